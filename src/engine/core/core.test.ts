@@ -1,0 +1,80 @@
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { hook } from './hook';
+import { angDiff, clamp, damp, easeInOut, lerpAngle } from './maths';
+import { $, showError } from './page';
+import { mulberry32, noise2 } from './random';
+import { gBox, gCyl } from './shapes';
+import { camera, toScreen } from './stage';
+
+describe('hook', () => {
+  test('runs the newest form everywhere, and a swap can be taken back', () => {
+    const said: string[] = [];
+    const greet = hook((name: string) => void said.push(`hello ${name}`));
+    const kept = greet;
+    greet.wrap((inner) => (name) => {
+      inner(name);
+      said.push('bye');
+    });
+    const restore = greet.replace((name) => void said.push(`shh ${name}`));
+    kept('Ana');
+    restore();
+    kept('Ana');
+    expect(said).toEqual(['shh Ana', 'hello Ana', 'bye']);
+  });
+});
+
+describe('maths', () => {
+  test('limits, turns and easing', () => {
+    expect([clamp(5, 0, 1), clamp(-1, 0, 1), clamp(0.5, 0, 1)]).toEqual([1, 0, 0.5]);
+    // the short way crosses ±π instead of 0
+    expect(lerpAngle(3, -3, 0.5)).toBeCloseTo(Math.PI, 5);
+    expect(angDiff(0.1, 2 * Math.PI - 0.1)).toBeCloseTo(-0.2, 9);
+    expect(easeInOut(0.25) + easeInOut(0.75)).toBeCloseTo(1, 9);
+    expect((1 - damp(5, 0.02)) ** 2).toBeCloseTo(1 - damp(5, 0.04), 9);
+  });
+
+  test('the seeded generator keeps its sequence, which names trees and rocks', () => {
+    const next = mulberry32(4242);
+    const first = [next(), next(), next()];
+    const again = mulberry32(4242 + 2 ** 32);
+    expect([again(), again(), again()]).toEqual(first);
+    expect(mulberry32(1)()).toBeCloseTo(0.62707394058816, 12);
+    for (const n of first) expect(n).toBeGreaterThanOrEqual(0);
+    expect(noise2(3.999999, 2)).toBeCloseTo(noise2(4, 2), 4);
+  });
+});
+
+test('equal measures share one shape', () => {
+  expect(gCyl(0.1, 0.1, 1, 8)).toBe(gCyl(0.1, 0.1, 1, 8));
+  expect(gCyl(0.1, 0.1, 1, 9)).not.toBe(gCyl(0.1, 0.1, 1, 8));
+  expect(gBox(0.1 + 0.2, 1, 1)).not.toBe(gBox(0.3, 1, 1));
+});
+
+test('a world point lands where the camera sees it', () => {
+  camera.position.set(0, 0, 10);
+  camera.lookAt(0, 0, 0);
+  camera.updateMatrixWorld();
+  expect({ ...toScreen(0, 0, 0) }).toEqual({
+    x: window.innerWidth / 2,
+    y: window.innerHeight / 2,
+    ok: true,
+  });
+  expect(toScreen(0, 0, 20).ok).toBe(false);
+});
+
+describe('without WebGL', () => {
+  afterEach(() => vi.restoreAllMocks());
+
+  test('the start screen says so and offers no game', async () => {
+    vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(null);
+    vi.spyOn(console, 'error').mockReturnValue();
+    const { openStage } = await import('./stage');
+    expect(openStage()).toBe(false);
+    expect($('menuLede')?.textContent).toBe(
+      'Seu navegador não conseguiu iniciar o 3D (WebGL). Tente outro navegador ou ative a aceleração de hardware.',
+    );
+    expect($('modeOff')?.hidden).toBe(true);
+    showError('<b>x</b>');
+    expect($('menuLede')?.children.length).toBe(0);
+  });
+});

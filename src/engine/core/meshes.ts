@@ -1,0 +1,31 @@
+import './colours';
+import {
+  type BufferGeometry,
+  type ColorRepresentation,
+  type Material,
+  Mesh,
+  MeshStandardMaterial,
+  type MeshStandardMaterialParameters,
+  type Object3D,
+} from 'three';
+
+/** A new flat-shaded material; whoever makes one owns it. */
+export const stdMat = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
+  new MeshStandardMaterial({ color, flatShading: true, roughness: 0.85, metalness: 0, ...extra });
+
+/** A new mesh in `parent`, casting shadows unless told not to. */
+export function add<M extends Material>(
+  parent: Object3D,
+  geo: BufferGeometry,
+  mat: M,
+  x = 0,
+  y = 0,
+  z = 0,
+  shadow = true,
+): Mesh<BufferGeometry, M> {
+  const mesh = new Mesh(geo, mat);
+  mesh.position.set(x, y, z);
+  mesh.castShadow = shadow;
+  parent.add(mesh);
+  return mesh;
+}

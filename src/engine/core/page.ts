@@ -1,0 +1,26 @@
+/** The page element with that id, or none. */
+export const $ = <E extends HTMLElement = HTMLElement>(id: string) =>
+  document.getElementById(id) as E | null;
+
+const asks = (query: string) => window.matchMedia(query).matches;
+
+/** What the page and its device are like. */
+export const view = {
+  /** inner width and height of the window, in pixels */
+  W: window.innerWidth,
+  H: window.innerHeight,
+  /** the first pointer is a finger */
+  coarse: asks('(pointer: coarse)'),
+  /** the player asked the system for less motion */
+  reduceMotion: asks('(prefers-reduced-motion: reduce)'),
+};
+
+/** Tells on the start screen why no game can begin, and takes the ways into one away. */
+export function showError(message: string): void {
+  const lede = $('menuLede');
+  if (lede) lede.textContent = message;
+  for (const id of ['play', 'modeOff', 'modeOn']) {
+    const button = $(id);
+    if (button) button.hidden = true;
+  }
+}

@@ -1,0 +1,117 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { view } from '../core/page';
+import { audio, initAudio, noise, tone } from '../sound/audio';
+import { sfx } from '../sound/sfx';
+import { banner } from './banner';
+import { clearFloaters, floaters, floatText, updateFloaters } from './floaters';
+import { burst, particles, updateParticles } from './particles';
+import { fx, ringFx, updateFx } from './rings';
+import { quake, shake } from './shake';
+
+const here = { x: 1, y: 1, z: 1 };
+
+describe('particles', () => {
+  beforeEach(() => updateParticles(99));
+
+  test('never more than 321 at once', () => {
+    burst(here, 0xffffff, 300, 1, 1, 1);
+    burst(here, 0xffffff, 50, 1, 1, 1);
+    expect(particles.length).toBe(321);
+  });
+
+  test('bounce on the ground and fly again from the pool', () => {
+    burst(here, 0xff0000, 1, 0, 0, 9);
+    const [p] = particles;
+    if (!p) throw new Error('no particle');
+    Object.assign(p, { vx: 1, vy: -10, vz: 0 });
+    p.mesh.position.y = 0.07;
+    updateParticles(0.01);
+    expect(p.mesh.position.y).toBe(0.06);
+    expect(p.vy).toBeCloseTo(10.16 * 0.35, 6);
+    expect(p.vx).toBeCloseTo(0.6, 6);
+    updateParticles(99);
+    burst(here, 0x00ff00, 1, 0, 0, 9);
+    expect(particles[0]?.mesh).toBe(p.mesh);
+  });
+});
+
+test('a ring spreads, fades and leaves', () => {
+  ringFx(here, 0xffffff, 1, 3, 0.5);
+  const ring = fx[0]?.mesh;
+  updateFx(0.25);
+  expect(ring?.scale.x).toBeCloseTo(2.75, 6);
+  expect(ring?.material.opacity).toBeCloseTo(0.4, 6);
+  updateFx(0.25);
+  expect(fx.length).toBe(0);
+  expect(ring?.parent).toBeNull();
+});
+
+test('a floating text is text, lives 0.9 s and begins to fade at 60 %', () => {
+  floatText(here, '<b>+3</b>', 'gold');
+  const element = floaters[0]?.element;
+  expect(element?.className).toBe('dmg gold');
+  expect(element?.textContent).toBe('<b>+3</b>');
+  updateFloaters(0.53);
+  expect(element?.isConnected).toBe(true);
+  updateFloaters(0.38);
+  expect(element?.isConnected).toBe(false);
+  floatText(here, 'a');
+  clearFloaters();
+  expect(document.querySelectorAll('.dmg').length).toBe(0);
+});
+
+test('a banner replaces the one showing and starts anew', () => {
+  banner('Dia 1', 'Bem-vindo de volta');
+  const box = document.getElementById('banner') as HTMLElement;
+  const first = box.getAnimations()[0];
+  if (first) first.currentTime = 1000;
+  banner('Anoiteceu');
+  expect(box.textContent?.trim()).toBe('Anoiteceu');
+  expect(Number(box.getAnimations()[0]?.currentTime)).toBeLessThan(500);
+});
+
+test('a weaker shake leaves the stronger one, and some players want none', () => {
+  shake(0.3);
+  shake(0.1);
+  expect(quake.amount).toBe(0.3);
+  quake.amount = 0;
+  view.reduceMotion = true;
+  shake(1);
+  view.reduceMotion = false;
+  quake.wanted = false;
+  shake(1);
+  quake.wanted = true;
+  expect(quake.amount).toBe(0);
+});
+
+describe('sound', () => {
+  test('is silent before the first touch, when muted and in the background', () => {
+    const made = vi.spyOn(AudioScheduledSourceNode.prototype, 'start');
+    for (const play of Object.values(sfx)) play();
+    initAudio();
+    audio.muted = true;
+    tone(440, 0.1);
+    audio.muted = false;
+    audio.bgPaused = true;
+    tone(440, 0.1);
+    audio.bgPaused = false;
+    expect(made).not.toHaveBeenCalled();
+    tone(440, 0.1);
+    expect(made).toHaveBeenCalledTimes(1);
+    made.mockRestore();
+  });
+
+  test('glides only to a frequency that is given, never below 1 Hz', () => {
+    initAudio();
+    const glide = vi.spyOn(AudioParam.prototype, 'exponentialRampToValueAtTime');
+    const goals = () => glide.mock.calls.splice(0).map(([goal]) => goal);
+    tone(440, 0.1, 'sine', 0.2, 0);
+    expect(goals()).toEqual([0.2, 0.0001]);
+    tone(440, 0.1, 'sine', 0.2, 0.5);
+    expect(goals()).toEqual([1, 0.2, 0.0001]);
+    const start = vi.spyOn(AudioBufferSourceNode.prototype, 'start');
+    noise(2.5, 0.2, 900);
+    expect(start.mock.calls[0]?.[1]).toBe(0);
+    vi.restoreAllMocks();
+  });
+});

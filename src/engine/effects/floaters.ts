@@ -1,0 +1,54 @@
+import './floaters.css';
+import { hook } from '../core/hook';
+import { $ } from '../core/page';
+import { toScreen } from '../core/stage';
+import type { Point } from './particles';
+
+/** hurt: damage taken; gold: gains and strong hits; info: notices. */
+export type FloatStyle = '' | 'hurt' | 'gold' | 'info';
+
+interface Floater extends Point {
+  element: HTMLElement;
+  /** age and length of life in seconds */
+  t: number;
+  life: number;
+  /** sideways drift in m/s */
+  dx: number;
+}
+
+export const floaters: Floater[] = [];
+
+/** A text that rises over a world point and fades. */
+export const floatText = hook((pos: Point, text: string, cls: FloatStyle = '', life?: number) => {
+  const element = document.createElement('div');
+  element.className = `dmg ${cls}`.trim();
+  element.textContent = text;
+  $('floaters')?.append(element);
+  const dx = (Math.random() - 0.5) * 0.8;
+  floaters.push({ element, x: pos.x, y: pos.y, z: pos.z, t: 0, life: life || 0.9, dx });
+});
+
+export function updateFloaters(dt: number): void {
+  for (let i = floaters.length - 1; i >= 0; i--) {
+    const f = floaters[i] as Floater;
+    f.t += dt;
+    if (f.t >= f.life) {
+      f.element.remove();
+      floaters.splice(i, 1);
+      continue;
+    }
+    f.y += 1.5 * dt;
+    f.x += f.dx * dt;
+    const at = toScreen(f.x, f.y, f.z);
+    const p = f.t / f.life;
+    const pop = p < 0.12 ? 0.6 + (p / 0.12) * 0.6 : 1.2 - Math.min(0.2, p - 0.12);
+    const { style } = f.element;
+    style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -50%) scale(${pop})`;
+    style.opacity = String(at.ok ? Math.min(1, (1 - p) / 0.4) : 0);
+  }
+}
+
+export function clearFloaters(): void {
+  for (const f of floaters) f.element.remove();
+  floaters.length = 0;
+}

@@ -1,0 +1,57 @@
+import { type BufferGeometry, DoubleSide, type Mesh, MeshBasicMaterial } from 'three';
+import { easeOut, lerp } from '../core/maths';
+import { add } from '../core/meshes';
+import { ringGeo } from '../core/shapes';
+import type { Point } from './particles';
+import { sceneAt } from './scenes';
+
+interface Ring {
+  kind: 'ring';
+  mesh: Mesh<BufferGeometry, MeshBasicMaterial>;
+  /** age and duration in seconds */
+  t: number;
+  dur: number;
+  /** radii in metres */
+  from: number;
+  to: number;
+  /** opacity at the start */
+  op: number;
+}
+
+export const fx: Ring[] = [];
+
+/** A ring that spreads over the ground and fades. */
+export function ringFx(
+  pos: Point,
+  color: number,
+  from: number,
+  to: number,
+  dur: number,
+  opacity?: number,
+): void {
+  const op = opacity || 0.8;
+  const mat = new MeshBasicMaterial({
+    color,
+    transparent: true,
+    opacity: op,
+    side: DoubleSide,
+    depthWrite: false,
+  });
+  const mesh = add(sceneAt(pos.x), ringGeo(), mat, pos.x, 0.16, pos.z, false);
+  mesh.scale.setScalar(from);
+  fx.push({ kind: 'ring', mesh, t: 0, dur, from, to, op });
+}
+
+export function updateFx(dt: number): void {
+  for (let i = fx.length - 1; i >= 0; i--) {
+    const ring = fx[i] as Ring;
+    ring.t += dt;
+    const p = Math.min(1, ring.t / ring.dur);
+    ring.mesh.scale.setScalar(lerp(ring.from, ring.to, easeOut(p)));
+    ring.mesh.material.opacity = ring.op * (1 - p);
+    if (p < 1) continue;
+    ring.mesh.removeFromParent();
+    ring.mesh.material.dispose();
+    fx.splice(i, 1);
+  }
+}

@@ -1,0 +1,107 @@
+import { hook } from '../core/hook';
+
+/** The way of every sound to the speakers. */
+export const audio = {
+  /** none until the first touch or key */
+  ctx: null as AudioContext | null,
+  master: null as GainNode | null,
+  /** effects, into master */
+  sfx: null as GainNode | null,
+  /** the surroundings, into master */
+  amb: null as GainNode | null,
+  /** two seconds of white noise */
+  noiseBuf: null as AudioBuffer | null,
+  muted: false,
+  /** the page is hidden: nothing new starts to sound */
+  bgPaused: false,
+};
+
+/** Starts the sound; browsers allow it only from a touch or a key. Without it the game is silent. */
+export function initAudio(): void {
+  if (audio.ctx) {
+    if (audio.ctx.state === 'suspended') audio.ctx.resume().catch(() => {});
+    return;
+  }
+  try {
+    const ctx = new AudioContext();
+    const gain = (into: AudioNode, value: number) => {
+      const node = new GainNode(ctx, { gain: value });
+      node.connect(into);
+      return node;
+    };
+    const master = gain(ctx.destination, 0.5);
+    const noiseBuf = ctx.createBuffer(1, Math.floor(ctx.sampleRate * 2), ctx.sampleRate);
+    const samples = noiseBuf.getChannelData(0);
+    for (let i = 0; i < samples.length; i++) samples[i] = Math.random() * 2 - 1;
+    Object.assign(audio, { ctx, master, sfx: gain(master, 1), amb: gain(master, 1), noiseBuf });
+  } catch {
+    // no audio engine on this device
+  }
+}
+
+/** The context and the output for a new sound, or none while everything is silent. */
+function voice(out: AudioNode | null | undefined) {
+  const { ctx, muted, bgPaused } = audio;
+  const into = out ?? audio.sfx;
+  return ctx && into && !muted && !bgPaused ? { ctx, into } : null;
+}
+
+/** From `start` at t0 to silence at the end. */
+function fade(gain: AudioParam, vol: number, t0: number, dur: number, attack: boolean) {
+  if (attack) {
+    gain.setValueAtTime(0.0001, t0);
+    gain.exponentialRampToValueAtTime(vol, t0 + 0.01);
+  } else gain.setValueAtTime(vol, t0);
+  gain.exponentialRampToValueAtTime(0.0001, t0 + dur);
+}
+
+/** One note: Hz, seconds, waveform, volume, Hz to glide to, seconds to wait. */
+export const tone = hook(
+  (
+    f: number,
+    dur: number,
+    type: OscillatorType = 'sine',
+    vol?: number,
+    f2?: number,
+    delay = 0,
+    out?: AudioNode | null,
+  ): void => {
+    const to = voice(out);
+    if (!to) return;
+    const t0 = to.ctx.currentTime + delay;
+    const note = new OscillatorNode(to.ctx, { type });
+    note.frequency.setValueAtTime(f, t0);
+    if (f2) note.frequency.exponentialRampToValueAtTime(Math.max(f2, 1), t0 + dur);
+    const gain = new GainNode(to.ctx);
+    fade(gain.gain, vol || 0.2, t0, dur, true);
+    note.connect(gain).connect(to.into);
+    note.start(t0);
+    note.stop(t0 + dur + 0.03);
+  },
+);
+
+/** One burst of filtered noise; unlike in `tone`, the output comes before the wait. */
+export const noise = hook(
+  (
+    dur: number,
+    vol: number,
+    freq: number,
+    q?: number,
+    f2?: number,
+    out?: AudioNode | null,
+    delay = 0,
+  ): void => {
+    const to = voice(out);
+    if (!to) return;
+    const t0 = to.ctx.currentTime + delay;
+    const hiss = new AudioBufferSourceNode(to.ctx, { buffer: audio.noiseBuf });
+    const band = new BiquadFilterNode(to.ctx, { type: 'bandpass', Q: q || 1 });
+    band.frequency.setValueAtTime(freq, t0);
+    if (f2) band.frequency.exponentialRampToValueAtTime(f2, t0 + dur);
+    const gain = new GainNode(to.ctx);
+    fade(gain.gain, vol, t0, dur, false);
+    hiss.connect(band).connect(gain).connect(to.into);
+    hiss.start(t0, Math.random() * Math.max(0, 1.9 - dur));
+    hiss.stop(t0 + dur + 0.03);
+  },
+);

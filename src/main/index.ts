@@ -1,0 +1,10 @@
+import '../engine/page/fonts';
+import '../engine/page/tokens.css';
+import '../engine/page/base.css';
+import { showError } from '../engine/core/page';
+
+import('./boot').then(
+  ({ boot }) => boot(),
+  () =>
+    showError('O motor 3D não carregou. Verifique a conexão com a internet e recarregue a página.'),
+);

@@ -1,0 +1,9 @@
+// Every test starts on the game's own page, without its start-up.
+import '../src/engine/core/colours';
+import '../src/engine/page/tokens.css';
+import '../src/engine/page/base.css';
+import page from '../index.html?raw';
+
+const { body } = new DOMParser().parseFromString(page, 'text/html');
+for (const script of body.querySelectorAll('script')) script.remove();
+document.body.append(...body.children);

@@ -1,0 +1,10 @@
+// `npm test`: types, lint and format, the tests in a browser, the finished page and a game on it.
+import { findBrowser, installPackages, run } from './ready.mjs';
+
+installPackages();
+const env = { BROWSER_PATH: findBrowser() };
+run('npx', ['tsc']);
+run('npx', ['biome', 'ci', '--error-on-warnings', '.']);
+run('npx', ['vitest', 'run', '--project', 'rooms'], env);
+run('npx', ['vite', 'build', '--logLevel', 'warn']);
+run('npx', ['vitest', 'run', '--project', 'journeys'], env);
