@@ -1,0 +1,82 @@
+import '../core/colours';
+import {
+  Color,
+  type ColorRepresentation,
+  MeshStandardMaterial,
+  type MeshStandardMaterialParameters,
+  SphereGeometry,
+} from 'three';
+import { stdMat } from '../core/meshes';
+
+/** One record of named materials, made at the first call. A part that changes colour takes its own. */
+function palette<K extends string>(rows: Record<K, [number, MeshStandardMaterialParameters?]>) {
+  let made: Record<K, MeshStandardMaterial> | undefined;
+  return () => {
+    if (!made) {
+      const entries = Object.entries(rows) as [K, [number, MeshStandardMaterialParameters?]][];
+      made = Object.fromEntries(entries.map(([k, [c, extra]]) => [k, stdMat(c, extra)])) as Record<
+        K,
+        MeshStandardMaterial
+      >;
+    }
+    return made;
+  };
+}
+
+/** The materials of everything built on the farm. */
+export const mats = palette({
+  wood: [0x8a5a33],
+  iron: [0x9aa3ab, { metalness: 0.5, roughness: 0.4 }],
+  can: [0x4f9a6a, { metalness: 0.3, roughness: 0.4 }],
+  sack: [0xc9a46a],
+  steel: [0xe6edf3, { metalness: 0.65, roughness: 0.25, emissive: 0x1c2a38 }],
+  gold: [0xe9c46a, { metalness: 0.55, roughness: 0.35 }],
+  straw: [0xe8c872],
+  band: [0x8a3a2a],
+  white: [0xf7f3ea],
+  red: [0xd2493f],
+  orange: [0xf0a030],
+  pink: [0xf2a7a0],
+  leaf: [0x4f9a36],
+  leafD: [0x3b7a2a],
+  carrot: [0xf08a24],
+  corn: [0xf2d04a],
+  stalk: [0x7ea844],
+  pumpkin: [0xe8762b],
+  stem: [0x6b4a2f],
+  egg: [0xf6ead2],
+  milk: [0xffffff],
+  cap: [0x4aa3d8],
+});
+
+/** The materials of the other five crops. */
+export const cropMats = palette({
+  berry: [0xe5394a, { roughness: 0.5 }],
+  seedY: [0xffe27a],
+  petal: [0xffffff],
+  tomato: [0xe8432f, { roughness: 0.45 }],
+  tomatoG: [0x8cc152, { roughness: 0.5 }],
+  sun: [0xf7c623],
+  disc: [0x6b3d1e],
+  root: [0xb07a45],
+  rootIn: [0xf3e6c8],
+  cherry: [0xb3261e, { roughness: 0.45 }],
+  cherryG: [0x7fae3e],
+  bush: [0x2f7a3a],
+  stick: [0xa07a4a],
+});
+
+/** A new smooth-shaded material, for people and animals. */
+export const smooth = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
+  new MeshStandardMaterial({ color, roughness: 0.78, metalness: 0, ...extra });
+
+/** A new sphere, not shared. */
+export const ball = (r: number, w = 20, h = 14) => new SphereGeometry(r, w, h);
+
+const mixed = new Color();
+/** The colour with each channel multiplied by k. */
+export const darker = (c: number, k: number) => mixed.setHex(c).multiplyScalar(k).getHex();
+
+const white = new Color(0xffffff);
+/** The colour moved a share k of the way to white. */
+export const lighter = (c: number, k: number) => mixed.setHex(c).lerp(white, k).getHex();

@@ -1,0 +1,46 @@
+import type { BufferGeometry, Group, Material, Mesh, MeshStandardMaterial, Object3D } from 'three';
+
+/** The moving parts of a person. Poses turn exactly these. */
+export interface FarmerRig {
+  /** placed and turned by the owner */
+  root: Group;
+  body: Group;
+  /** hips: left, right */
+  legs: [Group, Group];
+  /** shoulders */
+  armR: Group;
+  armL: Group;
+  /** grip in the right hand; tools hang from it along -y */
+  hand: Group;
+  /** models that the hand can hold, by name; at most one is shown */
+  tools: Record<string, Group>;
+  /** the neck */
+  head: Group;
+  olhos?: Mesh[];
+  brilhos?: Mesh[];
+  /** marks the rig as registered */
+  v?: object;
+}
+
+/** The moving parts of an animal; which exist depends on the model. */
+export interface AnimalRig {
+  root: Group;
+  /** holds every mesh */
+  body: Group;
+  head: Group;
+  /** four: front pair, then back pair, +x first; birds have two */
+  legs: Object3D[];
+  /** the deer's, lowered to graze */
+  neck?: Group;
+  /** the deer's fur, which flashes when it is hit */
+  mats?: MeshStandardMaterial[];
+  /** a haunt's skin, which shows hits */
+  mat?: MeshStandardMaterial;
+  arms?: Object3D[];
+  tail?: Object3D;
+  float?: boolean;
+  floatY?: number;
+  lean?: number;
+}
+
+export type Part<M extends Material = Material> = Mesh<BufferGeometry, M>;

@@ -1,0 +1,89 @@
+import { hook } from '../core/hook';
+import { fmtN } from '../core/texts';
+
+/** Side of a land cell, in metres. The cell "0,0", the first farm, lies around the origin. */
+export const CELL = 24;
+
+export interface Rect {
+  x0: number;
+  x1: number;
+  z0: number;
+  z1: number;
+}
+
+/** The cells that belong to the farm, in the order in which they were bought. */
+export const owned = new Set(['0,0']);
+
+/** Every cell that can ever be bought. */
+export const SALE = ['1,0', '-1,0', '0,-1', '1,-1', '-1,-1'] as const;
+
+export const LAND_NAMES: Record<string, string> = {
+  '1,0': 'Terreno leste',
+  '-1,0': 'Terreno oeste',
+  '0,-1': 'Terreno norte',
+  '1,-1': 'Terreno nordeste',
+  '-1,-1': 'Terreno noroeste',
+};
+
+/** Level and price of the first land bought, the second, and so on, whichever cell it is. */
+export const LAND_TIERS = [
+  { lvl: 11, price: 8000 },
+  { lvl: 16, price: 20000 },
+  { lvl: 21, price: 25000 },
+  { lvl: 26, price: 30000 },
+  { lvl: 31, price: 35000 },
+];
+
+/** The player's level; the profile answers. */
+export const playerLevel = hook((): number => 1);
+
+const index = (v: number) => Math.floor(v / CELL + 0.5) + 0;
+
+export const cellOf = (x: number, z: number) => `${index(x)},${index(z)}`;
+
+export const cellAt = (key: string) => {
+  const [cx = 0, cz = 0] = key.split(',').map(Number);
+  return { cx, cz };
+};
+
+export function cellRect(key: string): Rect {
+  const { cx, cz } = cellAt(key);
+  const half = CELL / 2;
+  return {
+    x0: cx * CELL - half,
+    x1: cx * CELL + half,
+    z0: cz * CELL - half,
+    z1: cz * CELL + half,
+  };
+}
+
+export const isOwned = (x: number, z: number) => owned.has(cellOf(x, z));
+
+/** All four corners, half a metre further out, stand on the farm's land. */
+export const rectOwned = (x0: number, x1: number, z0: number, z1: number) =>
+  [x0 - 0.5, x1 + 0.5].every((x) => [z0 - 0.5, z1 + 0.5].every((z) => isOwned(x, z)));
+
+/** For sale, not owned yet, and side by side with the farm. */
+export function buyable(key: string): boolean {
+  if (!(SALE as readonly string[]).includes(key) || owned.has(key)) return false;
+  const { cx, cz } = cellAt(key);
+  return [`${cx + 1},${cz}`, `${cx - 1},${cz}`, `${cx},${cz + 1}`, `${cx},${cz - 1}`].some((next) =>
+    owned.has(next),
+  );
+}
+
+/** The row for the next land to buy. */
+export const landTier = () =>
+  LAND_TIERS[Math.min(LAND_TIERS.length - 1, Math.max(0, owned.size - 1))] as {
+    lvl: number;
+    price: number;
+  };
+export const landPrice = () => landTier().price;
+export const landLvl = () => landTier().lvl;
+export const landLocked = () => playerLevel() < landLvl();
+
+/** The second line of a sale sign, as it stands now. */
+export const landSignSub = () =>
+  landLocked()
+    ? `Libera no nível ${landLvl()} · ${fmtN(landPrice())} moedas`
+    : `${fmtN(landPrice())} moedas · clique para comprar`;

@@ -1,0 +1,25 @@
+import type { Rect } from './land';
+
+/** A place where the player can do something. */
+export interface Spot {
+  /** a kind ("poco"), or a kind, a colon and a reference ("terreno:1,0") */
+  id: string;
+  x: number;
+  z: number;
+  /** radius in metres, for pointing and for reach */
+  r: number;
+  /** the two lines of the hint */
+  label: string;
+  sub: string | (() => string);
+  /** replaces the circle */
+  rect?: Rect;
+  /** on sale signs: away from the farm's fence */
+  out?: [dx: number, dz: number];
+  /** reacts to pointing only */
+  semPerto?: boolean;
+}
+
+/** The farm's spots. Where areas overlap, pointing takes the first. */
+export const spots: Spot[] = [];
+
+export const spotOf = (id: string) => spots.find((s) => s.id === id);

@@ -1,0 +1,124 @@
+// What the farm's rules ask of rooms above and beside them, and what happens until one answers.
+
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+
+// --- the page ---
+
+/** A short message; a new one replaces the one showing. */
+export const toast = hook((_text: string): void => {});
+/** Opens one panel; false when the game is not in play. */
+export const openPanel = hook((_id: string): boolean => false);
+/** Closes the topmost window. */
+export const closePanels = hook((): void => {});
+/** Writes the farm now; false when it could not be written. */
+export const saveGame = hook((): boolean => false);
+/** Opens the market, on a given tab if one is named. */
+export const openShop = hook((_mode?: 'buy' | 'sell' | 'orders'): void => {});
+/** Offers the land cell for sale. */
+export const openLand = hook((_cell: string): void => {});
+/** " (3)" when the item lies on the third place of the hotbar, else nothing. */
+export const keyOf = hook((_item: string): string => '');
+
+// --- money and experience; the profile counts them too ---
+
+export const earn = hook((n: number, _why: string): void => {
+  if (n > 0) game.coins += n;
+});
+/** Callers look first whether the coins suffice. */
+export const spend = hook((n: number, _why: string): void => {
+  if (n > 0) game.coins -= n;
+});
+export const refund = hook((n: number, _why: string): void => {
+  if (n > 0) game.coins += n;
+});
+/** Counts a deed and gives its experience. */
+export const reward = hook((_stat: string, _xp: number, _n?: number): void => {});
+export const addXp = hook((_xp: number): void => {});
+
+// --- playing together ---
+
+/** A guest's wish, sent to whoever runs the farm. */
+export interface GuestAction {
+  a: string;
+  [field: string]: unknown;
+}
+/** Offers an action to the host of the room; true when it went there, and nothing happens here. */
+export const coopSend = hook((_action: GuestAction): boolean => false);
+/** host: this device runs the farm for others; guest: another does; null: alone. */
+export const netMode = hook((): 'host' | 'guest' | null => null);
+/** Fainting in a shared farm; true when it was dealt with. */
+export const coopFaint = hook((): boolean => false);
+
+// --- tools ---
+
+/** Whether a tool can be used; a broken one says so itself. */
+export const toolReady = hook((_tool: string): boolean => true);
+/** How many blows one blow counts for. */
+export const toolPower = hook((_tool: string): number => 1);
+/** Share of the usual time that a stroke takes. */
+export const toolSpeed = hook((_tool: string): number => 1);
+export const toolWear = hook((_tool: string): void => {});
+
+// --- effects of dishes ---
+
+export type BuffKey = 'forca' | 'trabalho' | 'rapido' | 'vida';
+export interface DishBuff {
+  name: string;
+  seconds: number;
+}
+export const buffOn = hook((_buff: BuffKey): boolean => false);
+/** The effect that eating an item gives, if any. */
+export const dishBuff = hook((_item: string): DishBuff | null => null);
+export const giveBuff = hook((_item: string): void => {});
+/** Ends all effects; true when there was one. */
+export const clearBuffs = hook((): boolean => false);
+
+// --- the night ---
+
+/** How a night went that the player slept through. */
+export interface Raid {
+  /** haunts still to come when he lay down */
+  threat: number;
+  /** plants spoiled and fence pieces broken */
+  lost: number;
+  broke: number;
+  /** the fence held them all */
+  held: boolean;
+}
+/** No haunt comes tonight. */
+export const calmMode = hook((): boolean => true);
+export const fullMoon = hook((): boolean => false);
+export const queenNight = hook((): void => {});
+export const nightRaid = hook((): Raid | undefined => undefined);
+export const clearHaunts = hook((): void => {});
+
+/** A living thing that the sword can reach. */
+export interface Foe {
+  x: number;
+  z: number;
+}
+export const nearestFoe = hook((_x: number, _z: number, _within: number): Foe | null => null);
+/** The moment at which a sword stroke lands. */
+export const swordHit = hook((): void => {});
+/** Pushes a walker out of whatever stands there alive. */
+export const pushOutOfHaunts = hook((_pos: { x: number; z: number }, _r: number): void => {});
+
+// --- sky, market, orchard and helpers ---
+
+/** How hard it rains now, 0 to 1. */
+export const rainNow = hook((): number => 0);
+/** Draws the new day's weather; true when a shower will fall. */
+export const rollWeather = hook((): boolean => false);
+/** The market's new day; its news, if any, as a text. */
+export const marketDawn = hook((): string => '');
+export const pomarDawn = hook((): void => {});
+/** How many helpers have no meal today. */
+export const workersDawn = hook((): number => 0);
+/** How much faster bees let a crop grow at a point. */
+export const pollenMul = hook((_x: number, _z: number): number => 1);
+
+// --- building and the house ---
+
+/** Ends the placing of a building. */
+export const cancelPlacing = hook((): void => {});

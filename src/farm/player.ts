@@ -1,0 +1,62 @@
+import { Vector3 } from 'three';
+import type { FarmerRig } from '../engine/models/rigs';
+
+/** A timed use of a tool. */
+export interface Act {
+  /** the tool, or "semente" for planting and picking */
+  kind: string;
+  /** age and duration in seconds */
+  t: number;
+  dur: number;
+  /** the sword has struck */
+  hit: boolean;
+  /** what happens when the tool lands, until it has happened */
+  fn?: (() => void) | undefined;
+  /** the sound of the fall was played */
+  sw?: boolean;
+}
+
+/** The farmer of this device. */
+export const player = {
+  rig: null as FarmerRig | null,
+  /** on the ground */
+  pos: new Vector3(),
+  /** knock-back in m/s */
+  kb: new Vector3(),
+  /** where he stood outdoors, while he is inside */
+  outPos: new Vector3(),
+  /** facing, and the facing he turns to: atan2(dx, dz) */
+  yaw: 0,
+  targetYaw: 0,
+  hp: 100,
+  maxHp: 100,
+  /** m/s on foot */
+  speed: 5.5,
+  /** seconds in which nothing hurts him */
+  invuln: 0,
+  act: null as Act | null,
+  /** phase of the walk, and how much he walks, 0 to 1 */
+  walk: 0,
+  moveAmt: 0,
+  /** the item in hand: a tool, "adubo", "sem_" and a crop, another item, or nothing */
+  tool: 'machado',
+  running: false,
+};
+
+/** Where he is when he is not on the farm. */
+export const inside = {
+  /** in the house or in the inner world */
+  indoors: false,
+  /** in the inner world */
+  inMine: false,
+};
+
+/** What hands ask for now, whatever they hold. */
+export const controls = {
+  /** names of the keys held down, in lower case */
+  keys: new Set<string>(),
+  /** the thumb's stick, each way -1 to 1 */
+  stick: { on: false, x: 0, y: 0 },
+  /** the phone's run button */
+  run: false,
+};

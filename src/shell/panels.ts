@@ -1,0 +1,126 @@
+import './panels.css';
+import { html, render, type TemplateResult } from 'lit-html';
+import { game } from '../engine/core/game';
+import { $ } from '../engine/core/page';
+import { ico } from '../engine/icons/icons';
+import { cancelPlacing, closePanels, netMode, openPanel, saveGame } from '../farm/hooks';
+
+/** A window over the game that closes by itself, before the panels under it. */
+export interface Layer {
+  isOpen(): boolean;
+  /** closes its innermost part */
+  close(): void;
+  /** a game played alone stands still while it is open */
+  pauses?: boolean;
+}
+
+/** Every such window, the topmost last. */
+const layers: Layer[] = [];
+export const addLayer = (layer: Layer) => void layers.push(layer);
+
+/** The world stands still for a window. Never in a shared farm. */
+export const paused = () => !netMode() && layers.some((l) => l.pauses && l.isOpen());
+
+export interface PanelPlan {
+  id: string;
+  title: string;
+  /** an icon's key, shown beside the title */
+  icon?: string;
+  /** what stands in the panel, drawn from the game's state */
+  draw: () => TemplateResult;
+  /** what the keyboard reaches first; the closing cross if absent */
+  focus?: string;
+}
+
+export interface Panel {
+  /** Opens it, drawn anew; false when the game is not in play. */
+  open(): boolean;
+  /** Draws it again if it is open. */
+  refresh(): void;
+  isOpen(): boolean;
+}
+
+const panels: HTMLElement[] = [];
+
+/** Makes a panel of the game: a titled card over the world, closed by its cross or beside it. */
+export function makePanel({ id, title, icon, draw, focus }: PanelPlan): Panel {
+  const cover = document.createElement('div');
+  cover.id = id;
+  cover.className = 'overlay';
+  cover.hidden = true;
+  cover.addEventListener('click', (e) => {
+    if (e.target === cover) closePanels();
+  });
+  $('panels')?.append(cover);
+  panels.push(cover);
+
+  const isOpen = () => !cover.hidden;
+  const paint = () =>
+    render(
+      html`<section class="panel" role="dialog" aria-modal="true" aria-labelledby=${`${id}Title`}>
+        <header>
+          ${icon ? ico(icon) : ''}
+          <h2 id=${`${id}Title`}>${title}</h2>
+          <button id=${`${id}Close`} class="cross" aria-label="Fechar" @click=${() => closePanels()}>
+            ✕
+          </button>
+        </header>
+        <div class="panel-body">${draw()}</div>
+      </section>`,
+      cover,
+    );
+  return {
+    isOpen,
+    refresh: () => {
+      if (isOpen()) paint();
+    },
+    open: () => {
+      if (!openPanel(id)) return false;
+      paint();
+      $(focus ?? `${id}Close`)?.focus({ preventScroll: true });
+      return true;
+    },
+  };
+}
+
+openPanel.replace((id) => {
+  if (game.state !== 'playing') return false;
+  cancelPlacing();
+  game.state = 'panel';
+  const [hint, cover] = [$('tooltip'), $(id)];
+  if (hint) hint.hidden = true;
+  if (cover) cover.hidden = false;
+  return true;
+});
+
+closePanels.replace(() => {
+  const top = layers.findLast((l) => l.isOpen());
+  if (top) {
+    top.close();
+    return;
+  }
+  if (game.state !== 'panel') return;
+  for (const cover of panels) cover.hidden = true;
+  game.state = 'playing';
+  saveGame();
+});
+
+/**
+ * The press that opens a panel must not also press something in it: a finger's release
+ * clicks whatever has come under it. Clicks made with the keyboard always pass.
+ */
+export function guardPresses(): void {
+  let pressed: Element | null = null;
+  const panelOf = (e: Event) => (e.target instanceof Element ? e.target.closest('.overlay') : null);
+  window.addEventListener('pointerdown', (e) => (pressed = panelOf(e)), true);
+  document.addEventListener(
+    'click',
+    (e) => {
+      const over = panelOf(e);
+      if (e.detail === 0 || !over || over === pressed) return;
+      e.stopPropagation();
+      e.preventDefault();
+    },
+    true,
+  );
+}

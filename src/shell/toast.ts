@@ -1,0 +1,14 @@
+import './toast.css';
+import { $ } from '../engine/core/page';
+import { toast } from '../farm/hooks';
+
+let timer = 0;
+
+toast.replace((text) => {
+  const pill = $('toast');
+  if (!pill) return;
+  pill.textContent = text;
+  pill.classList.add('show');
+  clearTimeout(timer);
+  timer = window.setTimeout(() => pill.classList.remove('show'), 2600);
+});
