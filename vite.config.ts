@@ -6,7 +6,15 @@ export default defineConfig({
   base: './',
   server: { host: '127.0.0.1' },
   build: { target: 'es2022', chunkSizeWarningLimit: 2000 },
-  optimizeDeps: { include: ['three', 'valibot', 'lit-html'] },
+  // named one by one: what is found later comes with a second copy of the library
+  optimizeDeps: {
+    include: [
+      'three',
+      'valibot',
+      'lit-html',
+      ...['ref', 'repeat', 'unsafe-html'].map((name) => `lit-html/directives/${name}.js`),
+    ],
+  },
   test: {
     projects: [
       {

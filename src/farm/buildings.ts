@@ -1,3 +1,4 @@
+import type { Object3D } from 'three';
 import type { Box } from '../engine/world/solid';
 
 /** A finished building. */
@@ -12,6 +13,9 @@ export interface Building {
   /** its trough is filled, and for how many seconds */
   fed: boolean;
   fedT: number;
+  /** where the trough stands, and the feed that lies in it */
+  feeder?: { x: number; z: number };
+  food?: Object3D;
   lvl: number;
   obs: Box[];
 }

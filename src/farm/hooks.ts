@@ -2,6 +2,7 @@
 
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
+import type { Building } from './buildings';
 
 // --- the page ---
 
@@ -99,6 +100,8 @@ export interface Foe {
   z: number;
 }
 export const nearestFoe = hook((_x: number, _z: number, _within: number): Foe | null => null);
+/** Takes meat from a felled deer close by; true when there was one. */
+export const tryButcherNear = hook((): boolean => false);
 /** The moment at which a sword stroke lands. */
 export const swordHit = hook((): void => {});
 /** Pushes a walker out of whatever stands there alive. */
@@ -122,3 +125,21 @@ export const pollenMul = hook((_x: number, _z: number): number => 1);
 
 /** Ends the placing of a building. */
 export const cancelPlacing = hook((): void => {});
+/** Makes ready what the animals of a house give; how many products became so. */
+export const animalsProduce = hook((_home: Building): number => 0);
+/** Turns a beehive's food into honey; how many pots. */
+export const hiveProduce = hook((_hive: Building): number => 0);
+/** What a house gives, named for so many: "ovos". */
+export const productOf = hook((_home: Building, _n: number): string => '');
+/** Something cooks on the stove. */
+export const stoveOn = hook((): boolean => false);
+/** A puff of smoke that rises and fades. */
+export const addPuff = hook((_x: number, _y: number, _z: number, _size: number): void => {});
+
+// --- what stands already ---
+
+/** Parts of the game that bring goods, buttons and advice of their own. */
+export type GamePart =
+  'animais' | 'assombrações' | 'casa' | 'composteira' | 'construir' | 'mural' | 'pesca';
+/** Each part adds itself as it loads; what would lead to it is offered only from then on. */
+export const opened = new Set<GamePart>();

@@ -49,6 +49,8 @@ export const inside = {
   indoors: false,
   /** in the inner world */
   inMine: false,
+  /** how much larger than the first the house's room is: the camera steps back by it */
+  size: 1,
 };
 
 /** What hands ask for now, whatever they hold. */

@@ -23,9 +23,11 @@ export const paused = () => !netMode() && layers.some((l) => l.pauses && l.isOpe
 
 export interface PanelPlan {
   id: string;
-  title: string;
+  title: string | (() => string);
   /** an icon's key, shown beside the title */
   icon?: string;
+  /** what else stands in the title's row */
+  head?: () => unknown;
   /** what stands in the panel, drawn from the game's state */
   draw: () => TemplateResult;
   /** what the keyboard reaches first; the closing cross if absent */
@@ -43,7 +45,7 @@ export interface Panel {
 const panels: HTMLElement[] = [];
 
 /** Makes a panel of the game: a titled card over the world, closed by its cross or beside it. */
-export function makePanel({ id, title, icon, draw, focus }: PanelPlan): Panel {
+export function makePanel({ id, title, icon, head, draw, focus }: PanelPlan): Panel {
   const cover = document.createElement('div');
   cover.id = id;
   cover.className = 'overlay';
@@ -60,7 +62,8 @@ export function makePanel({ id, title, icon, draw, focus }: PanelPlan): Panel {
       html`<section class="panel" role="dialog" aria-modal="true" aria-labelledby=${`${id}Title`}>
         <header>
           ${icon ? ico(icon) : ''}
-          <h2 id=${`${id}Title`}>${title}</h2>
+          <h2 id=${`${id}Title`}>${typeof title === 'string' ? title : title()}</h2>
+          ${head?.() ?? ''}
           <button id=${`${id}Close`} class="cross" aria-label="Fechar" @click=${() => closePanels()}>
             ✕
           </button>

@@ -1,4 +1,6 @@
+import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
+import { counts, text, whole } from '../engine/core/outside';
 import { $ } from '../engine/core/page';
 import { listPt } from '../engine/core/texts';
 import { banner } from '../engine/effects/banner';
@@ -31,8 +33,27 @@ export const freshProfile = (): Profile => ({
   stats: {},
 });
 
-/** Refilled at each load. */
+/** Refilled at each load, so that nobody's hold on it goes stale. */
 export const profile: Profile = freshProfile();
+
+/** Longest name of a farmer. */
+export const NAME_MAX = 16;
+
+/** The profile in a saved game; fields of other rooms pass, and each room reads its own. */
+export const savedProfile = v.looseObject({
+  name: v.fallback(v.pipe(text(NAME_MAX), v.trim(), v.minLength(1)), 'Fazendeiro'),
+  lvl: v.fallback(whole(1), 1),
+  xp: v.fallback(whole(), 0),
+  ganho: v.fallback(counts, {}),
+  gasto: v.fallback(counts, {}),
+  stats: v.fallback(counts, {}),
+});
+
+export function loadProfile(saved?: v.InferOutput<typeof savedProfile>): void {
+  const fields = profile as unknown as Record<string, unknown>;
+  for (const field of Object.keys(fields)) delete fields[field];
+  Object.assign(fields, freshProfile(), structuredClone(saved));
+}
 
 const LEVEL_TITLES: [from: number, title: string][] = [
   [12, 'Lenda do Vale'],
@@ -129,7 +150,10 @@ function whatOpens(lvl: number): string {
 
 /** Shows the big title as soon as the one showing has gone. */
 export const bannerWhenFree = hook((title: string, sub: string): void => {
-  if ($('banner')?.getAnimations().length) setTimeout(() => bannerWhenFree(title, sub), 400);
+  const showing = $('banner')
+    ?.getAnimations()
+    .some((a) => a.playState === 'running');
+  if (showing) setTimeout(() => bannerWhenFree(title, sub), 400);
   else banner(title, sub);
 });
 

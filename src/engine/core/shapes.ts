@@ -6,6 +6,7 @@ import {
   CylinderGeometry,
   IcosahedronGeometry,
   RingGeometry,
+  SphereGeometry,
 } from 'three';
 
 /** Every shared shape by its key. Nothing ever leaves it, so its shapes are never freed. */
@@ -40,3 +41,7 @@ export const ringGeo = () =>
 
 /** A flat disc of radius 1 on the ground. */
 export const discGeo = () => shared('disc', () => new CircleGeometry(1, 40).rotateX(-Math.PI / 2));
+
+/** A ball of w by h segments. */
+export const gBall = (r: number, w = 20, h = 14) =>
+  shared(`s${r},${w},${h}`, () => new SphereGeometry(r, w, h));

@@ -1,6 +1,10 @@
+import { hook } from '../core/hook';
+import { clamp } from '../core/maths';
 import type { Rect } from './land';
+import { rocks } from './rocks';
+import { treeRadius, trees } from './trees';
 
-interface SolidFlags {
+export interface SolidFlags {
   /** the cell whose sale sign it is */
   sign?: string;
   /** a broken piece of fence: walkers pass */
@@ -24,3 +28,73 @@ export type Obstacle = Circle | Box;
 export const obstacles: Obstacle[] = [];
 export const fenceObs: Box[] = [];
 export const buildObs: Box[] = [];
+
+/** A walker's place on the ground. */
+export interface Pos {
+  x: number;
+  z: number;
+}
+
+/** Pushes a body of radius r out of a rectangle. */
+export function pushRect(pos: Pos, r: number, o: Rect): void {
+  const dx = pos.x - clamp(pos.x, o.x0, o.x1);
+  const dz = pos.z - clamp(pos.z, o.z0, o.z1);
+  const d2 = dx * dx + dz * dz;
+  if (d2 > r * r) return;
+  if (d2 >= 1e-8) {
+    const k = r / Math.sqrt(d2) - 1;
+    pos.x += dx * k;
+    pos.z += dz * k;
+    return;
+  }
+  // its centre is inside: out by the shortest way
+  const west = pos.x - o.x0;
+  const east = o.x1 - pos.x;
+  const north = pos.z - o.z0;
+  const south = o.z1 - pos.z;
+  const least = Math.min(west, east, north, south);
+  if (least === west) pos.x = o.x0 - r;
+  else if (least === east) pos.x = o.x1 + r;
+  else if (least === north) pos.z = o.z0 - r;
+  else pos.z = o.z1 + r;
+}
+
+/** Pushes a body of radius r out of the circle of radius rr around (x, z). */
+export function pushCircle(pos: Pos, r: number, x: number, z: number, rr: number): void {
+  const dx = pos.x - x;
+  const dz = pos.z - z;
+  const d2 = dx * dx + dz * dz;
+  const m = rr + r;
+  if (d2 <= 1e-6 || d2 >= m * m) return;
+  const k = m / Math.sqrt(d2);
+  pos.x = x + dx * k;
+  pos.z = z + dz * k;
+}
+
+/** Pushes a body out of everything solid, once each; `skipFence` leaves the farm's fence out. */
+export function resolveObstacles(pos: Pos, r: number, skipFence = false): void {
+  for (const o of obstacles) {
+    if ('rect' in o) pushRect(pos, r, o);
+    else pushCircle(pos, r, o.x, o.z, o.r);
+  }
+  if (!skipFence) for (const o of fenceObs) if (!o.broken) pushRect(pos, r, o);
+  for (const o of buildObs) if (!o.broken) pushRect(pos, r, o);
+  for (const t of trees) {
+    if (t.stage === 'gone' || Math.abs(t.x - pos.x) > 2 || Math.abs(t.z - pos.z) > 2) continue;
+    pushCircle(pos, r, t.x, t.z, treeRadius(t));
+  }
+  for (const k of rocks) {
+    if (k.stage === 'gone' || Math.abs(k.x - pos.x) > 2 || Math.abs(k.z - pos.z) > 2) continue;
+    pushCircle(pos, r, k.x, k.z, 0.75 * k.s);
+  }
+}
+
+/** Pushes a walker out of closed gates. */
+export const fenceSolid = hook((_pos: Pos, _r: number): void => {});
+
+/** Puts a fixed thing into the world or lifts it out. */
+export function setStaticSolid(o: Obstacle, on: boolean): void {
+  const i = obstacles.indexOf(o);
+  if (on && i < 0) obstacles.push(o);
+  if (!on && i >= 0) obstacles.splice(i, 1);
+}

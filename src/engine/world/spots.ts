@@ -1,5 +1,14 @@
 import type { Rect } from './land';
 
+/** The mark on the ground on which a player stands to use something, and the point he faces then. */
+export interface UsePoint {
+  x: number;
+  z: number;
+  r: number;
+  fx: number;
+  fz: number;
+}
+
 /** A place where the player can do something. */
 export interface Spot {
   /** a kind ("poco"), or a kind, a colon and a reference ("terreno:1,0") */
@@ -17,6 +26,8 @@ export interface Spot {
   out?: [dx: number, dz: number];
   /** reacts to pointing only */
   semPerto?: boolean;
+  /** where it is used from, instead of all around it */
+  u?: UsePoint;
 }
 
 /** The farm's spots. Where areas overlap, pointing takes the first. */

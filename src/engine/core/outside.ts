@@ -1,0 +1,50 @@
+// Readers for what comes from outside: saved games, servers, other players, the page's address.
+import * as v from 'valibot';
+
+/** A whole number within bounds; a fraction is cut off. */
+export const whole = (min = 0, max = Number.MAX_SAFE_INTEGER) =>
+  v.pipe(v.number(), v.finite(), v.transform(Math.trunc), v.minValue(min), v.maxValue(max));
+
+export const real = (min = -1e6, max = 1e6) =>
+  v.pipe(v.number(), v.finite(), v.minValue(min), v.maxValue(max));
+
+/** 1 or 0 */
+export const flag = v.pipe(v.unknown(), v.transform(Boolean));
+
+export const text = (most: number) => v.pipe(v.string(), v.maxLength(most));
+
+/** A field that is left out when it is missing or bad. */
+export const may = <S extends v.GenericSchema>(schema: S) =>
+  v.fallback(v.optional(schema), undefined);
+
+/** A list without its bad rows. */
+export const rows = <S extends v.GenericSchema>(row: S) =>
+  v.pipe(
+    v.array(v.unknown()),
+    v.transform((list) =>
+      list.flatMap((entry): v.InferOutput<S>[] => {
+        const read = v.safeParse(row, entry);
+        return read.success ? [read.output] : [];
+      }),
+    ),
+  );
+
+/** How many of each thing, without the entries that are no count. */
+export const counts = v.pipe(
+  v.record(v.string(), v.unknown()),
+  v.transform((saved) => {
+    const read: Record<string, number> = {};
+    for (const [key, value] of Object.entries(saved)) {
+      const n = v.safeParse(whole(), value);
+      if (n.success) read[key] = n.output;
+    }
+    return read;
+  }),
+);
+
+/** Lays saved counts over a record, for the keys that it has. */
+export function layOver(known: Record<string, number>, saved: Record<string, number> = {}): void {
+  for (const key of Object.keys(known)) {
+    if (Object.hasOwn(saved, key)) known[key] = saved[key] as number;
+  }
+}

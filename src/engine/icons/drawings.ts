@@ -1,0 +1,272 @@
+import { ICONS } from './icons';
+
+// Tools, ores and a few signs are drawn: photographs of their models would not read at 32 pixels.
+
+/** A square view box and what is drawn inside it. */
+export type Drawing = readonly [box: string, body: string];
+
+const INK = '#3d2210';
+const METAL = '#bcc7cf';
+const METAL_DARK = '#7f8c96';
+const SHINE = '#f3f7f9';
+const GRIP = '#8a5428';
+
+const line = (width: number) =>
+  `stroke="${INK}" stroke-width="${width}" stroke-linejoin="round" stroke-linecap="round"`;
+const streak = (d: string, width = 3, color = SHINE) =>
+  `<path d="${d}" fill="none" stroke="${color}" stroke-width="${width}" stroke-linecap="round"/>`;
+
+/** A wooden bar from the height `top` down to `bottom`, its lowest part a darker grip. */
+function handle(top: number, bottom: number, w = 9): string {
+  const grip = bottom - (bottom - top) * 0.22;
+  const r = w / 2;
+  return (
+    `<rect x="${-r}" y="${top}" width="${w}" height="${bottom - top}" rx="${r}" fill="#c98a4b"/>` +
+    `<path d="M${-r} ${grip}h${w}V${bottom - r}a${r} ${r} 0 0 1 ${-w} 0z" fill="${GRIP}"/>` +
+    streak(`M${-r / 2.6} ${top + 6}V${grip - 4}`, w / 4.5, '#ebbd85') +
+    `<rect x="${-r}" y="${top}" width="${w}" height="${bottom - top}" rx="${r}" fill="none" ${line(3.5)}/>`
+  );
+}
+
+/** A piece of metal: its shape, the part in shade, the outline again on top and its shine. */
+const metal = (shape: string, shade: string, shine: string) =>
+  `<path d="${shape}" fill="${METAL}"/>` +
+  `<path d="${shade}" fill="${METAL_DARK}" opacity=".7"/>` +
+  `<path d="${shape}" fill="none" ${line(3.5)}/>` +
+  streak(shine);
+
+const turned = (degrees: number, body: string) => `<g transform="rotate(${degrees})">${body}</g>`;
+
+const drop = (x: number, y: number) =>
+  `<path d="M${x} ${y - 8}Q${x + 6} ${y} ${x + 4.5} ${y + 3.5}A5 5 0 0 1 ${x - 4.5} ${y + 3.5}Q${x - 6} ${y} ${x} ${y - 8}Z" fill="#6fc3f0" stroke="#2f6f9a" stroke-width="2.4" stroke-linejoin="round"/>`;
+
+export const TOOL_DRAW: Record<string, Drawing> = {
+  enxada: [
+    '-41.2 -57.7 111.4 111.4',
+    turned(48, handle(-46, 50)) +
+      `<g transform="translate(34 -31) rotate(-14)">` +
+      metal(
+        'M-7 -4 H7 L10 10 L23 17 V46 H-21 V17 L-9 10 Z',
+        'M-7 -4 H1 L-2 14 L-9 46 H-21 V17 L-9 10 Z',
+        'M-3 40 H17',
+      ) +
+      `</g><circle cx="34" cy="-31" r="8" fill="${METAL_DARK}" ${line(3.5)}/>`,
+  ],
+  regador: [
+    '6.2 7 96.8 96.8',
+    `<path d="M22 44C22 16 58 16 58 44" fill="none" ${line(12)}/>` +
+      `<path d="M22 44C22 16 58 16 58 44" fill="none" stroke="#5aa874" stroke-width="5.5"/>` +
+      `<path d="M58 76L80 38L88 43L66 88Z" fill="#5aa874" ${line(3.5)}/>` +
+      `<path d="M12 44H66V82Q66 92 56 92H22Q12 92 12 82Z" fill="#5aa874"/>` +
+      `<path d="M48 44H66V82Q66 92 56 92H42Q48 88 48 80Z" fill="#3f8a5a"/>` +
+      `<path d="M12 44H66V82Q66 92 56 92H22Q12 92 12 82Z" fill="none" ${line(3.5)}/>` +
+      `<rect x="9" y="40" width="60" height="10" rx="4" fill="#6fc08a" ${line(3.5)}/>` +
+      streak('M21 58V78', 4.5, '#9fe0b3') +
+      `<g transform="translate(84 37) rotate(-50)"><path d="M-6 -11L5 -15V15L-6 11Z" transform="rotate(-12)" fill="#3f8a5a" ${line(3.5)}/></g>` +
+      drop(96, 58) +
+      drop(87, 74),
+  ],
+  machado: [
+    '-32.2 -46.7 93.4 93.4',
+    turned(
+      33,
+      handle(-50, 50) +
+        metal(
+          'M-7 -44 L8 -44 Q22 -48 32 -58 Q44 -34 32 -8 Q22 -20 8 -24 L-7 -24 Z',
+          'M-7 -44 L8 -44 L14 -45.5 V-22.5 L8 -24 L-7 -24 Z',
+          'M31 -49 Q37 -34 31 -18',
+        ),
+    ),
+  ],
+  picareta: [
+    '-41 -54.4 99.2 99.2',
+    turned(
+      38,
+      handle(-48, 52) +
+        metal(
+          'M-46 -22 Q-30 -52 0 -52 Q30 -52 46 -22 Q26 -38 0 -38 Q-26 -38 -46 -22 Z',
+          'M0 -52 Q30 -52 46 -22 Q26 -38 0 -38 Z',
+          'M-30 -40 Q-18 -47 -2 -47.5',
+        ) +
+        `<rect x="-8" y="-55" width="16" height="20" rx="4" fill="${METAL_DARK}" ${line(3.5)}/>`,
+    ),
+  ],
+  martelo: [
+    '-46.5 -75.4 118.6 118.6',
+    turned(
+      38,
+      handle(-44, 50, 10) +
+        metal(
+          'M-36 -64 H-21 V-59 H10 Q32 -62 42 -38 Q28 -47 13 -35 H-21 V-30 H-36 Z',
+          'M-36 -64 H-24 V-30 H-36 Z',
+          'M-15 -52 H12',
+        ),
+    ),
+  ],
+  espada: [
+    '-47.2 -45.3 92.4 92.4',
+    turned(
+      45,
+      metal('M-8 22 V-46 L0 -60 L8 -46 V22 Z', 'M0 -60 L8 -46 V22 H0 Z', 'M-3.6 -42 V14') +
+        `<rect x="-5" y="28" width="10" height="20" fill="${GRIP}" ${line(3.5)}/>` +
+        `<rect x="-20" y="20" width="40" height="10" rx="5" fill="#e0a92e" ${line(3.5)}/>` +
+        `<circle cx="0" cy="52" r="7.5" fill="#e0a92e" ${line(3.5)}/>`,
+    ),
+  ],
+};
+
+interface Rock {
+  body: string;
+  shadow: string;
+  light: string;
+}
+
+/** A big stone and a small one at its foot. */
+function stones(big: Rock, small = big): string {
+  const shape = 'M14 44L10 27L20 12L38 7L54 18L58 38L46 54L26 55Z';
+  const chip = 'M5 50L10 41L20 40L26 48L22 58L9 59Z';
+  return (
+    `<path d="${shape}" fill="${big.body}"/>` +
+    `<path d="M38 7L54 18L58 38L46 54L26 55L40 42L42 24Z" fill="${big.shadow}"/>` +
+    `<path d="M20 12L38 7L42 24L24 29L14 25Z" fill="${big.light}"/>` +
+    `<path d="${shape}" fill="none" ${line(3.2)}/>` +
+    `<path d="M19 20L24 14.5L31 12.5" fill="none" stroke="#fff" stroke-width="2.6" stroke-linecap="round" stroke-linejoin="round" opacity=".7"/>` +
+    `<path d="${chip}" fill="${small.body}"/><path d="M20 40L26 48L22 58L14 58.5L18 49Z" fill="${small.shadow}"/>` +
+    `<path d="${chip}" fill="none" ${line(3.2)}/>`
+  );
+}
+
+/** Five veins of ore over the stones. */
+const veins = (color: string, light: string, edge: string) =>
+  [
+    [25, 36, 1.2],
+    [44, 30, 1.3],
+    [36, 46, 1.1],
+    [33, 20, 0.8],
+    [15, 50, 0.95],
+  ]
+    .map(
+      ([x, y, k]) =>
+        `<g transform="translate(${x} ${y}) scale(${k})">` +
+        `<path d="M-5 1L-2.5 -4.5L3 -4L5.5 .5L2 4.5L-3 4Z" fill="${color}" stroke="${edge}" stroke-width="1.3" stroke-linejoin="round"/>` +
+        `<path d="M-5 1L-2.5 -4.5L3 -4L0 0Z" fill="${light}"/><circle cx="-1.6" cy="-2.2" r=".9" fill="#fff"/></g>`,
+    )
+    .join('');
+
+const nugget = (x: number, y: number, k: number) => {
+  const shape = 'M-14 3Q-15 -8 -5 -11Q5 -14 12 -7Q18 0 12 8Q4 14 -6 11Q-13 9 -14 3Z';
+  return (
+    `<g transform="translate(${x} ${y}) scale(${k})"><path d="${shape}" fill="#f7c62f"/>` +
+    `<path d="M12 -7Q18 0 12 8Q4 14 -6 11Q-10 10 -12 7Q4 9 9 0Q11 -4 12 -7Z" fill="#d6950f"/>` +
+    `<path d="${shape}" fill="none" ${line(3.2 / k)}/>` +
+    `${streak('M-8.5 -2Q-7 -6.5 -1.5 -7.5', 3 / k, '#fff6c2')}</g>`
+  );
+};
+
+const sparkle = (x: number, y: number, r: number, color: string) =>
+  `<path transform="translate(${x} ${y}) scale(${r})" d="M0 -1Q.15 -.15 1 0Q.15 .15 0 1Q-.15 .15 -1 0Q-.15 -.15 0 -1Z" fill="${color}" stroke="${INK}" stroke-width="${1.6 / r}" stroke-linejoin="round" paint-order="stroke"/>`;
+
+const GEM = 'M16 14H48L60 29L32 59L4 29Z';
+
+export const ITEM_DRAW: Record<string, Drawing> = {
+  pedra: [
+    '0 0 64 64',
+    stones(
+      { body: '#b3b5b1', shadow: '#8d8f8b', light: '#cfd1cd' },
+      { body: '#c3c5c1', shadow: '#9c9e9a', light: '#cfd1cd' },
+    ),
+  ],
+  ferro: [
+    '0 0 64 64',
+    stones({ body: '#7c818b', shadow: '#5e626b', light: '#9a9fa9' }) +
+      veins('#cf6f34', '#f0a777', '#8a4318'),
+  ],
+  cobre: [
+    '0 0 64 64',
+    stones({ body: '#8a908b', shadow: '#6a706b', light: '#a9afaa' }) +
+      veins('#2bb092', '#8fe8cf', '#157a63'),
+  ],
+  ouro: [
+    '0 0 64 64',
+    nugget(32, 23, 1.25) +
+      nugget(18, 45, 1) +
+      nugget(45, 46, 1.05) +
+      sparkle(11, 13, 8.5, '#fff8d2') +
+      sparkle(56, 27, 6, '#fff8d2'),
+  ],
+  diamante: [
+    '0.4 -1.3 65.4 65.4',
+    `<path d="${GEM}" fill="#9be3f7"/>` +
+      `<path d="M16 14L4 29H20Z" fill="#c9f4ff"/><path d="M16 14H48L44 29H20Z" fill="#e9fcff"/>` +
+      `<path d="M48 14L60 29H44Z" fill="#79d0ec"/><path d="M4 29H20L32 59Z" fill="#7bd2ee"/>` +
+      `<path d="M20 29H44L32 59Z" fill="#aeeafa"/><path d="M44 29H60L32 59Z" fill="#4fb8dd"/>` +
+      `<path d="M4 29H60M16 14L20 29L32 59L44 29L48 14" fill="none" stroke="#2a8fb0" stroke-width="1.8" stroke-linejoin="round"/>` +
+      `<path d="${GEM}" fill="none" ${line(3.2)}/>` +
+      streak('M21 19H31', 3, '#fff') +
+      sparkle(55, 11, 8, '#fff'),
+  ],
+  canteiro: [
+    '-0.6 -3.9 65.2 65.2',
+    `<path d="M13 22H51L62 48V55H2V48Z" fill="#5a9632"/><path d="M13 22H51L62 48H2Z" fill="#8fd257"/>` +
+      `<path d="M13 22H51L62 48V55H2V48Z" fill="none" ${line(3.2)}/>` +
+      `<path d="M17 27H47L53 44H11Z" fill="#8a5630" stroke="${INK}" stroke-width="2.2" stroke-linejoin="round"/>` +
+      [31, 35.5, 40]
+        .map((y, i) => {
+          const half = 13.5 + i * 1.8;
+          return (
+            streak(`M${32 - half} ${y}H${32 + half}`, 2.6, '#5c3719') +
+            streak(`M${32 - half} ${y - 1.9}H${32 + half}`, 1.2, '#bd8650')
+          );
+        })
+        .join('') +
+      streak('M7 51L5.5 45.5M9 51V44.5M11 51L12.5 46', 1.8, '#3f7a22') +
+      streak('M53 51L51.5 46M55 51V44.5M57 51L58.5 45.5', 1.8, '#3f7a22') +
+      `<circle cx="50" cy="14" r="11.5" fill="#ffcf3d" ${line(3.2)}/>` +
+      `<path d="M50 8.5V19.5M44.5 14H55.5" ${line(3.8)}/>`,
+  ],
+};
+
+const FINGER = 'stroke="#4a2a12" stroke-width="3" stroke-linejoin="round" stroke-linecap="round"';
+
+const OPEN_HAND: Drawing = [
+  '0 0 64 64',
+  `<g fill="#f6c995" ${FINGER}>` +
+    `<rect x="8" y="27" width="10.5" height="24" rx="5.2" transform="rotate(-28 13 45)"/>` +
+    `<rect x="17.5" y="11" width="9.5" height="32" rx="4.7"/><rect x="27" y="4.5" width="9.5" height="38" rx="4.7"/>` +
+    `<rect x="36.5" y="8" width="9.5" height="34" rx="4.7"/><rect x="46" y="17" width="9" height="26" rx="4.5"/>` +
+    `<path d="M17.5 36V46Q18 60 34 60.5Q54 60.5 55 44V36"/></g>` +
+    `<path d="M19 34H53.5V44Q52 58.8 34 59Q20 58.5 19 46Z" fill="#f6c995"/>` +
+    `<path d="M27 34V37M36.5 33V37M46 34V37" ${FINGER}/>` +
+    `<path d="M25 45Q31 41.5 38 43.5M27 50Q35 50 44 45M47 41.5Q49 45 47.5 49" fill="none" stroke="#e0a76c" stroke-width="2.4" stroke-linecap="round"/>`,
+];
+
+const address = ([box, body]: Drawing) =>
+  `data:image/svg+xml;charset=utf-8,${encodeURIComponent(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="${box}">${body}</svg>`,
+  )}`;
+
+/** Puts every drawing among the pictures. */
+export function toolSvgIcons(): void {
+  for (const [key, drawing] of Object.entries({ ...TOOL_DRAW, ...ITEM_DRAW })) {
+    ICONS[key] = address(drawing);
+  }
+  ICONS.maos = address(OPEN_HAND);
+}
+
+/** A drawn key is never photographed. */
+export const isDrawn = (key: string) =>
+  Object.hasOwn(TOOL_DRAW, key) || Object.hasOwn(ITEM_DRAW, key);
+
+const rays = Array.from({ length: 8 }, (_, i) => {
+  const [x, y] = [Math.cos((i * Math.PI) / 4), Math.sin((i * Math.PI) / 4)];
+  const at = (r: number) => `${(16 + x * r).toFixed(1)} ${(16 + y * r).toFixed(1)}`;
+  return `M${at(11)}L${at(13.8)}`;
+}).join('');
+
+/** Day and night on the clock: markup of their own, put into the page as it stands. */
+export const SUN_SVG =
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32"><path d="${rays}" stroke="#ffcc4d" stroke-width="3" stroke-linecap="round"/>` +
+  `<circle cx="16" cy="16" r="7" fill="#ffcc4d" stroke="#b97a0e" stroke-width="2"/></svg>`;
+export const MOON_SVG =
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32"><path d="M20 4.5A12 12 0 1 0 27.5 20.5A10 10 0 0 1 20 4.5Z" fill="#cfe3ff" stroke="#4a5aa8" stroke-width="2" stroke-linejoin="round"/>` +
+  `<circle cx="11.5" cy="15" r="1.9" fill="#9db6e6"/><circle cx="15.5" cy="22" r="1.4" fill="#9db6e6"/></svg>`;

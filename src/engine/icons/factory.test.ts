@@ -1,0 +1,85 @@
+import { BoxGeometry, Mesh, MeshBasicMaterial } from 'three';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { CROP_KEYS } from '../world/crop-kinds';
+import { addIcons, applyIcons, type IconRecipe, renderIcons } from './factory';
+import { ICONS } from './icons';
+
+const block = (color: number) => () =>
+  new Mesh(new BoxGeometry(), new MeshBasicMaterial({ color }));
+const fails = () => {
+  throw new Error('no such model');
+};
+const ore = vi.fn(block(0xff0000));
+
+/** Colours in the middle of a picture and at its top, and what touches its frame. */
+async function look(key: string) {
+  const img = new Image();
+  img.src = ICONS[key] ?? '';
+  await img.decode();
+  const pen = new OffscreenCanvas(128, 128).getContext('2d') as OffscreenCanvasRenderingContext2D;
+  pen.drawImage(img, 0, 0, 128, 128);
+  const alpha = (x: number, y: number) => pen.getImageData(x, y, 1, 1).data[3] ?? 0;
+  const color = (x: number, y: number) => [...pen.getImageData(x, y, 1, 1).data].slice(0, 3);
+  return {
+    middle: color(64, 64),
+    top: color(64, 4),
+    edge: [alpha(64, 1), alpha(64, 126), alpha(1, 64), alpha(126, 64)],
+  };
+}
+
+beforeAll(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  addIcons(fails);
+  addIcons((): IconRecipe[] => [
+    ['broken', fails],
+    ['cube', block(0x0000ff), [0, 0, 1]],
+    ['cube', block(0x00ff00), [0, 0, 1]],
+    ['cube', fails],
+    ['b_cube', block(0x00ff00), [0, 0, 1]],
+    ['ferro', ore],
+  ]);
+  renderIcons();
+});
+
+describe('pictures', () => {
+  test('every crop, seed, good and tool has one', () => {
+    const goods =
+      'madeira pedra ferro cobre ouro diamante gosma racao adubo ovo leite couro carne la trufa';
+    const dishes = 'fuba bolo queijo torta pamonha curau cuscuz paoqueijo cafezinho doce geleia';
+    const tools = 'enxada regador machado picareta martelo espada maos';
+    const signs = 'moeda mochila sementes canteiro terreno mapa';
+    const keys = `${goods} ${dishes} ${tools} ${signs}`.split(' ');
+    const all = [...keys, ...CROP_KEYS, ...CROP_KEYS.map((k) => `sem_${k}`)];
+    expect(all.filter((k) => !ICONS[k]?.startsWith('data:image/'))).toEqual([]);
+  });
+
+  test('a recipe that fails costs only itself', async () => {
+    expect(ICONS.broken).toBeUndefined();
+    expect((await look('cube')).middle).toEqual([0, 255, 0]);
+    expect(ICONS.b_casa1).toBeTruthy();
+  });
+
+  test('a drawn key is never photographed', () => {
+    expect(ICONS.ferro).toContain('image/svg');
+    expect(ore).not.toHaveBeenCalled();
+  });
+
+  test('an item is whole within its outline, a building has none', async () => {
+    const [item, building] = [await look('cube'), await look('b_cube')];
+    expect(item.edge).toEqual([0, 0, 0, 0]);
+    expect(building.edge).toEqual([0, 0, 0, 0]);
+    expect([item.top, building.top]).toEqual([
+      [0x3d, 0x22, 0x10],
+      [0, 255, 0],
+    ]);
+  });
+
+  test('images that name a picture are filled, others left alone', () => {
+    const box = document.createElement('div');
+    box.innerHTML = '<img data-icon="moeda"><img data-icon="nothing">';
+    applyIcons(box);
+    const [coin, other] = box.querySelectorAll('img');
+    expect(coin?.src).toBe(ICONS.moeda);
+    expect(other?.hasAttribute('src')).toBe(false);
+  });
+});

@@ -1,0 +1,79 @@
+import type { Object3D } from 'three';
+import { buildMuralModel } from '../models/board';
+import { buildCow } from '../models/cow';
+import { buildFarmHouse } from '../models/farm-house';
+import { buildFarmer } from '../models/farmer';
+import { headModel } from '../models/head';
+import { buildChicken } from '../models/hen';
+import { buildKitchen } from '../models/kitchen';
+import { buildLamp } from '../models/lamp';
+import { BEARD_TYPES, BOTTOM_TYPES, HAIR_TYPES, HAT_TYPES } from '../models/look';
+import { buildScarecrow } from '../models/scarecrow';
+import { buildPathTile } from '../models/stone-path';
+import { buildWell } from '../models/well';
+import { buildWorker, SHIRTS } from '../models/worker';
+import { buildWorkerHouse } from '../models/worker-house';
+import type { IconRecipe } from './factory';
+import { plainIcon, type Trio } from './shaping';
+
+/** Pictures of what stands and walks on the farm. */
+export const FARM_ICONS = (): IconRecipe[] => [
+  ['poco', () => buildWell(0x3f6fa8).group],
+  ['mural', () => buildMuralModel().group, [0.35, 0.2, 1]],
+  ['b_espantalho', () => buildScarecrow().group],
+  ['b_luminaria', litLamp, [1, 0.5, 1.3]],
+  ['b_cozinha', () => buildKitchen().group],
+  ['b_caminho', pathSquare, [0.5, 1.6, 1]],
+  ['b_casa_trab', () => buildWorkerHouse(1).group],
+  ...[2, 3, 4, 5, 6].map(
+    (lvl): IconRecipe => [`b_casa_trab${lvl}`, () => buildWorkerHouse(lvl).group],
+  ),
+  ...[1, 2, 3, 4].map((lvl): IconRecipe => [`b_casa${lvl}`, () => buildFarmHouse(lvl)]),
+  ['galinha', () => buildChicken().root, [1, 0.5, 1.2]],
+  ['vaca', () => buildCow().root, [1, 0.5, 1.2]],
+  ...SHIRTS.map((shirt, i): IconRecipe => [`w${i}`, () => buildWorker(shirt).root, [0.4, 0.25, 1]]),
+];
+
+function litLamp() {
+  const { group, bulb, glow, halo } = buildLamp();
+  bulb.color.setHex(0xffa826);
+  bulb.emissiveIntensity = 0.3;
+  group.remove(glow, halo);
+  return group;
+}
+
+/** Four tiles, each with stones of its own. */
+const pathSquare = () =>
+  plainIcon((g) => {
+    [0, 5, 10, 15].forEach((seed, i) => {
+      const tile = buildPathTile(seed);
+      tile.position.set((i % 2) * 1.6, 0, Math.floor(i / 2) * 1.6);
+      g.add(tile);
+    });
+  });
+
+const styles = (
+  name: string,
+  choices: typeof HAT_TYPES,
+  build: (id: string) => Object3D,
+  view: Trio,
+  zoom: number,
+) => choices.map(([id]): IconRecipe => [`${name}_${id}`, () => build(id), view, zoom]);
+
+/** The farmer creator's pictures, one for each style. */
+export const STYLE_ICONS = (): IconRecipe[] => [
+  ...styles('hat', HAT_TYPES, (hat) => headModel({ hat }), [0.55, 0.3, 1], 0.74),
+  // from the side, where a ponytail shows
+  ...styles('hair', HAIR_TYPES, (hairS) => headModel({ hat: 'nada', hairS }), [1, 0.25, 0.5], 0.8),
+  ...styles(
+    'beard',
+    BEARD_TYPES,
+    (beard) => headModel({ hat: 'nada', beard }),
+    [0.35, 0.05, 1],
+    0.7,
+  ),
+  ...styles('bottom', BOTTOM_TYPES, wearing, [0.45, 0.15, 1], 0.88),
+];
+
+const wearing = (bottom: string) =>
+  buildFarmer({ hat: 'nada', shirt: 0xf2efe6, bottom }, { tools: false }).root;

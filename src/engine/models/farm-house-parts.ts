@@ -1,0 +1,338 @@
+import { Group, type Material, type Mesh, type Object3D } from 'three';
+import { add, stdMat } from '../core/meshes';
+import { gBox, gCone, gCyl, gIco } from '../core/shapes';
+import { houseGlow } from './glow';
+import { darker, mats, smooth } from './palette';
+import { prismRoof } from './roofs';
+
+/** The colours of one house. */
+export interface HouseStyle {
+  wall: number;
+  roof: number;
+  frame: number;
+  /** none: the windows have no shutters */
+  shutter?: number;
+  door: number;
+  /** of floor, steps and porch posts; without it the posts are painted like the frames */
+  wood?: number;
+  /** h: boards lie; v: boards stand */
+  siding: 'h' | 'v';
+}
+
+const WOOD = 0x9a6a42;
+
+/** Paint keeps a little light of its own: under wide eaves a front would look grimy all day. */
+const paint = (color: number, roughness = 0.78) =>
+  smooth(color, { roughness, emissive: color, emissiveIntensity: 0.12 });
+
+/** The materials of a house. They never change, so that all houses of a style share them. */
+export function houseMats(s: HouseStyle) {
+  const wood = smooth(s.wood ?? WOOD, { roughness: 0.85 });
+  const frame = paint(s.frame);
+  return {
+    wall: paint(s.wall, 0.9),
+    boards: paint(darker(s.wall, 0.9), 0.9),
+    roof: stdMat(s.roof, { roughness: 0.8 }),
+    tiles: stdMat(darker(s.roof, 0.88), { roughness: 0.8 }),
+    dark: stdMat(darker(s.roof, 0.7), { roughness: 0.8 }),
+    frame,
+    shutter: s.shutter === undefined ? null : paint(s.shutter),
+    slat: s.shutter === undefined ? null : paint(darker(s.shutter, 0.82)),
+    door: paint(s.door),
+    panel: paint(darker(s.door, 0.82)),
+    wood,
+    gap: smooth(darker(s.wood ?? WOOD, 0.7), { roughness: 0.85 }),
+    post: s.wood === undefined ? frame : wood,
+    stone: stdMat(0xa49d90, { roughness: 0.95 }),
+    stoneD: stdMat(0x8d867a, { roughness: 0.95 }),
+    siding: s.siding,
+  };
+}
+export type HouseMats = ReturnType<typeof houseMats>;
+
+/** A box with its middle at (x, y, z). Large ones cast shadows and show those of others. */
+export function box(
+  into: Object3D,
+  mat: Material,
+  [w, h, d]: readonly [number, number, number],
+  [x, y, z]: readonly [number, number, number],
+  large = true,
+): Mesh {
+  const mesh = add(into, gBox(w, h, d), mat, x, y, z, large);
+  mesh.receiveShadow = true;
+  return mesh;
+}
+
+/** A group in `into` that looks to one side: 0 front, 1 east, 2 back, 3 west. */
+export function facing(into: Object3D, side: number, x = 0, z = 0): Group {
+  const group = new Group();
+  group.position.set(x, 0, z);
+  group.rotation.y = (side * Math.PI) / 2;
+  into.add(group);
+  return group;
+}
+
+/** A storey: its walls stand from y up around (0, z). */
+export function storey(
+  g: Object3D,
+  m: HouseMats,
+  { w, h, d, y = 0, z = 0 }: { w: number; h: number; d: number; y?: number; z?: number },
+): void {
+  box(g, m.wall, [w, h, d], [0, y + h / 2, z]);
+  // each board runs through the walls and shows on two or four sides
+  if (m.siding === 'h') {
+    for (let b = 0.55; b < h - 0.1; b += 0.32) {
+      box(g, m.boards, [w + 0.02, 0.025, d + 0.02], [0, y + b, z], false);
+    }
+    return;
+  }
+  const rows = (length: number, put: (at: number) => void) => {
+    const n = Math.floor((length - 0.3) / 0.9);
+    for (let i = -n; i <= n; i++) put(i * 0.45);
+  };
+  rows(w, (x) => box(g, m.boards, [0.05, h, d + 0.03], [x, y + h / 2, z], false));
+  rows(d, (dz) => box(g, m.boards, [w + 0.03, h, 0.05], [0, y + h / 2, z + dz], false));
+}
+
+/** The stone ground wall, with single stones that stand out, and the posts at the corners. */
+export function cornersAndStones(
+  g: Object3D,
+  m: HouseMats,
+  { w, h, d, z = 0 }: { w: number; h: number; d: number; z?: number },
+): void {
+  box(g, m.stone, [w + 0.14, 0.3, d + 0.14], [0, 0.15, z]);
+  for (const side of [0, 1, 2, 3]) {
+    const [long, deep] = side % 2 ? [d, w] : [w, d];
+    const wall = facing(g, side, 0, z);
+    const n = Math.floor(long / 0.62);
+    for (let i = 0; i < n; i++) {
+      const x = ((i + 0.5) / n - 0.5) * long;
+      const up = i % 2 ? 0.2 : 0.1;
+      box(wall, m.stoneD, [0.3 + 0.06 * (i % 3), 0.11, 0.06], [x, up, deep / 2 + 0.06], false);
+    }
+  }
+  for (const x of [-w / 2, w / 2]) {
+    for (const dz of [-d / 2, d / 2]) {
+      box(g, m.frame, [0.14, h - 0.3, 0.14], [x, h / 2 + 0.15, z + dz]);
+    }
+  }
+}
+
+/** The roof on walls that end at y: span along z, length along x. */
+export function gable(
+  g: Object3D,
+  m: HouseMats,
+  { span, len, h, y, z = 0 }: { span: number; len: number; h: number; y: number; z?: number },
+): void {
+  const top = new Group();
+  top.position.set(0, y, z);
+  g.add(top);
+  prismRoof(top, span, len, h, m.roof, h / 3).receiveShadow = true;
+  // the ends are walls within a painted board
+  prismRoof(top, span * 0.9, len + 0.03, h * 0.9, m.frame, h * 0.3 + 0.02).castShadow = false;
+  prismRoof(top, span * 0.78, len + 0.05, h * 0.78, m.wall, h * 0.26 + 0.02).castShadow = false;
+  const ridge = add(top, gCyl(0.08, 0.08, len + 0.12, 8), m.dark, 0, h, 0);
+  ridge.rotation.z = Math.PI / 2;
+
+  for (const side of [1, 3]) roundWindow(facing(top, side), m, 0.14 * h, h * 0.36, len / 2 + 0.03);
+
+  const slope = Math.hypot(span / 2, h);
+  const courses = Math.round(slope / 0.42);
+  for (const side of [0, 2]) {
+    const half = facing(top, side);
+    box(half, m.frame, [len, 0.1, 0.07], [0, 0, span / 2 - 0.02], false);
+    for (let i = 1; i < courses; i++) {
+      const k = i / courses;
+      const course = box(half, m.tiles, [len + 0.02, 0.03, 0.09], [0, h * k, (1 - k) * (span / 2)]);
+      course.rotation.x = Math.atan2(h, span / 2);
+      course.castShadow = false;
+    }
+  }
+}
+
+function roundWindow(end: Group, m: HouseMats, r: number, y: number, z: number) {
+  const rim = add(end, gCyl(r + 0.06, r + 0.06, 0.06, 20), m.frame, 0, y, z, false);
+  const glass = add(end, gCyl(r, r, 0.08, 20), houseGlow, 0, y, z, false);
+  rim.rotation.x = glass.rotation.x = Math.PI / 2;
+  box(end, m.frame, [0.035, 2 * r, 0.02], [0, y, z + 0.04], false);
+  box(end, m.frame, [2 * r, 0.035, 0.02], [0, y, z + 0.04], false);
+}
+
+/** A window facing +z with its middle at (x, y) and its opening w by h. */
+export function houseWindow(
+  wall: Object3D,
+  m: HouseMats,
+  [x, y, z]: readonly [number, number, number],
+  [w, h]: readonly [number, number],
+  { flowers = false, shutters = true } = {},
+): void {
+  const g = new Group();
+  g.position.set(x, y, z);
+  wall.add(g);
+  box(g, m.frame, [w + 0.16, h + 0.16, 0.08], [0, 0, 0.02]);
+  box(g, houseGlow, [w, h, 0.04], [0, 0, 0.05], false);
+  box(g, m.frame, [0.04, h, 0.03], [0, 0, 0.07], false);
+  box(g, m.frame, [w, 0.04, 0.03], [0, 0.06 * h, 0.07], false);
+  box(g, m.frame, [w + 0.26, 0.06, 0.16], [0, -h / 2 - 0.1, 0.06], false);
+  if (m.shutter && m.slat && shutters) {
+    const sw = 0.44 * w;
+    for (const side of [-1, 1]) {
+      const sx = side * (w / 2 + 0.08 + sw / 2);
+      box(g, m.shutter, [sw, h + 0.12, 0.05], [sx, 0, 0.03]);
+      for (let i = 0; i < 5; i++) {
+        const sy = ((i + 0.5) / 5 - 0.5) * h;
+        box(g, m.slat, [sw * 0.72, 0.035, 0.03], [sx, sy, 0.055], false);
+      }
+    }
+  }
+  if (flowers) flowerBox(g, w + 0.2, -h / 2 - 0.2, m);
+}
+
+function flowerBox(g: Object3D, w: number, y: number, m: HouseMats) {
+  const { leaf, red, pink, orange } = mats();
+  box(g, m.wood, [w, 0.15, 0.2], [0, y, 0.16]);
+  [red, pink, orange, red].forEach((bloom, i) => {
+    const x = ((i + 0.5) / 4 - 0.5) * (w - 0.04);
+    add(g, gIco(0.1, 1), leaf, x, y + 0.11, 0.16, false);
+    add(g, gIco(0.055, 0), bloom, x + 0.02, y + 0.2, 0.2, false);
+    add(g, gIco(0.04, 0), bloom, x - 0.05, y + 0.14, 0.25, false);
+  });
+}
+
+/** The door, standing on (x, y, z). Pointing at any piece of it is pointing at the door. */
+export function houseDoor(
+  wall: Object3D,
+  m: HouseMats,
+  [x, y, z]: readonly [number, number, number],
+  [w, h]: readonly [number, number],
+): void {
+  const g = new Group();
+  g.position.set(x, y + h / 2, z);
+  wall.add(g);
+  box(g, m.frame, [w + 0.14, h + 0.07, 0.12], [0, 0.035, 0.04]);
+  box(g, m.door, [w, h, 0.08], [0, 0, 0.08]);
+  box(g, m.panel, [w * 0.68, h * 0.3, 0.03], [0, -h * 0.25, 0.12], false);
+  box(g, m.panel, [w * 0.68, h * 0.4, 0.03], [0, h * 0.2, 0.12], false);
+  add(g, gIco(0.05, 1), mats().gold, w * 0.4, -0.04, 0.15, false);
+  for (const piece of g.children) piece.userData.door = true;
+}
+
+/** A lantern on the wall that shines with the windows. */
+export function wallLamp(
+  wall: Object3D,
+  m: HouseMats,
+  [x, y, z]: readonly [number, number, number],
+): void {
+  box(wall, m.dark, [0.05, 0.05, 0.16], [x, y + 0.17, z + 0.07], false);
+  box(wall, houseGlow, [0.12, 0.17, 0.12], [x, y, z + 0.13], false);
+  box(wall, m.dark, [0.15, 0.03, 0.15], [x, y - 0.1, z + 0.13], false);
+  const cap = add(wall, gCone(0.13, 0.1, 4), m.dark, x, y + 0.13, z + 0.13, false);
+  cap.rotation.y = Math.PI / 4;
+}
+
+/** A stone chimney whose cap ends where the smoke leaves. */
+export function chimney(
+  g: Object3D,
+  m: HouseMats,
+  [x, top, z]: readonly [number, number, number],
+  h: number,
+  w = 0.6,
+): void {
+  box(g, m.stone, [w, h, w], [x, top - 0.1 - h / 2, z]);
+  for (let i = 0; i < 7; i++) {
+    const y = top - 0.3 - i * 0.16;
+    const off = (i % 2 ? 0.16 : -0.14) * w;
+    box(g, m.stoneD, [w * 0.42, 0.1, w + 0.04], [x + off, y, z], false);
+    box(g, m.stoneD, [w + 0.04, 0.1, w * 0.42], [x, y - 0.08, z - off], false);
+  }
+  box(g, m.dark, [w + 0.16, 0.1, w + 0.16], [x, top - 0.05, z]);
+}
+
+interface Porch {
+  w: number;
+  /** from the floor of the world to the top of its posts */
+  h: number;
+  depth: number;
+  /** of the wall it leans on */
+  z: number;
+  /** distances of the posts from the middle, on both sides */
+  posts: readonly [inner: number, outer: number];
+  rails: boolean;
+}
+
+/** The height of its floor, on which the door stands. */
+export const FLOOR = 0.3;
+
+export function porch(g: Object3D, m: HouseMats, p: Porch): void {
+  const front = p.z + p.depth;
+  box(g, m.wood, [p.w, 0.2, p.depth], [0, FLOOR - 0.1, p.z + p.depth / 2]);
+  box(g, m.gap, [p.w - 0.12, 0.1, p.depth - 0.06], [0, 0.05, p.z + p.depth / 2], false);
+  for (let x = 0.3 - p.w / 2; x < p.w / 2 - 0.1; x += 0.3) {
+    box(g, m.gap, [0.02, 0.01, p.depth - 0.02], [x, FLOOR, p.z + p.depth / 2], false);
+  }
+  const pz = front - 0.14;
+  for (const side of [-1, 1]) {
+    const [inner, outer] = p.posts.map((x) => x * side) as [number, number];
+    for (const x of [inner, outer]) {
+      box(g, m.post, [0.16, p.h - FLOOR, 0.16], [x, (p.h + FLOOR) / 2, pz]);
+      box(g, m.post, [0.24, 0.08, 0.24], [x, FLOOR + 0.04, pz], false);
+      box(g, m.post, [0.24, 0.08, 0.24], [x, p.h - 0.04, pz], false);
+    }
+    if (p.rails) {
+      railing(g, m, [inner, pz], [outer, pz]);
+      railing(g, m, [outer, pz], [outer, p.z]);
+    }
+  }
+  box(g, m.post, [p.w, 0.12, 0.12], [0, p.h + 0.04, pz]);
+  const slab = box(
+    g,
+    m.roof,
+    [p.w + 0.3, 0.1, p.depth + 0.3],
+    [0, p.h + 0.24, p.z + p.depth / 2 + 0.1],
+  );
+  slab.rotation.x = 0.16;
+  for (let i = 1; i < 4; i++) {
+    box(slab, m.tiles, [p.w + 0.32, 0.03, 0.08], [0, 0.05, (i / 4 - 0.5) * (p.depth + 0.3)], false);
+  }
+  box(slab, m.frame, [p.w + 0.32, 0.13, 0.05], [0, -0.01, p.depth / 2 + 0.15], false);
+}
+
+/** A handrail with balusters from one point of the porch to another. */
+function railing(
+  g: Object3D,
+  m: HouseMats,
+  [ax, az]: readonly [number, number],
+  [bx, bz]: readonly [number, number],
+) {
+  const long = Math.hypot(bx - ax, bz - az);
+  const run = new Group();
+  run.position.set((ax + bx) / 2, FLOOR, (az + bz) / 2);
+  run.rotation.y = Math.atan2(az - bz, bx - ax);
+  g.add(run);
+  box(run, m.post, [long, 0.06, 0.09], [0, 0.85, 0]);
+  box(run, m.post, [long, 0.04, 0.06], [0, 0.12, 0], false);
+  for (let x = 0.22 - long / 2; x < long / 2 - 0.05; x += 0.22) {
+    box(run, m.post, [0.04, 0.75, 0.04], [x, 0.47, 0], false);
+  }
+}
+
+/** A step before the door, of wood or stone. */
+export function step(
+  g: Object3D,
+  mat: Material,
+  w: number,
+  z: number,
+  { d = 0.36, h = 0.15 } = {},
+): void {
+  box(g, mat, [w, h, d], [0, h / 2, z + d / 2]);
+}
+
+/** A pot with a round shrub on (x, y, z). */
+export function shrubPot(
+  g: Object3D,
+  pot: Material,
+  [x, y, z]: readonly [number, number, number],
+): void {
+  add(g, gCyl(0.17, 0.12, 0.3, 10), pot, x, y + 0.15, z);
+  add(g, gIco(0.24, 1), mats().leafD, x, y + 0.5, z);
+}

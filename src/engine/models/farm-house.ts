@@ -1,0 +1,240 @@
+import { Group } from 'three';
+import { add, stdMat } from '../core/meshes';
+import { gCone, gCyl, gIco } from '../core/shapes';
+import {
+  box,
+  chimney,
+  cornersAndStones,
+  FLOOR,
+  facing,
+  gable,
+  type HouseMats,
+  type HouseStyle,
+  houseDoor,
+  houseMats,
+  houseWindow,
+  porch,
+  shrubPot,
+  step,
+  storey,
+  wallLamp,
+} from './farm-house-parts';
+import { merged } from './merge';
+import { mats } from './palette';
+import { prismRoof } from './roofs';
+
+/** The colours of the house at each level; index 0 holds nothing. */
+export const HOUSE_STYLE: readonly (HouseStyle | null)[] = [
+  null,
+  {
+    wall: 0xf3e3c3,
+    roof: 0xb8432f,
+    frame: 0xfaf6ec,
+    shutter: 0x5c9a5a,
+    door: 0x7a4a2a,
+    siding: 'h',
+  },
+  {
+    wall: 0xf6ecd8,
+    roof: 0xb5402e,
+    frame: 0xffffff,
+    shutter: 0x3f6fa8,
+    door: 0x6b3f22,
+    siding: 'h',
+  },
+  {
+    wall: 0xf4e3b0,
+    roof: 0x9e3a2c,
+    frame: 0xffffff,
+    shutter: 0x4f8a8a,
+    door: 0x5e8a4a,
+    siding: 'h',
+  },
+  {
+    wall: 0xf7f5ef,
+    roof: 0x474c57,
+    frame: 0x2f3238,
+    door: 0x2f3238,
+    wood: 0xa8754a,
+    siding: 'v',
+  },
+];
+
+type Point = readonly [x: number, y: number, z: number];
+
+interface House {
+  /** where smoke leaves the chimney */
+  smoke: Point;
+  build(g: Group, m: HouseMats, smoke: Point): void;
+}
+
+const cottage: House = {
+  smoke: [-0.9, 3.3, -0.5],
+  build(g, m, [cx, top, cz]) {
+    const body = { w: 3, h: 2, d: 2.6 };
+    storey(g, m, body);
+    cornersAndStones(g, m, body);
+    gable(g, m, { span: 3.3, len: 3.6, h: 1.15, y: 2 });
+    houseDoor(g, m, [0, FLOOR, 1.3], [0.75, 1.45]);
+    houseWindow(g, m, [0.94, 1.25, 1.3], [0.42, 0.62], { flowers: true });
+    wallLamp(g, m, [-0.62, 1.5, 1.3]);
+    step(g, m.wood, 1.05, 1.3);
+    const iron = stdMat(0x55504a, { roughness: 0.6 });
+    add(g, gCyl(0.09, 0.09, 1, 10), iron, cx, top - 0.5, cz);
+    add(g, gCone(0.19, 0.14, 10), iron, cx, top + 0.1, cz);
+    roses(g, m);
+    for (const side of [1, 3]) houseWindow(facing(g, side), m, [0, 1.25, 1.5], [0.5, 0.62]);
+    houseWindow(facing(g, 2), m, [0, 1.25, 1.3], [0.6, 0.62]);
+  },
+};
+
+/** A climbing rose on the free half of the cottage's front. */
+function roses(g: Group, m: HouseMats) {
+  const { leaf, leafD, pink, red } = mats();
+  for (const x of [-1.28, -0.98]) add(g, gCyl(0.02, 0.02, 1.4, 5), m.wood, x, 1, 1.36, false);
+  for (const y of [0.6, 1, 1.4]) {
+    const bar = add(g, gCyl(0.02, 0.02, 0.5, 5), m.wood, -1.13, y, 1.36, false);
+    bar.rotation.z = Math.PI / 2;
+  }
+  [
+    [-1.18, 0.34, 0.2],
+    [-1.02, 0.55, 0.17],
+    [-1.24, 0.78, 0.16],
+    [-1.06, 0.98, 0.15],
+    [-1.22, 1.2, 0.14],
+    [-1.08, 1.42, 0.13],
+    [-1.2, 1.6, 0.1],
+  ].forEach(([x = 0, y = 0, r = 0], i) => {
+    add(g, gIco(r, 1), i % 2 ? leaf : leafD, x, y, 1.4, false);
+    add(g, gIco(0.055, 0), i % 3 ? pink : red, x + 0.07, y + 0.05, 1.4 + r * 0.85, false);
+    add(g, gIco(0.045, 0), i % 3 ? red : pink, x - 0.08, y - 0.05, 1.4 + r * 0.8, false);
+  });
+}
+
+const farmHouse: House = {
+  smoke: [1.4, 4.95, -0.7],
+  build(g, m, smoke) {
+    const body = { w: 4.9, h: 2.6, d: 3.9 };
+    const z = body.d / 2;
+    storey(g, m, body);
+    cornersAndStones(g, m, body);
+    gable(g, m, { span: 4.5, len: 5.6, h: 1.6, y: 2.6 });
+    chimney(g, m, smoke, 1.8);
+    houseDoor(g, m, [0, FLOOR, z], [1, 1.8]);
+    awning(g, m, z);
+    for (const x of [-1.55, 1.55]) {
+      houseWindow(g, m, [x, 1.5, z], [0.62, 0.9], { flowers: true });
+    }
+    wallLamp(g, m, [0.82, 1.9, z]);
+    step(g, m.stone, 1.5, z, { d: 0.4 });
+    for (const side of [1, 3]) {
+      const wall = facing(g, side);
+      for (const x of [-0.85, 0.85]) houseWindow(wall, m, [x, 1.5, body.w / 2], [0.6, 0.9]);
+    }
+    for (const x of [-1.2, 1.2]) houseWindow(facing(g, 2), m, [x, 1.5, z], [0.7, 0.9]);
+  },
+};
+
+/** The little roof over the door, on two brackets. */
+function awning(g: Group, m: HouseMats, z: number) {
+  const roof = facing(g, 3, 0, z + 0.32);
+  prismRoof(roof, 1.5, 0.72, 0.42, m.roof, 2.3 + 0.14);
+  prismRoof(roof, 1.2, 0.75, 0.32, m.frame, 2.32 + 0.32 / 3).castShadow = false;
+  for (const x of [-0.62, 0.62]) {
+    const bracket = add(g, gCyl(0.035, 0.035, 0.62, 6), m.frame, x, 2.08, z + 0.24);
+    bracket.rotation.x = Math.PI / 4;
+  }
+}
+
+const bigHouse: House = {
+  smoke: [2.1, 5.55, -1.4],
+  build(g, m, smoke) {
+    const body = { w: 6, h: 2.8, d: 4, z: -0.5 };
+    const z = 1.5;
+    storey(g, m, body);
+    cornersAndStones(g, m, body);
+    gable(g, m, { span: 4.6, len: 6.6, h: 1.8, y: 2.8, z: body.z });
+    dormer(g, m);
+    chimney(g, m, smoke, 2);
+    porch(g, m, { w: 5.2, h: 2.25, depth: 1.3, z, posts: [0.85, 2.45], rails: true });
+    houseDoor(g, m, [0, FLOOR, z], [1, 1.85]);
+    step(g, m.wood, 1.5, 2.8, { d: 0.32 });
+    for (const side of [-1, 1]) {
+      houseWindow(g, m, [1.6 * side, 1.5, z], [0.66, 0.95], { flowers: true });
+      houseWindow(g, m, [2.55 * side, 1.5, z], [0.28, 0.95], { shutters: false });
+      wallLamp(g, m, [0.78 * side, 1.95, z]);
+      const wall = facing(g, side, 0, body.z);
+      for (const x of [-0.95, 0.95]) houseWindow(wall, m, [x, 1.55, 3], [0.7, 0.95]);
+    }
+    for (const x of [-1.8, 0, 1.8]) {
+      houseWindow(facing(g, 2, 0, body.z), m, [x, 1.55, 2], [0.7, 0.95]);
+    }
+  },
+};
+
+/** The small house in the roof, with a window of its own. */
+function dormer(g: Group, m: HouseMats) {
+  const walls = { w: 1.15, h: 0.68, d: 1.4 };
+  const house = new Group();
+  house.position.set(0, 3.28, 0.25);
+  g.add(house);
+  storey(house, m, walls);
+  const roof = facing(house, 1, 0, 0.16);
+  prismRoof(roof, 1.5, 1.42, 0.46, m.roof, walls.h + 0.46 / 3);
+  prismRoof(roof, 1.2, 1.45, 0.36, m.frame, walls.h + 0.14).castShadow = false;
+  houseWindow(house, m, [0, 0.36, 0.7], [0.5, 0.4], { shutters: false });
+}
+
+const manor: House = {
+  smoke: [2.4, 7.65, -1.7],
+  build(g, m, smoke) {
+    const plan = { w: 7, d: 4.6, z: -0.5 };
+    const z = 1.8;
+    storey(g, m, { ...plan, h: 2.7 });
+    storey(g, m, { ...plan, h: 2.3, y: 2.7 });
+    cornersAndStones(g, m, { ...plan, h: 5 });
+    box(g, m.wood, [plan.w + 0.1, 0.16, plan.d + 0.1], [0, 2.7, plan.z]);
+    gable(g, m, { span: 5.4, len: 7.7, h: 2, y: 5, z: plan.z });
+    chimney(g, m, smoke, 2.6, 0.7);
+    porch(g, m, { w: 6.2, h: 2.5, depth: 1.3, z, posts: [1, 2.85], rails: false });
+    houseDoor(g, m, [0, FLOOR, z], [1.1, 2]);
+    step(g, m.wood, 1.7, 3.1, { d: 0.32 });
+    houseWindow(g, m, [0, 3.95, z], [0.9, 1.1]);
+    for (const side of [-1, 1]) {
+      for (const x of [1.7, 2.75]) {
+        houseWindow(g, m, [x * side, 1.55, z], [0.66, 1.1]);
+        houseWindow(g, m, [x * side, 3.95, z], [0.66, 1.1]);
+      }
+      wallLamp(g, m, [0.95 * side, 1.95, z]);
+      shrubPot(g, m.dark, [0.98 * side, FLOOR, z + 0.35]);
+      const wall = facing(g, side, 0, plan.z);
+      for (const y of [1.55, 3.95]) {
+        for (const x of [-1.1, 1.1]) houseWindow(wall, m, [x, y, 3.5], [0.8, 1.1]);
+      }
+    }
+    const back = facing(g, 2, 0, plan.z);
+    for (const y of [1.55, 3.95]) {
+      for (const x of [-2.2, 0, 2.2]) houseWindow(back, m, [x, y, 2.3], [0.8, 1.1]);
+    }
+  },
+};
+
+const HOUSES = [null, cottage, farmHouse, bigHouse, manor];
+const made: Group[] = [];
+
+/** The farm house of a level, 1 to 4. Its data name the point where smoke leaves. */
+export function buildFarmHouse(level: number): Group {
+  const house = HOUSES[level];
+  const style = HOUSE_STYLE[level];
+  if (!house || !style) throw new Error(`Não há casa de nível ${level}`);
+  made[level] ??= fewPieces(house, houseMats(style));
+  return made[level].clone();
+}
+
+function fewPieces({ build, smoke }: House, m: HouseMats) {
+  const g = new Group();
+  build(g, m, smoke);
+  const whole = merged(g);
+  whole.userData.chimney = smoke;
+  return whole;
+}

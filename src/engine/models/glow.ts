@@ -1,0 +1,9 @@
+import '../core/colours';
+import { MeshStandardMaterial } from 'three';
+
+/** The window glass of every house; the lighting turns its glow up at night. */
+export const houseGlow = new MeshStandardMaterial({
+  color: 0xbfe3f2,
+  emissive: 0xffc46b,
+  emissiveIntensity: 0,
+});

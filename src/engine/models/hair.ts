@@ -1,0 +1,172 @@
+import {
+  ConeGeometry,
+  type Group,
+  LatheGeometry,
+  type MeshStandardMaterial,
+  SphereGeometry,
+  Vector2,
+  Vector3,
+} from 'three';
+import { add } from '../core/meshes';
+import { gBall, shared } from '../core/shapes';
+import { type Look, HEAD_R as R } from './look';
+import { darker, smooth } from './palette';
+
+/** Part of a ball: `from` and `to` as shares of the way from its top to its bottom, `arc` around +z. */
+const shell = (r: number, from: number, to: number, arc = 2 * Math.PI) =>
+  shared(
+    `shell ${r},${from},${to},${arc}`,
+    () =>
+      new SphereGeometry(
+        r,
+        28,
+        12,
+        Math.PI / 2 - arc / 2,
+        arc,
+        from * Math.PI,
+        (to - from) * Math.PI,
+      ),
+  );
+
+/** The upper part of a ball down to the angle `to`, its rim rounded in toward the skin. */
+const cap = (r: number, to: number) =>
+  shared(`hair cap ${r},${to}`, () => {
+    const outline: Vector2[] = [];
+    for (let i = 0; i <= 12; i++) {
+      const a = (to * i) / 12;
+      outline.push(new Vector2(r * Math.sin(a), r * Math.cos(a)));
+    }
+    const low = r * Math.cos(to);
+    outline.push(new Vector2(r * Math.sin(to) - 0.005, low - 0.004));
+    outline.push(new Vector2(0.97 * R * Math.sin(to), low - 0.003));
+    return new LatheGeometry(outline.reverse(), 32);
+  });
+
+const up = new Vector3(0, 1, 0);
+const way = new Vector3();
+
+/** The hair of a look on a head whose centre lies at height H; a hat hides what would stick out. */
+export function addHair(
+  parent: Group,
+  look: Look,
+  H: number,
+  hatOn: boolean,
+  hair: MeshStandardMaterial,
+): void {
+  const style = look.hairS;
+  if (style === 'careca') return;
+  if (style === 'cacheado') {
+    addCurls(parent, H, hatOn, hair);
+    return;
+  }
+
+  // tilted back: the forehead shows and the nape is covered
+  const tilt = style === 'franja' ? -0.55 : style === 'comprido' ? -0.35 : -0.42;
+  const low = (style === 'espetado' ? 0.48 : 0.5) * Math.PI;
+  add(parent, cap(1.05 * R, low), hair, 0, H, 0).rotation.x = tilt;
+
+  if (style === 'espetado' && !hatOn) addSpikes(parent, H, hair);
+  if (style === 'franja') {
+    const fringe = add(parent, shell(1.075 * R, 0.2, 0.375, 2), hair, 0, H, 0);
+    fringe.rotation.set(0, 0.3, 0.2);
+  }
+  if (style === 'comprido') {
+    add(parent, longHair(), hair, 0, H, 0);
+    // a full lock on each side frames the face
+    for (const side of [1, -1]) {
+      const lock = add(parent, gBall(0.07, 14, 12), hair, 0.335 * side, H - 0.14, 0.165);
+      lock.scale.set(0.8, 4.5, 1.1);
+      lock.rotation.z = 0.1 * side;
+    }
+  }
+  if (style === 'rabo') {
+    const tie = smooth(darker(look.hair, 0.7));
+    add(parent, gBall(0.065, 12, 10), tie, 0, H + 0.12, -R - 0.04, false);
+    const tail = add(parent, gBall(0.13, 16, 12), hair, 0, H - 0.1, -R - 0.12);
+    tail.scale.set(0.85, 2, 0.85);
+    tail.rotation.x = 0.2;
+  }
+  if (style === 'coque' && !hatOn) add(parent, gBall(0.16), hair, 0, H + 0.34, -0.22);
+}
+
+/** Open at the face, falling to the shoulders, its ends curling in. */
+const longHair = () =>
+  shared('long hair', () => {
+    const outline = [
+      [1.04, 0.06],
+      [1.08, -0.1],
+      [1.12, -0.27],
+      [1.11, -0.39],
+      [1.02, -0.46],
+    ].map(([r, y]) => new Vector2((r as number) * R, y));
+    return new LatheGeometry(outline, 28, 1, 2 * Math.PI - 2);
+  });
+
+/** Spikes in rows from the brow to the back: their number, how far back, how far to the sides. */
+const SPIKE_ROWS = [
+  [4, -0.42, 0.75],
+  [3, 0.08, 0.55],
+  [2, 0.6, 0.3],
+] as const;
+
+function addSpikes(parent: Group, H: number, hair: MeshStandardMaterial): void {
+  const cone = shared('hair spike', () => new ConeGeometry(0.075, 0.25, 8).translate(0, 0.09, 0));
+  for (const [count, back, wide] of SPIKE_ROWS) {
+    for (let i = 0; i < count; i++) {
+      const side = wide * ((2 * i) / (count - 1) - 1);
+      way.set(Math.sin(side), Math.cos(side) * Math.cos(back), -Math.cos(side) * Math.sin(back));
+      const spike = add(parent, cone, hair, way.x * R, H + way.y * R, way.z * R);
+      way.z -= 0.45;
+      spike.quaternion.setFromUnitVectors(up, way.normalize());
+    }
+  }
+}
+
+const CURL_RINGS = [
+  [1, 1, 0],
+  [5, 0.72, 2 * Math.PI],
+  [5, 0.25, 4.2],
+  [3, -0.3, 2.6],
+] as const;
+
+function addCurls(parent: Group, H: number, hatOn: boolean, hair: MeshStandardMaterial): void {
+  if (hatOn) {
+    add(parent, cap(1.04 * R, Math.PI / 2), hair, 0, H, 0).rotation.x = -0.42;
+    for (const side of [1, -1])
+      add(parent, gBall(0.17, 14, 10), hair, 0.34 * side, H - 0.06, -0.12);
+    add(parent, gBall(0.26, 16, 12), hair, 0, H - 0.08, -0.26);
+    return;
+  }
+  const r = 1.27 * R;
+  const y = H + 0.16;
+  const z = -0.135;
+  add(parent, gBall(r, 32, 24), hair, 0, y, z);
+  // rings from the crown down; the lower ones leave the face free
+  for (const [count, high, arc] of CURL_RINGS) {
+    const round = Math.sqrt(1 - high * high);
+    for (let i = 0; i < count; i++) {
+      const turn = Math.PI + arc * ((i + 0.5) / count - 0.5);
+      way.set(Math.sin(turn) * round, high, Math.cos(turn) * round).multiplyScalar(0.92 * r);
+      add(parent, gBall(0.11, 12, 8), hair, way.x, y + way.y, z + way.z);
+    }
+  }
+}
+
+/** The beard of a look on a head whose centre lies at height H. */
+export function addBeard(parent: Group, look: Look, H: number, hair: MeshStandardMaterial): void {
+  if (look.beard === 'nada') return;
+  for (const side of [1, -1]) {
+    const half = add(parent, gBall(0.06, 14, 10), hair, 0.06 * side, H - 0.1, R - 0.015, false);
+    half.scale.set(1.5, 0.62, 0.7);
+    half.rotation.z = -0.22 * side;
+  }
+  // both shells lie over the jaw and rise to the ears
+  if (look.beard === 'curta') {
+    add(parent, shell(1.04 * R, 0.55, 1, 3.1), hair, 0, H, 0, false).rotation.x = 0.42;
+  }
+  if (look.beard === 'cheia') {
+    add(parent, shell(1.05 * R, 0.52, 1, 3.1), hair, 0, H, 0, false).rotation.x = 0.22;
+    add(parent, gBall(0.2), hair, 0, H - 0.25, 0.13).scale.set(1.5, 0.95, 1.02);
+    add(parent, gBall(0.2), hair, 0, H - 0.34, 0.2).scale.set(1.05, 1.15, 0.7);
+  }
+}

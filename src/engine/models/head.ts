@@ -1,0 +1,101 @@
+import { CapsuleGeometry, DoubleSide, Group, type Mesh, TorusGeometry } from 'three';
+import { add } from '../core/meshes';
+import { gBall, gBox, shared } from '../core/shapes';
+import { addBeard, addHair } from './hair';
+import { addHat } from './hats';
+import { LOOK0, type Look, HEAD_R as R } from './look';
+import { darker, smooth } from './palette';
+
+/** How far open the eyes stand, as their upright scale; blinking goes down from it. */
+const EYE_OPEN = 1.35;
+
+/** The lower half of a ring, thinning out toward the corners of the mouth. */
+const smile = (r: number) =>
+  shared(`smile ${r}`, () => {
+    const ring = new TorusGeometry(r, 0.012, 8, 18, Math.PI).rotateZ(Math.PI);
+    const points = ring.getAttribute('position');
+    for (let i = 0; i < points.count; i++) {
+      const x = points.getX(i);
+      const y = points.getY(i);
+      const far = Math.hypot(x, y);
+      const thick = Math.min(1, 0.3 - (1.6 * y) / far);
+      const k = (r + (far - r) * thick) / far;
+      points.setXYZ(i, x * k, y * k, points.getZ(i) * thick);
+    }
+    return ring;
+  });
+
+const browShape = () =>
+  shared('brow', () => new CapsuleGeometry(0.014, 0.082, 4, 8).rotateZ(Math.PI / 2));
+
+/** Builds a head with its centre at height H of `parent`; answers with what a face can move. */
+export function addHead(parent: Group, look: Look, H: number) {
+  const fem = look.body === 'f';
+  const skin = smooth(look.skin);
+  const dark = smooth(0x2a1d14, { roughness: 0.35 });
+  const glow = smooth(0xffffff, { emissive: 0xffffff, emissiveIntensity: 0.5 });
+  const brow = smooth(darker(look.hair, 0.85));
+  const cheek = smooth(0xf29a9a, { transparent: true, opacity: 0.55, depthWrite: false });
+  const olhos: Mesh[] = [];
+  const brilhos: Mesh[] = [];
+
+  add(parent, gBall(R, 30, 22), skin, 0, H, 0);
+  for (const side of [1, -1]) {
+    add(parent, gBall(0.075, 14, 10), skin, (R - 0.01) * side, H - 0.03, 0, false).scale.set(
+      0.55,
+      1,
+      0.9,
+    );
+
+    const eye = add(parent, gBall(0.048, 16, 12), dark, 0.13 * side, H + 0.01, R - 0.035, false);
+    eye.scale.set(1, EYE_OPEN, 0.55);
+    eye.userData.open = EYE_OPEN;
+    olhos.push(eye);
+    brilhos.push(
+      add(parent, gBall(0.016, 8, 6), glow, 0.13 * side + 0.014, H + 0.04, R - 0.01, false),
+    );
+
+    const line = add(parent, browShape(), brow, 0.13 * side, H + 0.115, R - 0.05, false);
+    line.rotation.set(-0.3, 0, -0.12 * side);
+    if (fem) line.scale.y = 0.7;
+
+    const blush = add(parent, gBall(0.055, 14, 10), cheek, 0.21 * side, H - 0.085, R - 0.09, false);
+    blush.scale.set(1, 0.7, 0.45);
+
+    for (const [up, tilt] of fem
+      ? ([
+          [0.05, 0.55],
+          [0.022, 0.2],
+        ] as const)
+      : []) {
+      const lash = add(
+        parent,
+        gBox(0.045, 0.011, 0.012),
+        dark,
+        0.185 * side,
+        H + up,
+        R - 0.055,
+        false,
+      );
+      lash.rotation.set(0, 0.5 * side, tilt * side);
+    }
+  }
+  add(parent, gBall(fem ? 0.036 : 0.042, 14, 10), skin, 0, H - 0.045, R + 0.005, false);
+  if (look.beard !== 'cheia') {
+    const lips = smooth(fem ? 0xc8505a : 0x7a3a2a);
+    add(parent, smile(fem ? 0.045 : 0.052), lips, 0, H - 0.13, R - 0.025, false);
+  }
+
+  const hair = smooth(look.hair, { roughness: 0.95, side: DoubleSide });
+  addHair(parent, look, H, look.hat !== 'nada', hair);
+  addBeard(parent, look, H, hair);
+  addHat(parent, look, H);
+  return { olhos, brilhos };
+}
+
+/** Only the head of a look, centred at height 0: the creator's pictures of hats and hair. */
+export function headModel(look?: Partial<Look>): Group {
+  const head = new Group();
+  addHead(head, { ...LOOK0, ...look }, 0);
+  return head;
+}

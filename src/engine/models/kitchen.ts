@@ -1,0 +1,151 @@
+import { AdditiveBlending, Group, type Mesh, MeshBasicMaterial, PointLight } from 'three';
+import { lit } from '../core/colours';
+import { add, stdMat } from '../core/meshes';
+import { gBox, gCone, gCyl, gIco } from '../core/shapes';
+import { mats } from './palette';
+import { barrel, gTorus, sack } from './props';
+
+/** One tongue of the fire, for its owner to flicker. */
+export interface Flame {
+  m: Mesh;
+  /** its height, and that of its foot */
+  h: number;
+  base: number;
+  /** where in its flicker it starts */
+  ph: number;
+}
+
+/** The workers' kitchen: a roofed back half, and in front an open fire with the cauldron. */
+export function buildKitchen() {
+  const group = new Group();
+  shelter(group);
+  larder(group);
+  const { wood, iron } = mats();
+  barrel(group, wood, iron, -1.55, 0.55, 0.3, 0.8);
+  barrel(group, wood, iron, -1.5, 1.2, 0.26, 0.68);
+  const fire = buildFire();
+  group.add(fire.group);
+  return {
+    group,
+    body: { x0: -1.8, x1: 1.8, z0: -1.6, z1: -0.5 },
+    // nobody walks through the fire
+    body2: { x0: 0.5, x1: 1.6, z0: -0.5, z1: 0.6 },
+    fire,
+  };
+}
+
+function shelter(group: Group): void {
+  const { wood, stem } = mats();
+  for (const x of [-1.7, 1.7]) {
+    for (const z of [-1.45, -0.3]) add(group, gBox(0.16, 2.3, 0.16), stem, x, 1.15, z);
+  }
+  const roof = add(group, gBox(4.1, 0.12, 1.6), stdMat(0xb8432f), 0, 2.38, -0.9);
+  roof.rotation.x = 0.07;
+  const tiles = stdMat(0x9e3827);
+  for (const z of [-0.4, 0, 0.4]) add(roof, gBox(4.1, 0.03, 0.05), tiles, 0, 0.07, z, false);
+  add(group, gBox(3.6, 1, 0.08), wood, 0, 0.5, -1.55);
+}
+
+/** The counter and all that stands, lies and hangs around it. */
+function larder(group: Group): void {
+  const { wood, iron, stem, carrot, leaf, corn, stalk, egg } = mats();
+  add(group, gBox(2.2, 0.85, 0.8), wood, -0.5, 0.425, -1);
+  add(group, gBox(2.3, 0.06, 0.88), stdMat(0xc79a62), -0.5, 0.88, -1, false);
+
+  const rail = add(group, gCyl(0.02, 0.02, 3.3, 6), iron, 0, 1.95, -1.35, false);
+  rail.rotation.z = Math.PI / 2;
+  const copper = stdMat(0xc8743a);
+  for (const [k, r] of [0.14, 0.11, 0.15, 0.12].entries()) {
+    const x = k * 0.42 - 0.1;
+    add(group, gBox(0.02, 0.2, 0.02), iron, x, 1.86, -1.35, false);
+    add(group, gCyl(r, r * 0.8, r * 1.3, 10), k % 2 ? copper : iron, x, 1.7, -1.35, false);
+  }
+
+  add(group, gBox(3.3, 0.05, 0.24), stem, 0, 1.32, -1.45, false);
+  for (const [k, colour] of [0xd9b860, 0xc8463c, 0x86b84a].entries()) {
+    const x = k * 0.3 - 1.3;
+    add(group, gCyl(0.09, 0.09, 0.2, 9), stdMat(colour), x, 1.445, -1.45, false);
+    add(group, gCyl(0.07, 0.07, 0.05, 9), stem, x, 1.57, -1.45, false);
+  }
+
+  sack(group, stdMat(0xe8d5a8), stem, 1.12, -1.05, 0.28);
+  add(group, gBox(0.5, 0.03, 0.32), stem, -0.7, 0.925, -0.85, false);
+  add(group, gCone(0.055, 0.3, 7), carrot, -0.72, 0.99, -0.85, false).rotation.z = 1.4;
+  add(group, gCone(0.04, 0.14, 4), leaf, -0.51, 1.01, -0.85, false).rotation.z = -1.4;
+  add(group, gCyl(0.04, 0.055, 0.3, 7), corn, -0.1, 0.965, -0.85, false).rotation.z = 1.5;
+  add(group, gCone(0.07, 0.2, 5), stalk, 0.02, 0.965, -0.85, false).rotation.z = 1.5;
+  add(group, gIco(0.06, 1), egg, 0.3, 0.97, -0.8, false).scale.y = 1.3;
+}
+
+/** The fire with its cauldron. */
+function buildFire() {
+  const { stem, iron, wood } = mats();
+  const group = new Group();
+  group.position.set(1.05, 0, 0.05);
+  const stone = stdMat(0x8d8a83);
+  for (let k = 0; k < 7; k++) {
+    const a = (k / 7) * Math.PI * 2;
+    const rock = add(group, gIco(0.14), stone, Math.sin(a) * 0.5, 0.07, Math.cos(a) * 0.5);
+    rock.rotation.y = a * 1.7;
+    rock.scale.set(1.15, 0.8, 1);
+  }
+  const embers = stdMat(0x2a1a10, { emissive: 0xff5a1a, emissiveIntensity: 0.8 });
+  add(group, gCyl(0.34, 0.38, 0.05, 12), embers, 0, 0.025, 0, false);
+  for (const a of [0.5, 2.1]) {
+    add(group, gCyl(0.06, 0.06, 0.7, 7), stem, 0, 0.1, 0).rotation.set(0, a, Math.PI / 2, 'YXZ');
+  }
+
+  const glow = [0xff7a1a, 0xffb22a, 0xffe07a].map(
+    (color) =>
+      new MeshBasicMaterial({
+        color,
+        transparent: true,
+        opacity: 0.9,
+        blending: AdditiveBlending,
+        depthWrite: false,
+      }),
+  );
+  const base = 0.12;
+  const flames: Flame[] = [];
+  for (const [r, h, tone, x, z] of [
+    [0.2, 0.7, 0, 0, 0],
+    [0.14, 0.5, 1, 0.1, 0.06],
+    [0.14, 0.55, 1, -0.1, -0.05],
+    [0.09, 0.4, 2, 0.02, -0.08],
+  ] as const) {
+    const m = add(
+      group,
+      gCone(r, h, 7),
+      glow[tone] as MeshBasicMaterial,
+      x,
+      base + h / 2,
+      z,
+      false,
+    );
+    flames.push({ m, h, base, ph: Math.random() * 6 });
+  }
+
+  // three legs that meet above the cauldron
+  for (let k = 0; k < 3; k++) {
+    const a = (k / 3) * Math.PI * 2 + 0.5;
+    const leg = add(
+      group,
+      gCyl(0.025, 0.03, 1.68, 6),
+      wood,
+      Math.sin(a) * 0.26,
+      0.8,
+      Math.cos(a) * 0.26,
+    );
+    leg.rotation.set(-0.32, a, 0, 'YXZ');
+  }
+  add(group, gCyl(0.012, 0.012, 0.3, 5), iron, 0, 1.42, 0, false);
+  add(group, gCyl(0.3, 0.24, 0.32, 14), iron, 0, 1);
+  add(group, gTorus(0.3, 0.025, 16), iron, 0, 1.16, 0, false).rotation.x = Math.PI / 2;
+  add(group, gTorus(0.28, 0.012, 12, Math.PI), iron, 0, 1.15, 0, false).scale.y = 0.6;
+  add(group, gCyl(0.27, 0.27, 0.02, 14), stdMat(0xd8c08a), 0, 1.165, 0, false);
+
+  const light = new PointLight(0xff8a3a, lit(1), 7, 1.6);
+  light.position.y = 0.7;
+  group.add(light);
+  return { group, flames, light, mats: glow };
+}

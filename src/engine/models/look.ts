@@ -1,0 +1,81 @@
+/** How a person looks. The ids are stored in saved games and name icons. */
+export interface Look {
+  body: string;
+  hat: string;
+  hatC: number;
+  /** hair style */
+  hairS: string;
+  /** colour of hair, beard and eyebrows */
+  hair: number;
+  beard: string;
+  /** trousers, overall or skirt, in the colour `pants` */
+  bottom: string;
+  shirt: number;
+  pants: number;
+  boots: number;
+  skin: number;
+}
+
+/** Heights of the neck and of the head's centre, and the head's radius, in metres. */
+export const HEAD_NECK = 1.6;
+export const HEAD_Y = 1.86;
+export const HEAD_R = 0.38;
+
+/** What a partial look leaves out. */
+export const LOOK0: Readonly<Look> = {
+  body: 'm',
+  hat: 'palha',
+  hatC: 0xe8c872,
+  hairS: 'curto',
+  hair: 0x6b3f1d,
+  beard: 'nada',
+  bottom: 'macacao',
+  shirt: 0xc8463c,
+  pants: 0x3f6fa8,
+  boots: 0x4b3323,
+  skin: 0xf0c08c,
+};
+
+/** Ids with the names that the farmer creator shows, in its order. */
+type Choices = readonly (readonly [id: string, name: string])[];
+
+export const BODY_TYPES: Choices = [
+  ['m', 'Masculino'],
+  ['f', 'Feminino'],
+];
+
+export const HAT_TYPES: Choices = [
+  ['nada', 'Sem chapéu'],
+  ['palha', 'Palha'],
+  ['cowboy', 'Cowboy'],
+  ['pescador', 'Pescador'],
+  ['bone', 'Boné'],
+  ['bonetras', 'Boné para trás'],
+  ['gorro', 'Gorro'],
+];
+
+export const HAIR_TYPES: Choices = [
+  ['curto', 'Curto'],
+  ['espetado', 'Espetado'],
+  ['franja', 'Franja'],
+  ['comprido', 'Comprido'],
+  ['rabo', 'Rabo de cavalo'],
+  ['coque', 'Coque'],
+  ['cacheado', 'Cacheado'],
+  ['careca', 'Careca'],
+];
+
+export const BEARD_TYPES: Choices = [
+  ['nada', 'Sem barba'],
+  ['bigode', 'Bigode'],
+  ['curta', 'Barba curta'],
+  ['cheia', 'Barbão'],
+];
+
+export const BOTTOM_TYPES: Choices = [
+  ['macacao', 'Macacão'],
+  ['jardineira', 'Jardineira de saia'],
+  ['calca', 'Calça'],
+  ['saia', 'Saia'],
+  ['short', 'Short'],
+];

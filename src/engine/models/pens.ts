@@ -1,0 +1,151 @@
+import { Group, type Material, type Mesh, type MeshStandardMaterial } from 'three';
+import { hook } from '../core/hook';
+import { add, stdMat } from '../core/meshes';
+import { gBox, gIco } from '../core/shapes';
+import type { Rect } from '../world/land';
+import { mats } from './palette';
+
+/** The two ends of a stretch of fence, on the ground. */
+export type Segment = readonly [ax: number, az: number, bx: number, bz: number];
+
+/** One breakable piece of a pen's fence. Saved games know it by its place in the list. */
+export interface PenPieceModel {
+  /** stands at the middle of the piece, on the ground */
+  grp: Group;
+  /** its own copy, darkened as it suffers */
+  mat: MeshStandardMaterial;
+  x0: number;
+  z0: number;
+  x1: number;
+  z1: number;
+  len: number;
+  alongX: boolean;
+  /** outward */
+  nx: number;
+  nz: number;
+}
+
+/** A pen; all places are measured from its middle. */
+export interface Pen {
+  group: Group;
+  /** the feed in the trough, shown while there is some */
+  food: Mesh;
+  /** middle of the trough */
+  feeder: { x: number; z: number };
+  /** none when the fence is fixed */
+  pens?: PenPieceModel[];
+  /** depth that a hut takes from the yard's back */
+  yardBack?: number;
+  /** huts */
+  solid?: Rect[];
+  pond?: { x: number; z: number; r: number };
+}
+
+/** Half of the free entrance in the middle of the front. */
+const GAP = 0.9;
+
+/** The fence of a pen: back, both sides, and the front on either side of the entrance. */
+export const yardSegs = (w: number, d: number): Segment[] => [
+  [-w / 2, -d / 2, w / 2, -d / 2],
+  [-w / 2, -d / 2, -w / 2, d / 2],
+  [w / 2, -d / 2, w / 2, d / 2],
+  [-w / 2, d / 2, -GAP, d / 2],
+  [GAP, d / 2, w / 2, d / 2],
+];
+
+const runsAlongX = ([ax, az, bx, bz]: Segment) => Math.abs(bx - ax) >= Math.abs(bz - az);
+
+/** Number of spans between posts. */
+const spans = (len: number) => Math.max(1, Math.round(len / 1.2));
+
+function rails(parent: Group, mat: Material, len: number, alongX: boolean, x: number, z: number) {
+  for (const y of [0.35, 0.65]) {
+    const rail = add(parent, gBox(len, 0.07, 0.06), mat, x, y, z);
+    if (!alongX) rail.rotation.y = Math.PI / 2;
+  }
+}
+
+/** A fence that cannot break, for icons, previews and neighbours. */
+export function yardFence(parent: Group, segs: Segment[]): void {
+  const { wood } = mats();
+  for (const seg of segs) {
+    const [ax, az, bx, bz] = seg;
+    const len = Math.hypot(bx - ax, bz - az);
+    const n = spans(len);
+    for (let k = 0; k <= n; k++) {
+      const t = k / n;
+      add(parent, gBox(0.12, 0.8, 0.12), wood, ax + (bx - ax) * t, 0.4, az + (bz - az) * t);
+    }
+    rails(parent, wood, len, runsAlongX(seg), (ax + bx) / 2, (az + bz) / 2);
+  }
+}
+
+/** The same fence in pieces that break one by one. */
+export function yardPieces(parent: Group, segs: Segment[]): PenPieceModel[] {
+  return segs.flatMap((seg) => {
+    const [ax, az, bx, bz] = seg;
+    const whole = Math.hypot(bx - ax, bz - az);
+    const n = Math.max(1, Math.ceil(whole / 1.5));
+    const alongX = runsAlongX(seg);
+    return Array.from({ length: n }, (_, q) => {
+      const x0 = ax + ((bx - ax) * q) / n;
+      const z0 = az + ((bz - az) * q) / n;
+      const x1 = ax + ((bx - ax) * (q + 1)) / n;
+      const z1 = az + ((bz - az) * (q + 1)) / n;
+      const len = whole / n;
+      const mat = mats().wood.clone();
+      const grp = new Group();
+      grp.position.set((x0 + x1) / 2, 0, (z0 + z1) / 2);
+      parent.add(grp);
+      const m = spans(len);
+      // the next piece brings the post that stands between the two
+      const posts = q === n - 1 ? m + 1 : m;
+      for (let k = 0; k < posts; k++) {
+        const along = (k / m - 0.5) * len;
+        add(grp, gBox(0.12, 0.8, 0.12), mat, alongX ? along : 0, 0.4, alongX ? 0 : along);
+      }
+      rails(grp, mat, len, alongX, 0, 0);
+      const [nx, nz] = alongX ? [0, Math.sign(az)] : [Math.sign(ax), 0];
+      return { grp, mat, x0, z0, x1, z1, len, alongX, nx, nz };
+    });
+  });
+}
+
+/** A trough on two trestles; returns its feed, hidden. */
+export function buildTrough(group: Group, fx: number, fz: number): Mesh {
+  const board = stdMat(0x9a6a3c);
+  const dark = stdMat(0x6b4426);
+  for (const x of [fx - 0.5, fx + 0.5]) {
+    for (const lean of [-0.35, 0.35]) {
+      add(group, gBox(0.07, 0.5, 0.07), board, x, 0.24, fz).rotation.x = lean;
+    }
+    add(group, gBox(0.06, 0.06, 0.4), dark, x, 0.33, fz, false);
+  }
+  add(group, gBox(1.3, 0.07, 0.5), stdMat(0x4a3220), fx, 0.38, fz, false);
+  for (const side of [-1, 1]) {
+    add(group, gBox(1.34, 0.22, 0.06), board, fx, 0.51, fz + side * 0.25).rotation.x = side * 0.18;
+    add(group, gBox(0.06, 0.24, 0.5), dark, fx + side * 0.66, 0.51, fz);
+    add(group, gBox(1.34, 0.04, 0.07), dark, fx, 0.62, fz + side * 0.27, false);
+  }
+  const feed = add(group, gIco(0.42, 1), stdMat(0xe6c45a), fx, 0.5, fz, false);
+  feed.scale.set(1.35, 0.3, 0.5);
+  feed.visible = false;
+  return feed;
+}
+
+/** What a kind of pen has besides fence and trough: a hut, a perch, a pond. */
+export const animalHouseExtra = hook(
+  (_type: string, _group: Group, _w: number, _d: number, _pen: Pen): void => {},
+);
+
+/** The pen of a kind of animal, w × d metres; `pieces` makes its fence breakable. */
+export const buildAnimalHouse = hook((type: string, w: number, d: number, pieces = false): Pen => {
+  const group = new Group();
+  const segs = yardSegs(w, d);
+  const pens = pieces ? yardPieces(group, segs) : undefined;
+  if (!pens) yardFence(group, segs);
+  const feeder = { x: w / 2 - 1.1, z: d / 2 - 0.8 };
+  const pen: Pen = { group, food: buildTrough(group, feeder.x, feeder.z), feeder, pens };
+  animalHouseExtra(type, group, w, d, pen);
+  return pen;
+});

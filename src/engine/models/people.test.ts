@@ -1,0 +1,149 @@
+import {
+  Box3,
+  type Group,
+  type Mesh,
+  type MeshStandardMaterial,
+  type Object3D,
+  Vector3,
+} from 'three';
+import { expect, test } from 'vitest';
+import { roundedBox } from './animal-parts';
+import { buildCow } from './cow';
+import { buildDeer } from './deer';
+import { buildFarmer, HAIR_TYPES, type Look } from './farmer';
+import { CHAPEUS } from './hats';
+import { buildChicken } from './hen';
+import { darker } from './palette';
+import { BON, bonRegistra } from './rig-list';
+import { buildWorker, SHIRTS } from './worker';
+
+const place = (part: Object3D) => part.position.toArray().map((n) => +n.toFixed(3));
+
+function meshes(of: Object3D): Mesh[] {
+  const found: Mesh[] = [];
+  of.traverse((part) => {
+    if ('isMesh' in part) found.push(part as Mesh);
+  });
+  return found;
+}
+const colours = (of: Object3D) =>
+  meshes(of).map((m) => (m.material as MeshStandardMaterial).color.getHex());
+
+test('a person has its joints where the poses expect them', () => {
+  const rig = buildFarmer();
+  expect(rig.body.parent).toBe(rig.root);
+  expect(rig.legs.map(place)).toEqual([
+    [0.15, 0.74, 0],
+    [-0.15, 0.74, 0],
+  ]);
+  expect([rig.armR, rig.armL, rig.head, rig.hand].map(place)).toEqual([
+    [-0.36, 1.4, 0],
+    [0.36, 1.4, 0],
+    [0, 1.6, 0],
+    [0, -0.52, 0.02],
+  ]);
+  expect(rig.hand.parent).toBe(rig.armR);
+  expect(Object.keys(rig.tools).sort()).toEqual(
+    ['enxada', 'espada', 'machado', 'martelo', 'picareta', 'regador', 'semente', 'vara'].sort(),
+  );
+  for (const tool of Object.values(rig.tools)) {
+    expect([tool.parent, tool.visible]).toEqual([rig.hand, false]);
+  }
+  const bare = buildFarmer({}, { tools: false });
+  expect([bare.tools, bare.hand.children.length]).toEqual([{}, 0]);
+});
+
+test('what strikes leads the swing', () => {
+  const { tools, root } = buildFarmer();
+  root.updateMatrixWorld(true);
+  for (const name of ['machado', 'enxada']) {
+    const tool = tools[name] as Group;
+    const box = new Box3().setFromObject(tool);
+    const grip = tool.getWorldPosition(new Vector3());
+    expect(grip.z - box.min.z, name).toBeGreaterThan(box.max.z - grip.z + 0.15);
+    expect(grip.y - box.min.y, name).toBeGreaterThan(1);
+  }
+});
+
+test('a partial look changes only what it names', () => {
+  const usual = colours(buildFarmer({}, { tools: false }).root);
+  const green = colours(buildFarmer({ shirt: 0x5c9a3a }, { tools: false }).root);
+  const changed = new Set(usual.filter((colour, i) => colour !== green[i]));
+  expect(changed).toEqual(new Set([0xc8463c, darker(0xc8463c, 0.82)]));
+  const smiles = (look: Partial<Look>) => colours(buildFarmer(look).head).includes(0x7a3a2a);
+  expect([smiles({}), smiles({ hat: 'nada', beard: 'cheia' })]).toEqual([true, false]);
+});
+
+test('a hat hides only the hair that would stick out of it', () => {
+  const height = (look: Partial<Look>) => {
+    const { head } = buildFarmer(look, { tools: false });
+    const hat = CHAPEUS.at(-1) as Group;
+    expect(hat.parent).toBe(head);
+    hat.removeFromParent();
+    return new Box3().setFromObject(head, true).max.y;
+  };
+  const changed = HAIR_TYPES.map(([id]) => id).filter(
+    (hairS) => height({ hairS, hat: 'nada' }) - height({ hairS, hat: 'bone' }) > 0.02,
+  );
+  expect(changed).toEqual(['espetado', 'coque', 'cacheado']);
+});
+
+test('people are listed once, in the order in which they were built', () => {
+  const before = BON.rigs.length;
+  const three = [buildFarmer(), buildWorker(SHIRTS[0]), buildFarmer({ body: 'f' })];
+  expect(BON.rigs.slice(before)).toEqual(three);
+  expect(bonRegistra(three[0])).toBe(three[0]);
+  expect(bonRegistra(undefined)).toBeUndefined();
+  expect(BON.rigs).toHaveLength(before + 3);
+});
+
+test('a worker wears the looks of the shirt, or a look of his own', () => {
+  const worker = buildWorker(SHIRTS[1]);
+  expect(worker.root.scale.x).toBe(0.9);
+  expect(worker.hand.children).toHaveLength(0);
+  const held = [worker.can, ...Object.values(worker.tools), ...Object.values(worker.carry.items)];
+  expect(held).toHaveLength(9);
+  expect(held.some((model) => model.visible)).toBe(false);
+  expect(colours(worker.root)).toEqual(expect.arrayContaining([0xd28a2a, 0x6b5a44, 0xa0662e]));
+  // a shirt that nobody else wears goes to the first of them
+  expect(colours(buildWorker(0x010203).root)).toEqual(expect.arrayContaining([0x010203, 0xd9a26e]));
+  const own = colours(buildWorker(0x010203, { shirt: 0xabcdef }).root);
+  expect([own.includes(0x010203), own.includes(0xabcdef)]).toEqual([false, true]);
+});
+
+test('animals have the legs and necks that walking and grazing turn', () => {
+  const four = (x: number, y: number, z: number) => [
+    [x, y, z],
+    [-x, y, z],
+    [x, y, -z],
+    [-x, y, -z],
+  ];
+  const [cow, buck, doe] = [buildCow(), buildDeer(true), buildDeer(false)];
+  expect(cow.legs.map(place)).toEqual(four(0.25, 0.58, 0.45));
+  expect(buck.legs.map(place)).toEqual(four(0.17, 0.78, 0.42));
+  expect(buildChicken().legs.map(place)).toEqual([
+    [0.09, 0.12, 0],
+    [-0.09, 0.12, 0],
+  ]);
+  expect(buck.head.parent).toBe(buck.neck);
+  expect(buck.mats[0]).not.toBe(doe.mats[0]);
+  const tall = (of: Object3D) => new Box3().setFromObject(of).max.y;
+  expect(tall(buck.root) - tall(doe.root)).toBeGreaterThan(0.2);
+});
+
+test('a rounded box keeps its measures, also when a side is all curve', () => {
+  const box = roundedBox(0.4, 1, 0.6, 0.2, 6);
+  box.computeBoundingBox();
+  const size = box.boundingBox?.getSize(new Vector3()).toArray() ?? [];
+  for (const [i, side] of [0.4, 1, 0.6].entries()) expect(size[i]).toBeCloseTo(side, 5);
+  const points = box.getAttribute('position');
+  const normals = box.getAttribute('normal');
+  const p = new Vector3();
+  const n = new Vector3();
+  for (let i = 0; i < points.count; i++) {
+    p.fromBufferAttribute(points, i);
+    n.fromBufferAttribute(normals, i);
+    expect(n.length()).toBeCloseTo(1, 5);
+    expect(p.dot(n)).toBeGreaterThan(0);
+  }
+});

@@ -1,0 +1,59 @@
+import { afterEach, expect, test } from 'vitest';
+import { scene } from '../core/stage';
+import { hiTileY, isTilled, soilBlock, soilWetSet } from './soil';
+
+const bed = (i: number, j: number) => {
+  const place = { i, j, x: i * 1.6, z: j * 1.6 };
+  return { ...place, soilMesh: soilBlock(place) };
+};
+
+afterEach(() => scene.clear());
+
+test('the place of a bed decides its shape and turn', () => {
+  const shapes = [bed(0, 0), bed(0, 1), bed(0, 2), bed(1, 0)].map((b) => b.soilMesh.geometry);
+  expect(new Set(shapes).size).toBe(4);
+  for (const [i, j, variant, turned] of [
+    [0, 0, 0, false],
+    [0, 1, 1, true],
+    [1, 0, 3, true],
+    [-1, 0, 3, true],
+    [0, 4, 0, true],
+  ] as const) {
+    const { soilMesh } = bed(i, j);
+    expect(shapes.indexOf(soilMesh.geometry), `${i},${j}`).toBe(variant);
+    expect(soilMesh.rotation.y !== 0, `${i},${j}`).toBe(turned);
+  }
+});
+
+test('a block runs out to the ground on all sides', () => {
+  const place = bed(1, 0).soilMesh.geometry.getAttribute('position');
+  let highest = 0;
+  for (let v = 0; v < place.count; v++) {
+    const border = Math.max(Math.abs(place.getX(v)), Math.abs(place.getZ(v))) > 0.7299;
+    if (border) expect(place.getY(v)).toBe(0);
+    expect(place.getY(v)).toBeGreaterThanOrEqual(0);
+    highest = Math.max(highest, place.getY(v));
+  }
+  expect(highest).toBeGreaterThan(0.1);
+});
+
+test('water darkens one bed, and all wet beds share one material', () => {
+  const [a, b] = [bed(0, 0), bed(3, 2)];
+  const dry = a.soilMesh.material;
+  soilWetSet(a, true);
+  expect(a.soilMesh.material).not.toBe(dry);
+  expect(b.soilMesh.material).toBe(dry);
+  soilWetSet(b, true);
+  expect(b.soilMesh.material).toBe(a.soilMesh.material);
+  soilWetSet(a, false);
+  expect(a.soilMesh.material).toBe(dry);
+  soilWetSet({ i: 0, j: 0, x: 0, z: 0 }, true);
+});
+
+test('the mark lies higher over tilled earth', () => {
+  const restore = isTilled.replace((i, j) => i === 2 && j === -1);
+  expect(hiTileY(3.9, -1.0)).toBe(0.2);
+  expect(hiTileY(4.1, -1.0)).toBe(0.1);
+  restore();
+  expect(hiTileY(3.2, -1.6)).toBe(0.1);
+});

@@ -1,0 +1,144 @@
+import '../core/colours';
+import { Color, Float32BufferAttribute, Mesh, MeshStandardMaterial, PlaneGeometry } from 'three';
+import { hook } from '../core/hook';
+import { clamp } from '../core/maths';
+import { mulberry32 } from '../core/random';
+import { shared } from '../core/shapes';
+import { scene } from '../core/stage';
+import { TILE } from '../world/places';
+
+/** Different blocks; each may also lie turned half around. */
+const VARIANTS = 4;
+/** Side of a block in metres; a strip of ground stays free between two. */
+const SIZE = 1.46;
+const HALF = SIZE / 2;
+/** Cells along a side, and ridges across. */
+const CELLS = 26;
+const ROWS = 5;
+
+interface Block {
+  i: number;
+  j: number;
+  x: number;
+  z: number;
+  soilMesh?: Mesh | null;
+}
+
+/** Smooth noise in [0, 1], the same for the same seed; it repeats every 32 units. */
+function soilNoiseFn(seed: number): (x: number, z: number) => number {
+  const next = mulberry32(seed);
+  const lattice = Array.from({ length: 1024 }, next);
+  const value = (x: number, z: number) => lattice[(z % 32) * 32 + (x % 32)] as number;
+  const wrap = (v: number) => ((v % 32) + 32) % 32;
+  const ease = (t: number) => t * t * (3 - 2 * t);
+  return (px, pz) => {
+    const x = wrap(px);
+    const z = wrap(pz);
+    const x0 = Math.floor(x);
+    const z0 = Math.floor(z);
+    const fx = ease(x - x0);
+    const fz = ease(z - z0);
+    const a = value(x0, z0);
+    const b = value(x0 + 1, z0);
+    const c = value(x0, z0 + 1);
+    const d = value(x0 + 1, z0 + 1);
+    return a + (b - a) * fx + (c - a) * fz + (a - b - c + d) * fx * fz;
+  };
+}
+
+const FURROW = new Color(0x4a2e1a);
+const RIDGE = new Color(0x85592f);
+const CREST = new Color(0xa87444);
+const CLOD = new Color(0x9a6a3c);
+const HOLLOW = new Color(0x3a2314);
+
+/** A raised bed: five crooked ridges, loose clods, and sides that run out to the ground. */
+const soilGeometry = (variant: number) =>
+  shared(`soil${variant}`, () => {
+    const block = new PlaneGeometry(SIZE, SIZE, CELLS, CELLS).rotateX(-Math.PI / 2);
+    const relief = soilNoiseFn(31 + 17 * variant);
+    const grain = soilNoiseFn(77 + 29 * variant);
+    const next = mulberry32(900 + 53 * variant);
+    // the order of the draws gives each block its looks
+    const clods = Array.from({ length: 34 }, () => ({
+      x: (next() - 0.5) * SIZE * 0.9,
+      z: (next() - 0.5) * SIZE * 0.9,
+      r: 0.06 + 0.06 * next(),
+      h: 0.03 + 0.05 * next(),
+      sign: next() < 0.8 ? 1 : -0.5,
+    }));
+
+    const place = block.getAttribute('position');
+    const colours: number[] = [];
+    const colour = new Color();
+    for (let v = 0; v < place.count; v++) {
+      const x = place.getX(v);
+      const z = place.getZ(v);
+      const wobble =
+        0.045 * Math.sin(2.6 * x + 1.9 * variant) + 0.07 * (relief(3 * x + 8, 3 * z + 8) - 0.5);
+      const ridge = 0.5 + 0.5 * Math.cos((2 * Math.PI * ROWS * (z + wobble)) / SIZE);
+      let h = 0.016 + 0.115 * ridge ** 1.25 + 0.028 * (grain(6 * x, 6 * z) - 0.5);
+      let tone = 0;
+      let shade = 1;
+      for (const clod of clods) {
+        const far = ((x - clod.x) ** 2 + (z - clod.z) ** 2) / clod.r ** 2;
+        if (far >= 4) continue;
+        const k = Math.exp(-1.4 * far);
+        h += clod.h * clod.sign * k;
+        tone += clod.sign * k;
+        if (clod.sign < 0) shade -= 0.35 * k;
+      }
+      const edge = clamp(Math.min(HALF - Math.abs(x), HALF - Math.abs(z)) / 0.15, 0, 1);
+      const side = edge * edge * (3 - 2 * edge);
+      place.setY(v, Math.max(0, h * side - 0.01 * (1 - side)));
+
+      colour.copy(FURROW).lerp(RIDGE, Math.min(1, 1.5 * ridge));
+      colour.lerp(CREST, 1.3 * Math.max(0, ridge - 0.55));
+      if (tone > 0) colour.lerp(CLOD, Math.min(0.7, 0.5 * tone));
+      if (tone < 0) colour.lerp(HOLLOW, Math.min(0.8, -tone));
+      const speckle = 0.88 + 0.3 * (grain(9 * x + 3, 9 * z + 3) - 0.5);
+      colour.multiplyScalar(speckle * (0.78 + 0.22 * side) * Math.max(0.5, shade));
+      colours.push(colour.r, colour.g, colour.b);
+    }
+    block.setAttribute('color', new Float32BufferAttribute(colours, 3));
+    block.computeVertexNormals();
+    return block;
+  });
+
+let earth: { dry: MeshStandardMaterial; wet: MeshStandardMaterial } | undefined;
+/** The two materials of all beds; the vertices carry the colours, and water darkens them. */
+function soilMats() {
+  earth ??= {
+    dry: new MeshStandardMaterial({ vertexColors: true, roughness: 1, metalness: 0 }),
+    wet: new MeshStandardMaterial({
+      vertexColors: true,
+      color: 0x8c786c,
+      roughness: 0.5,
+      metalness: 0.04,
+    }),
+  };
+  return earth;
+}
+
+/** Puts the ploughed earth of a bed on the farm; which shape it takes depends on its place alone. */
+export const soilBlock = hook((bed: Block): Mesh => {
+  const n = Math.abs(7 * bed.i + 13 * bed.j);
+  const mesh = new Mesh(soilGeometry(n % VARIANTS), soilMats().dry);
+  mesh.position.set(bed.x, 0, bed.z);
+  if (Math.floor(n / VARIANTS) % 2) mesh.rotation.y = Math.PI;
+  mesh.receiveShadow = true;
+  scene.add(mesh);
+  return mesh;
+});
+
+/** Shows a bed's earth wet or dry. */
+export function soilWetSet(bed: Block, on: boolean): void {
+  if (bed.soilMesh) bed.soilMesh.material = on ? soilMats().wet : soilMats().dry;
+}
+
+/** Whether the bed (i, j) is tilled; the beds answer. */
+export const isTilled = hook((_i: number, _j: number): boolean => false);
+
+/** How high the mark of the bed nearest to a point lies: on tilled earth, above the crests. */
+export const hiTileY = (x: number, z: number) =>
+  isTilled(Math.round(x / TILE), Math.round(z / TILE)) ? 0.2 : 0.1;

@@ -1,0 +1,149 @@
+import { Group } from 'three';
+import { add } from '../core/meshes';
+import { gBall, gBox, gCone, gCyl, gIco } from '../core/shapes';
+import { buildFarmer, type Look } from './farmer';
+import { mats, smooth } from './palette';
+import type { FarmerRig } from './rigs';
+import { fishingRod, handTools, TOOL_MATS } from './tools';
+
+/** Shirts of hired workers, in the order in which they are hired. */
+export const SHIRTS = [0x5c9a3a, 0xd28a2a, 0x7a5cc4, 0x2f8a8a, 0xc0453a, 0x3f6fa8] as const;
+
+/** Who wears which shirt. */
+export const WORKER_LOOKS: readonly Partial<Look>[] = [
+  { body: 'm', skin: 0xd9a26e, hair: 0x2b1d14, hairS: 'curto' },
+  { body: 'f', skin: 0xf0c08c, hair: 0xa0662e, hairS: 'rabo' },
+  { body: 'm', skin: 0x8d5a34, hair: 0x2b1d14, hairS: 'cacheado', beard: 'curta' },
+  { body: 'f', skin: 0xf6d2b0, hair: 0xd9a441, hairS: 'comprido' },
+  { body: 'm', skin: 0xe8b88a, hair: 0x6b3a1e, hairS: 'curto', beard: 'curta' },
+  { body: 'f', skin: 0xa86b40, hair: 0x1e1410, hairS: 'cacheado' },
+];
+
+export interface WorkerRig extends FarmerRig {
+  /** the watering can */
+  can: Group;
+  /** what the arms can carry; at most one is shown */
+  carry: { group: Group; items: Record<'madeira' | 'pedra' | 'peixe' | 'carne', Group> };
+}
+
+/** The look of the worker hired with this shirt. */
+export function workerLook(shirt: number): Partial<Look> {
+  const i = Math.max(0, (SHIRTS as readonly number[]).indexOf(shirt));
+  return {
+    shirt,
+    pants: 0x6b5a44,
+    bottom: 'calca',
+    hat: 'bone',
+    hatC: 0x3f6fa8,
+    ...WORKER_LOOKS[i % WORKER_LOOKS.length],
+  };
+}
+
+/** A hired worker in a shirt of `SHIRTS`, or anybody else at work, by a look of their own. */
+export function buildWorker(shirt: number, look?: Partial<Look>): WorkerRig {
+  const rig = buildFarmer(look ? { boots: 0x4b3323, ...look } : workerLook(shirt), {
+    tools: false,
+  });
+  rig.root.scale.setScalar(0.9);
+
+  const can = wateringCan();
+  can.position.set(0, -0.52, 0.05);
+  can.visible = false;
+
+  // a grip of its own: whatever else a worker holds hangs from `hand`
+  const grip = new Group();
+  grip.position.copy(rig.hand.position);
+  rig.armR.add(can, grip);
+  const tools = jobTools();
+  const items = loads();
+  const group = new Group();
+  group.position.set(0, 1, 0.36);
+  rig.body.add(group);
+  for (const [parent, models] of [
+    [grip, tools],
+    [group, items],
+  ] as const) {
+    for (const model of Object.values(models)) {
+      model.visible = false;
+      parent.add(model);
+    }
+  }
+  return Object.assign(rig, { can, tools, carry: { group, items } });
+}
+
+function wateringCan(): Group {
+  const C = mats();
+  const can = new Group();
+  add(can, gCyl(0.17, 0.15, 0.26, 8), C.can, 0, -0.16, 0);
+  const spout = add(can, gCyl(0.05, 0.03, 0.3, 8), C.can, 0, -0.1, 0.24);
+  spout.rotation.x = 0.8;
+  return can;
+}
+
+function jobTools(): Record<string, Group> {
+  const C = mats();
+  const { machado, picareta } = handTools();
+  machado.scale.setScalar(0.92);
+  picareta.scale.setScalar(0.92);
+
+  // the arm hangs while fishing, so the rod itself stands forward over the water
+  const vara = new Group();
+  const rod = fishingRod(C, 1.8, 1.66);
+  rod.rotation.x = -1.2;
+  vara.add(rod);
+
+  const espada = new Group();
+  add(espada, gBox(0.08, 0.22, 0.08), C.wood, 0, 0, 0);
+  add(espada, gBox(0.03, 0.6, 0.09), TOOL_MATS().iron, 0, -0.4, 0);
+  return { machado, picareta, vara, espada };
+}
+
+/** What a worker brings home, held in front of the chest. */
+function loads(): WorkerRig['carry']['items'] {
+  const C = mats();
+  const madeira = new Group();
+  for (const [y, z] of [
+    [0, -0.075],
+    [0, 0.07],
+    [0, 0.215],
+    [0.125, 0],
+    [0.125, 0.145],
+  ] as const) {
+    add(madeira, gCyl(0.07, 0.07, 0.62, 10), C.wood, 0, y, z).rotation.z = Math.PI / 2;
+    add(madeira, gCyl(0.052, 0.052, 0.63, 10), C.sack, 0, y, z, false).rotation.z = Math.PI / 2;
+  }
+
+  const pedra = new Group();
+  const grey = smooth(0x8d8a83, { flatShading: true, roughness: 0.95 });
+  add(pedra, gIco(0.17), grey, -0.13, 0.04, 0.05);
+  add(pedra, gIco(0.15), grey, 0.14, 0.02, 0.08).rotation.y = 0.7;
+  add(pedra, gIco(0.14), grey, 0.01, 0.18, 0.07).rotation.set(0.5, 0.4, 0);
+
+  const peixe = new Group();
+  const scales = smooth(0x8a9c8e, { roughness: 0.45 });
+  const dark = smooth(0x1e1610);
+  for (const side of [1, -1]) {
+    const fish = new Group();
+    fish.position.set(0.02 * side, 0.04 + 0.05 * side, 0.06 + 0.08 * side);
+    fish.rotation.set(0, 0.18 * side + (side < 0 ? Math.PI : 0), 0.08);
+    add(fish, gBall(0.1, 14, 10), scales).scale.set(2.4, 0.95, 0.6);
+    const tail = add(fish, gCone(0.1, 0.15, 4), scales, -0.28, 0, 0);
+    tail.rotation.z = -Math.PI / 2;
+    tail.scale.z = 0.35;
+    const fin = add(fish, gCone(0.06, 0.12, 4), scales, -0.02, 0.1, 0, false);
+    fin.scale.z = 0.3;
+    for (const z of [0.05, -0.05]) add(fish, gBall(0.015, 8, 6), dark, 0.16, 0.025, z, false);
+    peixe.add(fish);
+  }
+
+  const carne = new Group();
+  const red = smooth(0xc0473f, { roughness: 0.55 });
+  const fat = smooth(0xf3e1cf);
+  add(carne, gBox(0.44, 0.06, 0.3), smooth(0x8a5a33), 0, 0, 0.04);
+  add(carne, gBall(0.15), red, -0.02, 0.09, 0.04).scale.set(1.15, 0.55, 0.8);
+  add(carne, gBall(0.15), fat, -0.02, 0.075, 0.04, false).scale.set(1.2, 0.5, 0.86);
+  const bone = add(carne, gCyl(0.022, 0.022, 0.16, 8), fat, 0.2, 0.09, 0.04, false);
+  bone.rotation.z = Math.PI / 2;
+  for (const z of [0.025, -0.025]) add(carne, gBall(0.03, 10, 8), fat, 0.28, 0.09, 0.04 + z, false);
+  return { madeira, pedra, peixe, carne };
+}

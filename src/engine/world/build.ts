@@ -1,0 +1,90 @@
+import { hook } from '../core/hook';
+import { mulberry32 } from '../core/random';
+import { scene } from '../core/stage';
+import { buildMarket } from '../models/market';
+import { buildWell } from '../models/well';
+import { buildFence } from './fence';
+import { buildFlowers, buildGrass } from './greenery';
+import { buildGround } from './ground';
+import { worldLook } from './look';
+import { house, moveHouse, moveWell, well } from './moving';
+import { HOUSE, MARKET, WELL } from './places';
+import { buildRocks, genRocks } from './rocks';
+import { buildSky } from './sky';
+import { obstacles } from './solid';
+import { spots } from './spots';
+import { buildTrees, genTrees, TI } from './trees';
+import { buildSea } from './water';
+
+/** Puts the model of the house's level into `house.group` and the house in its place. */
+export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot));
+
+/**
+ * Builds the farm's world, once, before any saved game is loaded. The woods must find house
+ * and well where a new farm has them, and the order of what draws from the generator is fixed.
+ */
+export function buildWorld(): void {
+  const rnd = mulberry32(4242);
+  buildSky();
+  const ground = buildGround();
+  buildSea();
+  buildHouse();
+  buildWellAndMarket();
+  genTrees(rnd);
+  buildTrees();
+  genRocks(rnd);
+  buildRocks();
+  buildFence();
+  const grass = buildGrass(rnd);
+  const flowers = buildFlowers(rnd);
+  Object.assign(worldLook, {
+    ground,
+    grass: grass.material,
+    leaves: TI.blobs.material,
+    flowers,
+    flowersN: flowers.count,
+  });
+}
+
+function buildHouse() {
+  scene.add(house.group);
+  obstacles.push(house.obs);
+  const { x, z } = HOUSE;
+  spots.push(
+    { id: 'casa', x, z, r: 1.5, label: 'Casa', sub: 'Entrar em casa' },
+    {
+      id: 'casainfo',
+      x,
+      z,
+      r: 2,
+      label: 'Casa',
+      sub: 'Clique para ver a casa e fazer a reforma',
+    },
+  );
+  placeHouse();
+}
+
+function buildWellAndMarket() {
+  const model = buildWell(0x8a3a2a);
+  well.group = model.group;
+  well.roof = model.roof;
+  scene.add(well.group);
+  obstacles.push(well.obs);
+  spots.push({ id: 'poco', ...WELL, r: 2, label: 'Poço', sub: 'Encher o regador' });
+  moveWell(WELL.x, WELL.z, WELL.rot);
+
+  const { x, z } = MARKET;
+  const stall = buildMarket();
+  stall.position.set(x, 0, z);
+  stall.rotation.y = Math.PI;
+  scene.add(stall);
+  obstacles.push({ rect: true, x0: x - 1.6, x1: x + 1.6, z0: z - 0.5, z1: z + 0.5 });
+  spots.push({
+    id: 'barraca',
+    x,
+    z: z - 1.4,
+    r: 1.8,
+    label: 'Mercado',
+    sub: 'Vender colheita e comprar',
+  });
+}

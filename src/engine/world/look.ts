@@ -1,0 +1,15 @@
+import type { MeshStandardMaterial } from 'three';
+import type { Instances } from './instances';
+
+/** What the seasons colour; empty before the world is built. */
+export interface WorldLook {
+  ground: MeshStandardMaterial;
+  grass: MeshStandardMaterial;
+  /** the crowns of the broadleaf trees */
+  leaves: MeshStandardMaterial;
+  flowers: Instances;
+  /** how many flowers there are */
+  flowersN: number;
+}
+
+export const worldLook: Partial<WorldLook> = {};

@@ -1,0 +1,45 @@
+import type { BufferGeometry } from 'three';
+import { Group, type Mesh, type MeshStandardMaterial } from 'three';
+import { hook } from '../core/hook';
+import { frontPt, HOUSE, houseSize, START, WELL } from './places';
+import type { Box, Circle } from './solid';
+import { spotOf } from './spots';
+
+/** The farm house as it stands in the world. The model of its level is put into the group. */
+export const house = {
+  group: new Group(),
+  obs: { rect: true, x0: 0, x1: 0, z0: 0, z1: 0 } as Box,
+};
+
+export const well = {
+  group: new Group(),
+  /** coloured by the well's level; none before the world is built */
+  roof: null as Mesh<BufferGeometry, MeshStandardMaterial> | null,
+  obs: { x: WELL.x, z: WELL.z, r: 1.05 } as Circle,
+};
+
+/** Puts the house there with all that belongs to it, whatever stands in the way. */
+export const moveHouse = hook((x: number, z: number, rot = 0): void => {
+  Object.assign(HOUSE, { x, z, rot });
+  const { w, d } = houseSize;
+  Object.assign(START, frontPt(x, z, rot, d / 2 + 1.4));
+  house.group.position.set(x, 0, z);
+  house.group.rotation.y = (rot * Math.PI) / 2;
+  const hx = (rot % 2 ? d : w) / 2 - 0.1;
+  const hz = (rot % 2 ? w : d) / 2 - 0.1;
+  const rect = { x0: x - hx, x1: x + hx, z0: z - hz, z1: z + hz };
+  Object.assign(house.obs, rect);
+  const door = spotOf('casa');
+  if (door) Object.assign(door, frontPt(x, z, rot, d / 2 + 0.5));
+  const body = spotOf('casainfo');
+  if (body) Object.assign(body, { x, z, rect });
+});
+
+export const moveWell = hook((x: number, z: number, rot = 0): void => {
+  Object.assign(WELL, { x, z, rot });
+  well.group.position.set(x, 0, z);
+  well.group.rotation.y = (rot * Math.PI) / 2;
+  Object.assign(well.obs, { x, z });
+  const spot = spotOf('poco');
+  if (spot) Object.assign(spot, { x, z });
+});

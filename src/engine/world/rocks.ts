@@ -1,0 +1,123 @@
+import { DodecahedronGeometry } from 'three';
+import { noise2 } from '../core/random';
+import { shared } from '../core/shapes';
+import { finishInst, type Instances, makeInst, setInst } from './instances';
+import { keepClear } from './places';
+import { onBeach } from './sea';
+import { byHouse, byMarket, nearEdge, trees } from './trees';
+
+export interface Rock {
+  x: number;
+  z: number;
+  s: number;
+  rot: number;
+  stage: 'rock' | 'gone';
+  /** blows of the pickaxe left */
+  hp: number;
+  /** seconds since it broke */
+  timer: number;
+  /** seconds of wobble left after a blow */
+  shake: number;
+  /** gives more stone */
+  big: boolean;
+  /** its slot in the mesh */
+  ri: number;
+  /** its ground was cleared for good: by the inner world and other sites, by the pond */
+  mine?: boolean;
+  pond?: boolean;
+}
+
+/** Every rock there is. Saved games and other players know a rock by its place in this list. */
+export const rocks: Rock[] = [];
+
+export const ROCK_HP = 6;
+/** Seconds until a broken rock is there again. */
+export const ROCK_RESPAWN = 240;
+
+/** Adds a rock if there is room for it. */
+function tryRock(rnd: () => number, x: number, z: number, s: number): void {
+  if (byHouse(x, z) || nearEdge(x, z, 1.8) || byMarket(x, z)) return;
+  const inWay = keepClear().some(
+    (r) => x > r.x0 - 1 && x < r.x1 + 1 && z > r.z0 - 1 && z < r.z1 + 1,
+  );
+  if (inWay) return;
+  if (trees.some((t) => Math.hypot(x - t.x, z - t.z) < t.s + s + 0.6)) return;
+  if (rocks.some((k) => Math.hypot(x - k.x, z - k.z) < k.s + s + 0.4)) return;
+  rocks.push({
+    x,
+    z,
+    s,
+    rot: 6.28 * rnd(),
+    stage: 'rock',
+    hp: ROCK_HP,
+    timer: 0,
+    shake: 0,
+    big: s > 0.85,
+    ri: rocks.length,
+  });
+}
+
+/** Fills the list from the world's generator, after the trees, by the same rules of care. */
+export function genRocks(rnd: () => number): void {
+  for (let i = 0; i < 60 && rocks.length < 4; i++) {
+    const x = -10 + 20 * rnd();
+    const z = -10 + 20 * rnd();
+    tryRock(rnd, x, z, 0.55 + 0.25 * rnd());
+  }
+  for (let i = 0; i < 2000 && rocks.length < 95; i++) {
+    const a = 6.283 * rnd();
+    const d = 14 + 56 * Math.sqrt(rnd());
+    const x = d * Math.cos(a);
+    const z = d * Math.sin(a);
+    const stony = noise2(0.08 * x - 20, 0.08 * z + 4) >= 0.55;
+    if (stony && !onBeach(x, z, 1)) tryRock(rnd, x, z, 0.55 + 0.55 * rnd());
+  }
+}
+
+/** The mesh that draws all rocks. */
+export const RI = {} as { rocks: Instances; dirty: boolean };
+
+const GREYS = [0x8d8a83, 0x9c988f, 0x7c7a74];
+
+export function buildRocks(): void {
+  const shape = shared('rock', () => new DodecahedronGeometry(1));
+  RI.rocks = makeInst(shape, 0x8d8a83, rocks.length, true);
+  rocks.forEach((k, i) => {
+    k.ri = i;
+    setRockVisual(k);
+  });
+  flushRocks();
+}
+
+/** Draws a rock anew as its stage and wobble have it; shown by the next `flushRocks`. */
+export function setRockVisual(k: Rock): void {
+  if (k.mine || k.pond) {
+    k.stage = 'gone';
+    k.timer = 0;
+  }
+  const G = k.stage === 'rock' ? k.s : 0;
+  const o = k.shake > 0 ? Math.sin(70 * k.shake) * 0.06 : 0;
+  setInst(RI.rocks, k.ri, k.x + o, 0.32 * G, k.z, G, 0.7 * G, 0.9 * G, k.rot, GREYS[k.ri % 3]);
+  RI.dirty = true;
+}
+
+/** Shows the rocks that were drawn anew. */
+export function flushRocks(): void {
+  if (!RI.dirty) return;
+  RI.dirty = false;
+  finishInst(RI.rocks);
+}
+
+/** The nearest rock less than rad away, or none. */
+export function rockAt(x: number, z: number, rad: number): Rock | null {
+  let found: Rock | null = null;
+  let best = rad;
+  for (const k of rocks) {
+    if (k.stage === 'gone') continue;
+    const d = Math.hypot(k.x - x, k.z - z);
+    if (d >= best) continue;
+    best = d;
+    found = k;
+  }
+  return found;
+}

@@ -1,0 +1,91 @@
+import { clamp, lerp } from '../core/maths';
+import { noise2 } from '../core/random';
+import { WORLD_R } from './places';
+
+const PIER_A = 2.66;
+/** The pier's axis, outward, and its left side. */
+const PIER = { cos: Math.cos(PIER_A), sin: Math.sin(PIER_A) };
+
+/** The point r metres out along the pier's axis and l metres to its left. */
+const pierPoint = (r: number, l: number) => ({
+  x: r * PIER.cos - l * PIER.sin,
+  z: r * PIER.sin + l * PIER.cos,
+});
+
+/** The sea lies in a sector around the farm. Bearings are atan2(z, x), lengths metres. */
+export const SEA = {
+  /** bearing of its middle, and its half width in radians */
+  a: Math.atan2(34, -44),
+  half: 0.62,
+  /** mean distance of the waterline from the origin */
+  coast: 65,
+  pierA: PIER_A,
+  /** where the pier begins and ends, and its half width */
+  pierR0: 60.5,
+  pierR1: 70.5,
+  pierW: 1.15,
+  /** the mooring beside the pier's end, and where one stands to use the boat */
+  boat: { ...pierPoint(68.3, 2.3), yaw: Math.atan2(PIER.cos, PIER.sin) },
+  boatSpot: pierPoint(68.3, 0.2),
+};
+
+/** The bearing of a point, seen from the sea's middle, in (-π, π]. */
+export function seaAng(x: number, z: number): number {
+  const a = Math.atan2(z, x) - SEA.a;
+  if (a > Math.PI) return a - 2 * Math.PI;
+  return a <= -Math.PI ? a + 2 * Math.PI : a;
+}
+
+/** 1 inside the sea's sector, 0 outside, falling over its outer edges. */
+export const seaK = (x: number, z: number) =>
+  clamp((SEA.half - Math.abs(seaAng(x, z))) / 0.14, 0, 1);
+
+/** The waterline's distance from the origin in the direction of a point. */
+export function coastAt(x: number, z: number): number {
+  const a = Math.atan2(z, x);
+  return SEA.coast + 1.8 * Math.sin(11 * a) + 0.9 * Math.sin(27 * a);
+}
+
+/** Sand or water, where nothing grows. */
+export const onBeach = (x: number, z: number, pad = 0) =>
+  seaK(x, z) > 0 && Math.hypot(x, z) > coastAt(x, z) - 9 - pad;
+
+export const onPier = (x: number, z: number) => {
+  const t = x * PIER.cos + z * PIER.sin;
+  const l = -x * PIER.sin + z * PIER.cos;
+  return t > SEA.pierR0 - 1 && t < SEA.pierR1 && Math.abs(l) < SEA.pierW;
+};
+
+/** Keeps a walker inside the world, out of the water and on the pier. */
+export function clampWorld(pos: { x: number; z: number }): void {
+  const d = Math.hypot(pos.x, pos.z);
+  const coast = coastAt(pos.x, pos.z);
+  const t = pos.x * PIER.cos + pos.z * PIER.sin;
+  const l = -pos.x * PIER.sin + pos.z * PIER.cos;
+  if (t > 61.5 && t < 72 && Math.abs(l) < 2.55 && d > coast - 1.6) {
+    const on = pierPoint(Math.min(t, SEA.pierR1 - 0.5), clamp(l, -0.9, 0.9));
+    pos.x = on.x;
+    pos.z = on.z;
+    return;
+  }
+  let most = WORLD_R;
+  if (!onPier(pos.x, pos.z)) {
+    // at the sea's sides the limit swings round from the world's rim to the waterline
+    most = lerp(WORLD_R, coast - 1.3, clamp(seaK(pos.x, pos.z) / 0.35, 0, 1));
+  }
+  if (d <= most) return;
+  pos.x *= most / d;
+  pos.z *= most / d;
+}
+
+/** Height of the ground: flat, with hills beyond the walkable world and the sea's floor. */
+export function heightAt(x: number, z: number): number {
+  const d = Math.hypot(x, z);
+  const hill =
+    d < 76 ? 0 : Math.min(d - 76, 40) * 0.12 * (0.4 + noise2(0.05 * x + 11, 0.05 * z - 7));
+  const k = seaK(x, z);
+  if (k === 0) return hill;
+  const deep = d - coastAt(x, z) + 1;
+  const floor = deep < 0 ? 0 : -Math.min(2.4, deep * 0.32);
+  return hill + (floor - hill) * k;
+}

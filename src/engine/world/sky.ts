@@ -1,0 +1,23 @@
+import { BackSide, BufferAttribute, Mesh, MeshBasicMaterial, SphereGeometry } from 'three';
+import { clamp } from '../core/maths';
+import { scene, stage } from '../core/stage';
+
+/** The dome of the sky: white at the horizon, pale blue above. The lighting colours it. */
+export function buildSky(): void {
+  const shape = new SphereGeometry(220, 24, 14);
+  const position = shape.getAttribute('position');
+  const colors = new Float32Array(position.count * 3);
+  for (let i = 0; i < position.count; i++) {
+    const t = clamp(position.getY(i) / 220, 0, 1);
+    colors.set([1 - 0.3 * t, 1 - 0.15 * t, 1], i * 3);
+  }
+  shape.setAttribute('color', new BufferAttribute(colors, 3));
+  const paint = new MeshBasicMaterial({
+    vertexColors: true,
+    side: BackSide,
+    fog: false,
+    depthWrite: false,
+  });
+  stage.sky = new Mesh(shape, paint);
+  scene.add(stage.sky);
+}

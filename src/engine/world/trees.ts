@@ -1,0 +1,236 @@
+import { ConeGeometry, CylinderGeometry } from 'three';
+import { clamp } from '../core/maths';
+import { noise2 } from '../core/random';
+import { gIco, shared } from '../core/shapes';
+import { finishInst, type Instances, makeInst, setInst } from './instances';
+import { CELL } from './land';
+import { HOUSE, MARKET, START, WELL, WORLD_R } from './places';
+import { heightAt, onBeach } from './sea';
+
+export interface Tree {
+  x: number;
+  z: number;
+  /** height of the ground under it */
+  y: number;
+  /** 1 is a normal tree */
+  s: number;
+  pine: boolean;
+  rot: number;
+  stage: 'tree' | 'stump' | 'sapling' | 'gone';
+  /** seconds in the present stage, while it waits for the next */
+  timer: number;
+  /** blows of the axe left */
+  hp: number;
+  /** seconds of wobble left after a blow */
+  shake: number;
+  /** stands where one can walk; the others are scenery on the hills */
+  reach: boolean;
+  /** its slot among the trunks, and its first among the cones or crowns */
+  ti: number;
+  pi: number;
+  /** its ground was cleared for good: by the first bed, by the inner world and other sites, by the pond */
+  fora?: boolean;
+  mine?: boolean;
+  pond?: boolean;
+}
+
+/** Every tree there is. Saved games and other players know a tree by its place in this list. */
+export const trees: Tree[] = [];
+
+export const TREE_HP = { pine: 5, oak: 6 };
+/** Seconds until a stump or an empty place sprouts, and until a sapling is a tree. */
+export const STUMP_TIME = 100;
+export const SAPLING_TIME = 140;
+
+/** Lines along which fences run, or will run. */
+export const EDGES = [-1.5 * CELL, -0.5 * CELL, 0.5 * CELL, 1.5 * CELL];
+
+export const nearEdge = (x: number, z: number, pad: number) =>
+  EDGES.some((b) => Math.abs(x - b) < pad || Math.abs(z - b) < pad);
+
+/** The ground around the first house. */
+export const byHouse = (x: number, z: number) =>
+  Math.abs(x - HOUSE.x) < 5 && z > HOUSE.z - 4 && z < HOUSE.z + 7;
+
+/** The market and the road to it. */
+export const byMarket = (x: number, z: number) =>
+  Math.hypot(x - MARKET.x, z - MARKET.z) < 7 || (Math.abs(x) < 4 && z > 8 && z < 30);
+
+/** Adds a tree if there is room for it. The order of draws decides where every tree stands. */
+function tryTree(rnd: () => number, x: number, z: number, s: number): void {
+  if (nearEdge(x, z, 1.6) || byHouse(x, z) || byMarket(x, z)) return;
+  if (Math.hypot(x - WELL.x, z - WELL.z) < 3.2) return;
+  if (trees.some((t) => Math.hypot(x - t.x, z - t.z) < (t.s + s) * 1.1)) return;
+  const pine = rnd() < 0.45;
+  trees.push({
+    x,
+    z,
+    y: heightAt(x, z),
+    s,
+    pine,
+    rot: 6.28 * rnd(),
+    stage: 'tree',
+    timer: 0,
+    hp: pine ? TREE_HP.pine : TREE_HP.oak,
+    shake: 0,
+    reach: Math.hypot(x, z) < WORLD_R + 1,
+    ti: trees.length,
+    pi: 0,
+  });
+}
+
+/**
+ * Fills the list from the world's generator. It must see the house and the well where a new
+ * farm has them, and no draw may be added or left out: then every device has the same woods.
+ */
+export function genTrees(rnd: () => number): void {
+  for (let i = 0; i < 40 && trees.length < 9; i++) {
+    const x = -10 + 20 * rnd();
+    const z = -10 + 20 * rnd();
+    tryTree(rnd, x, z, 0.8 + 0.4 * rnd());
+  }
+  for (let i = 0; i < 1400 && trees.length < 330; i++) {
+    const a = 6.283 * rnd();
+    const d = 13 + 63 * Math.sqrt(rnd());
+    const x = d * Math.cos(a);
+    const z = d * Math.sin(a);
+    const clearing = noise2(0.06 * x + 3, 0.06 * z + 8) < 0.42;
+    if (!clearing && !onBeach(x, z, 2)) tryTree(rnd, x, z, 0.9 + 0.7 * rnd());
+  }
+  for (let i = 0; i < 260; i++) {
+    const a = 6.283 * rnd();
+    const d = 78 + 40 * rnd();
+    tryTree(rnd, d * Math.cos(a), d * Math.sin(a), 1 + 0.9 * rnd());
+  }
+  // nothing may stand between the first bed and the camera
+  for (const t of trees) {
+    if (!t.reach || Math.abs(t.x - START.x - 4) >= 3) continue;
+    if (t.z <= START.z + 2 || t.z >= START.z + 8) continue;
+    t.fora = true;
+    t.stage = 'gone';
+  }
+}
+
+/** The meshes that draw all trees. */
+export const TI = {} as {
+  trunks: Instances;
+  stumps: Instances;
+  /** three cones for each pine */
+  tiers: Instances;
+  /** two crowns for each broadleaf tree */
+  blobs: Instances;
+  /** a tree was drawn anew and doesn't show yet */
+  dirty: boolean;
+};
+
+const CONES = [0x2f6b3a, 0x356f3c, 0x2a5f37, 0x3c7a44];
+const CROWNS = [0x6aa140, 0x5b9638, 0x78ad48, 0x4f8a34];
+
+const trunk = () => new CylinderGeometry(0.2, 0.28, 1, 6, 1, true).translate(0, 0.5, 0);
+const stump = () => new CylinderGeometry(0.26, 0.3, 1, 7).translate(0, 0.5, 0);
+const cone = () => new ConeGeometry(1, 1, 7).translate(0, 0.5, 0);
+
+export function buildTrees(): void {
+  const pines = trees.filter((t) => t.pine).length;
+  TI.trunks = makeInst(shared('trunk', trunk), 0x6b4a2f, trees.length, true);
+  TI.stumps = makeInst(shared('stump', stump), 0x9a7148, trees.length, true);
+  TI.tiers = makeInst(shared('cone', cone), 0x2f6b3a, pines * 3, true);
+  TI.blobs = makeInst(gIco(1), 0x5f9a3a, (trees.length - pines) * 2, true);
+  let cones = 0;
+  let crowns = 0;
+  trees.forEach((t, i) => {
+    t.ti = i;
+    t.pi = t.pine ? cones : crowns;
+    if (t.pine) cones += 3;
+    else crowns += 2;
+    setTreeVisual(t);
+  });
+  flushTrees();
+}
+
+/** The share of its full size that shows. */
+function grown(t: Tree): number {
+  // some of the far trees came up on the sea's floor
+  if (t.y < 0 || t.stage === 'stump' || t.stage === 'gone') return 0;
+  return t.stage === 'tree' ? 1 : 0.35 + 0.3 * clamp(t.timer / SAPLING_TIME, 0, 1);
+}
+
+/** Draws a tree anew as its stage and wobble have it; shown by the next `flushTrees`. */
+export function setTreeVisual(t: Tree): void {
+  if (t.fora || t.mine || t.pond) {
+    t.stage = 'gone';
+    t.timer = 0;
+  }
+  const { x, y, z, rot } = t;
+  const S = t.s * grown(t);
+  const o = t.shake > 0 ? Math.sin(60 * t.shake) * 0.07 : 0;
+  setInst(TI.trunks, t.ti, x + o, y - 0.1, z, S, S * (t.pine ? 1.2 : 1.8), S, rot);
+  if (t.pine) {
+    for (let k = 0; k < 3; k++) {
+      const r = (1.3 - 0.33 * k) * S;
+      const h = 1.5 * (1 - 0.12 * k) * S;
+      const color = CONES[t.ti % 4];
+      setInst(
+        TI.tiers,
+        t.pi + k,
+        x + 2 * o,
+        y + (0.9 + 0.78 * k) * S,
+        z,
+        r,
+        h,
+        r,
+        rot + 0.4 * k,
+        color,
+      );
+    }
+  } else {
+    const color = CROWNS[t.ti % 4];
+    const cx = x + 2 * o;
+    setInst(TI.blobs, t.pi, cx, y + 2.5 * S, z, 1.35 * S, 1.15 * S, 1.35 * S, rot, color);
+    setInst(
+      TI.blobs,
+      t.pi + 1,
+      cx + 0.7 * S * Math.cos(rot),
+      y + 2.1 * S,
+      z + 0.7 * S * Math.sin(rot),
+      0.95 * S,
+      0.85 * S,
+      0.95 * S,
+      rot + 1,
+      color,
+    );
+  }
+  const cut = t.stage === 'stump' ? t.s : 0;
+  setInst(TI.stumps, t.ti, x, y, z, cut, cut && 0.35, cut, rot);
+  TI.dirty = true;
+}
+
+/** Shows the trees that were drawn anew. */
+export function flushTrees(): void {
+  if (!TI.dirty) return;
+  TI.dirty = false;
+  finishInst(TI.trunks);
+  finishInst(TI.stumps);
+  finishInst(TI.tiers);
+  finishInst(TI.blobs);
+}
+
+/** How thick it is for somebody who walks into it. */
+export function treeRadius(t: Tree): number {
+  if (t.stage === 'tree') return 0.32 * t.s + 0.12;
+  return t.stage === 'stump' ? 0.3 * t.s : 0.15;
+}
+
+/** The nearest tree, stump or sapling less than rad away, or none. */
+export function treeAt(x: number, z: number, rad: number): Tree | null {
+  let found: Tree | null = null;
+  let best = rad;
+  for (const t of trees) {
+    if (t.stage === 'gone' || !t.reach) continue;
+    const d = Math.hypot(t.x - x, t.z - z);
+    if (d >= best) continue;
+    best = d;
+    found = t;
+  }
+  return found;
+}

@@ -1,0 +1,95 @@
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { sfx } from '../engine/sound/sfx';
+import { playerLevel } from '../engine/world/land';
+import {
+  buffOn,
+  type Foe,
+  nearestFoe,
+  swordHit,
+  toolReady,
+  toolSpeed,
+  tryButcherNear,
+} from './hooks';
+import { inside, player } from './player';
+
+/** Share of an action after which the tool lands. */
+export const IMPACT = 0.58;
+/** Shares after which the sword strikes, and after which a tool begins to fall. */
+const SWORD_LANDS = 0.45;
+const FALLS = 0.46;
+
+/** Tools that are swung over the head. */
+export const CHOP_KIND: ReadonlySet<string> = new Set(['enxada', 'machado', 'picareta', 'martelo']);
+
+/** Seconds of one use; 0.32 without a row. */
+const DURATION: Record<string, () => number> = {
+  regador: () => 0.45,
+  machado: () => axeSwing(),
+  picareta: () => 0.42 * toolSpeed('picareta'),
+  enxada: () => 0.36 * toolSpeed('enxada'),
+  martelo: () => 0.32 * toolSpeed('martelo'),
+};
+
+/** Seconds of one stroke with the axe: from level 10 on, each level makes it quicker. */
+export const axeSwing = () =>
+  Math.max(0.38, 0.62 - 0.025 * Math.max(0, playerLevel() - 9)) * toolSpeed('machado');
+
+/** Turns the farmer to a point; one under his feet leaves him as he stands. */
+export function faceTo(x: number, z: number): void {
+  const dx = x - player.pos.x;
+  const dz = z - player.pos.z;
+  if (Math.hypot(dx, dz) > 0.05) player.targetYaw = Math.atan2(dx, dz);
+}
+
+/** Begins a use of a tool, toward a point if one is given, in place of the one that runs. */
+export const startAct = hook((kind: string, tx?: number, tz?: number): void => {
+  if (tx !== undefined && tz !== undefined) faceTo(tx, tz);
+  const work = buffOn('trabalho') && kind !== 'espada' ? 0.6 : 1;
+  player.act = { kind, t: 0, dur: (DURATION[kind]?.() ?? 0.32) * work, hit: false };
+});
+
+/** Runs `fn` when the tool of the running action lands, or at once when none runs. */
+export function onImpact(fn: () => void): void {
+  if (player.act) player.act.fn = fn;
+  else fn();
+}
+
+/** Moves the running action on. What lands may end it or begin another, which drops the rest. */
+export function updateAct(dt: number): void {
+  const { act } = player;
+  if (!act) return;
+  act.t += dt;
+  const done = act.t / act.dur;
+
+  if (act.kind === 'espada' && !act.hit && done > SWORD_LANDS) {
+    act.hit = true;
+    swordHit();
+  }
+  if (CHOP_KIND.has(act.kind) && act.kind !== 'martelo' && !act.sw && done > FALLS) {
+    act.sw = true;
+    sfx.swing();
+  }
+  if (act.fn && done >= IMPACT && player.act === act) {
+    const land = act.fn;
+    act.fn = undefined;
+    land();
+  }
+  if (player.act === act && done >= 1) player.act = null;
+}
+
+/** How far off a foe draws the sword, in metres. */
+const FOE_NEAR = 3.4;
+
+/** One stroke of the sword, toward a foe if there is one. */
+export const strike = hook((near: Foe | null): void => {
+  startAct('espada', near?.x, near?.z);
+  sfx.swing();
+});
+
+/** The attack key: cuts up a felled deer when nothing near is alive, else strikes. */
+export const attack = hook((): void => {
+  if (game.state !== 'playing' || player.act || inside.indoors || !toolReady('espada')) return;
+  const near = nearestFoe(player.pos.x, player.pos.z, FOE_NEAR);
+  if (near || !tryButcherNear()) strike(near);
+});

@@ -1,0 +1,202 @@
+import type { Mesh, Object3D } from 'three';
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { scene } from '../engine/core/stage';
+import { burst } from '../engine/effects/particles';
+import { cropMesh } from '../engine/models/crops';
+import { isTilled, soilBlock, soilWetSet } from '../engine/models/soil';
+import { CROPS, type CropKey } from '../engine/world/crop-kinds';
+import { type Rect, rectOwned } from '../engine/world/land';
+import { TILE } from '../engine/world/places';
+import { rocks } from '../engine/world/rocks';
+import { type Obstacle, obstacles } from '../engine/world/solid';
+import { trees } from '../engine/world/trees';
+import { buildings, paths, sites } from './buildings';
+import { footprint, overlap } from './catalogue';
+import { pollenMul } from './hooks';
+import { houseL } from './house';
+
+export interface Crop {
+  type: CropKey;
+  /** seconds grown */
+  g: number;
+  /** 0 to 2, 3 when it is ripe, -1 until it has a model */
+  stage: number;
+  mesh: Object3D | null;
+}
+
+/** A bed of the crop grid. */
+export interface Tile {
+  i: number;
+  j: number;
+  /** its middle, in metres */
+  x: number;
+  z: number;
+  /** tilled */
+  soil: boolean;
+  /** watered today */
+  wet: boolean;
+  /** fertilised, until the harvest */
+  fert: boolean;
+  crop: Crop | null;
+  soilMesh: Mesh | null;
+  /** `game.time` of the first click that would undo the empty bed */
+  undoT?: number;
+}
+
+export const RIPE = 3;
+
+/** Every bed by its key; squares that were never tilled have none. */
+export const tiles = new Map<string, Tile>();
+
+export const tileKey = (i: number, j: number) => `${i},${j}`;
+
+/** The square in which a point lies. */
+export const tileIJ = (x: number, z: number) => ({
+  i: Math.round(x / TILE) + 0,
+  j: Math.round(z / TILE) + 0,
+});
+
+export const getTile = (i: number, j: number) => tiles.get(tileKey(i, j));
+
+isTilled.replace((i, j) => getTile(i, j)?.soil ?? false);
+
+/** A new bed: not tilled, dry and empty. One that lay there goes. */
+export function makeTile(i: number, j: number): Tile {
+  const old = getTile(i, j);
+  if (old) dropTile(old);
+  const tile: Tile = {
+    i,
+    j,
+    x: i * TILE,
+    z: j * TILE,
+    soil: false,
+    wet: false,
+    fert: false,
+    crop: null,
+    soilMesh: null,
+  };
+  tiles.set(tileKey(i, j), tile);
+  return tile;
+}
+
+/** Tills a bed, or lets it be ground again. */
+export function setSoil(tile: Tile, on: boolean): void {
+  tile.soil = on;
+  if (on) tile.soilMesh ??= soilBlock(tile);
+  else {
+    tile.soilMesh?.removeFromParent();
+    tile.soilMesh = null;
+  }
+  setWet(tile, on && tile.wet);
+}
+
+export function setWet(tile: Tile, on: boolean): void {
+  tile.wet = on;
+  soilWetSet(tile, on);
+}
+
+/** Marks a bed as fertilised; whoever makes fertiliser lays the grains on it. */
+export const setFert = hook((tile: Tile, on: boolean): void => {
+  tile.fert = on;
+});
+
+/** How many beds are tilled. */
+export function soilCount(): number {
+  let n = 0;
+  for (const tile of tiles.values()) if (tile.soil) n++;
+  return n;
+}
+
+/** Takes every bed off the farm, with all that stands on it. */
+export function clearTiles(): void {
+  for (const tile of tiles.values()) dropTile(tile);
+}
+
+/** Takes one bed off the farm. */
+export function dropTile(tile: Tile): void {
+  removeCrop(tile);
+  setFert(tile, false);
+  setSoil(tile, false);
+  tiles.delete(tileKey(tile.i, tile.j));
+}
+
+// --- what grows ---
+
+export function cropStage({ type, g }: Crop): number {
+  const { grow } = CROPS[type];
+  return g >= grow ? RIPE : Math.min(2, Math.floor((3 * g) / grow));
+}
+
+export const isRipe = (tile?: Tile) => tile?.crop?.stage === RIPE;
+
+/** Draws a crop as tall as it is by now. */
+export const refreshCrop = hook((tile: Tile): void => {
+  const { crop } = tile;
+  if (!crop) return;
+  crop.mesh?.removeFromParent();
+  crop.stage = cropStage(crop);
+  crop.mesh = cropMesh(crop.type, crop.stage);
+  crop.mesh.position.set(tile.x, 0.1, tile.z);
+  crop.mesh.rotation.y = Math.abs(7 * tile.i + 3 * tile.j) % 6;
+  scene.add(crop.mesh);
+});
+
+export function plant(tile: Tile, type: CropKey, g = 0): void {
+  removeCrop(tile);
+  tile.crop = { type, g, stage: -1, mesh: null };
+  refreshCrop(tile);
+}
+
+export function removeCrop(tile: Tile): void {
+  tile.crop?.mesh?.removeFromParent();
+  tile.crop = null;
+}
+
+/** How many seconds a watered crop grows in one, on this bed. */
+export const growthRate = (tile: Tile) =>
+  houseL().grow * (tile.fert ? 1.5 : 1) * pollenMul(tile.x, tile.z);
+
+/** Watered crops grow, whatever the season; ripe ones bob to be seen. */
+export function updateCrops(dt: number): void {
+  for (const tile of tiles.values()) {
+    const { crop } = tile;
+    if (!crop) continue;
+    if (tile.wet && crop.stage < RIPE) {
+      crop.g += dt * growthRate(tile);
+      if (cropStage(crop) !== crop.stage) {
+        refreshCrop(tile);
+        if (isRipe(tile)) burst({ x: tile.x, y: 0.6, z: tile.z }, 0xfff3b0, 8, 1.5, 3, 0.6);
+      }
+    }
+    if (crop.stage === RIPE && crop.mesh) {
+      crop.mesh.position.y = 0.1 + Math.abs(Math.sin(3 * game.time + tile.i)) * 0.04;
+    }
+  }
+}
+
+// --- where a bed may be ---
+
+const boxOf = (o: Obstacle): Rect =>
+  'rect' in o ? o : { x0: o.x - o.r, x1: o.x + o.r, z0: o.z - o.r, z1: o.z + o.r };
+
+/** Why a square can't be tilled, without its full stop; nothing when it can. */
+export function tillBlock(i: number, j: number): string | undefined {
+  const x = i * TILE;
+  const z = j * TILE;
+  const bed = { x0: x - 0.75, x1: x + 0.75, z0: z - 0.75, z1: z + 0.75 };
+  const hits = (r: Rect) => overlap(bed, r, 0.1);
+  const built = (b: { type: string; x: number; z: number; rot: number }) =>
+    hits(footprint(b.type, b.x, b.z, b.rot));
+  const grows = (t: { stage: string; x: number; z: number }) =>
+    t.stage !== 'gone' && Math.abs(t.x - x) < 1.2 && Math.abs(t.z - z) < 1.2;
+
+  if (!rectOwned(bed.x0, bed.x1, bed.z0, bed.z1)) return 'Só dá para arar dentro do seu terreno';
+  if (obstacles.some((o) => hits(boxOf(o)))) return 'Tem algo no caminho';
+  if (buildings.some(built)) return 'Tem uma construção aqui';
+  if (sites.some(built)) return 'Tem uma obra aqui';
+  if (trees.some(grows)) return 'Tem árvore ou toco aqui: use o machado';
+  if (rocks.some(grows)) return 'Tem pedra aqui: use a picareta';
+  if (paths.has(tileKey(i, j))) return 'Aqui é caminho de pedra';
+  return undefined;
+}

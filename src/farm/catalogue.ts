@@ -1,0 +1,297 @@
+import { html } from 'lit-html';
+import { owned, playerLevel, type Rect, SALE } from '../engine/world/land';
+
+/**
+ * One kind of thing that can stand on the farm. A room that finishes a building in its own way
+ * declares the field that asks for it beside its own code.
+ */
+export interface BuildDef {
+  name: string;
+  /** how many of each material the site needs */
+  cost: Record<string, number>;
+  /** paid when the place is marked */
+  coins: number;
+  /** width and depth in metres; the front looks south until it is turned */
+  w: number;
+  d: number;
+  /** how many animals live in it, and of which kind */
+  cap?: number;
+  animal?: string;
+  /** how many may exist; with a row in MAX_LAND only a sign that there is a limit */
+  max?: number;
+  desc?: string;
+  /** never offered for building */
+  hidden?: boolean;
+  /** stands at once, paid in materials alone */
+  instant?: boolean;
+  /** planted at once, paid in coins alone */
+  plant?: boolean;
+  /** stands closer to other things, in steps of 0.25 m */
+  tight?: boolean;
+  /** may stand outside the farm's land */
+  outside?: boolean;
+  /** a beehive: feeding it gives honey */
+  hive?: boolean;
+  /** title and line of the banner when it is finished, in place of the usual ones */
+  ready?: [title: string, sub: string];
+  /** share of the usual time from feeding to products */
+  feedMul?: number;
+  /** the name for several */
+  pl?: string;
+}
+
+const rows = {
+  galinheiro: {
+    name: 'Galinheiro',
+    cost: { madeira: 20 },
+    coins: 0,
+    w: 4.5,
+    d: 4,
+    cap: 4,
+    animal: 'galinha',
+    desc: 'Abriga 4 galinhas',
+  },
+  estabulo: {
+    name: 'Estábulo',
+    cost: { madeira: 40 },
+    coins: 80,
+    w: 6.5,
+    d: 5.5,
+    cap: 2,
+    animal: 'vaca',
+    desc: 'Abriga 2 vacas',
+  },
+  espantalho: {
+    name: 'Espantalho',
+    cost: { madeira: 6 },
+    coins: 0,
+    w: 1.4,
+    d: 1.4,
+    desc: 'Assombrações não estragam plantas num raio de 6',
+  },
+  luminaria: {
+    name: 'Luminária',
+    cost: { madeira: 3, pedra: 1, ferro: 1 },
+    coins: 0,
+    w: 1,
+    d: 1,
+    max: 10,
+    desc: 'Acende à noite e ilumina o lugar ao redor',
+  },
+  casa_trab: {
+    name: 'Casa dos trabalhadores',
+    cost: { madeira: 30, pedra: 15 },
+    coins: 0,
+    w: 4,
+    d: 4,
+    max: 1,
+    desc: 'Moradia para 1 trabalhador. Melhore para contratar até 3 (até 6 a partir do nível 40)',
+  },
+  cozinha: {
+    name: 'Cozinha dos trabalhadores',
+    cost: { madeira: 20, pedra: 10 },
+    coins: 0,
+    w: 4,
+    d: 3.5,
+    max: 1,
+    desc: 'Transforma cenoura, milho, ovo e abóbora em refeições',
+  },
+  // the farm house; its level gives it name and size
+  casa: { name: 'Casa', cost: {}, coins: 0, w: 5.4, d: 4.4, hidden: true },
+  poco: { name: 'Poço', cost: {}, coins: 0, w: 2.4, d: 2.4, hidden: true },
+  caminho: {
+    name: 'Caminho de pedra',
+    cost: { pedra: 1 },
+    coins: 0,
+    w: 1.5,
+    d: 1.5,
+    instant: true,
+    desc: 'Anda 35% mais rápido em cima. Clique em vários quadrados para fazer a estrada',
+  },
+  chiqueiro: {
+    name: 'Chiqueiro',
+    cost: { madeira: 30 },
+    coins: 60,
+    w: 5,
+    d: 4.5,
+    cap: 3,
+    animal: 'porco',
+    desc: 'Abriga 3 porcos: eles acham trufas',
+  },
+  aprisco: {
+    name: 'Aprisco',
+    cost: { madeira: 35, pedra: 6 },
+    coins: 70,
+    w: 5.5,
+    d: 4.8,
+    cap: 3,
+    animal: 'ovelha',
+    desc: 'Abriga 3 ovelhas: elas dão lã',
+  },
+  codornario: {
+    name: 'Codornário',
+    cost: { madeira: 12 },
+    coins: 30,
+    w: 4,
+    d: 3.6,
+    cap: 6,
+    animal: 'codorna',
+    feedMul: 0.5,
+    pl: 'codornários',
+    desc: 'Abriga 6 codornas: ovinhos no dobro da velocidade',
+  },
+  lago_patos: {
+    name: 'Lago dos patos',
+    cost: { madeira: 20, pedra: 12 },
+    coins: 60,
+    w: 6.5,
+    d: 5.5,
+    cap: 4,
+    animal: 'pato',
+    pl: 'lagos dos patos',
+    desc: 'Laguinho com casinha: abriga 4 patos, que dão ovo de pato',
+  },
+} satisfies Record<string, BuildDef>;
+
+/**
+ * Everything that can stand on the farm. Saved games and other players name a thing by its key.
+ * Other rooms add rows and change prices: read them at the moment of use.
+ */
+export const BUILDS: Record<string, BuildDef> & Record<keyof typeof rows, BuildDef> = rows;
+
+/** The player's level from which more of a kind may be built; 1 without a row. */
+export const BUILD_LVL: Record<string, number> = {
+  codornario: 2,
+  composteira: 3,
+  luminaria: 3,
+  lago_patos: 4,
+  estabulo: 5,
+  colmeia: 6,
+  celeiro: 7,
+  aprisco: 9,
+  casa_trab: 9,
+  cozinha: 9,
+  chiqueiro: 12,
+};
+
+/** The shelves on which kinds are offered, in their order. */
+export const BUILD_CATS: [id: string, label: string, icon: string][] = [
+  ['todos', 'Todos', 'martelo'],
+  ['fazenda', 'Fazenda', 'b_celeiro'],
+  ['animais', 'Animais', 'b_galinheiro'],
+  ['casa', 'Casa', 'b_casa_trab'],
+  ['defesa', 'Defesa', 'b_espantalho'],
+  ['decor', 'Decoração', 'b_caminho'],
+];
+
+/** The shelf of a kind; "fazenda" without a row. */
+export const BUILD_CAT: Record<string, string> = {
+  galinheiro: 'animais',
+  estabulo: 'animais',
+  chiqueiro: 'animais',
+  aprisco: 'animais',
+  codornario: 'animais',
+  lago_patos: 'animais',
+  colmeia: 'animais',
+  casa_trab: 'casa',
+  cozinha: 'casa',
+  espantalho: 'defesa',
+  luminaria: 'decor',
+  caminho: 'decor',
+  bandeirinha: 'decor',
+  fogueira: 'decor',
+};
+
+/**
+ * How many of a kind the first land carries, and how many more each land bought.
+ * Lamps are real lights, the dearest thing to draw.
+ */
+export const MAX_LAND: Record<string, [first: number, more: number]> = {
+  luminaria: [3, 2],
+  besta: [4, 2],
+  celeiro: [1, 0.5],
+  carpintaria: [1, 0.5],
+  composteira: [2, 1],
+  colmeia: [6, 2],
+  arm_estacas: [12, 4],
+  arm_rede: [8, 2],
+  arm_buraco: [8, 2],
+  arm_sal: [8, 2],
+  arm_ferradura: [4, 1],
+};
+
+/** Materials inside a sentence, and as a label. */
+export const RES_NAME: Record<string, string> = {
+  madeira: 'madeira',
+  pedra: 'pedra',
+  gosma: 'palha',
+  ferro: 'ferro',
+};
+export const RES_LABEL: Record<string, string> = {
+  madeira: 'Madeira',
+  pedra: 'Pedra',
+  gosma: 'Palha',
+  ferro: 'Ferro',
+};
+
+export const buildCatOf = (type: string) => BUILD_CAT[type] ?? 'fazenda';
+
+export const buildLvl = (type: string) => BUILD_LVL[type] ?? 1;
+
+export const buildLocked = (type: string) => playerLevel() < buildLvl(type);
+
+/** The level on the card of a kind that is still locked. */
+export const lvlChip = (type: string) =>
+  html`<span class="chip lvl" title="Nível do jogador">Nv ${buildLvl(type)}</span>`;
+
+/** How many of a kind may exist, sites included, on a farm of so many lands; none: no limit. */
+export function buildMaxOf(type: string, lands = owned.size): number | undefined {
+  const max = BUILDS[type]?.max;
+  const land = MAX_LAND[type];
+  if (!max || !land) return max;
+  // the hair's breadth is for steps that a binary fraction misses
+  return land[0] + Math.floor(land[1] * Math.max(0, lands - 1) + 1e-9);
+}
+
+/** How many more the next purchase of land allows, and how many lands it takes; 0: none. */
+export function buildMaxNext(type: string): { n: number; lands: number } | 0 {
+  const now = buildMaxOf(type);
+  if (now === undefined || !MAX_LAND[type]) return 0;
+  for (let lands = owned.size + 1; lands <= SALE.length + 1; lands++) {
+    const n = (buildMaxOf(type, lands) ?? 0) - now;
+    if (n > 0) return { n, lands: lands - owned.size };
+  }
+  return 0;
+}
+
+/** What follows the refusal to build more of a kind. */
+export function buildMaxTxt(type: string): string {
+  const next = buildMaxNext(type);
+  if (!next) return '';
+  return next.lands === 1
+    ? `Compre outro terreno para colocar mais ${next.n}`
+    : `Compre mais ${next.lands} terrenos para colocar mais ${next.n}`;
+}
+
+/** "20 madeira · 15 pedra", or with what was brought so far "5/20 madeira · 0/15 pedra" */
+export const costText = (cost: Record<string, number>, got?: Record<string, number>) =>
+  Object.entries(cost)
+    .map(([k, n]) => `${got ? `${got[k] ?? 0}/` : ''}${n} ${RES_NAME[k] ?? k}`)
+    .join(' · ');
+
+/** Width and depth of a kind after its quarter turns. */
+export function dims(type: string, rot = 0): { w: number; d: number } {
+  const row = BUILDS[type];
+  if (!row) throw new Error(`Não há no catálogo: ${type}`);
+  return rot % 2 ? { w: row.d, d: row.w } : { w: row.w, d: row.d };
+}
+
+/** The ground under a kind that stands around (x, z). */
+export function footprint(type: string, x: number, z: number, rot = 0): Rect {
+  const { w, d } = dims(type, rot);
+  return { x0: x - w / 2, x1: x + w / 2, z0: z - d / 2, z1: z + d / 2 };
+}
+
+/** The two share ground once b has grown by m metres; touching edges don't. */
+export const overlap = (a: Rect, b: Rect, m = 0) =>
+  a.x0 < b.x1 + m && a.x1 > b.x0 - m && a.z0 < b.z1 + m && a.z1 > b.z0 - m;

@@ -1,0 +1,119 @@
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { plural } from '../engine/core/texts';
+import { banner } from '../engine/effects/banner';
+import { bag } from './bag';
+import { setWet, tiles } from './beds';
+import { buildings } from './buildings';
+import {
+  clearBuffs,
+  clearHaunts,
+  marketDawn,
+  pomarDawn,
+  type Raid,
+  rollWeather,
+  saveGame,
+  toast,
+  workersDawn,
+} from './hooks';
+import { produceAt } from './house';
+import { player } from './player';
+import { seasonDawn } from './seasons';
+
+const RAIN = 'Hoje vai dar uma pancada de chuva: ela rega a horta';
+
+/** What happened on the farm until the morning. */
+interface Night {
+  raid?: Raid | undefined;
+  /** animals that produced, and helpers without a meal */
+  made: number;
+  hungry: number;
+  /** a shower will fall today */
+  rain: boolean;
+  /** dish effects ended */
+  buffs: boolean;
+  /** of the market */
+  news: string;
+}
+
+/** Begins the next day, after a night that ran out or one that was slept through. */
+export const dawn = hook((raid?: Raid): void => {
+  game.day++;
+  game.t = 0;
+  game.nightSpawned = 0;
+  pomarDawn();
+  for (const tile of tiles.values()) setWet(tile, false);
+  let made = 0;
+  for (const b of buildings) if (b.fed) made += produceAt(b);
+  clearHaunts();
+  const buffs = clearBuffs(); // first: it gives the health back its usual limit
+  bag.water = game.waterMax;
+  player.hp = player.maxHp;
+  const hungry = workersDawn();
+  const rain = rollWeather();
+  const news = marketNews();
+  const season = seasonDawn();
+
+  const night = { raid, made, hungry, rain, buffs, news };
+  const sub = firstNews(night);
+  const later = laterNews(night);
+  if (season) {
+    banner(season.title, `Dia ${game.day} · ${season.sub}`);
+    if (sub) later.unshift(sub);
+  } else banner(`Dia ${game.day}`, sub || 'A terra secou: hora de regar');
+  tellLater(later);
+  saveGame();
+});
+
+/** No trouble of the market may stop a morning. */
+function marketNews(): string {
+  try {
+    return marketDawn();
+  } catch (error) {
+    console.error('O mercado não abriu o dia', error);
+    return '';
+  }
+}
+
+/** What matters most this morning. */
+function firstNews({ raid, hungry, rain, made }: Night): string {
+  if (raid && raid.lost > 0) {
+    const plants = plural(raid.lost, 'planta', 'plantas');
+    return `Enquanto você dormia, as assombrações estragaram ${plants}`;
+  }
+  if (hungry > 0) {
+    const who = plural(hungry, 'trabalhador está', 'trabalhadores estão');
+    return `${who} sem comida na cozinha`;
+  }
+  if (rain) return RAIN;
+  if (made > 0) return `${plural(made, 'animal produziu', 'animais produziram')} durante a noite`;
+  if (raid && raid.threat > 0) return 'A horta protegida passou a noite inteira';
+  return '';
+}
+
+function laterNews({ raid, hungry, rain, buffs, news }: Night): string[] {
+  const lost = raid?.lost ?? 0;
+  const list: string[] = [];
+  if (buffs) list.push('Os bônus dos pratos acabaram durante a noite');
+  if (rain && (lost > 0 || hungry > 0)) list.push(RAIN);
+  if (news) list.push(news);
+  if (lost > 0 && !buildings.some((b) => b.type === 'espantalho')) {
+    list.push('Dica: o espantalho protege a horta à noite');
+  }
+  if (raid?.broke) {
+    list.push('Os bichos quebraram a cerca durante a noite: conserte com o martelo');
+  } else if (raid?.held) list.push('A cerca segurou os bichos a noite toda');
+  return list;
+}
+
+/** One message after the other, each with time to be read. */
+function tellLater(list: string[]) {
+  list.forEach((text, i) => {
+    setTimeout(
+      () => {
+        if (game.state !== 'menu') toast(text);
+      },
+      1500 + 2900 * i,
+    );
+  });
+}

@@ -1,0 +1,72 @@
+import './sounds';
+import { fmtTime } from '../engine/core/texts';
+import { sfx } from '../engine/sound/sfx';
+import { have, take } from './bag';
+import { coopSend, dishBuff, giveBuff, toast } from './hooks';
+import { player } from './player';
+import { itemName } from './products';
+
+/** Health that one of a food gives back. Only what has a row can be eaten; other rooms add theirs. */
+export const EAT_HP: Record<string, number> = {
+  cenoura: 8,
+  milho: 10,
+  abobora: 20,
+  morango: 8,
+  tomate: 8,
+  ovo: 6,
+  leite: 8,
+  fuba: 25,
+  bolo: 45,
+  queijo: 40,
+  torta: 70,
+  pamonha: 50,
+  curau: 40,
+  cuscuz: 45,
+  paoqueijo: 55,
+  doce: 50,
+  geleia: 30,
+  cafezinho: 15,
+};
+
+/** Eats one of a food; false when he has none or isn't hungry. */
+export function eatFood(k: string): boolean {
+  const heal = EAT_HP[k];
+  if (!heal || have(k) < 1) return false;
+  const buff = dishBuff(k);
+  const missing = player.maxHp - player.hp;
+  // less than half a point doesn't show
+  if (missing < 0.5 && !buff) {
+    toast('Sua vida já está cheia.');
+    return false;
+  }
+  take(k, 1);
+  coopSend({ a: 'eat', k }); // the host keeps the backpack; health is the eater's own
+
+  const before = player.hp;
+  if (buff) giveBuff(k);
+  player.hp = Math.min(player.maxHp, player.hp + heal);
+  sfx.eat();
+  setTimeout(() => sfx.pickup(), 180);
+
+  const healed = Math.round(player.hp - before);
+  const gains: string[] = [];
+  if (healed > 0) gains.push(`+${healed} de vida`);
+  if (buff) gains.push(`${buff.name.toLowerCase()} por ${fmtTime(buff.seconds)}`);
+  toast(`Você comeu ${itemName(k).toLowerCase()}: ${gains.join(' e ')}`);
+  return true;
+}
+
+/** What he should eat now: the food that heals most without waste, else the smallest; none without food. */
+export function bestFood(): string | null {
+  const missing = player.maxHp - player.hp;
+  let best = '';
+  let most = 0;
+  let smallest = '';
+  let least = Number.POSITIVE_INFINITY;
+  for (const [k, heal] of Object.entries(EAT_HP)) {
+    if (have(k) < 1) continue;
+    if (heal <= missing && heal > most) [best, most] = [k, heal];
+    if (heal < least) [smallest, least] = [k, heal];
+  }
+  return best || smallest || null;
+}

@@ -1,0 +1,245 @@
+import { beforeEach, expect, test } from 'vitest';
+import { game } from '../engine/core/game';
+import { floatText } from '../engine/effects/floaters';
+import { CROPS, type CropKey } from '../engine/world/crop-kinds';
+import { TILE } from '../engine/world/places';
+import { type Rock, rocks } from '../engine/world/rocks';
+import { type Obstacle, obstacles } from '../engine/world/solid';
+import { type Tree, trees } from '../engine/world/trees';
+import { bag, newBag } from './bag';
+import {
+  clearTiles,
+  getTile,
+  makeTile,
+  plant,
+  setFert,
+  setSoil,
+  setWet,
+  tiles,
+  updateCrops,
+} from './beds';
+import { buildings, paths, sites } from './buildings';
+import { useOnTile } from './field-work';
+import { coopSend, pollenMul, rainNow, reward, toast, toolReady, toolWear } from './hooks';
+import { house } from './house';
+import { player } from './player';
+
+const said: string[] = [];
+const floated: string[] = [];
+toast.replace((text) => void said.push(text));
+floatText.replace((_at, text, style) => void floated.push(`${text} (${style})`));
+
+beforeEach(() => {
+  clearTiles();
+  for (const list of [said, floated, trees, rocks, obstacles, buildings, sites]) list.length = 0;
+  paths.clear();
+  Object.assign(bag, newBag());
+  Object.assign(game, { state: 'playing', day: 1, time: 100, plotsMax: 6 });
+  Object.assign(player, { tool: 'enxada', act: null });
+  house.lvl = 1;
+});
+
+interface Bed {
+  wet?: boolean;
+  fert?: boolean;
+  crop?: CropKey;
+  g?: number;
+}
+
+function bed(i: number, j: number, { wet = false, fert = false, crop, g }: Bed = {}) {
+  const tile = makeTile(i, j);
+  setSoil(tile, true);
+  setWet(tile, wet);
+  setFert(tile, fert);
+  if (crop) plant(tile, crop, g);
+  return tile;
+}
+
+/** Everything that a refusal must leave as it was. */
+const farm = () =>
+  JSON.stringify([
+    bag,
+    player.act,
+    [...tiles.values()].map((t) => [t.i, t.j, t.soil, t.wet, t.fert, t.crop?.type, t.crop?.g]),
+  ]);
+
+const at = (i: number, j: number) => ({ x: i * TILE, z: j * TILE });
+
+test.each<[text: string, tool: string, given: () => void, square?: [number, number]]>([
+  ['Só dá para arar dentro do seu terreno.', 'enxada', () => {}, [7, 0]],
+  [
+    'Tem algo no caminho.',
+    'enxada',
+    () => obstacles.push({ ...at(1, 0), r: 0.1 } satisfies Obstacle),
+    [1, 0],
+  ],
+  [
+    'Tem uma construção aqui.',
+    'enxada',
+    () =>
+      buildings.push({ id: 1, type: 'galinheiro', x: 2.5, z: 0, rot: 0 } as (typeof buildings)[0]),
+  ],
+  [
+    'Tem uma obra aqui.',
+    'enxada',
+    () => sites.push({ id: 1, type: 'estabulo', x: 0, z: 3.4, rot: 0, got: {} }),
+  ],
+  [
+    'Tem árvore ou toco aqui: use o machado.',
+    'enxada',
+    () => trees.push({ x: 1.1, z: -1.1, stage: 'stump' } as Tree),
+  ],
+  [
+    'Tem pedra aqui: use a picareta.',
+    'enxada',
+    () => rocks.push({ x: 0, z: 1, stage: 'rock' } as Rock),
+  ],
+  ['Aqui é caminho de pedra.', 'enxada', () => paths.add('0,0')],
+  [
+    'Sem espaço de canteiro (2/2): compre mais no mercado ou desfaça um vazio.',
+    'enxada',
+    () => {
+      game.plotsMax = 2;
+      bed(3, 0);
+      bed(3, 1);
+    },
+  ],
+  ['Tem uma planta crescendo aqui.', 'enxada', () => bed(0, 0, { crop: 'milho' })],
+  ['Are a terra antes de regar.', 'regador', () => {}],
+  ['Esse canteiro já está regado hoje.', 'regador', () => bed(0, 0, { wet: true })],
+  [
+    'Regador vazio. Encha no poço.',
+    'regador',
+    () => {
+      bed(0, 0);
+      bag.water = 0;
+    },
+  ],
+  ['Are a terra com a enxada primeiro.', 'sem_cenoura', () => {}],
+  ['Esse canteiro já está plantado.', 'sem_cenoura', () => bed(0, 0, { crop: 'milho' })],
+  [
+    'Mandioca só se planta no outono e no inverno. Use outra semente.',
+    'sem_mandioca',
+    () => bed(0, 0),
+  ],
+  ['Acabaram as sementes de morango. Compre no mercado.', 'sem_morango', () => bed(0, 0)],
+  ['Are a terra antes de adubar.', 'adubo', () => {}],
+  ['Esse canteiro já está adubado.', 'adubo', () => bed(0, 0, { fert: true })],
+  ['Sem adubo. Faça na composteira (Construir).', 'adubo', () => bed(0, 0)],
+  ['Use o machado nas árvores. Para a horta, pegue a enxada (1).', 'machado', () => bed(0, 0)],
+])('"%s" and nothing changes', (text, tool, given, square = [0, 0]) => {
+  given();
+  player.tool = tool;
+  const before = farm();
+  useOnTile(...square);
+  expect(said).toEqual([text]);
+  expect(farm()).toBe(before);
+});
+
+test('a bed from the hoe to the harvest', () => {
+  const deeds: unknown[] = [];
+  const restore = reward.replace((...deed) => void deeds.push(deed));
+  const use = (tool: string) => {
+    player.tool = tool;
+    useOnTile(1, -2);
+  };
+  use('enxada');
+  use('regador');
+  use('sem_cenoura');
+  const tile = getTile(1, -2);
+  expect([bag.water, bag.seeds.cenoura, tile?.crop?.stage]).toEqual([9, 5, 0]);
+  updateCrops(99);
+  expect(tile?.crop?.stage).toBe(2);
+  updateCrops(2);
+  use('regador'); // anything takes a ripe crop off, and no water is lost
+  restore();
+  expect(said).toEqual([]);
+  expect([bag.water, bag.inv.cenoura]).toEqual([9, 1]);
+  expect(tile).toMatchObject({ soil: true, wet: false, crop: null });
+  expect(player.act?.kind).toBe('semente');
+  expect(deeds).toEqual([['colheitas', 3]]);
+  expect(floated).toEqual(['+1 Cenoura (info)']);
+});
+
+test.each([
+  ['in the first house', 1, false, 1, 100],
+  ['fertilised', 1, true, 1, 66.7],
+  ['in the best house, by the bees', 4, true, 1.2, 34.2],
+])('a carrot %s', (_where, lvl, fert, bees, seconds) => {
+  house.lvl = lvl;
+  const restore = pollenMul.replace(() => bees);
+  const tile = bed(0, 0, { wet: true, fert, crop: 'cenoura' });
+  const dry = bed(1, 0, { crop: 'cenoura' });
+  let t = 0;
+  for (; tile.crop?.stage !== 3 && t < 200; t += 0.05) updateCrops(0.05);
+  restore();
+  expect(t).toBeCloseTo(seconds, 0);
+  expect(dry.crop?.g).toBe(0);
+});
+
+test('fertiliser lasts until the harvest and doubles it', () => {
+  bag.inv.adubo = 1;
+  const tile = bed(0, 0, { crop: 'milho', g: CROPS.milho.grow - 1 });
+  player.tool = 'adubo';
+  useOnTile(0, 0);
+  expect([bag.inv.adubo, tile.fert]).toEqual([0, true]);
+  setWet(tile, true);
+  updateCrops(1);
+  useOnTile(0, 0);
+  expect([bag.inv.milho, tile.fert]).toEqual([2, false]);
+  expect(floated.at(-1)).toBe('+2 Milho (adubo) (gold)');
+});
+
+test('an empty bed is undone by a second click within 3 s, which frees its place', () => {
+  game.plotsMax = 1;
+  bed(0, 0);
+  useOnTile(0, 0);
+  game.time += 3;
+  useOnTile(0, 0);
+  expect(getTile(0, 0)?.soil).toBe(true);
+  game.time += 2.9;
+  useOnTile(0, 0);
+  expect(said).toEqual([
+    'Clique de novo com a enxada para desfazer este canteiro.',
+    'Clique de novo com a enxada para desfazer este canteiro.',
+    'Canteiro desfeito. Canteiros: 0/1.',
+  ]);
+  useOnTile(2, 2);
+  expect([...tiles.keys()]).toEqual(['2,2']);
+});
+
+test('a broken hoe does nothing, a good one wears only when it tills', () => {
+  const worn: string[] = [];
+  const whole = toolWear.replace((tool) => void worn.push(tool));
+  const ready = toolReady.replace(() => false);
+  useOnTile(0, 0);
+  expect([tiles.size, said.length]).toEqual([0, 0]);
+  ready();
+  useOnTile(0, 0);
+  useOnTile(0, 0);
+  useOnTile(0, 0);
+  whole();
+  expect([tiles.size, worn]).toEqual([0, ['enxada']]);
+});
+
+test('while it rains, a wet bed says why', () => {
+  bed(0, 0, { wet: true });
+  player.tool = 'regador';
+  const restore = rainNow.replace(() => 0.5);
+  useOnTile(0, 0);
+  restore();
+  expect([said, bag.water]).toEqual([['A chuva já está regando a horta hoje.'], 10]);
+});
+
+test('only whole squares are worked, and a guest leaves the work to the host', () => {
+  for (const n of [0.5, Number.NaN, Number.POSITIVE_INFINITY, '0' as unknown as number]) {
+    useOnTile(n, 0);
+    useOnTile(0, n);
+  }
+  const sent: unknown[] = [];
+  const restore = coopSend.replace((wish) => sent.push(wish) > 0);
+  useOnTile(1, 2);
+  restore();
+  expect(sent).toEqual([{ a: 'tile', i: 1, j: 2 }]);
+  expect([tiles.size, said]).toEqual([0, []]);
+});

@@ -1,0 +1,188 @@
+import './sounds';
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { floatText } from '../engine/effects/floaters';
+import { burst } from '../engine/effects/particles';
+import { sfx } from '../engine/sound/sfx';
+import { CROPS, type CropKey, isCrop } from '../engine/world/crop-kinds';
+import { TILE } from '../engine/world/places';
+import { startAct } from './actions';
+import { bag, give, have, take } from './bag';
+import {
+  dropTile,
+  getTile,
+  isRipe,
+  makeTile,
+  plant,
+  removeCrop,
+  setFert,
+  setSoil,
+  setWet,
+  soilCount,
+  type Tile,
+  tillBlock,
+} from './beds';
+import { XP } from './experience';
+import { coopSend, rainNow, reward, toast, toolReady, toolWear } from './hooks';
+import { player } from './player';
+import { inSeason, seasonWhen } from './seasons';
+
+/** Seconds in which a second click with the hoe undoes an empty bed. */
+const UNDO_TIME = 3;
+
+const over = (tile: Tile, y: number) => ({ x: tile.x, y, z: tile.z });
+
+/** The crop whose seeds an item is, if it is one. */
+export function seedOf(item: string): CropKey | undefined {
+  const crop = item.startsWith('sem_') ? item.slice(4) : '';
+  return isCrop(crop) ? crop : undefined;
+}
+
+// --- what speaks against it, as the player reads it; nothing when it can be done ---
+
+export function whyNotTill(i: number, j: number): string | undefined {
+  const tile = getTile(i, j);
+  if (tile?.soil) return tile.crop ? 'Tem uma planta crescendo aqui.' : undefined;
+  const block = tillBlock(i, j);
+  if (block) return `${block}.`;
+  if (soilCount() < game.plotsMax) return undefined;
+  return `Sem espaço de canteiro (${game.plotsMax}/${game.plotsMax}): compre mais no mercado ou desfaça um vazio.`;
+}
+
+export function whyNotWater(tile?: Tile): string | undefined {
+  if (!tile?.soil) return 'Are a terra antes de regar.';
+  if (tile.wet) {
+    return rainNow() > 0
+      ? 'A chuva já está regando a horta hoje.'
+      : 'Esse canteiro já está regado hoje.';
+  }
+  return bag.water > 0 ? undefined : 'Regador vazio. Encha no poço.';
+}
+
+export function whyNotPlant(k: CropKey, tile?: Tile): string | undefined {
+  const { name } = CROPS[k];
+  if (!tile?.soil) return 'Are a terra com a enxada primeiro.';
+  if (tile.crop) return 'Esse canteiro já está plantado.';
+  if (!inSeason(k)) return `${name} só se planta ${seasonWhen(k)}. Use outra semente.`;
+  if (bag.seeds[k] > 0) return undefined;
+  return `Acabaram as sementes de ${name.toLowerCase()}. Compre no mercado.`;
+}
+
+export function whyNotFertilise(tile?: Tile): string | undefined {
+  if (!tile?.soil) return 'Are a terra antes de adubar.';
+  if (tile.fert) return 'Esse canteiro já está adubado.';
+  return have('adubo') > 0 ? undefined : 'Sem adubo. Faça na composteira (Construir).';
+}
+
+/** Why an item can't be used on a square of the crop grid. Ripe crops come off with anything. */
+export function whyNotUse(item: string, i: number, j: number): string | undefined {
+  const tile = getTile(i, j);
+  const seed = seedOf(item);
+  if (isRipe(tile)) return undefined;
+  if (seed) return whyNotPlant(seed, tile);
+  if (item === 'enxada') return whyNotTill(i, j);
+  if (item === 'regador') return whyNotWater(tile);
+  if (item === 'adubo') return whyNotFertilise(tile);
+  if (item === 'machado') {
+    return 'Use o machado nas árvores. Para a horta, pegue a enxada (1).';
+  }
+  return undefined;
+}
+
+// --- the work itself ---
+
+/** Uses what the farmer holds on a square of the crop grid. The numbers may be another player's. */
+export function useOnTile(i: number, j: number): void {
+  if (!Number.isSafeInteger(i) || !Number.isSafeInteger(j)) return;
+  if (coopSend({ a: 'tile', i, j })) return;
+
+  const item = player.tool;
+  const tile = getTile(i, j);
+  if (tile && isRipe(tile)) {
+    startAct('semente', tile.x, tile.z);
+    harvest(tile);
+    return;
+  }
+  if (item === 'enxada' && !toolReady('enxada')) return;
+  const refusal = whyNotUse(item, i, j);
+  if (refusal) {
+    toast(refusal);
+    return;
+  }
+
+  if (item === 'espada') {
+    startAct('espada', i * TILE, j * TILE);
+    sfx.swing();
+  } else if (item === 'enxada') {
+    if (tile?.soil) undo(tile);
+    else till(tile ?? makeTile(i, j));
+  } else if (tile) {
+    const seed = seedOf(item);
+    if (seed) sow(tile, seed);
+    else if (item === 'regador') water(tile);
+    else if (item === 'adubo') fertilise(tile);
+  }
+}
+
+function till(tile: Tile) {
+  startAct('enxada', tile.x, tile.z);
+  setSoil(tile, true);
+  sfx.till();
+  burst(over(tile, 0.2), 0x7a5536, 8, 2, 3, 0.45);
+  toolWear('enxada');
+}
+
+/** Lets an empty bed be ground again, at the second click. */
+function undo(tile: Tile) {
+  if (tile.undoT === undefined || game.time - tile.undoT >= UNDO_TIME) {
+    tile.undoT = game.time;
+    toast('Clique de novo com a enxada para desfazer este canteiro.');
+    return;
+  }
+  startAct('enxada', tile.x, tile.z);
+  dropTile(tile);
+  sfx.till();
+  burst(over(tile, 0.2), 0x6a9a3a, 8, 2, 3, 0.45);
+  toast(`Canteiro desfeito. Canteiros: ${soilCount()}/${game.plotsMax}.`);
+}
+
+function water(tile: Tile) {
+  bag.water--;
+  setWet(tile, true);
+  startAct('regador', tile.x, tile.z);
+  sfx.water();
+  burst(over(tile, 0.6), 0x6fb8e8, 10, 1.2, 2, 0.5);
+}
+
+function sow(tile: Tile, k: CropKey) {
+  bag.seeds[k]--;
+  plant(tile, k);
+  startAct('semente', tile.x, tile.z);
+  sfx.plant();
+}
+
+function fertilise(tile: Tile) {
+  take('adubo', 1);
+  setFert(tile, true);
+  startAct('semente', tile.x, tile.z);
+  sfx.plant();
+  burst(over(tile, 0.3), 0x9bc44a, 10, 1.5, 2.5, 0.45);
+  floatText(over(tile, 1.4), 'Adubado: cresce mais rápido e rende o dobro', 'info', 1.4);
+}
+
+/** Takes a ripe crop off its bed. A helper's harvest teaches the player nothing. */
+export const harvest = hook((tile: Tile, byWorker = false): void => {
+  if (!tile.crop || !isRipe(tile)) return;
+  const k = tile.crop.type;
+  const { name, color } = CROPS[k];
+  const n = tile.fert ? 2 : 1;
+  give(k, n);
+  if (!byWorker) reward('colheitas', XP[k] ?? 3);
+  burst(over(tile, 0.5), Number(`0x${color.slice(1)}`), 10, 2, 4, 0.5);
+  const more = n > 1;
+  floatText(over(tile, 1.4), `+${n} ${name}${more ? ' (adubo)' : ''}`, more ? 'gold' : 'info');
+  removeCrop(tile);
+  setWet(tile, false);
+  setFert(tile, false);
+  sfx.pickup();
+});

@@ -1,0 +1,125 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { view } from '../engine/core/page';
+import { camera, toScreen } from '../engine/core/stage';
+import { floaters } from '../engine/effects/floaters';
+import { buildFarmHouse } from '../engine/models/farm-house';
+import { buildWorld } from '../engine/world/build';
+import { house as standing } from '../engine/world/moving';
+import { START } from '../engine/world/places';
+import { spotOf } from '../engine/world/spots';
+import { type Building, buildings } from './buildings';
+import { BUILDS } from './catalogue';
+import { addPuff, animalsProduce, productOf, stoveOn } from './hooks';
+import {
+  cookTime,
+  feedTimeLeft,
+  feedTimeOf,
+  growTime,
+  house,
+  houseSmoke,
+  houseTarget,
+  houseUnderMouse,
+  setHouseLevel,
+  updateFeeding,
+} from './house';
+import { inside } from './player';
+
+beforeAll(buildWorld);
+beforeEach(() => setHouseLevel(1));
+
+test('each level cooks, grows and feeds faster, also what already runs', () => {
+  const rows = [1, 2, 3, 4].map((lvl) => {
+    setHouseLevel(lvl);
+    const quail = feedTimeOf({ type: 'codornario' });
+    return [cookTime({ time: 35 }), cookTime({ time: 1 }), growTime('cenoura'), quail];
+  });
+  expect(rows).toEqual([
+    [35, 1, 100, 150],
+    [30, 1, 80, 120],
+    [27, 1, 70, 90],
+    [23, 1, 62, 60],
+  ]);
+});
+
+test('a new level stands there with its size and name, whatever number was saved', () => {
+  for (const [saved, lvl, label] of [
+    [0, 1, 'Casinha · nível 1'],
+    [Number.NaN, 1, 'Casinha · nível 1'],
+    [3.9, 3, 'Casa grande · nível 3'],
+    [99, 4, 'Casarão · nível 4'],
+  ] as const) {
+    setHouseLevel(saved);
+    expect([house.lvl, spotOf('casa')?.label, spotOf('casainfo')?.label]).toEqual([
+      lvl,
+      label,
+      label,
+    ]);
+  }
+  expect(BUILDS.casa).toMatchObject({ name: 'Casarão', w: 7.6, d: 6 });
+  expect(START.z).toBeCloseTo(-7 + 3 + 1.4, 6);
+  expect(standing.group.children.length).toBe(1);
+});
+
+test('a house fed long enough for the new level gives its products at once', () => {
+  const coop: Building = {
+    ...{ id: 1, type: 'galinheiro', x: 0, z: 0, rot: 0, lvl: 1, obs: [] },
+    ...{ fed: true, fedT: 150, feeder: { x: 1, z: 1 } },
+  };
+  buildings.push(coop);
+  const undo = [animalsProduce.replace(() => 3), productOf.replace(() => 'ovos')];
+  setHouseLevel(3);
+  updateFeeding(0.1);
+  expect([coop.fed, Math.round(feedTimeLeft(coop))]).toEqual([true, 30]);
+  setHouseLevel(4);
+  updateFeeding(0.1);
+  expect([coop.fed, coop.fedT, floaters.at(-1)?.element.textContent]).toEqual([
+    false,
+    0,
+    '3 ovos prontos',
+  ]);
+  for (const back of undo) back();
+  buildings.length = 0;
+});
+
+test('the pointer tells the door from the house, and nothing from inside', () => {
+  camera.aspect = view.W / view.H;
+  camera.position.set(-7, 2, 4);
+  camera.lookAt(-7, 1, -7);
+  camera.updateProjectionMatrix();
+  camera.updateMatrixWorld();
+  const at = (x: number, y: number, z: number) => {
+    const pixel = toScreen(x, y, z);
+    return houseUnderMouse(pixel.x, pixel.y);
+  };
+  const knob = [-6.7, 0.98, -5.55] as const;
+  expect(at(...knob)).toBe('porta');
+  expect(at(-8.3, 1.8, -5.7)).toBe('casa');
+  expect(at(0, 1, -5.7)).toBeNull();
+  inside.indoors = true;
+  expect(at(...knob)).toBeNull();
+  inside.indoors = false;
+  expect(houseTarget('porta')).toMatchObject({ kind: 'spot', id: 'casa', r: 1.4 });
+});
+
+test('smoke leaves the chimney of the turned house while something cooks', () => {
+  const puffs: number[][] = [];
+  const undo = [addPuff.replace((...puff) => void puffs.push(puff))];
+  houseSmoke(1);
+  expect(puffs).toEqual([]);
+  undo.push(stoveOn.replace(() => true));
+  houseSmoke(1);
+  houseSmoke(0.2);
+  expect(puffs.length).toBe(1);
+  const [x = 0, y = 0, z = 0] = puffs[0] ?? [];
+  expect([x + 7.9, y - 3.3, z + 7.5].every((off) => Math.abs(off) <= 0.051)).toBe(true);
+  for (const back of undo) back();
+});
+
+test('a house model is the same each time', () => {
+  const shapes = () => {
+    const list: string[] = [];
+    buildFarmHouse(4).traverse((o) => list.push(JSON.stringify([o.position, o.userData])));
+    return list;
+  };
+  expect(shapes()).toEqual(shapes());
+});

@@ -1,0 +1,39 @@
+import { gBox } from '../engine/core/shapes';
+import { addIcons, type IconRecipe } from '../engine/icons/factory';
+import { itemMat, put } from '../engine/icons/shaping';
+import { buildCow } from '../engine/models/cow';
+import { buildChicken } from '../engine/models/hen';
+import { buildAnimalHouse } from '../engine/models/pens';
+import { BUILDS } from './catalogue';
+
+// In a small picture a pen is known by who lives in it, so the animal is larger than life.
+const PENS = [
+  ['galinheiro', buildChicken, 4],
+  ['estabulo', buildCow, 3.1],
+] as const;
+
+addIcons(() =>
+  PENS.map(
+    ([kind, animal, size]): IconRecipe => [
+      `b_${kind}`,
+      () => {
+        const { w, d } = BUILDS[kind];
+        const { group } = buildAnimalHouse(kind, w, d);
+        put(
+          group,
+          gBox(1, 0.3, 1),
+          itemMat(0x83c04f),
+          [0, -0.12, 0],
+          [0, 0, 0],
+          [w + 0.4, 1, d + 0.4],
+        );
+        const { root } = animal();
+        root.scale.multiplyScalar(size);
+        root.position.set(-0.2, 0, -0.3);
+        root.rotation.y = 0.2;
+        group.add(root);
+        return group;
+      },
+    ],
+  ),
+);

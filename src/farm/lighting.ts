@@ -1,0 +1,73 @@
+import { Color, type MeshBasicMaterial } from 'three';
+import { lit } from '../engine/core/colours';
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { clamp, lerp } from '../engine/core/maths';
+import { fog, hemi, scene, stage, sun } from '../engine/core/stage';
+import { houseGlow } from '../engine/models/glow';
+import { hourNow } from './clock';
+import { fullMoon, rainNow } from './hooks';
+
+const light = (sky: number, sun: number, hemi: number) => ({
+  /** of the sky, and of the fog before it */
+  sky: new Color(sky),
+  sun: new Color(sun),
+  hemi: new Color(hemi),
+});
+
+const DAY = light(0xf3dcb6, 0xffe0b0, 0xd6ecff);
+const EVE = light(0xf0a070, 0xff9a5a, 0xffc9a0);
+const NIGHT = light(0x1d2540, 0x8fa6ff, 0x5c6fa8);
+const RAIN = { day: new Color(0xa7b1b8), night: new Color(0x232a36), hemi: new Color(0xc4ccd2) };
+
+/** Lamps on the farm shine as the night grows, 0 to 1. */
+export const updateLamps = hook((_night: number): void => {});
+/** Window and light of the room in the house, by night and evening. */
+export const roomTint = hook((_night: number, _eve: number): void => {});
+
+const shares = { eve: 0, night: 0 };
+
+/** How much evening and how much night an hour from 6 to 30 holds; one record, written anew. */
+export function shareAt(h: number): typeof shares {
+  shares.eve = shares.night = 0;
+  if (h >= 29) shares.eve = shares.night = Math.max(0, 30 - h);
+  else if (h >= 20) shares.night = 1;
+  else if (h >= 17) {
+    shares.eve = (h - 17) / 3;
+    shares.night = clamp((h - 18.5) / 1.5, 0, 1);
+  }
+  return shares;
+}
+
+const skyNow = new Color();
+
+/** Colours the world by the hour and the rain. */
+export const updateLighting = hook((): void => {
+  const menu = game.state === 'menu';
+  const { eve, night } = shareAt(hourNow());
+  const rain = menu ? 0 : rainNow();
+  const moon = !menu && night > 0 && fullMoon() ? night : 0;
+
+  skyNow.copy(DAY.sky).lerp(EVE.sky, eve).lerp(NIGHT.sky, night);
+  if (rain > 0) skyNow.lerp(night > 0.5 ? RAIN.night : RAIN.day, 0.7 * rain);
+  if (scene.background instanceof Color) scene.background.copy(skyNow);
+  fog.color.copy(skyNow);
+  fog.near = lerp(36, 20, rain);
+  fog.far = lerp(90, 62, rain);
+
+  sun.color.copy(DAY.sun).lerp(EVE.sun, eve).lerp(NIGHT.sun, night);
+  sun.intensity = lit(lerp(0.72, 0.22, night) * (1 - 0.45 * rain) + 0.16 * moon);
+
+  hemi.color.copy(DAY.hemi).lerp(EVE.hemi, eve).lerp(NIGHT.hemi, night);
+  if (rain > 0) hemi.color.lerp(RAIN.hemi, 0.5 * rain * (1 - night));
+  hemi.intensity = lit(lerp(0.5, 0.32, night) * (1 + 0.12 * rain) + 0.12 * moon);
+
+  const dome = stage.sky?.material as MeshBasicMaterial | undefined;
+  dome?.color
+    .setRGB(1 - 0.85 * night, 1 - 0.82 * night - 0.1 * eve, 1 - 0.7 * night - 0.25 * eve)
+    .multiplyScalar(1 - 0.35 * rain);
+
+  houseGlow.emissiveIntensity = 1.2 * night;
+  updateLamps(night);
+  roomTint(night, eve);
+});

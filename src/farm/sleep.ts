@@ -1,0 +1,66 @@
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { fade } from '../engine/effects/fade';
+import { START } from '../engine/world/places';
+import { hourNow } from './clock';
+import { dawn } from './dawn';
+import { cancelPlacing, closePanels, coopFaint, nightRaid, spend, toast } from './hooks';
+import { bedside, enterHouse } from './house';
+import { inside, player } from './player';
+
+/** Milliseconds until the night has passed in the dark, and from there until it is light again. */
+const DARK = 900;
+const LIGHT = 300;
+
+/** The hour from which one can go to bed. */
+const BED_FROM = 18;
+
+/** Lets the night pass at once; `after` runs in the new morning. */
+export const sleep = hook((msg: string, after?: () => void): void => {
+  if (game.state === 'sleeping') return;
+  if (game.state === 'panel') closePanels(); // nobody could close it afterwards
+  game.state = 'sleeping';
+  cancelPlacing();
+  fade(true);
+  toast(msg);
+  setTimeout(() => {
+    try {
+      dawn(nightRaid());
+      wakeUp();
+      after?.();
+    } catch (error) {
+      console.error('A noite não passou inteira', error);
+    }
+    setTimeout(() => {
+      fade(false);
+      game.state = 'playing';
+    }, LIGHT);
+  }, DARK);
+});
+
+/** Beside the bed when he is in the house, else at its door. */
+function wakeUp() {
+  const { x, z } = inside.indoors ? bedside() : START;
+  player.pos.set(x, 0, z);
+  player.yaw = player.targetYaw = inside.indoors ? Math.PI / 2 : 0;
+  player.hp = player.maxHp;
+}
+
+/** The farmer has no health left: he loses a quarter of the coins and the rest of the day. */
+export const faint = hook((): void => {
+  if (coopFaint()) return;
+  const lost = Math.floor(game.coins * 0.25);
+  sleep('Você desmaiou...', () => {
+    spend(lost, 'perdas');
+    if (lost > 0) setTimeout(() => toast(`Você acordou em casa e perdeu ${lost} moedas.`), 900);
+  });
+});
+
+/** Using the bed. */
+export function useBed(): void {
+  if (hourNow() < BED_FROM) toast('Ainda é cedo. A cama fica liberada depois das 18h.');
+  else sleep('Boa noite...');
+}
+
+// As long as the house has no room, its door leads straight to bed.
+enterHouse.replace(useBed);

@@ -1,0 +1,106 @@
+import { Vector3 } from 'three';
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { damp, lerp, lerpAngle } from '../engine/core/maths';
+import { burst } from '../engine/effects/particles';
+import { clampWorld } from '../engine/world/sea';
+import { fenceSolid, type Pos, resolveObstacles } from '../engine/world/solid';
+import { updateAct } from './actions';
+import { tileIJ, tileKey } from './beds';
+import { paths } from './buildings';
+import { buffOn, pushOutOfHaunts } from './hooks';
+import { controls, inside, player } from './player';
+import { poseFarmer } from './poses';
+
+/** Radius of the farmer's body, against fixed things and against haunts. */
+const BODY = 0.42;
+const BODY_HAUNT = 0.38;
+/** The farthest he goes between two looks at the walls, so that he never jumps a fence. */
+const STRIDE = 0.3;
+/** How fast a push dies away, per second. */
+const PUSH_DAMP = 10;
+
+/** He can't leave his place, whatever the hands ask for. */
+export const rooted = hook((): boolean => false);
+
+/** Keeps the farmer inside the walls of a place indoors. */
+export const indoorWalls = hook((_pos: Pos, _r: number): void => {});
+
+/** A point lies on stone path. */
+export const onPath = (x: number, z: number) => {
+  if (!paths.size) return false;
+  const { i, j } = tileIJ(x, z);
+  return paths.has(tileKey(i, j));
+};
+
+const pressed = (a: string, b: string) => (controls.keys.has(a) || controls.keys.has(b) ? 1 : 0);
+
+/** Writes where keys and stick want to go; never longer than 1. */
+export function inputDir(out: Vector3): Vector3 {
+  out.set(0, 0, 0);
+  if (rooted()) return out;
+  const { stick } = controls;
+  out.x = pressed('d', 'arrowright') - pressed('a', 'arrowleft') + (stick.on ? stick.x : 0);
+  out.z = pressed('s', 'arrowdown') - pressed('w', 'arrowup') + (stick.on ? stick.y : 0);
+  return out.clampLength(0, 1);
+}
+
+const wish = new Vector3();
+
+/** Moves the farmer and what he is doing on. */
+export function updatePlayer(dt: number): void {
+  player.invuln = Math.max(0, player.invuln - dt);
+  inputDir(wish);
+  const moving = game.state === 'playing' && wish.lengthSq() > 0.01;
+  const room = inside.indoors && !inside.inMine;
+  player.running = moving && !room && (controls.keys.has('shift') || controls.run);
+
+  const way = moving ? pace(room) * dt : 0;
+  // the exact way of a push that dies away, so that it is as long on a slow device
+  const push = damp(PUSH_DAMP, dt) / PUSH_DAMP;
+  go(wish.x * way + player.kb.x * push, wish.z * way + player.kb.z * push);
+  player.kb.multiplyScalar(Math.exp(-PUSH_DAMP * dt));
+
+  if (moving && !player.act) player.targetYaw = Math.atan2(wish.x, wish.z);
+  player.yaw = lerpAngle(player.yaw, player.targetYaw, damp(14, dt));
+
+  player.moveAmt = lerp(player.moveAmt, moving ? 1 : 0, damp(10, dt));
+  if (moving) player.walk += dt * (player.running ? 17 : 11);
+  if (player.running && Math.random() < 15 * dt) {
+    burst({ x: player.pos.x, y: 0.1, z: player.pos.z }, 0xcdb68a, 1, 1, 1.2, 0.3);
+  }
+  updateAct(dt);
+  poseFarmer(dt);
+}
+
+/** Metres per second at full stick. */
+function pace(room: boolean): number {
+  let v = player.speed;
+  if (room) v *= 0.7;
+  if (!inside.indoors && onPath(player.pos.x, player.pos.z)) v *= 1.35;
+  if (player.running) v *= 1.7;
+  if (buffOn('rapido')) v *= 1.25;
+  if (player.act) v *= 0.4;
+  return v;
+}
+
+/** Takes the farmer along, around everything solid. */
+function go(dx: number, dz: number) {
+  const steps = Math.max(1, Math.ceil(Math.hypot(dx, dz) / STRIDE));
+  for (let n = 0; n < steps; n++) {
+    player.pos.x += dx / steps;
+    player.pos.z += dz / steps;
+    keepOut(player.pos);
+  }
+}
+
+function keepOut(pos: Pos) {
+  if (inside.indoors) {
+    indoorWalls(pos, BODY);
+    return;
+  }
+  pushOutOfHaunts(pos, BODY_HAUNT);
+  resolveObstacles(pos, BODY);
+  fenceSolid(pos, BODY);
+  clampWorld(pos);
+}

@@ -1,0 +1,124 @@
+import { view } from '../engine/core/page';
+import { toScreen } from '../engine/core/stage';
+import { isOwned } from '../engine/world/land';
+import {
+  flushRocks,
+  ROCK_HP,
+  ROCK_RESPAWN,
+  type Rock,
+  rocks,
+  setRockVisual,
+} from '../engine/world/rocks';
+import {
+  flushTrees,
+  SAPLING_TIME,
+  STUMP_TIME,
+  setTreeVisual,
+  TREE_HP,
+  type Tree,
+  trees,
+} from '../engine/world/trees';
+import { buildings, sites } from './buildings';
+import { player } from './player';
+
+const near = (a: { x: number; z: number }, b: { x: number; z: number }, within: number) =>
+  Math.hypot(a.x - b.x, a.z - b.z) < within;
+
+/** A sapling may sprout there now: nobody stands on the place and nothing is built by it. */
+export const treeRoom = (t: Tree) =>
+  !near(t, player.pos, 1.6) &&
+  !buildings.some((b) => near(t, b, 3)) &&
+  !sites.some((s) => near(t, s, 3));
+
+/** Wobble after a blow, and regrowth outside the farm. */
+export function updateTrees(dt: number): void {
+  for (const t of trees) {
+    if (t.shake > 0) {
+      t.shake = Math.max(0, t.shake - dt);
+      setTreeVisual(t);
+    }
+    if (t.stage !== 'tree') regrow(t, dt);
+  }
+  flushTrees();
+}
+
+function regrow(t: Tree, dt: number) {
+  if (t.fora || t.mine || t.pond) return;
+  if (isOwned(t.x, t.z)) {
+    // stumps stay until they are uprooted
+    if (t.stage === 'sapling') become(t, 'gone');
+    return;
+  }
+  t.timer += dt;
+  if (t.stage === 'gone') {
+    if (t.timer >= STUMP_TIME && treeRoom(t)) become(t, 'sapling');
+  } else if (t.stage === 'stump') {
+    if (t.timer >= STUMP_TIME) become(t, 'sapling');
+  } else if (t.timer >= SAPLING_TIME) {
+    t.hp = t.pine ? TREE_HP.pine : TREE_HP.oak;
+    become(t, 'tree');
+  } else setTreeVisual(t);
+}
+
+function become(t: Tree, stage: Tree['stage']) {
+  t.stage = stage;
+  t.timer = 0;
+  setTreeVisual(t);
+}
+
+/** Wobble after a blow, and new rocks outside the farm, out of the player's sight. */
+export function updateRocks(dt: number): void {
+  for (const k of rocks) {
+    if (k.shake > 0) {
+      k.shake = Math.max(0, k.shake - dt);
+      setRockVisual(k);
+    }
+    if (k.stage !== 'gone' || k.mine || k.pond || isOwned(k.x, k.z)) continue;
+    k.timer += dt;
+    if (k.timer <= ROCK_RESPAWN || near(k, player.pos, 4)) continue;
+    k.stage = 'rock';
+    k.hp = ROCK_HP;
+    k.timer = 0;
+    setRockVisual(k);
+  }
+  flushRocks();
+}
+
+/** How far from the player one can point at trees and rocks, in metres each way. */
+const SIGHT = 24;
+
+const inSight = (o: { x: number; z: number }) =>
+  Math.abs(o.x - player.pos.x) <= SIGHT && Math.abs(o.z - player.pos.z) <= SIGHT;
+
+/** The tree under the pointer, or none. */
+export function treeUnderMouse(mx: number, my: number): Tree | null {
+  let found: Tree | null = null;
+  let best = Number.POSITIVE_INFINITY;
+  for (const t of trees) {
+    if (t.stage === 'gone' || !t.reach || !inSight(t)) continue;
+    const whole = t.stage === 'tree';
+    const p = toScreen(t.x, t.y + (whole ? 1.6 * t.s : 0.25), t.z);
+    if (!p.ok) continue;
+    // a standing tree is taller than wide
+    const d = Math.hypot(p.x - mx, (p.y - my) * (whole ? 0.7 : 1));
+    if (d >= best || d > (whole ? 46 * t.s : 22) * (view.H / 800)) continue;
+    best = d;
+    found = t;
+  }
+  return found;
+}
+
+/** The rock under the pointer, or none. */
+export function rockUnderMouse(mx: number, my: number): Rock | null {
+  let found: Rock | null = null;
+  let best = Number.POSITIVE_INFINITY;
+  for (const k of rocks) {
+    if (k.stage === 'gone' || !inSight(k)) continue;
+    const p = toScreen(k.x, 0.35 * k.s, k.z);
+    const d = Math.hypot(p.x - mx, p.y - my);
+    if (!p.ok || d >= best || d > 34 * k.s * (view.H / 800)) continue;
+    best = d;
+    found = k;
+  }
+  return found;
+}

@@ -1,0 +1,113 @@
+import './sounds';
+import { hook } from '../engine/core/hook';
+import { floatText } from '../engine/effects/floaters';
+import { burst } from '../engine/effects/particles';
+import { shake } from '../engine/effects/shake';
+import { noise, tone } from '../engine/sound/audio';
+import { sfx } from '../engine/sound/sfx';
+import { flushRocks, type Rock, setRockVisual } from '../engine/world/rocks';
+import { flushTrees, setTreeVisual, type Tree } from '../engine/world/trees';
+import { give } from './bag';
+import { XP } from './experience';
+import { buffOn, reward, toast, toolPower, toolReady, toolWear } from './hooks';
+
+declare module '../engine/sound/sfx' {
+  interface Sfx {
+    /** an axe bites into wood */
+    chop(): void;
+    /** a tree falls */
+    timber(): void;
+  }
+}
+
+sfx.chop = () => {
+  noise(0.05, 0.35, 1800, 2.5);
+  tone(205 + 35 * Math.random(), 0.12, 'triangle', 0.22, 110);
+  noise(0.14, 0.2, 420, 0.8, 240);
+};
+
+sfx.timber = () => {
+  // the trunk creaks, the leaves rush, the ground answers
+  for (const [at, f] of [0, 0.13, 0.24, 0.33].map((t, i) => [t, 190 - 24 * i] as const)) {
+    tone(f, 0.14, 'sawtooth', 0.05, f * 0.8, at);
+  }
+  noise(0.5, 0.12, 5200, 0.6, 3000, null, 0.35);
+  noise(0.7, 0.45, 700, 0.7, 110, null, 0.5);
+  tone(75, 0.5, 'sine', 0.32, 36, 0.5);
+};
+
+/** Seconds for which a tree or rock trembles after a blow. */
+const TREMBLE = 0.25;
+
+const at = ({ x, z }: { x: number; z: number }, y: number) => ({ x, y, z });
+
+/** How much one blow takes off a tree or a rock. */
+const blow = (tool: string) => (buffOn('forca') ? 2 : 1) * toolPower(tool);
+
+/** One blow of the axe. */
+export const chopTree = hook((tree: Tree): void => {
+  if (tree.stage === 'gone' || !toolReady('machado')) return;
+  if (tree.stage === 'sapling') {
+    toast('É uma muda. Deixe crescer para cortar.');
+    return;
+  }
+  if (tree.stage === 'stump') {
+    pullStump(tree);
+    return;
+  }
+  tree.hp -= blow('machado');
+  tree.shake = TREMBLE;
+  sfx.chop();
+  toolWear('machado');
+  burst(at(tree, 1), 0xc9a46a, 5, 2.5, 3, 0.4);
+  if (tree.hp <= 0) fell(tree);
+});
+
+function pullStump(tree: Tree) {
+  change(tree, 'gone');
+  give('madeira', 1);
+  sfx.chop();
+  burst(at(tree, 0.3), 0x8a6440, 10, 2.5, 3, 0.5);
+  floatText(at(tree, 1.2), '+1 madeira · toco arrancado', 'info');
+}
+
+function fell(tree: Tree) {
+  const got = tree.pine ? 3 : 4;
+  change(tree, 'stump');
+  give('madeira', got);
+  sfx.timber();
+  shake(0.15);
+  reward('arvores', XP.arvore ?? 0);
+  const leaves = tree.pine ? 0x2f6b3a : 0x6aa140;
+  burst(at(tree, 2.5 * tree.s), leaves, 22, 3.5, 3, 0.9, 1.4);
+  floatText(at(tree, 2), `+${got} madeira`, 'gold');
+}
+
+function change(tree: Tree, stage: Tree['stage']) {
+  Object.assign(tree, { stage, timer: 0, shake: 0 });
+  setTreeVisual(tree);
+  flushTrees();
+}
+
+/** One blow of the pickaxe. */
+export const mineRock = hook((rock: Rock): void => {
+  if (rock.stage === 'gone' || !toolReady('picareta')) return;
+  rock.hp -= blow('picareta');
+  rock.shake = TREMBLE;
+  toolWear('picareta');
+  noise(0.07, 0.3, 2200, 3, 1500);
+  tone(320, 0.06, 'square', 0.05, 200);
+  burst(at(rock, 0.5), 0xb8b2a5, 6, 2.5, 3, 0.4);
+  if (rock.hp > 0) return;
+
+  const got = rock.big ? 3 : 2;
+  Object.assign(rock, { stage: 'gone', timer: 0, shake: 0 });
+  setRockVisual(rock);
+  flushRocks();
+  give('pedra', got);
+  shake(0.12);
+  sfx.fall();
+  reward('pedras', XP.pedra ?? 0);
+  burst(at(rock, 0.4), 0x8d8a83, 16, 3.5, 4, 0.7, 1.2);
+  floatText(at(rock, 1.2), `+${got} pedra`, 'gold');
+});

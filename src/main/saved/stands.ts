@@ -1,0 +1,58 @@
+import { hook } from '../../engine/core/hook';
+import { clampWorld } from '../../engine/world/sea';
+import { resolveObstacles } from '../../engine/world/solid';
+import { inside, player } from '../../farm/player';
+import { snapCamera } from '../../shell/camera';
+import { readStand, type SavedGame } from '../../shell/save-file';
+
+const HOUSE = 1;
+const INNER_WORLD = 2;
+
+/** The id under which this player's place is kept; an account's in a shared farm. */
+export const myPosId = hook((): string => 'me');
+
+/** Takes the player back into the house or the inner world; false when that place isn't there. */
+export const goInside = hook((_where: 'house' | 'inner', _area: number): boolean => false);
+
+/** The area of the inner world in which the player is. */
+export const innerArea = hook((): number => 0);
+
+type Stand = NonNullable<ReturnType<typeof readStand>>;
+
+/** The place inside to which the player returns once play has begun. */
+let pending: Stand | null = null;
+
+const cut = (n: number) => Math.round(n * 100) / 100;
+
+/** Where each player stands; alone that is only this one. */
+export function savePositions(): Record<string, number[]> {
+  const { indoors, inMine } = inside;
+  const out = indoors ? player.outPos : player.pos;
+  const where = inMine ? INNER_WORLD : indoors ? HOUSE : 0;
+  const [ix, iz] = indoors ? [player.pos.x, player.pos.z] : [0, 0];
+  const stand = [out.x, out.z, player.yaw, where, ix, iz, inMine ? innerArea() : 0];
+  return { [myPosId()]: stand.map(cut) };
+}
+
+export function restorePosition(saved: SavedGame | null): void {
+  pending = null;
+  const stand = readStand(saved?.ppos?.[myPosId()]);
+  if (!stand) return;
+  player.pos.set(stand.x, 0, stand.z);
+  resolveObstacles(player.pos, 0.45); // something may have been built there meanwhile
+  clampWorld(player.pos);
+  player.yaw = player.targetYaw = stand.yaw;
+  if (stand.where) pending = stand;
+  snapCamera();
+}
+
+/** Goes on inside, if that is where the player stopped. Needs the game to be in play. */
+export function restoreIndoors(): void {
+  const stand = pending;
+  pending = null;
+  if (!stand || !goInside(stand.where === HOUSE ? 'house' : 'inner', stand.area)) return;
+  // the inner world lies beyond x 250; a place before that is from before it had its own ground
+  if (stand.where === INNER_WORLD && stand.ix <= 250) return;
+  player.pos.set(stand.ix, 0, stand.iz);
+  snapCamera();
+}

@@ -1,0 +1,241 @@
+import './hotbar.css';
+import { html, render } from 'lit-html';
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { $ } from '../engine/core/page';
+import { ico } from '../engine/icons/icons';
+import { CROPS, isCrop } from '../engine/world/crop-kinds';
+import { bag } from '../farm/bag';
+import { soilCount } from '../farm/beds';
+import { EAT_HP, eatFood } from '../farm/eating';
+import { keyOf, toast } from '../farm/hooks';
+import { player } from '../farm/player';
+import { itemName } from '../farm/products';
+import { bagCount, seedOf } from './goods';
+import { touch } from './touch';
+
+/** The hotbar of a new game. */
+export const HOTBAR0 = [
+  ...['enxada', 'regador', 'machado', 'picareta'],
+  ...['sem_cenoura', 'sem_milho', 'espada'],
+];
+
+/** What lies on each place: an item's key, each at most once, or nothing. */
+export const hotbar: (string | null)[] = [...HOTBAR0];
+
+/** Tools that may lie on the hotbar. */
+export const BAR_TOOLS = ['enxada', 'regador', 'machado', 'picareta', 'espada', 'vara', 'adubo'];
+
+const TOOL_NAMES: Record<string, string> = {
+  enxada: 'Enxada',
+  regador: 'Regador',
+  machado: 'Machado',
+  picareta: 'Picareta',
+  espada: 'Espada',
+  vara: 'Vara de pescar',
+  martelo: 'Martelo',
+};
+
+// --- what may lie where ---
+
+export const isSeedKey = (k: string | null) => !!seedOf(k);
+export const isBarTool = (k: string | null) => !!k && (BAR_TOOLS.includes(k) || isSeedKey(k));
+export const isBarFood = (k: string | null) => !!k && !isBarTool(k) && Object.hasOwn(EAT_HP, k);
+export const canBar = (k: string | null) => isBarTool(k) || isBarFood(k);
+
+/** Works on the squares of the crop grid. */
+export const isTileTool = (k: string) =>
+  k === 'enxada' || k === 'regador' || k === 'adubo' || k.startsWith('sem_');
+
+export function slotName(k: string | null): string {
+  if (!k) return 'Espaço vazio';
+  const crop = seedOf(k);
+  return crop ? `Sementes de ${CROPS[crop].name.toLowerCase()}` : (TOOL_NAMES[k] ?? itemName(k));
+}
+
+/** The place of an item, or -1. */
+export const slotOf = (k: string) => hotbar.indexOf(k);
+
+export interface Slot {
+  /** the item on it */
+  readonly key: string | null;
+  /** what choosing it puts into the hand; nothing for an empty place */
+  readonly tool: string;
+  readonly name: string;
+}
+
+/** The places as they are at the moment of reading. */
+export const SLOTS: readonly Slot[] = HOTBAR0.map((_, i) => ({
+  get key() {
+    return hotbar[i] ?? null;
+  },
+  get tool() {
+    return hotbar[i] ?? '';
+  },
+  get name() {
+    return slotName(hotbar[i] ?? null);
+  },
+}));
+
+/** The first seeds of which some are left, else the first seeds at all, else -1. */
+export function firstSeedSlot(): number {
+  const left = hotbar.findIndex((k) => k && isSeedKey(k) && bagCount(k) > 0);
+  return left < 0 ? hotbar.findIndex(isSeedKey) : left;
+}
+
+keyOf.replace((k) => {
+  const i = touch.on ? -1 : slotOf(k);
+  return i < 0 ? '' : ` (${i + 1})`;
+});
+
+/** Takes over a saved bar; what may not lie there, or lies there already, leaves its place empty. */
+export function loadHotbar(saved?: readonly (string | null)[], oldSeed?: string): void {
+  hotbar.splice(0, hotbar.length, ...HOTBAR0);
+  if (!Array.isArray(saved)) return;
+  hotbar.fill(null);
+  for (let i = 0; i < hotbar.length; i++) {
+    let k: unknown = saved[i];
+    // bars from before each seed had a place of its own
+    if (k === 'sementes') k = `sem_${isCrop(oldSeed) ? oldSeed : 'cenoura'}`;
+    if (typeof k === 'string' && canBar(k) && slotOf(k) < 0) hotbar[i] = k;
+  }
+}
+
+// --- choosing ---
+
+/** Takes what lies on a place; with `toggle`, what is in hand already is put away. */
+export const selectTool = hook((i: number, toggle = false): void => {
+  const slot = SLOTS[i];
+  if (!slot) return;
+  const { key, tool, name } = slot;
+  if (!key) {
+    toast('Espaço vazio: abra a mochila e arraste um item para cá.');
+    return;
+  }
+  if (isBarFood(key)) {
+    if (bagCount(key) < 1) toast(`Acabou: ${name.toLowerCase()}.`);
+    else eatFood(key);
+    return;
+  }
+  player.tool = toggle && player.tool === tool ? '' : tool;
+  if (touch.on) $(`slot${i}`)?.scrollIntoView({ block: 'nearest', inline: 'center' });
+});
+
+// --- on the screen ---
+
+/** The share of a tool's life that is left; none for a tool that doesn't wear out. */
+export const toolLeft = hook((_tool: string): number | null => null);
+/** The tool is away for repair. */
+export const toolAway = hook((_tool: string): boolean => false);
+
+const counted = (k: string) => k === 'adubo' || isSeedKey(k) || isBarFood(k);
+
+/** The number that an item shows on its place, or -1. */
+function amount(k: string | null): number {
+  if (!k) return -1;
+  if (k === 'regador') return bag.water;
+  if (k === 'enxada') return soilCount();
+  if (k === 'espada') return bag.swordLvl;
+  return counted(k) ? bagCount(k) : -1;
+}
+
+/** The most that number can be, if there is a most. */
+const limit = (k: string | null) =>
+  k === 'regador' ? game.waterMax : k === 'enxada' ? game.plotsMax : 0;
+
+/** The badge of a place: what is left of it, or how much of it is used. */
+export function slotCount({ key }: Slot): string {
+  const n = amount(key);
+  if (n < 0) return '';
+  if (key === 'espada') return `Nv ${n}`;
+  return limit(key) ? `${n}/${limit(key)}` : `${n}`;
+}
+
+const bar = document.createElement('div');
+bar.id = 'hotbar';
+$('hud')?.append(bar);
+
+const press = (i: number) => (e: Event) => {
+  selectTool(i, true);
+  if (e.currentTarget instanceof HTMLElement) e.currentTarget.blur(); // keys go on to the game
+};
+
+/** Draws the places anew, after what lies on them has changed. */
+export function buildHotbar(): void {
+  render(
+    SLOTS.map(
+      ({ key, name }, i) => html`
+        <button
+          id=${`slot${i}`}
+          class="slot ${key ? '' : 'none'} ${isBarFood(key) ? 'food' : ''}"
+          title=${name + (isBarFood(key) ? ' (toque para comer)' : '')}
+          @click=${press(i)}
+        >
+          <kbd>${i + 1}</kbd>
+          ${key ? ico(key) : ''}
+          <span class="count"></span>
+          <span class="wear" hidden><i></i></span>
+        </button>
+      `,
+    ),
+    bar,
+  );
+  cells = [...bar.querySelectorAll<HTMLElement>('.slot')].map((button) => ({
+    button,
+    count: button.querySelector('.count'),
+    wear: button.querySelector<HTMLElement>('.wear'),
+    amount: Number.NaN,
+    limit: 0,
+    left: null,
+    looks: -1,
+  }));
+}
+
+/** A place on the screen, and what was last written there. */
+interface Cell {
+  button: HTMLElement;
+  count: Element | null;
+  wear: HTMLElement | null;
+  amount: number;
+  limit: number;
+  left: number | null;
+  /** which of `LOOKS` it has, one bit each */
+  looks: number;
+}
+let cells: Cell[] = [];
+
+const LOOKS = ['on', 'empty', 'away', 'worn', 'broken'] as const;
+
+/** Keeps the places in step with the game, each frame. */
+export function updateSlots(): void {
+  for (let i = 0; i < cells.length; i++) {
+    const cell = cells[i] as Cell;
+    const slot = SLOTS[i] as Slot;
+    const { key, tool } = slot;
+    const n = amount(key);
+    const most = limit(key);
+    if (n !== cell.amount || most !== cell.limit) {
+      cell.amount = n;
+      cell.limit = most;
+      if (cell.count) cell.count.textContent = slotCount(slot);
+    }
+
+    const left = key ? toolLeft(key) : null;
+    if (left !== cell.left && cell.wear) {
+      cell.left = left;
+      cell.wear.hidden = left === null;
+      cell.wear.style.setProperty('--left', (left ?? 0).toFixed(3));
+    }
+    const looks =
+      (player.tool === tool ? 1 : 0) |
+      (n === 0 && key !== 'enxada' ? 2 : 0) |
+      (key && toolAway(key) ? 4 : 0) |
+      (left !== null && left > 0 && left <= 0.25 ? 8 : 0) |
+      (left !== null && left <= 0 ? 16 : 0);
+    if (looks === cell.looks) continue;
+    cell.looks = looks;
+    LOOKS.forEach((look, bit) => {
+      cell.button.classList.toggle(look, !!(looks & (1 << bit)));
+    });
+  }
+}

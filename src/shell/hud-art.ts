@@ -1,0 +1,64 @@
+import { html, svg, type TemplateResult } from 'lit-html';
+
+/** Length of the dial's ring, a circle of radius 28. */
+export const RING = 175.9;
+
+export type Sky = 'sun' | 'moon' | 'full' | 'rain';
+
+/** What stands in the sky of the dial, drawn around 0,0. */
+export const SKY_ICONS: Record<Sky, TemplateResult> = {
+  sun: svg`
+    <g stroke="#ffb224" stroke-width="2.6" stroke-linecap="round">
+      ${[0, 45, 90, 135, 180, 225, 270, 315].map(
+        (turn) => svg`<path d="M0-9.4V-11.6" transform=${`rotate(${turn})`} />`,
+      )}
+    </g>
+    <circle r="7.4" fill="#ffd84a" stroke="#f29a17" stroke-width="1.6" />
+  `,
+  moon: svg`
+    <path d="M3-8.6A8.8 8.8 0 1 0 8.6 3 7.2 7.2 0 0 1 3-8.6Z" fill="#fff3c4" stroke="#d9c27a" stroke-width="1.4" />
+  `,
+  full: svg`
+    <circle r="11.5" fill="#fff7d6" opacity="0.25" />
+    <circle r="8.8" fill="#fff3c4" stroke="#e2cb84" stroke-width="1.4" />
+    <g fill="#ead79a">
+      <circle cx="-3" cy="-2" r="2" /><circle cx="3" cy="2.6" r="1.7" /><circle cx="2.4" cy="-4.2" r="1.1" />
+    </g>
+  `,
+  rain: svg`
+    <g stroke="#4f9fd6" stroke-width="2.2" stroke-linecap="round">
+      <path d="M-5 6.5-6.4 10.5M0 6.5-1.4 10.5M5 6.5 3.6 10.5" />
+    </g>
+    <path d="M-7 4.4a4.6 4.6 0 0 1-.4-9.1A6.4 6.4 0 0 1 4.6-6a5.2 5.2 0 0 1 2 10.4Z" fill="#f4f8fb" stroke="#8fb0c6" stroke-width="1.4" />
+  `,
+};
+
+/** A little landscape under the sky, inside the ring that fills as the day or the night passes. */
+export const dial = svg`
+  <clipPath id="dialHole"><circle cx="32" cy="32" r="26" /></clipPath>
+  <g clip-path="url(#dialHole)">
+    <rect class="sky" width="64" height="64" />
+    <g class="stars" fill="#fff">
+      <circle cx="17" cy="20" r="1" /><circle cx="27" cy="12" r="1.2" /><circle cx="44" cy="16" r="1" />
+      <circle cx="49" cy="27" r="1.2" /><circle cx="36" cy="24" r="0.8" />
+    </g>
+    <g id="dialIco"></g>
+    <path class="far" d="M0 46c10-9 20-8 30-3s22 3 34-5v26H0Z" />
+    <path class="near" d="M0 52c14-6 24-3 34 0s20 2 30-2v14H0Z" />
+  </g>
+  <circle class="ring-bed" cx="32" cy="32" r="28" />
+  <circle id="dialProg" cx="32" cy="32" r="28" stroke-dasharray=${RING} stroke-dashoffset=${RING} />
+`;
+
+export const heart = html`
+  <svg class="heart" viewBox="0 0 24 24" aria-hidden="true">
+    <path
+      d="M12 21C5 15.6 2 12.2 2 8.2 2 5 4.4 2.8 7.2 2.8c2 0 3.7 1 4.8 2.8 1.1-1.8 2.8-2.8 4.8-2.8C19.6 2.8 22 5 22 8.2c0 4-3 7.4-10 12.8Z"
+      fill="#ef5b50"
+      stroke="#8f2a22"
+      stroke-width="1.6"
+      stroke-linejoin="round"
+    />
+    <path d="M6 7.6c.2-1.200 1-1.900 2.100-1.900" fill="none" stroke="#ffc2ba" stroke-width="1.8" stroke-linecap="round" />
+  </svg>
+`;

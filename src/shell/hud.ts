@@ -1,0 +1,218 @@
+import './hud.css';
+import { html, render } from 'lit-html';
+import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { clamp } from '../engine/core/maths';
+import { $ } from '../engine/core/page';
+import { fmtN } from '../engine/core/texts';
+import { CYCLE, clockText, DAY_LEN, hourNow, isNight, NIGHT_LEN } from '../farm/clock';
+import { bestFood } from '../farm/eating';
+import { fullMoon, rainNow, toast } from '../farm/hooks';
+import { inside, player } from '../farm/player';
+import { SEASON_LEN, SEASON_SVG, SEASONS, seasonDay, seasonIdx } from '../farm/seasons';
+import { avatar, ringOffset } from './avatar';
+import { openBag } from './backpack';
+import { ITEM_CATS } from './goods';
+import { slotName, slotOf, updateSlots } from './hotbar';
+import { dial, heart, RING, SKY_ICONS, type Sky } from './hud-art';
+import { profile } from './profile';
+import { openProfile } from './profile-panel';
+import { nextTip } from './tips';
+import { updateTouch } from './touch-controls';
+
+const layer = document.createElement('div');
+layer.id = 'hudTop';
+$('hud')?.append(layer);
+
+render(
+  html`
+    <div class="hud-left">
+      <button id="profileBtn" @click=${() => game.state === 'playing' && openProfile()}>
+        ${avatar('xpRing')}<span id="lvlBadge"></span>
+      </button>
+      <div class="plate">
+        <svg id="dial" viewBox="0 0 64 64" aria-hidden="true">${dial}</svg>
+        <div class="when">
+          <span id="dayLabel"></span>
+          <span id="clock"></span>
+          <span id="phase"></span>
+        </div>
+        <div id="seasonIco"></div>
+      </div>
+      <div class="purse">
+        <span class="pill"><img class="ico s" data-icon="moeda" alt="Moedas" /><b id="coins"></b></span>
+        <button id="hpWrap" class="pill" aria-label="Vida: comer" @click=${eatNow}>
+          ${heart}
+          <span class="life"><i id="hpFill"></i></span>
+          <span class="eat">Comer</span>
+        </button>
+      </div>
+    </div>
+    <section class="quest"><h3>Objetivo</h3><p id="tip"></p></section>
+    <nav class="hud-right">
+      <button id="bagHud" class="hud-btn" @click=${() => game.state === 'playing' && openBag()}>
+        <img class="ico" data-icon="mochila" alt="" /><b>Mochila</b><kbd>Tab</kbd>
+      </button>
+    </nav>
+    <div id="toolName"></div>
+  `,
+  layer,
+);
+
+// Keys go on to the game after a click here.
+layer.addEventListener('click', ({ target }) => {
+  if (target instanceof Element) target.closest('button')?.blur();
+});
+
+const parts = {
+  day: $('dayLabel'),
+  clock: $('clock'),
+  phase: $('phase'),
+  dial: $('dial'),
+  ring: $('dialProg'),
+  sky: $('dialIco'),
+  season: $('seasonIco'),
+  coins: $('coins'),
+  life: $('hpWrap'),
+  fill: $('hpFill'),
+  hand: $('toolName'),
+  tip: $('tip'),
+  face: $('profileBtn'),
+  xp: $('xpRing'),
+  level: $('lvlBadge'),
+};
+
+/** What was last written, by element: the page is touched only when something changed. */
+const written = new Map<Element, string | number | boolean>();
+
+/** True once for each new value of an element. */
+function isNew(element: Element | null, value: string | number | boolean): element is Element {
+  if (!element || written.get(element) === value) return false;
+  written.set(element, value);
+  return true;
+}
+
+/** Writes a text only when it differs from the last one written there. */
+export function setText(element: Element | null, text: string): void {
+  if (isNew(element, text)) element.textContent = text;
+}
+
+/** Brings everything over the world up to date, each frame. Rooms with counters of their own lay theirs around it. */
+export const updateHUD = hook((): void => {
+  showTime();
+  showSeason();
+  if (isNew(parts.coins, game.coins)) parts.coins.textContent = fmtN(game.coins);
+  showLife();
+  updateSlots();
+  showHand();
+  showProfile();
+  const tip = nextTip();
+  if (isNew(parts.tip, tip)) render(bold(tip), parts.tip as HTMLElement);
+  updateTouch();
+});
+
+// --- day and sky ---
+
+/** Time is shown in steps of a quarter of a second. */
+const STEPS = 4;
+
+function showTime() {
+  const raining = rainNow() > 0;
+  const step = Math.floor(game.t * STEPS) + (game.day * 2 + (raining ? 1 : 0)) * CYCLE * STEPS;
+  if (!isNew(parts.dial, step)) return;
+
+  const night = isNight();
+  const full = night && fullMoon();
+  setText(parts.day, `Dia ${game.day}`);
+  setText(parts.clock, clockText());
+  const phase = full ? 'Lua cheia' : night ? 'Noite' : raining ? 'Chuva' : partOfDay();
+  setText(parts.phase, phase);
+
+  const look = night ? 'night' : raining ? 'rain' : phase === 'Fim de tarde' ? 'late' : 'day';
+  parts.dial.setAttribute('class', look);
+  parts.phase?.setAttribute('class', look);
+
+  const gone = clamp(night ? (game.t - DAY_LEN) / NIGHT_LEN : game.t / DAY_LEN, 0, 1);
+  parts.ring?.setAttribute('stroke-dashoffset', (RING * (1 - gone)).toFixed(1));
+  const sky: Sky = full ? 'full' : night ? 'moon' : raining ? 'rain' : 'sun';
+  if (isNew(parts.sky, sky)) render(SKY_ICONS[sky], parts.sky as HTMLElement);
+  // up in the east, over the fields, down in the west
+  const x = 32 - 19 * Math.cos(Math.PI * gone);
+  const y = 43 - 21 * Math.sin(Math.PI * gone);
+  parts.sky?.setAttribute('transform', `translate(${x.toFixed(1)} ${y.toFixed(1)})`);
+}
+
+function partOfDay(): string {
+  const hour = hourNow();
+  return hour < 12 ? 'Manhã' : hour < 18 ? 'Tarde' : 'Fim de tarde';
+}
+
+function showSeason() {
+  const { season } = parts;
+  if (!isNew(season, game.day)) return;
+  const [s, day] = [seasonIdx(), seasonDay()];
+  const { name } = SEASONS[s];
+  const last = day === SEASON_LEN ? ' (amanhã muda a estação)' : '';
+  const title = `${name} · dia ${day} de ${SEASON_LEN}${last}`;
+  season.className = `season s${s}`;
+  season.setAttribute('title', title);
+  season.setAttribute('aria-label', title);
+  render(
+    html`${unsafeHTML(SEASON_SVG[s])}<b>${name}</b><small>${day}/${SEASON_LEN}</small>`,
+    season as HTMLElement,
+  );
+}
+
+// --- the farmer ---
+
+function showLife() {
+  const { hp, maxHp } = player;
+  const hurt = hp < maxHp;
+  const { life, fill } = parts;
+  if (life) life.hidden = !hurt && !isNight();
+  if (isNew(fill, hp / maxHp)) {
+    (fill as HTMLElement).style.width = `${clamp((100 * hp) / maxHp, 0, 100).toFixed(1)}%`;
+  }
+  const canEat = hurt && !!bestFood();
+  if (isNew(life, canEat)) life.classList.toggle('can-eat', canEat);
+}
+
+/** Pressing the heart proposes the food that fits best. */
+function eatNow() {
+  if (game.state !== 'playing') return;
+  if (player.hp >= player.maxHp) {
+    toast('Sua vida está cheia.');
+    return;
+  }
+  const food = bestFood();
+  if (!food) {
+    toast('Sem comida na mochila. Colha algo ou cozinhe no fogão.');
+    return;
+  }
+  const isIn = (cat: 'pratos' | 'animais') => ITEM_CATS[cat].includes(food);
+  openBag(food, isIn('pratos') ? 'pratos' : isIn('animais') ? 'animais' : 'colheita');
+}
+
+function showHand() {
+  const { hand } = parts;
+  if (hand) hand.hidden = inside.indoors;
+  const { tool } = player;
+  const i = tool ? slotOf(tool) : -1;
+  if (!isNew(hand, i < 0 ? tool : i + tool)) return;
+  const name = tool ? slotName(tool) : 'Mãos livres';
+  hand.textContent = i < 0 ? name : `${i + 1} · ${name}`;
+}
+
+function showProfile() {
+  const { lvl, xp, name } = profile;
+  if (isNew(parts.xp, xp + lvl * 1e6)) parts.xp.setAttribute('stroke-dashoffset', ringOffset());
+  if (isNew(parts.level, lvl)) parts.level.textContent = `Nv ${lvl}`;
+  if (isNew(parts.face, name + lvl)) {
+    parts.face.setAttribute('title', `${name} · Nível ${lvl} (P)`);
+  }
+}
+
+/** A text whose words between <b> and </b> are bold; nothing else in it is markup. */
+const bold = (text: string) =>
+  text.split(/<\/?b>/).map((part, i) => (i % 2 ? html`<b>${part}</b>` : part));

@@ -1,0 +1,100 @@
+import './land-panel.css';
+import { html } from 'lit-html';
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { fmtN } from '../engine/core/texts';
+import { sfx } from '../engine/sound/sfx';
+import { buildFence } from '../engine/world/fence';
+import {
+  buyable,
+  CELL,
+  LAND_NAMES,
+  landLocked,
+  landLvl,
+  landPrice,
+  owned,
+  playerLevel,
+} from '../engine/world/land';
+import { XP } from '../farm/experience';
+import { addXp, closePanels, coopSend, openLand, spend } from '../farm/hooks';
+import { makePanel } from './panels';
+import { bannerWhenFree } from './profile';
+
+/** The cell that is offered in the panel. */
+let chosen: string | null = null;
+
+const nameOf = (cell: string | null) => LAND_NAMES[cell ?? ''] ?? 'Terreno';
+
+/** What the next land costs, and what still stands against buying it. */
+function offer() {
+  const [price, lvl] = [fmtN(landPrice()), fmtN(landLvl())];
+  const short = landPrice() - game.coins;
+  if (landLocked()) {
+    return {
+      text: `Este terreno libera no nível ${lvl} (você está no nível ${fmtN(playerLevel())}) e custa ${price} moedas.`,
+      button: `Libera no nível ${lvl}`,
+    };
+  }
+  const text = `Custa ${price} moedas; você tem ${fmtN(game.coins)}.`;
+  if (short > 0) return { text, button: `Faltam ${fmtN(short)} moedas` };
+  return { text, button: `Comprar por ${price}`, open: true };
+}
+
+/** The farm from above, and where the new land lies. */
+const plan = () => {
+  const cell = (key: string) => {
+    const cls = key === chosen ? 'new' : owned.has(key) ? 'own' : '';
+    return html`<i class=${cls}></i>`;
+  };
+  return html`<div class="land-plan" aria-hidden="true">
+    ${['-1,-1', '0,-1', '1,-1', '-1,0', '0,0', '1,0'].map(cell)}
+  </div>`;
+};
+
+const panel = makePanel({
+  id: 'land',
+  title: () => nameOf(chosen),
+  focus: 'landBuy',
+  draw: () => {
+    const { text, button, open } = offer();
+    return html`<div class="land-offer">
+      ${plan()}
+      <p id="landText">
+        Mais ${CELL} × ${CELL} metros para plantar e construir. A cerca entre os terrenos sai e a
+        nova área fica cercada. ${text}
+      </p>
+      <button id="landBuy" class="btn sun" ?disabled=${!open} @click=${buyChosen}>${button}</button>
+    </div>`;
+  },
+});
+
+openLand.replace((cell) => {
+  if (!buyable(cell) || panel.isOpen()) return;
+  chosen = cell;
+  panel.open();
+});
+
+function buyChosen() {
+  if (chosen) buyLand(chosen);
+  panel.refresh(); // still open: something has changed since it was drawn
+}
+
+/** Before new land joins the farm: what stands on the fence between them can move out. */
+export const landJoins = hook((_cell: string): void => {});
+
+/** Buys a land cell, if it is for sale and the player can pay it. */
+export function buyLand(cell: string): void {
+  if (!buyable(cell) || landLocked() || game.coins < landPrice()) return;
+  if (coopSend({ a: 'land', k: cell })) {
+    closePanels();
+    return;
+  }
+  spend(landPrice(), 'terrenos');
+  addXp(XP.terreno ?? 0);
+  landJoins(cell);
+  owned.add(cell);
+  buildFence();
+  sfx.level();
+  bannerWhenFree(`${nameOf(cell)} é seu`, 'A fazenda cresceu');
+  closePanels();
+}

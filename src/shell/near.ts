@@ -1,0 +1,144 @@
+import { hook } from '../engine/core/hook';
+import { rockAt } from '../engine/world/rocks';
+import { type Spot, spots } from '../engine/world/spots';
+import { treeAt } from '../engine/world/trees';
+import { faceTo } from '../farm/actions';
+import { getTile, isRipe, tileIJ, tillBlock } from '../farm/beds';
+import { useOnTile } from '../farm/field-work';
+import { nearestFoe } from '../farm/hooks';
+import { player } from '../farm/player';
+import { useSpot } from '../farm/use';
+import { act } from './act';
+import { REACH, rockTarget, spotDist, treeTarget, USE_DIST } from './targets';
+
+/**
+ * One thing that the Use action can turn to. Its verb stands on the phone's button: null for
+ * something that has none, nothing where `use` would find nothing to do.
+ */
+interface Use {
+  /** false when there is nothing for it here */
+  use(): boolean;
+  verb(): string | null | undefined;
+}
+
+/** What the Use action turns to first. */
+const ORDER = [
+  ...(['inside', 'fishing', 'mending', 'near', 'fence'] as const),
+  ...(['carcass', 'tree', 'ore', 'rock', 'tile'] as const),
+];
+
+/** A finished thing that walks around, and how it is taken. */
+interface Ready {
+  /** metres from the farmer, less than `USE_DIST` */
+  d: number;
+  take(): void;
+}
+
+/** The nearest animal with something to give. */
+export const readyAnimal = hook((): Ready | null => null);
+
+/** What the Use action does at a kind of spot, in a word; others say "Usar". */
+export const SPOT_VERB: Record<string, string> = {
+  casa: 'Entrar',
+  casainfo: 'Entrar',
+  poco: 'Encher',
+  barraca: 'Mercado',
+  terreno: 'Terreno',
+};
+
+const spotVerb = ({ id }: Spot) => SPOT_VERB[id.split(':', 1)[0] ?? ''] ?? 'Usar';
+
+/** The square that the item in hand would work on: the one before the farmer. */
+export const aimTile = hook(() => {
+  const { pos, yaw } = player;
+  return tileIJ(pos.x + 1.4 * Math.sin(yaw), pos.z + 1.4 * Math.cos(yaw));
+});
+
+/** What the item in hand can do there. */
+function tileVerb(): string | null {
+  const { i, j } = aimTile();
+  const tile = getTile(i, j);
+  if (isRipe(tile)) return 'Colher';
+  const { tool } = player;
+  if (tool === 'enxada') return tile?.soil || tillBlock(i, j) ? null : 'Arar';
+  if (tool === 'espada') return 'Atacar';
+  if (!tile?.soil) return null;
+  if (tool === 'regador') return tile.wet ? null : 'Regar';
+  if (tool === 'adubo') return tile.fert ? null : 'Adubar';
+  return tool.startsWith('sem_') && !tile.crop ? 'Plantar' : null;
+}
+
+const treeNear = () =>
+  player.tool === 'machado' ? treeAt(player.pos.x, player.pos.z, REACH) : null;
+const rockNear = () =>
+  player.tool === 'picareta' ? rockAt(player.pos.x, player.pos.z, REACH) : null;
+
+/** Rooms further up fill their place. */
+export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
+  near: {
+    use: () => {
+      const animal = readyAnimal();
+      let best = animal?.d ?? USE_DIST;
+      let spot: Spot | undefined;
+      for (const s of spots) {
+        const d = spotDist(s);
+        if (d >= best) continue;
+        best = d;
+        spot = s;
+      }
+      if (spot) {
+        faceTo(spot.u?.fx ?? spot.x, spot.u?.fz ?? spot.z);
+        useSpot(spot.id);
+      } else animal?.take();
+      return Boolean(spot ?? animal);
+    },
+    verb: () => {
+      if (readyAnimal()) return 'Pegar';
+      const spot = spots.find((s) => spotDist(s) < USE_DIST);
+      return spot && spotVerb(spot);
+    },
+  },
+  tree: {
+    use: () => {
+      const tr = treeNear();
+      if (tr) act(treeTarget(tr));
+      return tr !== null;
+    },
+    verb: () => (treeNear() ? 'Cortar' : undefined),
+  },
+  rock: {
+    use: () => {
+      const rk = rockNear();
+      if (rk) act(rockTarget(rk));
+      return rk !== null;
+    },
+    verb: () => (rockNear() ? 'Quebrar' : undefined),
+  },
+  tile: {
+    use: () => {
+      const { i, j } = aimTile();
+      useOnTile(i, j);
+      return true;
+    },
+    verb: tileVerb,
+  },
+};
+
+/** The Use action: turns to the first thing near the farmer that wants something. */
+export const interactNear = hook((): void => {
+  ORDER.some((place) => USES[place]?.use());
+});
+
+/** A haunt or a living deer within the sword's reach. */
+export const foeNear = () => nearestFoe(player.pos.x, player.pos.z, 3.4) !== null;
+
+/** What the phone's Use button would do now, or null. Keeps step with `interactNear`. */
+export const nearVerb = hook((): string | null => {
+  for (const place of ORDER) {
+    // the button strikes before it uses anything outdoors
+    if (place === 'fishing' && player.tool === 'espada' && foeNear()) return 'Atacar';
+    const verb = USES[place]?.verb();
+    if (verb !== undefined) return verb;
+  }
+  return null;
+});

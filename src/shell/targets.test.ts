@@ -1,0 +1,175 @@
+import { beforeEach, expect, test } from 'vitest';
+import { game } from '../engine/core/game';
+import { type Rock, rocks } from '../engine/world/rocks';
+import { type Spot, spots } from '../engine/world/spots';
+import { type Tree, trees } from '../engine/world/trees';
+import { clearTiles, makeTile, plant, setSoil, setWet } from '../farm/beds';
+import { paths } from '../farm/buildings';
+import { coopSend, type GuestAction, netMode, toast } from '../farm/hooks';
+import { player } from '../farm/player';
+import { SPOT_USE } from '../farm/use';
+import { act } from './act';
+import { interactNear, nearVerb, readyAnimal } from './near';
+import { distTo, FINDERS, findTarget, spotDist } from './targets';
+
+const said: string[] = [];
+const used: string[] = [];
+toast.replace((text) => void said.push(text));
+SPOT_USE.poco = () => void used.push('poco');
+SPOT_USE.barraca = () => void used.push('barraca');
+
+const tree = (x: number, z: number, more: Partial<Tree> = {}): Tree => ({
+  ...{ x, z, y: 0, s: 1, pine: false, rot: 0, stage: 'tree', timer: 0, hp: 6 },
+  ...{ shake: 0, reach: true, ti: 0, pi: 0 },
+  ...more,
+});
+const rock = (x: number, z: number): Rock => ({
+  ...{ x, z, s: 1, rot: 0, stage: 'rock', hp: 1, timer: 0, shake: 0, big: true, ri: 0 },
+});
+const spot = (id: string, x: number, z: number, more: Partial<Spot> = {}): Spot => ({
+  ...{ id, x, z, r: 1.5, label: id, sub: '' },
+  ...more,
+});
+
+beforeEach(() => {
+  said.length = used.length = spots.length = trees.length = rocks.length = 0;
+  clearTiles();
+  paths.clear();
+  game.state = 'playing';
+  Object.assign(player, { tool: 'espada', act: null, yaw: 0, targetYaw: 0 });
+  player.pos.set(0, 0, 0);
+});
+
+test('what lies at a point, where things lie over one another', () => {
+  spots.push(spot('poco', 4, 4), spot('barraca', 4.5, 4), spot('casa', 9, 0));
+  Object.assign(spots[2] as Spot, { rect: { x0: 8, x1: 10, z0: -1, z1: 1 } });
+  trees.push(
+    tree(4, 4),
+    tree(0, 8),
+    tree(-4, 8, { stage: 'gone' }),
+    tree(-6, 8, { hp: 1, pine: true }),
+  );
+  rocks.push(rock(0, 8.5), rock(-4, 8));
+  const ripe = makeTile(5, -5);
+  setSoil(ripe, true);
+  plant(ripe, 'cenoura', 80);
+  const growing = makeTile(6, -5);
+  setSoil(growing, true);
+  setWet(growing, true);
+  plant(growing, 'cenoura', 40.5);
+
+  const at = (x: number, z: number) => {
+    const { kind, label = '', sub = '' } = findTarget({ x, z });
+    return [kind, label, sub].filter(Boolean).join(' | ');
+  };
+  for (const [x, z, found] of [
+    [4.4, 4, 'spot | poco'], // the first in the list, though the stall is nearer
+    [9.9, 0.9, 'spot | casa'], // the corner of its rectangle
+    [9, 1.2, 'ground'], // within its radius, but not in its rectangle
+    [0, 8.4, 'tree | Árvore | Machado: 6 golpes · 4 de madeira'],
+    [-4, 8, 'rock | Pedra | Picareta: 1 golpe · 3 de pedra'],
+    [-6, 8, 'tree | Pinheiro | Machado: 1 golpe · 3 de madeira'],
+    [8, -8, 'tile | Cenoura pronta | Clique para colher'],
+    [9.6, -8, 'tile | Cenoura · 50% | Regada hoje, crescendo'],
+    [1, 1, 'ground'],
+  ] as const) {
+    expect(at(x, z), `${x}, ${z}`).toBe(found);
+  }
+
+  player.tool = 'enxada';
+  expect(at(1, 1)).toMatch(/^tile \| Terra \| Use a enxada/);
+  paths.add('1,1');
+  expect(at(1.6, 1.6)).toBe('tile | Caminho de pedra | Você anda mais rápido aqui');
+
+  // a room further up takes its place in the order, not the end
+  FINDERS.animal = ({ x, z }) => ({ kind: 'ground', x, z, label: 'bicho' });
+  expect(at(4.4, 4)).toBe('ground | bicho');
+  delete FINDERS.animal;
+});
+
+test('reach counts the body of a thing, and a use point only from its mark', () => {
+  const trunk = findTarget({ x: 0, z: 0 });
+  expect(distTo({ ...trunk, x: 3, z: 4, pad: 0.75 })).toBeCloseTo(4.25);
+  expect(distTo({ ...trunk, x: 9, rect: { x0: -1, x1: 1, z0: 3, z1: 5 } })).toBe(3);
+
+  expect(spotDist(spot('poco', 2.79, 0))).toBeLessThan(2.3);
+  expect(spotDist(spot('poco', 2.81, 0))).toBeGreaterThan(2.3);
+  const mark = { x: 1.09, z: 0, r: 0.8, fx: 0, fz: 0 };
+  expect(spotDist(spot('casa', 50, 0, { u: mark }))).toBeLessThan(2.3);
+  expect(spotDist(spot('casa', 0, 0, { u: { ...mark, x: 1.11 } }))).toBeGreaterThan(2.3);
+  expect(spotDist(spot('casa', 0, 0, { u: mark, semPerto: true }))).toBe(99);
+});
+
+test('a click needs the tool and the reach, and says which is missing', () => {
+  const far = tree(0, 3.1);
+  trees.push(far);
+  act(findTarget(far));
+  expect(said.pop()).toBe('Chegue mais perto.');
+  player.pos.z = 0.2; // 2.9 away, of which the trunk takes 0.44
+  act(findTarget(far));
+  expect(said.pop()).toBe('Pegue o machado (3) para cortar.');
+  expect(player.act).toBeNull();
+
+  player.tool = 'machado';
+  act(findTarget(far));
+  expect(player.act).toMatchObject({ kind: 'machado' });
+  expect(far.hp).toBe(6); // not before the axe lands
+
+  spots.push(spot('poco', 1, 0));
+  act(findTarget({ x: 1, z: 0 })); // in the middle of a stroke
+  expect(used).toEqual([]);
+  player.act = null;
+  act(findTarget({ x: 1, z: 0 }));
+  expect(used).toEqual(['poco']);
+  expect(player.targetYaw).toBeCloseTo(Math.PI / 2, 0);
+});
+
+test('a guest asks the host from any distance, with the right tool in hand', () => {
+  const sent: GuestAction[] = [];
+  const alone = [netMode.replace(() => 'guest'), coopSend.replace((a) => sent.push(a) > 0)];
+  try {
+    trees.push(tree(0, 9), tree(0, 20));
+    act(findTarget({ x: 0, z: 20 }));
+    expect([sent, said.pop()]).toEqual([[], 'Pegue o machado (3) para cortar.']);
+    player.tool = 'machado';
+    act(findTarget({ x: 0, z: 20 }));
+    expect(sent).toEqual([{ a: 'tree', n: 1 }]);
+    expect(player.act).toBeNull();
+  } finally {
+    for (const back of alone) back();
+  }
+});
+
+test('the Use action takes the nearest spot, then what the tool is for, then the bed ahead', () => {
+  const verbs: (string | null)[] = [];
+  const use = () => {
+    verbs.push(nearVerb());
+    player.act = null;
+    interactNear();
+  };
+  spots.push(spot('barraca', 0, 2), spot('poco', 0, -1.5));
+  trees.push(tree(1, 0));
+  player.tool = 'machado';
+  use();
+  expect(used).toEqual(['poco']);
+
+  // an animal at the same distance goes first
+  const takes = readyAnimal.replace(() => ({
+    d: spotDist(spots[1] as Spot),
+    take: () => used.push('ovo'),
+  }));
+  use();
+  takes();
+  expect(used).toEqual(['poco', 'ovo']);
+
+  spots.length = 0;
+  use();
+  expect(player.act).toMatchObject({ kind: 'machado' });
+
+  trees.length = 0;
+  player.tool = 'enxada';
+  use();
+  expect(findTarget({ x: 0, z: 1.6 })).toMatchObject({ label: 'Canteiro arado' });
+  use(); // the verb knows that it is tilled
+  expect(verbs).toEqual(['Mercado', 'Pegar', 'Cortar', 'Arar', null]);
+});

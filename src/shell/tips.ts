@@ -1,0 +1,103 @@
+import { hook } from '../engine/core/hook';
+import { waiting } from '../farm/animals';
+import { bag, have } from '../farm/bag';
+import { RIPE, tiles } from '../farm/beds';
+import { buildings, sites } from '../farm/buildings';
+import { BUILDS, RES_NAME } from '../farm/catalogue';
+import { hourNow } from '../farm/clock';
+import { keyOf, opened } from '../farm/hooks';
+import { inside } from '../farm/player';
+import { isFood } from './goods';
+
+/** Where each building material is found. */
+export const RES_HINT: Record<string, string> = {
+  madeira: 'corte árvores com o machado',
+  pedra: 'quebre pedras com a picareta',
+  gosma: 'espante os espantalhos assombrados à noite (eles deixam palha)',
+  ferro: 'quebre os veios de ferro da mina com a picareta',
+};
+
+const EVENING = 18;
+
+/** What the player could do next; words between <b> and </b> stand out. */
+export const nextTip = hook((): string => {
+  if (inside.indoors) {
+    return hourNow() >= EVENING
+      ? 'Clique na <b>cama</b> para dormir até amanhã'
+      : 'Ande até a <b>porta</b> para sair de casa';
+  }
+  return shelterTip() ?? siteTip() ?? fieldTip() ?? restTip();
+});
+
+/** Hens without a house come before everything else. */
+function shelterTip(): string | null {
+  if (!opened.has('construir') || !waiting.galinha) return null;
+  const isCoop = ({ type }: { type: string }) => type === 'galinheiro';
+  if (buildings.some(isCoop) || sites.some(isCoop)) return null;
+  const wood = BUILDS.galinheiro?.cost.madeira ?? 0;
+  return bag.wood < wood
+    ? `Suas galinhas estão sem abrigo. Corte árvores com o <b>machado</b>${keyOf('machado')}: madeira ${bag.wood}/${wood}`
+    : 'Já tem madeira! Aperte <b>B</b> e marque o <b>galinheiro</b> no seu terreno';
+}
+
+function siteTip(): string | null {
+  const site = sites[0];
+  const plan = site && BUILDS[site.type];
+  if (!plan) return null;
+  const short = Object.keys(plan.cost).filter((k) => (site.got[k] ?? 0) < (plan.cost[k] ?? 0));
+  const [first] = short;
+  if (!first) return null;
+  const list = short
+    .map((k) => `${(plan.cost[k] ?? 0) - (site.got[k] ?? 0)} ${RES_NAME[k] ?? k}`)
+    .join(', ');
+  const name = plan.name.toLowerCase();
+  return short.some((k) => have(k) > 0)
+    ? `Leve o material até a <b>obra do ${name}</b> e clique nela (falta ${list})`
+    : `A obra do ${name} precisa de <b>${list}</b>: ${RES_HINT[first] ?? ''}`;
+}
+
+function fieldTip(): string | null {
+  let tilled = false;
+  let planted = false;
+  let dry = false;
+  for (const { soil, crop, wet } of tiles.values()) {
+    tilled ||= soil;
+    if (!crop) continue;
+    if (crop.stage === RIPE) return 'Tem planta pronta! Clique nela para <b>colher</b>';
+    planted = true;
+    dry ||= !wet;
+  }
+  if (!tilled) {
+    return `Pegue a <b>enxada</b>${keyOf('enxada')} e clique na terra do seu terreno para arar`;
+  }
+  if (!planted && hasSeeds()) {
+    return 'Pegue uma <b>semente</b> na barra e clique num canteiro arado';
+  }
+  if (!dry) return null;
+  return bag.water > 0
+    ? `Use o <b>regador</b>${keyOf('regador')} nas plantas: terra escura = regada`
+    : 'Regador vazio: encha no <b>poço</b>';
+}
+
+/** Once the field needs nothing. */
+function restTip(): string {
+  const home = opened.has('casa');
+  if (hasFood()) {
+    return `Venda no <b>mercado</b> (porteira sul)${home ? ' ou cozinhe no <b>fogão</b> de casa' : ''}`;
+  }
+  if (home && hourNow() >= EVENING) {
+    return 'Já dá para <b>dormir</b>: entre em casa e clique na cama';
+  }
+  const build = opened.has('construir');
+  return `Junte madeira e pedra${build ? ', faça caminhos' : ''} e compre terrenos nas <b>placas</b> da cerca`;
+}
+
+function hasSeeds(): boolean {
+  for (const k in bag.seeds) if (bag.seeds[k as keyof typeof bag.seeds] > 0) return true;
+  return false;
+}
+
+function hasFood(): boolean {
+  for (const k in bag.inv) if ((bag.inv[k] ?? 0) > 0 && isFood(k)) return true;
+  return false;
+}
