@@ -41,7 +41,7 @@ const answer = <F extends (...args: never[]) => unknown>(
   next: F,
 ) => undo.push(hook.replace(next));
 
-test('a week goes by: eight carrots, watered each morning, until summer comes', () => {
+test('a week goes by: a carrot, watered each morning, ripens, and summer comes', () => {
   const carrot = makeTile(0, 0);
   setSoil(carrot, true);
   plant(carrot, 'cenoura');
@@ -82,6 +82,22 @@ test("a guest's clock waits for the new day, but night falls there too", () => {
   updateClock(CYCLE);
   expect([game.day, game.t]).toEqual([1, 719.99]);
   expect(told).toEqual(['Anoiteceu | As assombrações vão sair da mata: proteja a fazenda']);
+});
+
+test('the boss of the full moon comes at nightfall, unless the night is calm', () => {
+  let bosses = 0;
+  answer(ask.fullMoon, () => true);
+  answer(ask.queenNight, () => void bosses++);
+  for (const calm of [true, false]) {
+    answer(ask.calmMode, () => calm);
+    game.t = DAY_LEN - 1;
+    updateClock(1);
+  }
+  expect(bosses).toBe(1);
+  expect(told).toEqual([
+    'Anoiteceu | Noite tranquila na fazenda',
+    'Lua cheia! | O Lobisomem vai aparecer com os fogos-fátuos',
+  ]);
 });
 
 test('evening and night by the hour', () => {

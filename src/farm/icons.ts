@@ -19,14 +19,7 @@ addIcons(() =>
       () => {
         const { w, d } = BUILDS[kind];
         const { group } = buildAnimalHouse(kind, w, d);
-        put(
-          group,
-          gBox(1, 0.3, 1),
-          itemMat(0x83c04f),
-          [0, -0.12, 0],
-          [0, 0, 0],
-          [w + 0.4, 1, d + 0.4],
-        );
+        put(group, gBox(1, 0.3, 1), itemMat(0x83c04f), [0, -0.12, 0], [w + 0.4, 1, d + 0.4]);
         const { root } = animal();
         root.scale.multiplyScalar(size);
         root.position.set(-0.2, 0, -0.3);

@@ -15,6 +15,7 @@ import { saveOnLeaving } from './saved/saving';
 import { startGame } from './start';
 import '../shell/market';
 import '../farm/icons';
+import '../farm/sleep';
 import '../shell/toast';
 
 /** Starts the page, once; without a renderer the start screen says why there is no game. */

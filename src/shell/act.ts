@@ -27,7 +27,7 @@ const PICKAXE: Deed<unknown>['tool'] = [
 ];
 
 /** Rooms further up add the deeds for their kinds of targets. */
-export const DEEDS: { [K in keyof TargetKinds]: Deed<Target<K>> } = {
+export const DEEDS: { [K in keyof TargetKinds]?: Deed<Target<K>> } = {
   spot: {
     run: ({ id, x, z }) => {
       faceTo(x, z);
@@ -71,8 +71,9 @@ export const swordRelease = hook((): void => {});
 
 /** Does with a target what the farmer can, or says why he can't. */
 export const act = hook((tg: Target): void => {
-  if (game.state !== 'playing' || player.act) return;
-  const { far, tool, wish, run } = DEEDS[tg.kind] as Deed<Target>;
+  const deed = DEEDS[tg.kind] as Deed<Target> | undefined;
+  if (!deed || game.state !== 'playing' || player.act) return;
+  const { far, tool, wish, run } = deed;
   if (wish && netMode() === 'guest') {
     if (holds(tool)) coopSend(wish(tg));
     return;

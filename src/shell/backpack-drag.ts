@@ -132,6 +132,8 @@ export function dragIn(area: HTMLElement, rules: DragRules): void {
   });
 
   area.addEventListener('pointercancel', end);
+  // a long press is no call for the browser's menu
+  area.addEventListener('contextmenu', (e) => e.preventDefault());
   // the page must not scroll under a lifted item
   area.addEventListener('touchmove', (e) => drag?.armed && e.preventDefault(), { passive: false });
 }

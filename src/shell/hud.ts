@@ -138,8 +138,8 @@ function showTime() {
   const sky: Sky = full ? 'full' : night ? 'moon' : raining ? 'rain' : 'sun';
   if (isNew(parts.sky, sky)) render(SKY_ICONS[sky], parts.sky as HTMLElement);
   // up in the east, over the fields, down in the west
-  const x = 32 - 19 * Math.cos(Math.PI * gone);
-  const y = 43 - 21 * Math.sin(Math.PI * gone);
+  const x = 32 - 17 * Math.cos(Math.PI * gone);
+  const y = 39 - 18 * Math.sin(Math.PI * gone);
   parts.sky?.setAttribute('transform', `translate(${x.toFixed(1)} ${y.toFixed(1)})`);
 }
 

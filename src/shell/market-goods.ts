@@ -14,8 +14,6 @@ export type BuyCat = 'sementes' | 'animais' | 'fazenda' | 'ferramentas';
 /** Something that the market sells. */
 export interface BuyRow {
   name: string | (() => string);
-  /** a shorter name for small cards */
-  short?: string;
   icon: string;
   cat: BuyCat;
   /** its part of the game stands; until then the row only keeps its place */
@@ -39,7 +37,6 @@ const needs = (part: GamePart) => () => opened.has(part);
 
 const seeds = (k: CropKey): BuyRow => ({
   name: `Sementes de ${CROPS[k].name.toLowerCase()}`,
-  short: CROPS[k].name,
   icon: `sem_${k}`,
   cat: 'sementes',
   show: () => inSeason(k),

@@ -23,7 +23,7 @@ interface Use {
 
 /** What the Use action turns to first. */
 const ORDER = [
-  ...(['inside', 'fishing', 'mending', 'near', 'fence'] as const),
+  ...(['inside', 'foe', 'fishing', 'mending', 'near', 'fence'] as const),
   ...(['carcass', 'tree', 'ore', 'rock', 'tile'] as const),
 ];
 
@@ -73,8 +73,15 @@ const treeNear = () =>
 const rockNear = () =>
   player.tool === 'picareta' ? rockAt(player.pos.x, player.pos.z, REACH) : null;
 
+/** A haunt or a living deer within the sword's reach. */
+export const foeNear = () => nearestFoe(player.pos.x, player.pos.z, 3.4) !== null;
+
 /** Rooms further up fill their place. */
 export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
+  foe: {
+    use: () => false, // the phone's button strikes by itself, and the key only uses
+    verb: () => (player.tool === 'espada' && foeNear() ? 'Atacar' : undefined),
+  },
   near: {
     use: () => {
       const animal = readyAnimal();
@@ -129,14 +136,9 @@ export const interactNear = hook((): void => {
   ORDER.some((place) => USES[place]?.use());
 });
 
-/** A haunt or a living deer within the sword's reach. */
-export const foeNear = () => nearestFoe(player.pos.x, player.pos.z, 3.4) !== null;
-
 /** What the phone's Use button would do now, or null. Keeps step with `interactNear`. */
 export const nearVerb = hook((): string | null => {
   for (const place of ORDER) {
-    // the button strikes before it uses anything outdoors
-    if (place === 'fishing' && player.tool === 'espada' && foeNear()) return 'Atacar';
     const verb = USES[place]?.verb();
     if (verb !== undefined) return verb;
   }

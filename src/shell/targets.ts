@@ -74,12 +74,8 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
     const part = pointer && houseUnderMouse(pointer.x, pointer.y);
     return part ? houseTarget(part) : null;
   },
-  spot: ({ x, z }) => {
-    const spot = spots.find(({ rect, r, ...s }) =>
-      rect
-        ? x > rect.x0 && x < rect.x1 && z > rect.z0 && z < rect.z1
-        : Math.hypot(s.x - x, s.z - z) < r,
-    );
+  spot: (pt) => {
+    const spot = spots.find((s) => covers(s, pt));
     return spot ? spotTarget(spot) : null;
   },
   tree: (pt, pointer) => {
@@ -111,6 +107,12 @@ export const findTarget = hook((pt: Point, mx?: number, my?: number): Target => 
   }
   return { kind: 'ground', x: pt.x, z: pt.z };
 });
+
+function covers(s: Spot, { x, z }: Point): boolean {
+  const { rect } = s;
+  if (!rect) return Math.hypot(s.x - x, s.z - z) < s.r;
+  return x > rect.x0 && x < rect.x1 && z > rect.z0 && z < rect.z1;
+}
 
 function spotTarget({ id, x, z, r, rect, label, sub }: Spot): Target {
   const below = typeof sub === 'function' ? sub() : sub;
@@ -188,10 +190,11 @@ export const distTo = (tg: Target) =>
 export const USE_DIST = 2.3;
 
 /** How far a spot is for the Use action. */
-export function spotDist({ semPerto, u, rect, r, ...at }: Spot): number {
-  if (semPerto) return 99;
-  if (u) return toPlayer(u) - u.r - 0.3 + USE_DIST; // near enough on its mark, and nowhere else
-  return rect ? toRect(player.pos, rect) : toPlayer(at) - r + 1;
+export function spotDist(s: Spot): number {
+  if (s.semPerto) return 99;
+  // near enough on its mark, and nowhere else
+  if (s.u) return toPlayer(s.u) - s.u.r - 0.3 + USE_DIST;
+  return s.rect ? toRect(player.pos, s.rect) : toPlayer(s) - s.r + 1;
 }
 
 // --- the ground under the pointer ---

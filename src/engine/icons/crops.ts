@@ -1,6 +1,5 @@
-import type { Group, Object3D } from 'three';
-import { Box3, CatmullRomCurve3, TubeGeometry, Vector3 } from 'three';
-import { gBox, gCone, gCyl } from '../core/shapes';
+import { Box3, CatmullRomCurve3, type Group, type Object3D, TubeGeometry, Vector3 } from 'three';
+import { gBox, gCyl } from '../core/shapes';
 import { leafMark } from './goods';
 import { around, bead, blade, hoop, itemMat, nook, orb, plainIcon, put, turned } from './shaping';
 
@@ -28,21 +27,15 @@ export const carrotIcon = () =>
       [0.44, 0.149],
       [0.27, 0.105],
     ] as const) {
-      put(root, hoop(0.07), line, [0, y, 0], [0.12, 0, 0.1], r);
+      put(root, hoop(0.07), line, [0, y, 0], r, [0.12, 0, 0.1]);
     }
-    const greens = [itemMat(0x4f9a36), itemMat(0x6bb344)];
+    const green = itemMat(0x4f9a36);
+    const bright = itemMat(0x6bb344);
     for (let i = 0; i < 7; i++) {
       const long = i % 2 ? 0.46 : 0.64;
       const lean = (i - 3) * 0.36;
-      const green = greens[i % 2] ?? orange;
-      put(
-        root,
-        blade(),
-        green,
-        [-lean * 0.06, 0.95, (i % 2) * 0.05],
-        [0.1, 0, -lean],
-        [long * 0.62, long, long],
-      );
+      const at = [-lean * 0.06, 0.95, (i % 2) * 0.05] as const;
+      put(root, blade(), i % 2 ? bright : green, at, [long * 0.62, long, long], [0.1, 0, -lean]);
     }
   });
 
@@ -56,39 +49,43 @@ export const cornIcon = () =>
       const ring = 0.185 - 0.008 * r;
       around(9, r % 2 ? 0.35 : 0).forEach((a, k) => {
         const at = [Math.cos(a) * ring, 0.2 + 0.11 * r, Math.sin(a) * ring] as const;
-        put(cob, bead(), (r + k) % 5 ? yellow : dark, at, [0, -a, 0], [0.062, 0.063, 0.07]);
+        put(cob, bead(), (r + k) % 5 ? yellow : dark, at, [0.062, 0.063, 0.07], [0, -a, 0]);
       });
     }
-    put(cob, orb(), yellow, [0, 0.94, 0], [0, 0, 0], [0.125, 0.13, 0.125]);
+    put(cob, orb(), yellow, [0, 0.94, 0], [0.125, 0.13, 0.125]);
     const silk = itemMat(0x9a6a3a);
     for (const a of around(6)) {
-      put(
-        cob,
-        gCone(0.014, 0.26, 5),
-        silk,
-        [Math.cos(a) * 0.05, 1.1, Math.sin(a) * 0.05],
-        [Math.sin(a) * 0.5, 0, -Math.cos(a) * 0.5],
-      );
+      const [x, z] = [Math.cos(a), Math.sin(a)];
+      put(cob, gCyl(0.024, 0.016, 0.2, 5), silk, [x * 0.05, 1.1, z * 0.05], 1, [
+        z * 0.5,
+        0,
+        -x * 0.5,
+      ]);
     }
-    const husks = [itemMat(0x7fb84a), itemMat(0x5f9a36), itemMat(0x7fb84a)];
-    husks.forEach((husk, i) => {
-      const side = nook(cob, [0, 0.02, 0], [0, [0.15, 2.5, -1.35][i] ?? 0, 0]);
-      put(side, blade(), husk, [0.06, 0, 0], [0, Math.PI / 2, -0.42], [0.8, 0.82, 0.9]);
-    });
-    put(cob, gCyl(0.06, 0.075, 0.16, 8), husks[1] ?? silk, [0, -0.04, 0]);
+    const husk = itemMat(0x7fb84a);
+    const shade = itemMat(0x5f9a36);
+    for (const [turn, green] of [
+      [0.15, husk],
+      [2.5, shade],
+      [-1.35, husk],
+    ] as const) {
+      const side = nook(cob, [0, 0.02, 0], [0, turn, 0]);
+      put(side, blade(), green, [0.06, 0, 0], [0.8, 0.82, 0.9], [0, Math.PI / 2, -0.42]);
+    }
+    put(cob, gCyl(0.06, 0.075, 0.16, 8), shade, [0, -0.04, 0]);
   });
 
 export const pumpkinIcon = () =>
   plainIcon((g) => {
-    const skins = [itemMat(0xea7a26), itemMat(0xd9651a)];
-    const [light = itemMat(0xea7a26), dark = light] = skins;
-    put(g, orb(), dark, [0, 0.36, 0], [0, 0, 0], [0.42, 0.33, 0.42]);
+    const light = itemMat(0xea7a26);
+    const dark = itemMat(0xd9651a);
+    put(g, orb(), dark, [0, 0.36, 0], [0.42, 0.33, 0.42]);
     around(7, 0.3).forEach((a, i) => {
       const at = [Math.cos(a) * 0.27, 0.37, Math.sin(a) * 0.27] as const;
-      put(g, orb(), i % 2 ? dark : light, at, [0, -a, 0], [0.26, 0.36, 0.215]);
+      put(g, orb(), i % 2 ? dark : light, at, [0.26, 0.36, 0.215], [0, -a, 0]);
     });
     const stem = itemMat(0x6b8a3a);
-    put(g, gCyl(0.05, 0.09, 0.26, 7), stem, [0.03, 0.79, 0], [0, 0, -0.3]);
+    put(g, gCyl(0.05, 0.09, 0.26, 7), stem, [0.03, 0.79, 0], 1, [0, 0, -0.3]);
     const curl = new CatmullRomCurve3(
       [
         [0.03, 0.7, 0.05],
@@ -99,7 +96,7 @@ export const pumpkinIcon = () =>
       ].map((p) => new Vector3(...p)),
     );
     put(g, new TubeGeometry(curl, 24, 0.018, 6), stem);
-    put(g, blade(), itemMat(0x4f9a36), [-0.02, 0.72, 0.04], [1.25, -0.5, 0.5], [0.62, 0.46, 0.4]);
+    put(g, blade(), itemMat(0x4f9a36), [-0.02, 0.72, 0.04], [0.62, 0.46, 0.4], [1.25, -0.5, 0.5]);
   });
 
 function strawberry(parent: Object3D, x: number, y: number, z: number, lean: number, size: number) {
@@ -125,12 +122,12 @@ function strawberry(parent: Object3D, x: number, y: number, z: number, lean: num
     [-0.11, 0.28, 0.19],
     [0.1, 0.26, 0.185],
   ] as const) {
-    put(g, bead(), seed, [dx, dy, dz], [0, 0, 0], [0.03, 0.042, 0.025]);
+    put(g, bead(), seed, [dx, dy, dz], [0.03, 0.042, 0.025]);
   }
   const green = itemMat(0x4f9a36);
   for (const a of around(5, 0.3)) {
     const leaf = nook(g, [0, 0.75, 0], [0, -a, 0]);
-    put(leaf, blade(), green, [0.02, 0, 0], [0, Math.PI / 2, -1.75], [0.42, 0.34, 0.4]);
+    put(leaf, blade(), green, [0.02, 0, 0], [0.42, 0.34, 0.4], [0, Math.PI / 2, -1.75]);
   }
   put(g, gCyl(0.025, 0.035, 0.16, 6), green, [0, 0.83, 0]);
 }
@@ -144,31 +141,32 @@ export const strawberryIcon = () =>
 export const tomatoIcon = () =>
   plainIcon((g) => {
     const red = itemMat(0xe8432f, { roughness: 0.45 });
-    put(g, orb(), red, [0, 0.4, 0], [0, 0, 0], [0.47, 0.4, 0.45]);
+    put(g, orb(), red, [0, 0.4, 0], [0.47, 0.4, 0.45]);
     const green = itemMat(0x4f9a36);
     for (const a of around(5, 0.35)) {
       const leaf = nook(g, [0, 0.78, 0], [0, -a, 0]);
-      put(leaf, blade(), green, [0, 0, 0], [0, Math.PI / 2, -1.72], [0.36, 0.36, 0.5]);
+      put(leaf, blade(), green, [0, 0, 0], [0.36, 0.36, 0.5], [0, Math.PI / 2, -1.72]);
     }
-    put(g, gCyl(0.03, 0.045, 0.17, 7), green, [0, 0.86, 0], [0, 0, -0.2]);
+    put(g, gCyl(0.03, 0.045, 0.17, 7), green, [0, 0.86, 0], 1, [0, 0, -0.2]);
   });
 
 export const sunflowerIcon = () =>
   plainIcon((g) => {
     const green = itemMat(0x5f9a36);
     put(g, gCyl(0.035, 0.045, 0.75, 8), green, [0, 0.35, -0.03]);
-    put(g, blade(), green, [0.02, 0.16, 0], [0.3, 0, -1.05], [0.55, 0.42, 0.6]);
-    put(g, blade(), green, [-0.02, 0.1, 0], [0.3, 0, 1.1], [0.5, 0.36, 0.6]);
+    put(g, blade(), green, [0.02, 0.16, 0], [0.55, 0.42, 0.6], [0.3, 0, -1.05]);
+    put(g, blade(), green, [-0.02, 0.1, 0], [0.5, 0.36, 0.6], [0.3, 0, 1.1]);
     const head = nook(g, [0, 0.88, 0.04], [-0.25, 0, 0]);
-    const petals = [itemMat(0xf7c623), itemMat(0xf0ac1c)];
+    const petal = itemMat(0xf7c623);
+    const under = itemMat(0xf0ac1c);
     around(12).forEach((a, i) => {
       const at = [Math.cos(a) * 0.17, Math.sin(a) * 0.17, i % 2 ? -0.03 : 0] as const;
-      put(head, blade(), petals[i % 2] ?? green, at, [0, 0, a - Math.PI / 2], [0.42, 0.32, 0.4]);
+      put(head, blade(), i % 2 ? under : petal, at, [0.42, 0.32, 0.4], [0, 0, a - Math.PI / 2]);
     });
-    put(head, orb(), itemMat(0x6b3d1e), [0, 0, 0.03], [0, 0, 0], [0.22, 0.22, 0.09]);
+    put(head, orb(), itemMat(0x6b3d1e), [0, 0, 0.03], [0.22, 0.22, 0.09]);
     const seed = itemMat(0x8a5428);
     for (const a of around(7)) {
-      put(head, bead(), seed, [Math.cos(a) * 0.12, Math.sin(a) * 0.12, 0.105], [0, 0, 0], 0.024);
+      put(head, bead(), seed, [Math.cos(a) * 0.12, Math.sin(a) * 0.12, 0.105], 0.024);
     }
   });
 
@@ -201,7 +199,7 @@ export const cassavaIcon = () =>
         [0.02, 0.166],
         [-0.24, 0.13],
       ] as const) {
-        put(one, hoop(0.07), ring, [0, h, 0], [0.08, 0, 0.05], r);
+        put(one, hoop(0.07), ring, [0, h, 0], r, [0.08, 0, 0.05]);
       }
     }
   });
@@ -216,8 +214,8 @@ export const coffeeIcon = () =>
       [0.02, 0.3, 1.25],
     ] as const) {
       const one = nook(g, [x, 0.18, z], [0, turn, 0]);
-      put(one, orb(), bean, [0, 0, 0], [0, 0, 0], [0.23, 0.18, 0.33]);
-      put(one, orb(), groove, [0, 0.035, 0], [0, 0.14, 0], [0.05, 0.162, 0.29]);
+      put(one, orb(), bean, [0, 0, 0], [0.23, 0.18, 0.33]);
+      put(one, orb(), groove, [0, 0.035, 0], [0.05, 0.162, 0.29], [0, 0.14, 0]);
     }
   });
 
@@ -245,7 +243,7 @@ export const seedBag = (color: number, cropFn?: () => Object3D) =>
 function envelopeSeeds(g: Group, colors: ReturnType<typeof itemMat>[], size: number) {
   colors.forEach((mat, i) => {
     const at = [(i - 1) * 0.3, 1.2, 0.06] as const;
-    put(g, bead(), mat, at, [0, 0, (i - 1) * -0.5], [size * 0.75, size * 1.25, size * 0.6]);
+    put(g, bead(), mat, at, [size * 0.75, size * 1.25, size * 0.6], [0, 0, (i - 1) * -0.5]);
   });
 }
 

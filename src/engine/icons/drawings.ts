@@ -35,7 +35,7 @@ const metal = (shape: string, shade: string, shine: string) =>
   `<path d="${shape}" fill="none" ${line(3.5)}/>` +
   streak(shine);
 
-const turned = (degrees: number, body: string) => `<g transform="rotate(${degrees})">${body}</g>`;
+const leaning = (degrees: number, body: string) => `<g transform="rotate(${degrees})">${body}</g>`;
 
 const drop = (x: number, y: number) =>
   `<path d="M${x} ${y - 8}Q${x + 6} ${y} ${x + 4.5} ${y + 3.5}A5 5 0 0 1 ${x - 4.5} ${y + 3.5}Q${x - 6} ${y} ${x} ${y - 8}Z" fill="#6fc3f0" stroke="#2f6f9a" stroke-width="2.4" stroke-linejoin="round"/>`;
@@ -43,7 +43,7 @@ const drop = (x: number, y: number) =>
 export const TOOL_DRAW: Record<string, Drawing> = {
   enxada: [
     '-41.2 -57.7 111.4 111.4',
-    turned(48, handle(-46, 50)) +
+    leaning(48, handle(-46, 50)) +
       `<g transform="translate(34 -31) rotate(-14)">` +
       metal(
         'M-7 -4 H7 L10 10 L23 17 V46 H-21 V17 L-9 10 Z',
@@ -68,7 +68,7 @@ export const TOOL_DRAW: Record<string, Drawing> = {
   ],
   machado: [
     '-32.2 -46.7 93.4 93.4',
-    turned(
+    leaning(
       33,
       handle(-50, 50) +
         metal(
@@ -80,7 +80,7 @@ export const TOOL_DRAW: Record<string, Drawing> = {
   ],
   picareta: [
     '-41 -54.4 99.2 99.2',
-    turned(
+    leaning(
       38,
       handle(-48, 52) +
         metal(
@@ -93,7 +93,7 @@ export const TOOL_DRAW: Record<string, Drawing> = {
   ],
   martelo: [
     '-46.5 -75.4 118.6 118.6',
-    turned(
+    leaning(
       38,
       handle(-44, 50, 10) +
         metal(
@@ -105,7 +105,7 @@ export const TOOL_DRAW: Record<string, Drawing> = {
   ],
   espada: [
     '-47.2 -45.3 92.4 92.4',
-    turned(
+    leaning(
       45,
       metal('M-8 22 V-46 L0 -60 L8 -46 V22 Z', 'M0 -60 L8 -46 V22 H0 Z', 'M-3.6 -42 V14') +
         `<rect x="-5" y="28" width="10" height="20" fill="${GRIP}" ${line(3.5)}/>` +

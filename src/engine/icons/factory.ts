@@ -45,7 +45,8 @@ const VIEW: Trio = [1, 0.85, 1.3];
 
 /** Recipes by key that have not been photographed yet. */
 const waiting = new Map<string, IconRecipe[]>();
-let studio: Studio | null = null;
+/** open while there is something to photograph; null when none could be opened */
+let studio: Studio | null | undefined;
 
 /**
  * Makes every picture available. The drawings are there at once; a photograph is taken when its
@@ -83,7 +84,7 @@ function keep(key: string, image: string | undefined) {
 
 /** The newest recipe that works gives the picture. */
 function photograph(key: string): string | undefined {
-  studio ??= openStudio();
+  if (studio === undefined || studio?.lost()) studio = openStudio();
   if (!studio) return undefined;
   for (const [, build, view = VIEW, zoom = 1] of waiting.get(key)?.toReversed() ?? []) {
     try {
@@ -97,14 +98,14 @@ function photograph(key: string): string | undefined {
 
 const quietly = (work: () => void) =>
   'requestIdleCallback' in window
-    ? requestIdleCallback(work, { timeout: 250 })
+    ? requestIdleCallback(work, { timeout: 1000 })
     : setTimeout(work, 30);
 
 function photographNext(): void {
   const [key] = waiting.keys();
   if (key === undefined) {
     studio?.close();
-    studio = null;
+    studio = undefined;
     return;
   }
   void ICONS[key];

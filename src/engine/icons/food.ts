@@ -38,22 +38,22 @@ export const bowlIcon = (
 
 export const fubaIcon = () =>
   plainIcon((g) => {
-    put(g, turned(BOWL, 28), itemMat(0xa0663a), [0, 0, 0], [0, 0, 0], [1, 0.85, 1]);
-    put(g, hoop(0.06), itemMat(0x7a4a26), [0, 0.32, 0], [0, 0, 0], 0.48);
+    put(g, turned(BOWL, 28), itemMat(0xa0663a), [0, 0, 0], [1, 0.85, 1]);
+    put(g, hoop(0.06), itemMat(0x7a4a26), [0, 0.32, 0], 0.48);
     const meal = itemMat(0xf6c93a);
-    put(g, orb(), meal, [0, 0.28, 0], [0, 0, 0], [0.45, 0.32, 0.45]);
+    put(g, orb(), meal, [0, 0.28, 0], [0.45, 0.32, 0.45]);
     const grain = itemMat(0xffe08a);
     for (const [i, a] of around(9).entries()) {
       const r = i % 2 ? 0.3 : 0.16;
       const y = 0.28 + 0.32 * Math.sqrt(1 - (r / 0.45) ** 2);
-      put(g, bead(), grain, [Math.cos(a) * r, y, Math.sin(a) * r], [0, 0, 0], 0.035);
+      put(g, bead(), grain, [Math.cos(a) * r, y, Math.sin(a) * r], 0.035);
     }
   });
 
 export const cakeIcon = () =>
   plainIcon((g) => {
     put(g, gCyl(0.5, 0.5, 0.4, 28), itemMat(0xa0663a), [0, 0.2, 0]);
-    put(g, hoop(0.05), itemMat(0xfff0d0), [0, 0.2, 0], [0, 0, 0], 0.49);
+    put(g, hoop(0.05), itemMat(0xfff0d0), [0, 0.2, 0], 0.49);
     const icing = itemMat(0xf59a34, { roughness: 0.5 });
     put(
       g,
@@ -73,13 +73,13 @@ export const cakeIcon = () =>
     around(11).forEach((a, i) => {
       const long = [0.1, 0.16, 0.07][i % 3] ?? 0.1;
       const at = [Math.cos(a) * 0.495, 0.4 - long * 0.5, Math.sin(a) * 0.495] as const;
-      put(g, orb(), icing, at, [0, 0, 0], [0.07, long, 0.07]);
+      put(g, orb(), icing, at, [0.07, long, 0.07]);
     });
     const cream = itemMat(0xfff4dc);
     for (const a of around(6, 0.2)) {
-      put(g, orb(), cream, [Math.cos(a) * 0.34, 0.52, Math.sin(a) * 0.34], [0, 0, 0], 0.07);
+      put(g, orb(), cream, [Math.cos(a) * 0.34, 0.52, Math.sin(a) * 0.34], 0.07);
     }
-    put(g, orb(), itemMat(0x5fae3c), [0, 0.56, 0], [0, 0, 0], [0.11, 0.1, 0.11]);
+    put(g, orb(), itemMat(0x5fae3c), [0, 0.56, 0], [0.11, 0.1, 0.11]);
   });
 
 /** A wheel with a wedge cut out, so that it cannot be taken for a coin. */
@@ -107,7 +107,7 @@ export const cheeseIcon = () =>
     ] as const) {
       put(g, gCyl(r, r, 0.02, 16), hole, [x, 0.345, z]);
     }
-    put(g, gCyl(0.05, 0.05, 0.02, 14), hole, [0.3, 0.2, -0.02], [Math.PI / 2, 0, 0]);
+    put(g, gCyl(0.05, 0.05, 0.02, 14), hole, [0.3, 0.2, -0.02], 1, [Math.PI / 2, 0, 0]);
   });
 
 export const pieIcon = () =>
@@ -130,8 +130,8 @@ export const pieIcon = () =>
     const strip = itemMat(0xf0bf7c);
     for (const s of [-0.24, 0, 0.24]) {
       const long = 2 * Math.sqrt(0.47 ** 2 - s ** 2);
-      put(g, gBox(0.09, 0.04, 1), strip, [s, 0.225, 0], [0, 0, 0], [1, 1, long]);
-      put(g, gBox(1, 0.04, 0.09), strip, [0, 0.25, s], [0, 0, 0], [long, 1, 1]);
+      put(g, gBox(0.09, 0.04, 1), strip, [s, 0.225, 0], [1, 1, long]);
+      put(g, gBox(1, 0.04, 0.09), strip, [0, 0.25, s], [long, 1, 1]);
     }
     const edge = itemMat(0xe3a658);
     for (const a of around(18)) {
@@ -140,8 +140,8 @@ export const pieIcon = () =>
         orb(),
         edge,
         [Math.cos(a) * 0.5, 0.22, Math.sin(a) * 0.5],
-        [0, -a, 0],
         [0.07, 0.06, 0.1],
+        [0, -a, 0],
       );
     }
   });
@@ -152,19 +152,19 @@ export const pamonhaIcon = () =>
     const husk = itemMat(0xb9cf62);
     const vein = itemMat(0x93ac45);
     put(parcel, gBox(0.84, 0.3, 0.56), husk, [0, 0.2, 0]);
-    put(parcel, orb(), husk, [0, 0.2, 0], [0, 0, 0], [0.52, 0.24, 0.36]);
+    put(parcel, orb(), husk, [0, 0.2, 0], [0.52, 0.24, 0.36]);
     // the husk stands open over the corn
-    put(parcel, orb(), itemMat(0xf8cf4e), [0, 0.3, 0.02], [0, 0, 0], [0.36, 0.2, 0.2]);
+    put(parcel, orb(), itemMat(0xf8cf4e), [0, 0.3, 0.02], [0.36, 0.2, 0.2]);
     for (const z of [-0.24, 0.24]) {
-      put(parcel, orb(), vein, [0, 0.34, z], [0, 0, 0], [0.42, 0.05, 0.03]);
-      put(parcel, orb(), vein, [0, 0.2, z * 1.25], [0, 0, 0], [0.4, 0.03, 0.06]);
+      put(parcel, orb(), vein, [0, 0.34, z], [0.42, 0.05, 0.03]);
+      put(parcel, orb(), vein, [0, 0.2, z * 1.25], [0.4, 0.03, 0.06]);
     }
     const tie = itemMat(0x8a6a3a);
     for (const side of [-1, 1]) {
-      put(parcel, hoop(0.18), tie, [side * 0.5, 0.22, 0], [0, 0, Math.PI / 2], [0.2, 0.2, 0.22]);
+      put(parcel, hoop(0.18), tie, [side * 0.5, 0.22, 0], [0.2, 0.2, 0.22], [0, 0, Math.PI / 2]);
       for (const lean of [-0.6, 0, 0.6]) {
         const fan = nook(parcel, [side * 0.46, 0.22, 0], [0, lean * side, 0]);
-        put(fan, blade(), lean ? husk : vein, [0, 0, 0], [0, 0, side * -1.35], [0.5, 0.44, 1.2]);
+        put(fan, blade(), lean ? husk : vein, [0, 0, 0], [0.5, 0.44, 1.2], [0, 0, side * -1.35]);
       }
     }
   });
@@ -173,14 +173,7 @@ export const curauIcon = () =>
   bowlIcon(0xf6d25e, (g) => {
     const cinnamon = itemMat(0x8a4a1e);
     for (const a of around(3, 0.4)) {
-      put(
-        g,
-        orb(),
-        cinnamon,
-        [Math.cos(a) * 0.17, 0.35, Math.sin(a) * 0.17],
-        [0, 0, 0],
-        [0.07, 0.02, 0.07],
-      );
+      put(g, orb(), cinnamon, [Math.cos(a) * 0.17, 0.35, Math.sin(a) * 0.17], [0.07, 0.02, 0.07]);
     }
   });
 
@@ -201,19 +194,19 @@ export const cuscuzIcon = () =>
       ),
       itemMat(0xf1e8d6),
     );
-    put(g, orb(), itemMat(0xf2c94a), [0, 0.06, 0], [0, 0, 0], [0.44, 0.42, 0.44]);
+    put(g, orb(), itemMat(0xf2c94a), [0, 0.06, 0], [0.44, 0.42, 0.44]);
     const crumb = itemMat(0xffe08a);
     around(12).forEach((a, i) => {
       const y = [0.14, 0.26][i % 2] ?? 0.2;
       const r = 0.44 * Math.sqrt(1 - (y / 0.42) ** 2);
-      put(g, bead(), crumb, [Math.cos(a) * r, 0.06 + y, Math.sin(a) * r], [0, 0, 0], 0.03);
+      put(g, bead(), crumb, [Math.cos(a) * r, 0.06 + y, Math.sin(a) * r], 0.03);
     });
     const tomato = nook(g, [-0.12, 0.47, 0.08], [0.3, 0, 0.28]);
     put(tomato, gCyl(0.17, 0.17, 0.04, 20), itemMat(0xe8432f));
     put(tomato, gCyl(0.1, 0.1, 0.045, 16), itemMat(0xf58a6a));
     const egg = nook(g, [0.15, 0.46, 0.12], [0.4, 0, -0.32]);
     put(egg, gCyl(0.16, 0.16, 0.045, 20), itemMat(0xffffff));
-    put(egg, orb(), itemMat(0xf6b51e), [0, 0.02, 0], [0, 0, 0], [0.085, 0.045, 0.085]);
+    put(egg, orb(), itemMat(0xf6b51e), [0, 0.02, 0], [0.085, 0.045, 0.085]);
   });
 
 export const cheeseBunIcon = () =>
@@ -226,20 +219,13 @@ export const cheeseBunIcon = () =>
       [0, 0.2, -0.3],
       [0, 0.24, 0.28],
     ] as const) {
-      put(g, orb(), crust, [x, y, z], [0, 0, 0], [0.25, 0.2, 0.25]);
+      put(g, orb(), crust, [x, y, z], [0.25, 0.2, 0.25]);
       for (const [dx, dz] of [
         [0.03, 0.02],
         [-0.09, 0.07],
         [0.08, 0.1],
       ] as const) {
-        put(
-          g,
-          bead(),
-          baked,
-          [x + dx, y + 0.175 - dz * 0.25, z + dz],
-          [0, 0, 0],
-          [0.035, 0.02, 0.03],
-        );
+        put(g, bead(), baked, [x + dx, y + 0.175 - dz * 0.25, z + dz], [0.035, 0.02, 0.03]);
       }
     }
   });
@@ -263,7 +249,7 @@ export const coffeeCupIcon = () =>
       ),
       china,
     );
-    put(g, hoop(0.035), blue, [0, 0.095, 0], [0, 0, 0], 0.56);
+    put(g, hoop(0.035), blue, [0, 0.095, 0], 0.56);
     put(
       g,
       turned(
@@ -280,10 +266,10 @@ export const coffeeCupIcon = () =>
       ),
       china,
     );
-    put(g, hoop(0.05), blue, [0, 0.42, 0], [0, 0, 0], 0.352);
+    put(g, hoop(0.05), blue, [0, 0.42, 0], 0.352);
     put(g, gCyl(0.325, 0.3, 0.03, 24), itemMat(0x5a3016), [0, 0.46, 0]);
-    put(g, orb(), itemMat(0x8a5428), [0.05, 0.475, 0.05], [0, 0.5, 0], [0.17, 0.006, 0.09]);
-    put(g, hoop(0.26), china, [0.4, 0.29, 0.02], [Math.PI / 2, 0, 0], 0.13);
+    put(g, orb(), itemMat(0x8a5428), [0.05, 0.475, 0.05], [0.17, 0.006, 0.09], [0, 0.5, 0]);
+    put(g, hoop(0.26), china, [0.4, 0.29, 0.02], 0.13, [Math.PI / 2, 0, 0]);
   });
 
 /** A jar of preserves in a checked cloth cap; `fruit` puts the emblem on its label. */
@@ -302,20 +288,20 @@ export const jamJar = (color: number, fruit: (label: Group) => void) =>
     );
     put(g, inside, itemMat(color, { roughness: 0.25 }));
     const glass = itemMat(0xffffff, { transparent: true, opacity: 0.16, depthWrite: false });
-    put(g, inside, glass, [0, -0.01, 0], [0, 0, 0], [1.06, 1.03, 1.06]);
+    put(g, inside, glass, [0, -0.01, 0], [1.06, 1.03, 1.06]);
     put(g, gCyl(0.31, 0.31, 0.1, 24), itemMat(0xd9d2c0), [0, 0.74, 0]);
     const red = itemMat(0xe8433a);
     const white = itemMat(0xfff6e6);
-    put(g, orb(), red, [0, 0.8, 0], [0, 0, 0], [0.36, 0.12, 0.36]);
+    put(g, orb(), red, [0, 0.8, 0], [0.36, 0.12, 0.36]);
     around(8, 0.2).forEach((a, i) => {
       const at = [Math.cos(a) * 0.355, 0.79, Math.sin(a) * 0.355] as const;
-      put(g, gBox(0.03, 0.09, 0.27), i % 2 ? red : white, at, [0, -a, 0]);
+      put(g, gBox(0.03, 0.09, 0.27), i % 2 ? red : white, at, 1, [0, -a, 0]);
     });
     for (const a of around(10, 0.1)) {
       const at = [Math.cos(a) * 0.37, 0.69, Math.sin(a) * 0.37] as const;
-      put(g, gCone(0.1, 0.16, 4), red, at, [Math.PI, -a, 0]);
+      put(g, gCone(0.1, 0.16, 4), red, at, 1, [Math.PI, -a, 0]);
     }
-    put(g, hoop(0.07), itemMat(0x6b4a2a), [0, 0.74, 0], [0, 0, 0], 0.37);
+    put(g, hoop(0.07), itemMat(0x6b4a2a), [0, 0.74, 0], 0.37);
     const label = nook(g, [0, 0.33, 0], [0, 0.655, 0]);
     put(label, gCyl(0.385, 0.385, 0.34, 24), itemMat(0xfff4dc)).scale.set(0.75, 1, 1);
     fruit(nook(label, [0, 0, 0.38]));
@@ -324,15 +310,15 @@ export const jamJar = (color: number, fruit: (label: Group) => void) =>
 export const berryJam = () =>
   jamJar(0xc92a42, (g) => {
     const berry = itemMat(0xb01c36, { roughness: 0.5 });
-    put(g, orb(), berry, [-0.07, -0.03, 0], [0, 0, 0], [0.085, 0.09, 0.05]);
-    put(g, orb(), berry, [0.08, -0.05, 0], [0, 0, 0], [0.085, 0.09, 0.05]);
-    put(g, blade(), itemMat(0x4f9a36), [0, 0.04, 0.01], [0, 0, -0.9], 0.16);
+    put(g, orb(), berry, [-0.07, -0.03, 0], [0.085, 0.09, 0.05]);
+    put(g, orb(), berry, [0.08, -0.05, 0], [0.085, 0.09, 0.05]);
+    put(g, blade(), itemMat(0x4f9a36), [0, 0.04, 0.01], 0.16, [0, 0, -0.9]);
   });
 
 export const pumpkinJam = () =>
   jamJar(0xe8762b, (g) => {
-    put(g, orb(), itemMat(0xf08a24), [0, -0.03, 0], [0, 0, 0], [0.13, 0.11, 0.05]);
-    put(g, blade(), itemMat(0x4f9a36), [0, 0.06, 0.01], [0, 0, -0.9], 0.16);
+    put(g, orb(), itemMat(0xf08a24), [0, -0.03, 0], [0.13, 0.11, 0.05]);
+    put(g, blade(), itemMat(0x4f9a36), [0, 0.06, 0.01], 0.16, [0, 0, -0.9]);
   });
 
 export const steakModel = () =>
@@ -358,12 +344,12 @@ export const steakModel = () =>
       [0.14, -0.16, -0.5],
       [0.2, 0.08, 0.5],
     ] as const) {
-      put(cut, orb(), fat, [x, 0.25, z], [0, turn, 0], [0.12, 0.02, 0.022]);
+      put(cut, orb(), fat, [x, 0.25, z], [0.12, 0.02, 0.022], [0, turn, 0]);
     }
     const bone = itemMat(0xfaf0dc);
-    put(cut, gCyl(0.06, 0.07, 0.34, 10), bone, [-0.54, 0.13, 0.05], [0, 0.15, Math.PI / 2]);
-    put(cut, orb(), bone, [-0.72, 0.13, -0.03], [0, 0, 0], 0.09);
-    put(cut, orb(), bone, [-0.72, 0.13, 0.12], [0, 0, 0], 0.09);
+    put(cut, gCyl(0.06, 0.07, 0.34, 10), bone, [-0.54, 0.13, 0.05], 1, [0, 0.15, Math.PI / 2]);
+    put(cut, orb(), bone, [-0.72, 0.13, -0.03], 0.09);
+    put(cut, orb(), bone, [-0.72, 0.13, 0.12], 0.09);
   });
 
 export const milkModel = () =>
@@ -384,7 +370,7 @@ export const milkModel = () =>
     );
     put(g, bottle, itemMat(0xf7f5ee, { roughness: 0.4 }));
     const glass = itemMat(0xcfe6ee, { transparent: true, opacity: 0.22, depthWrite: false });
-    put(g, bottle, glass, [0, 0, 0], [0, 0, 0], 1.03);
+    put(g, bottle, glass, [0, 0, 0], 1.03);
     put(g, gCyl(0.19, 0.19, 0.12, 20), itemMat(0x4aa3d8), [0, 1.17, 0]);
     put(g, gCyl(0.15, 0.19, 0.04, 20), itemMat(0x8ac4ec), [0, 1.25, 0]);
     const label = nook(g, [0, 0.36, 0], [0, 0.38, 0]);
@@ -397,6 +383,6 @@ export const milkModel = () =>
       [-0.07, -0.12, 0.06, 0.035],
     ] as const) {
       const z = Math.sqrt(0.355 ** 2 - x ** 2);
-      put(label, orb(), spot, [x, y, z], [0, x * 2.6, 0], [w, h, 0.012]);
+      put(label, orb(), spot, [x, y, z], [w, h, 0.012], [0, x * 2.6, 0]);
     }
   });

@@ -1,4 +1,4 @@
-import { CatmullRomCurve3, type Group, TubeGeometry, Vector3 } from 'three';
+import { CatmullRomCurve3, Group, TubeGeometry, Vector3 } from 'three';
 import { gBox, gCone, gCyl } from '../core/shapes';
 import {
   around,
@@ -8,6 +8,7 @@ import {
   itemMat,
   nook,
   orb,
+  overBall,
   plainIcon,
   put,
   slab,
@@ -53,23 +54,23 @@ export const sackModel = (o: Sack) =>
       [0.42, 0.69],
       [0.64, 0.675],
     ] as const) {
-      put(g, hoop(0.025), weave, [0, y, 0], [0, 0, 0], r);
+      put(g, hoop(0.025), weave, [0, y, 0], r);
     }
     for (const a of around(9)) {
       const pleat = nook(g, [Math.cos(a) * 0.3, 1.26, Math.sin(a) * 0.3], [0, -a, 0]);
-      put(pleat, gCone(0.13, 0.28, 6), cloth, [0, 0, 0], [0, 0, Math.PI - 0.35]);
+      put(pleat, gCone(0.13, 0.28, 6), cloth, [0, 0, 0], 1, [0, 0, Math.PI - 0.35]);
     }
     const twine = itemMat(0x6b4a2a);
-    put(g, hoop(0.14), twine, [0, 1.1, 0], [0, 0, 0], 0.28);
-    put(g, gCyl(0.03, 0.03, 0.24, 6), twine, [0.16, 1, 0.29], [0.2, 0, 0.5]);
+    put(g, hoop(0.14), twine, [0, 1.1, 0], 0.28);
+    put(g, gCyl(0.03, 0.03, 0.24, 6), twine, [0.16, 1, 0.29], 1, [0.2, 0, 0.5]);
     if (o.fill !== undefined) {
       const grain = itemMat(o.fill);
-      put(g, orb(), grain, [0, 1.3, 0], [0, 0, 0], [0.3, 0.13, 0.3]);
+      put(g, orb(), grain, [0, 1.3, 0], [0.3, 0.13, 0.3]);
       around(8).forEach((a, i) => {
         const r = i % 2 ? 0.24 : 0.15;
-        put(g, orb(), grain, [Math.cos(a) * r, 1.36, Math.sin(a) * r], [0, 0, 0], 0.1);
+        put(g, orb(), grain, [Math.cos(a) * r, 1.36, Math.sin(a) * r], 0.1);
       });
-      put(g, orb(), grain, [0, 1.42, 0], [0, 0, 0], 0.11);
+      put(g, orb(), grain, [0, 1.42, 0], 0.11);
     }
     const label = nook(g, [0, 0.5, 0], [0, 0.62, 0]);
     put(label, gBox(0.62, 0.52, 0.04), itemMat(o.label ?? 0xfff4dc), [0, 0, 0.7]);
@@ -84,18 +85,18 @@ export function wheatMark(g: Group, c: number) {
   for (let i = 0; i < 4; i++) {
     for (const side of [-1, 1]) {
       const at = [side * 0.055, -0.06 + i * 0.065, 0.01] as const;
-      put(g, orb(), grain, at, [0, 0, side * -0.6], [0.034, 0.06, 0.02]);
+      put(g, orb(), grain, at, [0.034, 0.06, 0.02], [0, 0, side * -0.6]);
     }
   }
-  put(g, orb(), grain, [0, 0.19, 0.01], [0, 0, 0], [0.034, 0.06, 0.02]);
+  put(g, orb(), grain, [0, 0.19, 0.01], [0.034, 0.06, 0.02]);
 }
 
 /** A sprig of two leaves on a sack's label. */
 export function leafMark(g: Group, c: number) {
   const green = itemMat(c);
   put(g, gCyl(0.016, 0.016, 0.16, 6), green, [0, -0.12, 0]);
-  put(g, blade(), green, [0.01, -0.07, 0.01], [0, 0, -0.7], [0.28, 0.28, 0.16]);
-  put(g, blade(), green, [-0.01, -0.07, 0.01], [0, 0, 0.7], [0.28, 0.28, 0.16]);
+  put(g, blade(), green, [0.01, -0.07, 0.01], [0.28, 0.28, 0.16], [0, 0, -0.7]);
+  put(g, blade(), green, [-0.01, -0.07, 0.01], [0.28, 0.28, 0.16], [0, 0, 0.7]);
 }
 
 export const feedSack = () =>
@@ -130,7 +131,7 @@ export const logsIcon = () =>
       const log = nook(g, [x, y, z], [Math.PI / 2, 0, 0]);
       put(log, gCyl(0.2, 0.2, 1, 8), bark);
       put(log, gCyl(0.165, 0.165, 0.02, 16), wood, [0, 0.5, 0]);
-      put(log, hoop(0.13), ring, [0, 0.505, 0], [0, 0, 0], 0.1);
+      put(log, hoop(0.13), ring, [0, 0.505, 0], 0.1);
       put(log, gCyl(0.03, 0.03, 0.02, 8), ring, [0, 0.51, 0]);
     }
   });
@@ -156,15 +157,15 @@ export const hideModel = () =>
     ] as const;
     const outline = [...half, ...half.toReversed().map(([x, z]) => [-x, z] as const)];
     put(skin, slab(outline, 0.05, 0.03), itemMat(0xa96c3b));
-    put(skin, orb(), itemMat(0x7d4c26), [0, 0.07, -0.02], [0, 0, 0], [0.17, 0.035, 0.42]);
+    put(skin, orb(), itemMat(0x7d4c26), [0, 0.07, -0.02], [0.17, 0.035, 0.42]);
     const belly = itemMat(0xe3c493);
     for (const side of [-1, 1]) {
-      put(skin, orb(), belly, [side * 0.28, 0.07, 0.02], [0, 0, 0], [0.06, 0.025, 0.2]);
+      put(skin, orb(), belly, [side * 0.28, 0.07, 0.02], [0.06, 0.025, 0.2]);
     }
     const hair = itemMat(0x5a3418);
     for (let i = 0; i < 9; i++) {
       const at = [((i % 3) - 1) * 0.08, 0.108, (Math.floor(i / 3) - 1) * 0.2] as const;
-      put(skin, gBox(0.018, 0.01, 0.1), hair, at, [0, ((i % 3) - 1) * 0.3, 0]);
+      put(skin, gBox(0.018, 0.01, 0.1), hair, at, 1, [0, ((i % 3) - 1) * 0.3, 0]);
     }
   });
 
@@ -177,26 +178,20 @@ export function eggBit(
   s: number,
   spots = 0,
 ): Group {
-  const egg = nook(
-    plainIcon(() => {}),
-    [x, y, z],
-  );
+  const egg = new Group();
+  egg.position.set(x, y, z);
   put(
     egg,
     orb(),
     itemMat(color, { roughness: 0.45 }),
     [0, 0, 0],
-    [0, 0, 0],
     [0.24 * s * 0.82, 0.24 * s * 1.12, 0.24 * s * 0.82],
   );
   const brown = itemMat(0x6b4a2a);
-  for (let k = 0; k < spots; k++) {
-    const h = ((37 * k) % 10) / 10 - 0.5;
-    // on the shell, whatever its height
-    const r = 0.197 * s * Math.sqrt(1 - (h * 1.6) ** 2);
-    const at = [Math.cos(2.2 * k) * r, h * 0.43 * s, Math.sin(2.2 * k) * r] as const;
-    put(egg, bead(), brown, at, [0, 0, 0], 0.03 * s);
-  }
+  overBall(spots).forEach(([dx, dy, dz], i) => {
+    const at = [dx * 0.197 * s, dy * 0.269 * s, dz * 0.197 * s] as const;
+    put(egg, bead(), brown, at, (i % 3 ? 0.026 : 0.038) * s);
+  });
   return egg;
 }
 
@@ -217,53 +212,51 @@ export const nestModel = (inner: (g: Group) => void) =>
   plainIcon((g) => {
     const nest = nook(g, [0, 0, 0], [0.2, 0, 0]);
     put(nest, gCyl(0.46, 0.36, 0.1, 20), itemMat(0xb98a4e), [0, 0.06, 0]);
-    put(nest, hoop(0.28), itemMat(0xc9a64e), [0, 0.12, 0], [0, 0, 0], 0.48);
-    put(nest, hoop(0.24), itemMat(0xe0c06a), [0, 0.24, 0], [0, 0, 0], 0.48);
-    const straws = [itemMat(0xf0d68a), itemMat(0xa8813c)];
+    put(nest, hoop(0.28), itemMat(0xc9a64e), [0, 0.12, 0], 0.48);
+    put(nest, hoop(0.24), itemMat(0xe0c06a), [0, 0.24, 0], 0.48);
+    const light = itemMat(0xf0d68a);
+    const dark = itemMat(0xa8813c);
     around(16).forEach((a, i) => {
       const r = 0.585 - (i % 2) * 0.02;
       const at = [Math.cos(a) * r, 0.13 + (i % 3) * 0.06, Math.sin(a) * r] as const;
-      const straw = straws[i % 2];
-      if (straw)
-        put(nest, gCyl(0.016, 0.016, 0.3, 5), straw, at, [1.5, 0, a + (i % 3) * 0.25 - 0.2]);
+      const turn = [1.5, 0, a + (i % 3) * 0.25 - 0.2] as const;
+      put(nest, gCyl(0.016, 0.016, 0.3, 5), i % 2 ? dark : light, at, 1, turn);
     });
     inner(nest);
   });
 
 export const quailNest = () =>
   nestModel((g) => {
-    for (const [x, z, rx, rz] of [
-      [-0.18, -0.1, 0.5, 0.5],
-      [0.18, -0.12, 0.3, -0.6],
-      [-0.13, 0.17, 0.9, 0.3],
-      [0.18, 0.15, 0.7, -0.4],
+    // each rolled so that its speckles show
+    for (const [x, z, roll, lean] of [
+      [-0.18, -0.1, 1.1, 0.3],
+      [0.18, -0.12, 1.7, -0.3],
+      [-0.13, 0.17, 1.5, 0.2],
+      [0.18, 0.15, 1, -0.2],
     ] as const) {
       const egg = eggBit(0xf0e3c2, x, 0.32, z, 1.15, 9);
-      egg.rotation.set(rx, 0, rz);
+      egg.rotation.set(0.15, roll, lean);
       g.add(egg);
     }
   });
 
 export const truffleModel = () =>
   plainIcon((g) => {
-    const darks = [itemMat(0x4a352a), itemMat(0x5e4534)];
-    const [dark = itemMat(0x4a352a)] = darks;
-    put(g, orb(), dark, [-0.16, 0.38, -0.1], [0, 0, 0], [0.4, 0.37, 0.38]);
-    for (let i = 0; i < 14; i++) {
-      // spread evenly over the ball
-      const h = 1 - (2 * (i + 0.5)) / 14;
-      const r = Math.sqrt(1 - h * h);
-      const a = i * 2.39996;
-      const at = [-0.16 + Math.cos(a) * r * 0.35, 0.38 + h * 0.33, -0.1 + Math.sin(a) * r * 0.33];
-      put(g, orb(), darks[i % 2] ?? dark, at as [number, number, number], [0, 0, 0], 0.115);
-    }
+    const dark = itemMat(0x4a352a);
+    const bump = itemMat(0x5e4534);
+    put(g, orb(), dark, [-0.16, 0.38, -0.1], [0.4, 0.37, 0.38]);
+    overBall(14).forEach(([x, y, z], i) => {
+      const at = [-0.16 + x * 0.35, 0.38 + y * 0.33, -0.1 + z * 0.33] as const;
+      put(g, orb(), i % 2 ? bump : dark, at, 0.115);
+    });
     const half = nook(g, [0.32, 0.25, 0.26], [-0.35, 0.42, 0]);
-    put(half, orb(), dark, [0, 0, -0.05], [0, 0, 0], [0.29, 0.28, 0.18]);
-    put(half, gCyl(0.275, 0.275, 0.06, 24), itemMat(0xe0d2ba), [0, 0, 0.07], [Math.PI / 2, 0, 0]);
+    put(half, orb(), dark, [0, 0, -0.09], [0.3, 0.29, 0.17]);
+    const cut = nook(half, [0, 0, 0.07], [Math.PI / 2, 0, 0]);
+    put(cut, gCyl(0.275, 0.275, 0.06, 24), itemMat(0xe0d2ba));
     const vein = itemMat(0x8a7056);
     for (const a of around(6, 0.3)) {
       const at = [Math.cos(a) * 0.14, Math.sin(a) * 0.14, 0.105] as const;
-      put(half, gBox(0.2, 0.026, 0.02), vein, at, [0, 0, a]);
+      put(half, gBox(0.2, 0.026, 0.02), vein, at, 1, [0, 0, a]);
     }
   });
 
@@ -271,10 +264,10 @@ export const woolModel = () =>
   plainIcon((g) => {
     const cream = itemMat(0xf5efe2);
     const grey = itemMat(0xcbb896);
-    put(g, orb(), cream, [0, 0.54, 0], [0, 0, 0], 0.52);
+    put(g, orb(), cream, [0, 0.54, 0], 0.52);
     for (let i = 0; i < 10; i++) {
       const turn = [0.35 + i * 0.31, i * 0.9, (i % 3) * 0.7] as const;
-      put(g, hoop(0.07), i % 2 ? grey : cream, [0, 0.54, 0], turn, 0.512);
+      put(g, hoop(0.07), i % 2 ? grey : cream, [0, 0.54, 0], 0.512, turn);
     }
     const end = new CatmullRomCurve3(
       [
@@ -301,24 +294,19 @@ export const strawModel = () =>
         gCyl(0.032, 0.032, 1, 6),
         straw(i),
         [Math.cos(a) * r, long / 2, Math.sin(a) * r],
-        [Math.sin(a) * r * 0.7, 0, -Math.cos(a) * r * 0.7],
         [1, long, 1],
+        [Math.sin(a) * r * 0.7, 0, -Math.cos(a) * r * 0.7],
       );
     }
     around(9).forEach((a, i) => {
       const top = nook(g, [Math.cos(a) * 0.2, 1.08, Math.sin(a) * 0.2], [0, -a, 0]);
-      put(
-        top,
-        gCyl(0.045, 0.025, 0.4, 5),
-        straw(i),
-        [0.05, 0.06, 0],
-        [0, 0, -0.5 - (i % 3) * 0.12],
-      );
+      const lean = [0, 0, -0.5 - (i % 3) * 0.12] as const;
+      put(top, gCyl(0.045, 0.025, 0.4, 5), straw(i), [0.05, 0.06, 0], 1, lean);
       const foot = nook(g, [Math.cos(a) * 0.2, 0.1, Math.sin(a) * 0.2], [0, -a, 0]);
-      put(foot, gCyl(0.03, 0.03, 0.34, 5), straw(i + 1), [0.05, 0, 0], [0, 0, 0.4]);
+      put(foot, gCyl(0.03, 0.03, 0.34, 5), straw(i + 1), [0.05, 0, 0], 1, [0, 0, 0.4]);
     });
-    put(g, hoop(0.2), itemMat(0x8a3a2a), [0, 0.74, 0], [0, 0, 0], 0.25);
-    put(g, hoop(0.18), itemMat(0x6b4a2a), [0, 0.4, 0], [0, 0, 0], 0.24);
+    put(g, hoop(0.2), itemMat(0x8a3a2a), [0, 0.74, 0], 0.25);
+    put(g, hoop(0.18), itemMat(0x6b4a2a), [0, 0.4, 0], 0.24);
   });
 
 export const mushroomModel = () =>
@@ -368,7 +356,7 @@ export const mushroomModel = () =>
         [0.15, 0.78, 0.18, 0.065],
         [0.08, 0.62, 0.37, 0.05],
       ] as const) {
-        put(one, bead(), dot, [dx, dy, dz], [0, 0, 0], r);
+        put(one, bead(), dot, [dx, dy, dz], r);
       }
     }
   });

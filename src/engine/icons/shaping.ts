@@ -35,14 +35,14 @@ export function plainIcon(fill: (g: Group, palette: ReturnType<typeof mats>) => 
   return g;
 }
 
-/** A new mesh in `parent`: where it stands, how it is turned, how large it is. */
+/** A new mesh in `parent`: where it stands, how large it is, how it is turned. */
 export function put(
   parent: Object3D,
   shape: BufferGeometry,
   mat: Material,
   at: Trio = [0, 0, 0],
-  turn: Trio = [0, 0, 0],
   size: number | Trio = 1,
+  turn: Trio = [0, 0, 0],
 ): Mesh {
   const mesh = new Mesh(shape, mat);
   mesh.position.set(...at);
@@ -53,7 +53,7 @@ export function put(
   return mesh;
 }
 
-/** A new group in `parent`, placed like a mesh. */
+/** A new group in `parent`: a small space of its own, placed and turned. */
 export function nook(
   parent: Object3D,
   at: Trio = [0, 0, 0],
@@ -119,3 +119,11 @@ export function slab(outline: readonly (readonly [number, number])[], thick: num
 /** The angles of n things around a circle. */
 export const around = (n: number, from = 0) =>
   Array.from({ length: n }, (_, i) => from + (i * Math.PI * 2) / n);
+
+/** n points spread evenly over a ball of radius 1. */
+export const overBall = (n: number) =>
+  Array.from({ length: n }, (_, i): Trio => {
+    const y = 1 - (2 * i + 1) / n;
+    const r = Math.sqrt(1 - y * y);
+    return [Math.cos(i * 2.39996) * r, y, Math.sin(i * 2.39996) * r];
+  });

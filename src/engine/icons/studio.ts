@@ -27,6 +27,8 @@ export interface Studio {
    * closer (below 1), and outlined if it is an item.
    */
   shoot(model: Object3D, from: Trio, zoom: number, item: boolean): string;
+  /** The device took the renderer away. */
+  lost(): boolean;
   close(): void;
 }
 
@@ -68,6 +70,7 @@ export function openStudio(): Studio | null {
         scene.remove(model);
       }
     },
+    lost: () => renderer.getContext().isContextLost(),
     close() {
       renderer.dispose();
       renderer.forceContextLoss();

@@ -13,7 +13,7 @@ export const coinModel = () =>
     const deep = itemMat(0xe9a02c);
     const coin = nook(g, [0, 0.5, 0], [Math.PI / 2 - 0.2, 0, 0]);
     put(coin, gCyl(0.5, 0.5, 0.1, 36), gold);
-    put(coin, hoop(0.1), gold, [0, 0.05, 0], [0, 0, 0], 0.45);
+    put(coin, hoop(0.1), gold, [0, 0.05, 0], 0.45);
     put(coin, gCyl(0.39, 0.39, 0.03, 32), deep, [0, 0.05, 0]);
     const star = new Shape();
     around(10, Math.PI / 2).forEach((a, i) => {
@@ -29,13 +29,8 @@ export const coinModel = () =>
     }).rotateX(-Math.PI / 2);
     put(coin, raised, itemMat(0xffe48a), [0, 0.07, 0]);
     for (const a of around(18)) {
-      put(
-        coin,
-        gBox(0.03, 0.09, 0.04),
-        deep,
-        [Math.cos(a) * 0.5, 0, Math.sin(a) * 0.5],
-        [0, -a, 0],
-      );
+      const at = [Math.cos(a) * 0.5, 0, Math.sin(a) * 0.5] as const;
+      put(coin, gBox(0.03, 0.09, 0.04), deep, at, 1, [0, -a, 0]);
     }
   });
 
@@ -45,19 +40,19 @@ export const backpackIcon = () =>
     const flap = itemMat(0x8a5226);
     const strap = itemMat(0x5e3b22);
     const gold = itemMat(0xffcc4d);
-    put(g, orb(), leather, [0, 0.42, 0], [0, 0, 0], [0.46, 0.44, 0.29]);
+    put(g, orb(), leather, [0, 0.42, 0], [0.46, 0.44, 0.29]);
     put(g, gBox(0.78, 0.5, 0.5), leather, [0, 0.3, 0]);
-    put(g, orb(), flap, [0, 0.66, 0.03], [0, 0, 0], [0.47, 0.25, 0.33]);
+    put(g, orb(), flap, [0, 0.66, 0.03], [0.47, 0.25, 0.33]);
     put(g, gBox(0.74, 0.2, 0.1), flap, [0, 0.58, 0.27]);
     put(g, gBox(0.5, 0.27, 0.13), flap, [0, 0.21, 0.28]);
     put(g, gBox(0.52, 0.05, 0.14), strap, [0, 0.33, 0.285]);
     put(g, gBox(0.13, 0.16, 0.05), gold, [0, 0.48, 0.33]);
     put(g, gBox(0.05, 0.07, 0.06), strap, [0, 0.48, 0.335]);
     for (const side of [-1, 1]) {
-      put(g, hoop(0.2), strap, [side * 0.27, 0.42, -0.27], [0, 0, Math.PI / 2], [0.26, 0.26, 0.26]);
-      put(g, orb(), flap, [side * 0.46, 0.2, 0], [0, 0, 0], [0.09, 0.15, 0.16]);
+      put(g, hoop(0.2), strap, [side * 0.27, 0.42, -0.27], 0.26, [0, 0, Math.PI / 2]);
+      put(g, orb(), flap, [side * 0.46, 0.2, 0], [0.09, 0.15, 0.16]);
     }
-    put(g, hoop(0.24), strap, [0, 0.9, 0], [Math.PI / 2, 0, 0], 0.13);
+    put(g, hoop(0.24), strap, [0, 0.9, 0], 0.13, [Math.PI / 2, 0, 0]);
   });
 
 /** A board that points to +x, or to −x with `side` −1. */
@@ -83,7 +78,7 @@ export const signpostIcon = () =>
     ] as const) {
       const board = nook(g, [0, y, 0.07], [0, turn, side * 0.04]);
       put(board, arrowBoard(0.68, side), itemMat(color));
-      put(board, orb(), nail, [0, 0, 0.11], [0, 0, 0], 0.035);
+      put(board, orb(), nail, [0, 0, 0.11], 0.035);
     }
     put(g, gIco(0.17, 1), itemMat(0x6fae47, { flatShading: true }), [0.16, 0.09, 0.08]);
     put(g, gIco(0.12, 1), itemMat(0x5b9638, { flatShading: true }), [-0.16, 0.06, 0.1]);
@@ -112,13 +107,13 @@ export const stoveIcon = () =>
       [-0.12, 0.28],
       [0.04, 0.18],
     ] as const) {
-      put(g, gCone(0.075, h, 6), flame, [x, 0.33 + h / 2, 0.44], [0, 0, 0], [1, 1, 0.4]);
+      put(g, gCone(0.075, h, 6), flame, [x, 0.33 + h / 2, 0.44], [1, 1, 0.4]);
     }
     put(g, gBox(0.06, 0.2, 0.05), itemMat(0xc9a24a), [0.36, 0.5, 0.42]);
     put(g, gCyl(0.11, 0.11, 0.95, 10), iron, [0.4, 1.4, -0.24]);
     put(g, gCyl(0.16, 0.16, 0.07, 10), dark, [0.4, 1.86, -0.24]);
     put(g, gCyl(0.29, 0.24, 0.3, 18), itemMat(0x6f7a83), [-0.24, 1.1, 0.08]);
-    put(g, hoop(0.1), dark, [-0.24, 1.25, 0.08], [0, 0, 0], 0.29);
+    put(g, hoop(0.1), dark, [-0.24, 1.25, 0.08], 0.29);
     put(g, gCyl(0.25, 0.25, 0.02, 18), itemMat(0xe8a23c), [-0.24, 1.25, 0.08]);
   });
 
@@ -137,7 +132,8 @@ export const stallIcon = () =>
       const color = i % 2 ? white : red;
       const x = (i - 2.5) * 0.55;
       put(awning, gBox(0.55, 0.08, 1.6), color, [x, 0, 0]);
-      put(awning, gCyl(0.275, 0.275, 0.08, 16), color, [x, -0.03, 0.8], [Math.PI / 2 - 0.36, 0, 0]);
+      const hem = [Math.PI / 2 - 0.36, 0, 0] as const;
+      put(awning, gCyl(0.275, 0.275, 0.08, 16), color, [x, -0.03, 0.8], 1, hem);
     }
     [0xf08a24, 0xf2d04a, 0xe8762b].forEach((c, i) => {
       const heap = itemMat(c);
@@ -148,7 +144,7 @@ export const stallIcon = () =>
         [0, 0, -0.12],
         [0, 0.2, 0.04],
       ] as const) {
-        put(g, orb(), heap, [x + dx, 1.24 + dy, 0.14 + dz], [0, 0, 0], 0.2);
+        put(g, orb(), heap, [x + dx, 1.24 + dy, 0.14 + dz], 0.2);
       }
     });
   });
@@ -161,7 +157,7 @@ export const landIcon = () =>
     for (let i = 0; i < 5; i++) {
       const x = (i - 2) * 0.46;
       put(g, gBox(0.13, 0.6, 0.12), wood, [x, 0.36, -0.86]);
-      put(g, gCone(0.1, 0.12, 4), wood, [x, 0.72, -0.86], [0, Math.PI / 4, 0]);
+      put(g, gCone(0.1, 0.12, 4), wood, [x, 0.72, -0.86], 1, [0, Math.PI / 4, 0]);
     }
     put(g, gBox(2, 0.11, 0.07), itemMat(0xc98d54), [0, 0.46, -0.8]);
     put(g, gBox(0.1, 0.72, 0.1), wood, [-0.3, 0.42, 0.3]);

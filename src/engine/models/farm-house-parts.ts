@@ -50,16 +50,22 @@ export function houseMats(s: HouseStyle) {
 }
 export type HouseMats = ReturnType<typeof houseMats>;
 
-/** A box with its middle at (x, y, z). Large ones cast shadows and show those of others. */
+/**
+ * How a piece meets the sun: the body casts shadows and takes them, what lies flat on it only
+ * takes them, and trim does neither, so that it stays crisp under the eaves.
+ */
+type Role = 'body' | 'flat' | 'trim';
+
+/** A box with its middle at (x, y, z). */
 export function box(
   into: Object3D,
   mat: Material,
   [w, h, d]: readonly [number, number, number],
   [x, y, z]: readonly [number, number, number],
-  large = true,
+  role: Role = 'body',
 ): Mesh {
-  const mesh = add(into, gBox(w, h, d), mat, x, y, z, large);
-  mesh.receiveShadow = true;
+  const mesh = add(into, gBox(w, h, d), mat, x, y, z, role === 'body');
+  mesh.receiveShadow = role !== 'trim';
   return mesh;
 }
 
@@ -82,7 +88,7 @@ export function storey(
   // each board runs through the walls and shows on two or four sides
   if (m.siding === 'h') {
     for (let b = 0.55; b < h - 0.1; b += 0.32) {
-      box(g, m.boards, [w + 0.02, 0.025, d + 0.02], [0, y + b, z], false);
+      box(g, m.boards, [w + 0.02, 0.025, d + 0.02], [0, y + b, z], 'flat');
     }
     return;
   }
@@ -90,8 +96,8 @@ export function storey(
     const n = Math.floor((length - 0.3) / 0.9);
     for (let i = -n; i <= n; i++) put(i * 0.45);
   };
-  rows(w, (x) => box(g, m.boards, [0.05, h, d + 0.03], [x, y + h / 2, z], false));
-  rows(d, (dz) => box(g, m.boards, [w + 0.03, h, 0.05], [0, y + h / 2, z + dz], false));
+  rows(w, (x) => box(g, m.boards, [0.05, h, d + 0.03], [x, y + h / 2, z], 'flat'));
+  rows(d, (dz) => box(g, m.boards, [w + 0.03, h, 0.05], [0, y + h / 2, z + dz], 'flat'));
 }
 
 /** The stone ground wall, with single stones that stand out, and the posts at the corners. */
@@ -108,7 +114,7 @@ export function cornersAndStones(
     for (let i = 0; i < n; i++) {
       const x = ((i + 0.5) / n - 0.5) * long;
       const up = i % 2 ? 0.2 : 0.1;
-      box(wall, m.stoneD, [0.3 + 0.06 * (i % 3), 0.11, 0.06], [x, up, deep / 2 + 0.06], false);
+      box(wall, m.stoneD, [0.3 + 0.06 * (i % 3), 0.11, 0.06], [x, up, deep / 2 + 0.06], 'flat');
     }
   }
   for (const x of [-w / 2, w / 2]) {
@@ -140,12 +146,12 @@ export function gable(
   const courses = Math.round(slope / 0.42);
   for (const side of [0, 2]) {
     const half = facing(top, side);
-    box(half, m.frame, [len, 0.1, 0.07], [0, 0, span / 2 - 0.02], false);
+    box(half, m.frame, [len, 0.1, 0.07], [0, 0, span / 2 - 0.02], 'trim');
     for (let i = 1; i < courses; i++) {
       const k = i / courses;
-      const course = box(half, m.tiles, [len + 0.02, 0.03, 0.09], [0, h * k, (1 - k) * (span / 2)]);
+      const at = [0, h * k, (1 - k) * (span / 2)] as const;
+      const course = box(half, m.tiles, [len + 0.02, 0.03, 0.09], at, 'flat');
       course.rotation.x = Math.atan2(h, span / 2);
-      course.castShadow = false;
     }
   }
 }
@@ -154,8 +160,8 @@ function roundWindow(end: Group, m: HouseMats, r: number, y: number, z: number) 
   const rim = add(end, gCyl(r + 0.06, r + 0.06, 0.06, 20), m.frame, 0, y, z, false);
   const glass = add(end, gCyl(r, r, 0.08, 20), houseGlow, 0, y, z, false);
   rim.rotation.x = glass.rotation.x = Math.PI / 2;
-  box(end, m.frame, [0.035, 2 * r, 0.02], [0, y, z + 0.04], false);
-  box(end, m.frame, [2 * r, 0.035, 0.02], [0, y, z + 0.04], false);
+  box(end, m.frame, [0.035, 2 * r, 0.02], [0, y, z + 0.04], 'trim');
+  box(end, m.frame, [2 * r, 0.035, 0.02], [0, y, z + 0.04], 'trim');
 }
 
 /** A window facing +z with its middle at (x, y) and its opening w by h. */
@@ -169,19 +175,19 @@ export function houseWindow(
   const g = new Group();
   g.position.set(x, y, z);
   wall.add(g);
-  box(g, m.frame, [w + 0.16, h + 0.16, 0.08], [0, 0, 0.02]);
-  box(g, houseGlow, [w, h, 0.04], [0, 0, 0.05], false);
-  box(g, m.frame, [0.04, h, 0.03], [0, 0, 0.07], false);
-  box(g, m.frame, [w, 0.04, 0.03], [0, 0.06 * h, 0.07], false);
-  box(g, m.frame, [w + 0.26, 0.06, 0.16], [0, -h / 2 - 0.1, 0.06], false);
+  box(g, m.frame, [w + 0.16, h + 0.16, 0.08], [0, 0, 0.02], 'trim');
+  box(g, houseGlow, [w, h, 0.04], [0, 0, 0.05], 'trim');
+  box(g, m.frame, [0.04, h, 0.03], [0, 0, 0.07], 'trim');
+  box(g, m.frame, [w, 0.04, 0.03], [0, 0.06 * h, 0.07], 'trim');
+  box(g, m.frame, [w + 0.26, 0.06, 0.16], [0, -h / 2 - 0.1, 0.06], 'trim');
   if (m.shutter && m.slat && shutters) {
     const sw = 0.44 * w;
     for (const side of [-1, 1]) {
       const sx = side * (w / 2 + 0.08 + sw / 2);
-      box(g, m.shutter, [sw, h + 0.12, 0.05], [sx, 0, 0.03]);
+      box(g, m.shutter, [sw, h + 0.12, 0.05], [sx, 0, 0.03], 'trim');
       for (let i = 0; i < 5; i++) {
         const sy = ((i + 0.5) / 5 - 0.5) * h;
-        box(g, m.slat, [sw * 0.72, 0.035, 0.03], [sx, sy, 0.055], false);
+        box(g, m.slat, [sw * 0.72, 0.035, 0.03], [sx, sy, 0.055], 'trim');
       }
     }
   }
@@ -209,10 +215,10 @@ export function houseDoor(
   const g = new Group();
   g.position.set(x, y + h / 2, z);
   wall.add(g);
-  box(g, m.frame, [w + 0.14, h + 0.07, 0.12], [0, 0.035, 0.04]);
-  box(g, m.door, [w, h, 0.08], [0, 0, 0.08]);
-  box(g, m.panel, [w * 0.68, h * 0.3, 0.03], [0, -h * 0.25, 0.12], false);
-  box(g, m.panel, [w * 0.68, h * 0.4, 0.03], [0, h * 0.2, 0.12], false);
+  box(g, m.frame, [w + 0.14, h + 0.07, 0.12], [0, 0.035, 0.04], 'flat');
+  box(g, m.door, [w, h, 0.08], [0, 0, 0.08], 'flat');
+  box(g, m.panel, [w * 0.68, h * 0.3, 0.03], [0, -h * 0.25, 0.12], 'flat');
+  box(g, m.panel, [w * 0.68, h * 0.4, 0.03], [0, h * 0.2, 0.12], 'flat');
   add(g, gIco(0.05, 1), mats().gold, w * 0.4, -0.04, 0.15, false);
   for (const piece of g.children) piece.userData.door = true;
 }
@@ -223,9 +229,9 @@ export function wallLamp(
   m: HouseMats,
   [x, y, z]: readonly [number, number, number],
 ): void {
-  box(wall, m.dark, [0.05, 0.05, 0.16], [x, y + 0.17, z + 0.07], false);
-  box(wall, houseGlow, [0.12, 0.17, 0.12], [x, y, z + 0.13], false);
-  box(wall, m.dark, [0.15, 0.03, 0.15], [x, y - 0.1, z + 0.13], false);
+  box(wall, m.dark, [0.05, 0.05, 0.16], [x, y + 0.17, z + 0.07], 'trim');
+  box(wall, houseGlow, [0.12, 0.17, 0.12], [x, y, z + 0.13], 'trim');
+  box(wall, m.dark, [0.15, 0.03, 0.15], [x, y - 0.1, z + 0.13], 'trim');
   const cap = add(wall, gCone(0.13, 0.1, 4), m.dark, x, y + 0.13, z + 0.13, false);
   cap.rotation.y = Math.PI / 4;
 }
@@ -242,8 +248,8 @@ export function chimney(
   for (let i = 0; i < 7; i++) {
     const y = top - 0.3 - i * 0.16;
     const off = (i % 2 ? 0.16 : -0.14) * w;
-    box(g, m.stoneD, [w * 0.42, 0.1, w + 0.04], [x + off, y, z], false);
-    box(g, m.stoneD, [w + 0.04, 0.1, w * 0.42], [x, y - 0.08, z - off], false);
+    box(g, m.stoneD, [w * 0.42, 0.1, w + 0.04], [x + off, y, z], 'flat');
+    box(g, m.stoneD, [w + 0.04, 0.1, w * 0.42], [x, y - 0.08, z - off], 'flat');
   }
   box(g, m.dark, [w + 0.16, 0.1, w + 0.16], [x, top - 0.05, z]);
 }
@@ -266,17 +272,17 @@ export const FLOOR = 0.3;
 export function porch(g: Object3D, m: HouseMats, p: Porch): void {
   const front = p.z + p.depth;
   box(g, m.wood, [p.w, 0.2, p.depth], [0, FLOOR - 0.1, p.z + p.depth / 2]);
-  box(g, m.gap, [p.w - 0.12, 0.1, p.depth - 0.06], [0, 0.05, p.z + p.depth / 2], false);
+  box(g, m.gap, [p.w - 0.12, 0.1, p.depth - 0.06], [0, 0.05, p.z + p.depth / 2], 'flat');
   for (let x = 0.3 - p.w / 2; x < p.w / 2 - 0.1; x += 0.3) {
-    box(g, m.gap, [0.02, 0.01, p.depth - 0.02], [x, FLOOR, p.z + p.depth / 2], false);
+    box(g, m.gap, [0.02, 0.01, p.depth - 0.02], [x, FLOOR, p.z + p.depth / 2], 'flat');
   }
   const pz = front - 0.14;
   for (const side of [-1, 1]) {
     const [inner, outer] = p.posts.map((x) => x * side) as [number, number];
     for (const x of [inner, outer]) {
       box(g, m.post, [0.16, p.h - FLOOR, 0.16], [x, (p.h + FLOOR) / 2, pz]);
-      box(g, m.post, [0.24, 0.08, 0.24], [x, FLOOR + 0.04, pz], false);
-      box(g, m.post, [0.24, 0.08, 0.24], [x, p.h - 0.04, pz], false);
+      box(g, m.post, [0.24, 0.08, 0.24], [x, FLOOR + 0.04, pz], 'flat');
+      box(g, m.post, [0.24, 0.08, 0.24], [x, p.h - 0.04, pz], 'flat');
     }
     if (p.rails) {
       railing(g, m, [inner, pz], [outer, pz]);
@@ -292,9 +298,15 @@ export function porch(g: Object3D, m: HouseMats, p: Porch): void {
   );
   slab.rotation.x = 0.16;
   for (let i = 1; i < 4; i++) {
-    box(slab, m.tiles, [p.w + 0.32, 0.03, 0.08], [0, 0.05, (i / 4 - 0.5) * (p.depth + 0.3)], false);
+    box(
+      slab,
+      m.tiles,
+      [p.w + 0.32, 0.03, 0.08],
+      [0, 0.05, (i / 4 - 0.5) * (p.depth + 0.3)],
+      'flat',
+    );
   }
-  box(slab, m.frame, [p.w + 0.32, 0.13, 0.05], [0, -0.01, p.depth / 2 + 0.15], false);
+  box(slab, m.frame, [p.w + 0.32, 0.13, 0.05], [0, -0.01, p.depth / 2 + 0.15], 'trim');
 }
 
 /** A handrail with balusters from one point of the porch to another. */
@@ -310,9 +322,9 @@ function railing(
   run.rotation.y = Math.atan2(az - bz, bx - ax);
   g.add(run);
   box(run, m.post, [long, 0.06, 0.09], [0, 0.85, 0]);
-  box(run, m.post, [long, 0.04, 0.06], [0, 0.12, 0], false);
+  box(run, m.post, [long, 0.04, 0.06], [0, 0.12, 0], 'flat');
   for (let x = 0.22 - long / 2; x < long / 2 - 0.05; x += 0.22) {
-    box(run, m.post, [0.04, 0.75, 0.04], [x, 0.47, 0], false);
+    box(run, m.post, [0.04, 0.75, 0.04], [x, 0.47, 0], 'flat');
   }
 }
 

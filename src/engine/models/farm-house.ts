@@ -174,15 +174,15 @@ const bigHouse: House = {
 
 /** The small house in the roof, with a window of its own. */
 function dormer(g: Group, m: HouseMats) {
-  const walls = { w: 1.15, h: 0.68, d: 1.4 };
+  const walls = { w: 1.15, h: 0.62, d: 1.4 };
   const house = new Group();
-  house.position.set(0, 3.28, 0.25);
+  house.position.set(0, 3.4, 0.25);
   g.add(house);
   storey(house, m, walls);
   const roof = facing(house, 1, 0, 0.16);
   prismRoof(roof, 1.5, 1.42, 0.46, m.roof, walls.h + 0.46 / 3);
   prismRoof(roof, 1.2, 1.45, 0.36, m.frame, walls.h + 0.14).castShadow = false;
-  houseWindow(house, m, [0, 0.36, 0.7], [0.5, 0.4], { shutters: false });
+  houseWindow(house, m, [0, 0.36, 0.7], [0.46, 0.34], { shutters: false });
 }
 
 const manor: House = {

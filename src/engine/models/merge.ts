@@ -2,7 +2,7 @@ import { Group, type Material, Mesh } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
 
 /**
- * The same model in few pieces: what has one material and casts shadows alike becomes one mesh,
+ * The same model in few pieces: what has one material and meets the light alike becomes one mesh,
  * pieces of a door apart. The shapes are new, so make one model and give out its clones.
  */
 export function merged(model: Group): Group {
@@ -10,7 +10,12 @@ export function merged(model: Group): Group {
   const piles = new Map<string, Mesh[]>();
   model.traverse((o) => {
     if (!(o instanceof Mesh)) return;
-    const kind = `${(o.material as Material).id},${o.castShadow},${o.userData.door === true}`;
+    const kind = [
+      (o.material as Material).id,
+      o.castShadow,
+      o.receiveShadow,
+      o.userData.door,
+    ].join();
     const pile = piles.get(kind);
     if (pile) pile.push(o);
     else piles.set(kind, [o]);

@@ -1,0 +1,181 @@
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import farm from '../../../tests/farm.json';
+import { game } from '../../engine/core/game';
+import { buildWorld } from '../../engine/world/build';
+import { owned } from '../../engine/world/land';
+import { HOUSE, START } from '../../engine/world/places';
+import { trees } from '../../engine/world/trees';
+import { bag } from '../../farm/bag';
+import { soilCount, tiles } from '../../farm/beds';
+import { netMode, saveGame } from '../../farm/hooks';
+import { house } from '../../farm/house';
+import { player } from '../../farm/player';
+import { hotbar } from '../../shell/hotbar';
+import { profile } from '../../shell/profile';
+import { readSave, SAVE_KEY, SPARE_KEY } from '../../shell/save-file';
+import { applyState, catchUp } from './load';
+import { saveOnLeaving } from './saving';
+import { serializeGame } from './write';
+
+/** The tree between the first beds and the camera never stands. */
+const GONE = [1, 'g', 0];
+
+const keep = (save: unknown) => localStorage.setItem(SAVE_KEY, JSON.stringify(save));
+
+/** Loads a record as if it had been kept on the device. */
+function load(save: unknown) {
+  keep(save);
+  applyState(readSave());
+  game.state = 'playing';
+}
+
+const now = () => {
+  const { savedAt, ...rest } = JSON.parse(JSON.stringify(serializeGame()));
+  return rest;
+};
+
+beforeAll(() => {
+  buildWorld();
+  saveOnLeaving();
+});
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.restoreAllMocks());
+
+describe('loading', () => {
+  test('a grown farm, another, and the first again leave nothing behind', () => {
+    load(farm);
+    const first = now();
+    expect(first).toMatchObject({ day: 23, coins: 18450, houseLvl: 4, owned: farm.owned });
+    expect(first.tiles).toEqual(farm.tiles);
+    expect(first.trees).toEqual(farm.trees);
+    load({ day: 2, tiles: [[0, 1, 0, 'milho', 3, 0]] });
+    expect(soilCount()).toBe(1);
+    load(farm);
+    expect(now()).toEqual(first);
+  });
+
+  test('a new farm', () => {
+    load(farm);
+    applyState(null);
+    expect(now()).toMatchObject({ day: 1, t: 0, coins: 50, racao: 3, water: 10, houseLvl: 1 });
+    expect(bag.seeds).toMatchObject({ cenoura: 6, milho: 2, cafe: 0 });
+    expect([tiles.size, owned.size, profile.lvl]).toEqual([0, 1, 1]);
+    expect([player.pos.x, player.pos.z]).toEqual([START.x, START.z]);
+  });
+
+  test.each([
+    ['no coins stay no coins', { coins: 0 }, { coins: 0 }],
+    ['no health is full health', { hp: 0 }, { hp: 100 }],
+    ['a farm from before house levels keeps its house', { day: 3 }, { houseLvl: 2 }],
+    ['seeds that came later start at none', { seeds: { cenoura: 1 } }, { seeds: { milho: 0 } }],
+    ['nine beds without a limit', { tiles: range(9) }, { plots: 11 }],
+    ['two beds without a limit', { tiles: range(2) }, { plots: 6 }],
+  ])('%s', (_, save, expected) => {
+    load(save);
+    expect(now()).toMatchObject(expected);
+  });
+
+  test('what is bad in a farm is left out, and the rest stays', () => {
+    load({
+      day: 'quinta',
+      coins: Number.MAX_VALUE,
+      wood: -4,
+      inv: { cenoura: 3.9, constructor: 7, milho: 'x', leite: null },
+      owned: ['1,0', '9,9', 4],
+      tiles: [[1, 1, 1, 'constructor', 5, 0], [1.5], 'x', [2, 1, 0, 'milho', -3, 0]],
+      trees: [
+        [99999, 's', 1],
+        [0, 'x', 1],
+        [2, 'g', 5],
+      ],
+      hotbar: ['machado', 'machado', 'constructor', 'sementes'],
+      seedSel: 'milho',
+      profile: { name: 'x'.repeat(99), lvl: 'dez', xp: -1, ganho: 4, stats: { colheitas: 2 } },
+      ppos: { me: ['a', null] },
+    });
+    expect(now()).toMatchObject({ day: 1, coins: 50, wood: 0, trees: [GONE, [2, 'g', 5]] });
+    expect([bag.inv.cenoura, bag.inv.milho, typeof bag.inv.constructor]).toEqual([
+      3,
+      0,
+      'function',
+    ]);
+    expect([...owned]).toEqual(['0,0', '1,0']);
+    expect(now().tiles).toEqual([
+      [1, 1, 1, 0, 0, 0],
+      [2, 1, 0, 'milho', 0, 0],
+    ]);
+    expect(hotbar.slice(0, 4)).toEqual(['machado', null, null, 'sem_milho']);
+    expect(profile).toMatchObject({ name: 'Fazendeiro', lvl: 1, xp: 0, ganho: {} });
+    expect(profile.stats).toEqual({ colheitas: 2 });
+  });
+
+  test('a place inside a house that has moved there is left', () => {
+    load({ ...farm, ppos: { me: [HOUSE.x, HOUSE.z, 1, 0, 0, 0, 0] } });
+    expect(Math.hypot(player.pos.x - HOUSE.x, player.pos.z - HOUSE.z)).toBeGreaterThan(2.5);
+    expect(player.yaw).toBe(1);
+  });
+});
+
+describe('saving', () => {
+  test('never from the start screen, as a guest, or over a farm that did not load', () => {
+    load(farm);
+    const kept = localStorage.getItem(SAVE_KEY);
+    game.state = 'menu';
+    expect(saveGame()).toBe(false);
+    game.state = 'playing';
+    const alone = netMode.replace(() => 'guest');
+    expect(saveGame()).toBe(false);
+    alone();
+
+    const whole = catchUp.replace(() => {
+      throw new Error('broken');
+    });
+    expect(() => applyState(readSave())).toThrow('tempo fora');
+    whole();
+    expect(saveGame()).toBe(false);
+    expect(localStorage.getItem(SAVE_KEY)).toBe(kept);
+    load(farm);
+    expect(saveGame()).toBe(true);
+  });
+
+  test('says that it failed', () => {
+    load(farm);
+    vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+      throw new DOMException('full', 'QuotaExceededError');
+    });
+    expect(saveGame()).toBe(false);
+  });
+
+  test('an unreadable farm is kept aside before another takes its place', () => {
+    localStorage.setItem(SAVE_KEY, '{"day": 40, "coi');
+    expect(readSave()).toBeNull();
+    applyState(null);
+    game.state = 'playing';
+    saveGame();
+    expect(localStorage.getItem(SPARE_KEY)).toBe('{"day": 40, "coi');
+    expect(readSave()?.day).toBe(1);
+  });
+
+  test('closing a page hidden for hours tells when it was hidden', () => {
+    load(farm);
+    const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+    const clock = vi.spyOn(Date, 'now').mockReturnValue(1000);
+    document.dispatchEvent(new Event('visibilitychange'));
+    clock.mockReturnValue(9_000_000);
+    window.dispatchEvent(new Event('pagehide'));
+    expect(readSave()?.savedAt).toBe(1000);
+    hidden.mockReturnValue(false);
+    document.dispatchEvent(new Event('visibilitychange'));
+    saveGame();
+    expect(readSave()?.savedAt).toBe(9_000_000);
+  });
+});
+
+function range(n: number) {
+  return Array.from({ length: n }, (_, i) => [i - 4, 1, 0, 0, 0, 0]);
+}
+
+test('the world keeps its trees whatever was loaded', () => {
+  load({ trees: [[1, 's', 5]] });
+  expect([trees.length, trees[1]?.stage, house.lvl]).toEqual([539, 'gone', 1]);
+});

@@ -1,0 +1,40 @@
+import { Vector3 } from 'three';
+import { afterEach, expect, test } from 'vitest';
+import { view } from '../engine/core/page';
+import { toast } from '../farm/hooks';
+import { inside, player } from '../farm/player';
+import { camGoal, cycleZoom } from './camera';
+
+afterEach(() => {
+  Object.assign(inside, { indoors: false, inMine: false });
+  Object.assign(view, { W: 1280, H: 720 });
+});
+
+test('the camera stands off as chosen, farther in an upright window, and in bounds in a room', () => {
+  const said: string[] = [];
+  toast.replace((text) => void said.push(text));
+  player.pos.set(10, 0, 4);
+  const at = new Vector3();
+  const height = (where: Partial<typeof inside> = {}) => {
+    Object.assign(inside, { indoors: false, inMine: false, ...where });
+    camGoal(at, new Vector3());
+    return Number(at.y.toFixed(2));
+  };
+  const room = { indoors: true };
+  const rows = ['normal', 'longe', 'perto'].map(() => {
+    const row = [height(), height(room), height({ ...room, inMine: true })];
+    cycleZoom();
+    return row;
+  });
+  expect(rows).toEqual([
+    [12, 9, 12],
+    [18.6, 10.35, 18.6],
+    [7.44, 7.2, 7.44],
+  ]);
+  expect(said).toEqual(['Câmera: longe', 'Câmera: perto', 'Câmera: normal']);
+  expect(JSON.parse(localStorage.getItem('trv-settings') ?? '')).toMatchObject({ zoom: 0 });
+
+  Object.assign(view, { W: 390, H: 844 });
+  expect(height()).toBe(15.6);
+  expect([at.x, at.z]).toEqual([10, 4 + 9.5 * 1.3]);
+});

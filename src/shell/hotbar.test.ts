@@ -1,0 +1,99 @@
+import { beforeEach, expect, test } from 'vitest';
+import { game } from '../engine/core/game';
+import { $ } from '../engine/core/page';
+import { bag, newBag } from '../farm/bag';
+import { keyOf, toast } from '../farm/hooks';
+import { player } from '../farm/player';
+import {
+  buildHotbar,
+  firstSeedSlot,
+  HOTBAR0,
+  hotbar,
+  loadHotbar,
+  SLOTS,
+  selectTool,
+  slotCount,
+  toolLeft,
+  updateSlots,
+} from './hotbar';
+import { touch } from './touch';
+
+const said: string[] = [];
+toast.replace((text) => void said.push(text));
+
+beforeEach(() => {
+  said.length = 0;
+  Object.assign(bag, newBag());
+  Object.assign(player, { hp: 100, tool: 'machado' });
+  game.plotsMax = 6;
+  touch.on = false;
+  loadHotbar();
+});
+
+test.each<[what: string, saved: unknown, seed: string | undefined, bar: (string | null)[]]>([
+  ['no bar', undefined, undefined, HOTBAR0],
+  ['no list', { 0: 'machado' }, undefined, HOTBAR0],
+  [
+    'a twice, strange things, an old seed bag and an eighth place',
+    ['machado', 'machado', 'constructor', 'pedra', 'sementes', 7, 'torta', 'espada'],
+    'milho',
+    ['machado', null, null, null, 'sem_milho', null, 'torta'],
+  ],
+  [
+    'an old seed bag without a crop',
+    ['sementes'],
+    'toString',
+    ['sem_cenoura', ...Array(6).fill(null)],
+  ],
+])('a saved bar loads: %s', (_what, saved, seed, bar) => {
+  loadHotbar(saved as string[], seed);
+  expect(hotbar).toEqual(bar);
+});
+
+test('choosing takes a tool, puts it away, eats, or says why not', () => {
+  selectTool(2, true);
+  expect(player.tool).toBe('');
+  selectTool(2, true);
+  selectTool(2);
+  expect(player.tool).toBe('machado');
+
+  loadHotbar([null, 'torta', 'machado']);
+  selectTool(0);
+  selectTool(1);
+  selectTool(9);
+  expect(said).toEqual([
+    'Espaço vazio: abra a mochila e arraste um item para cá.',
+    'Acabou: torta de abóbora.',
+  ]);
+  bag.inv.torta = 2;
+  player.hp = 20;
+  selectTool(1, true);
+  expect([bag.inv.torta, player.hp, player.tool]).toEqual([1, 90, 'machado']);
+});
+
+test('texts name the place of an item, but not to fingers', () => {
+  expect([keyOf('machado'), keyOf('vara')]).toEqual([' (3)', '']);
+  touch.on = true;
+  expect(keyOf('machado')).toBe('');
+});
+
+test('the first seeds with some left come first', () => {
+  Object.assign(bag.seeds, { cenoura: 0, milho: 2 });
+  expect(firstSeedSlot()).toBe(5);
+  bag.seeds.milho = 0;
+  expect(firstSeedSlot()).toBe(4);
+});
+
+test('each place shows what is left', () => {
+  loadHotbar(['enxada', 'regador', 'espada', 'sem_cenoura', 'adubo', 'ovo', 'machado']);
+  bag.inv.ovo = 3;
+  expect(SLOTS.map(slotCount)).toEqual(['0/6', '10/10', 'Nv 1', '6', '0', '3', '']);
+
+  const wearOff = toolLeft.replace((k) => (k === 'machado' ? 0.2 : k === 'espada' ? 0 : null));
+  buildHotbar();
+  bag.water = 0;
+  updateSlots();
+  wearOff();
+  const looks = SLOTS.map((_, i) => [...($(`slot${i}`)?.classList ?? [])].slice(1).join(' '));
+  expect(looks).toEqual(['', 'empty', 'broken', '', 'empty', 'food', 'on worn']);
+});

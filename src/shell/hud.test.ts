@@ -1,0 +1,119 @@
+import { beforeEach, expect, test } from 'vitest';
+import { game } from '../engine/core/game';
+import { $ } from '../engine/core/page';
+import { bag, newBag } from '../farm/bag';
+import { clearTiles, makeTile } from '../farm/beds';
+import { fullMoon, opened, rainNow, toast } from '../farm/hooks';
+import { inside, player } from '../farm/player';
+import { bagView } from './backpack-item';
+import { buildHotbar, loadHotbar } from './hotbar';
+import { updateHUD } from './hud';
+import { nextTip } from './tips';
+import { touch } from './touch';
+
+const text = (id: string) => $(id)?.textContent?.trim();
+const said: string[] = [];
+toast.replace((line) => void said.push(line));
+
+beforeEach(() => {
+  said.length = 0;
+  Object.assign(game, { state: 'playing', day: 1, t: 0, coins: 50 });
+  Object.assign(player, { hp: 100, tool: 'machado' });
+  Object.assign(bag, newBag());
+  inside.indoors = false;
+  touch.on = false;
+  opened.clear();
+  clearTiles();
+  loadHotbar();
+  buildHotbar();
+});
+
+test.each<[t: number, rain: number, full: boolean, clock: string, phase: string, ring: string]>([
+  [0, 0, false, '06:00', 'Manhã', '175.9'],
+  [270, 1, false, '13:00', 'Chuva', '88.0'],
+  [270, 0, false, '13:00', 'Tarde', '88.0'],
+  [500, 0, true, '18:50', 'Fim de tarde', '13.0'],
+  [540, 1, false, '20:00', 'Noite', '175.9'],
+  [630, 0, true, '01:00', 'Lua cheia', '88.0'],
+])('the dial at %i s, rain %i, full moon %s', (t, rain, full, clock, phase, ring) => {
+  const back = [rainNow.replace(() => rain), fullMoon.replace(() => full)];
+  game.t = t;
+  updateHUD();
+  expect([text('clock'), text('phase')]).toEqual([clock, phase]);
+  expect($('dialProg')?.getAttribute('stroke-dashoffset')).toBe(ring);
+  for (const undo of back) undo();
+});
+
+test('a frame in which nothing changed touches nothing on the page', () => {
+  bag.inv.cenoura = 1;
+  player.hp = 40;
+  updateHUD();
+  const seen = new MutationObserver(() => {});
+  seen.observe(document.body, {
+    attributes: true,
+    characterData: true,
+    childList: true,
+    subtree: true,
+  });
+  updateHUD();
+  expect(seen.takeRecords()).toEqual([]);
+  game.coins = 1234;
+  updateHUD();
+  expect(seen.takeRecords()).toHaveLength(1);
+  expect(text('coins')).toBe('1.234');
+});
+
+test('the heart shows when it matters, and proposes food', () => {
+  const heart = $('hpWrap');
+  const looks = () => {
+    updateHUD();
+    return [heart?.hidden, heart?.classList.contains('can-eat')];
+  };
+  expect(looks()).toEqual([true, false]);
+  game.t = 600;
+  expect(looks()).toEqual([false, false]);
+  player.hp = 40;
+  expect(looks()).toEqual([false, false]);
+  heart?.click();
+  bag.inv.torta = 1;
+  expect(looks()).toEqual([false, true]);
+  heart?.click();
+  expect(said).toEqual(['Sem comida na mochila. Colha algo ou cozinhe no fogão.']);
+  expect([game.state, bagView.sel, bagView.cat]).toEqual(['panel', 'torta', 'pratos']);
+});
+
+test('the hand has a name', () => {
+  const named = (tool: string) => {
+    player.tool = tool;
+    updateHUD();
+    return text('toolName');
+  };
+  expect([named('machado'), named('vara'), named('')]).toEqual([
+    '3 · Machado',
+    'Vara de pescar',
+    'Mãos livres',
+  ]);
+  inside.indoors = true;
+  updateHUD();
+  expect($('toolName')?.hidden).toBe(true);
+});
+
+test('the tip is the first thing that needs doing, and leads to what stands', () => {
+  Object.assign(bag.seeds, { cenoura: 0, milho: 0 });
+  expect(nextTip()).toBe('Pegue a <b>enxada</b> (1) e clique na terra do seu terreno para arar');
+  const tile = makeTile(0, 0);
+  tile.soil = true;
+  expect(nextTip()).toBe('Junte madeira e pedra e compre terrenos nas <b>placas</b> da cerca');
+  bag.inv.cenoura = 1;
+  expect(nextTip()).toBe('Venda no <b>mercado</b> (porteira sul)');
+  bag.seeds.cenoura = 1;
+  expect(nextTip()).toContain('<b>semente</b>');
+  tile.crop = { type: 'cenoura', g: 0, stage: 0, mesh: null };
+  expect(nextTip()).toContain('<b>regador</b> (2)');
+  bag.water = 0;
+  expect(nextTip()).toContain('<b>poço</b>');
+  tile.crop.stage = 3;
+  expect(nextTip()).toContain('<b>colher</b>');
+  opened.add('construir');
+  expect(nextTip()).toMatch(/abrigo.*madeira 0\/\d+$/);
+});
