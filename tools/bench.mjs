@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { browserArgs, findBrowser, installPackages, root, run } from './ready.mjs';
 
-const FRAMES = 60;
+const FRAMES = 100;
 
 installPackages();
 const executablePath = findBrowser();

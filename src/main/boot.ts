@@ -28,8 +28,6 @@ export function boot(): void {
   scene.add(player.rig.root);
   plantShowcase();
   renderIcons();
-  applyIcons();
-  buildHotbar();
   resize();
   window.addEventListener('resize', resize);
   guardPresses();
@@ -40,7 +38,13 @@ export function boot(): void {
   requestAnimationFrame((now) => {
     loop.last = now;
     requestAnimationFrame(frame);
+    requestAnimationFrame(() => setTimeout(drawFirstIcons)); // the farm is seen first
   });
+}
+
+function drawFirstIcons() {
+  applyIcons();
+  buildHotbar();
 }
 
 /** Something grows behind the start screen; the first farm that loads clears it. */
