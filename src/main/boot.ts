@@ -10,6 +10,7 @@ import { bindHome, renderHome } from '../shell/home';
 import { buildHotbar } from '../shell/hotbar';
 import { bindInput } from '../shell/input';
 import { guardPresses } from '../shell/panels';
+import { answerAppShell } from './app-bridge';
 import { frame, loop } from './frame';
 import { saveOnLeaving } from './saved/saving';
 import { startGame } from './start';
@@ -35,6 +36,7 @@ export function boot(): void {
   bindHome(startGame);
   renderHome();
   saveOnLeaving();
+  answerAppShell();
   requestAnimationFrame((now) => {
     loop.last = now;
     requestAnimationFrame(frame);
