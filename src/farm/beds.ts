@@ -22,6 +22,8 @@ export interface Crop {
   g: number;
   /** 0 to 2, 3 when it is ripe, -1 until it has a model */
   stage: number;
+  /** `game.time` at which it took on its present form */
+  since: number;
   mesh: Object3D | null;
 }
 
@@ -136,6 +138,7 @@ export const refreshCrop = hook((tile: Tile): void => {
   if (!crop) return;
   crop.mesh?.removeFromParent();
   crop.stage = cropStage(crop);
+  crop.since = game.time;
   crop.mesh = cropMesh(crop.type, crop.stage);
   crop.mesh.position.set(tile.x, 0.1, tile.z);
   crop.mesh.rotation.y = Math.abs(7 * tile.i + 3 * tile.j) % 6;
@@ -144,7 +147,7 @@ export const refreshCrop = hook((tile: Tile): void => {
 
 export function plant(tile: Tile, type: CropKey, g = 0): void {
   removeCrop(tile);
-  tile.crop = { type, g, stage: -1, mesh: null };
+  tile.crop = { type, g, stage: -1, since: 0, mesh: null };
   refreshCrop(tile);
 }
 
@@ -156,6 +159,12 @@ export function removeCrop(tile: Tile): void {
 /** How many seconds a watered crop grows in one, on this bed. */
 export const growthRate = (tile: Tile) =>
   houseL().grow * (tile.fert ? 1.5 : 1) * pollenMul(tile.x, tile.z);
+
+/** Seconds in which a plant springs into a new form. */
+const SPRING = 0.35;
+
+/** Its size at u of that time, from half to a little too large to its own. */
+const sprung = (u: number) => 1 - 0.5 * (1 - u) ** 2 * Math.cos(1.5 * Math.PI * u);
 
 /** Watered crops grow, whatever the season; ripe ones bob to be seen. */
 export function updateCrops(dt: number): void {
@@ -169,7 +178,9 @@ export function updateCrops(dt: number): void {
         if (isRipe(tile)) burst({ x: tile.x, y: 0.6, z: tile.z }, 0xfff3b0, 8, 1.5, 3, 0.6);
       }
     }
-    if (crop.stage === RIPE && crop.mesh) {
+    if (!crop.mesh) continue;
+    crop.mesh.scale.setScalar(sprung(Math.min(1, (game.time - crop.since) / SPRING)));
+    if (crop.stage === RIPE) {
       crop.mesh.position.y = 0.1 + Math.abs(Math.sin(3 * game.time + tile.i)) * 0.04;
     }
   }

@@ -167,7 +167,7 @@ describe('eating', () => {
   test('heals, and tells what it did', () => {
     Object.assign(bag.inv, { fuba: 2, bolo: 2, pedra: 1 });
     const restore = dishBuff.replace((k) =>
-      k === 'bolo' ? { name: 'Energia', seconds: 120 } : null,
+      k === 'bolo' ? { name: 'Energia', does: 'mais força', seconds: 120 } : null,
     );
     expect([eatFood('pedra'), eatFood('torta'), eatFood('fuba')]).toEqual([false, false, false]);
     player.hp = 90;

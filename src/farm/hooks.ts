@@ -66,6 +66,8 @@ export const toolWear = hook((_tool: string): void => {});
 export type BuffKey = 'forca' | 'trabalho' | 'rapido' | 'vida';
 export interface DishBuff {
   name: string;
+  /** what it changes, in a few words */
+  does: string;
   seconds: number;
 }
 export const buffOn = hook((_buff: BuffKey): boolean => false);

@@ -1,10 +1,14 @@
+import { game } from '../engine/core/game';
 import { gBox } from '../engine/core/shapes';
-import { addIcons, type IconRecipe } from '../engine/icons/factory';
+import { addIcons, type IconRecipe, quietMoment } from '../engine/icons/factory';
+import { ICONS } from '../engine/icons/icons';
 import { itemMat, put } from '../engine/icons/shaping';
 import { buildCow } from '../engine/models/cow';
 import { buildChicken } from '../engine/models/hen';
 import { buildAnimalHouse } from '../engine/models/pens';
 import { BUILDS } from './catalogue';
+import { HOUSE_MAX, house } from './house';
+import { player } from './player';
 
 // In a small picture a pen is known by who lives in it, so the animal is larger than life.
 const PENS = [
@@ -30,3 +34,13 @@ addIcons(() =>
     ],
   ),
 );
+
+/** The renovation is pictured by the house that it leads to. */
+Object.defineProperty(ICONS, 'b_reforma', {
+  configurable: true,
+  enumerable: true,
+  get: () => ICONS[`b_casa${Math.min(house.lvl + 1, HOUSE_MAX)}`],
+});
+
+// no picture is taken while the farmer walks or works
+quietMoment.replace(() => game.state !== 'playing' || (!player.act && player.moveAmt < 0.05));

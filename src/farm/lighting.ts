@@ -7,6 +7,7 @@ import { fog, hemi, scene, stage, sun } from '../engine/core/stage';
 import { houseGlow } from '../engine/models/glow';
 import { hourNow } from './clock';
 import { fullMoon, rainNow } from './hooks';
+import { inside } from './player';
 
 const light = (sky: number, sun: number, hemi: number) => ({
   /** of the sky, and of the fog before it */
@@ -24,6 +25,9 @@ const RAIN = { day: new Color(0xa7b1b8), night: new Color(0x232a36), hemi: new C
 export const updateLamps = hook((_night: number): void => {});
 /** Window and light of the room in the house, by night and evening. */
 export const roomTint = hook((_night: number, _eve: number): void => {});
+
+/** How much more of the light the eyes take in outdoors at night, so that the farm can be read. */
+const EYES = 0.7;
 
 const shares = { eve: 0, night: 0 };
 
@@ -66,6 +70,9 @@ export const updateLighting = hook((): void => {
   dome?.color
     .setRGB(1 - 0.85 * night, 1 - 0.82 * night - 0.1 * eve, 1 - 0.7 * night - 0.25 * eve)
     .multiplyScalar(1 - 0.35 * rain);
+
+  const dark = inside.indoors ? 0 : night;
+  if (stage.renderer) stage.renderer.toneMappingExposure = 1 + EYES * dark;
 
   houseGlow.emissiveIntensity = 1.2 * night;
   updateLamps(night);

@@ -1,6 +1,7 @@
 import { game } from '../engine/core/game';
 import { listPt } from '../engine/core/texts';
 import { CROP_KEYS, CROPS, type CropKey, isCrop, type Season } from '../engine/world/crop-kinds';
+import { showInst } from '../engine/world/instances';
 import { worldLook } from '../engine/world/look';
 
 /** Red, green and blue by which a material's own colours are multiplied. */
@@ -125,7 +126,7 @@ export function applySeasonLook(force = false): void {
   ground.color.setRGB(...look.ground);
   grass?.color.setRGB(...look.grass);
   leaves?.color.setRGB(...look.leaves);
-  if (flowers) flowers.count = Math.round(flowersN * look.flowers);
+  if (flowers) showInst(flowers, Math.round(flowersN * look.flowers));
 }
 
 /** What the dawn says when a season begins today. */

@@ -2,7 +2,8 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { fade } from '../engine/effects/fade';
 import { START } from '../engine/world/places';
-import { hourNow } from './clock';
+import { spotOf } from '../engine/world/spots';
+import { hourNow, updateClock } from './clock';
 import { dawn } from './dawn';
 import { cancelPlacing, closePanels, coopFaint, nightRaid, spend, toast } from './hooks';
 import { bedside, enterHouse } from './house';
@@ -62,5 +63,11 @@ export function useBed(): void {
   else sleep('Boa noite...');
 }
 
-// As long as the house has no room, its door leads straight to bed.
+// As long as the house has no room, its door leads straight to bed. By day only pointing finds it,
+// so that it never stands between the farmer and his field.
 enterHouse.replace(useBed);
+updateClock.wrap((inner) => (dt) => {
+  inner(dt);
+  const door = spotOf('casa');
+  if (door) door.semPerto = hourNow() < BED_FROM;
+});

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
+import { scene } from '../engine/core/stage';
 import { floatText } from '../engine/effects/floaters';
+import { updateFelled } from '../engine/world/felled';
 import { buildRocks, ROCK_HP, type Rock, rocks } from '../engine/world/rocks';
 import { buildTrees, TREE_HP, type Tree, trees } from '../engine/world/trees';
 import { bag, newBag } from './bag';
@@ -37,6 +39,9 @@ function strikes<T extends { stage: string }>(thing: T, strike: (thing: T) => vo
   return n;
 }
 
+/** Cut trees whose figure is still on its way down. */
+const lying = () => scene.children.filter((o) => o.type === 'Group').length;
+
 test.each([
   ['a pine', true, 1, false, 5, 3],
   ['an oak', false, 1, false, 6, 4],
@@ -48,6 +53,9 @@ test.each([
   trees.splice(0, trees.length, t);
   buildTrees();
   expect(strikes(t, chopTree)).toBe(blows);
+  expect(lying()).toBe(1);
+  updateFelled(1);
+  expect(lying()).toBe(0);
   expect([t.stage, bag.wood, worn.length]).toEqual(['stump', wood, blows]);
   chopTree(t);
   for (const undo of restore) undo();

@@ -1,15 +1,18 @@
 import './sounds';
 import { hook } from '../engine/core/hook';
+import { clamp } from '../engine/core/maths';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { shake } from '../engine/effects/shake';
 import { noise, tone } from '../engine/sound/audio';
 import { sfx } from '../engine/sound/sfx';
+import { topple } from '../engine/world/felled';
 import { flushRocks, type Rock, setRockVisual } from '../engine/world/rocks';
 import { flushTrees, setTreeVisual, type Tree } from '../engine/world/trees';
 import { give } from './bag';
 import { XP } from './experience';
 import { buffOn, reward, toast, toolPower, toolReady, toolWear } from './hooks';
+import { player } from './player';
 
 declare module '../engine/sound/sfx' {
   interface Sfx {
@@ -41,6 +44,13 @@ const TREMBLE = 0.25;
 
 const at = ({ x, z }: { x: number; z: number }, y: number) => ({ x, y, z });
 
+/** Where the chips fly: from the farmer's side, before the crown that would hide them. */
+const bite = ({ x, z }: Tree) => ({
+  x: x + clamp(player.pos.x - x, -0.6, 0.6),
+  y: 1,
+  z: z + 0.8,
+});
+
 /** How much one blow takes off a tree or a rock. */
 const blow = (tool: string) => (buffOn('forca') ? 2 : 1) * toolPower(tool);
 
@@ -59,7 +69,7 @@ export const chopTree = hook((tree: Tree): void => {
   tree.shake = TREMBLE;
   sfx.chop();
   toolWear('machado');
-  burst(at(tree, 1), 0xc9a46a, 5, 2.5, 3, 0.4);
+  burst(bite(tree), 0xc9a46a, 5, 2.5, 3, 0.4);
   if (tree.hp <= 0) fell(tree);
 });
 
@@ -73,6 +83,7 @@ function pullStump(tree: Tree) {
 
 function fell(tree: Tree) {
   const got = tree.pine ? 3 : 4;
+  topple(tree, player.pos);
   change(tree, 'stump');
   give('madeira', got);
   sfx.timber();

@@ -3,8 +3,10 @@ import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { camera, SUN_OFF, scene, stage, sun } from '../engine/core/stage';
 import { updateFloaters } from '../engine/effects/floaters';
+import { heldStep } from '../engine/effects/hit-stop';
 import { updateParticles } from '../engine/effects/particles';
 import { updateFx } from '../engine/effects/rings';
+import { updateFelled } from '../engine/world/felled';
 import { flushRocks } from '../engine/world/rocks';
 import { flushTrees } from '../engine/world/trees';
 import { seaFrame } from '../engine/world/water';
@@ -20,16 +22,21 @@ import { updateRocks, updateTrees } from '../farm/woods';
 import { updateTarget } from '../shell/aim';
 import { updateCamera } from '../shell/camera';
 import { updateHUD } from '../shell/hud';
+import { nextInTurn } from '../shell/in-turn';
+import { updateMarks } from '../shell/marks';
 import { paused } from '../shell/panels';
-import { updateTouch } from '../shell/touch-controls';
-import { guard, runAll, type Steps } from './steps';
+import { runAll, type Steps } from './steps';
 
 /** The world's own course, while somebody plays. */
 const LIVE: Steps = [
   ['relógio', updateClock],
   ['fazendeiro', updatePlayer],
+  ['o que ele faz a seguir', nextInTurn],
   ['canteiros', updateCrops],
 ];
+
+/** What is left of it while the world stands still. */
+const STILL: Steps = [['fazendeiro', poseFarmer]];
 
 /** What only the device that runs the farm moves on; a guest draws what it was sent. */
 const OWN: Steps = [
@@ -42,10 +49,12 @@ const GUEST: Steps = [
   ['pedras', flushRocks],
 ];
 
-/** What never stands still, up to the picture. */
+/** What never stands still, the picture and all that is written over it. */
 const ALWAYS: Steps = [
   ['partículas', updateParticles],
   ['anéis', updateFx],
+  ['marcas', updateMarks],
+  ['árvores que caem', updateFelled],
   ['luz', updateLighting],
   ['mar', seaFrame],
   ['câmera', updateCamera],
@@ -53,13 +62,12 @@ const ALWAYS: Steps = [
   ['mira', updateTarget],
   ['imagem', () => stage.renderer?.render(curScene(), camera)],
   ['textos', updateFloaters],
+  ['interface', showHUD],
+  ['salvar', autosave],
 ];
 
 /** The scene on show: the farm, until a room has one of its own. */
 export const curScene = hook(() => scene);
-
-/** Slows the world for a moment after a heavy blow; gets and returns the step in seconds. */
-export const hitStop = hook((dt: number): number => dt);
 
 /** Seconds of play between two savings. */
 const AUTOSAVE = 15;
@@ -76,38 +84,40 @@ export const loop = {
 /** One step of the whole game, once for each picture of the display. */
 export const frame = hook((now: number): void => {
   requestAnimationFrame(frame);
-  if (document.hidden && !netMode()) {
-    loop.last = now;
-    return;
-  }
-  const dt = hitStop(clamp((now - loop.last) / 1000, 0, LONGEST));
+  const passed = clamp((now - loop.last) / 1000, 0, LONGEST);
   loop.last = now;
-  game.time += dt;
+  if (document.hidden && !netMode()) return;
 
-  if ((game.state === 'playing' || game.state === 'panel') && !paused()) {
+  const dt = heldStep(passed);
+  game.time += dt;
+  const played = game.state === 'playing' || game.state === 'panel';
+  if (played && !paused()) {
     runAll(LIVE, dt);
     runAll(netMode() === 'guest' ? GUEST : OWN, dt);
-  } else guard('pose', poseFarmer, dt);
-
+  } else runAll(STILL, dt);
   runAll(ALWAYS, dt);
-  if (game.state !== 'menu') guard('painel', updateHUD);
-  guard('toque', updateTouch);
-  if (game.state === 'playing') autosave(dt);
 });
 
+function showHUD() {
+  if (game.state !== 'menu') updateHUD();
+}
+
 function autosave(dt: number) {
+  if (game.state !== 'playing') return;
   loop.saveT += dt;
   if (loop.saveT <= AUTOSAVE) return;
   loop.saveT = 0;
   saveGame();
 }
 
+/** What the start screen shows. */
+const MIDDLE = { x: 0, z: 0 };
+
 /** The sun lights the ground around the player, and the sky goes with the camera. */
 function moveSun() {
-  const menu = game.state === 'menu';
-  const { x, z } = inside.indoors ? player.outPos : player.pos;
-  const [fx, fz] = menu ? [0, 0] : [x, z];
-  sun.position.set(fx + SUN_OFF.x, SUN_OFF.y, fz + SUN_OFF.z);
-  sun.target.position.set(fx, 0, fz);
+  const outdoors = inside.indoors ? player.outPos : player.pos;
+  const { x, z } = game.state === 'menu' ? MIDDLE : outdoors;
+  sun.position.set(x + SUN_OFF.x, SUN_OFF.y, z + SUN_OFF.z);
+  sun.target.position.set(x, 0, z);
   stage.sky?.position.copy(camera.position);
 }

@@ -3,6 +3,7 @@ import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
 import { banner } from '../engine/effects/banner';
 import { initAudio } from '../engine/sound/audio';
+import { opened } from '../farm/hooks';
 import { player } from '../farm/player';
 import { homeMsg, renderHome } from '../shell/home';
 import { readSave, removeSave } from '../shell/save-file';
@@ -41,7 +42,10 @@ export function startGame(fresh: boolean): void {
   const [menu, hud] = [$('menu'), $('hud')];
   if (menu) menu.hidden = true;
   if (hud) hud.hidden = false;
-  banner(`Dia ${game.day}`, save ? 'Bem-vindo de volta' : '');
+  banner(`Dia ${game.day}`, save ? 'Bem-vindo de volta' : firstWish());
   gameBegun(!save);
   $('game')?.focus({ preventScroll: true });
 }
+
+/** What a new farm lacks first. */
+const firstWish = () => (opened.has('construir') ? 'Suas galinhas precisam de um galinheiro' : '');

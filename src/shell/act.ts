@@ -8,6 +8,7 @@ import { coopSend, type GuestAction, keyOf, netMode, toast, toolReady } from '..
 import { player } from '../farm/player';
 import { useSpot } from '../farm/use';
 import { chopTree, mineRock } from '../farm/woodwork';
+import { inTurn } from './in-turn';
 import { distTo, REACH, type Target, type TargetKinds } from './targets';
 
 /** What a click on one kind of target does. */
@@ -66,7 +67,7 @@ function holds(tool: Deed<unknown>['tool']): boolean {
 }
 
 /** The sword's key goes down and up: strokes that are charged begin and end here. */
-export const swordPress = hook((): void => attack());
+export const swordPress = hook((): void => inTurn(attack));
 export const swordRelease = hook((): void => {});
 
 /** Does with a target what the farmer can, or says why he can't. */

@@ -10,8 +10,9 @@ import { scene } from '../engine/core/stage';
 import { TILE } from '../engine/world/places';
 import { getTile } from '../farm/beds';
 import { player } from '../farm/player';
+import { aimTile } from './field-aim';
 import { isTileTool } from './hotbar';
-import { aimTile, nearVerb } from './near';
+import { nearVerb } from './near';
 import { distTo, findTarget, groundPoint, REACH, type Target } from './targets';
 import { touch } from './touch';
 

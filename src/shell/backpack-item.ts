@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { hook } from '../engine/core/hook';
-import { fmtTime } from '../engine/core/texts';
+import { fmtN, fmtTime } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
 import { isCrop } from '../engine/world/crop-kinds';
 import { EAT_HP, eatFood } from '../farm/eating';
@@ -43,18 +43,16 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
   return html`
     <div class="item-top">
       ${ico(k)}
-      <div>
-        <h3>${itemTitle(k)}</h3>
-        <span class="amount">${amountOf(k)}</span>
-    ${
-      price > 0
-        ? html`<p class="price">${ico('moeda', 's')} Vende por <b>${price}</b> ${hotPill(k)}</p>`
-        : nothing
-    }
-      </div>
+      <h3>${itemTitle(k)}</h3>
+      <span class="amount">${amountOf(k)}</span>
     </div>
     <p class="use">${useOf(k)}</p>
-    ${buff ? html`<p class="buff">${buff.name} (${fmtTime(buff.seconds)})</p>` : nothing}
+    ${buff ? html`<p class="buff">${buff.name}: ${buff.does} (${fmtTime(buff.seconds)})</p>` : nothing}
+    ${
+      price > 0
+        ? html`<p class="price">${ico('moeda', 's')} Vende por <b>${fmtN(price)}</b> ${hotPill(k)}</p>`
+        : nothing
+    }
     <div class="item-buttons">
       ${canBar(k) ? barButtons(k, redraw) : nothing} ${EAT_HP[k] ? eatButton(k, redraw) : nothing}
     </div>

@@ -1,3 +1,4 @@
+import './goods.css';
 import './backpack.css';
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
@@ -71,12 +72,16 @@ function draw() {
   const { cat, move } = bagView;
   return html`
     <div class="bag-layout" ${ref(bindDrag)}>
-      <div class="bag-left">
-        ${drawBar()}
-        <div id="bagCats">${CAT_LIST.map(drawTab)}</div>
+      ${drawBar()}
+      <div id="bagCats" class="cats">${CAT_LIST.map(drawTab)}</div>
+      <div class="bag-places">
+        <h3>
+          ${CAT_LIST.find(([c]) => c === cat)?.[1]}
+          <small>${itemsOf('tudo').length}/${BAG_CAP} espaços</small>
+        </h3>
         <div id="bagGrid" class=${move < 0 ? '' : 'moving'}>${drawCells(cat)}</div>
       </div>
-      <aside id="bagItem">${renderBagDetail(redraw)}</aside>
+      <aside id="bagItem" class="card">${renderBagDetail(redraw)}</aside>
     </div>
     ${drawSums()}
   `;
@@ -137,7 +142,7 @@ function drawTab([cat, label, icon]: (typeof CAT_LIST)[number]) {
       aria-pressed=${cat === bagView.cat}
       @click=${choose}
     >
-      ${ico(icon, 's')}<span>${label}</span><i>${itemsOf(cat).length}</i>
+      ${ico(icon)}<span>${label}</span><i>${itemsOf(cat).length}</i>
     </button>
   `;
 }

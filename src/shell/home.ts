@@ -5,21 +5,20 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
 import { fmtN } from '../engine/core/texts';
-import { audio, initAudio } from '../engine/sound/audio';
-import { sfx } from '../engine/sound/sfx';
+import { audio } from '../engine/sound/audio';
 import { exitOfShell } from './app-shell';
 import { logo, sound } from './home-pictures';
 import { howToPlay } from './how-to';
-import { listenKeys } from './keys';
+import { isTyping, listenKeys } from './keys';
+import { recallSound, setMuted, toggleSound } from './mute';
 import { lookForSave, type SavedGame } from './save-file';
 
-type View = 'welcome' | 'modes' | 'offline';
+/** What the keyboard reaches first in each view. */
+const FIRST = { welcome: 'hwOff', modes: 'modeOff', offline: 'play' };
+type View = keyof typeof FIRST;
 
 /** Views in the middle of the screen, with nothing beside them. */
 const CENTRED = new Set<View>(['welcome']);
-
-/** What the keyboard reaches first in each view. */
-const FIRST: Record<View, string> = { welcome: 'hwOff', modes: 'modeOff', offline: 'play' };
 
 /** The start screen. */
 export const home = {
@@ -33,7 +32,6 @@ export const home = {
   begin: (_fresh: boolean) => {},
 };
 
-const MUTE_KEY = 'trv-mute';
 let msgTimer = 0;
 
 /** "Dia 12 · Nível 3 · 1.240 moedas" */
@@ -54,24 +52,6 @@ export function homeMsg(text: string): void {
   draw();
 }
 
-/** Shows one view; `focus` false leaves the keyboard where it is. */
-export function homeView(view: View, focus = true): void {
-  Object.assign(home, { view, confirm: false });
-  draw();
-  if (focus) $(FIRST[view])?.focus({ preventScroll: true });
-  fitTitles();
-}
-
-/** One step back; false when there is none, and a phone's shell then leaves the app. */
-export const homeBack = hook((): boolean => {
-  if (game.state !== 'menu') return false;
-  if (home.howto) closeHowTo();
-  else if (home.confirm) closeConfirm();
-  else if (home.view === 'offline') homeView('modes');
-  else return false;
-  return true;
-});
-
 /** Reads the kept farm again and draws what depends on it. */
 export function renderHome(): void {
   const { save, broken } = lookForSave();
@@ -81,44 +61,64 @@ export function renderHome(): void {
   draw();
 }
 
-function askNewGame() {
-  if (!home.save) return home.begin(true);
-  home.confirm = true;
+// --- the ways between the views ---
+
+const focus = (id: string) => $(id)?.focus({ preventScroll: true });
+
+/** Shows one view; `take` false leaves the keyboard where it is. */
+export function homeView(view: View, take = true): void {
+  Object.assign(home, { view, confirm: false });
   draw();
-  $('cancelNew')?.focus({ preventScroll: true });
+  if (take) focus(FIRST[view]);
+  fitTitles();
 }
 
-function closeConfirm() {
-  home.confirm = false;
+/** One step back; false when there is none, and a phone's shell then leaves the app. */
+export const homeBack = hook((): boolean => {
+  if (game.state !== 'menu') return false;
+  if (home.howto) showHowTo(false);
+  else if (home.confirm) showConfirm(false);
+  else if (home.view === 'offline') homeView('modes');
+  else return false;
+  return true;
+});
+
+function showHowTo(open: boolean) {
+  home.howto = open;
   draw();
-  $('newGame')?.focus({ preventScroll: true });
+  focus(open ? 'howtoClose' : 'howBtn');
 }
 
-function openHowTo() {
-  home.howto = true;
+/** The question before a new game takes the place of the kept one. */
+function showConfirm(open: boolean) {
+  home.confirm = open;
   draw();
-  $('howtoClose')?.focus({ preventScroll: true });
+  focus(open ? 'cancelNew' : 'newGame');
 }
 
-function closeHowTo() {
-  home.howto = false;
-  draw();
-  $('howBtn')?.focus({ preventScroll: true });
+function playAlone() {
+  renderHome();
+  homeView('offline');
 }
 
-/** Turns the sound on or off and remembers it on this device. */
-export function toggleSound(): void {
-  audio.muted = !audio.muted;
-  try {
-    localStorage.setItem(MUTE_KEY, audio.muted ? '1' : '0');
-  } catch {
-    // then it holds until the page closes
+/** Keys of the start screen; true when the game must not see them. */
+function menuKey(e: KeyboardEvent): boolean {
+  if (game.state !== 'menu') return false;
+  if (e.key === 'Escape') {
+    if (!e.repeat) homeBack();
+    return true;
   }
-  draw();
-  if (audio.muted) return;
-  initAudio();
-  sfx.pickup();
+  if (isTyping(e)) return true;
+  if (e.key !== 'Enter') return false;
+  if (e.repeat)
+    e.preventDefault(); // a long press must not run through the views
+  else if (!(e.target instanceof HTMLButtonElement) && mayBegin()) home.begin(false);
+  return true;
 }
+
+const mayBegin = () => home.view === 'offline' && !home.howto && !home.confirm;
+
+// --- what they show ---
 
 const exit = (id: string, label: string) => {
   const leave = exitOfShell();
@@ -131,7 +131,7 @@ const welcome = () => html`
   <div id="homeWelcome" class="home-view home-card">
     ${logo()}
     <p>Plante, crie animais e construa a sua fazenda. Jogue sozinho ou com os amigos!</p>
-    <button id="hwOff" class="btn big" @click=${() => homeView('offline')}>
+    <button id="hwOff" class="btn big row" @click=${playAlone}>
       <b>Jogar sem conta</b><small>· só neste aparelho</small>
     </button>
     ${exit('hwExit', 'Fechar o jogo')}
@@ -143,7 +143,7 @@ const modes = () => html`
     <button id="modeOff" class="btn big" @click=${() => homeView('offline')}>
       <b class="fit">Minha Fazenda</b><small>Jogue no seu ritmo</small>
     </button>
-    <button id="howBtn" class="btn plain" @click=${openHowTo}>Como jogar</button>
+    <button id="howBtn" class="btn plain" @click=${() => showHowTo(true)}>Como jogar</button>
     ${exit('homeExit', 'Sair e fechar')}
   </div>
 `;
@@ -154,7 +154,11 @@ const offline = () => html`
       <b id="playLabel">${home.save ? 'Continuar' : 'Começar'}</b>
       <small id="playSub">${home.save ? homeSaveLine(home.save) : 'Sua fazenda nova te espera'}</small>
     </button>
-    ${home.save ? html`<button id="newGame" class="btn sun" @click=${askNewGame}>Novo jogo</button>` : nothing}
+    ${
+      home.save
+        ? html`<button id="newGame" class="btn sun" @click=${() => showConfirm(true)}>Novo jogo</button>`
+        : nothing
+    }
     <button id="offBack" class="btn plain" @click=${() => homeView('modes')}>Voltar</button>
   </div>
 `;
@@ -164,25 +168,7 @@ const confirm = () => html`
     <h2 id="hcTitle">Começar do zero?</h2>
     <p>Sua fazenda salva (${home.save ? homeSaveLine(home.save) : ''}) será apagada.</p>
     <button id="confirmNew" class="btn berry" @click=${() => home.begin(true)}>Sim, novo jogo</button>
-    <button id="cancelNew" class="btn plain" @click=${closeConfirm}>Voltar</button>
-  </div>
-`;
-
-const howto = () => html`
-  <div
-    id="howto"
-    class="overlay"
-    @click=${(e: Event) => {
-      if (e.target === e.currentTarget) closeHowTo();
-    }}
-  >
-    <section class="panel" role="dialog" aria-modal="true" aria-labelledby="howtoTitle">
-      <header>
-        <h2 id="howtoTitle">Como jogar</h2>
-        <button id="howtoClose" class="cross" aria-label="Fechar" @click=${closeHowTo}>✕</button>
-      </header>
-      <div class="panel-body">${howToPlay()}</div>
-    </section>
+    <button id="cancelNew" class="btn plain" @click=${() => showConfirm(false)}>Voltar</button>
   </div>
 `;
 
@@ -202,19 +188,39 @@ const box = () => html`
   </section>
 `;
 
+const howto = () => html`
+  <div
+    id="howto"
+    class="overlay"
+    @click=${(e: Event) => e.target === e.currentTarget && showHowTo(false)}
+  >
+    <section class="panel" role="dialog" aria-modal="true" aria-labelledby="howtoTitle">
+      <header>
+        <h2 id="howtoTitle">Como jogar</h2>
+        <button id="howtoClose" class="cross" aria-label="Fechar" @click=${() => showHowTo(false)}>
+          ✕
+        </button>
+      </header>
+      <div class="panel-body">${howToPlay()}</div>
+    </section>
+  </div>
+`;
+
 function draw() {
   const menu = $('menu');
   if (!menu) return;
   const centred = CENTRED.has(home.view);
-  menu.classList.toggle('centered', centred);
+  menu.className = centred ? 'centered' : '';
   const label = audio.muted ? 'Ligar som' : 'Desligar som';
   render(
     html`
-      ${centred ? html`<div id="homeCenter">${welcome()}</div>` : box()}
-      <div class="home-corner">
-        <button id="homeSound" class="round" aria-label=${label} title=${label} @click=${toggleSound}>
-          ${sound(audio.muted)}
-        </button>
+      <div class="home-views" ?inert=${home.howto}>
+        ${centred ? html`<div id="homeCenter">${welcome()}</div>` : box()}
+        <div class="home-corner">
+          <button id="homeSound" class="round" aria-label=${label} title=${label} @click=${toggleSound}>
+            ${sound(audio.muted)}
+          </button>
+        </div>
       </div>
       <p id="homeMsg" role="status" ?hidden=${!home.msg}>${home.msg}</p>
       <p id="homeVer">Versão ${version} · o jogo fica salvo neste aparelho</p>
@@ -237,29 +243,14 @@ function fitTitles() {
   }
 }
 
-/** Keys of the start screen; true when the game must not see them. */
-function menuKey(e: KeyboardEvent): boolean {
-  if (game.state !== 'menu') return false;
-  const at = document.activeElement;
-  if (e.key === 'Escape') {
-    homeBack();
-    return true;
-  }
-  if (at instanceof HTMLInputElement) return true;
-  if (e.key !== 'Enter') return false;
-  const free = home.view === 'offline' && !home.howto && !home.confirm;
-  if (free && !(at instanceof HTMLButtonElement)) home.begin(false);
-  return true;
-}
-
 /** Makes the start screen live; `begin` starts the game, a new one when asked to. */
 export function bindHome(begin: (fresh: boolean) => void): void {
   home.begin = begin;
-  try {
-    audio.muted = localStorage.getItem(MUTE_KEY) === '1';
-  } catch {
-    // the sound stays on
-  }
+  recallSound();
+  setMuted.wrap((inner) => (muted) => {
+    inner(muted);
+    if (game.state === 'menu') draw();
+  });
   $('menu')?.replaceChildren(); // the first look that came with the page
   listenKeys('menu', menuKey);
   window.addEventListener('resize', fitTitles);

@@ -108,7 +108,7 @@ test('the tip is the first thing that needs doing, and leads to what stands', ()
   expect(nextTip()).toBe('Venda no <b>mercado</b> (porteira sul)');
   bag.seeds.cenoura = 1;
   expect(nextTip()).toContain('<b>semente</b>');
-  tile.crop = { type: 'cenoura', g: 0, stage: 0, mesh: null };
+  tile.crop = { type: 'cenoura', g: 0, stage: 0, since: 0, mesh: null };
   expect(nextTip()).toContain('<b>regador</b> (2)');
   bag.water = 0;
   expect(nextTip()).toContain('<b>poço</b>');

@@ -35,8 +35,8 @@ render(
         <svg id="dial" viewBox="0 0 64 64" aria-hidden="true">${dial}</svg>
         <div class="when">
           <span id="dayLabel"></span>
-          <span id="clock"></span>
           <span id="phase"></span>
+          <span id="clock"></span>
         </div>
         <div id="seasonIco"></div>
       </div>
@@ -107,6 +107,9 @@ export const updateHUD = hook((): void => {
   updateSlots();
   showHand();
   showProfile();
+  // under an open panel the keyboard reaches none of this
+  const covered = game.state === 'panel';
+  if (isNew(layer.parentElement, covered)) layer.parentElement.inert = covered;
   const tip = nextTip();
   if (isNew(parts.tip, tip)) render(bold(tip), parts.tip as HTMLElement);
   updateTouch();
@@ -166,6 +169,9 @@ function showSeason() {
 
 // --- the farmer ---
 
+/** The share of health below which the heart beats. */
+const LOW = 0.3;
+
 function showLife() {
   const { hp, maxHp } = player;
   const hurt = hp < maxHp;
@@ -174,8 +180,8 @@ function showLife() {
   if (isNew(fill, hp / maxHp)) {
     (fill as HTMLElement).style.width = `${clamp((100 * hp) / maxHp, 0, 100).toFixed(1)}%`;
   }
-  const canEat = hurt && !!bestFood();
-  if (isNew(life, canEat)) life.classList.toggle('can-eat', canEat);
+  const looks = `pill${hurt && bestFood() ? ' can-eat' : ''}${hp < maxHp * LOW ? ' low' : ''}`;
+  if (isNew(life, looks)) life.className = looks;
 }
 
 /** Pressing the heart proposes the food that fits best. */

@@ -9,7 +9,9 @@ import { controls, inside, player } from '../farm/player';
 import { act, swordPress, swordRelease } from './act';
 import { mouse } from './aim';
 import { cycleZoom } from './camera';
+import { clickWithEveryFinger } from './fingers';
 import { isBarTool, SLOTS, selectTool, slotOf } from './hotbar';
+import { inTurn } from './in-turn';
 import { isTyping, listenKeys, pressKey } from './keys';
 import { interactNear } from './near';
 import { findTarget, groundPoint } from './targets';
@@ -21,7 +23,7 @@ const KEYS: Record<string, () => void> = {
   e: () => interactNear(),
   v: cycleZoom,
   m: () => {
-    audio.muted = !audio.muted;
+    audio.muted = !audio.muted; // for now: what the device keeps stays as it is
   },
 };
 
@@ -29,6 +31,31 @@ const KEYS: Record<string, () => void> = {
 const TAKEN = new Set([' ', 'arrowup', 'arrowdown', 'arrowleft', 'arrowright']);
 
 const nameOf = (e: KeyboardEvent) => e.key.toLowerCase();
+
+/** Names under which keys went down: with others held they may bear another when they come up. */
+const names = new Map<string, string>();
+const idOf = (e: KeyboardEvent) => e.code || nameOf(e);
+
+function hold(e: KeyboardEvent) {
+  const name = names.get(idOf(e)) ?? nameOf(e);
+  names.set(idOf(e), name);
+  if (!e.shiftKey) controls.keys.delete('shift'); // of two, one may come up unheard
+  controls.keys.add(name);
+}
+
+function letGo(e: KeyboardEvent) {
+  const name = names.get(idOf(e)) ?? nameOf(e);
+  names.delete(idOf(e));
+  controls.keys.delete(name);
+  if (name === ' ' && !isTyping(e)) swordRelease();
+  if (name === 'meta') letAllGo(); // while it is down, some systems keep silent about the others
+}
+
+function letAllGo() {
+  if (controls.keys.has(' ')) swordRelease();
+  names.clear();
+  controls.keys.clear();
+}
 
 function gameKey(e: KeyboardEvent): undefined {
   const key = nameOf(e);
@@ -39,7 +66,7 @@ function gameKey(e: KeyboardEvent): undefined {
     return;
   }
   if (game.state === 'menu') return;
-  controls.keys.add(key);
+  hold(e);
   if (TAKEN.has(key)) e.preventDefault();
   if (game.state !== 'playing' || e.repeat) return;
   if (/^[1-9]$/.test(key)) selectTool(Number(key) - 1, true);
@@ -60,17 +87,40 @@ function pointAt(e: PointerEvent): void {
   if (!pt) return;
   if (e.button === 2 && !inside.indoors) {
     faceTo(pt.x, pt.z);
-    attack();
-  } else act(findTarget(pt, e.clientX, e.clientY));
+    inTurn(attack);
+    return;
+  }
+  const tg = findTarget(pt, e.clientX, e.clientY);
+  inTurn(() => act(tg));
+}
+
+/** How far a trackpad scrolls for one step along the hotbar, in pixels; a wheel's click is more. */
+const STEP = 60;
+/** The least, in pixels, and the longest rest, in ms, by which a slow wheel's clicks are told. */
+const CLICK = 4;
+const REST = 200;
+const rolled = { by: 0, at: 0 };
+
+/** Which way the wheel has gone a step, or 0. */
+function wheelStep({ deltaX, deltaY, shiftKey, ctrlKey, timeStamp }: WheelEvent): number {
+  const by = shiftKey ? deltaX + deltaY : deltaY; // who runs holds the key that turns its way
+  if (!by || ctrlKey) return 0; // two fingers that pinch mean the page
+  const begins = timeStamp - rolled.at > REST || by * rolled.by < 0;
+  rolled.at = timeStamp;
+  rolled.by = begins ? by : rolled.by + by;
+  if (Math.abs(rolled.by) < (begins ? CLICK : STEP)) return 0;
+  rolled.by = 0;
+  return Math.sign(by);
 }
 
 /** The wheel goes along the hotbar, past empty places and food. */
-function turnWheel({ deltaY }: WheelEvent): void {
-  if (game.state !== 'playing' || !deltaY) return;
+function turnWheel(e: WheelEvent): void {
+  const way = game.state === 'playing' && wheelStep(e);
+  if (!way) return;
   const n = SLOTS.length;
   const from = Math.max(0, slotOf(player.tool));
   for (let step = 1; step <= n; step++) {
-    const i = (from + Math.sign(deltaY) * step + n * n) % n;
+    const i = (from + way * step + n * n) % n;
     if (!isBarTool(SLOTS[i]?.key ?? null)) continue;
     selectTool(i);
     return;
@@ -82,11 +132,11 @@ export function bindInput(): void {
   applyTouch();
   listenKeys('game', gameKey);
   window.addEventListener('keydown', pressKey);
-  window.addEventListener('keyup', (e) => {
-    controls.keys.delete(nameOf(e));
-    if (e.key === ' ' && !isTyping(e)) swordRelease();
-  });
-  window.addEventListener('blur', () => controls.keys.clear());
+  window.addEventListener('keyup', letGo);
+  window.addEventListener('blur', letAllGo);
+  // the browser's menu would keep from the game which keys and fingers come up
+  window.addEventListener('contextmenu', (e) => isTyping(e) || e.preventDefault());
+  clickWithEveryFinger();
 
   const world = $('game');
   const follow = (e: PointerEvent) =>
@@ -99,6 +149,5 @@ export function bindInput(): void {
   world?.addEventListener('pointerleave', () => {
     mouse.in = false;
   });
-  world?.addEventListener('contextmenu', (e) => e.preventDefault());
   world?.addEventListener('wheel', turnWheel, { passive: true });
 }

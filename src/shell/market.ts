@@ -1,3 +1,4 @@
+import './goods.css';
 import './market.css';
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -144,7 +145,7 @@ function draw() {
   if (mode === 'orders') return html`<div id="ordersList">${renderOrders()}</div>`;
   return html`
     <div class="stall">
-      <div id="shopCats">${drawCats(mode)}</div>
+      <div id="shopCats" class="cats">${drawCats(mode)}</div>
       ${mode === 'sell' ? drawSell() : drawBuy()}
     </div>
   `;
@@ -192,7 +193,7 @@ function drawSell() {
       <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${then(shopSellAll)}>
         ${
           total > 0
-            ? html`<span>Vender <span class="wide">toda a </span>comida ·</span> ${ico('moeda', 's')} ${fmtN(total)}`
+            ? html`Vender toda a comida · ${ico('moeda', 's')} ${fmtN(total)}`
             : 'Sem comida para vender'
         }
       </button>
@@ -207,10 +208,10 @@ function sellCard(k: string) {
     <article class="card good ${n ? '' : 'dim'} ${k === hotItem() ? 'is-hot' : ''}">
       <span class="pic">${ico(k)}<i class="count">${n}</i></span>
       <h3>${itemName(k)}</h3>
-      <p class="price">${ico('moeda', 's')}<b>${price}</b> cada ${hotPill(k)}</p>
+      <p class="price">${ico('moeda', 's')}<b>${fmtN(price)}</b> cada ${hotPill(k)}</p>
       <div class="do">
         <button class="btn plain" data-sell1=${k} ?disabled=${!n} @click=${then(() => shopSell1(k))}>
-          <span><span class="wide">Vender </span>1</span>
+          Vender 1
         </button>
         <button class="btn" data-sell=${k} ?disabled=${!n} @click=${then(() => shopSell(k))}>
           Tudo · ${fmtN(n * price)}

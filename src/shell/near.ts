@@ -3,12 +3,14 @@ import { rockAt } from '../engine/world/rocks';
 import { type Spot, spots } from '../engine/world/spots';
 import { treeAt } from '../engine/world/trees';
 import { faceTo } from '../farm/actions';
-import { getTile, isRipe, tileIJ, tillBlock } from '../farm/beds';
+import { getTile, isRipe } from '../farm/beds';
 import { useOnTile } from '../farm/field-work';
 import { nearestFoe } from '../farm/hooks';
 import { player } from '../farm/player';
 import { useSpot } from '../farm/use';
 import { act } from './act';
+import { aimTile, aimValue } from './field-aim';
+import { inTurn } from './in-turn';
 import { REACH, rockTarget, spotDist, treeTarget, USE_DIST } from './targets';
 
 /**
@@ -48,24 +50,16 @@ export const SPOT_VERB: Record<string, string> = {
 
 const spotVerb = ({ id }: Spot) => SPOT_VERB[id.split(':', 1)[0] ?? ''] ?? 'Usar';
 
-/** The square that the item in hand would work on: the one before the farmer. */
-export const aimTile = hook(() => {
-  const { pos, yaw } = player;
-  return tileIJ(pos.x + 1.4 * Math.sin(yaw), pos.z + 1.4 * Math.cos(yaw));
-});
+/** What an item does to the square it is used on; seeds have no row. */
+const FIELD_VERB: Record<string, string> = { enxada: 'Arar', regador: 'Regar', adubo: 'Adubar' };
 
-/** What the item in hand can do there. */
+/** What the item in hand can do in the field. */
 function tileVerb(): string | null {
   const { i, j } = aimTile();
-  const tile = getTile(i, j);
-  if (isRipe(tile)) return 'Colher';
   const { tool } = player;
-  if (tool === 'enxada') return tile?.soil || tillBlock(i, j) ? null : 'Arar';
+  if (isRipe(getTile(i, j))) return 'Colher';
   if (tool === 'espada') return 'Atacar';
-  if (!tile?.soil) return null;
-  if (tool === 'regador') return tile.wet ? null : 'Regar';
-  if (tool === 'adubo') return tile.fert ? null : 'Adubar';
-  return tool.startsWith('sem_') && !tile.crop ? 'Plantar' : null;
+  return aimValue(i, j, tool) ? (FIELD_VERB[tool] ?? 'Plantar') : null;
 }
 
 const treeNear = () =>
@@ -108,7 +102,7 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
   tree: {
     use: () => {
       const tr = treeNear();
-      if (tr) act(treeTarget(tr));
+      if (tr) inTurn(() => act(treeTarget(tr)));
       return tr !== null;
     },
     verb: () => (treeNear() ? 'Cortar' : undefined),
@@ -116,7 +110,7 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
   rock: {
     use: () => {
       const rk = rockNear();
-      if (rk) act(rockTarget(rk));
+      if (rk) inTurn(() => act(rockTarget(rk)));
       return rk !== null;
     },
     verb: () => (rockNear() ? 'Quebrar' : undefined),

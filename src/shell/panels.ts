@@ -1,3 +1,4 @@
+import './panel-keys';
 import './panels.css';
 import { html, render, type TemplateResult } from 'lit-html';
 import { game } from '../engine/core/game';

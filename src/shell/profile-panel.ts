@@ -6,7 +6,7 @@ import { fmtN, plural } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
 import { LAND_NAMES, owned } from '../engine/world/land';
 import { waiting } from '../farm/animals';
-import { closePanels, saveGame, toast } from '../farm/hooks';
+import { closePanels, type GamePart, netMode, opened, saveGame, toast } from '../farm/hooks';
 import { avatar } from './avatar';
 import { listenKeys } from './keys';
 import { makePanel } from './panels';
@@ -47,6 +47,8 @@ function moneyCard(
 }
 
 export interface FarmTile {
+  /** shown once that part of the game is there */
+  part?: GamePart;
   icon: string;
   label: string;
   count: () => number;
@@ -68,6 +70,7 @@ export const FARM_TILES: FarmTile[] = [
     },
   },
   {
+    part: 'animais',
     icon: 'galinha',
     label: 'Animais',
     count: () => sumOf(waiting),
@@ -95,29 +98,35 @@ const tile = ({ icon, label, count, limit, line }: FarmTile) => html`
 /** Leaving takes two presses within 3 s. */
 const leaving = { step: 'rest' as 'rest' | 'armed' | 'going', timer: 0 };
 
-const LEAVE_TEXT = { rest: 'Sair', armed: 'Sair mesmo?', going: 'Salvando…' };
+function leaveText() {
+  if (leaving.step === 'rest') return 'Sair';
+  if (leaving.step === 'armed') return 'Sair mesmo?';
+  return netMode() ? 'Saindo…' : 'Salvando…';
+}
 
 /** Leaves a shared farm; true when it takes care of everything. */
 export const leaveRoom = hook((): boolean => false);
 
+/** Loads the page anew, which brings the start screen back. */
+export const reload = hook((): void => location.reload());
+
+function showLeaving(step: typeof leaving.step) {
+  leaving.step = step;
+  panel.refresh();
+}
+
 function leave() {
   clearTimeout(leaving.timer);
   if (leaving.step === 'rest') {
-    leaving.step = 'armed';
-    leaving.timer = window.setTimeout(() => {
-      leaving.step = 'rest';
-      panel.refresh();
-    }, 3000);
-  } else if (leaving.step === 'armed') {
-    leaving.step = 'going';
-    if (leaveRoom()) return;
-    if (saveGame()) location.reload();
-    else {
-      leaving.step = 'rest';
-      toast('A fazenda não pôde ser salva: fique aqui e tente de novo.');
-    }
+    showLeaving('armed');
+    leaving.timer = window.setTimeout(() => showLeaving('rest'), 3000);
+    return;
   }
-  panel.refresh();
+  showLeaving('going');
+  if (leaveRoom()) return;
+  if (saveGame()) return reload();
+  showLeaving('rest');
+  toast('A fazenda não pôde ser salva: fique aqui e tente de novo.');
 }
 
 const draw = (): TemplateResult => {
@@ -138,7 +147,7 @@ const draw = (): TemplateResult => {
           <span>${ico('moeda', 's')} <b id="pfCoins">${fmtN(game.coins)}</b></span>
         </div>
         <button id="pfLeave" class="btn berry" ?disabled=${leaving.step === 'going'} @click=${leave}>
-          <span id="pfLeaveTxt">${LEAVE_TEXT[leaving.step]}</span>
+          <span id="pfLeaveTxt">${leaveText()}</span>
         </button>
       </section>
       <div class="sums">
@@ -148,7 +157,9 @@ const draw = (): TemplateResult => {
           ${moneyCard('Saídas', '−', profile.gasto, MONEY_OUT)}
         </div>
         <h4>Fazenda</h4>
-        <div id="pfFarm">${FARM_TILES.map(tile)}</div>
+        <div id="pfFarm">
+          ${FARM_TILES.filter(({ part }) => !part || opened.has(part)).map(tile)}
+        </div>
       </div>
     </div>
   `;

@@ -8,7 +8,7 @@ import { floatText } from '../engine/effects/floaters';
 import { sfx } from '../engine/sound/sfx';
 import { LAND_TIERS, landLvl, owned, playerLevel } from '../engine/world/land';
 import { BUILD_LVL, BUILDS } from '../farm/catalogue';
-import { addXp, earn, refund, reward, spend } from '../farm/hooks';
+import { addXp, earn, opened, refund, reward, spend } from '../farm/hooks';
 import { player } from '../farm/player';
 
 /** What a player has done and earned. Rooms further up add fields of their own. */
@@ -134,9 +134,8 @@ addXp.replace((n) => {
 function whatOpens(lvl: number): string {
   const houseNow = houseUnlocks(lvl);
   const landNow = owned.size <= LAND_TIERS.length && landLvl() === lvl;
-  const names = Object.keys(BUILD_LVL)
-    .filter((k) => BUILD_LVL[k] === lvl)
-    .flatMap((k) => BUILDS[k]?.name ?? []);
+  const builds = opened.has('construir') ? Object.keys(BUILD_LVL) : [];
+  const names = builds.filter((k) => BUILD_LVL[k] === lvl).flatMap((k) => BUILDS[k]?.name ?? []);
   if (names.length) {
     if (houseNow) names.push('reforma da casa');
     if (landNow) names.push('terreno novo');

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { counts, flag, may, real, rows, text, whole } from '../engine/core/outside';
 import { isCrop } from '../engine/world/crop-kinds';
 import { SALE } from '../engine/world/land';
+import { readText, removeText, writeText } from './device';
 import { savedProfile } from './profile';
 
 const place = v.object({
@@ -14,15 +15,14 @@ const grid = whole(-100, 100);
 
 /** [x, z, yaw, 0 outdoors · 1 house · 2 inner world, point inside, area of the inner world] */
 const stand = v.pipe(
-  v.array(v.fallback(real(), 0)),
-  v.minLength(2),
-  v.transform(([x = 0, z = 0, yaw = 0, where = 0, ix = 0, iz = 0, area = 0]) => ({
+  v.tupleWithRest([real(), real()], v.fallback(real(), 0)),
+  v.transform(([x, z, yaw = 0, where = 0, ix = 0, iz = 0, area = 0]) => ({
     x,
     z,
     yaw,
     where,
     ix,
-    iz,
+    iz: iz || 2.7, // just inside the door
     area,
   })),
 );
@@ -38,6 +38,7 @@ export const savedGame = v.object({
   seeds: may(counts),
   racao: may(whole()),
   water: may(whole()),
+  wellLvl: may(whole(1, 2)),
   swordLvl: may(whole(1, 3)),
   hp: may(real(1, 1000)),
   /** bought animals without a house */
@@ -87,23 +88,6 @@ export const SAVE_KEY = 'trv-save-3';
 /** Keeps the text of a saved game that could not be read. */
 export const SPARE_KEY = 'trv-save-3-copia';
 
-function readText(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null;
-  }
-}
-
-export function writeText(key: string, text: string): boolean {
-  try {
-    localStorage.setItem(key, text);
-    return true;
-  } catch {
-    return false;
-  }
-}
-
 /** The farm kept on this device: a farm, nothing, or a text that is no farm. */
 export function lookForSave(): { save: SavedGame | null; broken: boolean } {
   const text = readText(SAVE_KEY);
@@ -121,10 +105,4 @@ export function lookForSave(): { save: SavedGame | null; broken: boolean } {
 
 export const readSave = (): SavedGame | null => lookForSave().save;
 
-export function removeSave(): void {
-  try {
-    localStorage.removeItem(SAVE_KEY);
-  } catch {
-    // the next saving writes over it, or fails and says so
-  }
-}
+export const removeSave = () => removeText(SAVE_KEY);

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { quake } from '../engine/effects/shake';
+import { readText, writeText } from './device';
 
 const KEY = 'trv-settings';
 
@@ -14,7 +15,7 @@ const saved = v.looseObject({
 
 function read(): v.InferOutput<typeof saved> {
   try {
-    return v.parse(saved, JSON.parse(localStorage.getItem(KEY) ?? '{}'));
+    return v.parse(saved, JSON.parse(readText(KEY) ?? '{}'));
   } catch {
     return v.parse(saved, {});
   }
@@ -25,10 +26,4 @@ export const settings = read();
 
 quake.wanted = settings.shake;
 
-export function saveSettings(): void {
-  try {
-    localStorage.setItem(KEY, JSON.stringify(settings));
-  } catch {
-    // then they hold until the page closes
-  }
-}
+export const saveSettings = () => void writeText(KEY, JSON.stringify(settings));

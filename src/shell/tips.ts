@@ -85,8 +85,8 @@ function restTip(): string {
   if (hasFood()) {
     return `Venda no <b>mercado</b> (porteira sul)${home ? ' ou cozinhe no <b>fogão</b> de casa' : ''}`;
   }
-  if (home && hourNow() >= EVENING) {
-    return 'Já dá para <b>dormir</b>: entre em casa e clique na cama';
+  if (hourNow() >= EVENING) {
+    return `Já dá para <b>dormir</b>: entre em casa${home ? ' e clique na cama' : ''}`;
   }
   const build = opened.has('construir');
   return `Junte madeira e pedra${build ? ', faça caminhos' : ''} e compre terrenos nas <b>placas</b> da cerca`;

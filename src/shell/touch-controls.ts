@@ -1,8 +1,7 @@
 import './touch-controls.css';
 import { html, render } from 'lit-html';
 import { game } from '../engine/core/game';
-import { clamp } from '../engine/core/maths';
-import { $, view } from '../engine/core/page';
+import { $ } from '../engine/core/page';
 import { ICONS } from '../engine/icons/icons';
 import { initAudio } from '../engine/sound/audio';
 import { attack } from '../farm/actions';
@@ -26,7 +25,6 @@ const thumb = {
   way: 56,
 };
 
-/** Takes the stick. A thumb that lands beside it has the stick come to it. */
 function takeStick(e: PointerEvent) {
   if (thumb.id !== null) return;
   e.preventDefault();
@@ -35,32 +33,26 @@ function takeStick(e: PointerEvent) {
   if (!base) return;
   const { left, top, width } = base.getBoundingClientRect();
   const r = width / 2;
-  thumb.id = e.pointerId;
-  thumb.x = left + r;
-  thumb.y = top + r;
-  thumb.way = Math.max(28, r - 8);
-  if (Math.hypot(e.clientX - thumb.x, e.clientY - thumb.y) > r) {
-    const x = clamp(e.clientX, r, view.W - r);
-    const y = clamp(e.clientY, r, view.H - r);
-    base.style.translate = `${x - thumb.x}px ${y - thumb.y}px`;
-    Object.assign(thumb, { x, y });
-  }
+  Object.assign(thumb, { id: e.pointerId, x: left + r, y: top + r, way: Math.max(28, r - 8) });
   base.classList.add('on');
-  $('stickZone')?.setPointerCapture(e.pointerId);
+  try {
+    $('stickZone')?.setPointerCapture(e.pointerId);
+  } catch {
+    // then it holds as long as the thumb stays over the zone
+  }
   pushStick(e);
 }
 
 function pushStick(e: PointerEvent) {
+  // a panel took the stick from a thumb that is still down
+  if (thumb.id === null && e.buttons && !layer.hidden) takeStick(e);
   if (e.pointerId !== thumb.id) return;
-  let dx = (e.clientX - thumb.x) / thumb.way;
-  let dy = (e.clientY - thumb.y) / thumb.way;
+  const dx = (e.clientX - thumb.x) / thumb.way;
+  const dy = (e.clientY - thumb.y) / thumb.way;
   const far = Math.hypot(dx, dy);
-  if (far > 1) {
-    dx /= far;
-    dy /= far;
-  }
-  moveKnob(dx * thumb.way, dy * thumb.way);
-  const push = far < DEAD_ZONE ? 0 : 1;
+  const k = 1 / Math.max(1, far);
+  const push = far < DEAD_ZONE ? 0 : k;
+  moveKnob(dx * k * thumb.way, dy * k * thumb.way);
   Object.assign(controls.stick, { on: true, x: dx * push, y: dy * push });
 }
 
@@ -77,10 +69,9 @@ function freeStick() {
   thumb.id = null;
   Object.assign(controls.stick, { on: false, x: 0, y: 0 });
   moveKnob(0, 0);
-  const base = $('stickBase');
-  base?.classList.remove('on');
-  if (base) base.style.translate = '';
+  $('stickBase')?.classList.remove('on');
 }
+window.addEventListener('blur', freeStick);
 
 /** The phone's Use button: strikes at a foe, uses what is near, or swings the sword in the air. */
 export function mobileUse(): void {

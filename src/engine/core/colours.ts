@@ -1,4 +1,4 @@
-import { ColorManagement } from 'three';
+import { ColorManagement, ShaderChunk } from 'three';
 
 // Colours of this game are display values and are mixed as they stand.
 // Loaded before anything makes a colour.
@@ -6,3 +6,13 @@ ColorManagement.enabled = false;
 
 /** The 3D library divides light by π; this gives a strength its meaning back. */
 export const lit = (strength: number) => strength * Math.PI;
+
+// A lamp's light falls to nothing at its reach, the sooner the higher its decay. The library's
+// own fall-off, which steps aside here, blinds from near and is dark further off.
+ShaderChunk.lights_pars_begin = ShaderChunk.lights_pars_begin.replace(
+  'float getDistanceAttenuation(',
+  `float getDistanceAttenuation( const in float d, const in float reach, const in float decay ) {
+	return reach > 0.0 ? pow( saturate( 1.0 - d / reach ), decay ) : 1.0;
+}
+float libraryAttenuation(`,
+);

@@ -1,4 +1,15 @@
+import {
+  Mesh,
+  MeshLambertMaterial,
+  OrthographicCamera,
+  PlaneGeometry,
+  PointLight,
+  Scene,
+  WebGLRenderer,
+  WebGLRenderTarget,
+} from 'three';
 import { afterEach, describe, expect, test, vi } from 'vitest';
+import { lit } from './colours';
 import { hook } from './hook';
 import { angDiff, clamp, damp, easeInOut, lerpAngle } from './maths';
 import { $, showError } from './page';
@@ -60,6 +71,32 @@ test('a world point lands where the camera sees it', () => {
     ok: true,
   });
   expect(toScreen(0, 0, 20).ok).toBe(false);
+});
+
+test('the light of a lamp falls to nothing at its reach, by its decay', () => {
+  const renderer = new WebGLRenderer();
+  const target = new WebGLRenderTarget(1, 1);
+  const scene = new Scene();
+  scene.add(new Mesh(new PlaneGeometry(0.1, 0.1), new MeshLambertMaterial()));
+  const lamp = new PointLight(0xffffff, lit(1), 10);
+  scene.add(lamp);
+  const eye = new OrthographicCamera(-0.01, 0.01, 0.01, -0.01, 0.1, 50);
+  eye.position.z = 20;
+  const brightness = (far: number, decay: number) => {
+    lamp.position.z = far;
+    lamp.decay = decay;
+    renderer.setRenderTarget(target);
+    renderer.render(scene, eye);
+    const pixel = new Uint8Array(4);
+    renderer.readRenderTargetPixels(target, 0, 0, 1, 1, pixel);
+    return (pixel[0] ?? 0) / 255;
+  };
+  expect(brightness(1, 1)).toBeCloseTo(0.9, 1);
+  expect(brightness(5, 1)).toBeCloseTo(0.5, 2);
+  expect(brightness(5, 2)).toBeCloseTo(0.25, 2);
+  expect(brightness(10, 1)).toBe(0);
+  target.dispose();
+  renderer.dispose();
 });
 
 describe('without WebGL', () => {

@@ -12,6 +12,8 @@ export const game = {
   time: 0,
   /** the farm's money, changed only through earn, spend and refund */
   coins: 50,
+  /** 1 or 2 */
+  wellLvl: 1,
   /** uses of a full watering can */
   waterMax: 10,
   /** beds that may be tilled at once */

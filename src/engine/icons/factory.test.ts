@@ -1,8 +1,9 @@
+import { render } from 'lit-html';
 import { BoxGeometry, Mesh, MeshBasicMaterial } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { CROP_KEYS } from '../world/crop-kinds';
-import { addIcons, applyIcons, type IconRecipe, renderIcons } from './factory';
-import { ICONS } from './icons';
+import { addIcons, applyIcons, type IconRecipe, quietMoment, renderIcons } from './factory';
+import { ICONS, ico } from './icons';
 
 const block = (color: number) => () =>
   new Mesh(new BoxGeometry(), new MeshBasicMaterial({ color }));
@@ -37,7 +38,9 @@ beforeAll(() => {
     ['cube', fails],
     ['b_cube', block(0x00ff00), [0, 0, 1]],
     ['ferro', ore],
+    ['slow', block(0x0000ff)],
   ]);
+  quietMoment.replace(() => false); // only what is asked for
   renderIcons();
 });
 
@@ -51,7 +54,7 @@ describe('pictures', () => {
     const keys = `${goods} ${dishes} ${tools} ${signs}`.split(' ');
     const all = [...keys, ...CROP_KEYS, ...CROP_KEYS.map((k) => `sem_${k}`)];
     expect(all.filter((k) => !ICONS[k]?.startsWith('data:image/'))).toEqual([]);
-  });
+  }, 90_000); // a machine without a graphics card draws them slowly
 
   test('a recipe that fails costs only itself', async () => {
     expect(ICONS.broken).toBeUndefined();
@@ -76,10 +79,23 @@ describe('pictures', () => {
 
   test('images that name a picture are filled, others left alone', () => {
     const box = document.createElement('div');
-    box.innerHTML = '<img data-icon="moeda"><img data-icon="nothing">';
+    box.innerHTML = `<img data-icon="moeda"><img data-icon="nothing">`;
+    expect(ICONS.moeda).toBeTruthy();
     applyIcons(box);
     const [coin, other] = box.querySelectorAll('img');
     expect(coin?.src).toBe(ICONS.moeda);
     expect(other?.hasAttribute('src')).toBe(false);
+  });
+
+  test('a panel does not wait for its pictures, they come later', async () => {
+    const panel = document.createElement('div');
+    document.body.append(panel);
+    render(ico('slow'), panel);
+    const img = panel.querySelector('img') as HTMLImageElement;
+    expect(img.src).not.toContain('png');
+    await expect.poll(() => img.src, { timeout: 10_000 }).toContain('png');
+    expect(img.src).toBe(ICONS.slow);
+    render(ico('nothing'), panel);
+    expect(panel.querySelector('img')).toBeNull();
   });
 });

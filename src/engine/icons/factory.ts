@@ -1,7 +1,8 @@
 import type { Object3D } from 'three';
+import { hook } from '../core/hook';
 import { isDrawn, toolSvgIcons } from './drawings';
 import { FARM_ICONS, STYLE_ICONS } from './farm';
-import { ICONS } from './icons';
+import { askIcon, ICONS } from './icons';
 import { FIRST_CROPS, INTERFACE_ICONS, ITENS_ICONS, NEW_ICONS } from './recipes';
 import type { Trio } from './shaping';
 import { openStudio, type Studio } from './studio';
@@ -43,35 +44,44 @@ export const ICON_SEM_ACABAMENTO =
 
 const VIEW: Trio = [1, 0.85, 1.3];
 
-/** Recipes by key that have not been photographed yet. */
-const waiting = new Map<string, IconRecipe[]>();
+interface Order {
+  rows: IconRecipe[];
+  /** a picture that the key had already */
+  before?: string | undefined;
+}
+
+/** What has not been photographed yet. */
+const waiting = new Map<string, Order>();
+/** The keys among it that the page wants to show. */
+const asked = new Set<string>();
 /** open while there is something to photograph; null when none could be opened */
 let studio: Studio | null | undefined;
 
+/** Whether a short halt would go unnoticed now. */
+export const quietMoment = hook(() => true);
+
 /**
  * Makes every picture available. The drawings are there at once; a photograph is taken when its
- * key is first read, and the rest in the quiet moments after the start, so that the first frame
- * waits only for the pictures that it shows.
+ * key is read, soon after the page has asked for it, or else in a quiet moment.
  */
 export function renderIcons(): void {
   toolSvgIcons();
   for (const recipe of ICON_LIST()) {
     const [key] = recipe;
     if (isDrawn(key)) continue;
-    const rows = waiting.get(key);
-    if (rows) rows.push(recipe);
-    else waiting.set(key, [recipe]);
+    const order = waiting.get(key);
+    if (order) order.rows.unshift(recipe);
+    else waiting.set(key, { rows: [recipe], before: ICONS[key] });
   }
   for (const key of waiting.keys()) {
-    const before = ICONS[key];
     Object.defineProperty(ICONS, key, {
       configurable: true,
       enumerable: true,
-      get: () => keep(key, photograph(key) ?? before),
+      get: () => develop(key),
       set: (image: string) => keep(key, image),
     });
   }
-  quietly(photographNext);
+  photographAll();
 }
 
 /** Ends the waiting for a picture: the key holds a plain image address, or nothing. */
@@ -79,16 +89,25 @@ function keep(key: string, image: string | undefined) {
   waiting.delete(key);
   delete ICONS[key];
   if (image) ICONS[key] = image;
+  if (asked.delete(key)) applyIcons(document, key);
   return image;
 }
 
-/** The newest recipe that works gives the picture. */
-function photograph(key: string): string | undefined {
+interface Sitting {
+  model: Object3D;
+  view: Trio;
+  zoom: number;
+  /** gets an outline */
+  item: boolean;
+}
+
+/** The newest recipe that works gives the model. */
+function prepare(key: string): Sitting | undefined {
   if (studio === undefined || studio?.lost()) studio = openStudio();
   if (!studio) return undefined;
-  for (const [, build, view = VIEW, zoom = 1] of waiting.get(key)?.toReversed() ?? []) {
+  for (const [, build, view = VIEW, zoom = 1] of waiting.get(key)?.rows ?? []) {
     try {
-      return studio.shoot(build(), view, zoom, zoom >= 1 && !ICON_SEM_ACABAMENTO.test(key));
+      return { model: build(), view, zoom, item: zoom >= 1 && !ICON_SEM_ACABAMENTO.test(key) };
     } catch {
       // the row before it may still do
     }
@@ -96,26 +115,61 @@ function photograph(key: string): string | undefined {
   return undefined;
 }
 
-const quietly = (work: () => void) =>
-  'requestIdleCallback' in window
-    ? requestIdleCallback(work, { timeout: 1000 })
-    : setTimeout(work, 30);
-
-function photographNext(): void {
-  const [key] = waiting.keys();
-  if (key === undefined) {
-    studio?.close();
-    studio = undefined;
-    return;
+function develop(key: string, sitting = prepare(key)): string | undefined {
+  let image: string | undefined;
+  try {
+    image = sitting && studio?.shoot(sitting.model, sitting.view, sitting.zoom, sitting.item);
+  } catch (error) {
+    console.error(`icons: no picture of ${key}`, error);
   }
-  void ICONS[key];
-  quietly(photographNext);
+  return keep(key, image ?? waiting.get(key)?.before);
 }
 
-/** Fills the images inside `root` that name a picture in `data-icon`. */
-export function applyIcons(root: ParentNode = document): void {
+/** Takes all photographs one by one, what the page shows first. */
+async function photographAll() {
+  await new Promise(requestAnimationFrame); // the farm is seen first
+  for (let n = 0; waiting.size; n++) {
+    // reading a picture waits for the game's last frame: what the page wants is read in fours
+    if (!asked.size || n % 4 === 0) await pause();
+    if (!asked.size && !quietMoment()) continue;
+    const [key] = asked.size ? asked : waiting.keys();
+    if (key === undefined) break;
+    const sitting = prepare(key);
+    // the device readies its shaders meanwhile, which would halt the game
+    if (sitting) await studio?.ready(sitting.model);
+    if (waiting.has(key)) develop(key, sitting);
+  }
+  studio?.close();
+  studio = undefined;
+}
+
+let hurry = () => {};
+
+/** Waits until there is nothing else to do, or only until the page needs a picture. */
+const pause = () =>
+  new Promise<void>((go) => {
+    hurry = () => setTimeout(go);
+    if (asked.size) hurry();
+    else if ('requestIdleCallback' in window) setTimeout(() => requestIdleCallback(() => go()), 40);
+    else setTimeout(go, 100);
+  });
+
+askIcon.replace((key) => {
+  if (!waiting.has(key)) return false;
+  asked.add(key);
+  hurry();
+  return true;
+});
+
+/**
+ * Fills the images inside `root` that name a picture in `data-icon`, now or as soon as it is
+ * made; only those of one key if that is given.
+ */
+export function applyIcons(root: ParentNode = document, only?: string): void {
   for (const img of root.querySelectorAll<HTMLImageElement>('img[data-icon]')) {
-    const image = ICONS[img.dataset.icon ?? ''];
+    const key = img.dataset.icon ?? '';
+    if ((only && key !== only) || askIcon(key)) continue;
+    const image = ICONS[key];
     if (image) img.src = image;
   }
 }

@@ -1,4 +1,5 @@
 import type { Object3D } from 'three';
+import { gBox } from '../core/shapes';
 import { buildMuralModel } from '../models/board';
 import { buildCow } from '../models/cow';
 import { buildFarmHouse } from '../models/farm-house';
@@ -14,7 +15,7 @@ import { buildWell } from '../models/well';
 import { buildWorker, SHIRTS } from '../models/worker';
 import { buildWorkerHouse } from '../models/worker-house';
 import type { IconRecipe } from './factory';
-import { plainIcon, type Trio } from './shaping';
+import { itemMat, plainIcon, put, type Trio } from './shaping';
 
 /** Pictures of what stands and walks on the farm. */
 export const FARM_ICONS = (): IconRecipe[] => [
@@ -22,7 +23,7 @@ export const FARM_ICONS = (): IconRecipe[] => [
   ['mural', () => buildMuralModel().group, [0.35, 0.2, 1]],
   ['b_espantalho', () => buildScarecrow().group],
   ['b_luminaria', litLamp, [1, 0.5, 1.3]],
-  ['b_cozinha', () => buildKitchen().group],
+  ['b_cozinha', kitchen],
   ['b_caminho', pathSquare, [0.5, 1.6, 1]],
   ['b_casa_trab', () => buildWorkerHouse(1).group],
   ...[2, 3, 4, 5, 6].map(
@@ -34,6 +35,13 @@ export const FARM_ICONS = (): IconRecipe[] => [
   ...SHIRTS.map((shirt, i): IconRecipe => [`w${i}`, () => buildWorker(shirt).root, [0.4, 0.25, 1]]),
 ];
 
+/** Without the fire's light, for which all shaders would be made anew. */
+function kitchen() {
+  const { group, fire } = buildKitchen();
+  fire.light.removeFromParent();
+  return group;
+}
+
 function litLamp() {
   const { group, bulb, glow, halo } = buildLamp();
   bulb.color.setHex(0xffa826);
@@ -42,9 +50,10 @@ function litLamp() {
   return group;
 }
 
-/** Four tiles, each with stones of its own. */
+/** Four tiles, each with stones of its own, in the grass. */
 const pathSquare = () =>
   plainIcon((g) => {
+    put(g, gBox(3.4, 0.24, 3.4), itemMat(0x6fa83f), [0.8, -0.1, 0.8]);
     [0, 5, 10, 15].forEach((seed, i) => {
       const tile = buildPathTile(seed);
       tile.position.set((i % 2) * 1.6, 0, Math.floor(i / 2) * 1.6);
@@ -63,8 +72,7 @@ const styles = (
 /** The farmer creator's pictures, one for each style. */
 export const STYLE_ICONS = (): IconRecipe[] => [
   ...styles('hat', HAT_TYPES, (hat) => headModel({ hat }), [0.55, 0.3, 1], 0.74),
-  // from the side, where a ponytail shows
-  ...styles('hair', HAIR_TYPES, (hairS) => headModel({ hat: 'nada', hairS }), [1, 0.25, 0.5], 0.8),
+  ...styles('hair', HAIR_TYPES, haircut, [0.9, 0.25, 1], 0.77),
   ...styles(
     'beard',
     BEARD_TYPES,
@@ -74,6 +82,13 @@ export const STYLE_ICONS = (): IconRecipe[] => [
   ),
   ...styles('bottom', BOTTOM_TYPES, wearing, [0.45, 0.15, 1], 0.88),
 ];
+
+const haircut = (hairS: string) => {
+  const head = headModel({ hat: 'nada', hairS });
+  // turned until the ponytail is seen
+  if (hairS === 'rabo') head.rotation.y = -0.75;
+  return head;
+};
 
 const wearing = (bottom: string) =>
   buildFarmer({ hat: 'nada', shirt: 0xf2efe6, bottom }, { tools: false }).root;

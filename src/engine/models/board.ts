@@ -27,10 +27,10 @@ export function buildMuralModel() {
     add(group, gCyl(0.03, 0.03, 0.104, 7), dot, x, y, 0, false).rotation.x = Math.PI / 2;
   }
 
-  // the little roof
+  // the little roof, short enough that the papers are seen from above
   add(group, gBox(2.2, 0.1, 0.1), dark, 0, 2.1);
   for (const side of [-1, 1]) {
-    add(group, gBox(2.7, 0.05, 0.8), tiles, 0, 2.37, side * 0.35).rotation.x = side * 0.5;
+    add(group, gBox(2.7, 0.05, 0.52), tiles, 0, 2.44, side * 0.22).rotation.x = side * 0.5;
   }
   const ridge = add(group, gCyl(0.05, 0.05, 2.76, 7), stdMat(0x8f3122), 0, 2.58, 0, false);
   ridge.rotation.z = Math.PI / 2;

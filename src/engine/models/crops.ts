@@ -1,84 +1,130 @@
-import { Group, type Material } from 'three';
+import { Group, LatheGeometry, SphereGeometry, Vector2 } from 'three';
 import { hook } from '../core/hook';
 import { add } from '../core/meshes';
-import { gCone, gCyl, gIco } from '../core/shapes';
+import { gCone, gCyl, gIco, shared } from '../core/shapes';
 import type { CropKey } from '../world/crop-kinds';
+import { leafRing } from './crop-leaves';
+import { merged } from './merge';
 import { cropMats, mats } from './palette';
 
-// Stages: 1 young, 2 grown, 3 ripe; at 0 every crop is the same sprout.
+// Stages: 1 young, 2 grown, 3 ripe; at 0 every crop is the same sprout. All are seen from high
+// above on dark earth, so leaves are broad and fruit stands clear of them.
 
 /** The value for this stage. */
 const by = (stage: number, young: number, grown: number, ripe: number) =>
   stage === 1 ? young : stage === 2 ? grown : ripe;
 
-/** n pointed leaves in a ring, h tall and r thick, each tipped outward by `tilt`. */
-export function leafRing(
-  group: Group,
-  n: number,
-  h: number,
-  r: number,
-  tilt: number,
-  mat: Material,
-): void {
-  for (let k = 0; k < n; k++) {
-    const a = (k / n) * Math.PI * 2;
-    const [x, z] = [Math.sin(a), Math.cos(a)];
-    const leaf = add(group, gCone(r, h, 4), mat, x * 0.06, h / 2, z * 0.06, false);
-    leaf.rotation.set(z * tilt, 0, -x * tilt);
-  }
-}
-
-/** The leaves that carrot and pumpkin share until they ripen. */
-function youngLeaves(plant: Group, stage: number) {
-  if (stage === 1) leafRing(plant, 3, 0.3, 0.06, 0.4, mats().leaf);
-  else leafRing(plant, 5, 0.5, 0.08, 0.5, mats().leaf);
+function sprout(plant: Group) {
+  const { leaf, stalk } = mats();
+  add(plant, gCone(0.05, 0.18, 4), leaf, 0, 0.09, 0, false);
+  leafRing(plant, 2, 0.24, 0.075, 0.75, stalk, { y: 0.08, turn: 0.6 });
 }
 
 function growCarrot(plant: Group, stage: number) {
-  if (stage < 3) return youngLeaves(plant, stage);
-  leafRing(plant, 5, 0.55, 0.08, 0.45, mats().leafD);
-  // point down: only its shoulder shows above the soil
-  add(plant, gCone(0.15, 0.34, 6), mats().carrot, 0, 0.04).rotation.x = Math.PI;
+  const { leaf, leafD, stalk, carrot } = mats();
+  if (stage === 1) return leafRing(plant, 5, 0.36, 0.045, 0.55, leaf);
+  if (stage === 2) {
+    leafRing(plant, 7, 0.52, 0.05, 0.7, leaf);
+    return leafRing(plant, 4, 0.46, 0.045, 0.3, stalk, { turn: 0.4 });
+  }
+  // point down and a little aslant: its upper half looks out of the earth
+  const root = new Group();
+  root.rotation.set(0.12, 0, 0.16);
+  plant.add(root);
+  add(root, gCone(0.19, 0.56, 9), carrot, 0, 0.02).rotation.x = Math.PI;
+  add(root, gCyl(0.11, 0.19, 0.06, 9), carrot, 0, 0.33);
+  leafRing(root, 6, 0.5, 0.05, 0.62, leafD, { y: 0.34 });
+  leafRing(root, 4, 0.46, 0.045, 0.25, leaf, { y: 0.34, turn: 0.5 });
 }
 
 function growCorn(plant: Group, stage: number) {
-  const { stalk, leaf, corn } = mats();
+  const { stalk, leaf, leafD, corn } = mats();
   const h = by(stage, 0.6, 1.1, 1.5);
-  add(plant, gCyl(0.04, 0.06, h, 6), stalk, 0, h / 2);
-  leafRing(plant, 3, h * 0.55, 0.07, 0.6, leaf);
-  if (stage < 3) return;
-  for (const side of [1, -1]) {
-    add(plant, gCyl(0.08, 0.07, 0.32, 6), corn, side * 0.1, 0.95).rotation.z = side * 0.4;
+  add(plant, gCyl(0.035, 0.05, h, 6), stalk, 0, h / 2);
+  const long = by(stage, 0.42, 0.62, 0.7);
+  // leaves on two sides, pair by pair a little turned
+  for (let k = 0; k < by(stage, 2, 3, 4); k++) {
+    const y = h * (0.12 + 0.24 * k);
+    leafRing(plant, 2, long - 0.05 * k, 0.06, 0.9, k % 2 ? leafD : leaf, { y, turn: 0.9 * k });
   }
-  add(plant, gCone(0.08, 0.2, 5), corn, 0, h + 0.08, 0, false);
+  if (stage < 3) return leafRing(plant, 3, 0.22, 0.04, 0.4, stalk, { y: h - 0.04 });
+  for (const [turn, y] of [
+    [0.5, 0.72],
+    [0.5 + Math.PI, 0.9],
+  ] as const) {
+    const ear = new Group();
+    ear.position.y = y;
+    ear.rotation.set(0.7, turn, 0, 'YXZ');
+    plant.add(ear);
+    add(ear, gCyl(0.085, 0.11, 0.32, 8), corn, 0, 0.28);
+    add(ear, gCone(0.085, 0.13, 8), corn, 0, 0.505);
+    leafRing(ear, 3, 0.3, 0.055, 0.45, stalk, { y: 0.06, turn: 0.5 + Math.PI, out: 0.06 });
+  }
+  leafRing(plant, 6, 0.34, 0.035, 0.6, corn, { y: h - 0.03 });
 }
+
+/** Eight ribs around a flattened ball. */
+const pumpkinShape = () =>
+  shared('pumpkin', () => {
+    const ball = new SphereGeometry(0.42, 32, 10);
+    const points = ball.getAttribute('position');
+    for (let i = 0; i < points.count; i++) {
+      const [x, z] = [points.getX(i), points.getZ(i)];
+      const k = 1 - 0.11 * Math.cos(4 * Math.atan2(x, z)) ** 6;
+      points.setXYZ(i, x * k, points.getY(i) * 0.72, z * k);
+    }
+    return ball;
+  });
 
 function growPumpkin(plant: Group, stage: number) {
-  if (stage < 3) return youngLeaves(plant, stage);
-  const { pumpkin, stem, leaf } = mats();
-  add(plant, gIco(0.42, 1), pumpkin, 0, 0.3).scale.y = 0.72;
-  add(plant, gCyl(0.04, 0.05, 0.16, 5), stem, 0, 0.64);
-  leafRing(plant, 3, 0.3, 0.1, 1.1, leaf);
+  const { pumpkin, stem, leaf, leafD, orange } = mats();
+  if (stage === 1) return leafRing(plant, 4, 0.3, 0.12, 1, leaf);
+  if (stage === 2) {
+    leafRing(plant, 5, 0.5, 0.17, 1.05, leaf);
+    leafRing(plant, 3, 0.34, 0.13, 0.7, leafD, { y: 0.05, turn: 0.6 });
+    return leafRing(plant, 5, 0.17, 0.05, 0.75, orange, { y: 0.26 });
+  }
+  add(plant, pumpkinShape(), pumpkin, 0, 0.3);
+  add(plant, gCyl(0.035, 0.06, 0.18, 5), stem, 0, 0.64).rotation.z = 0.25;
+  leafRing(plant, 4, 0.38, 0.15, 0.95, leaf, { out: 0.3, turn: 0.4 });
 }
 
+/** A strawberry from its cap up to its point. */
+const berryShape = () =>
+  shared('strawberry', () => {
+    const outline = [
+      [0, -0.1],
+      [0.08, -0.09],
+      [0.115, -0.03],
+      [0.09, 0.06],
+      [0.045, 0.13],
+      [0, 0.15],
+    ].map(([r, y]) => new Vector2(r, y));
+    return new LatheGeometry(outline, 9);
+  });
+
 function growStrawberry(plant: Group, stage: number) {
-  const { leaf, leafD } = mats();
+  const { leaf, leafD, stalk } = mats();
   const { petal, seedY, berry } = cropMats();
-  if (stage === 1) leafRing(plant, 3, 0.22, 0.1, 1.1, leafD);
-  else leafRing(plant, 6, 0.32, 0.1, 1.1, leafD);
+  if (stage === 1) return leafRing(plant, 4, 0.26, 0.085, 0.95, leafD);
+  leafRing(plant, 6, 0.36, 0.1, 1, leafD);
+  leafRing(plant, 4, 0.26, 0.085, 0.6, leaf, { y: 0.05, turn: 0.4 });
   if (stage === 2) {
     for (const a of [0, 2.1, 4.2]) {
       const [x, z] = [Math.sin(a) * 0.2, Math.cos(a) * 0.2];
-      add(plant, gIco(0.06, 1), petal, x, 0.2, z, false);
-      add(plant, gIco(0.03), seedY, x, 0.25, z, false);
+      add(plant, gIco(0.085, 1), petal, x, 0.26, z, false).scale.y = 0.5;
+      add(plant, gIco(0.04), seedY, x, 0.3, z, false);
     }
+    return;
   }
-  if (stage === 3) {
-    for (const a of [0.3, 1.9, 3.4, 5]) {
-      const [x, z] = [Math.sin(a) * 0.24, Math.cos(a) * 0.24];
-      add(plant, gCone(0.09, 0.17, 8), berry, x, 0.1, z).rotation.x = Math.PI;
-      add(plant, gCone(0.06, 0.05, 5), leaf, x, 0.19, z, false);
-    }
+  for (const a of [0.3, 1.9, 3.4, 5]) {
+    // they hang over the leaves, the point outward and down
+    const fruit = new Group();
+    fruit.position.set(Math.sin(a) * 0.22, 0.27, Math.cos(a) * 0.22);
+    fruit.rotation.set(1.9, a, 0, 'YXZ');
+    plant.add(fruit);
+    add(fruit, berryShape(), berry);
+    leafRing(fruit, 5, 0.13, 0.035, 1, stalk, { y: -0.1 });
   }
 }
 
@@ -88,105 +134,132 @@ function growTomato(plant: Group, stage: number) {
   const h = by(stage, 0.45, 0.85, 1);
   add(plant, gCyl(0.025, 0.03, h + 0.2, 5), stick, 0.1, (h + 0.2) / 2);
   add(plant, gCyl(0.035, 0.045, h, 6), stalk, 0, h / 2);
-  leafRing(plant, 4, h * 0.5, 0.09, 0.9, leaf);
-  if (stage === 1) return;
-  const upper = new Group();
-  upper.position.y = h * 0.5;
-  leafRing(upper, 3, h * 0.4, 0.08, 0.8, leafD);
-  plant.add(upper);
-  const fruit = gIco(by(stage, 0, 0.07, 0.1), 1);
+  leafRing(plant, 4, 0.2 + h * 0.2, 0.085, 1, leaf, { y: h * 0.15 });
+  if (stage === 1) return leafRing(plant, 3, 0.24, 0.07, 0.7, leaf, { y: h * 0.75, turn: 0.5 });
+  leafRing(plant, 4, h * 0.4, 0.09, 0.95, leafD, { y: h * 0.5, turn: 0.7 });
+  leafRing(plant, 4, h * 0.3, 0.08, 0.7, leaf, { y: h * 0.85 });
+  const fruit = gIco(by(stage, 0, 0.08, 0.125), 1);
   const skin = stage === 3 ? tomato : tomatoG;
-  add(plant, fruit, skin, 0.13, h * 0.55, 0.05);
-  add(plant, fruit, skin, -0.12, h * 0.7, 0.08);
-  add(plant, fruit, skin, 0.04, h * 0.85, -0.12);
+  for (const [x, y, z] of [
+    [0.15, 0.58, 0.08],
+    [-0.16, 0.72, 0.1],
+    [0.06, 0.88, -0.17],
+    [0.02, 0.42, 0.2],
+    [-0.12, 0.5, -0.16],
+  ] as const) {
+    add(plant, fruit, skin, x, h * y, z);
+  }
 }
 
 function growSunflower(plant: Group, stage: number) {
-  const { stalk, leaf } = mats();
-  const { disc, sun } = cropMats();
+  const { stalk, leaf, leafD } = mats();
+  const { disc, sun, seedY } = cropMats();
   const h = by(stage, 0.5, 1.1, 1.55);
   add(plant, gCyl(0.04, 0.06, h, 6), stalk, 0, h / 2);
-  for (const [a, y] of [
-    [0, 0.35],
-    [2.4, 0.6],
-  ] as const) {
-    const [x, z] = [Math.sin(a) * 0.14, Math.cos(a) * 0.14];
-    add(plant, gIco(0.13), leaf, x, h * y, z, false).scale.set(1.2, 0.35, 0.8);
+  // broad leaves, each pair across the one below
+  for (let k = 0; k < stage; k++) {
+    const y = h * (0.2 + 0.22 * k);
+    leafRing(plant, 2, 0.3 + 0.04 * stage, 0.12, 0.95, k % 2 ? leafD : leaf, { y, turn: 1.5 * k });
   }
-  if (stage === 2) add(plant, gIco(0.1, 1), leaf, 0, h + 0.05);
-  if (stage < 3) return;
+  if (stage === 1) return leafRing(plant, 4, 0.2, 0.06, 0.5, leaf, { y: h - 0.04 });
+  if (stage === 2) {
+    add(plant, gIco(0.12, 1), leaf, 0, h + 0.05);
+    leafRing(plant, 6, 0.2, 0.045, 0.3, seedY, { y: h + 0.06, out: 0.05 });
+    return;
+  }
 
+  // it looks up to the noon sun: from every side the flower is seen, not its edge
   const flower = new Group();
-  flower.position.set(0, h, 0.08);
-  flower.rotation.x = -0.45;
+  flower.position.set(0, h, 0.06);
+  flower.rotation.x = 0.5;
   plant.add(flower);
-  add(flower, gCyl(0.16, 0.16, 0.07, 14), disc).rotation.x = Math.PI / 2;
-  for (let k = 0; k < 10; k++) {
-    const a = (k / 10) * Math.PI * 2;
-    const petal = add(flower, gIco(0.08), sun, Math.cos(a) * 0.24, Math.sin(a) * 0.24, 0, false);
-    petal.scale.set(1.5, 0.7, 0.4);
-    petal.rotation.z = a;
-  }
+  add(flower, gCyl(0.19, 0.15, 0.08, 14), disc);
+  add(flower, gCyl(0.1, 0.1, 0.03, 10), mats().stem, 0, 0.035, 0, false);
+  leafRing(flower, 13, 0.26, 0.055, 1.15, sun, { out: 0.14 });
+  leafRing(flower, 7, 0.2, 0.06, 1.35, leafD, { y: -0.04, out: 0.1, turn: 0.2 });
 }
 
 function growCassava(plant: Group, stage: number) {
-  const { stick, root } = cropMats();
+  const { leaf, leafD } = mats();
+  const { stick, root, rootIn } = cropMats();
   const h = by(stage, 0.5, 0.9, 1.15);
   // from one planting the canes spread, so that each carries its own star of leaves
-  for (const [x, z, lean] of [
-    [0, 0, 0],
-    [0.07, 0.05, -0.15],
-    [-0.06, 0.05, 0.15],
-  ] as const) {
+  for (const [i, [x, z, lean]] of (
+    [
+      [0, 0, 0],
+      [0.07, 0.05, -0.2],
+      [-0.06, 0.05, 0.2],
+    ] as const
+  ).entries()) {
     const cane = new Group();
-    cane.position.set(x, h / 2, z);
-    cane.rotation.z = lean;
+    cane.position.set(x, 0, z);
+    cane.rotation.set(i ? 0.1 : -0.15, 0, lean);
     plant.add(cane);
-    add(cane, gCyl(0.022, 0.03, h, 5), stick);
-    for (let k = 0; k < 5; k++) {
-      const a = (k / 5) * Math.PI * 2;
-      const [dx, dz] = [Math.sin(a), Math.cos(a)];
-      const leaf = add(cane, gCone(0.04, 0.26, 4), mats().leaf, dx * 0.1, h / 2, dz * 0.1, false);
-      leaf.rotation.set(dz * 1.2, 0, -dx * 1.2);
-    }
+    const high = h * (1 - 0.12 * i);
+    add(cane, gCyl(0.022, 0.03, high, 5), stick, 0, high / 2);
+    leafRing(cane, 7, 0.2 + 0.1 * h, 0.04, 1.05, i ? leaf : leafD, { y: high - 0.02, turn: i });
   }
   if (stage < 3) return;
   for (const a of [0.4, 2.5, 4.4]) {
-    const tuber = add(
-      plant,
-      gCyl(0.05, 0.07, 0.32, 6),
-      root,
-      Math.sin(a) * 0.17,
-      0.07,
-      Math.cos(a) * 0.17,
-    );
-    tuber.rotation.set(0, a, Math.PI / 2, 'YXZ');
+    // thick beside the stem, its end broken white
+    const tuber = new Group();
+    tuber.position.set(Math.sin(a) * 0.26, 0.1, Math.cos(a) * 0.26);
+    tuber.rotation.set(Math.PI / 2 - 0.15, a + 0.5, 0, 'YXZ');
+    plant.add(tuber);
+    add(tuber, gCyl(0.05, 0.085, 0.36, 7), root);
+    add(tuber, gCone(0.05, 0.09, 7), root, 0, 0.225);
+    add(tuber, gCyl(0.07, 0.07, 0.02, 7), rootIn, 0, -0.18, 0, false);
   }
 }
+
+/** The balls of a coffee bush: share of its size, and middle in sizes of the bush. */
+const FOLIAGE = [
+  [1, 0, 1.5, 0],
+  [0.75, 0.42, 1.1, 0.18],
+  [0.75, -0.39, 1.15, -0.15],
+  [0.7, 0.06, 1.9, -0.09],
+] as const;
 
 function growCoffee(plant: Group, stage: number) {
   const { bush, cherry, cherryG } = cropMats();
   const s = by(stage, 0.22, 0.34, 0.42);
   add(plant, gCyl(0.03, 0.04, 1.4 * s, 5), mats().stem, 0, 0.7 * s);
-  for (const [size, x, y, z] of [
-    [1, 0, 1.5, 0],
-    [0.75, 0.42, 1.1, 0.18],
-    [0.75, -0.39, 1.15, -0.15],
-    [0.7, 0.06, 1.9, -0.09],
-  ] as const) {
+  for (const [size, x, y, z] of FOLIAGE) {
     add(plant, gIco(0.55 * s * size, 1), bush, x * s, y * s, z * s).scale.y = 0.85;
   }
   if (stage === 1) return;
-  for (const [x, y, z] of [
-    [0.625, 0.93, 0.5],
-    [-0.396, 1, 0.264],
-    [0.176, 1.2, 0.44],
-    [-0.195, 0.87, -0.35],
-    [0.41, 1.25, -0.27],
-  ] as const) {
-    add(plant, gIco(0.045), stage === 3 ? cherry : cherryG, x * s, y * s, z * s, false);
+  const fruit = gIco(stage === 3 ? 0.062 : 0.045, 1);
+  for (const [ball, turn, up] of CHERRIES) {
+    const [size, x, y, z] = FOLIAGE[ball];
+    const r = 0.55 * size;
+    const out = r * Math.cos(up);
+    add(
+      plant,
+      fruit,
+      stage === 3 ? cherry : cherryG,
+      s * (x + out * Math.sin(turn)),
+      s * (y + 0.85 * r * Math.sin(up)),
+      s * (z + out * Math.cos(turn)),
+      false,
+    );
   }
 }
+
+/** On which ball of foliage, in which direction, and how high up on it. */
+const CHERRIES = [
+  [0, 0.2, 0.3],
+  [0, -0.9, 0.1],
+  [0, 3.3, 0.3],
+  [1, 0.6, 0.6],
+  [1, 1.6, 0.2],
+  [1, 2.6, 0.5],
+  [2, -0.7, 0.5],
+  [2, -1.7, 0.3],
+  [2, -2.7, 0.6],
+  [3, 0.4, 0.5],
+  [3, 2.2, 0.4],
+  [3, 4.4, 0.6],
+] as const;
 
 const GROW: Record<CropKey, (plant: Group, stage: number) => void> = {
   cenoura: growCarrot,
@@ -199,15 +272,23 @@ const GROW: Record<CropKey, (plant: Group, stage: number) => void> = {
   cafe: growCoffee,
 };
 
+const grown = new Map<string, Group>();
+
 /**
  * A growing crop, its origin on the ground in the middle of its bed. It depends on nothing but
- * kind and stage, so that one shape of each can stand in for all plants that look alike.
+ * kind and stage: all plants that look alike are copies of one, in few pieces.
  */
 export const cropMesh = hook((type: CropKey, stage: number): Group => {
-  const plant = new Group();
-  if (stage === 0) add(plant, gCone(0.05, 0.18, 4), mats().leaf, 0, 0.09, 0, false);
-  else GROW[type](plant, stage);
-  return plant;
+  const key = stage === 0 ? 'sprout' : `${type} ${stage}`;
+  let model = grown.get(key);
+  if (!model) {
+    const plant = new Group();
+    if (stage === 0) sprout(plant);
+    else GROW[type](plant, stage);
+    model = merged(plant);
+    grown.set(key, model);
+  }
+  return model.clone();
 });
 
 /** Builders of the small models that stand for an animal's product; each kind adds its own row. */

@@ -2,7 +2,7 @@ import { Group, type Material, type Mesh, type Object3D } from 'three';
 import { add, stdMat } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
 import { houseGlow } from './glow';
-import { darker, mats, smooth } from './palette';
+import { bright, darker, mats, smooth } from './palette';
 import { prismRoof } from './roofs';
 
 /** The colours of one house. */
@@ -22,8 +22,7 @@ export interface HouseStyle {
 const WOOD = 0x9a6a42;
 
 /** Paint keeps a little light of its own: under wide eaves a front would look grimy all day. */
-const paint = (color: number, roughness = 0.78) =>
-  smooth(color, { roughness, emissive: color, emissiveIntensity: 0.12 });
+const paint = (color: number, roughness = 0.78) => bright(color, 0.2, { roughness });
 
 /** The materials of a house. They never change, so that all houses of a style share them. */
 export function houseMats(s: HouseStyle) {

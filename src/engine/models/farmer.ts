@@ -4,7 +4,7 @@ import { gBall, gCyl } from '../core/shapes';
 import { addTorso, hasSkirt, TORSO } from './clothes';
 import { addHead } from './head';
 import { HEAD_NECK, HEAD_Y, LOOK0, type Look } from './look';
-import { darker, smooth } from './palette';
+import { bright, darker, smooth } from './palette';
 import { bonRegistra } from './rig-list';
 import type { FarmerRig } from './rigs';
 import { farmerTools } from './tools';
@@ -21,7 +21,7 @@ export function buildFarmer(partial?: Partial<Look>, options: FarmerOptions = {}
   const look: Look = { ...LOOK0, ...partial };
   const kind = look.body === 'f' ? 'f' : 'm';
   const { shoulder, limb: k } = TORSO[kind];
-  const skin = smooth(look.skin);
+  const skin = bright(look.skin, 0.1);
   const shirt = smooth(look.shirt);
   const pants = smooth(look.pants);
   const boots = smooth(look.boots, { roughness: 0.55 });

@@ -6,4 +6,5 @@ export const houseGlow = new MeshStandardMaterial({
   color: 0xbfe3f2,
   emissive: 0xffc46b,
   emissiveIntensity: 0,
+  toneMapped: false, // lamplight stays yellow for eyes that are used to the dark
 });

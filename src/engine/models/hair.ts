@@ -1,13 +1,17 @@
 import {
+  CanvasTexture,
   ConeGeometry,
+  DoubleSide,
   type Group,
   LatheGeometry,
   type MeshStandardMaterial,
+  RepeatWrapping,
   SphereGeometry,
   Vector2,
   Vector3,
 } from 'three';
 import { add } from '../core/meshes';
+import { mulberry32 } from '../core/random';
 import { gBall, shared } from '../core/shapes';
 import { type Look, HEAD_R as R } from './look';
 import { darker, smooth } from './palette';
@@ -41,6 +45,30 @@ const cap = (r: number, to: number) =>
     outline.push(new Vector2(0.97 * R * Math.sin(to), low - 0.003));
     return new LatheGeometry(outline.reverse(), 32);
   });
+
+let locks: CanvasTexture | undefined;
+/** Lighter and darker locks that run from the crown down. */
+function strands(): CanvasTexture {
+  if (locks) return locks;
+  const canvas = document.createElement('canvas');
+  canvas.width = 256;
+  canvas.height = 1;
+  const c = canvas.getContext('2d');
+  const next = mulberry32(11);
+  for (let x = 0; c && x < 256; x += 4) {
+    const tone = Math.round(255 * (0.74 + 0.26 * next()));
+    c.fillStyle = `rgb(${tone} ${tone} ${tone})`;
+    c.fillRect(x, 0, 4, 1);
+  }
+  locks = new CanvasTexture(canvas);
+  locks.wrapS = RepeatWrapping;
+  locks.anisotropy = 4;
+  return locks;
+}
+
+/** The material of hair and beard. */
+export const hairMat = (color: number) =>
+  smooth(color, { roughness: 0.95, side: DoubleSide, map: strands() });
 
 const up = new Vector3(0, 1, 0);
 const way = new Vector3();

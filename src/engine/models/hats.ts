@@ -1,8 +1,11 @@
 import {
+  CanvasTexture,
   CylinderGeometry,
   DoubleSide,
+  FrontSide,
   Group,
   LatheGeometry,
+  RepeatWrapping,
   SphereGeometry,
   TorusGeometry,
   Vector2,
@@ -46,6 +49,39 @@ const brim = (key: string, rise: (x: number, z: number) => number) =>
     }
     return shape;
   });
+
+let weave: CanvasTexture | undefined;
+/** Braided straw: rows of slanting blades, light and dark, that the hat's colour tints. */
+function strawWeave(): CanvasTexture {
+  if (weave) return weave;
+  const canvas = document.createElement('canvas');
+  canvas.width = canvas.height = 64;
+  const c = canvas.getContext('2d');
+  if (c) {
+    c.fillStyle = '#fff';
+    c.fillRect(0, 0, 64, 64);
+    c.lineWidth = 9;
+    for (const [row, lean] of [
+      [0, 12],
+      [32, -12],
+    ] as const) {
+      for (let x = -32; x <= 96; x += 16) {
+        c.strokeStyle = x % 32 ? '#fbf4e2' : '#e9dabb';
+        c.beginPath();
+        c.moveTo(x - lean, row + 2);
+        c.lineTo(x + lean, row + 30);
+        c.stroke();
+      }
+      c.fillStyle = '#d2bd93';
+      c.fillRect(0, row, 64, 3);
+    }
+  }
+  weave = new CanvasTexture(canvas);
+  weave.wrapS = weave.wrapT = RepeatWrapping;
+  weave.repeat.set(16, 5);
+  weave.anisotropy = 4;
+  return weave;
+}
 
 const strawRise = (r: number) => 0.5 * Math.max(0, r - 0.46) ** 1.6 - 0.02;
 const strawBrim = () => brim('straw', (x, z) => strawRise(Math.hypot(x, z)));
@@ -105,11 +141,13 @@ export function addHat(head: Group, look: Look, H: number): void {
   head.add(hat);
   CHAPEUS.push(hat);
 
-  const felt = smooth(look.hatC, { side: DoubleSide });
+  // only the fisherman's brim is open: on closed shapes the inner side would speck their outline
+  const felt = smooth(look.hatC, { side: look.hat === 'pescador' ? DoubleSide : FrontSide });
   const band = smooth(darker(look.hatC, 0.5), { side: DoubleSide });
   const hb = H + 0.55 * R;
 
   if (look.hat === 'palha') {
+    felt.map = strawWeave();
     add(hat, strawBrim(), felt, 0, hb, 0);
     const bound = smooth(darker(look.hatC, 0.86));
     add(hat, strawEdge(), bound, 0, hb + strawRise(WIDE), 0, false);

@@ -1,10 +1,10 @@
-import { CapsuleGeometry, DoubleSide, Group, type Mesh, TorusGeometry } from 'three';
+import { CapsuleGeometry, Group, type Mesh, TorusGeometry } from 'three';
 import { add } from '../core/meshes';
 import { gBall, gBox, shared } from '../core/shapes';
-import { addBeard, addHair } from './hair';
+import { addBeard, addHair, hairMat } from './hair';
 import { addHat } from './hats';
 import { LOOK0, type Look, HEAD_R as R } from './look';
-import { darker, smooth } from './palette';
+import { bright, darker, smooth } from './palette';
 
 /** How far open the eyes stand, as their upright scale; blinking goes down from it. */
 const EYE_OPEN = 1.35;
@@ -31,7 +31,7 @@ const browShape = () =>
 /** Builds a head with its centre at height H of `parent`; answers with what a face can move. */
 export function addHead(parent: Group, look: Look, H: number) {
   const fem = look.body === 'f';
-  const skin = smooth(look.skin);
+  const skin = bright(look.skin, 0.1);
   const dark = smooth(0x2a1d14, { roughness: 0.35 });
   const glow = smooth(0xffffff, { emissive: 0xffffff, emissiveIntensity: 0.5 });
   const brow = smooth(darker(look.hair, 0.85));
@@ -86,7 +86,7 @@ export function addHead(parent: Group, look: Look, H: number) {
     add(parent, smile(fem ? 0.045 : 0.052), lips, 0, H - 0.13, R - 0.025, false);
   }
 
-  const hair = smooth(look.hair, { roughness: 0.95, side: DoubleSide });
+  const hair = hairMat(look.hair);
   addHair(parent, look, H, look.hat !== 'nada', hair);
   addBeard(parent, look, H, hair);
   addHat(parent, look, H);

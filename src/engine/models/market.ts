@@ -43,7 +43,9 @@ export function buildMarket(): Group {
   for (const x of [-0.65, 0.65]) add(stall, gBox(0.07, 0.4, 0.07), dark, x, 2.7, 0, false);
   add(stall, gBox(1.7, 0.46, 0.08), dark, 0, 3);
   const face = shared('marketSign', () => new PlaneGeometry(1.6, 0.38));
-  const paint = texMat(signTexture('MERCADO', 256, 80, '#c99a5e', '#4a2a14'));
+  const word = signTexture('MERCADO', 256, 80, '#c99a5e', '#4a2a14');
+  // under the high sun an upright board would be too dark to read
+  const paint = texMat(word, { emissive: 0xffffff, emissiveMap: word, emissiveIntensity: 0.4 });
   add(stall, face, paint, 0, 3, 0.045, false);
   add(stall, face, paint, 0, 3, -0.045, false).rotation.y = Math.PI;
 

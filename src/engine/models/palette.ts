@@ -70,6 +70,13 @@ export const cropMats = palette({
 export const smooth = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
   new MeshStandardMaterial({ color, roughness: 0.78, metalness: 0, ...extra });
 
+/** Like `smooth`, with a little light of its own, so that faces and fronts aren't grey at noon. */
+export const bright = (
+  color: number,
+  emissiveIntensity: number,
+  extra?: MeshStandardMaterialParameters,
+) => smooth(color, { emissive: color, emissiveIntensity, ...extra });
+
 /** A new sphere, not shared. */
 export const ball = (r: number, w = 20, h = 14) => new SphereGeometry(r, w, h);
 

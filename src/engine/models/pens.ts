@@ -117,7 +117,7 @@ export function buildTrough(group: Group, fx: number, fz: number): Mesh {
   const dark = stdMat(0x6b4426);
   for (const x of [fx - 0.5, fx + 0.5]) {
     for (const lean of [-0.35, 0.35]) {
-      add(group, gBox(0.07, 0.5, 0.07), board, x, 0.24, fz).rotation.x = lean;
+      add(group, gBox(0.07, 0.5, 0.07), board, x, 0.165, fz).rotation.x = lean;
     }
     add(group, gBox(0.06, 0.06, 0.4), dark, x, 0.33, fz, false);
   }

@@ -108,9 +108,12 @@ const soilGeometry = (variant: number) =>
 let earth: { dry: MeshStandardMaterial; wet: MeshStandardMaterial } | undefined;
 /** The two materials of all beds; the vertices carry the colours, and water darkens them. */
 function soilMats() {
+  // its rim and hollows lie on the very ground, and must not flicker through it
+  const above = { polygonOffset: true, polygonOffsetFactor: -1, polygonOffsetUnits: -4 };
   earth ??= {
-    dry: new MeshStandardMaterial({ vertexColors: true, roughness: 1, metalness: 0 }),
+    dry: new MeshStandardMaterial({ ...above, vertexColors: true, roughness: 1, metalness: 0 }),
     wet: new MeshStandardMaterial({
+      ...above,
       vertexColors: true,
       color: 0x8c786c,
       roughness: 0.5,

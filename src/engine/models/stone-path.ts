@@ -1,9 +1,22 @@
-import { Group, type Material } from 'three';
+import { Group, LatheGeometry, type Material, Vector2 } from 'three';
 import { add, stdMat } from '../core/meshes';
 import { mulberry32 } from '../core/random';
-import { gBox } from '../core/shapes';
+import { shared } from '../core/shapes';
 
 let stones: Material[] | undefined;
+
+/** 0.7 m square, its upper edges worn off. */
+const slabShape = () =>
+  shared('slab', () => {
+    const half = 0.35 * Math.SQRT2;
+    const outline = [
+      [half, -0.04],
+      [half, 0.015],
+      [half - 0.045, 0.04],
+      [0, 0.04],
+    ].map(([r, y]) => new Vector2(r, y));
+    return new LatheGeometry(outline, 4).rotateY(Math.PI / 4);
+  });
 
 /** Four slabs that cover a square of the crop grid, laid a little crooked as the seed has it. */
 export function buildPathTile(seed: number): Group {
@@ -14,7 +27,8 @@ export function buildPathTile(seed: number): Group {
     const x = (k % 2 ? 0.38 : -0.38) + (next() - 0.5) * 0.06;
     const z = (k < 2 ? -0.38 : 0.38) + (next() - 0.5) * 0.06;
     const stone = stones[(seed + k) % 3] as Material;
-    const slab = add(tile, gBox(0.7, 0.08, 0.7), stone, x, 0.05, z, false);
+    // where two overlap at a corner, one lies higher
+    const slab = add(tile, slabShape(), stone, x, 0.05 + 0.004 * (k % 2), z, false);
     slab.rotation.y = (next() - 0.5) * 0.2;
     slab.receiveShadow = true;
   }

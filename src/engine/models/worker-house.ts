@@ -30,7 +30,8 @@ export function buildWorkerHouse(lvl: number) {
     accent: stdMat(darker(colour, 0.9)),
     roof: stdMat(colour),
     ridge: stdMat(darker(colour, 0.72)),
-    plaster: stdMat(0xeedcb4),
+    // under the eaves plain plaster would look like mud
+    plaster: stdMat(0xeedcb4, { emissive: 0xeedcb4, emissiveIntensity: 0.2 }),
   };
 
   walls(group, m, w, h, up ? [0.5, h0, h - 0.07] : [0.5, h - 0.07]);
@@ -106,6 +107,9 @@ function roof(group: Group, m: HouseMats, w: number, h: number): void {
       row.rotation.x = side * slope;
     }
   }
+  for (const side of [-1, 1]) {
+    add(group, gBox(w + 0.5, 0.09, 0.06), m.beam, 0, h + 0.01, MID + side * half, false);
+  }
   // plastered gables with a round window
   const gable = prismRoof(group, DEPTH - 0.25, w + 0.51, 0.86, m.plaster, h + 0.05 + 0.86 / 3);
   gable.position.z = MID;
@@ -129,7 +133,10 @@ function door(group: Group, m: HouseMats): void {
   add(group, gIco(0.045, 1), stdMat(0xe9c46a), 0.28, 0.8, FRONT + 0.15, false);
   add(group, gBox(1.3, 0.12, 0.55), stdMat(0x9c968a, { roughness: 0.95 }), 0, 0.06, FRONT + 0.36);
 
-  add(group, gBox(1.6, 0.06, 0.8), m.accent, 0, 1.93, FRONT + 0.4).rotation.x = 0.28;
+  const awning = add(group, gBox(1.6, 0.06, 0.8), m.accent, 0, 1.93, FRONT + 0.4);
+  awning.rotation.x = 0.28;
+  for (const z of [-0.13, 0.13]) add(awning, gBox(1.62, 0.03, 0.05), m.ridge, 0, 0.03, z, false);
+  add(awning, gBox(1.66, 0.1, 0.05), m.beam, 0, -0.01, 0.4, false);
   for (const x of [-0.72, 0.72]) add(group, gBox(0.1, 1.8, 0.1), m.beam, x, 0.9, FRONT + 0.72);
   // its lantern hangs on the post, where no shutter is behind it
   wallLantern(group, -0.72, 1.45, FRONT + 0.76);

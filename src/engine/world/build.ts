@@ -1,7 +1,9 @@
+import { Mesh, type Object3D } from 'three';
 import { hook } from '../core/hook';
 import { mulberry32 } from '../core/random';
 import { scene } from '../core/stage';
 import { buildMarket } from '../models/market';
+import { merged } from '../models/merge';
 import { buildWell } from '../models/well';
 import { buildFence } from './fence';
 import { buildFlowers, buildGrass } from './greenery';
@@ -10,6 +12,7 @@ import { worldLook } from './look';
 import { house, moveHouse, moveWell, well } from './moving';
 import { HOUSE, MARKET, WELL } from './places';
 import { buildRocks, genRocks } from './rocks';
+import { drawInSight } from './sight';
 import { buildSky } from './sky';
 import { obstacles } from './solid';
 import { spots } from './spots';
@@ -25,6 +28,7 @@ export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot
  */
 export function buildWorld(): void {
   const rnd = mulberry32(4242);
+  drawInSight();
   buildSky();
   const ground = buildGround();
   buildSea();
@@ -42,7 +46,7 @@ export function buildWorld(): void {
     grass: grass.material,
     leaves: TI.blobs.material,
     flowers,
-    flowersN: flowers.count,
+    flowersN: flowers.rows.most,
   });
 }
 
@@ -66,15 +70,17 @@ function buildHouse() {
 
 function buildWellAndMarket() {
   const model = buildWell(0x8a3a2a);
-  well.group = model.group;
-  well.roof = model.roof;
+  well.group = merged(model.group);
+  const roof = (o: Object3D): o is NonNullable<typeof well.roof> =>
+    o instanceof Mesh && o.material === model.roof.material;
+  well.roof = well.group.children.find(roof) ?? null;
   scene.add(well.group);
   obstacles.push(well.obs);
   spots.push({ id: 'poco', ...WELL, r: 2, label: 'Poço', sub: 'Encher o regador' });
   moveWell(WELL.x, WELL.z, WELL.rot);
 
   const { x, z } = MARKET;
-  const stall = buildMarket();
+  const stall = merged(buildMarket());
   stall.position.set(x, 0, z);
   stall.rotation.y = Math.PI;
   scene.add(stall);

@@ -1,6 +1,6 @@
 import { BufferAttribute, BufferGeometry } from 'three';
 import { shared } from '../core/shapes';
-import { finishInst, type Instances, makeInst, setInst } from './instances';
+import { finishInst, type Instances, makeInst, setInst, showInst } from './instances';
 import { PATHS } from './places';
 import { inPond } from './pond';
 import { pathDist } from './roads';
@@ -113,8 +113,7 @@ export function buildGrass(rnd: () => number): Instances {
     const color = GREENS[(n + 1) % 4];
     setInst(grass, n++, x, heightAt(x, z) - 0.02, z, s, s, s, yaw, color, rx, rz);
   }
-  grass.count = n;
-  finishInst(grass);
+  showInst(grass, n);
   return grass;
 }
 

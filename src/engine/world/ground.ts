@@ -1,9 +1,13 @@
 import {
+  Box3,
   BufferAttribute,
+  BufferGeometry,
   Color,
   Mesh,
   type MeshStandardMaterial,
   PlaneGeometry,
+  Sphere,
+  Vector3,
   Vector4,
 } from 'three';
 import { lerp } from '../core/maths';
@@ -70,6 +74,31 @@ function groundShape(): PlaneGeometry {
   return shape;
 }
 
+/** The shape in squares that share its points: those out of sight aren't drawn. */
+function pieces(shape: PlaneGeometry): BufferGeometry[] {
+  const side = 24;
+  const faces = shape.getIndex()?.array ?? [];
+  const position = shape.getAttribute('position');
+  const point = new Vector3();
+  const list: BufferGeometry[] = [];
+  for (let row = 0; row < CELLS; row += side) {
+    for (let column = 0; column < CELLS; column += side) {
+      const corners: number[] = [];
+      const box = new Box3();
+      for (let j = row; j < row + side; j++) {
+        const first = (j * CELLS + column) * 6;
+        corners.push(...faces.slice(first, first + side * 6));
+      }
+      for (const i of corners) box.expandByPoint(point.fromBufferAttribute(position, i));
+      const piece = new BufferGeometry().setIndex(corners);
+      Object.assign(piece.attributes, shape.attributes);
+      piece.boundingSphere = box.getBoundingSphere(new Sphere());
+      list.push(piece);
+    }
+  }
+  return list;
+}
+
 const VARYINGS = `
 varying vec2 vSpot;
 varying vec2 vShore;`;
@@ -126,8 +155,10 @@ export function buildGround(): MeshStandardMaterial {
       'diffuseColor.rgb *= groundPaint(vColor.rgb);',
     )}`;
   };
-  const ground = new Mesh(groundShape(), soil);
-  ground.receiveShadow = true;
-  scene.add(ground);
+  for (const piece of pieces(groundShape())) {
+    const ground = new Mesh(piece, soil);
+    ground.receiveShadow = true;
+    scene.add(ground);
+  }
   return soil;
 }

@@ -1,4 +1,5 @@
 import {
+  BufferAttribute,
   type BufferGeometry,
   Color,
   type ColorRepresentation,
@@ -6,11 +7,27 @@ import {
   InstancedMesh,
   type MeshStandardMaterial,
   Object3D,
+  Sphere,
 } from 'three';
 import { stdMat } from '../core/meshes';
 import { scene } from '../core/stage';
 
-export type Instances = InstancedMesh<BufferGeometry, MeshStandardMaterial>;
+/** Every instance by its number; the mesh itself holds only those that are drawn now. */
+interface Rows {
+  /** how many of them may be drawn */
+  most: number;
+  places: BufferAttribute;
+  colors: BufferAttribute;
+  /** what each fills; a hidden one has no size */
+  balls: Sphere[];
+  /** only those in sight are drawn now */
+  inSight: boolean;
+}
+
+export type Instances = InstancedMesh<BufferGeometry, MeshStandardMaterial> & { rows: Rows };
+
+/** All that stand in the farm's scene. */
+export const instanced = new Set<Instances>();
 
 const place = new Object3D();
 const tint = new Color();
@@ -26,13 +43,22 @@ export function makeInst(
   shadow: boolean,
 ): Instances {
   const room = Math.max(1, count);
-  const im: Instances = new InstancedMesh(geo, stdMat(0xffffff), room);
-  im.count = count;
+  const rows: Rows = {
+    most: count,
+    places: new BufferAttribute(new Float32Array(room * 16), 16),
+    colors: new BufferAttribute(new Float32Array(room * 3), 3),
+    balls: Array.from({ length: room }, () => new Sphere(undefined, 0)),
+    inSight: false,
+  };
+  tint.set(color);
+  for (let i = 0; i < room; i++) tint.toArray(rows.colors.array, i * 3);
+  const im: Instances = Object.assign(new InstancedMesh(geo, stdMat(0xffffff), room), { rows });
+  im.count = 0;
   im.castShadow = shadow;
   im.frustumCulled = false;
   im.instanceColor = new InstancedBufferAttribute(new Float32Array(room * 3), 3);
-  tint.set(color);
-  for (let i = 0; i < room; i++) im.setColorAt(i, tint);
+  if (!geo.boundingSphere) geo.computeBoundingSphere();
+  instanced.add(im);
   scene.add(im);
   return im;
 }
@@ -52,22 +78,56 @@ export function setInst(
   rx = 0,
   rz = 0,
 ): void {
+  const { places, colors, balls } = im.rows;
+  const ball = balls[i];
+  if (!ball || !im.geometry.boundingSphere) return;
+  if (color !== undefined) tint.set(color).toArray(colors.array, i * 3);
+  ball.radius = 0;
+  if (!sx || !sy || !sz) return;
   place.position.set(x, y, z);
   place.rotation.set(rx, ry, rz);
-  place.scale.set(sx || 0.0001, sy || 0.0001, sz || 0.0001);
+  place.scale.set(sx, sy, sz);
   place.updateMatrix();
-  im.setMatrixAt(i, place.matrix);
-  if (color !== undefined) im.setColorAt(i, tint.set(color));
+  place.matrix.toArray(places.array, i * 16);
+  ball.copy(im.geometry.boundingSphere).applyMatrix4(place.matrix);
 }
 
 /** Shows what `setInst` wrote. */
 export function finishInst(im: Instances): void {
-  im.instanceMatrix.needsUpdate = true;
-  if (im.instanceColor) im.instanceColor.needsUpdate = true;
+  im.rows.inSight = false;
+  drawInst(im, () => true);
+}
+
+/** Shows the first n only. */
+export function showInst(im: Instances, n: number): void {
+  im.rows.most = n;
+  finishInst(im);
+}
+
+/** Hands the instances over to be drawn, but for the hidden ones and those that nobody sees. */
+export function drawInst(im: Instances, seen: (ball: Sphere) => boolean): void {
+  const { most, places, colors, balls } = im.rows;
+  const { instanceMatrix, instanceColor } = im;
+  im.count = 0;
+  for (let i = 0; i < most; i++) {
+    const ball = balls[i];
+    if (!ball?.radius || !seen(ball)) continue;
+    instanceMatrix.copyAt(im.count, places, i);
+    instanceColor?.copyAt(im.count, colors, i);
+    im.count++;
+  }
+  if (!im.count) return;
+  for (const part of [instanceMatrix, instanceColor]) {
+    if (!part) continue;
+    part.clearUpdateRanges();
+    part.addUpdateRange(0, im.count * part.itemSize);
+    part.needsUpdate = true;
+  }
 }
 
 /** Takes the whole out of the farm. Its shape is shared and stays. */
 export function dropInst(im: Instances): void {
+  instanced.delete(im);
   im.removeFromParent();
   im.material.dispose();
   im.dispose();

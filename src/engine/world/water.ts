@@ -90,6 +90,7 @@ export function buildSea(): void {
     roughness: 0.18,
     metalness: 0.1,
     emissive: 0x0b2c48,
+    toneMapped: false, // dark at night, also for eyes that are used to it
     transparent: true,
     opacity: 0.9,
     side: DoubleSide,

@@ -8,23 +8,26 @@ import { moveHouse, moveWell } from '../../engine/world/moving';
 import { START } from '../../engine/world/places';
 import { flushRocks, ROCK_HP, rocks, setRockVisual } from '../../engine/world/rocks';
 import { flushTrees, setTreeVisual, TREE_HP, trees } from '../../engine/world/trees';
-import { waiting } from '../../farm/animals';
+import { housing, waiting } from '../../farm/animals';
 import { bag, newBag } from '../../farm/bag';
 import { clearTiles, makeTile, plant, setFert, setSoil, setWet, soilCount } from '../../farm/beds';
-import { clearBuffs, clearHaunts } from '../../farm/hooks';
+import { cancelPlacing, clearBuffs, clearHaunts } from '../../farm/hooks';
 import { setHouseLevel } from '../../farm/house';
-import { player } from '../../farm/player';
+import { inside, player } from '../../farm/player';
 import { applySeasonLook } from '../../farm/seasons';
+import { setWellLevel } from '../../farm/well';
 import { setBagOrder } from '../../shell/backpack';
 import { buildHotbar, loadHotbar } from '../../shell/hotbar';
 import { loadProfile } from '../../shell/profile';
 import type { SavedGame } from '../../shell/save-file';
-import { restorePosition } from './stands';
+import { restorePosition, stepOutside } from './stands';
 
 const STAGES = { s: 'stump', p: 'sapling', g: 'gone' } as const;
 
 /** Empties the farm, so that a saved one can be laid on a clean world. */
 export function resetWorld(): void {
+  cancelPlacing();
+  if (inside.indoors) stepOutside();
   clearBuffs();
   clearHaunts();
   clearTiles();
@@ -48,15 +51,15 @@ type Load = (s: SavedGame) => void;
 /** How a farm is loaded, step by step. Each step gives what a missing section defaults to. */
 const STEPS: readonly (readonly [label: string, load: Load])[] = [
   ['mundo', resetWorld],
-  ['dia', (s) => Object.assign(game, { day: s.day ?? 1, t: s.t ?? 0, coins: s.coins ?? 50 })],
+  ['dia e moedas', loadDay],
   ['perfil', (s) => loadProfile(s.profile)],
   ['mochila', loadBag],
   ['pedras', loadRocks],
   ['terrenos', loadLand],
-  ['casa', loadHouse],
+  ['casa e poço', loadHouse],
   ['árvores', loadTrees],
   ['canteiros', loadTiles],
-  ['animais', (s) => layOver(waiting, { galinha: 2, vaca: 0, ...s.waiting })],
+  ['animais', loadAnimals],
   ['fazendeiro', loadPlayer],
   ['estação', () => applySeasonLook(true)],
   ['barra', (s) => loadHotbar(s.hotbar, s.seedSel)],
@@ -78,13 +81,19 @@ export const applyState = hook((saved: SavedGame | null): void => {
   }
 });
 
+function loadDay(s: SavedGame) {
+  game.day = s.day ?? 1;
+  game.t = s.t ?? 0;
+  game.coins = s.coins ?? 50;
+  game.nightSpawned = 0;
+  game.spawnT = 2;
+}
+
 function loadBag(s: SavedGame) {
+  setWellLevel(s.wellLvl ?? 1); // it says how much the watering can holds
   const fresh = newBag();
   layOver(fresh.inv, s.inv);
-  if (s.seeds) {
-    for (const k of Object.keys(fresh.seeds)) if (isCrop(k)) fresh.seeds[k] = 0;
-    layOver(fresh.seeds, s.seeds);
-  }
+  layOver(fresh.seeds, s.seeds);
   fresh.wood = s.wood ?? 0;
   fresh.racao = s.racao ?? 3;
   fresh.water = Math.min(s.water ?? game.waterMax, game.waterMax);
@@ -139,10 +148,15 @@ function loadTiles(s: SavedGame) {
   game.plotsMax = s.plots ?? Math.max(6, soilCount() + 2);
 }
 
+function loadAnimals(s: SavedGame) {
+  const saved: Record<string, number> = s.waiting ?? { galinha: 2 };
+  for (const kind of Object.keys(waiting)) waiting[kind] = saved[kind] ?? 0;
+  housing();
+}
+
 function loadPlayer(s: SavedGame) {
   Object.assign(player, { hp: s.hp ?? 100, yaw: 0, targetYaw: 0, act: null, invuln: 0 });
   player.kb.set(0, 0, 0);
   player.pos.set(START.x, 0, START.z);
-  Object.assign(game, { nightSpawned: 0, spawnT: 2 });
   restorePosition(s);
 }

@@ -67,7 +67,12 @@ describe('loading', () => {
     ['no coins stay no coins', { coins: 0 }, { coins: 0 }],
     ['no health is full health', { hp: 0 }, { hp: 100 }],
     ['a farm from before house levels keeps its house', { day: 3 }, { houseLvl: 2 }],
-    ['seeds that came later start at none', { seeds: { cenoura: 1 } }, { seeds: { milho: 0 } }],
+    [
+      'a crop that came later has no seeds',
+      { seeds: { milho: 1 } },
+      { seeds: { milho: 1, cafe: 0 } },
+    ],
+    ['a better well fills a larger can', { wellLvl: 2 }, { wellLvl: 2, water: 20 }],
     ['nine beds without a limit', { tiles: range(9) }, { plots: 11 }],
     ['two beds without a limit', { tiles: range(2) }, { plots: 6 }],
   ])('%s', (_, save, expected) => {
@@ -107,6 +112,7 @@ describe('loading', () => {
     expect(hotbar.slice(0, 4)).toEqual(['machado', null, null, 'sem_milho']);
     expect(profile).toMatchObject({ name: 'Fazendeiro', lvl: 1, xp: 0, ganho: {} });
     expect(profile.stats).toEqual({ colheitas: 2 });
+    expect([player.pos.x, player.pos.z]).toEqual([START.x, START.z]);
   });
 
   test('a place inside a house that has moved there is left', () => {

@@ -1,7 +1,8 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { netMode, saveGame, toast } from '../../farm/hooks';
-import { SAVE_KEY, writeText } from '../../shell/save-file';
+import { writeText } from '../../shell/device';
+import { SAVE_KEY } from '../../shell/save-file';
 import { applyState } from './load';
 import { leftAt, serializeGame } from './write';
 
@@ -22,17 +23,26 @@ export const saved = hook((): void => {});
 
 saveGame.replace(() => {
   if (game.state === 'menu' || kept.unsafe || netMode() === 'guest') return false;
-  const written = writeText(saveKey(), JSON.stringify(serializeGame()));
+  const written = write();
   if (!written && !kept.told) {
-    kept.told = true;
     toast(
       'Este aparelho não conseguiu salvar a fazenda. Libere espaço para não perder o progresso.',
     );
   }
-  if (written) kept.told = false;
+  kept.told = !written;
   saved();
   return written;
 });
+
+/** A farm that can't be told whole leaves the one that is kept as it is. */
+function write(): boolean {
+  try {
+    return writeText(saveKey(), JSON.stringify(serializeGame()));
+  } catch (error) {
+    console.error('A fazenda não pôde ser escrita', error);
+    return false;
+  }
+}
 
 // Until a farm stands whole, nothing may be written over the one that is kept.
 applyState.wrap((inner) => (s) => {
@@ -43,11 +53,14 @@ applyState.wrap((inner) => (s) => {
 
 leftAt.replace(() => (netMode() ? null : kept.hiddenAt));
 
-/** Saves when the page is hidden or closed. */
+/** Saves when the page is hidden or closed; a night that is passing saves at its end. */
 export function saveOnLeaving(): void {
+  const leave = () => {
+    if (game.state !== 'sleeping') saveGame();
+  };
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) saveGame();
+    if (document.hidden) leave();
     kept.hiddenAt = document.hidden ? Date.now() : null;
   });
-  window.addEventListener('pagehide', () => saveGame());
+  window.addEventListener('pagehide', leave);
 }

@@ -29,6 +29,7 @@ export const SECTIONS = {
   seeds: () => ({ ...bag.seeds }),
   racao: () => bag.racao,
   water: () => bag.water,
+  wellLvl: () => game.wellLvl,
   swordLvl: () => bag.swordLvl,
   hp: () => player.hp,
   waiting: () => ({ ...waiting }),

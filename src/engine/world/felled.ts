@@ -1,0 +1,62 @@
+import { Group, Matrix4, Mesh, type MeshStandardMaterial, Vector3 } from 'three';
+import { scene } from '../core/stage';
+import { TI, type Tree } from './trees';
+
+/** A cut tree on its way down. */
+interface Felled {
+  figure: Group;
+  /** age in seconds */
+  t: number;
+  /** lies flat over the ground, across its way down */
+  axis: Vector3;
+}
+
+const felled: Felled[] = [];
+
+/** Seconds until it lies on the ground, as the sound has it, and until it is gone. */
+const FALL = 0.55;
+const GONE = 0.8;
+
+const place = new Matrix4();
+
+/** Lets the figure of a tree that still stands tip over, away from a point. */
+export function topple(tree: Tree, from: { x: number; z: number }): void {
+  const { x, y, z, ti, pi, pine } = tree;
+  const figure = new Group();
+  figure.position.set(x, y, z);
+  const crown = pine ? [pi, pi + 1, pi + 2] : [pi, pi + 1];
+  for (const [im, i] of [
+    [TI.trunks, ti] as const,
+    ...crown.map((n) => [pine ? TI.tiers : TI.blobs, n] as const),
+  ]) {
+    const { places, colors } = im.rows;
+    const mat = im.material.clone();
+    mat.color.r *= colors.getX(i);
+    mat.color.g *= colors.getY(i);
+    mat.color.b *= colors.getZ(i);
+    const part = new Mesh(im.geometry, mat);
+    part.castShadow = true;
+    part.applyMatrix4(place.fromArray(places.array, i * 16));
+    part.position.sub(figure.position);
+    figure.add(part);
+  }
+  scene.add(figure);
+  const axis = new Vector3(z - from.z, 0, from.x - x).normalize();
+  felled.push({ figure, t: 0, axis });
+}
+
+export function updateFelled(dt: number): void {
+  for (let i = felled.length - 1; i >= 0; i--) {
+    const tree = felled[i] as Felled;
+    tree.t += dt;
+    const { figure, axis, t } = tree;
+    figure.quaternion.setFromAxisAngle(axis, 1.5 * Math.min(1, t / FALL) ** 2);
+    if (t > FALL) figure.scale.setScalar(Math.max(0.01, (GONE - t) / (GONE - FALL)));
+    if (t < GONE) continue;
+    figure.removeFromParent();
+    for (const part of figure.children) {
+      ((part as Mesh).material as MeshStandardMaterial).dispose();
+    }
+    felled.splice(i, 1);
+  }
+}

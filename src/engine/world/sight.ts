@@ -1,0 +1,53 @@
+import { type Camera, Frustum, Matrix4, type Sphere } from 'three';
+import { SUN_OFF, scene } from '../core/stage';
+import { drawInst, instanced } from './instances';
+
+/** What the camera saw when it was last worked out. */
+const sight = new Frustum();
+const place = new Matrix4();
+const lens = new Matrix4();
+let sunX = 0;
+
+/** How far sight reaches beyond the picture, in metres: so far the camera may move before it is old. */
+const SLACK = 3;
+
+/** Of all the woods and meadows, only what is in the picture or casts a shadow into it is drawn. */
+export function drawInSight(): void {
+  scene.onBeforeRender = (_renderer, _scene, camera) => {
+    const old = moved(camera);
+    if (old) look(camera);
+    for (const im of instanced) {
+      if (im.parent !== scene || (!old && im.rows.inSight)) continue;
+      drawInst(im, im.castShadow ? seenWithShadow : seen);
+      im.rows.inSight = true;
+    }
+  };
+}
+
+const differ = (a: Matrix4, b: Matrix4) =>
+  // a metre, or a hundredth of a turn or of the lens
+  a.elements.some((v, i) => Math.abs(v - (b.elements[i] ?? 0)) > (i > 11 ? 1 : 0.02));
+
+const moved = (camera: Camera) =>
+  differ(camera.matrixWorld, place) ||
+  differ(camera.projectionMatrix, lens) ||
+  Math.abs(SUN_OFF.x - sunX) > 1;
+
+function look(camera: Camera) {
+  place.copy(camera.matrixWorld);
+  lens.copy(camera.projectionMatrix);
+  sunX = SUN_OFF.x;
+  sight.setFromProjectionMatrix(new Matrix4().multiplyMatrices(lens, camera.matrixWorldInverse));
+}
+
+const seen = ({ center, radius }: Sphere) =>
+  sight.planes.every((plane) => plane.distanceToPoint(center) > -radius - SLACK);
+
+/** The same for a thing and its shadow on the ground, and all between them. */
+const seenWithShadow = ({ center, radius }: Sphere) =>
+  sight.planes.every((plane) => {
+    const { x, y, z } = plane.normal;
+    const fall = (center.y + radius) / SUN_OFF.y;
+    const shadow = -fall * (x * SUN_OFF.x + y * SUN_OFF.y + z * SUN_OFF.z);
+    return plane.distanceToPoint(center) + Math.max(0, shadow) > -radius - SLACK;
+  });

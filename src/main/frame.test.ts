@@ -1,0 +1,84 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../engine/core/game';
+import { hitStop } from '../engine/effects/hit-stop';
+import { buildWorld } from '../engine/world/build';
+import { updateClock } from '../farm/clock';
+import { netMode, saveGame } from '../farm/hooks';
+import { addLayer } from '../shell/panels';
+import { frame, loop } from './frame';
+
+const dialog = { open: false, isOpen: () => dialog.open, close: () => {}, pauses: true };
+addLayer(dialog);
+
+const saves = vi.fn(() => true);
+saveGame.replace(saves);
+
+beforeAll(buildWorld);
+beforeEach(() => {
+  vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0); // one frame at a time
+  saves.mockClear();
+  dialog.open = false;
+  Object.assign(game, { state: 'playing', time: 0, t: 100 });
+  Object.assign(loop, { last: 0, saveT: 0 });
+});
+afterEach(() => vi.restoreAllMocks());
+
+/** Lets frames pass, each so many ms after the one before. */
+function pass(...gaps: number[]) {
+  for (const ms of gaps) frame(loop.last + ms);
+}
+
+test('a pause never makes the world jump, and a hidden page stands still', () => {
+  pass(16, 2000);
+  expect(game.time).toBeCloseTo(0.066);
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  pass(40, 600_000);
+  hidden.mockReturnValue(false);
+  pass(20);
+  expect(game.time).toBeCloseTo(0.086);
+  expect(game.t).toBeCloseTo(100.086);
+});
+
+test('a heavy blow slows the world until its moment is over', () => {
+  hitStop.left = 0.06;
+  pass(40, 40);
+  expect(game.time).toBeCloseTo(0.08 * 0.15);
+  expect(loop.saveT).toBeCloseTo(0.08 * 0.15);
+  pass(40);
+  expect(game.time).toBeCloseTo(0.08 * 0.15 + 0.04);
+});
+
+test.each([
+  ['panel', false, null, true],
+  ['sleeping', false, null, false],
+  ['menu', false, null, false],
+  ['panel', true, null, false],
+  ['panel', true, 'host', true], // one player's window never stops a shared farm
+] as const)(
+  'state %s, a dialog that pauses %s, online as %s: the clock runs %s',
+  (state, open, mode, runs) => {
+    const alone = netMode.replace(() => mode);
+    Object.assign(dialog, { open });
+    game.state = state;
+    pass(40);
+    alone();
+    expect(game.t > 100).toBe(runs);
+    expect(game.time).toBeCloseTo(0.04);
+  },
+);
+
+test('a step that fails is told once, and the farm is still saved', () => {
+  const errors = vi.spyOn(console, 'error').mockReturnValue();
+  const whole = updateClock.replace(() => {
+    throw new Error('broken');
+  });
+  loop.saveT = 14.97;
+  pass(40, 40);
+  whole();
+  expect(errors).toHaveBeenCalledOnce();
+  expect(saves).toHaveBeenCalledOnce();
+  game.state = 'panel';
+  loop.saveT = 14.97;
+  pass(40, 40);
+  expect(saves).toHaveBeenCalledOnce(); // closing the panel saves
+});

@@ -1,0 +1,47 @@
+import { isTyping, listenKeys } from './keys';
+
+/** Ways of the arrow keys: right and down. */
+const WAYS: Record<string, readonly [x: number, y: number]> = {
+  ArrowRight: [1, 0],
+  ArrowLeft: [-1, 0],
+  ArrowDown: [0, 1],
+  ArrowUp: [0, -1],
+};
+
+/** Where the last chosen button was: a button that has gone or been locked loses the keyboard. */
+let last = { x: 0, y: 0 };
+
+const middle = (element: Element) => {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  return { x: x + width / 2, y: y + height / 2 };
+};
+
+/** The nearest button that way; one a little aside is better than one far ahead. */
+function next(buttons: HTMLElement[], [wx, wy]: readonly [number, number]): HTMLElement | null {
+  let best: HTMLElement | null = null;
+  let least = Number.POSITIVE_INFINITY;
+  for (const button of buttons) {
+    const { x, y } = middle(button);
+    const ahead = (x - last.x) * wx + (y - last.y) * wy;
+    const aside = Math.abs((x - last.x) * wy) + Math.abs((y - last.y) * wx);
+    const way = ahead + 2.5 * aside;
+    if (ahead < 4 || way >= least) continue;
+    best = button;
+    least = way;
+  }
+  return best;
+}
+
+/** In an open panel the arrow keys go from button to button. */
+listenKeys('game', (e) => {
+  const way = WAYS[e.key];
+  const open = document.querySelectorAll('.overlay:not([hidden])');
+  const top = open[open.length - 1];
+  if (!way || !top || isTyping(e)) return false;
+  e.preventDefault();
+  const buttons = [...top.querySelectorAll<HTMLElement>('button:enabled:not([tabindex="-1"])')];
+  const now = document.activeElement;
+  if (now && top.contains(now)) last = middle(now);
+  next(buttons, way)?.focus();
+  return true;
+});

@@ -1,0 +1,82 @@
+import { html } from 'lit-html';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../engine/core/game';
+import { $ } from '../engine/core/page';
+import { cancelPlacing, closePanels, openPanel, saveGame } from '../farm/hooks';
+import { addLayer, guardPresses, makePanel } from './panels';
+
+const done: string[] = [];
+saveGame.replace(() => {
+  done.push('save');
+  return true;
+});
+cancelPlacing.replace(() => void done.push('cancel placing'));
+
+const pressed = vi.fn();
+const [bag, shop] = ['testBag', 'testShop'].map((id) =>
+  makePanel({
+    id,
+    title: id,
+    draw: () => html`<button id=${`${id}Btn`} @click=${pressed}></button>`,
+  }),
+) as [ReturnType<typeof makePanel>, ReturnType<typeof makePanel>];
+
+/** A window of its own, with a smaller one over it. */
+const chat = { depth: 0, isOpen: () => chat.depth > 0, close: () => void chat.depth-- };
+addLayer(chat);
+
+guardPresses();
+
+beforeEach(() => {
+  game.state = 'playing';
+  closePanels();
+  pressed.mockClear();
+  done.length = 0;
+});
+
+test('one panel at a time, and only in play', () => {
+  expect(bag.open()).toBe(true);
+  expect(done).toEqual(['cancel placing']);
+  expect(document.activeElement?.id).toBe('testBagClose');
+  expect(shop.open()).toBe(false);
+  expect([game.state, bag.isOpen(), shop.isOpen()]).toEqual(['panel', true, false]);
+  closePanels();
+  expect([game.state, bag.isOpen()]).toEqual(['playing', false]);
+  for (const state of ['menu', 'sleeping'] as const) {
+    game.state = state;
+    expect(openPanel('testBag')).toBe(false);
+    closePanels();
+    expect(game.state).toBe(state);
+  }
+});
+
+test('closing takes the topmost window alone, and only the panel under all saves', () => {
+  bag.open();
+  chat.depth = 2;
+  closePanels();
+  closePanels();
+  expect([chat.depth, bag.isOpen(), done.includes('save')]).toEqual([0, true, false]);
+  closePanels();
+  expect([bag.isOpen(), done.includes('save')]).toEqual([false, true]);
+});
+
+test('the press that opens a panel does nothing in it', () => {
+  const press = (on: Element | null) =>
+    on?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  const click = (on: Element | null, detail = 1) =>
+    on?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }));
+  press($('game'));
+  bag.open();
+  const [cover, button] = [$('testBag'), $('testBagBtn')];
+  click(button);
+  click(cover);
+  expect(pressed).not.toHaveBeenCalled();
+  expect(bag.isOpen()).toBe(true);
+  click(button, 0); // by the keyboard
+  press(button);
+  click(button);
+  expect(pressed).toHaveBeenCalledTimes(2);
+  press(cover);
+  click(cover);
+  expect(bag.isOpen()).toBe(false);
+});
