@@ -23,6 +23,7 @@ export default defineConfig({
           name: 'rooms',
           include: ['src/**/*.test.ts'],
           setupFiles: ['tests/room.ts'],
+          testTimeout: 60_000, // pictures take long without a graphics card
           browser: {
             enabled: true,
             headless: true,

@@ -3,6 +3,8 @@ import { readFileSync } from 'node:fs';
 import { browserArgs, findBrowser, installPackages, root, run } from './ready.mjs';
 
 const FRAMES = 100;
+/** Milliseconds after which fewer frames have to do. */
+const PATIENCE = 60_000;
 
 installPackages();
 const executablePath = findBrowser();
@@ -60,7 +62,9 @@ try {
   await page.click('#play');
   await page.waitForTimeout(3000);
   await page.evaluate(() => window.__seen.frames.splice(0));
-  await page.waitForFunction((n) => window.__seen.frames.length >= n, FRAMES, { timeout: 120_000 });
+  await page
+    .waitForFunction((n) => window.__seen.frames.length >= n, FRAMES, { timeout: PATIENCE })
+    .catch(() => {});
   const { first, frames } = await page.evaluate(() => ({
     first: window.__seen.first,
     frames: window.__seen.frames,
@@ -72,7 +76,7 @@ try {
     return [figure, { median: at(0.5), '95 %': at(0.95), begin: shown(begin), end: shown(end) }];
   });
   console.table(Object.fromEntries(rows));
-  console.log(`from opening the page to the first picture: ${Math.round(first)} ms`);
+  console.log(`${frames.length} frames, the first ${Math.round(first)} ms after opening the page`);
 } catch (error) {
   console.error(`the farm could not be measured: ${error.message}`);
 }

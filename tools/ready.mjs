@@ -6,8 +6,8 @@ import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** Runs a command here and ends this one if it fails. */
-export function run(command, args, env = {}) {
+/** Runs a command here; false when it fails. */
+function works(command, args, env = {}) {
   const { status, error } = spawnSync(command, args, {
     cwd: root,
     stdio: 'inherit',
@@ -15,7 +15,12 @@ export function run(command, args, env = {}) {
     env: { ...process.env, ...env },
   });
   if (error) console.error(`${command}: ${error.message}`);
-  if (status !== 0) process.exit(status ?? 1);
+  return status === 0;
+}
+
+/** Runs a command here, and goes no further if it fails. */
+export function run(command, args, env) {
+  if (!works(command, args, env)) process.exit(1);
 }
 
 /** Installs the packages when they are missing or older than the lock file. */
@@ -32,22 +37,23 @@ function onPath() {
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(existsSync);
 }
 
+function installBrowser() {
+  const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
+  if (!works('apt-get', ['update', '-qq'], quiet)) return;
+  works('apt-get', ['install', '-y', '-qq', 'chromium'], quiet);
+}
+
 /** The path of a Chromium; as root on Debian it is installed when there is none. */
 export function findBrowser() {
   const named = process.env.BROWSER_PATH;
-  if (named) {
-    if (existsSync(named)) return named;
-    console.error(`BROWSER_PATH names ${named}, and there is no such file.`);
-    process.exit(1);
-  }
-  if (!onPath() && process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
-    run('apt-get', ['update', '-qq']);
-    run('apt-get', ['install', '-y', '-qq', 'chromium'], { DEBIAN_FRONTEND: 'noninteractive' });
-  }
-  const found = onPath();
-  if (found) return found;
+  const mayInstall = process.getuid?.() === 0 && existsSync('/etc/debian_version');
+  if (!named && !onPath() && mayInstall) installBrowser();
+  const found = named || onPath();
+  if (found && existsSync(found)) return found;
   console.error(
-    'The tests play the game in Chromium, and none was found: install it, or name one in BROWSER_PATH.',
+    named
+      ? `BROWSER_PATH names ${named}, and there is no such file.`
+      : 'The tests play the game in Chromium, and none was found: install it, or name one in BROWSER_PATH.',
   );
   process.exit(1);
 }

@@ -20,13 +20,14 @@ import {
 } from './beds';
 import { buildings, paths, sites } from './buildings';
 import { useOnTile } from './field-work';
-import { coopSend, pollenMul, rainNow, reward, toast, toolReady, toolWear } from './hooks';
+import { coopSend, keyOf, pollenMul, rainNow, reward, toast, toolReady, toolWear } from './hooks';
 import { house } from './house';
 import { player } from './player';
 
 const said: string[] = [];
 const floated: string[] = [];
 toast.replace((text) => void said.push(text));
+keyOf.replace((item) => (item === 'enxada' ? ' (1)' : ''));
 floatText.replace((_at, text, style) => void floated.push(`${text} (${style})`));
 
 beforeEach(() => {

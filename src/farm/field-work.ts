@@ -23,7 +23,7 @@ import {
   tillBlock,
 } from './beds';
 import { XP } from './experience';
-import { coopSend, rainNow, reward, toast, toolReady, toolWear } from './hooks';
+import { coopSend, keyOf, rainNow, reward, toast, toolReady, toolWear } from './hooks';
 import { player } from './player';
 import { inSeason, seasonWhen } from './seasons';
 
@@ -84,7 +84,7 @@ export function whyNotUse(item: string, i: number, j: number): string | undefine
   if (item === 'regador') return whyNotWater(tile);
   if (item === 'adubo') return whyNotFertilise(tile);
   if (item === 'machado') {
-    return 'Use o machado nas árvores. Para a horta, pegue a enxada (1).';
+    return `Use o machado nas árvores. Para a horta, pegue a enxada${keyOf('enxada')}.`;
   }
   return undefined;
 }

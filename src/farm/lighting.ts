@@ -7,7 +7,6 @@ import { fog, hemi, scene, stage, sun } from '../engine/core/stage';
 import { houseGlow } from '../engine/models/glow';
 import { hourNow } from './clock';
 import { fullMoon, rainNow } from './hooks';
-import { inside } from './player';
 
 const light = (sky: number, sun: number, hemi: number) => ({
   /** of the sky, and of the fog before it */
@@ -26,7 +25,7 @@ export const updateLamps = hook((_night: number): void => {});
 /** Window and light of the room in the house, by night and evening. */
 export const roomTint = hook((_night: number, _eve: number): void => {});
 
-/** How much more of the light the eyes take in outdoors at night, so that the farm can be read. */
+/** How much brighter the moonlight is than the night's own numbers, so that the farm can be read. */
 const EYES = 0.7;
 
 const shares = { eve: 0, night: 0 };
@@ -60,19 +59,17 @@ export const updateLighting = hook((): void => {
   fog.far = lerp(90, 62, rain);
 
   sun.color.copy(DAY.sun).lerp(EVE.sun, eve).lerp(NIGHT.sun, night);
-  sun.intensity = lit(lerp(0.72, 0.22, night) * (1 - 0.45 * rain) + 0.16 * moon);
+  const eyes = 1 + EYES * night;
+  sun.intensity = eyes * lit(lerp(0.72, 0.22, night) * (1 - 0.45 * rain) + 0.16 * moon);
 
   hemi.color.copy(DAY.hemi).lerp(EVE.hemi, eve).lerp(NIGHT.hemi, night);
   if (rain > 0) hemi.color.lerp(RAIN.hemi, 0.5 * rain * (1 - night));
-  hemi.intensity = lit(lerp(0.5, 0.32, night) * (1 + 0.12 * rain) + 0.12 * moon);
+  hemi.intensity = eyes * lit(lerp(0.5, 0.32, night) * (1 + 0.12 * rain) + 0.12 * moon);
 
   const dome = stage.sky?.material as MeshBasicMaterial | undefined;
   dome?.color
     .setRGB(1 - 0.85 * night, 1 - 0.82 * night - 0.1 * eve, 1 - 0.7 * night - 0.25 * eve)
     .multiplyScalar(1 - 0.35 * rain);
-
-  const dark = inside.indoors ? 0 : night;
-  if (stage.renderer) stage.renderer.toneMappingExposure = 1 + EYES * dark;
 
   houseGlow.emissiveIntensity = 1.2 * night;
   updateLamps(night);

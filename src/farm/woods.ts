@@ -1,6 +1,8 @@
+import { game } from '../engine/core/game';
 import { view } from '../engine/core/page';
 import { toScreen } from '../engine/core/stage';
 import { isOwned } from '../engine/world/land';
+import { seenThrough } from '../engine/world/leaves';
 import {
   flushRocks,
   ROCK_HP,
@@ -19,7 +21,7 @@ import {
   trees,
 } from '../engine/world/trees';
 import { buildings, sites } from './buildings';
-import { player } from './player';
+import { inside, player } from './player';
 
 const near = (a: { x: number; z: number }, b: { x: number; z: number }, within: number) =>
   Math.hypot(a.x - b.x, a.z - b.z) < within;
@@ -40,6 +42,13 @@ export function updateTrees(dt: number): void {
     if (t.stage !== 'tree') regrow(t, dt);
   }
   flushTrees();
+}
+
+/** The farmer is seen through the leaves before him. */
+export function showFarmer(): void {
+  const outdoors = game.state !== 'menu' && !inside.indoors;
+  const { x, z } = player.pos;
+  seenThrough.value.set(x, 0.9, z, outdoors ? 1.25 : 0);
 }
 
 function regrow(t: Tree, dt: number) {

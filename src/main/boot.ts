@@ -37,14 +37,20 @@ export function boot(): void {
   renderHome();
   saveOnLeaving();
   answerAppShell();
+  startLoop();
+}
+
+/** One picture of the display sets the clock, and the next is the first of the farm. */
+function startLoop() {
   requestAnimationFrame((now) => {
     loop.last = now;
     requestAnimationFrame(frame);
-    requestAnimationFrame(() => setTimeout(drawFirstIcons)); // the farm is seen first
+    requestAnimationFrame(() => setTimeout(askFirstIcons));
   });
 }
 
-function drawFirstIcons() {
+/** What play begins with is pictured while the player still chooses, but after the farm. */
+function askFirstIcons() {
   applyIcons();
   buildHotbar();
 }

@@ -18,13 +18,13 @@ import { updateLighting } from '../farm/lighting';
 import { inside, player } from '../farm/player';
 import { poseFarmer } from '../farm/poses';
 import { updatePlayer } from '../farm/walking';
-import { updateRocks, updateTrees } from '../farm/woods';
+import { showFarmer, updateRocks, updateTrees } from '../farm/woods';
 import { updateTarget } from '../shell/aim';
 import { updateCamera } from '../shell/camera';
 import { updateHUD } from '../shell/hud';
 import { nextInTurn } from '../shell/in-turn';
-import { updateMarks } from '../shell/marks';
 import { paused } from '../shell/panels';
+import { updateMarks } from '../shell/use-marks';
 import { runAll, type Steps } from './steps';
 
 /** The world's own course, while somebody plays. */
@@ -59,6 +59,7 @@ const ALWAYS: Steps = [
   ['mar', seaFrame],
   ['câmera', updateCamera],
   ['sol', moveSun],
+  ['folhas', showFarmer],
   ['mira', updateTarget],
   ['imagem', () => stage.renderer?.render(curScene(), camera)],
   ['textos', updateFloaters],

@@ -204,12 +204,13 @@ function tap({ bar, i }: Place) {
 }
 
 function drop(from: Place, to: Place | null) {
+  if (to && to.bar === from.bar && to.i === from.i) return;
   const k = (from.bar ? hotbar[from.i] : bagOrder[from.i]) ?? '';
   if (from.bar) {
     if (to?.bar) barSwap(from.i, to.i);
     else barToBag(from.i, to?.i);
   } else if (to?.bar) barPut(k, to.i);
-  else if (to && to.i !== from.i) bagSwap(from.i, to.i);
+  else if (to) bagSwap(from.i, to.i);
   else return;
   bagView.sel = k;
 }

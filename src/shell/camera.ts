@@ -59,7 +59,7 @@ export function cycleZoom(): void {
 export function updateCamera(dt: number): void {
   standAside(dt);
   if (game.state === 'menu' && !inside.indoors) {
-    menu.turn += 0.06 * dt;
+    if (!view.reduceMotion) menu.turn += 0.06 * dt;
     goalAt.set(19.5 * Math.sin(menu.turn), 10.5, 19.5 * Math.cos(menu.turn));
     goalLook.set(0, 0.4, -1);
     at.lerp(goalAt, damp(2, dt));

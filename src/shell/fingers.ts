@@ -1,32 +1,40 @@
+/** How far a finger may slip in a tap, in pixels; beyond it, it has scrolled or dragged. */
+const SLIP = 14;
+
 /** Several fingers are, or were, on the glass since it was last free. */
 let several = false;
+/** Where each of them came down. */
+const downs = new Map<number, Touch>();
 
 /**
  * Browsers click for one finger only. While a thumb holds the stick, the others click here what
- * they press: places of the hotbar, the backpack, what stands in a panel.
+ * they tap: places of the hotbar, the backpack, what stands in a panel.
  */
 export function clickWithEveryFinger(): void {
-  const watch = (e: TouchEvent) => {
-    several = e.touches.length > 1 || (several && e.touches.length > 0);
-  };
-  window.addEventListener('touchstart', watch, { capture: true, passive: true });
-  window.addEventListener(
-    'touchend',
-    (e) => {
-      // what can't be prevented has scrolled a list
-      if (several && e.cancelable) for (const finger of e.changedTouches) lift(e, finger);
-      if (!e.touches.length) several = false;
-    },
-    { capture: true, passive: false },
-  );
-  window.addEventListener('touchcancel', watch, true);
+  const on = (type: 'touchstart' | 'touchend' | 'touchcancel', heard: (e: TouchEvent) => void) =>
+    window.addEventListener(type, heard, { capture: true, passive: type !== 'touchend' });
+  on('touchstart', (e) => {
+    several ||= e.touches.length > 1;
+    for (const finger of e.changedTouches) downs.set(finger.identifier, finger);
+  });
+  on('touchend', (e) => {
+    if (several) for (const finger of e.changedTouches) tap(e, finger);
+    forget(e);
+  });
+  on('touchcancel', forget);
 }
 
-function lift(e: TouchEvent, { target, clientX, clientY }: Touch) {
+function forget({ touches, changedTouches }: TouchEvent) {
+  for (const { identifier } of changedTouches) downs.delete(identifier);
+  several &&= touches.length > 0;
+}
+
+function tap(e: TouchEvent, { identifier, target, clientX, clientY }: Touch) {
+  const down = downs.get(identifier);
+  if (!down || Math.hypot(clientX - down.clientX, clientY - down.clientY) > SLIP) return;
   if (!(target instanceof Element)) return;
   const pressed = target.closest('button') ?? target;
-  const under = document.elementFromPoint(clientX, clientY);
-  if (!(pressed instanceof HTMLElement) || !pressed.contains(under)) return;
-  e.preventDefault(); // should the browser mean to click after all
-  pressed.click();
+  if (!pressed.contains(document.elementFromPoint(clientX, clientY))) return;
+  if (e.cancelable) e.preventDefault(); // should the browser mean to click after all
+  if (pressed instanceof HTMLElement) pressed.click();
 }

@@ -56,10 +56,14 @@ export function homeMsg(text: string): void {
 export function renderHome(): void {
   const { save, broken } = lookForSave();
   home.save = save;
-  if (broken)
-    homeMsg('A fazenda salva não pôde ser lida. Uma cópia dela ficou guardada neste aparelho.');
+  if (broken) homeMsg(`A fazenda salva não pôde ser lida. ${BROKEN[broken]}`);
   draw();
 }
+
+const BROKEN = {
+  copied: 'Uma cópia dela ficou guardada neste aparelho.',
+  alone: 'Sem espaço para uma cópia, um jogo novo vai apagá-la.',
+};
 
 // --- the ways between the views ---
 

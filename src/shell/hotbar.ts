@@ -168,6 +168,7 @@ export function buildHotbar(): void {
         <button
           id=${`slot${i}`}
           class="slot ${key ? '' : 'none'} ${isBarFood(key) ? 'food' : ''}"
+          aria-label=${name}
           title=${name + (isBarFood(key) ? ' (toque para comer)' : '')}
           @click=${press(i)}
         >

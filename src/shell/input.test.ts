@@ -1,9 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
+import { startAct, updateAct } from '../farm/actions';
 import { closePanels } from '../farm/hooks';
 import { controls, player } from '../farm/player';
-import { hotbar, loadHotbar } from './hotbar';
+import { buildHotbar, hotbar, loadHotbar } from './hotbar';
+import { inTurn, nextInTurn } from './in-turn';
 import { bindInput } from './input';
 import { type KeyPlace, listenKeys } from './keys';
 import { interactNear } from './near';
@@ -97,28 +99,95 @@ test('the wheel passes over food and empty places', () => {
   expect(roll(100)).toBe('enxada');
 });
 
-test('the stick comes to the thumb, has a dead zone, and lets go when the layer hides', () => {
+test('the stick has a dead zone, belongs to one thumb, and is let go when the layer hides', () => {
   touch.on = true;
   updateTouch();
   const zone = $('stickZone') as HTMLElement;
-  const at = (type: string, x: number, y: number, pointerId = 1) =>
-    zone.dispatchEvent(new PointerEvent(type, { pointerId, clientX: x, clientY: y }));
-  // no real finger is down that the zone could hold on to
-  zone.setPointerCapture = () => {};
-
-  at('pointerdown', 300, 400);
+  const { left, top, width } = ($('stickBase') as HTMLElement).getBoundingClientRect();
+  const at = (type: string, dx: number, dy: number, pointerId = 1) => {
+    const place = { clientX: left + width / 2 + dx, clientY: top + width / 2 + dy };
+    zone.dispatchEvent(new PointerEvent(type, { pointerId, buttons: 1, ...place }));
+  };
+  at('pointerdown', 8, 0);
   expect(controls.stick).toEqual({ on: true, x: 0, y: 0 });
-  at('pointermove', 308, 400);
-  expect(controls.stick.x).toBe(0);
-  at('pointermove', 300, 600);
+  at('pointermove', 0, 200);
   expect(controls.stick).toEqual({ on: true, x: 0, y: 1 });
-  at('pointerdown', 200, 400, 2);
-  at('pointermove', 200, 100, 2);
-  at('pointerup', 200, 100, 2);
+  at('pointerdown', 0, 0, 2);
+  at('pointermove', 0, -100, 2);
+  at('pointerup', 0, -100, 2);
   expect(controls.stick.y).toBe(1);
 
   game.state = 'panel';
   updateTouch();
+  at('pointermove', 0, 100);
   expect(controls.stick).toEqual({ on: false, x: 0, y: 0 });
+  game.state = 'playing';
+  updateTouch();
+  at('pointermove', 28, 0); // the thumb has stayed where it was
+  expect(controls.stick).toEqual({ on: true, x: 0.5, y: 0 });
+  at('pointerup', 28, 0);
+  expect(controls.stick.on).toBe(false);
   touch.on = false;
+});
+
+test('a second finger taps the hotbar while a thumb holds the stick', () => {
+  buildHotbar();
+  $('hud')?.removeAttribute('hidden');
+  $('menu')?.remove(); // it would lie over all
+  const slot = $('slot3') as HTMLElement;
+  const { left, top } = slot.getBoundingClientRect();
+  const finger = (identifier: number, target: EventTarget, slip = 0) =>
+    new Touch({ identifier, target, clientX: left + 20 + slip, clientY: top + 20 });
+  const thumb = finger(1, document.body);
+  const send = (type: string, changed: Touch, touches: Touch[]) =>
+    changed.target.dispatchEvent(
+      new TouchEvent(type, { bubbles: true, cancelable: true, touches, changedTouches: [changed] }),
+    );
+  const tap = (slip = 0) => {
+    player.tool = 'machado';
+    send('touchstart', finger(2, slot), [thumb, finger(2, slot)]);
+    send('touchend', finger(2, slot, slip), [thumb]);
+    return player.tool;
+  };
+  send('touchstart', thumb, [thumb]);
+  expect([tap(), tap(18)]).toEqual(['picareta', 'machado']); // the other has slipped off
+  send('touchend', thumb, []);
+  send('touchstart', finger(2, slot), [finger(2, slot)]);
+  send('touchend', finger(2, slot), []);
+  expect(player.tool).toBe('machado'); // alone, the browser clicks for it
+});
+
+test('a key that comes up under another name is let go', () => {
+  key('w', { code: 'KeyW' });
+  key('∑', { code: 'KeyW', altKey: true, repeat: true });
+  expect(controls.keys).toEqual(new Set(['w']));
+  window.dispatchEvent(new KeyboardEvent('keyup', { key: '∑', code: 'KeyW' }));
+  expect(controls.keys.size).toBe(0);
+});
+
+test('while the farmer is busy the last wish waits, but a double click is one deed', () => {
+  const wish = (name: string, x: number) => inTurn(() => void done.push(name), { x, z: 0 });
+  const pass = (dt: number) => {
+    updateAct(dt);
+    nextInTurn();
+  };
+  wish('canteiro', 1);
+  startAct('semente');
+  wish('canteiro', 1);
+  pass(1);
+  expect(done).toEqual(['canteiro']);
+
+  startAct('semente');
+  wish('poço', 2);
+  wish('mercado', 3);
+  expect(done).toEqual(['canteiro']);
+  pass(1);
+  expect(done).toEqual(['canteiro', 'mercado']);
+
+  startAct('semente');
+  pass(0.3); // the hand has been there
+  wish('mercado', 3);
+  pass(1);
+  pass(1);
+  expect(done).toEqual(['canteiro', 'mercado', 'mercado']);
 });

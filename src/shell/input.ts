@@ -24,6 +24,7 @@ const KEYS: Record<string, () => void> = {
   v: cycleZoom,
   m: () => {
     audio.muted = !audio.muted; // for now: what the device keeps stays as it is
+    toast(audio.muted ? 'Som desligado' : 'Som ligado');
   },
 };
 
@@ -91,7 +92,7 @@ function pointAt(e: PointerEvent): void {
     return;
   }
   const tg = findTarget(pt, e.clientX, e.clientY);
-  inTurn(() => act(tg));
+  inTurn(() => act(tg), tg);
 }
 
 /** How far a trackpad scrolls for one step along the hotbar, in pixels; a wheel's click is more. */

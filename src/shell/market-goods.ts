@@ -8,12 +8,15 @@ import { buildLocked, buildLvl } from '../farm/catalogue';
 import { calmMode, type GamePart, opened, toast } from '../farm/hooks';
 import { growTime, houseL } from '../farm/house';
 import { inSeason, seasonWhen } from '../farm/seasons';
+import { slotOf } from './hotbar';
 
 export type BuyCat = 'sementes' | 'animais' | 'fazenda' | 'ferramentas';
 
 /** Something that the market sells. */
 export interface BuyRow {
   name: string | (() => string);
+  /** what a small card calls it */
+  short?: string;
   icon: string;
   cat: BuyCat;
   /** its part of the game stands; until then the row only keeps its place */
@@ -33,10 +36,13 @@ export interface BuyRow {
   lockTxt?: () => string;
 }
 
+const SWORD_MAX = 3;
+
 const needs = (part: GamePart) => () => opened.has(part);
 
 const seeds = (k: CropKey): BuyRow => ({
   name: `Sementes de ${CROPS[k].name.toLowerCase()}`,
+  short: CROPS[k].name,
   icon: `sem_${k}`,
   cat: 'sementes',
   show: () => inSeason(k),
@@ -44,6 +50,8 @@ const seeds = (k: CropKey): BuyRow => ({
   price: () => CROPS[k].seed,
   buy: (n) => {
     bag.seeds[k] += n;
+    if (slotOf(`sem_${k}`) < 0)
+      toast('Estão na mochila: leve as sementes até a barra para plantar.');
   },
   multi: true,
 });
@@ -94,7 +102,7 @@ export const BUY: BuyRow[] = [
     lockTxt: () => `O estábulo libera no nível ${buildLvl('estabulo')}`,
   },
   {
-    name: () => `Espada nível ${bag.swordLvl + 1}`,
+    name: () => `Espada nível ${Math.min(bag.swordLvl + 1, SWORD_MAX)}`,
     icon: 'espada',
     cat: 'ferramentas',
     open: needs('assombrações'),
@@ -103,7 +111,7 @@ export const BUY: BuyRow[] = [
     buy: () => {
       bag.swordLvl++;
     },
-    can: () => bag.swordLvl < 3,
+    can: () => bag.swordLvl < SWORD_MAX,
   },
   {
     // the room of fishing keeps the rod, and fills in `can` and `buy`

@@ -7,7 +7,7 @@ import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
-import { opened, openShop } from '../farm/hooks';
+import { type GamePart, opened, openShop } from '../farm/hooks';
 import { itemName } from '../farm/products';
 import { bagCount, ITEM_CATS, refreshItemLists, SELL_ITEMS } from './goods';
 import { BUY, BUY_CAT, type BuyCat, type BuyRow } from './market-goods';
@@ -165,11 +165,21 @@ const drawChoice = () => html`
   </div>
 `;
 
+const hasRows = (cat: BuyCat) => BUY.some((row, i) => BUY_CAT[i] === cat && buyShown(row));
+
+/** The part of the game that brings the goods of a tab. */
+const SOURCE: Partial<Record<SellCat, GamePart>> = { animais: 'animais', pratos: 'casa' };
+
+const canHave = (cat: SellCat) => {
+  const source = SOURCE[cat];
+  const held = (k: string) => sellCatOf(k) === cat && bagCount(k) > 0;
+  return !source || opened.has(source) || cat === shopView.cat.sell || SELL_ITEMS.some(held);
+};
+
 function drawCats(mode: 'buy' | 'sell') {
   const hot = mode === 'sell' ? hotItem() : null;
   return SHOP_CATS[mode].map(([cat, label, icon]) => {
-    if (mode === 'buy' && !BUY.some((row, i) => BUY_CAT[i] === cat && buyShown(row)))
-      return nothing;
+    if (!(mode === 'buy' ? hasRows(cat as BuyCat) : canHave(cat as SellCat))) return nothing;
     const on = shopView.cat[mode] === cat;
     return html`
       <button
@@ -255,7 +265,9 @@ function buyCard(row: BuyRow, i: number) {
   return html`
     <article class="card good ${able ? '' : 'dim'}">
       <span class="pic">${ico(row.icon)}</span>
-      <h3>${textOf(row.name)}</h3>
+      <h3 class=${row.short ? 'long' : ''} data-short=${row.short ?? nothing}>
+        <span>${textOf(row.name)}</span>
+      </h3>
       <p class="sub">${lvl ? row.lockTxt?.() : textOf(row.sub)}</p>
       <p class="price">${ico('moeda', 's')}<b>${fmtN(price)}</b>${row.multi ? ' cada' : ''}</p>
       <div class="do">

@@ -102,7 +102,7 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
   tree: {
     use: () => {
       const tr = treeNear();
-      if (tr) inTurn(() => act(treeTarget(tr)));
+      if (tr) inTurn(() => act(treeTarget(tr)), tr);
       return tr !== null;
     },
     verb: () => (treeNear() ? 'Cortar' : undefined),
@@ -110,7 +110,7 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
   rock: {
     use: () => {
       const rk = rockNear();
-      if (rk) inTurn(() => act(rockTarget(rk)));
+      if (rk) inTurn(() => act(rockTarget(rk)), rk);
       return rk !== null;
     },
     verb: () => (rockNear() ? 'Quebrar' : undefined),

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { cancelPlacing, closePanels, openPanel, saveGame } from '../farm/hooks';
+import { pressKey } from './keys';
 import { addLayer, guardPresses, makePanel } from './panels';
 
 const done: string[] = [];
@@ -79,4 +80,25 @@ test('the press that opens a panel does nothing in it', () => {
   press(cover);
   click(cover);
   expect(bag.isOpen()).toBe(false);
+});
+
+test('the arrow keys go to the nearest button that way, past locked ones', () => {
+  makePanel({
+    id: 'testKeys',
+    title: 'keys',
+    draw: () => html`
+      <div style="display: grid; grid-template-columns: 60px 60px 60px">
+        ${[0, 1, 2, 3, 4, 5].map((i) => html`<button id=${`key${i}`} ?disabled=${i === 4}>${i}</button>`)}
+      </div>
+    `,
+  }).open();
+  $('key0')?.focus();
+  const go = (...keys: string[]) => {
+    for (const key of keys) pressKey(new KeyboardEvent('keydown', { key }));
+    return document.activeElement?.id;
+  };
+  expect(go('ArrowRight')).toBe('key1');
+  expect(go('ArrowRight', 'ArrowDown')).toBe('key5');
+  expect(go('ArrowLeft')).toBe('key3');
+  expect(go('ArrowUp', 'ArrowUp')).toBe('testKeysClose');
 });

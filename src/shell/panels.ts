@@ -81,7 +81,9 @@ export function makePanel({ id, title, icon, head, draw, focus }: PanelPlan): Pa
     open: () => {
       if (!openPanel(id)) return false;
       paint();
-      $(focus ?? `${id}Close`)?.focus({ preventScroll: true });
+      $(focus ?? '')?.focus({ preventScroll: true });
+      // a locked button doesn't take the keyboard
+      if (!cover.contains(document.activeElement)) $(`${id}Close`)?.focus({ preventScroll: true });
       return true;
     },
   };

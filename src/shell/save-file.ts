@@ -88,19 +88,25 @@ export const SAVE_KEY = 'trv-save-3';
 /** Keeps the text of a saved game that could not be read. */
 export const SPARE_KEY = 'trv-save-3-copia';
 
-/** The farm kept on this device: a farm, nothing, or a text that is no farm. */
-export function lookForSave(): { save: SavedGame | null; broken: boolean } {
+export interface Found {
+  save: SavedGame | null;
+  /** there is a text that is no farm: a copy of it was put aside, or there was no room for one */
+  broken?: 'copied' | 'alone';
+}
+
+/** Looks for the farm kept on this device. */
+export function lookForSave(): Found {
   const text = readText(SAVE_KEY);
-  if (text === null) return { save: null, broken: false };
+  if (text === null) return { save: null };
   try {
     const read = v.safeParse(savedGame, JSON.parse(text));
-    if (read.success) return { save: read.output, broken: false };
+    if (read.success) return { save: read.output };
   } catch {
     // not even a record
   }
   // kept aside before a new farm takes its place
-  if (readText(SPARE_KEY) !== text) writeText(SPARE_KEY, text);
-  return { save: null, broken: true };
+  const copied = readText(SPARE_KEY) === text || writeText(SPARE_KEY, text);
+  return { save: null, broken: copied ? 'copied' : 'alone' };
 }
 
 export const readSave = (): SavedGame | null => lookForSave().save;

@@ -1,21 +1,45 @@
 import './stepper.css';
 import { html } from 'lit-html';
 
+/** A held button goes on pressing itself. */
+const hold = { timer: 0, repeated: false };
+
+function press(e: PointerEvent) {
+  const button = e.currentTarget as HTMLButtonElement;
+  const again = () => {
+    hold.repeated = true;
+    button.click();
+    hold.timer = window.setTimeout(again, 70);
+  };
+  release();
+  hold.repeated = false;
+  hold.timer = window.setTimeout(again, 400);
+  window.addEventListener('pointerup', release, { once: true });
+  window.addEventListener('pointercancel', release, { once: true });
+}
+
+const release = () => clearTimeout(hold.timer);
+
 /** Choosing a quantity from 1 to `max`; the panel that shows it keeps the number. */
-export const stepperHtml = (id: string, n: number, max: number, step: (by: number) => void) => html`
-  <span class="stepper">
+export function stepperHtml(id: string, n: number, max: number, step: (by: number) => void) {
+  const button = (by: 1 | -1, label: string, sign: string, end: boolean) => html`
     <button
       data-step=${id}
-      data-d="-1"
-      aria-label="Menos"
-      ?disabled=${n <= 1}
-      @click=${() => step(-1)}
+      data-d=${by}
+      aria-label=${label}
+      ?disabled=${end}
+      @pointerdown=${press}
+      @click=${(e: MouseEvent) => {
+        // letting go of a held button adds no step of its own
+        if (!e.detail || !hold.repeated) step(by);
+      }}
     >
-      −
+      ${sign}
     </button>
-    <b>${n}</b>
-    <button data-step=${id} data-d="1" aria-label="Mais" ?disabled=${n >= max} @click=${() => step(1)}>
-      +
-    </button>
-  </span>
-`;
+  `;
+  return html`
+    <span class="stepper">
+      ${button(-1, 'Menos', '−', n <= 1)}<b>${n}</b>${button(1, 'Mais', '+', n >= max)}
+    </span>
+  `;
+}

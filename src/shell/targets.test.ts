@@ -1,16 +1,21 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
+import { camera, toScreen } from '../engine/core/stage';
+import { HOUSE, WELL } from '../engine/world/places';
 import { type Rock, rocks } from '../engine/world/rocks';
 import { type Spot, spots } from '../engine/world/spots';
 import { type Tree, trees } from '../engine/world/trees';
-import { clearTiles, makeTile, plant, setSoil, setWet } from '../farm/beds';
+import { bag } from '../farm/bag';
+import { clearTiles, makeTile, plant, setSoil, setWet, tileIJ } from '../farm/beds';
 import { paths } from '../farm/buildings';
 import { coopSend, type GuestAction, netMode, toast } from '../farm/hooks';
 import { player } from '../farm/player';
 import { SPOT_USE } from '../farm/use';
 import { act } from './act';
+import { aimTile } from './field-aim';
 import { interactNear, nearVerb, readyAnimal } from './near';
-import { distTo, FINDERS, findTarget, spotDist } from './targets';
+import { distTo, FINDERS, findTarget, groundPoint, spotDist } from './targets';
+import { placeMarks } from './use-marks';
 
 const said: string[] = [];
 const used: string[] = [];
@@ -87,6 +92,19 @@ test('what lies at a point, where things lie over one another', () => {
   delete FINDERS.animal;
 });
 
+test('the axe takes a tree by its leaves; other things reach past them', () => {
+  trees.push(tree(0, -2));
+  camera.position.set(0, 12, 9.5);
+  camera.lookAt(0, 1, 0);
+  camera.updateMatrixWorld();
+  const { x, y } = toScreen(0.9, 2.6, -2);
+  const kinds = ['machado', 'enxada'].map((tool) => {
+    player.tool = tool;
+    return findTarget(groundPoint(x, y) ?? player.pos, x, y).kind;
+  });
+  expect(kinds).toEqual(['tree', 'tile']);
+});
+
 test('reach counts the body of a thing, and a use point only from its mark', () => {
   const trunk = findTarget({ x: 0, z: 0 });
   expect(distTo({ ...trunk, x: 3, z: 4, pad: 0.75 })).toBeCloseTo(4.25);
@@ -98,6 +116,27 @@ test('reach counts the body of a thing, and a use point only from its mark', () 
   expect(spotDist(spot('casa', 50, 0, { u: mark }))).toBeLessThan(2.3);
   expect(spotDist(spot('casa', 0, 0, { u: { ...mark, x: 1.11 } }))).toBeGreaterThan(2.3);
   expect(spotDist(spot('casa', 0, 0, { u: mark, semPerto: true }))).toBe(99);
+});
+
+test('the mark before the well keeps off what grows, and the door has one only while it opens', () => {
+  spots.push(spot('poco', WELL.x, WELL.z), spot('casa', HOUSE.x, HOUSE.z));
+  const [byWell, door] = spots as [Spot, Spot];
+  const mark = () => {
+    placeMarks();
+    const { x = 0, z = 0 } = byWell.u ?? {};
+    return [x - WELL.x, z - WELL.z].map((d) => Number(d.toFixed(2)));
+  };
+  expect(mark()).toEqual([0, 1.85]);
+  const { i, j } = tileIJ(WELL.x, WELL.z + 1.85);
+  setSoil(makeTile(i, j), true);
+  expect(mark()).toEqual([1.85, 0]);
+  rocks.push(rock(WELL.x + 2, WELL.z));
+  expect(mark()).toEqual([-1.85, 0]);
+
+  expect(door.u).toBeDefined();
+  door.semPerto = true;
+  placeMarks();
+  expect(door.u).toBeUndefined();
 });
 
 test('a click needs the tool and the reach, and says which is missing', () => {
@@ -169,7 +208,36 @@ test('the Use action takes the nearest spot, then what the tool is for, then the
   trees.length = 0;
   player.tool = 'enxada';
   use();
-  expect(findTarget({ x: 0, z: 1.6 })).toMatchObject({ label: 'Canteiro arado' });
-  use(); // the verb knows that it is tilled
-  expect(verbs).toEqual(['Mercado', 'Pegar', 'Cortar', 'Arar', null]);
+  player.tool = 'regador';
+  bag.water = 1;
+  use();
+  use(); // the verb knows that it is wet
+  expect(findTarget(player.pos)).toMatchObject({ sub: expect.stringContaining('Regado') });
+  expect(verbs).toEqual(['Mercado', 'Pegar', 'Cortar', 'Arar', 'Regar', null]);
+});
+
+test('in the field the Use action finds the bed that wants what the farmer holds', () => {
+  const bed = (i: number, j: number, crop?: number) => {
+    const tile = makeTile(i, j);
+    setSoil(tile, true);
+    if (crop !== undefined) plant(tile, 'cenoura', crop);
+  };
+  const aim = (tool: string, z = 0) => {
+    player.tool = tool;
+    player.pos.z = z;
+    const { i, j } = aimTile();
+    return `${i},${j}`;
+  };
+  expect(aim('regador')).toBe('0,1'); // nothing to do: the square ahead
+  bed(-1, 0);
+  bed(1, 0, 10);
+  expect(aim('regador')).toBe('1,0'); // a thirsty plant before an empty bed
+  expect(aim('sem_cenoura')).toBe('-1,0');
+  bed(0, 1);
+  bed(0, -1);
+  expect(aim('sem_cenoura')).toBe('0,1'); // before him, not beside him
+  expect(aim('sem_cenoura', -1.1)).toBe('0,-1'); // but half a metre behind is nearer than that
+  bed(0, -1, 80);
+  expect(aim('espada', -0.6)).toBe('0,-1'); // what is ripe comes off with anything
+  expect(aim('espada')).toBe('0,1'); // but not behind his back
 });

@@ -8,7 +8,7 @@ import { isOwned, type Rect } from '../engine/world/land';
 import { TILE } from '../engine/world/places';
 import { type Rock, rockAt } from '../engine/world/rocks';
 import { type Spot, spots } from '../engine/world/spots';
-import { type Tree, treeAt, treeRadius } from '../engine/world/trees';
+import { type Tree, treeAt, treeRadius, trees } from '../engine/world/trees';
 import { getTile, isRipe, type Tile, tileIJ, tileKey, tillBlock } from '../farm/beds';
 import { paths } from '../farm/buildings';
 import { keyOf } from '../farm/hooks';
@@ -79,7 +79,9 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
     return spot ? spotTarget(spot) : null;
   },
   tree: (pt, pointer) => {
-    const tr = pointer ? treeUnderMouse(pointer.x, pointer.y) : treeAt(pt.x, pt.z, 1.1);
+    const tr = pointer
+      ? (treeUnderMouse(pointer.x, pointer.y) ?? crownUnder(pointer))
+      : treeAt(pt.x, pt.z, 1.1);
     return tr && treeTarget(tr);
   },
   rock: (pt, pointer) => {
@@ -107,6 +109,25 @@ export const findTarget = hook((pt: Point, mx?: number, my?: number): Target => 
   }
   return { kind: 'ground', x: pt.x, z: pt.z };
 });
+
+const crown = new Vector3();
+
+/** With the axe in hand a tree is what one sees of it, leaves and all. */
+function crownUnder({ x, y }: Pixel): Tree | null {
+  if (player.tool !== 'machado') return null;
+  aimRay(x, y);
+  let found: Tree | null = null;
+  let best = Number.POSITIVE_INFINITY;
+  for (const t of trees) {
+    if (t.stage !== 'tree' || !t.reach || toPlayer(t) > 24) continue;
+    crown.set(t.x, t.y + (t.pine ? 1.7 : 2.4) * t.s, t.z);
+    const d = crown.distanceTo(ray.ray.origin);
+    if (d >= best || ray.ray.distanceSqToPoint(crown) > (1.2 * t.s) ** 2) continue;
+    best = d;
+    found = t;
+  }
+  return found;
+}
 
 function covers(s: Spot, { x, z }: Point): boolean {
   const { rect } = s;
@@ -203,9 +224,13 @@ const ray = new Raycaster();
 const onScreen = new Vector2();
 const ground = new Plane(new Vector3(0, 1, 0));
 
-/** The point of the ground at a window pixel; none above the horizon. */
-export function groundPoint(x: number, y: number): Vector3 | null {
+function aimRay(x: number, y: number) {
   onScreen.set((2 * x) / view.W - 1, 1 - (2 * y) / view.H);
   ray.setFromCamera(onScreen, camera);
+}
+
+/** The point of the ground at a window pixel; none above the horizon. */
+export function groundPoint(x: number, y: number): Vector3 | null {
+  aimRay(x, y);
   return ray.ray.intersectPlane(ground, new Vector3());
 }

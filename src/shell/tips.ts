@@ -1,7 +1,9 @@
+import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
+import { landLocked } from '../engine/world/land';
 import { waiting } from '../farm/animals';
 import { bag, have } from '../farm/bag';
-import { RIPE, tiles } from '../farm/beds';
+import { RIPE, soilCount, tiles } from '../farm/beds';
 import { buildings, sites } from '../farm/buildings';
 import { BUILDS, RES_NAME } from '../farm/catalogue';
 import { hourNow } from '../farm/clock';
@@ -70,8 +72,10 @@ function fieldTip(): string | null {
   if (!tilled) {
     return `Pegue a <b>enxada</b>${keyOf('enxada')} e clique na terra do seu terreno para arar`;
   }
-  if (!planted && hasSeeds()) {
-    return 'Pegue uma <b>semente</b> na barra e clique num canteiro arado';
+  if (!planted) {
+    return hasSeeds()
+      ? 'Pegue uma <b>semente</b> na barra e clique num canteiro arado'
+      : 'Acabaram as sementes: compre no <b>mercado</b> (porteira sul)';
   }
   if (!dry) return null;
   return bag.water > 0
@@ -87,6 +91,9 @@ function restTip(): string {
   }
   if (hourNow() >= EVENING) {
     return `Já dá para <b>dormir</b>: entre em casa${home ? ' e clique na cama' : ''}`;
+  }
+  if (landLocked() && soilCount() < game.plotsMax) {
+    return `Are e plante mais <b>canteiros</b> (${soilCount()}/${game.plotsMax}): a colheita traz moedas e experiência`;
   }
   const build = opened.has('construir');
   return `Junte madeira e pedra${build ? ', faça caminhos' : ''} e compre terrenos nas <b>placas</b> da cerca`;

@@ -28,7 +28,7 @@ export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot
  */
 export function buildWorld(): void {
   const rnd = mulberry32(4242);
-  drawInSight();
+  scene.onBeforeRender = (_renderer, _scene, camera) => drawInSight(camera);
   buildSky();
   const ground = buildGround();
   buildSea();

@@ -138,11 +138,17 @@ function drop<T>(list: T[], which: (item: T) => boolean) {
   for (let i = list.length - 1; i >= 0; i--) if (which(list[i] as T)) list.splice(i, 1);
 }
 
-const saleStrip = () => shared('saleStrip', () => new PlaneGeometry(0.9, 0.22));
+const saleStrip = () => shared('saleStrip', () => new PlaneGeometry(1, 0.4));
 let lettering: MeshStandardMaterial | undefined;
 
+/** Lit a little from within: the sign's face mostly stands in its own shade. */
+function saleText() {
+  const word = signTexture('À VENDA', 256, 102, '#d2493f', '#fff6dc');
+  return texMat(word, { emissive: 0xffffff, emissiveMap: word, emissiveIntensity: 0.4 });
+}
+
 function saleSign(): Group {
-  lettering ??= texMat(signTexture('À VENDA', 256, 64, '#d2493f', '#fff6dc'));
+  lettering ??= saleText();
   const sign = new Group();
   const { wood, red } = mats();
   add(sign, gBox(0.12, 1.3, 0.12), wood, 0, 0.65, 0);

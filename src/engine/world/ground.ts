@@ -4,23 +4,23 @@ import {
   BufferGeometry,
   Color,
   Mesh,
-  type MeshStandardMaterial,
-  PlaneGeometry,
+  MeshLambertMaterial,
   Sphere,
   Vector3,
   Vector4,
 } from 'three';
 import { lerp } from '../core/maths';
-import { stdMat } from '../core/meshes';
+import '../core/colours';
 import { noise2 } from '../core/random';
 import { scene } from '../core/stage';
 import { marks } from './marks';
 import { PATHS } from './places';
-import { coastAt, heightAt, seaK } from './sea';
+import { heightAt, offshore, seaK } from './sea';
 
-/** Side of the ground in metres, and its cells each way. */
-const SIZE = 240;
+/** Cells of the ground each way, points each way, and cells along a square that is drawn alone. */
 const CELLS = 96;
+const ACROSS = CELLS + 1;
+const SQUARE = 24;
 
 /** Grid line and its place in metres: they lie close together along the shore, for its bends. */
 type Lines = readonly (readonly [line: number, at: number])[];
@@ -53,50 +53,59 @@ const DIRT = new Color(0xa88c5a);
 const SAND = new Color(0xe6d3a0);
 const WET_SAND = new Color(0xb59f6e);
 
-/** The ground's shape: meadow, hills and the sea's floor. */
-function groundShape(): PlaneGeometry {
-  const shape = new PlaneGeometry(SIZE, SIZE, CELLS, CELLS).rotateX(-Math.PI / 2);
-  const position = shape.getAttribute('position');
-  const colors = new Float32Array(position.count * 3);
-  const shore = new Float32Array(position.count * 2);
+/** The ground's shape and paint: meadow, hills and the sea's floor. */
+function groundShape(): BufferGeometry {
+  const xs = Array.from({ length: ACROSS }, (_, n) => lineAt(EAST, n));
+  const zs = Array.from({ length: ACROSS }, (_, n) => lineAt(SOUTH, n));
+  const room = (size: number) => new BufferAttribute(new Float32Array(ACROSS ** 2 * size), size);
+  const [position, color, shore] = [room(3), room(3), room(2)];
   const c = new Color();
-  for (let i = 0; i < position.count; i++) {
-    const x = lineAt(EAST, i % (CELLS + 1));
-    const z = lineAt(SOUTH, Math.floor(i / (CELLS + 1)));
-    position.setXYZ(i, x, heightAt(x, z), z);
-    c.copy(GRASS).lerp(DARK_GRASS, noise2(0.09 * x, 0.09 * z) * 0.9);
-    c.toArray(colors, i * 3);
-    shore.set([Math.hypot(x, z) - coastAt(x, z), seaK(x, z)], i * 2);
+  let i = 0;
+  for (const z of zs) {
+    for (const x of xs) {
+      position.setXYZ(i, x, heightAt(x, z), z);
+      c.copy(GRASS).lerp(DARK_GRASS, noise2(0.09 * x, 0.09 * z) * 0.9);
+      color.setXYZ(i, c.r, c.g, c.b);
+      shore.setXY(i, offshore(x, z), seaK(x, z));
+      i++;
+    }
   }
-  shape.setAttribute('color', new BufferAttribute(colors, 3));
-  shape.setAttribute('shore', new BufferAttribute(shore, 2));
+  const shape = new BufferGeometry().setIndex(new BufferAttribute(corners(), 1));
+  Object.assign(shape.attributes, { position, color, shore });
   shape.computeVertexNormals();
   return shape;
 }
 
-/** The shape in squares that share its points: those out of sight aren't drawn. */
-function pieces(shape: PlaneGeometry): BufferGeometry[] {
-  const side = 24;
-  const faces = shape.getIndex()?.array ?? [];
-  const position = shape.getAttribute('position');
-  const point = new Vector3();
-  const list: BufferGeometry[] = [];
-  for (let row = 0; row < CELLS; row += side) {
-    for (let column = 0; column < CELLS; column += side) {
-      const corners: number[] = [];
-      const box = new Box3();
-      for (let j = row; j < row + side; j++) {
-        const first = (j * CELLS + column) * 6;
-        corners.push(...faces.slice(first, first + side * 6));
-      }
-      for (const i of corners) box.expandByPoint(point.fromBufferAttribute(position, i));
-      const piece = new BufferGeometry().setIndex(corners);
-      Object.assign(piece.attributes, shape.attributes);
-      piece.boundingSphere = box.getBoundingSphere(new Sphere());
-      list.push(piece);
+/** The points of every cell's two faces, square by square. */
+function corners(): Uint16Array {
+  const list = new Uint16Array(CELLS ** 2 * 6);
+  let n = 0;
+  for (let square = 0; square < (CELLS / SQUARE) ** 2; square++) {
+    const column = (square * SQUARE) % CELLS;
+    const row = Math.floor((square * SQUARE) / CELLS) * SQUARE;
+    for (let cell = 0; cell < SQUARE ** 2; cell++) {
+      const a = (row + Math.floor(cell / SQUARE)) * ACROSS + column + (cell % SQUARE);
+      for (const to of [0, ACROSS, 1, ACROSS, ACROSS + 1, 1]) list[n++] = a + to;
     }
   }
   return list;
+}
+
+/** The squares of the shape, which share its points: those out of sight aren't drawn. */
+function squares(shape: BufferGeometry): BufferGeometry[] {
+  const list = shape.getIndex()?.array as Uint16Array;
+  const size = SQUARE ** 2 * 6;
+  const corner = (i = 0, y: number) =>
+    new Vector3().fromBufferAttribute(shape.getAttribute('position'), i).setY(y);
+  return Array.from({ length: list.length / size }, (_, n) => {
+    const own = list.subarray(n * size, (n + 1) * size);
+    const square = new BufferGeometry().setIndex(new BufferAttribute(own, 1));
+    Object.assign(square.attributes, shape.attributes);
+    // from corner to corner, from the sea's floor to the highest hill
+    const box = new Box3(corner(own[0], -3), corner(own.at(-2), 7));
+    square.boundingSphere = box.getBoundingSphere(new Sphere());
+    return square;
+  });
 }
 
 const VARYINGS = `
@@ -110,12 +119,12 @@ uniform vec4 roads[${PATHS.length}];
 uniform vec3 dirt, sand, wetSand;
 ${VARYINGS}
 
-vec3 groundPaint(vec3 grass) {
+vec3 groundPaint(vec3 grass, vec3 season) {
   vec3 near = texture2D(marks, vSpot / 5.0).rgb - 0.5;
   float cloud = texture2D(marks, vSpot / 19.0).b - 0.5;
   // borders wander, and blades of grass stand in them
   float frayed = near.b * 0.3 + cloud * 0.6 + near.r * 0.25;
-  vec3 c = grass * (1.0 + near.r * 0.5 + cloud * 0.12);
+  vec3 c = grass * season * (1.0 + near.r * 0.5 + cloud * 0.12);
 
   float road = 99.0;
   for (int i = 0; i < ${PATHS.length}; i++) {
@@ -124,7 +133,7 @@ vec3 groundPaint(vec3 grass) {
   }
   float worn = 1.0 - smoothstep(1.0, 1.25, road + frayed);
   // trodden paler in the middle
-  vec3 earth = dirt * (1.0 + near.g * 0.45 + 0.12 * (1.0 - smoothstep(0.0, 0.9, road)));
+  vec3 earth = dirt * mix(vec3(1.0), season, 0.4) * (1.0 + near.g * 0.45 + 0.12 * (1.0 - smoothstep(0.0, 0.9, road)));
   c = mix(c, earth, worn * 0.92);
 
   // the beach narrows to nothing where the sea ends
@@ -135,9 +144,10 @@ vec3 groundPaint(vec3 grass) {
   return mix(c, mix(sand, wetSand, wet) * (1.0 + near.g * 0.22 + cloud * 0.08), beach);
 }`;
 
-/** Meadow, dirt road and beach. Its material's colour tints the whole. */
-export function buildGround(): MeshStandardMaterial {
-  const soil = stdMat(0xffffff, { vertexColors: true, roughness: 1, flatShading: false });
+/** Meadow, dirt road and beach. Its material's colour is the season's, and tints what grows. */
+export function buildGround(): MeshLambertMaterial {
+  // it fills the picture, and soil doesn't gleam: the simplest light is enough
+  const soil = new MeshLambertMaterial({ vertexColors: true });
   soil.onBeforeCompile = (shader) => {
     Object.assign(shader.uniforms, {
       marks: { value: marks() },
@@ -152,11 +162,11 @@ export function buildGround(): MeshStandardMaterial {
     )}`;
     shader.fragmentShader = `${PAINT}\n${shader.fragmentShader.replace(
       '#include <color_fragment>',
-      'diffuseColor.rgb *= groundPaint(vColor.rgb);',
+      'diffuseColor.rgb = groundPaint(vColor.rgb, diffuseColor.rgb);',
     )}`;
   };
-  for (const piece of pieces(groundShape())) {
-    const ground = new Mesh(piece, soil);
+  for (const square of squares(groundShape())) {
+    const ground = new Mesh(square, soil);
     ground.receiveShadow = true;
     scene.add(ground);
   }

@@ -7,7 +7,8 @@ import {
   InstancedMesh,
   type MeshStandardMaterial,
   Object3D,
-  Sphere,
+  Vector3,
+  Vector4,
 } from 'three';
 import { stdMat } from '../core/meshes';
 import { scene } from '../core/stage';
@@ -18,19 +19,23 @@ interface Rows {
   most: number;
   places: BufferAttribute;
   colors: BufferAttribute;
-  /** what each fills; a hidden one has no size */
-  balls: Sphere[];
+  /** the ball that each fills: its middle and, as w, its radius; 0 for a hidden one */
+  balls: Vector4[];
   /** only those in sight are drawn now */
   inSight: boolean;
 }
 
-export type Instances = InstancedMesh<BufferGeometry, MeshStandardMaterial> & { rows: Rows };
+export type Instances = InstancedMesh<BufferGeometry, MeshStandardMaterial> & {
+  rows: Rows;
+  instanceColor: InstancedBufferAttribute;
+};
 
 /** All that stand in the farm's scene. */
 export const instanced = new Set<Instances>();
 
 const place = new Object3D();
 const tint = new Color();
+const middle = new Vector3();
 
 /**
  * One shape drawn many times on the farm, in one go. Each instance has its own colour,
@@ -47,16 +52,18 @@ export function makeInst(
     most: count,
     places: new BufferAttribute(new Float32Array(room * 16), 16),
     colors: new BufferAttribute(new Float32Array(room * 3), 3),
-    balls: Array.from({ length: room }, () => new Sphere(undefined, 0)),
+    balls: Array.from({ length: room }, () => new Vector4(0, 0, 0, 0)),
     inSight: false,
   };
   tint.set(color);
   for (let i = 0; i < room; i++) tint.toArray(rows.colors.array, i * 3);
-  const im: Instances = Object.assign(new InstancedMesh(geo, stdMat(0xffffff), room), { rows });
+  const im: Instances = Object.assign(new InstancedMesh(geo, stdMat(0xffffff), room), {
+    rows,
+    instanceColor: new InstancedBufferAttribute(new Float32Array(room * 3), 3),
+  });
   im.count = 0;
   im.castShadow = shadow;
   im.frustumCulled = false;
-  im.instanceColor = new InstancedBufferAttribute(new Float32Array(room * 3), 3);
   if (!geo.boundingSphere) geo.computeBoundingSphere();
   instanced.add(im);
   scene.add(im);
@@ -80,16 +87,18 @@ export function setInst(
 ): void {
   const { places, colors, balls } = im.rows;
   const ball = balls[i];
-  if (!ball || !im.geometry.boundingSphere) return;
+  const shape = im.geometry.boundingSphere;
+  if (!ball || !shape) return;
   if (color !== undefined) tint.set(color).toArray(colors.array, i * 3);
-  ball.radius = 0;
+  ball.w = 0;
   if (!sx || !sy || !sz) return;
   place.position.set(x, y, z);
   place.rotation.set(rx, ry, rz);
   place.scale.set(sx, sy, sz);
   place.updateMatrix();
   place.matrix.toArray(places.array, i * 16);
-  ball.copy(im.geometry.boundingSphere).applyMatrix4(place.matrix);
+  middle.copy(shape.center).applyMatrix4(place.matrix);
+  ball.set(middle.x, middle.y, middle.z, shape.radius * Math.max(sx, sy, sz));
 }
 
 /** Shows what `setInst` wrote. */
@@ -105,23 +114,30 @@ export function showInst(im: Instances, n: number): void {
 }
 
 /** Hands the instances over to be drawn, but for the hidden ones and those that nobody sees. */
-export function drawInst(im: Instances, seen: (ball: Sphere) => boolean): void {
+export function drawInst(im: Instances, seen: (ball: Vector4) => boolean): void {
   const { most, places, colors, balls } = im.rows;
-  const { instanceMatrix, instanceColor } = im;
+  const parts = [
+    { to: im.instanceMatrix, from: places },
+    { to: im.instanceColor, from: colors },
+  ];
   im.count = 0;
-  for (let i = 0; i < most; i++) {
+  let first = 0;
+  for (let i = 0; i <= most; i++) {
     const ball = balls[i];
-    if (!ball?.radius || !seen(ball)) continue;
-    instanceMatrix.copyAt(im.count, places, i);
-    instanceColor?.copyAt(im.count, colors, i);
-    im.count++;
+    if (i < most && ball?.w && seen(ball)) continue;
+    // those from the first up to here go over in one piece
+    for (const { to, from } of parts) {
+      const size = from.itemSize;
+      if (i > first) to.array.set(from.array.subarray(first * size, i * size), im.count * size);
+    }
+    im.count += i - first;
+    first = i + 1;
   }
   if (!im.count) return;
-  for (const part of [instanceMatrix, instanceColor]) {
-    if (!part) continue;
-    part.clearUpdateRanges();
-    part.addUpdateRange(0, im.count * part.itemSize);
-    part.needsUpdate = true;
+  for (const { to } of parts) {
+    to.clearUpdateRanges();
+    to.addUpdateRange(0, im.count * to.itemSize);
+    to.needsUpdate = true;
   }
 }
 

@@ -1,9 +1,9 @@
-import type { MeshStandardMaterial } from 'three';
+import type { MeshLambertMaterial, MeshStandardMaterial } from 'three';
 import type { Instances } from './instances';
 
 /** What the seasons colour; empty before the world is built. */
 export interface WorldLook {
-  ground: MeshStandardMaterial;
+  ground: MeshLambertMaterial;
   grass: MeshStandardMaterial;
   /** the crowns of the broadleaf trees */
   leaves: MeshStandardMaterial;

@@ -5,7 +5,7 @@ import {
   RepeatWrapping,
   RGBAFormat,
 } from 'three';
-import { clamp } from '../core/maths';
+import { clamp, lerp } from '../core/maths';
 import { mulberry32 } from '../core/random';
 
 const SIDE = 256;
@@ -52,18 +52,20 @@ function drawMarks(): DataTexture {
   }
 
   const GRID = 8;
+  const CELL = SIDE / GRID;
   const knots = Array.from({ length: GRID * GRID }, rnd);
-  const knot = (i: number, j: number) => knots[(j % GRID) * GRID + (i % GRID)] ?? 0;
-  const soft = (t: number) => t * t * (3 - 2 * t);
-  for (let y = 0; y < SIDE; y++) {
-    for (let x = 0; x < SIDE; x++) {
-      const [gx, gy] = [(x * GRID) / SIDE, (y * GRID) / SIDE];
-      const [i, j] = [Math.floor(gx), Math.floor(gy)];
-      const [u, v] = [soft(gx - i), soft(gy - j)];
-      const top = knot(i, j) * (1 - u) + knot(i + 1, j) * u;
-      const bottom = knot(i, j + 1) * (1 - u) + knot(i + 1, j + 1) * u;
-      data[((y * SIDE + x) << 2) + 2] = 255 * (top * (1 - v) + bottom * v);
-    }
+  const knot = (i: number, j: number) => 255 * (knots[(j % GRID) * GRID + (i % GRID)] ?? 0);
+  const soft = Array.from({ length: CELL }, (_, n) => (n / CELL) ** 2 * (3 - (2 * n) / CELL));
+  for (let n = 0; n < GRID * GRID; n++) {
+    const [i, j] = [n % GRID, Math.floor(n / GRID)];
+    const [a, b, c, d] = [knot(i, j), knot(i + 1, j), knot(i, j + 1), knot(i + 1, j + 1)];
+    soft.forEach((v, y) => {
+      const [left, right] = [lerp(a, c, v), lerp(b, d, v)];
+      const first = (j * CELL + y) * SIDE + i * CELL;
+      soft.forEach((u, x) => {
+        data[((first + x) << 2) + 2] = lerp(left, right, u);
+      });
+    });
   }
 
   const texture = new DataTexture(data, SIDE, SIDE, RGBAFormat);

@@ -4,7 +4,7 @@ import { shared } from '../core/shapes';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
 import { keepClear } from './places';
 import { onBeach } from './sea';
-import { byHouse, byMarket, nearEdge, trees } from './trees';
+import { byHouse, byMarket, near, nearEdge, trees } from './trees';
 
 export interface Rock {
   x: number;
@@ -41,8 +41,8 @@ function tryRock(rnd: () => number, x: number, z: number, s: number): void {
     (r) => x > r.x0 - 1 && x < r.x1 + 1 && z > r.z0 - 1 && z < r.z1 + 1,
   );
   if (inWay) return;
-  if (trees.some((t) => Math.hypot(x - t.x, z - t.z) < t.s + s + 0.6)) return;
-  if (rocks.some((k) => Math.hypot(x - k.x, z - k.z) < k.s + s + 0.4)) return;
+  if (trees.some((t) => near(t, x, z, t.s + s + 0.6))) return;
+  if (rocks.some((k) => near(k, x, z, k.s + s + 0.4))) return;
   rocks.push({
     x,
     z,

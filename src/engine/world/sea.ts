@@ -46,6 +46,12 @@ export function coastAt(x: number, z: number): number {
   return SEA.coast + 1.8 * Math.sin(11 * a) + 0.9 * Math.sin(27 * a);
 }
 
+/** Metres from the waterline out to sea, negative on land; the water ends at the sea's sides too. */
+export function offshore(x: number, z: number): number {
+  const out = Math.hypot(x, z) - coastAt(x, z);
+  return out < -1 ? out : (out + 1) * seaK(x, z) - 1;
+}
+
 /** Sand or water, where nothing grows. */
 export const onBeach = (x: number, z: number, pad = 0) =>
   seaK(x, z) > 0 && Math.hypot(x, z) > coastAt(x, z) - 9 - pad;

@@ -1,4 +1,4 @@
-import { type Camera, Frustum, Matrix4, type Sphere } from 'three';
+import { type Camera, Frustum, Matrix4, type Plane, type Vector4 } from 'three';
 import { SUN_OFF, scene } from '../core/stage';
 import { drawInst, instanced } from './instances';
 
@@ -11,17 +11,15 @@ let sunX = 0;
 /** How far sight reaches beyond the picture, in metres: so far the camera may move before it is old. */
 const SLACK = 3;
 
-/** Of all the woods and meadows, only what is in the picture or casts a shadow into it is drawn. */
-export function drawInSight(): void {
-  scene.onBeforeRender = (_renderer, _scene, camera) => {
-    const old = moved(camera);
-    if (old) look(camera);
-    for (const im of instanced) {
-      if (im.parent !== scene || (!old && im.rows.inSight)) continue;
-      drawInst(im, im.castShadow ? seenWithShadow : seen);
-      im.rows.inSight = true;
-    }
-  };
+/** Of all the woods and meadows, draws only what is in the picture or casts a shadow into it. */
+export function drawInSight(camera: Camera): void {
+  const old = moved(camera);
+  if (old) look(camera);
+  for (const im of instanced) {
+    if (im.parent !== scene || (!old && im.rows.inSight)) continue;
+    drawInst(im, im.castShadow ? seenWithShadow : seen);
+    im.rows.inSight = true;
+  }
 }
 
 const differ = (a: Matrix4, b: Matrix4) =>
@@ -40,14 +38,18 @@ function look(camera: Camera) {
   sight.setFromProjectionMatrix(new Matrix4().multiplyMatrices(lens, camera.matrixWorldInverse));
 }
 
-const seen = ({ center, radius }: Sphere) =>
-  sight.planes.every((plane) => plane.distanceToPoint(center) > -radius - SLACK);
+/** Metres from a plane of the picture's edge to the middle of a ball, inwards. */
+const inside = ({ normal, constant }: Plane, { x, y, z }: Vector4) =>
+  normal.x * x + normal.y * y + normal.z * z + constant;
 
-/** The same for a thing and its shadow on the ground, and all between them. */
-const seenWithShadow = ({ center, radius }: Sphere) =>
+const seen = (ball: Vector4) =>
+  sight.planes.every((plane) => inside(plane, ball) > -ball.w - SLACK);
+
+/** The same for a thing with its shadow on the ground, and all between them. */
+const seenWithShadow = (ball: Vector4) =>
   sight.planes.every((plane) => {
     const { x, y, z } = plane.normal;
-    const fall = (center.y + radius) / SUN_OFF.y;
+    const fall = (ball.y + ball.w) / SUN_OFF.y;
     const shadow = -fall * (x * SUN_OFF.x + y * SUN_OFF.y + z * SUN_OFF.z);
-    return plane.distanceToPoint(center) + Math.max(0, shadow) > -radius - SLACK;
+    return inside(plane, ball) + Math.max(0, shadow) > -ball.w - SLACK;
   });

@@ -4,6 +4,7 @@ import { noise2 } from '../core/random';
 import { gIco, shared } from '../core/shapes';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
 import { CELL } from './land';
+import { openLeaves } from './leaves';
 import { HOUSE, MARKET, START, WELL, WORLD_R } from './places';
 import { heightAt, onBeach } from './sea';
 
@@ -56,11 +57,15 @@ export const byHouse = (x: number, z: number) =>
 export const byMarket = (x: number, z: number) =>
   Math.hypot(x - MARKET.x, z - MARKET.z) < 7 || (Math.abs(x) < 4 && z > 8 && z < 30);
 
+/** Less than `within` metres apart. The first test spares most of the roots. */
+export const near = (a: { x: number; z: number }, x: number, z: number, within: number) =>
+  Math.abs(a.x - x) < within && Math.hypot(a.x - x, a.z - z) < within;
+
 /** Adds a tree if there is room for it. The order of draws decides where every tree stands. */
 function tryTree(rnd: () => number, x: number, z: number, s: number): void {
   if (nearEdge(x, z, 1.6) || byHouse(x, z) || byMarket(x, z)) return;
-  if (Math.hypot(x - WELL.x, z - WELL.z) < 3.2) return;
-  if (trees.some((t) => Math.hypot(x - t.x, z - t.z) < (t.s + s) * 1.1)) return;
+  if (near(WELL, x, z, 3.2)) return;
+  if (trees.some((t) => near(t, x, z, (t.s + s) * 1.1))) return;
   const pine = rnd() < 0.45;
   trees.push({
     x,
@@ -136,6 +141,8 @@ export function buildTrees(): void {
   TI.stumps = makeInst(shared('stump', stump), 0x9a7148, trees.length, true);
   TI.tiers = makeInst(shared('cone', cone), 0x2f6b3a, pines * 3, true);
   TI.blobs = makeInst(gIco(1), 0x5f9a3a, (trees.length - pines) * 2, true);
+  openLeaves(TI.tiers.material);
+  openLeaves(TI.blobs.material);
   let cones = 0;
   let crowns = 0;
   trees.forEach((t, i) => {

@@ -12,7 +12,7 @@ import { add, stdMat } from '../core/meshes';
 import { gBox, gCyl } from '../core/shapes';
 import { scene } from '../core/stage';
 import { marks } from './marks';
-import { coastAt, SEA } from './sea';
+import { offshore, SEA } from './sea';
 
 /** The water; none before the world is built. */
 export const sea = {
@@ -74,7 +74,7 @@ export function buildSea(): void {
       const a = from + step * i;
       const [x, z] = [r * Math.cos(a), r * Math.sin(a)];
       points.push(x, LEVEL, z);
-      out.push(r - coastAt(x, z));
+      out.push(offshore(x, z));
       if (i === COLS - 1 || j === ROWS - 1) continue;
       const p = COLS * j + i;
       faces.push(p, p + COLS, p + 1, p + 1, p + COLS, p + COLS + 1);

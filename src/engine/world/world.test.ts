@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { game } from '../core/game';
+import { camera } from '../core/stage';
 import { buildWorld } from './build';
 import { buildFence, fenceBuild } from './fence';
 import { fenceWays, gates, navTarget } from './gates';
@@ -8,9 +9,10 @@ import { house, moveHouse, moveWell } from './moving';
 import { HOUSE, START } from './places';
 import { rocks, setRockVisual } from './rocks';
 import { clampWorld, coastAt, heightAt, onPier, SEA } from './sea';
+import { drawInSight } from './sight';
 import { fenceObs, obstacles, pushCircle, pushRect, resolveObstacles } from './solid';
 import { spotOf, spots } from './spots';
-import { setTreeVisual, treeAt, trees } from './trees';
+import { flushTrees, setTreeVisual, TI, treeAt, trees } from './trees';
 import { sea, seaFrame } from './water';
 
 const own = (...keys: string[]) => {
@@ -193,6 +195,33 @@ describe('the fence', () => {
     expect(navTarget({ x: 20, z: 0 }, 5, 0, true)).toEqual({ x: 5, z: 0, direct: true });
     back();
   });
+});
+
+test('only what is in the picture is drawn', () => {
+  const [tree] = trees;
+  if (!tree) throw new Error('no tree');
+  const lookAt = (x: number, z: number) => {
+    camera.position.set(x, 12, z + 9.5);
+    camera.lookAt(x, 1, z);
+    camera.updateMatrixWorld();
+    drawInSight(camera);
+    const at = TI.trunks.instanceMatrix;
+    return Array.from({ length: TI.trunks.count }, (_, i) => at.getComponent(i, 12)).some(
+      (drawn) => Math.abs(drawn - tree.x) < 1e-4,
+    );
+  };
+  expect(lookAt(tree.x, tree.z)).toBe(true);
+  expect(TI.trunks.count).toBeLessThan(trees.length / 4);
+  expect(TI.stumps.count).toBe(0);
+  expect(lookAt(tree.x + 60, tree.z)).toBe(false);
+  expect(lookAt(tree.x, tree.z)).toBe(true);
+  tree.stage = 'gone';
+  setTreeVisual(tree);
+  flushTrees();
+  expect(lookAt(tree.x, tree.z)).toBe(false);
+  tree.stage = 'tree';
+  setTreeVisual(tree);
+  flushTrees();
 });
 
 test('house and well take all that is theirs with them', () => {

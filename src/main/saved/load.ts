@@ -1,6 +1,7 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { layOver } from '../../engine/core/outside';
+import { clearFloaters } from '../../engine/effects/floaters';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { buildFence } from '../../engine/world/fence';
 import { owned } from '../../engine/world/land';
@@ -30,6 +31,7 @@ export function resetWorld(): void {
   if (inside.indoors) stepOutside();
   clearBuffs();
   clearHaunts();
+  clearFloaters();
   clearTiles();
   for (const k of rocks) {
     Object.assign(k, { stage: 'rock', hp: ROCK_HP, timer: 0, shake: 0 });

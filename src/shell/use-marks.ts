@@ -87,7 +87,7 @@ export function updateMarks(dt: number): void {
   const d = toPlayer(mark);
   const on = d < R + 0.3;
   const pulse = Math.sin(game.time * (on ? 6 : 3.2));
-  ring.position.set(mark.x, 0.1, mark.z);
+  ring.position.set(mark.x, tilled(mark) ? 0.22 : 0.1, mark.z);
   ring.scale.setScalar(R * (1 + 0.04 * pulse));
   paint.color.setHex(on ? GREEN : STRAW);
   paint.opacity = ((on ? 0.72 : 0.5) + 0.05 * pulse) * clamp((SEEN - d) / APPEARS, 0, 1);
