@@ -103,7 +103,7 @@ test('the tip is the first thing that needs doing, and leads to what stands', ()
   expect(nextTip()).toBe('Pegue a <b>enxada</b> (1) e clique na terra do seu terreno para arar');
   const tile = makeTile(0, 0);
   tile.soil = true;
-  expect(nextTip()).toBe('Junte madeira e pedra e compre terrenos nas <b>placas</b> da cerca');
+  expect(nextTip()).toBe('Acabaram as sementes: compre no <b>mercado</b> (porteira sul)');
   bag.inv.cenoura = 1;
   expect(nextTip()).toBe('Venda no <b>mercado</b> (porteira sul)');
   bag.seeds.cenoura = 1;

@@ -72,10 +72,8 @@ function fieldTip(): string | null {
   if (!tilled) {
     return `Pegue a <b>enxada</b>${keyOf('enxada')} e clique na terra do seu terreno para arar`;
   }
-  if (!planted) {
-    return hasSeeds()
-      ? 'Pegue uma <b>semente</b> na barra e clique num canteiro arado'
-      : 'Acabaram as sementes: compre no <b>mercado</b> (porteira sul)';
+  if (!planted && hasSeeds()) {
+    return 'Pegue uma <b>semente</b> na barra e clique num canteiro arado';
   }
   if (!dry) return null;
   return bag.water > 0
@@ -91,6 +89,9 @@ function restTip(): string {
   }
   if (hourNow() >= EVENING) {
     return `Já dá para <b>dormir</b>: entre em casa${home ? ' e clique na cama' : ''}`;
+  }
+  if (!hasSeeds() && soilCount()) {
+    return 'Acabaram as sementes: compre no <b>mercado</b> (porteira sul)';
   }
   if (landLocked() && soilCount() < game.plotsMax) {
     return `Are e plante mais <b>canteiros</b> (${soilCount()}/${game.plotsMax}): a colheita traz moedas e experiência`;
