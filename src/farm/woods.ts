@@ -66,7 +66,7 @@ function regrow(t: Tree, dt: number) {
   } else if (t.timer >= SAPLING_TIME) {
     t.hp = t.pine ? TREE_HP.pine : TREE_HP.oak;
     become(t, 'tree');
-  } else setTreeVisual(t);
+  } else if (Math.floor(t.timer) > Math.floor(t.timer - dt)) setTreeVisual(t); // it grows slowly
 }
 
 function become(t: Tree, stage: Tree['stage']) {

@@ -1,5 +1,12 @@
-import { Group, type Material, Mesh } from 'three';
-import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Group,
+  type Material,
+  Matrix3,
+  Mesh,
+  Vector3,
+} from 'three';
 
 /**
  * The same model in few pieces: what has one material and meets the light alike becomes one mesh,
@@ -32,11 +39,30 @@ export function merged(model: Group): Group {
   return whole;
 }
 
-function joined(pile: Mesh[]) {
-  const shapes = pile.map((mesh) => {
-    const { geometry } = mesh;
-    const own = geometry.index ? geometry.toNonIndexed() : geometry.clone();
-    return own.applyMatrix4(mesh.matrixWorld);
-  });
-  return mergeGeometries(shapes);
+const turn = new Matrix3();
+const v = new Vector3();
+
+/** One shape of all the pieces where they stand, corner by corner. */
+function joined(pile: Mesh[]): BufferGeometry {
+  const corners = ({ geometry: { index, attributes } }: Mesh) =>
+    (index ?? attributes.position)?.count ?? 0;
+  const room = pile.reduce((sum, mesh) => sum + corners(mesh), 0);
+  const part = (size: number) => new BufferAttribute(new Float32Array(room * size), size);
+  const [position, normal, uv] = [part(3), part(3), part(2)];
+  let n = 0;
+  for (const mesh of pile) {
+    const { index, attributes: from } = mesh.geometry;
+    if (!from.position || !from.normal) continue;
+    turn.getNormalMatrix(mesh.matrixWorld);
+    for (let corner = 0; corner < corners(mesh); corner++, n++) {
+      const i = index ? index.getX(corner) : corner;
+      v.fromBufferAttribute(from.position, i).applyMatrix4(mesh.matrixWorld);
+      v.toArray(position.array, n * 3);
+      v.fromBufferAttribute(from.normal, i)
+        .applyNormalMatrix(turn)
+        .toArray(normal.array, n * 3);
+      if (from.uv) uv.setXY(n, from.uv.getX(i), from.uv.getY(i));
+    }
+  }
+  return Object.assign(new BufferGeometry(), { attributes: { position, normal, uv } });
 }

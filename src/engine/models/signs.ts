@@ -15,9 +15,11 @@ export function signTexture(text: string, w: number, h: number, bg: string, fg: 
   const texture = new CanvasTexture(canvas);
   texture.anisotropy = 4;
 
+  const c = canvas.getContext('2d');
+  if (!c) return texture;
+  c.fillStyle = bg;
+  c.fillRect(0, 0, w, h);
   const paint = () => {
-    const c = canvas.getContext('2d');
-    if (!c) return;
     c.fillStyle = bg;
     c.fillRect(0, 0, w, h);
     c.strokeStyle = 'rgba(0, 0, 0, .25)';
@@ -30,9 +32,8 @@ export function signTexture(text: string, w: number, h: number, bg: string, fg: 
     c.fillText(text, w / 2, h / 2 + 2);
     texture.needsUpdate = true;
   };
-  paint();
-  // the first signs are painted before the page has fetched its fonts
-  if (!document.fonts.check(font, text)) document.fonts.load(font, text).then(paint, () => {});
+  // the words come with the page's fonts, which the first picture doesn't wait for
+  document.fonts.load(font, text).then(paint, paint);
   return texture;
 }
 

@@ -118,7 +118,8 @@ export function buildSigns(): void {
     const z = CELL * cz + (CELL / 2 - 2.4) * nz + (nx ? 3.4 : 0);
     const sign = saleSign();
     sign.position.set(x, 0, z);
-    sign.rotation.y = Math.atan2(nx, nz);
+    // it looks at the farm, and in the east and west half at the camera: nobody reads an edge
+    sign.rotation.y = Math.atan2(nx, nz || 1);
     scene.add(sign);
     signs.push(sign);
     obstacles.push({ x, z, r: 0.15, sign: key });

@@ -7,7 +7,7 @@ import {
   InstancedMesh,
   type MeshStandardMaterial,
   Object3D,
-  Vector3,
+  Sphere,
   Vector4,
 } from 'three';
 import { stdMat } from '../core/meshes';
@@ -19,7 +19,9 @@ interface Rows {
   most: number;
   places: BufferAttribute;
   colors: BufferAttribute;
-  /** the ball that each fills: its middle and, as w, its radius; 0 for a hidden one */
+  /** metres from the shape's origin to its farthest point */
+  reach: number;
+  /** the ball around each: its middle and, as w, its radius; 0 for a hidden one */
   balls: Vector4[];
   /** only those in sight are drawn now */
   inSight: boolean;
@@ -35,7 +37,6 @@ export const instanced = new Set<Instances>();
 
 const place = new Object3D();
 const tint = new Color();
-const middle = new Vector3();
 
 /**
  * One shape drawn many times on the farm, in one go. Each instance has its own colour,
@@ -48,8 +49,11 @@ export function makeInst(
   shadow: boolean,
 ): Instances {
   const room = Math.max(1, count);
+  if (!geo.boundingSphere) geo.computeBoundingSphere();
+  const { center, radius } = geo.boundingSphere ?? new Sphere();
   const rows: Rows = {
     most: count,
+    reach: center.length() + radius,
     places: new BufferAttribute(new Float32Array(room * 16), 16),
     colors: new BufferAttribute(new Float32Array(room * 3), 3),
     balls: Array.from({ length: room }, () => new Vector4(0, 0, 0, 0)),
@@ -64,7 +68,6 @@ export function makeInst(
   im.count = 0;
   im.castShadow = shadow;
   im.frustumCulled = false;
-  if (!geo.boundingSphere) geo.computeBoundingSphere();
   instanced.add(im);
   scene.add(im);
   return im;
@@ -85,10 +88,9 @@ export function setInst(
   rx = 0,
   rz = 0,
 ): void {
-  const { places, colors, balls } = im.rows;
+  const { places, colors, balls, reach } = im.rows;
   const ball = balls[i];
-  const shape = im.geometry.boundingSphere;
-  if (!ball || !shape) return;
+  if (!ball) return;
   if (color !== undefined) tint.set(color).toArray(colors.array, i * 3);
   ball.w = 0;
   if (!sx || !sy || !sz) return;
@@ -97,8 +99,7 @@ export function setInst(
   place.scale.set(sx, sy, sz);
   place.updateMatrix();
   place.matrix.toArray(places.array, i * 16);
-  middle.copy(shape.center).applyMatrix4(place.matrix);
-  ball.set(middle.x, middle.y, middle.z, shape.radius * Math.max(sx, sy, sz));
+  ball.set(x, y, z, reach * Math.max(sx, sy, sz));
 }
 
 /** Shows what `setInst` wrote. */

@@ -15,7 +15,7 @@ bool inTheWay(vec3 leaf) {
   return share < 0.95 && aside < seenThrough.w * (0.75 + 0.5 * grain);
 }`;
 
-/** Opens leaves where they would hide the farmer. */
+/** Opens leaves where they would hide the farmer. A copy of the material has to be opened again. */
 export function openLeaves(leaves: MeshStandardMaterial): void {
   leaves.onBeforeCompile = (shader) => {
     shader.uniforms.seenThrough = seenThrough;

@@ -94,6 +94,7 @@ export function buildSea(): void {
     transparent: true,
     opacity: 0.9,
     side: DoubleSide,
+    forceSinglePass: true,
   });
   water.onBeforeCompile = (shader) => {
     Object.assign(shader.uniforms, { marks: { value: marks() }, clock });
