@@ -12,7 +12,7 @@ export default defineConfig({
       'three',
       'valibot',
       'lit-html',
-      ...['ref', 'repeat', 'unsafe-html'].map((name) => `lit-html/directives/${name}.js`),
+      ...['live', 'ref', 'repeat'].map((name) => `lit-html/directives/${name}.js`),
     ],
   },
   test: {

@@ -1,16 +1,9 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
+import type { Pos } from '../engine/core/points';
 import { sfx } from '../engine/sound/sfx';
 import { playerLevel } from '../engine/world/land';
-import {
-  buffOn,
-  type Foe,
-  nearestFoe,
-  swordHit,
-  toolReady,
-  toolSpeed,
-  tryButcherNear,
-} from './hooks';
+import { buffOn, nearestFoe, swordHit, toolReady, toolSpeed, tryButcherNear } from './hooks';
 import { inside, player } from './player';
 
 /** Share of an action after which the tool lands. */
@@ -66,8 +59,8 @@ export function updateAct(dt: number): void {
     act.hit = true;
     swordHit();
   }
-  if (CHOP_KIND.has(act.kind) && act.kind !== 'martelo' && !act.sw && done > FALLS) {
-    act.sw = true;
+  if (CHOP_KIND.has(act.kind) && act.kind !== 'martelo' && !act.swung && done > FALLS) {
+    act.swung = true;
     sfx.swing();
   }
   if (act.fn && done >= IMPACT && player.act === act) {
@@ -78,11 +71,11 @@ export function updateAct(dt: number): void {
   if (player.act === act && done >= 1) player.act = null;
 }
 
-/** How far off a foe draws the sword, in metres. */
-const FOE_NEAR = 3.4;
+/** The foe near enough to draw the sword to it. */
+export const foeNear = () => nearestFoe(player.pos.x, player.pos.z, 3.4);
 
 /** One stroke of the sword, toward a foe if there is one. */
-export const strike = hook((near: Foe | null): void => {
+export const strike = hook((near: Pos | null): void => {
   startAct('espada', near?.x, near?.z);
   sfx.swing();
 });
@@ -90,6 +83,6 @@ export const strike = hook((near: Foe | null): void => {
 /** The attack key: cuts up a felled deer when nothing near is alive, else strikes. */
 export const attack = hook((): void => {
   if (game.state !== 'playing' || player.act || inside.indoors || !toolReady('espada')) return;
-  const near = nearestFoe(player.pos.x, player.pos.z, FOE_NEAR);
+  const near = foeNear();
   if (near || !tryButcherNear()) strike(near);
 });

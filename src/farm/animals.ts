@@ -1,9 +1,2 @@
-import { hook } from '../engine/core/hook';
-
 /** Bought animals that wait for a free place in a house, by kind. */
 export const waiting: Record<string, number> = { galinha: 2, vaca: 0 };
-
-/** Free places in the houses of a kind, for animals that don't wait yet. */
-export const freeRoom = hook((_kind: string): number => 0);
-/** Moves waiting animals into houses with room. */
-export const housing = hook((): void => {});

@@ -1,14 +1,9 @@
-import { CROP_KEYS, type CropKey } from '../engine/world/crop-kinds';
+import { CROP_KEYS, type CropKey, isCrop } from '../engine/world/crop-kinds';
+import { PRODUCTS } from './products';
 
-/** Every item and how many a new game holds. A room that adds an item adds its key here. */
+/** Every item of the inventory, and how many a new game holds. A room that adds an item adds its key here. */
 export const INV0: Record<string, number> = {};
-for (const k of [
-  ...CROP_KEYS,
-  ...['ovo', 'leite', 'fuba', 'bolo', 'queijo', 'torta', 'pamonha', 'curau', 'cuscuz'],
-  ...['paoqueijo', 'doce', 'geleia', 'cafezinho', 'carne', 'pedra', 'gosma', 'couro', 'adubo'],
-]) {
-  INV0[k] = 0;
-}
+for (const k of [...CROP_KEYS, ...Object.keys(PRODUCTS)]) INV0[k] = 0;
 
 export const SEEDS0: Record<CropKey, number> = {
   cenoura: 6,
@@ -45,11 +40,25 @@ export const newBag = (): Bag => ({
 
 export const bag = newBag();
 
-/** How many the player holds of a material. */
-export const have = (k: string) => (k === 'madeira' ? bag.wood : (bag.inv[k] ?? 0));
+/** The crop whose seeds an item is, if it is one: "sem_milho". */
+export function seedOf(k: string | null): CropKey | null {
+  const crop = k?.startsWith('sem_') ? k.slice(4) : '';
+  return isCrop(crop) ? crop : null;
+}
+
+/** How many of an item the player holds, wherever it is counted. */
+export function have(k: string): number {
+  if (k === 'madeira') return bag.wood;
+  if (k === 'racao') return bag.racao;
+  const crop = seedOf(k);
+  return crop ? bag.seeds[crop] : (bag.inv[k] ?? 0);
+}
 
 export function give(k: string, n: number): void {
+  const crop = seedOf(k);
   if (k === 'madeira') bag.wood += n;
+  else if (k === 'racao') bag.racao += n;
+  else if (crop) bag.seeds[crop] += n;
   else bag.inv[k] = (bag.inv[k] ?? 0) + n;
 }
 

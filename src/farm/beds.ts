@@ -1,10 +1,11 @@
 import type { Mesh, Object3D } from 'three';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
+import { over } from '../engine/core/points';
 import { scene } from '../engine/core/stage';
 import { burst } from '../engine/effects/particles';
 import { cropMesh } from '../engine/models/crops';
-import { isTilled, soilBlock, soilWetSet } from '../engine/models/soil';
+import { soilBlock, soilWetSet } from '../engine/models/soil';
 import { CROPS, type CropKey } from '../engine/world/crop-kinds';
 import { type Rect, rectOwned } from '../engine/world/land';
 import { TILE } from '../engine/world/places';
@@ -46,7 +47,7 @@ export interface Tile {
   undoT?: number;
 }
 
-export const RIPE = 3;
+const RIPE = 3;
 
 /** Every bed by its key; squares that were never tilled have none. */
 export const tiles = new Map<string, Tile>();
@@ -60,8 +61,6 @@ export const tileIJ = (x: number, z: number) => ({
 });
 
 export const getTile = (i: number, j: number) => tiles.get(tileKey(i, j));
-
-isTilled.replace((i, j) => getTile(i, j)?.soil ?? false);
 
 /** A new bed: not tilled, dry and empty. One that lay there goes. */
 export function makeTile(i: number, j: number): Tile {
@@ -96,6 +95,23 @@ export function setSoil(tile: Tile, on: boolean): void {
 export function setWet(tile: Tile, on: boolean): void {
   tile.wet = on;
   soilWetSet(tile, on);
+}
+
+/** How a tilled bed stands on a farm: bare and dry, or as given, with a crop grown for g seconds. */
+interface Laid {
+  wet?: boolean;
+  fert?: boolean;
+  crop?: CropKey | undefined;
+  g?: number;
+}
+
+export function layBed(i: number, j: number, { wet = false, fert = false, crop, g }: Laid = {}) {
+  const tile = makeTile(i, j);
+  setSoil(tile, true);
+  setWet(tile, wet);
+  setFert(tile, fert);
+  if (crop) plant(tile, crop, g);
+  return tile;
 }
 
 /** Marks a bed as fertilised; whoever makes fertiliser lays the grains on it. */
@@ -157,7 +173,7 @@ export function removeCrop(tile: Tile): void {
 }
 
 /** How many seconds a watered crop grows in one, on this bed. */
-export const growthRate = (tile: Tile) =>
+const growthRate = (tile: Tile) =>
   houseL().grow * (tile.fert ? 1.5 : 1) * pollenMul(tile.x, tile.z);
 
 /** Seconds in which a plant springs into a new form. */
@@ -175,7 +191,7 @@ export function updateCrops(dt: number): void {
       crop.g += dt * growthRate(tile);
       if (cropStage(crop) !== crop.stage) {
         refreshCrop(tile);
-        if (isRipe(tile)) burst({ x: tile.x, y: 0.6, z: tile.z }, 0xfff3b0, 8, 1.5, 3, 0.6);
+        if (isRipe(tile)) burst(over(tile, 0.6), 0xfff3b0, 8, 1.5, 3, 0.6);
       }
     }
     if (!crop.mesh) continue;

@@ -7,8 +7,9 @@ import { clearTiles, makeTile, plant, setSoil, setWet, tiles, updateCrops } from
 import { buildings } from './buildings';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, updateClock } from './clock';
 import { dawn } from './dawn';
+import { produceAt } from './feeding';
 import * as ask from './hooks';
-import { casaEntra, produceAt, setHouseLevel } from './house';
+import { casaEntra, setHouseLevel } from './house';
 import { shareAt } from './lighting';
 import { inside, player } from './player';
 import { seasonWhen } from './seasons';

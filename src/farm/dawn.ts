@@ -5,6 +5,7 @@ import { banner } from '../engine/effects/banner';
 import { bag } from './bag';
 import { setWet, tiles } from './beds';
 import { buildings } from './buildings';
+import { produceAt } from './feeding';
 import {
   clearBuffs,
   clearHaunts,
@@ -16,7 +17,6 @@ import {
   toast,
   workersDawn,
 } from './hooks';
-import { produceAt } from './house';
 import { player } from './player';
 import { seasonDawn } from './seasons';
 

@@ -62,7 +62,7 @@ export function bestFood(): string | null {
   let best = '';
   let most = 0;
   let smallest = '';
-  let least = Number.POSITIVE_INFINITY;
+  let least = Infinity;
   for (const [k, heal] of Object.entries(EAT_HP)) {
     if (have(k) < 1) continue;
     if (heal <= missing && heal > most) [best, most] = [k, heal];

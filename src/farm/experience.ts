@@ -1,5 +1,4 @@
-/** Experience for each deed; a crop without a row gives 3. */
-export const XP: Record<string, number> = {
+const rows = {
   cenoura: 3,
   milho: 5,
   abobora: 8,
@@ -17,3 +16,6 @@ export const XP: Record<string, number> = {
   obra: 15,
   terreno: 25,
 };
+
+/** Experience for each deed; a crop without a row gives 3. */
+export const XP: Record<string, number> & typeof rows = rows;

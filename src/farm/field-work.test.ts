@@ -1,23 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { floatText } from '../engine/effects/floaters';
-import { CROPS, type CropKey } from '../engine/world/crop-kinds';
+import { CROPS } from '../engine/world/crop-kinds';
 import { TILE } from '../engine/world/places';
 import { type Rock, rocks } from '../engine/world/rocks';
 import { type Obstacle, obstacles } from '../engine/world/solid';
 import { type Tree, trees } from '../engine/world/trees';
 import { bag, newBag } from './bag';
-import {
-  clearTiles,
-  getTile,
-  makeTile,
-  plant,
-  setFert,
-  setSoil,
-  setWet,
-  tiles,
-  updateCrops,
-} from './beds';
+import { clearTiles, getTile, layBed, setWet, tiles, updateCrops } from './beds';
 import { buildings, paths, sites } from './buildings';
 import { useOnTile } from './field-work';
 import { coopSend, keyOf, pollenMul, rainNow, reward, toast, toolReady, toolWear } from './hooks';
@@ -39,22 +29,6 @@ beforeEach(() => {
   Object.assign(player, { tool: 'enxada', act: null });
   house.lvl = 1;
 });
-
-interface Bed {
-  wet?: boolean;
-  fert?: boolean;
-  crop?: CropKey;
-  g?: number;
-}
-
-function bed(i: number, j: number, { wet = false, fert = false, crop, g }: Bed = {}) {
-  const tile = makeTile(i, j);
-  setSoil(tile, true);
-  setWet(tile, wet);
-  setFert(tile, fert);
-  if (crop) plant(tile, crop, g);
-  return tile;
-}
 
 /** Everything that a refusal must leave as it was. */
 const farm = () =>
@@ -101,33 +75,33 @@ test.each<[text: string, tool: string, given: () => void, square?: [number, numb
     'enxada',
     () => {
       game.plotsMax = 2;
-      bed(3, 0);
-      bed(3, 1);
+      layBed(3, 0);
+      layBed(3, 1);
     },
   ],
-  ['Tem uma planta crescendo aqui.', 'enxada', () => bed(0, 0, { crop: 'milho' })],
+  ['Tem uma planta crescendo aqui.', 'enxada', () => layBed(0, 0, { crop: 'milho' })],
   ['Are a terra antes de regar.', 'regador', () => {}],
-  ['Esse canteiro já está regado hoje.', 'regador', () => bed(0, 0, { wet: true })],
+  ['Esse canteiro já está regado hoje.', 'regador', () => layBed(0, 0, { wet: true })],
   [
     'Regador vazio. Encha no poço.',
     'regador',
     () => {
-      bed(0, 0);
+      layBed(0, 0);
       bag.water = 0;
     },
   ],
   ['Are a terra com a enxada primeiro.', 'sem_cenoura', () => {}],
-  ['Esse canteiro já está plantado.', 'sem_cenoura', () => bed(0, 0, { crop: 'milho' })],
+  ['Esse canteiro já está plantado.', 'sem_cenoura', () => layBed(0, 0, { crop: 'milho' })],
   [
     'Mandioca só se planta no outono e no inverno. Use outra semente.',
     'sem_mandioca',
-    () => bed(0, 0),
+    () => layBed(0, 0),
   ],
-  ['Acabaram as sementes de morango. Compre no mercado.', 'sem_morango', () => bed(0, 0)],
+  ['Acabaram as sementes de morango. Compre no mercado.', 'sem_morango', () => layBed(0, 0)],
   ['Are a terra antes de adubar.', 'adubo', () => {}],
-  ['Esse canteiro já está adubado.', 'adubo', () => bed(0, 0, { fert: true })],
-  ['Sem adubo. Faça na composteira (Construir).', 'adubo', () => bed(0, 0)],
-  ['Use o machado nas árvores. Para a horta, pegue a enxada (1).', 'machado', () => bed(0, 0)],
+  ['Esse canteiro já está adubado.', 'adubo', () => layBed(0, 0, { fert: true })],
+  ['Sem adubo. Faça na composteira (Construir).', 'adubo', () => layBed(0, 0)],
+  ['Use o machado nas árvores. Para a horta, pegue a enxada (1).', 'machado', () => layBed(0, 0)],
 ])('"%s" and nothing changes', (text, tool, given, square = [0, 0]) => {
   given();
   player.tool = tool;
@@ -169,8 +143,8 @@ test.each([
 ])('a carrot %s', (_where, lvl, fert, bees, seconds) => {
   house.lvl = lvl;
   const restore = pollenMul.replace(() => bees);
-  const tile = bed(0, 0, { wet: true, fert, crop: 'cenoura' });
-  const dry = bed(1, 0, { crop: 'cenoura' });
+  const tile = layBed(0, 0, { wet: true, fert, crop: 'cenoura' });
+  const dry = layBed(1, 0, { crop: 'cenoura' });
   let t = 0;
   for (; tile.crop?.stage !== 3 && t < 200; t += 0.05) updateCrops(0.05);
   restore();
@@ -180,7 +154,7 @@ test.each([
 
 test('fertiliser lasts until the harvest and doubles it', () => {
   bag.inv.adubo = 1;
-  const tile = bed(0, 0, { crop: 'milho', g: CROPS.milho.grow - 1 });
+  const tile = layBed(0, 0, { crop: 'milho', g: CROPS.milho.grow - 1 });
   player.tool = 'adubo';
   useOnTile(0, 0);
   expect([bag.inv.adubo, tile.fert]).toEqual([0, true]);
@@ -193,7 +167,7 @@ test('fertiliser lasts until the harvest and doubles it', () => {
 
 test('an empty bed is undone by a second click within 3 s, which frees its place', () => {
   game.plotsMax = 1;
-  bed(0, 0);
+  layBed(0, 0);
   useOnTile(0, 0);
   game.time += 3;
   useOnTile(0, 0);
@@ -224,7 +198,7 @@ test('a broken hoe does nothing, a good one wears only when it tills', () => {
 });
 
 test('while it rains, a wet bed says why', () => {
-  bed(0, 0, { wet: true });
+  layBed(0, 0, { wet: true });
   player.tool = 'regador';
   const restore = rainNow.replace(() => 0.5);
   useOnTile(0, 0);

@@ -1,13 +1,14 @@
 import './sounds';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
+import { over } from '../engine/core/points';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { sfx } from '../engine/sound/sfx';
-import { CROPS, type CropKey, isCrop } from '../engine/world/crop-kinds';
+import { CROPS, type CropKey } from '../engine/world/crop-kinds';
 import { TILE } from '../engine/world/places';
 import { startAct } from './actions';
-import { bag, give, have, take } from './bag';
+import { bag, give, have, seedOf, take } from './bag';
 import {
   dropTile,
   getTile,
@@ -30,17 +31,9 @@ import { inSeason, seasonWhen } from './seasons';
 /** Seconds in which a second click with the hoe undoes an empty bed. */
 const UNDO_TIME = 3;
 
-const over = (tile: Tile, y: number) => ({ x: tile.x, y, z: tile.z });
-
-/** The crop whose seeds an item is, if it is one. */
-export function seedOf(item: string): CropKey | undefined {
-  const crop = item.startsWith('sem_') ? item.slice(4) : '';
-  return isCrop(crop) ? crop : undefined;
-}
-
 // --- what speaks against it, as the player reads it; nothing when it can be done ---
 
-export function whyNotTill(i: number, j: number): string | undefined {
+function whyNotTill(i: number, j: number): string | undefined {
   const tile = getTile(i, j);
   if (tile?.soil) return tile.crop ? 'Tem uma planta crescendo aqui.' : undefined;
   const block = tillBlock(i, j);
@@ -49,7 +42,7 @@ export function whyNotTill(i: number, j: number): string | undefined {
   return `Sem espaço de canteiro (${game.plotsMax}/${game.plotsMax}): compre mais no mercado ou desfaça um vazio.`;
 }
 
-export function whyNotWater(tile?: Tile): string | undefined {
+function whyNotWater(tile?: Tile): string | undefined {
   if (!tile?.soil) return 'Are a terra antes de regar.';
   if (tile.wet) {
     return rainNow() > 0
@@ -59,7 +52,7 @@ export function whyNotWater(tile?: Tile): string | undefined {
   return bag.water > 0 ? undefined : 'Regador vazio. Encha no poço.';
 }
 
-export function whyNotPlant(k: CropKey, tile?: Tile): string | undefined {
+function whyNotPlant(k: CropKey, tile?: Tile): string | undefined {
   const { name } = CROPS[k];
   if (!tile?.soil) return 'Are a terra com a enxada primeiro.';
   if (tile.crop) return 'Esse canteiro já está plantado.';
@@ -68,14 +61,14 @@ export function whyNotPlant(k: CropKey, tile?: Tile): string | undefined {
   return `Acabaram as sementes de ${name.toLowerCase()}. Compre no mercado.`;
 }
 
-export function whyNotFertilise(tile?: Tile): string | undefined {
+function whyNotFertilise(tile?: Tile): string | undefined {
   if (!tile?.soil) return 'Are a terra antes de adubar.';
   if (tile.fert) return 'Esse canteiro já está adubado.';
   return have('adubo') > 0 ? undefined : 'Sem adubo. Faça na composteira (Construir).';
 }
 
 /** Why an item can't be used on a square of the crop grid. Ripe crops come off with anything. */
-export function whyNotUse(item: string, i: number, j: number): string | undefined {
+function whyNotUse(item: string, i: number, j: number): string | undefined {
   const tile = getTile(i, j);
   const seed = seedOf(item);
   if (isRipe(tile)) return undefined;

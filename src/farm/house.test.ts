@@ -9,19 +9,9 @@ import { START } from '../engine/world/places';
 import { spotOf } from '../engine/world/spots';
 import { type Building, buildings } from './buildings';
 import { BUILDS } from './catalogue';
+import { feedTimeLeft, feedTimeOf, updateFeeding } from './feeding';
 import { addPuff, animalsProduce, productOf, stoveOn } from './hooks';
-import {
-  cookTime,
-  feedTimeLeft,
-  feedTimeOf,
-  growTime,
-  house,
-  houseSmoke,
-  houseTarget,
-  houseUnderMouse,
-  setHouseLevel,
-  updateFeeding,
-} from './house';
+import { cookTime, growTime, house, houseSmoke, houseUnderMouse, setHouseLevel } from './house';
 import { inside } from './player';
 
 beforeAll(buildWorld);
@@ -98,7 +88,6 @@ test('the pointer tells the door from the house, and nothing from inside', () =>
   inside.indoors = true;
   expect(at(...knob)).toBeNull();
   inside.indoors = false;
-  expect(houseTarget('porta')).toMatchObject({ kind: 'spot', id: 'casa', r: 1.4 });
 });
 
 test('smoke leaves the chimney of the turned house while something cooks', () => {

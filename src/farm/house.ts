@@ -1,19 +1,16 @@
-import { Raycaster, Vector2, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
-import { view } from '../engine/core/page';
 import { between } from '../engine/core/random';
-import { camera } from '../engine/core/stage';
-import { floatText } from '../engine/effects/floaters';
+import { rayAt } from '../engine/core/stage';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { placeHouse } from '../engine/world/build';
 import { CROPS, type CropKey } from '../engine/world/crop-kinds';
 import { moveHouse, house as standing } from '../engine/world/moving';
 import { HOUSE, houseSize } from '../engine/world/places';
 import { spotOf } from '../engine/world/spots';
-import { type Building, buildings } from './buildings';
 import { BUILDS } from './catalogue';
-import { addPuff, animalsProduce, hiveProduce, productOf, stoveOn, toast } from './hooks';
+import { addPuff, enterHouse, houseChanged, stoveOn, toast } from './hooks';
 import { inside } from './player';
 import { SPOT_USE, usoNaMarca } from './use';
 
@@ -112,39 +109,7 @@ export const cookTime = (recipe: { time: number }) =>
 export const growTime = (k: CropKey, lvl = house.lvl) =>
   Math.round(CROPS[k].grow / levelDef(lvl).grow);
 
-/** Seconds from feeding a house to its products, and those still left. */
-export const feedTimeOf = (b: Pick<Building, 'type'>) =>
-  houseL().feedT * (BUILDS[b.type]?.feedMul ?? 1);
-export const feedTimeLeft = (b: Pick<Building, 'type' | 'fedT'>) =>
-  Math.max(0, feedTimeOf(b) - b.fedT);
-
-/** Ends the feeding of a house: its animals produce. How many products became ready. */
-export const produceAt = hook((b: Building): number => {
-  if (BUILDS[b.type]?.hive) return hiveProduce(b);
-  const n = animalsProduce(b);
-  b.fed = false;
-  b.fedT = 0;
-  if (b.food) b.food.visible = false;
-  return n;
-});
-
-export function updateFeeding(dt: number): void {
-  for (const b of buildings) {
-    if (!b.fed) continue;
-    b.fedT += dt;
-    if (b.fedT < feedTimeOf(b)) continue;
-    const n = produceAt(b);
-    if (n > 0 && b.feeder) {
-      const ready = n > 1 ? 'prontos' : 'pronto';
-      floatText({ ...b.feeder, y: 1.6 }, `${n} ${productOf(b, n)} ${ready}`, 'gold');
-    }
-  }
-}
-
 // --- the level and what follows it ---
-
-/** The house has a new level: its room and its renovation follow. */
-export const houseChanged = hook((): void => {});
 
 /** Gives the house a level, 1 to 4, with model, size and names. */
 export function setHouseLevel(level: number): void {
@@ -180,15 +145,9 @@ export function bedside(): { x: number; z: number } {
 
 // --- its door ---
 
-/** Goes into the house. */
-export const enterHouse = hook((): void => {});
-
-/** Whether the player stands on the mark before the door; without one he may stand anywhere. */
-export const casaNaMarca = () => usoNaMarca('casa');
-
 /** Using the door. */
 export function casaEntra(): void {
-  if (casaNaMarca()) enterHouse();
+  if (usoNaMarca('casa')) enterHouse();
   else toast('Para entrar, fique na marca em frente à porta.');
 }
 
@@ -198,27 +157,13 @@ export const houseClick = hook((): void => casaEntra());
 SPOT_USE.casa = casaEntra;
 SPOT_USE.casainfo = () => houseClick();
 
-const ray = new Raycaster();
-const pointer = new Vector2();
-
 /** What of the house is seen at a window pixel. */
 export function houseUnderMouse(mx: number, my: number): 'porta' | 'casa' | null {
   const { group } = standing;
   if (inside.indoors || !group.visible) return null;
-  pointer.set((mx / view.W) * 2 - 1, 1 - (my / view.H) * 2);
-  ray.setFromCamera(pointer, camera);
-  const [first] = ray.intersectObject(group);
+  const [first] = rayAt(mx, my).intersectObject(group);
   if (!first) return null;
   return first.object.userData.door ? 'porta' : 'casa';
-}
-
-/** What a pointer on that part of the house aims at. */
-export function houseTarget(part: 'porta' | 'casa') {
-  const spot = spotOf(part === 'porta' ? 'casa' : 'casainfo');
-  if (!spot) return null;
-  const { id, x, z, r, rect, label, sub } = spot;
-  const below = typeof sub === 'function' ? sub() : sub;
-  return { kind: 'spot', id, x, z, r: Math.min(r, 1.4), rect, label, sub: below } as const;
 }
 
 // --- its chimney ---

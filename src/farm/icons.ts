@@ -2,9 +2,10 @@ import { game } from '../engine/core/game';
 import { gBox } from '../engine/core/shapes';
 import { addIcons, type IconRecipe, quietMoment } from '../engine/icons/factory';
 import { ICONS } from '../engine/icons/icons';
-import { itemMat, put } from '../engine/icons/shaping';
+import { put } from '../engine/icons/shaping';
 import { buildCow } from '../engine/models/cow';
 import { buildChicken } from '../engine/models/hen';
+import { smooth } from '../engine/models/palette';
 import { buildAnimalHouse } from '../engine/models/pens';
 import { BUILDS } from './catalogue';
 import { HOUSE_MAX, house } from './house';
@@ -23,7 +24,7 @@ addIcons(() =>
       () => {
         const { w, d } = BUILDS[kind];
         const { group } = buildAnimalHouse(kind, w, d);
-        put(group, gBox(1, 0.3, 1), itemMat(0x83c04f), [0, -0.12, 0], [w + 0.4, 1, d + 0.4]);
+        put(group, gBox(1, 0.3, 1), smooth(0x83c04f), [0, -0.12, 0], [w + 0.4, 1, d + 0.4]);
         const { root } = animal();
         root.scale.multiplyScalar(size);
         root.position.set(-0.2, 0, -0.3);

@@ -6,7 +6,7 @@ import { clamp, lerp } from '../engine/core/maths';
 import { fog, hemi, scene, stage, sun } from '../engine/core/stage';
 import { houseGlow } from '../engine/models/glow';
 import { hourNow } from './clock';
-import { fullMoon, rainNow } from './hooks';
+import { fullMoon, rainNow, roomTint, updateLamps } from './hooks';
 
 const light = (sky: number, sun: number, hemi: number) => ({
   /** of the sky, and of the fog before it */
@@ -20,12 +20,7 @@ const EVE = light(0xf0a070, 0xff9a5a, 0xffc9a0);
 const NIGHT = light(0x1d2540, 0x8fa6ff, 0x5c6fa8);
 const RAIN = { day: new Color(0xa7b1b8), night: new Color(0x232a36), hemi: new Color(0xc4ccd2) };
 
-/** Lamps on the farm shine as the night grows, 0 to 1. */
-export const updateLamps = hook((_night: number): void => {});
-/** Window and light of the room in the house, by night and evening. */
-export const roomTint = hook((_night: number, _eve: number): void => {});
-
-/** How much brighter the moonlight is than the night's own numbers, so that the farm can be read. */
+/** How much brighter the night is than moonlight: eyes grow used to the dark. */
 const EYES = 0.7;
 
 const shares = { eve: 0, night: 0 };

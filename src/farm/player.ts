@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import type { Pos } from '../engine/core/points';
 import type { FarmerRig } from '../engine/models/rigs';
 
 /** A timed use of a tool. */
@@ -13,7 +14,7 @@ export interface Act {
   /** what happens when the tool lands, until it has happened */
   fn?: (() => void) | undefined;
   /** the sound of the fall was played */
-  sw?: boolean;
+  swung?: boolean;
 }
 
 /** The farmer of this device. */
@@ -42,6 +43,9 @@ export const player = {
   tool: 'machado',
   running: false,
 };
+
+/** How far a point is from the farmer, in metres. */
+export const toPlayer = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
 
 /** Where he is when he is not on the farm. */
 export const inside = {

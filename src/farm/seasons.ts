@@ -11,7 +11,7 @@ export interface SeasonDef {
   id: string;
   name: string;
   /** the banner of its first morning */
-  chegou: string;
+  arrival: string;
   ground: Tint;
   grass: Tint;
   leaves: Tint;
@@ -26,7 +26,7 @@ export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
   {
     id: 'primavera',
     name: 'Primavera',
-    chegou: 'A primavera chegou!',
+    arrival: 'A primavera chegou!',
     ground: [1, 1, 1],
     grass: [1, 1, 1],
     leaves: [1, 1, 1],
@@ -35,7 +35,7 @@ export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
   {
     id: 'verao',
     name: 'Verão',
-    chegou: 'O verão chegou!',
+    arrival: 'O verão chegou!',
     ground: [1.06, 1.04, 0.82],
     grass: [1.08, 1.04, 0.78],
     leaves: [0.92, 1.02, 0.82],
@@ -44,7 +44,7 @@ export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
   {
     id: 'outono',
     name: 'Outono',
-    chegou: 'O outono chegou!',
+    arrival: 'O outono chegou!',
     ground: [1.12, 0.96, 0.72],
     grass: [1.25, 0.95, 0.6],
     leaves: [1.85, 0.92, 0.42],
@@ -53,7 +53,7 @@ export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
   {
     id: 'inverno',
     name: 'Inverno',
-    chegou: 'O inverno chegou!',
+    arrival: 'O inverno chegou!',
     ground: [1.2, 1.16, 1.38],
     grass: [1.42, 1.25, 1.8],
     leaves: [1.28, 1.1, 1.45],
@@ -61,39 +61,7 @@ export const SEASONS: readonly [SeasonDef, SeasonDef, SeasonDef, SeasonDef] = [
   },
 ];
 
-export const SEASON_NA = ['na primavera', 'no verão', 'no outono', 'no inverno'] as const;
-
-const icon = (...drawings: string[]) =>
-  `<svg viewBox="0 0 24 24" aria-hidden="true">${drawings.join('')}</svg>`;
-
-/** The same drawing several times around the middle. */
-const around = (n: number, drawing: string, from = 0) =>
-  Array.from(
-    { length: n },
-    (_, i) => `<g transform="rotate(${from + (i * 360) / n} 12 12)">${drawing}</g>`,
-  ).join('');
-
-/** A drawing of each season, as markup: flower, sun, leaf and snowflake. */
-export const SEASON_SVG: readonly string[] = [
-  icon(
-    around(5, '<ellipse cx="12" cy="6.6" rx="3.7" ry="4.5" fill="#f48fb1" stroke="#c9587f"/>'),
-    '<circle cx="12" cy="12" r="3.1" fill="#ffd54a" stroke="#d99a1b"/>',
-  ),
-  icon(
-    around(8, '<path d="M12 1.6v3.2" stroke="#f0a020" stroke-width="2.6" stroke-linecap="round"/>'),
-    '<circle cx="12" cy="12" r="5.4" fill="#ffd23f" stroke="#e79a12" stroke-width="1.4"/>',
-  ),
-  icon(
-    '<path d="M20.4 3.6C11 3 4.6 7 4.4 13.4c-.1 3.6 2.6 6.3 6.2 6.2C17 19.4 21 13 20.4 3.6Z" fill="#ee8a2c" stroke="#b65a12" stroke-width="1.4" stroke-linejoin="round"/>',
-    '<path d="M3.4 20.6 15.6 8.4M8.2 15.8l.3-4.6M8.2 15.8l4.6-.3" fill="none" stroke="#a04c0e" stroke-width="1.5" stroke-linecap="round"/>',
-  ),
-  icon(
-    around(
-      6,
-      '<path d="M12 12V2.6M9.6 4.4 12 6.9l2.4-2.5" fill="none" stroke="#6cb8ea" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"/>',
-    ),
-  ),
-];
+const SEASON_NA = ['na primavera', 'no verão', 'no outono', 'no inverno'] as const;
 
 export const seasonIdx = (day = game.day) =>
   (Math.floor((day - 1) / SEASON_LEN) % SEASONS.length) as Season;
@@ -106,7 +74,7 @@ export const inSeason = (k: string, day = game.day) =>
   isCrop(k) && (CROPS[k].seasons as readonly Season[]).includes(seasonIdx(day));
 
 /** What may be planted in a season. */
-export const seasonCrops = (s: Season) =>
+const seasonCrops = (s: Season) =>
   CROP_KEYS.filter((k) => (CROPS[k].seasons as readonly Season[]).includes(s));
 
 /** "na primavera e no outono" */
@@ -135,5 +103,5 @@ export function seasonDawn(): { title: string; sub: string } | undefined {
   if (game.day === 1 || seasonDay() !== 1) return undefined;
   const s = seasonIdx();
   const seeds = seasonCrops(s).map((k) => CROPS[k].name.toLowerCase());
-  return { title: SEASONS[s].chegou, sub: `Sementes da estação: ${listPt(seeds)}` };
+  return { title: SEASONS[s].arrival, sub: `Sementes da estação: ${listPt(seeds)}` };
 }

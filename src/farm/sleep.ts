@@ -5,16 +5,24 @@ import { START } from '../engine/world/places';
 import { spotOf } from '../engine/world/spots';
 import { hourNow, updateClock } from './clock';
 import { dawn } from './dawn';
-import { cancelPlacing, closePanels, coopFaint, nightRaid, spend, toast } from './hooks';
-import { bedside, enterHouse } from './house';
+import {
+  cancelPlacing,
+  closePanels,
+  coopFaint,
+  enterHouse,
+  nightRaid,
+  spend,
+  toast,
+} from './hooks';
+import { bedside } from './house';
 import { inside, player } from './player';
 
 /** Milliseconds until the night has passed in the dark, and from there until it is light again. */
 const DARK = 900;
 const LIGHT = 300;
 
-/** The hour from which one can go to bed. */
-const BED_FROM = 18;
+/** Whether one can go to bed, which is from 18:00 on. */
+export const bedtime = () => hourNow() >= 18;
 
 /** Lets the night pass at once; `after` runs in the new morning. */
 export const sleep = hook((msg: string, after?: () => void): void => {
@@ -59,7 +67,7 @@ export const faint = hook((): void => {
 
 /** Using the bed. */
 export function useBed(): void {
-  if (hourNow() < BED_FROM) toast('Ainda é cedo. A cama fica liberada depois das 18h.');
+  if (!bedtime()) toast('Ainda é cedo. A cama fica liberada depois das 18h.');
   else sleep('Boa noite...');
 }
 
@@ -69,5 +77,5 @@ enterHouse.replace(useBed);
 updateClock.wrap((inner) => (dt) => {
   inner(dt);
   const door = spotOf('casa');
-  if (door) door.semPerto = hourNow() < BED_FROM;
+  if (door) door.semPerto = !bedtime();
 });

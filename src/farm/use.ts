@@ -2,10 +2,10 @@ import './sounds';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { sfx } from '../engine/sound/sfx';
-import { spotOf } from '../engine/world/spots';
+import { spotOf, type UsePoint } from '../engine/world/spots';
 import { bag } from './bag';
 import { coopSend, openLand, openShop, toast } from './hooks';
-import { player } from './player';
+import { toPlayer } from './player';
 
 /** What using a spot does, by its kind; each gets what follows the colon of the spot's id. */
 export const SPOT_USE: Record<string, (ref: string) => void> = {
@@ -21,10 +21,13 @@ export const SPOT_USE: Record<string, (ref: string) => void> = {
 /** Kinds that change the farm itself: a guest asks the host for them. */
 const ASKED = new Set(['poco', 'cocho', 'obra', 'pomar']);
 
+/** How far the farmer is from a mark, in metres; below 0 he stands on it. */
+export const offMark = (mark: UsePoint) => toPlayer(mark) - mark.r - 0.3;
+
 /** Whether the player stands on the mark from which a spot is used; without one he may stand anywhere. */
 export function usoNaMarca(id: string): boolean {
   const mark = spotOf(id)?.u;
-  return !mark || Math.hypot(player.pos.x - mark.x, player.pos.z - mark.z) < mark.r + 0.3;
+  return !mark || offMark(mark) < 0;
 }
 
 /** Uses a spot. An id of an unknown kind does nothing. */

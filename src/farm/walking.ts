@@ -1,14 +1,14 @@
 import { Vector3 } from 'three';
 import { game } from '../engine/core/game';
-import { hook } from '../engine/core/hook';
 import { damp, lerp, lerpAngle } from '../engine/core/maths';
+import { over, type Pos } from '../engine/core/points';
 import { burst } from '../engine/effects/particles';
 import { clampWorld } from '../engine/world/sea';
-import { fenceSolid, type Pos, resolveObstacles } from '../engine/world/solid';
+import { fenceSolid, resolveObstacles } from '../engine/world/solid';
 import { updateAct } from './actions';
 import { tileIJ, tileKey } from './beds';
 import { paths } from './buildings';
-import { buffOn, pushOutOfHaunts } from './hooks';
+import { buffOn, indoorWalls, pushOutOfHaunts, rooted } from './hooks';
 import { controls, inside, player } from './player';
 import { poseFarmer } from './poses';
 
@@ -20,14 +20,8 @@ const STRIDE = 0.3;
 /** How fast a push dies away, per second. */
 const PUSH_DAMP = 10;
 
-/** He can't leave his place, whatever the hands ask for. */
-export const rooted = hook((): boolean => false);
-
-/** Keeps the farmer inside the walls of a place indoors. */
-export const indoorWalls = hook((_pos: Pos, _r: number): void => {});
-
 /** A point lies on stone path. */
-export const onPath = (x: number, z: number) => {
+const onPath = (x: number, z: number) => {
   if (!paths.size) return false;
   const { i, j } = tileIJ(x, z);
   return paths.has(tileKey(i, j));
@@ -67,7 +61,7 @@ export function updatePlayer(dt: number): void {
   player.moveAmt = lerp(player.moveAmt, moving ? 1 : 0, damp(10, dt));
   if (moving) player.walk += dt * (player.running ? 17 : 11);
   if (player.running && Math.random() < 15 * dt) {
-    burst({ x: player.pos.x, y: 0.1, z: player.pos.z }, 0xcdb68a, 1, 1, 1.2, 0.3);
+    burst(over(player.pos, 0.1), 0xcdb68a, 1, 1, 1.2, 0.3);
   }
   updateAct(dt);
   poseFarmer(dt);

@@ -1,6 +1,9 @@
+import { Vector3 } from 'three';
 import { game } from '../engine/core/game';
+import { nearest } from '../engine/core/maths';
 import { view } from '../engine/core/page';
-import { toScreen } from '../engine/core/stage';
+import { near, type Pos } from '../engine/core/points';
+import { rayAt, toScreen } from '../engine/core/stage';
 import { isOwned } from '../engine/world/land';
 import { seenThrough } from '../engine/world/leaves';
 import {
@@ -16,21 +19,18 @@ import {
   SAPLING_TIME,
   STUMP_TIME,
   setTreeVisual,
-  TREE_HP,
   type Tree,
+  treeHp,
   trees,
 } from '../engine/world/trees';
 import { buildings, sites } from './buildings';
-import { inside, player } from './player';
-
-const near = (a: { x: number; z: number }, b: { x: number; z: number }, within: number) =>
-  Math.hypot(a.x - b.x, a.z - b.z) < within;
+import { inside, player, toPlayer } from './player';
 
 /** A sapling may sprout there now: nobody stands on the place and nothing is built by it. */
-export const treeRoom = (t: Tree) =>
-  !near(t, player.pos, 1.6) &&
-  !buildings.some((b) => near(t, b, 3)) &&
-  !sites.some((s) => near(t, s, 3));
+const treeRoom = ({ x, z }: Tree) =>
+  !near(player.pos, x, z, 1.6) &&
+  !buildings.some((b) => near(b, x, z, 3)) &&
+  !sites.some((s) => near(s, x, z, 3));
 
 /** Wobble after a blow, and regrowth outside the farm. */
 export function updateTrees(dt: number): void {
@@ -64,7 +64,7 @@ function regrow(t: Tree, dt: number) {
   } else if (t.stage === 'stump') {
     if (t.timer >= STUMP_TIME) become(t, 'sapling');
   } else if (t.timer >= SAPLING_TIME) {
-    t.hp = t.pine ? TREE_HP.pine : TREE_HP.oak;
+    t.hp = treeHp(t.pine);
     become(t, 'tree');
   } else if (Math.floor(t.timer) > Math.floor(t.timer - dt)) setTreeVisual(t); // it grows slowly
 }
@@ -84,7 +84,7 @@ export function updateRocks(dt: number): void {
     }
     if (k.stage !== 'gone' || k.mine || k.pond || isOwned(k.x, k.z)) continue;
     k.timer += dt;
-    if (k.timer <= ROCK_RESPAWN || near(k, player.pos, 4)) continue;
+    if (k.timer <= ROCK_RESPAWN || toPlayer(k) < 4) continue;
     k.stage = 'rock';
     k.hp = ROCK_HP;
     k.timer = 0;
@@ -96,38 +96,38 @@ export function updateRocks(dt: number): void {
 /** How far from the player one can point at trees and rocks, in metres each way. */
 const SIGHT = 24;
 
-const inSight = (o: { x: number; z: number }) =>
+const inSight = (o: Pos) =>
   Math.abs(o.x - player.pos.x) <= SIGHT && Math.abs(o.z - player.pos.z) <= SIGHT;
 
 /** The tree under the pointer, or none. */
-export function treeUnderMouse(mx: number, my: number): Tree | null {
-  let found: Tree | null = null;
-  let best = Number.POSITIVE_INFINITY;
-  for (const t of trees) {
-    if (t.stage === 'gone' || !t.reach || !inSight(t)) continue;
+export const treeUnderMouse = (mx: number, my: number): Tree | null =>
+  nearest(trees, (t) => {
+    if (t.stage === 'gone' || !t.reach || !inSight(t)) return Infinity;
     const whole = t.stage === 'tree';
     const p = toScreen(t.x, t.y + (whole ? 1.6 * t.s : 0.25), t.z);
-    if (!p.ok) continue;
     // a standing tree is taller than wide
     const d = Math.hypot(p.x - mx, (p.y - my) * (whole ? 0.7 : 1));
-    if (d >= best || d > (whole ? 46 * t.s : 22) * (view.H / 800)) continue;
-    best = d;
-    found = t;
-  }
-  return found;
+    return p.ok && d <= (whole ? 46 * t.s : 22) * (view.H / 800) ? d : Infinity;
+  });
+
+const crown = new Vector3();
+
+/** The nearest tree whose leaves are under the pointer, or none. */
+export function crownUnderMouse(mx: number, my: number): Tree | null {
+  const { ray } = rayAt(mx, my);
+  return nearest(trees, (t) => {
+    if (t.stage !== 'tree' || !t.reach || !inSight(t)) return Infinity;
+    crown.set(t.x, t.y + (t.pine ? 1.7 : 2.4) * t.s, t.z);
+    const hit = ray.distanceSqToPoint(crown) <= (1.2 * t.s) ** 2;
+    return hit ? crown.distanceTo(ray.origin) : Infinity;
+  });
 }
 
 /** The rock under the pointer, or none. */
-export function rockUnderMouse(mx: number, my: number): Rock | null {
-  let found: Rock | null = null;
-  let best = Number.POSITIVE_INFINITY;
-  for (const k of rocks) {
-    if (k.stage === 'gone' || !inSight(k)) continue;
+export const rockUnderMouse = (mx: number, my: number): Rock | null =>
+  nearest(rocks, (k) => {
+    if (k.stage === 'gone' || !inSight(k)) return Infinity;
     const p = toScreen(k.x, 0.35 * k.s, k.z);
     const d = Math.hypot(p.x - mx, p.y - my);
-    if (!p.ok || d >= best || d > 34 * k.s * (view.H / 800)) continue;
-    best = d;
-    found = k;
-  }
-  return found;
-}
+    return p.ok && d <= 34 * k.s * (view.H / 800) ? d : Infinity;
+  });

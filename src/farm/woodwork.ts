@@ -1,10 +1,10 @@
 import './sounds';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
+import { over } from '../engine/core/points';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { shake } from '../engine/effects/shake';
-import { noise, tone } from '../engine/sound/audio';
 import { sfx } from '../engine/sound/sfx';
 import { topple } from '../engine/world/felled';
 import { flushRocks, type Rock, setRockVisual } from '../engine/world/rocks';
@@ -14,35 +14,12 @@ import { XP } from './experience';
 import { buffOn, reward, toast, toolPower, toolReady, toolWear } from './hooks';
 import { player } from './player';
 
-declare module '../engine/sound/sfx' {
-  interface Sfx {
-    /** an axe bites into wood */
-    chop(): void;
-    /** a tree falls */
-    timber(): void;
-  }
-}
-
-sfx.chop = () => {
-  noise(0.05, 0.35, 1800, 2.5);
-  tone(205 + 35 * Math.random(), 0.12, 'triangle', 0.22, 110);
-  noise(0.14, 0.2, 420, 0.8, 240);
-};
-
-sfx.timber = () => {
-  // the trunk creaks, the leaves rush, the ground answers
-  for (const [at, f] of [0, 0.13, 0.24, 0.33].map((t, i) => [t, 190 - 24 * i] as const)) {
-    tone(f, 0.14, 'sawtooth', 0.05, f * 0.8, at);
-  }
-  noise(0.5, 0.12, 5200, 0.6, 3000, null, 0.35);
-  noise(0.7, 0.45, 700, 0.7, 110, null, 0.5);
-  tone(75, 0.5, 'sine', 0.32, 36, 0.5);
-};
-
 /** Seconds for which a tree or rock trembles after a blow. */
 const TREMBLE = 0.25;
 
-const at = ({ x, z }: { x: number; z: number }, y: number) => ({ x, y, z });
+/** What a felled tree and a broken rock give. */
+export const woodOf = (tree: Tree) => (tree.pine ? 3 : 4);
+export const stonesOf = (rock: Rock) => (rock.big ? 3 : 2);
 
 /** Where the chips fly: from the farmer's side, before the crown that would hide them. */
 const bite = ({ x, z }: Tree) => ({
@@ -77,21 +54,21 @@ function pullStump(tree: Tree) {
   change(tree, 'gone');
   give('madeira', 1);
   sfx.chop();
-  burst(at(tree, 0.3), 0x8a6440, 10, 2.5, 3, 0.5);
-  floatText(at(tree, 1.2), '+1 madeira · toco arrancado', 'info');
+  burst(over(tree, 0.3), 0x8a6440, 10, 2.5, 3, 0.5);
+  floatText(over(tree, 1.2), '+1 madeira · toco arrancado', 'info');
 }
 
 function fell(tree: Tree) {
-  const got = tree.pine ? 3 : 4;
+  const got = woodOf(tree);
   topple(tree, player.pos);
   change(tree, 'stump');
   give('madeira', got);
   sfx.timber();
   shake(0.15);
-  reward('arvores', XP.arvore ?? 0);
+  reward('arvores', XP.arvore);
   const leaves = tree.pine ? 0x2f6b3a : 0x6aa140;
-  burst(at(tree, 2.5 * tree.s), leaves, 22, 3.5, 3, 0.9, 1.4);
-  floatText(at(tree, 2), `+${got} madeira`, 'gold');
+  burst(over(tree, 2.5 * tree.s), leaves, 22, 3.5, 3, 0.9, 1.4);
+  floatText(over(tree, 2), `+${got} madeira`, 'gold');
 }
 
 function change(tree: Tree, stage: Tree['stage']) {
@@ -105,20 +82,19 @@ export const mineRock = hook((rock: Rock): void => {
   if (rock.stage === 'gone' || !toolReady('picareta')) return;
   rock.hp -= blow('picareta');
   rock.shake = TREMBLE;
+  sfx.pick();
   toolWear('picareta');
-  noise(0.07, 0.3, 2200, 3, 1500);
-  tone(320, 0.06, 'square', 0.05, 200);
-  burst(at(rock, 0.5), 0xb8b2a5, 6, 2.5, 3, 0.4);
+  burst(over(rock, 0.5), 0xb8b2a5, 6, 2.5, 3, 0.4);
   if (rock.hp > 0) return;
 
-  const got = rock.big ? 3 : 2;
+  const got = stonesOf(rock);
   Object.assign(rock, { stage: 'gone', timer: 0, shake: 0 });
   setRockVisual(rock);
   flushRocks();
   give('pedra', got);
   shake(0.12);
   sfx.fall();
-  reward('pedras', XP.pedra ?? 0);
-  burst(at(rock, 0.4), 0x8d8a83, 16, 3.5, 4, 0.7, 1.2);
-  floatText(at(rock, 1.2), `+${got} pedra`, 'gold');
+  reward('pedras', XP.pedra);
+  burst(over(rock, 0.4), 0x8d8a83, 16, 3.5, 4, 0.7, 1.2);
+  floatText(over(rock, 1.2), `+${got} pedra`, 'gold');
 });

@@ -1,5 +1,5 @@
 import { closePanels, toast } from '../farm/hooks';
-import { homeBack } from '../shell/home';
+import { homeBack } from '../shell/home/home';
 
 /** What the phone's shell around the page calls, from its back key: always the newest form. */
 export function answerAppShell(): void {

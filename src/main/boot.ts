@@ -4,17 +4,18 @@ import { applyIcons, renderIcons } from '../engine/icons/factory';
 import { buildFarmer } from '../engine/models/farmer';
 import { buildWorld } from '../engine/world/build';
 import { START } from '../engine/world/places';
-import { makeTile, plant, setSoil, setWet, tillBlock } from '../farm/beds';
+import { layBed, tillBlock } from '../farm/beds';
 import { player } from '../farm/player';
-import { bindHome, renderHome } from '../shell/home';
+import { bindInput } from '../shell/controls/input';
+import { bindHome, renderHome } from '../shell/home/home';
 import { buildHotbar } from '../shell/hotbar';
-import { bindInput } from '../shell/input';
 import { guardPresses } from '../shell/panels';
 import { answerAppShell } from './app-bridge';
 import { frame, loop } from './frame';
 import { saveOnLeaving } from './saved/saving';
 import { startGame } from './start';
-import '../shell/market';
+// rooms that only answer others
+import '../shell/market/market';
 import '../farm/icons';
 import '../farm/sleep';
 import '../shell/toast';
@@ -57,17 +58,13 @@ function askFirstIcons() {
 
 /** Something grows behind the start screen; the first farm that loads clears it. */
 function plantShowcase() {
-  for (const [i, j, crop, grown] of [
+  for (const [i, j, crop, g] of [
     [-2, 1, 'cenoura', 40],
     [-1, 1, 'milho', 50],
     [0, 1, 'abobora', 110],
     [-2, 2, 'cenoura', 20],
   ] as const) {
-    if (tillBlock(i, j)) continue;
-    const tile = makeTile(i, j);
-    setSoil(tile, true);
-    setWet(tile, true);
-    plant(tile, crop, grown);
+    if (!tillBlock(i, j)) layBed(i, j, { wet: true, crop, g });
   }
 }
 

@@ -12,19 +12,19 @@ import { flushTrees } from '../engine/world/trees';
 import { seaFrame } from '../engine/world/water';
 import { updateCrops } from '../farm/beds';
 import { updateClock } from '../farm/clock';
+import { updateFeeding } from '../farm/feeding';
 import { netMode, saveGame } from '../farm/hooks';
-import { updateFeeding } from '../farm/house';
 import { updateLighting } from '../farm/lighting';
 import { inside, player } from '../farm/player';
 import { poseFarmer } from '../farm/poses';
 import { updatePlayer } from '../farm/walking';
 import { showFarmer, updateRocks, updateTrees } from '../farm/woods';
-import { updateTarget } from '../shell/aim';
 import { updateCamera } from '../shell/camera';
+import { updateTarget } from '../shell/controls/aim';
+import { nextInTurn } from '../shell/controls/in-turn';
+import { updateMarks } from '../shell/controls/use-marks';
 import { updateHUD } from '../shell/hud';
-import { nextInTurn } from '../shell/in-turn';
 import { paused } from '../shell/panels';
-import { updateMarks } from '../shell/use-marks';
 import { runAll, type Steps } from './steps';
 
 /** The world's own course, while somebody plays. */

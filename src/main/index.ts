@@ -1,7 +1,7 @@
 import '../engine/page/fonts';
 import '../engine/page/tokens.css';
 import '../engine/page/base.css';
-import '../shell/home.css';
+import '../shell/home/home.css';
 import { showError } from '../engine/core/page';
 
 import('./boot')

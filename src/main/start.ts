@@ -3,12 +3,12 @@ import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
 import { banner } from '../engine/effects/banner';
 import { initAudio } from '../engine/sound/audio';
-import { opened } from '../farm/hooks';
 import { player } from '../farm/player';
-import { homeMsg, renderHome } from '../shell/home';
+import { opened } from '../shell/game-parts';
+import { homeMsg, renderHome } from '../shell/home/home';
 import { readSave, removeSave } from '../shell/save-file';
 import { applyState } from './saved/load';
-import { restoreIndoors } from './saved/stands';
+import { restoreIndoors } from './saved/positions';
 
 /** Waits for a farm that is on its way from elsewhere, then calls again; true while it waits. */
 export const waitForFarm = hook((_again: () => void): boolean => false);

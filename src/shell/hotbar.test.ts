@@ -4,6 +4,7 @@ import { $ } from '../engine/core/page';
 import { bag, newBag } from '../farm/bag';
 import { keyOf, toast } from '../farm/hooks';
 import { player } from '../farm/player';
+import { touch } from './controls/touch';
 import {
   buildHotbar,
   firstSeedSlot,
@@ -16,7 +17,6 @@ import {
   toolLeft,
   updateSlots,
 } from './hotbar';
-import { touch } from './touch';
 
 const said: string[] = [];
 toast.replace((text) => void said.push(text));

@@ -5,19 +5,23 @@ import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
 import { ico } from '../engine/icons/icons';
 import { CROPS, isCrop } from '../engine/world/crop-kinds';
-import { bag } from '../farm/bag';
+import { bag, have, seedOf } from '../farm/bag';
 import { soilCount } from '../farm/beds';
 import { EAT_HP, eatFood } from '../farm/eating';
 import { keyOf, toast } from '../farm/hooks';
 import { player } from '../farm/player';
 import { itemName } from '../farm/products';
-import { bagCount, seedOf } from './goods';
-import { touch } from './touch';
+import { touch } from './controls/touch';
 
 /** The hotbar of a new game. */
 export const HOTBAR0 = [
-  ...['enxada', 'regador', 'machado', 'picareta'],
-  ...['sem_cenoura', 'sem_milho', 'espada'],
+  'enxada',
+  'regador',
+  'machado',
+  'picareta',
+  'sem_cenoura',
+  'sem_milho',
+  'espada',
 ];
 
 /** What lies on each place: an item's key, each at most once, or nothing. */
@@ -79,7 +83,7 @@ export const SLOTS: readonly Slot[] = HOTBAR0.map((_, i) => ({
 
 /** The first seeds of which some are left, else the first seeds at all, else -1. */
 export function firstSeedSlot(): number {
-  const left = hotbar.findIndex((k) => k && isSeedKey(k) && bagCount(k) > 0);
+  const left = hotbar.findIndex((k) => k && isSeedKey(k) && have(k) > 0);
   return left < 0 ? hotbar.findIndex(isSeedKey) : left;
 }
 
@@ -113,7 +117,7 @@ export const selectTool = hook((i: number, toggle = false): void => {
     return;
   }
   if (isBarFood(key)) {
-    if (bagCount(key) < 1) toast(`Acabou: ${name.toLowerCase()}.`);
+    if (have(key) < 1) toast(`Acabou: ${name.toLowerCase()}.`);
     else eatFood(key);
     return;
   }
@@ -128,7 +132,8 @@ export const toolLeft = hook((_tool: string): number | null => null);
 /** The tool is away for repair. */
 export const toolAway = hook((_tool: string): boolean => false);
 
-const counted = (k: string) => k === 'adubo' || isSeedKey(k) || isBarFood(k);
+/** Shows how many there are. */
+export const counted = (k: string) => k === 'adubo' || isSeedKey(k) || isBarFood(k);
 
 /** The number that an item shows on its place, or -1. */
 function amount(k: string | null): number {
@@ -136,7 +141,7 @@ function amount(k: string | null): number {
   if (k === 'regador') return bag.water;
   if (k === 'enxada') return soilCount();
   if (k === 'espada') return bag.swordLvl;
-  return counted(k) ? bagCount(k) : -1;
+  return counted(k) ? have(k) : -1;
 }
 
 /** The most that number can be, if there is a most. */
@@ -188,7 +193,6 @@ export function buildHotbar(): void {
     amount: Number.NaN,
     limit: 0,
     left: null,
-    looks: -1,
   }));
 }
 
@@ -200,12 +204,8 @@ interface Cell {
   amount: number;
   limit: number;
   left: number | null;
-  /** which of `LOOKS` it has, one bit each */
-  looks: number;
 }
 let cells: Cell[] = [];
-
-const LOOKS = ['on', 'empty', 'away', 'worn', 'broken'] as const;
 
 /** Keeps the places in step with the game, each frame. */
 export function updateSlots(): void {
@@ -227,16 +227,11 @@ export function updateSlots(): void {
       cell.wear.hidden = left === null;
       cell.wear.style.setProperty('--left', (left ?? 0).toFixed(3));
     }
-    const looks =
-      (player.tool === tool ? 1 : 0) |
-      (n === 0 && key !== 'enxada' ? 2 : 0) |
-      (key && toolAway(key) ? 4 : 0) |
-      (left !== null && left > 0 && left <= 0.25 ? 8 : 0) |
-      (left !== null && left <= 0 ? 16 : 0);
-    if (looks === cell.looks) continue;
-    cell.looks = looks;
-    LOOKS.forEach((look, bit) => {
-      cell.button.classList.toggle(look, !!(looks & (1 << bit)));
-    });
+    const { classList } = cell.button;
+    classList.toggle('on', player.tool === tool);
+    classList.toggle('empty', n === 0 && key !== 'enxada');
+    classList.toggle('away', key !== null && toolAway(key));
+    classList.toggle('worn', left !== null && left > 0 && left <= 0.25);
+    classList.toggle('broken', left !== null && left <= 0);
   }
 }

@@ -50,6 +50,36 @@ export const dial = svg`
   <circle id="dialProg" cx="32" cy="32" r="28" stroke-dasharray=${RING} stroke-dashoffset=${RING} />
 `;
 
+/** The same drawing several times around the middle. */
+const around = (n: number, drawing: TemplateResult) =>
+  Array.from(
+    { length: n },
+    (_, i) => svg`<g transform=${`rotate(${(i * 360) / n} 12 12)`}>${drawing}</g>`,
+  );
+
+const season = (drawing: TemplateResult) => html`
+  <svg viewBox="0 0 24 24" aria-hidden="true">${drawing}</svg>
+`;
+
+/** A picture of each season: flower, sun, leaf and snowflake. */
+export const SEASON_ART: readonly TemplateResult[] = [
+  svg`
+    ${around(5, svg`<ellipse cx="12" cy="6.6" rx="3.7" ry="4.5" fill="#f48fb1" stroke="#c9587f" />`)}
+    <circle cx="12" cy="12" r="3.1" fill="#ffd54a" stroke="#d99a1b" />
+  `,
+  svg`
+    ${around(8, svg`<path d="M12 1.6v3.2" stroke="#f0a020" stroke-width="2.6" stroke-linecap="round" />`)}
+    <circle cx="12" cy="12" r="5.4" fill="#ffd23f" stroke="#e79a12" stroke-width="1.4" />
+  `,
+  svg`
+    <path d="M20.4 3.6C11 3 4.6 7 4.4 13.4c-.1 3.6 2.6 6.3 6.2 6.2C17 19.4 21 13 20.4 3.6Z" fill="#ee8a2c" stroke="#b65a12" stroke-width="1.4" stroke-linejoin="round" />
+    <path d="M3.4 20.6 15.6 8.4M8.2 15.8l.3-4.6M8.2 15.8l4.6-.3" fill="none" stroke="#a04c0e" stroke-width="1.5" stroke-linecap="round" />
+  `,
+  svg`
+    ${around(6, svg`<path d="M12 12V2.6M9.6 4.4 12 6.9l2.4-2.5" fill="none" stroke="#6cb8ea" stroke-width="2" stroke-linecap="round" stroke-linejoin="round" />`)}
+  `,
+].map(season);
+
 export const heart = html`
   <svg class="heart" viewBox="0 0 24 24" aria-hidden="true">
     <path

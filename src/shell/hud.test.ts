@@ -3,13 +3,14 @@ import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { bag, newBag } from '../farm/bag';
 import { clearTiles, makeTile } from '../farm/beds';
-import { fullMoon, opened, rainNow, toast } from '../farm/hooks';
+import { fullMoon, rainNow, toast } from '../farm/hooks';
 import { inside, player } from '../farm/player';
-import { bagView } from './backpack-item';
+import { bagView } from './backpack/detail';
+import { touch } from './controls/touch';
+import { opened } from './game-parts';
 import { buildHotbar, loadHotbar } from './hotbar';
 import { updateHUD } from './hud';
 import { nextTip } from './tips';
-import { touch } from './touch';
 
 const text = (id: string) => $(id)?.textContent?.trim();
 const said: string[] = [];

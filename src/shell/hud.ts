@@ -1,6 +1,5 @@
 import './hud.css';
 import { html, render } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
@@ -10,16 +9,16 @@ import { CYCLE, clockText, DAY_LEN, hourNow, isNight, NIGHT_LEN } from '../farm/
 import { bestFood } from '../farm/eating';
 import { fullMoon, rainNow, toast } from '../farm/hooks';
 import { inside, player } from '../farm/player';
-import { SEASON_LEN, SEASON_SVG, SEASONS, seasonDay, seasonIdx } from '../farm/seasons';
-import { avatar, ringOffset } from './avatar';
-import { openBag } from './backpack';
-import { ITEM_CATS } from './goods';
+import { SEASON_LEN, SEASONS, seasonDay, seasonIdx } from '../farm/seasons';
+import { openBag } from './backpack/backpack';
+import { updateTouch } from './controls/touch-controls';
 import { slotName, slotOf, updateSlots } from './hotbar';
-import { dial, heart, RING, SKY_ICONS, type Sky } from './hud-art';
-import { profile } from './profile';
-import { openProfile } from './profile-panel';
+import { dial, heart, RING, SEASON_ART, SKY_ICONS, type Sky } from './hud-art';
+import { ITEM_CATS } from './items';
+import { avatar, ringOffset } from './profile/avatar';
+import { profile } from './profile/profile';
+import { openProfile } from './profile/profile-panel';
 import { nextTip } from './tips';
-import { updateTouch } from './touch-controls';
 
 const layer = document.createElement('div');
 layer.id = 'hudTop';
@@ -162,7 +161,7 @@ function showSeason() {
   season.setAttribute('title', title);
   season.setAttribute('aria-label', title);
   render(
-    html`${unsafeHTML(SEASON_SVG[s])}<b>${name}</b><small>${day}/${SEASON_LEN}</small>`,
+    html`${SEASON_ART[s]}<b>${name}</b><small>${day}/${SEASON_LEN}</small>`,
     season as HTMLElement,
   );
 }

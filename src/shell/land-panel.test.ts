@@ -4,7 +4,7 @@ import { $ } from '../engine/core/page';
 import { LAND_TIERS, owned } from '../engine/world/land';
 import { closePanels, coopSend, openLand } from '../farm/hooks';
 import { buyLand } from './land-panel';
-import { profile } from './profile';
+import { profile } from './profile/profile';
 
 beforeEach(() => {
   closePanels();

@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { fmtN } from '../engine/core/texts';
+import { bannerWhenFree } from '../engine/effects/banner';
 import { sfx } from '../engine/sound/sfx';
 import { buildFence } from '../engine/world/fence';
 import {
@@ -18,7 +19,6 @@ import {
 import { XP } from '../farm/experience';
 import { addXp, closePanels, coopSend, openLand, spend } from '../farm/hooks';
 import { makePanel } from './panels';
-import { bannerWhenFree } from './profile';
 
 /** The cell that is offered in the panel. */
 let chosen: string | null = null;
@@ -90,7 +90,7 @@ export function buyLand(cell: string): void {
     return;
   }
   spend(landPrice(), 'terrenos');
-  addXp(XP.terreno ?? 0);
+  addXp(XP.terreno);
   landJoins(cell);
   owned.add(cell);
   buildFence();

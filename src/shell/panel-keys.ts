@@ -1,4 +1,5 @@
-import { isTyping, listenKeys } from './keys';
+import { nearest } from '../engine/core/maths';
+import { isTyping, listenKeys } from './controls/keys';
 
 /** Ways of the arrow keys: right and down. */
 const WAYS: Record<string, readonly [x: number, y: number]> = {
@@ -17,20 +18,13 @@ const middle = (element: Element) => {
 };
 
 /** The nearest button that way; one a little aside is better than one far ahead. */
-function next(buttons: HTMLElement[], [wx, wy]: readonly [number, number]): HTMLElement | null {
-  let best: HTMLElement | null = null;
-  let least = Number.POSITIVE_INFINITY;
-  for (const button of buttons) {
+const next = (buttons: HTMLElement[], [wx, wy]: readonly [number, number]) =>
+  nearest(buttons, (button) => {
     const { x, y } = middle(button);
     const ahead = (x - last.x) * wx + (y - last.y) * wy;
     const aside = Math.abs((x - last.x) * wy) + Math.abs((y - last.y) * wx);
-    const way = ahead + 2.5 * aside;
-    if (ahead < 4 || way >= least) continue;
-    best = button;
-    least = way;
-  }
-  return best;
-}
+    return ahead < 4 ? Infinity : ahead + 2.5 * aside;
+  });
 
 /** In an open panel the arrow keys go from button to button. */
 listenKeys('game', (e) => {

@@ -2,9 +2,9 @@ import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
-import { cancelPlacing, closePanels, openPanel, saveGame } from '../farm/hooks';
-import { pressKey } from './keys';
-import { addLayer, guardPresses, makePanel } from './panels';
+import { cancelPlacing, closePanels, saveGame } from '../farm/hooks';
+import { pressKey } from './controls/keys';
+import { addLayer, guardPresses, makePanel, openPanel } from './panels';
 
 const done: string[] = [];
 saveGame.replace(() => {

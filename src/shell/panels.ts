@@ -2,9 +2,10 @@ import './panel-keys';
 import './panels.css';
 import { html, render, type TemplateResult } from 'lit-html';
 import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
 import { ico } from '../engine/icons/icons';
-import { cancelPlacing, closePanels, netMode, openPanel, saveGame } from '../farm/hooks';
+import { cancelPlacing, closePanels, netMode, saveGame } from '../farm/hooks';
 
 /** A window over the game that closes by itself, before the panels under it. */
 export interface Layer {
@@ -89,7 +90,8 @@ export function makePanel({ id, title, icon, head, draw, focus }: PanelPlan): Pa
   };
 }
 
-openPanel.replace((id) => {
+/** Shows one panel; false when the game is not in play. */
+export const openPanel = hook((id: string): boolean => {
   if (game.state !== 'playing') return false;
   cancelPlacing();
   game.state = 'panel';

@@ -3,7 +3,7 @@ import { counts, flag, may, real, rows, text, whole } from '../engine/core/outsi
 import { isCrop } from '../engine/world/crop-kinds';
 import { SALE } from '../engine/world/land';
 import { readText, removeText, writeText } from './device';
-import { savedProfile } from './profile';
+import { savedProfile } from './profile/profile';
 
 const place = v.object({
   x: real(-100, 100),
@@ -14,7 +14,7 @@ const place = v.object({
 const grid = whole(-100, 100);
 
 /** [x, z, yaw, 0 outdoors · 1 house · 2 inner world, point inside, area of the inner world] */
-const stand = v.pipe(
+const position = v.pipe(
   v.tupleWithRest([real(), real()], v.fallback(real(), 0)),
   v.transform(([x, z, yaw = 0, where = 0, ix = 0, iz = 0, area = 0]) => ({
     x,
@@ -28,7 +28,7 @@ const stand = v.pipe(
 );
 
 /** The whole farm as it is kept. What is missing or bad takes its default on loading. */
-export const savedGame = v.object({
+const savedGame = v.object({
   day: may(whole(1)),
   /** seconds into the day */
   t: may(real(0, 720)),
@@ -79,8 +79,9 @@ export const savedGame = v.object({
 
 export type SavedGame = v.InferOutput<typeof savedGame>;
 
-export const readStand = (rec: unknown) => {
-  const read = v.safeParse(stand, rec);
+/** A place of `ppos`; null when it is bad. */
+export const readPosition = (rec: unknown) => {
+  const read = v.safeParse(position, rec);
   return read.success ? read.output : null;
 };
 
@@ -88,7 +89,7 @@ export const SAVE_KEY = 'trv-save-3';
 /** Keeps the text of a saved game that could not be read. */
 export const SPARE_KEY = 'trv-save-3-copia';
 
-export interface Found {
+interface Found {
   save: SavedGame | null;
   /** there is a text that is no farm: a copy of it was put aside, or there was no room for one */
   broken?: 'copied' | 'alone';

@@ -3,13 +3,14 @@ import { hook } from '../engine/core/hook';
 import { landLocked } from '../engine/world/land';
 import { waiting } from '../farm/animals';
 import { bag, have } from '../farm/bag';
-import { RIPE, soilCount, tiles } from '../farm/beds';
+import { isRipe, soilCount, tiles } from '../farm/beds';
 import { buildings, sites } from '../farm/buildings';
 import { BUILDS, RES_NAME } from '../farm/catalogue';
-import { hourNow } from '../farm/clock';
-import { keyOf, opened } from '../farm/hooks';
+import { keyOf } from '../farm/hooks';
 import { inside } from '../farm/player';
-import { isFood } from './goods';
+import { bedtime } from '../farm/sleep';
+import { opened } from './game-parts';
+import { isFood } from './items';
 
 /** Where each building material is found. */
 export const RES_HINT: Record<string, string> = {
@@ -19,12 +20,10 @@ export const RES_HINT: Record<string, string> = {
   ferro: 'quebre os veios de ferro da mina com a picareta',
 };
 
-const EVENING = 18;
-
 /** What the player could do next; words between <b> and </b> stand out. */
 export const nextTip = hook((): string => {
   if (inside.indoors) {
-    return hourNow() >= EVENING
+    return bedtime()
       ? 'Clique na <b>cama</b> para dormir até amanhã'
       : 'Ande até a <b>porta</b> para sair de casa';
   }
@@ -36,7 +35,7 @@ function shelterTip(): string | null {
   if (!opened.has('construir') || !waiting.galinha) return null;
   const isCoop = ({ type }: { type: string }) => type === 'galinheiro';
   if (buildings.some(isCoop) || sites.some(isCoop)) return null;
-  const wood = BUILDS.galinheiro?.cost.madeira ?? 0;
+  const wood = BUILDS.galinheiro.cost.madeira ?? 0;
   return bag.wood < wood
     ? `Suas galinhas estão sem abrigo. Corte árvores com o <b>machado</b>${keyOf('machado')}: madeira ${bag.wood}/${wood}`
     : 'Já tem madeira! Aperte <b>B</b> e marque o <b>galinheiro</b> no seu terreno';
@@ -62,12 +61,12 @@ function fieldTip(): string | null {
   let tilled = false;
   let planted = false;
   let dry = false;
-  for (const { soil, crop, wet } of tiles.values()) {
-    tilled ||= soil;
-    if (!crop) continue;
-    if (crop.stage === RIPE) return 'Tem planta pronta! Clique nela para <b>colher</b>';
+  for (const tile of tiles.values()) {
+    tilled ||= tile.soil;
+    if (!tile.crop) continue;
+    if (isRipe(tile)) return 'Tem planta pronta! Clique nela para <b>colher</b>';
     planted = true;
-    dry ||= !wet;
+    dry ||= !tile.wet;
   }
   if (!tilled) {
     return `Pegue a <b>enxada</b>${keyOf('enxada')} e clique na terra do seu terreno para arar`;
@@ -87,7 +86,7 @@ function restTip(): string {
   if (hasFood()) {
     return `Venda no <b>mercado</b> (porteira sul)${home ? ' ou cozinhe no <b>fogão</b> de casa' : ''}`;
   }
-  if (hourNow() >= EVENING) {
+  if (bedtime()) {
     return `Já dá para <b>dormir</b>: entre em casa${home ? ' e clique na cama' : ''}`;
   }
   if (!hasSeeds() && soilCount()) {

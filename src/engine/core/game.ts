@@ -1,5 +1,5 @@
 /** menu: start screen; panel: a panel is open and the world runs on; sleeping: the world stands. */
-export type GameState = 'menu' | 'playing' | 'panel' | 'sleeping';
+type GameState = 'menu' | 'playing' | 'panel' | 'sleeping';
 
 /** What every room knows of the running game. */
 export const game = {

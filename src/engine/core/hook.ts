@@ -1,6 +1,6 @@
 type Work = (...args: never[]) => unknown;
 
-export interface Hook<F extends Work> {
+interface Hook<F extends Work> {
   (...args: Parameters<F>): ReturnType<F>;
   /** Puts `next` in place of the function and returns what puts the old one back. */
   replace(next: F): () => void;

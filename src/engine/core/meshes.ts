@@ -2,12 +2,16 @@ import './colours';
 import {
   type BufferGeometry,
   type ColorRepresentation,
+  Group,
   type Material,
   Mesh,
   MeshStandardMaterial,
   type MeshStandardMaterialParameters,
   type Object3D,
 } from 'three';
+
+/** Three numbers along the axes: a place, a turn or a size. */
+export type Trio = readonly [x: number, y: number, z: number];
 
 /** A new flat-shaded material; whoever makes one owns it. */
 export const stdMat = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
@@ -28,4 +32,14 @@ export function add<M extends Material>(
   mesh.castShadow = shadow;
   parent.add(mesh);
   return mesh;
+}
+
+/** A new group in `parent`: a small space of its own, placed, turned and scaled. */
+export function addGroup(parent: Object3D, at?: Trio, turn?: Trio, size = 1): Group {
+  const group = new Group();
+  if (at) group.position.set(...at);
+  if (turn) group.rotation.set(...turn);
+  group.scale.setScalar(size);
+  parent.add(group);
+  return group;
 }

@@ -8,7 +8,7 @@ export const whole = (min = 0, max = Number.MAX_SAFE_INTEGER) =>
 export const real = (min = -1e6, max = 1e6) =>
   v.pipe(v.number(), v.finite(), v.minValue(min), v.maxValue(max));
 
-/** 1 or 0 */
+/** Yes or no; saved games write 1 and 0. */
 export const flag = v.pipe(v.unknown(), v.transform(Boolean));
 
 export const text = (most: number) => v.pipe(v.string(), v.maxLength(most));

@@ -15,6 +15,14 @@ export const view = {
   reduceMotion: asks('(prefers-reduced-motion: reduce)'),
 };
 
+/** Plays the animation of a class from its start. */
+export function restartAnim(element: HTMLElement | null, cls: string): void {
+  if (!element) return;
+  element.classList.remove(cls);
+  void element.offsetWidth; // an animation begins anew only after a layout without it
+  element.classList.add(cls);
+}
+
 /** Tells on the start screen why no game can begin, and takes the ways into one away. */
 export function showError(message: string): void {
   const lede = $('menuLede');

@@ -1,3 +1,5 @@
+import { smoothstep } from './maths';
+
 /** Where all chance of the rules comes from; a test puts a generator of its own here. */
 export const chance = { next: (): number => Math.random() };
 
@@ -19,22 +21,23 @@ export function mulberry32(seed: number): () => number {
 }
 
 /** A hash of two coordinates, in [0, 1). */
-export function hash2(x: number, y: number): number {
+function hash2(x: number, y: number): number {
   const s = Math.sin(127.1 * x + 311.7 * y) * 43758.5453;
   return s - Math.floor(s);
 }
 
-/** Smooth value noise in [0, 1). */
-export function noise2(x: number, y: number): number {
+/** Smooth noise: between whole coordinates it glides from one of their values to the next. */
+export function noiseOf(value: (x: number, y: number) => number, x: number, y: number): number {
   const xi = Math.floor(x);
   const yi = Math.floor(y);
-  const xf = x - xi;
-  const yf = y - yi;
-  const u = xf * xf * (3 - 2 * xf);
-  const v = yf * yf * (3 - 2 * yf);
-  const a = hash2(xi, yi);
-  const b = hash2(xi + 1, yi);
-  const c = hash2(xi, yi + 1);
-  const d = hash2(xi + 1, yi + 1);
+  const u = smoothstep(x - xi);
+  const v = smoothstep(y - yi);
+  const a = value(xi, yi);
+  const b = value(xi + 1, yi);
+  const c = value(xi, yi + 1);
+  const d = value(xi + 1, yi + 1);
   return a + (b - a) * u + (c - a) * v + (a - b - c + d) * u * v;
 }
+
+/** The smooth noise of the whole world, in [0, 1). */
+export const noise2 = (x: number, y: number) => noiseOf(hash2, x, y);

@@ -7,7 +7,9 @@ import {
   type Mesh,
   PCFShadowMap,
   PerspectiveCamera,
+  Raycaster,
   Scene,
+  Vector2,
   Vector3,
   WebGLRenderer,
 } from 'three';
@@ -62,6 +64,19 @@ export function openStage(): boolean {
     );
     return false;
   }
+}
+
+const pixel = new Vector2();
+const sight = new Raycaster();
+
+/**
+ * What the camera sees at a window pixel, as a ray into the world.
+ * The answer is one record, set anew by the next call.
+ */
+export function rayAt(x: number, y: number): Raycaster {
+  pixel.set((x / view.W) * 2 - 1, 1 - (y / view.H) * 2);
+  sight.setFromCamera(pixel, camera);
+  return sight;
 }
 
 const projV = new Vector3();

@@ -1,6 +1,6 @@
 import './banner.css';
 import { hook } from '../core/hook';
-import { $ } from '../core/page';
+import { $, restartAnim } from '../core/page';
 
 /** The big title in the middle; a new one replaces the one showing. */
 export const banner = hook((title: string, sub = ''): void => {
@@ -9,7 +9,14 @@ export const banner = hook((title: string, sub = ''): void => {
   if (!box || !top || !below) return;
   top.textContent = title;
   below.textContent = sub;
-  box.classList.remove('show');
-  void box.offsetWidth; // the animation begins anew only after a layout without it
-  box.classList.add('show');
+  restartAnim(box, 'show');
+});
+
+/** Shows the big title as soon as the one showing has gone. */
+export const bannerWhenFree = hook((title: string, sub: string): void => {
+  const showing = $('banner')
+    ?.getAnimations()
+    .some((a) => a.playState === 'running');
+  if (showing) setTimeout(() => bannerWhenFree(title, sub), 400);
+  else banner(title, sub);
 });

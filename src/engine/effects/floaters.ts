@@ -1,11 +1,11 @@
+import type { Point } from '../core/points';
 import './floaters.css';
 import { hook } from '../core/hook';
 import { $ } from '../core/page';
 import { toScreen } from '../core/stage';
-import type { Point } from './particles';
 
 /** hurt: damage taken; gold: gains and strong hits; info: notices. */
-export type FloatStyle = '' | 'hurt' | 'gold' | 'info';
+type FloatStyle = '' | 'hurt' | 'gold' | 'info';
 
 interface Floater extends Point {
   element: HTMLElement;

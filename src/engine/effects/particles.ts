@@ -1,14 +1,8 @@
 import { type BufferGeometry, Mesh, MeshBasicMaterial } from 'three';
 import { hook } from '../core/hook';
+import type { Point } from '../core/points';
 import { gBox } from '../core/shapes';
 import { sceneAt } from './scenes';
-
-/** A point of the world. */
-export interface Point {
-  x: number;
-  y: number;
-  z: number;
-}
 
 interface Particle {
   mesh: Mesh<BufferGeometry, MeshBasicMaterial>;

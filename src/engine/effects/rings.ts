@@ -1,8 +1,8 @@
 import { type BufferGeometry, DoubleSide, type Mesh, MeshBasicMaterial } from 'three';
 import { easeOut, lerp } from '../core/maths';
 import { add } from '../core/meshes';
+import type { Point } from '../core/points';
 import { ringGeo } from '../core/shapes';
-import type { Point } from './particles';
 import { sceneAt } from './scenes';
 
 interface Ring {

@@ -1,9 +1,7 @@
-import { ICONS } from './icons';
-
 // Tools, ores and a few signs are drawn: photographs of their models would not read at 32 pixels.
 
 /** A square view box and what is drawn inside it. */
-export type Drawing = readonly [box: string, body: string];
+type Drawing = readonly [box: string, body: string];
 
 const INK = '#3d2210';
 const METAL = '#bcc7cf';
@@ -40,7 +38,7 @@ const leaning = (degrees: number, body: string) => `<g transform="rotate(${degre
 const drop = (x: number, y: number) =>
   `<path d="M${x} ${y - 8}Q${x + 6} ${y} ${x + 4.5} ${y + 3.5}A5 5 0 0 1 ${x - 4.5} ${y + 3.5}Q${x - 6} ${y} ${x} ${y - 8}Z" fill="#6fc3f0" stroke="#2f6f9a" stroke-width="2.4" stroke-linejoin="round"/>`;
 
-export const TOOL_DRAW: Record<string, Drawing> = {
+const TOOLS: Record<string, Drawing> = {
   enxada: [
     '-41.2 -57.7 111.4 111.4',
     leaning(48, handle(-46, 50)) +
@@ -168,7 +166,7 @@ const sparkle = (x: number, y: number, r: number, color: string) =>
 
 const GEM = 'M16 14H48L60 29L32 59L4 29Z';
 
-export const ITEM_DRAW: Record<string, Drawing> = {
+const ITEMS: Record<string, Drawing> = {
   pedra: [
     '0 0 64 64',
     stones(
@@ -240,33 +238,10 @@ const OPEN_HAND: Drawing = [
     `<path d="M25 45Q31 41.5 38 43.5M27 50Q35 50 44 45M47 41.5Q49 45 47.5 49" fill="none" stroke="#e0a76c" stroke-width="2.4" stroke-linecap="round"/>`,
 ];
 
-const address = ([box, body]: Drawing) =>
-  `data:image/svg+xml;charset=utf-8,${encodeURIComponent(
-    `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="${box}">${body}</svg>`,
-  )}`;
-
-/** Puts every drawing among the pictures. */
-export function toolSvgIcons(): void {
-  for (const [key, drawing] of Object.entries({ ...TOOL_DRAW, ...ITEM_DRAW })) {
-    ICONS[key] = address(drawing);
-  }
-  ICONS.maos = address(OPEN_HAND);
-}
-
-/** A drawn key is never photographed. */
-export const isDrawn = (key: string) =>
-  Object.hasOwn(TOOL_DRAW, key) || Object.hasOwn(ITEM_DRAW, key);
-
-const rays = Array.from({ length: 8 }, (_, i) => {
-  const [x, y] = [Math.cos((i * Math.PI) / 4), Math.sin((i * Math.PI) / 4)];
-  const at = (r: number) => `${(16 + x * r).toFixed(1)} ${(16 + y * r).toFixed(1)}`;
-  return `M${at(11)}L${at(13.8)}`;
-}).join('');
-
-/** Day and night on the clock: markup of their own, put into the page as it stands. */
-export const SUN_SVG =
-  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32"><path d="${rays}" stroke="#ffcc4d" stroke-width="3" stroke-linecap="round"/>` +
-  `<circle cx="16" cy="16" r="7" fill="#ffcc4d" stroke="#b97a0e" stroke-width="2"/></svg>`;
-export const MOON_SVG =
-  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32"><path d="M20 4.5A12 12 0 1 0 27.5 20.5A10 10 0 0 1 20 4.5Z" fill="#cfe3ff" stroke="#4a5aa8" stroke-width="2" stroke-linejoin="round"/>` +
-  `<circle cx="11.5" cy="15" r="1.9" fill="#9db6e6"/><circle cx="15.5" cy="22" r="1.4" fill="#9db6e6"/></svg>`;
+/** The image address of every drawn picture by its key. */
+export const DRAWINGS: Readonly<Record<string, string>> = Object.fromEntries(
+  Object.entries({ ...TOOLS, ...ITEMS, maos: OPEN_HAND }).map(([key, [box, body]]) => {
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="${box}">${body}</svg>`;
+    return [key, `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`];
+  }),
+);

@@ -1,33 +1,31 @@
 import type { Object3D } from 'three';
 import { hook } from '../core/hook';
-import { isDrawn, toolSvgIcons } from './drawings';
-import { FARM_ICONS, STYLE_ICONS } from './farm';
+import type { Trio } from '../core/meshes';
+import { CROP_ICONS } from './crops';
+import { DRAWINGS } from './drawings';
+import { FARM_ICONS } from './farm';
+import { FOOD_ICONS } from './food';
+import { GOODS_ICONS } from './goods';
 import { askIcon, ICONS } from './icons';
-import { FIRST_CROPS, INTERFACE_ICONS, ITENS_ICONS, NEW_ICONS } from './recipes';
-import type { Trio } from './shaping';
 import { openStudio, type Studio } from './studio';
+import { STYLE_ICONS } from './styles';
+import { SYMBOL_ICONS } from './symbols';
 
 /** How a picture is made: its key, its model, from where it is seen, and how close (1 if absent). */
 export type IconRecipe = readonly [key: string, build: () => Object3D, view?: Trio, zoom?: number];
 
 const providers: (() => readonly IconRecipe[])[] = [];
 
-/** Adds the pictures of a room upstairs; call it while loading. A later row of a key wins. */
+/** Adds the pictures of a room upstairs; call it while loading. */
 export function addIcons(rows: () => readonly IconRecipe[]): void {
   providers.push(rows);
 }
 
-/** Every recipe; of those with the same key the last that works gives the picture. */
-export const ICON_LIST = (): IconRecipe[] =>
-  [
-    FIRST_CROPS,
-    INTERFACE_ICONS,
-    NEW_ICONS,
-    ...providers,
-    FARM_ICONS,
-    STYLE_ICONS,
-    ITENS_ICONS,
-  ].flatMap(rowsOf);
+/** Every recipe. Of a key's rows the last that works gives the picture: the engine's, where it has one. */
+const recipes = () => [
+  ...providers.flatMap(rowsOf),
+  ...[CROP_ICONS, FOOD_ICONS, GOODS_ICONS, SYMBOL_ICONS, FARM_ICONS, STYLE_ICONS].flat(),
+];
 
 function rowsOf(provider: () => readonly IconRecipe[]): readonly IconRecipe[] {
   try {
@@ -39,7 +37,7 @@ function rowsOf(provider: () => readonly IconRecipe[]): readonly IconRecipe[] {
 }
 
 /** Buildings, people, styles and places are shown as they are; everything else is an item with an outline. */
-export const ICON_SEM_ACABAMENTO =
+const AS_IT_STANDS =
   /^(?:(?:b_|hair_|hat_|beard_|bottom_|cerca|portao|lj_).*|w\d+|terreno|mina|poco|barraca|mural|fogao|mapa)$/;
 
 const VIEW: Trio = [1, 0.85, 1.3];
@@ -65,10 +63,10 @@ export const quietMoment = hook(() => true);
  * key is read, soon after the page has asked for it, or else in a quiet moment.
  */
 export function renderIcons(): void {
-  toolSvgIcons();
-  for (const recipe of ICON_LIST()) {
+  Object.assign(ICONS, DRAWINGS);
+  for (const recipe of recipes()) {
     const [key] = recipe;
-    if (isDrawn(key)) continue;
+    if (Object.hasOwn(DRAWINGS, key)) continue;
     const order = waiting.get(key);
     if (order) order.rows.unshift(recipe);
     else waiting.set(key, { rows: [recipe], before: ICONS[key] });
@@ -107,7 +105,7 @@ function prepare(key: string): Sitting | undefined {
   if (!studio) return undefined;
   for (const [, build, view = VIEW, zoom = 1] of waiting.get(key)?.rows ?? []) {
     try {
-      return { model: build(), view, zoom, item: zoom >= 1 && !ICON_SEM_ACABAMENTO.test(key) };
+      return { model: build(), view, zoom, item: zoom >= 1 && !AS_IT_STANDS.test(key) };
     } catch {
       // the row before it may still do
     }

@@ -1,24 +1,22 @@
-import type { Object3D } from 'three';
+import { Group } from 'three';
 import { gBox } from '../core/shapes';
 import { buildMuralModel } from '../models/board';
 import { buildCow } from '../models/cow';
 import { buildFarmHouse } from '../models/farm-house';
-import { buildFarmer } from '../models/farmer';
-import { headModel } from '../models/head';
 import { buildChicken } from '../models/hen';
 import { buildKitchen } from '../models/kitchen';
 import { buildLamp } from '../models/lamp';
-import { BEARD_TYPES, BOTTOM_TYPES, HAIR_TYPES, HAT_TYPES } from '../models/look';
+import { smooth } from '../models/palette';
 import { buildScarecrow } from '../models/scarecrow';
 import { buildPathTile } from '../models/stone-path';
 import { buildWell } from '../models/well';
 import { buildWorker, SHIRTS } from '../models/worker';
 import { buildWorkerHouse } from '../models/worker-house';
 import type { IconRecipe } from './factory';
-import { itemMat, plainIcon, put, type Trio } from './shaping';
+import { put } from './shaping';
 
 /** Pictures of what stands and walks on the farm. */
-export const FARM_ICONS = (): IconRecipe[] => [
+export const FARM_ICONS: readonly IconRecipe[] = [
   ['poco', () => buildWell(0x3f6fa8).group],
   ['mural', () => buildMuralModel().group, [0.35, 0.2, 1]],
   ['b_espantalho', () => buildScarecrow().group],
@@ -51,44 +49,13 @@ function litLamp() {
 }
 
 /** Four tiles, each with stones of its own, in the grass. */
-const pathSquare = () =>
-  plainIcon((g) => {
-    put(g, gBox(3.4, 0.24, 3.4), itemMat(0x6fa83f), [0.8, -0.1, 0.8]);
-    [0, 5, 10, 15].forEach((seed, i) => {
-      const tile = buildPathTile(seed);
-      tile.position.set((i % 2) * 1.6, 0, Math.floor(i / 2) * 1.6);
-      g.add(tile);
-    });
+function pathSquare() {
+  const g = new Group();
+  put(g, gBox(3.4, 0.24, 3.4), smooth(0x6fa83f), [0.8, -0.1, 0.8]);
+  [0, 5, 10, 15].forEach((seed, i) => {
+    const tile = buildPathTile(seed);
+    tile.position.set((i % 2) * 1.6, 0, Math.floor(i / 2) * 1.6);
+    g.add(tile);
   });
-
-const styles = (
-  name: string,
-  choices: typeof HAT_TYPES,
-  build: (id: string) => Object3D,
-  view: Trio,
-  zoom: number,
-) => choices.map(([id]): IconRecipe => [`${name}_${id}`, () => build(id), view, zoom]);
-
-/** The farmer creator's pictures, one for each style. */
-export const STYLE_ICONS = (): IconRecipe[] => [
-  ...styles('hat', HAT_TYPES, (hat) => headModel({ hat }), [0.55, 0.3, 1], 0.74),
-  ...styles('hair', HAIR_TYPES, haircut, [0.9, 0.25, 1], 0.77),
-  ...styles(
-    'beard',
-    BEARD_TYPES,
-    (beard) => headModel({ hat: 'nada', beard }),
-    [0.35, 0.05, 1],
-    0.7,
-  ),
-  ...styles('bottom', BOTTOM_TYPES, wearing, [0.45, 0.15, 1], 0.88),
-];
-
-const haircut = (hairS: string) => {
-  const head = headModel({ hat: 'nada', hairS });
-  // turned until the ponytail is seen
-  if (hairS === 'rabo') head.rotation.y = -0.75;
-  return head;
-};
-
-const wearing = (bottom: string) =>
-  buildFarmer({ hat: 'nada', shirt: 0xf2efe6, bottom }, { tools: false }).root;
+  return g;
+}

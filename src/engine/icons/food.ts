@@ -1,19 +1,10 @@
 import { ExtrudeGeometry, type Group, Shape } from 'three';
-import { gBox, gCone, gCyl } from '../core/shapes';
+import { addGroup } from '../core/meshes';
+import { gBox, gCone, gCyl, turned } from '../core/shapes';
 import type { mats } from '../models/palette';
-import {
-  around,
-  bead,
-  blade,
-  hoop,
-  itemMat,
-  nook,
-  orb,
-  plainIcon,
-  put,
-  slab,
-  turned,
-} from './shaping';
+import { smooth } from '../models/palette';
+import type { IconRecipe } from './factory';
+import { around, bead, blade, hoop, orb, plainIcon, put, slab } from './shaping';
 
 const BOWL = [
   [0, 0],
@@ -31,18 +22,18 @@ export const bowlIcon = (
   top?: (g: Group, palette: ReturnType<typeof mats>) => void,
 ) =>
   plainIcon((g, palette) => {
-    put(g, turned(BOWL, 28), itemMat(0xe9e2d2));
-    put(g, gCyl(0.455, 0.42, 0.05, 28), itemMat(fill), [0, 0.32, 0]);
+    put(g, turned(BOWL, 28), smooth(0xe9e2d2));
+    put(g, gCyl(0.455, 0.42, 0.05, 28), smooth(fill), [0, 0.32, 0]);
     top?.(g, palette);
   });
 
-export const fubaIcon = () =>
+const cornmeal = () =>
   plainIcon((g) => {
-    put(g, turned(BOWL, 28), itemMat(0xa0663a), [0, 0, 0], [1, 0.85, 1]);
-    put(g, hoop(0.06), itemMat(0x7a4a26), [0, 0.32, 0], 0.48);
-    const meal = itemMat(0xf6c93a);
+    put(g, turned(BOWL, 28), smooth(0xa0663a), [0, 0, 0], [1, 0.85, 1]);
+    put(g, hoop(0.06), smooth(0x7a4a26), [0, 0.32, 0], 0.48);
+    const meal = smooth(0xf6c93a);
     put(g, orb(), meal, [0, 0.28, 0], [0.45, 0.32, 0.45]);
-    const grain = itemMat(0xffe08a);
+    const grain = smooth(0xffe08a);
     for (const [i, a] of around(9).entries()) {
       const r = i % 2 ? 0.3 : 0.16;
       const y = 0.28 + 0.32 * Math.sqrt(1 - (r / 0.45) ** 2);
@@ -50,11 +41,11 @@ export const fubaIcon = () =>
     }
   });
 
-export const cakeIcon = () =>
+const cake = () =>
   plainIcon((g) => {
-    put(g, gCyl(0.5, 0.5, 0.4, 28), itemMat(0xa0663a), [0, 0.2, 0]);
-    put(g, hoop(0.05), itemMat(0xfff0d0), [0, 0.2, 0], 0.49);
-    const icing = itemMat(0xf59a34, { roughness: 0.5 });
+    put(g, gCyl(0.5, 0.5, 0.4, 28), smooth(0xa0663a), [0, 0.2, 0]);
+    put(g, hoop(0.05), smooth(0xfff0d0), [0, 0.2, 0], 0.49);
+    const icing = smooth(0xf59a34, { roughness: 0.5 });
     put(
       g,
       turned(
@@ -75,18 +66,18 @@ export const cakeIcon = () =>
       const at = [Math.cos(a) * 0.495, 0.4 - long * 0.5, Math.sin(a) * 0.495] as const;
       put(g, orb(), icing, at, [0.07, long, 0.07]);
     });
-    const cream = itemMat(0xfff4dc);
+    const cream = smooth(0xfff4dc);
     for (const a of around(6, 0.2)) {
       put(g, orb(), cream, [Math.cos(a) * 0.34, 0.52, Math.sin(a) * 0.34], 0.07);
     }
-    put(g, orb(), itemMat(0x5fae3c), [0, 0.56, 0], [0.11, 0.1, 0.11]);
+    put(g, orb(), smooth(0x5fae3c), [0, 0.56, 0], [0.11, 0.1, 0.11]);
   });
 
 /** A wheel with a wedge cut out, so that it cannot be taken for a coin. */
-export const cheeseIcon = () =>
+const cheese = () =>
   plainIcon((g) => {
-    const rind = itemMat(0xf6cf5a);
-    const hole = itemMat(0xc99a2a);
+    const rind = smooth(0xf6cf5a);
+    const hole = smooth(0xc99a2a);
     const from = -0.15;
     const wheel = new Shape();
     wheel.moveTo(0, 0);
@@ -110,9 +101,9 @@ export const cheeseIcon = () =>
     put(g, gCyl(0.05, 0.05, 0.02, 14), hole, [0.3, 0.2, -0.02], 1, [Math.PI / 2, 0, 0]);
   });
 
-export const pieIcon = () =>
+const pie = () =>
   plainIcon((g) => {
-    const crust = itemMat(0xd99a4e);
+    const crust = smooth(0xd99a4e);
     put(
       g,
       turned(
@@ -126,14 +117,14 @@ export const pieIcon = () =>
       ),
       crust,
     );
-    put(g, gCyl(0.48, 0.44, 0.05, 28), itemMat(0xee7a22), [0, 0.185, 0]);
-    const strip = itemMat(0xf0bf7c);
+    put(g, gCyl(0.48, 0.44, 0.05, 28), smooth(0xee7a22), [0, 0.185, 0]);
+    const strip = smooth(0xf0bf7c);
     for (const s of [-0.24, 0, 0.24]) {
       const long = 2 * Math.sqrt(0.47 ** 2 - s ** 2);
       put(g, gBox(0.09, 0.04, 1), strip, [s, 0.225, 0], [1, 1, long]);
       put(g, gBox(1, 0.04, 0.09), strip, [0, 0.25, s], [long, 1, 1]);
     }
-    const edge = itemMat(0xe3a658);
+    const edge = smooth(0xe3a658);
     for (const a of around(18)) {
       put(
         g,
@@ -146,38 +137,38 @@ export const pieIcon = () =>
     }
   });
 
-export const pamonhaIcon = () =>
+const pamonha = () =>
   plainIcon((g) => {
-    const parcel = nook(g, [0, 0, 0], [0.1, 0.3, 0.5]);
-    const husk = itemMat(0xb9cf62);
-    const vein = itemMat(0x93ac45);
+    const parcel = addGroup(g, [0, 0, 0], [0.1, 0.3, 0.5]);
+    const husk = smooth(0xb9cf62);
+    const vein = smooth(0x93ac45);
     put(parcel, gBox(0.84, 0.3, 0.56), husk, [0, 0.2, 0]);
     put(parcel, orb(), husk, [0, 0.2, 0], [0.52, 0.24, 0.36]);
     // the husk stands open over the corn
-    put(parcel, orb(), itemMat(0xf8cf4e), [0, 0.3, 0.02], [0.36, 0.2, 0.2]);
+    put(parcel, orb(), smooth(0xf8cf4e), [0, 0.3, 0.02], [0.36, 0.2, 0.2]);
     for (const z of [-0.24, 0.24]) {
       put(parcel, orb(), vein, [0, 0.34, z], [0.42, 0.05, 0.03]);
       put(parcel, orb(), vein, [0, 0.2, z * 1.25], [0.4, 0.03, 0.06]);
     }
-    const tie = itemMat(0x8a6a3a);
+    const tie = smooth(0x8a6a3a);
     for (const side of [-1, 1]) {
       put(parcel, hoop(0.18), tie, [side * 0.5, 0.22, 0], [0.2, 0.2, 0.22], [0, 0, Math.PI / 2]);
       for (const lean of [-0.6, 0, 0.6]) {
-        const fan = nook(parcel, [side * 0.46, 0.22, 0], [0, lean * side, 0]);
+        const fan = addGroup(parcel, [side * 0.46, 0.22, 0], [0, lean * side, 0]);
         put(fan, blade(), lean ? husk : vein, [0, 0, 0], [0.5, 0.44, 1.2], [0, 0, side * -1.35]);
       }
     }
   });
 
-export const curauIcon = () =>
+const curau = () =>
   bowlIcon(0xf6d25e, (g) => {
-    const cinnamon = itemMat(0x8a4a1e);
+    const cinnamon = smooth(0x8a4a1e);
     for (const a of around(3, 0.4)) {
       put(g, orb(), cinnamon, [Math.cos(a) * 0.17, 0.35, Math.sin(a) * 0.17], [0.07, 0.02, 0.07]);
     }
   });
 
-export const cuscuzIcon = () =>
+const cuscuz = () =>
   plainIcon((g) => {
     put(
       g,
@@ -192,27 +183,27 @@ export const cuscuzIcon = () =>
         ],
         30,
       ),
-      itemMat(0xf1e8d6),
+      smooth(0xf1e8d6),
     );
-    put(g, orb(), itemMat(0xf2c94a), [0, 0.06, 0], [0.44, 0.42, 0.44]);
-    const crumb = itemMat(0xffe08a);
+    put(g, orb(), smooth(0xf2c94a), [0, 0.06, 0], [0.44, 0.42, 0.44]);
+    const crumb = smooth(0xffe08a);
     around(12).forEach((a, i) => {
       const y = [0.14, 0.26][i % 2] ?? 0.2;
       const r = 0.44 * Math.sqrt(1 - (y / 0.42) ** 2);
       put(g, bead(), crumb, [Math.cos(a) * r, 0.06 + y, Math.sin(a) * r], 0.03);
     });
-    const tomato = nook(g, [-0.12, 0.47, 0.08], [0.3, 0, 0.28]);
-    put(tomato, gCyl(0.17, 0.17, 0.04, 20), itemMat(0xe8432f));
-    put(tomato, gCyl(0.1, 0.1, 0.045, 16), itemMat(0xf58a6a));
-    const egg = nook(g, [0.15, 0.46, 0.12], [0.4, 0, -0.32]);
-    put(egg, gCyl(0.16, 0.16, 0.045, 20), itemMat(0xffffff));
-    put(egg, orb(), itemMat(0xf6b51e), [0, 0.02, 0], [0.085, 0.045, 0.085]);
+    const tomato = addGroup(g, [-0.12, 0.47, 0.08], [0.3, 0, 0.28]);
+    put(tomato, gCyl(0.17, 0.17, 0.04, 20), smooth(0xe8432f));
+    put(tomato, gCyl(0.1, 0.1, 0.045, 16), smooth(0xf58a6a));
+    const egg = addGroup(g, [0.15, 0.46, 0.12], [0.4, 0, -0.32]);
+    put(egg, gCyl(0.16, 0.16, 0.045, 20), smooth(0xffffff));
+    put(egg, orb(), smooth(0xf6b51e), [0, 0.02, 0], [0.085, 0.045, 0.085]);
   });
 
-export const cheeseBunIcon = () =>
+const cheeseBuns = () =>
   plainIcon((g) => {
-    const crust = itemMat(0xf0b95a, { roughness: 0.6 });
-    const baked = itemMat(0xd98f34, { roughness: 0.6 });
+    const crust = smooth(0xf0b95a, { roughness: 0.6 });
+    const baked = smooth(0xd98f34, { roughness: 0.6 });
     for (const [x, y, z] of [
       [-0.3, 0.2, 0],
       [0.3, 0.2, 0],
@@ -230,10 +221,10 @@ export const cheeseBunIcon = () =>
     }
   });
 
-export const coffeeCupIcon = () =>
+const coffeeCup = () =>
   plainIcon((g) => {
-    const china = itemMat(0xfffdf6);
-    const blue = itemMat(0x4aa3d8);
+    const china = smooth(0xfffdf6);
+    const blue = smooth(0x4aa3d8);
     put(
       g,
       turned(
@@ -267,13 +258,13 @@ export const coffeeCupIcon = () =>
       china,
     );
     put(g, hoop(0.05), blue, [0, 0.42, 0], 0.352);
-    put(g, gCyl(0.325, 0.3, 0.03, 24), itemMat(0x5a3016), [0, 0.46, 0]);
-    put(g, orb(), itemMat(0x8a5428), [0.05, 0.475, 0.05], [0.17, 0.006, 0.09], [0, 0.5, 0]);
+    put(g, gCyl(0.325, 0.3, 0.03, 24), smooth(0x5a3016), [0, 0.46, 0]);
+    put(g, orb(), smooth(0x8a5428), [0.05, 0.475, 0.05], [0.17, 0.006, 0.09], [0, 0.5, 0]);
     put(g, hoop(0.26), china, [0.4, 0.29, 0.02], 0.13, [Math.PI / 2, 0, 0]);
   });
 
 /** A jar of preserves in a checked cloth cap; `fruit` puts the emblem on its label. */
-export const jamJar = (color: number, fruit: (label: Group) => void) =>
+const jamJar = (color: number, fruit: (label: Group) => void) =>
   plainIcon((g) => {
     const inside = turned(
       [
@@ -286,12 +277,12 @@ export const jamJar = (color: number, fruit: (label: Group) => void) =>
       ],
       28,
     );
-    put(g, inside, itemMat(color, { roughness: 0.25 }));
-    const glass = itemMat(0xffffff, { transparent: true, opacity: 0.16, depthWrite: false });
+    put(g, inside, smooth(color, { roughness: 0.25 }));
+    const glass = smooth(0xffffff, { transparent: true, opacity: 0.16, depthWrite: false });
     put(g, inside, glass, [0, -0.01, 0], [1.06, 1.03, 1.06]);
-    put(g, gCyl(0.31, 0.31, 0.1, 24), itemMat(0xd9d2c0), [0, 0.74, 0]);
-    const red = itemMat(0xe8433a);
-    const white = itemMat(0xfff6e6);
+    put(g, gCyl(0.31, 0.31, 0.1, 24), smooth(0xd9d2c0), [0, 0.74, 0]);
+    const red = smooth(0xe8433a);
+    const white = smooth(0xfff6e6);
     put(g, orb(), red, [0, 0.8, 0], [0.36, 0.12, 0.36]);
     around(8, 0.2).forEach((a, i) => {
       const at = [Math.cos(a) * 0.355, 0.79, Math.sin(a) * 0.355] as const;
@@ -301,29 +292,29 @@ export const jamJar = (color: number, fruit: (label: Group) => void) =>
       const at = [Math.cos(a) * 0.37, 0.69, Math.sin(a) * 0.37] as const;
       put(g, gCone(0.1, 0.16, 4), red, at, 1, [Math.PI, -a, 0]);
     }
-    put(g, hoop(0.07), itemMat(0x6b4a2a), [0, 0.74, 0], 0.37);
-    const label = nook(g, [0, 0.33, 0], [0, 0.655, 0]);
-    put(label, gCyl(0.385, 0.385, 0.34, 24), itemMat(0xfff4dc)).scale.set(0.75, 1, 1);
-    fruit(nook(label, [0, 0, 0.38]));
+    put(g, hoop(0.07), smooth(0x6b4a2a), [0, 0.74, 0], 0.37);
+    const label = addGroup(g, [0, 0.33, 0], [0, 0.655, 0]);
+    put(label, gCyl(0.385, 0.385, 0.34, 24), smooth(0xfff4dc)).scale.set(0.75, 1, 1);
+    fruit(addGroup(label, [0, 0, 0.38]));
   });
 
-export const berryJam = () =>
+const berryJam = () =>
   jamJar(0xc92a42, (g) => {
-    const berry = itemMat(0xb01c36, { roughness: 0.5 });
+    const berry = smooth(0xb01c36, { roughness: 0.5 });
     put(g, orb(), berry, [-0.07, -0.03, 0], [0.085, 0.09, 0.05]);
     put(g, orb(), berry, [0.08, -0.05, 0], [0.085, 0.09, 0.05]);
-    put(g, blade(), itemMat(0x4f9a36), [0, 0.04, 0.01], 0.16, [0, 0, -0.9]);
+    put(g, blade(), smooth(0x4f9a36), [0, 0.04, 0.01], 0.16, [0, 0, -0.9]);
   });
 
-export const pumpkinJam = () =>
+const pumpkinJam = () =>
   jamJar(0xe8762b, (g) => {
-    put(g, orb(), itemMat(0xf08a24), [0, -0.03, 0], [0.13, 0.11, 0.05]);
-    put(g, blade(), itemMat(0x4f9a36), [0, 0.06, 0.01], 0.16, [0, 0, -0.9]);
+    put(g, orb(), smooth(0xf08a24), [0, -0.03, 0], [0.13, 0.11, 0.05]);
+    put(g, blade(), smooth(0x4f9a36), [0, 0.06, 0.01], 0.16, [0, 0, -0.9]);
   });
 
-export const steakModel = () =>
+const steak = () =>
   plainIcon((g) => {
-    const cut = nook(g, [0, 0.1, 0], [0.35, 0, 0]);
+    const cut = addGroup(g, [0, 0.1, 0], [0.35, 0, 0]);
     const outline = [
       [-0.42, 0.12],
       [-0.3, -0.26],
@@ -334,10 +325,10 @@ export const steakModel = () =>
       [-0.1, 0.3],
     ] as const;
     const inner = (k: number) => outline.map(([x, z]) => [x * k, z * k] as const);
-    put(cut, slab(outline, 0.14, 0.04), itemMat(0xf6e8cf));
-    put(cut, slab(inner(0.84), 0.06, 0.03), itemMat(0xd0443e, { roughness: 0.6 }), [0, 0.14, 0]);
-    put(cut, slab(inner(0.42), 0.02, 0.02), itemMat(0xa22c2e), [0.08, 0.22, 0]);
-    const fat = itemMat(0xf6e0cc);
+    put(cut, slab(outline, 0.14, 0.04), smooth(0xf6e8cf));
+    put(cut, slab(inner(0.84), 0.06, 0.03), smooth(0xd0443e, { roughness: 0.6 }), [0, 0.14, 0]);
+    put(cut, slab(inner(0.42), 0.02, 0.02), smooth(0xa22c2e), [0.08, 0.22, 0]);
+    const fat = smooth(0xf6e0cc);
     for (const [x, z, turn] of [
       [-0.2, -0.06, 0.7],
       [-0.16, 0.13, 0.2],
@@ -346,13 +337,13 @@ export const steakModel = () =>
     ] as const) {
       put(cut, orb(), fat, [x, 0.25, z], [0.12, 0.02, 0.022], [0, turn, 0]);
     }
-    const bone = itemMat(0xfaf0dc);
+    const bone = smooth(0xfaf0dc);
     put(cut, gCyl(0.06, 0.07, 0.34, 10), bone, [-0.54, 0.13, 0.05], 1, [0, 0.15, Math.PI / 2]);
     put(cut, orb(), bone, [-0.72, 0.13, -0.03], 0.09);
     put(cut, orb(), bone, [-0.72, 0.13, 0.12], 0.09);
   });
 
-export const milkModel = () =>
+const milkBottle = () =>
   plainIcon((g) => {
     const bottle = turned(
       [
@@ -368,15 +359,15 @@ export const milkModel = () =>
       ],
       28,
     );
-    put(g, bottle, itemMat(0xf7f5ee, { roughness: 0.4 }));
-    const glass = itemMat(0xcfe6ee, { transparent: true, opacity: 0.22, depthWrite: false });
+    put(g, bottle, smooth(0xf7f5ee, { roughness: 0.4 }));
+    const glass = smooth(0xcfe6ee, { transparent: true, opacity: 0.22, depthWrite: false });
     put(g, bottle, glass, [0, 0, 0], 1.03);
-    put(g, gCyl(0.19, 0.19, 0.12, 20), itemMat(0x4aa3d8), [0, 1.17, 0]);
-    put(g, gCyl(0.15, 0.19, 0.04, 20), itemMat(0x8ac4ec), [0, 1.25, 0]);
-    const label = nook(g, [0, 0.36, 0], [0, 0.38, 0]);
-    put(label, gCyl(0.355, 0.355, 0.34, 28), itemMat(0xfff0cc));
-    put(label, gCyl(0.36, 0.36, 0.06, 28), itemMat(0x4aa3d8), [0, 0.2, 0]);
-    const spot = itemMat(0x3a3633);
+    put(g, gCyl(0.19, 0.19, 0.12, 20), smooth(0x4aa3d8), [0, 1.17, 0]);
+    put(g, gCyl(0.15, 0.19, 0.04, 20), smooth(0x8ac4ec), [0, 1.25, 0]);
+    const label = addGroup(g, [0, 0.36, 0], [0, 0.38, 0]);
+    put(label, gCyl(0.355, 0.355, 0.34, 28), smooth(0xfff0cc));
+    put(label, gCyl(0.36, 0.36, 0.06, 28), smooth(0x4aa3d8), [0, 0.2, 0]);
+    const spot = smooth(0x3a3633);
     for (const [x, y, w, h] of [
       [-0.12, 0.05, 0.12, 0.09],
       [0.15, -0.05, 0.1, 0.08],
@@ -386,3 +377,19 @@ export const milkModel = () =>
       put(label, orb(), spot, [x, y, z], [w, h, 0.012], [0, x * 2.6, 0]);
     }
   });
+
+export const FOOD_ICONS: readonly IconRecipe[] = [
+  ['fuba', cornmeal],
+  ['bolo', cake],
+  ['queijo', cheese],
+  ['torta', pie],
+  ['pamonha', pamonha, [0.3, 0.7, 1]],
+  ['curau', curau],
+  ['cuscuz', cuscuz, [0.3, 0.8, 1]],
+  ['paoqueijo', cheeseBuns, [0.3, 0.8, 1]],
+  ['cafezinho', coffeeCup, [0.4, 0.6, 1]],
+  ['geleia', berryJam],
+  ['doce', pumpkinJam],
+  ['carne', steak, [0.5, 0.9, 1]],
+  ['leite', milkBottle, [0.4, 0.3, 1]],
+];

@@ -1,21 +1,11 @@
-import { CatmullRomCurve3, Group, TubeGeometry, Vector3 } from 'three';
-import { gBox, gCone, gCyl } from '../core/shapes';
-import {
-  around,
-  bead,
-  blade,
-  hoop,
-  itemMat,
-  nook,
-  orb,
-  overBall,
-  plainIcon,
-  put,
-  slab,
-  turned,
-} from './shaping';
+import { Group } from 'three';
+import { addGroup } from '../core/meshes';
+import { gBox, gCone, gCyl, turned } from '../core/shapes';
+import { smooth } from '../models/palette';
+import type { IconRecipe } from './factory';
+import { around, bead, blade, cord, hoop, orb, overBall, plainIcon, put, slab } from './shaping';
 
-export interface Sack {
+interface Sack {
   cloth: number;
   /** the weave */
   dark: number;
@@ -28,10 +18,10 @@ export interface Sack {
   labelFn?: (label: Group) => void;
 }
 
-export const sackModel = (o: Sack) =>
+const sack = (o: Sack) =>
   plainIcon((g) => {
-    const cloth = itemMat(o.cloth, { roughness: 1 });
-    const weave = itemMat(o.dark, { roughness: 1 });
+    const cloth = smooth(o.cloth, { roughness: 1 });
+    const weave = smooth(o.dark, { roughness: 1 });
     put(
       g,
       turned(
@@ -57,14 +47,14 @@ export const sackModel = (o: Sack) =>
       put(g, hoop(0.025), weave, [0, y, 0], r);
     }
     for (const a of around(9)) {
-      const pleat = nook(g, [Math.cos(a) * 0.3, 1.26, Math.sin(a) * 0.3], [0, -a, 0]);
+      const pleat = addGroup(g, [Math.cos(a) * 0.3, 1.26, Math.sin(a) * 0.3], [0, -a, 0]);
       put(pleat, gCone(0.13, 0.28, 6), cloth, [0, 0, 0], 1, [0, 0, Math.PI - 0.35]);
     }
-    const twine = itemMat(0x6b4a2a);
+    const twine = smooth(0x6b4a2a);
     put(g, hoop(0.14), twine, [0, 1.1, 0], 0.28);
     put(g, gCyl(0.03, 0.03, 0.24, 6), twine, [0.16, 1, 0.29], 1, [0.2, 0, 0.5]);
     if (o.fill !== undefined) {
-      const grain = itemMat(o.fill);
+      const grain = smooth(o.fill);
       put(g, orb(), grain, [0, 1.3, 0], [0.3, 0.13, 0.3]);
       around(8).forEach((a, i) => {
         const r = i % 2 ? 0.24 : 0.15;
@@ -72,16 +62,16 @@ export const sackModel = (o: Sack) =>
       });
       put(g, orb(), grain, [0, 1.42, 0], 0.11);
     }
-    const label = nook(g, [0, 0.5, 0], [0, 0.62, 0]);
-    put(label, gBox(0.62, 0.52, 0.04), itemMat(o.label ?? 0xfff4dc), [0, 0, 0.7]);
-    put(label, gBox(0.62, 0.11, 0.05), itemMat(o.band), [0, 0.21, 0.7]);
-    o.labelFn?.(nook(label, [0, -0.05, 0.73]));
+    const label = addGroup(g, [0, 0.5, 0], [0, 0.62, 0]);
+    put(label, gBox(0.62, 0.52, 0.04), smooth(o.label ?? 0xfff4dc), [0, 0, 0.7]);
+    put(label, gBox(0.62, 0.11, 0.05), smooth(o.band), [0, 0.21, 0.7]);
+    o.labelFn?.(addGroup(label, [0, -0.05, 0.73]));
   });
 
 /** A wheat ear on a sack's label. */
-export function wheatMark(g: Group, c: number) {
-  put(g, gCyl(0.014, 0.014, 0.34, 6), itemMat(0x8a5a2a), [0, -0.02, 0]);
-  const grain = itemMat(c);
+function wheatMark(g: Group, c: number) {
+  put(g, gCyl(0.014, 0.014, 0.34, 6), smooth(0x8a5a2a), [0, -0.02, 0]);
+  const grain = smooth(c);
   for (let i = 0; i < 4; i++) {
     for (const side of [-1, 1]) {
       const at = [side * 0.055, -0.06 + i * 0.065, 0.01] as const;
@@ -93,14 +83,14 @@ export function wheatMark(g: Group, c: number) {
 
 /** A sprig of two leaves on a sack's label. */
 export function leafMark(g: Group, c: number) {
-  const green = itemMat(c);
+  const green = smooth(c);
   put(g, gCyl(0.016, 0.016, 0.16, 6), green, [0, -0.12, 0]);
   put(g, blade(), green, [0.01, -0.07, 0.01], [0.28, 0.28, 0.16], [0, 0, -0.7]);
   put(g, blade(), green, [-0.01, -0.07, 0.01], [0.28, 0.28, 0.16], [0, 0, 0.7]);
 }
 
-export const feedSack = () =>
-  sackModel({
+const feedSack = () =>
+  sack({
     cloth: 0xcfae70,
     dark: 0xa8884e,
     band: 0x5f9a36,
@@ -108,8 +98,8 @@ export const feedSack = () =>
     labelFn: (g) => wheatMark(g, 0xd9a21a),
   });
 
-export const fertiliserSack = () =>
-  sackModel({
+const fertiliserSack = () =>
+  sack({
     cloth: 0x6b5236,
     dark: 0x4d3a26,
     band: 0x3f8a3a,
@@ -118,17 +108,17 @@ export const fertiliserSack = () =>
     labelFn: (g) => leafMark(g, 0x3f8a3a),
   });
 
-export const logsIcon = () =>
+const logs = () =>
   plainIcon((g) => {
-    const bark = itemMat(0x8a5a33, { flatShading: true });
-    const wood = itemMat(0xe3b57e);
-    const ring = itemMat(0xb5824e);
+    const bark = smooth(0x8a5a33, { flatShading: true });
+    const wood = smooth(0xe3b57e);
+    const ring = smooth(0xb5824e);
     for (const [x, y, z] of [
       [-0.21, 0.2, 0],
       [0.21, 0.2, 0.04],
       [0, 0.555, -0.03],
     ] as const) {
-      const log = nook(g, [x, y, z], [Math.PI / 2, 0, 0]);
+      const log = addGroup(g, [x, y, z], [Math.PI / 2, 0, 0]);
       put(log, gCyl(0.2, 0.2, 1, 8), bark);
       put(log, gCyl(0.165, 0.165, 0.02, 16), wood, [0, 0.5, 0]);
       put(log, hoop(0.13), ring, [0, 0.505, 0], 0.1);
@@ -136,9 +126,9 @@ export const logsIcon = () =>
     }
   });
 
-export const hideModel = () =>
+const hide = () =>
   plainIcon((g) => {
-    const skin = nook(g, [0, 0, 0], [0.25, 0, 0]);
+    const skin = addGroup(g, [0, 0, 0], [0.25, 0, 0]);
     // half of the outline, from the head round to the tail
     const half = [
       [0.11, -0.62],
@@ -156,13 +146,13 @@ export const hideModel = () =>
       [0.05, 0.7],
     ] as const;
     const outline = [...half, ...half.toReversed().map(([x, z]) => [-x, z] as const)];
-    put(skin, slab(outline, 0.05, 0.03), itemMat(0xa96c3b));
-    put(skin, orb(), itemMat(0x7d4c26), [0, 0.07, -0.02], [0.17, 0.035, 0.42]);
-    const belly = itemMat(0xe3c493);
+    put(skin, slab(outline, 0.05, 0.03), smooth(0xa96c3b));
+    put(skin, orb(), smooth(0x7d4c26), [0, 0.07, -0.02], [0.17, 0.035, 0.42]);
+    const belly = smooth(0xe3c493);
     for (const side of [-1, 1]) {
       put(skin, orb(), belly, [side * 0.28, 0.07, 0.02], [0.06, 0.025, 0.2]);
     }
-    const hair = itemMat(0x5a3418);
+    const hair = smooth(0x5a3418);
     for (let i = 0; i < 9; i++) {
       const at = [((i % 3) - 1) * 0.08, 0.108, (Math.floor(i / 3) - 1) * 0.2] as const;
       put(skin, gBox(0.018, 0.01, 0.1), hair, at, 1, [0, ((i % 3) - 1) * 0.3, 0]);
@@ -170,24 +160,17 @@ export const hideModel = () =>
   });
 
 /** One egg of size s; `spots` is the number of its speckles. */
-export function eggBit(
-  color: number,
-  x: number,
-  y: number,
-  z: number,
-  s: number,
-  spots = 0,
-): Group {
+function oneEgg(color: number, x: number, y: number, z: number, s: number, spots = 0): Group {
   const egg = new Group();
   egg.position.set(x, y, z);
   put(
     egg,
     orb(),
-    itemMat(color, { roughness: 0.45 }),
+    smooth(color, { roughness: 0.45 }),
     [0, 0, 0],
     [0.24 * s * 0.82, 0.24 * s * 1.12, 0.24 * s * 0.82],
   );
-  const brown = itemMat(0x6b4a2a);
+  const brown = smooth(0x6b4a2a);
   overBall(spots).forEach(([dx, dy, dz], i) => {
     const at = [dx * 0.197 * s, dy * 0.269 * s, dz * 0.197 * s] as const;
     put(egg, bead(), brown, at, (i % 3 ? 0.026 : 0.038) * s);
@@ -195,27 +178,27 @@ export function eggBit(
   return egg;
 }
 
-export const henEggs = () =>
+const henEggs = () =>
   plainIcon((g) => {
-    g.add(eggBit(0xfbf3e2, -0.16, 0.4, -0.05, 1.5));
-    g.add(eggBit(0xe0b98a, 0.22, 0.36, 0.18, 1.35));
+    g.add(oneEgg(0xfbf3e2, -0.16, 0.4, -0.05, 1.5));
+    g.add(oneEgg(0xe0b98a, 0.22, 0.36, 0.18, 1.35));
   });
 
-export const duckEggs = () =>
+const duckEggs = () =>
   plainIcon((g) => {
-    g.add(eggBit(0xd8ece0, -0.18, 0.46, -0.05, 1.7));
-    g.add(eggBit(0xcfe4d8, 0.24, 0.39, 0.2, 1.45));
+    g.add(oneEgg(0xd8ece0, -0.18, 0.46, -0.05, 1.7));
+    g.add(oneEgg(0xcfe4d8, 0.24, 0.39, 0.2, 1.45));
   });
 
 /** A straw nest; `inner` puts in what lies there. */
-export const nestModel = (inner: (g: Group) => void) =>
+const strawNest = (inner: (g: Group) => void) =>
   plainIcon((g) => {
-    const nest = nook(g, [0, 0, 0], [0.2, 0, 0]);
-    put(nest, gCyl(0.46, 0.36, 0.1, 20), itemMat(0xb98a4e), [0, 0.06, 0]);
-    put(nest, hoop(0.28), itemMat(0xc9a64e), [0, 0.12, 0], 0.48);
-    put(nest, hoop(0.24), itemMat(0xe0c06a), [0, 0.24, 0], 0.48);
-    const light = itemMat(0xf0d68a);
-    const dark = itemMat(0xa8813c);
+    const nest = addGroup(g, [0, 0, 0], [0.2, 0, 0]);
+    put(nest, gCyl(0.46, 0.36, 0.1, 20), smooth(0xb98a4e), [0, 0.06, 0]);
+    put(nest, hoop(0.28), smooth(0xc9a64e), [0, 0.12, 0], 0.48);
+    put(nest, hoop(0.24), smooth(0xe0c06a), [0, 0.24, 0], 0.48);
+    const light = smooth(0xf0d68a);
+    const dark = smooth(0xa8813c);
     around(16).forEach((a, i) => {
       const r = 0.585 - (i % 2) * 0.02;
       const at = [Math.cos(a) * r, 0.13 + (i % 3) * 0.06, Math.sin(a) * r] as const;
@@ -225,8 +208,8 @@ export const nestModel = (inner: (g: Group) => void) =>
     inner(nest);
   });
 
-export const quailNest = () =>
-  nestModel((g) => {
+const quailNest = () =>
+  strawNest((g) => {
     // each rolled so that its speckles show
     for (const [x, z, roll, lean] of [
       [-0.18, -0.1, 1.1, 0.3],
@@ -234,57 +217,55 @@ export const quailNest = () =>
       [-0.13, 0.17, 1.5, 0.2],
       [0.18, 0.15, 1, -0.2],
     ] as const) {
-      const egg = eggBit(0xf0e3c2, x, 0.32, z, 1.15, 9);
+      const egg = oneEgg(0xf0e3c2, x, 0.32, z, 1.15, 9);
       egg.rotation.set(0.15, roll, lean);
       g.add(egg);
     }
   });
 
-export const truffleModel = () =>
+const truffle = () =>
   plainIcon((g) => {
-    const dark = itemMat(0x4a352a);
-    const bump = itemMat(0x5e4534);
+    const dark = smooth(0x4a352a);
+    const bump = smooth(0x5e4534);
     put(g, orb(), dark, [-0.16, 0.38, -0.1], [0.4, 0.37, 0.38]);
     overBall(14).forEach(([x, y, z], i) => {
       const at = [-0.16 + x * 0.35, 0.38 + y * 0.33, -0.1 + z * 0.33] as const;
       put(g, orb(), i % 2 ? bump : dark, at, 0.115);
     });
-    const half = nook(g, [0.32, 0.25, 0.26], [-0.35, 0.42, 0]);
+    const half = addGroup(g, [0.32, 0.25, 0.26], [-0.35, 0.42, 0]);
     put(half, orb(), dark, [0, 0, -0.09], [0.3, 0.29, 0.17]);
-    const cut = nook(half, [0, 0, 0.07], [Math.PI / 2, 0, 0]);
-    put(cut, gCyl(0.275, 0.275, 0.06, 24), itemMat(0xe0d2ba));
-    const vein = itemMat(0x8a7056);
+    const cut = addGroup(half, [0, 0, 0.07], [Math.PI / 2, 0, 0]);
+    put(cut, gCyl(0.275, 0.275, 0.06, 24), smooth(0xe0d2ba));
+    const vein = smooth(0x8a7056);
     for (const a of around(6, 0.3)) {
       const at = [Math.cos(a) * 0.14, Math.sin(a) * 0.14, 0.105] as const;
       put(half, gBox(0.2, 0.026, 0.02), vein, at, 1, [0, 0, a]);
     }
   });
 
-export const woolModel = () =>
+const wool = () =>
   plainIcon((g) => {
-    const cream = itemMat(0xf5efe2);
-    const grey = itemMat(0xcbb896);
+    const cream = smooth(0xf5efe2);
+    const grey = smooth(0xcbb896);
     put(g, orb(), cream, [0, 0.54, 0], 0.52);
     for (let i = 0; i < 10; i++) {
       const turn = [0.35 + i * 0.31, i * 0.9, (i % 3) * 0.7] as const;
       put(g, hoop(0.07), i % 2 ? grey : cream, [0, 0.54, 0], 0.512, turn);
     }
-    const end = new CatmullRomCurve3(
-      [
-        [0.2, 0.06, 0.34],
-        [0.45, 0.03, 0.42],
-        [0.64, 0.04, 0.26],
-        [0.74, 0.08, 0.4],
-        [0.62, 0.12, 0.48],
-      ].map((p) => new Vector3(...p)),
-    );
-    put(g, new TubeGeometry(end, 28, 0.035, 8), grey);
+    const end = [
+      [0.2, 0.06, 0.34],
+      [0.45, 0.03, 0.42],
+      [0.64, 0.04, 0.26],
+      [0.74, 0.08, 0.4],
+      [0.62, 0.12, 0.48],
+    ] as const;
+    put(g, cord(end, 0.035), grey);
   });
 
-export const strawModel = () =>
+const strawBundle = () =>
   plainIcon((g) => {
-    const tones = [itemMat(0xe6c45a), itemMat(0xd09f3c), itemMat(0xf6dd84)];
-    const straw = (i: number) => tones[i % 3] ?? itemMat(0xe6c45a);
+    const tones = [smooth(0xe6c45a), smooth(0xd09f3c), smooth(0xf6dd84)];
+    const straw = (i: number) => tones[i % 3] ?? smooth(0xe6c45a);
     for (let i = 0; i < 26; i++) {
       const a = i * 2.39996;
       const r = 0.045 * Math.sqrt(i);
@@ -299,28 +280,28 @@ export const strawModel = () =>
       );
     }
     around(9).forEach((a, i) => {
-      const top = nook(g, [Math.cos(a) * 0.2, 1.08, Math.sin(a) * 0.2], [0, -a, 0]);
+      const top = addGroup(g, [Math.cos(a) * 0.2, 1.08, Math.sin(a) * 0.2], [0, -a, 0]);
       const lean = [0, 0, -0.5 - (i % 3) * 0.12] as const;
       put(top, gCyl(0.045, 0.025, 0.4, 5), straw(i), [0.05, 0.06, 0], 1, lean);
-      const foot = nook(g, [Math.cos(a) * 0.2, 0.1, Math.sin(a) * 0.2], [0, -a, 0]);
+      const foot = addGroup(g, [Math.cos(a) * 0.2, 0.1, Math.sin(a) * 0.2], [0, -a, 0]);
       put(foot, gCyl(0.03, 0.03, 0.34, 5), straw(i + 1), [0.05, 0, 0], 1, [0, 0, 0.4]);
     });
-    put(g, hoop(0.2), itemMat(0x8a3a2a), [0, 0.74, 0], 0.25);
-    put(g, hoop(0.18), itemMat(0x6b4a2a), [0, 0.4, 0], 0.24);
+    put(g, hoop(0.2), smooth(0x8a3a2a), [0, 0.74, 0], 0.25);
+    put(g, hoop(0.18), smooth(0x6b4a2a), [0, 0.4, 0], 0.24);
   });
 
-export const mushroomModel = () =>
+const mushrooms = () =>
   plainIcon((g) => {
-    const stem = itemMat(0xeee6d0);
-    const cap = itemMat(0x3a9bff, { emissive: 0x2a7bd8, emissiveIntensity: 0.35 });
-    const under = itemMat(0xbfe0ff);
-    const dot = itemMat(0xe8f6ff);
+    const stem = smooth(0xeee6d0);
+    const cap = smooth(0x3a9bff, { emissive: 0x2a7bd8, emissiveIntensity: 0.35 });
+    const under = smooth(0xbfe0ff);
+    const dot = smooth(0xe8f6ff);
     for (const [x, z, size, lean] of [
       [-0.06, -0.12, 1, 0.05],
       [0.36, 0.12, 0.65, -0.2],
       [-0.34, 0.24, 0.55, 0.25],
     ] as const) {
-      const one = nook(g, [x, 0, z], [0, 0, lean], size);
+      const one = addGroup(g, [x, 0, z], [0, 0, lean], size);
       put(
         one,
         turned(
@@ -360,3 +341,18 @@ export const mushroomModel = () =>
       }
     }
   });
+
+/** What is gathered, bought in sacks, and got from animals. */
+export const GOODS_ICONS: readonly IconRecipe[] = [
+  ['madeira', logs, [0.5, 0.5, 1]],
+  ['racao', feedSack, [1, 0.75, 1.3]],
+  ['adubo', fertiliserSack, [1, 0.75, 1.3]],
+  ['gosma', strawBundle, [0.3, 0.8, 1]],
+  ['couro', hide, [0.3, 1, 0.8]],
+  ['ovo', henEggs],
+  ['ovo_codorna', quailNest, [0.5, 0.8, 1]],
+  ['ovo_pato', duckEggs],
+  ['trufa', truffle, [0.5, 0.9, 1]],
+  ['la', wool, [0.5, 0.6, 1]],
+  ['cogumelo', mushrooms, [0.5, 0.8, 1]],
+];

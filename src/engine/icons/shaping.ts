@@ -1,32 +1,22 @@
-import '../core/colours';
 import {
   type BufferGeometry,
   CatmullRomCurve3,
-  type ColorRepresentation,
   ExtrudeGeometry,
   Group,
-  LatheGeometry,
   type Material,
-  Mesh,
-  MeshStandardMaterial,
-  type MeshStandardMaterialParameters,
+  type Mesh,
   type Object3D,
   Shape,
-  SphereGeometry,
   TorusGeometry,
+  TubeGeometry,
   Vector2,
   Vector3,
 } from 'three';
-import { shared } from '../core/shapes';
+import { add, type Trio } from '../core/meshes';
+import { ball, shared, turned } from '../core/shapes';
 import { mats } from '../models/palette';
 
 // What the small models are made with that exist only to be photographed.
-
-export type Trio = readonly [x: number, y: number, z: number];
-
-/** A new smooth-shaded material: round things look round at any size. */
-export const itemMat = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
-  new MeshStandardMaterial({ color, roughness: 0.8, metalness: 0, ...extra });
 
 /** A new group that `fill` has put its parts into, with the farm's palette at hand. */
 export function plainIcon(fill: (g: Group, palette: ReturnType<typeof mats>) => void): Group {
@@ -44,35 +34,18 @@ export function put(
   size: number | Trio = 1,
   turn: Trio = [0, 0, 0],
 ): Mesh {
-  const mesh = new Mesh(shape, mat);
-  mesh.position.set(...at);
+  const mesh = add(parent, shape, mat, ...at, false);
   mesh.rotation.set(...turn);
   if (typeof size === 'number') mesh.scale.setScalar(size);
   else mesh.scale.set(...size);
-  parent.add(mesh);
   return mesh;
 }
 
-/** A new group in `parent`: a small space of its own, placed and turned. */
-export function nook(
-  parent: Object3D,
-  at: Trio = [0, 0, 0],
-  turn: Trio = [0, 0, 0],
-  size = 1,
-): Group {
-  const g = new Group();
-  g.position.set(...at);
-  g.rotation.set(...turn);
-  g.scale.setScalar(size);
-  parent.add(g);
-  return g;
-}
-
 /** The ball of radius 1 that everything round is scaled from. */
-export const orb = () => shared('orb', () => new SphereGeometry(1, 20, 14));
+export const orb = () => ball(1);
 
 /** A ball of small parts: kernels, speckles, berries. */
-export const bead = () => shared('bead', () => new SphereGeometry(1, 10, 8));
+export const bead = () => ball(1, 10, 8);
 
 /** A ring of radius 1 lying on the ground; `thick` is its tube's radius as a share of that. */
 export const hoop = (thick: number) =>
@@ -94,12 +67,9 @@ export const blade = () =>
     ).scale(1, 1, 0.24),
   );
 
-/** A body turned on a lathe from its profile of [radius, height]. */
-export const turned = (profile: readonly (readonly [number, number])[], sides = 24) =>
-  new LatheGeometry(
-    profile.map(([r, y]) => new Vector2(r, y)),
-    sides,
-  );
+/** A cord of radius r that runs through the points. */
+export const cord = (points: readonly Trio[], r: number) =>
+  new TubeGeometry(new CatmullRomCurve3(points.map((p) => new Vector3(...p))), 28, r, 8);
 
 /** A flat piece with a soft outline through the points, lying on the ground. */
 export function slab(outline: readonly (readonly [number, number])[], thick: number, round = 0.03) {

@@ -13,7 +13,7 @@ import {
 } from 'three';
 import { lit } from '../core/colours';
 import { clamp } from '../core/maths';
-import type { Trio } from './shaping';
+import type { Trio } from '../core/meshes';
 
 /** Pixels along each side of a picture. It is photographed twice as large, for smooth edges. */
 const SIZE = 128;

@@ -1,17 +1,20 @@
 import { ExtrudeGeometry, Shape } from 'three';
+import { addGroup } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
-import { around, hoop, itemMat, nook, orb, plainIcon, put } from './shaping';
+import { smooth } from '../models/palette';
+import type { IconRecipe } from './factory';
+import { around, hoop, orb, plainIcon, put } from './shaping';
 
-export const coinModel = () =>
+const goldCoin = () =>
   plainIcon((g) => {
-    const gold = itemMat(0xffcc4d, {
+    const gold = smooth(0xffcc4d, {
       metalness: 0.1,
       roughness: 0.28,
       emissive: 0x6b4a00,
       emissiveIntensity: 0.35,
     });
-    const deep = itemMat(0xe9a02c);
-    const coin = nook(g, [0, 0.5, 0], [Math.PI / 2 - 0.2, 0, 0]);
+    const deep = smooth(0xe9a02c);
+    const coin = addGroup(g, [0, 0.5, 0], [Math.PI / 2 - 0.2, 0, 0]);
     put(coin, gCyl(0.5, 0.5, 0.1, 36), gold);
     put(coin, hoop(0.1), gold, [0, 0.05, 0], 0.45);
     put(coin, gCyl(0.39, 0.39, 0.03, 32), deep, [0, 0.05, 0]);
@@ -27,19 +30,19 @@ export const coinModel = () =>
       bevelThickness: 0.02,
       bevelSegments: 2,
     }).rotateX(-Math.PI / 2);
-    put(coin, raised, itemMat(0xffe48a), [0, 0.07, 0]);
+    put(coin, raised, smooth(0xffe48a), [0, 0.07, 0]);
     for (const a of around(18)) {
       const at = [Math.cos(a) * 0.5, 0, Math.sin(a) * 0.5] as const;
       put(coin, gBox(0.03, 0.09, 0.04), deep, at, 1, [0, -a, 0]);
     }
   });
 
-export const backpackIcon = () =>
+const backpack = () =>
   plainIcon((g) => {
-    const leather = itemMat(0xb8743a);
-    const flap = itemMat(0x8a5226);
-    const strap = itemMat(0x5e3b22);
-    const gold = itemMat(0xffcc4d);
+    const leather = smooth(0xb8743a);
+    const flap = smooth(0x8a5226);
+    const strap = smooth(0x5e3b22);
+    const gold = smooth(0xffcc4d);
     put(g, orb(), leather, [0, 0.42, 0], [0.46, 0.44, 0.29]);
     put(g, gBox(0.78, 0.5, 0.5), leather, [0, 0.3, 0]);
     put(g, orb(), flap, [0, 0.66, 0.03], [0.47, 0.25, 0.33]);
@@ -66,29 +69,29 @@ function arrowBoard(long: number, side: number) {
   return new ExtrudeGeometry(s, { depth: 0.09, bevelSize: 0.015, bevelThickness: 0.015 });
 }
 
-export const signpostIcon = () =>
+const signpost = () =>
   plainIcon((g) => {
-    const wood = itemMat(0x8a5a33, { flatShading: true });
+    const wood = smooth(0x8a5a33, { flatShading: true });
     put(g, gCyl(0.075, 0.1, 1.6, 8), wood, [0, 0.8, 0]);
     put(g, gCone(0.12, 0.13, 8), wood, [0, 1.65, 0]);
-    const nail = itemMat(0x6b4a2a);
+    const nail = smooth(0x6b4a2a);
     for (const [y, color, side, turn] of [
       [1.32, 0xffcc4d, 1, -0.1],
       [0.88, 0x7ddc6f, -1, 0.12],
     ] as const) {
-      const board = nook(g, [0, y, 0.07], [0, turn, side * 0.04]);
-      put(board, arrowBoard(0.68, side), itemMat(color));
+      const board = addGroup(g, [0, y, 0.07], [0, turn, side * 0.04]);
+      put(board, arrowBoard(0.68, side), smooth(color));
       put(board, orb(), nail, [0, 0, 0.11], 0.035);
     }
-    put(g, gIco(0.17, 1), itemMat(0x6fae47, { flatShading: true }), [0.16, 0.09, 0.08]);
-    put(g, gIco(0.12, 1), itemMat(0x5b9638, { flatShading: true }), [-0.16, 0.06, 0.1]);
+    put(g, gIco(0.17, 1), smooth(0x6fae47, { flatShading: true }), [0.16, 0.09, 0.08]);
+    put(g, gIco(0.12, 1), smooth(0x5b9638, { flatShading: true }), [-0.16, 0.06, 0.1]);
   });
 
-export const stoveIcon = () =>
+const stove = () =>
   plainIcon((g) => {
-    const iron = itemMat(0x4a4440);
-    const dark = itemMat(0x2c2826);
-    const glow = itemMat(0x5a2a10, { emissive: 0xff7a2a, emissiveIntensity: 0.9 });
+    const iron = smooth(0x4a4440);
+    const dark = smooth(0x2c2826);
+    const glow = smooth(0x5a2a10, { emissive: 0xff7a2a, emissiveIntensity: 0.9 });
     put(g, gBox(1.2, 0.72, 0.8), iron, [0, 0.5, 0]);
     put(g, gBox(1.32, 0.1, 0.92), dark, [0, 0.9, 0]);
     for (const [x, z] of [
@@ -101,7 +104,7 @@ export const stoveIcon = () =>
     }
     put(g, gBox(0.66, 0.46, 0.05), dark, [-0.12, 0.48, 0.4]);
     put(g, gBox(0.52, 0.32, 0.05), glow, [-0.12, 0.48, 0.42]);
-    const flame = itemMat(0xffd24a, { emissive: 0xffa62a, emissiveIntensity: 0.7 });
+    const flame = smooth(0xffd24a, { emissive: 0xffa62a, emissiveIntensity: 0.7 });
     for (const [x, h] of [
       [-0.28, 0.2],
       [-0.12, 0.28],
@@ -109,25 +112,25 @@ export const stoveIcon = () =>
     ] as const) {
       put(g, gCone(0.075, h, 6), flame, [x, 0.33 + h / 2, 0.44], [1, 1, 0.4]);
     }
-    put(g, gBox(0.06, 0.2, 0.05), itemMat(0xc9a24a), [0.36, 0.5, 0.42]);
+    put(g, gBox(0.06, 0.2, 0.05), smooth(0xc9a24a), [0.36, 0.5, 0.42]);
     put(g, gCyl(0.11, 0.11, 0.95, 10), iron, [0.4, 1.4, -0.24]);
     put(g, gCyl(0.16, 0.16, 0.07, 10), dark, [0.4, 1.86, -0.24]);
-    put(g, gCyl(0.29, 0.24, 0.3, 18), itemMat(0x6f7a83), [-0.24, 1.1, 0.08]);
+    put(g, gCyl(0.29, 0.24, 0.3, 18), smooth(0x6f7a83), [-0.24, 1.1, 0.08]);
     put(g, hoop(0.1), dark, [-0.24, 1.25, 0.08], 0.29);
-    put(g, gCyl(0.25, 0.25, 0.02, 18), itemMat(0xe8a23c), [-0.24, 1.25, 0.08]);
+    put(g, gCyl(0.25, 0.25, 0.02, 18), smooth(0xe8a23c), [-0.24, 1.25, 0.08]);
   });
 
-export const stallIcon = () =>
+const stall = () =>
   plainIcon((g) => {
-    const wood = itemMat(0xa8703e, { flatShading: true });
-    const plank = itemMat(0x8a5a33, { flatShading: true });
+    const wood = smooth(0xa8703e, { flatShading: true });
+    const plank = smooth(0x8a5a33, { flatShading: true });
     put(g, gBox(3, 1, 0.9), wood, [0, 0.5, 0.1]);
-    put(g, gBox(3.16, 0.12, 1.06), itemMat(0xc98d54), [0, 1.04, 0.1]);
+    put(g, gBox(3.16, 0.12, 1.06), smooth(0xc98d54), [0, 1.04, 0.1]);
     for (const y of [0.34, 0.67]) put(g, gBox(3.02, 0.04, 0.92), plank, [0, y, 0.1]);
     for (const x of [-1.4, 1.4]) put(g, gBox(0.14, 2.6, 0.14), plank, [x, 1.3, -0.4]);
-    const red = itemMat(0xe0483c);
-    const white = itemMat(0xfff6e6);
-    const awning = nook(g, [0, 2.42, 0.22], [0.36, 0, 0]);
+    const red = smooth(0xe0483c);
+    const white = smooth(0xfff6e6);
+    const awning = addGroup(g, [0, 2.42, 0.22], [0.36, 0, 0]);
     for (let i = 0; i < 6; i++) {
       const color = i % 2 ? white : red;
       const x = (i - 2.5) * 0.55;
@@ -136,7 +139,7 @@ export const stallIcon = () =>
       put(awning, gCyl(0.275, 0.275, 0.08, 16), color, [x, -0.03, 0.8], 1, hem);
     }
     [0xf08a24, 0xf2d04a, 0xe8762b].forEach((c, i) => {
-      const heap = itemMat(c);
+      const heap = smooth(c);
       const x = (i - 1) * 0.92;
       for (const [dx, dy, dz] of [
         [-0.2, 0, 0.1],
@@ -149,22 +152,32 @@ export const stallIcon = () =>
     });
   });
 
-export const landIcon = () =>
+const landForSale = () =>
   plainIcon((g) => {
-    const wood = itemMat(0xa8703e, { flatShading: true });
-    put(g, gBox(2, 0.16, 2), itemMat(0x6fae47), [0, 0, 0]);
-    put(g, gBox(2, 0.2, 2), itemMat(0x8a5630), [0, -0.18, 0]);
+    const wood = smooth(0xa8703e, { flatShading: true });
+    put(g, gBox(2, 0.16, 2), smooth(0x6fae47), [0, 0, 0]);
+    put(g, gBox(2, 0.2, 2), smooth(0x8a5630), [0, -0.18, 0]);
     for (let i = 0; i < 5; i++) {
       const x = (i - 2) * 0.46;
       put(g, gBox(0.13, 0.6, 0.12), wood, [x, 0.36, -0.86]);
       put(g, gCone(0.1, 0.12, 4), wood, [x, 0.72, -0.86], 1, [0, Math.PI / 4, 0]);
     }
-    put(g, gBox(2, 0.11, 0.07), itemMat(0xc98d54), [0, 0.46, -0.8]);
+    put(g, gBox(2, 0.11, 0.07), smooth(0xc98d54), [0, 0.46, -0.8]);
     put(g, gBox(0.1, 0.72, 0.1), wood, [-0.3, 0.42, 0.3]);
-    put(g, gBox(0.82, 0.5, 0.08), itemMat(0xfff0cc), [-0.3, 0.86, 0.36]);
-    put(g, gBox(0.82, 0.16, 0.1), itemMat(0xe0483c), [-0.3, 0.98, 0.36]);
-    put(g, gBox(0.52, 0.07, 0.1), itemMat(0x8a5a33), [-0.3, 0.76, 0.36]);
-    const bush = itemMat(0x5b9638, { flatShading: true });
+    put(g, gBox(0.82, 0.5, 0.08), smooth(0xfff0cc), [-0.3, 0.86, 0.36]);
+    put(g, gBox(0.82, 0.16, 0.1), smooth(0xe0483c), [-0.3, 0.98, 0.36]);
+    put(g, gBox(0.52, 0.07, 0.1), smooth(0x8a5a33), [-0.3, 0.76, 0.36]);
+    const bush = smooth(0x5b9638, { flatShading: true });
     put(g, gIco(0.32, 1), bush, [0.56, 0.28, -0.2]);
     put(g, gIco(0.22, 1), bush, [0.74, 0.2, 0.1]);
   });
+
+/** What stands for a part of the game. */
+export const SYMBOL_ICONS: readonly IconRecipe[] = [
+  ['moeda', goldCoin, [0.15, 0.3, 1]],
+  ['mochila', backpack, [0.6, 0.5, 1]],
+  ['mapa', signpost],
+  ['fogao', stove],
+  ['barraca', stall],
+  ['terreno', landForSale],
+];

@@ -1,35 +1,31 @@
-import { BoxGeometry, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
+import { BoxGeometry, type Group, type Object3D, Vector3 } from 'three';
 import { hook } from '../core/hook';
-import { add } from '../core/meshes';
-import { gBall } from '../core/shapes';
-import { smooth } from './palette';
+import { add, addGroup, type Trio } from '../core/meshes';
+import { ball } from '../core/shapes';
+import { palette, smooth } from './palette';
 
-const make = () => ({
-  eye: smooth(0x1e1610, { roughness: 0.3 }),
-  shine: smooth(0xffffff, { emissive: 0xffffff, emissiveIntensity: 0.5 }),
-  white: smooth(0xfbf7ee),
-  black: smooth(0x2b2724),
-  pink: smooth(0xf2a7a0),
-  red: smooth(0xd8463a),
-  orange: smooth(0xf0a030),
-  horn: smooth(0xeee3c8),
-  hoof: smooth(0x3a2c22),
-  cream: smooth(0xf3e6cc),
-});
-type AnimalMats = Record<keyof ReturnType<typeof make>, MeshStandardMaterial>;
-let ANIMAL_MATS: AnimalMats | undefined;
-
-/** The materials that all animals share; nobody tints them. */
-export function animalMats(): AnimalMats {
-  ANIMAL_MATS ??= make();
-  return ANIMAL_MATS;
-}
+/** The materials that all animals share. */
+export const animalMats = palette(
+  {
+    eye: [0x1e1610, { roughness: 0.3 }],
+    shine: [0xffffff, { emissive: 0xffffff, emissiveIntensity: 0.5 }],
+    white: [0xfbf7ee],
+    black: [0x2b2724],
+    pink: [0xf2a7a0],
+    red: [0xd8463a],
+    orange: [0xf0a030],
+    horn: [0xeee3c8],
+    hoof: [0x3a2c22],
+    cream: [0xf3e6cc],
+  },
+  smooth,
+);
 
 /** A cartoon eye of radius r; its shine lies on the side `dir`. */
 export function cuteEye(parent: Object3D, x: number, y: number, z: number, r: number, dir = 1) {
   const M = animalMats();
-  add(parent, gBall(r, 12, 10), M.eye, x, y, z, false);
-  const shine = gBall(0.36 * r, 8, 6);
+  add(parent, ball(r, 12, 10), M.eye, x, y, z, false);
+  const shine = ball(0.36 * r, 8, 6);
   add(parent, shine, M.shine, x + dir * 0.3 * r, y + 0.35 * r, z + 0.55 * r, false);
 }
 
@@ -53,3 +49,16 @@ export const roundedBox = hook((w: number, h: number, d: number, r: number, seg 
   }
   return box;
 });
+
+/** Four hips at the corners of a body, the front pair first; `fill` puts a leg into each. */
+export const fourLegs = (body: Object3D, [x, y, z]: Trio, fill: (hip: Group) => void) =>
+  [
+    [x, z],
+    [-x, z],
+    [x, -z],
+    [-x, -z],
+  ].map(([side = 0, along = 0]) => {
+    const hip = addGroup(body, [side, y, along]);
+    fill(hip);
+    return hip;
+  });

@@ -1,5 +1,5 @@
 import { Group, type Material, type Mesh } from 'three';
-import { add, stdMat } from '../core/meshes';
+import { add, addGroup, stdMat } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
 import { mats } from './palette';
 
@@ -9,16 +9,14 @@ import { mats } from './palette';
  */
 export function buildMuralModel() {
   const group = new Group();
-  const { wood, stem, pink } = mats();
-  const dark = stdMat(0x6b4426);
-  const tiles = stdMat(0xb8432f);
+  const { wood, woodD, tile } = mats();
 
   for (const x of [-1, 1]) {
     add(group, gBox(0.13, 2.3, 0.13), wood, x, 1.15);
-    add(group, gIco(0.08, 1), dark, x, 2.02, 0.09, false);
-    bow(group, pink, x, 1.86);
+    add(group, gIco(0.08, 1), woodD, x, 2.02, 0.09, false);
+    bow(group, x, 1.86);
   }
-  add(group, gBox(2.14, 1.4, 0.08), dark, 0, 1.4);
+  add(group, gBox(2.14, 1.4, 0.08), woodD, 0, 1.4);
   add(group, gBox(1.94, 1.2, 0.1), stdMat(0xc9a06a, { roughness: 1 }), 0, 1.4);
   const dot = stdMat(0xb88a52, { roughness: 1 });
   for (let k = 0; k < 14; k++) {
@@ -28,9 +26,9 @@ export function buildMuralModel() {
   }
 
   // the little roof, short enough that the papers are seen from above
-  add(group, gBox(2.2, 0.1, 0.1), dark, 0, 2.1);
+  add(group, gBox(2.2, 0.1, 0.1), woodD, 0, 2.1);
   for (const side of [-1, 1]) {
-    add(group, gBox(2.7, 0.05, 0.52), tiles, 0, 2.44, side * 0.22).rotation.x = side * 0.5;
+    add(group, gBox(2.7, 0.05, 0.52), tile, 0, 2.44, side * 0.22).rotation.x = side * 0.5;
   }
   const ridge = add(group, gCyl(0.05, 0.05, 2.76, 7), stdMat(0x8f3122), 0, 2.58, 0, false);
   ridge.rotation.z = Math.PI / 2;
@@ -38,25 +36,24 @@ export function buildMuralModel() {
   const papers: Group[] = [];
   const pins: Mesh[] = [];
   for (const [i, colour] of [0xfff6dc, 0xfde9a8, 0xcfe8f4].entries()) {
-    const paper = new Group();
-    paper.position.set((i - 1) * 0.62, i === 1 ? 1.44 : 1.36, 0);
-    paper.rotation.z = 0.07 * (i - 1);
-    group.add(paper);
+    const paper = addGroup(
+      group,
+      [(i - 1) * 0.62, i === 1 ? 1.44 : 1.36, 0],
+      [0, 0, 0.07 * (i - 1)],
+    );
     papers.push(paper);
     const sheet = stdMat(colour);
     pins.push(written(paper, sheet, 0), written(paper, sheet, Math.PI));
   }
 
-  flowerPot(group, stem);
+  flowerPot(group);
   return { group, papers, pins };
 }
 
 /** One face of a paper; returns its pin. */
 function written(paper: Group, sheet: Material, turn: number): Mesh {
   const { red, stem } = mats();
-  const face = new Group();
-  face.rotation.y = turn;
-  paper.add(face);
+  const face = addGroup(paper, [0, 0, 0], [0, turn, 0]);
   add(face, gBox(0.5, 0.66, 0.01), sheet, 0, 0, 0.06, false);
   for (const [k, w] of [0.36, 0.3, 0.36, 0.2].entries()) {
     add(face, gBox(w, 0.025, 0.006), stem, w / 2 - 0.18, 0.14 - k * 0.09, 0.066, false);
@@ -66,34 +63,24 @@ function written(paper: Group, sheet: Material, turn: number): Mesh {
   return add(face, gIco(0.05), red, 0, 0.28, 0.09, false);
 }
 
-function bow(group: Group, ribbon: Material, x: number, y: number): void {
+function bow(group: Group, x: number, y: number): void {
+  const { pink } = mats();
   for (const side of [-1, 1]) {
-    const loop = add(group, gCone(0.08, 0.15, 5), ribbon, x + side * 0.075, y, 0.1, false);
+    const loop = add(group, gCone(0.08, 0.15, 5), pink, x + side * 0.075, y, 0.1, false);
     loop.rotation.z = side * 1.4;
     loop.scale.z = 0.5;
-    const tail = add(
-      group,
-      gBox(0.045, 0.17, 0.02),
-      ribbon,
-      x + side * 0.045,
-      y - 0.1,
-      0.08,
-      false,
-    );
+    const tail = add(group, gBox(0.045, 0.17, 0.02), pink, x + side * 0.045, y - 0.1, 0.08, false);
     tail.rotation.z = side * 0.35;
   }
-  add(group, gIco(0.04, 1), ribbon, x, y, 0.11, false);
+  add(group, gIco(0.04, 1), pink, x, y, 0.11, false);
 }
 
-function flowerPot(group: Group, earth: Material): void {
-  const { leaf, white, corn } = mats();
-  const pot = new Group();
-  pot.position.set(-1.35, 0, 0.05);
-  group.add(pot);
+function flowerPot(group: Group): void {
+  const { leaf, white, corn, pink, orange, stem } = mats();
+  const pot = addGroup(group, [-1.35, 0, 0.05]);
   add(pot, gCyl(0.19, 0.13, 0.26, 10), stdMat(0xb8623a), 0, 0.13);
-  add(pot, gCyl(0.16, 0.16, 0.02, 10), earth, 0, 0.265, 0, false);
-  const petals = [mats().pink, white, mats().orange];
-  for (const [k, petal] of petals.entries()) {
+  add(pot, gCyl(0.16, 0.16, 0.02, 10), stem, 0, 0.265, 0, false);
+  for (const [k, petal] of [pink, white, orange].entries()) {
     const a = k * 2.1 + 0.5;
     const [x, z, y] = [Math.sin(a) * 0.09, Math.cos(a) * 0.09, 0.46 + 0.05 * k];
     add(pot, gIco(0.1), leaf, x, 0.32, z, false);

@@ -2,24 +2,21 @@ import {
   CatmullRomCurve3,
   DoubleSide,
   type Group,
-  LatheGeometry,
   SplineCurve,
   TubeGeometry,
   Vector2,
   Vector3,
 } from 'three';
 import { add } from '../core/meshes';
-import { gBall, gBox, shared } from '../core/shapes';
+import { ball, gBox, type Profile, shared, turned } from '../core/shapes';
 import type { Look } from './look';
 import { darker, mats, smooth } from './palette';
 
-type Silhouette = readonly (readonly [radius: number, height: number])[];
-
-export interface Torso {
+interface Torso {
   /** what trousers cover, from the bottom up */
-  lower: Silhouette;
+  lower: Profile;
   /** what the shirt covers */
-  upper: Silhouette;
+  upper: Profile;
   waist: number;
   /** how far out the arms hang */
   shoulder: number;
@@ -27,7 +24,9 @@ export interface Torso {
   limb: number;
 }
 
-export const TORSO: Record<'m' | 'f', Torso> = {
+type Kind = 'm' | 'f';
+
+export const TORSO: Record<Kind, Torso> = {
   m: {
     lower: [
       [0, 0.6],
@@ -76,8 +75,8 @@ export const TORSO: Record<'m' | 'f', Torso> = {
   },
 };
 
-/** Radius of a silhouette at a height. */
-function radiusAt(shape: Silhouette, y: number): number {
+/** Radius of an outline at a height. */
+function radiusAt(shape: Profile, y: number): number {
   for (let i = 1; i < shape.length; i++) {
     const [r0, y0] = shape[i - 1] as [number, number];
     const [r1, y1] = shape[i] as [number, number];
@@ -86,12 +85,17 @@ function radiusAt(shape: Silhouette, y: number): number {
   return 0;
 }
 
-/** A silhouette turned about the body's axis, or only an arc of it around the front. */
-const turned = (key: string, shape: Silhouette, arc = 2 * Math.PI) =>
-  shared(`turned ${key}`, () => {
-    const corners = shape.map(([r, y]) => new Vector2(r, y));
-    const outline = corners.length < 4 ? corners : new SplineCurve(corners).getPoints(20);
-    return new LatheGeometry(outline, arc < 6 ? 12 : 28, -arc / 2, arc);
+/** Cloth around the body, or only over an arc of it at the front. Long outlines are rounded. */
+const cloth = (key: string, outline: Profile, arc = 2 * Math.PI) =>
+  shared(`cloth ${key}`, () => {
+    const corners = outline.map(([r, y]) => new Vector2(r, y));
+    const round = corners.length < 4 ? corners : new SplineCurve(corners).getPoints(20);
+    return turned(
+      round.map(({ x, y }) => [x, y] as const),
+      arc < 6 ? 12 : 28,
+      -arc / 2,
+      arc,
+    );
   });
 
 /** From one arm to the other, sloping up to the neck. */
@@ -99,13 +103,13 @@ const shoulders = (half: number, k: number) =>
   shared(`shoulders ${half}`, () => {
     const r = 0.113 * k;
     const outline = [-1, -0.85, -0.3, 0, 0.3, 0.85, 1].map(
-      (x) => new Vector2(r + 0.045 * Math.cos((x * Math.PI) / 2), x * half),
+      (x) => [r + 0.045 * Math.cos((x * Math.PI) / 2), x * half] as const,
     );
-    return new LatheGeometry(outline, 16).rotateZ(Math.PI / 2);
+    return turned(outline, 16).rotateZ(Math.PI / 2);
   });
 
 /** One strap of an overall: from its button over the shoulder, crossing the back to the waist. */
-const strap = (kind: 'm' | 'f', side: number) =>
+const strap = (kind: Kind, side: number) =>
   shared(`strap ${kind}${side}`, () => {
     const { upper } = TORSO[kind];
     const at = (x: number, y: number, front: number) => {
@@ -120,8 +124,6 @@ const strap = (kind: 'm' | 'f', side: number) =>
     return new TubeGeometry(new CatmullRomCurve3(path), 28, 0.022, 6);
   });
 
-type Kind = keyof typeof TORSO;
-
 /** What of the clothes a `bottom` has. */
 export const hasSkirt = ({ bottom }: Look) => bottom === 'saia' || bottom === 'jardineira';
 const hasBib = ({ bottom }: Look) => bottom === 'macacao' || bottom === 'jardineira';
@@ -130,15 +132,15 @@ const hasBib = ({ bottom }: Look) => bottom === 'macacao' || bottom === 'jardine
 export function addTorso(body: Group, look: Look, kind: Kind): void {
   const { lower, upper, shoulder, limb } = TORSO[kind];
   const shirt = smooth(look.shirt);
-  add(body, turned(`lower ${kind}`, lower), smooth(look.pants));
-  add(body, turned(`upper ${kind}`, upper), shirt);
+  add(body, cloth(`lower ${kind}`, lower), smooth(look.pants));
+  add(body, cloth(`upper ${kind}`, upper), shirt);
   // from arm to arm through the round chest
   add(body, shoulders(shoulder, limb), shirt, 0, 1.4, 0);
   const collar = smooth(darker(look.shirt, 0.82), { side: DoubleSide });
   const flap = [1.445, 1.475, 1.505].map(
     (y, i) => [radiusAt(upper, y) + 0.024 - 0.01 * i, y] as const,
   );
-  add(body, turned(`collar ${kind}`, flap), collar, 0, 0, 0, false);
+  add(body, cloth(`collar ${kind}`, flap), collar, 0, 0, 0, false);
   if (hasBib(look)) addBib(body, look, kind);
   else addBelt(body, kind);
   if (hasSkirt(look)) addSkirt(body, look, kind);
@@ -146,45 +148,45 @@ export function addTorso(body: Group, look: Look, kind: Kind): void {
 
 function addBib(body: Group, look: Look, kind: Kind): void {
   const { upper } = TORSO[kind];
-  const cloth = smooth(look.pants, { side: DoubleSide });
-  const front: Silhouette = [
+  const fabric = smooth(look.pants, { side: DoubleSide });
+  const front: Profile = [
     ...upper.filter(([, y]) => y < 1.31).map(([r, y]) => [r + 0.014, y] as const),
     [radiusAt(upper, 1.31) + 0.014, 1.31],
   ];
-  add(body, turned(`bib ${kind}`, front, 1.24), cloth, 0, 0, 0, false);
+  add(body, cloth(`bib ${kind}`, front, 1.24), fabric, 0, 0, 0, false);
   const pocket = [1.09, 1.15, 1.21].map((y) => [radiusAt(upper, y) + 0.022, y] as const);
   const seam = smooth(darker(look.pants, 0.84), { side: DoubleSide });
-  add(body, turned(`pocket ${kind}`, pocket, 0.52), seam, 0, 0, 0, false);
+  add(body, cloth(`pocket ${kind}`, pocket, 0.52), seam, 0, 0, 0, false);
   for (const side of [1, -1]) {
-    add(body, strap(kind, side), cloth, 0, 0, 0, false);
-    add(body, gBall(0.03, 10, 8), mats().gold, 0.13 * side, 1.27, 0.316, false);
+    add(body, strap(kind, side), fabric, 0, 0, 0, false);
+    add(body, ball(0.03, 10, 8), mats().gold, 0.13 * side, 1.27, 0.316, false);
   }
 }
 
 function addBelt(body: Group, kind: Kind): void {
   const belt = smooth(0x4a2e1c, { side: DoubleSide });
   const r = TORSO[kind].waist + 0.012;
-  const band: Silhouette = [
+  const band: Profile = [
     [r, 0.955],
     [r, 1.025],
   ];
-  add(body, turned(`belt ${kind}`, band), belt, 0, 0, 0, false);
+  add(body, cloth(`belt ${kind}`, band), belt, 0, 0, 0, false);
   add(body, gBox(0.09, 0.07, 0.02), mats().gold, 0, 0.99, r + 0.005, false);
 }
 
 function addSkirt(body: Group, look: Look, kind: Kind): void {
   const { waist } = TORSO[kind];
-  const flare: Silhouette = [
+  const flare: Profile = [
     [waist + 0.004, 1.0],
     [waist + 0.05, 0.86],
     [0.43, 0.68],
     [0.475, 0.5],
   ];
-  add(body, turned(`skirt ${kind}`, flare), smooth(look.pants, { side: DoubleSide }));
+  add(body, cloth(`skirt ${kind}`, flare), smooth(look.pants, { side: DoubleSide }));
   const hem = smooth(darker(look.pants, 0.7), { side: DoubleSide });
-  const band: Silhouette = [
+  const band: Profile = [
     [0.478, 0.4975],
     [0.478, 0.5325],
   ];
-  add(body, turned('hem', band), hem, 0, 0, 0, false);
+  add(body, cloth('hem', band), hem, 0, 0, 0, false);
 }

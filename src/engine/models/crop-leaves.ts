@@ -9,7 +9,7 @@ const PIECES = 5;
  * angle `from` to the angle `to`, both off the upright. It is folded along its middle, so that its
  * halves catch the light differently, and has an underside.
  */
-export const gLeaf = (len: number, wide: number, from: number, to: number) =>
+const gLeaf = (len: number, wide: number, from: number, to: number) =>
   shared(`leaf${len},${wide},${from},${to}`, () => {
     // middle and right edge at each step along the leaf; the left edge mirrors the right one
     const steps: [y: number, z: number, x: number, lift: number][] = [];

@@ -1,7 +1,7 @@
-import { Group, LatheGeometry, SphereGeometry, Vector2 } from 'three';
+import { Group, SphereGeometry } from 'three';
 import { hook } from '../core/hook';
-import { add } from '../core/meshes';
-import { gCone, gCyl, gIco, shared } from '../core/shapes';
+import { add, addGroup } from '../core/meshes';
+import { bent, gCone, gCyl, gIco, shared, turned } from '../core/shapes';
 import type { CropKey } from '../world/crop-kinds';
 import { leafRing } from './crop-leaves';
 import { merged } from './merge';
@@ -28,9 +28,7 @@ function growCarrot(plant: Group, stage: number) {
     return leafRing(plant, 4, 0.46, 0.045, 0.3, stalk, { turn: 0.4 });
   }
   // point down and a little aslant: its upper half looks out of the earth
-  const root = new Group();
-  root.rotation.set(0.12, 0, 0.16);
-  plant.add(root);
+  const root = addGroup(plant, [0, 0, 0], [0.12, 0, 0.16]);
   add(root, gCone(0.19, 0.56, 9), carrot, 0, 0.02).rotation.x = Math.PI;
   add(root, gCyl(0.11, 0.19, 0.06, 9), carrot, 0, 0.33);
   leafRing(root, 6, 0.5, 0.05, 0.62, leafD, { y: 0.34 });
@@ -52,10 +50,8 @@ function growCorn(plant: Group, stage: number) {
     [0.5, 0.72],
     [0.5 + Math.PI, 0.9],
   ] as const) {
-    const ear = new Group();
-    ear.position.y = y;
+    const ear = addGroup(plant, [0, y, 0]);
     ear.rotation.set(0.7, turn, 0, 'YXZ');
-    plant.add(ear);
     add(ear, gCyl(0.085, 0.11, 0.32, 8), corn, 0, 0.28);
     add(ear, gCone(0.085, 0.13, 8), corn, 0, 0.505);
     leafRing(ear, 3, 0.3, 0.055, 0.45, stalk, { y: 0.06, turn: 0.5 + Math.PI, out: 0.06 });
@@ -65,16 +61,12 @@ function growCorn(plant: Group, stage: number) {
 
 /** Eight ribs around a flattened ball. */
 const pumpkinShape = () =>
-  shared('pumpkin', () => {
-    const ball = new SphereGeometry(0.42, 32, 10);
-    const points = ball.getAttribute('position');
-    for (let i = 0; i < points.count; i++) {
-      const [x, z] = [points.getX(i), points.getZ(i)];
-      const k = 1 - 0.11 * Math.cos(4 * Math.atan2(x, z)) ** 6;
-      points.setXYZ(i, x * k, points.getY(i) * 0.72, z * k);
-    }
-    return ball;
-  });
+  shared('pumpkin', () =>
+    bent(new SphereGeometry(0.42, 32, 10), (p) => {
+      const k = 1 - 0.11 * Math.cos(4 * Math.atan2(p.x, p.z)) ** 6;
+      p.set(p.x * k, p.y * 0.72, p.z * k);
+    }),
+  );
 
 function growPumpkin(plant: Group, stage: number) {
   const { pumpkin, stem, leaf, leafD, orange } = mats();
@@ -99,8 +91,8 @@ const berryShape = () =>
       [0.09, 0.06],
       [0.045, 0.13],
       [0, 0.15],
-    ].map(([r, y]) => new Vector2(r, y));
-    return new LatheGeometry(outline, 9);
+    ] as const;
+    return turned(outline, 9);
   });
 
 function growStrawberry(plant: Group, stage: number) {
@@ -119,10 +111,8 @@ function growStrawberry(plant: Group, stage: number) {
   }
   for (const a of [0.3, 1.9, 3.4, 5]) {
     // they hang over the leaves, the point outward and down
-    const fruit = new Group();
-    fruit.position.set(Math.sin(a) * 0.22, 0.27, Math.cos(a) * 0.22);
+    const fruit = addGroup(plant, [Math.sin(a) * 0.22, 0.27, Math.cos(a) * 0.22]);
     fruit.rotation.set(1.9, a, 0, 'YXZ');
-    plant.add(fruit);
     add(fruit, berryShape(), berry);
     leafRing(fruit, 5, 0.13, 0.035, 1, stalk, { y: -0.1 });
   }
@@ -169,10 +159,7 @@ function growSunflower(plant: Group, stage: number) {
   }
 
   // it looks up to the noon sun: from every side the flower is seen, not its edge
-  const flower = new Group();
-  flower.position.set(0, h, 0.06);
-  flower.rotation.x = 0.5;
-  plant.add(flower);
+  const flower = addGroup(plant, [0, h, 0.06], [0.5, 0, 0]);
   add(flower, gCyl(0.19, 0.15, 0.08, 14), disc);
   add(flower, gCyl(0.1, 0.1, 0.03, 10), mats().stem, 0, 0.035, 0, false);
   leafRing(flower, 13, 0.26, 0.055, 1.15, sun, { out: 0.14 });
@@ -191,10 +178,7 @@ function growCassava(plant: Group, stage: number) {
       [-0.06, 0.05, 0.2],
     ] as const
   ).entries()) {
-    const cane = new Group();
-    cane.position.set(x, 0, z);
-    cane.rotation.set(i ? 0.1 : -0.15, 0, lean);
-    plant.add(cane);
+    const cane = addGroup(plant, [x, 0, z], [i ? 0.1 : -0.15, 0, lean]);
     const high = h * (1 - 0.12 * i);
     add(cane, gCyl(0.022, 0.03, high, 5), stick, 0, high / 2);
     leafRing(cane, 7, 0.2 + 0.1 * h, 0.04, 1.05, i ? leaf : leafD, { y: high - 0.02, turn: i });
@@ -202,10 +186,8 @@ function growCassava(plant: Group, stage: number) {
   if (stage < 3) return;
   for (const a of [0.4, 2.5, 4.4]) {
     // thick beside the stem, its end broken white
-    const tuber = new Group();
-    tuber.position.set(Math.sin(a) * 0.26, 0.1, Math.cos(a) * 0.26);
+    const tuber = addGroup(plant, [Math.sin(a) * 0.26, 0.1, Math.cos(a) * 0.26]);
     tuber.rotation.set(Math.PI / 2 - 0.15, a + 0.5, 0, 'YXZ');
-    plant.add(tuber);
     add(tuber, gCyl(0.05, 0.085, 0.36, 7), root);
     add(tuber, gCone(0.05, 0.09, 7), root, 0, 0.225);
     add(tuber, gCyl(0.07, 0.07, 0.02, 7), rootIn, 0, -0.18, 0, false);
@@ -228,20 +210,13 @@ function growCoffee(plant: Group, stage: number) {
     add(plant, gIco(0.55 * s * size, 1), bush, x * s, y * s, z * s).scale.y = 0.85;
   }
   if (stage === 1) return;
-  const fruit = gIco(stage === 3 ? 0.062 : 0.045, 1);
+  const [fruit, skin] = stage === 3 ? [gIco(0.062, 1), cherry] : [gIco(0.045, 1), cherryG];
   for (const [ball, turn, up] of CHERRIES) {
     const [size, x, y, z] = FOLIAGE[ball];
     const r = 0.55 * size;
     const out = r * Math.cos(up);
-    add(
-      plant,
-      fruit,
-      stage === 3 ? cherry : cherryG,
-      s * (x + out * Math.sin(turn)),
-      s * (y + 0.85 * r * Math.sin(up)),
-      s * (z + out * Math.cos(turn)),
-      false,
-    );
+    const [dx, dy, dz] = [out * Math.sin(turn), 0.85 * r * Math.sin(up), out * Math.cos(turn)];
+    add(plant, fruit, skin, s * (x + dx), s * (y + dy), s * (z + dz), false);
   }
 }
 
@@ -289,22 +264,4 @@ export const cropMesh = hook((type: CropKey, stage: number): Group => {
     grown.set(key, model);
   }
   return model.clone();
-});
-
-/** Builders of the small models that stand for an animal's product; each kind adds its own row. */
-export const PROD_MODELS: Record<string, () => Group> = {};
-
-/** The product that floats over an animal that has it ready. */
-export const buildIcon = hook((kind: string): Group => {
-  const own = Object.hasOwn(PROD_MODELS, kind) ? PROD_MODELS[kind] : undefined;
-  if (own) return own();
-  const { egg, milk, cap } = mats();
-  const icon = new Group();
-  if (kind === 'ovo') {
-    add(icon, gIco(0.16, 1), egg, 0, 0, 0, false).scale.y = 1.3;
-  } else {
-    add(icon, gCyl(0.13, 0.15, 0.34, 8), milk, 0, 0, 0, false);
-    add(icon, gCyl(0.07, 0.07, 0.1, 8), cap, 0, 0.22, 0, false);
-  }
-  return icon;
 });

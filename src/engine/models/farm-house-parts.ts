@@ -1,5 +1,5 @@
-import { Group, type Material, type Mesh, type Object3D } from 'three';
-import { add, stdMat } from '../core/meshes';
+import type { Group, Material, Mesh, Object3D } from 'three';
+import { add, addGroup, stdMat, type Trio } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
 import { houseGlow } from './glow';
 import { bright, darker, mats, smooth } from './palette';
@@ -18,6 +18,8 @@ export interface HouseStyle {
   /** h: boards lie; v: boards stand */
   siding: 'h' | 'v';
 }
+
+type Pair = readonly [number, number];
 
 const WOOD = 0x9a6a42;
 
@@ -59,8 +61,8 @@ type Role = 'body' | 'flat' | 'trim';
 export function box(
   into: Object3D,
   mat: Material,
-  [w, h, d]: readonly [number, number, number],
-  [x, y, z]: readonly [number, number, number],
+  [w, h, d]: Trio,
+  [x, y, z]: Trio,
   role: Role = 'body',
 ): Mesh {
   const mesh = add(into, gBox(w, h, d), mat, x, y, z, role === 'body');
@@ -69,13 +71,8 @@ export function box(
 }
 
 /** A group in `into` that looks to one side: 0 front, 1 east, 2 back, 3 west. */
-export function facing(into: Object3D, side: number, x = 0, z = 0): Group {
-  const group = new Group();
-  group.position.set(x, 0, z);
-  group.rotation.y = (side * Math.PI) / 2;
-  into.add(group);
-  return group;
-}
+export const facing = (into: Object3D, side: number, x = 0, z = 0) =>
+  addGroup(into, [x, 0, z], [0, (side * Math.PI) / 2, 0]);
 
 /** A storey: its walls stand from y up around (0, z). */
 export function storey(
@@ -129,9 +126,7 @@ export function gable(
   m: HouseMats,
   { span, len, h, y, z = 0 }: { span: number; len: number; h: number; y: number; z?: number },
 ): void {
-  const top = new Group();
-  top.position.set(0, y, z);
-  g.add(top);
+  const top = addGroup(g, [0, y, z]);
   prismRoof(top, span, len, h, m.roof, h / 3).receiveShadow = true;
   // the ends are walls within a painted board
   prismRoof(top, span * 0.9, len + 0.03, h * 0.9, m.frame, h * 0.3 + 0.02).castShadow = false;
@@ -167,13 +162,11 @@ function roundWindow(end: Group, m: HouseMats, r: number, y: number, z: number) 
 export function houseWindow(
   wall: Object3D,
   m: HouseMats,
-  [x, y, z]: readonly [number, number, number],
-  [w, h]: readonly [number, number],
+  [x, y, z]: Trio,
+  [w, h]: Pair,
   { flowers = false, shutters = true } = {},
 ): void {
-  const g = new Group();
-  g.position.set(x, y, z);
-  wall.add(g);
+  const g = addGroup(wall, [x, y, z]);
   box(g, m.frame, [w + 0.16, h + 0.16, 0.08], [0, 0, 0.02], 'trim');
   box(g, houseGlow, [w, h, 0.04], [0, 0, 0.05], 'trim');
   box(g, m.frame, [0.04, h, 0.03], [0, 0, 0.07], 'trim');
@@ -205,15 +198,8 @@ function flowerBox(g: Object3D, w: number, y: number, m: HouseMats) {
 }
 
 /** The door, standing on (x, y, z). Pointing at any piece of it is pointing at the door. */
-export function houseDoor(
-  wall: Object3D,
-  m: HouseMats,
-  [x, y, z]: readonly [number, number, number],
-  [w, h]: readonly [number, number],
-): void {
-  const g = new Group();
-  g.position.set(x, y + h / 2, z);
-  wall.add(g);
+export function houseDoor(wall: Object3D, m: HouseMats, [x, y, z]: Trio, [w, h]: Pair): void {
+  const g = addGroup(wall, [x, y + h / 2, z]);
   box(g, m.frame, [w + 0.14, h + 0.07, 0.12], [0, 0.035, 0.04], 'flat');
   box(g, m.door, [w, h, 0.08], [0, 0, 0.08], 'flat');
   box(g, m.panel, [w * 0.68, h * 0.3, 0.03], [0, -h * 0.25, 0.12], 'flat');
@@ -223,11 +209,7 @@ export function houseDoor(
 }
 
 /** A lantern on the wall that shines with the windows. */
-export function wallLamp(
-  wall: Object3D,
-  m: HouseMats,
-  [x, y, z]: readonly [number, number, number],
-): void {
+export function wallLamp(wall: Object3D, m: HouseMats, [x, y, z]: Trio): void {
   box(wall, m.dark, [0.05, 0.05, 0.16], [x, y + 0.17, z + 0.07], 'trim');
   box(wall, houseGlow, [0.12, 0.17, 0.12], [x, y, z + 0.13], 'trim');
   box(wall, m.dark, [0.15, 0.03, 0.15], [x, y - 0.1, z + 0.13], 'trim');
@@ -236,13 +218,7 @@ export function wallLamp(
 }
 
 /** A stone chimney whose cap ends where the smoke leaves. */
-export function chimney(
-  g: Object3D,
-  m: HouseMats,
-  [x, top, z]: readonly [number, number, number],
-  h: number,
-  w = 0.6,
-): void {
+export function chimney(g: Object3D, m: HouseMats, [x, top, z]: Trio, h: number, w = 0.6): void {
   box(g, m.stone, [w, h, w], [x, top - 0.1 - h / 2, z]);
   for (let i = 0; i < 7; i++) {
     const y = top - 0.3 - i * 0.16;
@@ -309,17 +285,13 @@ export function porch(g: Object3D, m: HouseMats, p: Porch): void {
 }
 
 /** A handrail with balusters from one point of the porch to another. */
-function railing(
-  g: Object3D,
-  m: HouseMats,
-  [ax, az]: readonly [number, number],
-  [bx, bz]: readonly [number, number],
-) {
+function railing(g: Object3D, m: HouseMats, [ax, az]: Pair, [bx, bz]: Pair) {
   const long = Math.hypot(bx - ax, bz - az);
-  const run = new Group();
-  run.position.set((ax + bx) / 2, FLOOR, (az + bz) / 2);
-  run.rotation.y = Math.atan2(az - bz, bx - ax);
-  g.add(run);
+  const run = addGroup(
+    g,
+    [(ax + bx) / 2, FLOOR, (az + bz) / 2],
+    [0, Math.atan2(az - bz, bx - ax), 0],
+  );
   box(run, m.post, [long, 0.06, 0.09], [0, 0.85, 0]);
   box(run, m.post, [long, 0.04, 0.06], [0, 0.12, 0], 'flat');
   for (let x = 0.22 - long / 2; x < long / 2 - 0.05; x += 0.22) {
@@ -339,11 +311,7 @@ export function step(
 }
 
 /** A pot with a round shrub on (x, y, z). */
-export function shrubPot(
-  g: Object3D,
-  pot: Material,
-  [x, y, z]: readonly [number, number, number],
-): void {
+export function shrubPot(g: Object3D, pot: Material, [x, y, z]: Trio): void {
   add(g, gCyl(0.17, 0.12, 0.3, 10), pot, x, y + 0.15, z);
   add(g, gIco(0.24, 1), mats().leafD, x, y + 0.5, z);
 }

@@ -1,5 +1,5 @@
 import { Group } from 'three';
-import { add, stdMat } from '../core/meshes';
+import { add, addGroup, stdMat, type Trio } from '../core/meshes';
 import { gCone, gCyl, gIco } from '../core/shapes';
 import {
   box,
@@ -24,7 +24,7 @@ import { mats } from './palette';
 import { prismRoof } from './roofs';
 
 /** The colours of the house at each level; index 0 holds nothing. */
-export const HOUSE_STYLE: readonly (HouseStyle | null)[] = [
+const HOUSE_STYLE: readonly (HouseStyle | null)[] = [
   null,
   {
     wall: 0xf3e3c3,
@@ -60,12 +60,10 @@ export const HOUSE_STYLE: readonly (HouseStyle | null)[] = [
   },
 ];
 
-type Point = readonly [x: number, y: number, z: number];
-
 interface House {
   /** where smoke leaves the chimney */
-  smoke: Point;
-  build(g: Group, m: HouseMats, smoke: Point): void;
+  smoke: Trio;
+  build(g: Group, m: HouseMats, smoke: Trio): void;
 }
 
 const cottage: House = {
@@ -175,9 +173,7 @@ const bigHouse: House = {
 /** The small house in the roof, with a window of its own. */
 function dormer(g: Group, m: HouseMats) {
   const walls = { w: 1.15, h: 0.62, d: 1.4 };
-  const house = new Group();
-  house.position.set(0, 3.4, 0.25);
-  g.add(house);
+  const house = addGroup(g, [0, 3.4, 0.25]);
   storey(house, m, walls);
   const roof = facing(house, 1, 0, 0.16);
   prismRoof(roof, 1.5, 1.42, 0.46, m.roof, walls.h + 0.46 / 3);

@@ -1,6 +1,6 @@
 import { Group } from 'three';
-import { add } from '../core/meshes';
-import { gBall, gCyl } from '../core/shapes';
+import { add, addGroup } from '../core/meshes';
+import { ball, gCyl } from '../core/shapes';
 import { addTorso, hasSkirt, TORSO } from './clothes';
 import { addHead } from './head';
 import { HEAD_NECK, HEAD_Y, LOOK0, type Look } from './look';
@@ -9,9 +9,7 @@ import { bonRegistra } from './rig-list';
 import type { FarmerRig } from './rigs';
 import { farmerTools } from './tools';
 
-export * from './look';
-
-export interface FarmerOptions {
+interface FarmerOptions {
   /** false leaves the hand empty: portraits, previews, neighbours */
   tools?: boolean;
 }
@@ -28,20 +26,17 @@ export function buildFarmer(partial?: Partial<Look>, options: FarmerOptions = {}
   const sole = smooth(darker(look.boots, 0.55));
 
   const root = new Group();
-  const body = new Group();
-  root.add(body);
+  const body = addGroup(root);
 
   const leg = (side: number) => {
-    const hip = new Group();
-    hip.position.set(0.15 * side, 0.74, 0);
-    body.add(hip);
+    const hip = addGroup(body, [0.15 * side, 0.74, 0]);
     const long = look.bottom === 'macacao' || look.bottom === 'calca';
     add(hip, gCyl(0.12 * k, 0.112 * k, 0.28, 14), hasSkirt(look) ? skin : pants, 0, -0.13, 0);
     add(hip, gCyl(0.112 * k, 0.102 * k, 0.28, 14), long ? pants : skin, 0, -0.39, 0);
     if (look.bottom === 'short') {
       add(hip, gCyl(0.135 * k, 0.14 * k, 0.2, 14), pants, 0, -0.12, 0);
     }
-    add(hip, gBall(0.15), boots, 0, -0.62, 0.05).scale.set(1, 0.62, 1.35);
+    add(hip, ball(0.15), boots, 0, -0.62, 0.05).scale.set(1, 0.62, 1.35);
     add(hip, gCyl(0.15, 0.15, 0.035, 18), sole, 0, -0.7, 0.05, false).scale.z = 1.35;
     return hip;
   };
@@ -49,29 +44,22 @@ export function buildFarmer(partial?: Partial<Look>, options: FarmerOptions = {}
 
   addTorso(body, look, kind);
   add(body, gCyl(0.09, 0.1, 0.14, 14), skin, 0, 1.56, 0);
-  const head = new Group();
-  head.position.y = HEAD_NECK;
-  body.add(head);
+  const head = addGroup(body, [0, HEAD_NECK, 0]);
   const face = addHead(head, look, HEAD_Y - HEAD_NECK);
 
   const arm = (side: number) => {
-    const pivot = new Group();
-    pivot.position.set(shoulder * side, 1.4, 0);
-    pivot.rotation.z = 0.08 * side;
-    body.add(pivot);
-    add(pivot, gBall(0.115 * k, 16, 12), shirt);
+    const pivot = addGroup(body, [shoulder * side, 1.4, 0], [0, 0, 0.08 * side]);
+    add(pivot, ball(0.115 * k, 16, 12), shirt);
     add(pivot, gCyl(0.105 * k, 0.095 * k, 0.3, 14), shirt, 0, -0.15, 0);
     add(pivot, gCyl(0.08 * k, 0.075 * k, 0.2, 12), skin, 0, -0.37, 0);
-    add(pivot, gBall(0.1 * k, 14, 10), skin, 0, -0.5, 0.01);
-    const thumb = add(pivot, gBall(0.042 * k, 10, 8), skin, -0.035 * side, -0.46, 0.095, false);
+    add(pivot, ball(0.1 * k, 14, 10), skin, 0, -0.5, 0.01);
+    const thumb = add(pivot, ball(0.042 * k, 10, 8), skin, -0.035 * side, -0.46, 0.095, false);
     thumb.scale.y = 1.4;
     return pivot;
   };
   const armR = arm(-1);
   const armL = arm(1);
-  const hand = new Group();
-  hand.position.set(0, -0.52, 0.02);
-  armR.add(hand);
+  const hand = addGroup(armR, [0, -0.52, 0.02]);
 
   const tools = options.tools === false ? {} : farmerTools();
   for (const tool of Object.values(tools)) {

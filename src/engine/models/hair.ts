@@ -1,70 +1,47 @@
 import {
-  CanvasTexture,
   ConeGeometry,
   DoubleSide,
   type Group,
-  LatheGeometry,
   type MeshStandardMaterial,
   RepeatWrapping,
-  SphereGeometry,
-  Vector2,
   Vector3,
 } from 'three';
 import { add } from '../core/meshes';
+import { once } from '../core/once';
 import { mulberry32 } from '../core/random';
-import { gBall, shared } from '../core/shapes';
+import { ball, gShell, shared, turned } from '../core/shapes';
+import { painted } from '../core/textures';
 import { type Look, HEAD_R as R } from './look';
 import { darker, smooth } from './palette';
-
-/** Part of a ball: `from` and `to` as shares of the way from its top to its bottom, `arc` around +z. */
-const shell = (r: number, from: number, to: number, arc = 2 * Math.PI) =>
-  shared(
-    `shell ${r},${from},${to},${arc}`,
-    () =>
-      new SphereGeometry(
-        r,
-        28,
-        12,
-        Math.PI / 2 - arc / 2,
-        arc,
-        from * Math.PI,
-        (to - from) * Math.PI,
-      ),
-  );
 
 /** The upper part of a ball down to the angle `to`, its rim rounded in toward the skin. */
 const cap = (r: number, to: number) =>
   shared(`hair cap ${r},${to}`, () => {
-    const outline: Vector2[] = [];
-    for (let i = 0; i <= 12; i++) {
-      const a = (to * i) / 12;
-      outline.push(new Vector2(r * Math.sin(a), r * Math.cos(a)));
-    }
     const low = r * Math.cos(to);
-    outline.push(new Vector2(r * Math.sin(to) - 0.005, low - 0.004));
-    outline.push(new Vector2(0.97 * R * Math.sin(to), low - 0.003));
-    return new LatheGeometry(outline.reverse(), 32);
+    const outline: [r: number, y: number][] = [
+      [0.97 * R * Math.sin(to), low - 0.003],
+      [r * Math.sin(to) - 0.005, low - 0.004],
+    ];
+    for (let i = 12; i >= 0; i--) {
+      const a = (to * i) / 12;
+      outline.push([r * Math.sin(a), r * Math.cos(a)]);
+    }
+    return turned(outline, 32);
   });
 
-let locks: CanvasTexture | undefined;
 /** Lighter and darker locks that run from the crown down. */
-function strands(): CanvasTexture {
-  if (locks) return locks;
-  const canvas = document.createElement('canvas');
-  canvas.width = 256;
-  canvas.height = 1;
-  const c = canvas.getContext('2d');
+const strands = once(() => {
   const next = mulberry32(11);
-  for (let x = 0; c && x < 256; x += 4) {
-    const tone = Math.round(255 * (0.74 + 0.26 * next()));
-    c.fillStyle = `rgb(${tone} ${tone} ${tone})`;
-    c.fillRect(x, 0, 4, 1);
-  }
-  locks = new CanvasTexture(canvas);
+  const locks = painted(256, 1, (c) => {
+    for (let x = 0; x < 256; x += 4) {
+      const tone = Math.round(255 * (0.74 + 0.26 * next()));
+      c.fillStyle = `rgb(${tone} ${tone} ${tone})`;
+      c.fillRect(x, 0, 4, 1);
+    }
+  });
   locks.wrapS = RepeatWrapping;
-  locks.anisotropy = 4;
   return locks;
-}
+});
 
 /** The material of hair and beard. */
 export const hairMat = (color: number) =>
@@ -95,39 +72,39 @@ export function addHair(
 
   if (style === 'espetado' && !hatOn) addSpikes(parent, H, hair);
   if (style === 'franja') {
-    const fringe = add(parent, shell(1.075 * R, 0.2, 0.375, 2), hair, 0, H, 0);
+    const fringe = add(parent, gShell(1.075 * R, 0.2, 0.375, 2), hair, 0, H, 0);
     fringe.rotation.set(0, 0.3, 0.2);
   }
   if (style === 'comprido') {
     add(parent, longHair(), hair, 0, H, 0);
     // a full lock on each side frames the face
     for (const side of [1, -1]) {
-      const lock = add(parent, gBall(0.07, 14, 12), hair, 0.335 * side, H - 0.14, 0.165);
+      const lock = add(parent, ball(0.07, 14, 12), hair, 0.335 * side, H - 0.14, 0.165);
       lock.scale.set(0.8, 4.5, 1.1);
       lock.rotation.z = 0.1 * side;
     }
   }
   if (style === 'rabo') {
     const tie = smooth(darker(look.hair, 0.7));
-    add(parent, gBall(0.065, 12, 10), tie, 0, H + 0.12, -R - 0.04, false);
-    const tail = add(parent, gBall(0.13, 16, 12), hair, 0, H - 0.1, -R - 0.12);
+    add(parent, ball(0.065, 12, 10), tie, 0, H + 0.12, -R - 0.04, false);
+    const tail = add(parent, ball(0.13, 16, 12), hair, 0, H - 0.1, -R - 0.12);
     tail.scale.set(0.85, 2, 0.85);
     tail.rotation.x = 0.2;
   }
-  if (style === 'coque' && !hatOn) add(parent, gBall(0.16), hair, 0, H + 0.34, -0.22);
+  if (style === 'coque' && !hatOn) add(parent, ball(0.16), hair, 0, H + 0.34, -0.22);
 }
 
 /** Open at the face, falling to the shoulders, its ends curling in. */
 const longHair = () =>
   shared('long hair', () => {
     const outline = [
-      [1.04, 0.06],
-      [1.08, -0.1],
-      [1.12, -0.27],
-      [1.11, -0.39],
-      [1.02, -0.46],
-    ].map(([r, y]) => new Vector2((r as number) * R, y));
-    return new LatheGeometry(outline, 28, 1, 2 * Math.PI - 2);
+      [1.04 * R, 0.06],
+      [1.08 * R, -0.1],
+      [1.12 * R, -0.27],
+      [1.11 * R, -0.39],
+      [1.02 * R, -0.46],
+    ] as const;
+    return turned(outline, 28, 1, 2 * Math.PI - 2);
   });
 
 /** Spikes in rows from the brow to the back: their number, how far back, how far to the sides. */
@@ -160,22 +137,21 @@ const CURL_RINGS = [
 function addCurls(parent: Group, H: number, hatOn: boolean, hair: MeshStandardMaterial): void {
   if (hatOn) {
     add(parent, cap(1.04 * R, Math.PI / 2), hair, 0, H, 0).rotation.x = -0.42;
-    for (const side of [1, -1])
-      add(parent, gBall(0.17, 14, 10), hair, 0.34 * side, H - 0.06, -0.12);
-    add(parent, gBall(0.26, 16, 12), hair, 0, H - 0.08, -0.26);
+    for (const side of [1, -1]) add(parent, ball(0.17, 14, 10), hair, 0.34 * side, H - 0.06, -0.12);
+    add(parent, ball(0.26, 16, 12), hair, 0, H - 0.08, -0.26);
     return;
   }
   const r = 1.27 * R;
   const y = H + 0.16;
   const z = -0.135;
-  add(parent, gBall(r, 32, 24), hair, 0, y, z);
+  add(parent, ball(r, 32, 24), hair, 0, y, z);
   // rings from the crown down; the lower ones leave the face free
   for (const [count, high, arc] of CURL_RINGS) {
     const round = Math.sqrt(1 - high * high);
     for (let i = 0; i < count; i++) {
       const turn = Math.PI + arc * ((i + 0.5) / count - 0.5);
       way.set(Math.sin(turn) * round, high, Math.cos(turn) * round).multiplyScalar(0.92 * r);
-      add(parent, gBall(0.11, 12, 8), hair, way.x, y + way.y, z + way.z);
+      add(parent, ball(0.11, 12, 8), hair, way.x, y + way.y, z + way.z);
     }
   }
 }
@@ -184,17 +160,17 @@ function addCurls(parent: Group, H: number, hatOn: boolean, hair: MeshStandardMa
 export function addBeard(parent: Group, look: Look, H: number, hair: MeshStandardMaterial): void {
   if (look.beard === 'nada') return;
   for (const side of [1, -1]) {
-    const half = add(parent, gBall(0.06, 14, 10), hair, 0.06 * side, H - 0.1, R - 0.015, false);
+    const half = add(parent, ball(0.06, 14, 10), hair, 0.06 * side, H - 0.1, R - 0.015, false);
     half.scale.set(1.5, 0.62, 0.7);
     half.rotation.z = -0.22 * side;
   }
   // both shells lie over the jaw and rise to the ears
   if (look.beard === 'curta') {
-    add(parent, shell(1.04 * R, 0.55, 1, 3.1), hair, 0, H, 0, false).rotation.x = 0.42;
+    add(parent, gShell(1.04 * R, 0.55, 1, 3.1), hair, 0, H, 0, false).rotation.x = 0.42;
   }
   if (look.beard === 'cheia') {
-    add(parent, shell(1.05 * R, 0.52, 1, 3.1), hair, 0, H, 0, false).rotation.x = 0.22;
-    add(parent, gBall(0.2), hair, 0, H - 0.25, 0.13).scale.set(1.5, 0.95, 1.02);
-    add(parent, gBall(0.2), hair, 0, H - 0.34, 0.2).scale.set(1.05, 1.15, 0.7);
+    add(parent, gShell(1.05 * R, 0.52, 1, 3.1), hair, 0, H, 0, false).rotation.x = 0.22;
+    add(parent, ball(0.2), hair, 0, H - 0.25, 0.13).scale.set(1.5, 0.95, 1.02);
+    add(parent, ball(0.2), hair, 0, H - 0.34, 0.2).scale.set(1.05, 1.15, 0.7);
   }
 }

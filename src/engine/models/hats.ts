@@ -1,18 +1,8 @@
-import {
-  CanvasTexture,
-  CylinderGeometry,
-  DoubleSide,
-  FrontSide,
-  Group,
-  LatheGeometry,
-  RepeatWrapping,
-  SphereGeometry,
-  TorusGeometry,
-  Vector2,
-  Vector3,
-} from 'three';
-import { add } from '../core/meshes';
-import { gBall, shared } from '../core/shapes';
+import { DoubleSide, FrontSide, type Group, RepeatWrapping, Vector3 } from 'three';
+import { add, addGroup } from '../core/meshes';
+import { once } from '../core/once';
+import { ball, bent, gPipe, gShell, gTorus, shared, turned } from '../core/shapes';
+import { painted } from '../core/textures';
 import { type Look, HEAD_R as R } from './look';
 import { darker, lighter, mats, smooth } from './palette';
 
@@ -25,15 +15,13 @@ const WIDE = 0.66;
 /** A wide brim; `rise` lifts a point by where it lies. */
 const brim = (key: string, rise: (x: number, z: number) => number) =>
   shared(`brim ${key}`, () => {
-    const top = [0.26, 0.38, 0.46, 0.53, 0.59, WIDE - 0.012].map((r) => new Vector2(r, 0.0175));
-    const below = top.map(({ x, y }) => new Vector2(x, -y));
-    const outline = [...below, new Vector2(WIDE, 0), ...top.reverse()];
+    const below = [0.26, 0.38, 0.46, 0.53, 0.59, WIDE - 0.012].map((r) => [r, -0.0175] as const);
+    const top = below.map(([r, y]) => [r, -y] as const).reverse();
+    const outline = [...below, [WIDE, 0] as const, ...top];
     const sides = 44;
-    const shape = new LatheGeometry(outline, sides);
-    const points = shape.getAttribute('position');
-    for (let i = 0; i < points.count; i++) {
-      points.setY(i, points.getY(i) + rise(points.getX(i), points.getZ(i)));
-    }
+    const shape = bent(turned(outline, sides), (p) => {
+      p.y += rise(p.x, p.z);
+    });
     shape.computeVertexNormals();
     // the turn begins and ends at the front: one light on both sides of the seam
     const normals = shape.getAttribute('normal');
@@ -50,14 +38,9 @@ const brim = (key: string, rise: (x: number, z: number) => number) =>
     return shape;
   });
 
-let weave: CanvasTexture | undefined;
 /** Braided straw: rows of slanting blades, light and dark, that the hat's colour tints. */
-function strawWeave(): CanvasTexture {
-  if (weave) return weave;
-  const canvas = document.createElement('canvas');
-  canvas.width = canvas.height = 64;
-  const c = canvas.getContext('2d');
-  if (c) {
+const strawWeave = once(() => {
+  const weave = painted(64, 64, (c) => {
     c.fillStyle = '#fff';
     c.fillRect(0, 0, 64, 64);
     c.lineWidth = 9;
@@ -75,18 +58,14 @@ function strawWeave(): CanvasTexture {
       c.fillStyle = '#d2bd93';
       c.fillRect(0, row, 64, 3);
     }
-  }
-  weave = new CanvasTexture(canvas);
+  });
   weave.wrapS = weave.wrapT = RepeatWrapping;
   weave.repeat.set(16, 5);
-  weave.anisotropy = 4;
   return weave;
-}
+});
 
 const strawRise = (r: number) => 0.5 * Math.max(0, r - 0.46) ** 1.6 - 0.02;
 const strawBrim = () => brim('straw', (x, z) => strawRise(Math.hypot(x, z)));
-const strawEdge = () =>
-  shared('straw edge', () => new TorusGeometry(WIDE - 0.008, 0.02, 6, 44).rotateX(Math.PI / 2));
 
 /** A crown from radius a below to b above, its top edge rounded. */
 const crown = (a: number, b: number, h: number) =>
@@ -98,47 +77,38 @@ const crown = (a: number, b: number, h: number) =>
       [b * 0.9, h * 0.98],
       [b * 0.7, h],
       [0, h],
-    ].map(([r, y]) => new Vector2(r, y));
-    return new LatheGeometry(outline, 32);
+    ] as const;
+    return turned(outline, 32);
   });
-
-const dome = (r: number) =>
-  shared(`dome ${r}`, () => new SphereGeometry(r, 28, 12, 0, 2 * Math.PI, 0, Math.PI / 2));
-
-const openBand = (a: number, b: number, h: number) =>
-  shared(`band ${a},${b},${h}`, () => new CylinderGeometry(a, b, h, 32, 1, true));
 
 const cuffShape = () =>
   shared('cuff', () => {
     const fold = [
-      [1.08, -0.06],
-      [1.13, -0.05],
-      [1.15, 0],
-      [1.13, 0.05],
-      [1.06, 0.06],
-    ].map(([r, y]) => new Vector2((r as number) * R, y));
-    return new LatheGeometry(fold, 32);
+      [1.08 * R, -0.06],
+      [1.13 * R, -0.05],
+      [1.15 * R, 0],
+      [1.13 * R, 0.05],
+      [1.06 * R, 0.06],
+    ] as const;
+    return turned(fold, 32);
   });
 
 /** Half a disc toward +z, its sides bent down. */
 const visorShape = () =>
   shared('visor', () => {
-    const outline = [0.001, 0.1, 0.2, 0.28, 0.3].map((r) => new Vector2(r, -0.0125));
-    outline.push(...[0.3, 0.28, 0.2, 0.1, 0.001].map((r) => new Vector2(r, 0.0125)));
-    const shape = new LatheGeometry(outline, 20, -Math.PI / 2, Math.PI);
-    const points = shape.getAttribute('position');
-    for (let i = 0; i < points.count; i++) {
-      points.setY(i, points.getY(i) - 0.9 * points.getX(i) ** 2);
-    }
-    shape.computeVertexNormals();
-    return shape;
+    const below = [0.001, 0.1, 0.2, 0.28, 0.3].map((r) => [r, -0.0125] as const);
+    const top = below.map(([r, y]) => [r, -y] as const).reverse();
+    const visor = bent(turned([...below, ...top], 20, -Math.PI / 2, Math.PI), (p) => {
+      p.y -= 0.9 * p.x ** 2;
+    });
+    visor.computeVertexNormals();
+    return visor;
   });
 
 /** The hat of a look, in a group of its own, on a head whose centre lies at height H. */
 export function addHat(head: Group, look: Look, H: number): void {
-  const hat = new Group();
+  const hat = addGroup(head);
   hat.userData = { chapeu: true, H };
-  head.add(hat);
   CHAPEUS.push(hat);
 
   // only the fisherman's brim is open: on closed shapes the inner side would speck their outline
@@ -150,48 +120,39 @@ export function addHat(head: Group, look: Look, H: number): void {
     felt.map = strawWeave();
     add(hat, strawBrim(), felt, 0, hb, 0);
     const bound = smooth(darker(look.hatC, 0.86));
-    add(hat, strawEdge(), bound, 0, hb + strawRise(WIDE), 0, false);
+    const edge = add(hat, gTorus(WIDE - 0.008, 0.02, 44), bound, 0, hb + strawRise(WIDE), 0, false);
+    edge.rotation.x = Math.PI / 2;
     add(hat, crown(0.4, 0.33, 0.3), felt, 0, hb, 0);
-    add(hat, openBand(0.398, 0.407, 0.075), mats().band, 0, hb + 0.05, 0, false);
+    add(hat, gPipe(0.398, 0.407, 0.075, 32), mats().band, 0, hb + 0.05, 0, false);
   }
   if (look.hat === 'cowboy') {
     const rolled = brim('cowboy', (x) => 0.6 * Math.max(0, Math.abs(x) - 0.25) ** 1.4);
     add(hat, rolled, felt, 0, hb, 0);
     add(hat, crown(0.38, 0.3, 0.36), felt, 0, hb, 0);
-    add(hat, openBand(0.375, 0.387, 0.07), band, 0, hb + 0.06, 0, false);
+    add(hat, gPipe(0.375, 0.387, 0.07, 32), band, 0, hb + 0.06, 0, false);
     const crease = smooth(darker(look.hatC, 0.8));
-    add(hat, gBall(0.2, 16, 10), crease, 0, hb + 0.35, 0, false).scale.set(0.55, 0.16, 1.2);
+    add(hat, ball(0.2, 16, 10), crease, 0, hb + 0.35, 0, false).scale.set(0.55, 0.16, 1.2);
   }
   if (look.hat === 'pescador') {
     add(hat, crown(0.39, 0.35, 0.26), felt, 0, hb, 0);
-    add(hat, openBand(0.39, 0.55, 0.1), felt, 0, hb - 0.03, 0);
-    add(hat, openBand(0.39, 0.397, 0.06), band, 0, hb + 0.05, 0, false);
+    add(hat, gPipe(0.39, 0.55, 0.1, 32), felt, 0, hb - 0.03, 0);
+    add(hat, gPipe(0.39, 0.397, 0.06, 32), band, 0, hb + 0.05, 0, false);
   }
   if (look.hat === 'bone' || look.hat === 'bonetras') {
-    const cap = add(hat, dome(1.08 * R), felt, 0, H + 0.02, 0);
+    const cap = add(hat, gShell(1.08 * R, 0, 0.5), felt, 0, H + 0.02, 0);
     cap.rotation.x = -0.3;
     const front = look.hat === 'bone' ? 1 : -1;
     const visor = add(hat, visorShape(), felt, 0, H + 0.02 + 0.11 * front, 0.25 * front);
     if (front < 0) visor.rotation.set(0, Math.PI, 0);
     visor.rotation.x = -0.18;
-    add(
-      hat,
-      gBall(0.035, 10, 8),
-      band,
-      0,
-      H + 0.02 + 1.08 * R * Math.cos(0.3),
-      -1.08 * R * Math.sin(0.3),
-      false,
-    );
+    const button = [0, H + 0.02 + 1.08 * R * Math.cos(0.3), -1.08 * R * Math.sin(0.3)] as const;
+    add(hat, ball(0.035, 10, 8), band, ...button, false);
   }
   if (look.hat === 'gorro') {
-    const knit = new Group();
-    knit.position.y = H + 0.02;
-    knit.rotation.x = -0.25;
-    hat.add(knit);
-    add(knit, dome(1.1 * R), felt);
+    const knit = addGroup(hat, [0, H + 0.02, 0], [-0.25, 0, 0]);
+    add(knit, gShell(1.1 * R, 0, 0.5), felt);
     const cuff = smooth(darker(look.hatC, 0.82), { side: DoubleSide });
     add(knit, cuffShape(), cuff, 0, 0.04, 0, false);
-    add(knit, gBall(0.1, 14, 10), smooth(lighter(look.hatC, 0.65)), 0, 1.1 * R + 0.05, 0);
+    add(knit, ball(0.1, 14, 10), smooth(lighter(look.hatC, 0.65)), 0, 1.1 * R + 0.05, 0);
   }
 }

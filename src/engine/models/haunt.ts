@@ -1,14 +1,13 @@
 import { Group } from 'three';
 import { hook } from '../core/hook';
+import { addGroup } from '../core/meshes';
 import type { AnimalRig } from './rigs';
 
 /** The model of a kind of haunt. Rooms further up add the kinds; until then it is a rig without a figure. */
 export const buildBeast = hook((_kind: string): AnimalRig => {
   const root = new Group();
-  const body = new Group();
-  const head = new Group();
-  root.add(body);
-  body.add(head);
+  const body = addGroup(root);
+  const head = addGroup(body);
   return { root, body, head, legs: [] };
 });
 

@@ -1,6 +1,6 @@
 import { CapsuleGeometry, Group, type Mesh, TorusGeometry } from 'three';
 import { add } from '../core/meshes';
-import { gBall, gBox, shared } from '../core/shapes';
+import { ball, bent, gBox, shared } from '../core/shapes';
 import { addBeard, addHair, hairMat } from './hair';
 import { addHat } from './hats';
 import { LOOK0, type Look, HEAD_R as R } from './look';
@@ -9,20 +9,22 @@ import { bright, darker, smooth } from './palette';
 /** How far open the eyes stand, as their upright scale; blinking goes down from it. */
 const EYE_OPEN = 1.35;
 
+/** The two lashes of a woman's eye: how far up, and how much they slant. */
+const LASHES = [
+  [0.05, 0.55],
+  [0.022, 0.2],
+] as const;
+
 /** The lower half of a ring, thinning out toward the corners of the mouth. */
 const smile = (r: number) =>
   shared(`smile ${r}`, () => {
     const ring = new TorusGeometry(r, 0.012, 8, 18, Math.PI).rotateZ(Math.PI);
-    const points = ring.getAttribute('position');
-    for (let i = 0; i < points.count; i++) {
-      const x = points.getX(i);
-      const y = points.getY(i);
-      const far = Math.hypot(x, y);
-      const thick = Math.min(1, 0.3 - (1.6 * y) / far);
+    return bent(ring, (p) => {
+      const far = Math.hypot(p.x, p.y);
+      const thick = Math.min(1, 0.3 - (1.6 * p.y) / far);
       const k = (r + (far - r) * thick) / far;
-      points.setXYZ(i, x * k, y * k, points.getZ(i) * thick);
-    }
-    return ring;
+      p.set(p.x * k, p.y * k, p.z * thick);
+    });
   });
 
 const browShape = () =>
@@ -39,48 +41,33 @@ export function addHead(parent: Group, look: Look, H: number) {
   const olhos: Mesh[] = [];
   const brilhos: Mesh[] = [];
 
-  add(parent, gBall(R, 30, 22), skin, 0, H, 0);
+  add(parent, ball(R, 30, 22), skin, 0, H, 0);
   for (const side of [1, -1]) {
-    add(parent, gBall(0.075, 14, 10), skin, (R - 0.01) * side, H - 0.03, 0, false).scale.set(
-      0.55,
-      1,
-      0.9,
-    );
+    const ear = add(parent, ball(0.075, 14, 10), skin, (R - 0.01) * side, H - 0.03, 0, false);
+    ear.scale.set(0.55, 1, 0.9);
 
-    const eye = add(parent, gBall(0.048, 16, 12), dark, 0.13 * side, H + 0.01, R - 0.035, false);
+    const eye = add(parent, ball(0.048, 16, 12), dark, 0.13 * side, H + 0.01, R - 0.035, false);
     eye.scale.set(1, EYE_OPEN, 0.55);
     eye.userData.open = EYE_OPEN;
     olhos.push(eye);
-    brilhos.push(
-      add(parent, gBall(0.016, 8, 6), glow, 0.13 * side + 0.014, H + 0.04, R - 0.01, false),
-    );
+    const glint = 0.13 * side + 0.014;
+    brilhos.push(add(parent, ball(0.016, 8, 6), glow, glint, H + 0.04, R - 0.01, false));
 
     const line = add(parent, browShape(), brow, 0.13 * side, H + 0.115, R - 0.05, false);
     line.rotation.set(-0.3, 0, -0.12 * side);
     if (fem) line.scale.y = 0.7;
 
-    const blush = add(parent, gBall(0.055, 14, 10), cheek, 0.21 * side, H - 0.085, R - 0.09, false);
+    const blush = add(parent, ball(0.055, 14, 10), cheek, 0.21 * side, H - 0.085, R - 0.09, false);
     blush.scale.set(1, 0.7, 0.45);
 
-    for (const [up, tilt] of fem
-      ? ([
-          [0.05, 0.55],
-          [0.022, 0.2],
-        ] as const)
-      : []) {
-      const lash = add(
-        parent,
-        gBox(0.045, 0.011, 0.012),
-        dark,
-        0.185 * side,
-        H + up,
-        R - 0.055,
-        false,
-      );
+    if (!fem) continue;
+    const hair = gBox(0.045, 0.011, 0.012);
+    for (const [up, tilt] of LASHES) {
+      const lash = add(parent, hair, dark, 0.185 * side, H + up, R - 0.055, false);
       lash.rotation.set(0, 0.5 * side, tilt * side);
     }
   }
-  add(parent, gBall(fem ? 0.036 : 0.042, 14, 10), skin, 0, H - 0.045, R + 0.005, false);
+  add(parent, ball(fem ? 0.036 : 0.042, 14, 10), skin, 0, H - 0.045, R + 0.005, false);
   if (look.beard !== 'cheia') {
     const lips = smooth(fem ? 0xc8505a : 0x7a3a2a);
     add(parent, smile(fem ? 0.045 : 0.052), lips, 0, H - 0.13, R - 0.025, false);

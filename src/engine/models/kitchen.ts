@@ -1,9 +1,9 @@
 import { AdditiveBlending, Group, type Mesh, MeshBasicMaterial, PointLight } from 'three';
 import { lit } from '../core/colours';
-import { add, stdMat } from '../core/meshes';
-import { gBox, gCone, gCyl, gIco } from '../core/shapes';
+import { add, addGroup, stdMat } from '../core/meshes';
+import { gBox, gCone, gCyl, gIco, gTorus } from '../core/shapes';
 import { mats } from './palette';
-import { barrel, gTorus, sack } from './props';
+import { barrel, sack } from './props';
 
 /** One tongue of the fire, for its owner to flicker. */
 export interface Flame {
@@ -18,31 +18,29 @@ export interface Flame {
 /** The workers' kitchen: a roofed back half, and in front an open fire with the cauldron. */
 export function buildKitchen() {
   const group = new Group();
+  const { wood, iron } = mats();
   shelter(group);
   larder(group);
-  const { wood, iron } = mats();
   barrel(group, wood, iron, -1.55, 0.55, 0.3, 0.8);
   barrel(group, wood, iron, -1.5, 1.2, 0.26, 0.68);
-  const fire = buildFire();
-  group.add(fire.group);
   return {
     group,
     body: { x0: -1.8, x1: 1.8, z0: -1.6, z1: -0.5 },
     // nobody walks through the fire
     body2: { x0: 0.5, x1: 1.6, z0: -0.5, z1: 0.6 },
-    fire,
+    fire: buildFire(group),
   };
 }
 
 function shelter(group: Group): void {
-  const { wood, stem } = mats();
+  const { wood, stem, tile } = mats();
   for (const x of [-1.7, 1.7]) {
     for (const z of [-1.45, -0.3]) add(group, gBox(0.16, 2.3, 0.16), stem, x, 1.15, z);
   }
-  const roof = add(group, gBox(4.1, 0.12, 1.6), stdMat(0xb8432f), 0, 2.38, -0.9);
+  const roof = add(group, gBox(4.1, 0.12, 1.6), tile, 0, 2.38, -0.9);
   roof.rotation.x = 0.07;
-  const tiles = stdMat(0x9e3827);
-  for (const z of [-0.4, 0, 0.4]) add(roof, gBox(4.1, 0.03, 0.05), tiles, 0, 0.07, z, false);
+  const row = stdMat(0x9e3827);
+  for (const z of [-0.4, 0, 0.4]) add(roof, gBox(4.1, 0.03, 0.05), row, 0, 0.07, z, false);
   add(group, gBox(3.6, 1, 0.08), wood, 0, 0.5, -1.55);
 }
 
@@ -78,10 +76,9 @@ function larder(group: Group): void {
 }
 
 /** The fire with its cauldron. */
-function buildFire() {
+function buildFire(kitchen: Group) {
   const { stem, iron, wood } = mats();
-  const group = new Group();
-  group.position.set(1.05, 0, 0.05);
+  const group = addGroup(kitchen, [1.05, 0, 0.05]);
   const stone = stdMat(0x8d8a83);
   for (let k = 0; k < 7; k++) {
     const a = (k / 7) * Math.PI * 2;
@@ -113,29 +110,16 @@ function buildFire() {
     [0.14, 0.55, 1, -0.1, -0.05],
     [0.09, 0.4, 2, 0.02, -0.08],
   ] as const) {
-    const m = add(
-      group,
-      gCone(r, h, 7),
-      glow[tone] as MeshBasicMaterial,
-      x,
-      base + h / 2,
-      z,
-      false,
-    );
+    const paint = glow[tone] as MeshBasicMaterial;
+    const m = add(group, gCone(r, h, 7), paint, x, base + h / 2, z, false);
     flames.push({ m, h, base, ph: Math.random() * 6 });
   }
 
   // three legs that meet above the cauldron
   for (let k = 0; k < 3; k++) {
     const a = (k / 3) * Math.PI * 2 + 0.5;
-    const leg = add(
-      group,
-      gCyl(0.025, 0.03, 1.68, 6),
-      wood,
-      Math.sin(a) * 0.26,
-      0.8,
-      Math.cos(a) * 0.26,
-    );
+    const [x, z] = [Math.sin(a) * 0.26, Math.cos(a) * 0.26];
+    const leg = add(group, gCyl(0.025, 0.03, 1.68, 6), wood, x, 0.8, z);
     leg.rotation.set(-0.32, a, 0, 'YXZ');
   }
   add(group, gCyl(0.012, 0.012, 0.3, 5), iron, 0, 1.42, 0, false);

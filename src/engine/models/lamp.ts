@@ -1,23 +1,13 @@
-import {
-  AdditiveBlending,
-  CanvasTexture,
-  Group,
-  MeshBasicMaterial,
-  Sprite,
-  SpriteMaterial,
-} from 'three';
+import { AdditiveBlending, Group, MeshBasicMaterial, Sprite, SpriteMaterial } from 'three';
 import { add, stdMat } from '../core/meshes';
+import { once } from '../core/once';
 import { discGeo, gBox } from '../core/shapes';
+import { painted } from '../core/textures';
 import { mats } from './palette';
 
-let soft: CanvasTexture | undefined;
-/** A soft round glow, white and fading out to its rim, made at the first request. */
-export function glowTexture(): CanvasTexture {
-  if (soft) return soft;
-  const canvas = document.createElement('canvas');
-  canvas.width = canvas.height = 128;
-  const c = canvas.getContext('2d');
-  if (c) {
+/** A soft round glow, white and fading out to its rim. */
+export const glowTexture = once(() =>
+  painted(128, 128, (c) => {
     const glow = c.createRadialGradient(64, 64, 0, 64, 64, 64);
     for (const [at, alpha] of [
       [0, 1],
@@ -30,10 +20,8 @@ export function glowTexture(): CanvasTexture {
     }
     c.fillStyle = glow;
     c.fillRect(0, 0, 128, 128);
-  }
-  soft = new CanvasTexture(canvas);
-  return soft;
-}
+  }),
+);
 
 /** A lamp post, unlit. At night its owner raises `bulb`, the pool of light `glow`, and `halo`. */
 export function buildLamp() {

@@ -1,27 +1,29 @@
 import { Group, type Material, PlaneGeometry } from 'three';
-import { add, stdMat } from '../core/meshes';
-import { gBox, gCone, gCyl, gIco, shared } from '../core/shapes';
+import { add, addGroup, stdMat } from '../core/meshes';
+import { once } from '../core/once';
+import { gBox, gCone, gCyl, gIco, gTorus, shared } from '../core/shapes';
 import { mats } from './palette';
-import { barrel, gTorus, sack } from './props';
-import { signTexture, texMat } from './signs';
+import { barrel, sack } from './props';
+import { signMat } from './signs';
 
 /** How far the awning slopes down to the front. */
 const SLOPE = 0.24;
 
+const words = once(() => signMat('MERCADO', 256, 80, '#c99a5e', '#4a2a14'));
+
 /** The market stall; people trade over its counter, from the +z side. */
-export function buildMarket(): Group {
+export function buildMarketStall(): Group {
   const stall = new Group();
-  const timber = stdMat(0x9a6a3c);
+  const { plank, woodD, iron, corn, white } = mats();
   const light = stdMat(0xb98a52);
-  const dark = stdMat(0x6b4426);
 
   // the counter
-  add(stall, gBox(3, 0.92, 0.9), timber, 0, 0.46);
+  add(stall, gBox(3, 0.92, 0.9), plank, 0, 0.46);
   add(stall, gBox(3.2, 0.07, 1.06), light, 0, 0.955);
-  add(stall, gBox(3.06, 0.12, 0.96), dark, 0, 0.06, 0, false);
+  add(stall, gBox(3.06, 0.12, 0.96), woodD, 0, 0.06, 0, false);
   for (const face of [-0.45, 0.45]) {
     for (let k = -4; k <= 4; k++) {
-      add(stall, gBox(0.025, 0.8, 0.02), dark, k * 0.333, 0.52, face, false);
+      add(stall, gBox(0.025, 0.8, 0.02), woodD, k * 0.333, 0.52, face, false);
     }
   }
 
@@ -31,23 +33,20 @@ export function buildMarket(): Group {
       [-0.45, 2.65],
       [0.5, 2.4],
     ] as const) {
-      add(stall, gBox(0.12, h, 0.12), dark, x, h / 2, z);
-      add(stall, gIco(0.09, 1), mats().corn, x, h + 0.14, z, false);
+      add(stall, gBox(0.12, h, 0.12), woodD, x, h / 2, z);
+      add(stall, gIco(0.09, 1), corn, x, h + 0.14, z, false);
     }
   }
-  add(stall, gBox(2.9, 0.09, 0.08), dark, 0, 2.1, -0.45);
-  add(stall, gBox(2.9, 0.09, 0.08), dark, 0, 1.9, 0.5);
+  add(stall, gBox(2.9, 0.09, 0.08), woodD, 0, 2.1, -0.45);
+  add(stall, gBox(2.9, 0.09, 0.08), woodD, 0, 1.9, 0.5);
   awning(stall);
 
   // the sign, to be read from both sides
-  for (const x of [-0.65, 0.65]) add(stall, gBox(0.07, 0.4, 0.07), dark, x, 2.7, 0, false);
-  add(stall, gBox(1.7, 0.46, 0.08), dark, 0, 3);
+  for (const x of [-0.65, 0.65]) add(stall, gBox(0.07, 0.4, 0.07), woodD, x, 2.7, 0, false);
+  add(stall, gBox(1.7, 0.46, 0.08), woodD, 0, 3);
   const face = shared('marketSign', () => new PlaneGeometry(1.6, 0.38));
-  const word = signTexture('MERCADO', 256, 80, '#c99a5e', '#4a2a14');
-  // under the high sun an upright board would be too dark to read
-  const paint = texMat(word, { emissive: 0xffffff, emissiveMap: word, emissiveIntensity: 0.4 });
-  add(stall, face, paint, 0, 3, 0.045, false);
-  add(stall, face, paint, 0, 3, -0.045, false).rotation.y = Math.PI;
+  add(stall, face, words(), 0, 3, 0.045, false);
+  add(stall, face, words(), 0, 3, -0.045, false).rotation.y = Math.PI;
 
   // on the counter
   carrotCrate(crate(stall, light, -1.16));
@@ -57,38 +56,26 @@ export function buildMarket(): Group {
   balance(stall);
 
   // in front of it
-  const slate = new Group();
-  slate.position.set(-0.75, 0.4, 0.56);
-  slate.rotation.x = -0.16;
-  stall.add(slate);
+  const slate = addGroup(stall, [-0.75, 0.4, 0.56], [-0.16, 0, 0]);
   add(slate, gBox(0.6, 0.78, 0.04), light, 0, 0, -0.01, false);
   add(slate, gBox(0.5, 0.68, 0.04), stdMat(0x2f3a33));
   for (const [k, w] of [0.36, 0.24, 0.3].entries()) {
-    add(slate, gBox(w, 0.035, 0.01), mats().white, w / 2 - 0.18, 0.17 - k * 0.16, 0.02, false);
+    add(slate, gBox(w, 0.035, 0.01), white, w / 2 - 0.18, 0.17 - k * 0.16, 0.02, false);
   }
   const cloth = stdMat(0xd9b860);
-  sack(stall, cloth, dark, 0.26, 0.68, 0.2);
-  sack(stall, cloth, dark, 0.7, 0.7, 0.23);
-  barrel(stall, timber, mats().iron, 1.22, 0.74, 0.24, 0.64);
-  lantern(stall, dark);
+  sack(stall, cloth, woodD, 0.26, 0.68, 0.2);
+  sack(stall, cloth, woodD, 0.7, 0.7, 0.23);
+  barrel(stall, plank, iron, 1.22, 0.74, 0.24, 0.64);
+  lantern(stall);
   return stall;
 }
 
 /** Eight strips, red and white in turn, with a scalloped edge and pennants. */
 function awning(stall: Group): void {
   const { white, red, corn, cap } = mats();
-  const cover = new Group();
-  cover.position.set(0, 2.55, 0.08);
-  cover.rotation.x = SLOPE;
-  stall.add(cover);
+  const cover = addGroup(stall, [0, 2.55, 0.08], [SLOPE, 0, 0]);
   // what hangs from an edge hangs straight
-  const edge = (z: number) => {
-    const hem = new Group();
-    hem.position.z = z;
-    hem.rotation.x = -SLOPE;
-    cover.add(hem);
-    return hem;
-  };
+  const edge = (z: number) => addGroup(cover, [0, 0, z], [-SLOPE, 0, 0]);
   const front = edge(0.85);
   const back = edge(-0.85);
   for (let k = 0; k < 8; k++) {
@@ -110,10 +97,7 @@ function awning(stall: Group): void {
 
 /** An open crate on the counter that shows what is in it. */
 function crate(stall: Group, boards: Material, x: number): Group {
-  const box = new Group();
-  box.position.set(x, 1.08, 0.06);
-  box.rotation.x = 0.24;
-  stall.add(box);
+  const box = addGroup(stall, [x, 1.08, 0.06], [0.24, 0, 0]);
   add(box, gBox(0.6, 0.04, 0.5), boards);
   for (const side of [-1, 1]) {
     add(box, gBox(0.64, 0.17, 0.035), boards, 0, 0.07, side * 0.25);
@@ -161,10 +145,7 @@ function pumpkinCrate(box: Group): void {
 
 function eggBasket(stall: Group): void {
   const { straw, egg } = mats();
-  const basket = new Group();
-  basket.position.set(0.83, 0.99, 0.16);
-  basket.rotation.y = 0.4;
-  stall.add(basket);
+  const basket = addGroup(stall, [0.83, 0.99, 0.16], [0, 0.4, 0]);
   add(basket, gCyl(0.19, 0.14, 0.14, 12), straw, 0, 0.07, 0, false);
   add(basket, gTorus(0.185, 0.02, 16), straw, 0, 0.14, 0, false).rotation.x = Math.PI / 2;
   add(basket, gTorus(0.18, 0.016, 12, Math.PI), straw, 0, 0.13, 0, false).scale.y = 1.3;
@@ -178,11 +159,8 @@ function eggBasket(stall: Group): void {
 }
 
 function balance(stall: Group): void {
-  const { iron } = mats();
-  const brass = stdMat(0xe9c46a);
-  const scale = new Group();
-  scale.position.set(1.26, 0.99, 0.1);
-  stall.add(scale);
+  const { iron, brass } = mats();
+  const scale = addGroup(stall, [1.26, 0.99, 0.1]);
   add(scale, gCyl(0.09, 0.11, 0.04, 12), iron, 0, 0.02, 0, false);
   add(scale, gCyl(0.015, 0.022, 0.42, 7), brass, 0, 0.24, 0, false);
   add(scale, gIco(0.03, 1), brass, 0, 0.47, 0, false);
@@ -195,14 +173,13 @@ function balance(stall: Group): void {
 }
 
 /** Hangs from the front beam. */
-function lantern(stall: Group, dark: Material): void {
-  const lamp = new Group();
-  lamp.position.set(-1.15, 1.86, 0.58);
-  stall.add(lamp);
+function lantern(stall: Group): void {
+  const { woodD } = mats();
+  const lamp = addGroup(stall, [-1.15, 1.86, 0.58]);
   const glass = stdMat(0xffe2a0, { emissive: 0xffb24a, emissiveIntensity: 0.7 });
-  add(lamp, gBox(0.04, 0.04, 0.14), dark, 0, 0, -0.03, false);
-  add(lamp, gCyl(0.01, 0.01, 0.12, 5), dark, 0, -0.06, 0, false);
-  add(lamp, gCone(0.12, 0.09, 6), dark, 0, -0.15, 0, false);
+  add(lamp, gBox(0.04, 0.04, 0.14), woodD, 0, 0, -0.03, false);
+  add(lamp, gCyl(0.01, 0.01, 0.12, 5), woodD, 0, -0.06, 0, false);
+  add(lamp, gCone(0.12, 0.09, 6), woodD, 0, -0.15, 0, false);
   add(lamp, gCyl(0.085, 0.07, 0.17, 6), glass, 0, -0.27, 0, false);
-  add(lamp, gCyl(0.09, 0.09, 0.03, 6), dark, 0, -0.365, 0, false);
+  add(lamp, gCyl(0.09, 0.09, 0.03, 6), woodD, 0, -0.365, 0, false);
 }

@@ -1,32 +1,29 @@
-import '../core/colours';
 import {
   Color,
   type ColorRepresentation,
   MeshStandardMaterial,
   type MeshStandardMaterialParameters,
-  SphereGeometry,
 } from 'three';
 import { stdMat } from '../core/meshes';
+import { once } from '../core/once';
 
-/** One record of named materials, made at the first call. A part that changes colour takes its own. */
-function palette<K extends string>(rows: Record<K, [number, MeshStandardMaterialParameters?]>) {
-  let made: Record<K, MeshStandardMaterial> | undefined;
-  return () => {
-    if (!made) {
-      const entries = Object.entries(rows) as [K, [number, MeshStandardMaterialParameters?]][];
-      made = Object.fromEntries(entries.map(([k, [c, extra]]) => [k, stdMat(c, extra)])) as Record<
-        K,
-        MeshStandardMaterial
-      >;
-    }
-    return made;
-  };
-}
+type Row = readonly [color: number, extra?: MeshStandardMaterialParameters];
+
+/** A record of named materials that models share. A part that changes colour takes its own. */
+export const palette = <K extends string>(rows: Record<K, Row>, make = stdMat) =>
+  once(() => {
+    const made = Object.entries<Row>(rows).map(([name, row]) => [name, make(...row)]);
+    return Object.fromEntries(made) as Record<K, MeshStandardMaterial>;
+  });
 
 /** The materials of everything built on the farm. */
 export const mats = palette({
   wood: [0x8a5a33],
+  woodD: [0x6b4426],
+  plank: [0x9a6a3c],
+  tile: [0xb8432f],
   iron: [0x9aa3ab, { metalness: 0.5, roughness: 0.4 }],
+  brass: [0xe9c46a],
   can: [0x4f9a6a, { metalness: 0.3, roughness: 0.4 }],
   sack: [0xc9a46a],
   steel: [0xe6edf3, { metalness: 0.65, roughness: 0.25, emissive: 0x1c2a38 }],
@@ -66,7 +63,7 @@ export const cropMats = palette({
   stick: [0xa07a4a],
 });
 
-/** A new smooth-shaded material, for people and animals. */
+/** A new smooth-shaded material, for people, animals and all that is round. */
 export const smooth = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
   new MeshStandardMaterial({ color, roughness: 0.78, metalness: 0, ...extra });
 
@@ -76,9 +73,6 @@ export const bright = (
   emissiveIntensity: number,
   extra?: MeshStandardMaterialParameters,
 ) => smooth(color, { emissive: color, emissiveIntensity, ...extra });
-
-/** A new sphere, not shared. */
-export const ball = (r: number, w = 20, h = 14) => new SphereGeometry(r, w, h);
 
 const mixed = new Color();
 /** The colour with each channel multiplied by k. */

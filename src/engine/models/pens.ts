@@ -1,12 +1,13 @@
 import { Group, type Material, type Mesh, type MeshStandardMaterial } from 'three';
 import { hook } from '../core/hook';
-import { add, stdMat } from '../core/meshes';
+import { add, addGroup } from '../core/meshes';
+import type { Pos } from '../core/points';
 import { gBox, gIco } from '../core/shapes';
 import type { Rect } from '../world/land';
-import { mats } from './palette';
+import { mats, palette } from './palette';
 
 /** The two ends of a stretch of fence, on the ground. */
-export type Segment = readonly [ax: number, az: number, bx: number, bz: number];
+type Segment = readonly [ax: number, az: number, bx: number, bz: number];
 
 /** One breakable piece of a pen's fence. Saved games know it by its place in the list. */
 export interface PenPieceModel {
@@ -31,14 +32,14 @@ export interface Pen {
   /** the feed in the trough, shown while there is some */
   food: Mesh;
   /** middle of the trough */
-  feeder: { x: number; z: number };
+  feeder: Pos;
   /** none when the fence is fixed */
   pens?: PenPieceModel[];
   /** depth that a hut takes from the yard's back */
   yardBack?: number;
   /** huts */
   solid?: Rect[];
-  pond?: { x: number; z: number; r: number };
+  pond?: Pos & { r: number };
 }
 
 /** Half of the free entrance in the middle of the front. */
@@ -94,9 +95,7 @@ export function yardPieces(parent: Group, segs: Segment[]): PenPieceModel[] {
       const z1 = az + ((bz - az) * (q + 1)) / n;
       const len = whole / n;
       const mat = mats().wood.clone();
-      const grp = new Group();
-      grp.position.set((x0 + x1) / 2, 0, (z0 + z1) / 2);
-      parent.add(grp);
+      const grp = addGroup(parent, [(x0 + x1) / 2, 0, (z0 + z1) / 2]);
       const m = spans(len);
       // the next piece brings the post that stands between the two
       const posts = q === n - 1 ? m + 1 : m;
@@ -111,26 +110,28 @@ export function yardPieces(parent: Group, segs: Segment[]): PenPieceModel[] {
   });
 }
 
+const troughMats = palette({ inside: [0x4a3220], feed: [0xe6c45a] });
+
 /** A trough on two trestles; returns its feed, hidden. */
-export function buildTrough(group: Group, fx: number, fz: number): Mesh {
-  const board = stdMat(0x9a6a3c);
-  const dark = stdMat(0x6b4426);
+function buildTrough(group: Group, fx: number, fz: number): Mesh {
+  const { plank, woodD } = mats();
+  const { inside, feed } = troughMats();
   for (const x of [fx - 0.5, fx + 0.5]) {
     for (const lean of [-0.35, 0.35]) {
-      add(group, gBox(0.07, 0.5, 0.07), board, x, 0.165, fz).rotation.x = lean;
+      add(group, gBox(0.07, 0.5, 0.07), plank, x, 0.165, fz).rotation.x = lean;
     }
-    add(group, gBox(0.06, 0.06, 0.4), dark, x, 0.33, fz, false);
+    add(group, gBox(0.06, 0.06, 0.4), woodD, x, 0.33, fz, false);
   }
-  add(group, gBox(1.3, 0.07, 0.5), stdMat(0x4a3220), fx, 0.38, fz, false);
+  add(group, gBox(1.3, 0.07, 0.5), inside, fx, 0.38, fz, false);
   for (const side of [-1, 1]) {
-    add(group, gBox(1.34, 0.22, 0.06), board, fx, 0.51, fz + side * 0.25).rotation.x = side * 0.18;
-    add(group, gBox(0.06, 0.24, 0.5), dark, fx + side * 0.66, 0.51, fz);
-    add(group, gBox(1.34, 0.04, 0.07), dark, fx, 0.62, fz + side * 0.27, false);
+    add(group, gBox(1.34, 0.22, 0.06), plank, fx, 0.51, fz + side * 0.25).rotation.x = side * 0.18;
+    add(group, gBox(0.06, 0.24, 0.5), woodD, fx + side * 0.66, 0.51, fz);
+    add(group, gBox(1.34, 0.04, 0.07), woodD, fx, 0.62, fz + side * 0.27, false);
   }
-  const feed = add(group, gIco(0.42, 1), stdMat(0xe6c45a), fx, 0.5, fz, false);
-  feed.scale.set(1.35, 0.3, 0.5);
-  feed.visible = false;
-  return feed;
+  const food = add(group, gIco(0.42, 1), feed, fx, 0.5, fz, false);
+  food.scale.set(1.35, 0.3, 0.5);
+  food.visible = false;
+  return food;
 }
 
 /** What a kind of pen has besides fence and trough: a hut, a perch, a pond. */

@@ -7,12 +7,9 @@ import {
   Vector3,
 } from 'three';
 import { expect, test } from 'vitest';
-import { roundedBox } from './animal-parts';
-import { buildCow } from './cow';
-import { buildDeer } from './deer';
-import { buildFarmer, HAIR_TYPES, type Look } from './farmer';
+import { buildFarmer } from './farmer';
 import { CHAPEUS } from './hats';
-import { buildChicken } from './hen';
+import { HAIR_TYPES, type Look } from './look';
 import { darker } from './palette';
 import { BON, bonRegistra } from './rig-list';
 import { buildWorker, SHIRTS } from './worker';
@@ -109,41 +106,4 @@ test('a worker wears the looks of the shirt, or a look of his own', () => {
   expect(colours(buildWorker(0x010203).root)).toEqual(expect.arrayContaining([0x010203, 0xd9a26e]));
   const own = colours(buildWorker(0x010203, { shirt: 0xabcdef }).root);
   expect([own.includes(0x010203), own.includes(0xabcdef)]).toEqual([false, true]);
-});
-
-test('animals have the legs and necks that walking and grazing turn', () => {
-  const four = (x: number, y: number, z: number) => [
-    [x, y, z],
-    [-x, y, z],
-    [x, y, -z],
-    [-x, y, -z],
-  ];
-  const [cow, buck, doe] = [buildCow(), buildDeer(true), buildDeer(false)];
-  expect(cow.legs.map(place)).toEqual(four(0.25, 0.58, 0.45));
-  expect(buck.legs.map(place)).toEqual(four(0.17, 0.78, 0.42));
-  expect(buildChicken().legs.map(place)).toEqual([
-    [0.09, 0.12, 0],
-    [-0.09, 0.12, 0],
-  ]);
-  expect(buck.head.parent).toBe(buck.neck);
-  expect(buck.mats[0]).not.toBe(doe.mats[0]);
-  const tall = (of: Object3D) => new Box3().setFromObject(of).max.y;
-  expect(tall(buck.root) - tall(doe.root)).toBeGreaterThan(0.2);
-});
-
-test('a rounded box keeps its measures, also when a side is all curve', () => {
-  const box = roundedBox(0.4, 1, 0.6, 0.2, 6);
-  box.computeBoundingBox();
-  const size = box.boundingBox?.getSize(new Vector3()).toArray() ?? [];
-  for (const [i, side] of [0.4, 1, 0.6].entries()) expect(size[i]).toBeCloseTo(side, 5);
-  const points = box.getAttribute('position');
-  const normals = box.getAttribute('normal');
-  const p = new Vector3();
-  const n = new Vector3();
-  for (let i = 0; i < points.count; i++) {
-    p.fromBufferAttribute(points, i);
-    n.fromBufferAttribute(normals, i);
-    expect(n.length()).toBeCloseTo(1, 5);
-    expect(p.dot(n)).toBeGreaterThan(0);
-  }
 });

@@ -1,17 +1,6 @@
-import { CylinderGeometry, Group, type Material, type Object3D, TorusGeometry } from 'three';
-import { add } from '../core/meshes';
-import { gCone, gCyl, gIco, shared } from '../core/shapes';
-
-/** A ring of radius r standing upright, or the part of it that `arc` covers, from +x upward. */
-export const gTorus = (r: number, tube: number, sides: number, arc = Math.PI * 2) =>
-  shared(`t${r},${tube},${sides},${arc}`, () => new TorusGeometry(r, tube, 7, sides, arc));
-
-/** A cylinder without lids. */
-export const gPipe = (top: number, bottom: number, h: number, sides: number) =>
-  shared(
-    `p${top},${bottom},${h},${sides}`,
-    () => new CylinderGeometry(top, bottom, h, sides, 1, true),
-  );
+import type { Material, Object3D } from 'three';
+import { add, addGroup } from '../core/meshes';
+import { gCone, gCyl, gIco } from '../core/shapes';
 
 /** A bellied barrel on the ground, of radius r at its waist. */
 export function barrel(
@@ -40,10 +29,7 @@ export function sack(
   z: number,
   r: number,
 ): void {
-  const group = new Group();
-  group.position.set(x, 0, z);
-  group.rotation.y = x * 3;
-  parent.add(group);
+  const group = addGroup(parent, [x, 0, z], [0, x * 3, 0]);
   add(group, gIco(r, 1), cloth, 0, r * 1.05).scale.set(1, 1.15, 0.86);
   add(group, gCyl(r * 0.3, r * 0.3, r * 0.14, 7), tie, 0, r * 2.14, 0, false);
   add(group, gCone(r * 0.46, r * 0.5, 7), cloth, 0, r * 2.36, 0, false).rotation.x = Math.PI;

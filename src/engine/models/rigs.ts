@@ -1,4 +1,4 @@
-import type { BufferGeometry, Group, Material, Mesh, MeshStandardMaterial, Object3D } from 'three';
+import type { Group, Mesh, MeshStandardMaterial, Object3D } from 'three';
 
 /** The moving parts of a person. Poses turn exactly these. */
 export interface FarmerRig {
@@ -42,5 +42,3 @@ export interface AnimalRig {
   floatY?: number;
   lean?: number;
 }
-
-export type Part<M extends Material = Material> = Mesh<BufferGeometry, M>;

@@ -1,5 +1,5 @@
 import { BoxGeometry, CircleGeometry, Group, MeshBasicMaterial, PlaneGeometry } from 'three';
-import { add, stdMat } from '../core/meshes';
+import { add, addGroup, stdMat } from '../core/meshes';
 import { gBox } from '../core/shapes';
 import { mats } from './palette';
 
@@ -25,8 +25,7 @@ export function buildSite(w: number, d: number) {
   const fill = add(group, new PlaneGeometry(w, d), floor, 0, 0.05, 0, false);
   fill.rotation.x = -Math.PI / 2;
 
-  const pile = new Group();
-  group.add(pile);
+  const pile = addGroup(group);
   for (let k = 0; k < 4; k++) {
     const plank = add(pile, gBox(1.4, 0.14, 0.22), wood, 0, 0.07 + 0.15 * k, k % 2 ? -0.05 : -0.3);
     plank.rotation.y = 0.3 * k;

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { scene } from '../core/stage';
-import { hiTileY, isTilled, soilBlock, soilWetSet } from './soil';
+import { soilBlock, soilWetSet } from './soil';
 
 const bed = (i: number, j: number) => {
   const place = { i, j, x: i * 1.6, z: j * 1.6 };
@@ -48,12 +48,4 @@ test('water darkens one bed, and all wet beds share one material', () => {
   soilWetSet(a, false);
   expect(a.soilMesh.material).toBe(dry);
   soilWetSet({ i: 0, j: 0, x: 0, z: 0 }, true);
-});
-
-test('the mark lies higher over tilled earth', () => {
-  const restore = isTilled.replace((i, j) => i === 2 && j === -1);
-  expect(hiTileY(3.9, -1.0)).toBe(0.2);
-  expect(hiTileY(4.1, -1.0)).toBe(0.1);
-  restore();
-  expect(hiTileY(3.2, -1.6)).toBe(0.1);
 });

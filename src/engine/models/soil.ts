@@ -1,11 +1,11 @@
-import '../core/colours';
-import { Color, Float32BufferAttribute, Mesh, MeshStandardMaterial, PlaneGeometry } from 'three';
+import { Color, Float32BufferAttribute, Mesh, PlaneGeometry } from 'three';
 import { hook } from '../core/hook';
-import { clamp } from '../core/maths';
-import { mulberry32 } from '../core/random';
+import { clamp, smoothstep } from '../core/maths';
+import { once } from '../core/once';
+import { mulberry32, noiseOf } from '../core/random';
 import { shared } from '../core/shapes';
 import { scene } from '../core/stage';
-import { TILE } from '../world/places';
+import { smooth } from './palette';
 
 /** Different blocks; each may also lie turned half around. */
 const VARIANTS = 4;
@@ -25,25 +25,10 @@ interface Block {
 }
 
 /** Smooth noise in [0, 1], the same for the same seed; it repeats every 32 units. */
-function soilNoiseFn(seed: number): (x: number, z: number) => number {
-  const next = mulberry32(seed);
-  const lattice = Array.from({ length: 1024 }, next);
-  const value = (x: number, z: number) => lattice[(z % 32) * 32 + (x % 32)] as number;
-  const wrap = (v: number) => ((v % 32) + 32) % 32;
-  const ease = (t: number) => t * t * (3 - 2 * t);
-  return (px, pz) => {
-    const x = wrap(px);
-    const z = wrap(pz);
-    const x0 = Math.floor(x);
-    const z0 = Math.floor(z);
-    const fx = ease(x - x0);
-    const fz = ease(z - z0);
-    const a = value(x0, z0);
-    const b = value(x0 + 1, z0);
-    const c = value(x0, z0 + 1);
-    const d = value(x0 + 1, z0 + 1);
-    return a + (b - a) * fx + (c - a) * fz + (a - b - c + d) * fx * fz;
-  };
+function soilNoise(seed: number): (x: number, z: number) => number {
+  const values = Array.from({ length: 32 * 32 }, mulberry32(seed));
+  const at = (x: number, z: number) => values[(z & 31) * 32 + (x & 31)] as number;
+  return (x, z) => noiseOf(at, x, z);
 }
 
 const FURROW = new Color(0x4a2e1a);
@@ -56,8 +41,8 @@ const HOLLOW = new Color(0x3a2314);
 const soilGeometry = (variant: number) =>
   shared(`soil${variant}`, () => {
     const block = new PlaneGeometry(SIZE, SIZE, CELLS, CELLS).rotateX(-Math.PI / 2);
-    const relief = soilNoiseFn(31 + 17 * variant);
-    const grain = soilNoiseFn(77 + 29 * variant);
+    const relief = soilNoise(31 + 17 * variant);
+    const grain = soilNoise(77 + 29 * variant);
     const next = mulberry32(900 + 53 * variant);
     // the order of the draws gives each block its looks
     const clods = Array.from({ length: 34 }, () => ({
@@ -89,7 +74,7 @@ const soilGeometry = (variant: number) =>
         if (clod.sign < 0) shade -= 0.35 * k;
       }
       const edge = clamp(Math.min(HALF - Math.abs(x), HALF - Math.abs(z)) / 0.15, 0, 1);
-      const side = edge * edge * (3 - 2 * edge);
+      const side = smoothstep(edge);
       place.setY(v, Math.max(0, h * side - 0.01 * (1 - side)));
 
       colour.copy(FURROW).lerp(RIDGE, Math.min(1, 1.5 * ridge));
@@ -105,23 +90,16 @@ const soilGeometry = (variant: number) =>
     return block;
   });
 
-let earth: { dry: MeshStandardMaterial; wet: MeshStandardMaterial } | undefined;
 /** The two materials of all beds; the vertices carry the colours, and water darkens them. */
-function soilMats() {
+const soilMats = once(() => {
   // its rim and hollows lie on the very ground, and must not flicker through it
   const above = { polygonOffset: true, polygonOffsetFactor: -1, polygonOffsetUnits: -4 };
-  earth ??= {
-    dry: new MeshStandardMaterial({ ...above, vertexColors: true, roughness: 1, metalness: 0 }),
-    wet: new MeshStandardMaterial({
-      ...above,
-      vertexColors: true,
-      color: 0x8c786c,
-      roughness: 0.5,
-      metalness: 0.04,
-    }),
+  const earth = { ...above, vertexColors: true };
+  return {
+    dry: smooth(0xffffff, { ...earth, roughness: 1 }),
+    wet: smooth(0x8c786c, { ...earth, roughness: 0.5, metalness: 0.04 }),
   };
-  return earth;
-}
+});
 
 /** Puts the ploughed earth of a bed on the farm; which shape it takes depends on its place alone. */
 export const soilBlock = hook((bed: Block): Mesh => {
@@ -138,10 +116,3 @@ export const soilBlock = hook((bed: Block): Mesh => {
 export function soilWetSet(bed: Block, on: boolean): void {
   if (bed.soilMesh) bed.soilMesh.material = on ? soilMats().wet : soilMats().dry;
 }
-
-/** Whether the bed (i, j) is tilled; the beds answer. */
-export const isTilled = hook((_i: number, _j: number): boolean => false);
-
-/** How high the mark of the bed nearest to a point lies: on tilled earth, above the crests. */
-export const hiTileY = (x: number, z: number) =>
-  isTilled(Math.round(x / TILE), Math.round(z / TILE)) ? 0.2 : 0.1;

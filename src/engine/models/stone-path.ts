@@ -1,9 +1,12 @@
-import { Group, LatheGeometry, type Material, Vector2 } from 'three';
+import { Group, type Material } from 'three';
 import { add, stdMat } from '../core/meshes';
+import { once } from '../core/once';
 import { mulberry32 } from '../core/random';
-import { shared } from '../core/shapes';
+import { shared, turned } from '../core/shapes';
 
-let stones: Material[] | undefined;
+const stones = once(() =>
+  [0xa9a397, 0x958f84, 0xb8b2a5].map((c) => stdMat(c, { roughness: 0.95 })),
+);
 
 /** 0.7 m square, its upper edges worn off. */
 const slabShape = () =>
@@ -14,19 +17,18 @@ const slabShape = () =>
       [half, 0.015],
       [half - 0.045, 0.04],
       [0, 0.04],
-    ].map(([r, y]) => new Vector2(r, y));
-    return new LatheGeometry(outline, 4).rotateY(Math.PI / 4);
+    ] as const;
+    return turned(outline, 4).rotateY(Math.PI / 4);
   });
 
 /** Four slabs that cover a square of the crop grid, laid a little crooked as the seed has it. */
 export function buildPathTile(seed: number): Group {
-  stones ??= [0xa9a397, 0x958f84, 0xb8b2a5].map((c) => stdMat(c, { roughness: 0.95 }));
   const tile = new Group();
   const next = mulberry32(seed + 7);
   for (let k = 0; k < 4; k++) {
     const x = (k % 2 ? 0.38 : -0.38) + (next() - 0.5) * 0.06;
     const z = (k < 2 ? -0.38 : 0.38) + (next() - 0.5) * 0.06;
-    const stone = stones[(seed + k) % 3] as Material;
+    const stone = stones()[(seed + k) % 3] as Material;
     // where two overlap at a corner, one lies higher
     const slab = add(tile, slabShape(), stone, x, 0.05 + 0.004 * (k % 2), z, false);
     slab.rotation.y = (next() - 0.5) * 0.2;

@@ -1,41 +1,25 @@
-import {
-  BoxGeometry,
-  ExtrudeGeometry,
-  Group,
-  type MeshStandardMaterial,
-  Shape,
-  TorusGeometry,
-} from 'three';
-import { add } from '../core/meshes';
-import { gBall, gBox, gCone, gCyl, gIco, shared } from '../core/shapes';
-import { mats, smooth } from './palette';
+import { BoxGeometry, ExtrudeGeometry, Group, Shape } from 'three';
+import { add, addGroup } from '../core/meshes';
+import { once } from '../core/once';
+import { ball, bent, gBox, gCone, gCyl, gIco, gTorus, shared } from '../core/shapes';
+import { mats, palette, smooth } from './palette';
 
 // Every tool hangs from the grip along -y, and what strikes looks toward -z.
 
-type ToolMats = Record<'iron' | 'steel', MeshStandardMaterial>;
-let made: ToolMats | undefined;
-
-/** Tool iron and its bright edge, one pair for all tools. */
-export function TOOL_MATS(): ToolMats {
-  made ??= {
-    iron: smooth(0xaeb9c2, { metalness: 0.12, roughness: 0.55 }),
-    steel: smooth(0xf4f8fb, {
-      metalness: 0.08,
-      roughness: 0.35,
-      emissive: 0x33404c,
-      emissiveIntensity: 0.5,
-    }),
-  };
-  return made;
-}
+/** A tool's own iron and its bright edge. */
+const metals = palette(
+  {
+    iron: [0xaeb9c2, { metalness: 0.12, roughness: 0.55 }],
+    steel: [
+      0xf4f8fb,
+      { metalness: 0.08, roughness: 0.35, emissive: 0x33404c, emissiveIntensity: 0.5 },
+    ],
+  },
+  smooth,
+);
 
 /** A flat piece cut along an outline, whose x runs toward -z and whose y runs along the handle. */
-export const toolFlat = (
-  key: string,
-  draw: (outline: Shape) => void,
-  depth: number,
-  bevel: number,
-) =>
+const toolFlat = (key: string, draw: (outline: Shape) => void, depth: number, bevel: number) =>
   shared(key, () => {
     const outline = new Shape();
     draw(outline);
@@ -51,29 +35,30 @@ export const toolFlat = (
   });
 
 /** A box whose side toward +z is narrowed to the share k. */
-export const toolTaper = (key: string, w: number, h: number, d: number, k: number) =>
+const toolTaper = (key: string, w: number, h: number, d: number, k: number) =>
   shared(key, () => {
-    const box = new BoxGeometry(w, h, d);
-    const points = box.getAttribute('position');
-    for (let i = 0; i < points.count; i++) {
-      if (points.getZ(i) > 0) points.setX(i, points.getX(i) * k);
-    }
+    const box = bent(new BoxGeometry(w, h, d), (p) => {
+      if (p.z > 0) p.x *= k;
+    });
     box.computeVertexNormals();
     return box;
   });
 
-type Palette = ReturnType<typeof mats>;
+/** What tools are made of. */
+export const toolMats = once(() => ({ ...mats(), ...metals() }));
 
 /** A wooden handle around height y, with leather where the hand holds it. */
-function handled(C: Palette, length: number, y: number): Group {
+function handled(length: number, y: number): Group {
+  const { wood, stem } = mats();
   const tool = new Group();
-  add(tool, gCyl(0.04, 0.048, length, 10), C.wood, 0, y, 0);
-  add(tool, gCyl(0.052, 0.052, 0.2, 10), C.stem, 0, y + length / 2 - 0.1, 0, false);
+  add(tool, gCyl(0.04, 0.048, length, 10), wood, 0, y, 0);
+  add(tool, gCyl(0.052, 0.052, 0.2, 10), stem, 0, y + length / 2 - 0.1, 0, false);
   return tool;
 }
 
-function axe(C: Palette): Group {
-  const tool = handled(C, 1.14, -0.45);
+function axe(): Group {
+  const C = toolMats();
+  const tool = handled(1.14, -0.45);
   const head = toolFlat(
     'tAxeHead',
     (o) => {
@@ -103,39 +88,36 @@ function axe(C: Palette): Group {
   return tool;
 }
 
-function hoe(C: Palette): Group {
-  const tool = handled(C, 1.3, -0.5);
+function hoe(): Group {
+  const C = toolMats();
+  const tool = handled(1.3, -0.5);
   add(tool, gCyl(0.062, 0.062, 0.1, 10), C.iron, 0, -1.12, 0);
   add(tool, gCyl(0.03, 0.036, 0.17, 8), C.iron, 0, -1.165, -0.07).rotation.x = Math.PI / 2 - 0.42;
-  const blade = new Group();
-  blade.position.set(0, -1.23, -0.27);
-  blade.rotation.x = -0.42;
+  const blade = addGroup(tool, [0, -1.23, -0.27], [-0.42, 0, 0]);
   add(blade, toolTaper('tHoeBlade', 0.42, 0.045, 0.3, 0.5), C.iron);
   add(blade, gBox(0.42, 0.05, 0.045), C.steel, 0, 0, -0.14, false);
-  tool.add(blade);
   return tool;
 }
 
-function pickaxe(C: Palette): Group {
-  const tool = handled(C, 1.1, -0.43);
+function pickaxe(): Group {
+  const C = toolMats();
+  const tool = handled(1.1, -0.43);
   add(tool, gBox(0.13, 0.15, 0.16), C.iron, 0, -0.97, 0);
   for (const side of [-1, 1]) {
-    const point = new Group();
-    point.position.set(0, -0.97, 0.06 * side);
-    point.rotation.x = (Math.PI / 2 - 0.38) * side;
+    const point = addGroup(tool, [0, -0.97, 0.06 * side], [(Math.PI / 2 - 0.38) * side, 0, 0]);
     add(point, gCyl(0.06, 0.066, 0.08, 10), C.iron, 0, 0.04, 0);
     add(point, gCone(0.06, 0.44, 10), side < 0 ? C.steel : C.iron, 0, 0.3, 0);
-    tool.add(point);
   }
   return tool;
 }
 
-function sword(C: Palette): Group {
+function sword(): Group {
+  const C = toolMats();
   const tool = new Group();
   add(tool, gCyl(0.045, 0.045, 0.2, 10), C.stem, 0, 0.01, 0);
-  add(tool, gBall(0.06, 12, 10), C.gold, 0, 0.14, 0);
+  add(tool, ball(0.06, 12, 10), C.gold, 0, 0.14, 0);
   add(tool, gBox(0.07, 0.05, 0.3), C.gold, 0, -0.1, 0);
-  for (const side of [1, -1]) add(tool, gBall(0.042, 10, 8), C.gold, 0, -0.1, 0.15 * side);
+  for (const side of [1, -1]) add(tool, ball(0.042, 10, 8), C.gold, 0, -0.1, 0.15 * side);
   const blade = toolFlat(
     'tSwordBlade',
     (o) => {
@@ -154,31 +136,30 @@ function sword(C: Palette): Group {
 }
 
 /** New models of the four tools that also workers and visitors carry. */
-export function handTools(palette: Palette = mats()) {
-  const C: Palette = { ...palette, ...TOOL_MATS() };
-  return { machado: axe(C), enxada: hoe(C), picareta: pickaxe(C), espada: sword(C) };
-}
-
-const canHandle = () =>
-  shared('can handle', () => new TorusGeometry(0.15, 0.022, 6, 14, Math.PI).rotateY(Math.PI / 2));
+export const handTools = () => ({
+  machado: axe(),
+  enxada: hoe(),
+  picareta: pickaxe(),
+  espada: sword(),
+});
 
 /** Hangs by its bow, the spout forward. */
-function wateringCan(C: Palette): Group {
+function wateringCan(): Group {
+  const C = mats();
   const tool = new Group();
   add(tool, gCyl(0.22, 0.2, 0.34, 10), C.can, 0, -0.24, 0);
   add(tool, gCyl(0.19, 0.19, 0.01, 10), C.cap, 0, -0.068, 0, false);
-  add(tool, canHandle(), C.iron, 0, -0.1, 0, false);
-  const spout = new Group();
-  spout.position.set(0, -0.3, 0.17);
-  spout.rotation.x = 0.8;
+  const bow = add(tool, gTorus(0.15, 0.022, 14, Math.PI), C.iron, 0, -0.1, 0, false);
+  bow.rotation.y = Math.PI / 2;
+  const spout = addGroup(tool, [0, -0.3, 0.17], [0.8, 0, 0]);
   add(spout, gCyl(0.032, 0.05, 0.36, 8), C.can, 0, 0.16, 0);
   add(spout, gCyl(0.085, 0.04, 0.08, 10), C.can, 0, 0.37, 0);
   add(spout, gCyl(0.075, 0.075, 0.012, 10), C.iron, 0, 0.413, 0, false);
-  tool.add(spout);
   return tool;
 }
 
-function seedBag(C: Palette): Group {
+function seedBag(): Group {
+  const C = mats();
   const tool = new Group();
   add(tool, gIco(0.17, 2), C.sack, 0, -0.17, 0).scale.y = 1.2;
   add(tool, gCyl(0.1, 0.055, 0.09, 10), C.sack, 0, 0.05, 0);
@@ -187,14 +168,15 @@ function seedBag(C: Palette): Group {
 }
 
 /** A fishing rod of the given length from the grip to its red tip. */
-export function fishingRod(C: Palette, length: number, tip: number): Group {
+export function fishingRod(length: number, tip: number): Group {
   const tool = new Group();
-  add(tool, gCyl(0.045, 0.025, length, 8), C.wood, 0, 0.15 - length / 2, 0);
-  add(tool, gBall(0.04, 10, 8), smooth(0xe5394a), 0, -tip, 0);
+  add(tool, gCyl(0.045, 0.025, length, 8), mats().wood, 0, 0.15 - length / 2, 0);
+  add(tool, ball(0.04, 10, 8), smooth(0xe5394a), 0, -tip, 0);
   return tool;
 }
 
-function hammer(C: Palette): Group {
+function hammer(): Group {
+  const C = toolMats();
   const tool = new Group();
   add(tool, gCyl(0.035, 0.04, 0.55, 8), C.wood, 0, -0.2, 0);
   add(tool, gBox(0.16, 0.14, 0.3), C.iron, 0, -0.47, 0);
@@ -203,14 +185,13 @@ function hammer(C: Palette): Group {
 
 /** Everything that the farmer's hand can hold. */
 export function farmerTools(): Record<string, Group> {
-  const C = mats();
-  const rod = fishingRod(C, 1.9, 1.76);
-  add(rod, gCyl(0.07, 0.07, 0.06, 12), C.iron, 0.06, -0.2, 0).rotation.z = Math.PI / 2;
+  const rod = fishingRod(1.9, 1.76);
+  add(rod, gCyl(0.07, 0.07, 0.06, 12), mats().iron, 0.06, -0.2, 0).rotation.z = Math.PI / 2;
   return {
-    ...handTools(C),
-    regador: wateringCan(C),
-    semente: seedBag(C),
+    ...handTools(),
+    regador: wateringCan(),
+    semente: seedBag(),
     vara: rod,
-    martelo: hammer({ ...C, ...TOOL_MATS() }),
+    martelo: hammer(),
   };
 }

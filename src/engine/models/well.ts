@@ -1,8 +1,7 @@
 import { BackSide, Group } from 'three';
-import { add } from '../core/meshes';
-import { discGeo, gBox, gCyl, shared } from '../core/shapes';
-import { ball, mats, smooth } from './palette';
-import { gPipe, gTorus } from './props';
+import { add, addGroup } from '../core/meshes';
+import { ball, discGeo, gBox, gCyl, gPipe, gTorus } from '../core/shapes';
+import { mats, smooth } from './palette';
 
 /** How steep the roof is, in radians. */
 const SLOPE = 0.62;
@@ -19,13 +18,12 @@ export function buildWell(roofColor: number) {
   add(group, gPipe(0.77, 0.77, 0.8, 28), smooth(0x5e594f, { side: BackSide }), 0, 0.4, 0, false);
   add(group, gTorus(0.86, 0.1, 28), smooth(0x8f897d), 0, 0.82).rotation.x = Math.PI / 2;
   const stones = [0xb9b3a6, 0x9a9488, 0xada390].map((c) => smooth(c, { roughness: 0.95 }));
-  const stone = shared('wellStone', () => ball(0.15, 10, 7));
   for (let k = 0; k < 14; k++) {
     const a = (k / 14) * Math.PI * 2;
     const y = k % 2 ? 0.55 : 0.25;
     const r = 0.985 - 0.125 * y;
-    const bump = add(group, stone, stones[k % 3] as typeof wood, Math.sin(a) * r, y, 0, false);
-    bump.position.z = Math.cos(a) * r;
+    const stone = stones[k % 3] as typeof wood;
+    const bump = add(group, ball(0.15, 10, 7), stone, Math.sin(a) * r, y, Math.cos(a) * r, false);
     bump.rotation.y = a;
     bump.scale.set(1.2 + 0.2 * (k % 3), 0.85, 0.4);
   }
@@ -57,10 +55,7 @@ export function buildWell(roofColor: number) {
 
   // the bucket
   add(group, gCyl(0.018, 0.018, 0.36, 6), rope, 0, 1.7, 0.07, false);
-  const bucket = new Group();
-  bucket.position.set(0, 1.25, 0.07);
-  bucket.rotation.y = 0.5;
-  group.add(bucket);
+  const bucket = addGroup(group, [0, 1.25, 0.07], [0, 0.5, 0]);
   add(bucket, gCyl(0.19, 0.14, 0.28, 14), wood, 0, 0, 0, false);
   add(bucket, gCyl(0.186, 0.178, 0.04, 14), dark, 0, 0.07, 0, false);
   add(bucket, gCyl(0.164, 0.156, 0.04, 14), dark, 0, -0.07, 0, false);
@@ -84,15 +79,8 @@ export function buildWell(roofColor: number) {
     half.rotation.z = -side * SLOPE;
     // three rows of shingles, each over the next
     for (let row = 0; row < 3; row++) {
-      const lath = add(
-        half,
-        gBox(0.34, 0.04, 2.19),
-        tiles,
-        side * (0.31 * row - 0.3),
-        0.05,
-        0,
-        false,
-      );
+      const x = side * (0.31 * row - 0.3);
+      const lath = add(half, gBox(0.34, 0.04, 2.19), tiles, x, 0.05, 0, false);
       lath.rotation.z = side * 0.1;
     }
     return half;

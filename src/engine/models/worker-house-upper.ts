@@ -1,77 +1,77 @@
-import { Group, type Material } from 'three';
-import { add, stdMat } from '../core/meshes';
+import type { Group } from 'three';
+import { add, addGroup, stdMat } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
-import { type HouseMats, houseWindow, wallLantern, windowGlass } from './house-parts';
+import { mats } from './palette';
+import {
+  DEPTH,
+  FRONT,
+  MID,
+  type WorkerHouseMats,
+  workerLantern,
+  workerWindow,
+} from './worker-house-parts';
 
 /**
  * What the workers' house has above its ground floor from level 4. `h0` and `up` are the heights of
- * the two floors; the walls are `d` deep around z = cz, and their front lies at fz.
+ * the two floors, `w` is their width.
  */
 export function workerHouseUpper(
   group: Group,
+  m: WorkerHouseMats,
   lvl: number,
   w: number,
   h0: number,
   up: number,
-  cz: number,
-  d: number,
-  fz: number,
-  m: HouseMats,
 ): void {
   const y = h0 + 0.86;
-  add(group, gBox(w + 0.3, 0.14, d + 0.3), m.beam, 0, h0, cz);
+  add(group, gBox(w + 0.3, 0.14, DEPTH + 0.3), m.beam, 0, h0, MID);
 
   const side = w / 2 - 0.78;
-  for (const x of [-side, side]) houseWindow(group, x, y, fz + 0.02, m.accent, lvl >= 5);
-  add(group, gBox(0.12, up, 0.06), m.beam, 0, h0 + up / 2, fz);
+  for (const x of [-side, side]) workerWindow(group, m, x, y, FRONT + 0.02, lvl >= 5);
+  add(group, gBox(0.12, up, 0.06), m.beam, 0, h0 + up / 2, FRONT);
   for (const lean of [-1, 1]) {
-    add(group, gBox(0.09, 1.6, 0.05), m.beam, 0, h0 + up / 2, fz).rotation.z = lean * 0.62;
+    add(group, gBox(0.09, 1.6, 0.05), m.beam, 0, h0 + up / 2, FRONT).rotation.z = lean * 0.62;
   }
-  const glass = windowGlass();
   for (const x of [-w / 2, w / 2]) {
-    add(group, gBox(0.1, 0.72, 0.62), m.beam, x, y, cz);
-    add(group, gBox(0.12, 0.6, 0.5), glass, x, y, cz, false);
-    add(group, gBox(0.14, 0.6, 0.04), m.beam, x, y, cz, false);
-    add(group, gBox(0.14, 0.04, 0.5), m.beam, x, y, cz, false);
+    add(group, gBox(0.1, 0.72, 0.62), m.beam, x, y, MID);
+    add(group, gBox(0.12, 0.6, 0.5), m.glass, x, y, MID, false);
+    add(group, gBox(0.14, 0.6, 0.04), m.beam, x, y, MID, false);
+    add(group, gBox(0.14, 0.04, 0.5), m.beam, x, y, MID, false);
   }
 
-  if (lvl >= 5) balcony(group, m, 0.7 * w, h0, fz);
+  if (lvl >= 5) balcony(group, m, 0.7 * w, h0);
   if (lvl >= 6) {
-    bellTower(group, m, h0 + up, cz);
-    for (const x of [-1, 1]) wallLantern(group, x * (w / 2 - 0.3), h0 + 1.1, fz);
+    bellTower(group, m, h0 + up);
+    for (const x of [-1, 1]) workerLantern(group, m, x * (w / 2 - 0.3), h0 + 1.1, FRONT);
   }
 }
 
-function balcony(group: Group, m: HouseMats, wide: number, h0: number, fz: number): void {
-  const edge = fz + 0.72;
-  const box = stdMat(0x9a5a2e);
-  const green = stdMat(0x4f9a36);
+function balcony(group: Group, m: WorkerHouseMats, wide: number, h0: number): void {
+  const edge = FRONT + 0.72;
   const petals = [0xe8505a, 0xf2c230, 0xffffff].map((colour) => stdMat(colour));
-  add(group, gBox(wide, 0.1, 0.72), m.beam, 0, h0 + 0.06, fz + 0.36);
+  add(group, gBox(wide, 0.1, 0.72), m.beam, 0, h0 + 0.06, FRONT + 0.36);
   add(group, gBox(wide, 0.07, 0.07), m.beam, 0, h0 + 0.7, edge - 0.04);
   for (const x of [-1, 1]) {
-    add(group, gBox(0.07, 0.07, 0.7), m.beam, x * (wide / 2 - 0.035), h0 + 0.7, fz + 0.36);
+    add(group, gBox(0.07, 0.07, 0.7), m.beam, x * (wide / 2 - 0.035), h0 + 0.7, FRONT + 0.36);
   }
   for (let k = 0; k < 9; k++) {
     const x = (k / 8 - 0.5) * (wide - 0.07);
     add(group, gBox(0.05, 0.6, 0.05), m.beam, x, h0 + 0.4, edge - 0.04, false);
   }
   for (const x of [-wide / 4, wide / 4]) {
-    add(group, gBox(0.6, 0.14, 0.18), box, x, h0 + 0.58, edge + 0.09, false);
+    add(group, gBox(0.6, 0.14, 0.18), m.flowerBox, x, h0 + 0.58, edge + 0.09, false);
     for (const [k, petal] of petals.entries()) {
       const at = x + (k - 1) * 0.18;
-      add(group, gIco(0.085), green, at, h0 + 0.67, edge + 0.09, false);
+      add(group, gIco(0.085), mats().leaf, at, h0 + 0.67, edge + 0.09, false);
       add(group, gIco(0.065, 1), petal, at, h0 + 0.76, edge + 0.11, false);
     }
   }
 }
 
 /** On the middle of the ridge, with a golden bell and a weather vane. */
-function bellTower(group: Group, m: HouseMats, h: number, cz: number): void {
-  const gold: Material = stdMat(0xf2c230, { metalness: 0.5, roughness: 0.4, emissive: 0x4a3200 });
-  const tower = new Group();
-  tower.position.set(0, h + 1.05, cz);
-  group.add(tower);
+function bellTower(group: Group, m: WorkerHouseMats, h: number): void {
+  const gold = stdMat(0xf2c230, { metalness: 0.5, roughness: 0.4, emissive: 0x4a3200 });
+  const tower = addGroup(group, [0, h + 1.05, MID]);
   add(tower, gBox(0.62, 0.5, 0.62), m.plaster);
   add(tower, gBox(0.7, 0.06, 0.7), m.beam, 0, 0.27, 0, false);
   for (const x of [-0.26, 0.26]) {

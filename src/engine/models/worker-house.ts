@@ -1,19 +1,20 @@
-import { Group, type Material } from 'three';
-import { add, stdMat } from '../core/meshes';
-import { gBox, gCone, gCyl, gIco } from '../core/shapes';
-import { type HouseMats, houseWindow, wallLantern, windowGlass } from './house-parts';
-import { darker, mats } from './palette';
-import { barrel, gTorus } from './props';
+import { Group } from 'three';
+import { add, addGroup, stdMat } from '../core/meshes';
+import { gBox, gCone, gCyl, gIco, gTorus } from '../core/shapes';
+import { mats } from './palette';
+import { barrel } from './props';
 import { prismRoof } from './roofs';
+import {
+  DEPTH,
+  FRONT,
+  MID,
+  type WorkerHouseMats,
+  workerHouseMats,
+  workerLantern,
+  workerWindow,
+} from './worker-house-parts';
 import { workerHouseUpper } from './worker-house-upper';
 
-/** Roof colour of each level. */
-const ROOFS = [0xb8583a, 0x5c9a3a, 0x3f6fa8, 0x37508a, 0x2f7f6f, 0x9a2f3a];
-
-const DEPTH = 2.8;
-/** Middle and front of the walls along z. */
-const MID = -0.3;
-const FRONT = MID + DEPTH / 2;
 const ROOF_H = 1.15;
 
 /** The workers' house of level 1 to 6: wider up to level 3, then higher and richer. */
@@ -24,51 +25,32 @@ export function buildWorkerHouse(lvl: number) {
   const h0 = 2 + 0.25 * step;
   const up = lvl >= 4 ? 1.55 : 0;
   const h = h0 + up;
-  const colour = ROOFS[lvl - 1] ?? (ROOFS[0] as number);
-  const m: HouseMats = {
-    beam: stdMat(0x6b4426),
-    accent: stdMat(darker(colour, 0.9)),
-    roof: stdMat(colour),
-    ridge: stdMat(darker(colour, 0.72)),
-    // under the eaves plain plaster would look like mud
-    plaster: stdMat(0xeedcb4, { emissive: 0xeedcb4, emissiveIntensity: 0.2 }),
-  };
+  const m = workerHouseMats(lvl);
 
   walls(group, m, w, h, up ? [0.5, h0, h - 0.07] : [0.5, h - 0.07]);
   roof(group, m, w, h);
   door(group, m);
   // on the narrow houses the windows stand further out, clear of the door
   const side = Math.max(w / 2 - 0.78, 0.97);
-  houseWindow(group, side, 0.6 * h0, FRONT + 0.02, m.accent, true);
-  houseWindow(group, -side, 0.6 * h0, FRONT + 0.02, m.accent, lvl >= 2);
-  levelSign(group, lvl);
-  firewood(group, -w / 2 - 0.22);
-  barrel(group, stdMat(0x7a5232), stdMat(0x3a3633), w / 2 + 0.34, 0.45, 0.25, 0.7);
+  workerWindow(group, m, side, 0.6 * h0, FRONT + 0.02, true);
+  workerWindow(group, m, -side, 0.6 * h0, FRONT + 0.02, lvl >= 2);
+  levelSign(group, m, lvl);
+  firewood(group, m, -w / 2 - 0.22);
+  barrel(group, m.bark, m.iron, w / 2 + 0.34, 0.45, 0.25, 0.7);
 
-  if (lvl >= 2) chimney(group, -w / 4, h);
+  if (lvl >= 2) chimney(group, m, -w / 4, h);
   if (lvl >= 3 && lvl <= 5) vane(group, w / 2 - 0.2, h + ROOF_H);
-  if (up) workerHouseUpper(group, lvl, w, h0, up, MID, DEPTH, FRONT, m);
+  if (up) workerHouseUpper(group, m, lvl, w, h0, up);
   return { group, body: { x0: -w / 2, x1: w / 2, z0: MID - DEPTH / 2, z1: FRONT } };
 }
 
-function walls(group: Group, m: HouseMats, w: number, h: number, beams: number[]): void {
-  const stone = stdMat(0x9c968a, { roughness: 0.95 });
-  const stones = [stone, stdMat(0x857f74, { roughness: 0.95 })];
+function walls(group: Group, m: WorkerHouseMats, w: number, h: number, beams: number[]): void {
   add(group, gBox(w, h, DEPTH), m.plaster, 0, h / 2, MID).receiveShadow = true;
-  add(group, gBox(w + 0.14, 0.34, DEPTH + 0.14), stone, 0, 0.17, MID).receiveShadow = true;
+  add(group, gBox(w + 0.14, 0.34, DEPTH + 0.14), m.stone, 0, 0.17, MID).receiveShadow = true;
   for (let k = 0; k < 7; k++) {
-    const [wide, high] = k % 2 ? [0.3, 0.15] : [0.38, 0.19];
-    const at = (k - 3) * (w / 7);
-    const block = gBox(wide, high, 0.06);
-    add(
-      group,
-      block,
-      stones[(k + 1) % 2] as Material,
-      at,
-      k % 2 ? 0.22 : 0.13,
-      FRONT + 0.08,
-      false,
-    );
+    const x = (k - 3) * (w / 7);
+    if (k % 2) add(group, gBox(0.3, 0.15, 0.06), m.stone, x, 0.22, FRONT + 0.08, false);
+    else add(group, gBox(0.38, 0.19, 0.06), m.stoneD, x, 0.13, FRONT + 0.08, false);
   }
 
   for (const x of [-w / 2, w / 2]) {
@@ -93,7 +75,7 @@ function walls(group: Group, m: HouseMats, w: number, h: number, beams: number[]
   }
 }
 
-function roof(group: Group, m: HouseMats, w: number, h: number): void {
+function roof(group: Group, m: WorkerHouseMats, w: number, h: number): void {
   prismRoof(group, DEPTH + 0.55, w + 0.5, ROOF_H, m.roof, h + ROOF_H / 3).position.z = MID;
   const ridge = add(group, gCyl(0.07, 0.07, w + 0.62, 8), m.ridge, 0, h + ROOF_H, MID);
   ridge.rotation.z = Math.PI / 2;
@@ -114,24 +96,24 @@ function roof(group: Group, m: HouseMats, w: number, h: number): void {
   const gable = prismRoof(group, DEPTH - 0.25, w + 0.51, 0.86, m.plaster, h + 0.05 + 0.86 / 3);
   gable.position.z = MID;
   gable.castShadow = false;
-  const glass = windowGlass();
   for (const side of [-1, 1]) {
     const x = side * (w / 2 + 0.26);
     add(group, gTorus(0.2, 0.04, 18), m.beam, x, h + 0.5, MID, false).rotation.y = Math.PI / 2;
-    add(group, gCyl(0.17, 0.17, 0.03, 18), glass, x, h + 0.5, MID, false).rotation.z = Math.PI / 2;
+    add(group, gCyl(0.17, 0.17, 0.03, 18), m.glass, x, h + 0.5, MID, false).rotation.z =
+      Math.PI / 2;
   }
 }
 
 /** The door with its step, under a small porch. */
-function door(group: Group, m: HouseMats): void {
-  const timber = stdMat(0x8a5a33);
+function door(group: Group, m: WorkerHouseMats): void {
+  const { wood, brass } = mats();
   add(group, gBox(0.94, 1.52, 0.2), m.beam, 0, 0.88, FRONT);
-  add(group, gBox(0.78, 1.4, 0.22), timber, 0, 0.82, FRONT + 0.01);
+  add(group, gBox(0.78, 1.4, 0.22), wood, 0, 0.82, FRONT + 0.01);
   for (const x of [-0.13, 0.13]) {
     add(group, gBox(0.025, 1.34, 0.02), m.beam, x, 0.82, FRONT + 0.12, false);
   }
-  add(group, gIco(0.045, 1), stdMat(0xe9c46a), 0.28, 0.8, FRONT + 0.15, false);
-  add(group, gBox(1.3, 0.12, 0.55), stdMat(0x9c968a, { roughness: 0.95 }), 0, 0.06, FRONT + 0.36);
+  add(group, gIco(0.045, 1), brass, 0.28, 0.8, FRONT + 0.15, false);
+  add(group, gBox(1.3, 0.12, 0.55), m.stone, 0, 0.06, FRONT + 0.36);
 
   const awning = add(group, gBox(1.6, 0.06, 0.8), m.accent, 0, 1.93, FRONT + 0.4);
   awning.rotation.x = 0.28;
@@ -139,49 +121,42 @@ function door(group: Group, m: HouseMats): void {
   add(awning, gBox(1.66, 0.1, 0.05), m.beam, 0, -0.01, 0.4, false);
   for (const x of [-0.72, 0.72]) add(group, gBox(0.1, 1.8, 0.1), m.beam, x, 0.9, FRONT + 0.72);
   // its lantern hangs on the post, where no shutter is behind it
-  wallLantern(group, -0.72, 1.45, FRONT + 0.76);
+  workerLantern(group, m, -0.72, 1.45, FRONT + 0.76);
 }
 
 /** The board on the porch: one star for each level. */
-function levelSign(group: Group, lvl: number): void {
-  const sign = new Group();
-  sign.position.set(0.78, 1.5, FRONT + 0.8);
-  group.add(sign);
-  const rod = stdMat(0x3a3633);
+function levelSign(group: Group, m: WorkerHouseMats, lvl: number): void {
+  const sign = addGroup(group, [0.78, 1.5, FRONT + 0.8]);
   const star = stdMat(0xe9c46a, { metalness: 0.5, emissive: 0x5a4000 });
   add(sign, gBox(0.58, 0.3, 0.05), stdMat(0xc99a5e));
-  add(sign, gBox(0.5, 0.03, 0.03), rod, 0, 0.3, 0, false);
-  for (const x of [-0.2, 0.2]) add(sign, gCyl(0.012, 0.012, 0.16, 5), rod, x, 0.22, 0, false);
+  add(sign, gBox(0.5, 0.03, 0.03), m.iron, 0, 0.3, 0, false);
+  for (const x of [-0.2, 0.2]) add(sign, gCyl(0.012, 0.012, 0.16, 5), m.iron, x, 0.22, 0, false);
   const apart = lvl <= 3 ? 0.14 : 0.095;
   for (let k = 0; k < lvl; k++) {
     add(sign, gIco(0.045), star, (k - (lvl - 1) / 2) * apart, 0, 0.035, false);
   }
 }
 
-function firewood(group: Group, x: number): void {
-  const bark = stdMat(0x7a5232);
-  const cut = stdMat(0xd9b27a);
+function firewood(group: Group, m: WorkerHouseMats, x: number): void {
   for (const [dx, y] of [
     [-0.11, 0.1],
     [0.11, 0.1],
     [0, 0.29],
   ] as const) {
-    add(group, gCyl(0.105, 0.105, 0.8, 9), bark, x + dx, y, -0.4, false).rotation.x = Math.PI / 2;
-    add(group, gCyl(0.075, 0.075, 0.82, 9), cut, x + dx, y, -0.4, false).rotation.x = Math.PI / 2;
+    add(group, gCyl(0.105, 0.105, 0.8, 9), m.bark, x + dx, y, -0.4, false).rotation.x = Math.PI / 2;
+    add(group, gCyl(0.075, 0.075, 0.82, 9), m.cut, x + dx, y, -0.4, false).rotation.x = Math.PI / 2;
   }
 }
 
 /** On the rear slope. */
-function chimney(group: Group, x: number, h: number): void {
-  const stone = stdMat(0x9c968a, { roughness: 0.95 });
-  const cap = stdMat(0x857f74, { roughness: 0.95 });
-  add(group, gBox(0.5, 1.25, 0.5), stone, x, h + 1, MID - 0.75);
-  add(group, gBox(0.62, 0.12, 0.62), cap, x, h + 1.66, MID - 0.75);
+function chimney(group: Group, m: WorkerHouseMats, x: number, h: number): void {
+  add(group, gBox(0.5, 1.25, 0.5), m.stone, x, h + 1, MID - 0.75);
+  add(group, gBox(0.62, 0.12, 0.62), m.stoneD, x, h + 1.66, MID - 0.75);
 }
 
 function vane(group: Group, x: number, y: number): void {
-  const red = stdMat(0xd2493f);
-  add(group, gCyl(0.018, 0.018, 0.7, 6), mats().iron, x, y + 0.35, MID, false);
+  const { red, iron } = mats();
+  add(group, gCyl(0.018, 0.018, 0.7, 6), iron, x, y + 0.35, MID, false);
   add(group, gBox(0.42, 0.03, 0.02), red, x, y + 0.58, MID, false);
   add(group, gCone(0.07, 0.14, 4), red, x + 0.26, y + 0.58, MID, false).rotation.z = -Math.PI / 2;
   add(group, gBox(0.14, 0.13, 0.02), red, x - 0.2, y + 0.6, MID, false);

@@ -1,10 +1,11 @@
 import { Group } from 'three';
-import { add } from '../core/meshes';
-import { gBall, gBox, gCone, gCyl, gIco } from '../core/shapes';
-import { buildFarmer, type Look } from './farmer';
+import { add, addGroup } from '../core/meshes';
+import { ball, gBox, gCone, gCyl, gIco } from '../core/shapes';
+import { buildFarmer } from './farmer';
+import type { Look } from './look';
 import { mats, smooth } from './palette';
 import type { FarmerRig } from './rigs';
-import { fishingRod, handTools, TOOL_MATS } from './tools';
+import { fishingRod, handTools, toolMats } from './tools';
 
 /** Shirts of hired workers, in the order in which they are hired. */
 export const SHIRTS = [0x5c9a3a, 0xd28a2a, 0x7a5cc4, 0x2f8a8a, 0xc0453a, 0x3f6fa8] as const;
@@ -27,7 +28,7 @@ export interface WorkerRig extends FarmerRig {
 }
 
 /** The look of the worker hired with this shirt. */
-export function workerLook(shirt: number): Partial<Look> {
+function workerLook(shirt: number): Partial<Look> {
   const i = Math.max(0, (SHIRTS as readonly number[]).indexOf(shirt));
   return {
     shirt,
@@ -46,7 +47,7 @@ export function buildWorker(shirt: number, look?: Partial<Look>): WorkerRig {
   });
   rig.root.scale.setScalar(0.9);
 
-  const can = wateringCan();
+  const can = smallCan();
   can.position.set(0, -0.52, 0.05);
   can.visible = false;
 
@@ -56,9 +57,7 @@ export function buildWorker(shirt: number, look?: Partial<Look>): WorkerRig {
   rig.armR.add(can, grip);
   const tools = jobTools();
   const items = loads();
-  const group = new Group();
-  group.position.set(0, 1, 0.36);
-  rig.body.add(group);
+  const group = addGroup(rig.body, [0, 1, 0.36]);
   for (const [parent, models] of [
     [grip, tools],
     [group, items],
@@ -71,7 +70,7 @@ export function buildWorker(shirt: number, look?: Partial<Look>): WorkerRig {
   return Object.assign(rig, { can, tools, carry: { group, items } });
 }
 
-function wateringCan(): Group {
+function smallCan(): Group {
   const C = mats();
   const can = new Group();
   add(can, gCyl(0.17, 0.15, 0.26, 8), C.can, 0, -0.16, 0);
@@ -88,13 +87,13 @@ function jobTools(): Record<string, Group> {
 
   // the arm hangs while fishing, so the rod itself stands forward over the water
   const vara = new Group();
-  const rod = fishingRod(C, 1.8, 1.66);
+  const rod = fishingRod(1.8, 1.66);
   rod.rotation.x = -1.2;
   vara.add(rod);
 
   const espada = new Group();
   add(espada, gBox(0.08, 0.22, 0.08), C.wood, 0, 0, 0);
-  add(espada, gBox(0.03, 0.6, 0.09), TOOL_MATS().iron, 0, -0.4, 0);
+  add(espada, gBox(0.03, 0.6, 0.09), toolMats().iron, 0, -0.4, 0);
   return { machado, picareta, vara, espada };
 }
 
@@ -123,27 +122,28 @@ function loads(): WorkerRig['carry']['items'] {
   const scales = smooth(0x8a9c8e, { roughness: 0.45 });
   const dark = smooth(0x1e1610);
   for (const side of [1, -1]) {
-    const fish = new Group();
-    fish.position.set(0.02 * side, 0.04 + 0.05 * side, 0.06 + 0.08 * side);
-    fish.rotation.set(0, 0.18 * side + (side < 0 ? Math.PI : 0), 0.08);
-    add(fish, gBall(0.1, 14, 10), scales).scale.set(2.4, 0.95, 0.6);
+    const fish = addGroup(
+      peixe,
+      [0.02 * side, 0.04 + 0.05 * side, 0.06 + 0.08 * side],
+      [0, 0.18 * side + (side < 0 ? Math.PI : 0), 0.08],
+    );
+    add(fish, ball(0.1, 14, 10), scales).scale.set(2.4, 0.95, 0.6);
     const tail = add(fish, gCone(0.1, 0.15, 4), scales, -0.28, 0, 0);
     tail.rotation.z = -Math.PI / 2;
     tail.scale.z = 0.35;
     const fin = add(fish, gCone(0.06, 0.12, 4), scales, -0.02, 0.1, 0, false);
     fin.scale.z = 0.3;
-    for (const z of [0.05, -0.05]) add(fish, gBall(0.015, 8, 6), dark, 0.16, 0.025, z, false);
-    peixe.add(fish);
+    for (const z of [0.05, -0.05]) add(fish, ball(0.015, 8, 6), dark, 0.16, 0.025, z, false);
   }
 
   const carne = new Group();
   const red = smooth(0xc0473f, { roughness: 0.55 });
   const fat = smooth(0xf3e1cf);
   add(carne, gBox(0.44, 0.06, 0.3), smooth(0x8a5a33), 0, 0, 0.04);
-  add(carne, gBall(0.15), red, -0.02, 0.09, 0.04).scale.set(1.15, 0.55, 0.8);
-  add(carne, gBall(0.15), fat, -0.02, 0.075, 0.04, false).scale.set(1.2, 0.5, 0.86);
+  add(carne, ball(0.15), red, -0.02, 0.09, 0.04).scale.set(1.15, 0.55, 0.8);
+  add(carne, ball(0.15), fat, -0.02, 0.075, 0.04, false).scale.set(1.2, 0.5, 0.86);
   const bone = add(carne, gCyl(0.022, 0.022, 0.16, 8), fat, 0.2, 0.09, 0.04, false);
   bone.rotation.z = Math.PI / 2;
-  for (const z of [0.025, -0.025]) add(carne, gBall(0.03, 10, 8), fat, 0.28, 0.09, 0.04 + z, false);
+  for (const z of [0.025, -0.025]) add(carne, ball(0.03, 10, 8), fat, 0.28, 0.09, 0.04 + z, false);
   return { madeira, pedra, peixe, carne };
 }

@@ -2,7 +2,7 @@ import { Mesh, type Object3D } from 'three';
 import { hook } from '../core/hook';
 import { mulberry32 } from '../core/random';
 import { scene } from '../core/stage';
-import { buildMarket } from '../models/market';
+import { buildMarketStall } from '../models/market';
 import { merged } from '../models/merge';
 import { buildWell } from '../models/well';
 import { buildFence } from './fence';
@@ -80,7 +80,7 @@ function buildWellAndMarket() {
   moveWell(WELL.x, WELL.z, WELL.rot);
 
   const { x, z } = MARKET;
-  const stall = merged(buildMarket());
+  const stall = merged(buildMarketStall());
   stall.position.set(x, 0, z);
   stall.rotation.y = Math.PI;
   scene.add(stall);

@@ -1,4 +1,5 @@
 import { Group, Matrix4, Mesh, type MeshStandardMaterial, Vector3 } from 'three';
+import type { Pos } from '../core/points';
 import { scene } from '../core/stage';
 import { TI, type Tree } from './trees';
 
@@ -20,7 +21,7 @@ const GONE = 0.8;
 const place = new Matrix4();
 
 /** Lets the figure of a tree that still stands tip over, away from a point. */
-export function topple(tree: Tree, from: { x: number; z: number }): void {
+export function topple(tree: Tree, from: Pos): void {
   const { x, y, z, ti, pi, pine } = tree;
   const figure = new Group();
   figure.position.set(x, y, z);

@@ -1,15 +1,10 @@
-import { Group, type MeshStandardMaterial, PlaneGeometry } from 'three';
 import { hook } from '../core/hook';
-import { add } from '../core/meshes';
-import { gBox, shared } from '../core/shapes';
-import { scene } from '../core/stage';
-import { mats } from '../models/palette';
-import { signTexture, texMat } from '../models/signs';
+import { gBox } from '../core/shapes';
 import { type Gate, gates } from './gates';
 import { dropInst, finishInst, type Instances, makeInst, setInst } from './instances';
-import { buyable, CELL, cellAt, cellRect, LAND_NAMES, landSignSub, owned, SALE } from './land';
-import { fenceObs, obstacles } from './solid';
-import { spots } from './spots';
+import { cellBeside, cellRect, owned, SIDES } from './land';
+import { buildSigns } from './sale-signs';
+import { fenceObs } from './solid';
 
 /** A straight stretch of fence from a to b, and the direction that leads out of the farm. */
 export interface FencePart {
@@ -24,14 +19,6 @@ export interface FencePart {
 /** Half the width of a gate's opening, in metres. */
 const OPENING = 1.3;
 
-/** East, west, south, north. */
-const SIDES = [
-  [1, 0],
-  [-1, 0],
-  [0, 1],
-  [0, -1],
-] as const;
-
 /** Builds a fence with a life of its own; false while nobody does, and then a plain one is drawn. */
 export const fenceBuild = hook((_parts: FencePart[], _openings: Gate[]): boolean => false);
 
@@ -42,10 +29,10 @@ export function buildFence(): void {
   gates.length = 0;
   const parts: FencePart[] = [];
   for (const key of owned) {
-    const { cx, cz } = cellAt(key);
     const { x0, x1, z0, z1 } = cellRect(key);
-    for (const [nx, nz] of SIDES) {
-      if (owned.has(`${cx + nx},${cz + nz}`)) continue;
+    for (const side of SIDES) {
+      if (owned.has(cellBeside(key, side))) continue;
+      const [nx, nz] = side;
       const x = ((1 + nx) * x1 + (1 - nx) * x0) / 2;
       const z = ((1 + nz) * z1 + (1 - nz) * z0) / 2;
       const gap = nx ? { x: 0, z: OPENING } : { x: OPENING, z: 0 };
@@ -98,63 +85,4 @@ function plainFence(parts: FencePart[]) {
   });
   plain = [posts, rails];
   plain.forEach(finishInst);
-}
-
-let signs: Group[] = [];
-
-/** Puts a sign before each piece of land that can be bought next. */
-export function buildSigns(): void {
-  for (const sign of signs) sign.removeFromParent();
-  signs = [];
-  drop(spots, (s) => s.id.startsWith('terreno:'));
-  drop(obstacles, (o) => o.sign !== undefined);
-  for (const key of SALE) {
-    if (!buyable(key)) continue;
-    const { cx, cz } = cellAt(key);
-    // towards the farm
-    const [nx, nz] = SIDES.find(([x, z]) => owned.has(`${cx + x},${cz + z}`)) ?? SIDES[0];
-    // outside the fence, beside that side's gate
-    const x = CELL * cx + (CELL / 2 - 2.4) * nx + (nz ? 3.4 : 0);
-    const z = CELL * cz + (CELL / 2 - 2.4) * nz + (nx ? 3.4 : 0);
-    const sign = saleSign();
-    sign.position.set(x, 0, z);
-    // it looks at the farm, and in the east and west half at the camera: nobody reads an edge
-    sign.rotation.y = Math.atan2(nx, nz || 1);
-    scene.add(sign);
-    signs.push(sign);
-    obstacles.push({ x, z, r: 0.15, sign: key });
-    spots.push({
-      id: `terreno:${key}`,
-      x,
-      z,
-      r: 1.1,
-      out: [-nx, -nz],
-      label: `${LAND_NAMES[key]} à venda`,
-      sub: landSignSub,
-    });
-  }
-}
-
-function drop<T>(list: T[], which: (item: T) => boolean) {
-  for (let i = list.length - 1; i >= 0; i--) if (which(list[i] as T)) list.splice(i, 1);
-}
-
-const saleStrip = () => shared('saleStrip', () => new PlaneGeometry(1, 0.4));
-let lettering: MeshStandardMaterial | undefined;
-
-/** Lit a little from within: the sign's face mostly stands in its own shade. */
-function saleText() {
-  const word = signTexture('À VENDA', 256, 102, '#d2493f', '#fff6dc');
-  return texMat(word, { emissive: 0xffffff, emissiveMap: word, emissiveIntensity: 0.4 });
-}
-
-function saleSign(): Group {
-  lettering ??= saleText();
-  const sign = new Group();
-  const { wood, red } = mats();
-  add(sign, gBox(0.12, 1.3, 0.12), wood, 0, 0.65, 0);
-  add(sign, gBox(1.1, 0.6, 0.08), wood, 0, 1.25, 0.07);
-  add(sign, gBox(0.9, 0.22, 0.02), red, 0, 1.3, 0.12, false);
-  add(sign, saleStrip(), lettering, 0, 1.3, 0.131, false);
-  return sign;
 }

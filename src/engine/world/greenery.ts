@@ -1,9 +1,8 @@
 import { BufferAttribute, BufferGeometry } from 'three';
 import { shared } from '../core/shapes';
 import { finishInst, type Instances, makeInst, setInst, showInst } from './instances';
-import { PATHS } from './places';
 import { inPond } from './pond';
-import { pathDist } from './roads';
+import { PATHS, pathDist } from './roads';
 import { heightAt, onBeach } from './sea';
 
 const TUFTS = 1500;

@@ -10,11 +10,11 @@ import {
   Vector4,
 } from 'three';
 import { lerp } from '../core/maths';
-import '../core/colours';
 import { noise2 } from '../core/random';
 import { scene } from '../core/stage';
-import { marks } from './marks';
-import { PATHS } from './places';
+import { grain } from './grain';
+import { paintSurface } from './paint';
+import { PATHS } from './roads';
 import { heightAt, offshore, seaK } from './sea';
 
 /** Cells of the ground each way, points each way, and cells along a square that is drawn alone. */
@@ -108,20 +108,15 @@ function squares(shape: BufferGeometry): BufferGeometry[] {
   });
 }
 
-const VARYINGS = `
-varying vec2 vSpot;
-varying vec2 vShore;`;
-
 /** Dirt road and beach, painted finer than the ground's cells are. */
 const PAINT = `
-uniform sampler2D marks;
+uniform sampler2D grain;
 uniform vec4 roads[${PATHS.length}];
 uniform vec3 dirt, sand, wetSand;
-${VARYINGS}
 
 vec3 groundPaint(vec3 grass, vec3 season) {
-  vec3 near = texture2D(marks, vSpot / 5.0).rgb - 0.5;
-  float cloud = texture2D(marks, vSpot / 19.0).b - 0.5;
+  vec3 near = texture2D(grain, vSpot / 5.0).rgb - 0.5;
+  float cloud = texture2D(grain, vSpot / 19.0).b - 0.5;
   // borders wander, and blades of grass stand in them
   float frayed = near.b * 0.3 + cloud * 0.6 + near.r * 0.25;
   vec3 c = grass * season * (1.0 + near.r * 0.5 + cloud * 0.12);
@@ -148,23 +143,20 @@ vec3 groundPaint(vec3 grass, vec3 season) {
 export function buildGround(): MeshLambertMaterial {
   // it fills the picture, and soil doesn't gleam: the simplest light is enough
   const soil = new MeshLambertMaterial({ vertexColors: true });
-  soil.onBeforeCompile = (shader) => {
-    Object.assign(shader.uniforms, {
-      marks: { value: marks() },
+  paintSurface(soil, {
+    uniforms: {
+      grain: { value: grain() },
       roads: { value: PATHS.map((path) => new Vector4(...path)) },
       dirt: { value: DIRT },
       sand: { value: SAND },
       wetSand: { value: WET_SAND },
-    });
-    shader.vertexShader = `attribute vec2 shore;${VARYINGS}\n${shader.vertexShader.replace(
-      '#include <begin_vertex>',
-      '#include <begin_vertex>\nvSpot = position.xz;\nvShore = shore;',
-    )}`;
-    shader.fragmentShader = `${PAINT}\n${shader.fragmentShader.replace(
-      '#include <color_fragment>',
-      'diffuseColor.rgb = groundPaint(vColor.rgb, diffuseColor.rgb);',
-    )}`;
-  };
+    },
+    attributes: 'attribute vec2 shore;',
+    varyings: 'varying vec2 vSpot, vShore;',
+    corner: 'vSpot = position.xz; vShore = shore;',
+    code: PAINT,
+    pixel: 'diffuseColor.rgb = groundPaint(vColor.rgb, diffuseColor.rgb);',
+  });
   for (const square of squares(groundShape())) {
     const ground = new Mesh(square, soil);
     ground.receiveShadow = true;

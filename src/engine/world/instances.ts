@@ -116,29 +116,21 @@ export function showInst(im: Instances, n: number): void {
 
 /** Hands the instances over to be drawn, but for the hidden ones and those that nobody sees. */
 export function drawInst(im: Instances, seen: (ball: Vector4) => boolean): void {
+  const { instanceMatrix, instanceColor } = im;
   const { most, places, colors, balls } = im.rows;
-  const parts = [
-    { to: im.instanceMatrix, from: places },
-    { to: im.instanceColor, from: colors },
-  ];
   im.count = 0;
-  let first = 0;
-  for (let i = 0; i <= most; i++) {
+  for (let i = 0; i < most; i++) {
     const ball = balls[i];
-    if (i < most && ball?.w && seen(ball)) continue;
-    // those from the first up to here go over in one piece
-    for (const { to, from } of parts) {
-      const size = from.itemSize;
-      if (i > first) to.array.set(from.array.subarray(first * size, i * size), im.count * size);
-    }
-    im.count += i - first;
-    first = i + 1;
+    if (!ball?.w || !seen(ball)) continue;
+    instanceMatrix.copyAt(im.count, places, i);
+    instanceColor.copyAt(im.count, colors, i);
+    im.count++;
   }
   if (!im.count) return;
-  for (const { to } of parts) {
-    to.clearUpdateRanges();
-    to.addUpdateRange(0, im.count * to.itemSize);
-    to.needsUpdate = true;
+  for (const drawn of [instanceMatrix, instanceColor]) {
+    drawn.clearUpdateRanges();
+    drawn.addUpdateRange(0, im.count * drawn.itemSize);
+    drawn.needsUpdate = true;
   }
 }
 

@@ -57,6 +57,20 @@ export function cellRect(key: string): Rect {
   };
 }
 
+/** The four sides of a cell: east, west, south, north. */
+export const SIDES = [
+  [1, 0],
+  [-1, 0],
+  [0, 1],
+  [0, -1],
+] as const;
+
+/** The cell beyond one side of another. */
+export function cellBeside(key: string, [nx, nz]: (typeof SIDES)[number]): string {
+  const { cx, cz } = cellAt(key);
+  return `${cx + nx},${cz + nz}`;
+}
+
 export const isOwned = (x: number, z: number) => owned.has(cellOf(x, z));
 
 /** All four corners, half a metre further out, stand on the farm's land. */
@@ -64,16 +78,13 @@ export const rectOwned = (x0: number, x1: number, z0: number, z1: number) =>
   [x0 - 0.5, x1 + 0.5].every((x) => [z0 - 0.5, z1 + 0.5].every((z) => isOwned(x, z)));
 
 /** For sale, not owned yet, and side by side with the farm. */
-export function buyable(key: string): boolean {
-  if (!(SALE as readonly string[]).includes(key) || owned.has(key)) return false;
-  const { cx, cz } = cellAt(key);
-  return [`${cx + 1},${cz}`, `${cx - 1},${cz}`, `${cx},${cz + 1}`, `${cx},${cz - 1}`].some((next) =>
-    owned.has(next),
-  );
-}
+export const buyable = (key: string) =>
+  (SALE as readonly string[]).includes(key) &&
+  !owned.has(key) &&
+  SIDES.some((side) => owned.has(cellBeside(key, side)));
 
 /** The row for the next land to buy. */
-export const landTier = () =>
+const landTier = () =>
   LAND_TIERS[Math.min(LAND_TIERS.length - 1, Math.max(0, owned.size - 1))] as {
     lvl: number;
     price: number;

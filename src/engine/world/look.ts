@@ -2,7 +2,7 @@ import type { MeshLambertMaterial, MeshStandardMaterial } from 'three';
 import type { Instances } from './instances';
 
 /** What the seasons colour; empty before the world is built. */
-export interface WorldLook {
+interface WorldLook {
   ground: MeshLambertMaterial;
   grass: MeshStandardMaterial;
   /** the crowns of the broadleaf trees */

@@ -20,13 +20,6 @@ export const START = { x: -7, z: -3.4 };
 /** Width and depth of the house in metres, before its turn; its level sets them. */
 export const houseSize = { w: 3.6, d: 3.2 };
 
-/** The dirt road from the first house door to the market. */
-export const PATHS: readonly (readonly [ax: number, az: number, bx: number, bz: number])[] = [
-  [-7, -4.5, -7, 3],
-  [-7, 3, 0, 9],
-  [0, 9, 0, 21],
-];
-
 /** The point d metres in front of a place. */
 export const frontPt = (x: number, z: number, rot = 0, d = 0) => ({
   x: x + Math.sin((rot * Math.PI) / 2) * d,
@@ -34,7 +27,7 @@ export const frontPt = (x: number, z: number, rot = 0, d = 0) => ({
 });
 
 /** What must stay free before a house door. */
-export function houseFrontRect(x: number, z: number, rot = 0): Rect {
+function houseFrontRect(x: number, z: number, rot = 0): Rect {
   const c = frontPt(x, z, rot, houseSize.d / 2 + 1.3);
   const [hx, hz] = rot % 2 ? [1.7, 2.5] : [2.5, 1.7];
   return { x0: c.x - hx, x1: c.x + hx, z0: c.z - hz, z1: c.z + hz };

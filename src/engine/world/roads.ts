@@ -1,14 +1,20 @@
-import type { PATHS } from './places';
+import { clamp } from '../core/maths';
+/** The dirt road from the first house door to the market. */
+export const PATHS: readonly (readonly [ax: number, az: number, bx: number, bz: number])[] = [
+  [-7, -4.5, -7, 3],
+  [-7, 3, 0, 9],
+  [0, 9, 0, 21],
+];
 
 /** Metres from a point to the nearest of the segments, at most 99. */
 export function pathDist(x: number, z: number, segs: typeof PATHS): number {
-  let nearest = 99;
+  let least = 99;
   for (const [ax, az, bx, bz] of segs) {
     const dx = bx - ax;
     const dz = bz - az;
     const along = ((x - ax) * dx + (z - az) * dz) / (dx * dx + dz * dz || 1);
-    const t = Math.max(0, Math.min(1, along));
-    nearest = Math.min(nearest, Math.hypot(x - ax - dx * t, z - az - dz * t));
+    const t = clamp(along, 0, 1);
+    least = Math.min(least, Math.hypot(x - ax - dx * t, z - az - dz * t));
   }
-  return nearest;
+  return least;
 }

@@ -1,10 +1,13 @@
 import { DodecahedronGeometry } from 'three';
+import { nearest } from '../core/maths';
+import { near } from '../core/points';
 import { noise2 } from '../core/random';
 import { shared } from '../core/shapes';
+import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
 import { keepClear } from './places';
 import { onBeach } from './sea';
-import { byHouse, byMarket, near, nearEdge, trees } from './trees';
+import { trees } from './trees';
 
 export interface Rock {
   x: number;
@@ -36,7 +39,7 @@ export const ROCK_RESPAWN = 240;
 
 /** Adds a rock if there is room for it. */
 function tryRock(rnd: () => number, x: number, z: number, s: number): void {
-  if (byHouse(x, z) || nearEdge(x, z, 1.8) || byMarket(x, z)) return;
+  if (inClearing(x, z, 1.8)) return;
   const inWay = keepClear().some(
     (r) => x > r.x0 - 1 && x < r.x1 + 1 && z > r.z0 - 1 && z < r.z1 + 1,
   );
@@ -75,7 +78,7 @@ export function genRocks(rnd: () => number): void {
 }
 
 /** The mesh that draws all rocks. */
-export const RI = {} as { rocks: Instances; dirty: boolean };
+const RI = {} as { rocks: Instances; dirty: boolean };
 
 const GREYS = [0x8d8a83, 0x9c988f, 0x7c7a74];
 
@@ -109,15 +112,5 @@ export function flushRocks(): void {
 }
 
 /** The nearest rock less than rad away, or none. */
-export function rockAt(x: number, z: number, rad: number): Rock | null {
-  let found: Rock | null = null;
-  let best = rad;
-  for (const k of rocks) {
-    if (k.stage === 'gone') continue;
-    const d = Math.hypot(k.x - x, k.z - z);
-    if (d >= best) continue;
-    best = d;
-    found = k;
-  }
-  return found;
-}
+export const rockAt = (x: number, z: number, rad: number) =>
+  nearest(rocks, (k) => (k.stage === 'gone' ? Infinity : Math.hypot(k.x - x, k.z - z)), rad);

@@ -1,4 +1,5 @@
 import { clamp, lerp } from '../core/maths';
+import type { Pos } from '../core/points';
 import { noise2 } from '../core/random';
 import { WORLD_R } from './places';
 
@@ -30,7 +31,7 @@ export const SEA = {
 };
 
 /** The bearing of a point, seen from the sea's middle, in (-π, π]. */
-export function seaAng(x: number, z: number): number {
+function seaAng(x: number, z: number): number {
   const a = Math.atan2(z, x) - SEA.a;
   if (a > Math.PI) return a - 2 * Math.PI;
   return a <= -Math.PI ? a + 2 * Math.PI : a;
@@ -63,7 +64,7 @@ export const onPier = (x: number, z: number) => {
 };
 
 /** Keeps a walker inside the world, out of the water and on the pier. */
-export function clampWorld(pos: { x: number; z: number }): void {
+export function clampWorld(pos: Pos): void {
   const d = Math.hypot(pos.x, pos.z);
   const coast = coastAt(pos.x, pos.z);
   const t = pos.x * PIER.cos + pos.z * PIER.sin;

@@ -42,14 +42,20 @@ function look(camera: Camera) {
 const inside = ({ normal, constant }: Plane, { x, y, z }: Vector4) =>
   normal.x * x + normal.y * y + normal.z * z + constant;
 
-const seen = (ball: Vector4) =>
-  sight.planes.every((plane) => inside(plane, ball) > -ball.w - SLACK);
+function seen(ball: Vector4): boolean {
+  for (const plane of sight.planes) {
+    if (inside(plane, ball) <= -ball.w - SLACK) return false;
+  }
+  return true;
+}
 
 /** The same for a thing with its shadow on the ground, and all between them. */
-const seenWithShadow = (ball: Vector4) =>
-  sight.planes.every((plane) => {
+function seenWithShadow(ball: Vector4): boolean {
+  const fall = (ball.y + ball.w) / SUN_OFF.y;
+  for (const plane of sight.planes) {
     const { x, y, z } = plane.normal;
-    const fall = (ball.y + ball.w) / SUN_OFF.y;
     const shadow = -fall * (x * SUN_OFF.x + y * SUN_OFF.y + z * SUN_OFF.z);
-    return inside(plane, ball) + Math.max(0, shadow) > -ball.w - SLACK;
-  });
+    if (inside(plane, ball) + Math.max(0, shadow) <= -ball.w - SLACK) return false;
+  }
+  return true;
+}

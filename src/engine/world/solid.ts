@@ -1,5 +1,6 @@
 import { hook } from '../core/hook';
 import { clamp } from '../core/maths';
+import type { Pos } from '../core/points';
 import type { Rect } from './land';
 import { rocks } from './rocks';
 import { treeRadius, trees } from './trees';
@@ -28,12 +29,6 @@ export type Obstacle = Circle | Box;
 export const obstacles: Obstacle[] = [];
 export const fenceObs: Box[] = [];
 export const buildObs: Box[] = [];
-
-/** A walker's place on the ground. */
-export interface Pos {
-  x: number;
-  z: number;
-}
 
 /** Pushes a body of radius r out of a rectangle. */
 export function pushRect(pos: Pos, r: number, o: Rect): void {

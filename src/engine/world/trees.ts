@@ -1,11 +1,12 @@
 import { ConeGeometry, CylinderGeometry } from 'three';
-import { clamp } from '../core/maths';
+import { clamp, nearest } from '../core/maths';
+import { near } from '../core/points';
 import { noise2 } from '../core/random';
 import { gIco, shared } from '../core/shapes';
+import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
-import { CELL } from './land';
 import { openLeaves } from './leaves';
-import { HOUSE, MARKET, START, WELL, WORLD_R } from './places';
+import { START, WELL, WORLD_R } from './places';
 import { heightAt, onBeach } from './sea';
 
 export interface Tree {
@@ -39,31 +40,15 @@ export interface Tree {
 export const trees: Tree[] = [];
 
 export const TREE_HP = { pine: 5, oak: 6 };
+/** Blows of the axe that a whole tree takes. */
+export const treeHp = (pine: boolean) => (pine ? TREE_HP.pine : TREE_HP.oak);
 /** Seconds until a stump or an empty place sprouts, and until a sapling is a tree. */
 export const STUMP_TIME = 100;
 export const SAPLING_TIME = 140;
 
-/** Lines along which fences run, or will run. */
-export const EDGES = [-1.5 * CELL, -0.5 * CELL, 0.5 * CELL, 1.5 * CELL];
-
-export const nearEdge = (x: number, z: number, pad: number) =>
-  EDGES.some((b) => Math.abs(x - b) < pad || Math.abs(z - b) < pad);
-
-/** The ground around the first house. */
-export const byHouse = (x: number, z: number) =>
-  Math.abs(x - HOUSE.x) < 5 && z > HOUSE.z - 4 && z < HOUSE.z + 7;
-
-/** The market and the road to it. */
-export const byMarket = (x: number, z: number) =>
-  Math.hypot(x - MARKET.x, z - MARKET.z) < 7 || (Math.abs(x) < 4 && z > 8 && z < 30);
-
-/** Less than `within` metres apart. The first test spares most of the roots. */
-export const near = (a: { x: number; z: number }, x: number, z: number, within: number) =>
-  Math.abs(a.x - x) < within && Math.hypot(a.x - x, a.z - z) < within;
-
 /** Adds a tree if there is room for it. The order of draws decides where every tree stands. */
 function tryTree(rnd: () => number, x: number, z: number, s: number): void {
-  if (nearEdge(x, z, 1.6) || byHouse(x, z) || byMarket(x, z)) return;
+  if (inClearing(x, z, 1.6)) return;
   if (near(WELL, x, z, 3.2)) return;
   if (trees.some((t) => near(t, x, z, (t.s + s) * 1.1))) return;
   const pine = rnd() < 0.45;
@@ -76,7 +61,7 @@ function tryTree(rnd: () => number, x: number, z: number, s: number): void {
     rot: 6.28 * rnd(),
     stage: 'tree',
     timer: 0,
-    hp: pine ? TREE_HP.pine : TREE_HP.oak,
+    hp: treeHp(pine),
     shake: 0,
     reach: Math.hypot(x, z) < WORLD_R + 1,
     ti: trees.length,
@@ -99,8 +84,8 @@ export function genTrees(rnd: () => number): void {
     const d = 13 + 63 * Math.sqrt(rnd());
     const x = d * Math.cos(a);
     const z = d * Math.sin(a);
-    const clearing = noise2(0.06 * x + 3, 0.06 * z + 8) < 0.42;
-    if (!clearing && !onBeach(x, z, 2)) tryTree(rnd, x, z, 0.9 + 0.7 * rnd());
+    const wooded = noise2(0.06 * x + 3, 0.06 * z + 8) >= 0.42;
+    if (wooded && !onBeach(x, z, 2)) tryTree(rnd, x, z, 0.9 + 0.7 * rnd());
   }
   for (let i = 0; i < 260; i++) {
     const a = 6.283 * rnd();
@@ -172,40 +157,21 @@ export function setTreeVisual(t: Tree): void {
   const S = t.s * grown(t);
   const o = t.shake > 0 ? Math.sin(60 * t.shake) * 0.07 : 0;
   setInst(TI.trunks, t.ti, x + o, y - 0.1, z, S, S * (t.pine ? 1.2 : 1.8), S, rot);
+  // the crown swings further than the trunk
+  const cx = x + 2 * o;
   if (t.pine) {
     for (let k = 0; k < 3; k++) {
       const r = (1.3 - 0.33 * k) * S;
       const h = 1.5 * (1 - 0.12 * k) * S;
-      const color = CONES[t.ti % 4];
-      setInst(
-        TI.tiers,
-        t.pi + k,
-        x + 2 * o,
-        y + (0.9 + 0.78 * k) * S,
-        z,
-        r,
-        h,
-        r,
-        rot + 0.4 * k,
-        color,
-      );
+      const cy = y + (0.9 + 0.78 * k) * S;
+      setInst(TI.tiers, t.pi + k, cx, cy, z, r, h, r, rot + 0.4 * k, CONES[t.ti % 4]);
     }
   } else {
     const color = CROWNS[t.ti % 4];
-    const cx = x + 2 * o;
-    setInst(TI.blobs, t.pi, cx, y + 2.5 * S, z, 1.35 * S, 1.15 * S, 1.35 * S, rot, color);
-    setInst(
-      TI.blobs,
-      t.pi + 1,
-      cx + 0.7 * S * Math.cos(rot),
-      y + 2.1 * S,
-      z + 0.7 * S * Math.sin(rot),
-      0.95 * S,
-      0.85 * S,
-      0.95 * S,
-      rot + 1,
-      color,
-    );
+    const [big, small] = [1.35 * S, 0.95 * S];
+    const [sx, sz] = [cx + 0.7 * S * Math.cos(rot), z + 0.7 * S * Math.sin(rot)];
+    setInst(TI.blobs, t.pi, cx, y + 2.5 * S, z, big, 1.15 * S, big, rot, color);
+    setInst(TI.blobs, t.pi + 1, sx, y + 2.1 * S, sz, small, 0.85 * S, small, rot + 1, color);
   }
   const cut = t.stage === 'stump' ? t.s : 0;
   setInst(TI.stumps, t.ti, x, y, z, cut, cut && 0.35, cut, rot);
@@ -229,15 +195,9 @@ export function treeRadius(t: Tree): number {
 }
 
 /** The nearest tree, stump or sapling less than rad away, or none. */
-export function treeAt(x: number, z: number, rad: number): Tree | null {
-  let found: Tree | null = null;
-  let best = rad;
-  for (const t of trees) {
-    if (t.stage === 'gone' || !t.reach) continue;
-    const d = Math.hypot(t.x - x, t.z - z);
-    if (d >= best) continue;
-    best = d;
-    found = t;
-  }
-  return found;
-}
+export const treeAt = (x: number, z: number, rad: number) =>
+  nearest(
+    trees,
+    (t) => (t.stage === 'gone' || !t.reach ? Infinity : Math.hypot(t.x - x, t.z - z)),
+    rad,
+  );

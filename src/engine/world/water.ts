@@ -2,23 +2,21 @@ import {
   BufferAttribute,
   BufferGeometry,
   DoubleSide,
-  Group,
   Mesh,
   type MeshStandardMaterial,
 } from 'three';
 import { game } from '../core/game';
 import { hook } from '../core/hook';
-import { add, stdMat } from '../core/meshes';
-import { gBox, gCyl } from '../core/shapes';
+import { stdMat } from '../core/meshes';
 import { scene } from '../core/stage';
-import { marks } from './marks';
+import { grain } from './grain';
+import { paintSurface } from './paint';
+import { buildPier } from './pier';
 import { offshore, SEA } from './sea';
 
 /** The water; none before the world is built. */
 export const sea = {
   mesh: null as Mesh<BufferGeometry, MeshStandardMaterial> | null,
-  /** where its points lie in a calm */
-  flat: new Float32Array(),
   /** seconds since the waves last moved */
   since: 0,
 };
@@ -31,19 +29,14 @@ const LEVEL = -0.18;
 const COLS = 45;
 const ROWS = 19;
 
-const VARYINGS = `
-varying vec2 vSpot;
-varying float vOut;`;
-
 /** Shallows, ripples and the foam of small waves that run up the beach. */
 const PAINT = `
-uniform sampler2D marks;
+uniform sampler2D grain;
 uniform float clock;
-${VARYINGS}
 
 vec4 waterPaint(vec4 deep) {
-  float swell = texture2D(marks, vSpot / 17.0 + clock * vec2(0.006, 0.009)).b;
-  float chop = texture2D(marks, vSpot / 11.0 - clock * vec2(0.011, 0.004)).b;
+  float swell = texture2D(grain, vSpot / 17.0 + clock * vec2(0.006, 0.009)).b;
+  float chop = texture2D(grain, vSpot / 11.0 - clock * vec2(0.011, 0.004)).b;
   float far = smoothstep(0.0, 7.0, vOut + swell * 2.0);
   vec4 c = mix(vec4(0.36, 0.78, 0.76, 0.62), deep, far);
   float ripple = 1.0 - smoothstep(0.0, 0.035, abs(swell - chop));
@@ -96,42 +89,17 @@ export function buildSea(): void {
     side: DoubleSide,
     forceSinglePass: true,
   });
-  water.onBeforeCompile = (shader) => {
-    Object.assign(shader.uniforms, { marks: { value: marks() }, clock });
-    shader.vertexShader = `attribute float offshore;${VARYINGS}\n${shader.vertexShader.replace(
-      '#include <begin_vertex>',
-      '#include <begin_vertex>\nvSpot = position.xz;\nvOut = offshore;',
-    )}`;
-    shader.fragmentShader = `${PAINT}\n${shader.fragmentShader.replace(
-      '#include <color_fragment>',
-      'diffuseColor = waterPaint(diffuseColor);',
-    )}`;
-  };
+  paintSurface(water, {
+    uniforms: { grain: { value: grain() }, clock },
+    attributes: 'attribute float offshore;',
+    varyings: 'varying vec2 vSpot; varying float vOut;',
+    corner: 'vSpot = position.xz; vOut = offshore;',
+    code: PAINT,
+    pixel: 'diffuseColor = waterPaint(diffuseColor);',
+  });
   sea.mesh = new Mesh(shape, water);
   sea.mesh.receiveShadow = true;
-  sea.flat = new Float32Array(points);
   scene.add(sea.mesh, buildPier());
-}
-
-/** The pier, its +z out to sea. */
-function buildPier(): Group {
-  const pier = new Group();
-  const middle = (SEA.pierR0 + SEA.pierR1) / 2;
-  pier.position.set(middle * Math.cos(SEA.pierA), 0, middle * Math.sin(SEA.pierA));
-  pier.rotation.y = SEA.boat.yaw;
-  const boards = [stdMat(0x8a5e34), stdMat(0x9a6a3c), stdMat(0x9a6a3c)];
-  const dark = stdMat(0x6b4426);
-  for (let k = 0; k < 18; k++) {
-    add(pier, gBox(2.3, 0.09, 0.48), boards[k % 3] ?? dark, 0, 0.05, -4.7 + 0.55 * k);
-  }
-  for (const side of [-1, 1]) {
-    for (let k = 0; k < 4; k++) {
-      add(pier, gCyl(0.11, 0.13, 2.6, 7), dark, 1.05 * side, -1.25, -4.5 + 2.6 * k, false);
-      add(pier, gCyl(0.05, 0.05, 0.6, 6), dark, 1.1 * side, 0.36, -3.8 + 2.6 * k, false);
-    }
-    add(pier, gBox(0.08, 0.08, 8.5), dark, 1.1 * side, 0.66, 0.4, false);
-  }
-  return pier;
 }
 
 /** Moves the waves, ten times a second. */
@@ -144,8 +112,8 @@ export const seaFrame = hook((dt: number): void => {
   const position = sea.mesh.geometry.getAttribute('position');
   const T = game.time;
   for (let i = 0; i < position.count; i++) {
-    const x = sea.flat[i * 3] ?? 0;
-    const z = sea.flat[i * 3 + 2] ?? 0;
+    const x = position.getX(i);
+    const z = position.getZ(i);
     const wave = 0.07 * Math.sin(0.35 * x + 1.3 * T) + 0.06 * Math.sin(0.41 * z - 1.1 * T);
     position.setY(i, LEVEL + wave);
   }

@@ -8,20 +8,20 @@ import { owned } from '../../engine/world/land';
 import { moveHouse, moveWell } from '../../engine/world/moving';
 import { START } from '../../engine/world/places';
 import { flushRocks, ROCK_HP, rocks, setRockVisual } from '../../engine/world/rocks';
-import { flushTrees, setTreeVisual, TREE_HP, trees } from '../../engine/world/trees';
-import { housing, waiting } from '../../farm/animals';
+import { flushTrees, setTreeVisual, treeHp, trees } from '../../engine/world/trees';
+import { waiting } from '../../farm/animals';
 import { bag, newBag } from '../../farm/bag';
-import { clearTiles, makeTile, plant, setFert, setSoil, setWet, soilCount } from '../../farm/beds';
-import { cancelPlacing, clearBuffs, clearHaunts } from '../../farm/hooks';
+import { clearTiles, layBed, soilCount } from '../../farm/beds';
+import { cancelPlacing, clearBuffs, clearHaunts, housing } from '../../farm/hooks';
 import { setHouseLevel } from '../../farm/house';
 import { inside, player } from '../../farm/player';
 import { applySeasonLook } from '../../farm/seasons';
 import { setWellLevel } from '../../farm/well';
-import { setBagOrder } from '../../shell/backpack';
+import { setBagOrder } from '../../shell/backpack/order';
 import { buildHotbar, loadHotbar } from '../../shell/hotbar';
-import { loadProfile } from '../../shell/profile';
+import { loadProfile } from '../../shell/profile/profile';
 import type { SavedGame } from '../../shell/save-file';
-import { restorePosition, stepOutside } from './stands';
+import { restorePosition, stepOutside } from './positions';
 
 const STAGES = { s: 'stump', p: 'sapling', g: 'gone' } as const;
 
@@ -38,12 +38,7 @@ export function resetWorld(): void {
     setRockVisual(k);
   }
   for (const t of trees) {
-    Object.assign(t, {
-      stage: 'tree',
-      hp: t.pine ? TREE_HP.pine : TREE_HP.oak,
-      timer: 0,
-      shake: 0,
-    });
+    Object.assign(t, { stage: 'tree', hp: treeHp(t.pine), timer: 0, shake: 0 });
     setTreeVisual(t);
   }
 }
@@ -96,10 +91,10 @@ function loadBag(s: SavedGame) {
   const fresh = newBag();
   layOver(fresh.inv, s.inv);
   layOver(fresh.seeds, s.seeds);
-  fresh.wood = s.wood ?? 0;
-  fresh.racao = s.racao ?? 3;
+  fresh.wood = s.wood ?? fresh.wood;
+  fresh.racao = s.racao ?? fresh.racao;
   fresh.water = Math.min(s.water ?? game.waterMax, game.waterMax);
-  fresh.swordLvl = s.swordLvl ?? 1;
+  fresh.swordLvl = s.swordLvl ?? fresh.swordLvl;
   Object.assign(bag, fresh);
   setBagOrder(s.bag ?? []);
 }
@@ -140,12 +135,8 @@ function loadTrees(s: SavedGame) {
 }
 
 function loadTiles(s: SavedGame) {
-  for (const [i, j, wet, crop, grown, fert] of s.tiles ?? []) {
-    const tile = makeTile(i, j);
-    setSoil(tile, true);
-    setWet(tile, wet);
-    if (fert) setFert(tile, true);
-    if (isCrop(crop)) plant(tile, crop, grown);
+  for (const [i, j, wet, crop, g, fert] of s.tiles ?? []) {
+    layBed(i, j, { wet, fert, g, crop: isCrop(crop) ? crop : undefined });
   }
   game.plotsMax = s.plots ?? Math.max(6, soilCount() + 2);
 }

@@ -11,7 +11,7 @@ import { netMode, saveGame } from '../../farm/hooks';
 import { house } from '../../farm/house';
 import { player } from '../../farm/player';
 import { hotbar } from '../../shell/hotbar';
-import { profile } from '../../shell/profile';
+import { profile } from '../../shell/profile/profile';
 import { readSave, SAVE_KEY, SPARE_KEY } from '../../shell/save-file';
 import { applyState, catchUp } from './load';
 import { saveOnLeaving } from './saving';

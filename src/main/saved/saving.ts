@@ -6,7 +6,7 @@ import { SAVE_KEY } from '../../shell/save-file';
 import { applyState } from './load';
 import { leftAt, serializeGame } from './write';
 
-const kept = {
+const status = {
   /** a farm is being loaded, or did not load: what stands in the world is not the player's */
   unsafe: false,
   /** the player knows that saving fails */
@@ -22,14 +22,14 @@ export const saveKey = hook((): string => SAVE_KEY);
 export const saved = hook((): void => {});
 
 saveGame.replace(() => {
-  if (game.state === 'menu' || kept.unsafe || netMode() === 'guest') return false;
+  if (game.state === 'menu' || status.unsafe || netMode() === 'guest') return false;
   const written = write();
-  if (!written && !kept.told) {
+  if (!written && !status.told) {
     toast(
       'Este aparelho não conseguiu salvar a fazenda. Libere espaço para não perder o progresso.',
     );
   }
-  kept.told = !written;
+  status.told = !written;
   saved();
   return written;
 });
@@ -44,14 +44,14 @@ function write(): boolean {
   }
 }
 
-// Until a farm stands whole, nothing may be written over the one that is kept.
+// Until a farm stands whole, nothing may be written over the one that is status.
 applyState.wrap((inner) => (s) => {
-  kept.unsafe = true;
+  status.unsafe = true;
   inner(s);
-  kept.unsafe = false;
+  status.unsafe = false;
 });
 
-leftAt.replace(() => (netMode() ? null : kept.hiddenAt));
+leftAt.replace(() => (netMode() ? null : status.hiddenAt));
 
 /** Saves when the page is hidden or closed; a night that is passing saves at its end. */
 export function saveOnLeaving(): void {
@@ -60,7 +60,7 @@ export function saveOnLeaving(): void {
   };
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) leave();
-    kept.hiddenAt = document.hidden ? Date.now() : null;
+    status.hiddenAt = document.hidden ? Date.now() : null;
   });
   window.addEventListener('pagehide', leave);
 }

@@ -9,18 +9,18 @@ import { bag } from '../../farm/bag';
 import { tiles } from '../../farm/beds';
 import { house } from '../../farm/house';
 import { player } from '../../farm/player';
-import { bagOrder } from '../../shell/backpack';
+import { bagOrder } from '../../shell/backpack/order';
 import { hotbar } from '../../shell/hotbar';
-import { profile } from '../../shell/profile';
-import { savePositions } from './stands';
+import { profile } from '../../shell/profile/profile';
+import { savePositions } from './positions';
 
 const bit = (on: unknown) => (on ? 1 : 0);
 const place = ({ x, z, rot }: Place) => ({ x, z, rot });
 
 const CODES = { stump: 's', sapling: 'p', gone: 'g' } as const;
 
-/** Every section of the saved game. A new feature adds its own here and reads it in `load`. */
-export const SECTIONS = {
+/** Every section of the saved game. `save-file` says how each is read, and `load` lays it on the world. */
+const SECTIONS = {
   day: () => game.day,
   t: () => game.t,
   coins: () => game.coins,

@@ -1,0 +1,17 @@
+import { CanvasTexture } from 'three';
+
+/** A new texture of w × h pixels with what `paint` draws on it; whoever makes one owns it. */
+export function painted(
+  w: number,
+  h: number,
+  paint: (pen: CanvasRenderingContext2D) => void,
+): CanvasTexture {
+  const canvas = document.createElement('canvas');
+  canvas.width = w;
+  canvas.height = h;
+  const pen = canvas.getContext('2d');
+  if (pen) paint(pen);
+  const texture = new CanvasTexture(canvas);
+  texture.anisotropy = 4;
+  return texture;
+}

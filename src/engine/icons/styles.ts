@@ -1,0 +1,37 @@
+import type { Object3D } from 'three';
+import type { Trio } from '../core/meshes';
+import { buildFarmer } from '../models/farmer';
+import { headModel } from '../models/head';
+import { BEARD_TYPES, BOTTOM_TYPES, HAIR_TYPES, HAT_TYPES } from '../models/look';
+import type { IconRecipe } from './factory';
+
+const rows = (
+  kind: string,
+  choices: typeof HAT_TYPES,
+  build: (id: string) => Object3D,
+  view: Trio,
+  zoom: number,
+) => choices.map(([id]): IconRecipe => [`${kind}_${id}`, () => build(id), view, zoom]);
+
+/** The farmer creator's pictures, one for each style. */
+export const STYLE_ICONS: readonly IconRecipe[] = [
+  ...rows('hat', HAT_TYPES, (hat) => headModel({ hat }), [0.55, 0.3, 1], 0.74),
+  ...rows('hair', HAIR_TYPES, haircut, [0.9, 0.25, 1], 0.77),
+  ...rows('beard', BEARD_TYPES, bearded, [0.35, 0.05, 1], 0.7),
+  ...rows('bottom', BOTTOM_TYPES, dressed, [0.45, 0.15, 1], 0.88),
+];
+
+function haircut(hairS: string) {
+  const head = headModel({ hat: 'nada', hairS });
+  // turned until the ponytail is seen
+  if (hairS === 'rabo') head.rotation.y = -0.75;
+  return head;
+}
+
+function bearded(beard: string) {
+  return headModel({ hat: 'nada', beard });
+}
+
+function dressed(bottom: string) {
+  return buildFarmer({ hat: 'nada', shirt: 0xf2efe6, bottom }, { tools: false }).root;
+}

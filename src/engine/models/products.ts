@@ -1,0 +1,23 @@
+import { Group } from 'three';
+import { hook } from '../core/hook';
+import { add } from '../core/meshes';
+import { gCyl, gIco } from '../core/shapes';
+import { mats } from './palette';
+
+/** Builders of the small models that stand for an animal's product; each kind adds its own row. */
+export const PROD_MODELS: Record<string, () => Group> = {};
+
+/** The product that floats over an animal that has it ready. */
+export const buildIcon = hook((kind: string): Group => {
+  const own = Object.hasOwn(PROD_MODELS, kind) ? PROD_MODELS[kind] : undefined;
+  if (own) return own();
+  const { egg, milk, cap } = mats();
+  const icon = new Group();
+  if (kind === 'ovo') {
+    add(icon, gIco(0.16, 1), egg, 0, 0, 0, false).scale.y = 1.3;
+  } else {
+    add(icon, gCyl(0.13, 0.15, 0.34, 8), milk, 0, 0, 0, false);
+    add(icon, gCyl(0.07, 0.07, 0.1, 8), cap, 0, 0.22, 0, false);
+  }
+  return icon;
+});

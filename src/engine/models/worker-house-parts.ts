@@ -1,0 +1,88 @@
+import type { Material, Object3D } from 'three';
+import { add, stdMat } from '../core/meshes';
+import { once } from '../core/once';
+import { gBox, gIco } from '../core/shapes';
+import { darker, mats, palette } from './palette';
+
+/** Depth of the walls, and their middle and front along z. */
+export const DEPTH = 2.8;
+export const MID = -0.3;
+export const FRONT = MID + DEPTH / 2;
+
+/** Roof colour of each level. */
+const ROOFS = [0xb8583a, 0x5c9a3a, 0x3f6fa8, 0x37508a, 0x2f7f6f, 0x9a2f3a];
+
+/** What is alike at every level. */
+const always = palette({
+  // under the eaves plain plaster would look like mud
+  plaster: [0xeedcb4, { emissive: 0xeedcb4, emissiveIntensity: 0.2 }],
+  stone: [0x9c968a, { roughness: 0.95 }],
+  stoneD: [0x857f74, { roughness: 0.95 }],
+  bark: [0x7a5232],
+  cut: [0xd9b27a],
+  iron: [0x3a3633],
+  flowerBox: [0x9a5a2e],
+  glass: [0xbfe3f2, { emissive: 0x3a5060, emissiveIntensity: 0.25 }],
+  lantern: [0x2b2724],
+  light: [0xffe2a0, { emissive: 0xffb24a, emissiveIntensity: 0.9 }],
+});
+
+/** The materials of the workers' house at a level. */
+export function workerHouseMats(lvl: number) {
+  const colour = ROOFS[lvl - 1] ?? (ROOFS[0] as number);
+  return {
+    ...always(),
+    beam: mats().woodD,
+    /** shutters and the porch awning */
+    accent: stdMat(darker(colour, 0.9)),
+    roof: stdMat(colour),
+    ridge: stdMat(darker(colour, 0.72)),
+  };
+}
+export type WorkerHouseMats = ReturnType<typeof workerHouseMats>;
+
+const blossoms = once(() => [0xf06a8a, 0xf5d04a, 0xffffff, 0xf08a3a].map((c) => stdMat(c)));
+
+/** A window centred at (x, y, z) that looks to +z, with shutters and perhaps a box of flowers. */
+export function workerWindow(
+  group: Object3D,
+  m: WorkerHouseMats,
+  x: number,
+  y: number,
+  z: number,
+  flowers: boolean,
+): void {
+  add(group, gBox(0.66, 0.56, 0.08), m.beam, x, y, z);
+  add(group, gBox(0.52, 0.42, 0.1), m.glass, x, y, z, false);
+  add(group, gBox(0.04, 0.42, 0.12), m.beam, x, y, z, false);
+  add(group, gBox(0.52, 0.04, 0.12), m.beam, x, y, z, false);
+  for (const side of [-1, 1]) {
+    add(group, gBox(0.2, 0.54, 0.06), m.accent, x + side * 0.43, y, z + 0.02);
+    for (const slat of [-0.15, 0, 0.15]) {
+      add(group, gBox(0.14, 0.035, 0.08), m.accent, x + side * 0.43, y + slat, z + 0.02, false);
+    }
+  }
+  if (!flowers) return;
+  add(group, gBox(0.7, 0.14, 0.22), m.flowerBox, x, y - 0.4, z + 0.12);
+  for (let k = 0; k < 5; k++) {
+    const at = x + (k - 2) * 0.13;
+    const high = k % 2 ? 0.04 : 0;
+    const petal = blossoms()[k % 4] as Material;
+    add(group, gIco(0.085), mats().leaf, at, y - 0.32 + high / 2, z + 0.12, false);
+    add(group, gIco(0.055, 1), petal, at, y - 0.24 + high, z + 0.16, false);
+  }
+}
+
+/** A small lantern on a wall that looks to +z. It always glows: nothing switches it. */
+export function workerLantern(
+  group: Object3D,
+  m: WorkerHouseMats,
+  x: number,
+  y: number,
+  z: number,
+): void {
+  add(group, gBox(0.05, 0.05, 0.14), m.lantern, x, y + 0.17, z + 0.07, false);
+  add(group, gBox(0.16, 0.04, 0.16), m.lantern, x, y + 0.11, z + 0.12, false);
+  add(group, gBox(0.11, 0.18, 0.11), m.light, x, y, z + 0.12, false);
+  add(group, gBox(0.14, 0.03, 0.14), m.lantern, x, y - 0.105, z + 0.12, false);
+}

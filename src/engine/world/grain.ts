@@ -1,0 +1,65 @@
+import {
+  DataTexture,
+  LinearFilter,
+  LinearMipmapLinearFilter,
+  RepeatWrapping,
+  RGBAFormat,
+} from 'three';
+import { clamp } from '../core/maths';
+import { once } from '../core/once';
+import { mulberry32, noiseOf } from '../core/random';
+
+const SIDE = 256;
+
+/**
+ * The grain of ground and water, which can be repeated without a seam: red has blades of grass,
+ * green grains and pebbles, blue soft clouds. Half means nothing.
+ */
+export const grain = once((): DataTexture => {
+  const data = new Uint8Array(SIDE * SIDE * 4).fill(128);
+  const rnd = mulberry32(7);
+  const dab = (x: number, y: number, channel: number, by: number) => {
+    const i = (((y & (SIDE - 1)) * SIDE + (x & (SIDE - 1))) << 2) + channel;
+    data[i] = clamp((data[i] ?? 0) + by, 0, 255);
+  };
+
+  for (let n = 0; n < 1500; n++) {
+    const x = rnd() * SIDE;
+    const y = rnd() * SIDE;
+    const lean = (rnd() - 0.5) * 0.9;
+    const long = 5 + rnd() * 8;
+    const by = (rnd() - 0.45) * 110;
+    for (let k = 0; k < long; k++) dab(x + lean * k, y + k, 0, by * (1 - k / long));
+  }
+
+  for (let n = 0; n < 2600; n++) dab(rnd() * SIDE, rnd() * SIDE, 1, (rnd() - 0.5) * 130);
+  for (let n = 0; n < 90; n++) {
+    const x = rnd() * SIDE;
+    const y = rnd() * SIDE;
+    const r = 1.5 + rnd() * 2.5;
+    for (let j = -4; j <= 4; j++) {
+      for (let i = -4; i <= 4; i++) {
+        // lit from above, with a shadow under it
+        if (Math.hypot(i, j) < r) dab(x + i, y + j, 1, j > r * 0.4 ? -60 : 45);
+      }
+    }
+  }
+
+  const CLOUDS = 8;
+  const values = Array.from({ length: CLOUDS ** 2 }, rnd);
+  const cloud = (i: number, j: number) => values[(j % CLOUDS) * CLOUDS + (i % CLOUDS)] ?? 0;
+  for (let n = 0; n < SIDE ** 2; n++) {
+    const [x, y] = [n % SIDE, Math.floor(n / SIDE)];
+    data[n * 4 + 2] = 255 * noiseOf(cloud, (x * CLOUDS) / SIDE, (y * CLOUDS) / SIDE);
+  }
+
+  const texture = new DataTexture(data, SIDE, SIDE, RGBAFormat);
+  texture.wrapS = RepeatWrapping;
+  texture.wrapT = RepeatWrapping;
+  texture.magFilter = LinearFilter;
+  texture.minFilter = LinearMipmapLinearFilter;
+  texture.generateMipmaps = true;
+  texture.anisotropy = 4;
+  texture.needsUpdate = true;
+  return texture;
+});

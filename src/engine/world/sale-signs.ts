@@ -1,0 +1,72 @@
+import { Group, PlaneGeometry } from 'three';
+import { add } from '../core/meshes';
+import { once } from '../core/once';
+import { gBox, shared } from '../core/shapes';
+import { scene } from '../core/stage';
+import { mats } from '../models/palette';
+import { signMat } from '../models/signs';
+import {
+  buyable,
+  CELL,
+  cellAt,
+  cellBeside,
+  LAND_NAMES,
+  landSignSub,
+  owned,
+  SALE,
+  SIDES,
+} from './land';
+import { obstacles } from './solid';
+import { spots } from './spots';
+
+let signs: Group[] = [];
+
+/** Puts a sign before each piece of land that can be bought next. */
+export function buildSigns(): void {
+  for (const sign of signs) sign.removeFromParent();
+  signs = [];
+  drop(spots, (s) => s.id.startsWith('terreno:'));
+  drop(obstacles, (o) => o.sign !== undefined);
+  for (const key of SALE) {
+    if (!buyable(key)) continue;
+    const { cx, cz } = cellAt(key);
+    // towards the farm
+    const [nx, nz] = SIDES.find((side) => owned.has(cellBeside(key, side))) ?? SIDES[0];
+    // outside the fence, beside that side's gate
+    const x = CELL * cx + (CELL / 2 - 2.4) * nx + (nz ? 3.4 : 0);
+    const z = CELL * cz + (CELL / 2 - 2.4) * nz + (nx ? 3.4 : 0);
+    const sign = saleSign();
+    sign.position.set(x, 0, z);
+    // it looks at the farm, and in the east and west half at the camera: nobody reads an edge
+    sign.rotation.y = Math.atan2(nx, nz || 1);
+    scene.add(sign);
+    signs.push(sign);
+    obstacles.push({ x, z, r: 0.15, sign: key });
+    spots.push({
+      id: `terreno:${key}`,
+      x,
+      z,
+      r: 1.1,
+      out: [-nx, -nz],
+      label: `${LAND_NAMES[key]} à venda`,
+      sub: landSignSub,
+    });
+  }
+}
+
+function drop<T>(list: T[], which: (item: T) => boolean) {
+  for (let i = list.length - 1; i >= 0; i--) if (which(list[i] as T)) list.splice(i, 1);
+}
+
+const strip = () => shared('saleStrip', () => new PlaneGeometry(1, 0.4));
+const words = once(() => signMat('À VENDA', 256, 102, '#d2493f', '#fff6dc'));
+
+function saleSign(): Group {
+  const sign = new Group();
+  const { wood, red } = mats();
+  add(sign, gBox(0.12, 1.3, 0.12), wood, 0, 0.65, 0);
+  add(sign, gBox(1.1, 0.6, 0.08), wood, 0, 1.25, 0.07);
+  add(sign, gBox(0.9, 0.22, 0.02), red, 0, 1.3, 0.12, false);
+  add(sign, strip(), words(), 0, 1.3, 0.131, false);
+  return sign;
+}

@@ -1,0 +1,37 @@
+import { hook } from '../engine/core/hook';
+import { over } from '../engine/core/points';
+import { floatText } from '../engine/effects/floaters';
+import { type Building, buildings } from './buildings';
+import { BUILDS } from './catalogue';
+import { animalsProduce, hiveProduce, productOf } from './hooks';
+import { houseL } from './house';
+
+/** Seconds from feeding a house to its products, and those still left. */
+export const feedTimeOf = (b: Pick<Building, 'type'>) =>
+  houseL().feedT * (BUILDS[b.type]?.feedMul ?? 1);
+export const feedTimeLeft = (b: Pick<Building, 'type' | 'fedT'>) =>
+  Math.max(0, feedTimeOf(b) - b.fedT);
+
+/** Ends the feeding of a house: its animals produce. How many products became ready. */
+export const produceAt = hook((b: Building): number => {
+  if (BUILDS[b.type]?.hive) return hiveProduce(b);
+  const n = animalsProduce(b);
+  b.fed = false;
+  b.fedT = 0;
+  if (b.food) b.food.visible = false;
+  return n;
+});
+
+/** Fed houses come nearer to their products. */
+export function updateFeeding(dt: number): void {
+  for (const b of buildings) {
+    if (!b.fed) continue;
+    b.fedT += dt;
+    if (b.fedT < feedTimeOf(b)) continue;
+    const n = produceAt(b);
+    if (n > 0 && b.feeder) {
+      const ready = n > 1 ? 'prontos' : 'pronto';
+      floatText(over(b.feeder, 1.6), `${n} ${productOf(b, n)} ${ready}`, 'gold');
+    }
+  }
+}

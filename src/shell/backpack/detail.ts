@@ -1,0 +1,155 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { hook } from '../../engine/core/hook';
+import { fmtN, fmtTime, plural } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { isCrop } from '../../engine/world/crop-kinds';
+import { have, seedOf } from '../../farm/bag';
+import { EAT_HP, eatFood } from '../../farm/eating';
+import { closePanels, dishBuff, toast } from '../../farm/hooks';
+import { player } from '../../farm/player';
+import { inSeason, seasonWhen } from '../../farm/seasons';
+import { touch } from '../controls/touch';
+import { canBar, isBarTool, selectTool, slotOf } from '../hotbar';
+import { heart } from '../hud-art';
+import { ITEM_CATS, ITEM_USE, type ItemCat } from '../items';
+import { hotPill, sellPrice } from '../market/trade';
+import { bagOrder, bagSort, barToBag, cellBadge, itemTitle, owns } from './order';
+
+/** How the player looks at the backpack. Whoever opens it may choose first. */
+export const bagView = {
+  cat: 'tudo' as ItemCat | 'tudo',
+  /** the item whose details show */
+  sel: '',
+  /** an item that the next press on the hotbar lays there */
+  pick: '',
+  /** a place whose item the next press on another place moves there, or -1 */
+  move: -1,
+};
+
+/** The pane beside the places; `redraw` draws the whole backpack again. */
+export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
+  const k = bagView.sel;
+  if (!k || !owns(k)) {
+    return html`
+      <div class="no-item">
+        ${ico('mochila')}
+        <p>Toque num item para ver os detalhes.</p>
+        <small>Segure e arraste (ou use Mover) para mudar de lugar.</small>
+      </div>
+      ${bagTools('', redraw)}
+    `;
+  }
+  const price = sellPrice(k);
+  const buff = dishBuff(k);
+  return html`
+    <div class="item-top">
+      ${ico(k)}
+      <h3>${itemTitle(k)}</h3>
+      <span class="amount">${amountOf(k)}</span>
+    </div>
+    <p class="use">${useOf(k)}</p>
+    ${buff ? html`<p class="buff">${buff.name}: ${buff.does} (${fmtTime(buff.seconds)})</p>` : nothing}
+    ${
+      price > 0
+        ? html`<p class="price">${ico('moeda', 's')} Vende por <b>${fmtN(price)}</b> ${hotPill(k)}</p>`
+        : nothing
+    }
+    <div class="item-buttons">
+      ${canBar(k) ? barButtons(k, redraw) : nothing} ${EAT_HP[k] ? eatButton(k, redraw) : nothing}
+    </div>
+    ${bagTools(k, redraw)}
+  `;
+});
+
+function amountOf(k: string): string {
+  if (ITEM_CATS.ferramentas.includes(k)) return cellBadge(k) || 'Ferramenta';
+  return plural(have(k), 'unidade', 'unidades');
+}
+
+function useOf(k: string) {
+  const seed = seedOf(k);
+  if (seed) {
+    const late = inSeason(seed) ? nothing : html` · <b>fora de época agora</b>`;
+    return html`Planta no canteiro arado; regada, cresce sozinha${late}`;
+  }
+  const heal = EAT_HP[k];
+  return [ITEM_USE[k], heal && `comer cura ${heal} de vida`, isCrop(k) && `planta ${seasonWhen(k)}`]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+/** Taking it in hand, and on and off the hotbar. */
+function barButtons(k: string, redraw: () => void) {
+  const i = slotOf(k);
+  const inHand = (take: () => void) => () => {
+    take();
+    closePanels();
+  };
+  if (i < 0) {
+    const press = touch.on ? 'toque' : 'clique';
+    return html`
+      ${
+        isBarTool(k)
+          ? html`<button class="btn" @click=${inHand(() => (player.tool = k))}>Usar agora</button>`
+          : nothing
+      }
+      <small>
+        Arraste para a barra lá em cima (ou ${press} num espaço dela) para
+        usar${touch.on ? '' : ' com a tecla'}.
+      </small>
+    `;
+  }
+  const takeOff = () => {
+    barToBag(i);
+    bagView.pick = '';
+    redraw();
+  };
+  return html`
+    ${
+      isBarTool(k)
+        ? html`<button class="btn" @click=${inHand(() => selectTool(i))}>Equipar (${i + 1})</button>`
+        : nothing
+    }
+    <button class="btn plain" @click=${takeOff}>Tirar da barra</button>
+  `;
+}
+
+function eatButton(k: string, redraw: () => void) {
+  const heal = Math.round(Math.min(EAT_HP[k] ?? 0, player.maxHp - player.hp));
+  const good = heal > 0 || !!dishBuff(k);
+  const eat = () => {
+    if (eatFood(k)) redraw();
+  };
+  return html`
+    <button class="btn" ?disabled=${!good || have(k) < 1} @click=${eat}>
+      ${heart} ${good ? `Comer · ${heal > 0 ? `+${heal}` : 'bônus'}` : 'Vida cheia'}
+    </button>
+  `;
+}
+
+/** Moving the item to another place, and putting everything in order. */
+function bagTools(k: string, redraw: () => void) {
+  const place = k ? bagOrder.indexOf(k) : -1;
+  const moving = place >= 0 && bagView.move === place;
+  const move = () => {
+    bagView.move = moving ? -1 : place;
+    bagView.pick = '';
+    redraw();
+    if (!moving) toast('Toque no espaço para onde o item vai.');
+  };
+  const sort = () => {
+    bagView.move = -1;
+    bagSort();
+    redraw();
+  };
+  return html`
+    <div class="bag-tools">
+      ${
+        place < 0
+          ? nothing
+          : html`<button class="btn plain" @click=${move}>${moving ? 'Cancelar' : 'Mover'}</button>`
+      }
+      <button class="btn plain" @click=${sort}>Organizar</button>
+    </div>
+  `;
+}

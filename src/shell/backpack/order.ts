@@ -1,0 +1,114 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { sfx } from '../../engine/sound/sfx';
+import { bag, have } from '../../farm/bag';
+import { toast } from '../../farm/hooks';
+import { buildHotbar, canBar, hotbar, slotName, slotOf } from '../hotbar';
+import { ALL_ITEMS, ITEM_CATS } from '../items';
+
+/** Places of the backpack. */
+export const BAG_CAP = 32;
+
+/** What lies on each place, an item's key or '' for nothing; longer when more is owned than fits. */
+export const bagOrder: string[] = [];
+
+/** Takes over a saved order; whatever is wrong with it is put right before the next drawing. */
+export const setBagOrder = (saved: readonly string[]) =>
+  void bagOrder.splice(0, bagOrder.length, ...saved.slice(0, BAG_CAP));
+
+const isTool = (k: string) => ITEM_CATS.ferramentas.includes(k);
+
+/** Tools are always there, everything else while some of it is held. */
+export const owns = hook((k: string): boolean => isTool(k) || have(k) > 0);
+
+/** Lies in the backpack: what lies on the hotbar doesn't. */
+export const inGrid = (k: string) => owns(k) && slotOf(k) < 0;
+
+export function itemTitle(k: string): string {
+  if (k === 'madeira') return 'Madeira';
+  return k === 'racao' ? 'Ração' : slotName(k);
+}
+
+/** What stands on an item's corner in the backpack. */
+export function cellBadge(k: string): string {
+  if (k === 'regador') return `${bag.water}/${game.waterMax}`;
+  if (k === 'espada') return `Nv ${bag.swordLvl}`;
+  return isTool(k) ? '' : `x${have(k)}`;
+}
+
+/** Puts the places right: nothing twice, nothing that isn't there, and everything owned on some place. */
+export function syncBag(): void {
+  const seen = new Set<string>();
+  for (let i = 0; i < BAG_CAP; i++) {
+    const k = bagOrder[i] ?? '';
+    const stays = ALL_ITEMS.includes(k) && inGrid(k) && !seen.has(k);
+    bagOrder[i] = stays ? k : '';
+    if (stays) seen.add(k);
+  }
+  bagOrder.length = BAG_CAP;
+  for (const k of ALL_ITEMS) {
+    if (seen.has(k) || !inGrid(k)) continue;
+    const free = bagOrder.indexOf('');
+    bagOrder[free < 0 ? bagOrder.length : free] = k;
+  }
+}
+
+const changed = () => {
+  buildHotbar();
+  sfx.plant();
+};
+
+/** Lays an item on a place of the hotbar; what lay there takes the item's old place. */
+export function barPut(k: string, j: number): void {
+  if (!canBar(k)) {
+    toast(`${itemTitle(k)} não dá para usar na mão.`);
+    return;
+  }
+  const from = slotOf(k);
+  if (from === j || !(j in hotbar)) return;
+  const old = hotbar[j] ?? null;
+  if (from >= 0) hotbar[from] = old;
+  else {
+    const place = bagOrder.indexOf(k);
+    if (place >= 0) bagOrder[place] = old ?? '';
+  }
+  hotbar[j] = k;
+  changed();
+}
+
+/** Takes a place of the hotbar off into the backpack, to a given place of it or to the first free one. */
+export function barToBag(i: number, to = -1): void {
+  const k = hotbar[i];
+  if (!k) return;
+  const there = bagOrder[to] ?? '';
+  const swaps = canBar(there);
+  hotbar[i] = swaps ? there : null;
+  if (to in bagOrder && (swaps || !there)) bagOrder[to] = k;
+  changed();
+}
+
+export function barSwap(i: number, j: number): void {
+  [hotbar[i], hotbar[j]] = [hotbar[j] ?? null, hotbar[i] ?? null];
+  changed();
+}
+
+export function bagSwap(i: number, j: number): void {
+  [bagOrder[i], bagOrder[j]] = [bagOrder[j] ?? '', bagOrder[i] ?? ''];
+  sfx.plant();
+}
+
+/** Packs everything by category, and within one in the order of its list. */
+export function bagSort(): void {
+  const rank = new Map(
+    Object.values(ITEM_CATS)
+      .flat()
+      .map((k, i) => [k, i]),
+  );
+  const last = rank.size;
+  const items = bagOrder.filter(Boolean);
+  items.sort((a, b) => (rank.get(a) ?? last) - (rank.get(b) ?? last));
+  while (items.length < BAG_CAP) items.push('');
+  bagOrder.splice(0, bagOrder.length, ...items);
+  sfx.plant();
+  toast('Mochila organizada.');
+}

@@ -1,0 +1,50 @@
+import { hook } from '../../engine/core/hook';
+import { TILE } from '../../engine/world/places';
+import { seedOf } from '../../farm/bag';
+import { getTile, isRipe, tileIJ, tillBlock } from '../../farm/beds';
+import { player } from '../../farm/player';
+
+/** How much an item is wanted on a square of the crop grid; 0 where it can do nothing. */
+export const aimValue = hook((i: number, j: number, item: string): number => {
+  const tile = getTile(i, j);
+  if (isRipe(tile)) return RIPE_FIRST;
+  if (item === 'enxada') return tile?.soil || tillBlock(i, j) ? 0 : 1;
+  if (!tile?.soil) return 0;
+  if (item === 'regador') return tile.wet ? 0 : tile.crop ? 1.5 : 1;
+  if (item === 'adubo') return tile.fert ? 0 : 1;
+  return seedOf(item) && !tile.crop ? 1 : 0;
+});
+
+/** The highest value there is. */
+const RIPE_FIRST = 2;
+/** How far the farmer works with the Use action, in metres. */
+const FAR = 2.4;
+
+/**
+ * The square that the Use action works on: near, before the farmer rather than beside him, and of
+ * use for what he holds. Without one it is the square ahead.
+ */
+export const aimTile = hook((): { i: number; j: number } => {
+  const { pos, yaw, tool } = player;
+  const [fx, fz] = [Math.sin(yaw), Math.cos(yaw)];
+  const here = tileIJ(pos.x, pos.z);
+  let best = tileIJ(pos.x + 1.4 * fx, pos.z + 1.4 * fz);
+  let least = Infinity;
+  for (let j = here.j - 2; j <= here.j + 2; j++) {
+    for (let i = here.i - 2; i <= here.i + 2; i++) {
+      const dx = i * TILE - pos.x;
+      const dz = j * TILE - pos.z;
+      const d = Math.hypot(dx, dz);
+      const ahead = d < 0.35 ? 1 : (dx * fx + dz * fz) / d;
+      if (d > FAR || (ahead < -0.55 && d > 1.1)) continue; // too far, or behind his back
+      const way = d * (1.5 - 0.6 * ahead);
+      if (way - 0.25 * RIPE_FIRST >= least) continue; // whatever grows there
+      const value = aimValue(i, j, tool);
+      const score = way - 0.25 * value;
+      if (!value || score >= least) continue;
+      least = score;
+      best = { i, j };
+    }
+  }
+  return best;
+});

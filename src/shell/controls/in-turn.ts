@@ -1,0 +1,33 @@
+import { IMPACT } from '../../farm/actions';
+import { player } from '../../farm/player';
+
+interface Wish {
+  deed(): void;
+  /** the place it is for, if it has one */
+  at: { x: number; z: number } | undefined;
+}
+
+/** What the farmer was last asked to do, and what he does once he is free. */
+let now: Wish | null = null;
+let next: Wish | null = null;
+
+const samePlace = (a: Wish['at'], b: Wish['at']) => a?.x === b?.x && a?.z === b?.z;
+
+/**
+ * Does it now or, while the farmer is busy, as soon as he is free: only the last wish waits.
+ * The same again counts from when the tool has landed, so that a double click is one deed.
+ */
+export function inTurn(deed: () => void, at?: Wish['at']): void {
+  const { act } = player;
+  if (act && samePlace(at, now?.at) && act.t < act.dur * IMPACT) return;
+  next = { deed, at };
+  nextInTurn();
+}
+
+/** Does what has waited; once for each step of the farmer. */
+export function nextInTurn(): void {
+  if (player.act || !next) return;
+  now = next;
+  next = null;
+  now.deed();
+}

@@ -1,0 +1,122 @@
+import './touch-controls';
+import '../land-panel';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { audio, initAudio } from '../../engine/sound/audio';
+import { attack, faceTo } from '../../farm/actions';
+import { closePanels, toast } from '../../farm/hooks';
+import { controls, inside } from '../../farm/player';
+import { cycleZoom } from '../camera';
+import { selectTool } from '../hotbar';
+import { act, swordPress, swordRelease } from './act';
+import { mouse } from './aim';
+import { clickWithEveryFinger } from './fingers';
+import { inTurn } from './in-turn';
+import { isTyping, listenKeys, pressKey } from './keys';
+import { interactNear } from './near';
+import { findTarget, groundPoint } from './targets';
+import { applyTouch, setTouchMode, touch } from './touch';
+import { turnWheel } from './wheel';
+
+/** What a key does in play, once for each press. */
+const KEYS: Record<string, () => void> = {
+  ' ': () => swordPress(),
+  e: () => interactNear(),
+  v: cycleZoom,
+  m: () => {
+    audio.muted = !audio.muted; // until the page is left: the next visit begins as the start screen has it
+    toast(audio.muted ? 'Som desligado' : 'Som ligado');
+  },
+};
+
+/** Keys with which a page or a focused button would do something of its own. */
+const TAKEN = new Set([' ', 'arrowup', 'arrowdown', 'arrowleft', 'arrowright']);
+
+const nameOf = (e: KeyboardEvent) => e.key.toLowerCase();
+
+/** Names under which keys went down: with others held they may bear another when they come up. */
+const names = new Map<string, string>();
+const idOf = (e: KeyboardEvent) => e.code || nameOf(e);
+
+function hold(e: KeyboardEvent) {
+  const name = names.get(idOf(e)) ?? nameOf(e);
+  names.set(idOf(e), name);
+  if (!e.shiftKey) controls.keys.delete('shift'); // of two, one may come up unheard
+  controls.keys.add(name);
+}
+
+function letGo(e: KeyboardEvent) {
+  const name = names.get(idOf(e)) ?? nameOf(e);
+  names.delete(idOf(e));
+  controls.keys.delete(name);
+  if (name === ' ' && !isTyping(e)) swordRelease();
+  if (name === 'meta') letAllGo(); // while it is down, some systems keep silent about the others
+}
+
+function letAllGo() {
+  if (controls.keys.has(' ')) swordRelease();
+  names.clear();
+  controls.keys.clear();
+}
+
+function gameKey(e: KeyboardEvent): undefined {
+  const key = nameOf(e);
+  if (key === 'f2' && !e.repeat) switchLayout();
+  if (game.state === 'panel') {
+    const leaves = key === 'escape' || (key === 'e' && $('shop')?.hidden === false);
+    if (leaves && !e.repeat) closePanels();
+    return;
+  }
+  if (game.state === 'menu') return;
+  hold(e);
+  if (TAKEN.has(key)) e.preventDefault();
+  if (game.state !== 'playing' || e.repeat) return;
+  if (/^[1-9]$/.test(key)) selectTool(Number(key) - 1, true);
+  else if (Object.hasOwn(KEYS, key)) KEYS[key]?.();
+}
+
+function switchLayout() {
+  setTouchMode(!touch.on);
+  toast(touch.on ? 'Modo celular ligado (F2 desliga)' : 'Modo celular desligado');
+}
+
+/** A click or a tap on the world. */
+function pointAt(e: PointerEvent): void {
+  if (game.state !== 'playing') return;
+  initAudio();
+  if (e.pointerType !== 'mouse' && !touch.on) setTouchMode(true);
+  const pt = groundPoint(e.clientX, e.clientY);
+  if (!pt) return;
+  if (e.button === 2 && !inside.indoors) {
+    faceTo(pt.x, pt.z);
+    inTurn(attack);
+    return;
+  }
+  const tg = findTarget(pt, e.clientX, e.clientY);
+  inTurn(() => act(tg), tg);
+}
+
+/** Gives the game to keyboard, mouse and fingers. */
+export function bindInput(): void {
+  applyTouch();
+  listenKeys('game', gameKey);
+  window.addEventListener('keydown', pressKey);
+  window.addEventListener('keyup', letGo);
+  window.addEventListener('blur', letAllGo);
+  // the browser's menu would keep from the game which keys and fingers come up
+  window.addEventListener('contextmenu', (e) => isTyping(e) || e.preventDefault());
+  clickWithEveryFinger();
+
+  const world = $('game');
+  const follow = (e: PointerEvent) =>
+    Object.assign(mouse, { x: e.clientX, y: e.clientY, in: e.pointerType === 'mouse' });
+  world?.addEventListener('pointermove', follow);
+  world?.addEventListener('pointerdown', (e) => {
+    follow(e);
+    pointAt(e);
+  });
+  world?.addEventListener('pointerleave', () => {
+    mouse.in = false;
+  });
+  world?.addEventListener('wheel', turnWheel, { passive: true });
+}

@@ -1,0 +1,139 @@
+import { hook } from '../../engine/core/hook';
+import { nearest } from '../../engine/core/maths';
+import type { Pos } from '../../engine/core/points';
+import { rockAt } from '../../engine/world/rocks';
+import { type Spot, spots } from '../../engine/world/spots';
+import { treeAt } from '../../engine/world/trees';
+import { faceTo, foeNear } from '../../farm/actions';
+import { getTile, isRipe } from '../../farm/beds';
+import { useOnTile } from '../../farm/field-work';
+import { player } from '../../farm/player';
+import { useSpot } from '../../farm/use';
+import { act } from './act';
+import { aimTile, aimValue } from './field-aim';
+import { inTurn } from './in-turn';
+import { REACH, rockTarget, spotDist, type Target, treeTarget, USE_DIST } from './targets';
+
+/**
+ * One thing that the Use action can turn to. Its verb stands on the phone's button: null for
+ * something that has none, nothing where `use` would find nothing to do.
+ */
+interface Use {
+  /** false when there is nothing for it here */
+  use(): boolean;
+  verb(): string | null | undefined;
+}
+
+/** What the Use action turns to first. */
+const ORDER = [
+  'inside',
+  'foe',
+  'fishing',
+  'mending',
+  'near',
+  'fence',
+  'carcass',
+  'tree',
+  'ore',
+  'rock',
+  'tile',
+] as const;
+
+/** A finished thing that walks around, and how it is taken. */
+interface Ready {
+  /** metres from the farmer, less than `USE_DIST` */
+  d: number;
+  take(): void;
+}
+
+/** The nearest animal with something to give. */
+export const readyAnimal = hook((): Ready | null => null);
+
+/** What the Use action does at a kind of spot, in a word; others say "Usar". */
+export const SPOT_VERB: Record<string, string> = {
+  casa: 'Entrar',
+  casainfo: 'Entrar',
+  poco: 'Encher',
+  barraca: 'Mercado',
+  terreno: 'Terreno',
+};
+
+const spotVerb = ({ id }: Spot) => SPOT_VERB[id.split(':', 1)[0] ?? ''] ?? 'Usar';
+
+/** What an item does to the square it is used on; seeds have no row. */
+const FIELD_VERB: Record<string, string> = { enxada: 'Arar', regador: 'Regar', adubo: 'Adubar' };
+
+/** What the item in hand can do in the field. */
+function tileVerb(): string | null {
+  const { i, j } = aimTile();
+  const { tool } = player;
+  if (isRipe(getTile(i, j))) return 'Colher';
+  if (tool === 'espada') return 'Atacar';
+  return aimValue(i, j, tool) ? (FIELD_VERB[tool] ?? 'Plantar') : null;
+}
+
+/** Striking the nearest thing that a tool is for, while the farmer holds it. */
+function workOn<T extends Pos>(
+  tool: string,
+  thingAt: (x: number, z: number, within: number) => T | null,
+  targetOf: (thing: T) => Target,
+  verb: string,
+): Use {
+  const find = () => (player.tool === tool ? thingAt(player.pos.x, player.pos.z, REACH) : null);
+  return {
+    use: () => {
+      const thing = find();
+      if (thing) inTurn(() => act(targetOf(thing)), thing);
+      return thing !== null;
+    },
+    verb: () => (find() ? verb : undefined),
+  };
+}
+
+/** Rooms further up fill their place. */
+export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
+  foe: {
+    use: () => false, // the phone's button strikes by itself, and the key only uses
+    verb: () => (player.tool === 'espada' && foeNear() ? 'Atacar' : undefined),
+  },
+  near: {
+    use: () => {
+      const animal = readyAnimal();
+      const spot = nearest(spots, spotDist, animal?.d ?? USE_DIST);
+      if (spot) {
+        faceTo(spot.u?.fx ?? spot.x, spot.u?.fz ?? spot.z);
+        useSpot(spot.id);
+      } else animal?.take();
+      return Boolean(spot ?? animal);
+    },
+    verb: () => {
+      if (readyAnimal()) return 'Pegar';
+      const spot = spots.find((s) => spotDist(s) < USE_DIST);
+      return spot && spotVerb(spot);
+    },
+  },
+  tree: workOn('machado', treeAt, treeTarget, 'Cortar'),
+  rock: workOn('picareta', rockAt, rockTarget, 'Quebrar'),
+  tile: {
+    use: () => {
+      const { i, j } = aimTile();
+      useOnTile(i, j);
+      return true;
+    },
+    verb: tileVerb,
+  },
+};
+
+/** The Use action: turns to the first thing near the farmer that wants something. */
+export const interactNear = hook((): void => {
+  ORDER.some((place) => USES[place]?.use());
+});
+
+/** What the phone's Use button would do now, or null. Keeps step with `interactNear`. */
+export const nearVerb = hook((): string | null => {
+  for (const place of ORDER) {
+    const verb = USES[place]?.verb();
+    if (verb !== undefined) return verb;
+  }
+  return null;
+});

@@ -1,0 +1,245 @@
+import { beforeEach, expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { camera, toScreen } from '../../engine/core/stage';
+import { HOUSE, WELL } from '../../engine/world/places';
+import { type Rock, rocks } from '../../engine/world/rocks';
+import { type Spot, spots } from '../../engine/world/spots';
+import { type Tree, trees } from '../../engine/world/trees';
+import { bag } from '../../farm/bag';
+import { clearTiles, makeTile, plant, setSoil, setWet, tileIJ } from '../../farm/beds';
+import { paths } from '../../farm/buildings';
+import { coopSend, type GuestAction, netMode, toast } from '../../farm/hooks';
+import { player } from '../../farm/player';
+import { SPOT_USE } from '../../farm/use';
+import { act } from './act';
+import { aimTile } from './field-aim';
+import { interactNear, nearVerb, readyAnimal } from './near';
+import { distTo, FINDERS, findTarget, groundPoint, houseTarget, spotDist } from './targets';
+import { placeMarks } from './use-marks';
+
+const said: string[] = [];
+const used: string[] = [];
+toast.replace((text) => void said.push(text));
+SPOT_USE.poco = () => void used.push('poco');
+SPOT_USE.barraca = () => void used.push('barraca');
+
+const tree = (x: number, z: number, more: Partial<Tree> = {}): Tree => ({
+  ...{ x, z, y: 0, s: 1, pine: false, rot: 0, stage: 'tree', timer: 0, hp: 6 },
+  ...{ shake: 0, reach: true, ti: 0, pi: 0 },
+  ...more,
+});
+const rock = (x: number, z: number): Rock => ({
+  ...{ x, z, s: 1, rot: 0, stage: 'rock', hp: 1, timer: 0, shake: 0, big: true, ri: 0 },
+});
+const spot = (id: string, x: number, z: number, more: Partial<Spot> = {}): Spot => ({
+  ...{ id, x, z, r: 1.5, label: id, sub: '' },
+  ...more,
+});
+
+beforeEach(() => {
+  said.length = used.length = spots.length = trees.length = rocks.length = 0;
+  clearTiles();
+  paths.clear();
+  game.state = 'playing';
+  Object.assign(player, { tool: 'espada', act: null, yaw: 0, targetYaw: 0 });
+  player.pos.set(0, 0, 0);
+});
+
+test('what lies at a point, where things lie over one another', () => {
+  spots.push(spot('poco', 4, 4), spot('barraca', 4.5, 4), spot('casa', 9, 0));
+  Object.assign(spots[2] as Spot, { rect: { x0: 8, x1: 10, z0: -1, z1: 1 } });
+  trees.push(
+    tree(4, 4),
+    tree(0, 8),
+    tree(-4, 8, { stage: 'gone' }),
+    tree(-6, 8, { hp: 1, pine: true }),
+  );
+  rocks.push(rock(0, 8.5), rock(-4, 8));
+  const ripe = makeTile(5, -5);
+  setSoil(ripe, true);
+  plant(ripe, 'cenoura', 80);
+  const growing = makeTile(6, -5);
+  setSoil(growing, true);
+  setWet(growing, true);
+  plant(growing, 'cenoura', 40.5);
+
+  const at = (x: number, z: number) => {
+    const { kind, label = '', sub = '' } = findTarget({ x, z });
+    return [kind, label, sub].filter(Boolean).join(' | ');
+  };
+  for (const [x, z, found] of [
+    [4.4, 4, 'spot | poco'], // the first in the list, though the stall is nearer
+    [9.9, 0.9, 'spot | casa'], // the corner of its rectangle
+    [9, 1.2, 'ground'], // within its radius, but not in its rectangle
+    [0, 8.4, 'tree | Árvore | Machado: 6 golpes · 4 de madeira'],
+    [-4, 8, 'rock | Pedra | Picareta: 1 golpe · 3 de pedra'],
+    [-6, 8, 'tree | Pinheiro | Machado: 1 golpe · 3 de madeira'],
+    [8, -8, 'tile | Cenoura pronta | Clique para colher'],
+    [9.6, -8, 'tile | Cenoura · 50% | Regada hoje, crescendo'],
+    [1, 1, 'ground'],
+  ] as const) {
+    expect(at(x, z), `${x}, ${z}`).toBe(found);
+  }
+
+  expect(houseTarget('porta')).toMatchObject({ kind: 'spot', id: 'casa', r: 1.4 });
+
+  player.tool = 'enxada';
+  expect(at(1, 1)).toMatch(/^tile \| Terra \| Use a enxada/);
+  paths.add('1,1');
+  expect(at(1.6, 1.6)).toBe('tile | Caminho de pedra | Você anda mais rápido aqui');
+
+  // a room further up takes its place in the order, not the end
+  FINDERS.animal = ({ x, z }) => ({ kind: 'ground', x, z, label: 'bicho' });
+  expect(at(4.4, 4)).toBe('ground | bicho');
+  delete FINDERS.animal;
+});
+
+test('the axe takes a tree by its leaves; other things reach past them', () => {
+  trees.push(tree(0, -2));
+  camera.position.set(0, 12, 9.5);
+  camera.lookAt(0, 1, 0);
+  camera.updateMatrixWorld();
+  const { x, y } = toScreen(0.9, 2.6, -2);
+  const kinds = ['machado', 'enxada'].map((tool) => {
+    player.tool = tool;
+    return findTarget(groundPoint(x, y) ?? player.pos, x, y).kind;
+  });
+  expect(kinds).toEqual(['tree', 'tile']);
+});
+
+test('reach counts the body of a thing, and a use point only from its mark', () => {
+  const trunk = findTarget({ x: 0, z: 0 });
+  expect(distTo({ ...trunk, x: 3, z: 4, pad: 0.75 })).toBeCloseTo(4.25);
+  expect(distTo({ ...trunk, x: 9, rect: { x0: -1, x1: 1, z0: 3, z1: 5 } })).toBe(3);
+
+  expect(spotDist(spot('poco', 2.79, 0))).toBeLessThan(2.3);
+  expect(spotDist(spot('poco', 2.81, 0))).toBeGreaterThan(2.3);
+  const mark = { x: 1.09, z: 0, r: 0.8, fx: 0, fz: 0 };
+  expect(spotDist(spot('casa', 50, 0, { u: mark }))).toBeLessThan(2.3);
+  expect(spotDist(spot('casa', 0, 0, { u: { ...mark, x: 1.11 } }))).toBeGreaterThan(2.3);
+  expect(spotDist(spot('casa', 0, 0, { u: mark, semPerto: true }))).toBe(99);
+});
+
+test('the mark before the well keeps off what grows, and the door has one only while it opens', () => {
+  spots.push(spot('poco', WELL.x, WELL.z), spot('casa', HOUSE.x, HOUSE.z));
+  const [byWell, door] = spots as [Spot, Spot];
+  const mark = () => {
+    placeMarks();
+    const { x = 0, z = 0 } = byWell.u ?? {};
+    return [x - WELL.x, z - WELL.z].map((d) => Number(d.toFixed(2)));
+  };
+  expect(mark()).toEqual([0, 1.85]);
+  const { i, j } = tileIJ(WELL.x, WELL.z + 1.85);
+  setSoil(makeTile(i, j), true);
+  expect(mark()).toEqual([1.85, 0]);
+  rocks.push(rock(WELL.x + 2, WELL.z));
+  expect(mark()).toEqual([-1.85, 0]);
+
+  expect(door.u).toBeDefined();
+  door.semPerto = true;
+  placeMarks();
+  expect(door.u).toBeUndefined();
+});
+
+test('a click needs the tool and the reach, and says which is missing', () => {
+  const far = tree(0, 3.1);
+  trees.push(far);
+  act(findTarget(far));
+  expect(said.pop()).toBe('Chegue mais perto.');
+  player.pos.z = 0.2; // 2.9 away, of which the trunk takes 0.44
+  act(findTarget(far));
+  expect(said.pop()).toBe('Pegue o machado (3) para cortar.');
+  expect(player.act).toBeNull();
+
+  player.tool = 'machado';
+  act(findTarget(far));
+  expect(player.act).toMatchObject({ kind: 'machado' });
+  expect(far.hp).toBe(6); // not before the axe lands
+
+  spots.push(spot('poco', 1, 0));
+  act(findTarget({ x: 1, z: 0 })); // in the middle of a stroke
+  expect(used).toEqual([]);
+  player.act = null;
+  act(findTarget({ x: 1, z: 0 }));
+  expect(used).toEqual(['poco']);
+  expect(player.targetYaw).toBeCloseTo(Math.PI / 2, 0);
+});
+
+test('a guest asks the host from any distance, with the right tool in hand', () => {
+  const sent: GuestAction[] = [];
+  const alone = [netMode.replace(() => 'guest'), coopSend.replace((a) => sent.push(a) > 0)];
+  try {
+    trees.push(tree(0, 9), tree(0, 20));
+    act(findTarget({ x: 0, z: 20 }));
+    expect([sent, said.pop()]).toEqual([[], 'Pegue o machado (3) para cortar.']);
+    player.tool = 'machado';
+    act(findTarget({ x: 0, z: 20 }));
+    expect(sent).toEqual([{ a: 'tree', n: 1 }]);
+    expect(player.act).toBeNull();
+  } finally {
+    for (const back of alone) back();
+  }
+});
+
+test('the Use action takes the nearest spot, then what the tool is for, then the bed ahead', () => {
+  const verbs: (string | null)[] = [];
+  const use = () => {
+    verbs.push(nearVerb());
+    player.act = null;
+    interactNear();
+  };
+  spots.push(spot('barraca', 0, 2), spot('poco', 0, -1.5));
+  trees.push(tree(1, 0));
+  player.tool = 'machado';
+  use();
+  expect(used).toEqual(['poco']);
+
+  // an animal at the same distance goes first
+  const takes = readyAnimal.replace(() => ({
+    d: spotDist(spots[1] as Spot),
+    take: () => used.push('ovo'),
+  }));
+  use();
+  takes();
+  expect(used).toEqual(['poco', 'ovo']);
+
+  spots.length = 0;
+  use();
+  expect(player.act).toMatchObject({ kind: 'machado' });
+
+  trees.length = 0;
+  player.tool = 'enxada';
+  use();
+  player.tool = 'regador';
+  bag.water = 1;
+  use();
+  use(); // the verb knows that it is wet
+  expect(findTarget(player.pos)).toMatchObject({ sub: expect.stringContaining('Regado') });
+  expect(verbs).toEqual(['Mercado', 'Pegar', 'Cortar', 'Arar', 'Regar', null]);
+});
+
+test('in the field the Use action finds the bed that wants what the farmer holds', () => {
+  const bed = (i: number, j: number, crop?: number) => {
+    const tile = makeTile(i, j);
+    setSoil(tile, true);
+    if (crop !== undefined) plant(tile, 'cenoura', crop);
+  };
+  const aim = (tool: string, z = 0) => {
+    player.tool = tool;
+    player.pos.z = z;
+    const { i, j } = aimTile();
+    return `${i},${j}`;
+  };
+  expect(aim('regador')).toBe('0,1'); // nothing to do: the square ahead
+  bed(-1, 0);
+  bed(1, 0, 10);
+  expect(aim('regador')).toBe('1,0'); // a thirsty plant before an empty bed
+  expect(aim('sem_cenoura')).toBe('-1,0');
+  bed(0, 1);
+  bed(0, -1);
+  expect(aim('sem_cenoura')).toBe('0,1'); // before him, not beside him
+  expect(aim('sem_cenoura', -1.1)).toBe('0,-1'); // but half a metre behind is nearer than that
+  bed(0, -1, 80);
+  expect(aim('espada', -0.6)).toBe('0,-1'); // what is ripe comes off with anything
+  expect(aim('espada')).toBe('0,1'); // but not behind his back
+});

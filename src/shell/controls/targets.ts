@@ -1,0 +1,218 @@
+import { Plane, Vector3 } from 'three';
+import { hook } from '../../engine/core/hook';
+import type { Pos } from '../../engine/core/points';
+import { rayAt } from '../../engine/core/stage';
+import { plural } from '../../engine/core/texts';
+import { CROPS } from '../../engine/world/crop-kinds';
+import { isOwned, type Rect } from '../../engine/world/land';
+import { TILE } from '../../engine/world/places';
+import { type Rock, rockAt } from '../../engine/world/rocks';
+import { type Spot, spotOf, spots } from '../../engine/world/spots';
+import { type Tree, treeAt, treeRadius } from '../../engine/world/trees';
+import { getTile, isRipe, type Tile, tileIJ, tileKey, tillBlock } from '../../farm/beds';
+import { paths } from '../../farm/buildings';
+import { keyOf } from '../../farm/hooks';
+import { houseUnderMouse } from '../../farm/house';
+import { player, toPlayer } from '../../farm/player';
+import { offMark } from '../../farm/use';
+import { crownUnderMouse, rockUnderMouse, treeUnderMouse } from '../../farm/woods';
+import { stonesOf, woodOf } from '../../farm/woodwork';
+import { isTileTool } from '../hotbar';
+
+/** How far the farmer reaches, in metres. */
+export const REACH = 2.6;
+
+/** What each kind of target carries besides its place. Rooms further up add their kinds. */
+export interface TargetKinds {
+  spot: { id: string };
+  tree: { tr: Tree };
+  rock: { rk: Rock };
+  tile: { i: number; j: number };
+  ground: object;
+}
+
+interface Aimed {
+  /** the point that is reached for and faced */
+  x: number;
+  z: number;
+  /** radius of the ring around it */
+  r?: number;
+  /** how much of its body counts as reached */
+  pad?: number;
+  /** reached at its edge, and without a ring */
+  rect?: Rect | undefined;
+  /** the hint's two lines */
+  label?: string;
+  sub?: string;
+}
+
+/** What a click, a tap or the Use action aims at. */
+export type Target<K extends keyof TargetKinds = keyof TargetKinds> = {
+  [Kind in K]: { kind: Kind } & Aimed & TargetKinds[Kind];
+}[K];
+
+/** The pointer in window pixels. */
+interface Pixel {
+  x: number;
+  y: number;
+}
+
+type Finder = (pt: Pos, pointer?: Pixel) => Target | null;
+
+/** What is asked first where things lie over one another. */
+const ORDER = [
+  'worker',
+  'animal',
+  'house',
+  'spot',
+  'fence',
+  'deer',
+  'tree',
+  'ore',
+  'rock',
+  'tile',
+] as const;
+
+/** How each kind of thing is found at a point. Rooms further up fill their place. */
+export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
+  house: (_pt, pointer) => {
+    const part = pointer && houseUnderMouse(pointer.x, pointer.y);
+    return part ? houseTarget(part) : null;
+  },
+  spot: (pt) => {
+    const spot = spots.find((s) => covers(s, pt));
+    return spot ? spotTarget(spot) : null;
+  },
+  tree: (pt, pointer) => {
+    const tr = pointer ? treeUnder(pointer) : treeAt(pt.x, pt.z, 1.1);
+    return tr && treeTarget(tr);
+  },
+  rock: (pt, pointer) => {
+    const rk = pointer ? rockUnderMouse(pointer.x, pointer.y) : rockAt(pt.x, pt.z, 1.1);
+    return rk && rockTarget(rk);
+  },
+  tile: (pt) => {
+    const { i, j } = tileIJ(pt.x, pt.z);
+    const tile = getTile(i, j);
+    if (!isTileTool(player.tool) && !tile?.crop) return null;
+    const [label, sub] = tileInfo(tile, i, j);
+    return { kind: 'tile', i, j, x: i * TILE, z: j * TILE, label, sub };
+  },
+};
+
+/**
+ * What lies at a point of the ground; bare ground if nothing does. With the pointer's pixels,
+ * tall things are found where they are seen, without them by nearness.
+ */
+export const findTarget = hook((pt: Pos, mx?: number, my?: number): Target => {
+  const pointer = mx === undefined || my === undefined ? undefined : { x: mx, y: my };
+  for (const place of ORDER) {
+    const found = FINDERS[place]?.(pt, pointer);
+    if (found) return found;
+  }
+  return { kind: 'ground', x: pt.x, z: pt.z };
+});
+
+/** With the axe in hand a tree is what one sees of it, leaves and all. */
+const treeUnder = ({ x, y }: Pixel) =>
+  treeUnderMouse(x, y) ?? (player.tool === 'machado' ? crownUnderMouse(x, y) : null);
+
+function covers(s: Spot, { x, z }: Pos): boolean {
+  const { rect } = s;
+  if (!rect) return Math.hypot(s.x - x, s.z - z) < s.r;
+  return x > rect.x0 && x < rect.x1 && z > rect.z0 && z < rect.z1;
+}
+
+function spotTarget({ id, x, z, r, rect, label, sub }: Spot): Target {
+  const below = typeof sub === 'function' ? sub() : sub;
+  return { kind: 'spot', id, x, z, r: Math.min(r, 1.4), rect, label, sub: below };
+}
+
+/** What a pointer on that part of the house aims at. */
+export function houseTarget(part: 'porta' | 'casa'): Target | null {
+  const spot = spotOf(part === 'porta' ? 'casa' : 'casainfo');
+  return spot ? spotTarget(spot) : null;
+}
+
+export function treeTarget(tr: Tree): Target {
+  const { x, z, pine, stage } = tr;
+  const at = {
+    kind: 'tree',
+    tr,
+    x,
+    z,
+    r: stage === 'tree' ? 0.9 : 0.6,
+    pad: treeRadius(tr),
+  } as const;
+  if (stage === 'stump') {
+    const after = isOwned(x, z)
+      ? 'aqui dentro não nasce de novo'
+      : 'brota de novo, mesmo arrancado';
+    return { ...at, label: 'Toco', sub: `Machado: arrancar (+1 madeira) · ${after}` };
+  }
+  if (stage === 'sapling') {
+    return { ...at, label: 'Muda de árvore', sub: 'Crescendo. Volta a ser árvore com o tempo' };
+  }
+  const blows = plural(tr.hp, 'golpe', 'golpes');
+  const label = pine ? 'Pinheiro' : 'Árvore';
+  return { ...at, label, sub: `Machado: ${blows} · ${woodOf(tr)} de madeira` };
+}
+
+export function rockTarget(rk: Rock): Target {
+  const { x, z, s, hp } = rk;
+  const sub = `Picareta: ${plural(hp, 'golpe', 'golpes')} · ${stonesOf(rk)} de pedra`;
+  return { kind: 'rock', rk, x, z, r: 0.9 * s, pad: 0.75 * s, label: 'Pedra', sub };
+}
+
+/** The hint over a square of the crop grid. */
+export function tileInfo(tile: Tile | undefined, i: number, j: number): [string, string] {
+  if (paths.has(tileKey(i, j))) return ['Caminho de pedra', 'Você anda mais rápido aqui'];
+  const fert = tile?.fert ? ' · adubada' : '';
+  if (tile?.crop) {
+    const { name, grow } = CROPS[tile.crop.type];
+    if (isRipe(tile)) {
+      return [`${name} pronta`, `Clique para colher${fert && ' (adubada: rende 2)'}`];
+    }
+    const grown = Math.floor((100 * tile.crop.g) / grow);
+    const sub = tile.wet ? 'Regada hoje, crescendo' : 'Seca: precisa de água';
+    return [`${name} · ${grown}%${fert}`, sub];
+  }
+  if (tile?.soil) {
+    const label = `Canteiro arado${fert}`;
+    if (player.tool === 'adubo') {
+      return [
+        label,
+        fert ? 'Já adubado' : 'Clique para adubar: cresce mais rápido e rende o dobro',
+      ];
+    }
+    return [label, `${tile.wet ? 'Regado. ' : ''}Pegue uma semente na barra e clique aqui`];
+  }
+  return ['Terra', tillBlock(i, j) ?? `Use a enxada${keyOf('enxada')} para arar`];
+}
+
+// --- how far things are ---
+
+const toRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
+  Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1));
+
+/** From the farmer to a target, less what counts as reached: in reach up to `REACH`. */
+export const distTo = (tg: Target) =>
+  tg.rect ? toRect(player.pos, tg.rect) : toPlayer(tg) - (tg.pad ?? 0);
+
+/** A spot is used from less than this, as `spotDist` measures. */
+export const USE_DIST = 2.3;
+
+/** How far a spot is for the Use action. */
+export function spotDist(s: Spot): number {
+  if (s.semPerto) return 99;
+  if (s.u) return offMark(s.u) + USE_DIST; // near enough on its mark, and nowhere else
+  return s.rect ? toRect(player.pos, s.rect) : toPlayer(s) - s.r + 1;
+}
+
+// --- the ground under the pointer ---
+
+const ground = new Plane(new Vector3(0, 1, 0));
+
+/** The point of the ground at a window pixel; none above the horizon. */
+export const groundPoint = (x: number, y: number): Vector3 | null =>
+  rayAt(x, y).ray.intersectPlane(ground, new Vector3());

@@ -1,0 +1,171 @@
+import './touch-controls.css';
+import { html, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { ICONS } from '../../engine/icons/icons';
+import { initAudio } from '../../engine/sound/audio';
+import { attack, foeNear } from '../../farm/actions';
+import { controls, inside, player } from '../../farm/player';
+import { cycleZoom } from '../camera';
+import { swordPress, swordRelease } from './act';
+import { interactNear, nearVerb } from './near';
+import { touch } from './touch';
+import { cameraArt, runArt, turnArt } from './touch-art';
+
+/** Pushes under this share of the way don't move the farmer. */
+const DEAD_ZONE = 0.15;
+
+/** The thumb on the stick. */
+const thumb = {
+  /** its pointer, while it holds the stick */
+  id: null as number | null,
+  /** middle of the stick, and how far the knob goes, in pixels */
+  x: 0,
+  y: 0,
+  way: 56,
+};
+
+function takeStick(e: PointerEvent) {
+  if (thumb.id !== null) return;
+  e.preventDefault();
+  initAudio();
+  const base = $('stickBase');
+  if (!base) return;
+  const { left, top, width } = base.getBoundingClientRect();
+  const r = width / 2;
+  Object.assign(thumb, { id: e.pointerId, x: left + r, y: top + r, way: Math.max(28, r - 8) });
+  base.classList.add('on');
+  try {
+    $('stickZone')?.setPointerCapture(e.pointerId);
+  } catch {
+    // then it holds as long as the thumb stays over the zone
+  }
+  pushStick(e);
+}
+
+function pushStick(e: PointerEvent) {
+  // a panel took the stick from a thumb that is still down
+  if (thumb.id === null && e.buttons && !layer.hidden) takeStick(e);
+  if (e.pointerId !== thumb.id) return;
+  const dx = (e.clientX - thumb.x) / thumb.way;
+  const dy = (e.clientY - thumb.y) / thumb.way;
+  const far = Math.hypot(dx, dy);
+  const k = 1 / Math.max(1, far);
+  const push = far < DEAD_ZONE ? 0 : k;
+  moveKnob(dx * k * thumb.way, dy * k * thumb.way);
+  Object.assign(controls.stick, { on: true, x: dx * push, y: dy * push });
+}
+
+function moveKnob(x: number, y: number) {
+  const knob = $('stickKnob');
+  if (knob) knob.style.translate = `${x}px ${y}px`;
+}
+
+function letStickGo(e: PointerEvent) {
+  if (e.pointerId === thumb.id) freeStick();
+}
+
+function freeStick() {
+  thumb.id = null;
+  Object.assign(controls.stick, { on: false, x: 0, y: 0 });
+  moveKnob(0, 0);
+  $('stickBase')?.classList.remove('on');
+}
+window.addEventListener('blur', freeStick);
+
+/** The phone's Use button: strikes at a foe, uses what is near, or swings the sword in the air. */
+export function mobileUse(): void {
+  const sword = player.tool === 'espada';
+  if (sword && foeNear()) {
+    swordPress();
+    return;
+  }
+  const busy = player.act !== null;
+  interactNear();
+  const free = !busy && !player.act && game.state === 'playing' && !inside.indoors;
+  if (sword && free) attack();
+}
+
+/** A button that acts when the finger comes down, and keeps the press to itself. */
+const press = (deed: () => void) => (e: PointerEvent) => {
+  e.preventDefault();
+  e.stopPropagation();
+  initAudio();
+  // a finger that slides off the button leaves it
+  if (e.currentTarget instanceof Element) e.currentTarget.releasePointerCapture(e.pointerId);
+  if (game.state === 'playing') deed();
+};
+
+const toggleRun = () => {
+  controls.run = !controls.run;
+};
+
+const layer = document.createElement('div');
+layer.id = 'mobile';
+layer.hidden = true;
+$('hud')?.before(layer);
+
+const draw = (verb: string | null, icon: string | undefined, run: boolean) =>
+  render(
+    html`
+      <div
+        id="stickZone"
+        @pointerdown=${takeStick}
+        @pointermove=${pushStick}
+        @pointerup=${letStickGo}
+        @pointercancel=${letStickGo}
+      >
+        <div id="stickBase"><div id="stickKnob"></div></div>
+      </div>
+      <button id="mZoom" class="thumb" tabindex="-1" aria-label="Câmera" @pointerdown=${press(cycleZoom)}>
+        ${cameraArt}
+      </button>
+      <button
+        id="mRun"
+        class="thumb ${run ? 'on' : ''}"
+        tabindex="-1"
+        aria-label="Correr"
+        aria-pressed=${run}
+        @pointerdown=${press(toggleRun)}
+      >
+        ${runArt}
+      </button>
+      <button
+        id="mUse"
+        class="thumb ${verb ? '' : 'idle'} ${verb === 'Puxar' ? 'pull' : ''}"
+        tabindex="-1"
+        @pointerdown=${press(mobileUse)}
+        @pointerup=${() => swordRelease()}
+        @pointercancel=${() => swordRelease()}
+        @pointerleave=${() => swordRelease()}
+      >
+        <img id="mUseIco" src=${icon ?? ''} ?hidden=${!icon} alt="" draggable="false" />
+        <span id="mUseTxt">${verb ?? 'Usar'}</span>
+      </button>
+    `,
+    layer,
+  );
+
+/** What the buttons show now. */
+let shown = '';
+
+/** Keeps the phone's controls in step with the game, each frame. */
+export function updateTouch(): void {
+  const on = touch.on && game.state === 'playing';
+  if (layer.hidden === on) layer.hidden = !on;
+  if (!on) {
+    if (thumb.id !== null) freeStick();
+    return;
+  }
+  const verb = nearVerb();
+  const icon = player.tool || 'maos';
+  const now = `${verb}/${icon}/${controls.run}`;
+  if (now === shown) return;
+  shown = now;
+  draw(verb, ICONS[icon], controls.run);
+}
+
+const notice = document.createElement('div');
+notice.id = 'turnPhone';
+render(html`${turnArt}<p>Vire o celular para jogar deitado</p>`, notice);
+document.body.append(notice);

@@ -1,0 +1,23 @@
+import { view } from '../../engine/core/page';
+import { controls } from '../../farm/player';
+import { settings } from '../settings';
+
+export const touch = {
+  /** the game is laid out for fingers */
+  on: false,
+};
+
+/** Lays the game out for fingers, or for mouse and keys. */
+export function setTouchMode(on: boolean): void {
+  touch.on = on;
+  document.body.classList.toggle('touch', on);
+  if (on) return;
+  Object.assign(controls.stick, { on: false, x: 0, y: 0 });
+  controls.run = false;
+}
+
+/** Follows the player's choice; "auto" is what this device is made for. */
+export function applyTouch(): void {
+  const made = view.coarse || location.hash === '#mobile';
+  setTouchMode(settings.touch === 'auto' ? made : settings.touch === 'on');
+}

@@ -1,0 +1,88 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { audio } from '../../engine/sound/audio';
+import { bindInput } from '../controls/input';
+import { recallSound } from '../mute';
+import { SAVE_KEY } from '../save-file';
+import { bindHome, home, homeBack, homeSaveLine, homeView, renderHome } from './home';
+
+const begin = vi.fn();
+bindHome(begin);
+bindInput();
+
+const press = (key: string) =>
+  (document.activeElement ?? document.body).dispatchEvent(
+    new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }),
+  );
+const focused = () => document.activeElement?.id;
+
+beforeEach(() => {
+  localStorage.clear();
+  begin.mockClear();
+  game.state = 'menu';
+  homeView('welcome');
+  renderHome();
+});
+
+test('each view leads on and back, and the first ones lead out', () => {
+  expect(focused()).toBe('hwOff');
+  expect(homeBack()).toBe(false);
+  $('hwOff')?.click();
+  expect([home.view, focused()]).toEqual(['offline', 'play']);
+  expect(homeBack()).toBe(true);
+  expect([home.view, focused()]).toEqual(['modes', 'modeOff']);
+  $('howBtn')?.click();
+  expect(focused()).toBe('howtoClose');
+  press('Escape');
+  expect([home.view, $('howto'), focused()]).toEqual(['modes', null, 'howBtn']);
+  expect(homeBack()).toBe(false);
+  game.state = 'playing';
+  home.view = 'offline';
+  expect(homeBack()).toBe(false);
+});
+
+test('a kept farm is gone on with, and replaced only after a question', () => {
+  localStorage.setItem(SAVE_KEY, JSON.stringify({ day: 12, coins: 1240, profile: { lvl: 3 } }));
+  $('hwOff')?.click();
+  expect($('play')?.textContent).toMatch(/Continuar\s+Dia 12 · Nível 3 · 1\.240 moedas/);
+  $('newGame')?.click();
+  expect([$('play'), focused()]).toEqual([null, 'cancelNew']);
+  expect($('homeConfirm')?.textContent).toContain(
+    '(Dia 12 · Nível 3 · 1.240 moedas) será apagada.',
+  );
+  press('Escape');
+  expect([begin.mock.calls.length, focused()]).toEqual([0, 'newGame']);
+  $('newGame')?.click();
+  $('confirmNew')?.click();
+  expect(begin).toHaveBeenCalledExactlyOnceWith(true);
+  expect(homeSaveLine({ day: 0, coins: 2 })).toBe('Dia 1 · 2 moedas');
+});
+
+test('Enter begins the game only where nothing else has it', () => {
+  const enter = () => {
+    (document.activeElement as HTMLElement).blur();
+    press('Enter');
+    return begin.mock.calls.length;
+  };
+  expect(enter()).toBe(0);
+  homeView('modes');
+  expect(enter()).toBe(0);
+  homeView('offline');
+  press('Enter'); // a focused button takes it as its own click
+  expect(begin).not.toHaveBeenCalled();
+  expect(enter()).toBe(1);
+});
+
+test('the sound is one thing, wherever it is turned off', () => {
+  const label = () => $('homeSound')?.getAttribute('aria-label');
+  $('homeSound')?.click();
+  expect([audio.muted, label()]).toEqual([true, 'Ligar som']);
+  game.state = 'playing';
+  press('m');
+  expect(audio.muted).toBe(false);
+  press('m');
+  audio.muted = false;
+  recallSound(); // as on the next visit
+  expect(audio.muted).toBe(true);
+});

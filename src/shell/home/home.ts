@@ -1,0 +1,263 @@
+import './home.css';
+import { html, nothing, render } from 'lit-html';
+import { version } from '../../../package.json';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { $ } from '../../engine/core/page';
+import { fmtN } from '../../engine/core/texts';
+import { audio } from '../../engine/sound/audio';
+import { isTyping, listenKeys } from '../controls/keys';
+import { recallSound, setMuted, toggleSound } from '../mute';
+import { lookForSave, type SavedGame } from '../save-file';
+import { exitOfShell } from './app-shell';
+import { logo, sound } from './home-art';
+import { howToPlay } from './how-to';
+
+/** What the keyboard reaches first in each view. */
+const FIRST = { welcome: 'hwOff', modes: 'modeOff', offline: 'play' };
+type View = keyof typeof FIRST;
+
+/** Views in the middle of the screen, with nothing beside them. */
+const CENTRED = new Set<View>(['welcome']);
+
+/** The start screen. */
+export const home = {
+  view: 'modes' as View,
+  /** the question before a new game is open */
+  confirm: false,
+  howto: false,
+  /** the line under everything, for 5 s */
+  msg: '',
+  save: null as SavedGame | null,
+  begin: (_fresh: boolean) => {},
+};
+
+let msgTimer = 0;
+
+/** "Dia 12 · Nível 3 · 1.240 moedas" */
+export function homeSaveLine({
+  day,
+  coins,
+  profile,
+}: Pick<SavedGame, 'day' | 'coins' | 'profile'>) {
+  const level = profile?.lvl ? [`Nível ${profile.lvl}`] : [];
+  return [`Dia ${day || 1}`, ...level, `${fmtN(coins ?? 0)} moedas`].join(' · ');
+}
+
+/** Shows a message for 5 s; an empty one hides the line. */
+export function homeMsg(text: string): void {
+  home.msg = text;
+  clearTimeout(msgTimer);
+  if (text) msgTimer = window.setTimeout(() => homeMsg(''), 5000);
+  draw();
+}
+
+/** Reads the kept farm again and draws what depends on it. */
+export function renderHome(): void {
+  const { save, broken } = lookForSave();
+  home.save = save;
+  if (broken) homeMsg(`A fazenda salva não pôde ser lida. ${BROKEN[broken]}`);
+  draw();
+}
+
+const BROKEN = {
+  copied: 'Uma cópia dela ficou guardada neste aparelho.',
+  alone: 'Sem espaço para uma cópia, um jogo novo vai apagá-la.',
+};
+
+// --- the ways between the views ---
+
+const focus = (id: string) => $(id)?.focus({ preventScroll: true });
+
+/** Shows one view; `take` false leaves the keyboard where it is. */
+export function homeView(view: View, take = true): void {
+  Object.assign(home, { view, confirm: false });
+  draw();
+  if (take) focus(FIRST[view]);
+  fitTitles();
+}
+
+/** One step back; false when there is none, and a phone's shell then leaves the app. */
+export const homeBack = hook((): boolean => {
+  if (game.state !== 'menu') return false;
+  if (home.howto) showHowTo(false);
+  else if (home.confirm) showConfirm(false);
+  else if (home.view === 'offline') homeView('modes');
+  else return false;
+  return true;
+});
+
+function showHowTo(open: boolean) {
+  home.howto = open;
+  draw();
+  focus(open ? 'howtoClose' : 'howBtn');
+}
+
+/** The question before a new game takes the place of the kept one. */
+function showConfirm(open: boolean) {
+  home.confirm = open;
+  draw();
+  focus(open ? 'cancelNew' : 'newGame');
+}
+
+function playAlone() {
+  renderHome();
+  homeView('offline');
+}
+
+/** Keys of the start screen; true when the game must not see them. */
+function menuKey(e: KeyboardEvent): boolean {
+  if (game.state !== 'menu') return false;
+  if (e.key === 'Escape') {
+    if (!e.repeat) homeBack();
+    return true;
+  }
+  if (isTyping(e)) return true;
+  if (e.key !== 'Enter') return false;
+  // a long press must not run through the views
+  if (e.repeat) e.preventDefault();
+  else if (!(e.target instanceof HTMLButtonElement) && mayBegin()) home.begin(false);
+  return true;
+}
+
+const mayBegin = () => home.view === 'offline' && !home.howto && !home.confirm;
+
+// --- what they show ---
+
+const exit = (id: string, label: string) => {
+  const leave = exitOfShell();
+  return leave
+    ? html`<button id=${id} class="btn plain" @click=${leave}>${label}</button>`
+    : nothing;
+};
+
+const welcome = () => html`
+  <div id="homeWelcome" class="home-view home-card">
+    ${logo()}
+    <p>Plante, crie animais e construa a sua fazenda. Jogue sozinho ou com os amigos!</p>
+    <button id="hwOff" class="btn big row" @click=${playAlone}>
+      <b>Jogar sem conta</b><small>· só neste aparelho</small>
+    </button>
+    ${exit('hwExit', 'Fechar o jogo')}
+  </div>
+`;
+
+const modes = () => html`
+  <div id="homeModes" class="home-view">
+    <button id="modeOff" class="btn big" @click=${() => homeView('offline')}>
+      <b class="fit">Minha Fazenda</b><small>Jogue no seu ritmo</small>
+    </button>
+    <button id="howBtn" class="btn plain" @click=${() => showHowTo(true)}>Como jogar</button>
+    ${exit('homeExit', 'Sair e fechar')}
+  </div>
+`;
+
+const offline = () => html`
+  <div id="homeBtns" class="home-view">
+    <button id="play" class="btn big" @click=${() => home.begin(false)}>
+      <b id="playLabel">${home.save ? 'Continuar' : 'Começar'}</b>
+      <small id="playSub">${home.save ? homeSaveLine(home.save) : 'Sua fazenda nova te espera'}</small>
+    </button>
+    ${
+      home.save
+        ? html`<button id="newGame" class="btn sun" @click=${() => showConfirm(true)}>Novo jogo</button>`
+        : nothing
+    }
+    <button id="offBack" class="btn plain" @click=${() => homeView('modes')}>Voltar</button>
+  </div>
+`;
+
+const confirm = () => html`
+  <div id="homeConfirm" class="home-view home-card" role="alertdialog" aria-labelledby="hcTitle">
+    <h2 id="hcTitle">Começar do zero?</h2>
+    <p>Sua fazenda salva (${home.save ? homeSaveLine(home.save) : ''}) será apagada.</p>
+    <button id="confirmNew" class="btn berry" @click=${() => home.begin(true)}>Sim, novo jogo</button>
+    <button id="cancelNew" class="btn plain" @click=${() => showConfirm(false)}>Voltar</button>
+  </div>
+`;
+
+const box = () => html`
+  <section id="homeBox">
+    <p class="home-tag">Fazenda de dia · defesa à noite</p>
+    ${logo()}
+    ${
+      home.view === 'modes'
+        ? html`<p id="menuLede">
+            Plante, crie animais, construa e cozinhe. Quando escurece, defenda a fazenda das
+            assombrações!
+          </p>`
+        : nothing
+    }
+    ${home.confirm ? confirm() : home.view === 'modes' ? modes() : offline()}
+  </section>
+`;
+
+const howto = () => html`
+  <div
+    id="howto"
+    class="overlay"
+    @click=${(e: Event) => e.target === e.currentTarget && showHowTo(false)}
+  >
+    <section class="panel" role="dialog" aria-modal="true" aria-labelledby="howtoTitle">
+      <header>
+        <h2 id="howtoTitle">Como jogar</h2>
+        <button id="howtoClose" class="cross" aria-label="Fechar" @click=${() => showHowTo(false)}>
+          ✕
+        </button>
+      </header>
+      <div class="panel-body">${howToPlay()}</div>
+    </section>
+  </div>
+`;
+
+function draw() {
+  const menu = $('menu');
+  if (!menu) return;
+  const centred = CENTRED.has(home.view);
+  menu.className = centred ? 'centered' : '';
+  const label = audio.muted ? 'Ligar som' : 'Desligar som';
+  render(
+    html`
+      <div class="home-views" ?inert=${home.howto}>
+        ${centred ? html`<div id="homeCenter">${welcome()}</div>` : box()}
+        <div class="home-corner">
+          <button id="homeSound" class="round" aria-label=${label} title=${label} @click=${toggleSound}>
+            ${sound(audio.muted)}
+          </button>
+        </div>
+      </div>
+      <p id="homeMsg" role="status" ?hidden=${!home.msg}>${home.msg}</p>
+      <p id="homeVer">Versão ${version} · o jogo fica salvo neste aparelho</p>
+      ${home.howto ? howto() : nothing}
+    `,
+    menu,
+  );
+}
+
+/** The titles of the modes stand on one line each, all in one size. */
+function fitTitles() {
+  const titles = [...document.querySelectorAll<HTMLElement>('#menu .fit')];
+  for (const title of titles) title.style.fontSize = '';
+  const [first] = titles;
+  if (!first?.clientWidth) return;
+  let size = Number.parseFloat(getComputedStyle(first).fontSize);
+  while (size > 12 && titles.some((t) => t.scrollWidth > t.clientWidth + 1)) {
+    size--;
+    for (const title of titles) title.style.fontSize = `${size}px`;
+  }
+}
+
+/** Makes the start screen live; `begin` starts the game, a new one when asked to. */
+export function bindHome(begin: (fresh: boolean) => void): void {
+  home.begin = begin;
+  recallSound();
+  setMuted.wrap((inner) => (muted) => {
+    inner(muted);
+    if (game.state === 'menu') draw();
+  });
+  $('menu')?.replaceChildren(); // the first look that came with the page
+  listenKeys('menu', menuKey);
+  window.addEventListener('resize', fitTitles);
+  document.fonts.ready.then(fitTitles);
+  homeView('welcome', false);
+}

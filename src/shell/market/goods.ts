@@ -1,0 +1,150 @@
+import { game } from '../../engine/core/game';
+import { fmtTime } from '../../engine/core/texts';
+import { CROP_KEYS, CROPS, type CropKey } from '../../engine/world/crop-kinds';
+import { waiting } from '../../farm/animals';
+import { bag, give } from '../../farm/bag';
+import { soilCount } from '../../farm/beds';
+import { buildLocked, buildLvl } from '../../farm/catalogue';
+import { calmMode, freeRoom, housing, toast } from '../../farm/hooks';
+import { growTime, houseL } from '../../farm/house';
+import { inSeason, seasonWhen } from '../../farm/seasons';
+import { type GamePart, opened } from '../game-parts';
+import { slotOf } from '../hotbar';
+
+export type BuyCat = 'sementes' | 'animais' | 'fazenda' | 'ferramentas';
+
+/** Something that the market sells. */
+export interface BuyRow {
+  name: string | (() => string);
+  /** what a small card calls it */
+  short?: string;
+  icon: string;
+  cat: BuyCat;
+  /** its part of the game stands; until then the row only keeps its place */
+  open?: () => boolean;
+  /** on sale at present */
+  show?: () => boolean;
+  sub: string | (() => string);
+  /** of one, in coins */
+  price: () => number;
+  buy: (n: number) => void;
+  /** sold in any number */
+  multi?: boolean;
+  /** whether the player can have one more */
+  can?: () => boolean;
+  /** the level from which it is sold, 0 when that is reached, and what the card says until then */
+  lockLvl?: () => number;
+  lockTxt?: () => string;
+}
+
+const SWORD_MAX = 3;
+
+const needs = (part: GamePart) => () => opened.has(part);
+
+const seeds = (k: CropKey): BuyRow => ({
+  name: `Sementes de ${CROPS[k].name.toLowerCase()}`,
+  short: CROPS[k].name,
+  icon: `sem_${k}`,
+  cat: 'sementes',
+  show: () => inSeason(k),
+  sub: () => `Pronta em ~${growTime(k)} s regada · planta ${seasonWhen(k)}`,
+  price: () => CROPS[k].seed,
+  buy: (n) => {
+    bag.seeds[k] += n;
+    if (slotOf(`sem_${k}`) >= 0) return;
+    toast('Estão na mochila: leve as sementes até a barra para plantar.');
+  },
+  multi: true,
+});
+
+/** One more animal; it waits until a house has room. */
+function takeIn(kind: string, homeless: string): void {
+  waiting[kind] = (waiting[kind] ?? 0) + 1;
+  housing();
+  if (waiting[kind]) toast(homeless);
+}
+
+/**
+ * What the market sells. Other players and later rooms know a row by its place:
+ * rows are only ever added at the end, each with its `cat` in `BUY_CAT`.
+ */
+export const BUY: BuyRow[] = [
+  ...CROP_KEYS.map(seeds),
+  {
+    name: 'Ração',
+    icon: 'racao',
+    cat: 'fazenda',
+    open: needs('animais'),
+    sub: () => `Enche um cocho: produzem em ${fmtTime(houseL().feedT)}`,
+    price: () => 8,
+    buy: (n) => give('racao', n),
+    multi: true,
+  },
+  {
+    name: 'Galinha',
+    icon: 'galinha',
+    cat: 'animais',
+    open: needs('animais'),
+    sub: () => `Dá ovo depois da ração · vaga em galinheiros: ${freeRoom('galinha')}`,
+    price: () => 60,
+    buy: () => takeIn('galinha', 'A galinha espera até ter vaga num galinheiro.'),
+  },
+  {
+    name: 'Vaca',
+    icon: 'vaca',
+    cat: 'animais',
+    open: needs('animais'),
+    sub: () => `Dá leite depois da ração · vaga em estábulos: ${freeRoom('vaca')}`,
+    price: () => 160,
+    buy: () => takeIn('vaca', 'A vaca espera até ter vaga num estábulo.'),
+    lockLvl: () => (buildLocked('estabulo') ? buildLvl('estabulo') : 0),
+    lockTxt: () => `O estábulo libera no nível ${buildLvl('estabulo')}`,
+  },
+  {
+    name: () => `Espada nível ${Math.min(bag.swordLvl + 1, SWORD_MAX)}`,
+    icon: 'espada',
+    cat: 'ferramentas',
+    open: needs('assombrações'),
+    sub: 'Golpes mais fortes nas assombrações',
+    price: () => 100 * bag.swordLvl,
+    buy: () => {
+      bag.swordLvl++;
+    },
+    can: () => bag.swordLvl < SWORD_MAX,
+  },
+  {
+    // the room of fishing keeps the rod, and fills in `can` and `buy`
+    name: 'Vara de pescar',
+    icon: 'vara',
+    cat: 'ferramentas',
+    open: needs('pesca'),
+    sub: 'Pesque no píer do lago, a oeste do mercado',
+    price: () => 60,
+    buy: () => {},
+    can: () => false,
+  },
+  {
+    name: 'Palha',
+    icon: 'gosma',
+    cat: 'fazenda',
+    open: needs('composteira'),
+    show: calmMode,
+    sub: 'Modo tranquilo: para a composteira',
+    price: () => 10,
+    buy: (n) => give('gosma', n),
+    multi: true,
+  },
+  {
+    name: 'Espaço de canteiro',
+    icon: 'canteiro',
+    cat: 'fazenda',
+    sub: () => `Mais 1 canteiro para arar · você usa ${soilCount()}/${game.plotsMax}`,
+    price: () => 20,
+    buy: (n) => {
+      game.plotsMax += n;
+    },
+    multi: true,
+  },
+];
+
+export const BUY_CAT: BuyCat[] = BUY.map(({ cat }) => cat);

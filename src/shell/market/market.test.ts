@@ -1,0 +1,139 @@
+import { beforeEach, expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { playerLevel } from '../../engine/world/land';
+import { waiting } from '../../farm/animals';
+import { bag, newBag } from '../../farm/bag';
+import { closePanels, coopSend, openShop, toast } from '../../farm/hooks';
+import { opened } from '../game-parts';
+import './market';
+import { BUY, BUY_CAT } from './goods';
+import {
+  buyShown,
+  orderReserve,
+  sellAllTotal,
+  shopBuy,
+  shopSell,
+  shopSell1,
+  shopSellAll,
+  shopSellN,
+} from './trade';
+import '../profile/profile';
+
+const said: string[] = [];
+toast.replace((text) => void said.push(text));
+
+const row = (icon: string) => BUY.findIndex((r) => r.icon === icon);
+const click = (mark: string) => $('shop')?.querySelector<HTMLElement>(mark)?.click();
+
+beforeEach(() => {
+  said.length = 0;
+  opened.clear();
+  Object.assign(bag, newBag());
+  Object.assign(waiting, { galinha: 0, vaca: 0 });
+  Object.assign(game, { state: 'playing', coins: 1000, day: 1, plotsMax: 6 });
+});
+
+test('rows keep the places by which others know them', () => {
+  expect(BUY.map((r) => r.icon).slice(8)).toEqual([
+    ...['racao', 'galinha', 'vaca', 'espada', 'vara', 'gosma', 'canteiro'],
+  ]);
+  expect(BUY_CAT).toEqual(BUY.map((r) => r.cat));
+});
+
+test('what leads to rooms that do not stand is neither shown nor sold', () => {
+  const shown = () => BUY.filter(buyShown).map((r) => r.icon);
+  expect(shown()).toEqual(['sem_cenoura', 'sem_milho', 'sem_morango', 'canteiro']);
+  shopBuy(row('galinha'), 1);
+  expect([game.coins, waiting.galinha]).toEqual([1000, 0]);
+  opened.add('animais');
+  expect(shown()).toContain('galinha');
+  shopBuy(row('galinha'), 7);
+  expect([game.coins, waiting.galinha]).toEqual([940, 1]);
+  expect(said).toEqual(['A galinha espera até ter vaga num galinheiro.']);
+});
+
+test('buying takes whole amounts that the coins pay for', () => {
+  shopBuy(0, 3);
+  shopBuy(row('canteiro'), 2);
+  expect([game.coins, bag.seeds.cenoura, game.plotsMax]).toEqual([945, 9, 8]);
+  for (const n of [0, -1, 0.001, 1.5, 100, Number.NaN, Infinity, '2', null])
+    shopBuy(0, n as number);
+  for (const i of [-1, 0.5, 999, 'length', 'constructor', null]) shopBuy(i as number, 1);
+  game.coins = 9;
+  shopBuy(0, 2);
+  expect([game.coins, bag.seeds.cenoura]).toEqual([9, 9]);
+});
+
+test('selling takes goods that are held and have a price', () => {
+  Object.assign(bag.inv, { cenoura: 10, ovo: 2, adubo: 5 });
+  shopSell1('cenoura');
+  shopSellN('cenoura', 3.9);
+  shopSell('ovo');
+  expect([game.coins, bag.inv.cenoura, bag.inv.ovo]).toEqual([1000 + 4 * 15 + 2 * 12, 6, 0]);
+
+  const before = structuredClone(bag);
+  for (const k of ['adubo', 'ovo', 'constructor', '__proto__', 'madeira', 'nada']) {
+    shopSell(k);
+    shopSell1(k);
+    shopSellN(k, 2);
+  }
+  for (const n of [0, -3, Number.NaN]) shopSellN('cenoura', n);
+  expect([bag, game.coins]).toEqual([before, 1084]);
+});
+
+test('selling all food keeps what orders ask for', () => {
+  Object.assign(bag.inv, { cenoura: 10, pedra: 4 });
+  const forget = orderReserve.replace((k) => (k === 'cenoura' ? 4 : 0));
+  expect(sellAllTotal()).toBe(90);
+  shopSellAll();
+  expect([game.coins, bag.inv.cenoura, bag.inv.pedra]).toEqual([1090, 4, 4]);
+  expect(said).toEqual(['Guardei 4 itens para os pedidos do mural.']);
+  expect(sellAllTotal()).toBe(0);
+  forget();
+});
+
+test('a guest asks the host, one by one', () => {
+  const sent: unknown[] = [];
+  const alone = coopSend.replace((action) => !!sent.push(action));
+  bag.inv.cenoura = 5;
+  shopBuy(0, 2);
+  shopSellN('cenoura', 150);
+  alone();
+  expect(sent[0]).toEqual({ a: 'buy', i: 0, n: 2 });
+  expect(sent).toHaveLength(1 + 99);
+  expect([game.coins, bag.inv.cenoura]).toEqual([1000, 5]);
+});
+
+test('a sale leaves every card and button where it was', () => {
+  Object.assign(bag.inv, { milho: 1, tomate: 2 });
+  openShop('sell');
+  const sold = () => [...document.querySelectorAll<HTMLButtonElement>('[data-sell]')];
+  const before = sold();
+  expect(before.slice(0, 3).map((b) => b.dataset.sell)).toEqual(['milho', 'tomate', 'cenoura']);
+  click('[data-sell1=milho]');
+  expect(sold()).toEqual(before);
+  expect(before[0]?.disabled).toBe(true);
+  click('#sellAll');
+  expect([game.coins, $<HTMLButtonElement>('sellAll')?.disabled]).toEqual([1092, true]);
+  closePanels();
+});
+
+test('quantities stay within the purse, and locked goods cannot be pressed', () => {
+  const level = playerLevel.replace(() => 1);
+  opened.add('animais');
+  game.coins = 12;
+  openShop('buy');
+  const buy = (i: number) => document.querySelector<HTMLButtonElement>(`[data-buy="${i}"]`);
+  for (let i = 0; i < 4; i++) click('[data-step="buy:0"][data-d="1"]');
+  expect(buy(0)?.dataset.n).toBe('2');
+  buy(0)?.click();
+  expect([game.coins, bag.seeds.cenoura, buy(0)?.disabled]).toEqual([2, 8, true]);
+
+  game.coins = 1000;
+  click('[data-cat=animais]');
+  const cow = buy(row('vaca'));
+  expect([cow?.disabled, cow?.textContent?.trim()]).toEqual([true, 'Nível 5']);
+  closePanels();
+  level();
+});

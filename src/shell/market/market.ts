@@ -1,0 +1,289 @@
+import '../items.css';
+import './market.css';
+import { html, nothing } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { clamp } from '../../engine/core/maths';
+import { fmtN } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { have } from '../../farm/bag';
+import { openShop } from '../../farm/hooks';
+import { itemName } from '../../farm/products';
+import { type GamePart, opened } from '../game-parts';
+import { ITEM_CATS, refreshItemLists, SELL_ITEMS } from '../items';
+import { makePanel } from '../panels';
+import { stepperHtml } from '../stepper';
+import { BUY, BUY_CAT, type BuyCat, type BuyRow } from './goods';
+import {
+  buyShown,
+  canBuy,
+  hotItem,
+  hotPill,
+  lockLvl,
+  MOST,
+  sellAllTotal,
+  sellPrice,
+  shopBuy,
+  shopSell,
+  shopSell1,
+  shopSellAll,
+} from './trade';
+
+type Mode = 'sell' | 'buy' | 'orders';
+type SellCat = 'colheita' | 'animais' | 'pratos' | 'materiais';
+
+/** How the player looks at the market. */
+const shopView = {
+  /** none: the first view, where he chooses */
+  mode: null as Mode | null,
+  cat: { buy: 'sementes' as BuyCat, sell: 'colheita' as SellCat },
+};
+
+/** The number chosen for each row, by its place. */
+const buyQty: Record<number, number> = {};
+
+const MODES: Record<Mode, { name: string; line: () => string; say: string; icons: string[] }> = {
+  sell: {
+    name: 'Vender',
+    line: () => 'Colheita, pratos e materiais por moedas',
+    say: 'Venda o que produziu.',
+    icons: ['abobora', 'cenoura', 'milho'],
+  },
+  buy: {
+    name: 'Comprar',
+    line: () =>
+      opened.has('animais') ? 'Sementes, ração, animais e espada' : 'Sementes e espaço de canteiro',
+    say: 'Compre o que precisa para a fazenda.',
+    icons: ['sem_milho', 'sem_cenoura', 'canteiro'],
+  },
+  orders: {
+    name: 'Pedidos',
+    line: () => 'Pedidos dos vizinhos',
+    say: 'Entregue o que os vizinhos pediram: paga mais que vender.',
+    icons: ['mural'],
+  },
+};
+
+const SHOP_CATS = {
+  buy: [
+    ['sementes', 'Sementes', 'sem_cenoura'],
+    ['animais', 'Animais', 'galinha'],
+    ['fazenda', 'Fazenda', 'canteiro'],
+    ['ferramentas', 'Ferramentas', 'espada'],
+  ],
+  sell: [
+    ['colheita', 'Colheita', 'cenoura'],
+    ['animais', 'Animais e pesca', 'ovo'],
+    ['pratos', 'Pratos', 'torta'],
+    ['materiais', 'Materiais', 'pedra'],
+  ],
+} as const;
+
+/** The neighbours' orders, drawn by the room that keeps them. */
+export const renderOrders = hook((): unknown => nothing);
+
+const modes = () =>
+  (Object.keys(MODES) as Mode[]).filter((mode) => mode !== 'orders' || opened.has('mural'));
+
+export function sellCatOf(k: string): SellCat {
+  const cats = ['colheita', 'animais', 'pratos'] as const;
+  return cats.find((cat) => ITEM_CATS[cat].includes(k)) ?? 'materiais';
+}
+
+const panel = makePanel({ id: 'shop', title: 'Mercado', icon: 'barraca', head: drawTop, draw });
+
+openShop.replace((mode) => {
+  refreshItemLists();
+  if (panel.open()) show(mode && modes().includes(mode) ? mode : null);
+});
+
+/** Items to sell in the order of their cards: held ones first as the tab opens, and then no card moves. */
+let sellOrder: string[] = [];
+
+function show(mode: Mode | null, cat?: BuyCat | SellCat) {
+  shopView.mode = mode;
+  if (cat && (mode === 'buy' || mode === 'sell')) Object.assign(shopView.cat, { [mode]: cat });
+  const held = (k: string) => (have(k) > 0 ? 0 : 1);
+  sellOrder = SELL_ITEMS.filter((k) => sellCatOf(k) === shopView.cat.sell).sort(
+    (a, b) => held(a) - held(b),
+  );
+  panel.refresh();
+}
+
+/** Does something and shows what came of it. */
+const andShow = (work: () => void) => () => {
+  work();
+  panel.refresh();
+};
+
+// --- drawing ---
+
+function drawTop() {
+  const { mode } = shopView;
+  return html`
+    <p id="shopSay">${mode ? MODES[mode].say : 'O que você quer fazer hoje?'}</p>
+    <div id="shopTabs" ?hidden=${!mode}>
+      ${modes().map(
+        (m) => html`
+          <button
+            class="tab ${m === mode ? 'on' : ''}"
+            data-shopmode=${m}
+            aria-pressed=${m === mode}
+            @click=${() => show(m)}
+          >
+            ${MODES[m].name}
+          </button>
+        `,
+      )}
+    </div>
+    <span class="coins">${ico('moeda', 's')}<b>${fmtN(game.coins)}</b></span>
+  `;
+}
+
+function draw() {
+  const { mode } = shopView;
+  if (!mode) return drawChoice();
+  if (mode === 'orders') return html`<div id="ordersList">${renderOrders()}</div>`;
+  return html`
+    <div class="stall">
+      <div id="shopCats" class="cats">${drawCats(mode)}</div>
+      ${mode === 'sell' ? drawSell() : drawBuy()}
+    </div>
+  `;
+}
+
+const drawChoice = () => html`
+  <div id="shopChoose">
+    ${modes().map(
+      (mode) => html`
+        <button class="choice ${mode}" data-shopmode=${mode} @click=${() => show(mode)}>
+          <span class="heap">${MODES[mode].icons.map((k) => ico(k))}</span>
+          <b>${MODES[mode].name}</b>
+          <small>${MODES[mode].line()}</small>
+        </button>
+      `,
+    )}
+  </div>
+`;
+
+const hasRows = (cat: BuyCat) => BUY.some((row, i) => BUY_CAT[i] === cat && buyShown(row));
+
+/** The part of the game that brings the goods of a tab. */
+const SOURCE: Partial<Record<SellCat, GamePart>> = { animais: 'animais', pratos: 'casa' };
+
+const canHave = (cat: SellCat) => {
+  const source = SOURCE[cat];
+  const held = (k: string) => sellCatOf(k) === cat && have(k) > 0;
+  return !source || opened.has(source) || cat === shopView.cat.sell || SELL_ITEMS.some(held);
+};
+
+function drawCats(mode: 'buy' | 'sell') {
+  const hot = mode === 'sell' ? hotItem() : null;
+  return SHOP_CATS[mode].map(([cat, label, icon]) => {
+    if (!(mode === 'buy' ? hasRows(cat as BuyCat) : canHave(cat as SellCat))) return nothing;
+    const on = shopView.cat[mode] === cat;
+    return html`
+      <button
+        class="tab ${on ? 'on' : ''}"
+        data-cat=${cat}
+        aria-pressed=${on}
+        @click=${() => show(mode, cat)}
+      >
+        ${ico(icon)}<span>${label}</span>
+        ${hot && sellCatOf(hot) === cat ? html`<em class="hot" title="Produto em alta">+50%</em>` : nothing}
+      </button>
+    `;
+  });
+}
+
+function drawSell() {
+  const total = sellAllTotal();
+  return html`
+    <div class="counter">
+      <div id="sellList" class="goods">${repeat(sellOrder, (k) => k, sellCard)}</div>
+      <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${andShow(shopSellAll)}>
+        ${
+          total > 0
+            ? html`Vender toda a comida · ${ico('moeda', 's')} ${fmtN(total)}`
+            : 'Sem comida para vender'
+        }
+      </button>
+    </div>
+  `;
+}
+
+function sellCard(k: string) {
+  const n = have(k);
+  const price = sellPrice(k);
+  return html`
+    <article class="card good ${n ? '' : 'dim'} ${k === hotItem() ? 'is-hot' : ''}">
+      <span class="pic">${ico(k)}<i class="count">${n}</i></span>
+      <h3>${itemName(k)}</h3>
+      <p class="price">${ico('moeda', 's')}<b>${fmtN(price)}</b> cada ${hotPill(k)}</p>
+      <div class="do">
+        <button class="btn plain" data-sell1=${k} ?disabled=${!n} @click=${andShow(() => shopSell1(k))}>
+          Vender 1
+        </button>
+        <button class="btn" data-sell=${k} ?disabled=${!n} @click=${andShow(() => shopSell(k))}>
+          Tudo · ${fmtN(n * price)}
+        </button>
+      </div>
+    </article>
+  `;
+}
+
+function drawBuy() {
+  const rows = BUY.map((row, i) => ({ row, i })).filter(
+    ({ row, i }) => BUY_CAT[i] === shopView.cat.buy && buyShown(row),
+  );
+  return html`
+    <div class="counter">
+      <div id="buyList" class="goods">
+        ${repeat(
+          rows,
+          ({ i }) => i,
+          ({ row, i }) => buyCard(row, i),
+        )}
+      </div>
+    </div>
+  `;
+}
+
+const textOf = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
+
+function buyCard(row: BuyRow, i: number) {
+  const price = row.price();
+  const lvl = lockLvl(row);
+  const able = canBuy(row);
+  const most = row.multi ? clamp(Math.floor(game.coins / price), 1, MOST) : 1;
+  const n = clamp(buyQty[i] ?? 1, 1, most);
+  buyQty[i] = n;
+  const step = (by: number) => {
+    buyQty[i] = n + by;
+    panel.refresh();
+  };
+  const label = lvl ? `Nível ${lvl}` : able ? 'Comprar' : 'Máximo';
+  return html`
+    <article class="card good ${able ? '' : 'dim'}">
+      <span class="pic">${ico(row.icon)}</span>
+      <h3 class=${row.short ? 'long' : ''} data-short=${row.short ?? nothing}>
+        <span>${textOf(row.name)}</span>
+      </h3>
+      <p class="sub">${lvl ? row.lockTxt?.() : textOf(row.sub)}</p>
+      <p class="price">${ico('moeda', 's')}<b>${fmtN(price)}</b>${row.multi ? ' cada' : ''}</p>
+      <div class="do">
+        ${row.multi && able ? stepperHtml(`buy:${i}`, n, most, step) : nothing}
+        <button
+          class="btn"
+          data-buy=${i}
+          data-n=${n}
+          ?disabled=${!able || game.coins < price * n}
+          @click=${andShow(() => shopBuy(i, n))}
+        >
+          ${label}${row.multi && able ? ` · ${fmtN(price * n)}` : ''}
+        </button>
+      </div>
+    </article>
+  `;
+}

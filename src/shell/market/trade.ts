@@ -1,0 +1,109 @@
+import { html, nothing } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { clamp } from '../../engine/core/maths';
+import { plural } from '../../engine/core/texts';
+import { sfx } from '../../engine/sound/sfx';
+import { CROPS, isCrop } from '../../engine/world/crop-kinds';
+import { bag, have } from '../../farm/bag';
+import { coopSend, earn, spend, toast } from '../../farm/hooks';
+import { PRODUCTS } from '../../farm/products';
+import { isFood, isGoods, SELL_ITEMS } from '../items';
+import { BUY, type BuyRow } from './goods';
+
+/** The most that is bought or sold at once. */
+export const MOST = 99;
+
+/** What one of an item brings today; 0 when the market doesn't buy it. */
+export const sellPrice = hook((k: string): number =>
+  isCrop(k) ? CROPS[k].sell : isGoods(k) ? (PRODUCTS[k]?.sell ?? 0) : 0,
+);
+
+/** The item that brings more today. */
+export const hotItem = hook((): string | null => null);
+export const hotPill = (k: string) =>
+  k === hotItem() ? html`<em class="hot" title="Produto em alta">em alta</em>` : nothing;
+
+/** How many of an item are put by for orders. */
+export const orderReserve = hook((_k: string): number => 0);
+
+// --- buying ---
+
+export const lockLvl = (row: BuyRow) => row.lockLvl?.() ?? 0;
+/** On sale now, whoever may buy it. */
+export const buyShown = (row: BuyRow) => (row.open?.() ?? true) && (row.show?.() ?? true);
+export const canBuy = (row: BuyRow) => buyShown(row) && !lockLvl(row) && (row.can?.() ?? true);
+
+/** Buys n of a row. The numbers may come from another player. */
+export const shopBuy = hook((i: number, n: number): void => {
+  if (coopSend({ a: 'buy', i, n })) return;
+  const row = Number.isInteger(i) ? BUY[i] : undefined;
+  if (!row || !Number.isInteger(n) || n < 1 || n > MOST) return;
+  const amount = row.multi ? n : 1;
+  const cost = row.price() * amount;
+  if (game.coins < cost || !canBuy(row)) return;
+  spend(cost, 'mercado');
+  row.buy(amount);
+  sfx.coin();
+});
+
+// --- selling ---
+
+/** How many the market would take; none of what has no price, whatever the key names. */
+const forSale = (k: string) =>
+  Object.hasOwn(bag.inv, k) && sellPrice(k) > 0 ? Math.max(0, have(k)) : 0;
+
+function sell(k: string, n: number) {
+  if (n < 1) return;
+  bag.inv[k] = have(k) - n;
+  earn(n * sellPrice(k), 'vendas');
+  sfx.coin();
+}
+
+/** Sells all of an item. */
+export function shopSell(k: string): void {
+  if (coopSend({ a: 'sell', k })) return;
+  sell(k, forSale(k));
+}
+
+export function shopSell1(k: string): void {
+  if (coopSend({ a: 'sell1', k })) return;
+  sell(k, Math.min(1, forSale(k)));
+}
+
+/** Sells n at once. */
+export function shopSellN(k: string, n: number): void {
+  const wanted = clamp(Math.trunc(n) || 0, 0, MOST);
+  if (wanted < 1) return;
+  if (coopSend({ a: 'sell1', k })) {
+    for (let sent = 1; sent < wanted; sent++) coopSend({ a: 'sell1', k });
+    return;
+  }
+  sell(k, Math.min(wanted, forSale(k)));
+}
+
+/** Sells all food but what is put by for orders. */
+export function shopSellAll(): void {
+  if (coopSend({ a: 'sellall' })) return;
+  let total = 0;
+  let kept = 0;
+  for (const k of Object.keys(bag.inv).filter(isFood)) {
+    const n = forSale(k);
+    const keep = Math.min(n, orderReserve(k));
+    total += (n - keep) * sellPrice(k);
+    if (n) bag.inv[k] = keep;
+    kept += keep;
+  }
+  if (total > 0) {
+    earn(total, 'vendas');
+    sfx.coin();
+  }
+  if (kept) toast(`Guardei ${plural(kept, 'item', 'itens')} para os pedidos do mural.`);
+}
+
+/** What selling all food would bring. */
+export const sellAllTotal = () =>
+  SELL_ITEMS.filter(isFood).reduce(
+    (sum, k) => sum + Math.max(0, forSale(k) - orderReserve(k)) * sellPrice(k),
+    0,
+  );

@@ -1,0 +1,179 @@
+import './profile-panel.css';
+import { html, type TemplateResult } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { fmtN, plural } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { LAND_NAMES, owned } from '../../engine/world/land';
+import { waiting } from '../../farm/animals';
+import { closePanels, netMode, saveGame, toast } from '../../farm/hooks';
+import { listenKeys } from '../controls/keys';
+import { type GamePart, opened } from '../game-parts';
+import { makePanel } from '../panels';
+import { avatar } from './avatar';
+import { levelTitle, MONEY_IN, MONEY_OUT, profile, xpNeed } from './profile';
+
+const sumOf = (ledger: Record<string, number>) =>
+  Object.values(ledger).reduce((sum, n) => sum + n, 0);
+
+function moneyCard(
+  title: string,
+  sign: '+' | '−',
+  ledger: Record<string, number>,
+  names: Record<string, string>,
+) {
+  const total = sumOf(ledger);
+  const lines = Object.keys(names)
+    .map((why) => ({ name: names[why], n: ledger[why] ?? 0 }))
+    .filter(({ n }) => n > 0)
+    .sort((a, b) => b.n - a.n);
+  return html`
+    <div class="card flow ${sign === '+' ? 'in' : 'out'}">
+      <small>${sign === '+' ? '▲' : '▼'} ${title}</small>
+      <strong>${ico('moeda', 's')} ${sign}${fmtN(total)}</strong>
+      ${
+        lines.length
+          ? lines.map(
+              ({ name, n }) => html`
+                <p>
+                  <span>${name}</span><b>${fmtN(n)}</b>
+                  <i style="width:${((n / total) * 100).toFixed(1)}%"></i>
+                </p>
+              `,
+            )
+          : html`<p class="none">Nada ainda</p>`
+      }
+    </div>
+  `;
+}
+
+export interface FarmTile {
+  /** shown once that part of the game is there */
+  part?: GamePart;
+  icon: string;
+  label: string;
+  count: () => number;
+  /** the most there can be, if there is a most */
+  limit?: () => number;
+  line: () => string;
+}
+
+/** What the farm has, a tile each. */
+export const FARM_TILES: FarmTile[] = [
+  {
+    icon: 'terreno',
+    label: 'Terrenos',
+    count: () => owned.size,
+    limit: () => 1 + Object.keys(LAND_NAMES).length,
+    line: () => {
+      const left = 1 + Object.keys(LAND_NAMES).length - owned.size;
+      return left ? `${left} à venda` : 'Todos comprados';
+    },
+  },
+  {
+    part: 'animais',
+    icon: 'galinha',
+    label: 'Animais',
+    count: () => sumOf(waiting),
+    line: () => {
+      const { galinha = 0, vaca = 0 } = waiting;
+      const kinds = [
+        galinha ? plural(galinha, 'galinha', 'galinhas') : '',
+        vaca ? plural(vaca, 'vaca', 'vacas') : '',
+        sumOf(waiting) ? `${sumOf(waiting)} sem abrigo` : '',
+      ].filter(Boolean);
+      return kinds.join(' · ') || 'Nenhum ainda';
+    },
+  },
+];
+
+const tile = ({ icon, label, count, limit, line }: FarmTile) => html`
+  <div class="card tile">
+    ${ico(icon)}
+    <strong>${fmtN(count())}${limit ? html`<small> / ${limit()}</small>` : ''}</strong>
+    <b>${label}</b>
+    <span>${line()}</span>
+  </div>
+`;
+
+/** Leaving takes two presses within 3 s. */
+const leaving = { step: 'rest' as 'rest' | 'armed' | 'going', timer: 0 };
+
+function leaveText() {
+  if (leaving.step === 'rest') return 'Sair';
+  if (leaving.step === 'armed') return 'Sair mesmo?';
+  return netMode() ? 'Saindo…' : 'Salvando…';
+}
+
+/** Leaves a shared farm; true when it takes care of everything. */
+export const leaveRoom = hook((): boolean => false);
+
+/** Loads the page anew, which brings the start screen back. */
+export const reload = hook((): void => location.reload());
+
+function showLeaving(step: typeof leaving.step) {
+  leaving.step = step;
+  panel.refresh();
+}
+
+function leave() {
+  clearTimeout(leaving.timer);
+  if (leaving.step === 'rest') {
+    showLeaving('armed');
+    leaving.timer = window.setTimeout(() => showLeaving('rest'), 3000);
+    return;
+  }
+  showLeaving('going');
+  if (leaveRoom()) return;
+  if (saveGame()) return reload();
+  showLeaving('rest');
+  toast('A fazenda não pôde ser salva: fique aqui e tente de novo.');
+}
+
+const draw = (): TemplateResult => {
+  const need = xpNeed(profile.lvl);
+  return html`
+    <div class="profile">
+      <section class="card who">
+        ${avatar('pfRing')}
+        <h3 id="pfName">${profile.name}</h3>
+        <p><b id="pfLvl">Nível ${profile.lvl}</b> · <span id="pfTitle">${levelTitle()}</span></p>
+        <div class="bar">
+          <i id="pfXpFill" style="width:${((profile.xp / need) * 100).toFixed(1)}%"></i>
+          <span id="pfXp">${profile.xp} / ${need} XP</span>
+        </div>
+        <small id="pfNext">faltam ${need - profile.xp} XP</small>
+        <div class="facts">
+          <span><b id="pfDay">${game.day}º</b> dia</span>
+          <span>${ico('moeda', 's')} <b id="pfCoins">${fmtN(game.coins)}</b></span>
+        </div>
+        <button id="pfLeave" class="btn berry" ?disabled=${leaving.step === 'going'} @click=${leave}>
+          <span id="pfLeaveTxt">${leaveText()}</span>
+        </button>
+      </section>
+      <div class="sums">
+        <h4>Economia</h4>
+        <div id="pfFlow">
+          ${moneyCard('Entradas', '+', profile.ganho, MONEY_IN)}
+          ${moneyCard('Saídas', '−', profile.gasto, MONEY_OUT)}
+        </div>
+        <h4>Fazenda</h4>
+        <div id="pfFarm">
+          ${FARM_TILES.filter(({ part }) => !part || opened.has(part)).map(tile)}
+        </div>
+      </div>
+    </div>
+  `;
+};
+
+const panel = makePanel({ id: 'profile', title: 'Perfil', draw });
+
+export const openProfile = () => panel.open();
+
+listenKeys('game', (e) => {
+  if (e.key.toLowerCase() !== 'p' || e.repeat) return false;
+  if (panel.isOpen()) closePanels();
+  else if (game.state === 'playing') openProfile();
+  else return false;
+  return true;
+});

@@ -1,0 +1,110 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { bannerWhenFree } from '../../engine/effects/banner';
+import { sfx } from '../../engine/sound/sfx';
+import { LAND_TIERS, owned } from '../../engine/world/land';
+import { BUILD_LVL, BUILDS } from '../../farm/catalogue';
+import { addXp, closePanels, earn, refund, reward, saveGame, spend, toast } from '../../farm/hooks';
+import { opened } from '../game-parts';
+import { houseUnlocks, loadProfile, profile } from './profile';
+import { openProfile, reload } from './profile-panel';
+
+const banners: string[] = [];
+bannerWhenFree.replace((title, sub) => void banners.push(`${title}: ${sub}`));
+const level = vi.spyOn(sfx, 'level').mockReturnValue();
+
+beforeEach(() => {
+  closePanels();
+  loadProfile();
+  game.state = 'playing';
+  game.coins = 100;
+  banners.length = 0;
+  level.mockClear();
+  opened.clear();
+});
+
+describe('levels', () => {
+  test('what is left after one level counts for the next, and one banner tells the last', () => {
+    profile.xp = 40;
+    addXp(100);
+    expect(profile).toMatchObject({ lvl: 3, xp: 5 });
+    expect(banners).toEqual(['Nível 3: Lavrador · seu fazendeiro está mais experiente']);
+    for (const n of [0, -5, Number.NaN]) addXp(n);
+    reward('colheitas', 3, 2);
+    reward('colheitas', 3);
+    expect(profile).toMatchObject({ lvl: 3, xp: 11, stats: { colheitas: 3 } });
+    expect(level).toHaveBeenCalledOnce();
+  });
+
+  const land = LAND_TIERS[0]?.lvl ?? 0;
+  const builds = Object.keys(BUILD_LVL);
+  const free =
+    [...Array(30).keys()].find(
+      (l) => l > 1 && l !== land && !builds.some((k) => BUILD_LVL[k] === l),
+    ) ?? 0;
+  const full = BUILD_LVL.estabulo ?? 0;
+  const name = BUILDS.estabulo?.name ?? '';
+
+  test.each([
+    [
+      'land alone',
+      land,
+      false,
+      false,
+      'Já dá para comprar um terreno novo! Veja nas placas da cerca',
+    ],
+    ['house alone', free, true, false, 'Já dá para reformar a casa! Veja no Construir'],
+    ['both', land, true, false, 'Já dá para reformar a casa e comprar um terreno novo!'],
+    ['buildings, then the house', full, true, true, ' e reforma da casa'],
+  ])('a new level says what it opens: %s', (_, lvl, house, build, text) => {
+    owned.clear();
+    owned.add('0,0');
+    const before = houseUnlocks.replace((l) => house && l === lvl);
+    if (build) opened.add('construir');
+    profile.lvl = lvl - 1;
+    addXp(50 + 35 * (lvl - 2));
+    before();
+    expect(banners).toHaveLength(1);
+    expect(banners[0]).toContain(text);
+    if (build) expect(banners[0]).toMatch(new RegExp(`Liberou: .*${name}`));
+  });
+});
+
+test('the ledger knows where money came from and went', () => {
+  earn(100, 'vendas');
+  earn(50, 'presente');
+  spend(20, 'obras');
+  refund(30, 'obras');
+  for (const n of [0, -3, Number.NaN]) earn(n, 'vendas');
+  expect(game.coins).toBe(260);
+  expect(profile).toMatchObject({ ganho: { vendas: 100, presente: 50 }, gasto: { obras: 0 } });
+
+  openProfile();
+  const [earned, spent] = $('pfFlow')?.children ?? [];
+  expect(earned?.querySelector('strong')?.textContent?.trim()).toBe('+150');
+  expect(earned?.querySelectorAll('p')).toHaveLength(1);
+  expect(earned?.querySelector('i')?.style.width).toBe('66.7%');
+  expect(spent?.textContent).toContain('Nada ainda');
+});
+
+test('leaving takes two presses and a farm that was saved', () => {
+  const [left, said] = [vi.fn(), vi.fn()];
+  reload.replace(left);
+  toast.replace(said);
+  let saves = false;
+  saveGame.replace(() => saves);
+  openProfile();
+  const button = $<HTMLButtonElement>('pfLeave');
+  button?.click();
+  expect($('pfLeaveTxt')?.textContent).toBe('Sair mesmo?');
+  button?.click();
+  expect(left).not.toHaveBeenCalled();
+  expect(said).toHaveBeenCalledOnce();
+  expect([button?.disabled, $('pfLeaveTxt')?.textContent]).toEqual([false, 'Sair']);
+  saves = true;
+  button?.click();
+  button?.click();
+  expect(left).toHaveBeenCalledOnce();
+  expect([button?.disabled, $('pfLeaveTxt')?.textContent]).toEqual([true, 'Salvando…']);
+});

@@ -1,0 +1,149 @@
+import * as v from 'valibot';
+import { hook } from '../../engine/core/hook';
+import { counts, text, whole } from '../../engine/core/outside';
+import { $, restartAnim } from '../../engine/core/page';
+import { over } from '../../engine/core/points';
+import { listPt } from '../../engine/core/texts';
+import { bannerWhenFree } from '../../engine/effects/banner';
+import { floatText } from '../../engine/effects/floaters';
+import { sfx } from '../../engine/sound/sfx';
+import { LAND_TIERS, landLvl, owned, playerLevel } from '../../engine/world/land';
+import { BUILD_LVL, BUILDS } from '../../farm/catalogue';
+import { addXp, earn, refund, reward, spend } from '../../farm/hooks';
+import { player } from '../../farm/player';
+import { opened } from '../game-parts';
+
+/** What a player has done and earned. Rooms further up add fields of their own. */
+export interface Profile {
+  name: string;
+  lvl: number;
+  /** experience towards the next level */
+  xp: number;
+  /** coins earned and spent, by reason */
+  ganho: Record<string, number>;
+  gasto: Record<string, number>;
+  /** deeds, by counter */
+  stats: Record<string, number>;
+}
+
+export const freshProfile = (): Profile => ({
+  name: 'Fazendeiro',
+  lvl: 1,
+  xp: 0,
+  ganho: {},
+  gasto: {},
+  stats: {},
+});
+
+/** Refilled at each load, so that nobody's hold on it goes stale. */
+export const profile: Profile = freshProfile();
+
+/** Longest name of a farmer. */
+export const NAME_MAX = 16;
+
+/** The profile in a saved game; fields of other rooms pass, and each room reads its own. */
+export const savedProfile = v.looseObject({
+  name: v.fallback(v.pipe(text(NAME_MAX), v.trim(), v.minLength(1)), 'Fazendeiro'),
+  lvl: v.fallback(whole(1), 1),
+  xp: v.fallback(whole(), 0),
+  ganho: v.fallback(counts, {}),
+  gasto: v.fallback(counts, {}),
+  stats: v.fallback(counts, {}),
+});
+
+export function loadProfile(saved?: v.InferOutput<typeof savedProfile>): void {
+  const fields = profile as unknown as Record<string, unknown>;
+  for (const field of Object.keys(fields)) delete fields[field];
+  Object.assign(fields, freshProfile(), structuredClone(saved));
+}
+
+const LEVEL_TITLES: [from: number, title: string][] = [
+  [12, 'Lenda do Vale'],
+  [8, 'Mestre da roça'],
+  [5, 'Fazendeiro'],
+  [3, 'Lavrador'],
+  [1, 'Novato'],
+];
+
+/** Reasons that the profile names; others count only in the totals. */
+export const MONEY_IN: Record<string, string> = {
+  vendas: 'Vendas no mercado',
+  gosmas: 'Assombrações espantadas',
+};
+export const MONEY_OUT: Record<string, string> = {
+  mercado: 'Compras no mercado',
+  obras: 'Construções',
+  melhorias: 'Melhorias',
+  terrenos: 'Terrenos',
+  perdas: 'Perdido ao desmaiar',
+};
+
+/** Experience needed to pass from a level to the next. */
+export const xpNeed = (lvl: number) => 50 + 35 * (lvl - 1);
+
+export const levelTitle = () => LEVEL_TITLES.find(([from]) => profile.lvl >= from)?.[1] ?? 'Novato';
+
+playerLevel.replace(() => profile.lvl);
+
+const count = (ledger: Record<string, number>, why: string, n: number) => {
+  ledger[why] = Math.max(0, (ledger[why] ?? 0) + n);
+};
+
+earn.wrap((inner) => (n, why) => {
+  if (!(n > 0)) return;
+  inner(n, why);
+  count(profile.ganho, why, n);
+});
+spend.wrap((inner) => (n, why) => {
+  if (!(n > 0)) return;
+  inner(n, why);
+  count(profile.gasto, why, n);
+});
+refund.wrap((inner) => (n, why) => {
+  if (!(n > 0)) return;
+  inner(n, why);
+  count(profile.gasto, why, -n);
+});
+
+reward.replace((stat, xp, n = 1) => {
+  profile.stats[stat] = (profile.stats[stat] ?? 0) + n;
+  addXp(xp);
+});
+
+/** Whether the house can be rebuilt from a level on. */
+export const houseUnlocks = hook((_lvl: number): boolean => false);
+
+addXp.replace((n) => {
+  if (!(n > 0)) return;
+  const before = profile.lvl;
+  profile.xp += n;
+  while (profile.xp >= xpNeed(profile.lvl)) {
+    profile.xp -= xpNeed(profile.lvl);
+    profile.lvl++;
+  }
+  if (profile.lvl === before) {
+    restartAnim($('profileBtn'), 'gain');
+    return;
+  }
+  restartAnim($('profileBtn'), 'up');
+  sfx.level();
+  floatText(over(player.pos, 2.8), `Nível ${profile.lvl}!`, 'gold', 1.6);
+  bannerWhenFree(`Nível ${profile.lvl}`, whatOpens(profile.lvl));
+});
+
+/** The line under a new level: what can be done from now on. */
+function whatOpens(lvl: number): string {
+  const houseNow = houseUnlocks(lvl);
+  const landNow = owned.size <= LAND_TIERS.length && landLvl() === lvl;
+  const builds = opened.has('construir') ? Object.keys(BUILD_LVL) : [];
+  const names = builds.filter((k) => BUILD_LVL[k] === lvl).flatMap((k) => BUILDS[k]?.name ?? []);
+  if (names.length) {
+    if (houseNow) names.push('reforma da casa');
+    if (landNow) names.push('terreno novo');
+    return `Liberou: ${listPt(names)}`;
+  }
+  if (houseNow && landNow) return 'Já dá para reformar a casa e comprar um terreno novo!';
+  if (houseNow) return 'Já dá para reformar a casa! Veja no Construir';
+  if (landNow) return 'Já dá para comprar um terreno novo! Veja nas placas da cerca';
+  return `${levelTitle()} · seu fazendeiro está mais experiente`;
+}
