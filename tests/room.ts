@@ -7,3 +7,6 @@ import page from '../index.html?raw';
 const { body } = new DOMParser().parseFromString(page, 'text/html');
 for (const script of body.querySelectorAll('script')) script.remove();
 document.body.append(...body.children);
+
+// The template library reminds everybody that this isn't the finished page.
+Object.assign(globalThis, { litIssuedWarnings: new Set(['dev-mode']) });
