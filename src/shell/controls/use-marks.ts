@@ -5,7 +5,7 @@ import { add } from '../../engine/core/meshes';
 import type { Pos } from '../../engine/core/points';
 import { ringGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { moveHouse, well } from '../../engine/world/moving';
+import { moveHouse, moveWell, well } from '../../engine/world/moving';
 import { frontPt, HOUSE, houseSize, type Place, WELL } from '../../engine/world/places';
 import { resolveObstacles } from '../../engine/world/solid';
 import { spotOf, type UsePoint } from '../../engine/world/spots';
@@ -40,8 +40,12 @@ function tilled({ x, z }: Pos): boolean {
   return getTile(i, j)?.soil ?? false;
 }
 
+/** Where the marks lie now. */
+const marks: UsePoint[] = [];
+
 /** Puts each mark on the first side, from the front on, where one can stand and nothing grows. */
 export function placeMarks(): void {
+  marks.length = 0;
   for (const id in MARKED) {
     const spot = spotOf(id);
     const plan = MARKED[id];
@@ -54,20 +58,22 @@ export function placeMarks(): void {
     const { x, z, rot } = place;
     const sides = turns.map((turn) => frontPt(x, z, rot + turn, edge() + R));
     const best = sides.find((p) => free(p) && !tilled(p)) ?? sides.find(free) ?? sides[0];
-    if (best) spot.u = { ...best, r: R, fx: x, fz: z };
+    if (!best) continue;
+    spot.u = { ...best, r: R, fx: x, fz: z };
+    marks.push(spot.u);
   }
 }
 
-moveHouse.wrap((inner) => (...to) => {
-  inner(...to);
-  placeMarks();
-});
+for (const move of [moveHouse, moveWell]) {
+  move.wrap((inner) => (...to) => {
+    inner(...to);
+    placeMarks();
+  });
+}
 
 const paint = new MeshBasicMaterial({ transparent: true, depthWrite: false });
 const ring = add(scene, ringGeo(), paint, 0, 0.1, 0, false);
 ring.visible = false;
-
-const marks = (): UsePoint[] => Object.keys(MARKED).flatMap((id) => spotOf(id)?.u ?? []);
 
 /** Seconds to the next look at what has been built and tilled around the marks. */
 let lookIn = 0;
@@ -79,8 +85,7 @@ export function updateMarks(dt: number): void {
     lookIn = 1;
     placeMarks();
   }
-  const mark =
-    game.state === 'playing' && !inside.indoors ? nearest(marks(), toPlayer, SEEN) : null;
+  const mark = game.state === 'playing' && !inside.indoors ? nearest(marks, toPlayer, SEEN) : null;
   ring.visible = mark !== null;
   if (!mark) return;
   const d = toPlayer(mark);
