@@ -3,8 +3,18 @@ import { hook } from '../engine/core/hook';
 import type { Pos } from '../engine/core/points';
 import { sfx } from '../engine/sound/sfx';
 import { playerLevel } from '../engine/world/land';
-import { buffOn, nearestFoe, swordHit, toolReady, toolSpeed, tryButcherNear } from './hooks';
+import { buffOn } from './buffs';
 import { inside, player } from './player';
+import { toolReady, toolSpeed } from './tools';
+
+/** Where the nearest living thing stands that the sword can strike, if one is within so many metres. */
+export const nearestFoe = hook((_x: number, _z: number, _within: number): Pos | null => null);
+
+/** Takes meat from a felled deer close by; true when there was one. */
+export const tryButcherNear = hook((): boolean => false);
+
+/** The moment at which a sword stroke lands. */
+export const swordHit = hook((): void => {});
 
 /** Share of an action after which the tool lands. */
 export const IMPACT = 0.58;

@@ -1,3 +1,6 @@
+import { game } from '../engine/core/game';
+import { counts, layOver, whole } from '../engine/core/outside';
+import { fieldSection, section } from '../engine/core/section';
 import { CROP_KEYS, type CropKey, isCrop } from '../engine/world/crop-kinds';
 import { PRODUCTS } from './products';
 
@@ -64,3 +67,34 @@ export function give(k: string, n: number): void {
 
 /** Takes n away; callers look with `have` first. */
 export const take = (k: string, n: number) => give(k, -n);
+
+// --- in the saved game ---
+
+/** The saved counts over those of a new game, so that an item that came later has its own. */
+const countsSection = (field: 'inv' | 'seeds', first: Record<string, number>) =>
+  section({
+    read: counts,
+    write: () => ({ ...bag[field] }),
+    load: (saved) => {
+      const fresh = { ...first };
+      layOver(fresh, saved);
+      Object.assign(bag, { [field]: fresh });
+    },
+    own: true,
+  });
+
+export const invSection = countsSection('inv', INV0);
+export const seedsSection = countsSection('seeds', SEEDS0);
+export const woodSection = fieldSection(bag, 'wood', whole(), 0, true);
+export const feedSection = fieldSection(bag, 'racao', whole(), 3, true);
+export const swordSection = fieldSection(bag, 'swordLvl', whole(1, 3), 1, true);
+
+/** The watering can, which the well of the farm limits. */
+export const waterSection = section({
+  read: whole(),
+  write: () => bag.water,
+  load: (saved = game.waterMax) => {
+    bag.water = Math.min(saved, game.waterMax);
+  },
+  own: true,
+});

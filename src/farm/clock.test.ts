@@ -4,16 +4,20 @@ import { banner } from '../engine/effects/banner';
 import { START } from '../engine/world/places';
 import { bag } from './bag';
 import { clearTiles, makeTile, plant, setSoil, setWet, tiles, updateCrops } from './beds';
+import { clearBuffs } from './buffs';
 import { buildings } from './buildings';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, updateClock } from './clock';
-import { dawn } from './dawn';
+import { dawn, marketDawn, pomarDawn, workersDawn } from './dawn';
+import { netMode } from './deed';
 import { produceAt } from './feeding';
-import * as ask from './hooks';
+import { calmMode, clearHaunts, fullMoon, nightRaid, queenNight, type Raid } from './haunts/night';
 import { casaEntra, setHouseLevel } from './house';
 import { shareAt } from './lighting';
+import { saveGame, toast } from './page';
 import { inside, player } from './player';
 import { seasonWhen } from './seasons';
 import { faint, sleep } from './sleep';
+import { rollWeather } from './weather';
 
 /** Everything the farm told, banners as "title | line". */
 let told: string[] = [];
@@ -24,7 +28,7 @@ beforeEach(() => {
   told = [];
   undo = [
     banner.replace((title, sub) => void told.push(sub ? `${title} | ${sub}` : title)),
-    ask.toast.replace((text) => void told.push(text)),
+    toast.replace((text) => void told.push(text)),
   ];
   Object.assign(game, { state: 'playing', day: 1, t: 0, coins: 50 });
   buildings.length = 0;
@@ -75,8 +79,8 @@ test('the clock runs on to 30 and is read in tens of minutes', () => {
 });
 
 test("a guest's clock waits for the new day, but night falls there too", () => {
-  answer(ask.netMode, () => 'guest');
-  answer(ask.calmMode, () => false);
+  answer(netMode, () => 'guest');
+  answer(calmMode, () => false);
   game.t = DAY_LEN - 1;
   updateClock(1);
   expect(isNight()).toBe(true);
@@ -87,10 +91,10 @@ test("a guest's clock waits for the new day, but night falls there too", () => {
 
 test('the boss of the full moon comes at nightfall, unless the night is calm', () => {
   let bosses = 0;
-  answer(ask.fullMoon, () => true);
-  answer(ask.queenNight, () => void bosses++);
+  answer(fullMoon, () => true);
+  answer(queenNight, () => void bosses++);
   for (const calm of [true, false]) {
-    answer(ask.calmMode, () => calm);
+    answer(calmMode, () => calm);
     game.t = DAY_LEN - 1;
     updateClock(1);
   }
@@ -118,27 +122,27 @@ test('the morning does its work in order, whatever the market does', () => {
   setWet(tile, true);
   Object.assign(player, { hp: 20, maxHp: 150 });
   bag.water = 0;
-  answer(ask.pomarDawn, () => void steps.push(`pomar do dia ${game.day}`));
+  answer(pomarDawn, () => void steps.push(`pomar do dia ${game.day}`));
   answer(produceAt, () => steps.push(`seco: ${!tile.wet}`));
-  answer(ask.clearHaunts, () => void steps.push('assombrações'));
-  answer(ask.clearBuffs, () => {
+  answer(clearHaunts, () => void steps.push('assombrações'));
+  answer(clearBuffs, () => {
     steps.push('bônus');
     player.maxHp = 100;
     return true;
   });
-  answer(ask.workersDawn, () => {
+  answer(workersDawn, () => {
     steps.push(`vida ${player.hp}, água ${bag.water}`);
     return 0;
   });
-  answer(ask.rollWeather, () => {
+  answer(rollWeather, () => {
     steps.push('tempo');
     return false;
   });
-  answer(ask.marketDawn, () => {
+  answer(marketDawn, () => {
     steps.push('mercado');
     throw new Error('fechado');
   });
-  answer(ask.saveGame, () => {
+  answer(saveGame, () => {
     steps.push(`salvo depois de "${told.at(-1)}"`);
     return true;
   });
@@ -157,7 +161,7 @@ test('the morning does its work in order, whatever the market does', () => {
   ]);
 });
 
-test.each<[string, Partial<ask.Raid> | null, { hungry?: number; rain?: boolean }, string[]]>([
+test.each<[string, Partial<Raid> | null, { hungry?: number; rain?: boolean }, string[]]>([
   [
     'lost plants come first, the rest later',
     { threat: 3, lost: 2, broke: 1 },
@@ -183,8 +187,8 @@ test.each<[string, Partial<ask.Raid> | null, { hungry?: number; rain?: boolean }
     ['Dia 2 | Hoje vai dar uma pancada de chuva: ela rega a horta'],
   ],
 ])('the news of the morning: %s', (_name, raid, { hungry = 0, rain = false }, lines) => {
-  answer(ask.workersDawn, () => hungry);
-  answer(ask.rollWeather, () => rain);
+  answer(workersDawn, () => hungry);
+  answer(rollWeather, () => rain);
   dawn(raid ? { threat: 0, lost: 0, broke: 0, held: false, ...raid } : undefined);
   vi.advanceTimersByTime(1500 + 2900 * 5);
   expect(told).toEqual(lines);
@@ -192,8 +196,8 @@ test.each<[string, Partial<ask.Raid> | null, { hungry?: number; rain?: boolean }
 
 test('news that a new season pushed aside come first, and none reach the start screen', () => {
   game.day = 7;
-  answer(ask.workersDawn, () => 2);
-  answer(ask.marketDawn, () => 'Mercado: milho em alta hoje (+50%)');
+  answer(workersDawn, () => 2);
+  answer(marketDawn, () => 'Mercado: milho em alta hoje (+50%)');
   dawn();
   vi.advanceTimersByTime(1500);
   expect(told.slice(1)).toEqual(['2 trabalhadores estão sem comida na cozinha']);
@@ -215,7 +219,7 @@ test('sleep passes the night in the dark, and the world wakes even if the night 
   expect([game.state, dark()]).toEqual(['playing', false]);
 
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-  answer(ask.nightRaid, () => {
+  answer(nightRaid, () => {
     throw new Error('sem noite');
   });
   sleep('Boa noite...');

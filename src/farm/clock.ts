@@ -1,8 +1,11 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
+import { real } from '../engine/core/outside';
+import { section } from '../engine/core/section';
 import { banner } from '../engine/effects/banner';
 import { dawn } from './dawn';
-import { calmMode, fullMoon, netMode, queenNight } from './hooks';
+import { netMode } from './deed';
+import { calmMode, fullMoon, queenNight } from './haunts/night';
 
 /** Seconds from 06:00 to 20:00, from there to 06:00, and of both. */
 export const DAY_LEN = 540;
@@ -41,3 +44,12 @@ function nightfall() {
     queenNight();
   } else banner('Anoiteceu', 'As assombrações vão sair da mata: proteja a fazenda');
 }
+
+/** Seconds into the day. */
+export const timeSection = section({
+  read: real(0, CYCLE),
+  write: () => game.t,
+  load: (saved = 0) => {
+    Object.assign(game, { t: saved, nightSpawned: 0, spawnT: 2 });
+  },
+});

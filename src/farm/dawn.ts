@@ -1,24 +1,27 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
+import { later } from '../engine/core/later';
 import { plural } from '../engine/core/texts';
 import { banner } from '../engine/effects/banner';
 import { bag } from './bag';
 import { setWet, tiles } from './beds';
+import { clearBuffs } from './buffs';
 import { buildings } from './buildings';
 import { produceAt } from './feeding';
-import {
-  clearBuffs,
-  clearHaunts,
-  marketDawn,
-  pomarDawn,
-  type Raid,
-  rollWeather,
-  saveGame,
-  toast,
-  workersDawn,
-} from './hooks';
+import { clearHaunts, type Raid } from './haunts/night';
+import { saveGame, toast } from './page';
 import { player } from './player';
 import { seasonDawn } from './seasons';
+import { rollWeather } from './weather';
+
+/** The market's new day; its news, if any, as a text. */
+export const marketDawn = hook((): string => '');
+
+/** The orchard's new day. */
+export const pomarDawn = hook((): void => {});
+
+/** The helpers' new day; how many of them have no meal. */
+export const workersDawn = hook((): number => 0);
 
 const RAIN = 'Hoje vai dar uma pancada de chuva: ela rega a horta';
 
@@ -109,11 +112,8 @@ function laterNews({ raid, hungry, rain, buffs, news }: Night): string[] {
 /** One message after the other, each with time to be read. */
 function tellLater(list: string[]) {
   list.forEach((text, i) => {
-    setTimeout(
-      () => {
-        if (game.state !== 'menu') toast(text);
-      },
-      1500 + 2900 * i,
-    );
+    later(1.5 + 2.9 * i, () => {
+      if (game.state !== 'menu') toast(text);
+    });
   });
 }

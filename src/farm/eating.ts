@@ -1,8 +1,11 @@
+import { later } from '../engine/core/later';
 import './sounds';
 import { fmtTime } from '../engine/core/texts';
 import { sfx } from '../engine/sound/sfx';
 import { have, take } from './bag';
-import { coopSend, dishBuff, giveBuff, toast } from './hooks';
+import { dishBuff, giveBuff } from './buffs';
+import { coopSend } from './deed';
+import { toast } from './page';
 import { player } from './player';
 import { itemName } from './products';
 
@@ -46,7 +49,7 @@ export function eatFood(k: string): boolean {
   if (buff) giveBuff(k);
   player.hp = Math.min(player.maxHp, player.hp + heal);
   sfx.eat();
-  setTimeout(() => sfx.pickup(), 180);
+  later(0.18, () => sfx.pickup());
 
   const healed = Math.round(player.hp - before);
   const gains: string[] = [];

@@ -4,13 +4,14 @@ import { sfx } from '../engine/sound/sfx';
 import { playerLevel } from '../engine/world/land';
 import { fenceObs, obstacles } from '../engine/world/solid';
 import { type Spot, spots } from '../engine/world/spots';
-import { attack, IMPACT, onImpact, startAct, updateAct } from './actions';
+import { attack, IMPACT, nearestFoe, onImpact, startAct, swordHit, updateAct } from './actions';
 import { bag, newBag } from './bag';
+import { buffOn, dishBuff } from './buffs';
 import { paths } from './buildings';
 import { bestFood, eatFood } from './eating';
-import { buffOn, dishBuff, nearestFoe, openLand, swordHit, toast } from './hooks';
+import { toast } from './page';
 import { controls, inside, player } from './player';
-import { useSpot } from './use';
+import { openLand, useSpot } from './use';
 import { updatePlayer } from './walking';
 
 const said: string[] = [];

@@ -3,8 +3,16 @@ import { over } from '../engine/core/points';
 import { floatText } from '../engine/effects/floaters';
 import { type Building, buildings } from './buildings';
 import { BUILDS } from './catalogue';
-import { animalsProduce, hiveProduce, productOf } from './hooks';
 import { houseL } from './house';
+
+/** Makes ready what the animals of a house give; how many products became so. */
+export const animalsProduce = hook((_home: Building): number => 0);
+
+/** Turns a beehive's food into honey; how many pots. */
+export const hiveProduce = hook((_hive: Building): number => 0);
+
+/** What a house gives, named for so many: "ovos". */
+export const productOf = hook((_home: Building, _n: number): string => '');
 
 /** Seconds from feeding a house to its products, and those still left. */
 export const feedTimeOf = (b: Pick<Building, 'type'>) =>

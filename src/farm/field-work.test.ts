@@ -7,12 +7,16 @@ import { type Rock, rocks } from '../engine/world/rocks';
 import { type Obstacle, obstacles } from '../engine/world/solid';
 import { type Tree, trees } from '../engine/world/trees';
 import { bag, newBag } from './bag';
-import { clearTiles, getTile, layBed, setWet, tiles, updateCrops } from './beds';
+import { clearTiles, getTile, layBed, pollenMul, setWet, tiles, updateCrops } from './beds';
 import { buildings, paths, sites } from './buildings';
+import { coopSend } from './deed';
 import { useOnTile } from './field-work';
-import { coopSend, keyOf, pollenMul, rainNow, reward, toast, toolReady, toolWear } from './hooks';
 import { house } from './house';
+import { reward } from './money';
+import { keyOf, toast } from './page';
 import { player } from './player';
+import { toolReady, toolWear } from './tools';
+import { rainNow } from './weather';
 
 const said: string[] = [];
 const floated: string[] = [];

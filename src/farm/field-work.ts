@@ -23,10 +23,14 @@ import {
   type Tile,
   tillBlock,
 } from './beds';
+import { coopSend } from './deed';
 import { XP } from './experience';
-import { coopSend, keyOf, rainNow, reward, toast, toolReady, toolWear } from './hooks';
+import { reward } from './money';
+import { keyOf, toast } from './page';
 import { player } from './player';
 import { inSeason, seasonWhen } from './seasons';
+import { toolReady, toolWear } from './tools';
+import { rainNow } from './weather';
 
 /** Seconds in which a second click with the hoe undoes an empty bed. */
 const UNDO_TIME = 3;

@@ -4,14 +4,22 @@ import { camera, toScreen } from '../engine/core/stage';
 import { floaters } from '../engine/effects/floaters';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildWorld } from '../engine/world/build';
-import { house as standing } from '../engine/world/moving';
+import { standing } from '../engine/world/moving';
 import { START } from '../engine/world/places';
 import { spotOf } from '../engine/world/spots';
 import { type Building, buildings } from './buildings';
 import { BUILDS } from './catalogue';
-import { feedTimeLeft, feedTimeOf, updateFeeding } from './feeding';
-import { addPuff, animalsProduce, productOf, stoveOn } from './hooks';
-import { cookTime, growTime, house, houseSmoke, houseUnderMouse, setHouseLevel } from './house';
+import { animalsProduce, feedTimeLeft, feedTimeOf, productOf, updateFeeding } from './feeding';
+import {
+  addPuff,
+  cookTime,
+  growTime,
+  house,
+  houseSmoke,
+  houseUnderMouse,
+  setHouseLevel,
+  stoveOn,
+} from './house';
 import { inside } from './player';
 
 beforeAll(buildWorld);

@@ -1,18 +1,31 @@
 import { Vector3 } from 'three';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
+import { whole } from '../engine/core/outside';
 import { between } from '../engine/core/random';
+import { section } from '../engine/core/section';
 import { rayAt } from '../engine/core/stage';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { placeHouse } from '../engine/world/build';
 import { CROPS, type CropKey } from '../engine/world/crop-kinds';
-import { moveHouse, house as standing } from '../engine/world/moving';
+import { moveHouse, standing } from '../engine/world/moving';
 import { HOUSE, houseSize } from '../engine/world/places';
 import { spotOf } from '../engine/world/spots';
 import { BUILDS } from './catalogue';
-import { addPuff, enterHouse, houseChanged, stoveOn, toast } from './hooks';
+import { toast } from './page';
 import { inside } from './player';
 import { SPOT_USE, usoNaMarca } from './use';
+
+export const enterHouse = hook((): void => {});
+
+/** The house has a new level: its room and its renovation follow. */
+export const houseChanged = hook((): void => {});
+
+/** Something cooks on the stove. */
+export const stoveOn = hook((): boolean => false);
+
+/** A puff of smoke that rises and fades. */
+export const addPuff = hook((_x: number, _y: number, _z: number, _size: number): void => {});
 
 export interface HouseLevelDef {
   name: string;
@@ -135,7 +148,7 @@ function standHouse(name: string) {
   body.semPerto = true;
 }
 
-placeHouse.replace(() => setHouseLevel(house.lvl));
+placeHouse.answer(() => setHouseLevel(house.lvl));
 
 /** The place beside the bed, in the room of the present size. */
 export function bedside(): { x: number; z: number } {
@@ -183,3 +196,10 @@ export function houseSmoke(dt: number): void {
   const { x, y, z } = group.localToWorld(outlet.set(...smoke));
   addPuff(x + between(-0.05, 0.05), y, z + between(-0.05, 0.05), 1.15);
 }
+
+export const houseLvlSection = section({
+  read: whole(1, HOUSE_MAX),
+  write: () => house.lvl,
+  // farms from before the house had levels keep the house they had
+  load: (saved, { raw }) => setHouseLevel(saved ?? (raw.day ? 2 : 1)),
+});

@@ -44,4 +44,4 @@ Object.defineProperty(ICONS, 'b_reforma', {
 });
 
 // no picture is taken while the farmer walks or works
-quietMoment.replace(() => game.state !== 'playing' || (!player.act && player.moveAmt < 0.05));
+quietMoment.answer(() => game.state !== 'playing' || (!player.act && player.moveAmt < 0.05));

@@ -6,7 +6,14 @@ import { clamp, lerp } from '../engine/core/maths';
 import { fog, hemi, scene, stage, sun } from '../engine/core/stage';
 import { houseGlow } from '../engine/models/glow';
 import { hourNow } from './clock';
-import { fullMoon, rainNow, roomTint, updateLamps } from './hooks';
+import { fullMoon } from './haunts/night';
+import { rainNow } from './weather';
+
+/** Lamps on the farm shine as the night grows, 0 to 1. */
+export const updateLamps = hook((_night: number): void => {});
+
+/** Window and light of its room, by night and evening, 0 to 1. */
+export const roomTint = hook((_night: number, _eve: number): void => {});
 
 const light = (sky: number, sun: number, hemi: number) => ({
   /** of the sky, and of the fog before it */

@@ -1,5 +1,7 @@
 import { Vector3 } from 'three';
+import { real } from '../engine/core/outside';
 import type { Pos } from '../engine/core/points';
+import { fieldSection } from '../engine/core/section';
 import type { FarmerRig } from '../engine/models/rigs';
 
 /** A timed use of a tool. */
@@ -66,3 +68,5 @@ export const controls = {
   /** the phone's run button */
   run: false,
 };
+
+export const healthSection = fieldSection(player, 'hp', real(1, 1000), 100, true);

@@ -1,4 +1,6 @@
 import { game } from '../engine/core/game';
+import { whole } from '../engine/core/outside';
+import { section } from '../engine/core/section';
 import { listPt } from '../engine/core/texts';
 import { CROP_KEYS, CROPS, type CropKey, isCrop, type Season } from '../engine/world/crop-kinds';
 import { showInst } from '../engine/world/instances';
@@ -105,3 +107,12 @@ export function seasonDawn(): { title: string; sub: string } | undefined {
   const seeds = seasonCrops(s).map((k) => CROPS[k].name.toLowerCase());
   return { title: SEASONS[s].arrival, sub: `Sementes da estação: ${listPt(seeds)}` };
 }
+
+export const daySection = section({
+  read: whole(1),
+  write: () => game.day,
+  load: (saved = 1) => {
+    game.day = saved;
+    applySeasonLook(true);
+  },
+});

@@ -1,25 +1,24 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
+import { later, whenLeaving } from '../engine/core/later';
 import { fade } from '../engine/effects/fade';
 import { START } from '../engine/world/places';
 import { spotOf } from '../engine/world/spots';
+import { cancelPlacing } from './build/placing';
 import { hourNow, updateClock } from './clock';
 import { dawn } from './dawn';
-import {
-  cancelPlacing,
-  closePanels,
-  coopFaint,
-  enterHouse,
-  nightRaid,
-  spend,
-  toast,
-} from './hooks';
-import { bedside } from './house';
+import { nightRaid } from './haunts/night';
+import { bedside, enterHouse } from './house';
+import { spend } from './money';
+import { closePanels, toast } from './page';
 import { inside, player } from './player';
 
-/** Milliseconds until the night has passed in the dark, and from there until it is light again. */
-const DARK = 900;
-const LIGHT = 300;
+/** Fainting in a shared farm; true when it was dealt with. */
+export const coopFaint = hook((): boolean => false);
+
+/** Seconds until the night has passed in the dark, and from there until it is light again. */
+const DARK = 0.9;
+const LIGHT = 0.3;
 
 /** Whether one can go to bed, which is from 18:00 on. */
 export const bedtime = () => hourNow() >= 18;
@@ -32,7 +31,7 @@ export const sleep = hook((msg: string, after?: () => void): void => {
   cancelPlacing();
   fade(true);
   toast(msg);
-  setTimeout(() => {
+  later(DARK, () => {
     try {
       dawn(nightRaid());
       wakeUp();
@@ -40,11 +39,17 @@ export const sleep = hook((msg: string, after?: () => void): void => {
     } catch (error) {
       console.error('A noite não passou inteira', error);
     }
-    setTimeout(() => {
-      fade(false);
-      game.state = 'playing';
-    }, LIGHT);
-  }, DARK);
+    later(LIGHT, endNight);
+  });
+});
+
+function endNight() {
+  fade(false);
+  game.state = 'playing';
+}
+
+whenLeaving(() => {
+  if (game.state === 'sleeping') endNight();
 });
 
 /** Beside the bed when he is in the house, else at its door. */
@@ -61,7 +66,7 @@ export const faint = hook((): void => {
   const lost = Math.floor(game.coins * 0.25);
   sleep('Você desmaiou...', () => {
     spend(lost, 'perdas');
-    if (lost > 0) setTimeout(() => toast(`Você acordou em casa e perdeu ${lost} moedas.`), 900);
+    if (lost > 0) later(0.9, () => toast(`Você acordou em casa e perdeu ${lost} moedas.`));
   });
 });
 
@@ -73,7 +78,7 @@ export function useBed(): void {
 
 // As long as the house has no room, its door leads straight to bed. By day only pointing finds it,
 // so that it never stands between the farmer and his field.
-enterHouse.replace(useBed);
+enterHouse.answer(useBed);
 updateClock.wrap((inner) => (dt) => {
   inner(dt);
   const door = spotOf('casa');

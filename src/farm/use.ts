@@ -4,8 +4,15 @@ import { hook } from '../engine/core/hook';
 import { sfx } from '../engine/sound/sfx';
 import { spotOf, type UsePoint } from '../engine/world/spots';
 import { bag } from './bag';
-import { coopSend, openLand, openShop, toast } from './hooks';
+import { coopSend } from './deed';
+import { toast } from './page';
 import { toPlayer } from './player';
+
+/** Opens the market, on a given tab if one is named. */
+export const openShop = hook((_mode?: 'buy' | 'sell' | 'orders'): void => {});
+
+/** Offers the land cell for sale. */
+export const openLand = hook((_cell: string): void => {});
 
 /** What using a spot does, by its kind; each gets what follows the colon of the spot's id. */
 export const SPOT_USE: Record<string, (ref: string) => void> = {

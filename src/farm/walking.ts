@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
 import { damp, lerp, lerpAngle } from '../engine/core/maths';
 import { over, type Pos } from '../engine/core/points';
 import { burst } from '../engine/effects/particles';
@@ -7,10 +8,19 @@ import { clampWorld } from '../engine/world/sea';
 import { fenceSolid, resolveObstacles } from '../engine/world/solid';
 import { updateAct } from './actions';
 import { tileIJ, tileKey } from './beds';
+import { buffOn } from './buffs';
 import { paths } from './buildings';
-import { buffOn, indoorWalls, pushOutOfHaunts, rooted } from './hooks';
 import { controls, inside, player } from './player';
 import { poseFarmer } from './poses';
+
+/** He can't leave his place, whatever the hands ask for. */
+export const rooted = hook((): boolean => false);
+
+/** Keeps a walker of radius r inside the walls of a place indoors. */
+export const indoorWalls = hook((_pos: Pos, _r: number): void => {});
+
+/** Pushes a walker of radius r out of whatever stands there alive. */
+export const pushOutOfHaunts = hook((_pos: Pos, _r: number): void => {});
 
 /** Radius of the farmer's body, against fixed things and against haunts. */
 const BODY = 0.42;

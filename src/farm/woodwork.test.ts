@@ -5,7 +5,10 @@ import { updateFelled } from '../engine/world/felled';
 import { buildRocks, ROCK_HP, type Rock, rocks } from '../engine/world/rocks';
 import { buildTrees, TREE_HP, type Tree, trees } from '../engine/world/trees';
 import { bag, newBag } from './bag';
-import { buffOn, reward, toast, toolPower, toolReady, toolWear } from './hooks';
+import { buffOn } from './buffs';
+import { reward } from './money';
+import { toast } from './page';
+import { toolPower, toolReady, toolWear } from './tools';
 import { chopTree, mineRock } from './woodwork';
 
 const said: string[] = [];

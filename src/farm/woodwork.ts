@@ -10,9 +10,12 @@ import { topple } from '../engine/world/felled';
 import { flushRocks, type Rock, setRockVisual } from '../engine/world/rocks';
 import { flushTrees, setTreeVisual, type Tree } from '../engine/world/trees';
 import { give } from './bag';
+import { buffOn } from './buffs';
 import { XP } from './experience';
-import { buffOn, reward, toast, toolPower, toolReady, toolWear } from './hooks';
+import { reward } from './money';
+import { toast } from './page';
 import { player } from './player';
+import { toolPower, toolReady, toolWear } from './tools';
 
 /** Seconds for which a tree or rock trembles after a blow. */
 const TREMBLE = 0.25;

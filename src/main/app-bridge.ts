@@ -1,4 +1,4 @@
-import { closePanels, toast } from '../farm/hooks';
+import { closePanels, toast } from '../farm/page';
 import { homeBack } from '../shell/home/home';
 
 /** What the phone's shell around the page calls, from its back key: always the newest form. */

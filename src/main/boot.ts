@@ -1,5 +1,5 @@
 import { view } from '../engine/core/page';
-import { camera, openStage, scene, stage } from '../engine/core/stage';
+import { camera, frame, openStage, scene, stage } from '../engine/core/stage';
 import { applyIcons, renderIcons } from '../engine/icons/factory';
 import { buildFarmer } from '../engine/models/farmer';
 import { buildWorld } from '../engine/world/build';
@@ -11,9 +11,10 @@ import { bindHome, renderHome } from '../shell/home/home';
 import { buildHotbar } from '../shell/hotbar';
 import { guardPresses } from '../shell/panels';
 import { answerAppShell } from './app-bridge';
-import { frame, loop } from './frame';
+import { loop } from './frame';
 import { saveOnLeaving } from './saved/saving';
-import { startGame } from './start';
+import './start';
+import './saved/load';
 // rooms that only answer others
 import '../shell/market/market';
 import '../farm/icons';
@@ -34,7 +35,7 @@ export function boot(): void {
   window.addEventListener('resize', resize);
   guardPresses();
   bindInput();
-  bindHome(startGame);
+  bindHome();
   renderHome();
   saveOnLeaving();
   answerAppShell();

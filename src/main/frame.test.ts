@@ -1,11 +1,13 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
+import { frame } from '../engine/core/stage';
 import { hitStop } from '../engine/effects/hit-stop';
 import { buildWorld } from '../engine/world/build';
 import { updateClock } from '../farm/clock';
-import { netMode, saveGame } from '../farm/hooks';
+import { netMode } from '../farm/deed';
+import { saveGame } from '../farm/page';
 import { addLayer } from '../shell/panels';
-import { frame, loop } from './frame';
+import { loop } from './frame';
 
 const dialog = { open: false, isOpen: () => dialog.open, close: () => {}, pauses: true };
 addLayer(dialog);

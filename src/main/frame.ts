@@ -1,7 +1,6 @@
 import { game } from '../engine/core/game';
-import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
-import { camera, SUN_OFF, scene, stage, sun } from '../engine/core/stage';
+import { camera, curScene, frame, SUN_OFF, stage, sun } from '../engine/core/stage';
 import { updateFloaters } from '../engine/effects/floaters';
 import { heldStep } from '../engine/effects/hit-stop';
 import { updateParticles } from '../engine/effects/particles';
@@ -12,9 +11,10 @@ import { flushTrees } from '../engine/world/trees';
 import { seaFrame } from '../engine/world/water';
 import { updateCrops } from '../farm/beds';
 import { updateClock } from '../farm/clock';
+import { netMode } from '../farm/deed';
 import { updateFeeding } from '../farm/feeding';
-import { netMode, saveGame } from '../farm/hooks';
 import { updateLighting } from '../farm/lighting';
+import { saveGame } from '../farm/page';
 import { inside, player } from '../farm/player';
 import { poseFarmer } from '../farm/poses';
 import { updatePlayer } from '../farm/walking';
@@ -67,9 +67,6 @@ const ALWAYS: Steps = [
   ['salvar', autosave],
 ];
 
-/** The scene on show: the farm, until a room has one of its own. */
-export const curScene = hook(() => scene);
-
 /** Seconds of play between two savings. */
 const AUTOSAVE = 15;
 /** The longest step of the world: a pause must not make it jump. */
@@ -82,8 +79,7 @@ export const loop = {
   saveT: 0,
 };
 
-/** One step of the whole game, once for each picture of the display. */
-export const frame = hook((now: number): void => {
+frame.answer((now) => {
   requestAnimationFrame(frame);
   const passed = clamp((now - loop.last) / 1000, 0, LONGEST);
   loop.last = now;

@@ -1,32 +1,22 @@
 import { game } from '../engine/core/game';
-import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
 import { banner } from '../engine/effects/banner';
 import { initAudio } from '../engine/sound/audio';
 import { player } from '../farm/player';
+import { applyState } from '../farm/saved';
 import { opened } from '../shell/game-parts';
+import { gameBegun, makeFarmer, startGame, waitForFarm } from '../shell/home/begin';
 import { homeMsg, renderHome } from '../shell/home/home';
-import { readSave, removeSave } from '../shell/save-file';
-import { applyState } from './saved/load';
-import { restoreIndoors } from './saved/positions';
+import { restoreIndoors } from '../shell/position';
+import { lookForSave, removeSave } from '../shell/save-file';
 
-/** Waits for a farm that is on its way from elsewhere, then calls again; true while it waits. */
-export const waitForFarm = hook((_again: () => void): boolean => false);
-
-/** Lets a new player make the farmer first, who then starts the game; true while he does. */
-export const makeFarmer = hook((): boolean => false);
-
-/** What else happens when a farm begins; true for a new one. */
-export const gameBegun = hook((_fresh: boolean): void => {});
-
-/** Begins to play alone: goes on with the kept farm, or starts a new one. */
-export function startGame(fresh: boolean): void {
+startGame.answer((fresh) => {
   if (game.state !== 'menu' || waitForFarm(() => startGame(fresh))) return;
   initAudio();
-  const save = fresh ? null : readSave();
-  if (!save && makeFarmer()) return;
+  const farm = fresh ? null : lookForSave().farm;
+  if (!farm && makeFarmer()) return;
   try {
-    applyState(save);
+    applyState(farm);
   } catch (error) {
     console.error(error);
     homeMsg(
@@ -42,10 +32,10 @@ export function startGame(fresh: boolean): void {
   const [menu, hud] = [$('menu'), $('hud')];
   if (menu) menu.hidden = true;
   if (hud) hud.hidden = false;
-  banner(`Dia ${game.day}`, save ? 'Bem-vindo de volta' : firstWish());
-  gameBegun(!save);
+  banner(`Dia ${game.day}`, farm ? 'Bem-vindo de volta' : firstWish());
+  gameBegun(!farm);
   $('game')?.focus({ preventScroll: true });
-}
+});
 
 /** What a new farm lacks first. */
 const firstWish = () => (opened.has('construir') ? 'Suas galinhas precisam de um galinheiro' : '');

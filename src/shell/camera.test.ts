@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { afterEach, expect, test } from 'vitest';
 import { view } from '../engine/core/page';
-import { toast } from '../farm/hooks';
+import { toast } from '../farm/page';
 import { inside, player } from '../farm/player';
 import { camGoal, cycleZoom } from './camera';
 

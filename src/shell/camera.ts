@@ -4,7 +4,7 @@ import { clamp, damp } from '../engine/core/maths';
 import { $, view } from '../engine/core/page';
 import { camera } from '../engine/core/stage';
 import { quake } from '../engine/effects/shake';
-import { toast } from '../farm/hooks';
+import { toast } from '../farm/page';
 import { inside, player } from '../farm/player';
 import { saveSettings, settings } from './settings';
 

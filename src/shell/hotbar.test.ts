@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { bag, newBag } from '../farm/bag';
-import { keyOf, toast } from '../farm/hooks';
+import { keyOf, toast } from '../farm/page';
 import { player } from '../farm/player';
 import { touch } from './controls/touch';
 import {

@@ -1,3 +1,5 @@
+import * as v from 'valibot';
+import { section } from '../engine/core/section';
 import './hotbar.css';
 import { html, render } from 'lit-html';
 import { game } from '../engine/core/game';
@@ -8,7 +10,7 @@ import { CROPS, isCrop } from '../engine/world/crop-kinds';
 import { bag, have, seedOf } from '../farm/bag';
 import { soilCount } from '../farm/beds';
 import { EAT_HP, eatFood } from '../farm/eating';
-import { keyOf, toast } from '../farm/hooks';
+import { keyOf, toast } from '../farm/page';
 import { player } from '../farm/player';
 import { itemName } from '../farm/products';
 import { touch } from './controls/touch';
@@ -87,13 +89,13 @@ export function firstSeedSlot(): number {
   return left < 0 ? hotbar.findIndex(isSeedKey) : left;
 }
 
-keyOf.replace((k) => {
+keyOf.answer((k) => {
   const i = touch.on ? -1 : slotOf(k);
   return i < 0 ? '' : ` (${i + 1})`;
 });
 
 /** Takes over a saved bar; what may not lie there, or lies there already, leaves its place empty. */
-export function loadHotbar(saved?: readonly (string | null)[], oldSeed?: string): void {
+export function loadHotbar(saved?: readonly unknown[], oldSeed?: unknown): void {
   hotbar.splice(0, hotbar.length, ...HOTBAR0);
   if (!Array.isArray(saved)) return;
   hotbar.fill(null);
@@ -235,3 +237,13 @@ export function updateSlots(): void {
     classList.toggle('broken', left !== null && left <= 0);
   }
 }
+
+export const hotbarSection = section({
+  read: v.pipe(v.array(v.unknown()), v.maxLength(20)),
+  write: () => [...hotbar],
+  load: (saved, { raw }) => {
+    loadHotbar(saved, raw.seedSel);
+    buildHotbar();
+  },
+  own: true,
+});

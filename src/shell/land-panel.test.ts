@@ -2,7 +2,9 @@ import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { LAND_TIERS, owned } from '../engine/world/land';
-import { closePanels, coopSend, openLand } from '../farm/hooks';
+import { coopSend } from '../farm/deed';
+import { closePanels } from '../farm/page';
+import { openLand } from '../farm/use';
 import { buyLand } from './land-panel';
 import { profile } from './profile/profile';
 

@@ -16,8 +16,11 @@ import {
   owned,
   playerLevel,
 } from '../engine/world/land';
+import { coopSend } from '../farm/deed';
 import { XP } from '../farm/experience';
-import { addXp, closePanels, coopSend, openLand, spend } from '../farm/hooks';
+import { addXp, spend } from '../farm/money';
+import { closePanels } from '../farm/page';
+import { openLand } from '../farm/use';
 import { makePanel } from './panels';
 
 /** The cell that is offered in the panel. */
@@ -68,7 +71,7 @@ const panel = makePanel({
   },
 });
 
-openLand.replace((cell) => {
+openLand.answer((cell) => {
   if (!buyable(cell) || panel.isOpen()) return;
   chosen = cell;
   panel.open();

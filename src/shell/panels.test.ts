@@ -2,7 +2,8 @@ import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
-import { cancelPlacing, closePanels, saveGame } from '../farm/hooks';
+import { cancelPlacing } from '../farm/build/placing';
+import { closePanels, saveGame } from '../farm/page';
 import { pressKey } from './controls/keys';
 import { addLayer, guardPresses, makePanel, openPanel } from './panels';
 

@@ -5,7 +5,9 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
 import { ico } from '../engine/icons/icons';
-import { cancelPlacing, closePanels, netMode, saveGame } from '../farm/hooks';
+import { cancelPlacing } from '../farm/build/placing';
+import { netMode } from '../farm/deed';
+import { closePanels, saveGame } from '../farm/page';
 
 /** A window over the game that closes by itself, before the panels under it. */
 export interface Layer {
@@ -101,7 +103,7 @@ export const openPanel = hook((id: string): boolean => {
   return true;
 });
 
-closePanels.replace(() => {
+closePanels.answer(() => {
   const top = layers.findLast((l) => l.isOpen());
   if (top) {
     top.close();

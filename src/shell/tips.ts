@@ -1,12 +1,12 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { landLocked } from '../engine/world/land';
-import { waiting } from '../farm/animals';
+import { waiting } from '../farm/animals/homes';
 import { bag, have } from '../farm/bag';
 import { isRipe, soilCount, tiles } from '../farm/beds';
 import { buildings, sites } from '../farm/buildings';
 import { BUILDS, RES_NAME } from '../farm/catalogue';
-import { keyOf } from '../farm/hooks';
+import { keyOf } from '../farm/page';
 import { inside } from '../farm/player';
 import { bedtime } from '../farm/sleep';
 import { opened } from './game-parts';

@@ -1,10 +1,10 @@
 import './toast.css';
 import { $ } from '../engine/core/page';
-import { toast } from '../farm/hooks';
+import { toast } from '../farm/page';
 
 let timer = 0;
 
-toast.replace((text) => {
+toast.answer((text) => {
   const pill = $('toast');
   if (!pill) return;
   pill.textContent = text;

@@ -17,7 +17,7 @@ import { mulberry32, noise2 } from './random';
 import { gBox, gCyl } from './shapes';
 import { camera, toScreen } from './stage';
 
-describe('hook', () => {
+describe('a hook', () => {
   test('runs the newest form everywhere, and a swap can be taken back', () => {
     const said: string[] = [];
     const greet = hook((name: string) => void said.push(`hello ${name}`));
@@ -31,6 +31,25 @@ describe('hook', () => {
     restore();
     kept('Ana');
     expect(said).toEqual(['shh Ana', 'hello Ana', 'bye']);
+  });
+
+  test('runs wraps that were laid before its owner answered', () => {
+    const say = hook((n: number) => `nobody ${n}`);
+    say.wrap((inner) => (n) => `<${inner(n)}>`);
+    expect(say(1)).toBe('<nobody 1>');
+    say.answer((n) => `owner ${n}`);
+    expect(say(2)).toBe('<owner 2>');
+    expect(() => say.answer(() => '')).toThrow();
+  });
+
+  test('forgets stand-ins in any order', () => {
+    const say = hook(() => 'owner');
+    const [endA, endB] = [say.replace(() => 'a'), say.replace(() => 'b')];
+    endA();
+    expect(say()).toBe('b');
+    endB();
+    endB();
+    expect(say()).toBe('owner');
   });
 });
 

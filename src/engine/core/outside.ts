@@ -1,6 +1,14 @@
 // Readers for what comes from outside: saved games, servers, other players, the page's address.
 import * as v from 'valibot';
 
+/** How much was bad and had to be left out or replaced. Who reads a whole text looks before and after. */
+export const spoilt = { n: 0 };
+
+/** Counts a bad value; what is merely missing is none. */
+const note = (bad: unknown) => {
+  if (bad !== undefined) spoilt.n++;
+};
+
 /** A whole number within bounds; a fraction is cut off. */
 export const whole = (min = 0, max = Number.MAX_SAFE_INTEGER) =>
   v.pipe(v.number(), v.finite(), v.transform(Math.trunc), v.minValue(min), v.maxValue(max));
@@ -13,9 +21,22 @@ export const flag = v.pipe(v.unknown(), v.transform(Boolean));
 
 export const text = (most: number) => v.pipe(v.string(), v.maxLength(most));
 
+/** A field that takes a default when it is missing or bad. */
+export const or = <const S extends v.GenericSchema, D extends v.InferOutput<S>>(
+  schema: S,
+  first: D,
+) =>
+  v.fallback(schema, (data) => {
+    note(data?.value);
+    return first;
+  });
+
 /** A field that is left out when it is missing or bad. */
 export const may = <S extends v.GenericSchema>(schema: S) =>
-  v.fallback(v.optional(schema), undefined);
+  v.fallback(v.optional(schema), (data) => {
+    note(data?.value);
+    return undefined;
+  });
 
 /** A list without its bad rows. */
 export const rows = <S extends v.GenericSchema>(row: S) =>
@@ -24,6 +45,7 @@ export const rows = <S extends v.GenericSchema>(row: S) =>
     v.transform((list) =>
       list.flatMap((entry): v.InferOutput<S>[] => {
         const read = v.safeParse(row, entry);
+        if (!read.success) spoilt.n++;
         return read.success ? [read.output] : [];
       }),
     ),
@@ -37,6 +59,7 @@ export const counts = v.pipe(
     for (const [key, value] of Object.entries(saved)) {
       const n = v.safeParse(whole(), value);
       if (n.success) read[key] = n.output;
+      else spoilt.n++;
     }
     return read;
   }),

@@ -1,5 +1,6 @@
 import './banner.css';
 import { hook } from '../core/hook';
+import { later } from '../core/later';
 import { $, restartAnim } from '../core/page';
 
 /** The big title in the middle; a new one replaces the one showing. */
@@ -17,6 +18,6 @@ export const bannerWhenFree = hook((title: string, sub: string): void => {
   const showing = $('banner')
     ?.getAnimations()
     .some((a) => a.playState === 'running');
-  if (showing) setTimeout(() => bannerWhenFree(title, sub), 400);
+  if (showing) later(0.4, () => bannerWhenFree(title, sub));
   else banner(title, sub);
 });

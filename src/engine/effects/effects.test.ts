@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
+import { leaveFarm } from '../core/later';
 import { view } from '../core/page';
 import { banner } from './banner';
-import { clearFloaters, floaters, floatText, updateFloaters } from './floaters';
+import { floaters, floatText, updateFloaters } from './floaters';
 import { burst, particles, updateParticles } from './particles';
 import { fx, ringFx, updateFx } from './rings';
 import { quake, shake } from './shake';
@@ -54,7 +55,7 @@ test('a floating text is text, lives 0.9 s and begins to fade at 60 %', () => {
   updateFloaters(0.38);
   expect(element?.isConnected).toBe(false);
   floatText(here, 'a');
-  clearFloaters();
+  leaveFarm();
   expect(document.querySelectorAll('.dmg').length).toBe(0);
 });
 

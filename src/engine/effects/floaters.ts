@@ -1,6 +1,7 @@
 import type { Point } from '../core/points';
 import './floaters.css';
 import { hook } from '../core/hook';
+import { whenLeaving } from '../core/later';
 import { $ } from '../core/page';
 import { toScreen } from '../core/stage';
 
@@ -48,7 +49,7 @@ export function updateFloaters(dt: number): void {
   }
 }
 
-export function clearFloaters(): void {
+whenLeaving(() => {
   for (const f of floaters) f.element.remove();
   floaters.length = 0;
-}
+});

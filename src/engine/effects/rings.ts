@@ -1,4 +1,5 @@
 import { type BufferGeometry, DoubleSide, type Mesh, MeshBasicMaterial } from 'three';
+import { whenLeaving } from '../core/later';
 import { easeOut, lerp } from '../core/maths';
 import { add } from '../core/meshes';
 import type { Point } from '../core/points';
@@ -50,8 +51,14 @@ export function updateFx(dt: number): void {
     ring.mesh.scale.setScalar(lerp(ring.from, ring.to, easeOut(p)));
     ring.mesh.material.opacity = ring.op * (1 - p);
     if (p < 1) continue;
-    ring.mesh.removeFromParent();
-    ring.mesh.material.dispose();
+    drop(ring);
     fx.splice(i, 1);
   }
 }
+
+function drop({ mesh }: Ring) {
+  mesh.removeFromParent();
+  mesh.material.dispose();
+}
+
+whenLeaving(() => fx.splice(0).forEach(drop));

@@ -9,7 +9,7 @@ import { buildFence } from './fence';
 import { buildFlowers, buildGrass } from './greenery';
 import { buildGround } from './ground';
 import { worldLook } from './look';
-import { house, moveHouse, moveWell, well } from './moving';
+import { moveHouse, moveWell, standing, well } from './moving';
 import { HOUSE, MARKET, WELL } from './places';
 import { buildRocks, genRocks } from './rocks';
 import { drawInSight } from './sight';
@@ -19,7 +19,7 @@ import { spots } from './spots';
 import { buildTrees, genTrees, TI } from './trees';
 import { buildSea } from './water';
 
-/** Puts the model of the house's level into `house.group` and the house in its place. */
+/** Puts the model of the house's level into `standing.group` and the house in its place. */
 export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot));
 
 /**
@@ -51,8 +51,8 @@ export function buildWorld(): void {
 }
 
 function buildHouse() {
-  scene.add(house.group);
-  obstacles.push(house.obs);
+  scene.add(standing.group);
+  obstacles.push(standing.obs);
   const { x, z } = HOUSE;
   spots.push(
     { id: 'casa', x, z, r: 1.5, label: 'Casa', sub: 'Entrar em casa' },

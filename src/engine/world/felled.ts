@@ -1,4 +1,5 @@
 import { Group, Matrix4, Mesh, type MeshStandardMaterial, Vector3 } from 'three';
+import { whenLeaving } from '../core/later';
 import type { Pos } from '../core/points';
 import { scene } from '../core/stage';
 import { TI, type Tree } from './trees';
@@ -54,10 +55,16 @@ export function updateFelled(dt: number): void {
     figure.quaternion.setFromAxisAngle(axis, 1.5 * Math.min(1, t / FALL) ** 2);
     if (t > FALL) figure.scale.setScalar(Math.max(0.01, (GONE - t) / (GONE - FALL)));
     if (t < GONE) continue;
-    figure.removeFromParent();
-    for (const part of figure.children) {
-      ((part as Mesh).material as MeshStandardMaterial).dispose();
-    }
+    drop(tree);
     felled.splice(i, 1);
   }
 }
+
+function drop({ figure }: Felled) {
+  figure.removeFromParent();
+  for (const part of figure.children) {
+    ((part as Mesh).material as MeshStandardMaterial).dispose();
+  }
+}
+
+whenLeaving(() => felled.splice(0).forEach(drop));

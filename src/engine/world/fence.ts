@@ -1,8 +1,11 @@
+import * as v from 'valibot';
 import { hook } from '../core/hook';
+import { rows } from '../core/outside';
+import { section } from '../core/section';
 import { gBox } from '../core/shapes';
 import { type Gate, gates } from './gates';
 import { dropInst, finishInst, type Instances, makeInst, setInst } from './instances';
-import { cellBeside, cellRect, owned, SIDES } from './land';
+import { cellBeside, cellRect, owned, SALE, SIDES } from './land';
 import { buildSigns } from './sale-signs';
 import { fenceObs } from './solid';
 
@@ -86,3 +89,14 @@ function plainFence(parts: FencePart[]) {
   plain = [posts, rails];
   plain.forEach(finishInst);
 }
+
+/** The land that the farm owns, and the fence around it. */
+export const ownedSection = section({
+  read: rows(v.picklist(['0,0', ...SALE])),
+  write: () => [...owned],
+  load: (saved = []) => {
+    owned.clear();
+    for (const key of ['0,0', ...saved]) owned.add(key);
+    buildFence();
+  },
+});

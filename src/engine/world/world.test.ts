@@ -5,7 +5,7 @@ import { buildWorld } from './build';
 import { buildFence, fenceBuild } from './fence';
 import { fenceWays, gates, navTarget } from './gates';
 import { buyable, cellOf, landSignSub, owned, playerLevel, rectOwned } from './land';
-import { house, moveHouse, moveWell } from './moving';
+import { moveHouse, moveWell, standing } from './moving';
 import { HOUSE, START } from './places';
 import { rocks, setRockVisual } from './rocks';
 import { clampWorld, coastAt, heightAt, onPier, SEA } from './sea';
@@ -91,7 +91,7 @@ describe('solid things', () => {
     expect(pushed(11.9, 5).x).toBeCloseTo(11.48, 6);
     expect(pushed(11.9, 5, true).x).toBe(11.9);
     expect(pushed(12, 0).x).toBe(12);
-    expect(pushed(HOUSE.x, HOUSE.z - 1.4).z).toBeCloseTo(house.obs.z0 - 0.4, 6);
+    expect(pushed(HOUSE.x, HOUSE.z - 1.4).z).toBeCloseTo(standing.obs.z0 - 0.4, 6);
     expect(pushed(tree.x + 0.1, tree.z).x).toBeCloseTo(tree.x + 0.52 + 0.32 * tree.s, 6);
     tree.stage = 'stump';
     expect(pushed(tree.x + 0.1, tree.z).x).toBeCloseTo(tree.x + 0.4 + 0.3 * tree.s, 6);
@@ -228,8 +228,8 @@ test('house and well take all that is theirs with them', () => {
   moveHouse(0, 0, 1);
   expect(START.x).toBeCloseTo(3, 9);
   expect(spotOf('casa')?.x).toBeCloseTo(2.1, 9);
-  expect(house.obs).toMatchObject({ x0: -1.5, x1: 1.5 });
-  expect(house.obs.z1).toBeCloseTo(1.7, 9);
+  expect(standing.obs).toMatchObject({ x0: -1.5, x1: 1.5 });
+  expect(standing.obs.z1).toBeCloseTo(1.7, 9);
   expect(spotOf('casainfo')?.rect).toMatchObject({ x0: -1.5, x1: 1.5 });
   moveHouse(-7, -7);
   expect(START).toEqual({ x: -7, z: -4 });

@@ -1,10 +1,8 @@
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
-import { netMode, saveGame, toast } from '../../farm/hooks';
+import { netMode } from '../../farm/deed';
+import { saveGame, toast } from '../../farm/page';
+import { applyState, leftAt, saved, saveKey, serializeGame } from '../../farm/saved';
 import { writeText } from '../../shell/device';
-import { SAVE_KEY } from '../../shell/save-file';
-import { applyState } from './load';
-import { leftAt, serializeGame } from './write';
 
 const status = {
   /** a farm is being loaded, or did not load: what stands in the world is not the player's */
@@ -15,13 +13,7 @@ const status = {
   hiddenAt: null as number | null,
 };
 
-/** Where the farm is kept: a shared one has a key of its own. */
-export const saveKey = hook((): string => SAVE_KEY);
-
-/** After each saving: copies in other places follow. */
-export const saved = hook((): void => {});
-
-saveGame.replace(() => {
+saveGame.answer(() => {
   if (game.state === 'menu' || status.unsafe || netMode() === 'guest') return false;
   const written = write();
   if (!written && !status.told) {
@@ -44,14 +36,14 @@ function write(): boolean {
   }
 }
 
-// Until a farm stands whole, nothing may be written over the one that is status.
-applyState.wrap((inner) => (s) => {
+// Until a farm stands whole, nothing may be written over the one that is kept.
+applyState.wrap((inner) => (farm, keepOwn) => {
   status.unsafe = true;
-  inner(s);
+  inner(farm, keepOwn);
   status.unsafe = false;
 });
 
-leftAt.replace(() => (netMode() ? null : status.hiddenAt));
+leftAt.answer(() => (netMode() ? null : status.hiddenAt));
 
 /** Saves when the page is hidden or closed; a night that is passing saves at its end. */
 export function saveOnLeaving(): void {

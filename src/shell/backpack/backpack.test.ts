@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { bag, INV0, newBag } from '../../farm/bag';
-import { closePanels, toast } from '../../farm/hooks';
+import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { pressKey } from '../controls/keys';
 import { hotbar, loadHotbar } from '../hotbar';

@@ -1,3 +1,4 @@
+import { whenLeaving } from '../../engine/core/later';
 import { IMPACT } from '../../farm/actions';
 import { player } from '../../farm/player';
 
@@ -23,6 +24,10 @@ export function inTurn(deed: () => void, at?: Wish['at']): void {
   next = { deed, at };
   nextInTurn();
 }
+
+whenLeaving(() => {
+  now = next = null;
+});
 
 /** Does what has waited; once for each step of the farmer. */
 export function nextInTurn(): void {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { startAct, updateAct } from '../../farm/actions';
-import { closePanels } from '../../farm/hooks';
+import { closePanels } from '../../farm/page';
 import { controls, player } from '../../farm/player';
 import { buildHotbar, hotbar, loadHotbar } from '../hotbar';
 import { inTurn, nextInTurn } from './in-turn';

@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { attack, faceTo } from '../../farm/actions';
-import { closePanels, toast } from '../../farm/hooks';
+import { closePanels, toast } from '../../farm/page';
 import { controls, inside } from '../../farm/player';
 import { cycleZoom } from '../camera';
 import { selectTool } from '../hotbar';

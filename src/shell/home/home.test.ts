@@ -2,13 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { audio } from '../../engine/sound/audio';
+import { SAVE_KEY } from '../../farm/saved';
 import { bindInput } from '../controls/input';
 import { recallSound } from '../mute';
-import { SAVE_KEY } from '../save-file';
+import { startGame } from './begin';
 import { bindHome, home, homeBack, homeSaveLine, homeView, renderHome } from './home';
 
 const begin = vi.fn();
-bindHome(begin);
+startGame.replace(begin);
+bindHome();
 bindInput();
 
 const press = (key: string) =>
@@ -56,7 +58,7 @@ test('a kept farm is gone on with, and replaced only after a question', () => {
   $('newGame')?.click();
   $('confirmNew')?.click();
   expect(begin).toHaveBeenCalledExactlyOnceWith(true);
-  expect(homeSaveLine({ day: 0, coins: 2 })).toBe('Dia 1 · 2 moedas');
+  expect(homeSaveLine({ day: 1, coins: 2 })).toBe('Dia 1 · 2 moedas');
 });
 
 test('Enter begins the game only where nothing else has it', () => {

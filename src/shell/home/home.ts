@@ -8,8 +8,9 @@ import { fmtN } from '../../engine/core/texts';
 import { audio } from '../../engine/sound/audio';
 import { isTyping, listenKeys } from '../controls/keys';
 import { recallSound, setMuted, toggleSound } from '../mute';
-import { lookForSave, type SavedGame } from '../save-file';
+import { lookForSave, type Summary } from '../save-file';
 import { exitOfShell } from './app-shell';
+import { startGame } from './begin';
 import { logo, sound } from './home-art';
 import { howToPlay } from './how-to';
 
@@ -28,20 +29,15 @@ export const home = {
   howto: false,
   /** the line under everything, for 5 s */
   msg: '',
-  save: null as SavedGame | null,
-  begin: (_fresh: boolean) => {},
+  save: null as Summary | null,
 };
 
 let msgTimer = 0;
 
 /** "Dia 12 · Nível 3 · 1.240 moedas" */
-export function homeSaveLine({
-  day,
-  coins,
-  profile,
-}: Pick<SavedGame, 'day' | 'coins' | 'profile'>) {
+export function homeSaveLine({ day, coins, profile }: Summary) {
   const level = profile?.lvl ? [`Nível ${profile.lvl}`] : [];
-  return [`Dia ${day || 1}`, ...level, `${fmtN(coins ?? 0)} moedas`].join(' · ');
+  return [`Dia ${day}`, ...level, `${fmtN(coins)} moedas`].join(' · ');
 }
 
 /** Shows a message for 5 s; an empty one hides the line. */
@@ -54,8 +50,8 @@ export function homeMsg(text: string): void {
 
 /** Reads the kept farm again and draws what depends on it. */
 export function renderHome(): void {
-  const { save, broken } = lookForSave();
-  home.save = save;
+  const { summary, broken } = lookForSave();
+  home.save = summary;
   if (broken) homeMsg(`A fazenda salva não pôde ser lida. ${BROKEN[broken]}`);
   draw();
 }
@@ -116,7 +112,7 @@ function menuKey(e: KeyboardEvent): boolean {
   if (e.key !== 'Enter') return false;
   // a long press must not run through the views
   if (e.repeat) e.preventDefault();
-  else if (!(e.target instanceof HTMLButtonElement) && mayBegin()) home.begin(false);
+  else if (!(e.target instanceof HTMLButtonElement) && mayBegin()) startGame(false);
   return true;
 }
 
@@ -154,7 +150,7 @@ const modes = () => html`
 
 const offline = () => html`
   <div id="homeBtns" class="home-view">
-    <button id="play" class="btn big" @click=${() => home.begin(false)}>
+    <button id="play" class="btn big" @click=${() => startGame(false)}>
       <b id="playLabel">${home.save ? 'Continuar' : 'Começar'}</b>
       <small id="playSub">${home.save ? homeSaveLine(home.save) : 'Sua fazenda nova te espera'}</small>
     </button>
@@ -171,7 +167,7 @@ const confirm = () => html`
   <div id="homeConfirm" class="home-view home-card" role="alertdialog" aria-labelledby="hcTitle">
     <h2 id="hcTitle">Começar do zero?</h2>
     <p>Sua fazenda salva (${home.save ? homeSaveLine(home.save) : ''}) será apagada.</p>
-    <button id="confirmNew" class="btn berry" @click=${() => home.begin(true)}>Sim, novo jogo</button>
+    <button id="confirmNew" class="btn berry" @click=${() => startGame(true)}>Sim, novo jogo</button>
     <button id="cancelNew" class="btn plain" @click=${() => showConfirm(false)}>Voltar</button>
   </div>
 `;
@@ -247,9 +243,8 @@ function fitTitles() {
   }
 }
 
-/** Makes the start screen live; `begin` starts the game, a new one when asked to. */
-export function bindHome(begin: (fresh: boolean) => void): void {
-  home.begin = begin;
+/** Makes the start screen live. */
+export function bindHome(): void {
   recallSound();
   setMuted.wrap((inner) => (muted) => {
     inner(muted);

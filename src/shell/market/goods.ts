@@ -1,12 +1,13 @@
 import { game } from '../../engine/core/game';
 import { fmtTime } from '../../engine/core/texts';
 import { CROP_KEYS, CROPS, type CropKey } from '../../engine/world/crop-kinds';
-import { waiting } from '../../farm/animals';
+import { freeRoom, housing, waiting } from '../../farm/animals/homes';
 import { bag, give } from '../../farm/bag';
 import { soilCount } from '../../farm/beds';
 import { buildLocked, buildLvl } from '../../farm/catalogue';
-import { calmMode, freeRoom, housing, toast } from '../../farm/hooks';
+import { calmMode } from '../../farm/haunts/night';
 import { growTime, houseL } from '../../farm/house';
+import { toast } from '../../farm/page';
 import { inSeason, seasonWhen } from '../../farm/seasons';
 import { type GamePart, opened } from '../game-parts';
 import { slotOf } from '../hotbar';

@@ -8,8 +8,8 @@ import { clamp } from '../../engine/core/maths';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
-import { openShop } from '../../farm/hooks';
 import { itemName } from '../../farm/products';
+import { openShop } from '../../farm/use';
 import { type GamePart, opened } from '../game-parts';
 import { ITEM_CATS, refreshItemLists, SELL_ITEMS } from '../items';
 import { makePanel } from '../panels';
@@ -93,7 +93,7 @@ export function sellCatOf(k: string): SellCat {
 
 const panel = makePanel({ id: 'shop', title: 'Mercado', icon: 'barraca', head: drawTop, draw });
 
-openShop.replace((mode) => {
+openShop.answer((mode) => {
   refreshItemLists();
   if (panel.open()) show(mode && modes().includes(mode) ? mode : null);
 });

@@ -5,9 +5,10 @@ import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, owned } from '../../engine/world/land';
 import { BUILD_LVL, BUILDS } from '../../farm/catalogue';
-import { addXp, closePanels, earn, refund, reward, saveGame, spend, toast } from '../../farm/hooks';
+import { addXp, earn, refund, reward, spend } from '../../farm/money';
+import { closePanels, saveGame, toast } from '../../farm/page';
 import { opened } from '../game-parts';
-import { houseUnlocks, loadProfile, profile } from './profile';
+import { freshProfile, houseUnlocks, profile } from './profile';
 import { openProfile, reload } from './profile-panel';
 
 const banners: string[] = [];
@@ -16,7 +17,7 @@ const level = vi.spyOn(sfx, 'level').mockReturnValue();
 
 beforeEach(() => {
   closePanels();
-  loadProfile();
+  Object.assign(profile, freshProfile());
   game.state = 'playing';
   game.coins = 100;
   banners.length = 0;

@@ -1,0 +1,30 @@
+/** What still waits on this farm. */
+const waiting = new Set<number>();
+
+/**
+ * Does something of this farm in so many seconds. Another farm that is loaded before then forgets
+ * it. Returns what calls it off.
+ */
+export function later(seconds: number, work: () => void): () => void {
+  const id = window.setTimeout(() => {
+    waiting.delete(id);
+    work();
+  }, seconds * 1000);
+  waiting.add(id);
+  return () => {
+    clearTimeout(id);
+    waiting.delete(id);
+  };
+}
+
+const leftBehind: (() => void)[] = [];
+
+/** Clears what belongs to the farm on show and isn't saved: effects, wishes, open windows. */
+export const whenLeaving = (clear: () => void) => void leftBehind.push(clear);
+
+/** The farm on show is left for another: nothing of it may happen on the next. */
+export function leaveFarm(): void {
+  for (const id of waiting) clearTimeout(id);
+  waiting.clear();
+  for (const clear of leftBehind) clear();
+}

@@ -1,0 +1,44 @@
+import type * as v from 'valibot';
+
+/** What a section may look at besides its own part of the farm that is being loaded. */
+export interface Farm {
+  /** there is none: a new game begins */
+  fresh: boolean;
+  /** the whole record as it came, unread: for forms from before a section existed */
+  raw: Readonly<Record<string, unknown>>;
+}
+
+/**
+ * One entry of the saved game, described beside the thing that it keeps.
+ * `main/saved/sections.ts` lists them under their names, in the order of loading.
+ */
+export interface Section<S extends v.GenericSchema = v.GenericSchema> {
+  /** how it is read, wherever the farm comes from; what can't be read counts as missing */
+  read: S;
+  write(): unknown;
+  /** takes the farm before off the world: models, labels, colliders, listeners */
+  clear?(): void;
+  /** lays this one on the cleared world; `saved` is missing in a new game, too */
+  load(saved: v.InferOutput<S> | undefined, farm: Farm): void;
+  /** stays with the player while another's farm is shown: all of it, or these fields of it */
+  own?: boolean | readonly string[];
+}
+
+export const section = <S extends v.GenericSchema>(plan: Section<S>) => plan as unknown as Section;
+
+/** A section that is one field of a state record. */
+export const fieldSection = <R, K extends keyof R>(
+  record: R,
+  key: K,
+  read: v.GenericSchema<unknown, R[K]>,
+  first: R[K],
+  own = false,
+) =>
+  section({
+    read,
+    write: () => record[key],
+    load: (saved = first) => {
+      record[key] = saved;
+    },
+    own,
+  });

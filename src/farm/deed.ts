@@ -1,0 +1,56 @@
+import * as v from 'valibot';
+import { hook } from '../engine/core/hook';
+import { text, whole } from '../engine/core/outside';
+
+// --- the fields of a deed, as they may come from another player ---
+
+/** An index of the crop grid. */
+export const square = whole(-1000, 1000);
+/** A place in a list that every device holds in the same order. */
+export const index = whole(0, 1e6);
+/** How many: whole, and at least one. */
+export const amount = v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(9999));
+/** A key of a table, or an id. */
+export const key = text(60);
+
+/** A guest's wish, sent to whoever runs the farm. */
+export interface GuestAction {
+  a: string;
+  [field: string]: unknown;
+}
+
+/** Offers an action to the host of the room; true when it went there, and nothing happens here. */
+export const coopSend = hook((_action: GuestAction): boolean => false);
+
+/** host: this device runs the farm for others; guest: another does; null: alone. */
+export const netMode = hook((): 'host' | 'guest' | null => null);
+
+type Fields = Record<string, v.GenericSchema>;
+type Given<F extends Fields> = { [K in keyof F]: v.InferOutput<F[K]> };
+
+/** The deeds by their kind, as the host does them for a guest. */
+const deeds = new Map<string, (wish: unknown) => boolean>();
+
+/**
+ * Something that changes the farm that players share. Called by a guest it goes to the host and
+ * answers true; anywhere else it happens here. The host does it with the guest in the player's
+ * place, so its effects must come during the call itself, never by a timer.
+ */
+export function deed<F extends Fields>(kind: string, fields: F, run: (given: Given<F>) => void) {
+  const whole = v.object(fields);
+  const call = hook((given: Given<F>): boolean => {
+    if (coopSend({ a: kind, ...given })) return true;
+    run(given);
+    return false;
+  });
+  if (deeds.has(kind)) throw new Error(`Two deeds are called ${kind}.`);
+  deeds.set(kind, (wish) => {
+    const read = v.safeParse(whole, wish);
+    if (read.success) call(read.output as Given<F>);
+    return read.success;
+  });
+  return call;
+}
+
+/** Does what a guest asked for; false when there is no such deed, or its fields are none of it. */
+export const doFor = ({ a, ...wish }: GuestAction): boolean => deeds.get(a)?.(wish) ?? false;

@@ -1,0 +1,25 @@
+import { hook } from '../../engine/core/hook';
+
+/** How a night went that the player slept through. */
+export interface Raid {
+  /** haunts still to come when he lay down */
+  threat: number;
+  /** plants spoiled and fence pieces broken */
+  lost: number;
+  broke: number;
+  /** the fence held them all */
+  held: boolean;
+}
+
+/** No haunt comes tonight. */
+export const calmMode = hook((): boolean => true);
+
+export const fullMoon = hook((): boolean => false);
+
+/** Sends the boss of a full moon. */
+export const queenNight = hook((): void => {});
+
+/** Lets the haunts of tonight do at once what they would have done until the morning. */
+export const nightRaid = hook((): Raid | undefined => undefined);
+
+export const clearHaunts = hook((): void => {});

@@ -1,0 +1,25 @@
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { whole } from '../engine/core/outside';
+import { fieldSection } from '../engine/core/section';
+
+export const earn = hook((n: number, _why: string): void => {
+  if (n > 0) game.coins += n;
+});
+
+/** Callers look first whether the coins suffice. */
+export const spend = hook((n: number, _why: string): void => {
+  if (n > 0) game.coins -= n;
+});
+
+/** Gives back what was spent for a reason. */
+export const refund = hook((n: number, _why: string): void => {
+  if (n > 0) game.coins += n;
+});
+
+/** Counts a deed and gives its experience. */
+export const reward = hook((_stat: string, _xp: number, _n?: number): void => {});
+
+export const addXp = hook((_xp: number): void => {});
+
+export const coinsSection = fieldSection(game, 'coins', whole(), 50);

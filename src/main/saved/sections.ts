@@ -1,0 +1,52 @@
+import type { Section } from '../../engine/core/section';
+import { ownedSection } from '../../engine/world/fence';
+import { houseSection, wellSection } from '../../engine/world/moving';
+import { waitingSection } from '../../farm/animals/homes';
+import {
+  feedSection,
+  invSection,
+  seedsSection,
+  swordSection,
+  waterSection,
+  woodSection,
+} from '../../farm/bag';
+import { plotsSection, tilesSection } from '../../farm/beds';
+import { timeSection } from '../../farm/clock';
+import { houseLvlSection } from '../../farm/house';
+import { coinsSection } from '../../farm/money';
+import { healthSection } from '../../farm/player';
+import { daySection } from '../../farm/seasons';
+import { wellLvlSection } from '../../farm/well';
+import { rocksSection, treesSection } from '../../farm/woods';
+import { bagOrderSection } from '../../shell/backpack/order';
+import { hotbarSection } from '../../shell/hotbar';
+import { positionSection } from '../../shell/position';
+import { profileSection } from '../../shell/profile/profile';
+
+/** The saved game by its fields, in the order of loading; they are cleared in the opposite order. */
+export const SECTIONS: readonly (readonly [field: string, section: Section])[] = [
+  ['day', daySection],
+  ['t', timeSection],
+  ['coins', coinsSection],
+  ['profile', profileSection],
+  ['wellLvl', wellLvlSection],
+  ['water', waterSection],
+  ['wood', woodSection],
+  ['inv', invSection],
+  ['seeds', seedsSection],
+  ['racao', feedSection],
+  ['swordLvl', swordSection],
+  ['bag', bagOrderSection],
+  ['rocks', rocksSection],
+  ['owned', ownedSection],
+  ['houseLvl', houseLvlSection],
+  ['house', houseSection],
+  ['well', wellSection],
+  ['trees', treesSection],
+  ['tiles', tilesSection],
+  ['plots', plotsSection],
+  ['waiting', waitingSection],
+  ['hp', healthSection],
+  ['ppos', positionSection],
+  ['hotbar', hotbarSection],
+];
