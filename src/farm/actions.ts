@@ -13,8 +13,8 @@ export const nearestFoe = hook((_x: number, _z: number, _within: number): Pos | 
 /** Takes meat from a felled deer close by; true when there was one. */
 export const tryButcherNear = hook((): boolean => false);
 
-/** The moment at which a sword stroke lands. */
-export const swordHit = hook((): void => {});
+/** A sword stroke lands: its number in a row of strokes, and whether it turns all around. */
+export const swordHit = hook((_combo?: number, _spin?: boolean): void => {});
 
 /** Share of an action after which the tool lands. */
 export const IMPACT = 0.58;

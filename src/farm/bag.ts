@@ -4,7 +4,7 @@ import { fieldSection, section } from '../engine/core/section';
 import { CROP_KEYS, type CropKey, isCrop } from '../engine/world/crop-kinds';
 import { PRODUCTS } from './products';
 
-/** Every item of the inventory, and how many a new game holds. A room that adds an item adds its key here. */
+/** Every item of the inventory, and how many a new game holds. Other rooms add theirs with `addItem`. */
 export const INV0: Record<string, number> = {};
 for (const k of [...CROP_KEYS, ...Object.keys(PRODUCTS)]) INV0[k] = 0;
 

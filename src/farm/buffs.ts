@@ -1,6 +1,6 @@
 import { hook } from '../engine/core/hook';
 
-export type BuffKey = 'forca' | 'trabalho' | 'rapido' | 'vida';
+export type BuffKey = 'forca' | 'trabalho' | 'rapido' | 'vida' | 'protecao';
 
 export interface DishBuff {
   name: string;

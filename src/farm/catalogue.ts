@@ -1,6 +1,8 @@
 import { html } from 'lit-html';
 import { owned, playerLevel, type Rect, SALE } from '../engine/world/land';
 
+export type BuildCat = 'fazenda' | 'animais' | 'casa' | 'defesa' | 'armadilhas' | 'decor';
+
 /**
  * One kind of thing that can stand on the farm. A room that finishes a building in its own way
  * declares the field that asks for it beside its own code.
@@ -17,8 +19,16 @@ export interface BuildDef {
   /** how many animals live in it, and of which kind */
   cap?: number;
   animal?: string;
-  /** how many may exist; with a row in MAX_LAND only a sign that there is a limit */
+  /** the player's level from which more of it may be built; 1 if absent */
+  lvl?: number;
+  /** its shelf in the catalogue; "fazenda" if absent */
+  cat?: BuildCat;
+  /** how many may exist */
   max?: number;
+  /** how many the first land carries, and how many more each land bought; in place of `max` */
+  perLand?: readonly [first: number, more: number];
+  /** seconds that the builders need once the materials are there */
+  work?: number;
   desc?: string;
   /** never offered for building */
   hidden?: boolean;
@@ -50,6 +60,7 @@ const rows = {
     cap: 4,
     animal: 'galinha',
     desc: 'Abriga 4 galinhas',
+    cat: 'animais',
   },
   estabulo: {
     name: 'Estábulo',
@@ -60,6 +71,8 @@ const rows = {
     cap: 2,
     animal: 'vaca',
     desc: 'Abriga 2 vacas',
+    lvl: 5,
+    cat: 'animais',
   },
   espantalho: {
     name: 'Espantalho',
@@ -68,6 +81,7 @@ const rows = {
     w: 1.4,
     d: 1.4,
     desc: 'Assombrações não estragam plantas num raio de 6',
+    cat: 'defesa',
   },
   luminaria: {
     name: 'Luminária',
@@ -75,8 +89,11 @@ const rows = {
     coins: 0,
     w: 1,
     d: 1,
-    max: 10,
+    // real lights are the dearest thing to draw
     desc: 'Acende à noite e ilumina o lugar ao redor',
+    lvl: 3,
+    cat: 'decor',
+    perLand: [3, 2],
   },
   casa_trab: {
     name: 'Casa dos trabalhadores',
@@ -86,6 +103,8 @@ const rows = {
     d: 4,
     max: 1,
     desc: 'Moradia para 1 trabalhador. Melhore para contratar até 3 (até 6 a partir do nível 40)',
+    lvl: 9,
+    cat: 'casa',
   },
   cozinha: {
     name: 'Cozinha dos trabalhadores',
@@ -95,6 +114,8 @@ const rows = {
     d: 3.5,
     max: 1,
     desc: 'Transforma cenoura, milho, ovo e abóbora em refeições',
+    lvl: 9,
+    cat: 'casa',
   },
   // the farm house; its level gives it name and size
   casa: { name: 'Casa', cost: {}, coins: 0, w: 5.4, d: 4.4, hidden: true },
@@ -107,6 +128,7 @@ const rows = {
     d: 1.5,
     instant: true,
     desc: 'Anda 35% mais rápido em cima. Clique em vários quadrados para fazer a estrada',
+    cat: 'decor',
   },
   chiqueiro: {
     name: 'Chiqueiro',
@@ -117,6 +139,8 @@ const rows = {
     cap: 3,
     animal: 'porco',
     desc: 'Abriga 3 porcos: eles acham trufas',
+    lvl: 12,
+    cat: 'animais',
   },
   aprisco: {
     name: 'Aprisco',
@@ -127,6 +151,8 @@ const rows = {
     cap: 3,
     animal: 'ovelha',
     desc: 'Abriga 3 ovelhas: elas dão lã',
+    lvl: 9,
+    cat: 'animais',
   },
   codornario: {
     name: 'Codornário',
@@ -139,6 +165,8 @@ const rows = {
     feedMul: 0.5,
     pl: 'codornários',
     desc: 'Abriga 6 codornas: ovinhos no dobro da velocidade',
+    lvl: 2,
+    cat: 'animais',
   },
   lago_patos: {
     name: 'Lago dos patos',
@@ -150,6 +178,8 @@ const rows = {
     animal: 'pato',
     pl: 'lagos dos patos',
     desc: 'Laguinho com casinha: abriga 4 patos, que dão ovo de pato',
+    lvl: 4,
+    cat: 'animais',
   },
 } satisfies Record<string, BuildDef>;
 
@@ -159,23 +189,8 @@ const rows = {
  */
 export const BUILDS: Record<string, BuildDef> & Record<keyof typeof rows, BuildDef> = rows;
 
-/** The player's level from which more of a kind may be built; 1 without a row. */
-export const BUILD_LVL: Record<string, number> = {
-  codornario: 2,
-  composteira: 3,
-  luminaria: 3,
-  lago_patos: 4,
-  estabulo: 5,
-  colmeia: 6,
-  celeiro: 7,
-  aprisco: 9,
-  casa_trab: 9,
-  cozinha: 9,
-  chiqueiro: 12,
-};
-
 /** The shelves on which kinds are offered, in their order. */
-export const BUILD_CATS: [id: string, label: string, icon: string][] = [
+export const BUILD_CATS: [id: BuildCat | 'todos', label: string, icon: string][] = [
   ['todos', 'Todos', 'martelo'],
   ['fazenda', 'Fazenda', 'b_celeiro'],
   ['animais', 'Animais', 'b_galinheiro'],
@@ -183,42 +198,6 @@ export const BUILD_CATS: [id: string, label: string, icon: string][] = [
   ['defesa', 'Defesa', 'b_espantalho'],
   ['decor', 'Decoração', 'b_caminho'],
 ];
-
-/** The shelf of a kind; "fazenda" without a row. */
-export const BUILD_CAT: Record<string, string> = {
-  galinheiro: 'animais',
-  estabulo: 'animais',
-  chiqueiro: 'animais',
-  aprisco: 'animais',
-  codornario: 'animais',
-  lago_patos: 'animais',
-  colmeia: 'animais',
-  casa_trab: 'casa',
-  cozinha: 'casa',
-  espantalho: 'defesa',
-  luminaria: 'decor',
-  caminho: 'decor',
-  bandeirinha: 'decor',
-  fogueira: 'decor',
-};
-
-/**
- * How many of a kind the first land carries, and how many more each land bought.
- * Lamps are real lights, the dearest thing to draw.
- */
-export const MAX_LAND: Record<string, [first: number, more: number]> = {
-  luminaria: [3, 2],
-  besta: [4, 2],
-  celeiro: [1, 0.5],
-  carpintaria: [1, 0.5],
-  composteira: [2, 1],
-  colmeia: [6, 2],
-  arm_estacas: [12, 4],
-  arm_rede: [8, 2],
-  arm_buraco: [8, 2],
-  arm_sal: [8, 2],
-  arm_ferradura: [4, 1],
-};
 
 /** Materials inside a sentence, and as a label. */
 export const RES_NAME: Record<string, string> = {
@@ -234,9 +213,9 @@ export const RES_LABEL: Record<string, string> = {
   ferro: 'Ferro',
 };
 
-export const buildCatOf = (type: string) => BUILD_CAT[type] ?? 'fazenda';
+export const buildCatOf = (type: string) => BUILDS[type]?.cat ?? 'fazenda';
 
-export const buildLvl = (type: string) => BUILD_LVL[type] ?? 1;
+export const buildLvl = (type: string) => BUILDS[type]?.lvl ?? 1;
 
 export const buildLocked = (type: string) => playerLevel() < buildLvl(type);
 
@@ -246,9 +225,8 @@ export const lvlChip = (type: string) =>
 
 /** How many of a kind may exist, sites included, on a farm of so many lands; none: no limit. */
 export function buildMaxOf(type: string, lands = owned.size): number | undefined {
-  const max = BUILDS[type]?.max;
-  const land = MAX_LAND[type];
-  if (!max || !land) return max;
+  const { max, perLand: land } = BUILDS[type] ?? {};
+  if (!land) return max;
   // the hair's breadth is for steps that a binary fraction misses
   return land[0] + Math.floor(land[1] * Math.max(0, lands - 1) + 1e-9);
 }
@@ -256,7 +234,7 @@ export function buildMaxOf(type: string, lands = owned.size): number | undefined
 /** How many more the next purchase of land allows, and how many lands it takes; 0: none. */
 export function buildMaxNext(type: string): { n: number; lands: number } | 0 {
   const now = buildMaxOf(type);
-  if (now === undefined || !MAX_LAND[type]) return 0;
+  if (now === undefined || !BUILDS[type]?.perLand) return 0;
   for (let lands = owned.size + 1; lands <= SALE.length + 1; lands++) {
     const n = (buildMaxOf(type, lands) ?? 0) - now;
     if (n > 0) return { n, lands: lands - owned.size };

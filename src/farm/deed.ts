@@ -28,8 +28,19 @@ export const netMode = hook((): 'host' | 'guest' | null => null);
 type Fields = Record<string, v.GenericSchema>;
 type Given<F extends Fields> = { [K in keyof F]: v.InferOutput<F[K]> };
 
-/** The deeds by their kind, as the host does them for a guest. */
-const deeds = new Map<string, (wish: unknown) => boolean>();
+/** What guests may ask for, by its kind, as the host does it. */
+const asked = new Map<string, (wish: unknown) => boolean>();
+
+/** Registers what the host does for a guest who asks; the fields are read before it runs. */
+export function asHost<F extends Fields>(kind: string, fields: F, run: (given: Given<F>) => void) {
+  if (asked.has(kind)) throw new Error(`Two deeds are called ${kind}.`);
+  const whole = v.object(fields);
+  asked.set(kind, (wish) => {
+    const read = v.safeParse(whole, wish);
+    if (read.success) run(read.output as Given<F>);
+    return read.success;
+  });
+}
 
 /**
  * Something that changes the farm that players share. Called by a guest it goes to the host and
@@ -37,20 +48,14 @@ const deeds = new Map<string, (wish: unknown) => boolean>();
  * place, so its effects must come during the call itself, never by a timer.
  */
 export function deed<F extends Fields>(kind: string, fields: F, run: (given: Given<F>) => void) {
-  const whole = v.object(fields);
   const call = hook((given: Given<F>): boolean => {
-    if (coopSend({ a: kind, ...given })) return true;
+    if (coopSend({ ...given, a: kind })) return true;
     run(given);
     return false;
   });
-  if (deeds.has(kind)) throw new Error(`Two deeds are called ${kind}.`);
-  deeds.set(kind, (wish) => {
-    const read = v.safeParse(whole, wish);
-    if (read.success) call(read.output as Given<F>);
-    return read.success;
-  });
+  asHost(kind, fields, call);
   return call;
 }
 
 /** Does what a guest asked for; false when there is no such deed, or its fields are none of it. */
-export const doFor = ({ a, ...wish }: GuestAction): boolean => deeds.get(a)?.(wish) ?? false;
+export const doFor = ({ a, ...wish }: GuestAction): boolean => asked.get(a)?.(wish) ?? false;

@@ -5,35 +5,14 @@ import { sfx } from '../engine/sound/sfx';
 import { have, take } from './bag';
 import { dishBuff, giveBuff } from './buffs';
 import { coopSend } from './deed';
+import { healOf, ITEMS } from './items';
 import { toast } from './page';
 import { player } from './player';
 import { itemName } from './products';
 
-/** Health that one of a food gives back. Only what has a row can be eaten; other rooms add theirs. */
-export const EAT_HP: Record<string, number> = {
-  cenoura: 8,
-  milho: 10,
-  abobora: 20,
-  morango: 8,
-  tomate: 8,
-  ovo: 6,
-  leite: 8,
-  fuba: 25,
-  bolo: 45,
-  queijo: 40,
-  torta: 70,
-  pamonha: 50,
-  curau: 40,
-  cuscuz: 45,
-  paoqueijo: 55,
-  doce: 50,
-  geleia: 30,
-  cafezinho: 15,
-};
-
 /** Eats one of a food; false when he has none or isn't hungry. */
 export function eatFood(k: string): boolean {
-  const heal = EAT_HP[k];
+  const heal = healOf(k);
   if (!heal || have(k) < 1) return false;
   const buff = dishBuff(k);
   const missing = player.maxHp - player.hp;
@@ -66,8 +45,9 @@ export function bestFood(): string | null {
   let most = 0;
   let smallest = '';
   let least = Infinity;
-  for (const [k, heal] of Object.entries(EAT_HP)) {
-    if (have(k) < 1) continue;
+  for (const k in ITEMS) {
+    const heal = healOf(k);
+    if (!heal || have(k) < 1) continue;
     if (heal <= missing && heal > most) [best, most] = [k, heal];
     if (heal < least) [smallest, least] = [k, heal];
   }

@@ -9,7 +9,7 @@ import { type Tree, trees } from '../engine/world/trees';
 import { bag, newBag } from './bag';
 import { clearTiles, getTile, layBed, pollenMul, setWet, tiles, updateCrops } from './beds';
 import { buildings, paths, sites } from './buildings';
-import { coopSend } from './deed';
+import { coopSend, doFor } from './deed';
 import { useOnTile } from './field-work';
 import { house } from './house';
 import { reward } from './money';
@@ -106,11 +106,11 @@ test.each<[text: string, tool: string, given: () => void, square?: [number, numb
   ['Esse canteiro já está adubado.', 'adubo', () => layBed(0, 0, { fert: true })],
   ['Sem adubo. Faça na composteira (Construir).', 'adubo', () => layBed(0, 0)],
   ['Use o machado nas árvores. Para a horta, pegue a enxada (1).', 'machado', () => layBed(0, 0)],
-])('"%s" and nothing changes', (text, tool, given, square = [0, 0]) => {
+])('"%s" and nothing changes', (text, tool, given, [i, j] = [0, 0]) => {
   given();
   player.tool = tool;
   const before = farm();
-  useOnTile(...square);
+  useOnTile({ i, j });
   expect(said).toEqual([text]);
   expect(farm()).toBe(before);
 });
@@ -120,7 +120,7 @@ test('a bed from the hoe to the harvest', () => {
   const restore = reward.replace((...deed) => void deeds.push(deed));
   const use = (tool: string) => {
     player.tool = tool;
-    useOnTile(1, -2);
+    useOnTile({ i: 1, j: -2 });
   };
   use('enxada');
   use('regador');
@@ -160,11 +160,11 @@ test('fertiliser lasts until the harvest and doubles it', () => {
   bag.inv.adubo = 1;
   const tile = layBed(0, 0, { crop: 'milho', g: CROPS.milho.grow - 1 });
   player.tool = 'adubo';
-  useOnTile(0, 0);
+  useOnTile({ i: 0, j: 0 });
   expect([bag.inv.adubo, tile.fert]).toEqual([0, true]);
   setWet(tile, true);
   updateCrops(1);
-  useOnTile(0, 0);
+  useOnTile({ i: 0, j: 0 });
   expect([bag.inv.milho, tile.fert]).toEqual([2, false]);
   expect(floated.at(-1)).toBe('+2 Milho (adubo) (gold)');
 });
@@ -172,18 +172,18 @@ test('fertiliser lasts until the harvest and doubles it', () => {
 test('an empty bed is undone by a second click within 3 s, which frees its place', () => {
   game.plotsMax = 1;
   layBed(0, 0);
-  useOnTile(0, 0);
+  useOnTile({ i: 0, j: 0 });
   game.time += 3;
-  useOnTile(0, 0);
+  useOnTile({ i: 0, j: 0 });
   expect(getTile(0, 0)?.soil).toBe(true);
   game.time += 2.9;
-  useOnTile(0, 0);
+  useOnTile({ i: 0, j: 0 });
   expect(said).toEqual([
     'Clique de novo com a enxada para desfazer este canteiro.',
     'Clique de novo com a enxada para desfazer este canteiro.',
     'Canteiro desfeito. Canteiros: 0/1.',
   ]);
-  useOnTile(2, 2);
+  useOnTile({ i: 2, j: 2 });
   expect([...tiles.keys()]).toEqual(['2,2']);
 });
 
@@ -191,12 +191,12 @@ test('a broken hoe does nothing, a good one wears only when it tills', () => {
   const worn: string[] = [];
   const whole = toolWear.replace((tool) => void worn.push(tool));
   const ready = toolReady.replace(() => false);
-  useOnTile(0, 0);
+  useOnTile({ i: 0, j: 0 });
   expect([tiles.size, said.length]).toEqual([0, 0]);
   ready();
-  useOnTile(0, 0);
-  useOnTile(0, 0);
-  useOnTile(0, 0);
+  useOnTile({ i: 0, j: 0 });
+  useOnTile({ i: 0, j: 0 });
+  useOnTile({ i: 0, j: 0 });
   whole();
   expect([tiles.size, worn]).toEqual([0, ['enxada']]);
 });
@@ -205,19 +205,19 @@ test('while it rains, a wet bed says why', () => {
   layBed(0, 0, { wet: true });
   player.tool = 'regador';
   const restore = rainNow.replace(() => 0.5);
-  useOnTile(0, 0);
+  useOnTile({ i: 0, j: 0 });
   restore();
   expect([said, bag.water]).toEqual([['A chuva já está regando a horta hoje.'], 10]);
 });
 
 test('only whole squares are worked, and a guest leaves the work to the host', () => {
-  for (const n of [0.5, Number.NaN, Number.POSITIVE_INFINITY, '0' as unknown as number]) {
-    useOnTile(n, 0);
-    useOnTile(0, n);
+  for (const n of [1e9, Number.NaN, Number.POSITIVE_INFINITY, '0', null]) {
+    doFor({ a: 'tile', i: n, j: 0 });
+    doFor({ a: 'tile', i: 0, j: n });
   }
   const sent: unknown[] = [];
   const restore = coopSend.replace((wish) => sent.push(wish) > 0);
-  useOnTile(1, 2);
+  useOnTile({ i: 1, j: 2 });
   restore();
   expect(sent).toEqual([{ a: 'tile', i: 1, j: 2 }]);
   expect([tiles.size, said]).toEqual([0, []]);

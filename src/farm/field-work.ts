@@ -23,7 +23,7 @@ import {
   type Tile,
   tillBlock,
 } from './beds';
-import { coopSend } from './deed';
+import { deed, square } from './deed';
 import { XP } from './experience';
 import { reward } from './money';
 import { keyOf, toast } from './page';
@@ -88,11 +88,8 @@ function whyNotUse(item: string, i: number, j: number): string | undefined {
 
 // --- the work itself ---
 
-/** Uses what the farmer holds on a square of the crop grid. The numbers may be another player's. */
-export function useOnTile(i: number, j: number): void {
-  if (!Number.isSafeInteger(i) || !Number.isSafeInteger(j)) return;
-  if (coopSend({ a: 'tile', i, j })) return;
-
+/** Uses what the farmer holds on a square of the crop grid. */
+export const useOnTile = deed('tile', { i: square, j: square }, ({ i, j }) => {
   const item = player.tool;
   const tile = getTile(i, j);
   if (tile && isRipe(tile)) {
@@ -119,7 +116,7 @@ export function useOnTile(i: number, j: number): void {
     else if (item === 'regador') water(tile);
     else if (item === 'adubo') fertilise(tile);
   }
-}
+});
 
 function till(tile: Tile) {
   startAct('enxada', tile.x, tile.z);

@@ -14,7 +14,7 @@ import { spotOf } from '../engine/world/spots';
 import { BUILDS } from './catalogue';
 import { toast } from './page';
 import { inside } from './player';
-import { SPOT_USE, usoNaMarca } from './use';
+import { SPOT_KINDS, usoNaMarca } from './use';
 
 export const enterHouse = hook((): void => {});
 
@@ -167,8 +167,8 @@ export function casaEntra(): void {
 /** Using the house's body. */
 export const houseClick = hook((): void => casaEntra());
 
-SPOT_USE.casa = casaEntra;
-SPOT_USE.casainfo = () => houseClick();
+SPOT_KINDS.casa = { use: casaEntra, verb: 'Entrar' };
+SPOT_KINDS.casainfo = { use: () => houseClick(), verb: 'Entrar' };
 
 /** What of the house is seen at a window pixel. */
 export function houseUnderMouse(mx: number, my: number): 'porta' | 'casa' | null {

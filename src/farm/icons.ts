@@ -1,14 +1,14 @@
 import { game } from '../engine/core/game';
 import { gBox } from '../engine/core/shapes';
-import { addIcons, type IconRecipe, quietMoment } from '../engine/icons/factory';
-import { ICONS } from '../engine/icons/icons';
+import { addIcons, type IconRecipe, quietMoment, renewIcon } from '../engine/icons/factory';
 import { put } from '../engine/icons/shaping';
 import { buildCow } from '../engine/models/cow';
+import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildChicken } from '../engine/models/hen';
 import { smooth } from '../engine/models/palette';
 import { buildAnimalHouse } from '../engine/models/pens';
 import { BUILDS } from './catalogue';
-import { HOUSE_MAX, house } from './house';
+import { HOUSE_MAX, house, houseChanged } from './house';
 import { player } from './player';
 
 // In a small picture a pen is known by who lives in it, so the animal is larger than life.
@@ -37,10 +37,10 @@ addIcons(() =>
 );
 
 /** The renovation is pictured by the house that it leads to. */
-Object.defineProperty(ICONS, 'b_reforma', {
-  configurable: true,
-  enumerable: true,
-  get: () => ICONS[`b_casa${Math.min(house.lvl + 1, HOUSE_MAX)}`],
+addIcons(() => [['b_reforma', () => buildFarmHouse(Math.min(house.lvl + 1, HOUSE_MAX))]]);
+houseChanged.wrap((inner) => () => {
+  inner();
+  renewIcon('b_reforma');
 });
 
 // no picture is taken while the farmer walks or works

@@ -7,8 +7,8 @@ export const earn = hook((n: number, _why: string): void => {
   if (n > 0) game.coins += n;
 });
 
-/** Callers look first whether the coins suffice. */
-export const spend = hook((n: number, _why: string): void => {
+/** Callers look first whether the coins suffice. `what` names the purchase in the cash book. */
+export const spend = hook((n: number, _why: string, _what?: string): void => {
   if (n > 0) game.coins -= n;
 });
 

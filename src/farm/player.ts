@@ -49,6 +49,9 @@ export const player = {
 /** How far a point is from the farmer, in metres. */
 export const toPlayer = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
 
+/** How far the farmer reaches, in metres. */
+export const REACH = 2.6;
+
 /** Where he is when he is not on the farm. */
 export const inside = {
   /** in the house or in the inner world */

@@ -1,6 +1,8 @@
+import type { Vector3 } from 'three';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { damp, easeInOut, easeOut, lerp } from '../engine/core/maths';
+import type { FarmerRig } from '../engine/models/rigs';
 import { CHOP_KIND } from './actions';
 import { type Act, player } from './player';
 
@@ -16,7 +18,7 @@ export interface Swing {
 }
 
 /** How the hand carries a tool at rest; 0 without a row. */
-const REST_TOOL: Record<string, number> = {
+export const REST_TOOL: Record<string, number> = {
   enxada: -1.9,
   espada: -1.9,
   machado: -1.9,
@@ -57,7 +59,7 @@ export const swordPose = hook(
   (q: number): Swing => ({ arm: lerp(-2.6, -0.5, easeOut(q)), tool: -0.4, lean: 0 }),
 );
 
-function actPose({ kind, t, dur }: Act): Swing {
+export function actPose({ kind, t, dur }: Act): Swing {
   const q = Math.min(1, t / dur);
   const bow = Math.sin(Math.PI * q);
   if (kind === 'espada') return swordPose(q);
@@ -70,26 +72,35 @@ function actPose({ kind, t, dur }: Act): Swing {
 }
 
 /** Which model the hand shows for an item. */
-const heldModel = (item: string) =>
+export const heldModel = (item: string) =>
   item.startsWith('sem_') || item === 'adubo' ? 'semente' : item;
 
-/** Puts the farmer's figure where he stands, as he walks and works. */
-export function poseFarmer(dt: number): void {
-  const { rig, pos, act } = player;
-  if (!rig) return;
+/** What a farmer's figure shows: this device's, or another player's. */
+export interface Posture {
+  pos: Vector3;
+  yaw: number;
+  /** phase of the walk, and how much he walks, 0 to 1 */
+  walk: number;
+  moveAmt: number;
+  act: Act | null;
+  /** the item in hand */
+  tool: string;
+}
+
+/** Puts a farmer's figure where he stands, as he walks and works. */
+export function poseFigure(rig: FarmerRig, state: Posture, dt: number): void {
+  const { pos, yaw, walk, moveAmt, act, tool } = state;
   const { root, body, legs, armR, armL, hand, tools } = rig;
   const k = damp(16, dt);
-  const swing = Math.sin(player.walk) * player.moveAmt;
+  const swing = Math.sin(walk) * moveAmt;
 
   root.position.copy(pos);
-  root.rotation.y = player.yaw;
+  root.rotation.y = yaw;
   legs[0].rotation.x = 0.7 * swing;
   legs[1].rotation.x = -0.7 * swing;
-  body.position.y =
-    Math.abs(Math.sin(player.walk)) * 0.06 * player.moveAmt + 0.01 * Math.sin(2.2 * game.time);
-  body.visible = player.invuln <= 0 || Math.floor(16 * player.invuln) % 2 === 1;
+  body.position.y = Math.abs(Math.sin(walk)) * 0.06 * moveAmt + 0.01 * Math.sin(2.2 * game.time);
 
-  const shown = heldModel(player.tool);
+  const shown = heldModel(tool);
   for (const name in tools) (tools[name] as (typeof tools)[string]).visible = name === shown;
 
   let left = 0.5 * swing;
@@ -105,4 +116,12 @@ export function poseFarmer(dt: number): void {
     body.rotation.x = lerp(body.rotation.x, 0, k);
   }
   armL.rotation.x = lerp(armL.rotation.x, left, k);
+}
+
+/** The farmer of this device; he flickers while nothing can hurt him. */
+export function poseFarmer(dt: number): void {
+  const { rig, invuln } = player;
+  if (!rig) return;
+  poseFigure(rig, player, dt);
+  rig.body.visible = invuln <= 0 || Math.floor(16 * invuln) % 2 === 1;
 }

@@ -18,7 +18,7 @@ const product = (name: string, sell: number, color: string, food = true): Produc
   food,
 });
 
-/** Products by key. A room that adds one also adds its key to `INV0`. */
+/** Products by key. Other rooms add theirs with `addItem`. */
 export const PRODUCTS: Record<string, ProductDef> = {
   ovo: product('Ovo', 12, '#f6ead2'),
   leite: product('Leite', 28, '#ffffff'),

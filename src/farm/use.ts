@@ -4,7 +4,7 @@ import { hook } from '../engine/core/hook';
 import { sfx } from '../engine/sound/sfx';
 import { spotOf, type UsePoint } from '../engine/world/spots';
 import { bag } from './bag';
-import { coopSend } from './deed';
+import { asHost, coopSend, key } from './deed';
 import { toast } from './page';
 import { toPlayer } from './player';
 
@@ -14,19 +14,37 @@ export const openShop = hook((_mode?: 'buy' | 'sell' | 'orders'): void => {});
 /** Offers the land cell for sale. */
 export const openLand = hook((_cell: string): void => {});
 
-/** What using a spot does, by its kind; each gets what follows the colon of the spot's id. */
-export const SPOT_USE: Record<string, (ref: string) => void> = {
-  poco: fillCan,
-  barraca: () => openShop(),
-  mural: () => openShop('orders'),
-  terreno: (cell) => {
-    if (usoNaMarca(`terreno:${cell}`)) openLand(cell);
-    else toast('Para comprar, fique na marca em frente à placa.');
+/** One kind of spot. */
+export interface SpotKind {
+  /** `ref` is what follows the colon of the spot's id */
+  use(ref: string): void;
+  /** what the Use action does there, in a word; "Usar" if absent */
+  verb?: string;
+  /** changes the farm that players share: a guest asks the host for it */
+  shared?: boolean;
+}
+
+/** What can be used, by the part of a spot's id before the colon. */
+export const SPOT_KINDS: Record<string, SpotKind> = {
+  poco: { use: fillCan, verb: 'Encher', shared: true },
+  barraca: { use: () => openShop(), verb: 'Mercado' },
+  mural: { use: () => openShop('orders') },
+  terreno: {
+    use: (cell) => {
+      if (usoNaMarca(`terreno:${cell}`)) openLand(cell);
+      else toast('Para comprar, fique na marca em frente à placa.');
+    },
+    verb: 'Terreno',
   },
 };
 
-/** Kinds that change the farm itself: a guest asks the host for them. */
-const ASKED = new Set(['poco', 'cocho', 'obra', 'pomar']);
+/** The kind of a spot, and what it refers to. */
+export function spotKind(id: string): { kind?: SpotKind | undefined; ref: string } {
+  const colon = id.indexOf(':');
+  const name = colon < 0 ? id : id.slice(0, colon);
+  const kind = Object.hasOwn(SPOT_KINDS, name) ? SPOT_KINDS[name] : undefined;
+  return { kind, ref: colon < 0 ? '' : id.slice(colon + 1) };
+}
 
 /** How far the farmer is from a mark, in metres; below 0 he stands on it. */
 export const offMark = (mark: UsePoint) => toPlayer(mark) - mark.r - 0.3;
@@ -39,10 +57,13 @@ export function usoNaMarca(id: string): boolean {
 
 /** Uses a spot. An id of an unknown kind does nothing. */
 export const useSpot = hook((id: string): void => {
-  const colon = id.indexOf(':');
-  const kind = colon < 0 ? id : id.slice(0, colon);
-  if (ASKED.has(kind) && coopSend({ a: 'spot', id })) return;
-  if (Object.hasOwn(SPOT_USE, kind)) SPOT_USE[kind]?.(colon < 0 ? '' : id.slice(colon + 1));
+  const { kind, ref } = spotKind(id);
+  if (!kind || (kind.shared && coopSend({ a: 'spot', id }))) return;
+  kind.use(ref);
+});
+
+asHost('spot', { id: key }, ({ id }) => {
+  if (spotKind(id).kind?.shared) useSpot(id);
 });
 
 function fillCan() {

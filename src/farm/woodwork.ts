@@ -1,20 +1,22 @@
 import './sounds';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
-import { over } from '../engine/core/points';
+import { over, type Pos } from '../engine/core/points';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { shake } from '../engine/effects/shake';
 import { sfx } from '../engine/sound/sfx';
 import { topple } from '../engine/world/felled';
-import { flushRocks, type Rock, setRockVisual } from '../engine/world/rocks';
-import { flushTrees, setTreeVisual, type Tree } from '../engine/world/trees';
+import { flushRocks, type Rock, rocks, setRockVisual } from '../engine/world/rocks';
+import { flushTrees, setTreeVisual, type Tree, treeRadius, trees } from '../engine/world/trees';
+import { onImpact, startAct } from './actions';
 import { give } from './bag';
 import { buffOn } from './buffs';
+import { deed, index } from './deed';
 import { XP } from './experience';
 import { reward } from './money';
 import { toast } from './page';
-import { player } from './player';
+import { player, REACH, toPlayer } from './player';
 import { toolPower, toolReady, toolWear } from './tools';
 
 /** Seconds for which a tree or rock trembles after a blow. */
@@ -100,4 +102,28 @@ export const mineRock = hook((rock: Rock): void => {
   reward('pedras', XP.pedra);
   burst(over(rock, 0.4), 0x8d8a83, 16, 3.5, 4, 0.7, 1.2);
   floatText(over(rock, 1.2), `+${got} pedra`, 'gold');
+});
+
+/** One stroke of a tool at something that stands there, if the farmer reaches it. */
+function strikeAt(tool: string, thing: Pos | undefined, body: number, lands: () => void) {
+  if (!thing) return;
+  if (toPlayer(thing) - body > REACH) {
+    toast('Chegue mais perto.');
+    return;
+  }
+  if (!toolReady(tool)) return;
+  startAct(tool, thing.x, thing.z);
+  onImpact(lands);
+}
+
+/** The axe at the tree of that number. */
+export const useAxe = deed('tree', { n: index }, ({ n }) => {
+  const tree = trees[n];
+  strikeAt('machado', tree, tree ? treeRadius(tree) : 0, () => tree && chopTree(tree));
+});
+
+/** The pickaxe at the rock of that number. */
+export const usePickaxe = deed('rock', { n: index }, ({ n }) => {
+  const rock = rocks[n];
+  strikeAt('picareta', rock, 0.75 * (rock?.s ?? 0), () => rock && mineRock(rock));
 });

@@ -6,11 +6,10 @@ import { buildWorld } from '../engine/world/build';
 import { updateClock } from '../farm/clock';
 import { netMode } from '../farm/deed';
 import { saveGame } from '../farm/page';
-import { addLayer } from '../shell/panels';
+import { layerOpened } from '../shell/panels';
 import { loop } from './frame';
 
-const dialog = { open: false, isOpen: () => dialog.open, close: () => {}, pauses: true };
-addLayer(dialog);
+const dialog = { close: () => {}, pauses: true };
 
 const saves = vi.fn(() => true);
 saveGame.replace(saves);
@@ -19,7 +18,6 @@ beforeAll(buildWorld);
 beforeEach(() => {
   vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0); // one frame at a time
   saves.mockClear();
-  dialog.open = false;
   Object.assign(game, { state: 'playing', time: 0, t: 100 });
   Object.assign(loop, { last: 0, saveT: 0 });
 });
@@ -60,10 +58,11 @@ test.each([
   'state %s, a dialog that pauses %s, online as %s: the clock runs %s',
   (state, open, mode, runs) => {
     const alone = netMode.replace(() => mode);
-    Object.assign(dialog, { open });
+    const closed = open ? layerOpened(dialog) : () => {};
     game.state = state;
     pass(40);
     alone();
+    closed();
     expect(game.t > 100).toBe(runs);
     expect(game.time).toBeCloseTo(0.04);
   },

@@ -24,7 +24,7 @@ import { updateTarget } from '../shell/controls/aim';
 import { nextInTurn } from '../shell/controls/in-turn';
 import { updateMarks } from '../shell/controls/use-marks';
 import { updateHUD } from '../shell/hud';
-import { paused } from '../shell/panels';
+import { paused, refreshPanels } from '../shell/panels';
 import { runAll, type Steps } from './steps';
 
 /** The world's own course, while somebody plays. */
@@ -64,6 +64,7 @@ const ALWAYS: Steps = [
   ['imagem', () => stage.renderer?.render(curScene(), camera)],
   ['textos', updateFloaters],
   ['interface', showHUD],
+  ['painéis', refreshPanels],
   ['salvar', autosave],
 ];
 

@@ -9,7 +9,8 @@ import { ico } from '../engine/icons/icons';
 import { CROPS, isCrop } from '../engine/world/crop-kinds';
 import { bag, have, seedOf } from '../farm/bag';
 import { soilCount } from '../farm/beds';
-import { EAT_HP, eatFood } from '../farm/eating';
+import { eatFood } from '../farm/eating';
+import { healOf } from '../farm/items';
 import { keyOf, toast } from '../farm/page';
 import { player } from '../farm/player';
 import { itemName } from '../farm/products';
@@ -46,7 +47,7 @@ const TOOL_NAMES: Record<string, string> = {
 
 export const isSeedKey = (k: string | null) => !!seedOf(k);
 export const isBarTool = (k: string | null) => !!k && (BAR_TOOLS.includes(k) || isSeedKey(k));
-export const isBarFood = (k: string | null) => !!k && !isBarTool(k) && Object.hasOwn(EAT_HP, k);
+export const isBarFood = (k: string | null) => !!k && !isBarTool(k) && healOf(k) > 0;
 export const canBar = (k: string | null) => isBarTool(k) || isBarFood(k);
 
 /** Works on the squares of the crop grid. */

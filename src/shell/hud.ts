@@ -5,9 +5,11 @@ import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { $ } from '../engine/core/page';
 import { fmtN } from '../engine/core/texts';
+import { ico } from '../engine/icons/icons';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, NIGHT_LEN } from '../farm/clock';
 import { bestFood } from '../farm/eating';
 import { fullMoon } from '../farm/haunts/night';
+import { catOf } from '../farm/items';
 import { toast } from '../farm/page';
 import { inside, player } from '../farm/player';
 import { SEASON_LEN, SEASONS, seasonDay, seasonIdx } from '../farm/seasons';
@@ -16,7 +18,7 @@ import { openBag } from './backpack/backpack';
 import { updateTouch } from './controls/touch-controls';
 import { slotName, slotOf, updateSlots } from './hotbar';
 import { dial, heart, RING, SEASON_ART, SKY_ICONS, type Sky } from './hud-art';
-import { ITEM_CATS } from './items';
+import { HUD_BUTTONS, HUD_LINES, type HudButton } from './hud-buttons';
 import { avatar, ringOffset } from './profile/avatar';
 import { profile } from './profile/profile';
 import { openProfile } from './profile/profile-panel';
@@ -51,11 +53,8 @@ render(
       </div>
     </div>
     <section class="quest"><h3>Objetivo</h3><p id="tip"></p></section>
-    <nav class="hud-right">
-      <button id="bagHud" class="hud-btn" @click=${() => game.state === 'playing' && openBag()}>
-        <img class="ico" data-icon="mochila" alt="" /><b>Mochila</b><kbd>Tab</kbd>
-      </button>
-    </nav>
+    <nav class="hud-right" id="hudButtons"></nav>
+    <div id="hudLines"></div>
     <div id="toolName"></div>
   `,
   layer,
@@ -82,7 +81,38 @@ const parts = {
   face: $('profileBtn'),
   xp: $('xpRing'),
   level: $('lvlBadge'),
+  buttons: $('hudButtons'),
+  lines: $('hudLines'),
 };
+
+HUD_BUTTONS.unshift({
+  id: 'bagHud',
+  label: 'Mochila',
+  icon: 'mochila',
+  key: 'Tab',
+  press: () => openBag(),
+});
+
+const buttonHtml = ({ id, label, icon, key, press, news }: HudButton) => html`
+  <button id=${id} class="hud-btn" @click=${() => game.state === 'playing' && press()}>
+    ${ico(icon)}<b>${label}</b>${key ? html`<kbd>${key}</kbd>` : ''}
+    ${news?.() ? html`<i class="news">${news()}</i>` : ''}
+  </button>
+`;
+
+/** The buttons and lines that other rooms have added, when one of them has changed. */
+function showRooms() {
+  const buttons = HUD_BUTTONS.filter((b) => b.shown?.() ?? true);
+  const marks = buttons.map((b) => `${b.id}${b.news?.() ?? ''}`).join();
+  if (isNew(parts.buttons, marks)) render(buttons.map(buttonHtml), parts.buttons as HTMLElement);
+  const lines = HUD_LINES.flatMap((line) => line() || []);
+  if (isNew(parts.lines, lines.join('|'))) {
+    render(
+      lines.map((line) => html`<p class="pill">${line}</p>`),
+      parts.lines as HTMLElement,
+    );
+  }
+}
 
 /** What was last written, by element: the page is touched only when something changed. */
 const written = new Map<Element, string | number | boolean>();
@@ -108,6 +138,7 @@ export const updateHUD = hook((): void => {
   updateSlots();
   showHand();
   showProfile();
+  showRooms();
   // under an open panel the keyboard reaches none of this
   const covered = game.state === 'panel';
   if (isNew(layer.parentElement, covered)) layer.parentElement.inert = covered;
@@ -197,8 +228,7 @@ function eatNow() {
     toast('Sem comida na mochila. Colha algo ou cozinhe no fogão.');
     return;
   }
-  const isIn = (cat: 'pratos' | 'animais') => ITEM_CATS[cat].includes(food);
-  openBag(food, isIn('pratos') ? 'pratos' : isIn('animais') ? 'animais' : 'colheita');
+  openBag(food, catOf(food));
 }
 
 function showHand() {

@@ -39,14 +39,14 @@ test('the panel offers the next land at its price, whichever sign it is', () => 
 
 test('what is not for sale, too dear or too early is not bought', () => {
   game.coins = first.price;
-  buyLand('1,-1'); // touches the farm only at a corner
-  buyLand('0,0');
-  buyLand('constructor');
+  buyLand({ k: '1,-1' }); // touches the farm only at a corner
+  buyLand({ k: '0,0' });
+  buyLand({ k: 'constructor' });
   game.coins = first.price - 1;
-  buyLand('1,0');
+  buyLand({ k: '1,0' });
   game.coins = first.price;
   profile.lvl = first.lvl - 1;
-  buyLand('1,0');
+  buyLand({ k: '1,0' });
   expect([[...owned], game.coins]).toEqual([['0,0'], first.price]);
 
   openLand('1,0');
@@ -58,7 +58,7 @@ test("a guest's purchase leaves the panel of the host as it is", () => {
   game.coins = first.price + second.price;
   openLand('1,0');
   const away = closePanels.replace(() => {}); // as while the host acts for a guest
-  buyLand('-1,0');
+  buyLand({ k: '-1,0' });
   away();
   button()?.click();
   expect([...owned]).toEqual(['0,0', '-1,0', '1,0']);

@@ -16,7 +16,7 @@ import {
   owned,
   playerLevel,
 } from '../engine/world/land';
-import { coopSend } from '../farm/deed';
+import { deed, key } from '../farm/deed';
 import { XP } from '../farm/experience';
 import { addXp, spend } from '../farm/money';
 import { closePanels } from '../farm/page';
@@ -78,7 +78,7 @@ openLand.answer((cell) => {
 });
 
 function buyChosen() {
-  if (chosen) buyLand(chosen);
+  if (chosen && buyLand({ k: chosen })) closePanels(); // the host answers
   panel.refresh(); // still open: something has changed since it was drawn
 }
 
@@ -86,12 +86,8 @@ function buyChosen() {
 export const landJoins = hook((_cell: string): void => {});
 
 /** Buys a land cell, if it is for sale and the player can pay it. */
-export function buyLand(cell: string): void {
+export const buyLand = deed('land', { k: key }, ({ k: cell }) => {
   if (!buyable(cell) || landLocked() || game.coins < landPrice()) return;
-  if (coopSend({ a: 'land', k: cell })) {
-    closePanels();
-    return;
-  }
   spend(landPrice(), 'terrenos');
   addXp(XP.terreno);
   landJoins(cell);
@@ -100,4 +96,4 @@ export function buyLand(cell: string): void {
   sfx.level();
   bannerWhenFree(`${nameOf(cell)} é seu`, 'A fazenda cresceu');
   closePanels();
-}
+});

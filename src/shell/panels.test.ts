@@ -5,7 +5,7 @@ import { $ } from '../engine/core/page';
 import { cancelPlacing } from '../farm/build/placing';
 import { closePanels, saveGame } from '../farm/page';
 import { pressKey } from './controls/keys';
-import { addLayer, guardPresses, makePanel, openPanel } from './panels';
+import { guardPresses, layerOpened, makePanel, openPanel, refreshPanels } from './panels';
 
 const done: string[] = [];
 saveGame.replace(() => {
@@ -24,8 +24,14 @@ const [bag, shop] = ['testBag', 'testShop'].map((id) =>
 ) as [ReturnType<typeof makePanel>, ReturnType<typeof makePanel>];
 
 /** A window of its own, with a smaller one over it. */
-const chat = { depth: 0, isOpen: () => chat.depth > 0, close: () => void chat.depth-- };
-addLayer(chat);
+const chat = {
+  depth: 0,
+  closed: () => {},
+  close: () => {
+    chat.depth--;
+    if (!chat.depth) chat.closed();
+  },
+};
 
 guardPresses();
 
@@ -54,12 +60,34 @@ test('one panel at a time, and only in play', () => {
 
 test('closing takes the topmost window alone, and only the panel under all saves', () => {
   bag.open();
+  const under = { close: vi.fn(() => gone()) };
+  const gone = layerOpened(under);
   chat.depth = 2;
+  chat.closed = layerOpened(chat);
   closePanels();
   closePanels();
-  expect([chat.depth, bag.isOpen(), done.includes('save')]).toEqual([0, true, false]);
+  expect([chat.depth, under.close.mock.calls.length]).toEqual([0, 0]);
+  closePanels();
+  expect([under.close.mock.calls.length, bag.isOpen(), done.includes('save')]).toEqual([
+    1,
+    true,
+    false,
+  ]);
   closePanels();
   expect([bag.isOpen(), done.includes('save')]).toEqual([false, true]);
+});
+
+test('an open panel follows the game', () => {
+  let coins = 5;
+  const purse = makePanel({
+    id: 'testPurse',
+    title: 'x',
+    draw: () => html`<b id="purse">${coins}</b>`,
+  });
+  purse.open();
+  coins = 999;
+  refreshPanels();
+  expect($('purse')?.textContent).toBe('999');
 });
 
 test('the press that opens a panel does nothing in it', () => {

@@ -11,19 +11,26 @@ import { closePanels, saveGame } from '../farm/page';
 
 /** A window over the game that closes by itself, before the panels under it. */
 export interface Layer {
-  isOpen(): boolean;
-  /** closes its innermost part */
+  /** closes it, or its innermost part; the last one also calls what `opened` returned */
   close(): void;
   /** a game played alone stands still while it is open */
   pauses?: boolean;
 }
 
-/** Every such window, the topmost last. */
+/** Every such window, the last opened last. */
 const layers: Layer[] = [];
-export const addLayer = (layer: Layer) => void layers.push(layer);
+
+/** A window has opened, over all others. Returns what tells that it has closed. */
+export function layerOpened(layer: Layer): () => void {
+  layers.push(layer);
+  return () => {
+    const at = layers.indexOf(layer);
+    if (at >= 0) layers.splice(at, 1);
+  };
+}
 
 /** The world stands still for a window. Never in a shared farm. */
-export const paused = () => !netMode() && layers.some((l) => l.pauses && l.isOpen());
+export const paused = () => !netMode() && layers.some((l) => l.pauses);
 
 export interface PanelPlan {
   id: string;
@@ -47,6 +54,19 @@ export interface Panel {
 }
 
 const panels: HTMLElement[] = [];
+const shown: Panel[] = [];
+
+/** Seconds between two looks at whether an open panel still tells the truth. */
+const FRESH = 0.25;
+let staleFor = 0;
+
+/** Draws the open panel anew, now and then: the world runs on behind it. */
+export function refreshPanels(dt = FRESH): void {
+  staleFor += dt;
+  if (staleFor < FRESH || game.state !== 'panel') return;
+  staleFor = 0;
+  for (const panel of shown) panel.refresh();
+}
 
 /** Makes a panel of the game: a titled card over the world, closed by its cross or beside it. */
 export function makePanel({ id, title, icon, head, draw, focus }: PanelPlan): Panel {
@@ -76,7 +96,7 @@ export function makePanel({ id, title, icon, head, draw, focus }: PanelPlan): Pa
       </section>`,
       cover,
     );
-  return {
+  const panel: Panel = {
     isOpen,
     refresh: () => {
       if (isOpen()) paint();
@@ -90,6 +110,8 @@ export function makePanel({ id, title, icon, head, draw, focus }: PanelPlan): Pa
       return true;
     },
   };
+  shown.push(panel);
+  return panel;
 }
 
 /** Shows one panel; false when the game is not in play. */
@@ -104,7 +126,7 @@ export const openPanel = hook((id: string): boolean => {
 });
 
 closePanels.answer(() => {
-  const top = layers.findLast((l) => l.isOpen());
+  const top = layers.at(-1);
   if (top) {
     top.close();
     return;

@@ -6,11 +6,11 @@ import { bag, have } from '../farm/bag';
 import { isRipe, soilCount, tiles } from '../farm/beds';
 import { buildings, sites } from '../farm/buildings';
 import { BUILDS, RES_NAME } from '../farm/catalogue';
+import { isFood } from '../farm/items';
 import { keyOf } from '../farm/page';
 import { inside } from '../farm/player';
 import { bedtime } from '../farm/sleep';
 import { opened } from './game-parts';
-import { isFood } from './items';
 
 /** Where each building material is found. */
 export const RES_HINT: Record<string, string> = {

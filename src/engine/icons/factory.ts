@@ -64,14 +64,21 @@ export const quietMoment = hook(() => true);
  */
 export function renderIcons(): void {
   Object.assign(ICONS, DRAWINGS);
-  for (const recipe of recipes()) {
+  order(recipes().filter(([key]) => !Object.hasOwn(DRAWINGS, key)));
+}
+
+/** Has a picture taken anew, soon: what it shows has changed. */
+export const renewIcon = (key: string) => order(recipes().filter((recipe) => recipe[0] === key));
+
+function order(wanted: IconRecipe[]) {
+  const keys = new Set<string>();
+  for (const recipe of wanted) {
     const [key] = recipe;
-    if (Object.hasOwn(DRAWINGS, key)) continue;
-    const order = waiting.get(key);
-    if (order) order.rows.unshift(recipe);
+    if (keys.has(key)) waiting.get(key)?.rows.unshift(recipe);
     else waiting.set(key, { rows: [recipe], before: ICONS[key] });
+    keys.add(key);
   }
-  for (const key of waiting.keys()) {
+  for (const key of keys) {
     Object.defineProperty(ICONS, key, {
       configurable: true,
       enumerable: true,
@@ -79,8 +86,11 @@ export function renderIcons(): void {
       set: (image: string) => keep(key, image),
     });
   }
-  photographAll();
+  if (!busy) photographAll();
 }
+
+/** The photographs are being taken. */
+let busy = false;
 
 /** Ends the waiting for a picture: the key holds a plain image address, or nothing. */
 function keep(key: string, image: string | undefined) {
@@ -125,6 +135,7 @@ function develop(key: string, sitting = prepare(key)): string | undefined {
 
 /** Takes all photographs one by one, what the page shows first. */
 async function photographAll() {
+  busy = true;
   await new Promise(requestAnimationFrame); // the farm is seen first
   for (let n = 0; waiting.size; n++) {
     // reading a picture waits for the game's last frame: what the page wants is read in fours
@@ -139,6 +150,7 @@ async function photographAll() {
   }
   studio?.close();
   studio = undefined;
+  busy = false;
 }
 
 let hurry = () => {};
@@ -152,7 +164,7 @@ const pause = () =>
     else setTimeout(go, 100);
   });
 
-askIcon.replace((key) => {
+askIcon.answer((key) => {
   if (!waiting.has(key)) return false;
   asked.add(key);
   hurry();

@@ -14,7 +14,8 @@ export interface Raid {
 /** No haunt comes tonight. */
 export const calmMode = hook((): boolean => true);
 
-export const fullMoon = hook((): boolean => false);
+/** The night of that day, or tonight, has a full moon. */
+export const fullMoon = hook((_day?: number): boolean => false);
 
 /** Sends the boss of a full moon. */
 export const queenNight = hook((): void => {});

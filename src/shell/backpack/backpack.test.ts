@@ -3,11 +3,11 @@ import { userEvent } from 'vitest/browser';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { bag, INV0, newBag } from '../../farm/bag';
+import { allItems } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { pressKey } from '../controls/keys';
 import { hotbar, loadHotbar } from '../hotbar';
-import { ALL_ITEMS } from '../items';
 import { openBag } from './backpack';
 import { bagView } from './detail';
 import { BAG_CAP, bagOrder, bagSort, barPut, barToBag, setBagOrder, syncBag } from './order';
@@ -45,9 +45,9 @@ test('what is too much still has a place', () => {
   for (const k of Object.keys(bag.seeds)) bag.seeds[k as 'milho'] = 1;
   hotbar.fill(null);
   syncBag();
-  expect(items()).toHaveLength(ALL_ITEMS.length - 2);
+  expect(items()).toHaveLength(allItems().length - 2);
   syncBag();
-  expect(new Set(items()).size).toBe(ALL_ITEMS.length - 2);
+  expect(new Set(items()).size).toBe(allItems().length - 2);
 });
 
 test('between backpack and hotbar nothing is lost or doubled', () => {

@@ -7,12 +7,11 @@ import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { waiting } from '../../farm/animals/homes';
 import { bag, have, INV0 } from '../../farm/bag';
-import { closePanels } from '../../farm/page';
+import { catOf, type ItemCat, isGoods, itemsOn } from '../../farm/items';
 import { player } from '../../farm/player';
-import { listenKeys } from '../controls/keys';
+import { panelKey } from '../controls/keys';
 import { opened } from '../game-parts';
 import { canBar, counted, hotbar, SLOTS, slotName } from '../hotbar';
-import { ITEM_CATS, type ItemCat, isGoods, refreshItemLists } from '../items';
 import { sellPrice } from '../market/trade';
 import { makePanel } from '../panels';
 import { bagView, renderBagDetail } from './detail';
@@ -41,14 +40,13 @@ const CAT_LIST: [cat: ItemCat | 'tudo', label: string, icon: string][] = [
 ];
 
 const itemsOf = (cat: ItemCat | 'tudo') =>
-  cat === 'tudo' ? bagOrder.filter(Boolean) : ITEM_CATS[cat].filter(inGrid);
+  cat === 'tudo' ? bagOrder.filter(Boolean) : itemsOn(cat).filter(inGrid);
 
 const panel = makePanel({ id: 'bag', title: 'Mochila', icon: 'mochila', head: drawTop, draw });
 const redraw = () => panel.refresh();
 
 /** Opens the backpack, on an item and a category if they are named. */
 export function openBag(item?: string, cat?: ItemCat): void {
-  refreshItemLists();
   Object.assign(bagView, { pick: '', move: -1 });
   if (item) bagView.sel = item;
   if (cat) bagView.cat = cat;
@@ -149,7 +147,7 @@ function drawTab([cat, label, icon]: (typeof CAT_LIST)[number]) {
 function drawCells(cat: ItemCat | 'tudo') {
   const places = bagOrder
     .map((k, i) => ({ k, i }))
-    .filter(({ k }) => cat === 'tudo' || (k && ITEM_CATS[cat].includes(k)));
+    .filter(({ k }) => cat === 'tudo' || catOf(k) === cat);
   if (!places.length) return html`<p class="none-here">Nada nesta categoria ainda.</p>`;
   return places.map(
     ({ k, i }) => html`
@@ -222,13 +220,4 @@ function bindDrag(area?: Element) {
   if (area instanceof HTMLElement) dragIn(area, { tap, drop, done });
 }
 
-listenKeys('game', (e) => {
-  if (e.key !== 'Tab' || e.altKey) return false;
-  // in other panels the key goes from button to button
-  if (game.state !== 'playing' && !panel.isOpen()) return false;
-  e.preventDefault();
-  if (e.repeat) return true;
-  if (panel.isOpen()) closePanels();
-  else openBag();
-  return true;
-});
+panelKey('tab', panel.isOpen, () => openBag());

@@ -5,14 +5,14 @@ import { ico } from '../../engine/icons/icons';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { have, seedOf } from '../../farm/bag';
 import { dishBuff } from '../../farm/buffs';
-import { EAT_HP, eatFood } from '../../farm/eating';
+import { eatFood } from '../../farm/eating';
+import { catOf, healOf, type ItemCat, useOf } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inSeason, seasonWhen } from '../../farm/seasons';
 import { touch } from '../controls/touch';
 import { canBar, isBarTool, selectTool, slotOf } from '../hotbar';
 import { heart } from '../hud-art';
-import { ITEM_CATS, ITEM_USE, type ItemCat } from '../items';
 import { hotPill, sellPrice } from '../market/trade';
 import { bagOrder, bagSort, barToBag, cellBadge, itemTitle, owns } from './order';
 
@@ -48,7 +48,7 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
       <h3>${itemTitle(k)}</h3>
       <span class="amount">${amountOf(k)}</span>
     </div>
-    <p class="use">${useOf(k)}</p>
+    <p class="use">${purpose(k)}</p>
     ${buff ? html`<p class="buff">${buff.name}: ${buff.does} (${fmtTime(buff.seconds)})</p>` : nothing}
     ${
       price > 0
@@ -56,25 +56,29 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
         : nothing
     }
     <div class="item-buttons">
-      ${canBar(k) ? barButtons(k, redraw) : nothing} ${EAT_HP[k] ? eatButton(k, redraw) : nothing}
+      ${canBar(k) ? barButtons(k, redraw) : nothing} ${healOf(k) ? eatButton(k, redraw) : nothing}
     </div>
     ${bagTools(k, redraw)}
   `;
 });
 
 function amountOf(k: string): string {
-  if (ITEM_CATS.ferramentas.includes(k)) return cellBadge(k) || 'Ferramenta';
+  if (catOf(k) === 'ferramentas') return cellBadge(k) || 'Ferramenta';
   return plural(have(k), 'unidade', 'unidades');
 }
 
-function useOf(k: string) {
+function purpose(k: string) {
   const seed = seedOf(k);
   if (seed) {
     const late = inSeason(seed) ? nothing : html` · <b>fora de época agora</b>`;
     return html`Planta no canteiro arado; regada, cresce sozinha${late}`;
   }
-  const heal = EAT_HP[k];
-  return [ITEM_USE[k], heal && `comer cura ${heal} de vida`, isCrop(k) && `planta ${seasonWhen(k)}`]
+  const heal = healOf(k);
+  return [
+    useOf(k),
+    heal > 0 && `comer cura ${heal} de vida`,
+    isCrop(k) && `planta ${seasonWhen(k)}`,
+  ]
     .filter(Boolean)
     .join(' · ');
 }
@@ -116,7 +120,7 @@ function barButtons(k: string, redraw: () => void) {
 }
 
 function eatButton(k: string, redraw: () => void) {
-  const heal = Math.round(Math.min(EAT_HP[k] ?? 0, player.maxHp - player.hp));
+  const heal = Math.round(Math.min(healOf(k), player.maxHp - player.hp));
   const good = heal > 0 || !!dishBuff(k);
   const eat = () => {
     if (eatFood(k)) redraw();

@@ -4,9 +4,9 @@ import { rows, text } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, have } from '../../farm/bag';
+import { allItems, catOf } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { buildHotbar, canBar, hotbar, slotName, slotOf } from '../hotbar';
-import { ALL_ITEMS, ITEM_CATS } from '../items';
 
 /** Places of the backpack. */
 export const BAG_CAP = 32;
@@ -18,7 +18,7 @@ export const bagOrder: string[] = [];
 export const setBagOrder = (saved: readonly string[]) =>
   void bagOrder.splice(0, bagOrder.length, ...saved.slice(0, BAG_CAP));
 
-const isTool = (k: string) => ITEM_CATS.ferramentas.includes(k);
+const isTool = (k: string) => catOf(k) === 'ferramentas';
 
 /** Tools are always there, everything else while some of it is held. */
 export const owns = hook((k: string): boolean => isTool(k) || have(k) > 0);
@@ -40,15 +40,16 @@ export function cellBadge(k: string): string {
 
 /** Puts the places right: nothing twice, nothing that isn't there, and everything owned on some place. */
 export function syncBag(): void {
+  const all = allItems();
   const seen = new Set<string>();
   for (let i = 0; i < BAG_CAP; i++) {
     const k = bagOrder[i] ?? '';
-    const stays = ALL_ITEMS.includes(k) && inGrid(k) && !seen.has(k);
+    const stays = all.includes(k) && inGrid(k) && !seen.has(k);
     bagOrder[i] = stays ? k : '';
     if (stays) seen.add(k);
   }
   bagOrder.length = BAG_CAP;
-  for (const k of ALL_ITEMS) {
+  for (const k of all) {
     if (seen.has(k) || !inGrid(k)) continue;
     const free = bagOrder.indexOf('');
     bagOrder[free < 0 ? bagOrder.length : free] = k;
@@ -101,11 +102,7 @@ export function bagSwap(i: number, j: number): void {
 
 /** Packs everything by category, and within one in the order of its list. */
 export function bagSort(): void {
-  const rank = new Map(
-    Object.values(ITEM_CATS)
-      .flat()
-      .map((k, i) => [k, i]),
-  );
+  const rank = new Map(allItems().map((k, i) => [k, i]));
   const last = rank.size;
   const items = bagOrder.filter(Boolean);
   items.sort((a, b) => (rank.get(a) ?? last) - (rank.get(b) ?? last));

@@ -9,11 +9,11 @@ import { ringGeo, shared } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { TILE } from '../../engine/world/places';
 import { getTile } from '../../farm/beds';
-import { player } from '../../farm/player';
+import { player, REACH } from '../../farm/player';
 import { isTileTool } from '../hotbar';
 import { aimTile } from './field-aim';
 import { nearVerb } from './near';
-import { distTo, findTarget, groundPoint, REACH, type Target } from './targets';
+import { distTo, findTarget, groundPoint, type Target } from './targets';
 import { touch } from './touch';
 
 /** Where the pointer is, in window pixels, and whether it points at the world. */

@@ -12,27 +12,23 @@ import { act, swordPress, swordRelease } from './act';
 import { mouse } from './aim';
 import { clickWithEveryFinger } from './fingers';
 import { inTurn } from './in-turn';
-import { isTyping, listenKeys, pressKey } from './keys';
+import { isTyping, listenKeys, nameOf, onKey, pressKey } from './keys';
 import { interactNear } from './near';
+import { pressTaken } from './presses';
 import { findTarget, groundPoint } from './targets';
 import { applyTouch, setTouchMode, touch } from './touch';
 import { turnWheel } from './wheel';
 
-/** What a key does in play, once for each press. */
-const KEYS: Record<string, () => void> = {
-  ' ': () => swordPress(),
-  e: () => interactNear(),
-  v: cycleZoom,
-  m: () => {
-    audio.muted = !audio.muted; // until the page is left: the next visit begins as the start screen has it
-    toast(audio.muted ? 'Som desligado' : 'Som ligado');
-  },
-};
+onKey(' ', () => swordPress());
+onKey('e', () => interactNear());
+onKey('v', cycleZoom);
+onKey('m', () => {
+  audio.muted = !audio.muted; // until the page is left: the next visit begins as the start screen has it
+  toast(audio.muted ? 'Som desligado' : 'Som ligado');
+});
 
 /** Keys with which a page or a focused button would do something of its own. */
 const TAKEN = new Set([' ', 'arrowup', 'arrowdown', 'arrowleft', 'arrowright']);
-
-const nameOf = (e: KeyboardEvent) => e.key.toLowerCase();
 
 /** Names under which keys went down: with others held they may bear another when they come up. */
 const names = new Map<string, string>();
@@ -72,7 +68,6 @@ function gameKey(e: KeyboardEvent): undefined {
   if (TAKEN.has(key)) e.preventDefault();
   if (game.state !== 'playing' || e.repeat) return;
   if (/^[1-9]$/.test(key)) selectTool(Number(key) - 1, true);
-  else if (Object.hasOwn(KEYS, key)) KEYS[key]?.();
 }
 
 function switchLayout() {
@@ -86,7 +81,7 @@ function pointAt(e: PointerEvent): void {
   initAudio();
   if (e.pointerType !== 'mouse' && !touch.on) setTouchMode(true);
   const pt = groundPoint(e.clientX, e.clientY);
-  if (!pt) return;
+  if (!pt || pressTaken(pt, e)) return;
   if (e.button === 2 && !inside.indoors) {
     faceTo(pt.x, pt.z);
     inTurn(attack);

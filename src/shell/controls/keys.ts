@@ -1,4 +1,6 @@
+import { game } from '../../engine/core/game';
 import { initAudio } from '../../engine/sound/audio';
+import { closePanels } from '../../farm/page';
 
 /** Who hears a key first, down to the game itself. */
 const PLACES = ['tutorial', 'fishing', 'creator', 'settings', 'menu', 'game'] as const;
@@ -27,3 +29,26 @@ export function pressKey(e: KeyboardEvent): void {
     for (const listener of listeners) if (listener(e)) return;
   }
 }
+
+/** The name of a key: with Shift held, too. */
+export const nameOf = (e: KeyboardEvent) => e.key.toLowerCase();
+
+/** Gives a key its meaning in play, once for each press. */
+export const onKey = (name: string, press: () => void) =>
+  listenKeys('game', (e) => {
+    if (nameOf(e) === name && !e.repeat && game.state === 'playing') press();
+    return false;
+  });
+
+/** Lets a key open a panel and close it again. */
+export const panelKey = (name: string, isOpen: () => boolean, open: () => void) =>
+  listenKeys('game', (e) => {
+    if (nameOf(e) !== name || e.altKey || isTyping(e)) return false;
+    // in other panels Tab goes from button to button
+    if (game.state !== 'playing' && !isOpen()) return false;
+    e.preventDefault();
+    if (e.repeat) return true;
+    if (isOpen()) closePanels();
+    else open();
+    return true;
+  });

@@ -7,12 +7,12 @@ import { treeAt } from '../../engine/world/trees';
 import { faceTo, foeNear } from '../../farm/actions';
 import { getTile, isRipe } from '../../farm/beds';
 import { useOnTile } from '../../farm/field-work';
-import { player } from '../../farm/player';
-import { useSpot } from '../../farm/use';
+import { player, REACH } from '../../farm/player';
+import { spotKind, useSpot } from '../../farm/use';
 import { act } from './act';
 import { aimTile, aimValue } from './field-aim';
 import { inTurn } from './in-turn';
-import { REACH, rockTarget, spotDist, type Target, treeTarget, USE_DIST } from './targets';
+import { rockTarget, spotDist, type Target, treeTarget, USE_DIST } from './targets';
 
 /**
  * One thing that the Use action can turn to. Its verb stands on the phone's button: null for
@@ -49,16 +49,7 @@ interface Ready {
 /** The nearest animal with something to give. */
 export const readyAnimal = hook((): Ready | null => null);
 
-/** What the Use action does at a kind of spot, in a word; others say "Usar". */
-export const SPOT_VERB: Record<string, string> = {
-  casa: 'Entrar',
-  casainfo: 'Entrar',
-  poco: 'Encher',
-  barraca: 'Mercado',
-  terreno: 'Terreno',
-};
-
-const spotVerb = ({ id }: Spot) => SPOT_VERB[id.split(':', 1)[0] ?? ''] ?? 'Usar';
+const spotVerb = ({ id }: Spot) => spotKind(id).kind?.verb ?? 'Usar';
 
 /** What an item does to the square it is used on; seeds have no row. */
 const FIELD_VERB: Record<string, string> = { enxada: 'Arar', regador: 'Regar', adubo: 'Adubar' };
@@ -117,7 +108,7 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
   tile: {
     use: () => {
       const { i, j } = aimTile();
-      useOnTile(i, j);
+      useOnTile({ i, j });
       return true;
     },
     verb: tileVerb,

@@ -11,7 +11,7 @@ import { paths } from '../../farm/buildings';
 import { coopSend, type GuestAction, netMode } from '../../farm/deed';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { SPOT_USE } from '../../farm/use';
+import { SPOT_KINDS } from '../../farm/use';
 import { act } from './act';
 import { aimTile } from './field-aim';
 import { interactNear, nearVerb, readyAnimal } from './near';
@@ -21,8 +21,9 @@ import { placeMarks } from './use-marks';
 const said: string[] = [];
 const used: string[] = [];
 toast.replace((text) => void said.push(text));
-SPOT_USE.poco = () => void used.push('poco');
-SPOT_USE.barraca = () => void used.push('barraca');
+for (const id of ['poco', 'barraca']) {
+  SPOT_KINDS[id] = { ...SPOT_KINDS[id], use: () => void used.push(id) };
+}
 
 const tree = (x: number, z: number, more: Partial<Tree> = {}): Tree => ({
   ...{ x, z, y: 0, s: 1, pine: false, rot: 0, stage: 'tree', timer: 0, hp: 6 },

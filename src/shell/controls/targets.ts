@@ -19,9 +19,6 @@ import { crownUnderMouse, rockUnderMouse, treeUnderMouse } from '../../farm/wood
 import { stonesOf, woodOf } from '../../farm/woodwork';
 import { isTileTool } from '../hotbar';
 
-/** How far the farmer reaches, in metres. */
-export const REACH = 2.6;
-
 /** What each kind of target carries besides its place. Rooms further up add their kinds. */
 export interface TargetKinds {
   spot: { id: string };

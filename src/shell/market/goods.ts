@@ -67,7 +67,7 @@ function takeIn(kind: string, homeless: string): void {
 
 /**
  * What the market sells. Other players and later rooms know a row by its place:
- * rows are only ever added at the end, each with its `cat` in `BUY_CAT`.
+ * rows are only ever added at the end.
  */
 export const BUY: BuyRow[] = [
   ...CROP_KEYS.map(seeds),
@@ -147,5 +147,3 @@ export const BUY: BuyRow[] = [
     multi: true,
   },
 ];
-
-export const BUY_CAT: BuyCat[] = BUY.map(({ cat }) => cat);

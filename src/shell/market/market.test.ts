@@ -4,12 +4,12 @@ import { $ } from '../../engine/core/page';
 import { playerLevel } from '../../engine/world/land';
 import { waiting } from '../../farm/animals/homes';
 import { bag, newBag } from '../../farm/bag';
-import { coopSend } from '../../farm/deed';
+import { coopSend, doFor, netMode } from '../../farm/deed';
 import { closePanels, toast } from '../../farm/page';
 import { openShop } from '../../farm/use';
 import { opened } from '../game-parts';
 import './market';
-import { BUY, BUY_CAT } from './goods';
+import { BUY } from './goods';
 import {
   buyShown,
   orderReserve,
@@ -40,44 +40,44 @@ test('rows keep the places by which others know them', () => {
   expect(BUY.map((r) => r.icon).slice(8)).toEqual([
     ...['racao', 'galinha', 'vaca', 'espada', 'vara', 'gosma', 'canteiro'],
   ]);
-  expect(BUY_CAT).toEqual(BUY.map((r) => r.cat));
 });
 
 test('what leads to rooms that do not stand is neither shown nor sold', () => {
   const shown = () => BUY.filter(buyShown).map((r) => r.icon);
   expect(shown()).toEqual(['sem_cenoura', 'sem_milho', 'sem_morango', 'canteiro']);
-  shopBuy(row('galinha'), 1);
+  shopBuy({ i: row('galinha'), n: 1 });
   expect([game.coins, waiting.galinha]).toEqual([1000, 0]);
   opened.add('animais');
   expect(shown()).toContain('galinha');
-  shopBuy(row('galinha'), 7);
+  shopBuy({ i: row('galinha'), n: 7 });
   expect([game.coins, waiting.galinha]).toEqual([940, 1]);
   expect(said).toEqual(['A galinha espera até ter vaga num galinheiro.']);
 });
 
 test('buying takes whole amounts that the coins pay for', () => {
-  shopBuy(0, 3);
-  shopBuy(row('canteiro'), 2);
+  shopBuy({ i: 0, n: 3 });
+  shopBuy({ i: row('canteiro'), n: 2 });
   expect([game.coins, bag.seeds.cenoura, game.plotsMax]).toEqual([945, 9, 8]);
-  for (const n of [0, -1, 0.001, 1.5, 100, Number.NaN, Infinity, '2', null])
-    shopBuy(0, n as number);
-  for (const i of [-1, 0.5, 999, 'length', 'constructor', null]) shopBuy(i as number, 1);
+  for (const n of [0, -1, 0.001, 1.5, 100, Number.NaN, Infinity, '2', null]) {
+    doFor({ a: 'buy', i: 0, n });
+  }
+  for (const i of [-1, 999, 'length', 'constructor', null]) doFor({ a: 'buy', i, n: 1 });
   game.coins = 9;
-  shopBuy(0, 2);
+  shopBuy({ i: 0, n: 2 });
   expect([game.coins, bag.seeds.cenoura]).toEqual([9, 9]);
 });
 
 test('selling takes goods that are held and have a price', () => {
   Object.assign(bag.inv, { cenoura: 10, ovo: 2, adubo: 5 });
-  shopSell1('cenoura');
+  shopSell1({ k: 'cenoura' });
   shopSellN('cenoura', 3.9);
-  shopSell('ovo');
+  shopSell({ k: 'ovo' });
   expect([game.coins, bag.inv.cenoura, bag.inv.ovo]).toEqual([1000 + 4 * 15 + 2 * 12, 6, 0]);
 
   const before = structuredClone(bag);
   for (const k of ['adubo', 'ovo', 'constructor', '__proto__', 'madeira', 'nada']) {
-    shopSell(k);
-    shopSell1(k);
+    shopSell({ k });
+    shopSell1({ k });
     shopSellN(k, 2);
   }
   for (const n of [0, -3, Number.NaN]) shopSellN('cenoura', n);
@@ -88,7 +88,7 @@ test('selling all food keeps what orders ask for', () => {
   Object.assign(bag.inv, { cenoura: 10, pedra: 4 });
   const forget = orderReserve.replace((k) => (k === 'cenoura' ? 4 : 0));
   expect(sellAllTotal()).toBe(90);
-  shopSellAll();
+  shopSellAll({});
   expect([game.coins, bag.inv.cenoura, bag.inv.pedra]).toEqual([1090, 4, 4]);
   expect(said).toEqual(['Guardei 4 itens para os pedidos do mural.']);
   expect(sellAllTotal()).toBe(0);
@@ -97,11 +97,11 @@ test('selling all food keeps what orders ask for', () => {
 
 test('a guest asks the host, one by one', () => {
   const sent: unknown[] = [];
-  const alone = coopSend.replace((action) => !!sent.push(action));
+  const ends = [coopSend.replace((wish) => !!sent.push(wish)), netMode.replace(() => 'guest')];
   bag.inv.cenoura = 5;
-  shopBuy(0, 2);
+  shopBuy({ i: 0, n: 2 });
   shopSellN('cenoura', 150);
-  alone();
+  for (const end of ends) end();
   expect(sent[0]).toEqual({ a: 'buy', i: 0, n: 2 });
   expect(sent).toHaveLength(1 + 99);
   expect([game.coins, bag.inv.cenoura]).toEqual([1000, 5]);

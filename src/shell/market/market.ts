@@ -8,13 +8,13 @@ import { clamp } from '../../engine/core/maths';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
+import { catOf, sellItems } from '../../farm/items';
 import { itemName } from '../../farm/products';
 import { openShop } from '../../farm/use';
 import { type GamePart, opened } from '../game-parts';
-import { ITEM_CATS, refreshItemLists, SELL_ITEMS } from '../items';
 import { makePanel } from '../panels';
 import { stepperHtml } from '../stepper';
-import { BUY, BUY_CAT, type BuyCat, type BuyRow } from './goods';
+import { BUY, type BuyCat, type BuyRow } from './goods';
 import {
   buyShown,
   canBuy,
@@ -88,13 +88,12 @@ const modes = () =>
 
 export function sellCatOf(k: string): SellCat {
   const cats = ['colheita', 'animais', 'pratos'] as const;
-  return cats.find((cat) => ITEM_CATS[cat].includes(k)) ?? 'materiais';
+  return cats.find((cat) => cat === catOf(k)) ?? 'materiais';
 }
 
 const panel = makePanel({ id: 'shop', title: 'Mercado', icon: 'barraca', head: drawTop, draw });
 
 openShop.answer((mode) => {
-  refreshItemLists();
   if (panel.open()) show(mode && modes().includes(mode) ? mode : null);
 });
 
@@ -105,14 +104,14 @@ function show(mode: Mode | null, cat?: BuyCat | SellCat) {
   shopView.mode = mode;
   if (cat && (mode === 'buy' || mode === 'sell')) Object.assign(shopView.cat, { [mode]: cat });
   const held = (k: string) => (have(k) > 0 ? 0 : 1);
-  sellOrder = SELL_ITEMS.filter((k) => sellCatOf(k) === shopView.cat.sell).sort(
-    (a, b) => held(a) - held(b),
-  );
+  sellOrder = sellItems()
+    .filter((k) => sellCatOf(k) === shopView.cat.sell)
+    .sort((a, b) => held(a) - held(b));
   panel.refresh();
 }
 
 /** Does something and shows what came of it. */
-const andShow = (work: () => void) => () => {
+const andShow = (work: () => unknown) => () => {
   work();
   panel.refresh();
 };
@@ -167,7 +166,7 @@ const drawChoice = () => html`
   </div>
 `;
 
-const hasRows = (cat: BuyCat) => BUY.some((row, i) => BUY_CAT[i] === cat && buyShown(row));
+const hasRows = (cat: BuyCat) => BUY.some((row) => row.cat === cat && buyShown(row));
 
 /** The part of the game that brings the goods of a tab. */
 const SOURCE: Partial<Record<SellCat, GamePart>> = { animais: 'animais', pratos: 'casa' };
@@ -175,7 +174,7 @@ const SOURCE: Partial<Record<SellCat, GamePart>> = { animais: 'animais', pratos:
 const canHave = (cat: SellCat) => {
   const source = SOURCE[cat];
   const held = (k: string) => sellCatOf(k) === cat && have(k) > 0;
-  return !source || opened.has(source) || cat === shopView.cat.sell || SELL_ITEMS.some(held);
+  return !source || opened.has(source) || cat === shopView.cat.sell || sellItems().some(held);
 };
 
 function drawCats(mode: 'buy' | 'sell') {
@@ -202,7 +201,7 @@ function drawSell() {
   return html`
     <div class="counter">
       <div id="sellList" class="goods">${repeat(sellOrder, (k) => k, sellCard)}</div>
-      <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${andShow(shopSellAll)}>
+      <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${andShow(() => shopSellAll({}))}>
         ${
           total > 0
             ? html`Vender toda a comida · ${ico('moeda', 's')} ${fmtN(total)}`
@@ -222,10 +221,10 @@ function sellCard(k: string) {
       <h3>${itemName(k)}</h3>
       <p class="price">${ico('moeda', 's')}<b>${fmtN(price)}</b> cada ${hotPill(k)}</p>
       <div class="do">
-        <button class="btn plain" data-sell1=${k} ?disabled=${!n} @click=${andShow(() => shopSell1(k))}>
+        <button class="btn plain" data-sell1=${k} ?disabled=${!n} @click=${andShow(() => shopSell1({ k }))}>
           Vender 1
         </button>
-        <button class="btn" data-sell=${k} ?disabled=${!n} @click=${andShow(() => shopSell(k))}>
+        <button class="btn" data-sell=${k} ?disabled=${!n} @click=${andShow(() => shopSell({ k }))}>
           Tudo · ${fmtN(n * price)}
         </button>
       </div>
@@ -235,7 +234,7 @@ function sellCard(k: string) {
 
 function drawBuy() {
   const rows = BUY.map((row, i) => ({ row, i })).filter(
-    ({ row, i }) => BUY_CAT[i] === shopView.cat.buy && buyShown(row),
+    ({ row }) => row.cat === shopView.cat.buy && buyShown(row),
   );
   return html`
     <div class="counter">
@@ -279,7 +278,7 @@ function buyCard(row: BuyRow, i: number) {
           data-buy=${i}
           data-n=${n}
           ?disabled=${!able || game.coins < price * n}
-          @click=${andShow(() => shopBuy(i, n))}
+          @click=${andShow(() => shopBuy({ i, n }))}
         >
           ${label}${row.multi && able ? ` · ${fmtN(price * n)}` : ''}
         </button>

@@ -6,11 +6,11 @@ import { plural } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { CROPS, isCrop } from '../../engine/world/crop-kinds';
 import { bag, have } from '../../farm/bag';
-import { coopSend } from '../../farm/deed';
+import { amount, deed, index, key, netMode } from '../../farm/deed';
+import { isFood, isGoods, sellItems } from '../../farm/items';
 import { earn, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { PRODUCTS } from '../../farm/products';
-import { isFood, isGoods, SELL_ITEMS } from '../items';
 import { BUY, type BuyRow } from './goods';
 
 /** The most that is bought or sold at once. */
@@ -36,15 +36,14 @@ export const lockLvl = (row: BuyRow) => row.lockLvl?.() ?? 0;
 export const buyShown = (row: BuyRow) => (row.open?.() ?? true) && (row.show?.() ?? true);
 export const canBuy = (row: BuyRow) => buyShown(row) && !lockLvl(row) && (row.can?.() ?? true);
 
-/** Buys n of a row. The numbers may come from another player. */
-export const shopBuy = hook((i: number, n: number): void => {
-  if (coopSend({ a: 'buy', i, n })) return;
-  const row = Number.isInteger(i) ? BUY[i] : undefined;
-  if (!row || !Number.isInteger(n) || n < 1 || n > MOST) return;
+/** Buys n of the row at place i. */
+export const shopBuy = deed('buy', { i: index, n: amount }, ({ i, n }) => {
+  const row = BUY[i];
+  if (!row || n > MOST) return;
   const amount = row.multi ? n : 1;
   const cost = row.price() * amount;
   if (game.coins < cost || !canBuy(row)) return;
-  spend(cost, 'mercado');
+  spend(cost, 'mercado', typeof row.name === 'string' ? row.name : row.name());
   row.buy(amount);
   sfx.coin();
 });
@@ -63,30 +62,20 @@ function sell(k: string, n: number) {
 }
 
 /** Sells all of an item. */
-export function shopSell(k: string): void {
-  if (coopSend({ a: 'sell', k })) return;
-  sell(k, forSale(k));
-}
+export const shopSell = deed('sell', { k: key }, ({ k }) => sell(k, forSale(k)));
 
-export function shopSell1(k: string): void {
-  if (coopSend({ a: 'sell1', k })) return;
-  sell(k, Math.min(1, forSale(k)));
-}
+export const shopSell1 = deed('sell1', { k: key }, ({ k }) => sell(k, Math.min(1, forSale(k))));
 
 /** Sells n at once. */
 export function shopSellN(k: string, n: number): void {
   const wanted = clamp(Math.trunc(n) || 0, 0, MOST);
   if (wanted < 1) return;
-  if (coopSend({ a: 'sell1', k })) {
-    for (let sent = 1; sent < wanted; sent++) coopSend({ a: 'sell1', k });
-    return;
-  }
-  sell(k, Math.min(wanted, forSale(k)));
+  if (netMode() !== 'guest') sell(k, Math.min(wanted, forSale(k)));
+  else for (let sent = 0; sent < wanted; sent++) shopSell1({ k });
 }
 
 /** Sells all food but what is put by for orders. */
-export function shopSellAll(): void {
-  if (coopSend({ a: 'sellall' })) return;
+export const shopSellAll = deed('sellall', {}, () => {
   let total = 0;
   let kept = 0;
   for (const k of Object.keys(bag.inv).filter(isFood)) {
@@ -101,11 +90,10 @@ export function shopSellAll(): void {
     sfx.coin();
   }
   if (kept) toast(`Guardei ${plural(kept, 'item', 'itens')} para os pedidos do mural.`);
-}
+});
 
 /** What selling all food would bring. */
 export const sellAllTotal = () =>
-  SELL_ITEMS.filter(isFood).reduce(
-    (sum, k) => sum + Math.max(0, forSale(k) - orderReserve(k)) * sellPrice(k),
-    0,
-  );
+  sellItems()
+    .filter(isFood)
+    .reduce((sum, k) => sum + Math.max(0, forSale(k) - orderReserve(k)) * sellPrice(k), 0);

@@ -7,8 +7,8 @@ import { ico } from '../../engine/icons/icons';
 import { LAND_NAMES, owned } from '../../engine/world/land';
 import { waiting } from '../../farm/animals/homes';
 import { netMode } from '../../farm/deed';
-import { closePanels, saveGame, toast } from '../../farm/page';
-import { listenKeys } from '../controls/keys';
+import { saveGame, toast } from '../../farm/page';
+import { panelKey } from '../controls/keys';
 import { type GamePart, opened } from '../game-parts';
 import { makePanel } from '../panels';
 import { avatar } from './avatar';
@@ -171,10 +171,4 @@ const panel = makePanel({ id: 'profile', title: 'Perfil', draw });
 
 export const openProfile = () => panel.open();
 
-listenKeys('game', (e) => {
-  if (e.key.toLowerCase() !== 'p' || e.repeat) return false;
-  if (panel.isOpen()) closePanels();
-  else if (game.state === 'playing') openProfile();
-  else return false;
-  return true;
-});
+panelKey('p', panel.isOpen, openProfile);

@@ -4,7 +4,7 @@ import { $ } from '../../engine/core/page';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, owned } from '../../engine/world/land';
-import { BUILD_LVL, BUILDS } from '../../farm/catalogue';
+import { BUILDS, buildLvl } from '../../farm/catalogue';
 import { addXp, earn, refund, reward, spend } from '../../farm/money';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { opened } from '../game-parts';
@@ -39,12 +39,12 @@ describe('levels', () => {
   });
 
   const land = LAND_TIERS[0]?.lvl ?? 0;
-  const builds = Object.keys(BUILD_LVL);
+  const builds = Object.keys(BUILDS);
   const free =
     [...Array(30).keys()].find(
-      (l) => l > 1 && l !== land && !builds.some((k) => BUILD_LVL[k] === l),
+      (l) => l > 1 && l !== land && !builds.some((k) => buildLvl(k) === l),
     ) ?? 0;
-  const full = BUILD_LVL.estabulo ?? 0;
+  const full = buildLvl('estabulo');
   const name = BUILDS.estabulo?.name ?? '';
 
   test.each([

@@ -9,7 +9,7 @@ import { bannerWhenFree } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, landLvl, owned, playerLevel } from '../../engine/world/land';
-import { BUILD_LVL, BUILDS } from '../../farm/catalogue';
+import { BUILDS, buildLvl } from '../../farm/catalogue';
 import { addXp, earn, refund, reward, spend } from '../../farm/money';
 import { player } from '../../farm/player';
 import { opened } from '../game-parts';
@@ -95,9 +95,9 @@ earn.wrap((inner) => (n, why) => {
   inner(n, why);
   count(profile.ganho, why, n);
 });
-spend.wrap((inner) => (n, why) => {
+spend.wrap((inner) => (n, why, what) => {
   if (!(n > 0)) return;
-  inner(n, why);
+  inner(n, why, what);
   count(profile.gasto, why, n);
 });
 refund.wrap((inner) => (n, why) => {
@@ -136,8 +136,10 @@ addXp.answer((n) => {
 function whatOpens(lvl: number): string {
   const houseNow = houseUnlocks(lvl);
   const landNow = owned.size <= LAND_TIERS.length && landLvl() === lvl;
-  const builds = opened.has('construir') ? Object.keys(BUILD_LVL) : [];
-  const names = builds.filter((k) => BUILD_LVL[k] === lvl).flatMap((k) => BUILDS[k]?.name ?? []);
+  const builds = opened.has('construir') ? Object.keys(BUILDS) : [];
+  const names = builds
+    .filter((k) => buildLvl(k) === lvl && !BUILDS[k]?.hidden)
+    .flatMap((k) => BUILDS[k]?.name ?? []);
   if (names.length) {
     if (houseNow) names.push('reforma da casa');
     if (landNow) names.push('terreno novo');
