@@ -10,7 +10,7 @@ import { dawn } from './dawn';
 import { nightRaid } from './haunts/night';
 import { bedside, enterHouse } from './house';
 import { spend } from './money';
-import { closePanels, toast } from './page';
+import { closePanels, saveGame, toast } from './page';
 import { inside, player } from './player';
 
 /** Fainting in a shared farm; true when it was dealt with. */
@@ -73,7 +73,10 @@ export const faint = hook((): void => {
 /** Using the bed. */
 export function useBed(): void {
   if (!bedtime()) toast('Ainda é cedo. A cama fica liberada depois das 18h.');
-  else sleep('Boa noite...');
+  else {
+    saveGame(); // whoever closes the page now wakes up this evening
+    sleep('Boa noite...');
+  }
 }
 
 // As long as the house has no room, its door leads straight to bed. By day only pointing finds it,

@@ -31,7 +31,7 @@ const STRIDE = 0.3;
 const PUSH_DAMP = 10;
 
 /** A point lies on stone path. */
-const onPath = (x: number, z: number) => {
+export const onPath = (x: number, z: number) => {
   if (!paths.size) return false;
   const { i, j } = tileIJ(x, z);
   return paths.has(tileKey(i, j));

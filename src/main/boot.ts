@@ -6,6 +6,7 @@ import { buildWorld } from '../engine/world/build';
 import { START } from '../engine/world/places';
 import { layBed, tillBlock } from '../farm/beds';
 import { player } from '../farm/player';
+import { guardDoublePresses } from '../shell/controls/double-press';
 import { bindInput } from '../shell/controls/input';
 import { bindHome, renderHome } from '../shell/home/home';
 import { buildHotbar } from '../shell/hotbar';
@@ -34,6 +35,7 @@ export function boot(): void {
   resize();
   window.addEventListener('resize', resize);
   guardPresses();
+  guardDoublePresses();
   bindInput();
   bindHome();
   renderHome();

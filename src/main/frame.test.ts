@@ -19,7 +19,7 @@ beforeEach(() => {
   vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0); // one frame at a time
   saves.mockClear();
   Object.assign(game, { state: 'playing', time: 0, t: 100 });
-  Object.assign(loop, { last: 0, saveT: 0 });
+  Object.assign(loop, { last: 0, saveT: 0, savedAt: 0 });
 });
 afterEach(() => vi.restoreAllMocks());
 
@@ -43,7 +43,7 @@ test('a heavy blow slows the world until its moment is over', () => {
   hitStop.left = 0.06;
   pass(40, 40);
   expect(game.time).toBeCloseTo(0.08 * 0.15);
-  expect(loop.saveT).toBeCloseTo(0.08 * 0.15);
+  expect(loop.saveT).toBeCloseTo(0.08); // the player's own time
   pass(40);
   expect(game.time).toBeCloseTo(0.08 * 0.15 + 0.04);
 });
@@ -78,8 +78,8 @@ test('a step that fails is told once, and the farm is still saved', () => {
   whole();
   expect(errors).toHaveBeenCalledOnce();
   expect(saves).toHaveBeenCalledOnce();
-  game.state = 'panel';
+  game.state = 'panel'; // one may stand at the market for long
   loop.saveT = 14.97;
   pass(40, 40);
-  expect(saves).toHaveBeenCalledOnce(); // closing the panel saves
+  expect(saves).toHaveBeenCalledTimes(2);
 });

@@ -76,8 +76,9 @@ const LONGEST = 0.05;
 export const loop = {
   /** time stamp of the last frame, in ms */
   last: 0,
-  /** seconds played since the last saving */
+  /** seconds played since the last saving, and when that was last counted */
   saveT: 0,
+  savedAt: 0,
 };
 
 frame.answer((now) => {
@@ -100,9 +101,12 @@ function showHUD() {
   if (game.state !== 'menu') updateHUD();
 }
 
-function autosave(dt: number) {
-  if (game.state !== 'playing') return;
-  loop.saveT += dt;
+/** Counts the player's own time, in panels too, however slowly the world goes. */
+function autosave() {
+  const passed = clamp((loop.last - loop.savedAt) / 1000, 0, 1);
+  loop.savedAt = loop.last;
+  if (game.state !== 'playing' && game.state !== 'panel') return;
+  loop.saveT += passed;
   if (loop.saveT <= AUTOSAVE) return;
   loop.saveT = 0;
   saveGame();

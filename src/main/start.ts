@@ -1,14 +1,17 @@
 import { game } from '../engine/core/game';
+import { later } from '../engine/core/later';
 import { $ } from '../engine/core/page';
 import { banner } from '../engine/effects/banner';
 import { initAudio } from '../engine/sound/audio';
+import { toast } from '../farm/page';
 import { player } from '../farm/player';
 import { applyState } from '../farm/saved';
 import { opened } from '../shell/game-parts';
 import { gameBegun, makeFarmer, startGame, waitForFarm } from '../shell/home/begin';
 import { homeMsg, renderHome } from '../shell/home/home';
 import { restoreIndoors } from '../shell/position';
-import { lookForSave, removeSave } from '../shell/save-file';
+import { copySave, lookForSave, retireSave } from '../shell/save-file';
+import { readFarm } from './saved/load';
 
 startGame.answer((fresh) => {
   if (game.state !== 'menu' || waitForFarm(() => startGame(fresh))) return;
@@ -16,7 +19,10 @@ startGame.answer((fresh) => {
   const farm = fresh ? null : lookForSave().farm;
   if (!farm && makeFarmer()) return;
   try {
+    // copied before the first saving writes over it
+    const damage = farm && readFarm(farm).damaged ? tellDamage(copySave()) : null;
     applyState(farm);
+    if (damage) later(4, damage);
   } catch (error) {
     console.error(error);
     homeMsg(
@@ -25,7 +31,7 @@ startGame.answer((fresh) => {
     renderHome();
     return;
   }
-  if (fresh) removeSave();
+  if (fresh) retireSave();
   player.tool = 'machado';
   game.state = 'playing';
   restoreIndoors();
@@ -36,6 +42,11 @@ startGame.answer((fresh) => {
   gameBegun(!farm);
   $('game')?.focus({ preventScroll: true });
 });
+
+const tellDamage = (copied: boolean) => () =>
+  toast(
+    `Parte da fazenda salva estava danificada. ${copied ? 'Uma cópia dela ficou guardada.' : 'Não havia espaço para uma cópia.'}`,
+  );
 
 /** What a new farm lacks first. */
 const firstWish = () => (opened.has('construir') ? 'Suas galinhas precisam de um galinheiro' : '');

@@ -1,12 +1,15 @@
 // What this device keeps from one visit to the next. Storage may be full, or forbidden altogether.
 
-export function readText(key: string): string | null {
+/** The text under a key; null when there is none, nothing when the storage doesn't answer. */
+export function tryText(key: string): string | null | undefined {
   try {
     return localStorage.getItem(key);
   } catch {
-    return null;
+    return undefined;
   }
 }
+
+export const readText = (key: string) => tryText(key) ?? null;
 
 /** False when there is no room for it. */
 export function writeText(key: string, text: string): boolean {

@@ -1,10 +1,13 @@
 import * as v from 'valibot';
 import { may, or, whole } from '../engine/core/outside';
 import { SAVE_KEY } from '../farm/saved';
-import { readText, removeText, writeText } from './device';
+import { readText, removeText, tryText, writeText } from './device';
 
-/** Keeps the text of a saved game that could not be read, or not whole. */
-export const SPARE_KEY = 'trv-save-3-copia';
+// The texts of kept farms on this device: no page writes over what it hasn't seen.
+
+/** Keep texts that took harm, or whose farm gave way to a new one; the first ones are never written over. */
+export const SPARE_KEYS = ['trv-save-3-copia', 'trv-save-3-copia-2', 'trv-save-3-copia-3'];
+export const BEFORE_KEY = 'trv-save-3-antes';
 
 /** What the start screen tells of a farm. */
 const summary = v.object({
@@ -25,10 +28,15 @@ export interface Found {
   broken?: 'copied' | 'alone';
 }
 
+/** What this page last read or wrote under a key; null: nothing was there. */
+const seen = new Map<string, string | null>();
+
 /** Looks for the farm kept on this device. */
 export function lookForSave(): Found {
-  const text = readText(SAVE_KEY);
-  if (text === null) return { farm: null, summary: null };
+  const text = tryText(SAVE_KEY);
+  // storage that doesn't answer may still hold a farm: nothing is written over one that turns up
+  seen.set(SAVE_KEY, text ?? null);
+  if (typeof text !== 'string') return { farm: null, summary: null };
   try {
     const farm = v.parse(v.record(v.string(), v.unknown()), JSON.parse(text));
     if (KNOWN.some((field) => Object.hasOwn(farm, field))) {
@@ -41,7 +49,38 @@ export function lookForSave(): Found {
 }
 
 /** Keeps a text before something else takes its place; false when there is no room. */
-export const copyAside = (text: string) =>
-  readText(SPARE_KEY) === text || writeText(SPARE_KEY, text);
+export function copyAside(text: string): boolean {
+  if (SPARE_KEYS.some((key) => readText(key) === text)) return true;
+  const free = SPARE_KEYS.find((key) => readText(key) === null) ?? SPARE_KEYS.at(-1);
+  return free !== undefined && writeText(free, text);
+}
 
-export const removeSave = () => removeText(SAVE_KEY);
+/** Copies the farm of this device aside as it stands, because not all of it could be read. */
+export const copySave = () => copyAside(readText(SAVE_KEY) ?? '');
+
+/** A new farm begins: the one before it stays aside. */
+export function retireSave(): void {
+  const text = readText(SAVE_KEY);
+  if (text) writeText(BEFORE_KEY, text);
+  removeText(SAVE_KEY);
+  seen.set(SAVE_KEY, null);
+}
+
+/** Another page has written there since this one last looked. */
+export const newerKept = (key: string) => {
+  const text = tryText(key);
+  return typeof text === 'string' && seen.has(key) && seen.get(key) !== text;
+};
+
+/** Writes a farm, unless another page has written a newer one meanwhile. */
+export function keepFarm(key: string, text: string): 'kept' | 'full' | 'newer' {
+  if (newerKept(key)) return 'newer';
+  return putFarm(key, text) ? 'kept' : 'full';
+}
+
+/** Writes a farm over whatever is there: the player wants this one. */
+export function putFarm(key: string, text: string): boolean {
+  if (!writeText(key, text)) return false;
+  seen.set(key, text);
+  return true;
+}

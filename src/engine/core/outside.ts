@@ -71,3 +71,9 @@ export function layOver(known: Record<string, number>, saved: Record<string, num
     if (Object.hasOwn(saved, key)) known[key] = saved[key] as number;
   }
 }
+
+/** Nothing in it lies deeper than `most` records: what does can't be copied or written. */
+export const within = (value: unknown, most: number): boolean =>
+  value === null ||
+  typeof value !== 'object' ||
+  (most > 0 && Object.values(value).every((inner) => within(inner, most - 1)));

@@ -1,3 +1,4 @@
+import { clamp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { rocks } from '../../engine/world/rocks';
 import {
@@ -6,8 +7,6 @@ import {
   fenceObs,
   type Obstacle,
   obstacles,
-  pushCircle,
-  pushRect,
 } from '../../engine/world/solid';
 import { treeRadius, trees } from '../../engine/world/trees';
 
@@ -30,12 +29,25 @@ export function navSolidsNear(x: number, z: number, R: number): Obstacle[] {
   return found;
 }
 
-const body: Pos = { x: 0, z: 0 };
+/** Metres from a point to the edge of a thing; 0 or less inside. */
+const gap = (x: number, z: number, o: Obstacle) =>
+  'rect' in o
+    ? Math.hypot(x - clamp(x, o.x0, o.x1), z - clamp(z, o.z0, o.z1))
+    : Math.hypot(x - o.x, z - o.z) - o.r;
 
-function touching(x: number, z: number, o: Obstacle): boolean {
-  body.x = x;
-  body.z = z;
-  if ('rect' in o) pushRect(body, SLIM, o);
-  else pushCircle(body, SLIM, o.x, o.z, o.r);
-  return body.x !== x || body.z !== z;
+/** A narrow body slides from a to b in a straight line and touches none of the things. */
+export function navSegClear(
+  ax: number,
+  az: number,
+  bx: number,
+  bz: number,
+  list: readonly Obstacle[],
+): boolean {
+  const n = Math.max(1, Math.ceil(Math.hypot(bx - ax, bz - az) / 0.1));
+  for (let k = 1; k <= n; k++) {
+    const x = ax + ((bx - ax) * k) / n;
+    const z = az + ((bz - az) * k) / n;
+    if (list.some((o) => gap(x, z, o) < SLIM)) return false;
+  }
+  return true;
 }

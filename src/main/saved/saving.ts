@@ -2,37 +2,51 @@ import { game } from '../../engine/core/game';
 import { netMode } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
 import { applyState, leftAt, saved, saveKey, serializeGame } from '../../farm/saved';
-import { writeText } from '../../shell/device';
+import { HUD_LINES } from '../../shell/hud-buttons';
+import { keepFarm, newerKept } from '../../shell/save-file';
+import { offerNewer } from './newer';
 
 const status = {
   /** a farm is being loaded, or did not load: what stands in the world is not the player's */
   unsafe: false,
-  /** the player knows that saving fails */
-  told: false,
+  /** what keeps the farm from being saved */
+  trouble: null as 'full' | 'newer' | null,
   /** when the page was hidden, in ms since the epoch */
   hiddenAt: null as number | null,
 };
 
+const FULL =
+  'Este aparelho não conseguiu salvar a fazenda. Libere espaço para não perder o progresso.';
+
+/** Stays on the screen as long as the farm isn't saved. */
+HUD_LINES.push(() => {
+  if (!status.trouble) return '';
+  return status.trouble === 'full'
+    ? 'A fazenda não está sendo salva: falta espaço no aparelho'
+    : 'Esta aba não salva mais: a fazenda continuou em outra';
+});
+
 saveGame.answer(() => {
   if (game.state === 'menu' || status.unsafe || netMode() === 'guest') return false;
-  const written = write();
-  if (!written && !status.told) {
-    toast(
-      'Este aparelho não conseguiu salvar a fazenda. Libere espaço para não perder o progresso.',
-    );
+  const before = status.trouble;
+  const result = write();
+  status.trouble = result === 'kept' ? null : result;
+  if (status.trouble === 'full' && before !== 'full') toast(FULL);
+  if (status.trouble === 'newer') {
+    if (before !== 'newer') offerNewer();
+    return false;
   }
-  status.told = !written;
   saved();
-  return written;
+  return result === 'kept';
 });
 
 /** A farm that can't be told whole leaves the one that is kept as it is. */
-function write(): boolean {
+function write() {
   try {
-    return writeText(saveKey(), JSON.stringify(serializeGame()));
+    return keepFarm(saveKey(), JSON.stringify(serializeGame()));
   } catch (error) {
     console.error('A fazenda não pôde ser escrita', error);
-    return false;
+    return 'full';
   }
 }
 
@@ -45,14 +59,19 @@ applyState.wrap((inner) => (farm, keepOwn) => {
 
 leftAt.answer(() => (netMode() ? null : status.hiddenAt));
 
-/** Saves when the page is hidden or closed; a night that is passing saves at its end. */
+/** Saves when the page is hidden or closed; a night that is passing was saved as it began. */
 export function saveOnLeaving(): void {
   const leave = () => {
     if (game.state !== 'sleeping') saveGame();
   };
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) leave();
+    else if (status.trouble === 'full') toast(FULL); // nobody reads a hidden page
     status.hiddenAt = document.hidden ? Date.now() : null;
   });
   window.addEventListener('pagehide', leave);
+  // another page of this game has saved: better told now than after an hour of play
+  window.addEventListener('storage', ({ key }) => {
+    if (key === saveKey() && game.state !== 'menu' && newerKept(key)) saveGame();
+  });
 }

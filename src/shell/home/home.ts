@@ -167,8 +167,8 @@ const confirm = () => html`
   <div id="homeConfirm" class="home-view home-card" role="alertdialog" aria-labelledby="hcTitle">
     <h2 id="hcTitle">Começar do zero?</h2>
     <p>Sua fazenda salva (${home.save ? homeSaveLine(home.save) : ''}) será apagada.</p>
-    <button id="confirmNew" class="btn berry" @click=${() => startGame(true)}>Sim, novo jogo</button>
     <button id="cancelNew" class="btn plain" @click=${() => showConfirm(false)}>Voltar</button>
+    <button id="confirmNew" class="btn berry" @click=${() => startGame(true)}>Sim, novo jogo</button>
   </div>
 `;
 

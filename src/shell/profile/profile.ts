@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { counts, or, text, whole } from '../../engine/core/outside';
+import { counts, or, text, whole, within } from '../../engine/core/outside';
 import { $, restartAnim } from '../../engine/core/page';
 import { over } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
@@ -43,14 +43,20 @@ export const profile: Profile = freshProfile();
 export const NAME_MAX = 16;
 
 /** The profile in a saved game; fields of other rooms pass, and each room reads its own. */
-const savedProfile = v.looseObject({
-  name: or(v.pipe(text(NAME_MAX), v.trim(), v.minLength(1)), 'Fazendeiro'),
-  lvl: or(whole(1), 1),
-  xp: or(whole(), 0),
-  ganho: or(counts, {}),
-  gasto: or(counts, {}),
-  stats: or(counts, {}),
-});
+const savedProfile = v.pipe(
+  v.record(v.string(), v.unknown()),
+  v.transform((saved) =>
+    Object.fromEntries(Object.entries(saved).filter(([, field]) => within(field, 12))),
+  ),
+  v.looseObject({
+    name: or(v.pipe(text(NAME_MAX), v.trim(), v.minLength(1)), 'Fazendeiro'),
+    lvl: or(whole(1), 1),
+    xp: or(whole(), 0),
+    ganho: or(counts, {}),
+    gasto: or(counts, {}),
+    stats: or(counts, {}),
+  }),
+);
 
 function loadProfile(saved?: v.InferOutput<typeof savedProfile>): void {
   const fields = profile as unknown as Record<string, unknown>;

@@ -1,0 +1,252 @@
+import type { Pos } from '../../engine/core/points';
+import { CELL, cellUnder, EDGE, inGrid, lineOf, lookAround, midOf, NAV, SIDE } from './grid';
+import { navSegClear, navSolidsNear } from './solids';
+
+/** A way to a goal. */
+export interface Route {
+  pts: Pos[];
+  /** it begins at a free cell beside the walker, who stands too close to something */
+  aside: boolean;
+}
+
+/** Cells that one search may look at. */
+const NAV_MAX = 60000;
+/** How many cells away a walker in a tight corner looks for free ground. */
+const ASIDE = 3;
+/** How far ahead a way is straightened, in cells. */
+const AHEAD = 28;
+/** How much longer a step to a corner is than one to a side. */
+const SLANT = 0.414;
+
+/** The search under way. */
+export const work = {
+  /** its number; marks of other searches count as none */
+  n: 0,
+  grid: NAV.normal,
+  /** it begins beside the walker's own cell */
+  aside: false,
+  gx: 0,
+  gz: 0,
+  arrive: 0,
+  /** cells looked at so far */
+  seen: 0,
+  /** entries in the heap */
+  size: 0,
+};
+
+const CELLS = SIDE * SIDE;
+const memory = () => ({
+  /** cost from the start, and the cell before */
+  cost: new Float32Array(CELLS),
+  from: new Int32Array(CELLS),
+  /** the search that reached a cell, and the one that is done with it */
+  reached: new Uint32Array(CELLS),
+  done: new Uint32Array(CELLS),
+  /** cells to look at, the most hopeful on top, with what a way through them costs at least */
+  heap: new Int32Array(2 * CELLS),
+  hope: new Float32Array(2 * CELLS),
+});
+/** Shared by all searches, made at the first. */
+let mem = undefined as unknown as ReturnType<typeof memory>;
+
+function push(cell: number, hope: number) {
+  const { heap, hope: f } = mem;
+  let at = work.size++;
+  while (at > 0) {
+    const up = (at - 1) >> 1;
+    if (!((f[up] as number) > hope)) break;
+    heap[at] = heap[up] as number;
+    f[at] = f[up] as number;
+    at = up;
+  }
+  heap[at] = cell;
+  f[at] = hope;
+}
+
+/** Takes the most hopeful cell off the heap. */
+function pop(): number {
+  const { heap, hope: f } = mem;
+  const top = heap[0] as number;
+  const end = --work.size;
+  const cell = heap[end] as number;
+  const hope = f[end] as number;
+  let at = 0;
+  for (;;) {
+    let down = 2 * at + 1;
+    if (down >= end) break;
+    if (down + 1 < end && (f[down + 1] as number) < (f[down] as number)) down++;
+    if (!((f[down] as number) < hope)) break;
+    heap[at] = heap[down] as number;
+    f[at] = f[down] as number;
+    at = down;
+  }
+  heap[at] = cell;
+  f[at] = hope;
+  return top;
+}
+
+/** What the rest of the way costs at least, but for stone paths. */
+function guess(i: number, j: number): number {
+  const dx = Math.abs(i - ((work.gx + EDGE) / CELL - 0.5));
+  const dz = Math.abs(j - ((work.gz + EDGE) / CELL - 0.5));
+  const d = Math.max(dx, dz) + SLANT * Math.min(dx, dz) - work.arrive / CELL;
+  return d > 0 ? 6 * d : 0;
+}
+
+/**
+ * The free cell from which a walker at (px, pz) starts: his own, or the nearest that he reaches in
+ * a straight line, so that nobody pressed against a fence jumps over it; -1 when all is blocked.
+ */
+export function navNearFree(k: number, rad: number, px?: number, pz?: number): number {
+  if (k < 0 || work.grid[k]) return k;
+  const i = k % SIDE;
+  const j = (k - i) / SIDE;
+  const free: { cell: number; d: number }[] = [];
+  for (let dj = -rad; dj <= rad; dj++) {
+    for (let di = -rad; di <= rad; di++) {
+      if (!inGrid(i + di, j + dj)) continue;
+      const cell = k + SIDE * dj + di;
+      if (work.grid[cell]) free.push({ cell, d: di * di + dj * dj });
+    }
+  }
+  free.sort((a, b) => a.d - b.d);
+  const first = free[0]?.cell ?? -1;
+  if (px === undefined || pz === undefined) return first;
+  const solids = navSolidsNear(px, pz, rad * CELL + 1);
+  const open = ({ cell }: { cell: number }) =>
+    navSegClear(px, pz, midOf(cell % SIDE), midOf(Math.floor(cell / SIDE)), solids);
+  return free.find(open)?.cell ?? first;
+}
+
+/** Begins a search for a way; its number. It takes the place of the one before. */
+export function beginSearch(
+  sx: number,
+  sz: number,
+  gx: number,
+  gz: number,
+  arrive: number,
+  tight = false,
+): number {
+  lookAround();
+  mem ??= memory();
+  const own = cellUnder(sx, sz);
+  Object.assign(work, { grid: tight ? NAV.tight : NAV.normal, gx, gz, arrive, seen: 0, size: 0 });
+  work.n++;
+  const start = navNearFree(own, ASIDE, sx, sz);
+  work.aside = start !== own;
+  if (start >= 0 && goalOpen()) reach(start, -1, 0);
+  return work.n;
+}
+
+/** There is free ground within reach of the goal. Without it the whole world would be searched in vain. */
+function goalOpen(): boolean {
+  const { grid, gx, gz, arrive } = work;
+  for (let j = lineOf(gz - arrive); j <= lineOf(gz + arrive); j++) {
+    for (let i = lineOf(gx - arrive); i <= lineOf(gx + arrive); i++) {
+      if (inGrid(i, j) && grid[SIDE * j + i] && within(i, j)) return true;
+    }
+  }
+  return false;
+}
+
+const within = (i: number, j: number) =>
+  (midOf(i) - work.gx) ** 2 + (midOf(j) - work.gz) ** 2 <= work.arrive ** 2;
+
+function reach(cell: number, from: number, cost: number) {
+  mem.reached[cell] = work.n;
+  mem.cost[cell] = cost;
+  mem.from[cell] = from;
+  const i = cell % SIDE;
+  push(cell, cost + guess(i, (cell - i) / SIDE));
+}
+
+/** Goes on with the search over so many cells: a route, null when there is none, or not done yet. */
+export function goOnSearching(cells: number): Route | null | undefined {
+  const { done } = mem;
+  const { n } = work;
+  const until = Math.min(NAV_MAX, work.seen + cells);
+  while (work.size > 0 && work.seen < until) {
+    const cell = pop();
+    if (done[cell] === n) continue;
+    done[cell] = n;
+    work.seen++;
+    const i = cell % SIDE;
+    const j = (cell - i) / SIDE;
+    if (within(i, j)) return routeTo(cell);
+    if (!spread(cell)) return null;
+  }
+  return work.size > 0 && work.seen < NAV_MAX ? undefined : null;
+}
+
+/** Reaches a cell's neighbours, without cutting a corner; false when the heap is full. */
+function spread(cell: number): boolean {
+  const { grid, n } = work;
+  const { cost, reached, done } = mem;
+  const sofar = cost[cell] as number;
+  for (let dj = -1; dj <= 1; dj++) {
+    for (let di = -1; di <= 1; di++) {
+      // the world's rim is blocked, so there is a cell on every side
+      const next = cell + SIDE * dj + di;
+      if (!grid[next] || done[next] === n) continue;
+      const slant = di !== 0 && dj !== 0;
+      if (slant && !(grid[cell + di] && grid[cell + SIDE * dj])) continue;
+      const step = grid[next] as number;
+      const sum = Math.fround(sofar + step * (slant ? 1 + SLANT : 1));
+      if (reached[next] === n && (cost[next] as number) <= sum) continue;
+      if (work.size >= mem.heap.length) return false;
+      reach(next, cell, sum);
+    }
+  }
+  return true;
+}
+
+// --- from cells to a way that a person would take ---
+
+function routeTo(goal: number): Route {
+  const cells: number[] = [];
+  for (let k = goal; k >= 0; k = mem.from[k] as number) cells.push(k);
+  return { pts: navSmooth(cells.reverse()), aside: work.aside };
+}
+
+/** Keeps the cells between which the straight line costs no more than the way that was found. */
+function navSmooth(cells: number[]): Pos[] {
+  const spot = (k: number) => ({ x: midOf(k % SIDE), z: midOf(Math.floor(k / SIDE)) });
+  const at = (i: number) => cells[i] as number;
+  const cost = (i: number) => mem.cost[at(i)] as number;
+  const last = cells.length - 1;
+  const pts = [spot(at(0))];
+  for (let i = 0; i < last; ) {
+    let j = Math.min(last, i + AHEAD);
+    while (j > i + 1 && lineCost(spot(at(i)), spot(at(j))) > (cost(j) - cost(i)) * 1.03 + 1) j--;
+    pts.push(spot(at(j)));
+    i = j;
+  }
+  return pts;
+}
+
+/** What a straight line costs; without end when something stands in it. */
+function lineCost(a: Pos, b: Pos): number {
+  const long = Math.hypot(b.x - a.x, b.z - a.z);
+  const steps = Math.max(1, Math.ceil(long / 0.2));
+  let sum = 0;
+  for (let s = 1; s <= steps; s++) {
+    const cell = cellUnder(a.x + ((b.x - a.x) * s) / steps, a.z + ((b.z - a.z) * s) / steps);
+    const cost = cell < 0 ? 0 : (work.grid[cell] as number);
+    if (!cost) return Infinity;
+    sum += cost;
+  }
+  return (sum * long) / steps / CELL;
+}
+
+/** A way from s to within `arrive` metres of g, or none; `tight` also takes narrow gaps. */
+export function navFind(
+  sx: number,
+  sz: number,
+  gx: number,
+  gz: number,
+  arrive: number,
+  tight = false,
+): Route | null {
+  beginSearch(sx, sz, gx, gz, arrive, tight);
+  return goOnSearching(NAV_MAX) ?? null;
+}
