@@ -20,7 +20,7 @@ const NAV_C = { path: 4, road: 7, open: 10, bed: 24 };
 
 /** Metres between a walker's middle and solid things, as planned: as a rule, and in narrow gaps. */
 const NAV_BODY = 0.34;
-const NAV_TIGHT = 0.18;
+export const NAV_TIGHT = 0.18;
 
 /** Seconds after which a change of the farm must be known. */
 const AGE = 2;

@@ -226,14 +226,19 @@ function navSmooth(cells: number[]): Pos[] {
 
 /** What a straight line costs; without end when something stands in it. */
 function lineCost(a: Pos, b: Pos): number {
+  const { grid } = work;
   const long = Math.hypot(b.x - a.x, b.z - a.z);
   const steps = Math.max(1, Math.ceil(long / 0.2));
+  let before = cellUnder(a.x, a.z);
   let sum = 0;
   for (let s = 1; s <= steps; s++) {
     const cell = cellUnder(a.x + ((b.x - a.x) * s) / steps, a.z + ((b.z - a.z) * s) / steps);
-    const cost = cell < 0 ? 0 : (work.grid[cell] as number);
-    if (!cost) return Infinity;
-    sum += cost;
+    // across a corner, too, it may not slip between two blocked cells
+    const i = cell % SIDE;
+    const pi = before % SIDE;
+    if (!grid[cell] || !grid[before - pi + i] || !grid[cell - i + pi]) return Infinity;
+    sum += grid[cell] as number;
+    before = cell;
   }
   return (sum * long) / steps / CELL;
 }

@@ -4,7 +4,7 @@ import type { Pos } from '../../engine/core/points';
 import { clampWorld } from '../../engine/world/sea';
 import { resolveObstacles } from '../../engine/world/solid';
 import { onPath } from '../walking';
-import { lookAround } from './grid';
+import { lookAround, NAV_TIGHT } from './grid';
 import { beginSearch, goOnSearching, type Route, work } from './search';
 
 /** The way that a walker follows. Rooms that move walkers may keep a field of their own on it. */
@@ -19,6 +19,8 @@ export interface NavState {
   /** `game.time` of the plan */
   t: number;
   fail: boolean;
+  /** it leads through a narrow gap, and he makes himself slim */
+  tight: boolean;
   /** plans in a row that failed, or that he needed because he was stuck */
   tries: number;
   /** seconds to the next look at his progress, and his distance to the point at the last one */
@@ -41,6 +43,7 @@ export interface Walker {
 
 /** A walker's body against solid things: slimmer than planned, so that it doesn't scrape along corners. */
 const NAV_R = 0.3;
+const NAV_SLIM = NAV_TIGHT - 0.02;
 /** Seconds between two looks at his progress, and the metres that count as some. */
 const CHECK = 0.9;
 const PROGRESS = 0.25;
@@ -98,6 +101,7 @@ function search(w: Walker, x: number, z: number, arrive: number): Route | null |
 export function navPlan(w: Walker, x: number, z: number, arrive: number): boolean {
   const route = search(w, x, z, Math.max(0.45, arrive));
   if (route === undefined) return false;
+  const { tight } = turn;
   const old = w.nav;
   const fail = !route;
   const again = old && (old.again || (old.fail && fail));
@@ -108,6 +112,7 @@ export function navPlan(w: Walker, x: number, z: number, arrive: number): boolea
     i: route && !route.aside && route.pts.length > 1 ? 1 : 0,
     t: game.time,
     fail,
+    tight: tight && !fail,
     tries: again ? old.tries + 1 : 0,
     chk: CHECK,
     lastD: 99,
@@ -154,7 +159,7 @@ export function navGo(
   if (last && left <= arrive) return 'ok';
   const p = nav.pts[Math.min(nav.i, end)] as Pos;
   const d = Math.hypot(p.x - w.pos.x, p.z - w.pos.z);
-  if (d < (last ? 0.12 : 0.35)) {
+  if (d < (last || nav.tight ? 0.12 : 0.35)) {
     if (!last) {
       nav.i++;
       nav.chk = CHECK;
@@ -188,7 +193,7 @@ export function navStepTo(w: Walker, x: number, z: number, dt: number, speed: nu
   const step = Math.min(d, speed * dt * (onPath(w.pos.x, w.pos.z) ? 1.35 : 1));
   w.pos.x += (dx / d) * step;
   w.pos.z += (dz / d) * step;
-  resolveObstacles(w.pos, NAV_R);
+  resolveObstacles(w.pos, w.nav?.tight ? NAV_SLIM : NAV_R);
   clampWorld(w.pos);
   w.yaw = lerpAngle(w.yaw, Math.atan2(dx, dz), damp(10, dt));
   w.moving = Math.max(w.moving, speed > 1.6 ? 1 : 0.6);

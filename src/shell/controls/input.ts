@@ -41,6 +41,13 @@ function hold(e: KeyboardEvent) {
   controls.keys.add(name);
 }
 
+/** What is held down counts for walking, whatever else the key does. */
+function heldKey(e: KeyboardEvent): undefined {
+  if (game.state === 'menu' || game.state === 'panel') return;
+  hold(e);
+  if (TAKEN.has(nameOf(e))) e.preventDefault();
+}
+
 function letGo(e: KeyboardEvent) {
   const name = names.get(idOf(e)) ?? nameOf(e);
   names.delete(idOf(e));
@@ -63,9 +70,6 @@ function gameKey(e: KeyboardEvent): undefined {
     if (leaves && !e.repeat) closePanels();
     return;
   }
-  if (game.state === 'menu') return;
-  hold(e);
-  if (TAKEN.has(key)) e.preventDefault();
   if (game.state !== 'playing' || e.repeat) return;
   if (/^[1-9]$/.test(key)) selectTool(Number(key) - 1, true);
 }
@@ -94,6 +98,7 @@ function pointAt(e: PointerEvent): void {
 /** Gives the game to keyboard, mouse and fingers. */
 export function bindInput(): void {
   applyTouch();
+  listenKeys('held', heldKey);
   listenKeys('game', gameKey);
   window.addEventListener('keydown', pressKey);
   window.addEventListener('keyup', letGo);

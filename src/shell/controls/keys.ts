@@ -3,7 +3,7 @@ import { initAudio } from '../../engine/sound/audio';
 import { closePanels } from '../../farm/page';
 
 /** Who hears a key first, down to the game itself. */
-const PLACES = ['tutorial', 'fishing', 'creator', 'settings', 'menu', 'game'] as const;
+const PLACES = ['tutorial', 'fishing', 'creator', 'settings', 'menu', 'held', 'game'] as const;
 export type KeyPlace = (typeof PLACES)[number];
 
 /** Answers true when the key must go no further. */
@@ -25,7 +25,7 @@ export function pressKey(e: KeyboardEvent): void {
   initAudio();
   if (e.ctrlKey || e.metaKey) return; // the browser's own
   for (const [place, listeners] of chain) {
-    if (place === 'game' && isTyping(e) && e.key !== 'Escape') return;
+    if ((place === 'held' || place === 'game') && isTyping(e) && e.key !== 'Escape') return;
     for (const listener of listeners) if (listener(e)) return;
   }
 }
@@ -36,8 +36,9 @@ export const nameOf = (e: KeyboardEvent) => e.key.toLowerCase();
 /** Gives a key its meaning in play, once for each press. */
 export const onKey = (name: string, press: () => void) =>
   listenKeys('game', (e) => {
-    if (nameOf(e) === name && !e.repeat && game.state === 'playing') press();
-    return false;
+    if (nameOf(e) !== name || e.repeat || game.state !== 'playing') return false;
+    press();
+    return true; // what it has opened must not hear it
   });
 
 /** Lets a key open a panel and close it again. */

@@ -1,0 +1,152 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Color,
+  type Material,
+  Matrix3,
+  type Matrix4,
+  MeshStandardMaterial,
+  Sphere,
+  Vector3,
+} from 'three';
+import { GEO } from '../core/shapes';
+
+/** One piece of a shape to be: `place` carries its own space into that of the whole. */
+export interface MergeItem {
+  shape: BufferGeometry;
+  material: Material;
+  place: Matrix4;
+}
+
+/** Metres by which a decal is lifted off the surface that it lies on. */
+const LIFT = 0.007;
+
+const turn = new Matrix3();
+const p = new Vector3();
+const light = new Color();
+
+/** The shape to read: with facets if its material shows them, and always with normals. */
+function readable({ shape, material }: MergeItem): BufferGeometry {
+  const faceted = material instanceof MeshStandardMaterial && material.flatShading;
+  if (!faceted && shape.attributes.normal) return shape;
+  const own = faceted && shape.index ? shape.toNonIndexed() : shape.clone();
+  own.computeVertexNormals();
+  return own;
+}
+
+/**
+ * All pieces as one shape. Its corners carry what their material had: `color`, roughness and
+ * metalness in `blMat`, own light in `blEmi`.
+ */
+export function blJunta(items: readonly MergeItem[]): BufferGeometry {
+  const shapes = items.map(readable);
+  const corners = (shape: BufferGeometry) => shape.attributes.position?.count ?? 0;
+  const room = shapes.reduce((sum, shape) => sum + corners(shape), 0);
+  const faces = shapes.reduce((sum, shape) => sum + (shape.index?.count ?? corners(shape)), 0);
+  const part = (size: number) => new BufferAttribute(new Float32Array(room * size), size);
+  const [position, normal, color, blMat, blEmi] = [part(3), part(3), part(3), part(2), part(3)];
+  const textured = items.some(({ material }) => 'map' in material && material.map);
+  const uv = textured ? part(2) : null;
+  const index = room > 65535 ? new Uint32Array(faces) : new Uint16Array(faces);
+
+  let base = 0;
+  let face = 0;
+  for (const [n, { material, place }] of items.entries()) {
+    const shape = shapes[n] as BufferGeometry;
+    const from = shape.attributes;
+    if (!from.position || !from.normal) continue;
+    const count = from.position.count;
+    turn.getNormalMatrix(place);
+    const lift = material.polygonOffset ? LIFT : 0;
+    for (let i = 0; i < count; i++) {
+      const to = (base + i) * 3;
+      p.fromBufferAttribute(from.normal, i).applyNormalMatrix(turn).toArray(normal.array, to);
+      const [nx, ny, nz] = [p.x * lift, p.y * lift, p.z * lift];
+      p.fromBufferAttribute(from.position, i).applyMatrix4(place);
+      p.set(p.x + nx, p.y + ny, p.z + nz).toArray(position.array, to);
+      if (uv && from.uv) uv.setXY(base + i, from.uv.getX(i), from.uv.getY(i));
+    }
+    paint(material, base, count);
+    face = addFaces(shape, place.determinant() < 0);
+    base += count;
+  }
+
+  function paint(material: Material, from: number, count: number) {
+    if (!(material instanceof MeshStandardMaterial)) return;
+    light.copy(material.emissive).multiplyScalar(material.emissiveIntensity);
+    for (let i = from; i < from + count; i++) {
+      material.color.toArray(color.array, i * 3);
+      light.toArray(blEmi.array, i * 3);
+      blMat.setXY(i, material.roughness, material.metalness);
+    }
+  }
+
+  function addFaces(shape: BufferGeometry, mirrored: boolean): number {
+    const list = shape.index;
+    const count = list?.count ?? corners(shape);
+    for (let i = 0; i < count; i++) {
+      // a mirrored piece would show its inside
+      const at = mirrored && i % 3 ? i + (i % 3 === 1 ? 1 : -1) : i;
+      index[face + i] = base + (list ? list.getX(at) : at);
+    }
+    return face + count;
+  }
+
+  const whole = new BufferGeometry().setIndex(new BufferAttribute(index, 1));
+  Object.assign(whole.attributes, { position, normal, color, blMat, blEmi }, uv && { uv });
+  blLimites(whole, position);
+  return whole;
+}
+
+/** Writes the box and the ball around a shape, while its points are at hand. */
+function blLimites(shape: BufferGeometry, position: BufferAttribute): void {
+  shape.computeBoundingBox();
+  const ball = new Sphere();
+  shape.boundingBox?.getCenter(ball.center);
+  let far = 0;
+  for (let i = 0; i < position.count; i++) {
+    far = Math.max(far, p.fromBufferAttribute(position, i).distanceToSquared(ball.center));
+  }
+  ball.radius = Math.sqrt(far);
+  shape.boundingSphere = ball;
+}
+
+// --- equal shapes become one ---
+
+/** Every merged shape that models share, by its hash. */
+const geos = new Map<string, BufferGeometry[]>();
+
+const partsOf = (shape: BufferGeometry) =>
+  [...Object.values(shape.attributes), shape.index].map((part) => part?.array as Float32Array);
+
+/** A short text that equal shapes have in common. */
+export function blHash(shape: BufferGeometry): string {
+  let h = 2166136261;
+  for (const list of partsOf(shape)) {
+    // floats are taken by their bits
+    const words = list instanceof Float32Array ? new Uint32Array(list.buffer) : list;
+    for (let i = 0; i < words.length; i++) h = Math.imul(h ^ (words[i] as number), 16777619);
+  }
+  const { position } = shape.attributes;
+  return `${(h >>> 0).toString(36)}.${position?.count}.${shape.index?.count}`;
+}
+
+function blIguais(a: BufferGeometry, b: BufferGeometry): boolean {
+  const others = partsOf(b);
+  return partsOf(a).every((list, n) => {
+    const other = others[n];
+    return list.length === other?.length && list.every((value, i) => value === other[i]);
+  });
+}
+
+/** The shape itself, or the equal one that came before it: then copies are drawn in one go. */
+export function blCanon(shape: BufferGeometry): BufferGeometry {
+  const hash = blHash(shape);
+  const alike = geos.get(hash) ?? [];
+  const known = alike.find((other) => blIguais(other, shape));
+  if (known) return known;
+  alike.push(shape);
+  geos.set(hash, alike);
+  GEO.set(`blg:${hash}:${alike.length}`, shape);
+  return shape;
+}

@@ -1,0 +1,41 @@
+import { hook } from '../engine/core/hook';
+import { clamp } from '../engine/core/maths';
+import type { Pos } from '../engine/core/points';
+import { audio } from '../engine/sound/audio';
+import { inside, player } from './player';
+
+/** Loudness, from 0 to 1, and side, from left -1 to right 1, of what sounds at a place of the farm. */
+export function spatial(x: number, z: number, range: number): { g: number; pan: number } {
+  const ear = inside.indoors ? player.outPos : player.pos;
+  const near = Math.max(0, 1 - Math.hypot(x - ear.x, z - ear.z) / range);
+  return {
+    g: near * near * (inside.indoors ? 0.35 : 1),
+    pan: 0.75 * clamp((x - ear.x) / (range / 2), -1, 1),
+  };
+}
+
+/** The output for one sound at a place of the farm, heard within `range` metres; none if it is too far. */
+export const at = hook(
+  (x: number, z: number, range: number, bus: AudioNode | null = audio.sfx): AudioNode | null => {
+    const { ctx, muted, bgPaused } = audio;
+    if (!ctx || !bus || muted || bgPaused) return null;
+    const { g, pan } = spatial(x, z, range);
+    if (g < 0.015) return null;
+    const gain = new GainNode(ctx, { gain: g });
+    gain.connect(new StereoPannerNode(ctx, { pan })).connect(bus);
+    return gain;
+  },
+);
+
+/** Does something whose sounds come from a place of the farm, heard within `range` metres. */
+export function soundsFrom({ x, z }: Pos, range: number, work: () => void): void {
+  const out = at(x, z, range);
+  const { sfx, muted } = audio;
+  if (out) audio.sfx = out as GainNode;
+  else audio.muted = true;
+  try {
+    work();
+  } finally {
+    Object.assign(audio, { sfx, muted });
+  }
+}
