@@ -37,6 +37,9 @@ function onPath() {
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(existsSync);
 }
 
+/** The path of the Chromium that is here, if there is one. */
+export const knownBrowser = () => process.env.BROWSER_PATH || onPath();
+
 function installBrowser() {
   const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
   if (!works('apt-get', ['update', '-qq'], quiet)) return;

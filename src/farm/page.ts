@@ -11,3 +11,6 @@ export const saveGame = hook((): boolean => false);
 
 /** " (3)" when the item lies on the third place of the hotbar, else nothing. */
 export const keyOf = hook((_item: string): string => '');
+
+/** A newcomer is being led through the first steps: much else holds back. */
+export const tutorialOn = hook((): boolean => false);

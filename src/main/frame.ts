@@ -19,6 +19,9 @@ import { inside, player } from '../farm/player';
 import { poseFarmer } from '../farm/poses';
 import { updatePlayer } from '../farm/walking';
 import { showFarmer, updateRocks, updateTrees } from '../farm/woods';
+import { updateDrops } from '../production/rain/drops';
+import { updateHiss } from '../production/rain/hiss';
+import { updateShowers } from '../production/rain/showers';
 import { updateCamera } from '../shell/camera';
 import { updateTarget } from '../shell/controls/aim';
 import { nextInTurn } from '../shell/controls/in-turn';
@@ -55,6 +58,9 @@ const ALWAYS: Steps = [
   ['anéis', updateFx],
   ['marcas', updateMarks],
   ['árvores que caem', updateFelled],
+  ['chuva', updateShowers],
+  ['gotas', updateDrops],
+  ['som da chuva', updateHiss],
   ['luz', updateLighting],
   ['mar', seaFrame],
   ['câmera', updateCamera],

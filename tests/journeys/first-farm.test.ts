@@ -1,7 +1,7 @@
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { type PreviewServer, preview } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { browserArgs } from '../../tools/ready.mjs';
+import { browserArgs, knownBrowser } from '../../tools/ready.mjs';
 
 const KEY = 'trv-save-3';
 
@@ -10,7 +10,7 @@ let browser: Browser;
 
 beforeAll(async () => {
   server = await preview({ logLevel: 'error', preview: { host: '127.0.0.1', port: 0 } });
-  browser = await chromium.launch({ executablePath: process.env.BROWSER_PATH, args: browserArgs });
+  browser = await chromium.launch({ executablePath: knownBrowser(), args: browserArgs });
 });
 
 afterAll(async () => {

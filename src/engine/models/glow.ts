@@ -7,4 +7,5 @@ export const houseGlow = new MeshStandardMaterial({
   emissive: 0xffc46b,
   emissiveIntensity: 0,
   toneMapped: false, // lamplight stays yellow for eyes that are used to the dark
+  userData: { live: true },
 });

@@ -24,6 +24,10 @@ const LIFT = 0.007;
 const turn = new Matrix3();
 const p = new Vector3();
 const light = new Color();
+const tint = new Color();
+const shade = new Color();
+
+type ShapePart = BufferGeometry['attributes'][string];
 
 /** The shape to read: with facets if its material shows them, and always with normals. */
 function readable({ shape, material }: MergeItem): BufferGeometry {
@@ -66,18 +70,20 @@ export function blJunta(items: readonly MergeItem[]): BufferGeometry {
       p.set(p.x + nx, p.y + ny, p.z + nz).toArray(position.array, to);
       if (uv && from.uv) uv.setXY(base + i, from.uv.getX(i), from.uv.getY(i));
     }
-    paint(material, base, count);
+    paint(material, base, count, from.color);
     face = addFaces(shape, place.determinant() < 0);
     base += count;
   }
 
-  function paint(material: Material, from: number, count: number) {
+  function paint(material: Material, to: number, count: number, own?: ShapePart) {
     if (!(material instanceof MeshStandardMaterial)) return;
     light.copy(material.emissive).multiplyScalar(material.emissiveIntensity);
-    for (let i = from; i < from + count; i++) {
-      material.color.toArray(color.array, i * 3);
-      light.toArray(blEmi.array, i * 3);
-      blMat.setXY(i, material.roughness, material.metalness);
+    for (let i = 0; i < count; i++) {
+      tint.copy(material.color);
+      if (own && material.vertexColors) tint.multiply(shade.fromBufferAttribute(own, i));
+      tint.toArray(color.array, (to + i) * 3);
+      light.toArray(blEmi.array, (to + i) * 3);
+      blMat.setXY(to + i, material.roughness, material.metalness);
     }
   }
 

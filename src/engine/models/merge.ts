@@ -26,7 +26,7 @@
 
 import { Group, type Material, Matrix4, Mesh, Object3D } from 'three';
 import { blCanon, blJunta, type MergeItem } from './join';
-import { blMaterial } from './vertex-material';
+import { blMaterial, blOwn } from './vertex-material';
 
 /** What a builder hands back: a node, or a record of nodes, materials and facts. */
 type Model = object;
@@ -92,6 +92,7 @@ function pilesOf(part: Object3D, named: Set<unknown>): Map<string, Pile> {
     const from = mesh.material as Material;
     const apart = named.has(from) || from.userData.live;
     const material = (!apart && blMaterial(from)) || from;
+    if (apart) blOwn(from);
     const marks = JSON.stringify(mesh.userData);
     const key = [material.uuid, mesh.castShadow, mesh.receiveShadow, marks].join();
     const pile = piles.get(key) ?? { items: [], like: mesh, material };
@@ -120,7 +121,7 @@ function pilesOf(part: Object3D, named: Set<unknown>): Map<string, Pile> {
   return piles;
 }
 
-const USUAL = ['position', 'normal', 'uv'];
+const USUAL = ['position', 'normal', 'uv', 'color'];
 
 /** What is instanced, drawn in an order of its own, painted by its corners or merged already stays. */
 const isPiece = (node: Object3D): node is Mesh =>
@@ -166,7 +167,12 @@ function copyOf<M extends Model>(model: M): M {
     });
   };
   pair(root, root.clone());
-  for (const one of namedIn(model)) if (isMaterial(one)) twins.set(one, one.clone());
+  for (const one of namedIn(model)) {
+    if (!isMaterial(one) || twins.has(one)) continue;
+    const own = one.clone();
+    blOwn(own, one);
+    twins.set(one, own);
+  }
   for (const node of twins.values()) {
     if (node instanceof Mesh) node.material = twins.get(node.material) ?? node.material;
   }

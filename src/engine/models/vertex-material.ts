@@ -2,82 +2,112 @@ import '../core/colours';
 import { Material, MeshStandardMaterial } from 'three';
 import { once } from '../core/once';
 
-/** Who draws with a material: single meshes, or groups, each of which needs a program of its own. */
-type Use = 'alone' | 'instanced' | 'batched';
-
-const kinds = new Map<string, MeshStandardMaterial>();
-
-/** What a merged shape cannot carry in its corners, so that each difference needs a material. */
-const kindOf = (m: MeshStandardMaterial) =>
-  [
-    m.side,
-    m.map?.uuid,
-    m.emissiveMap?.uuid,
-    m.transparent && m.opacity,
-    m.depthWrite,
-    m.toneMapped,
-    m.fog,
-  ].join();
-
-const plain = once(() => new MeshStandardMaterial());
-
-/** Every property that a shared material copies from its first user is either in `kindOf` or plain. */
-function isPlain(m: Material): m is MeshStandardMaterial {
-  const usual = plain();
-  return (
-    m instanceof MeshStandardMaterial &&
-    m.type === usual.type &&
-    m.onBeforeCompile === Material.prototype.onBeforeCompile &&
-    !(m.vertexColors || m.wireframe || m.alphaTest || m.clippingPlanes) &&
-    !(m.normalMap || m.bumpMap || m.roughnessMap || m.metalnessMap || m.alphaMap) &&
-    !(m.aoMap || m.lightMap || m.envMap || m.displacementMap) &&
-    m.depthTest === usual.depthTest &&
-    m.colorWrite === usual.colorWrite &&
-    m.blending === usual.blending
-  );
+/**
+ * The material of merged shapes, which carry colour, roughness, metalness and own light in their
+ * corners. Who draws with it needs a program of his own, and one object used by two of them would
+ * make the renderer change programs all the time.
+ */
+export interface BlKind {
+  alone: Material;
+  instanced: Material;
+  batched: Material;
 }
 
-/**
- * The one material for all shapes that carry colour, roughness, metalness and own light in their
- * corners; none when this material has more to it than that.
- */
-export function blMaterial(like: Material, use: Use = 'alone'): MeshStandardMaterial | null {
+const kinds = new Map<string, BlKind>();
+const kindOf = new WeakMap<Material, BlKind>();
+
+/** What corners can't carry: each difference needs a material. */
+const apart = (m: MeshStandardMaterial) => [
+  ...[m.side, m.map?.uuid, m.emissiveMap?.uuid],
+  ...[m.transparent && m.opacity, m.depthWrite, m.toneMapped, m.fog],
+];
+
+const usual = once(() => new MeshStandardMaterial());
+
+/** Nothing but what `apart` names sets it off from any other. */
+const isPlain = (m: Material): m is MeshStandardMaterial =>
+  m instanceof MeshStandardMaterial &&
+  m.type === usual().type &&
+  m.onBeforeCompile === Material.prototype.onBeforeCompile &&
+  !(m.wireframe || m.alphaTest || m.clippingPlanes || m.envMap) &&
+  !(m.normalMap || m.bumpMap || m.roughnessMap || m.metalnessMap || m.alphaMap) &&
+  !(m.aoMap || m.lightMap || m.displacementMap) &&
+  m.depthTest === usual().depthTest &&
+  m.colorWrite === usual().colorWrite &&
+  m.blending === usual().blending;
+
+/** The shared material for pieces made of this one; none when there is more to it than corners can say. */
+export function blMaterial(like: Material): Material | null {
   if (!isPlain(like)) return null;
-  const key = `${use} ${kindOf(like)}`;
-  let shared = kinds.get(key);
-  if (!shared) {
-    shared = like.clone();
-    shared.setValues({
-      name: 'bl',
-      color: 0xffffff,
-      emissive: 0,
-      vertexColors: true,
-      flatShading: false,
-      polygonOffset: false,
-      userData: {},
-    });
-    readCorners(shared);
-    kinds.set(key, shared);
+  const key = apart(like).join();
+  let kind = kinds.get(key);
+  if (!kind) {
+    const [alone, instanced, batched] = [like, like, like].map(readingCorners);
+    kind = { alone, instanced, batched } as BlKind;
+    kinds.set(key, kind);
+    kindOf.set(kind.alone, kind);
   }
-  return shared;
+  return kind.alone;
 }
 
 const CORNER = 'varying vec2 vBlMat;\nvarying vec3 vBlEmi;\n';
 
-/** Lets a material take roughness, metalness and own light from the corners of its shapes. */
-function readCorners(material: MeshStandardMaterial): void {
+/** A copy that takes colour, roughness, metalness and own light from the corners of its shapes. */
+function readingCorners(like: MeshStandardMaterial): Material {
+  const material = like.clone();
+  material.setValues({
+    ...{ name: 'bl', color: 0xffffff, emissive: 0, userData: {} },
+    ...{ vertexColors: true, flatShading: false, polygonOffset: false },
+  });
   material.onBeforeCompile = (shader) => {
-    shader.vertexShader = `attribute vec2 blMat;\nattribute vec3 blEmi;\n${CORNER}${shader.vertexShader.replace(
+    const vertices = shader.vertexShader.replace(
       '#include <begin_vertex>',
       '#include <begin_vertex>\nvBlMat = blMat;\nvBlEmi = blEmi;',
-    )}`;
-    shader.fragmentShader =
-      CORNER +
-      shader.fragmentShader
-        .replace('#include <roughnessmap_fragment>', 'float roughnessFactor = vBlMat.x;')
-        .replace('#include <metalnessmap_fragment>', 'float metalnessFactor = vBlMat.y;')
-        .replace('totalEmissiveRadiance = emissive', 'totalEmissiveRadiance = vBlEmi');
+    );
+    shader.vertexShader = `attribute vec2 blMat;\nattribute vec3 blEmi;\n${CORNER}${vertices}`;
+    const pixels = shader.fragmentShader
+      .replace('#include <roughnessmap_fragment>', 'float roughnessFactor = vBlMat.x;')
+      .replace('#include <metalnessmap_fragment>', 'float metalnessFactor = vBlMat.y;')
+      .replace('totalEmissiveRadiance = emissive', 'totalEmissiveRadiance = vBlEmi');
+    shader.fragmentShader = CORNER + pixels;
   };
-  // the same code for all of them: one program for each set of the library's own options
   material.customProgramCacheKey = () => 'bl';
+  return material;
 }
+
+// --- materials that can change ---
+
+/** A material that pieces kept, and what it was like when their corners were painted after it. */
+interface Own {
+  born: MeshStandardMaterial;
+  kind: BlKind;
+}
+const owns = new WeakMap<Material, Own>();
+
+/** Remembers what a material is like that may change later; `from` is the one that it was copied from. */
+export function blOwn(material: Material, from?: Material): void {
+  const known = from && owns.get(from);
+  const shared = known ? null : blMaterial(material);
+  const kind = shared && kindOf.get(shared);
+  if (known) owns.set(material, known);
+  else if (kind) owns.set(material, { born: (material as MeshStandardMaterial).clone(), kind });
+}
+
+/** What a merged mesh can be drawn with now: like all others, as long as its own material is as it was. */
+export function blKind(material: Material): BlKind {
+  const own = owns.get(material);
+  if (own && isAsThen(material as MeshStandardMaterial, own.born)) return own.kind;
+  let kind = kindOf.get(material);
+  if (!kind) {
+    kind = { alone: material, instanced: material, batched: material };
+    kindOf.set(material, kind);
+  }
+  return kind;
+}
+
+const isAsThen = (now: MeshStandardMaterial, born: MeshStandardMaterial) =>
+  now.color.equals(born.color) &&
+  now.emissive.equals(born.emissive) &&
+  now.emissiveIntensity === born.emissiveIntensity &&
+  now.opacity === born.opacity &&
+  now.transparent === born.transparent;

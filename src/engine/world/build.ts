@@ -8,6 +8,7 @@ import { buildWell } from '../models/well';
 import { buildFence } from './fence';
 import { buildFlowers, buildGrass } from './greenery';
 import { buildGround } from './ground';
+import { emptyGroups, fillGroups } from './groups';
 import { worldLook } from './look';
 import { moveHouse, moveWell, standing, well } from './moving';
 import { HOUSE, MARKET, WELL } from './places';
@@ -28,7 +29,11 @@ export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot
  */
 export function buildWorld(): void {
   const rnd = mulberry32(4242);
-  scene.onBeforeRender = (_renderer, _scene, camera) => drawInSight(camera);
+  scene.onBeforeRender = (_renderer, _scene, camera) => {
+    drawInSight(camera);
+    fillGroups();
+  };
+  scene.onAfterRender = emptyGroups;
   buildSky();
   const ground = buildGround();
   buildSea();

@@ -1,4 +1,4 @@
-import { type Camera, Frustum, Matrix4, type Plane, type Vector4 } from 'three';
+import { type BufferGeometry, type Camera, Frustum, Matrix4, type Plane, Vector4 } from 'three';
 import { SUN_OFF, scene } from '../core/stage';
 import { drawInst, instanced } from './instances';
 
@@ -41,6 +41,18 @@ function look(camera: Camera) {
 /** Metres from a plane of the picture's edge to the middle of a ball, inwards. */
 const inside = ({ normal, constant }: Plane, { x, y, z }: Vector4) =>
   normal.x * x + normal.y * y + normal.z * z + constant;
+
+const around = new Vector4();
+
+/** A shape that stands somewhere is in the picture, or throws its shadow into it. */
+export function inSight(shape: BufferGeometry, place: Matrix4, shadow: boolean): boolean {
+  const ball = shape.boundingSphere;
+  if (!ball) return true;
+  const { x, y, z } = ball.center;
+  around.set(x, y, z, 1).applyMatrix4(place);
+  around.w = ball.radius * place.getMaxScaleOnAxis();
+  return shadow ? seenWithShadow(around) : seen(around);
+}
 
 function seen(ball: Vector4): boolean {
   for (const plane of sight.planes) {

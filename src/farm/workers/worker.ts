@@ -8,7 +8,7 @@ import { frontPt } from '../../engine/world/places';
 import { type Building, buildings } from '../buildings';
 import { dims } from '../catalogue';
 import type { Walker } from '../nav/walk';
-import { type JobKey, jobFix } from './job-keys';
+import { type JobKey, jobFix } from './jobs';
 import type { WorkerTask } from './tasks';
 
 declare module '../nav/walk' {

@@ -18,6 +18,7 @@ import { healthSection } from '../../farm/player';
 import { daySection } from '../../farm/seasons';
 import { wellLvlSection } from '../../farm/well';
 import { rocksSection, treesSection } from '../../farm/woods';
+import { weatherSection } from '../../production/rain/showers';
 import { bagOrderSection } from '../../shell/backpack/order';
 import { hotbarSection } from '../../shell/hotbar';
 import { positionSection } from '../../shell/position';
@@ -49,4 +50,5 @@ export const SECTIONS: readonly (readonly [field: string, section: Section])[] =
   ['hp', healthSection],
   ['ppos', positionSection],
   ['hotbar', hotbarSection],
+  ['weather', weatherSection],
 ];

@@ -1,0 +1,118 @@
+import { clamp } from '../../engine/core/maths';
+import { over, type Point, type Pos } from '../../engine/core/points';
+import { floatText } from '../../engine/effects/floaters';
+import { burst } from '../../engine/effects/particles';
+import { sfx } from '../../engine/sound/sfx';
+import { topple } from '../../engine/world/felled';
+import { isOwned } from '../../engine/world/land';
+import { flushRocks, rocks, setRockVisual } from '../../engine/world/rocks';
+import { flushTrees, setTreeVisual, treeRadius, trees } from '../../engine/world/trees';
+import { soundsFrom } from '../hearing';
+import { stonesOf, woodOf } from '../woodwork';
+import { load } from './goods';
+import { JOB_INFO } from './jobs';
+import { cheapest, far, TASKS, type WorkerTask } from './tasks';
+import { doorOf, type Reason, type Worker, workHouse } from './worker';
+
+/** How far from the workers' house they look for trees, rocks and game, in metres. */
+const WORK_R = 50;
+
+/** Metres to the door of their house; without end beyond `WORK_R`. */
+export function fromHome({ x, z }: Pos): number {
+  const house = workHouse();
+  if (!house) return Infinity;
+  const door = doorOf(house);
+  const d = Math.hypot(x - door.x, z - door.z);
+  return d <= WORK_R ? d : Infinity;
+}
+
+/** Things near the helper and not too far from home come first; the farm's own are left alone. */
+const cost = (w: Worker, thing: Pos) => {
+  const home = fromHome(thing);
+  return home < Infinity && !isOwned(thing.x, thing.z) ? far(w, thing) + 0.4 * home : Infinity;
+};
+
+/** Where the chips fly: from the side of the blow. */
+const bite = (w: Worker, { x, z }: Pos, y: number): Point => ({
+  x: x + clamp(w.pos.x - x, -0.6, 0.6),
+  y,
+  z: z + clamp(w.pos.z - z, -0.6, 0.6),
+});
+
+/** Seconds for which a thing trembles after a blow. */
+const TREMBLE = 0.25;
+
+TASKS.cortar = {
+  going: ['Indo cortar uma árvore', 'Indo cortar'],
+  doing: ['Cortando árvore', 'Cortando lenha'],
+  tool: 'machado',
+  time: () => 1.5,
+  valid: (tree) => tree.stage === 'tree',
+  work: (tree, w) => {
+    tree.hp--;
+    tree.shake = TREMBLE;
+    soundsFrom(tree, 22, () => sfx.chop());
+    burst(bite(w, tree, 1), 0xc9a46a, 5, 2.5, 3, 0.4);
+    if (tree.hp > 0) return false;
+
+    const got = woodOf(tree);
+    topple(tree, w.pos);
+    Object.assign(tree, { stage: 'stump', timer: 0, shake: 0 });
+    setTreeVisual(tree);
+    flushTrees();
+    load(w, 'madeira', got);
+    soundsFrom(tree, 30, () => sfx.timber());
+    burst(over(tree, 2.5 * tree.s), tree.pine ? 0x2f6b3a : 0x6aa140, 22, 3.5, 3, 0.9, 1.4);
+    floatText(over(tree, 2), `+${got} madeira`, 'info');
+    return true;
+  },
+};
+
+JOB_INFO.madeira.pick = (w): WorkerTask | Reason => {
+  const tree = cheapest(w, trees, (t) =>
+    t.stage === 'tree' && t.reach ? cost(w, t) : Infinity,
+  );
+  if (tree) {
+    return { kind: 'cortar', ref: tree, x: tree.x, z: tree.z, arrive: treeRadius(tree) + 0.85 };
+  }
+  return {
+    status: 'Sem árvore grande por perto: esperando crescer',
+    short: 'Sem árvores',
+    warn: true,
+  };
+};
+
+TASKS.quebrar = {
+  going: ['Indo quebrar uma pedra', 'Indo quebrar'],
+  doing: ['Quebrando pedra', 'Quebrando pedra'],
+  tool: 'picareta',
+  time: () => 1.4,
+  valid: (rock) => rock.stage === 'rock',
+  work: (rock, w) => {
+    rock.hp--;
+    rock.shake = TREMBLE;
+    soundsFrom(rock, 22, () => sfx.pick());
+    burst(bite(w, rock, 0.5), 0xb8b2a5, 6, 2.5, 3, 0.4);
+    if (rock.hp > 0) return false;
+
+    const got = stonesOf(rock);
+    Object.assign(rock, { stage: 'gone', timer: 0, shake: 0 });
+    setRockVisual(rock);
+    flushRocks();
+    load(w, 'pedra', got);
+    soundsFrom(rock, 30, () => sfx.fall());
+    burst(over(rock, 0.4), 0x8d8a83, 16, 3.5, 4, 0.7, 1.2);
+    floatText(over(rock, 1.2), `+${got} pedra`, 'info');
+    return true;
+  },
+};
+
+JOB_INFO.pedra.pick = (w): WorkerTask | Reason => {
+  const rock = cheapest(w, rocks, (k) =>
+    k.stage === 'rock' && !k.pond && !k.mine ? cost(w, k) : Infinity,
+  );
+  if (rock) {
+    return { kind: 'quebrar', ref: rock, x: rock.x, z: rock.z, arrive: 0.75 * rock.s + 0.85 };
+  }
+  return { status: 'Sem pedra por perto: esperando voltar', short: 'Sem pedras', warn: true };
+};

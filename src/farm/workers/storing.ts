@@ -1,0 +1,33 @@
+import { bagKind, firstLoad, stashBag, wBagCount } from './goods';
+import { TASKS, type WorkerTask } from './tasks';
+import { doorOf, type Worker, workHouse } from './worker';
+
+/** Seconds for which a hunter rests after he has brought his catch home. */
+const HUNT_REST = 20;
+
+const CARRIED: Record<string, string> = {
+  madeira: 'a madeira',
+  pedra: 'a pedra',
+  peixe: 'os peixes',
+  minerio: 'os minérios',
+};
+
+TASKS.guardar = {
+  going: (_ref, w) => {
+    const what = CARRIED[bagKind(firstLoad(w) ?? '')] ?? 'a carne e o couro';
+    return [`Levando ${what} para a casa`, 'Levando para casa'];
+  },
+  time: () => 0.8,
+  valid: (_ref, w) => wBagCount(w) > 0,
+  work: (_ref, w) => {
+    if (wBagCount(w, 'carne') > 0) w.rest = HUNT_REST;
+    stashBag(w);
+    return true;
+  },
+};
+
+/** Carries home what he holds; nothing without a house. */
+export function storeTask({ name }: Worker): WorkerTask | null {
+  const house = workHouse();
+  return house ? { kind: 'guardar', ref: `guardar:${name}`, ...doorOf(house), arrive: 0.9 } : null;
+}

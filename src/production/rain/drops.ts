@@ -1,0 +1,66 @@
+import { BufferAttribute, BufferGeometry, LineBasicMaterial, LineSegments } from 'three';
+import { game } from '../../engine/core/game';
+import { once } from '../../engine/core/once';
+import { view } from '../../engine/core/page';
+import { scene } from '../../engine/core/stage';
+import { inside, player } from '../../farm/player';
+import { weather } from './showers';
+
+const RAIN_N = view.coarse ? 520 : 1100;
+/** Half the side of the square around the player in which it rains, and from how high, in metres. */
+const RAIN_R = 22;
+const RAIN_H = 15;
+/** Height of a streak, and how far it drifts for each metre of fall. */
+const RAIN_LEN = 0.55;
+const RAIN_WIND = 0.22;
+
+const within = (reach: number) => (Math.random() * 2 - 1) * reach;
+
+/** The drops as x, y, z and m/s, and the streaks that show them. */
+const rain = once(() => {
+  const d = new Float32Array(RAIN_N * 4);
+  for (let i = 0; i < d.length; i += 4) {
+    d.set([within(RAIN_R), Math.random() * RAIN_H, within(RAIN_R), 16 + 6 * Math.random()], i);
+  }
+  const pos = new BufferAttribute(new Float32Array(RAIN_N * 6), 3);
+  const lines = new LineSegments(
+    new BufferGeometry().setAttribute('position', pos),
+    new LineBasicMaterial({ color: 0xcfe3f2, transparent: true, opacity: 0, depthWrite: false }),
+  );
+  lines.frustumCulled = false; // it is wherever the player is
+  scene.add(lines);
+  return { d, pos, lines };
+});
+
+/** Goes into the square around the middle: what leaves on one side comes in on the other. */
+function wrap(at: number, middle: number): number {
+  if (at - middle > RAIN_R) return at - 2 * RAIN_R;
+  return at - middle < -RAIN_R ? at + 2 * RAIN_R : at;
+}
+
+/** Lets the drops fall around the player, fixed in the world as he walks through them. */
+export function updateDrops(dt: number): void {
+  const { d, pos, lines } = rain();
+  lines.visible = weather.amt > 0.02 && !inside.indoors && game.state !== 'menu';
+  if (!lines.visible) return;
+  lines.material.opacity = 0.5 * weather.amt;
+  const { x: cx, z: cz } = player.pos;
+  const at = pos.array;
+  for (let i = 0, p = 0; i < d.length; i += 4, p += 6) {
+    const fall = (d[i + 3] as number) * dt;
+    let x = (d[i] as number) + fall * RAIN_WIND;
+    let y = (d[i + 1] as number) - fall;
+    let z = d[i + 2] as number;
+    if (y < 0) {
+      y += RAIN_H;
+      x = cx + within(RAIN_R);
+      z = cz + within(RAIN_R);
+    }
+    d[i] = at[p] = x = wrap(x, cx);
+    d[i + 1] = at[p + 1] = y;
+    d[i + 2] = at[p + 2] = at[p + 5] = wrap(z, cz);
+    at[p + 3] = x - RAIN_LEN * RAIN_WIND;
+    at[p + 4] = y + RAIN_LEN;
+  }
+  pos.needsUpdate = true;
+}

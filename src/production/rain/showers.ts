@@ -1,0 +1,102 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { clamp } from '../../engine/core/maths';
+import { real, rows } from '../../engine/core/outside';
+import { chance } from '../../engine/core/random';
+import { section } from '../../engine/core/section';
+import { setWet, tiles } from '../../farm/beds';
+import { hourNow, isNight } from '../../farm/clock';
+import { toast, tutorialOn } from '../../farm/page';
+import { raining, rainNow, rollWeather } from '../../farm/weather';
+
+/** A shower's start and end, in hours of the day. */
+type Shower = [from: number, to: number];
+
+export const weather = {
+  /** it rains now */
+  rain: false,
+  /** today's showers */
+  sh: [] as Shower[],
+  /** how hard, 0 to 1: it begins and ends slowly */
+  amt: 0,
+  /** seconds to the next look at the beds */
+  wetT: 0,
+  /** whether it rained when the player last saw the farm; null right after loading */
+  seen: null as boolean | null,
+};
+
+/** Chance of a rainy day, and of a second shower on it. */
+const RAIN_CHANCE = 0.4;
+const RAIN_TWICE = 0.35;
+/** Length of a shower, in hours. */
+const [SHOWER_MIN, SHOWER_MAX] = [1.5, 2.5];
+/** Seconds in which the rain comes and goes. */
+const FADE = 4;
+
+const cut = (hour: number) => Math.round(hour * 100) / 100;
+const long = () => SHOWER_MIN + chance.next() * (SHOWER_MAX - SHOWER_MIN);
+
+rollWeather.answer(() => {
+  weather.sh = [];
+  if (tutorialOn() || game.day <= 2 || chance.next() >= RAIN_CHANCE) return false;
+  const from = 7.5 + 5.5 * chance.next();
+  const to = from + long();
+  weather.sh.push([cut(from), cut(to)]);
+  // at least two hours of sun, and no shower into the night
+  if (chance.next() < RAIN_TWICE && to + 2 < 17.5) {
+    const again = to + 2 + chance.next() * Math.max(0, 17.5 - to - 2);
+    weather.sh.push([cut(again), cut(Math.min(19.5, again + long()))]);
+  }
+  return true;
+});
+
+/** It rains at this hour. */
+export const showerNow = () =>
+  !isNight() && weather.sh.some(([from, to]) => hourNow() >= from && hourNow() < to);
+
+rainNow.answer(() => weather.amt);
+raining.answer(() => weather.rain);
+
+/** Begins and ends the showers, and lets them water the beds. */
+export function updateShowers(dt: number): void {
+  const inGame = game.state !== 'menu';
+  weather.rain = inGame && showerNow();
+  weather.amt = clamp(weather.amt + (weather.rain ? dt : -dt) / FADE, 0, 1);
+  if (!inGame) return;
+  if (game.state === 'playing') {
+    tellChange();
+    water(dt);
+  }
+  weather.seen = weather.rain;
+}
+
+function tellChange() {
+  if (weather.seen === null || weather.seen === weather.rain) return;
+  toast(
+    weather.rain
+      ? 'Começou a chover: a horta está se regando sozinha'
+      : 'A chuva parou. A horta ficou regada',
+  );
+}
+
+function water(dt: number) {
+  if (!weather.rain) return;
+  weather.wetT -= dt;
+  if (weather.wetT > 0) return;
+  weather.wetT = 0.5;
+  for (const tile of tiles.values()) if (tile.soil && !tile.wet) setWet(tile, true);
+}
+
+/** Takes over the day's showers; on a farm that was just loaded the rain is there at once. */
+export function loadWeather(sh: Shower[], fresh: boolean): void {
+  weather.sh = sh;
+  weather.rain = showerNow();
+  if (fresh) Object.assign(weather, { seen: null, amt: weather.rain ? 1 : 0, wetT: 0 });
+}
+
+/** Only the showers are read; `rain` tells friends with an older game. */
+export const weatherSection = section({
+  read: v.object({ sh: rows(v.tuple([real(0, 24), real(0, 24)])) }),
+  write: () => ({ rain: weather.rain ? 1 : 0, sh: weather.sh }),
+  load: (saved) => loadWeather(saved?.sh ?? [], true),
+});
