@@ -35,7 +35,7 @@ export const ITEMS: Record<string, ItemDef> = {
   ovo: { cat: 'animais', use: 'Receitas, venda ou trabalhadores', heal: 6 },
   leite: { cat: 'animais', use: 'Receitas ou venda', heal: 8 },
   carne: { cat: 'animais', use: 'Vende ou alimenta trabalhadores' },
-  couro: { cat: 'animais', use: 'Para vender' },
+  couro: { cat: 'animais', use: 'Para vender', load: 'carne' },
   fuba: { cat: 'pratos', use: 'Ingrediente: cuscuz ou venda', heal: 25 },
   bolo: { cat: 'pratos', use: 'Prato para vender', heal: 45 },
   queijo: { cat: 'pratos', use: 'Prato para vender ou pão de queijo', heal: 40 },

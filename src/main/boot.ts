@@ -6,6 +6,7 @@ import { buildWorld } from '../engine/world/build';
 import { START } from '../engine/world/places';
 import { layBed, tillBlock } from '../farm/beds';
 import { player } from '../farm/player';
+import { buildPond } from '../production/fishing/pond';
 import { guardDoublePresses } from '../shell/controls/double-press';
 import { bindInput } from '../shell/controls/input';
 import { bindHome, renderHome } from '../shell/home/home';
@@ -21,6 +22,8 @@ import '../shell/market/market';
 import '../farm/icons';
 import '../farm/sleep';
 import '../shell/toast';
+import '../shell/workers/kitchen-panel';
+import '../shell/workers/pointing';
 
 /** Starts the page, once; without a renderer the start screen says why there is no game. */
 export function boot(): void {
@@ -28,6 +31,7 @@ export function boot(): void {
   player.pos.set(START.x, 0, START.z);
   player.outPos.copy(player.pos);
   buildWorld();
+  buildPond();
   player.rig = buildFarmer();
   scene.add(player.rig.root);
   plantShowcase();

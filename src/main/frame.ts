@@ -19,6 +19,9 @@ import { inside, player } from '../farm/player';
 import { poseFarmer } from '../farm/poses';
 import { updatePlayer } from '../farm/walking';
 import { showFarmer, updateRocks, updateTrees } from '../farm/woods';
+import { updateWorkers } from '../farm/workers/day';
+import { showWorkers, updateWorkerLabels } from '../farm/workers/figures';
+import { updateFishing } from '../production/fishing/hands';
 import { updateDrops } from '../production/rain/drops';
 import { updateHiss } from '../production/rain/hiss';
 import { updateShowers } from '../production/rain/showers';
@@ -46,10 +49,13 @@ const OWN: Steps = [
   ['árvores', updateTrees],
   ['pedras', updateRocks],
   ['cochos', updateFeeding],
+  ['ajudantes', updateWorkers],
+  ['figuras dos ajudantes', showWorkers],
 ];
 const GUEST: Steps = [
   ['árvores', flushTrees],
   ['pedras', flushRocks],
+  ['figuras dos ajudantes', showWorkers],
 ];
 
 /** What never stands still, the picture and all that is written over it. */
@@ -58,6 +64,7 @@ const ALWAYS: Steps = [
   ['anéis', updateFx],
   ['marcas', updateMarks],
   ['árvores que caem', updateFelled],
+  ['pesca', updateFishing],
   ['chuva', updateShowers],
   ['gotas', updateDrops],
   ['som da chuva', updateHiss],
@@ -69,6 +76,7 @@ const ALWAYS: Steps = [
   ['mira', updateTarget],
   ['imagem', () => stage.renderer?.render(curScene(), camera)],
   ['textos', updateFloaters],
+  ['nomes dos ajudantes', updateWorkerLabels],
   ['interface', showHUD],
   ['painéis', refreshPanels],
   ['salvar', autosave],

@@ -69,9 +69,7 @@ TASKS.cortar = {
 };
 
 JOB_INFO.madeira.pick = (w): WorkerTask | Reason => {
-  const tree = cheapest(w, trees, (t) =>
-    t.stage === 'tree' && t.reach ? cost(w, t) : Infinity,
-  );
+  const tree = cheapest(w, trees, (t) => (t.stage === 'tree' && t.reach ? cost(w, t) : Infinity));
   if (tree) {
     return { kind: 'cortar', ref: tree, x: tree.x, z: tree.z, arrive: treeRadius(tree) + 0.85 };
   }

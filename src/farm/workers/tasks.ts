@@ -2,12 +2,9 @@ import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import type { Rock } from '../../engine/world/rocks';
 import type { Tree } from '../../engine/world/trees';
-import type { Animal } from '../animals/animals';
 import type { Tile } from '../beds';
 import type { Building } from '../buildings';
-import type { Deer } from '../wild/deer';
-import type { Worker } from './worker';
-import { workers } from './worker';
+import { type Worker, workers } from './worker';
 
 /** What each kind of task is done to: a thing of the farm, or the name of a place. */
 export interface TaskTargets {
@@ -16,13 +13,10 @@ export interface TaskTargets {
   plantar: Tile;
   poco: string;
   racao: Building;
-  pegar: Animal;
   cortar: Tree;
   quebrar: Rock;
   pescar: string;
   minerar: string;
-  cacar: Deer;
-  carnear: Deer;
   guardar: string;
 }
 export type TaskKind = keyof TaskTargets;
@@ -53,8 +47,6 @@ export interface TaskDef<T> {
   toolAtWork?: boolean;
   /** seconds of one action; `WORKER_ACT` if absent */
   time?: () => number;
-  /** it walks, and he follows it */
-  moves?: boolean;
   /** what he looks at, if not at the place where he stands */
   faces?: () => Pos;
   valid(ref: T, w: Worker): boolean;
@@ -95,7 +87,6 @@ export function lookFor({ task, act }: Worker): string {
   return act || !toolAtWork ? tool : '';
 }
 
-export const movesAway = (task: WorkerTask) => rowOf(task).moves ?? false;
 export const facedAt = (task: WorkerTask): Pos => rowOf(task).faces?.() ?? task;
 
 /** Nobody else has taken it, and he has no reason to leave it alone. */

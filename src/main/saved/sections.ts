@@ -18,6 +18,9 @@ import { healthSection } from '../../farm/player';
 import { daySection } from '../../farm/seasons';
 import { wellLvlSection } from '../../farm/well';
 import { rocksSection, treesSection } from '../../farm/woods';
+import { kitchenFoodSection } from '../../farm/workers/kitchen';
+import { workersSection } from '../../farm/workers/worker';
+import { rodSection } from '../../production/fishing/rod';
 import { weatherSection } from '../../production/rain/showers';
 import { bagOrderSection } from '../../shell/backpack/order';
 import { hotbarSection } from '../../shell/hotbar';
@@ -47,8 +50,11 @@ export const SECTIONS: readonly (readonly [field: string, section: Section])[] =
   ['tiles', tilesSection],
   ['plots', plotsSection],
   ['waiting', waitingSection],
+  ['kitchenFood', kitchenFoodSection],
+  ['workers', workersSection],
   ['hp', healthSection],
   ['ppos', positionSection],
   ['hotbar', hotbarSection],
   ['weather', weatherSection],
+  ['hasRod', rodSection],
 ];

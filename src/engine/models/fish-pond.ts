@@ -1,0 +1,115 @@
+import { BufferAttribute, BufferGeometry, Group, type Material, MeshStandardMaterial } from 'three';
+import { add, addGroup, stdMat } from '../core/meshes';
+import { ball, gBox, gCyl, gPipe } from '../core/shapes';
+import { merged } from './merge';
+import { mats, smooth } from './palette';
+
+/** How far the shore lies from the middle, in metres, at an angle from +x. */
+export const shoreAt = (a: number) =>
+  4.6 * (1 + 0.07 * Math.sin(3 * a) + 0.05 * Math.sin(5 * a + 1.3));
+
+/** A flat disc whose rim follows the shore. */
+function sheet(rim: (a: number) => number, parts: number): BufferGeometry {
+  const points = [0, 0, 0];
+  const corners: number[] = [];
+  for (let i = 0; i < parts; i++) {
+    const a = (i / parts) * Math.PI * 2;
+    points.push(Math.cos(a) * rim(a), 0, Math.sin(a) * rim(a));
+    corners.push(0, 1 + ((i + 1) % parts), 1 + i);
+  }
+  const shape = new BufferGeometry();
+  shape.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
+  shape.setIndex(corners);
+  shape.computeVertexNormals();
+  return shape;
+}
+
+const LILIES = [
+  [0.6, 0.55, 1],
+  [2.2, 0.7, 0.8],
+  [3.6, 0.45, 0.9],
+  [4.6, 0.75, 0.7],
+  [5.6, 0.35, 0.85],
+] as const;
+
+const REEDS = [1.7, 2, 2.9, 3.3, 4.3, 4.6, 5.3];
+
+/** The fish pond with its pier, which leads east; `water` glows a little. */
+export function buildFishPond() {
+  const group = new Group();
+  const flat = (shape: BufferGeometry, mat: Material, y: number) => {
+    const disc = add(group, shape, mat, 0, y, 0, false);
+    disc.receiveShadow = true;
+    return disc;
+  };
+  flat(
+    sheet((a) => shoreAt(a) + 0.75, 48),
+    stdMat(0xc9b27a, { roughness: 1 }),
+    0.012,
+  );
+  const deep = sheet((a) => 0.62 * shoreAt(a), 40);
+  flat(deep, new MeshStandardMaterial({ color: 0x2f7fb0, roughness: 0.35 }), 0.03);
+  const water = new MeshStandardMaterial({
+    color: 0x4aa8d8,
+    emissive: 0x0d3550,
+    emissiveIntensity: 0.35,
+    roughness: 0.25,
+    transparent: true,
+    opacity: 0.82,
+  });
+  flat(sheet(shoreAt, 48), water, 0.045);
+
+  const pad = smooth(0x4f9a4a);
+  for (const [a, share, size] of LILIES) {
+    const r = shoreAt(a) * share;
+    const lily = addGroup(group, [Math.cos(a) * r, 0.065, Math.sin(a) * r], [0, a, 0], size);
+    add(lily, gCyl(0.42, 0.42, 0.03, 18), pad);
+    if (size > 0.85) flower(lily);
+  }
+  const { stem } = mats();
+  const head = smooth(0x6b4422);
+  for (const a of REEDS) {
+    const r = shoreAt(a) + 0.15;
+    const tuft = addGroup(group, [Math.cos(a) * r, 0, Math.sin(a) * r], [0, a * 3, 0]);
+    for (const [k, tall] of [0.9, 1.1, 1.3].entries()) {
+      const reed = addGroup(
+        tuft,
+        [0.13 * (k - 1), 0, 0.1 * (k % 2)],
+        [0.05 * k, 0, 0.07 * (1 - k)],
+      );
+      add(reed, gCyl(0.018, 0.025, tall, 5), stem, 0, tall / 2);
+      add(reed, gCyl(0.045, 0.045, 0.22, 7), head, 0, tall - 0.06);
+    }
+  }
+  pier(group);
+  return merged({ group, water });
+}
+
+function flower(lily: Group) {
+  const { pink, corn } = mats();
+  for (let k = 0; k < 6; k++) {
+    const petal = add(lily, ball(0.09, 8, 6), pink, 0, 0.09, 0, false);
+    petal.position.x = Math.cos((k / 6) * 6.28) * 0.09;
+    petal.position.z = Math.sin((k / 6) * 6.28) * 0.09;
+    petal.scale.set(0.8, 1.3, 0.8);
+  }
+  add(lily, ball(0.05, 8, 6), corn, 0, 0.15, 0, false);
+}
+
+/** From where to where the pier goes, on the east side. */
+export const PIER = { from: shoreAt(0) - 1.9, to: shoreAt(0) + 0.9 };
+
+function pier(group: Group) {
+  const { plank, woodD, iron } = mats();
+  const old = stdMat(0x8a5e34);
+  const count = Math.floor((PIER.to - PIER.from) / 0.38) + 1;
+  for (let k = 0; k < count; k++) {
+    add(group, gBox(0.34, 0.08, 1.3), k % 3 ? plank : old, PIER.from + 0.38 * k, 0.2, 0);
+  }
+  for (const x of [PIER.from, (PIER.from + PIER.to) / 2, PIER.to]) {
+    for (const z of [-0.6, 0.6]) add(group, gCyl(0.07, 0.08, 0.75, 7), woodD, x, 0.14, z);
+  }
+  const bucket = addGroup(group, [PIER.to - 0.2, 0.24, -0.38]);
+  add(bucket, gPipe(0.15, 0.11, 0.24, 12), iron, 0, 0.12);
+  add(bucket, gCyl(0.135, 0.135, 0.02, 12), smooth(0x4aa8d8), 0, 0.19, 0, false);
+}

@@ -1,0 +1,221 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { damp, lerpAngle } from '../../engine/core/maths';
+import type { Pos } from '../../engine/core/points';
+import { between } from '../../engine/core/random';
+import { frontPt } from '../../engine/world/places';
+import { type Building, buildings } from '../buildings';
+import { dims } from '../catalogue';
+import { hourNow, isNight } from '../clock';
+import { navFree } from '../nav/grid';
+import { navGo } from '../nav/walk';
+import './farming';
+import './felling';
+import { fishFx } from './fishing';
+import { bagKind, firstLoad, mustStore, stashBag } from './goods';
+import { JOB_INFO } from './jobs';
+import { kitchen, MEAL, meals } from './kitchen';
+import { inMineNow, leaveMine } from './mining';
+import { storeTask } from './storing';
+import {
+  actTime,
+  doTask,
+  facedAt,
+  far,
+  isFree,
+  lookFor,
+  taskText,
+  taskValid,
+  type WorkerTask,
+} from './tasks';
+import { doorOf, type Reason, type Worker, workers, workHouse } from './worker';
+
+/** m/s to work and home, and while there is nothing to do. */
+export const WORKER_WALK = 2.2;
+const STROLL = 1.2;
+/** Seconds of rest after each task, and between two looks for one where there was none. */
+const WORKER_REST = 1;
+const LOOK = 0.5;
+/** Seconds for which he leaves alone what he couldn't reach. */
+const SKIP = 40;
+
+/** From 06:30 to 18:00. */
+export const workHours = () => hourNow() >= 6.5 && hourNow() < 18;
+
+export const wOnDuty = ({ job }: Worker) => (JOB_INFO[job].night ? isNight() : workHours());
+
+/** Lets every helper live on. A guest is sent what they do. */
+export const updateWorkers = hook((dt: number): void => {
+  const house = workHouse();
+  for (const w of workers) {
+    w.moving = 0;
+    live(w, dt, house);
+    dress(w);
+  }
+});
+
+function say(w: Worker, status: string, short: string, warn = false) {
+  w.status = status;
+  w.short = short;
+  w.warn = warn;
+}
+
+function drop(w: Worker) {
+  w.task = null;
+  w.act = null;
+  w.nav = null;
+}
+
+/** One helper's frame: the first thing that concerns him is all that he does. */
+function live(w: Worker, dt: number, house: Building | undefined) {
+  const onDuty = wOnDuty(w);
+  if (!w.fedToday && onDuty && meals() > 0) {
+    kitchen.food -= MEAL;
+    w.fedToday = true;
+  }
+  if (!house) {
+    say(w, 'Sem casa', 'Sem casa');
+    w.home = true;
+    return;
+  }
+  if (!onDuty) {
+    goHome(w, dt, house);
+    return;
+  }
+  if (w.home) comeOut(w, house);
+
+  const { off, run } = JOB_INFO[w.job];
+  if (off || !w.fedToday) {
+    if (w.task) drop(w);
+    if (off) say(w, 'De folga', 'De folga');
+    else say(w, 'Com fome: ponha comida na cozinha', 'Com fome!', true);
+    idleNear(w, doorOf(house), dt);
+  } else if (run) run(w, dt, house);
+  else if (w.act) goOn(w, w.act, dt);
+  else if (w.rest > 0) {
+    w.rest -= dt;
+    if (w.rest > 2) say(w, 'Descansando depois da caçada', 'Descansando');
+  } else if (w.task && taskValid(w, w.task)) goTo(w, w.task, dt);
+  else findWork(w, dt, house);
+}
+
+// --- home and out ---
+
+function goHome(w: Worker, dt: number, house: Building) {
+  leaveMine(w);
+  if (w.task) drop(w);
+  if (w.home) {
+    say(w, JOB_INFO[w.job].night ? 'Dormindo: é vigia de noite' : 'Dormindo', 'Dormindo');
+    return;
+  }
+  say(w, 'Voltando para casa', 'Indo dormir');
+  const door = doorOf(house);
+  if (navGo(w, door.x, door.z, 0.7, dt, WORKER_WALK) === 'walk') return;
+  // who finds no way gets in all the same
+  stashBag(w);
+  w.home = true;
+  w.nav = null;
+}
+
+function comeOut(w: Worker, house: Building) {
+  const { x, z } = doorOf(house);
+  w.home = false;
+  w.pos.set(x, 0, z);
+  w.yaw = (house.rot * Math.PI) / 2;
+  w.nav = null;
+}
+
+// --- work ---
+
+function goOn(w: Worker, act: { t: number; dur: number }, dt: number) {
+  act.t += dt;
+  if (w.task) face(w, facedAt(w.task), dt);
+  if (w.task?.kind === 'pescar') fishFx(w, dt);
+  if (act.t < act.dur) return;
+  const done = doTask(w);
+  w.act = null;
+  if (!done) return;
+  drop(w);
+  w.rest = Math.max(w.rest, WORKER_REST);
+}
+
+function face(w: Worker, { x, z }: Pos, dt: number) {
+  w.yaw = lerpAngle(w.yaw, Math.atan2(x - w.pos.x, z - w.pos.z), damp(12, dt));
+}
+
+function goTo(w: Worker, task: WorkerTask, dt: number) {
+  const { ref } = task;
+  const { pos } = ref as { pos?: Pos };
+  if (pos) {
+    // it walks
+    task.x = pos.x;
+    task.z = pos.z;
+  }
+  const [status, short] = taskText(w);
+  say(w, status, short);
+  const way = navGo(w, task.x, task.z, task.arrive, dt, WORKER_WALK);
+  if (w.nav) w.nav.near = far(w, task) < task.arrive + 1.5;
+  if (way === 'ok') w.act = { t: 0, dur: actTime(task.kind) };
+  if (way !== 'fail') return;
+  w.skip.set(ref, game.time + SKIP);
+  drop(w);
+}
+
+/** What he should do now, or why there is nothing. */
+function pickTask(w: Worker): WorkerTask | Reason {
+  const store = mustStore(w) && storeTask(w);
+  if (store && isFree(w, store.ref)) return store;
+  return JOB_INFO[w.job].pick?.(w) ?? { status: 'Sem tarefa', short: 'Parado' };
+}
+
+function findWork(w: Worker, dt: number, house: Building) {
+  if (w.task) drop(w);
+  w.lookT -= dt;
+  if (!w.why || w.lookT <= 0) {
+    const found = pickTask(w);
+    if ('kind' in found) {
+      Object.assign(w, { task: found, why: null, idle: null, nav: null });
+      goTo(w, found, dt);
+      return;
+    }
+    w.why = found;
+    w.lookT = LOOK;
+  }
+  const { status, short, warn, beside } = w.why;
+  say(w, status, short, warn);
+  const pen = beside && buildings.includes(beside) ? beside : null;
+  idleNear(w, pen ? gateOf(pen) : doorOf(house), dt);
+}
+
+/** Before the opening of a pen. */
+const gateOf = ({ type, x, z, rot }: Building) => frontPt(x, z, rot, dims(type).d / 2 + 1.4);
+
+/** Strolls around a place. */
+export function idleNear(w: Worker, place: Pos, dt: number): void {
+  w.idleT -= dt;
+  if (!w.idle || w.idleT <= 0 || Math.hypot(w.idle.x - place.x, w.idle.z - place.z) > 4) {
+    w.idle = strollPoint(place);
+    w.idleT = between(3, 7);
+    w.nav = null;
+  }
+  if (far(w, w.idle) > 0.3) navGo(w, w.idle.x, w.idle.z, 0.3, dt, STROLL);
+}
+
+function strollPoint({ x, z }: Pos): Pos {
+  for (let n = 0; n < 8; n++) {
+    const angle = between(0, 6.28);
+    const d = between(1, 3);
+    const at = { x: x + d * Math.cos(angle), z: z + d * Math.sin(angle) };
+    if (navFree(at.x, at.z)) return at;
+  }
+  return { x, z };
+}
+
+// --- how he is seen ---
+
+function dress(w: Worker) {
+  w.hidden = w.home || inMineNow(w);
+  w.look = lookFor(w);
+  const kind = bagKind(firstLoad(w) ?? '');
+  w.carryK = kind === 'minerio' ? 'pedra' : kind;
+}

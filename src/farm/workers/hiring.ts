@@ -1,0 +1,64 @@
+import '../sounds';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { fmtN } from '../../engine/core/texts';
+import { sfx } from '../../engine/sound/sfx';
+import { deed, index, key } from '../deed';
+import { spend } from '../money';
+import { toast } from '../page';
+import { isJob, JOB_INFO, type JobKey, jobLocked } from './jobs';
+import { makeWorker, type Worker, workerSlots, workers, workHouse } from './worker';
+
+/** In the order in which they come. */
+const NAMES = ['Zé', 'Dita', 'Tonho', 'Nina', 'Juca', 'Cida'];
+
+/** Coins for hiring one of the first three, and one of those after them; prices change after loading. */
+export const HIRE = { fee: 0, feeBig: 0 };
+
+/** What the next one costs when n are already there. */
+export const hireFee = (n = workers.length) => (n < 3 ? HIRE.fee : HIRE.feeBig);
+
+export const hireWorker = deed('hire', {}, () => {
+  if (!workHouse()) {
+    toast('Construa a casa dos trabalhadores primeiro.');
+    return;
+  }
+  if (workers.length >= workerSlots()) {
+    toast('A casa está cheia. Melhore a casa para contratar mais.');
+    return;
+  }
+  const fee = hireFee();
+  if (game.coins < fee) {
+    toast(`Contratar custa ${fmtN(fee)} moedas (você tem ${fmtN(game.coins)}).`);
+    return;
+  }
+  if (fee > 0) spend(fee, 'trabalhadores');
+  const name = NAMES.find((n) => !workers.some((w) => w.name === n)) ?? 'Ajudante';
+  makeWorker(name, 'agricultura', true); // the first day's meal is free
+  sfx.level();
+  toast(
+    `${name} foi contratado e já começa hoje. A partir de amanhã precisa de comida na cozinha.`,
+  );
+});
+
+/** He has been told his new job, and may answer. */
+export const jobTold = hook((_w: Worker): void => {});
+
+/** Gives somebody another job; what he carries he takes home first. */
+export function setJob(w: Worker, job: JobKey): boolean {
+  if (job === w.job) return false;
+  if (jobLocked(job)) {
+    toast(`${JOB_INFO[job].name} libera no nível ${JOB_INFO[job].lvl}.`);
+    return false;
+  }
+  Object.assign(w, { job, task: null, act: null, nav: null, why: null, lookT: 0 });
+  w.skip.clear();
+  jobTold(w);
+  return true;
+}
+
+/** Tells the helper at that place of the list what to do from now on. */
+export const giveJob = deed('job', { i: index, v: key }, ({ i, v }) => {
+  const w = workers[i];
+  if (w && isJob(v)) setJob(w, v);
+});

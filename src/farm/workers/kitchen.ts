@@ -1,0 +1,53 @@
+import '../sounds';
+import { hook } from '../../engine/core/hook';
+import { whole } from '../../engine/core/outside';
+import { fieldSection } from '../../engine/core/section';
+import { sfx } from '../../engine/sound/sfx';
+import { have, take } from '../bag';
+import { workersDawn } from '../dawn';
+import { amount, deed, key } from '../deed';
+import { WORKER_CAN, workers } from './worker';
+
+/** The helpers' kitchen. */
+export const kitchen = {
+  /** what lies in it, in points */
+  food: 0,
+};
+
+/** What the kitchen takes, and its points: two are a meal. */
+export const FOOD_PTS: Record<string, number> = {
+  cenoura: 1,
+  milho: 2,
+  ovo: 1,
+  abobora: 3,
+  carne: 4,
+};
+export const MEAL = 2;
+
+/** Meals that are ready. */
+export const meals = () => Math.floor(kitchen.food / MEAL);
+
+/** So many portions went into the pot: the cook has something to stir. */
+export const kitchenCook = hook((_portions: number): void => {});
+
+/** Puts up to n of a food from the backpack into the kitchen. */
+export const depositFood = deed('food', { k: key, n: amount }, ({ k, n }) => {
+  const points = Object.hasOwn(FOOD_PTS, k) ? (FOOD_PTS[k] ?? 0) : 0;
+  const given = Math.min(n, have(k));
+  if (!points || given < 1) return;
+  take(k, given);
+  kitchen.food += given * points;
+  kitchenCook(given);
+  sfx.plant();
+});
+
+workersDawn.answer(() => {
+  for (const w of workers) {
+    w.fedToday = false;
+    w.water = WORKER_CAN;
+    w.skip.clear();
+  }
+  return Math.max(0, workers.length - meals());
+});
+
+export const kitchenFoodSection = fieldSection(kitchen, 'food', whole(), 0);

@@ -1,0 +1,241 @@
+import type { Object3D } from 'three';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { later, whenLeaving } from '../../engine/core/later';
+import { lerp } from '../../engine/core/maths';
+import { over } from '../../engine/core/points';
+import { between } from '../../engine/core/random';
+import { scene } from '../../engine/core/stage';
+import { floatText } from '../../engine/effects/floaters';
+import { burst } from '../../engine/effects/particles';
+import { ringFx } from '../../engine/effects/rings';
+import { buildFish } from '../../engine/models/fish';
+import { noise } from '../../engine/sound/audio';
+import { sfx } from '../../engine/sound/sfx';
+import { POND } from '../../engine/world/pond';
+import { faceTo, startAct } from '../../farm/actions';
+import { give } from '../../farm/bag';
+import { reward } from '../../farm/money';
+import { toast } from '../../farm/page';
+import { inside, player } from '../../farm/player';
+import { inputDir } from '../../farm/walking';
+import { pickFish } from '../../farm/workers/fishing';
+import { profile } from '../../shell/profile/profile';
+import { FISH } from './fish';
+import { nearPond } from './pond';
+import { hasRod, tellHost } from './rod';
+import { hideTackle, rodTip, showTackle } from './tackle';
+
+/** Seconds in which the float reaches the water, and in which a bite can be pulled. */
+const FISH_CAST = 0.6;
+const FISH_BITE = 1.4;
+/** Height of the water. */
+const WATER = 0.06;
+
+export const fish = {
+  /** cast: the float flies; wait; bite: now or never; got: a fish flies to the farmer */
+  st: 'idle' as 'idle' | 'cast' | 'wait' | 'bite' | 'got',
+  /** seconds in that state */
+  t: 0,
+  /** seconds until the bite */
+  wait: 0,
+  /** what bites */
+  kind: null as string | null,
+  /** where the float lies */
+  bob: { x: 0, y: WATER, z: 0 },
+  /** what the farmer held before */
+  prevTool: null as string | null,
+  /** seconds to the next nibble, and to the next ring while it bites */
+  nib: 0,
+  ring: 0,
+  /** the landed fish on its way */
+  flyMesh: null as Object3D | null,
+};
+
+/** Seconds until a fish bites, after a cast and after one that escaped. Prices and rules change after loading. */
+export const FISH_WAIT = { first: [12, 25], again: [8, 15] } as Record<
+  'first' | 'again',
+  [number, number]
+>;
+
+const enter = (st: typeof fish.st) => Object.assign(fish, { st, t: 0 });
+
+/** Every way to fish leads here: from the pier, with the rod in hand, and when one bites. */
+export function openFishing(): void {
+  if (!hasRod()) {
+    toast('Você precisa de uma vara de pescar. Tem no mercado, em Ferramentas.');
+    return;
+  }
+  if (fish.st === 'bite') fishPull();
+  if (fish.st !== 'idle' || game.state !== 'playing' || inside.indoors) return;
+  if (player.tool !== 'vara') {
+    fish.prevTool = player.tool;
+    player.tool = 'vara';
+  }
+  fishCast();
+}
+
+/** Throws the line to the farmer's side of the water. */
+function fishCast() {
+  const dx = player.pos.x - POND.x;
+  const dz = player.pos.z - POND.z;
+  const far = Math.hypot(dx, dz) || 1;
+  const out = POND.r * between(0.35, 0.55);
+  const aside = between(-0.8, 0.8);
+  faceTo(POND.x, POND.z);
+  fish.bob.x = POND.x + (dx * out - dz * aside) / far;
+  fish.bob.y = WATER;
+  fish.bob.z = POND.z + (dz * out + dx * aside) / far;
+  fish.kind = null;
+  enter('cast');
+  startAct('vara');
+  noise(0.25, 0.12, 2400, 0.7, 900);
+}
+
+/** Reels the line in; the farmer takes up again what he held. */
+export const fishStop = hook((msg = ''): void => {
+  if (fish.st === 'idle') return;
+  enter('idle');
+  hideTackle();
+  dropFlying();
+  if (fish.prevTool !== null && player.tool === 'vara') player.tool = fish.prevTool;
+  fish.prevTool = null;
+  if (msg) toast(msg);
+});
+whenLeaving(() => fishStop());
+
+function dropFlying() {
+  fish.flyMesh?.removeFromParent();
+  fish.flyMesh = null;
+}
+
+/** Lands the fish that bites. */
+export const fishPull = hook((): void => {
+  const { kind, bob } = fish;
+  const row = kind && FISH[kind];
+  if (fish.st !== 'bite' || !kind || !row) return;
+  const seen = `peixe_${kind}`;
+  const isNew = !profile.stats[seen];
+  profile.stats[seen] = (profile.stats[seen] ?? 0) + 1;
+  give(kind, 1);
+  tellHost(kind);
+  reward('peixes', row.xp);
+  startAct('vara');
+  sfx.pickup();
+  later(0.15, () => sfx.coin());
+  dropFlying();
+  fish.flyMesh = buildFish(row);
+  fish.flyMesh.scale.setScalar(0.55);
+  fish.flyMesh.position.set(bob.x, bob.y, bob.z);
+  scene.add(fish.flyMesh);
+  enter('got');
+  burst(over(bob, 0.15), 0xcfefff, 12, 1.8, 3.5, 0.6);
+  ringFx(over(bob, WATER), 0xffffff, 0.15, 1.2, 0.7, 0.6);
+  floatText(over(player.pos, 2.7), `+1 ${row.name}${isNew ? ' · Novo!' : ''}`, 'gold', 1.6);
+});
+
+const wish = player.pos.clone();
+
+/** Whether the line has to come in, and what is said then. */
+function endsBy(): string | null {
+  const away = game.state === 'sleeping' || game.state === 'menu' || inside.indoors;
+  if (away || player.tool !== 'vara') return '';
+  if (game.state === 'playing' && inputDir(wish).lengthSq() > 0.02) return 'Você recolheu a linha.';
+  return nearPond() ? null : '';
+}
+
+/** Moves the fishing on; it waits while a panel is open. */
+export const fishWorld = hook((dt: number): void => {
+  if (fish.st === 'idle') return;
+  const end = endsBy();
+  if (end !== null) {
+    fishStop(end);
+    return;
+  }
+  if (game.state !== 'playing') return;
+  fish.t += dt;
+  STEPS[fish.st](dt);
+});
+
+/** Where the float is drawn: on the water, moved by what happens under it. */
+const shown = { x: 0, y: 0, z: 0 };
+function showAt(dx: number, dy: number, sag: number) {
+  shown.x = fish.bob.x + dx;
+  shown.y = fish.bob.y + dy;
+  shown.z = fish.bob.z;
+  showTackle(shown, sag);
+}
+
+const STEPS = {
+  cast: () => {
+    const q = Math.min(1, fish.t / FISH_CAST);
+    const from = rodTip();
+    shown.x = lerp(from.x, fish.bob.x, q);
+    shown.y = lerp(from.y, WATER, q) + 1.4 * Math.sin(q * Math.PI);
+    shown.z = lerp(from.z, fish.bob.z, q);
+    showTackle(shown, 0.05);
+    if (q < 1) return;
+    startWait('first', between(1, 2));
+    ringFx(over(fish.bob, WATER), 0xffffff, 0.1, 0.8, 0.7, 0.6);
+    noise(0.15, 0.15, 900, 1, 300);
+  },
+
+  wait: (dt: number) => {
+    fish.nib -= dt;
+    if (fish.nib <= 0) {
+      fish.nib = between(1.2, 3);
+      ringFx(over(fish.bob, WATER), 0xe6f6ff, 0.08, 0.4, 0.5, 0.5);
+    }
+    // after a nibble the float comes up again slowly
+    const dip = fish.nib > 1 ? 0 : 0.05 * Math.sin(Math.PI * fish.nib);
+    showAt(0, 0.025 * Math.sin(2.4 * game.time) - dip, 0.45);
+    if (fish.t >= fish.wait) bite();
+  },
+
+  bite: (dt: number) => {
+    fish.ring -= dt;
+    if (fish.ring <= 0) {
+      fish.ring = 0.22;
+      ringFx(over(fish.bob, WATER), 0xffffff, 0.1, 0.9, 0.5, 0.7);
+    }
+    const { time } = game;
+    showAt(0.04 * Math.sin(23 * time), -0.13 + 0.02 * Math.sin(30 * time), 0.08);
+    if (fish.t < FISH_BITE) return;
+    startWait('again', 1.5);
+    toast('Ih, escapou! Espere a próxima mordida.');
+  },
+
+  got: () => {
+    const q = Math.min(1, fish.t / 0.75);
+    const { flyMesh, bob } = fish;
+    if (flyMesh) {
+      const { pos } = player;
+      flyMesh.position.set(
+        lerp(bob.x, pos.x, q),
+        lerp(bob.y, pos.y + 1.3, q) + 2 * Math.sin(q * Math.PI),
+        lerp(bob.z, pos.z, q),
+      );
+      flyMesh.rotation.set(0, Math.atan2(bob.z - pos.z, pos.x - bob.x), 9 * q);
+      if (q === 1) {
+        burst(over(pos, 1.3), 0xffd84a, 10, 1.6, 2.6, 0.5);
+        dropFlying();
+      }
+    }
+    showAt(0, 0, 0.45);
+    if (fish.t >= 1.3) fishCast();
+  },
+};
+
+function startWait(range: 'first' | 'again', nib: number) {
+  enter('wait');
+  Object.assign(fish, { nib, wait: between(...FISH_WAIT[range]) });
+}
+
+function bite() {
+  enter('bite');
+  fish.kind = pickFish();
+  fish.ring = 0;
+  floatText(over(player.pos, 2.8), '!', 'gold', 0.9);
+  burst(over(fish.bob, 0.1), 0xcfefff, 10, 1.4, 3, 0.5);
+  noise(0.14, 0.18, 900, 1, 300);
+}

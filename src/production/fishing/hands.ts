@@ -1,0 +1,75 @@
+import './pull-button.css';
+import { html, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { ico } from '../../engine/icons/icons';
+import { toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { SPOT_KINDS } from '../../farm/use';
+import { act } from '../../shell/controls/act';
+import { listenKeys } from '../../shell/controls/keys';
+import { USES } from '../../shell/controls/near';
+import { touch } from '../../shell/controls/touch';
+import { fish, fishPull, fishWorld, openFishing } from './fishing';
+import { nearPond, updatePond } from './pond';
+
+SPOT_KINDS.pesca = { use: openFishing, verb: 'Pescar' };
+
+const atWater = () => player.tool === 'vara' && nearPond();
+
+/** The Use action with the rod in hand. */
+USES.fishing = {
+  use: () => {
+    if (!atWater()) return false;
+    openFishing();
+    return true;
+  },
+  verb: () => (atWater() ? (fish.st === 'bite' ? 'Puxar' : 'Pescar') : undefined),
+};
+
+// Clicking the ground with the rod means the water, wherever it is.
+act.wrap((inner) => (tg) => {
+  const free = game.state === 'playing' && !player.act;
+  const ground = tg.kind === 'ground' || tg.kind === 'tile';
+  if (player.tool !== 'vara' || !ground || !free) inner(tg);
+  else if (nearPond()) openFishing();
+  else toast('Chegue perto do lago (oeste do mercado) para pescar.');
+});
+
+/** While he fishes, these keys pull and do nothing else. */
+listenKeys('fishing', (e) => {
+  const pulls = e.key === ' ' || e.key === 'Enter';
+  if (!pulls || fish.st === 'idle' || game.state !== 'playing') return false;
+  e.preventDefault();
+  if (!e.repeat) fishPull();
+  return true;
+});
+
+const layer = document.createElement('div');
+$('hud')?.append(layer);
+let shown = false;
+
+/** The button that appears with a bite; on phones the Use button says it. */
+function showPull() {
+  const now = fish.st === 'bite' && game.state === 'playing' && !touch.on;
+  if (now === shown) return;
+  shown = now;
+  const pull = (e: Event) => {
+    e.preventDefault();
+    e.stopPropagation();
+    fishPull();
+  };
+  render(
+    now
+      ? html`<button id="fishPull" @pointerdown=${pull}>${ico('vara')}<b>Puxar!</b></button>`
+      : '',
+    layer,
+  );
+}
+
+/** Pond, line and pull button, each frame. */
+export function updateFishing(dt: number): void {
+  updatePond(dt);
+  fishWorld(dt);
+  showPull();
+}

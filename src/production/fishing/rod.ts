@@ -1,0 +1,45 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { section } from '../../engine/core/section';
+import { bag, give } from '../../farm/bag';
+import { asHost, coopSend, key } from '../../farm/deed';
+import { owns } from '../../shell/backpack/order';
+import { BUY } from '../../shell/market/goods';
+import { FISH } from './fish';
+
+/** The player has bought a fishing rod. */
+const rod = { owned: false };
+export const hasRod = () => rod.owned;
+export const giveRod = () => {
+  rod.owned = true;
+};
+
+export const rodSection = section({
+  read: v.boolean(),
+  write: () => rod.owned,
+  load: (saved = false) => {
+    rod.owned = saved;
+  },
+  own: true,
+});
+
+owns.wrap((inner) => (k) => (k === 'vara' ? rod.owned : inner(k)));
+
+const row = BUY.find(({ icon }) => icon === 'vara');
+if (row) Object.assign(row, { can: () => !rod.owned, buy: giveRod, open: undefined });
+
+// A guest fishes on his own device, and the host keeps his goods.
+
+/** The least time between two fish of one guest, in seconds: no cast and bite is shorter. */
+const SOONEST = 6;
+/** When each backpack last got one. */
+const last = new WeakMap<object, number>();
+
+export const tellHost = (k: string) => coopSend({ a: 'fish', k });
+
+asHost('fish', { k: key }, ({ k }) => {
+  const before = last.get(bag.inv) ?? Number.NEGATIVE_INFINITY;
+  if (!Object.hasOwn(FISH, k) || game.time - before < SOONEST) return;
+  last.set(bag.inv, game.time);
+  give(k, 1);
+});

@@ -1,0 +1,86 @@
+import { html, nothing } from 'lit-html';
+import { ico } from '../../engine/icons/icons';
+import { netMode } from '../../farm/deed';
+import { toast } from '../../farm/page';
+import { giveJob } from '../../farm/workers/hiring';
+import { JOB_INFO, type JobKey, jobLocked } from '../../farm/workers/jobs';
+import { workers, workHouse } from '../../farm/workers/worker';
+import { chosen, crew, wkLight, workerFace } from './crew';
+
+const JOBS = Object.keys(JOB_INFO) as JobKey[];
+
+/** What everybody reads first who has nobody to give a job to. */
+const hireFirst = () =>
+  workHouse()
+    ? 'Contrate alguém para escolher o que cada um faz.'
+    : 'Construa a casa dos trabalhadores primeiro.';
+
+/** The jobs that the chosen helper can be given; `redraw` shows what came of a press. */
+export function renderJobPick(redraw: () => void) {
+  const w = chosen();
+  const tip = w && html`<b>${JOB_INFO[w.job].name}</b>: ${JOB_INFO[w.job].more}`;
+  return html`
+    <section class="wk-jobs">
+      <header>
+        <h3 id="jobPickTitle">${w ? html`Função de <b>${w.name}</b>` : 'Funções'}</h3>
+        ${w ? html`<p class="wk-status ${w.warn ? 'warn' : ''}">${wkLight(w)}${w.status}</p>` : nothing}
+      </header>
+      <div id="jobGrid" class=${w ? '' : 'dim'} role="radiogroup" aria-labelledby="jobPickTitle">
+        ${JOBS.map((job) => jobCard(job, redraw))}
+      </div>
+      <p id="wkTip">${tip ?? hireFirst()}</p>
+    </section>
+  `;
+}
+
+function jobCard(job: JobKey, redraw: () => void) {
+  const { name, icon, lvl, more, animal, need } = JOB_INFO[job];
+  const w = chosen();
+  const locked = jobLocked(job);
+  const missing = locked ? '' : (need?.() ?? '');
+  const on = w?.job === job;
+  const tag = locked ? `Nv ${lvl}` : on ? '✓' : missing ? '!' : '';
+  const looks = [
+    on ? 'on' : '',
+    locked ? 'locked' : '',
+    missing ? 'lacks' : '',
+    animal ? 'beast' : '',
+  ];
+  const press = () => {
+    tell(job);
+    redraw();
+  };
+  return html`
+    <button
+      class="card wk-job ${looks.join(' ')}"
+      data-job=${job}
+      role="radio"
+      aria-checked=${on}
+      title="${name}: ${locked ? `libera no nível ${lvl}` : missing || more}"
+      @click=${press}
+    >
+      ${ico(icon)}<b>${name}</b>${tag ? html`<em>${tag}</em>` : nothing}
+      <span class="wk-others">
+        ${workers.filter((o) => o !== w && o.job === job).map((o) => html`<i title=${o.name}>${workerFace(o)}</i>`)}
+      </span>
+    </button>
+  `;
+}
+
+/** Gives the chosen helper a job, or says what stands against it. */
+function tell(job: JobKey) {
+  const w = chosen();
+  const { name, lvl, off } = JOB_INFO[job];
+  if (!w) {
+    toast(
+      workHouse()
+        ? 'Contrate um trabalhador primeiro.'
+        : 'Construa a casa dos trabalhadores primeiro.',
+    );
+  } else if (jobLocked(job)) {
+    toast(`${name} libera no nível ${lvl}${netMode() ? ' da fazenda' : ''}.`);
+  } else if (job !== w.job) {
+    giveJob({ i: crew.jobPickFor, v: job });
+    toast(off ? `${w.name} vai tirar folga.` : `${w.name} agora cuida de: ${name.toLowerCase()}.`);
+  }
+}

@@ -1,0 +1,59 @@
+import './kitchen.css';
+import { html } from 'lit-html';
+import { hook } from '../../engine/core/hook';
+import { plural } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { have } from '../../farm/bag';
+import { itemName } from '../../farm/products';
+import { SPOT_KINDS } from '../../farm/use';
+import { depositFood, FOOD_PTS, MEAL, meals } from '../../farm/workers/kitchen';
+import { workers } from '../../farm/workers/worker';
+import { makePanel } from '../panels';
+
+/** More than anybody carries: all of it. */
+const ALL = 999;
+
+export const renderKitchen = hook((): unknown => {
+  const ready = meals();
+  const eaters = plural(workers.length, 'trabalhador come', 'trabalhadores comem');
+  const short = ready < workers.length;
+  return html`
+    <p class="wk-say">Deposite comida aqui. Cada trabalhador come 1 refeição por dia.</p>
+    <div id="kitchenInfo" class="card ${short ? 'warn' : ''}">
+      ${ico('b_cozinha')}<strong>${ready}</strong>
+      <p>
+        <b>refeições prontas</b>
+        <span>${eaters} 1 por dia${short ? ' · falta comida para todos' : ''}</span>
+      </p>
+    </div>
+    <div id="foodList">${Object.keys(FOOD_PTS).map(foodCard)}</div>
+  `;
+});
+
+const panel = makePanel({
+  id: 'kitchen',
+  title: 'Cozinha dos trabalhadores',
+  icon: 'b_cozinha',
+  draw: () => html`${renderKitchen()}`,
+});
+
+export const openKitchen = () => void panel.open();
+SPOT_KINDS.cozinha = { use: openKitchen, verb: 'Comida' };
+
+function foodCard(k: string) {
+  const n = have(k);
+  const worth = (FOOD_PTS[k] ?? 0) / MEAL;
+  const put = (most: number) => () => {
+    depositFood({ k, n: most });
+    panel.refresh();
+  };
+  return html`
+    <article class="card food ${n ? '' : 'dim'}">
+      <span class="pic">${ico(k)}<i class="count">${n}</i></span>
+      <h3>${itemName(k)}</h3>
+      <p>Cada um vale ${worth} ${worth === 1 ? 'refeição' : 'refeições'}</p>
+      <button class="btn plain" data-food=${k} ?disabled=${!n} @click=${put(1)}>Pôr 1</button>
+      <button class="btn" data-food=${k} ?disabled=${!n} @click=${put(ALL)}>Pôr todos</button>
+    </article>
+  `;
+}
