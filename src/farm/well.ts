@@ -8,7 +8,7 @@ export function setWellLevel(level: number): void {
   const better = level > 1;
   game.wellLvl = better ? 2 : 1;
   game.waterMax = better ? 20 : 10;
-  well.roof?.material.color.set(better ? 0x3f6fa8 : 0x8a3a2a);
+  well.roof?.color.set(better ? 0x3f6fa8 : 0x8a3a2a);
 }
 
 export const wellLvlSection = section({

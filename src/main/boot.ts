@@ -24,6 +24,7 @@ import '../farm/sleep';
 import '../shell/toast';
 import '../shell/workers/kitchen-panel';
 import '../shell/workers/pointing';
+import '../shell/workers/profile-tile';
 
 /** Starts the page, once; without a renderer the start screen says why there is no game. */
 export function boot(): void {

@@ -10,6 +10,8 @@ import { isFood } from '../farm/items';
 import { keyOf } from '../farm/page';
 import { inside } from '../farm/player';
 import { bedtime } from '../farm/sleep';
+import { workHours } from '../farm/workers/day';
+import { kitchenB, workers, workHouse } from '../farm/workers/worker';
 import { opened } from './game-parts';
 
 /** Where each building material is found. */
@@ -27,7 +29,7 @@ export const nextTip = hook((): string => {
       ? 'Clique na <b>cama</b> para dormir até amanhã'
       : 'Ande até a <b>porta</b> para sair de casa';
   }
-  return shelterTip() ?? siteTip() ?? fieldTip() ?? restTip();
+  return shelterTip() ?? siteTip() ?? helperTip() ?? fieldTip() ?? restTip();
 });
 
 /** Hens without a house come before everything else. */
@@ -55,6 +57,18 @@ function siteTip(): string | null {
   return short.some((k) => have(k) > 0)
     ? `Leve o material até a <b>obra do ${name}</b> e clique nela (falta ${list})`
     : `A obra do ${name} precisa de <b>${list}</b>: ${RES_HINT[first] ?? ''}`;
+}
+
+/** Helpers who can't begin, or can't go on. */
+function helperTip(): string | null {
+  if (!workHouse()) return null;
+  if (!workers.length) {
+    return 'Clique na <b>casa dos trabalhadores</b> para contratar um ajudante';
+  }
+  if (!workHours() || workers.every((w) => w.fedToday || w.job === 'folga')) return null;
+  return kitchenB()
+    ? 'Trabalhadores com fome: ponha cenoura, milho, ovo ou abóbora na <b>cozinha</b>'
+    : 'Trabalhadores precisam comer: construa a <b>cozinha dos trabalhadores</b> (B)';
 }
 
 function fieldTip(): string | null {

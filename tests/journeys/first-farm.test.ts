@@ -42,6 +42,7 @@ async function enter(page: Page, button: 'Começar' | 'Continuar') {
   await page.goto(address());
   await page.getByText('Jogar sem conta').click();
   await page.getByText(button, { exact: true }).click();
+  if (button === 'Começar') await page.getByText('Começar a jogar').click();
   await page.locator('#hotbar').waitFor();
 }
 

@@ -111,7 +111,11 @@ interface Sitting {
 
 /** The newest recipe that works gives the model. */
 function prepare(key: string): Sitting | undefined {
-  if (studio === undefined || studio?.lost()) studio = openStudio();
+  if (studio?.lost()) {
+    studio.close();
+    studio = undefined;
+  }
+  if (studio === undefined) studio = openStudio();
   if (!studio) return undefined;
   for (const [, build, view = VIEW, zoom = 1] of waiting.get(key)?.rows ?? []) {
     try {

@@ -3,17 +3,16 @@ import {
   type BufferGeometry,
   DirectionalLight,
   HemisphereLight,
-  LinearSRGBColorSpace,
   Mesh,
   type Object3D,
   PerspectiveCamera,
   Scene,
   Vector3,
-  WebGLRenderer,
 } from 'three';
 import { lit } from '../core/colours';
 import { clamp } from '../core/maths';
 import type { Trio } from '../core/meshes';
+import { borrowRenderer, returnRenderer, sizeRenderer } from '../core/side-renderer';
 
 /** Pixels along each side of a picture. It is photographed twice as large, for smooth edges. */
 const SIZE = 128;
@@ -34,18 +33,10 @@ export interface Studio {
   close(): void;
 }
 
-/** A small renderer of its own with light and camera; null where no other can be had. */
+/** A small stage with light and camera; null where there is no renderer for it. */
 export function openStudio(): Studio | null {
-  let renderer: WebGLRenderer;
-  try {
-    renderer = new WebGLRenderer({ alpha: true, antialias: true, preserveDrawingBuffer: true });
-  } catch {
-    return null;
-  }
-  renderer.outputColorSpace = LinearSRGBColorSpace;
-  renderer.setPixelRatio(1);
-  renderer.setSize(2 * SIZE, 2 * SIZE, false);
-  renderer.setClearColor(0x000000, 0);
+  const renderer = borrowRenderer();
+  if (!renderer) return null;
 
   const scene = new Scene();
   const sun = new DirectionalLight(0xffffff, lit(0.6));
@@ -57,6 +48,7 @@ export function openStudio(): Studio | null {
   return {
     shoot(model, from, zoom, item) {
       scene.add(model);
+      sizeRenderer(2 * SIZE, 2 * SIZE); // others draw with it, too
       try {
         seen(model, box);
         const target = box.getCenter(new Vector3());
@@ -77,10 +69,7 @@ export function openStudio(): Studio | null {
       await renderer.compileAsync(model, camera, scene);
     },
     lost: () => renderer.getContext().isContextLost(),
-    close() {
-      renderer.dispose();
-      renderer.forceContextLoss();
-    },
+    close: returnRenderer,
   };
 }
 

@@ -1,54 +1,56 @@
 import { Group, type Material, type Mesh } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
+import { blRig } from './merge';
 import { mats } from './palette';
 
 /**
  * The market's order board, which reads from both sides. Each order has a paper, from left to
  * right, and two pins: those of paper i are number 2i in front and 2i + 1 behind.
  */
-export function buildMuralModel() {
-  const group = new Group();
-  const { wood, woodD, tile } = mats();
+export const buildMuralModel = () =>
+  blRig('mural', () => {
+    const group = new Group();
+    const { wood, woodD, tile } = mats();
 
-  for (const x of [-1, 1]) {
-    add(group, gBox(0.13, 2.3, 0.13), wood, x, 1.15);
-    add(group, gIco(0.08, 1), woodD, x, 2.02, 0.09, false);
-    bow(group, x, 1.86);
-  }
-  add(group, gBox(2.14, 1.4, 0.08), woodD, 0, 1.4);
-  add(group, gBox(1.94, 1.2, 0.1), stdMat(0xc9a06a, { roughness: 1 }), 0, 1.4);
-  const dot = stdMat(0xb88a52, { roughness: 1 });
-  for (let k = 0; k < 14; k++) {
-    const x = -0.85 + 1.7 * (((37 * k) % 17) / 17);
-    const y = 1 + 0.8 * (((53 * k) % 11) / 11);
-    add(group, gCyl(0.03, 0.03, 0.104, 7), dot, x, y, 0, false).rotation.x = Math.PI / 2;
-  }
+    for (const x of [-1, 1]) {
+      add(group, gBox(0.13, 2.3, 0.13), wood, x, 1.15);
+      add(group, gIco(0.08, 1), woodD, x, 2.02, 0.09, false);
+      bow(group, x, 1.86);
+    }
+    add(group, gBox(2.14, 1.4, 0.08), woodD, 0, 1.4);
+    add(group, gBox(1.94, 1.2, 0.1), stdMat(0xc9a06a, { roughness: 1 }), 0, 1.4);
+    const dot = stdMat(0xb88a52, { roughness: 1 });
+    for (let k = 0; k < 14; k++) {
+      const x = -0.85 + 1.7 * (((37 * k) % 17) / 17);
+      const y = 1 + 0.8 * (((53 * k) % 11) / 11);
+      add(group, gCyl(0.03, 0.03, 0.104, 7), dot, x, y, 0, false).rotation.x = Math.PI / 2;
+    }
 
-  // the little roof, short enough that the papers are seen from above
-  add(group, gBox(2.2, 0.1, 0.1), woodD, 0, 2.1);
-  for (const side of [-1, 1]) {
-    add(group, gBox(2.7, 0.05, 0.52), tile, 0, 2.44, side * 0.22).rotation.x = side * 0.5;
-  }
-  const ridge = add(group, gCyl(0.05, 0.05, 2.76, 7), stdMat(0x8f3122), 0, 2.58, 0, false);
-  ridge.rotation.z = Math.PI / 2;
+    // the little roof, short enough that the papers are seen from above
+    add(group, gBox(2.2, 0.1, 0.1), woodD, 0, 2.1);
+    for (const side of [-1, 1]) {
+      add(group, gBox(2.7, 0.05, 0.52), tile, 0, 2.44, side * 0.22).rotation.x = side * 0.5;
+    }
+    const ridge = add(group, gCyl(0.05, 0.05, 2.76, 7), stdMat(0x8f3122), 0, 2.58, 0, false);
+    ridge.rotation.z = Math.PI / 2;
 
-  const papers: Group[] = [];
-  const pins: Mesh[] = [];
-  for (const [i, colour] of [0xfff6dc, 0xfde9a8, 0xcfe8f4].entries()) {
-    const paper = addGroup(
-      group,
-      [(i - 1) * 0.62, i === 1 ? 1.44 : 1.36, 0],
-      [0, 0, 0.07 * (i - 1)],
-    );
-    papers.push(paper);
-    const sheet = stdMat(colour);
-    pins.push(written(paper, sheet, 0), written(paper, sheet, Math.PI));
-  }
+    const papers: Group[] = [];
+    const pins: Mesh[] = [];
+    for (const [i, colour] of [0xfff6dc, 0xfde9a8, 0xcfe8f4].entries()) {
+      const paper = addGroup(
+        group,
+        [(i - 1) * 0.62, i === 1 ? 1.44 : 1.36, 0],
+        [0, 0, 0.07 * (i - 1)],
+      );
+      papers.push(paper);
+      const sheet = stdMat(colour);
+      pins.push(written(paper, sheet, 0), written(paper, sheet, Math.PI));
+    }
 
-  flowerPot(group);
-  return { group, papers, pins };
-}
+    flowerPot(group);
+    return { group, papers, pins };
+  });
 
 /** One face of a paper; returns its pin. */
 function written(paper: Group, sheet: Material, turn: number): Mesh {

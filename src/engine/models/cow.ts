@@ -2,6 +2,7 @@ import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, discGeo, gBox, gCone, gCyl } from '../core/shapes';
 import { animalMats, cuteEye, fourLegs, roundedBox } from './animal-parts';
+import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
@@ -24,59 +25,60 @@ const SPOTS_TOP = [
   [0.1, -0.38, 0.1],
 ] as const;
 
-export function buildCow(): AnimalRig {
-  const M = animalMats();
-  // drawn a little nearer than the hide that they lie on
-  const spots = smooth(0x2b2724, {
-    polygonOffset: true,
-    polygonOffsetFactor: -2,
-    polygonOffsetUnits: -2,
-  });
-  const root = new Group();
-  const body = addGroup(root);
+export const buildCow = (): AnimalRig =>
+  blRig('vaca', (): AnimalRig => {
+    const M = animalMats();
+    // drawn a little nearer than the hide that they lie on
+    const spots = smooth(0x2b2724, {
+      polygonOffset: true,
+      polygonOffsetFactor: -2,
+      polygonOffsetUnits: -2,
+    });
+    const root = new Group();
+    const body = addGroup(root);
 
-  add(body, roundedBox(0.86, 0.7, 1.38, 0.16, 12), M.white, 0, 0.9, 0);
-  const spot = (x: number, y: number, z: number, r: number, turn: number) => {
-    const disc = add(body, discGeo(), spots, x, y, z, false);
-    disc.scale.set(r, 1, r * 1.15);
-    disc.rotation.z = turn;
-  };
-  for (const [y, z, r] of SPOTS_RIGHT) spot(0.431, y, z, r, -Math.PI / 2);
-  for (const [y, z, r] of SPOTS_LEFT) spot(-0.431, y, z, r, Math.PI / 2);
-  for (const [x, z, r] of SPOTS_TOP) spot(x, 1.251, z, r, 0);
+    add(body, roundedBox(0.86, 0.7, 1.38, 0.16, 12), M.white, 0, 0.9, 0);
+    const spot = (x: number, y: number, z: number, r: number, turn: number) => {
+      const disc = add(body, discGeo(), spots, x, y, z, false);
+      disc.scale.set(r, 1, r * 1.15);
+      disc.rotation.z = turn;
+    };
+    for (const [y, z, r] of SPOTS_RIGHT) spot(0.431, y, z, r, -Math.PI / 2);
+    for (const [y, z, r] of SPOTS_LEFT) spot(-0.431, y, z, r, Math.PI / 2);
+    for (const [x, z, r] of SPOTS_TOP) spot(x, 1.251, z, r, 0);
 
-  add(body, ball(0.17, 16, 12), M.pink, 0, 0.56, -0.26, false).scale.set(1, 0.75, 1.1);
-  for (const x of [0.07, -0.07]) {
-    for (const z of [-0.19, -0.33]) {
-      add(body, gCyl(0.026, 0.02, 0.08, 8), M.pink, x, 0.43, z, false);
+    add(body, ball(0.17, 16, 12), M.pink, 0, 0.56, -0.26, false).scale.set(1, 0.75, 1.1);
+    for (const x of [0.07, -0.07]) {
+      for (const z of [-0.19, -0.33]) {
+        add(body, gCyl(0.026, 0.02, 0.08, 8), M.pink, x, 0.43, z, false);
+      }
     }
-  }
 
-  const tail = addGroup(body, [0, 1.17, -0.7], [0.25, 0, 0]);
-  add(tail, gCyl(0.026, 0.02, 0.5, 8), M.white, 0, -0.25, 0);
-  add(tail, ball(0.055, 12, 10), M.black, 0, -0.54, 0, false).scale.y = 1.7;
+    const tail = addGroup(body, [0, 1.17, -0.7], [0.25, 0, 0]);
+    add(tail, gCyl(0.026, 0.02, 0.5, 8), M.white, 0, -0.25, 0);
+    add(tail, ball(0.055, 12, 10), M.black, 0, -0.54, 0, false).scale.y = 1.7;
 
-  // the neck joint: turned down to graze
-  const head = addGroup(body, [0, 1.04, 0.64]);
-  add(head, roundedBox(0.5, 0.46, 0.52, 0.14, 8), M.white, 0, 0.03, 0.21);
-  add(head, roundedBox(0.44, 0.22, 0.2, 0.09, 8), M.pink, 0, -0.11, 0.5);
-  for (const side of [1, -1]) {
-    const nostril = add(head, ball(0.026, 10, 8), M.black, 0.09 * side, -0.08, 0.595, false);
-    nostril.scale.set(0.8, 1.1, 0.4);
-    cuteEye(head, 0.14 * side, 0.1, 0.465, 0.045, side);
+    // the neck joint: turned down to graze
+    const head = addGroup(body, [0, 1.04, 0.64]);
+    add(head, roundedBox(0.5, 0.46, 0.52, 0.14, 8), M.white, 0, 0.03, 0.21);
+    add(head, roundedBox(0.44, 0.22, 0.2, 0.09, 8), M.pink, 0, -0.11, 0.5);
+    for (const side of [1, -1]) {
+      const nostril = add(head, ball(0.026, 10, 8), M.black, 0.09 * side, -0.08, 0.595, false);
+      nostril.scale.set(0.8, 1.1, 0.4);
+      cuteEye(head, 0.14 * side, 0.1, 0.465, 0.045, side);
 
-    const ear = addGroup(head, [0.3 * side, 0.15, 0.12], [0, 0, -0.3 * side]);
-    add(ear, ball(0.1, 14, 10), M.white).scale.set(1.25, 0.62, 0.4);
-    add(ear, ball(0.07, 12, 8), M.pink, 0.005 * side, 0, 0.022, false).scale.set(1.2, 0.55, 0.4);
+      const ear = addGroup(head, [0.3 * side, 0.15, 0.12], [0, 0, -0.3 * side]);
+      add(ear, ball(0.1, 14, 10), M.white).scale.set(1.25, 0.62, 0.4);
+      add(ear, ball(0.07, 12, 8), M.pink, 0.005 * side, 0, 0.022, false).scale.set(1.2, 0.55, 0.4);
 
-    const horn = add(head, gCone(0.045, 0.17, 10), M.horn, 0.15 * side, 0.3, 0.14, false);
-    horn.rotation.z = -0.5 * side;
-  }
-  add(head, ball(0.1, 16, 12), M.black, 0.14, 0.1, 0.435, false).scale.set(1, 1.15, 0.38);
+      const horn = add(head, gCone(0.045, 0.17, 10), M.horn, 0.15 * side, 0.3, 0.14, false);
+      horn.rotation.z = -0.5 * side;
+    }
+    add(head, ball(0.1, 16, 12), M.black, 0.14, 0.1, 0.435, false).scale.set(1, 1.15, 0.38);
 
-  const legs = fourLegs(body, [0.25, 0.58, 0.45], (hip) => {
-    add(hip, roundedBox(0.21, 0.46, 0.21, 0.06, 6), M.white, 0, -0.23, 0);
-    add(hip, gBox(0.22, 0.12, 0.22), M.hoof, 0, -0.52, 0, false);
+    const legs = fourLegs(body, [0.25, 0.58, 0.45], (hip) => {
+      add(hip, roundedBox(0.21, 0.46, 0.21, 0.06, 6), M.white, 0, -0.23, 0);
+      add(hip, gBox(0.22, 0.12, 0.22), M.hoof, 0, -0.52, 0, false);
+    });
+    return { root, body, head, legs };
   });
-  return { root, body, head, legs };
-}

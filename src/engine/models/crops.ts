@@ -4,7 +4,7 @@ import { add, addGroup } from '../core/meshes';
 import { bent, gCone, gCyl, gIco, shared, turned } from '../core/shapes';
 import type { CropKey } from '../world/crop-kinds';
 import { leafRing } from './crop-leaves';
-import { merged } from './merge';
+import { blRig } from './merge';
 import { cropMats, mats } from './palette';
 
 // Stages: 1 young, 2 grown, 3 ripe; at 0 every crop is the same sprout. All are seen from high
@@ -247,21 +247,15 @@ const GROW: Record<CropKey, (plant: Group, stage: number) => void> = {
   cafe: growCoffee,
 };
 
-const grown = new Map<string, Group>();
-
 /**
  * A growing crop, its origin on the ground in the middle of its bed. It depends on nothing but
  * kind and stage: all plants that look alike are copies of one, in few pieces.
  */
 export const cropMesh = hook((type: CropKey, stage: number): Group => {
-  const key = stage === 0 ? 'sprout' : `${type} ${stage}`;
-  let model = grown.get(key);
-  if (!model) {
+  return blRig(stage === 0 ? 'sprout' : `${type} ${stage}`, () => {
     const plant = new Group();
     if (stage === 0) sprout(plant);
     else GROW[type](plant, stage);
-    model = merged(plant);
-    grown.set(key, model);
-  }
-  return model.clone();
+    return plant;
+  });
 });

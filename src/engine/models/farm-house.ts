@@ -19,7 +19,7 @@ import {
   storey,
   wallLamp,
 } from './farm-house-parts';
-import { merged } from './merge';
+import { blRig } from './merge';
 import { mats } from './palette';
 import { prismRoof } from './roofs';
 
@@ -216,21 +216,16 @@ const manor: House = {
 };
 
 const HOUSES = [null, cottage, farmHouse, bigHouse, manor];
-const made: Group[] = [];
 
 /** The farm house of a level, 1 to 4. Its data name the point where smoke leaves. */
 export function buildFarmHouse(level: number): Group {
   const house = HOUSES[level];
   const style = HOUSE_STYLE[level];
   if (!house || !style) throw new Error(`Não há casa de nível ${level}`);
-  made[level] ??= fewPieces(house, houseMats(style));
-  return made[level].clone();
-}
-
-function fewPieces({ build, smoke }: House, m: HouseMats) {
-  const g = new Group();
-  build(g, m, smoke);
-  const whole = merged(g);
-  whole.userData.chimney = smoke;
-  return whole;
+  return blRig(`casa ${level}`, () => {
+    const g = new Group();
+    house.build(g, houseMats(style), house.smoke);
+    g.userData.chimney = house.smoke;
+    return g;
+  });
 }

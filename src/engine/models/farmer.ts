@@ -4,6 +4,7 @@ import { ball, gCyl } from '../core/shapes';
 import { addTorso, hasSkirt, TORSO } from './clothes';
 import { addHead } from './head';
 import { HEAD_NECK, HEAD_Y, LOOK0, type Look } from './look';
+import { merged } from './merge';
 import { bright, darker, smooth } from './palette';
 import { bonRegistra } from './rig-list';
 import type { FarmerRig } from './rigs';
@@ -15,7 +16,11 @@ interface FarmerOptions {
 }
 
 /** A person. What the look leaves out comes from `LOOK0`; the caller places `root`. */
-export function buildFarmer(partial?: Partial<Look>, options: FarmerOptions = {}): FarmerRig {
+export const buildFarmer = (look?: Partial<Look>, options?: FarmerOptions): FarmerRig =>
+  bonRegistra(merged(figure(look, options)));
+
+/** The same in all its pieces, for those who add to it before it is merged. */
+export function figure(partial?: Partial<Look>, options: FarmerOptions = {}): FarmerRig {
   const look: Look = { ...LOOK0, ...partial };
   const kind = look.body === 'f' ? 'f' : 'm';
   const { shoulder, limb: k } = TORSO[kind];
@@ -66,5 +71,5 @@ export function buildFarmer(partial?: Partial<Look>, options: FarmerOptions = {}
     tool.visible = false;
     hand.add(tool);
   }
-  return bonRegistra({ root, body, legs, armR, armL, hand, tools, head, ...face });
+  return { root, body, legs, armR, armL, hand, tools, head, ...face };
 }

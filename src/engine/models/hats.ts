@@ -106,7 +106,7 @@ const visorShape = () =>
   });
 
 /** The hat of a look, in a group of its own, on a head whose centre lies at height H. */
-export function addHat(head: Group, look: Look, H: number): void {
+export function addHat(head: Group, look: Look, H: number): Group {
   const hat = addGroup(head);
   hat.userData = { chapeu: true, H };
   CHAPEUS.push(hat);
@@ -155,4 +155,5 @@ export function addHat(head: Group, look: Look, H: number): void {
     add(knit, cuffShape(), cuff, 0, 0.04, 0, false);
     add(knit, ball(0.1, 14, 10), smooth(lighter(look.hatC, 0.65)), 0, 1.1 * R + 0.05, 0);
   }
+  return hat;
 }

@@ -4,6 +4,7 @@ import { ball, bent, gBox, shared } from '../core/shapes';
 import { addBeard, addHair, hairMat } from './hair';
 import { addHat } from './hats';
 import { LOOK0, type Look, HEAD_R as R } from './look';
+import { merged } from './merge';
 import { bright, darker, smooth } from './palette';
 
 /** How far open the eyes stand, as their upright scale; blinking goes down from it. */
@@ -76,13 +77,11 @@ export function addHead(parent: Group, look: Look, H: number) {
   const hair = hairMat(look.hair);
   addHair(parent, look, H, look.hat !== 'nada', hair);
   addBeard(parent, look, H, hair);
-  addHat(parent, look, H);
-  return { olhos, brilhos };
+  return { olhos, brilhos, hat: addHat(parent, look, H) };
 }
 
 /** Only the head of a look, centred at height 0: the creator's pictures of hats and hair. */
 export function headModel(look?: Partial<Look>): Group {
-  const head = new Group();
-  addHead(head, { ...LOOK0, ...look }, 0);
-  return head;
+  const root = new Group();
+  return merged({ root, ...addHead(root, { ...LOOK0, ...look }, 0) }).root;
 }

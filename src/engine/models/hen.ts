@@ -2,49 +2,51 @@ import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gCone, gCyl } from '../core/shapes';
 import { animalMats, cuteEye } from './animal-parts';
+import { blRig } from './merge';
 import type { AnimalRig } from './rigs';
 
-export function buildChicken(): AnimalRig {
-  const M = animalMats();
-  const root = new Group();
-  const body = addGroup(root);
+export const buildChicken = (): AnimalRig =>
+  blRig('galinha', (): AnimalRig => {
+    const M = animalMats();
+    const root = new Group();
+    const body = addGroup(root);
 
-  add(body, ball(0.28), M.white, 0, 0.42, 0).scale.set(1, 0.9, 1.15);
-  // the breast carries the head
-  add(body, ball(0.17), M.white, 0, 0.54, 0.16).scale.set(0.95, 1.1, 0.95);
-  for (const side of [1, -1]) {
-    const wing = add(body, ball(0.15, 16, 12), M.white, 0.25 * side, 0.44, -0.03);
-    wing.scale.set(0.42, 0.82, 1.3);
-    wing.rotation.set(-0.25, 0, 0.12 * side);
-  }
-  for (const [x, high] of [
-    [-0.09, 0.58],
-    [0, 0.63],
-    [0.09, 0.58],
-  ] as const) {
-    const feather = add(body, gCone(0.08, 0.26, 10), M.white, x, high, -0.32);
-    feather.rotation.set(-0.65, 0, -2.5 * x);
-  }
+    add(body, ball(0.28), M.white, 0, 0.42, 0).scale.set(1, 0.9, 1.15);
+    // the breast carries the head
+    add(body, ball(0.17), M.white, 0, 0.54, 0.16).scale.set(0.95, 1.1, 0.95);
+    for (const side of [1, -1]) {
+      const wing = add(body, ball(0.15, 16, 12), M.white, 0.25 * side, 0.44, -0.03);
+      wing.scale.set(0.42, 0.82, 1.3);
+      wing.rotation.set(-0.25, 0, 0.12 * side);
+    }
+    for (const [x, high] of [
+      [-0.09, 0.58],
+      [0, 0.63],
+      [0.09, 0.58],
+    ] as const) {
+      const feather = add(body, gCone(0.08, 0.26, 10), M.white, x, high, -0.32);
+      feather.rotation.set(-0.65, 0, -2.5 * x);
+    }
 
-  // pecking moves the head along z
-  const head = addGroup(body, [0, 0.68, 0.24]);
-  add(head, ball(0.15), M.white);
-  for (const [y, z, r] of [
-    [0.15, 0.07, 0.045],
-    [0.17, 0, 0.055],
-    [0.145, -0.07, 0.042],
-  ] as const) {
-    add(head, ball(r, 12, 10), M.red, 0, y, z, false).scale.x = 0.7;
-  }
-  add(head, gCone(0.045, 0.12, 10), M.orange, 0, -0.005, 0.185, false).rotation.x = Math.PI / 2;
-  add(head, ball(0.036, 12, 10), M.red, 0, -0.075, 0.15, false).scale.set(0.8, 1.35, 0.8);
-  for (const side of [1, -1]) cuteEye(head, 0.085 * side, 0.035, 0.1, 0.026, side);
+    // pecking moves the head along z
+    const head = addGroup(body, [0, 0.68, 0.24]);
+    add(head, ball(0.15), M.white);
+    for (const [y, z, r] of [
+      [0.15, 0.07, 0.045],
+      [0.17, 0, 0.055],
+      [0.145, -0.07, 0.042],
+    ] as const) {
+      add(head, ball(r, 12, 10), M.red, 0, y, z, false).scale.x = 0.7;
+    }
+    add(head, gCone(0.045, 0.12, 10), M.orange, 0, -0.005, 0.185, false).rotation.x = Math.PI / 2;
+    add(head, ball(0.036, 12, 10), M.red, 0, -0.075, 0.15, false).scale.set(0.8, 1.35, 0.8);
+    for (const side of [1, -1]) cuteEye(head, 0.085 * side, 0.035, 0.1, 0.026, side);
 
-  const legs = [1, -1].map((side) => {
-    const leg = addGroup(body, [0.09 * side, 0.12, 0]);
-    add(leg, gCyl(0.025, 0.022, 0.22, 8), M.orange);
-    add(leg, ball(0.055, 12, 8), M.orange, 0, -0.1, 0.03, false).scale.set(0.95, 0.3, 1.35);
-    return leg;
+    const legs = [1, -1].map((side) => {
+      const leg = addGroup(body, [0.09 * side, 0.12, 0]);
+      add(leg, gCyl(0.025, 0.022, 0.22, 8), M.orange);
+      add(leg, ball(0.055, 12, 8), M.orange, 0, -0.1, 0.03, false).scale.set(0.95, 0.3, 1.35);
+      return leg;
+    });
+    return { root, body, head, legs };
   });
-  return { root, body, head, legs };
-}

@@ -2,6 +2,7 @@ import { AdditiveBlending, Group, type Mesh, MeshBasicMaterial, PointLight } fro
 import { lit } from '../core/colours';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../core/shapes';
+import { blRig } from './merge';
 import { mats } from './palette';
 import { barrel, sack } from './props';
 
@@ -16,21 +17,22 @@ export interface Flame {
 }
 
 /** The workers' kitchen: a roofed back half, and in front an open fire with the cauldron. */
-export function buildKitchen() {
-  const group = new Group();
-  const { wood, iron } = mats();
-  shelter(group);
-  larder(group);
-  barrel(group, wood, iron, -1.55, 0.55, 0.3, 0.8);
-  barrel(group, wood, iron, -1.5, 1.2, 0.26, 0.68);
-  return {
-    group,
-    body: { x0: -1.8, x1: 1.8, z0: -1.6, z1: -0.5 },
-    // nobody walks through the fire
-    body2: { x0: 0.5, x1: 1.6, z0: -0.5, z1: 0.6 },
-    fire: buildFire(group),
-  };
-}
+export const buildKitchen = () =>
+  blRig('cozinha', () => {
+    const group = new Group();
+    const { wood, iron } = mats();
+    shelter(group);
+    larder(group);
+    barrel(group, wood, iron, -1.55, 0.55, 0.3, 0.8);
+    barrel(group, wood, iron, -1.5, 1.2, 0.26, 0.68);
+    return {
+      group,
+      body: { x0: -1.8, x1: 1.8, z0: -1.6, z1: -0.5 },
+      // nobody walks through the fire
+      body2: { x0: 0.5, x1: 1.6, z0: -0.5, z1: 0.6 },
+      fire: buildFire(group),
+    };
+  });
 
 function shelter(group: Group): void {
   const { wood, stem, tile } = mats();

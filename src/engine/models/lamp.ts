@@ -3,6 +3,7 @@ import { add, stdMat } from '../core/meshes';
 import { once } from '../core/once';
 import { discGeo, gBox } from '../core/shapes';
 import { painted } from '../core/textures';
+import { blRig } from './merge';
 import { mats } from './palette';
 
 /** A soft round glow, white and fading out to its rim. */
@@ -24,34 +25,35 @@ export const glowTexture = once(() =>
 );
 
 /** A lamp post, unlit. At night its owner raises `bulb`, the pool of light `glow`, and `halo`. */
-export function buildLamp() {
-  const group = new Group();
-  const { stem, iron } = mats();
-  add(group, gBox(0.14, 2, 0.14), stem, 0, 1);
-  add(group, gBox(0.5, 0.1, 0.1), stem, 0.22, 1.95);
-  add(group, gBox(0.07, 0.36, 0.07), stem, 0.14, 1.82, 0, false).rotation.z = -0.75;
+export const buildLamp = () =>
+  blRig('luminaria', () => {
+    const group = new Group();
+    const { stem, iron } = mats();
+    add(group, gBox(0.14, 2, 0.14), stem, 0, 1);
+    add(group, gBox(0.5, 0.1, 0.1), stem, 0.22, 1.95);
+    add(group, gBox(0.07, 0.36, 0.07), stem, 0.14, 1.82, 0, false).rotation.z = -0.75;
 
-  const bulb = stdMat(0xffe2a0, { emissive: 0xffb84a, emissiveIntensity: 0.2 });
-  add(group, gBox(0.34, 0.06, 0.34), iron, 0.4, 1.86);
-  add(group, gBox(0.24, 0.3, 0.24), bulb, 0.4, 1.66, 0, false);
-  add(group, gBox(0.3, 0.05, 0.3), iron, 0.4, 1.49);
-  for (const x of [0.28, 0.52]) {
-    for (const z of [-0.12, 0.12]) add(group, gBox(0.03, 0.32, 0.03), iron, x, 1.67, z, false);
-  }
+    const bulb = stdMat(0xffe2a0, { emissive: 0xffb84a, emissiveIntensity: 0.2 });
+    add(group, gBox(0.34, 0.06, 0.34), iron, 0.4, 1.86);
+    add(group, gBox(0.24, 0.3, 0.24), bulb, 0.4, 1.66, 0, false);
+    add(group, gBox(0.3, 0.05, 0.3), iron, 0.4, 1.49);
+    for (const x of [0.28, 0.52]) {
+      for (const z of [-0.12, 0.12]) add(group, gBox(0.03, 0.32, 0.03), iron, x, 1.67, z, false);
+    }
 
-  const light = {
-    map: glowTexture(),
-    transparent: true,
-    opacity: 0,
-    blending: AdditiveBlending,
-    depthWrite: false,
-  };
-  const pool = new MeshBasicMaterial({ color: 0xffdca0, ...light });
-  const glow = add(group, discGeo(), pool, 0.2, 0.07, 0, false);
-  glow.scale.setScalar(8.5);
-  const halo = new Sprite(new SpriteMaterial({ color: 0xffd08a, ...light }));
-  halo.position.set(0.4, 1.66, 0);
-  halo.scale.setScalar(2.8);
-  group.add(halo);
-  return { group, bulb, glow, halo };
-}
+    const light = {
+      map: glowTexture(),
+      transparent: true,
+      opacity: 0,
+      blending: AdditiveBlending,
+      depthWrite: false,
+    };
+    const pool = new MeshBasicMaterial({ color: 0xffdca0, ...light });
+    const glow = add(group, discGeo(), pool, 0.2, 0.07, 0, false);
+    glow.scale.setScalar(8.5);
+    const halo = new Sprite(new SpriteMaterial({ color: 0xffd08a, ...light }));
+    halo.position.set(0.4, 1.66, 0);
+    halo.scale.setScalar(2.8);
+    group.add(halo);
+    return { group, bulb, glow, halo };
+  });

@@ -2,6 +2,7 @@ import { Group, type Material, PlaneGeometry } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { once } from '../core/once';
 import { gBox, gCone, gCyl, gIco, gTorus, shared } from '../core/shapes';
+import { blRig } from './merge';
 import { mats } from './palette';
 import { barrel, sack } from './props';
 import { signMat } from './signs';
@@ -12,63 +13,64 @@ const SLOPE = 0.24;
 const words = once(() => signMat('MERCADO', 256, 80, '#c99a5e', '#4a2a14'));
 
 /** The market stall; people trade over its counter, from the +z side. */
-export function buildMarketStall(): Group {
-  const stall = new Group();
-  const { plank, woodD, iron, corn, white } = mats();
-  const light = stdMat(0xb98a52);
+export const buildMarketStall = (): Group =>
+  blRig('barraca', (): Group => {
+    const stall = new Group();
+    const { plank, woodD, iron, corn, white } = mats();
+    const light = stdMat(0xb98a52);
 
-  // the counter
-  add(stall, gBox(3, 0.92, 0.9), plank, 0, 0.46);
-  add(stall, gBox(3.2, 0.07, 1.06), light, 0, 0.955);
-  add(stall, gBox(3.06, 0.12, 0.96), woodD, 0, 0.06, 0, false);
-  for (const face of [-0.45, 0.45]) {
-    for (let k = -4; k <= 4; k++) {
-      add(stall, gBox(0.025, 0.8, 0.02), woodD, k * 0.333, 0.52, face, false);
+    // the counter
+    add(stall, gBox(3, 0.92, 0.9), plank, 0, 0.46);
+    add(stall, gBox(3.2, 0.07, 1.06), light, 0, 0.955);
+    add(stall, gBox(3.06, 0.12, 0.96), woodD, 0, 0.06, 0, false);
+    for (const face of [-0.45, 0.45]) {
+      for (let k = -4; k <= 4; k++) {
+        add(stall, gBox(0.025, 0.8, 0.02), woodD, k * 0.333, 0.52, face, false);
+      }
     }
-  }
 
-  // posts and beams
-  for (const x of [-1.45, 1.45]) {
-    for (const [z, h] of [
-      [-0.45, 2.65],
-      [0.5, 2.4],
-    ] as const) {
-      add(stall, gBox(0.12, h, 0.12), woodD, x, h / 2, z);
-      add(stall, gIco(0.09, 1), corn, x, h + 0.14, z, false);
+    // posts and beams
+    for (const x of [-1.45, 1.45]) {
+      for (const [z, h] of [
+        [-0.45, 2.65],
+        [0.5, 2.4],
+      ] as const) {
+        add(stall, gBox(0.12, h, 0.12), woodD, x, h / 2, z);
+        add(stall, gIco(0.09, 1), corn, x, h + 0.14, z, false);
+      }
     }
-  }
-  add(stall, gBox(2.9, 0.09, 0.08), woodD, 0, 2.1, -0.45);
-  add(stall, gBox(2.9, 0.09, 0.08), woodD, 0, 1.9, 0.5);
-  awning(stall);
+    add(stall, gBox(2.9, 0.09, 0.08), woodD, 0, 2.1, -0.45);
+    add(stall, gBox(2.9, 0.09, 0.08), woodD, 0, 1.9, 0.5);
+    awning(stall);
 
-  // the sign, to be read from both sides
-  for (const x of [-0.65, 0.65]) add(stall, gBox(0.07, 0.4, 0.07), woodD, x, 2.7, 0, false);
-  add(stall, gBox(1.7, 0.46, 0.08), woodD, 0, 3);
-  const face = shared('marketSign', () => new PlaneGeometry(1.6, 0.38));
-  add(stall, face, words(), 0, 3, 0.045, false);
-  add(stall, face, words(), 0, 3, -0.045, false).rotation.y = Math.PI;
+    // the sign, to be read from both sides
+    for (const x of [-0.65, 0.65]) add(stall, gBox(0.07, 0.4, 0.07), woodD, x, 2.7, 0, false);
+    add(stall, gBox(1.7, 0.46, 0.08), woodD, 0, 3);
+    const face = shared('marketSign', () => new PlaneGeometry(1.6, 0.38));
+    add(stall, face, words(), 0, 3, 0.045, false);
+    add(stall, face, words(), 0, 3, -0.045, false).rotation.y = Math.PI;
 
-  // on the counter
-  carrotCrate(crate(stall, light, -1.16));
-  cornCrate(crate(stall, light, -0.44));
-  pumpkinCrate(crate(stall, light, 0.28));
-  eggBasket(stall);
-  balance(stall);
+    // on the counter
+    carrotCrate(crate(stall, light, -1.16));
+    cornCrate(crate(stall, light, -0.44));
+    pumpkinCrate(crate(stall, light, 0.28));
+    eggBasket(stall);
+    balance(stall);
 
-  // in front of it
-  const slate = addGroup(stall, [-0.75, 0.4, 0.56], [-0.16, 0, 0]);
-  add(slate, gBox(0.6, 0.78, 0.04), light, 0, 0, -0.01, false);
-  add(slate, gBox(0.5, 0.68, 0.04), stdMat(0x2f3a33));
-  for (const [k, w] of [0.36, 0.24, 0.3].entries()) {
-    add(slate, gBox(w, 0.035, 0.01), white, w / 2 - 0.18, 0.17 - k * 0.16, 0.02, false);
-  }
-  const cloth = stdMat(0xd9b860);
-  sack(stall, cloth, woodD, 0.26, 0.68, 0.2);
-  sack(stall, cloth, woodD, 0.7, 0.7, 0.23);
-  barrel(stall, plank, iron, 1.22, 0.74, 0.24, 0.64);
-  lantern(stall);
-  return stall;
-}
+    // in front of it
+    const slate = addGroup(stall, [-0.75, 0.4, 0.56], [-0.16, 0, 0]);
+    add(slate, gBox(0.6, 0.78, 0.04), light, 0, 0, -0.01, false);
+    add(slate, gBox(0.5, 0.68, 0.04), stdMat(0x2f3a33));
+    for (const [k, w] of [0.36, 0.24, 0.3].entries()) {
+      add(slate, gBox(w, 0.035, 0.01), white, w / 2 - 0.18, 0.17 - k * 0.16, 0.02, false);
+    }
+    const cloth = stdMat(0xd9b860);
+    sack(stall, cloth, woodD, 0.26, 0.68, 0.2);
+    sack(stall, cloth, woodD, 0.7, 0.7, 0.23);
+    barrel(stall, plank, iron, 1.22, 0.74, 0.24, 0.64);
+    lantern(stall);
+    return stall;
+  });
 
 /** Eight strips, red and white in turn, with a scalloped edge and pennants. */
 function awning(stall: Group): void {

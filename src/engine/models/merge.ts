@@ -57,6 +57,7 @@ interface Pile {
   items: MergeItem[];
   like: Mesh;
   material: Material;
+  cast: boolean;
 }
 
 /** Makes one mesh of each moving part, in place. */
@@ -66,15 +67,15 @@ export function merged<M extends Model>(model: M, share = (shape: Mesh['geometry
   root.updateWorldMatrix(true, true);
   for (const part of named) {
     if (!(part instanceof Object3D)) continue;
-    const piles = pilesOf(part, named);
-    for (const { items, like, material } of piles.values()) {
+    const piles = pilesOf(part, named, part === root);
+    for (const { items, like, material, cast } of piles.values()) {
       const own = part === like;
       const mesh = own ? (part as Mesh) : new Mesh();
       mesh.geometry = share(blJunta(items));
       mesh.material = material;
       mesh.name = 'bl';
+      mesh.castShadow = cast;
       if (own) continue;
-      mesh.castShadow = like.castShadow;
       mesh.receiveShadow = like.receiveShadow;
       mesh.userData = like.userData;
       part.add(mesh);
@@ -84,7 +85,7 @@ export function merged<M extends Model>(model: M, share = (shape: Mesh['geometry
 }
 
 /** Takes the pieces of a part off it, sorted by what cannot be in one mesh. */
-function pilesOf(part: Object3D, named: Set<unknown>): Map<string, Pile> {
+function pilesOf(part: Object3D, named: Set<unknown>, still: boolean): Map<string, Pile> {
   const piles = new Map<string, Pile>();
   const toPart = new Matrix4().copy(part.matrixWorld).invert();
 
@@ -94,8 +95,11 @@ function pilesOf(part: Object3D, named: Set<unknown>): Map<string, Pile> {
     const material = (!apart && blMaterial(from)) || from;
     if (apart) blOwn(from);
     const marks = JSON.stringify(mesh.userData);
-    const key = [material.uuid, mesh.castShadow, mesh.receiveShadow, marks].join();
-    const pile = piles.get(key) ?? { items: [], like: mesh, material };
+    // what moves is small: there a second mesh costs more than the shadow of a few trimmings
+    const shadow = still && mesh.castShadow;
+    const key = [material.uuid, shadow, mesh.receiveShadow, marks].join();
+    const pile = piles.get(key) ?? { items: [], like: mesh, material, cast: false };
+    pile.cast ||= mesh.castShadow;
     const place = toPart.clone().multiply(mesh.matrixWorld);
     pile.items.push({ shape: mesh.geometry, material: from, place });
     piles.set(key, pile);

@@ -4,6 +4,7 @@ import { add, addGroup } from '../core/meshes';
 import type { Pos } from '../core/points';
 import { gBox, gIco } from '../core/shapes';
 import type { Rect } from '../world/land';
+import { blRig } from './merge';
 import { mats, palette } from './palette';
 
 /** The two ends of a stretch of fence, on the ground. */
@@ -140,13 +141,16 @@ export const animalHouseExtra = hook(
 );
 
 /** The pen of a kind of animal, w × d metres; `pieces` makes its fence breakable. */
-export const buildAnimalHouse = hook((type: string, w: number, d: number, pieces = false): Pen => {
-  const group = new Group();
-  const segs = yardSegs(w, d);
-  const pens = pieces ? yardPieces(group, segs) : undefined;
-  if (!pens) yardFence(group, segs);
-  const feeder = { x: w / 2 - 1.1, z: d / 2 - 0.8 };
-  const pen: Pen = { group, food: buildTrough(group, feeder.x, feeder.z), feeder, pens };
-  animalHouseExtra(type, group, w, d, pen);
-  return pen;
-});
+export const buildAnimalHouse = hook(
+  (type: string, w: number, d: number, pieces = false): Pen =>
+    blRig(`ab:${type}:${w}x${d}${pieces ? '' : ' whole'}`, () => {
+      const group = new Group();
+      const segs = yardSegs(w, d);
+      const pens = pieces ? yardPieces(group, segs) : undefined;
+      if (!pens) yardFence(group, segs);
+      const feeder = { x: w / 2 - 1.1, z: d / 2 - 0.8 };
+      const pen: Pen = { group, food: buildTrough(group, feeder.x, feeder.z), feeder, pens };
+      animalHouseExtra(type, group, w, d, pen);
+      return pen;
+    }),
+);

@@ -16,6 +16,8 @@ export interface FarmerRig {
   tools: Record<string, Group>;
   /** the neck */
   head: Group;
+  /** on the head, empty when that is bare */
+  hat: Group;
   olhos?: Mesh[];
   brilhos?: Mesh[];
   /** marks the rig as registered */

@@ -1,6 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../core/shapes';
+import { blRig } from './merge';
 import { mats } from './palette';
 import { barrel } from './props';
 import { prismRoof } from './roofs';
@@ -18,31 +19,32 @@ import { workerHouseUpper } from './worker-house-upper';
 const ROOF_H = 1.15;
 
 /** The workers' house of level 1 to 6: wider up to level 3, then higher and richer. */
-export function buildWorkerHouse(lvl: number) {
-  const group = new Group();
-  const step = Math.min(3, lvl) - 1;
-  const w = 3 + 0.5 * step;
-  const h0 = 2 + 0.25 * step;
-  const up = lvl >= 4 ? 1.55 : 0;
-  const h = h0 + up;
-  const m = workerHouseMats(lvl);
+export const buildWorkerHouse = (lvl: number) =>
+  blRig(`casa_trab ${lvl}`, () => {
+    const group = new Group();
+    const step = Math.min(3, lvl) - 1;
+    const w = 3 + 0.5 * step;
+    const h0 = 2 + 0.25 * step;
+    const up = lvl >= 4 ? 1.55 : 0;
+    const h = h0 + up;
+    const m = workerHouseMats(lvl);
 
-  walls(group, m, w, h, up ? [0.5, h0, h - 0.07] : [0.5, h - 0.07]);
-  roof(group, m, w, h);
-  door(group, m);
-  // on the narrow houses the windows stand further out, clear of the door
-  const side = Math.max(w / 2 - 0.78, 0.97);
-  workerWindow(group, m, side, 0.6 * h0, FRONT + 0.02, true);
-  workerWindow(group, m, -side, 0.6 * h0, FRONT + 0.02, lvl >= 2);
-  levelSign(group, m, lvl);
-  firewood(group, m, -w / 2 - 0.22);
-  barrel(group, m.bark, m.iron, w / 2 + 0.34, 0.45, 0.25, 0.7);
+    walls(group, m, w, h, up ? [0.5, h0, h - 0.07] : [0.5, h - 0.07]);
+    roof(group, m, w, h);
+    door(group, m);
+    // on the narrow houses the windows stand further out, clear of the door
+    const side = Math.max(w / 2 - 0.78, 0.97);
+    workerWindow(group, m, side, 0.6 * h0, FRONT + 0.02, true);
+    workerWindow(group, m, -side, 0.6 * h0, FRONT + 0.02, lvl >= 2);
+    levelSign(group, m, lvl);
+    firewood(group, m, -w / 2 - 0.22);
+    barrel(group, m.bark, m.iron, w / 2 + 0.34, 0.45, 0.25, 0.7);
 
-  if (lvl >= 2) chimney(group, m, -w / 4, h);
-  if (lvl >= 3 && lvl <= 5) vane(group, w / 2 - 0.2, h + ROOF_H);
-  if (up) workerHouseUpper(group, m, lvl, w, h0, up);
-  return { group, body: { x0: -w / 2, x1: w / 2, z0: MID - DEPTH / 2, z1: FRONT } };
-}
+    if (lvl >= 2) chimney(group, m, -w / 4, h);
+    if (lvl >= 3 && lvl <= 5) vane(group, w / 2 - 0.2, h + ROOF_H);
+    if (up) workerHouseUpper(group, m, lvl, w, h0, up);
+    return { group, body: { x0: -w / 2, x1: w / 2, z0: MID - DEPTH / 2, z1: FRONT } };
+  });
 
 function walls(group: Group, m: WorkerHouseMats, w: number, h: number, beams: number[]): void {
   add(group, gBox(w, h, DEPTH), m.plaster, 0, h / 2, MID).receiveShadow = true;

@@ -1,9 +1,12 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gBox, gCone, gCyl, gIco } from '../core/shapes';
-import { buildFarmer } from './farmer';
+import { figure } from './farmer';
+import { CHAPEUS } from './hats';
 import type { Look } from './look';
+import { blRig, merged } from './merge';
 import { mats, smooth } from './palette';
+import { bonRegistra } from './rig-list';
 import type { FarmerRig } from './rigs';
 import { fishingRod, handTools, toolMats } from './tools';
 
@@ -42,9 +45,14 @@ function workerLook(shirt: number): Partial<Look> {
 
 /** A hired worker in a shirt of `SHIRTS`, or anybody else at work, by a look of their own. */
 export function buildWorker(shirt: number, look?: Partial<Look>): WorkerRig {
-  const rig = buildFarmer(look ? { boots: 0x4b3323, ...look } : workerLook(shirt), {
-    tools: false,
-  });
+  if (look) return bonRegistra(merged(atWork({ boots: 0x4b3323, ...look })));
+  const rig = blRig(`worker ${shirt}`, () => atWork(workerLook(shirt)));
+  CHAPEUS.push(rig.hat);
+  return bonRegistra(rig);
+}
+
+function atWork(look: Partial<Look>): WorkerRig {
+  const rig = figure(look, { tools: false });
   rig.root.scale.setScalar(0.9);
 
   const can = smallCan();

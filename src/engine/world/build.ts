@@ -1,9 +1,7 @@
-import { Mesh, type Object3D } from 'three';
 import { hook } from '../core/hook';
 import { mulberry32 } from '../core/random';
 import { scene } from '../core/stage';
 import { buildMarketStall } from '../models/market';
-import { merged } from '../models/merge';
 import { buildWell } from '../models/well';
 import { buildFence } from './fence';
 import { buildFlowers, buildGrass } from './greenery';
@@ -74,18 +72,14 @@ function buildHouse() {
 }
 
 function buildWellAndMarket() {
-  const model = buildWell(0x8a3a2a);
-  well.group = merged(model.group);
-  const roof = (o: Object3D): o is NonNullable<typeof well.roof> =>
-    o instanceof Mesh && o.material === model.roof.material;
-  well.roof = well.group.children.find(roof) ?? null;
+  Object.assign(well, buildWell(0x8a3a2a));
   scene.add(well.group);
   obstacles.push(well.obs);
   spots.push({ id: 'poco', ...WELL, r: 2, label: 'Poço', sub: 'Encher o regador' });
   moveWell(WELL.x, WELL.z, WELL.rot);
 
   const { x, z } = MARKET;
-  const stall = merged(buildMarketStall());
+  const stall = buildMarketStall();
   stall.position.set(x, 0, z);
   stall.rotation.y = Math.PI;
   scene.add(stall);

@@ -1,5 +1,4 @@
-import type { BufferGeometry } from 'three';
-import { Group, type Mesh, type MeshStandardMaterial } from 'three';
+import { Group, type MeshStandardMaterial } from 'three';
 import * as v from 'valibot';
 import { hook } from '../core/hook';
 import { or, real, whole } from '../core/outside';
@@ -17,7 +16,7 @@ export const standing = {
 export const well = {
   group: new Group(),
   /** coloured by the well's level; none before the world is built */
-  roof: null as Mesh<BufferGeometry, MeshStandardMaterial> | null,
+  roof: null as MeshStandardMaterial | null,
   obs: { x: WELL.x, z: WELL.z, r: 1.05 } as Circle,
 };
 

@@ -42,6 +42,7 @@ TASKS.pescar = {
   },
 };
 
+JOB_INFO.pesca.there = () => spotOf('pesca') !== undefined;
 JOB_INFO.pesca.pick = (w): WorkerTask | Reason => {
   const pier = spotOf('pesca');
   if (!pier) return { status: 'Sem lago', short: 'Sem lago', warn: true };

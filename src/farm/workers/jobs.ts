@@ -25,6 +25,8 @@ export interface JobDef {
   pick?(w: Worker): WorkerTask | Reason;
   /** Leads the helper through his hours of work in its own way, without tasks. */
   run?(w: Worker, dt: number, house: Building): void;
+  /** The place that it needs is part of the world; true if absent. */
+  there?(): boolean;
   /** What the farm lacks for it, in two words; nothing when all is there. */
   need?(): string;
 }
@@ -115,5 +117,12 @@ export function jobFix(key: string): JobKey {
   if (['galinhas', 'vacas', 'ovelhas', 'porcos'].includes(key)) return 'animais';
   return isJob(key) ? key : 'agricultura';
 }
+
+/** The jobs that somebody can do, in the order of the panel. */
+export const jobsThere = () =>
+  (Object.keys(JOB_INFO) as JobKey[]).filter((job) => {
+    const { off, run, pick, there } = JOB_INFO[job];
+    return off || run || (pick && (there?.() ?? true));
+  });
 
 export const jobLocked = (job: JobKey) => playerLevel() < JOB_INFO[job].lvl;

@@ -65,6 +65,7 @@ TASKS.minerar = {
   },
 };
 
+JOB_INFO.mina.there = () => mineMouth() !== null;
 JOB_INFO.mina.pick = (w): WorkerTask | Reason => {
   const mouth = mineMouth();
   if (!mouth) return { status: 'Sem mina', short: 'Sem mina', warn: true };

@@ -1,4 +1,6 @@
-import { html, svg } from 'lit-html';
+import { html, render, svg } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
+import { hook } from '../../engine/core/hook';
 import { profile, xpNeed } from './profile';
 
 /** Length of the ring around the farmer's face, a circle of radius 29. */
@@ -7,8 +9,8 @@ const RING = 182.2;
 /** How much of the ring is still empty. */
 export const ringOffset = () => (RING * (1 - profile.xp / xpNeed(profile.lvl))).toFixed(1);
 
-/** The farmer in outline, until he has a portrait of his own. */
-const face = svg`
+/** The farmer in outline, where there is no portrait. */
+const outline = svg`
   <path d="M14 54c1-11 8-16 18-16s17 5 18 16Z" fill="#c8463c" />
   <circle cx="32" cy="29" r="12" fill="#f0c08c" />
   <path d="M20 24c1-11 5-15 12-15s11 4 12 15Z" fill="#e8c872" />
@@ -16,11 +18,36 @@ const face = svg`
   <path d="M20 21c7 2 17 2 24 0" fill="none" stroke="#8a3a2a" stroke-width="3" />
 `;
 
+/** The portrait of this player's farmer, as an image address. */
+export const myFace = hook((): string | null => null);
+
+/** Where his face shows now. */
+const faces = new Set<Element>();
+
+/** Shows the present face wherever it stands. */
+export function paintFaces(): void {
+  const image = myFace();
+  const face = image
+    ? svg`<clipPath id="faceRim"><circle cx="32" cy="32" r="28" /></clipPath>
+        <image href=${image} x="1" y="0" width="62" height="62" clip-path="url(#faceRim)" />`
+    : outline;
+  for (const place of faces) {
+    if (place.isConnected) render(face, place as unknown as HTMLElement);
+    else faces.delete(place);
+  }
+}
+
+function keep(place?: Element) {
+  if (!place || faces.has(place)) return;
+  faces.add(place);
+  queueMicrotask(paintFaces); // it is on the page only then
+}
+
 /** The farmer's face in its ring of experience. */
 export const avatar = (ringId: string) => html`
   <svg class="avatar" viewBox="0 0 64 64" aria-hidden="true">
     <circle cx="32" cy="32" r="29" fill="#bfe0ee" />
-    <g data-avatar>${face}</g>
+    <g data-avatar ${ref(keep)}></g>
     <circle class="ring-bed" cx="32" cy="32" r="29" />
     <circle
       id=${ringId}

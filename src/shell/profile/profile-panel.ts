@@ -9,6 +9,7 @@ import { waiting } from '../../farm/animals/homes';
 import { netMode } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
 import { panelKey } from '../controls/keys';
+import { editLook } from '../creator/creator';
 import { type GamePart, opened } from '../game-parts';
 import { makePanel } from '../panels';
 import { avatar } from './avatar';
@@ -148,6 +149,7 @@ const draw = (): TemplateResult => {
           <span><b id="pfDay">${game.day}º</b> dia</span>
           <span>${ico('moeda', 's')} <b id="pfCoins">${fmtN(game.coins)}</b></span>
         </div>
+        <button id="pfLook" class="btn plain" @click=${editLook}>Mudar visual</button>
         <button id="pfLeave" class="btn berry" ?disabled=${leaving.step === 'going'} @click=${leave}>
           <span id="pfLeaveTxt">${leaveText()}</span>
         </button>

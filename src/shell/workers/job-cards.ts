@@ -3,11 +3,9 @@ import { ico } from '../../engine/icons/icons';
 import { netMode } from '../../farm/deed';
 import { toast } from '../../farm/page';
 import { giveJob } from '../../farm/workers/hiring';
-import { JOB_INFO, type JobKey, jobLocked } from '../../farm/workers/jobs';
+import { JOB_INFO, type JobKey, jobLocked, jobsThere } from '../../farm/workers/jobs';
 import { workers, workHouse } from '../../farm/workers/worker';
 import { chosen, crew, wkLight, workerFace } from './crew';
-
-const JOBS = Object.keys(JOB_INFO) as JobKey[];
 
 /** What everybody reads first who has nobody to give a job to. */
 const hireFirst = () =>
@@ -26,7 +24,7 @@ export function renderJobPick(redraw: () => void) {
         ${w ? html`<p class="wk-status ${w.warn ? 'warn' : ''}">${wkLight(w)}${w.status}</p>` : nothing}
       </header>
       <div id="jobGrid" class=${w ? '' : 'dim'} role="radiogroup" aria-labelledby="jobPickTitle">
-        ${JOBS.map((job) => jobCard(job, redraw))}
+        ${jobsThere().map((job) => jobCard(job, redraw))}
       </div>
       <p id="wkTip">${tip ?? hireFirst()}</p>
     </section>

@@ -1,0 +1,37 @@
+import * as v from 'valibot';
+import { or, whole } from '../engine/core/outside';
+import {
+  BEARD_TYPES,
+  BODY_TYPES,
+  BOTTOM_TYPES,
+  HAIR_TYPES,
+  HAT_TYPES,
+  LOOK0,
+  type Look,
+} from '../engine/models/look';
+
+const style = (choices: typeof HAT_TYPES, first: string) =>
+  or(v.picklist(choices.map(([id]) => id)), first);
+const colour = (first: number) => or(whole(0, 0xffffff), first);
+
+/** A farmer's look from a saved game, an account or another player; what is bad is as in the first look. */
+export const savedLook = v.object({
+  body: style(BODY_TYPES, LOOK0.body),
+  hat: style(HAT_TYPES, LOOK0.hat),
+  hatC: colour(LOOK0.hatC),
+  hairS: style(HAIR_TYPES, LOOK0.hairS),
+  hair: colour(LOOK0.hair),
+  beard: style(BEARD_TYPES, LOOK0.beard),
+  bottom: style(BOTTOM_TYPES, LOOK0.bottom),
+  shirt: colour(LOOK0.shirt),
+  pants: colour(LOOK0.pants),
+  boots: colour(LOOK0.boots),
+  skin: colour(LOOK0.skin),
+});
+
+/** Reads a look from anywhere; none when there is none. */
+export function readLook(given: unknown): Look | undefined {
+  if (typeof given !== 'object' || given === null) return undefined;
+  const read = v.safeParse(savedLook, { ...LOOK0, ...given });
+  return read.success ? read.output : undefined;
+}

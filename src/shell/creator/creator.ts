@@ -1,0 +1,256 @@
+import './creator.css';
+import { html, nothing, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { $ } from '../../engine/core/page';
+import { ico } from '../../engine/icons/icons';
+import { BODY_TYPES, LOOK0, type Look } from '../../engine/models/look';
+import { readLook } from '../../farm/looks';
+import { saveGame } from '../../farm/page';
+import { listenKeys } from '../controls/keys';
+import { touch } from '../controls/touch';
+import { gameBegun, makeFarmer, startGame } from '../home/begin';
+import { NAME_MAX, profile } from '../profile/profile';
+import { applyLook } from './my-farmer';
+import { LOOK_OPTS, LOOK_TILES, type Row, setBody, shuffleLook, TABS } from './options';
+import { closePreview, openPreview, showLook, showTab, startTurning, type View } from './preview';
+
+/** new: before the first game; account: once for an account without a farmer; edit: from the profile. */
+type Mode = 'new' | 'account' | 'edit';
+
+interface Farmer {
+  name: string;
+  look: Look;
+}
+
+const creator = {
+  mode: null as Mode | null,
+  look: { ...LOOK0 } as Look,
+  tab: 'head' as View,
+  /** the preview is drawn */
+  seen: false,
+  /** made already, for the game that begins next */
+  pending: null as Farmer | null,
+  /** what goes on once an account has its farmer */
+  goOn: () => {},
+};
+
+/** The farmer that the signed-in account has already; new games take him without asking. */
+export const accountFarmer = hook((): Farmer | null => null);
+/** The nick of the signed-in account. */
+export const accountNick = hook((): string => '');
+/** A new look for the signed-in account, if there is one. */
+export const accountLook = hook((_look: Look): void => {});
+
+const TEXTS = {
+  new: { title: 'Crie seu fazendeiro', done: 'Começar a jogar', back: 'Voltar' },
+  account: { title: 'Crie seu fazendeiro', done: 'Pronto!', back: '' },
+  edit: { title: 'Seu fazendeiro', done: 'Salvar', back: 'Cancelar' },
+};
+
+const cover = document.createElement('div');
+cover.id = 'creator';
+cover.className = 'overlay';
+cover.hidden = true;
+document.body.append(cover);
+
+const nameField = () => $<HTMLInputElement>('crName');
+
+export function openCreator(mode: Mode): void {
+  const mine = mode === 'edit' ? readLook(profile.look) : undefined;
+  Object.assign(creator, { mode, look: { ...LOOK0, ...mine }, tab: 'head' });
+  cover.hidden = false;
+  draw();
+  const field = nameField();
+  if (field) field.value = { new: '', account: accountNick(), edit: profile.name }[mode];
+  const canvas = $<HTMLCanvasElement>('crCanvas');
+  creator.seen = canvas !== null && openPreview(canvas);
+  if (canvas) canvas.hidden = !creator.seen;
+  showLook(creator.look);
+  if (mode !== 'edit' && !touch.on) field?.focus({ preventScroll: true });
+}
+
+/** Lets the owner of an account make the farmer, who can't go on without one. */
+export function openAccountCreator(goOn: () => void): void {
+  creator.goOn = goOn;
+  openCreator('account');
+}
+
+/** Ends the window; `ok` when the farmer is meant to stay as he is now. */
+export function closeCreator(ok: boolean): void {
+  const { mode, look } = creator;
+  if (!mode || (mode === 'account' && !ok)) return;
+  const name = nameField()?.value.trim().slice(0, NAME_MAX).trim() || 'Fazendeiro';
+  cover.hidden = true;
+  creator.mode = null;
+  closePreview();
+  if (!ok) return;
+  if (mode === 'account') {
+    accountLook(look);
+    const { goOn } = creator;
+    creator.goOn = () => {};
+    goOn();
+  } else if (mode === 'new') {
+    creator.pending = { name, look };
+    startGame(true);
+  } else {
+    profile.look = { ...look, body: readLook(profile.look)?.body ?? LOOK0.body };
+    applyLook();
+    saveGame();
+    accountLook(profile.look);
+  }
+}
+
+// --- a new game begins with its farmer ---
+
+makeFarmer.answer(() => {
+  creator.pending ??= accountFarmer();
+  if (creator.pending) return false;
+  openCreator('new');
+  return true;
+});
+
+gameBegun.wrap((inner) => (fresh) => {
+  const made = creator.pending;
+  creator.pending = null;
+  if (fresh && made) {
+    Object.assign(profile, { name: made.name, look: { ...made.look } });
+    applyLook();
+  }
+  inner(fresh);
+});
+
+// --- choosing ---
+
+/** Does something to the look and shows it. */
+const change = (make: (look: Look) => void) => () => {
+  make(creator.look);
+  draw();
+  showLook(creator.look);
+};
+
+const choose = (tab: View) => () => {
+  creator.tab = tab;
+  showTab(tab);
+  draw();
+};
+
+function drawRow(row: Row) {
+  const { look, mode } = creator;
+  if ('body' in row) {
+    if (mode === 'edit') return nothing;
+    return drawChoices(
+      row.label,
+      'bodies',
+      BODY_TYPES.map(
+        ([id, name]) => html`
+          <button class="tab ${look.body === id ? 'on' : ''}" aria-pressed=${look.body === id}
+            @click=${change((l) => setBody(l, id))}>${name}</button>
+        `,
+      ),
+    );
+  }
+  if ('style' in row) {
+    const { types, icon } = LOOK_TILES[row.style];
+    return drawChoices(
+      row.label,
+      'tiles',
+      types.map(([id, name]) => {
+        const on = look[row.style] === id;
+        return html`
+          <button class="tile ${on ? 'on' : ''}" title=${name} aria-label=${name} aria-pressed=${on}
+            @click=${change((l) => Object.assign(l, { [row.style]: id }))}>${ico(icon + id)}</button>
+        `;
+      }),
+    );
+  }
+  if (row.shown && !row.shown(look)) return nothing;
+  return drawChoices(
+    row.label,
+    'swatches',
+    LOOK_OPTS[row.colour].map(([name, colour]) => {
+      const on = look[row.colour] === colour;
+      return html`
+        <button class="swatch ${on ? 'on' : ''}" title=${name} aria-label=${name} aria-pressed=${on}
+          style="--colour:#${colour.toString(16).padStart(6, '0')}"
+          @click=${change((l) => Object.assign(l, { [row.colour]: colour }))}></button>
+      `;
+    }),
+  );
+}
+
+const drawChoices = (label: string, cls: string, choices: unknown) => html`
+  <fieldset class="cr-row">
+    <legend>${label}</legend>
+    <div class=${cls}>${choices}</div>
+  </fieldset>
+`;
+
+function draw() {
+  const { mode, tab } = creator;
+  if (!mode) return;
+  const { title, done, back } = TEXTS[mode];
+  render(
+    html`
+      <section class="panel" role="dialog" aria-modal="true" aria-labelledby="crTitle">
+        <header><h2 id="crTitle">${title}</h2></header>
+        <div class="cr-body">
+          <div class="cr-left">
+            <canvas
+              id="crCanvas"
+              aria-label="Prévia do fazendeiro (arraste para girar)"
+              @pointerdown=${startTurning}
+            ></canvas>
+            <label>
+              Nome
+              <input
+                id="crName"
+                maxlength=${NAME_MAX}
+                placeholder="Fazendeiro"
+                autocomplete="off"
+                ?readonly=${mode !== 'new'}
+              />
+            </label>
+            ${mode === 'new' ? nothing : html`<small>🔒 Nome e corpo são escolhidos só na criação</small>`}
+            <button id="crRandom" class="btn plain" @click=${change((l) => shuffleLook(l, mode !== 'edit'))}>
+              🎲 Aleatório
+            </button>
+          </div>
+          <div class="cr-right">
+            <div class="cr-tabs" role="tablist">
+              ${(Object.keys(TABS) as View[]).map(
+                (id) => html`
+                  <button class="tab ${id === tab ? 'on' : ''}" role="tab" aria-selected=${id === tab}
+                    @click=${choose(id)}>${TABS[id].name}</button>
+                `,
+              )}
+            </div>
+            <div class="cr-rows">${TABS[tab].rows.map(drawRow)}</div>
+          </div>
+        </div>
+        <footer>
+          ${
+            back
+              ? html`<button id="crBack" class="btn plain" @click=${() => closeCreator(false)}>${back}</button>`
+              : nothing
+          }
+          <button id="crOk" class="btn" @click=${() => closeCreator(true)}>${done}</button>
+        </footer>
+      </section>
+    `,
+    cover,
+  );
+}
+
+/** While it is open, nothing else hears the keys; what is written in the name field is. */
+listenKeys('creator', (e) => {
+  if (!creator.mode) return false;
+  if (e.key === 'Escape' && !e.repeat) closeCreator(false);
+  else if (e.key === 'Enter' && e.target === nameField()) closeCreator(true);
+  return true;
+});
+
+/** From the profile, while it is open. */
+export const editLook = () => {
+  if (game.state === 'panel') openCreator('edit');
+};

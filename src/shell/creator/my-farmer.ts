@@ -1,0 +1,42 @@
+import { hook } from '../../engine/core/hook';
+import { buildFarmer } from '../../engine/models/farmer';
+import type { Look } from '../../engine/models/look';
+import { readLook } from '../../farm/looks';
+import { player } from '../../farm/player';
+import { applyState } from '../../farm/saved';
+import { myFace, paintFaces } from '../profile/avatar';
+import { profile } from '../profile/profile';
+import { portraitURL } from './portrait';
+
+declare module '../profile/profile' {
+  interface Profile {
+    /** how this player's farmer looks; as the first one if absent */
+    look?: Look;
+  }
+}
+
+let worn = '';
+
+/** Gives the farmer in the world the profile's look, where he stands. */
+export const applyLook = hook((): void => {
+  const look = readLook(profile.look);
+  if (look) profile.look = look;
+  const text = JSON.stringify(look ?? {});
+  const old = player.rig;
+  if (!old || text === worn) return;
+  worn = text;
+  const rig = buildFarmer(look);
+  rig.root.position.copy(old.root.position);
+  rig.root.rotation.copy(old.root.rotation);
+  old.root.parent?.add(rig.root);
+  old.root.removeFromParent();
+  player.rig = rig;
+  paintFaces();
+});
+
+applyState.wrap((inner) => (farm, keepOwn) => {
+  inner(farm, keepOwn);
+  applyLook();
+});
+
+myFace.answer(() => portraitURL(readLook(profile.look)));

@@ -1,0 +1,49 @@
+import { DirectionalLight, HemisphereLight, PerspectiveCamera, Scene } from 'three';
+import { lit } from '../../engine/core/colours';
+import { borrowRenderer, returnRenderer, sizeRenderer } from '../../engine/core/side-renderer';
+import { buildFarmer } from '../../engine/models/farmer';
+import type { Look } from '../../engine/models/look';
+
+/** Portraits by the text of their look, the oldest first. */
+export const portraitMem = new Map<string, string>();
+const MOST = 60;
+const SIZE = 192;
+
+/** The face of a look as an image address; none where it can't be drawn. */
+export function portraitURL(look?: Partial<Look>): string | null {
+  const key = JSON.stringify(look ?? {});
+  const kept = portraitMem.get(key);
+  if (kept) return kept;
+  const drawn = draw(look);
+  if (!drawn) return null;
+  for (const oldest of portraitMem.keys()) {
+    if (portraitMem.size < MOST) break;
+    portraitMem.delete(oldest);
+  }
+  portraitMem.set(key, drawn);
+  return drawn;
+}
+
+function draw(look?: Partial<Look>): string | null {
+  const renderer = borrowRenderer();
+  if (!renderer) return null;
+  try {
+    sizeRenderer(SIZE, SIZE);
+    const scene = new Scene();
+    const key = new DirectionalLight(0xffffff, lit(0.5));
+    key.position.set(2, 3, 4);
+    const { root } = buildFarmer(look, { tools: false });
+    root.rotation.y = 0.18;
+    scene.add(new HemisphereLight(0xfff4e0, 0x6a5a4a, lit(0.74)), key, root);
+    const camera = new PerspectiveCamera(30, 1, 0.1, 20);
+    camera.position.set(0.25, 1.96, 2.25);
+    camera.lookAt(0, 1.78, 0);
+    renderer.render(scene, camera);
+    return renderer.domElement.toDataURL();
+  } catch (error) {
+    console.error('O retrato não foi desenhado', error);
+    return null;
+  } finally {
+    returnRenderer();
+  }
+}

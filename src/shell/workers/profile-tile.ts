@@ -1,0 +1,16 @@
+import { plural } from '../../engine/core/texts';
+import { workerSlots, workers } from '../../farm/workers/worker';
+import { FARM_TILES } from '../profile/profile-panel';
+
+FARM_TILES.push({
+  icon: 'w0',
+  label: 'Trabalhadores',
+  count: () => workers.length,
+  get limit() {
+    return workerSlots() ? workerSlots : undefined;
+  },
+  line: () =>
+    workerSlots()
+      ? plural(Math.max(0, workerSlots() - workers.length), 'vaga livre', 'vagas livres')
+      : 'Falta a casa deles',
+});
