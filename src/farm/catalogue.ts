@@ -61,6 +61,7 @@ const rows = {
     animal: 'galinha',
     desc: 'Abriga 4 galinhas',
     cat: 'animais',
+    work: 20,
   },
   estabulo: {
     name: 'Estábulo',
@@ -73,6 +74,7 @@ const rows = {
     desc: 'Abriga 2 vacas',
     lvl: 5,
     cat: 'animais',
+    work: 30,
   },
   espantalho: {
     name: 'Espantalho',
@@ -82,6 +84,7 @@ const rows = {
     d: 1.4,
     desc: 'Assombrações não estragam plantas num raio de 6',
     cat: 'defesa',
+    work: 8,
   },
   luminaria: {
     name: 'Luminária',
@@ -94,6 +97,7 @@ const rows = {
     lvl: 3,
     cat: 'decor',
     perLand: [3, 2],
+    work: 8,
   },
   casa_trab: {
     name: 'Casa dos trabalhadores',
@@ -105,6 +109,7 @@ const rows = {
     desc: 'Moradia para 1 trabalhador. Melhore para contratar até 3 (até 6 a partir do nível 40)',
     lvl: 9,
     cat: 'casa',
+    work: 30,
   },
   cozinha: {
     name: 'Cozinha dos trabalhadores',
@@ -116,6 +121,7 @@ const rows = {
     desc: 'Transforma cenoura, milho, ovo e abóbora em refeições',
     lvl: 9,
     cat: 'casa',
+    work: 25,
   },
   // the farm house; its level gives it name and size
   casa: { name: 'Casa', cost: {}, coins: 0, w: 5.4, d: 4.4, hidden: true },
@@ -167,6 +173,7 @@ const rows = {
     desc: 'Abriga 6 codornas: ovinhos no dobro da velocidade',
     lvl: 2,
     cat: 'animais',
+    work: 15,
   },
   lago_patos: {
     name: 'Lago dos patos',
@@ -180,6 +187,7 @@ const rows = {
     desc: 'Laguinho com casinha: abriga 4 patos, que dão ovo de pato',
     lvl: 4,
     cat: 'animais',
+    work: 25,
   },
 } satisfies Record<string, BuildDef>;
 

@@ -11,7 +11,6 @@ import { type Building, buildings } from './buildings';
 import { BUILDS } from './catalogue';
 import { animalsProduce, feedTimeLeft, feedTimeOf, productOf, updateFeeding } from './feeding';
 import {
-  addPuff,
   cookTime,
   growTime,
   house,
@@ -21,6 +20,7 @@ import {
   stoveOn,
 } from './house';
 import { inside } from './player';
+import { addPuff } from './smoke';
 
 beforeAll(buildWorld);
 beforeEach(() => setHouseLevel(1));

@@ -14,6 +14,7 @@ import { spotOf } from '../engine/world/spots';
 import { BUILDS } from './catalogue';
 import { toast } from './page';
 import { inside } from './player';
+import { addPuff } from './smoke';
 import { SPOT_KINDS, usoNaMarca } from './use';
 
 export const enterHouse = hook((): void => {});
@@ -23,9 +24,6 @@ export const houseChanged = hook((): void => {});
 
 /** Something cooks on the stove. */
 export const stoveOn = hook((): boolean => false);
-
-/** A puff of smoke that rises and fades. */
-export const addPuff = hook((_x: number, _y: number, _z: number, _size: number): void => {});
 
 export interface HouseLevelDef {
   name: string;

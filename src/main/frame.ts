@@ -10,6 +10,8 @@ import { flushRocks } from '../engine/world/rocks';
 import { flushTrees } from '../engine/world/trees';
 import { seaFrame } from '../engine/world/water';
 import { updateCrops } from '../farm/beds';
+import { updateFires } from '../farm/build/fixtures';
+import { updateWorks } from '../farm/build/works';
 import { updateClock } from '../farm/clock';
 import { netMode } from '../farm/deed';
 import { updateFeeding } from '../farm/feeding';
@@ -25,6 +27,8 @@ import { updateFishing } from '../production/fishing/hands';
 import { updateDrops } from '../production/rain/drops';
 import { updateHiss } from '../production/rain/hiss';
 import { updateShowers } from '../production/rain/showers';
+import { stationFrame } from '../production/stations/frame';
+import { updateCook } from '../production/stations/kitchen-cook';
 import { updateCamera } from '../shell/camera';
 import { updateTarget } from '../shell/controls/aim';
 import { nextInTurn } from '../shell/controls/in-turn';
@@ -39,6 +43,9 @@ const LIVE: Steps = [
   ['fazendeiro', updatePlayer],
   ['o que ele faz a seguir', nextInTurn],
   ['canteiros', updateCrops],
+  ['obras', updateWorks],
+  ['encomendas', stationFrame],
+  ['cozinheiro', updateCook],
 ];
 
 /** What is left of it while the world stands still. */
@@ -61,6 +68,7 @@ const GUEST: Steps = [
 /** What never stands still, the picture and all that is written over it. */
 const ALWAYS: Steps = [
   ['partículas', updateParticles],
+  ['fogo e fumaça', updateFires],
   ['anéis', updateFx],
   ['marcas', updateMarks],
   ['árvores que caem', updateFelled],

@@ -8,6 +8,8 @@ import { ico } from '../engine/icons/icons';
 import { cancelPlacing } from '../farm/build/placing';
 import { netMode } from '../farm/deed';
 import { closePanels, saveGame } from '../farm/page';
+import { markLayout } from './layout';
+import { measurePages, pageTurned } from './pages';
 
 /** A window over the game that closes by itself, before the panels under it. */
 export interface Layer {
@@ -43,6 +45,8 @@ export interface PanelPlan {
   draw: () => TemplateResult;
   /** what the keyboard reaches first; the closing cross if absent */
   focus?: string;
+  /** as large as the screen allows: for cards in pages, made with `board` */
+  wide?: boolean;
 }
 
 export interface Panel {
@@ -68,8 +72,15 @@ export function refreshPanels(dt = FRESH): void {
   for (const panel of shown) panel.refresh();
 }
 
-/** Makes a panel of the game: a titled card over the world, closed by its cross or beside it. */
-export function makePanel({ id, title, icon, head, draw, focus }: PanelPlan): Panel {
+pageTurned.answer(() => {
+  for (const panel of shown) panel.refresh();
+});
+
+/**
+ * Makes a panel of the game: a titled card over the world, closed by its cross or beside it.
+ * One with goods, recipes or buildings to choose from is `wide` and draws itself with `board`.
+ */
+export function makePanel({ id, title, icon, head, draw, focus, wide }: PanelPlan): Panel {
   const cover = document.createElement('div');
   cover.id = id;
   cover.className = 'overlay';
@@ -81,9 +92,9 @@ export function makePanel({ id, title, icon, head, draw, focus }: PanelPlan): Pa
   panels.push(cover);
 
   const isOpen = () => !cover.hidden;
-  const paint = () =>
+  const lay = () =>
     render(
-      html`<section class="panel" role="dialog" aria-modal="true" aria-labelledby=${`${id}Title`}>
+      html`<section class=${wide ? 'panel wide' : 'panel'} role="dialog" aria-modal="true" aria-labelledby=${`${id}Title`}>
         <header>
           ${icon ? ico(icon) : ''}
           <h2 id=${`${id}Title`}>${typeof title === 'string' ? title : title()}</h2>
@@ -96,6 +107,11 @@ export function makePanel({ id, title, icon, head, draw, focus }: PanelPlan): Pa
       </section>`,
       cover,
     );
+  const paint = () => {
+    markLayout();
+    lay();
+    if (measurePages(cover)) lay();
+  };
   const panel: Panel = {
     isOpen,
     refresh: () => {

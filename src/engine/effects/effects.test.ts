@@ -18,19 +18,19 @@ describe('particles', () => {
     expect(particles.length).toBe(321);
   });
 
-  test('bounce on the ground and fly again from the pool', () => {
+  test('bounce on the ground and fly again', () => {
     burst(here, 0xff0000, 1, 0, 0, 9);
     const [p] = particles;
     if (!p) throw new Error('no particle');
-    Object.assign(p, { vx: 1, vy: -10, vz: 0 });
-    p.mesh.position.y = 0.07;
+    Object.assign(p, { y: 0.07, vx: 1, vy: -10, vz: 0 });
     updateParticles(0.01);
-    expect(p.mesh.position.y).toBe(0.06);
+    expect(p.y).toBe(0.06);
     expect(p.vy).toBeCloseTo(10.16 * 0.35, 6);
     expect(p.vx).toBeCloseTo(0.6, 6);
     updateParticles(99);
     burst(here, 0x00ff00, 1, 0, 0, 9);
-    expect(particles[0]?.mesh).toBe(p.mesh);
+    expect(particles[0]).toBe(p);
+    expect(p.t).toBe(0);
   });
 });
 

@@ -1,11 +1,19 @@
-import { type BufferGeometry, Mesh, MeshBasicMaterial } from 'three';
+import { Color, InstancedMesh, MeshBasicMaterial, Object3D, type Scene } from 'three';
 import { hook } from '../core/hook';
+import { once } from '../core/once';
 import type { Point } from '../core/points';
 import { gBox } from '../core/shapes';
 import { sceneAt } from './scenes';
 
 interface Particle {
-  mesh: Mesh<BufferGeometry, MeshBasicMaterial>;
+  into: Scene;
+  color: number;
+  x: number;
+  y: number;
+  z: number;
+  /** turns in radians */
+  rx: number;
+  ry: number;
   /** m/s */
   vx: number;
   vy: number;
@@ -20,45 +28,32 @@ interface Particle {
 export const particles: Particle[] = [];
 /** dead particles, waiting to fly again */
 const ppool: Particle[] = [];
-/** one for each colour that ever flew */
-const mats = new Map<number, MeshBasicMaterial>();
 
 const MOST = 320;
 const GRAVITY = 16;
-
-function matOf(color: number): MeshBasicMaterial {
-  let mat = mats.get(color);
-  if (!mat) {
-    mat = new MeshBasicMaterial({ color });
-    mats.set(color, mat);
-  }
-  return mat;
-}
 
 /** Up to n particles at a point: m/s over the ground and upwards, seconds, size. */
 export const burst = hook(
   (pos: Point, color: number, n: number, spd: number, up: number, life: number, size = 1): void => {
     const r = Math.random;
     const into = sceneAt(pos.x);
-    const mat = matOf(color);
     for (let i = 0; i < n && particles.length <= MOST; i++) {
-      const p = ppool.pop() ?? {
-        mesh: new Mesh(gBox(0.13, 0.13, 0.13), mat),
-        ...{ vx: 0, vy: 0, vz: 0, t: 0, life: 0, s: 0 },
-      };
-      p.mesh.material = mat;
-      p.mesh.position.set(pos.x, pos.y, pos.z);
-      p.mesh.rotation.set(r() * 3, r() * 3, 0);
+      const p = ppool.pop() ?? ({} as Particle);
       const angle = r() * Math.PI * 2;
       const speed = spd * (0.3 + 0.7 * r());
+      p.into = into;
+      p.color = color;
+      p.x = pos.x;
+      p.y = pos.y;
+      p.z = pos.z;
+      p.rx = r() * 3;
+      p.ry = r() * 3;
       p.vx = Math.cos(angle) * speed;
       p.vz = Math.sin(angle) * speed;
       p.vy = up * (0.4 + 0.8 * r());
       p.t = 0;
       p.life = life * (0.6 + 0.6 * r());
       p.s = size * (0.6 + 0.7 * r());
-      p.mesh.scale.setScalar(p.s);
-      into.add(p.mesh);
       particles.push(p);
     }
   },
@@ -67,25 +62,61 @@ export const burst = hook(
 export function updateParticles(dt: number): void {
   for (let i = particles.length - 1; i >= 0; i--) {
     const p = particles[i] as Particle;
-    const { position, rotation, scale } = p.mesh;
     p.t += dt;
     if (p.t >= p.life) {
-      p.mesh.removeFromParent();
       ppool.push(p);
       particles.splice(i, 1);
       continue;
     }
     p.vy -= GRAVITY * dt;
-    position.x += p.vx * dt;
-    position.y += p.vy * dt;
-    position.z += p.vz * dt;
-    if (position.y < 0.06) {
-      position.y = 0.06;
+    p.x += p.vx * dt;
+    p.y += p.vy * dt;
+    p.z += p.vz * dt;
+    if (p.y < 0.06) {
+      p.y = 0.06;
       p.vy *= -0.35;
       p.vx *= 0.6;
       p.vz *= 0.6;
     }
-    scale.setScalar(Math.max(0.001, p.s * (1 - p.t / p.life)));
-    rotation.x += 6 * dt;
+    p.rx += 6 * dt;
+  }
+  show();
+}
+
+/** One mesh for all particles of a scene. */
+const clouds = new Map<Scene, InstancedMesh>();
+const paint = once(() => new MeshBasicMaterial());
+const place = new Object3D();
+const tint = new Color();
+
+function cloudOf(scene: Scene): InstancedMesh {
+  let cloud = clouds.get(scene);
+  if (!cloud) {
+    cloud = new InstancedMesh(gBox(0.13, 0.13, 0.13), paint(), MOST + 1);
+    cloud.count = 0;
+    cloud.frustumCulled = false;
+    cloud.raycast = () => {};
+    scene.add(cloud);
+    clouds.set(scene, cloud);
+  }
+  return cloud;
+}
+
+function show(): void {
+  for (const cloud of clouds.values()) cloud.count = 0;
+  for (const p of particles) {
+    const cloud = cloudOf(p.into);
+    place.position.set(p.x, p.y, p.z);
+    place.rotation.set(p.rx, p.ry, 0);
+    place.scale.setScalar(Math.max(0.001, p.s * (1 - p.t / p.life)));
+    place.updateMatrix();
+    cloud.setMatrixAt(cloud.count, place.matrix);
+    cloud.setColorAt(cloud.count++, tint.setHex(p.color));
+  }
+  for (const cloud of clouds.values()) {
+    cloud.visible = cloud.count > 0;
+    if (!cloud.visible) continue;
+    cloud.instanceMatrix.needsUpdate = true;
+    if (cloud.instanceColor) cloud.instanceColor.needsUpdate = true;
   }
 }

@@ -1,7 +1,7 @@
-import { BoxGeometry, type Group, type Object3D, Vector3 } from 'three';
-import { hook } from '../core/hook';
+import { BufferGeometry, Float32BufferAttribute, type Group, type Object3D, Vector3 } from 'three';
+import { clamp } from '../core/maths';
 import { add, addGroup, type Trio } from '../core/meshes';
-import { ball } from '../core/shapes';
+import { ball, shared } from '../core/shapes';
 import { palette, smooth } from './palette';
 
 /** The materials that all animals share. */
@@ -29,26 +29,59 @@ export function cuteEye(parent: Object3D, x: number, y: number, z: number, r: nu
   add(parent, shine, M.shine, x + dir * 0.3 * r, y + 0.35 * r, z + 0.55 * r, false);
 }
 
-const inner = new Vector3();
-const out = new Vector3();
+const NONE = new Vector3();
+const core = new Vector3();
+const p = new Vector3();
 
-/** A new box whose edges and corners are rounded to radius r. Drawing swaps it for a lighter one. */
-export const roundedBox = hook((w: number, h: number, d: number, r: number, seg = 8) => {
-  const box = new BoxGeometry(w, h, d, seg, seg, seg);
-  const points = box.getAttribute('position');
-  const normals = box.getAttribute('normal');
-  const core = new Vector3(w / 2 - r, h / 2 - r, d / 2 - r);
-  const low = core.clone().negate();
-  for (let i = 0; i < points.count; i++) {
-    out.fromBufferAttribute(points, i);
-    inner.copy(out).clamp(low, core);
-    out.sub(inner).normalize();
-    normals.setXYZ(i, out.x, out.y, out.z);
-    inner.addScaledVector(out, r);
-    points.setXYZ(i, inner.x, inner.y, inner.z);
-  }
-  return box;
-});
+/**
+ * A box whose edges and corners are rounded to radius r. Its points lie where it bends; flat sides
+ * are two faces each.
+ */
+export const roundedBox = (w: number, h: number, d: number, r: number): BufferGeometry =>
+  shared(`rounded${w},${h},${d},${r}`, () => {
+    const half = [w / 2, h / 2, d / 2];
+    // an edge turns by a right angle: half of it on either side, in steps that nobody sees
+    const steps = r > 0.12 ? [Math.tan(Math.PI / 8) * r, r] : [r];
+    const lines = half.map((side) => {
+      const flat = Math.max(0, side - r);
+      const out = [flat, ...steps.map((step) => flat + step)].filter((at) => at <= side + 1e-9);
+      return [...out.toReversed().map((at) => -at), ...out];
+    });
+    const points: number[] = [];
+    const normals: number[] = [];
+    const faces: number[] = [];
+    for (const axis of [0, 1, 2]) {
+      const [u, v] = [(axis + 1) % 3, (axis + 2) % 3];
+      const [us, vs] = [lines[u] ?? [], lines[v] ?? []];
+      for (const side of [1, -1]) {
+        const first = points.length / 3;
+        for (const [j, at] of vs.entries()) {
+          for (const [i, along] of us.entries()) {
+            p.setComponent(axis, side * (half[axis] ?? 0));
+            p.setComponent(u, along).setComponent(v, at);
+            core.set(w / 2 - r, h / 2 - r, d / 2 - r).max(NONE);
+            core.set(
+              clamp(p.x, -core.x, core.x),
+              clamp(p.y, -core.y, core.y),
+              clamp(p.z, -core.z, core.z),
+            );
+            p.sub(core).normalize();
+            normals.push(p.x, p.y, p.z);
+            core.addScaledVector(p, r);
+            points.push(core.x, core.y, core.z);
+            if (!i || !j) continue;
+            const k = first + j * us.length + i;
+            const [a, b, c] = [k - us.length - 1, k - us.length, k - 1];
+            faces.push(...(side > 0 ? [a, b, k, a, k, c] : [a, k, b, a, c, k]));
+          }
+        }
+      }
+    }
+    const box = new BufferGeometry().setIndex(faces);
+    box.setAttribute('position', new Float32BufferAttribute(points, 3));
+    box.setAttribute('normal', new Float32BufferAttribute(normals, 3));
+    return box;
+  });
 
 /** Four hips at the corners of a body, the front pair first; `fill` puts a leg into each. */
 export const fourLegs = (body: Object3D, [x, y, z]: Trio, fill: (hip: Group) => void) =>

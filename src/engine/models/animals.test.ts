@@ -28,7 +28,7 @@ test('animals have the legs and necks that walking and grazing turn', () => {
 });
 
 test('a rounded box keeps its measures, also when a side is all curve', () => {
-  const box = roundedBox(0.4, 1, 0.6, 0.2, 6);
+  const box = roundedBox(0.4, 1, 0.6, 0.2);
   box.computeBoundingBox();
   const size = box.boundingBox?.getSize(new Vector3()).toArray() ?? [];
   for (const [i, side] of [0.4, 1, 0.6].entries()) expect(size[i]).toBeCloseTo(side, 5);

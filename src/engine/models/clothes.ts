@@ -89,7 +89,7 @@ function radiusAt(shape: Profile, y: number): number {
 const cloth = (key: string, outline: Profile, arc = 2 * Math.PI) =>
   shared(`cloth ${key}`, () => {
     const corners = outline.map(([r, y]) => new Vector2(r, y));
-    const round = corners.length < 4 ? corners : new SplineCurve(corners).getPoints(20);
+    const round = corners.length < 4 ? corners : new SplineCurve(corners).getPoints(9);
     return turned(
       round.map(({ x, y }) => [x, y] as const),
       arc < 6 ? 12 : 28,
@@ -121,7 +121,7 @@ const strap = (kind: Kind, side: number) =>
     for (const y of [1.46, 1.41, 1.35, 1.26, 1.14, 0.99]) {
       path.push(at(0.13 - (1.5 - y) * 0.5, y, -1));
     }
-    return new TubeGeometry(new CatmullRomCurve3(path), 28, 0.022, 6);
+    return new TubeGeometry(new CatmullRomCurve3(path), 16, 0.022, 4);
   });
 
 /** What of the clothes a `bottom` has. */

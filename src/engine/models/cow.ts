@@ -37,7 +37,7 @@ export const buildCow = (): AnimalRig =>
     const root = new Group();
     const body = addGroup(root);
 
-    add(body, roundedBox(0.86, 0.7, 1.38, 0.16, 12), M.white, 0, 0.9, 0);
+    add(body, roundedBox(0.86, 0.7, 1.38, 0.16), M.white, 0, 0.9, 0);
     const spot = (x: number, y: number, z: number, r: number, turn: number) => {
       const disc = add(body, discGeo(), spots, x, y, z, false);
       disc.scale.set(r, 1, r * 1.15);
@@ -60,8 +60,8 @@ export const buildCow = (): AnimalRig =>
 
     // the neck joint: turned down to graze
     const head = addGroup(body, [0, 1.04, 0.64]);
-    add(head, roundedBox(0.5, 0.46, 0.52, 0.14, 8), M.white, 0, 0.03, 0.21);
-    add(head, roundedBox(0.44, 0.22, 0.2, 0.09, 8), M.pink, 0, -0.11, 0.5);
+    add(head, roundedBox(0.5, 0.46, 0.52, 0.14), M.white, 0, 0.03, 0.21);
+    add(head, roundedBox(0.44, 0.22, 0.2, 0.09), M.pink, 0, -0.11, 0.5);
     for (const side of [1, -1]) {
       const nostril = add(head, ball(0.026, 10, 8), M.black, 0.09 * side, -0.08, 0.595, false);
       nostril.scale.set(0.8, 1.1, 0.4);
@@ -77,7 +77,7 @@ export const buildCow = (): AnimalRig =>
     add(head, ball(0.1, 16, 12), M.black, 0.14, 0.1, 0.435, false).scale.set(1, 1.15, 0.38);
 
     const legs = fourLegs(body, [0.25, 0.58, 0.45], (hip) => {
-      add(hip, roundedBox(0.21, 0.46, 0.21, 0.06, 6), M.white, 0, -0.23, 0);
+      add(hip, roundedBox(0.21, 0.46, 0.21, 0.06), M.white, 0, -0.23, 0);
       add(hip, gBox(0.22, 0.12, 0.22), M.hoof, 0, -0.52, 0, false);
     });
     return { root, body, head, legs };

@@ -1,13 +1,31 @@
-import { BufferGeometry, Float32BufferAttribute, type Group, type Material } from 'three';
+import {
+  BufferGeometry,
+  DoubleSide,
+  Float32BufferAttribute,
+  type Group,
+  type Material,
+} from 'three';
 import { add } from '../core/meshes';
 import { shared } from '../core/shapes';
 
-const PIECES = 5;
+const PIECES = 4;
+
+/** Leaves have two sides; each green is made into one for them once. */
+const leafy = new WeakMap<Material, Material>();
+function bothSides(mat: Material): Material {
+  let made = leafy.get(mat);
+  if (!made) {
+    made = mat.clone();
+    made.side = DoubleSide;
+    leafy.set(mat, made);
+  }
+  return made;
+}
 
 /**
  * A leaf that grows from the origin toward +z: `len` long, `wide` across, and bending from the
  * angle `from` to the angle `to`, both off the upright. It is folded along its middle, so that its
- * halves catch the light differently, and has an underside.
+ * halves catch the light differently.
  */
 const gLeaf = (len: number, wide: number, from: number, to: number) =>
   shared(`leaf${len},${wide},${from},${to}`, () => {
@@ -23,9 +41,7 @@ const gLeaf = (len: number, wide: number, from: number, to: number) =>
       z += (Math.sin(a) * len) / PIECES;
     }
     const points: number[] = [];
-    const face = (...corners: number[][]) => {
-      for (const corner of [...corners, ...corners.toReversed()]) points.push(...corner);
-    };
+    const face = (...corners: number[][]) => points.push(...corners.flat());
     for (let i = 0; i < PIECES; i++) {
       const [y0, z0, x0, up0] = steps[i] as (typeof steps)[0];
       const [y1, z1, x1, up1] = steps[i + 1] as (typeof steps)[0];
@@ -60,9 +76,10 @@ export function leafRing(
   { y = 0, turn = 0, out = 0.02 } = {},
 ): void {
   const shape = gLeaf(h, 2.4 * r, tilt * 0.45, tilt * 1.7);
+  const green = bothSides(mat);
   for (let k = 0; k < n; k++) {
     const a = turn + (k / n) * Math.PI * 2;
-    const leaf = add(plant, shape, mat, Math.sin(a) * out, y, Math.cos(a) * out, false);
+    const leaf = add(plant, shape, green, Math.sin(a) * out, y, Math.cos(a) * out, false);
     leaf.rotation.y = a;
   }
 }

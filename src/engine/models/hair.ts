@@ -22,8 +22,8 @@ const cap = (r: number, to: number) =>
       [0.97 * R * Math.sin(to), low - 0.003],
       [r * Math.sin(to) - 0.005, low - 0.004],
     ];
-    for (let i = 12; i >= 0; i--) {
-      const a = (to * i) / 12;
+    for (let i = 7; i >= 0; i--) {
+      const a = (to * i) / 7;
       outline.push([r * Math.sin(a), r * Math.cos(a)]);
     }
     return turned(outline, 32);

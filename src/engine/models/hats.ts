@@ -15,10 +15,10 @@ const WIDE = 0.66;
 /** A wide brim; `rise` lifts a point by where it lies. */
 const brim = (key: string, rise: (x: number, z: number) => number) =>
   shared(`brim ${key}`, () => {
-    const below = [0.26, 0.38, 0.46, 0.53, 0.59, WIDE - 0.012].map((r) => [r, -0.0175] as const);
+    const below = [0.26, 0.42, 0.54, WIDE - 0.012].map((r) => [r, -0.0175] as const);
     const top = below.map(([r, y]) => [r, -y] as const).reverse();
     const outline = [...below, [WIDE, 0] as const, ...top];
-    const sides = 44;
+    const sides = 28;
     const shape = bent(turned(outline, sides), (p) => {
       p.y += rise(p.x, p.z);
     });

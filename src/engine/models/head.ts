@@ -19,7 +19,7 @@ const LASHES = [
 /** The lower half of a ring, thinning out toward the corners of the mouth. */
 const smile = (r: number) =>
   shared(`smile ${r}`, () => {
-    const ring = new TorusGeometry(r, 0.012, 8, 18, Math.PI).rotateZ(Math.PI);
+    const ring = new TorusGeometry(r, 0.012, 5, 10, Math.PI).rotateZ(Math.PI);
     return bent(ring, (p) => {
       const far = Math.hypot(p.x, p.y);
       const thick = Math.min(1, 0.3 - (1.6 * p.y) / far);

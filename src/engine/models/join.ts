@@ -10,6 +10,7 @@ import {
   Vector3,
 } from 'three';
 import { GEO } from '../core/shapes';
+import { cutToSize } from './fineness';
 
 /** One piece of a shape to be: `place` carries its own space into that of the whole. */
 export interface MergeItem {
@@ -29,9 +30,17 @@ const shade = new Color();
 
 type ShapePart = BufferGeometry['attributes'][string];
 
+function isTiny(shape: BufferGeometry, size: number): boolean {
+  if (!shape.boundingSphere) shape.computeBoundingSphere();
+  return (shape.boundingSphere?.radius ?? 1) * size < 0.06;
+}
+
 /** The shape to read: with facets if its material shows them, and always with normals. */
-function readable({ shape, material }: MergeItem): BufferGeometry {
+function readable({ shape: whole, material, place }: MergeItem): BufferGeometry {
   const faceted = material instanceof MeshStandardMaterial && material.flatShading;
+  // facets are a look of their own, but nobody counts those of a nail
+  const size = place.getMaxScaleOnAxis();
+  const shape = faceted && !isTiny(whole, size) ? whole : cutToSize(whole, size);
   if (!faceted && shape.attributes.normal) return shape;
   const own = faceted && shape.index ? shape.toNonIndexed() : shape.clone();
   own.computeVertexNormals();

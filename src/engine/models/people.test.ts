@@ -1,11 +1,4 @@
-import {
-  Box3,
-  type Group,
-  type Mesh,
-  type MeshStandardMaterial,
-  type Object3D,
-  Vector3,
-} from 'three';
+import { Box3, Color, type Group, type Mesh, type Object3D, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { buildFarmer } from './farmer';
 import { CHAPEUS } from './hats';
@@ -23,8 +16,17 @@ function meshes(of: Object3D): Mesh[] {
   });
   return found;
 }
-const colours = (of: Object3D) =>
-  meshes(of).map((m) => (m.material as MeshStandardMaterial).color.getHex());
+
+/** Every colour that the corners of a model have. */
+function colours(of: Object3D): number[] {
+  const found = new Set<number>();
+  const one = new Color();
+  for (const { geometry } of meshes(of)) {
+    const list = geometry.getAttribute('color');
+    for (let i = 0; i < list.count; i++) found.add(one.fromBufferAttribute(list, i).getHex());
+  }
+  return [...found];
+}
 
 test('a person has its joints where the poses expect them', () => {
   const rig = buildFarmer();
@@ -65,8 +67,8 @@ test('what strikes leads the swing', () => {
 test('a partial look changes only what it names', () => {
   const usual = colours(buildFarmer({}, { tools: false }).root);
   const green = colours(buildFarmer({ shirt: 0x5c9a3a }, { tools: false }).root);
-  const changed = new Set(usual.filter((colour, i) => colour !== green[i]));
-  expect(changed).toEqual(new Set([0xc8463c, darker(0xc8463c, 0.82)]));
+  const gone = usual.filter((colour) => !green.includes(colour));
+  expect(new Set(gone)).toEqual(new Set([0xc8463c, darker(0xc8463c, 0.82)]));
   const smiles = (look: Partial<Look>) => colours(buildFarmer(look).head).includes(0x7a3a2a);
   expect([smiles({}), smiles({ hat: 'nada', beard: 'cheia' })]).toEqual([true, false]);
 });

@@ -37,15 +37,17 @@ test('a block runs out to the ground on all sides', () => {
   expect(highest).toBeGreaterThan(0.1);
 });
 
-test('water darkens one bed, and all wet beds share one material', () => {
-  const [a, b] = [bed(0, 0), bed(3, 2)];
-  const dry = a.soilMesh.material;
+test('water darkens one bed, and wet beds of one kind share a shape', () => {
+  const [a, b] = [bed(0, 0), bed(0, 4)];
+  const dry = a.soilMesh.geometry;
+  const shade = () => a.soilMesh.geometry.getAttribute('color').getX(40);
+  const before = shade();
   soilWetSet(a, true);
-  expect(a.soilMesh.material).not.toBe(dry);
-  expect(b.soilMesh.material).toBe(dry);
+  expect(shade()).toBeLessThan(before * 0.7);
+  expect(b.soilMesh.geometry).toBe(dry);
   soilWetSet(b, true);
-  expect(b.soilMesh.material).toBe(a.soilMesh.material);
+  expect(b.soilMesh.geometry).toBe(a.soilMesh.geometry);
   soilWetSet(a, false);
-  expect(a.soilMesh.material).toBe(dry);
+  expect(a.soilMesh.geometry).toBe(dry);
   soilWetSet({ i: 0, j: 0, x: 0, z: 0 }, true);
 });

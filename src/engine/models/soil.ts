@@ -5,6 +5,7 @@ import { once } from '../core/once';
 import { mulberry32, noiseOf } from '../core/random';
 import { shared } from '../core/shapes';
 import { scene } from '../core/stage';
+import { blRig } from './merge';
 import { smooth } from './palette';
 
 /** Different blocks; each may also lie turned half around. */
@@ -12,9 +13,12 @@ const VARIANTS = 4;
 /** Side of a block in metres; a strip of ground stays free between two. */
 const SIZE = 1.46;
 const HALF = SIZE / 2;
-/** Cells along a side, and ridges across. */
-const CELLS = 26;
+/** Cells along the ridges and across them, and the number of ridges. */
+const ALONG = 8;
+const ACROSS = 26;
 const ROWS = 5;
+/** Metres over the ground: rim and hollows must not flicker through it. */
+const LIFT = 0.012;
 
 interface Block {
   i: number;
@@ -40,7 +44,7 @@ const HOLLOW = new Color(0x3a2314);
 /** A raised bed: five crooked ridges, loose clods, and sides that run out to the ground. */
 const soilGeometry = (variant: number) =>
   shared(`soil${variant}`, () => {
-    const block = new PlaneGeometry(SIZE, SIZE, CELLS, CELLS).rotateX(-Math.PI / 2);
+    const block = new PlaneGeometry(SIZE, SIZE, ALONG, ACROSS).rotateX(-Math.PI / 2);
     const relief = soilNoise(31 + 17 * variant);
     const grain = soilNoise(77 + 29 * variant);
     const next = mulberry32(900 + 53 * variant);
@@ -90,22 +94,23 @@ const soilGeometry = (variant: number) =>
     return block;
   });
 
-/** The two materials of all beds; the vertices carry the colours, and water darkens them. */
-const soilMats = once(() => {
-  // its rim and hollows lie on the very ground, and must not flicker through it
-  const above = { polygonOffset: true, polygonOffsetFactor: -1, polygonOffsetUnits: -4 };
-  const earth = { ...above, vertexColors: true };
-  return {
-    dry: smooth(0xffffff, { ...earth, roughness: 1 }),
-    wet: smooth(0x8c786c, { ...earth, roughness: 0.5, metalness: 0.04 }),
-  };
-});
+/** Water darkens the colours of the earth. */
+const soilMats = once(() => ({
+  dry: smooth(0xffffff, { vertexColors: true, roughness: 1 }),
+  wet: smooth(0x8c786c, { vertexColors: true, roughness: 0.5, metalness: 0.04 }),
+}));
 
-/** Puts the ploughed earth of a bed on the farm; which shape it takes depends on its place alone. */
+const earth = (variant: number, state: 'dry' | 'wet') =>
+  blRig(`soil ${variant} ${state}`, () => new Mesh(soilGeometry(variant), soilMats()[state]));
+
+/** Which block lies on a bed depends on its place alone. */
+const kindOf = ({ i, j }: Block) => Math.abs(7 * i + 13 * j);
+
+/** Puts the ploughed earth of a bed on the farm. */
 export const soilBlock = hook((bed: Block): Mesh => {
-  const n = Math.abs(7 * bed.i + 13 * bed.j);
-  const mesh = new Mesh(soilGeometry(n % VARIANTS), soilMats().dry);
-  mesh.position.set(bed.x, 0, bed.z);
+  const n = kindOf(bed);
+  const mesh = earth(n % VARIANTS, 'dry');
+  mesh.position.set(bed.x, LIFT, bed.z);
   if (Math.floor(n / VARIANTS) % 2) mesh.rotation.y = Math.PI;
   mesh.receiveShadow = true;
   scene.add(mesh);
@@ -114,5 +119,6 @@ export const soilBlock = hook((bed: Block): Mesh => {
 
 /** Shows a bed's earth wet or dry. */
 export function soilWetSet(bed: Block, on: boolean): void {
-  if (bed.soilMesh) bed.soilMesh.material = on ? soilMats().wet : soilMats().dry;
+  if (!bed.soilMesh) return;
+  bed.soilMesh.geometry = earth(kindOf(bed) % VARIANTS, on ? 'wet' : 'dry').geometry;
 }

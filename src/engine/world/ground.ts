@@ -160,6 +160,7 @@ export function buildGround(): MeshLambertMaterial {
   for (const square of squares(groundShape())) {
     const ground = new Mesh(square, soil);
     ground.receiveShadow = true;
+    ground.renderOrder = 1; // most of it lies under something: that comes first
     scene.add(ground);
   }
   return soil;

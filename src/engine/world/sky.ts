@@ -19,5 +19,6 @@ export function buildSky(): void {
     depthWrite: false,
   });
   stage.sky = new Mesh(shape, paint);
+  stage.sky.renderOrder = 2; // only where nothing else is
   scene.add(stage.sky);
 }

@@ -1,4 +1,219 @@
+import type { BufferGeometry, Mesh } from 'three';
+import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
+import { or, real, whole } from '../../engine/core/outside';
+import { over, type Pos } from '../../engine/core/points';
+import { scene } from '../../engine/core/stage';
+import { burst } from '../../engine/effects/particles';
+import { buildGhost } from '../../engine/models/site';
+import { sfx } from '../../engine/sound/sfx';
+import { have, take } from '../bag';
+import { tileIJ } from '../beds';
+import { BUILDS, buildLocked, buildLvl, costText, footprint } from '../catalogue';
+import { deed, key } from '../deed';
+import { spend } from '../money';
+import { toast } from '../page';
+import { player, toPlayer } from '../player';
+import { addBuilding } from './building';
+import { addPath } from './path';
+import { findFreeSpot, placeCheck, snap } from './rules';
+import { addSite } from './sites';
+
+/** Choosing where something will stand. */
+export interface Placing {
+  type: string;
+  rot: number;
+  /** the snapped place under the ghost */
+  x: number;
+  z: number;
+  /** it may stand there, and why not */
+  ok: boolean;
+  why: string;
+  ghost: ReturnType<typeof buildGhost>;
+  /** where it stays; without it the ghost walks before the farmer */
+  pin: Pos | null;
+  drag: { dx: number; dz: number; paint: boolean; hit: boolean } | null;
+  /** the way there is shown */
+  way: boolean;
+  /** it comes from the store, and is free */
+  stash: boolean;
+}
+
+export const placement = { now: null as Placing | null };
+
+/** Shows the way to a place, under a name; null ends that. The map answers. */
+export const showWay = hook((_to: Pos | null, _name = ''): void => {});
+
+const GOOD = 0x8fd16a;
+const BAD = 0xd2493f;
+
+/** Begins to place a kind of building. */
+export const startPlacing = hook((type: string, stash = false): void => {
+  const row = BUILDS[type];
+  if (!row) return;
+  cancelPlacing();
+  const ghost = buildGhost(row.w, row.d);
+  scene.add(ghost.group);
+  const now: Placing = {
+    ...{ type, rot: 0, x: 0, z: 0, ok: false, why: '', ghost },
+    ...{ pin: null, drag: null, way: false, stash },
+  };
+  placement.now = now;
+  const free = findFreeSpot(type, player.pos);
+  if (free) {
+    now.rot = free.rot;
+    now.pin = { x: free.x, z: free.z };
+    const far = toPlayer(free);
+    if (far > 9 && !row.instant) {
+      now.way = true;
+      showWay(now.pin, row.name);
+      toast(`Achei um lugar livre a ${Math.round(far)} m: siga a luz ou arraste para outro.`);
+    }
+  } else if (!row.instant) {
+    toast(
+      'Não achei espaço livre no seu terreno. Corte árvores, quebre pedras ou compre mais terreno.',
+    );
+  }
+  updatePlacing(placingSpot());
+});
 
 /** Ends the placing of a building. */
-export const cancelPlacing = hook((): void => {});
+export const cancelPlacing = hook((): void => {
+  const { now } = placement;
+  if (!now) return;
+  placement.now = null;
+  if (now.way) showWay(null);
+  const { group, mat, front } = now.ghost;
+  group.removeFromParent();
+  group.traverse((part) => (part as Mesh<BufferGeometry>).geometry?.dispose());
+  mat.dispose();
+  front.dispose();
+});
+
+/** Where the ghost is when nobody drags it. */
+export function placingSpot(): Pos {
+  const { pos, yaw } = player;
+  return placement.now?.pin ?? { x: pos.x + 4 * Math.sin(yaw), z: pos.z + 4 * Math.cos(yaw) };
+}
+
+/** What a kind still lacks to be paid, or null. */
+function whyNotPay(type: string): string | null {
+  const row = BUILDS[type];
+  if (!row) return null;
+  if (game.coins < row.coins) return `Faltam moedas: precisa de ${row.coins}`;
+  const short = row.instant && Object.entries(row.cost).some(([k, n]) => have(k) < n);
+  return short ? `Precisa de ${costText(row.cost)}: quebre pedras com a picareta` : null;
+}
+
+/** Puts the ghost there, and looks whether it may stand; null hides it. */
+export function updatePlacing(to: Pos | null): void {
+  const { now } = placement;
+  if (!now) return;
+  const { group, mat } = now.ghost;
+  group.visible = to !== null;
+  if (!to) {
+    now.ok = false;
+    return;
+  }
+  now.x = snap(now.type, to.x);
+  now.z = snap(now.type, to.z);
+  group.position.set(now.x, 0, now.z);
+  group.rotation.y = (now.rot * Math.PI) / 2;
+  const why =
+    placeCheck(now.type, now.x, now.z, now.rot) ?? (now.stash ? null : whyNotPay(now.type));
+  now.why = why ?? '';
+  now.ok = !why;
+  mat.color.setHex(now.ok ? GOOD : BAD);
+}
+
+/** Takes the ghost by a point of the ground; painting lays path wherever the pointer goes. */
+export function grabPlacing({ x, z }: Pos, paint = false): void {
+  const { now } = placement;
+  if (!now) return;
+  const f = footprint(now.type, now.x, now.z, now.rot);
+  const on = x > f.x0 - 0.6 && x < f.x1 + 0.6 && z > f.z0 - 0.6 && z < f.z1 + 0.6;
+  const hit = !paint && on && now.ghost.group.visible;
+  now.drag = { dx: hit ? now.x - x : 0, dz: hit ? now.z - z : 0, paint, hit };
+  if (!hit) dragPlacing({ x, z });
+}
+
+export function dragPlacing({ x, z }: Pos): void {
+  const { now } = placement;
+  if (!now?.drag) return;
+  now.pin = { x: x + now.drag.dx, z: z + now.drag.dz };
+  updatePlacing(now.pin);
+  if (now.drag.paint && now.ok) confirmPlacing();
+}
+
+export function rotatePlacing(): void {
+  const { now } = placement;
+  if (!now || BUILDS[now.type]?.instant) return;
+  now.rot = (now.rot + 1) % 4;
+  sfx.plant();
+  updatePlacing(placingSpot());
+}
+
+/** Puts a stored thing down; the store answers. True when more of it is left. */
+export const placeStored = hook(
+  (_type: string, _x: number, _z: number, _rot: number): boolean => false,
+);
+
+/** Marks the place under the ghost. */
+export const confirmPlacing = hook((): void => {
+  const { now } = placement;
+  if (!now) return;
+  const { type, x, z, rot } = now;
+  if (!now.ok) {
+    toast(now.why ? `${now.why}.` : 'Escolha um lugar dentro do seu terreno.');
+    return;
+  }
+  const again = BUILDS[type]?.instant;
+  if (now.stash) {
+    if (!placeStored(type, x, z, rot) || !again) cancelPlacing();
+    return;
+  }
+  marked = false;
+  const sent = placeAt({ t: type, x, z, r: rot });
+  if ((sent || marked) && !again) cancelPlacing();
+  else updatePlacing(placingSpot());
+});
+
+/** The last placing did mark its place. */
+let marked = false;
+
+/** Marks a site, or lays a path or plants a tree at once; looks at everything again before it is paid. */
+export const placeAt = deed(
+  'place',
+  { t: key, x: real(-500, 500), z: real(-500, 500), r: or(whole(0, 3), 0) },
+  ({ t: type, x, z, r: rot }) => {
+    const row = Object.hasOwn(BUILDS, type) ? BUILDS[type] : undefined;
+    if (!row || row.hidden) return;
+    const refusal = buildLocked(type)
+      ? `Libera no nível ${buildLvl(type)}`
+      : (placeCheck(type, x, z, rot) ?? whyNotPay(type));
+    if (refusal) {
+      toast(`${refusal}.`);
+      return;
+    }
+    marked = true;
+    if (row.instant) {
+      for (const [k, n] of Object.entries(row.cost)) take(k, n);
+      const { i, j } = tileIJ(x, z);
+      addPath(i, j);
+      sfx.till();
+      return;
+    }
+    spend(row.coins, 'obras', row.name.toLowerCase());
+    if (row.plant) {
+      addBuilding(type, x, z, rot);
+      sfx.plant();
+      burst(over({ x, z }, 0.4), 0x7ab84a, 10, 1.6, 2.6, 0.5);
+      const desc = (row.desc ?? '').replace(/^Muda: /, '');
+      toast(`${row.name} plantado! ${desc.charAt(0).toUpperCase()}${desc.slice(1)}.`);
+      return;
+    }
+    addSite(type, x, z, rot);
+    sfx.till();
+    toast(`${row.name} marcado. Traga ${costText(row.cost)} até a obra.`);
+  },
+);

@@ -6,8 +6,9 @@ import { damp, lerp } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
 import { scene, toScreen } from '../../engine/core/stage';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
+import { IMPACT } from '../actions';
 import { inside } from '../player';
-import { chopPose } from '../poses';
+import { chopPose, REST_TOOL } from '../poses';
 import { type Worker, workers } from './worker';
 
 /** Shows every helper as he is now, on whatever device. */
@@ -29,7 +30,7 @@ export function showWorkers(dt: number): void {
 /** How arms, tool and body turn. */
 const arms = { right: 0, left: 0, tool: 0, lean: 0 };
 
-function hold(right: number, left: number, tool = 0, lean = 0) {
+function turn(right: number, left: number, tool = 0, lean = 0) {
   arms.right = right;
   arms.left = left;
   arms.tool = tool;
@@ -41,22 +42,22 @@ const BLOWS = new Set(['machado', 'picareta', 'espada']);
 /** Where his arms belong, into `arms`. */
 function workArms({ act, look, carryK, task }: Worker, swing: number) {
   if (!act) {
-    if (carryK) hold(-0.75, -0.75);
-    else hold(-0.5 * swing, 0.5 * swing);
+    if (carryK) turn(-0.75, -0.75);
+    else turn(-0.5 * swing, 0.5 * swing, REST_TOOL[look]);
     return;
   }
   const q = Math.min(1, act.t / act.dur);
   if (task?.kind === 'regar') {
     // the can hangs upright under the lifted arm, then tips
-    hold(-1.2, -0.4, 1.2 + 0.7 * Math.sin(Math.PI * q));
+    turn(-1.2, -0.4, 1.2 + 0.7 * Math.sin(Math.PI * q));
   } else if (BLOWS.has(look)) {
-    const { arm, tool, lean } = chopPose(q);
-    hold(arm, 0.7 * arm, tool, lean);
+    const { arm, tool, lean } = chopPose(IMPACT * q);
+    turn(arm, 0.7 * arm, tool, lean);
   } else if (look === 'vara') {
     const left = act.dur - act.t;
     const pull = left < 0.5 ? 0.6 * (1 - left / 0.5) : 0;
-    hold(-1.05 + 0.05 * Math.sin(1.6 * game.time) - pull, -0.5);
-  } else hold(-0.9 - 0.4 * Math.sin(2 * Math.PI * q), -0.4);
+    turn(-1.05 + 0.05 * Math.sin(1.6 * game.time) - pull, -0.5);
+  } else turn(-0.9 - 0.4 * Math.sin(2 * Math.PI * q), -0.4);
 }
 
 function showOnly(models: Record<string, Object3D>, name: string) {
@@ -84,7 +85,8 @@ export const poseWorker = hook((w: Worker, dt: number): void => {
   workArms(w, swing);
   armR.rotation.x = lerp(armR.rotation.x, arms.right, k);
   armL.rotation.x = lerp(armL.rotation.x, arms.left, k);
-  can.rotation.x = lerp(can.rotation.x, arms.tool, k);
+  const held = w.look === 'regador' ? can : tools[w.look];
+  if (held) held.rotation.x = lerp(held.rotation.x, arms.tool, k);
   body.rotation.x = lerp(body.rotation.x, arms.lean, k);
 });
 

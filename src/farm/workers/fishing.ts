@@ -18,10 +18,11 @@ export const pickFish = hook((): string | null => null);
 /** Places on the pier, in metres beside its middle. */
 const PLACES = [0, 1.3, -1.3];
 
-/** Where his float lies. */
+/** How far he throws his line, in metres: over the pier, onto open water. */
+const CAST = 3.9;
 const floatOf = ({ pos, yaw }: Worker): Pos => ({
-  x: pos.x + 2.6 * Math.sin(yaw),
-  z: pos.z + 2.6 * Math.cos(yaw),
+  x: pos.x + CAST * Math.sin(yaw),
+  z: pos.z + CAST * Math.cos(yaw),
 });
 
 TASKS.pescar = {

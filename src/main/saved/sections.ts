@@ -11,6 +11,10 @@ import {
   woodSection,
 } from '../../farm/bag';
 import { plotsSection, tilesSection } from '../../farm/beds';
+import { buildingsSection, nextIdSection } from '../../farm/build/building';
+import { pathsSection } from '../../farm/build/path';
+import { sitesSection } from '../../farm/build/sites';
+import { worksSection } from '../../farm/build/works';
 import { timeSection } from '../../farm/clock';
 import { houseLvlSection } from '../../farm/house';
 import { coinsSection } from '../../farm/money';
@@ -22,6 +26,7 @@ import { kitchenFoodSection } from '../../farm/workers/kitchen';
 import { workersSection } from '../../farm/workers/worker';
 import { rodSection } from '../../production/fishing/rod';
 import { weatherSection } from '../../production/rain/showers';
+import { stationsSection } from '../../production/stations/station';
 import { bagOrderSection } from '../../shell/backpack/order';
 import { hotbarSection } from '../../shell/hotbar';
 import { positionSection } from '../../shell/position';
@@ -49,6 +54,12 @@ export const SECTIONS: readonly (readonly [field: string, section: Section])[] =
   ['trees', treesSection],
   ['tiles', tilesSection],
   ['plots', plotsSection],
+  ['nextId', nextIdSection],
+  ['paths', pathsSection],
+  ['buildings', buildingsSection],
+  ['estacoes', stationsSection],
+  ['sites', sitesSection],
+  ['works', worksSection],
   ['waiting', waitingSection],
   ['kitchenFood', kitchenFoodSection],
   ['workers', workersSection],

@@ -23,7 +23,6 @@ export const renderWorkers = hook((): unknown => {
     workers.length ? 0 : -1,
   );
   return html`
-    ${renderInfo()}
     <div id="workerList" role="radiogroup" aria-label="Trabalhadores">
       ${Array.from({ length: Math.max(TRAB_MAX, workers.length) }, (_, n) => seat(n))}
     </div>
@@ -35,6 +34,7 @@ const panel = makePanel({
   id: 'workers',
   title: () => `Casa dos trabalhadores · nível ${workerSlots()}`,
   icon: 'b_casa_trab',
+  head: renderInfo,
   draw: () => html`${renderWorkers()}`,
 });
 const redraw = () => panel.refresh();

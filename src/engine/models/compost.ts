@@ -1,0 +1,44 @@
+import { Group } from 'three';
+import { add, addGroup } from '../core/meshes';
+import { ball, gBox, gCone } from '../core/shapes';
+import { merged } from './merge';
+import { mats, smooth } from './palette';
+import { sack } from './props';
+
+/** The compost bin; `fill` is the heap, 1 m tall before it is scaled. */
+export function buildCompostModel() {
+  const group = new Group();
+  const { wood, woodD, plank, leaf, stem } = mats();
+  for (const x of [-0.62, 0.62]) {
+    for (const z of [-0.62, 0.62]) add(group, gBox(0.14, 0.95, 0.14), woodD, x, 0.475, z);
+  }
+  for (const [n, y] of [0.22, 0.5, 0.78].entries()) {
+    const slat = n % 2 ? plank : wood;
+    for (const side of [-1, 1]) {
+      add(group, gBox(1.32, 0.16, 0.05), slat, 0, y, 0.66 * side);
+      add(group, gBox(0.05, 0.16, 1.32), slat, 0.66 * side, y, 0);
+    }
+  }
+  const fill = addGroup(group, [0, 0.04, 0]);
+  add(fill, gBox(1.16, 1, 1.16), smooth(0x4a3222, { roughness: 1 }), 0, 0.5, 0);
+
+  const sprouts = addGroup(group);
+  for (const [k, x, z] of [
+    [0, -0.3, 0.16],
+    [1, 0.24, -0.2],
+    [2, 0.14, 0.32],
+  ] as const) {
+    const sprout = addGroup(sprouts, [x, 0, z], [0, k * 2, 0]);
+    for (const side of [-1, 1]) {
+      const blade = add(sprout, ball(0.1, 8, 6), leaf, 0.07 * side, 0.1, 0);
+      blade.scale.set(1, 0.35, 0.55);
+      blade.rotation.z = 0.6 * side;
+    }
+    add(sprout, gCone(0.018, 0.14, 5), stem, 0, 0.05, 0);
+  }
+
+  const full = addGroup(group, [0.95, 0, 0.55]);
+  sack(full, smooth(0xd9bd8a), stem, 0, 0, 0.26);
+  add(full, ball(0.09, 8, 6), leaf, 0, 0.74, 0).scale.set(1.3, 0.5, 0.8);
+  return merged({ group, fill, sprouts, sack: full });
+}

@@ -1,0 +1,173 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../../engine/core/game';
+import { buildWorld } from '../../engine/world/build';
+import { gates } from '../../engine/world/gates';
+import { owned, playerLevel } from '../../engine/world/land';
+import { rocks } from '../../engine/world/rocks';
+import { buildObs } from '../../engine/world/solid';
+import { spotOf, spots } from '../../engine/world/spots';
+import { trees } from '../../engine/world/trees';
+import { bag, have, newBag } from '../bag';
+import { clearTiles, layBed } from '../beds';
+import { type Building, buildings, ids, paths, sites } from '../buildings';
+import { BUILDS } from '../catalogue';
+import { doFor } from '../deed';
+import { toast } from '../page';
+import { player } from '../player';
+import { useSpot } from '../use';
+import { addBuilding, buildingsSection, clearBuildings, relocateBuilding } from './building';
+import './fixtures';
+import { pathsSection } from './path';
+import { confirmPlacing, placeAt, placement, startPlacing } from './placing';
+import { findFreeSpot, placeCheck } from './rules';
+import { cancelSite, sitesSection } from './sites';
+import { upgradeWell } from './upgrades';
+import { updateWorks, works, worksAway, worksSection } from './works';
+
+const said: string[] = [];
+toast.replace((text) => void said.push(text));
+playerLevel.replace(() => 40);
+
+beforeAll(() => {
+  buildWorld();
+  for (const t of trees) t.stage = 'gone';
+  for (const k of rocks) k.stage = 'gone';
+});
+beforeEach(() => {
+  Object.assign(bag, newBag());
+  Object.assign(game, { coins: 1000, state: 'playing', wellLvl: 1 });
+  player.pos.set(0, 0, 0);
+  said.length = 0;
+});
+afterEach(() => {
+  worksSection.clear?.();
+  sitesSection.clear?.();
+  pathsSection.clear?.();
+  clearBuildings();
+  clearTiles();
+});
+
+const pass = (seconds: number) => {
+  for (let t = 0; t < seconds; t += 0.1) updateWorks(0.1);
+};
+const site = () => sites[0] ?? { id: 0 };
+
+test.each([
+  ['Só dá para construir dentro do seu terreno', 'galinheiro', 10, 0, () => {}],
+  ['Deixe livre a passagem da casa e do poço', 'espantalho', 3, -5, () => {}],
+  ['Não bloqueie a porteira', 'galinheiro', 0, 8, () => {}],
+  ['Encostado em outra construção', 'galinheiro', 4.6, 2, () => addBuilding('galinheiro', 0, 2)],
+  ['Tem canteiro da horta aqui', 'espantalho', 0, 0, () => layBed(0, 0)],
+  ['Tem caminho de pedra aqui', 'espantalho', 0, 0, () => pathsSection.load(['0,0'], NEW)],
+  ['Já tem caminho aqui', 'caminho', 0, 0, () => pathsSection.load(['0,0'], NEW)],
+  ['Limite de 1 atingido', 'cozinha', 6, 4, () => addBuilding('cozinha', -4, 4)],
+])('%s', (why, type, x, z, given) => {
+  given();
+  expect(placeCheck(type, x, z, 0)).toBe(why);
+});
+const NEW = { fresh: false, raw: {} };
+
+test('a scarecrow may stand closer to others than a coop, and a path even before the door', () => {
+  addBuilding('galinheiro', 0, 2);
+  expect(placeCheck('espantalho', 3.1, 2)).toBeNull();
+  expect(placeCheck('caminho', -6.4, -3.2)).toBeNull();
+  expect(gates.length).toBeGreaterThan(0);
+});
+
+test('a coop from the catalogue to its hens: marked, brought, built', () => {
+  startPlacing('galinheiro');
+  expect(placement.now?.ok).toBe(true);
+  confirmPlacing();
+  expect([placement.now, sites.length]).toEqual([null, 1]);
+  const spot = `obra:${site().id}`;
+  useSpot(spot);
+  expect(said.pop()).toBe('Falta 20 madeira para o galinheiro.');
+  bag.wood = 12;
+  useSpot(spot);
+  expect([bag.wood, said.pop()]).toEqual([0, 'Ainda falta 8 madeira.']);
+  bag.wood = 30;
+  useSpot(spot);
+  expect([bag.wood, works.length]).toEqual([22, 1]);
+  pass(5);
+  useSpot(spot);
+  expect(said.pop()).toBe('Os construtores estão trabalhando: 25% pronto.');
+  pass(16);
+  expect([sites.length, buildings.length, works.length]).toEqual([0, 1, 0]);
+  const coop = buildings[0] as Building;
+  expect([coop.type, spotOf(spot), !!spotOf(`cocho:${coop.id}`)]).toEqual([
+    'galinheiro',
+    undefined,
+    true,
+  ]);
+});
+
+test('a site that is given up pays everything back, in the middle of the work too', () => {
+  bag.wood = 40;
+  placeAt({ t: 'estabulo', x: 6, z: 5, r: 0 });
+  useSpot(`obra:${site().id}`);
+  expect([game.coins, bag.wood, works.length]).toEqual([920, 0, 1]);
+  cancelSite({ id: site().id });
+  expect([game.coins, bag.wood, works.length, sites.length, buildings.length]).toEqual([
+    ...[1000, 40, 0, 0, 0],
+  ]);
+});
+
+test('sites, works and buildings go on where they stopped', () => {
+  bag.wood = 20;
+  addBuilding('luminaria', -4, 4, 1);
+  pathsSection.load(['2,3'], NEW);
+  placeAt({ t: 'galinheiro', x: 6, z: 5, r: 1 });
+  useSpot(`obra:${site().id}`);
+  Object.assign(bag.inv, { pedra: 10 });
+  upgradeWell({});
+  pass(6);
+  const keep = [buildingsSection, sitesSection, pathsSection, worksSection].map((section) => ({
+    section,
+    saved: JSON.parse(JSON.stringify(section.write())),
+  }));
+  for (const { section } of keep.toReversed()) section.clear?.();
+  expect([buildings.length, sites.length, works.length, paths.size, buildObs.length]).toEqual([
+    ...[0, 0, 0, 0, 0],
+  ]);
+  said.length = 0;
+  for (const { section, saved } of keep) section.load(saved, NEW);
+  expect(keep.map(({ section }) => section.write())).toEqual(keep.map(({ saved }) => saved));
+  expect([said, works.length]).toEqual([[], 2]);
+  expect(worksAway(3600)).toBe(2);
+  updateWorks(0.1);
+  expect([game.wellLvl, buildings.map((b) => b.type)]).toEqual([2, ['luminaria', 'galinheiro']]);
+});
+
+test('a moved building keeps its number and its feed, and leaves nothing behind', () => {
+  const before = [spots.length, buildObs.length];
+  const coop = addBuilding('galinheiro', 0, 2, 0, { fed: true, fedT: 50 });
+  const moved = relocateBuilding(coop, 6, 5, 1);
+  expect(moved).toMatchObject({ id: coop.id, fed: true, fedT: 50, x: 6 });
+  expect(buildings).toEqual([moved]);
+  clearBuildings();
+  expect([spots.length, buildObs.length]).toEqual(before);
+  expect(ids.next).toBeGreaterThan(coop.id);
+});
+
+test('a guest gets nothing for free, and nothing that is not in the catalogue', () => {
+  for (const t of ['casa', 'poco', 'constructor', 'nada'])
+    doFor({ a: 'place', t, x: 0, z: 0, r: 0 });
+  for (const x of [Number.NaN, '1', null]) doFor({ a: 'place', t: 'espantalho', x, z: 0, r: 0 });
+  game.coins = 10;
+  doFor({ a: 'place', t: 'estabulo', x: 6, z: 5, r: 0 });
+  expect([sites.length, game.coins, said]).toEqual([0, 10, ['Faltam moedas: precisa de 80.']]);
+});
+
+test('path needs stone and costs no coins; without room the search says so', () => {
+  startPlacing('caminho');
+  expect(placement.now?.why).toContain('Precisa de 1 pedra');
+  Object.assign(bag.inv, { pedra: 2 });
+  startPlacing('caminho');
+  confirmPlacing();
+  expect([paths.size, have('pedra'), game.coins, !!placement.now]).toEqual([1, 1, 1000, true]);
+  const free = vi.fn(() => findFreeSpot('celeiro', player.pos));
+  owned.clear();
+  expect(free()).toBeNull();
+  owned.add('0,0');
+  expect(BUILDS.galinheiro.cap).toBe(4);
+});

@@ -1,0 +1,169 @@
+import { Group, type Mesh } from 'three';
+import { game } from '../../engine/core/game';
+import { easeOut, lerp } from '../../engine/core/maths';
+import { add, addGroup } from '../../engine/core/meshes';
+import { near } from '../../engine/core/points';
+import { between } from '../../engine/core/random';
+import { gBox, gCyl } from '../../engine/core/shapes';
+import { scene } from '../../engine/core/stage';
+import { burst } from '../../engine/effects/particles';
+import { merged } from '../../engine/models/merge';
+import { mats } from '../../engine/models/palette';
+import { toolMats } from '../../engine/models/tools';
+import { buildWorker, SHIRTS, type WorkerRig } from '../../engine/models/worker';
+import { sfx } from '../../engine/sound/sfx';
+import { inside, player } from '../player';
+import { addPuff } from '../smoke';
+import { l2w } from './space';
+
+/** What the builders need to know of their work. */
+interface Job {
+  x: number;
+  z: number;
+  rot: number;
+  w: number;
+  d: number;
+  site?: object;
+  fx?: Builders;
+}
+
+interface Builder {
+  rig: WorkerRig;
+  head: Mesh;
+  /** how far he is in his stroke, 0 to 1, and strokes in a second */
+  ph: number;
+  speed: number;
+}
+
+export interface Builders {
+  root: Group;
+  crew: Builder[];
+  /** seconds to the next plank that is thrown up, and the one that flies */
+  plankIn: number;
+  plank: { mesh: Mesh; t: number; to: { x: number; y: number; z: number }; spin: number } | null;
+}
+
+const isBig = ({ w, d }: Job) => Math.max(w, d) >= 3.5;
+
+/** Where they stand: sideways, up, forward, facing. */
+function places(job: Job): [x: number, y: number, z: number, yaw: number][] {
+  const ex = job.w / 2 + 0.45;
+  const ez = job.d / 2 + 0.45;
+  if (isBig(job)) {
+    return [
+      [-0.45 * ex, 2.72, ez, Math.PI],
+      [-ex, 1.42, -0.2 * ez, Math.PI / 2],
+      [ex, 1.42, 0.15 * ez, -Math.PI / 2],
+    ];
+  }
+  if (Math.max(job.w, job.d) < 2) return [[0, 0, ez + 0.5, Math.PI]];
+  return [
+    [-ex - 0.2, 0, 0.2, Math.PI / 2],
+    [ex + 0.2, 0, -0.2, -Math.PI / 2],
+  ];
+}
+
+/** Poles and planks around a large building. */
+function scaffold(w: number, d: number): Group {
+  const group = new Group();
+  const { wood, plank } = mats();
+  const [x, z] = [w / 2 + 0.45, d / 2 + 0.45];
+  for (const px of [-x, 0, x]) {
+    for (const pz of [-z, z]) {
+      if (px || pz > 0) add(group, gCyl(0.05, 0.05, 3.2, 6), wood, px, 1.6, pz);
+    }
+  }
+  add(group, gBox(2 * x + 0.5, 0.07, 0.62), plank, 0, 2.68, z);
+  for (const side of [-1, 1]) add(group, gBox(0.62, 0.07, 2 * z), plank, side * x, 1.38, 0);
+  for (const y of [0.9, 2.2]) add(group, gBox(2 * x, 0.05, 0.05), wood, 0, y, z + 0.05);
+  return merged(group);
+}
+
+function makeBuilders(job: Job): Builders {
+  const root = new Group();
+  root.position.set(job.x, 0, job.z);
+  root.rotation.y = (job.rot * Math.PI) / 2;
+  if (isBig(job)) root.add(scaffold(job.w, job.d));
+  const crew = places(job).map(([x, y, z, yaw], k): Builder => {
+    const rig = buildWorker(SHIRTS[(k + 2) % SHIRTS.length] ?? SHIRTS[0]);
+    rig.root.position.set(x, y, z);
+    rig.root.rotation.y = yaw;
+    const tool = addGroup(rig.hand);
+    add(tool, gCyl(0.03, 0.035, 0.55, 8), mats().wood, 0, -0.2, 0);
+    const head = add(tool, gBox(0.14, 0.16, 0.3), toolMats().iron, 0, -0.48, 0);
+    rig.armL.rotation.x = -0.6;
+    rig.hand.rotation.x = -0.3;
+    root.add(rig.root);
+    return { rig, head, ph: (0.37 * k) % 1, speed: 1.3 + 0.14 * k };
+  });
+  scene.add(root);
+  return { root, crew, plankIn: 0.6, plank: null };
+}
+
+export function dropBuilders(job: Job): void {
+  job.fx?.root.removeFromParent();
+  delete job.fx;
+}
+
+/** When a hammer may be heard again, over all works together. */
+let quietUntil = 0;
+
+/** They hammer, and planks fly up to them. */
+export function moveBuilders(job: Job, dt: number): void {
+  job.fx ??= makeBuilders(job);
+  const { crew } = job.fx;
+  for (const one of crew) {
+    const before = one.ph;
+    one.ph = (one.ph + dt * one.speed) % 1;
+    const { armR, body } = one.rig;
+    const up = one.ph < 0.72;
+    armR.rotation.x = up
+      ? lerp(-0.5, -2.6, easeOut(one.ph / 0.72))
+      : lerp(-2.6, -0.35, (one.ph - 0.72) / 0.28);
+    body.position.y = up ? 0 : -0.03;
+    if (one.ph < before) strike(job, one);
+  }
+  if (job.site) throwPlanks(job.fx, dt);
+}
+
+const at = { x: 0, y: 0, z: 0 };
+
+function strike(job: Job, { head }: Builder) {
+  const { elements } = head.matrixWorld;
+  Object.assign(at, { x: elements[12], y: elements[13], z: elements[14] });
+  burst(at, 0xffe08a, 5, 1.6, 2.2, 0.35, 0.6);
+  addPuff(at.x, at.y - 0.15, at.z, 0.55);
+  const heard = !inside.indoors && near(player.pos, job.x, job.z, 18);
+  if (!heard || game.time < quietUntil) return;
+  quietUntil = game.time + 0.2;
+  sfx.chop();
+}
+
+/** Seconds that a plank is in the air. */
+const FLIGHT = 0.9;
+
+function throwPlanks(fx: Builders, dt: number) {
+  const { plank } = fx;
+  if (!plank) {
+    fx.plankIn -= dt;
+    if (fx.plankIn > 0) return;
+    fx.plankIn = between(1.1, 1.7);
+    const to = fx.crew[Math.floor(Math.random() * fx.crew.length)]?.rig.root.position;
+    if (!to) return;
+    const mesh = add(fx.root, gBox(0.9, 0.08, 0.22), mats().plank, 0, 0.5, 0);
+    fx.plank = { mesh, t: 0, to: { x: to.x, y: to.y + 0.4, z: to.z }, spin: between(-3.5, 3.5) };
+    return;
+  }
+  plank.t += dt;
+  const { mesh, to, t, spin } = plank;
+  const q = Math.min(1, t / FLIGHT);
+  mesh.position.set(to.x * q, lerp(0.5, to.y, q) + 1.6 * Math.sin(q * Math.PI), to.z * q);
+  mesh.rotation.set(0.4 * Math.sin(6 * t), spin * t, 0.3 * Math.sin(5 * t));
+  if (q < 1) return;
+  const { x, z } = fx.root.position;
+  const rot = Math.round(fx.root.rotation.y / (Math.PI / 2));
+  const there = l2w({ x, z, rot }, to.x, to.z);
+  addPuff(there.x, to.y, there.z, 0.6);
+  mesh.removeFromParent();
+  fx.plank = null;
+}

@@ -1,0 +1,124 @@
+import type { Object3D } from 'three';
+import * as v from 'valibot';
+import { hook } from '../../engine/core/hook';
+import { flag, or, real, rows, text, whole } from '../../engine/core/outside';
+import { section } from '../../engine/core/section';
+import { scene } from '../../engine/core/stage';
+import { buildObs } from '../../engine/world/solid';
+import { spots } from '../../engine/world/spots';
+import { housing } from '../animals/homes';
+import { type Building, buildings, ids, takeId } from '../buildings';
+import { BUILDS } from '../catalogue';
+import { setUpPen } from './pen';
+
+/** What a new building takes over: from the saved game, or from before it was moved. */
+export type BuildingOptions = Partial<Omit<Building, 'type' | 'x' | 'z' | 'rot' | 'obs' | 'group'>>;
+
+declare module '../catalogue' {
+  interface BuildDef {
+    /**
+     * Finishes a new building: its colliders, spots and fields. Returns its model; without it the
+     * kind is a pen.
+     */
+    setup?: (b: Building, opts: BuildingOptions) => Object3D;
+  }
+}
+
+/** What stays with a building that is moved. Rooms add the fields that are theirs. */
+export const KEPT: (keyof BuildingOptions)[] = ['fed', 'fedT', 'lvl'];
+
+/** Puts a finished building into the world. */
+export const addBuilding = hook(
+  (type: string, x: number, z: number, rot = 0, opts: BuildingOptions = {}): Building => {
+    const row = BUILDS[type];
+    if (!row) throw new Error(`Não há no catálogo: ${type}`);
+    const b: Building = {
+      ...{ fed: false, fedT: 0, lvl: 0 },
+      ...opts,
+      id: takeId(opts.id),
+      ...{ type, x, z, rot, obs: [] },
+    };
+    const model = row.setup ? row.setup(b, opts) : setUpPen(b);
+    model.position.set(x, 0, z);
+    model.rotation.y = (rot * Math.PI) / 2;
+    scene.add(model);
+    b.group = model;
+    buildings.push(b);
+    buildObs.push(...b.obs);
+    housing();
+    return b;
+  },
+);
+
+/** Takes a building out of the world; the record stays as it was. */
+export const removeBuilding = hook((b: Building): void => {
+  b.group?.removeFromParent();
+  dropObs(b);
+  const ref = `:${b.id}`;
+  for (let i = spots.length - 1; i >= 0; i--) {
+    // sites have numbers from the same row, so no other spot ends in this one
+    if (spots[i]?.id.endsWith(ref)) spots.splice(i, 1);
+  }
+  const at = buildings.indexOf(b);
+  if (at >= 0) buildings.splice(at, 1);
+});
+
+/** Its colliders leave the world: it goes, or gets others. */
+export function dropObs({ obs }: Building): void {
+  for (const o of obs) {
+    const at = buildObs.indexOf(o);
+    if (at >= 0) buildObs.splice(at, 1);
+  }
+}
+
+/** Animals and whoever else belongs to a building follow it to its new place. */
+export const buildingMoved = hook((_b: Building): void => {});
+
+/** Puts a building somewhere else: a new record under the old number. */
+export function relocateBuilding(b: Building, x: number, z: number, rot: number): Building {
+  if (buildings.includes(b)) removeBuilding(b);
+  const kept = Object.fromEntries(KEPT.map((field) => [field, b[field]]));
+  const moved = addBuilding(b.type, x, z, rot, { ...kept, id: b.id });
+  buildingMoved(moved);
+  return moved;
+}
+
+export function clearBuildings(): void {
+  for (const b of [...buildings]) removeBuilding(b);
+}
+
+const place = real(-200, 200);
+
+/** [number, kind, x, z, quarter turns, fed, level, seconds since feeding] */
+export const buildingsSection = section({
+  read: rows(
+    v.tuple([
+      ...([whole(1), text(40), place, place, or(whole(0, 3), 0)] as const),
+      ...([or(flag, false), or(whole(), 0), or(real(0), 0)] as const),
+    ]),
+  ),
+  write: () => buildings.map(savedBuilding),
+  clear: clearBuildings,
+  load: (saved = []) => {
+    for (const [id, type, x, z, rot, fed, lvl, fedT] of saved) {
+      if (!Object.hasOwn(BUILDS, type)) continue;
+      addBuilding(type, x, z, rot, { id, fed, fedT, ...(lvl && { lvl }) });
+    }
+  },
+});
+
+/** A building as it is kept; what is held in the hand is written as it stood. */
+export const savedBuilding = (b: Building) => [
+  ...[b.id, b.type, b.x, b.z, b.rot, b.fed ? 1 : 0, b.lvl, Math.round(b.fedT)],
+];
+
+export const nextIdSection = section({
+  read: whole(1),
+  write: () => ids.next,
+  clear: () => {
+    ids.next = 1;
+  },
+  load: (saved = 1) => {
+    ids.next = Math.max(ids.next, saved);
+  },
+});

@@ -1,0 +1,176 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { playerLevel } from '../../engine/world/land';
+import { trees } from '../../engine/world/trees';
+import { bag, newBag } from '../bag';
+import { clearTiles, layBed } from '../beds';
+import { buildings } from '../buildings';
+import { DAY_LEN } from '../clock';
+import { workersDawn } from '../dawn';
+import { addItem } from '../items';
+import { toast } from '../page';
+import { updateWorkers } from './day';
+import { hireWorker, setJob } from './hiring';
+import { depositFood, kitchen } from './kitchen';
+import { mineMouth } from './mining';
+import { clearWorkers, makeWorker, type Worker, workers } from './worker';
+
+const said: string[] = [];
+toast.replace((text) => void said.push(text));
+mineMouth.replace(() => ({ x: 20, z: 0 }));
+playerLevel.replace(() => 40);
+for (const ore of ['cobre', 'ferro', 'ouro']) {
+  addItem(ore, {
+    name: ore,
+    sell: 1,
+    color: '#888888',
+    food: false,
+    cat: 'materiais',
+    load: 'minerio',
+  });
+}
+
+const build = (type: string, lvl: number, x = 0, z = 0) =>
+  void buildings.push({
+    id: buildings.length,
+    type,
+    x,
+    z,
+    rot: 0,
+    fed: false,
+    fedT: 0,
+    lvl,
+    obs: [],
+  });
+
+/** The game's time at an hour of the day. */
+const hour = (h: number) => ((h - 6) / 14) * DAY_LEN;
+
+beforeEach(() => {
+  said.length = 0;
+  clearWorkers();
+  clearTiles();
+  buildings.length = 0;
+  trees.length = 0;
+  build('casa_trab', 6);
+  Object.assign(bag, newBag());
+  Object.assign(kitchen, { food: 0 });
+  Object.assign(game, { day: 1, t: hour(8), coins: 10_000 });
+});
+
+function live(seconds: number, dt = 1 / 30) {
+  for (let t = 0; t < seconds; t += dt) {
+    game.time += dt;
+    game.t += dt;
+    updateWorkers(dt);
+  }
+}
+
+const firstSeen = (w: Worker) => {
+  live(0.1);
+  return w.status;
+};
+
+describe('what a farmhand does first, and what he says', () => {
+  const noSeeds = () => Object.assign(bag.seeds, { cenoura: 0, milho: 0 });
+  test.each<[status: string, given: () => void]>([
+    ['Sem canteiros: are a terra com a enxada', () => {}],
+    ['Indo plantar', () => layBed(5, 5)],
+    ['Indo colher', () => [layBed(5, 5), layBed(9, 5, { crop: 'cenoura', g: 99 })]],
+    ['Indo regar', () => [layBed(5, 5), layBed(6, 5, { crop: 'cenoura' })]],
+    ['Tudo em dia na horta', () => layBed(5, 5, { crop: 'cenoura', wet: true })],
+    ['Sem sementes: compre no mercado', () => [layBed(5, 5), noSeeds()]],
+    [
+      'Sem sementes da estação: compre no mercado',
+      () => {
+        layBed(5, 5);
+        noSeeds();
+        bag.seeds.milho = 3;
+        game.day = 22; // winter
+      },
+    ],
+  ])('%s', (status, given) => {
+    given();
+    expect(firstSeen(makeWorker('Zé', 'agricultura', true))).toBe(status);
+  });
+
+  test('nobody takes what another is at', () => {
+    for (const i of [5, 6, 7]) layBed(i, 5);
+    const all = ['Zé', 'Dita', 'Tonho'].map((name) => makeWorker(name, 'agricultura', true));
+    live(0.1);
+    expect(new Set(all.map((w) => w.task?.ref)).size).toBe(3);
+  });
+
+  test('with an empty can he goes to the well, and then on watering', () => {
+    layBed(2, 2, { crop: 'cenoura' });
+    const w = makeWorker('Zé', 'agricultura', true);
+    w.water = 0;
+    expect(firstSeen(w)).toBe('Buscando água no poço');
+    live(20);
+    expect(w.water).toBe(9);
+  });
+});
+
+describe('meals', () => {
+  test('who is first eats first; the next begins when there is food again', () => {
+    kitchen.food = 2;
+    const [first, second] = ['Zé', 'Dita'].map((n) => makeWorker(n, 'agricultura', false));
+    live(0.1);
+    expect([first?.fedToday, second?.short, second?.warn]).toEqual([true, 'Com fome!', true]);
+    bag.inv.milho = 1;
+    depositFood({ k: 'milho', n: 999 });
+    live(0.1);
+    expect([second?.fedToday, second?.warn, kitchen.food, bag.inv.milho]).toEqual([
+      true,
+      true,
+      0,
+      0,
+    ]);
+    expect(second?.status).toContain('Sem canteiros');
+  });
+
+  test('a new day counts those without a meal', () => {
+    kitchen.food = 5;
+    for (const n of ['Zé', 'Dita', 'Tonho']) makeWorker(n, 'folga', true);
+    expect(workersDawn()).toBe(1);
+    expect(workers.some((w) => w.fedToday)).toBe(false);
+  });
+});
+
+describe('goods', () => {
+  test('a new job begins with carrying home what the old one gave', () => {
+    const w = makeWorker('Zé', 'madeira', true, { madeira: 5 });
+    live(0.1);
+    w.pos.set(12, 0, 12);
+    expect(setJob(w, 'agricultura')).toBe(true);
+    expect(firstSeen(w)).toBe('Levando a madeira para a casa');
+    live(15);
+    expect([bag.wood, w.bag]).toEqual([5, {}]);
+  });
+
+  test('a miner called out half way brings what he has found by then', () => {
+    const w = makeWorker('Zé', 'mina', true);
+    live(12);
+    expect([w.status, w.hidden]).toEqual(['Minerando lá dentro da mina', true]);
+    Object.assign(w, { act: { t: 30, dur: 60 } });
+    game.t = hour(18);
+    live(0.1);
+    expect(Object.values(w.bag)).toEqual([1]);
+    live(15);
+    expect([w.home, w.bag]).toEqual([true, {}]);
+  });
+});
+
+test.each<[said: string, given: () => void]>([
+  ['Construa a casa dos trabalhadores primeiro.', () => buildings.pop()],
+  [
+    'A casa está cheia. Melhore a casa para contratar mais.',
+    () => [1, 2, 3, 4, 5, 6].map((n) => makeWorker(`${n}`, 'folga', true)),
+  ],
+  ['Contratar custa 200 moedas (você tem 30).', () => Object.assign(game, { coins: 30 })],
+])('nobody comes: %s', (text, given) => {
+  given();
+  const before = workers.length;
+  hireWorker({});
+  expect([said, workers.length]).toEqual([[text], before]);
+});

@@ -1,0 +1,117 @@
+import { html } from 'lit-html';
+import { Group } from 'three';
+import { add, stdMat } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import { gIco } from '../../engine/core/shapes';
+import { scene } from '../../engine/core/stage';
+import { ico } from '../../engine/icons/icons';
+import type { buildCompostModel } from '../../engine/models/compost';
+import { CROP_KEYS, isCrop } from '../../engine/world/crop-kinds';
+import { playerLevel } from '../../engine/world/land';
+import { give, have } from '../../farm/bag';
+import { setFert } from '../../farm/beds';
+import { keyOf } from '../../farm/page';
+import { itemName } from '../../farm/products';
+import { STATIONS, type StationOption } from './station';
+
+declare module '../../farm/buildings' {
+  interface Building {
+    /** the compost bin's moving parts */
+    cm?: ReturnType<typeof buildCompostModel>;
+  }
+}
+
+declare module '../../farm/beds' {
+  interface Tile {
+    /** the grains of fertiliser on it */
+    fertMesh?: Group | null;
+  }
+}
+
+/** Points for one fertiliser, and seconds of work for it. */
+const COMPOST_PTS = 4;
+const COMPOST_SEC = 15;
+
+/** What one of an item is worth: straw more than a crop. */
+const compostPts = (k: string) => (k === 'gosma' ? 2 : isCrop(k) ? 1 : 0);
+
+const option = (k: string): StationOption => {
+  const points = compostPts(k);
+  const hint = `${points} ${points === 1 ? 'ponto' : 'pontos'} cada`;
+  return { k, name: itemName(k), icon: k, stock: have(k), hint };
+};
+
+STATIONS.composteira = {
+  title: 'Composteira',
+  icon: 'b_composteira',
+  npcName: 'O ajudante',
+  labelY: 2.4,
+  intro: 'Colheita vale 1 ponto e palha vale 2. A cada 4 pontos sai 1 adubo.',
+  npc: { x: -1.35, z: 0.8, yaw: Math.PI / 2, tool: 'fork', anim: 'fork' },
+  idleSub: 'Ponha colheita ou palha para virar adubo',
+  outName: 'de adubo',
+  verb: 'Compostar',
+  noun: 'itens',
+  empty:
+    'Sem colheita nem palha na mochila. Colha algo ou espante os espantalhos assombrados à noite (eles deixam palha).',
+  cap: () => 4 + playerLevel(),
+  res: () =>
+    html`<span title="Adubo na mochila">${ico('adubo', 's')}<b>${have('adubo')}</b></span>`,
+  options: () => ['gosma', ...CROP_KEYS].filter((k) => have(k) > 0).map(option),
+  limit: (_b, { stock }) => stock,
+  cost: (_b, { k }, n) => ({ [k]: n }),
+  out: (b, { k }, n) => {
+    return { k: 'adubo', n: Math.floor(((b.sx ?? 0) + n * compostPts(k)) / COMPOST_PTS) };
+  },
+  sec: (b, { k }, n) => Math.floor(((b.sx ?? 0) + n * compostPts(k)) / COMPOST_PTS) * COMPOST_SEC,
+  onStart: (b, { k }, n) => {
+    b.sx = ((b.sx ?? 0) + n * compostPts(k)) % COMPOST_PTS;
+  },
+  note: ({ sx }, { k }, n, out) => {
+    const left = sx ? ` (+${sx} que sobraram)` : '';
+    const short = out.n ? '' : ` · faltam pontos: cada adubo pede ${COMPOST_PTS}`;
+    return `${n * compostPts(k)} pontos${left} → ${out.n} de adubo${short}`;
+  },
+  tooLittle: () => `Faltam pontos: cada adubo pede ${COMPOST_PTS} (colheita vale 1, palha vale 2).`,
+  doing: ({ k, n }) => `Compostando ${n} ${itemName(k).toLowerCase()}`,
+  give: (_b, { out }) => {
+    give('adubo', out.n);
+    return `Pegou ${out.n} de adubo. Use${keyOf('adubo')} num canteiro arado.`;
+  },
+  refresh: ({ cm, job, sx = 0 }) => {
+    if (!cm) return;
+    const level = Math.min(1, (sx + (job ? job.out.n * COMPOST_PTS : 0)) / 24);
+    cm.fill.scale.y = 0.08 + 0.78 * level;
+    cm.sprouts.position.y = 0.04 + cm.fill.scale.y;
+    cm.sprouts.visible = level > 0.05;
+    cm.sack.visible = job?.done ?? false;
+  },
+};
+
+/** Where the grains lie on a bed. */
+const GRAINS = [
+  [-0.45, -0.4],
+  [0.4, -0.3],
+  [-0.1, 0.1],
+  [0.35, 0.42],
+  [-0.4, 0.38],
+  [0.05, -0.5],
+  [0.5, 0.1],
+] as const;
+
+/** One material for all of it. */
+const fertMat = once(() => stdMat(0x6b8a3a));
+
+setFert.wrap((inner) => (tile, on) => {
+  inner(tile, on);
+  if (on && !tile.fertMesh) {
+    const grains = new Group();
+    for (const [x, z] of GRAINS) add(grains, gIco(0.06), fertMat(), x, 0.14, z, false);
+    grains.position.set(tile.x, 0, tile.z);
+    scene.add(grains);
+    tile.fertMesh = grains;
+  } else if (!on && tile.fertMesh) {
+    tile.fertMesh.removeFromParent();
+    tile.fertMesh = null;
+  }
+});

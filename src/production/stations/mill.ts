@@ -1,0 +1,109 @@
+import { html } from 'lit-html';
+import { angDiff, lerp } from '../../engine/core/maths';
+import { ico } from '../../engine/icons/icons';
+import { type buildBarnModel, MILL } from '../../engine/models/barn';
+import { sfx } from '../../engine/sound/sfx';
+import { playerLevel } from '../../engine/world/land';
+import { bag, have } from '../../farm/bag';
+import { l2w } from '../../farm/build/space';
+import { itemName } from '../../farm/products';
+import { addPuff } from '../../farm/smoke';
+import { raining } from '../../farm/weather';
+import { STATIONS } from './station';
+
+declare module '../../farm/buildings' {
+  interface Building {
+    /** the barn's moving parts */
+    cel?: ReturnType<typeof buildBarnModel>;
+    /** angle of its millstone, and seconds to the next puff of flour */
+    mill?: { a: number; puff: number };
+  }
+}
+
+/** Feed that one of a crop gives. */
+const FEED_FROM: Record<string, number> = {
+  cenoura: 2,
+  milho: 4,
+  girassol: 6,
+  abobora: 8,
+  mandioca: 10,
+};
+/** Seconds of milling for each. */
+const MILL_SEC = 2;
+
+const feedOf = (k: string, n: number) => n * (FEED_FROM[k] ?? 0);
+
+STATIONS.celeiro = {
+  title: 'Celeiro',
+  icon: 'b_celeiro',
+  npcName: 'O moleiro',
+  labelY: 3.9,
+  intro: 'O catavento mói os grãos e faz ração para os bichos. Na chuva ele mói mais rápido.',
+  npc: { x: 0.25, y: MILL.y, z: 0, scale: 0.8, anim: 'mill' },
+  waitAt: { x: MILL.cx, y: MILL.y, z: 1.55 },
+  idleSub: 'Ponha milho, girassol e outros grãos para virar ração',
+  outName: 'de ração',
+  verb: 'Moer',
+  noun: 'grãos',
+  empty:
+    'Sem grãos na mochila. Plante milho (primavera e verão), girassol (verão), abóbora, mandioca ou cenoura.',
+  cap: () => 4 + playerLevel(),
+  res: () => html`<span title="Ração">${ico('racao', 's')}<b>${bag.racao}</b></span>`,
+  options: () =>
+    Object.keys(FEED_FROM)
+      .filter((k) => have(k) > 0)
+      .map((k) => ({
+        k,
+        name: itemName(k),
+        icon: k,
+        stock: have(k),
+        hint: `Cada um vira ${FEED_FROM[k]} de ração · ${MILL_SEC} s por ração`,
+      })),
+  limit: (_b, { stock }) => stock,
+  cost: (_b, { k }, n) => ({ [k]: n }),
+  out: (_b, { k }, n) => ({ k: 'racao', n: feedOf(k, n) }),
+  sec: (_b, { k }, n) => feedOf(k, n) * MILL_SEC,
+  speed: () => (raining() ? 1.6 : 1),
+  doing: ({ k, n }) => `Moendo ${n} de ${itemName(k).toLowerCase()}`,
+  give: (_b, { out }) => {
+    bag.racao += out.n;
+    return `Pegou ${out.n} de ração. Ponha no cocho do galinheiro ou do estábulo.`;
+  },
+  refresh: ({ cel, job }) => {
+    if (cel) cel.sacks.visible = job?.done ?? false;
+  },
+  spin: ({ cel }, dt, working) => {
+    if (cel) cel.wheel.rotation.z += dt * (working ? (raining() ? 7 : 4.5) : 1.2);
+  },
+  // round and round with the bar of the stone
+  work: (b, npc, dt, near) => {
+    const { cel } = b;
+    if (!cel) return;
+    b.mill ??= { a: 0, puff: 0 };
+    const { mill } = b;
+    const speed = raining() ? 1.26 : 0.9;
+    mill.a += dt * speed;
+    cel.spin.rotation.y = mill.a;
+    const { root, legs, armR, armL, body } = npc.r;
+    const k = Math.min(1, 6 * dt);
+    const [sin, cos] = [Math.sin(mill.a), Math.cos(mill.a)];
+    root.position.x = lerp(root.position.x, MILL.cx + MILL.R * cos, k);
+    root.position.y = lerp(root.position.y, MILL.y, k);
+    root.position.z = lerp(root.position.z, MILL.cz - MILL.R * sin, k);
+    root.rotation.y += angDiff(root.rotation.y, Math.atan2(-sin, -cos)) * k;
+    npc.ph += dt * 5 * speed;
+    const step = Math.sin(npc.ph);
+    legs[0].rotation.x = 0.6 * step;
+    legs[1].rotation.x = -0.6 * step;
+    armR.rotation.x = -1.25;
+    armL.rotation.x = -1.25 + 0.08 * step;
+    body.rotation.x = 0.18;
+    body.position.y = 0.03 * Math.abs(step);
+    mill.puff -= dt;
+    if (mill.puff > 0) return;
+    mill.puff = 0.55;
+    const at = l2w(b, MILL.cx, MILL.cz);
+    addPuff(at.x, 0.9, at.z, 0.7);
+    if (near) sfx.till();
+  },
+};
