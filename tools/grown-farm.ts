@@ -13,7 +13,7 @@ import { buildScarecrow } from '../src/engine/models/scarecrow';
 import { buildWorker, SHIRTS } from '../src/engine/models/worker';
 import { buildWorkerHouse } from '../src/engine/models/worker-house';
 import { CROP_KEYS } from '../src/engine/world/crop-kinds';
-import { inSight } from '../src/engine/world/sight';
+import { ballOf, inSight } from '../src/engine/world/sight';
 import { setTreeVisual, trees } from '../src/engine/world/trees';
 import { clearTiles, layBed } from '../src/farm/beds';
 import { player } from '../src/farm/player';
@@ -80,7 +80,7 @@ function bareScene() {
   });
   for (const mesh of merged) {
     const { material, castShadow, receiveShadow, geometry, matrixWorld } = mesh;
-    if (!inSight(geometry, matrixWorld, castShadow)) continue;
+    if (!inSight(ballOf(geometry, matrixWorld), castShadow)) continue;
     const key = [(material as Material).uuid, castShadow, receiveShadow].join();
     const pile = piles.get(key) ?? { first: mesh, shapes: [] };
     pile.shapes.push(geometry.clone().applyMatrix4(matrixWorld));
@@ -96,10 +96,13 @@ function bareScene() {
   for (const mesh of merged) mesh.removeFromParent();
   for (const node of placed) node.removeFromParent();
   scene.add(still);
+  scene.matrixWorldAutoUpdate = true;
   scene.onBeforeRender = scene.onAfterRender = () => {};
   frame.replace(() => {
+    const start = performance.now();
     requestAnimationFrame(frame);
     stage.renderer?.render(scene, camera);
+    note(start);
   });
 }
 

@@ -29,6 +29,8 @@ import { updateHiss } from '../production/rain/hiss';
 import { updateShowers } from '../production/rain/showers';
 import { stationFrame } from '../production/stations/frame';
 import { updateCook } from '../production/stations/kitchen-cook';
+import { updatePlacingHands } from '../shell/build/placing-hands';
+import { updateBuildLabels } from '../shell/build/site-labels';
 import { updateCamera } from '../shell/camera';
 import { updateTarget } from '../shell/controls/aim';
 import { nextInTurn } from '../shell/controls/in-turn';
@@ -81,9 +83,11 @@ const ALWAYS: Steps = [
   ['câmera', updateCamera],
   ['sol', moveSun],
   ['folhas', showFarmer],
+  ['lugar da obra', updatePlacingHands],
   ['mira', updateTarget],
   ['imagem', () => stage.renderer?.render(curScene(), camera)],
   ['textos', updateFloaters],
+  ['placas das obras', updateBuildLabels],
   ['nomes dos ajudantes', updateWorkerLabels],
   ['interface', showHUD],
   ['painéis', refreshPanels],

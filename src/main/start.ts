@@ -6,7 +6,6 @@ import { initAudio } from '../engine/sound/audio';
 import { toast } from '../farm/page';
 import { player } from '../farm/player';
 import { applyState } from '../farm/saved';
-import { opened } from '../shell/game-parts';
 import { gameBegun, makeFarmer, startGame, waitForFarm } from '../shell/home/begin';
 import { homeMsg, renderHome } from '../shell/home/home';
 import { restoreIndoors } from '../shell/position';
@@ -38,7 +37,10 @@ startGame.answer((fresh) => {
   const [menu, hud] = [$('menu'), $('hud')];
   if (menu) menu.hidden = true;
   if (hud) hud.hidden = false;
-  banner(`Dia ${game.day}`, farm ? 'Bem-vindo de volta' : firstWish());
+  banner(
+    `Dia ${game.day}`,
+    farm ? 'Bem-vindo de volta' : 'Suas galinhas precisam de um galinheiro',
+  );
   gameBegun(!farm);
   $('game')?.focus({ preventScroll: true });
 });
@@ -47,6 +49,3 @@ const tellDamage = (copied: boolean) => () =>
   toast(
     `Parte da fazenda salva estava danificada. ${copied ? 'Uma cópia dela ficou guardada.' : 'Não havia espaço para uma cópia.'}`,
   );
-
-/** What a new farm lacks first. */
-const firstWish = () => (opened.has('construir') ? 'Suas galinhas precisam de um galinheiro' : '');

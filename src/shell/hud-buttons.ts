@@ -2,6 +2,8 @@
 export interface HudButton {
   id: string;
   label: string;
+  /** beside a thumb, where there is room for one short word */
+  short?: string;
   /** an icon's key */
   icon: string;
   /** the key that does the same, as it stands on the button */
@@ -13,8 +15,27 @@ export interface HudButton {
   news?(): number;
 }
 
-/** The buttons in the order in which they stand; each room adds the one that opens it. */
+/** Each room adds the one that opens it. */
 export const HUD_BUTTONS: HudButton[] = [];
+
+/** The top row from left to right. What isn't named here stands before them all. */
+const ROW = [
+  'amBtn',
+  'chBtn',
+  'mwBtn',
+  'bagHud',
+  'buildHud',
+  'taskBtn',
+  'mapBtn',
+  'lojaBtn',
+  'h2Menu',
+];
+
+/** The buttons that have something to open now, in their order. */
+export const shownButtons = () =>
+  HUD_BUTTONS.filter((b) => b.shown?.() ?? true).sort(
+    (a, b) => ROW.indexOf(a.id) - ROW.indexOf(b.id),
+  );
 
 /** Short lines over the world that stay while they are true: each answers its text, or nothing. */
 export const HUD_LINES: (() => string)[] = [];

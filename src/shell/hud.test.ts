@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
+import { waiting } from '../farm/animals/homes';
 import { bag, newBag } from '../farm/bag';
 import { clearTiles, makeTile } from '../farm/beds';
 import { fullMoon } from '../farm/haunts/night';
@@ -9,7 +10,6 @@ import { inside, player } from '../farm/player';
 import { rainNow } from '../farm/weather';
 import { bagView } from './backpack/detail';
 import { touch } from './controls/touch';
-import { opened } from './game-parts';
 import { buildHotbar, loadHotbar } from './hotbar';
 import { updateHUD } from './hud';
 import { nextTip } from './tips';
@@ -25,7 +25,6 @@ beforeEach(() => {
   Object.assign(bag, newBag());
   inside.indoors = false;
   touch.on = false;
-  opened.clear();
   clearTiles();
   loadHotbar();
   buildHotbar();
@@ -102,6 +101,7 @@ test('the hand has a name', () => {
 });
 
 test('the tip is the first thing that needs doing, and leads to what stands', () => {
+  waiting.galinha = 0;
   Object.assign(bag.seeds, { cenoura: 0, milho: 0 });
   expect(nextTip()).toBe('Pegue a <b>enxada</b> (1) e clique na terra do seu terreno para arar');
   const tile = makeTile(0, 0);
@@ -117,6 +117,6 @@ test('the tip is the first thing that needs doing, and leads to what stands', ()
   expect(nextTip()).toContain('<b>poço</b>');
   tile.crop.stage = 3;
   expect(nextTip()).toContain('<b>colher</b>');
-  opened.add('construir');
+  waiting.galinha = 2;
   expect(nextTip()).toMatch(/abrigo.*madeira 0\/\d+$/);
 });

@@ -1,5 +1,6 @@
 import './hud.css';
-import { html, render } from 'lit-html';
+import './hud-new.css';
+import { html, nothing, render } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
@@ -18,7 +19,9 @@ import { openBag } from './backpack/backpack';
 import { updateTouch } from './controls/touch-controls';
 import { slotName, slotOf, updateSlots } from './hotbar';
 import { dial, heart, RING, SEASON_ART, SKY_ICONS, type Sky } from './hud-art';
-import { HUD_BUTTONS, HUD_LINES, type HudButton } from './hud-buttons';
+import { HUD_BUTTONS, HUD_LINES, type HudButton, shownButtons } from './hud-buttons';
+import { LINE_ART } from './hud-line-art';
+import { H2 } from './layout';
 import { avatar, ringOffset } from './profile/avatar';
 import { profile } from './profile/profile';
 import { openProfile } from './profile/profile-panel';
@@ -85,7 +88,7 @@ const parts = {
   lines: $('hudLines'),
 };
 
-HUD_BUTTONS.unshift({
+HUD_BUTTONS.push({
   id: 'bagHud',
   label: 'Mochila',
   icon: 'mochila',
@@ -93,16 +96,23 @@ HUD_BUTTONS.unshift({
   press: () => openBag(),
 });
 
-const buttonHtml = ({ id, label, icon, key, press, news }: HudButton) => html`
-  <button id=${id} class="hud-btn" @click=${() => game.state === 'playing' && press()}>
-    ${ico(icon)}<b>${label}</b>${key ? html`<kbd>${key}</kbd>` : ''}
-    ${news?.() ? html`<i class="news">${news()}</i>` : ''}
+const buttonHtml = ({ id, label, short, icon, key, press, news }: HudButton) => html`
+  <button
+    id=${id}
+    class="hud-btn"
+    title=${label}
+    aria-label=${label}
+    @click=${() => game.state === 'playing' && press()}
+  >
+    ${H2.on ? LINE_ART[id] : nothing}${ico(icon)}<b data-short=${short ?? label}><span>${label}</span></b>
+    ${key ? html`<kbd>${key}</kbd>` : nothing}
+    ${news?.() ? html`<i class="news">${news()}</i>` : nothing}
   </button>
 `;
 
 /** The buttons and lines that other rooms have added, when one of them has changed. */
 function showRooms() {
-  const buttons = HUD_BUTTONS.filter((b) => b.shown?.() ?? true);
+  const buttons = shownButtons();
   const marks = buttons.map((b) => `${b.id}${b.news?.() ?? ''}`).join();
   if (isNew(parts.buttons, marks)) render(buttons.map(buttonHtml), parts.buttons as HTMLElement);
   const lines = HUD_LINES.flatMap((line) => line() || []);
@@ -202,7 +212,7 @@ function showSeason() {
 // --- the farmer ---
 
 /** The share of health below which the heart beats. */
-const LOW = 0.3;
+const LOW = H2.on ? 0.35 : 0.3;
 
 function showLife() {
   const { hp, maxHp } = player;
@@ -244,7 +254,7 @@ function showHand() {
 function showProfile() {
   const { lvl, xp, name } = profile;
   if (isNew(parts.xp, xp + lvl * 1e6)) parts.xp.setAttribute('stroke-dashoffset', ringOffset());
-  if (isNew(parts.level, lvl)) parts.level.textContent = `Nv ${lvl}`;
+  if (isNew(parts.level, lvl)) parts.level.textContent = H2.on ? `${lvl}` : `Nv ${lvl}`;
   if (isNew(parts.face, name + lvl)) {
     parts.face.setAttribute('title', `${name} · Nível ${lvl} (P)`);
   }

@@ -34,7 +34,7 @@ export const nextTip = hook((): string => {
 
 /** Hens without a house come before everything else. */
 function shelterTip(): string | null {
-  if (!opened.has('construir') || !waiting.galinha) return null;
+  if (!waiting.galinha) return null;
   const isCoop = ({ type }: { type: string }) => type === 'galinheiro';
   if (buildings.some(isCoop) || sites.some(isCoop)) return null;
   const wood = BUILDS.galinheiro.cost.madeira ?? 0;
@@ -109,8 +109,7 @@ function restTip(): string {
   if (landLocked() && soilCount() < game.plotsMax) {
     return `Are e plante mais <b>canteiros</b> (${soilCount()}/${game.plotsMax}): a colheita traz moedas e experiência`;
   }
-  const build = opened.has('construir');
-  return `Junte madeira e pedra${build ? ', faça caminhos' : ''} e compre terrenos nas <b>placas</b> da cerca`;
+  return `Junte madeira e pedra, faça caminhos e compre terrenos nas <b>placas</b> da cerca`;
 }
 
 function hasSeeds(): boolean {

@@ -78,6 +78,7 @@ export function merged<M extends Model>(model: M, share = (shape: Mesh['geometry
       if (own) continue;
       mesh.receiveShadow = like.receiveShadow;
       mesh.userData = like.userData;
+      mesh.matrixAutoUpdate = false; // it lies on its part, always
       part.add(mesh);
     }
   }

@@ -27,6 +27,7 @@ export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot
  */
 export function buildWorld(): void {
   const rnd = mulberry32(4242);
+  scene.matrixWorldAutoUpdate = false; // `fillGroups` does it, for what is in sight
   scene.onBeforeRender = (_renderer, _scene, camera) => {
     drawInSight(camera);
     fillGroups();

@@ -7,11 +7,12 @@ import {
   type Mesh,
   MeshDepthMaterial,
   type Object3D,
+  Vector4,
 } from 'three';
 import { once } from '../core/once';
 import { scene } from '../core/stage';
 import { type BlKind, blKind } from '../models/vertex-material';
-import { inSight } from './sight';
+import { ballOf, inSight } from './sight';
 
 // Merged models stand in the farm's scene like any others. Just before each picture their meshes are
 // sorted into groups, and each group is drawn in one go; after it they are again what they were. So
@@ -21,6 +22,8 @@ import { inSight } from './sight';
 const MANY = 12;
 /** A material that changed and that fewer meshes have is not worth a batch of its own. */
 const FEW = 8;
+/** Every so many pictures a model out of sight is looked into all the same: it may have grown. */
+const GLANCE = 60;
 /** Pictures after which a shape that nobody showed gives up its room. */
 const STALE = 1800;
 
@@ -42,6 +45,8 @@ interface Group {
   receive: boolean;
   strokes: Map<BufferGeometry, Stroke>;
   batch: BatchedMesh | null;
+  /** which shape each of the batch's places shows */
+  shown: number[];
   /** corners in the batch that belong to forgotten shapes */
   waste: number;
 }
@@ -50,6 +55,8 @@ const groups = new Map<BlKind, (Group | undefined)[]>();
 const all: Group[] = [];
 /** Merged meshes that the groups draw in this picture, or that are out of sight. */
 const hidden: Mesh[] = [];
+/** Models that have nothing else to draw: the renderer need not even look into them. */
+const closed: Object3D[] = [];
 let picture = 0;
 
 /** One each for shadows of instances and of batches: the library's own would change programs between them. */
@@ -58,29 +65,72 @@ const depth = once(() => ({ many: new MeshDepthMaterial(), few: new MeshDepthMat
 /** Fills the groups with all merged meshes that can be seen; the last thing before drawing. */
 export function fillGroups(): void {
   picture++;
-  gather(scene);
+  for (let i = 0; i < scene.children.length; i++) {
+    const model = scene.children[i] as Object3D;
+    if (!model.visible) continue;
+    const looked = (picture + i) % GLANCE === 0 || !isFar(model);
+    if (looked && lookInto(model)) continue;
+    model.visible = false;
+    closed.push(model);
+  }
   for (const group of all) drawGroup(group);
   if (picture % STALE === 0) [...all].forEach(forget);
 }
 
 /** Gives the merged meshes back to whoever else draws or touches them. */
 export function emptyGroups(): void {
-  for (const mesh of hidden) mesh.layers.set(0);
+  for (const mesh of hidden) mesh.layers.mask = 1;
+  for (const model of closed) model.visible = true;
   hidden.length = 0;
+  closed.length = 0;
 }
 
-function gather(node: Object3D): void {
-  if (!node.visible) return;
+/** How far a model reached when it was last looked into, in metres, if it is all merged meshes. */
+const reaches = new WeakMap<Object3D, number>();
+let reach = 0;
+let root: Object3D = scene;
+const ball = new Vector4();
+
+/** Out of sight with all that it may have put on since. */
+function isFar(model: Object3D): boolean {
+  const known = reaches.get(model);
+  if (known === undefined) return false;
+  const { x, y, z } = model.position;
+  return !inSight(ball.set(x, y, z, known + 1), true);
+}
+
+/** Brings a model's places up to date and collects its meshes; true when something else is left to draw. */
+function lookInto(model: Object3D): boolean {
+  model.updateMatrixWorld();
+  root = model;
+  reach = 0;
+  const more = gather(model);
+  if (more) reaches.delete(model);
+  else reaches.set(model, reach);
+  return more;
+}
+
+/** Collects the merged meshes under a node; true when something else there has to be drawn. */
+function gather(node: Object3D): boolean {
+  if (!node.visible) return false;
+  let more = false;
   if (node.name === 'bl') put(node as Mesh);
+  else more = node.type !== 'Group';
   const { children } = node;
-  for (let i = 0; i < children.length; i++) gather(children[i] as Object3D);
+  for (let i = 0; i < children.length; i++) {
+    if (gather(children[i] as Object3D)) more = true;
+  }
+  return more;
 }
 
 function put(mesh: Mesh): void {
   const { geometry, castShadow, receiveShadow } = mesh;
   hidden.push(mesh);
   mesh.layers.mask = 0;
-  if (!inSight(geometry, mesh.matrixWorld, castShadow)) return;
+  const around = ballOf(geometry, mesh.matrixWorld);
+  const { x, y, z } = root.position;
+  reach = Math.max(reach, Math.hypot(around.x - x, around.y - y, around.z - z) + around.w);
+  if (!inSight(around, castShadow)) return;
   const group = groupOf(blKind(mesh.material as Material), castShadow, receiveShadow);
   let stroke = group.strokes.get(geometry);
   if (!stroke) {
@@ -99,7 +149,7 @@ function groupOf(kind: BlKind, cast: boolean, receive: boolean): Group {
   const at = (cast ? 1 : 0) + (receive ? 2 : 0);
   let group = list[at];
   if (!group) {
-    group = { kind, cast, receive, strokes: new Map(), batch: null, waste: 0 };
+    group = { kind, cast, receive, strokes: new Map(), batch: null, shown: [], waste: 0 };
     list[at] = group;
     all.push(group);
   }
@@ -127,7 +177,11 @@ function drawGroup(group: Group): void {
 /** The meshes draw themselves. */
 function drawAlone(group: Group): void {
   for (const { copies } of group.strokes.values()) {
-    if (copies.length < MANY) for (const mesh of copies) mesh.layers.mask = 1;
+    if (copies.length >= MANY) continue;
+    for (const mesh of copies) {
+      mesh.layers.mask = 1;
+      for (let node: Object3D | null = mesh; node; node = node.parent) node.visible = true;
+    }
   }
 }
 
@@ -155,11 +209,21 @@ function drawMany(group: Group, stroke: Stroke): void {
     stroke.many = many;
   }
   const { instanceMatrix } = many;
+  let moved = many.count !== copies.length;
   for (let i = 0; i < copies.length; i++) {
-    (copies[i] as Mesh).matrixWorld.toArray(instanceMatrix.array, i * 16);
+    const { elements } = (copies[i] as Mesh).matrixWorld;
+    const at = i * 16;
+    for (let n = 0; n < 16; n++) {
+      // the buffer is less exact than the matrix
+      const value = Math.fround(elements[n] as number);
+      if (instanceMatrix.array[at + n] === value) continue;
+      instanceMatrix.array[at + n] = value;
+      moved = true;
+    }
   }
   many.count = copies.length;
   many.visible = true;
+  if (!moved) return;
   instanceMatrix.clearUpdateRanges();
   instanceMatrix.addUpdateRange(0, copies.length * 16);
   instanceMatrix.needsUpdate = true;
@@ -181,7 +245,8 @@ function drawFew(group: Group, n: number): void {
     if (stroke.slot < 0) stroke.slot = addShape(batch, stroke.shape);
     for (const mesh of copies) {
       if (i === batch.instanceCount) batch.addInstance(stroke.slot);
-      batch.setGeometryIdAt(i, stroke.slot);
+      if (group.shown[i] !== stroke.slot) batch.setGeometryIdAt(i, stroke.slot);
+      group.shown[i] = stroke.slot;
       batch.setMatrixAt(i, mesh.matrixWorld);
       batch.setVisibleAt(i++, true);
     }
@@ -217,6 +282,7 @@ function forget(group: Group): void {
   group.batch?.removeFromParent();
   group.batch?.dispose();
   group.batch = null;
+  group.shown = [];
   group.waste = 0;
   for (const stroke of strokes.values()) stroke.slot = -1;
   if (strokes.size) return;

@@ -46,17 +46,20 @@ function look(camera: Camera) {
 const inside = ({ normal, constant }: Plane, { x, y, z }: Vector4) =>
   normal.x * x + normal.y * y + normal.z * z + constant;
 
+const NOWHERE = { x: 0, y: 0, z: 0 };
 const around = new Vector4();
 
-/** A shape that stands somewhere is in the picture, or throws its shadow into it. */
-export function inSight(shape: BufferGeometry, place: Matrix4, shadow: boolean): boolean {
-  const ball = shape.boundingSphere;
-  if (!ball) return true;
-  const { x, y, z } = ball.center;
+/** The ball around a shape that stands somewhere, w being its radius. One record, written anew by the next call. */
+export function ballOf({ boundingSphere }: BufferGeometry, place: Matrix4): Vector4 {
+  const { x, y, z } = boundingSphere?.center ?? NOWHERE;
   around.set(x, y, z, 1).applyMatrix4(place);
-  around.w = ball.radius * place.getMaxScaleOnAxis();
-  return shadow ? seenWithShadow(around, now, 0) : seen(around, now, 0);
+  around.w = (boundingSphere?.radius ?? Infinity) * place.getMaxScaleOnAxis();
+  return around;
 }
+
+/** What a ball holds is in this picture, or throws its shadow into it. */
+export const inSight = (ball: Vector4, shadow: boolean) =>
+  shadow ? seenWithShadow(ball, now, 0) : seen(ball, now, 0);
 
 const soon = (ball: Vector4) => seen(ball, sight, SLACK);
 const soonWithShadow = (ball: Vector4) => seenWithShadow(ball, sight, SLACK);

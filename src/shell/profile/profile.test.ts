@@ -30,7 +30,7 @@ describe('levels', () => {
     profile.xp = 40;
     addXp(100);
     expect(profile).toMatchObject({ lvl: 3, xp: 5 });
-    expect(banners).toEqual(['Nível 3: Lavrador · seu fazendeiro está mais experiente']);
+    expect(banners).toEqual(['Nível 3: Liberou: Luminária']);
     for (const n of [0, -5, Number.NaN]) addXp(n);
     reward('colheitas', 3, 2);
     reward('colheitas', 3);
@@ -62,7 +62,6 @@ describe('levels', () => {
     owned.clear();
     owned.add('0,0');
     const before = houseUnlocks.replace((l) => house && l === lvl);
-    if (build) opened.add('construir');
     profile.lvl = lvl - 1;
     addXp(50 + 35 * (lvl - 2));
     before();

@@ -12,7 +12,6 @@ import { LAND_TIERS, landLvl, owned, playerLevel } from '../../engine/world/land
 import { BUILDS, buildLvl } from '../../farm/catalogue';
 import { addXp, earn, refund, reward, spend } from '../../farm/money';
 import { player } from '../../farm/player';
-import { opened } from '../game-parts';
 
 /** What a player has done and earned. Rooms further up add fields of their own. */
 export interface Profile {
@@ -142,8 +141,7 @@ addXp.answer((n) => {
 function whatOpens(lvl: number): string {
   const houseNow = houseUnlocks(lvl);
   const landNow = owned.size <= LAND_TIERS.length && landLvl() === lvl;
-  const builds = opened.has('construir') ? Object.keys(BUILDS) : [];
-  const names = builds
+  const names = Object.keys(BUILDS)
     .filter((k) => buildLvl(k) === lvl && !BUILDS[k]?.hidden)
     .flatMap((k) => BUILDS[k]?.name ?? []);
   if (names.length) {

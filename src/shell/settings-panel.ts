@@ -1,0 +1,331 @@
+import './settings-panel.css';
+import { html, nothing, render } from 'lit-html';
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { $ } from '../engine/core/page';
+import { quake } from '../engine/effects/shake';
+import { audio } from '../engine/sound/audio';
+import { sfx } from '../engine/sound/sfx';
+import { closePanels } from '../farm/page';
+import { isTyping, listenKeys } from './controls/keys';
+import { applyTouch } from './controls/touch';
+import { howToPlay } from './home/how-to';
+import { markLayout } from './layout';
+import { setMuted } from './mute';
+import { openProfile } from './profile/profile-panel';
+import { SETTINGS0, type Settings, saveSettings, settings } from './settings';
+
+type Levels = 'music' | 'sfx' | 'amb' | 'voice' | 'mic' | 'mapSize';
+
+interface Row {
+  id: string;
+  label: string;
+  small?: string;
+  /** what it sets is there; always if absent */
+  shown?(): boolean;
+}
+
+/** A choice among a few. */
+export interface Choice extends Row {
+  choices: () => readonly (readonly [value: string, label: string])[];
+  now(): string;
+  choose(value: string): void;
+}
+
+/** A level between two ends, in per cent. */
+export interface Slider extends Row {
+  key: Levels;
+  most: number;
+  least?: number;
+  step?: number;
+  /** while it moves */
+  moved?(): void;
+  /** let go */
+  done?(): void;
+}
+
+const YES_NO = () =>
+  [
+    ['1', 'Sim'],
+    ['0', 'Não'],
+  ] as const;
+
+const mapWaits = () => false;
+
+/** The rows under their titles. Other rooms add theirs, or say when one is there. */
+export const SETTING_ROWS: Record<'Som' | 'Música de fundo' | 'Voz' | 'Jogo', (Choice | Slider)[]> =
+  {
+    Som: [
+      {
+        id: 'stMute',
+        label: 'Som do jogo',
+        choices: () => [
+          ['0', 'Ligado'],
+          ['1', 'Mudo'],
+        ],
+        now: () => (audio.muted ? '1' : '0'),
+        choose: (v) => setMuted(v === '1'),
+      },
+      {
+        id: 'stMusic',
+        label: 'Música',
+        key: 'music',
+        most: 100,
+        shown: () => SETTING_ROWS['Música de fundo'].length > 0,
+      },
+      {
+        id: 'stSfx',
+        label: 'Efeitos',
+        small: 'machado, golpes, moedas',
+        key: 'sfx',
+        most: 100,
+        done: () => sfx.pickup(),
+      },
+      { id: 'stAmb', label: 'Ambiente', small: 'fogo, bichos, pássaros', key: 'amb', most: 100 },
+    ],
+    'Música de fundo': [],
+    Voz: [],
+    Jogo: [
+      {
+        id: 'stZoom',
+        label: 'Câmera',
+        choices: () => [
+          ['2', 'Perto'],
+          ['0', 'Normal'],
+          ['1', 'Longe'],
+        ],
+        now: () => `${settings.zoom}`,
+        choose: (v) => {
+          settings.zoom = Number(v) as Settings['zoom'];
+        },
+      },
+      {
+        id: 'stShake',
+        label: 'Tremor da tela',
+        choices: YES_NO,
+        now: () => (settings.shake ? '1' : '0'),
+        choose: (v) => {
+          settings.shake = quake.wanted = v === '1';
+        },
+      },
+      {
+        id: 'stTouch',
+        label: 'Controles de toque',
+        choices: () => [
+          ['auto', 'Auto'],
+          ['on', 'Sim'],
+          ['off', 'Não'],
+        ],
+        now: () => settings.touch,
+        choose: (v) => {
+          settings.touch = v as Settings['touch'];
+          applyTouch();
+        },
+      },
+      {
+        id: 'stMap',
+        label: 'Minimapa',
+        small: 'tamanho no canto',
+        key: 'mapSize',
+        least: 60,
+        most: 160,
+        step: 10,
+        shown: mapWaits,
+      },
+    ],
+  };
+
+const rows = () => Object.values(SETTING_ROWS).flat();
+
+/** Applies one choice by its row's id; the value as text. */
+export const setOption = hook((id: string, value: string): void => {
+  const row = rows().find((r) => r.id === id);
+  if (!row || !('choose' in row)) return;
+  row.choose(value);
+  saveSettings();
+  paint();
+});
+
+function restore() {
+  Object.assign(settings, SETTINGS0);
+  quake.wanted = settings.shake;
+  applyTouch();
+  saveSettings();
+  restored();
+  paint();
+}
+
+/** The settings have gone back to what a new device begins with: who holds one of them follows. */
+export const restored = hook((): void => {});
+
+// --- drawing ---
+
+const view = {
+  /** where it was opened from; null while it is closed */
+  from: null as 'menu' | 'profile' | null,
+  help: false,
+};
+
+const cover = document.createElement('div');
+cover.id = 'settings';
+cover.className = 'overlay';
+cover.hidden = true;
+cover.addEventListener('click', (e) => {
+  if (e.target === cover) closeSettings();
+});
+document.body.append(cover);
+
+const titled = ({ label, small }: Row) =>
+  html`${label}${small ? html`<small>${small}</small>` : nothing}`;
+
+const choice = (row: Choice) => html`
+  <div class="st-row" id=${row.id} role="group" aria-label=${row.label}>
+    <span>${titled(row)}</span>
+    <span class="st-seg">
+      ${row.choices().map(
+        ([value, label]) => html`
+          <button data-v=${value} aria-pressed=${value === row.now()} @click=${() => setOption(row.id, value)}>
+            ${label}
+          </button>
+        `,
+      )}
+    </span>
+  </div>
+`;
+
+function slider(row: Slider) {
+  const { id, key, least = 0, most, step = 5, moved, done } = row;
+  const value = settings[key];
+  return html`
+    <label class="st-row">
+      <span>${titled(row)}</span>
+      <input
+        id=${id}
+        type="range"
+        min=${least}
+        max=${most}
+        step=${step}
+        .value=${`${value}`}
+        style="--full:${(100 * (value - least)) / (most - least)}%"
+        @input=${(e: Event) => {
+          settings[key] = Number((e.target as HTMLInputElement).value);
+          moved?.();
+          paint();
+        }}
+        @change=${() => {
+          saveSettings();
+          done?.();
+        }}
+      />
+      <output id=${`${id}V`}>${value}%</output>
+    </label>
+  `;
+}
+
+function section([title, all]: [string, (Choice | Slider)[]]) {
+  const list = all.filter((row) => row.shown?.() ?? true);
+  if (!list.length) return nothing;
+  return html`
+    <section>
+      <h3>
+        ${title}${title === 'Voz' ? html`<small>jogando junto</small>` : nothing}
+        ${
+          title === 'Jogo'
+            ? html`<button id="stReset" class="btn plain" @click=${restore}>Restaurar padrão</button>`
+            : nothing
+        }
+      </h3>
+      ${list.map((row) => ('choose' in row ? choice(row) : slider(row)))}
+    </section>
+  `;
+}
+
+const general = () => html`
+  <div id="stGeral">${Object.entries(SETTING_ROWS).map(section)}</div>
+  <footer id="stFoot">
+    <span>Tudo fica salvo neste aparelho.</span>
+    <button id="stHelp" class="btn plain" @click=${() => help(true)}>Como jogar</button>
+  </footer>
+`;
+
+function help(on: boolean) {
+  view.help = on;
+  paint();
+}
+
+function paint() {
+  if (cover.hidden) return;
+  markLayout();
+  render(
+    html`
+      <section class="panel" role="dialog" aria-modal="true" aria-labelledby="settingsTitle">
+        <header>
+          <h2 id="settingsTitle">${view.help ? 'Como jogar' : 'Configurações'}</h2>
+          <button
+            id="settingsClose"
+            class="cross"
+            aria-label=${view.help ? 'Voltar' : 'Fechar'}
+            @click=${() => (view.help ? help(false) : closeSettings())}
+          >
+            ✕
+          </button>
+        </header>
+        <div class="panel-body">${view.help ? howToPlay() : general()}</div>
+      </section>
+    `,
+    cover,
+  );
+}
+
+// --- opening and closing ---
+
+const focus = (id: string) => $(id)?.focus({ preventScroll: true });
+
+const showProfile = (on: boolean) => {
+  const panel = $('profile');
+  if (panel) panel.hidden = !on;
+};
+
+/** Opens over the start screen or, while a panel is open, in the profile's place. */
+export const openSettings = hook((from: 'menu' | 'profile'): void => {
+  if (game.state !== (from === 'menu' ? 'menu' : 'panel')) return;
+  Object.assign(view, { from, help: false });
+  if (from === 'profile') showProfile(false);
+  cover.hidden = false;
+  paint();
+  focus('settingsClose');
+});
+
+/** Closes and returns to where it came from. */
+export function closeSettings(): void {
+  const { from } = view;
+  if (!from) return;
+  view.from = null;
+  cover.hidden = true;
+  if (from === 'profile' && game.state === 'panel') showProfile(true);
+  focus(from === 'profile' ? 'pfGear' : 'homeGear');
+}
+
+closePanels.wrap((inner) => () => {
+  const { from } = view;
+  if (from === 'menu') closeSettings();
+  else {
+    view.from = null;
+    cover.hidden = true;
+    inner();
+  }
+});
+
+/** The menu button of play: the settings, with the profile behind them. */
+export function h2Menu(): void {
+  if (game.state === 'playing' && openProfile()) openSettings('profile');
+}
+
+listenKeys('settings', (e) => {
+  if (cover.hidden) return false;
+  if (e.key === 'Escape' && !e.repeat) {
+    if (view.help) help(false);
+    else closeSettings();
+  }
+  return !isTyping(e);
+});
