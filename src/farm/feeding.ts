@@ -1,18 +1,18 @@
 import { hook } from '../engine/core/hook';
 import { over } from '../engine/core/points';
 import { floatText } from '../engine/effects/floaters';
+import { animalsProduce } from './animals/animals';
+import { animalOf, prodName } from './animals/kinds';
 import { type Building, buildings } from './buildings';
 import { BUILDS } from './catalogue';
 import { houseL } from './house';
-
-/** Makes ready what the animals of a house give; how many products became so. */
-export const animalsProduce = hook((_home: Building): number => 0);
 
 /** Turns a beehive's food into honey; how many pots. */
 export const hiveProduce = hook((_hive: Building): number => 0);
 
 /** What a house gives, named for so many: "ovos". */
-export const productOf = hook((_home: Building, _n: number): string => '');
+const productOf = ({ type }: Building, n: number) =>
+  prodName(animalOf(BUILDS[type]?.animal ?? '').prod, n);
 
 /** Seconds from feeding a house to its products, and those still left. */
 export const feedTimeOf = (b: Pick<Building, 'type'>) =>

@@ -42,6 +42,8 @@ export interface HouseLevelDef {
   /** of rebuilding to this level; prices change after loading */
   cost?: Record<string, number>;
   coins?: number;
+  /** seconds that the builders need to build it, once the materials are there */
+  work?: number;
   /** half the width and half the depth of the room inside */
   room: readonly [hw: number, hd: number];
 }
@@ -72,6 +74,7 @@ export const HOUSE_LVLS: readonly (HouseLevelDef | null)[] = [
     feedT: 240,
     cost: { madeira: 40, pedra: 20 },
     coins: 150,
+    work: 90,
     room: [5, 3.5],
   },
   {
@@ -85,6 +88,7 @@ export const HOUSE_LVLS: readonly (HouseLevelDef | null)[] = [
     feedT: 180,
     cost: { madeira: 80, pedra: 50 },
     coins: 400,
+    work: 150,
     room: [6.2, 4.2],
   },
   {
@@ -98,6 +102,7 @@ export const HOUSE_LVLS: readonly (HouseLevelDef | null)[] = [
     feedT: 120,
     cost: { madeira: 140, pedra: 90, ferro: 12 },
     coins: 900,
+    work: 240,
     room: [7.3, 4.8],
   },
 ];
@@ -111,6 +116,9 @@ const levelDef = (lvl: number) => HOUSE_LVLS[lvl] ?? FIRST;
 
 /** The present level. Read at each use, so that a new level also speeds up what already runs. */
 export const houseL = () => levelDef(house.lvl);
+
+/** The level to which the house can be rebuilt next; none at the highest. */
+export const nextHouse = () => HOUSE_LVLS[house.lvl + 1] ?? null;
 
 /** Seconds of one portion of a recipe. */
 export const cookTime = (recipe: { time: number }) =>
@@ -141,9 +149,8 @@ function standHouse(name: string) {
   moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot);
   standing.group.updateMatrixWorld(true); // pointing must find the new model at once
   door.label = body.label = `${name} · nível ${house.lvl}`;
-  // as long as nothing can be rebuilt, the body is the way in for the pointer, and the door for hands
-  body.sub = door.sub;
-  body.semPerto = true;
+  body.sub = () => houseBody().sub;
+  body.semPerto ??= true; // hands go in by the door
 }
 
 placeHouse.answer(() => setHouseLevel(house.lvl));
@@ -162,11 +169,20 @@ export function casaEntra(): void {
   else toast('Para entrar, fique na marca em frente à porta.');
 }
 
-/** Using the house's body. */
-export const houseClick = hook((): void => casaEntra());
+/** What the walls of the house are for now: a way in, or a place that wants materials. */
+export const houseBody = hook(() => ({
+  sub: 'Entrar: fique na marca em frente à porta',
+  verb: 'Entrar',
+  use: casaEntra,
+}));
 
 SPOT_KINDS.casa = { use: casaEntra, verb: 'Entrar' };
-SPOT_KINDS.casainfo = { use: () => houseClick(), verb: 'Entrar' };
+SPOT_KINDS.casainfo = {
+  use: () => houseBody().use(),
+  get verb() {
+    return houseBody().verb;
+  },
+};
 
 /** What of the house is seen at a window pixel. */
 export function houseUnderMouse(mx: number, my: number): 'porta' | 'casa' | null {

@@ -23,6 +23,7 @@ import { updatePlayer } from '../farm/walking';
 import { showFarmer, updateRocks, updateTrees } from '../farm/woods';
 import { updateWorkers } from '../farm/workers/day';
 import { showWorkers, updateWorkerLabels } from '../farm/workers/figures';
+import { updateBees } from '../production/bees/figure';
 import { updateFishing } from '../production/fishing/hands';
 import { updateDrops } from '../production/rain/drops';
 import { updateHiss } from '../production/rain/hiss';
@@ -46,6 +47,7 @@ const LIVE: Steps = [
   ['o que ele faz a seguir', nextInTurn],
   ['canteiros', updateCrops],
   ['obras', updateWorks],
+  ['abelhas', updateBees],
   ['encomendas', stationFrame],
   ['cozinheiro', updateCook],
 ];

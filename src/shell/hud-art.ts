@@ -92,3 +92,13 @@ export const heart = html`
     <path d="M6 7.6c.2-1.200 1-1.900 2.100-1.900" fill="none" stroke="#ffc2ba" stroke-width="1.8" stroke-linecap="round" />
   </svg>
 `;
+
+/** A toothed wheel. */
+export const gearArt = html`
+  <svg viewBox="0 0 24 24" width="26" height="26" aria-hidden="true">
+    <g fill="currentColor">
+      ${around(8, svg`<rect x="10.2" y="1.4" width="3.6" height="5" rx="1.2" />`)}
+      <path fill-rule="evenodd" d="M12 4.4a7.6 7.6 0 1 0 0 15.2 7.6 7.6 0 0 0 0-15.2Zm0 4.7a2.9 2.9 0 1 1 0 5.8 2.9 2.9 0 0 1 0-5.8Z" />
+    </g>
+  </svg>
+`;

@@ -4,7 +4,7 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
-import { $ } from '../engine/core/page';
+import { $, restartAnim } from '../engine/core/page';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, NIGHT_LEN } from '../farm/clock';
@@ -16,6 +16,7 @@ import { inside, player } from '../farm/player';
 import { SEASON_LEN, SEASONS, seasonDay, seasonIdx } from '../farm/seasons';
 import { rainNow } from '../farm/weather';
 import { openBag } from './backpack/backpack';
+import { touch } from './controls/touch';
 import { updateTouch } from './controls/touch-controls';
 import { slotName, slotOf, updateSlots } from './hotbar';
 import { dial, heart, RING, SEASON_ART, SKY_ICONS, type Sky } from './hud-art';
@@ -25,6 +26,7 @@ import { H2 } from './layout';
 import { avatar, ringOffset } from './profile/avatar';
 import { profile } from './profile/profile';
 import { openProfile } from './profile/profile-panel';
+import { openSettings } from './settings-panel';
 import { nextTip } from './tips';
 
 const layer = document.createElement('div');
@@ -95,6 +97,16 @@ HUD_BUTTONS.push({
   key: 'Tab',
   press: () => openBag(),
 });
+
+if (H2.on) {
+  HUD_BUTTONS.push({
+    id: 'h2Menu',
+    label: 'Menu',
+    icon: '',
+    // the settings, with the profile behind them
+    press: () => openProfile() && openSettings('profile'),
+  });
+}
 
 const buttonHtml = ({ id, label, short, icon, key, press, news }: HudButton) => html`
   <button
@@ -243,12 +255,14 @@ function eatNow() {
 
 function showHand() {
   const { hand } = parts;
-  if (hand) hand.hidden = inside.indoors;
+  if (!hand) return;
+  hand.hidden = inside.indoors;
   const { tool } = player;
   const i = tool ? slotOf(tool) : -1;
-  if (!isNew(hand, i < 0 ? tool : i + tool)) return;
+  if (!isNew(hand, `${i}${tool}${touch.on}`)) return;
   const name = tool ? slotName(tool) : 'Mãos livres';
-  hand.textContent = i < 0 ? name : `${i + 1} · ${name}`;
+  hand.textContent = i < 0 || touch.on ? name : `${i + 1} · ${name}`;
+  if (H2.on) restartAnim(hand, 'told');
 }
 
 function showProfile() {

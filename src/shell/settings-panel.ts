@@ -12,7 +12,6 @@ import { applyTouch } from './controls/touch';
 import { howToPlay } from './home/how-to';
 import { markLayout } from './layout';
 import { setMuted } from './mute';
-import { openProfile } from './profile/profile-panel';
 import { SETTINGS0, type Settings, saveSettings, settings } from './settings';
 
 type Levels = 'music' | 'sfx' | 'amb' | 'voice' | 'mic' | 'mapSize';
@@ -49,8 +48,6 @@ const YES_NO = () =>
     ['1', 'Sim'],
     ['0', 'Não'],
   ] as const;
-
-const mapWaits = () => false;
 
 /** The rows under their titles. Other rooms add theirs, or say when one is there. */
 export const SETTING_ROWS: Record<'Som' | 'Música de fundo' | 'Voz' | 'Jogo', (Choice | Slider)[]> =
@@ -122,17 +119,7 @@ export const SETTING_ROWS: Record<'Som' | 'Música de fundo' | 'Voz' | 'Jogo', (
           applyTouch();
         },
       },
-      {
-        id: 'stMap',
-        label: 'Minimapa',
-        small: 'tamanho no canto',
-        key: 'mapSize',
-        least: 60,
-        most: 160,
-        step: 10,
-        shown: mapWaits,
-      },
-    ],
+      ],
   };
 
 const rows = () => Object.values(SETTING_ROWS).flat();
@@ -315,11 +302,6 @@ closePanels.wrap((inner) => () => {
     inner();
   }
 });
-
-/** The menu button of play: the settings, with the profile behind them. */
-export function h2Menu(): void {
-  if (game.state === 'playing' && openProfile()) openSettings('profile');
-}
 
 listenKeys('settings', (e) => {
   if (cover.hidden) return false;

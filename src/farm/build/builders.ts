@@ -2,13 +2,13 @@ import { Group, type Mesh } from 'three';
 import { game } from '../../engine/core/game';
 import { easeOut, lerp } from '../../engine/core/maths';
 import { add, addGroup } from '../../engine/core/meshes';
-import { near } from '../../engine/core/points';
+import { near, type Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { burst } from '../../engine/effects/particles';
-import { merged } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
+import { buildScaffold } from '../../engine/models/scaffold';
 import { toolMats } from '../../engine/models/tools';
 import { buildWorker, SHIRTS, type WorkerRig } from '../../engine/models/worker';
 import { sfx } from '../../engine/sound/sfx';
@@ -25,6 +25,10 @@ interface Job {
   d: number;
   site?: object;
   fx?: Builders;
+  /** where the planks lie, from its middle */
+  pile?: Pos;
+  /** the scaffold stands already */
+  scaffold?: boolean;
 }
 
 interface Builder {
@@ -63,27 +67,11 @@ function places(job: Job): [x: number, y: number, z: number, yaw: number][] {
   ];
 }
 
-/** Poles and planks around a large building. */
-function scaffold(w: number, d: number): Group {
-  const group = new Group();
-  const { wood, plank } = mats();
-  const [x, z] = [w / 2 + 0.45, d / 2 + 0.45];
-  for (const px of [-x, 0, x]) {
-    for (const pz of [-z, z]) {
-      if (px || pz > 0) add(group, gCyl(0.05, 0.05, 3.2, 6), wood, px, 1.6, pz);
-    }
-  }
-  add(group, gBox(2 * x + 0.5, 0.07, 0.62), plank, 0, 2.68, z);
-  for (const side of [-1, 1]) add(group, gBox(0.62, 0.07, 2 * z), plank, side * x, 1.38, 0);
-  for (const y of [0.9, 2.2]) add(group, gBox(2 * x, 0.05, 0.05), wood, 0, y, z + 0.05);
-  return merged(group);
-}
-
 function makeBuilders(job: Job): Builders {
   const root = new Group();
   root.position.set(job.x, 0, job.z);
   root.rotation.y = (job.rot * Math.PI) / 2;
-  if (isBig(job)) root.add(scaffold(job.w, job.d));
+  if (isBig(job) && !job.scaffold) root.add(buildScaffold(job.w, job.d));
   const crew = places(job).map(([x, y, z, yaw], k): Builder => {
     const rig = buildWorker(SHIRTS[(k + 2) % SHIRTS.length] ?? SHIRTS[0]);
     rig.root.position.set(x, y, z);
@@ -123,7 +111,7 @@ export function moveBuilders(job: Job, dt: number): void {
     body.position.y = up ? 0 : -0.03;
     if (one.ph < before) strike(job, one);
   }
-  if (job.site) throwPlanks(job.fx, dt);
+  if (job.site) throwPlanks(job.fx, dt, job.pile);
 }
 
 const at = { x: 0, y: 0, z: 0 };
@@ -142,7 +130,9 @@ function strike(job: Job, { head }: Builder) {
 /** Seconds that a plank is in the air. */
 const FLIGHT = 0.9;
 
-function throwPlanks(fx: Builders, dt: number) {
+const MIDDLE = { x: 0, z: 0 };
+
+function throwPlanks(fx: Builders, dt: number, pile = MIDDLE) {
   const { plank } = fx;
   if (!plank) {
     fx.plankIn -= dt;
@@ -157,7 +147,8 @@ function throwPlanks(fx: Builders, dt: number) {
   plank.t += dt;
   const { mesh, to, t, spin } = plank;
   const q = Math.min(1, t / FLIGHT);
-  mesh.position.set(to.x * q, lerp(0.5, to.y, q) + 1.6 * Math.sin(q * Math.PI), to.z * q);
+  const arc = 1.6 * Math.sin(q * Math.PI);
+  mesh.position.set(lerp(pile.x, to.x, q), lerp(0.5, to.y, q) + arc, lerp(pile.z, to.z, q));
   mesh.rotation.set(0.4 * Math.sin(6 * t), spin * t, 0.3 * Math.sin(5 * t));
   if (q < 1) return;
   const { x, z } = fx.root.position;

@@ -6,6 +6,7 @@ import { fmtTime } from '../../engine/core/texts';
 import { buildAnimalHouse, type Pen, yardSegs } from '../../engine/models/pens';
 import { sfx } from '../../engine/sound/sfx';
 import { spots } from '../../engine/world/spots';
+import { livingIn } from '../animals/animals';
 import { bag } from '../bag';
 import { type Building, buildingOf, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
@@ -98,9 +99,6 @@ export const capacity = (kind: string) =>
     const row = BUILDS[type];
     return sum + (row?.animal === kind ? (row.cap ?? 0) : 0);
   }, 0);
-
-/** How many animals live in a house; the room of the animals knows. */
-export const livingIn = hook((_b: Building): number => 0);
 
 /** Fills a trough. */
 export const feedBuilding = hook((b: Building): void => {

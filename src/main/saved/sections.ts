@@ -24,7 +24,9 @@ import { wellLvlSection } from '../../farm/well';
 import { rocksSection, treesSection } from '../../farm/woods';
 import { kitchenFoodSection } from '../../farm/workers/kitchen';
 import { workersSection } from '../../farm/workers/worker';
+import { hivesSection } from '../../production/bees/hives';
 import { rodSection } from '../../production/fishing/rod';
+import { pomarSection } from '../../production/orchard/trees';
 import { weatherSection } from '../../production/rain/showers';
 import { stationsSection } from '../../production/stations/station';
 import { bagOrderSection } from '../../shell/backpack/order';
@@ -57,6 +59,8 @@ export const SECTIONS: readonly (readonly [field: string, section: Section])[] =
   ['nextId', nextIdSection],
   ['paths', pathsSection],
   ['buildings', buildingsSection],
+  ['pomar', pomarSection],
+  ['colmeias', hivesSection],
   ['estacoes', stationsSection],
   ['sites', sitesSection],
   ['works', worksSection],

@@ -3,6 +3,7 @@ import { addIcons, type IconRecipe } from '../../engine/icons/factory';
 import { buildFish, buildRodIcon, type FishLook } from '../../engine/models/fish';
 import { have, take } from '../../farm/bag';
 import { isNight } from '../../farm/clock';
+import { ingHave, ingTake } from '../../farm/home/recipes';
 import { addItem, ITEMS } from '../../farm/items';
 import { PRODUCTS } from '../../farm/products';
 import { SEASONS, seasonIdx } from '../../farm/seasons';
@@ -70,14 +71,15 @@ pickFish.answer(() => {
 
 // --- fish as an ingredient ---
 
-/** How much of an ingredient is held; "peixe" is all pond fish together. */
-export const ingHave = (k: string) =>
-  k === 'peixe' ? FISH_KEYS.reduce((sum, fish) => sum + have(fish), 0) : have(k);
+ingHave.wrap(
+  (inner) => (k) =>
+    k === 'peixe' ? FISH_KEYS.reduce((sum, fish) => sum + have(fish), 0) : inner(k),
+);
 
-/** Uses up n of an ingredient, of fish the cheapest first. */
-export function ingTake(k: string, n: number): void {
+// the cheapest first
+ingTake.wrap((inner) => (k, n) => {
   if (k !== 'peixe') {
-    take(k, n);
+    inner(k, n);
     return;
   }
   const price = (fish: string) => PRODUCTS[fish]?.sell ?? 0;
@@ -87,7 +89,7 @@ export function ingTake(k: string, n: number): void {
     take(fish, some);
     left -= some;
   }
-}
+});
 
 const pictureOf = (k: string, look = FISH[k]): IconRecipe[] =>
   look ? [[k, () => buildFish(look), [0.15, 0.25, 1.3]]] : [];

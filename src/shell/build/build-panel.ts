@@ -78,6 +78,7 @@ panelKey('b', panel.isOpen, () => (placement.now ? cancelPlacing() : openBuild()
 HUD_BUTTONS.push({
   id: 'buildHud',
   label: 'Construir',
+  short: 'Obras',
   icon: 'martelo',
   key: 'B',
   press: () => openBuild(),

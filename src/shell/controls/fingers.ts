@@ -32,7 +32,7 @@ function forget({ touches, changedTouches }: TouchEvent) {
 function tap(e: TouchEvent, { identifier, target, clientX, clientY }: Touch) {
   const down = downs.get(identifier);
   if (!down || Math.hypot(clientX - down.clientX, clientY - down.clientY) > SLIP) return;
-  if (!(target instanceof Element)) return;
+  if (!(target instanceof Element) || target.closest('#mobile')) return; // thumbs act as they come down
   const pressed = target.closest('button') ?? target;
   if (!pressed.contains(document.elementFromPoint(clientX, clientY))) return;
   if (e.cancelable) e.preventDefault(); // should the browser mean to click after all

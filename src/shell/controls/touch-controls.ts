@@ -7,8 +7,11 @@ import { initAudio } from '../../engine/sound/audio';
 import { attack, foeNear } from '../../farm/actions';
 import { controls, inside, player } from '../../farm/player';
 import { cycleZoom } from '../camera';
+import { LINE_ART } from '../hud-line-art';
+import { H2 } from '../layout';
 import { swordPress, swordRelease } from './act';
 import { interactNear, nearVerb } from './near';
+import { closeWheel, wheelOn } from './tool-wheel';
 import { touch } from './touch';
 import { cameraArt, runArt, turnArt } from './touch-art';
 
@@ -86,13 +89,21 @@ export function mobileUse(): void {
   if (sword && free) attack();
 }
 
+/** For who presses by other means than a finger: a screen reader, a switch. */
+const click = (deed: () => void) => (e: MouseEvent) => {
+  if (e.detail === 0 && game.state === 'playing') deed();
+};
+
 /** A button that acts when the finger comes down, and keeps the press to itself. */
 const press = (deed: () => void) => (e: PointerEvent) => {
   e.preventDefault();
   e.stopPropagation();
   initAudio();
   // a finger that slides off the button leaves it
-  if (e.currentTarget instanceof Element) e.currentTarget.releasePointerCapture(e.pointerId);
+  const { currentTarget: button } = e;
+  if (button instanceof Element && button.hasPointerCapture(e.pointerId)) {
+    button.releasePointerCapture(e.pointerId);
+  }
   if (game.state === 'playing') deed();
 };
 
@@ -117,8 +128,15 @@ const draw = (verb: string | null, icon: string | undefined, run: boolean) =>
       >
         <div id="stickBase"><div id="stickKnob"></div></div>
       </div>
-      <button id="mZoom" class="thumb" tabindex="-1" aria-label="Câmera" @pointerdown=${press(cycleZoom)}>
-        ${cameraArt}
+      <button
+        id="mZoom"
+        class="thumb"
+        tabindex="-1"
+        aria-label="Câmera"
+        @pointerdown=${press(cycleZoom)}
+        @click=${click(cycleZoom)}
+      >
+        ${H2.on ? LINE_ART.mZoom : cameraArt}
       </button>
       <button
         id="mRun"
@@ -127,14 +145,16 @@ const draw = (verb: string | null, icon: string | undefined, run: boolean) =>
         aria-label="Correr"
         aria-pressed=${run}
         @pointerdown=${press(toggleRun)}
+        @click=${click(toggleRun)}
       >
-        ${runArt}
+        ${H2.on ? html`${LINE_ART.mRun}<b>Correr</b>` : runArt}
       </button>
       <button
         id="mUse"
         class="thumb ${verb ? '' : 'idle'} ${verb === 'Puxar' ? 'pull' : ''}"
         tabindex="-1"
         @pointerdown=${press(mobileUse)}
+        @click=${click(mobileUse)}
         @pointerup=${() => swordRelease()}
         @pointercancel=${() => swordRelease()}
         @pointerleave=${() => swordRelease()}
@@ -146,6 +166,8 @@ const draw = (verb: string | null, icon: string | undefined, run: boolean) =>
     layer,
   );
 
+if (H2.on) wheelOn(layer, 'mUse', mobileUse);
+
 /** What the buttons show now. */
 let shown = '';
 
@@ -155,6 +177,7 @@ export function updateTouch(): void {
   if (layer.hidden === on) layer.hidden = !on;
   if (!on) {
     if (thumb.id !== null) freeStick();
+    closeWheel();
     return;
   }
   const verb = nearVerb();

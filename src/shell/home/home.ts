@@ -7,8 +7,10 @@ import { $ } from '../../engine/core/page';
 import { fmtN } from '../../engine/core/texts';
 import { audio } from '../../engine/sound/audio';
 import { isTyping, listenKeys } from '../controls/keys';
+import { gearArt } from '../hud-art';
 import { recallSound, setMuted, toggleSound } from '../mute';
 import { lookForSave, type Summary } from '../save-file';
+import { openSettings } from '../settings-panel';
 import { exitOfShell } from './app-shell';
 import { startGame } from './begin';
 import { logo, sound } from './home-art';
@@ -219,6 +221,15 @@ function draw() {
         <div class="home-corner">
           <button id="homeSound" class="round" aria-label=${label} title=${label} @click=${toggleSound}>
             ${sound(audio.muted)}
+          </button>
+          <button
+            id="homeGear"
+            class="round"
+            aria-label="Configurações"
+            title="Configurações"
+            @click=${() => openSettings('menu')}
+          >
+            ${gearArt}
           </button>
         </div>
       </div>

@@ -11,7 +11,9 @@ import { saveGame, toast } from '../../farm/page';
 import { panelKey } from '../controls/keys';
 import { editLook } from '../creator/creator';
 import { type GamePart, opened } from '../game-parts';
+import { gearArt } from '../hud-art';
 import { makePanel } from '../panels';
+import { openSettings } from '../settings-panel';
 import { avatar } from './avatar';
 import { levelTitle, MONEY_IN, MONEY_OUT, profile, xpNeed } from './profile';
 
@@ -169,7 +171,19 @@ const draw = (): TemplateResult => {
   `;
 };
 
-const panel = makePanel({ id: 'profile', title: 'Perfil', draw });
+const gear = () => html`
+  <button
+    id="pfGear"
+    class="cross gear"
+    title="Configurações"
+    aria-label="Configurações"
+    @click=${() => openSettings('profile')}
+  >
+    ${gearArt}
+  </button>
+`;
+
+const panel = makePanel({ id: 'profile', title: 'Perfil', head: gear, draw });
 
 export const openProfile = () => panel.open();
 

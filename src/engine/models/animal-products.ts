@@ -1,0 +1,66 @@
+import { Group } from 'three';
+import { add } from '../core/meshes';
+import { ball, gIco } from '../core/shapes';
+import { blRig } from './merge';
+import { palette, smooth } from './palette';
+import { buildIcon, PROD_MODELS } from './products';
+
+const M = palette(
+  {
+    quail: [0xe9dcc0],
+    duck: [0xd6eadb],
+    speckle: [0x5a4030],
+    truffle: [0x5a3a22, { roughness: 0.95, flatShading: true }],
+    crumb: [0x6b4a2e, { roughness: 0.95, flatShading: true }],
+    wool: [0xf6f2e8, { roughness: 0.95 }],
+  },
+  smooth,
+);
+
+/** Around the shell: turn, height. */
+const SPECKLES = [
+  [0.2, 0.03],
+  [1.5, -0.04],
+  [2.7, 0.06],
+  [3.9, -0.02],
+  [5.2, 0.04],
+] as const;
+
+PROD_MODELS.ovo_codorna = () => {
+  const egg = new Group();
+  add(egg, ball(0.11, 14, 10), M().quail, 0, 0, 0, false).scale.y = 1.3;
+  for (const [turn, y] of SPECKLES) {
+    const r = Math.sqrt(0.11 ** 2 - (y / 1.3) ** 2);
+    add(egg, ball(0.022, 6, 5), M().speckle, Math.sin(turn) * r, y, Math.cos(turn) * r, false);
+  }
+  return egg;
+};
+
+PROD_MODELS.ovo_pato = () => {
+  const egg = new Group();
+  add(egg, ball(0.17, 16, 12), M().duck, 0, 0, 0, false).scale.y = 1.3;
+  return egg;
+};
+
+PROD_MODELS.trufa = () => {
+  const truffle = new Group();
+  add(truffle, gIco(0.15, 1), M().truffle, 0, 0, 0, false).scale.y = 0.85;
+  add(truffle, gIco(0.08, 1), M().crumb, 0.13, -0.04, 0.05, false);
+  return truffle;
+};
+
+PROD_MODELS.la = () => {
+  const tuft = new Group();
+  for (const [x, y, z, r] of [
+    [0, 0.03, 0, 0.13],
+    [0.13, -0.03, 0.02, 0.09],
+    [-0.12, -0.03, 0.04, 0.09],
+    [0.01, -0.04, 0.12, 0.09],
+  ] as const) {
+    add(tuft, ball(r, 12, 9), M().wool, x, y, z, false);
+  }
+  return tuft;
+};
+
+/** A copy of the product that floats over an animal: every animal has one. */
+export const productIcon = (k: string) => blRig(`produto ${k}`, () => buildIcon(k));

@@ -1,0 +1,55 @@
+import { Group } from 'three';
+import { add, addGroup, stdMat } from '../core/meshes';
+import { gCyl, gIco } from '../core/shapes';
+import { merged } from './merge';
+import { lighter, smooth } from './palette';
+
+/** What a kind of fruit and its tree look like; the kind gives the shape. */
+export interface FruitLook {
+  kind: string;
+  color: number;
+  leaf: number;
+}
+
+/** One fruit, hanging from its middle. */
+export function fruitMesh({ kind, color }: FruitLook): Group {
+  const fruit = new Group();
+  const skin = smooth(color, { roughness: 0.45 });
+  if (kind === 'manga') add(fruit, gIco(0.14, 2), skin).scale.set(0.85, 1.25, 0.95);
+  else if (kind === 'caju') {
+    add(fruit, gIco(0.13, 2), skin).scale.set(0.9, 1.25, 0.9);
+    add(fruit, gIco(0.06, 1), smooth(0x9c8a5a), 0, -0.18).scale.set(1.3, 0.8, 1);
+  } else add(fruit, gIco(0.13, 2), skin);
+  return fruit;
+}
+
+/** A grown fruit tree; its fruits show while it bears. */
+export function buildFruitTree(look: FruitLook) {
+  const group = new Group();
+  const leaf = smooth(look.leaf, { roughness: 0.85 });
+  const light = smooth(lighter(look.leaf, 0.12), { roughness: 0.85 });
+  add(group, gCyl(0.11, 0.17, 1.3, 8), stdMat(0x7a5232), 0, 0.65);
+  add(group, gIco(0.78, 2), leaf, 0, 1.75).scale.set(1, 0.85, 1);
+  add(group, gIco(0.52, 2), light, 0.45, 1.55, 0.25);
+  add(group, gIco(0.5, 2), light, -0.42, 1.6, -0.2);
+  const fruits = addGroup(group);
+  for (let i = 0; i < 8; i++) {
+    const a = (i / 8) * Math.PI * 2 + 0.3;
+    const r = 0.9 - 0.06 * (i % 3);
+    const fruit = fruitMesh(look);
+    fruit.position.set(Math.cos(a) * r, 1.35 + 0.24 * (i % 3), Math.sin(a) * r);
+    fruits.add(fruit);
+  }
+  return merged({ group, fruits });
+}
+
+/** Two fruits for an icon. */
+export function fruitIcon(look: FruitLook): Group {
+  const g = new Group();
+  const [a, b] = [fruitMesh(look), fruitMesh(look)];
+  a.scale.setScalar(2.6);
+  b.scale.setScalar(2.1);
+  b.position.set(0.42, -0.12, 0.2);
+  g.add(a, b);
+  return g;
+}

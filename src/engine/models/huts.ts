@@ -1,0 +1,93 @@
+import { CircleGeometry, type Group } from 'three';
+import { add, addGroup } from '../core/meshes';
+import { ball, gBox, gCyl, gIco, shared } from '../core/shapes';
+import { roundedBox } from './animal-parts';
+import { mats, palette, smooth } from './palette';
+import { animalHouseExtra, type Pen } from './pens';
+
+const M = palette({
+  dark: [0x3a2a1c],
+  stone: [0xa49d90, { roughness: 0.95 }],
+  rim: [0x8d867a, { roughness: 0.95 }],
+  water: [0x5fb3d9, { roughness: 0.2, flatShading: false }],
+  pad: [0x4f9a4a],
+});
+
+/** A small house in a pen: w × d metres, its walls h high, the door to the front. */
+export function hutch(
+  group: Group,
+  [x, z]: readonly [x: number, z: number],
+  [w, h, d]: readonly [w: number, h: number, d: number],
+  wall: number,
+  roof: number,
+): void {
+  const hut = addGroup(group, [x, 0, z]);
+  const { plank } = mats();
+  add(hut, roundedBox(w, h, d, 0.05), smooth(wall), 0, h / 2 + 0.08, 0);
+  for (const px of [-w / 2 + 0.1, w / 2 - 0.1]) {
+    for (const pz of [-d / 2 + 0.1, d / 2 - 0.1]) add(hut, gBox(0.1, 0.16, 0.1), plank, px, 0.06, pz);
+  }
+  const tiles = smooth(roof, { flatShading: true });
+  for (const side of [1, -1]) {
+    const slab = add(hut, gBox(w + 0.2, 0.07, 0.62 * d + 0.06), tiles, 0, h + 0.2, 0.27 * d * side);
+    slab.rotation.x = 0.5 * side;
+  }
+  add(hut, gBox(w + 0.24, 0.08, 0.12), tiles, 0, h + 0.14 + 0.2 * d, 0);
+  const front = d / 2;
+  add(hut, gBox(0.42, 0.46, 0.03), plank, 0, 0.31, front + 0.005, false);
+  add(hut, gBox(0.34, 0.38, 0.03), M().dark, 0, 0.29, front + 0.012, false);
+  const ramp = add(hut, gBox(0.34, 0.04, 0.36), plank, 0, 0.07, front + 0.15);
+  ramp.rotation.x = 0.32;
+}
+
+/** The ducks' pond of radius r. */
+function pond(group: Group, x: number, z: number, r: number) {
+  const { stone, rim, water, pad } = M();
+  const pool = addGroup(group, [x, 0, z]);
+  const disc = (radius: number) => shared(`pool${radius}`, () => new CircleGeometry(radius, 36));
+  for (const [radius, mat, y] of [
+    [r + 0.16, rim, 0.03],
+    [r, water, 0.05],
+  ] as const) {
+    const sheet = add(pool, disc(radius), mat, 0, y, 0, false);
+    sheet.rotation.x = -Math.PI / 2;
+    sheet.receiveShadow = true;
+  }
+  for (let i = 0; i < 14; i++) {
+    const a = (i / 14) * Math.PI * 2;
+    const size = 0.15 + 0.05 * ((i * 7) % 3);
+    const one = add(pool, gIco(size, 0), i % 2 ? stone : rim, Math.cos(a) * (r + 0.1), 0.05, 0);
+    one.position.z = Math.sin(a) * (r + 0.1);
+    one.scale.y = 0.7;
+    one.rotation.y = i;
+  }
+  for (const [px, pz, size] of [
+    [-0.7, -0.55, 0.2],
+    [-0.42, -0.78, 0.14],
+  ] as const) {
+    add(pool, gCyl(size, size, 0.025, 14), pad, px, 0.065, pz, false);
+  }
+  add(pool, ball(0.06, 8, 6), mats().pink, -0.7, 0.1, -0.55, false);
+}
+
+const HUTS: Record<string, (group: Group, w: number, d: number, pen: Pen) => void> = {
+  codornario: (group, w, d, pen) => {
+    const [x, z] = [w / 2 - 1, -d / 2 + 0.75] as const;
+    hutch(group, [x, z], [1.4, 0.9, 0.8], 0xc98a52, 0x8f3122);
+    pen.yardBack = 0.95;
+    pen.solid = [{ x0: x - 0.75, x1: x + 0.75, z0: z - 0.5, z1: z + 0.5 }];
+  },
+  lago_patos: (group, w, d, pen) => {
+    const [x, z] = [w / 2 - 1.1, -d / 2 + 0.75] as const;
+    hutch(group, [x, z], [1.5, 1, 0.9], 0xe8e0cc, 0x3d8fb8);
+    pen.pond = { x: -1.2, z: 0.35, r: 1.45 };
+    pond(group, -1.2, 0.35, 1.45);
+    pen.yardBack = 0.9;
+    pen.solid = [{ x0: x - 0.8, x1: x + 0.8, z0: z - 0.55, z1: z + 0.55 }];
+  },
+};
+
+animalHouseExtra.wrap((inner) => (type, group, w, d, pen) => {
+  inner(type, group, w, d, pen);
+  if (Object.hasOwn(HUTS, type)) HUTS[type]?.(group, w, d, pen);
+});

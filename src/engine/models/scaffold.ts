@@ -1,0 +1,67 @@
+import { Group } from 'three';
+import { add, addGroup } from '../core/meshes';
+import { gBox } from '../core/shapes';
+import { blRig } from './merge';
+import { palette } from './palette';
+
+const M = palette({
+  light: [0xc99a5e, { roughness: 0.9 }],
+  dark: [0x8a5a33, { roughness: 0.9 }],
+  yellow: [0xffcf3d],
+  black: [0x2b2724],
+});
+
+const HIGH = 3.3;
+/** Heights of the boards that the builders stand on. */
+const BOARDS = [1.35, 2.65];
+
+/** Poles and boards around a house of w × d metres, and a striped barrier beside its door. */
+export const buildScaffold = (w: number, d: number): Group =>
+  blRig(`andaime ${w}x${d}`, () => scaffold(w, d));
+
+function scaffold(w: number, d: number): Group {
+  const group = new Group();
+  const { light, dark } = M();
+  const [ex, ez] = [w / 2 + 0.45, d / 2 + 0.45];
+  const across = Math.max(2, Math.round(w / 1.8));
+  const along = Math.max(2, Math.round(d / 1.8));
+  const post = (x: number, z: number) => add(group, gBox(0.11, HIGH, 0.11), dark, x, HIGH / 2, z);
+  for (let i = 0; i <= across; i++) {
+    for (const z of [ez, -ez]) post(-ex + (2 * ex * i) / across, z);
+  }
+  for (let i = 1; i < along; i++) for (const x of [ex, -ex]) post(x, -ez + (2 * ez * i) / along);
+
+  for (const y of BOARDS) {
+    add(group, gBox(2 * ex + 0.2, 0.07, 0.34), light, 0, y, -ez);
+    for (const x of [ex, -ex]) add(group, gBox(0.34, 0.07, 2 * ez + 0.2), light, x, y, 0);
+  }
+  // the door stays free under the front's only board
+  add(group, gBox(2 * ex + 0.2, 0.07, 0.34), light, 0, BOARDS[1], ez);
+
+  const brace = (long: number, x: number, z: number, turn: number) => {
+    const arm = addGroup(group, [x, 1.5, z], [0, turn, 0]);
+    const beam = add(arm, gBox(Math.hypot(long, 2.4), 0.06, 0.06), dark);
+    beam.rotation.z = Math.atan2(2.4, long);
+  };
+  brace(2 * ex, 0, -ez - 0.07, 0);
+  for (const side of [1, -1]) brace(2 * ez, (ex + 0.07) * side, 0, Math.PI / 2);
+
+  barrier(group, -Math.min(ex - 0.7, 1.9), ez + 1);
+  return group;
+}
+
+function barrier(group: Group, x: number, z: number) {
+  const { dark, yellow, black } = M();
+  const bar = addGroup(group, [x, 0, z]);
+  for (const side of [1, -1]) {
+    for (const lean of [0.28, -0.28]) {
+      const leg = add(bar, gBox(0.07, 0.95, 0.07), dark, 0.5 * side, 0.45, -0.4 * lean);
+      leg.rotation.x = lean;
+    }
+  }
+  add(bar, gBox(1.35, 0.26, 0.05), yellow, 0, 0.82, 0.03);
+  for (let i = -2; i <= 2; i++) {
+    const stripe = add(bar, gBox(0.1, 0.25, 0.015), black, 0.26 * i, 0.82, 0.055, false);
+    stripe.rotation.z = -0.35;
+  }
+}

@@ -1,0 +1,86 @@
+import type { Object3D } from 'three';
+import { hook } from '../../engine/core/hook';
+import type { Pos } from '../../engine/core/points';
+import { between } from '../../engine/core/random';
+import { scene } from '../../engine/core/stage';
+import { productIcon } from '../../engine/models/animal-products';
+import type { AnimalRig } from '../../engine/models/rigs';
+import { type Building, buildings } from '../buildings';
+import { animalOf } from './kinds';
+
+/** An animal of the farm. */
+export interface Animal {
+  /** its kind, a row of `ANIMALS` */
+  type: string;
+  rig: AnimalRig;
+  /** number of its house */
+  home: number;
+  pos: Pos;
+  /** where it walks to */
+  tgt: Pos;
+  /** seconds that it still stands */
+  wait: number;
+  /** facing: atan2(dx, dz) */
+  yaw: number;
+  /** phase of its walk, and how much it walks, 0 to 1 */
+  walk: number;
+  moving: number;
+  /** has something to give, which floats over it as a small model */
+  ready: boolean;
+  icon: Object3D;
+  /** seconds without getting nearer to where it goes */
+  stuckT: number;
+}
+
+/** All animals of the farm; guests name one by its place in this list. */
+export const animals: Animal[] = [];
+
+/** Brings an animal into the world. */
+export const addAnimal = hook(
+  (type: string, x: number, z: number, ready = false, home = 0): Animal => {
+    const row = animalOf(type);
+    const a: Animal = {
+      ...{ type, home, ready },
+      rig: row.build(),
+      ...{ pos: { x, z }, tgt: { x, z } },
+      ...{ wait: between(0, 2), yaw: between(0, 6), walk: between(0, 5), moving: 0, stuckT: 0 },
+      icon: productIcon(row.prod),
+    };
+    a.icon.visible = ready;
+    scene.add(a.rig.root, a.icon);
+    animals.push(a);
+    return a;
+  },
+);
+
+/** Takes an animal off the farm. */
+export function removeAnimal(a: Animal): void {
+  a.rig.root.removeFromParent();
+  a.icon.removeFromParent();
+  const at = animals.indexOf(a);
+  if (at >= 0) animals.splice(at, 1);
+}
+
+/** The house of an animal, unless it has none now. */
+export function homeOf({ home }: Animal): Building | undefined {
+  for (const b of buildings) if (b.id === home) return b;
+  return undefined;
+}
+
+/** How many animals live in a house. */
+export function livingIn({ id }: Pick<Building, 'id'>): number {
+  let n = 0;
+  for (const a of animals) if (a.home === id) n++;
+  return n;
+}
+
+/** The animals of a house have something to give; how many hadn't before. */
+export function animalsProduce({ id }: Pick<Building, 'id'>): number {
+  let n = 0;
+  for (const a of animals) {
+    if (a.home !== id || a.ready) continue;
+    a.ready = true;
+    n++;
+  }
+  return n;
+}

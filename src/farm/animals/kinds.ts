@@ -1,0 +1,110 @@
+import '../../engine/models/huts';
+import { buildCow } from '../../engine/models/cow';
+import { buildDuck } from '../../engine/models/duck';
+import { buildChicken } from '../../engine/models/hen';
+import { buildPig } from '../../engine/models/pig';
+import { buildQuail } from '../../engine/models/quail';
+import type { AnimalRig } from '../../engine/models/rigs';
+import { buildSheep } from '../../engine/models/sheep';
+import type { Sfx } from '../../engine/sound/sfx';
+import { addItem } from '../items';
+import { itemName } from '../products';
+
+/** One kind of animal. The catalogue knows its house, by its key. */
+export interface AnimalDef {
+  name: string;
+  plural: string;
+  /** the item it gives */
+  prod: string;
+  /** walks on four legs */
+  four?: boolean;
+  /** metres per second */
+  speed: number;
+  /** of its body, in metres */
+  r: number;
+  /** height at which its product floats */
+  hy: number;
+  /** its call, the seconds between two calls, and the metres over which it is heard */
+  sfx: keyof Sfx;
+  call: readonly [min: number, max: number];
+  range: number;
+  /** at the market; prices change after loading */
+  price: number;
+  /** the name is feminine */
+  fem?: boolean;
+  /** swims in its house's pond */
+  swim?: boolean;
+  build: () => AnimalRig;
+}
+
+const rows = {
+  galinha: {
+    ...{ name: 'Galinha', plural: 'galinhas', fem: true, prod: 'ovo', price: 60 },
+    ...{ speed: 1.3, r: 0.6, hy: 1.15, sfx: 'cluck', call: [3.5, 10], range: 16 },
+    build: buildChicken,
+  },
+  vaca: {
+    ...{ name: 'Vaca', plural: 'vacas', fem: true, prod: 'leite', price: 160 },
+    ...{ four: true, speed: 0.7, r: 1.2, hy: 2.3, sfx: 'moo', call: [9, 22], range: 26 },
+    build: buildCow,
+  },
+  porco: {
+    ...{ name: 'Porco', plural: 'porcos', prod: 'trufa', price: 120 },
+    ...{ four: true, speed: 0.9, r: 0.9, hy: 1.55, sfx: 'oink', call: [6, 16], range: 20 },
+    build: buildPig,
+  },
+  ovelha: {
+    ...{ name: 'Ovelha', plural: 'ovelhas', fem: true, prod: 'la', price: 140 },
+    ...{ four: true, speed: 0.8, r: 1, hy: 1.8, sfx: 'baa', call: [7, 18], range: 22 },
+    build: buildSheep,
+  },
+  codorna: {
+    ...{ name: 'Codorna', plural: 'codornas', fem: true, prod: 'ovo_codorna', price: 25 },
+    ...{ speed: 1.5, r: 0.4, hy: 0.85, sfx: 'piu', call: [3, 9], range: 12 },
+    build: buildQuail,
+  },
+  pato: {
+    ...{ name: 'Pato', plural: 'patos', prod: 'ovo_pato', price: 70 },
+    ...{ speed: 1, r: 0.55, hy: 1.2, sfx: 'quack', call: [4, 12], range: 18, swim: true },
+    build: buildDuck,
+  },
+} satisfies Record<string, AnimalDef>;
+
+/** Every kind by the key under which farms keep it. Later rooms add theirs. */
+export const ANIMALS: Record<string, AnimalDef> & Record<keyof typeof rows, AnimalDef> = rows;
+
+/** The row of a kind; one that nobody knows lives like a cow. */
+export const animalOf = (kind: string): AnimalDef =>
+  (Object.hasOwn(ANIMALS, kind) && ANIMALS[kind]) || ANIMALS.vaca;
+
+addItem('trufa', {
+  ...{ name: 'Trufa', sell: 70, color: '#5a3a22', food: false },
+  ...{ cat: 'animais', use: 'Os porcos acham: vende muito bem' },
+});
+addItem('la', {
+  ...{ name: 'Lã', sell: 55, color: '#f3efe6', food: false },
+  ...{ cat: 'animais', use: 'As ovelhas dão: para vender' },
+});
+addItem('ovo_codorna', {
+  ...{ name: 'Ovo de codorna', sell: 6, color: '#e9dcc0', food: true },
+  ...{ cat: 'animais', use: 'Para vender ou comer', heal: 3 },
+});
+addItem('ovo_pato', {
+  ...{ name: 'Ovo de pato', sell: 22, color: '#d6eadb', food: true },
+  ...{ cat: 'animais', use: 'Para vender ou comer', heal: 9 },
+});
+
+/** Products by the name that several of them have. */
+export const PROD_PL: Record<string, string> = {
+  ovo: 'ovos',
+  leite: 'leites',
+  trufa: 'trufas',
+  la: 'lã',
+  ovo_codorna: 'ovos de codorna',
+  ovo_pato: 'ovos de pato',
+  mel: 'potes de mel',
+};
+
+/** A product inside a sentence, for so many. */
+export const prodName = (k: string, n = 1) =>
+  (n > 1 && PROD_PL[k]) || itemName(k).toLowerCase();

@@ -1,0 +1,121 @@
+import type { Object3D } from 'three';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { clamp, damp, lerp, lerpAngle } from '../../engine/core/maths';
+import { near, type Pos } from '../../engine/core/points';
+import { between } from '../../engine/core/random';
+import { pushRect } from '../../engine/world/solid';
+import { buildingMoved } from '../build/building';
+import { yardSpot } from '../build/pen';
+import type { Building } from '../buildings';
+import { type Animal, animals, homeOf } from './animals';
+import { settle } from './homes';
+import { type AnimalDef, animalOf } from './kinds';
+
+/** Nearer than this to its goal, in metres, an animal stops. */
+const THERE = 0.2;
+/** Seconds without getting nearer, after which it goes somewhere else. */
+const PATIENCE = 0.8;
+
+/** Animals walk about in their yards; the picture follows at once. */
+export const updateAnimals = hook((dt: number): void => {
+  for (const a of animals) {
+    const row = animalOf(a.type);
+    const pen = homeOf(a);
+    const goes = roam(a, row, pen, dt);
+    a.moving = lerp(a.moving, goes ? 1 : 0, damp(8, dt));
+    a.walk += dt * (row.four ? 6 : 14) * a.moving;
+    pose(a, row, pen);
+    showProduct(a, row, dt);
+  }
+});
+
+/** One step of an animal; false when it stands. */
+function roam(a: Animal, row: AnimalDef, pen: Building | undefined, dt: number): boolean {
+  if (a.wait > 0) {
+    a.wait -= dt;
+    return false;
+  }
+  const { pos, tgt } = a;
+  const dx = tgt.x - pos.x;
+  const dz = tgt.z - pos.z;
+  const far = Math.hypot(dx, dz);
+  if (far < THERE) {
+    a.wait = between(1, 4.5);
+    if (pen) Object.assign(tgt, yardSpot(pen));
+    return false;
+  }
+  const step = Math.min(far, row.speed * dt);
+  pos.x += (dx / far) * step;
+  pos.z += (dz / far) * step;
+  a.yaw = lerpAngle(a.yaw, Math.atan2(dx, dz), damp(5, dt));
+  if (!pen) return true;
+  keepInYard(pos, row.four ? 0.42 : 0.2, pen);
+  const gained = far - Math.hypot(tgt.x - pos.x, tgt.z - pos.z);
+  a.stuckT = gained < 0.3 * step ? a.stuckT + dt : 0;
+  if (a.stuckT > PATIENCE) {
+    a.stuckT = 0;
+    Object.assign(tgt, yardSpot(pen));
+  }
+  return true;
+}
+
+/** Beyond the yard's edge there is only fence: nobody may be pushed out of a trough that way. */
+const BEHIND = 9;
+const wall = { x0: 0, x1: 0, z0: 0, z1: 0 };
+
+/** Keeps an animal of radius r within its yard, and out of its trough and hut. */
+function keepInYard(pos: Pos, r: number, { yard, obs }: Building) {
+  if (!yard) return;
+  for (const o of obs) {
+    if (!o.feeder && !o.solid) continue;
+    wall.x0 = o.x0 - r <= yard.x0 ? yard.x0 - BEHIND : o.x0;
+    wall.x1 = o.x1 + r >= yard.x1 ? yard.x1 + BEHIND : o.x1;
+    wall.z0 = o.z0 - r <= yard.z0 ? yard.z0 - BEHIND : o.z0;
+    wall.z1 = o.z1 + r >= yard.z1 ? yard.z1 + BEHIND : o.z1;
+    pushRect(pos, r, wall);
+  }
+  pos.x = clamp(pos.x, yard.x0, yard.x1);
+  pos.z = clamp(pos.z, yard.z0, yard.z1);
+}
+
+/** Whoever lives in a house that is moved goes along. */
+buildingMoved.wrap((inner) => (b) => {
+  inner(b);
+  for (const a of animals) if (a.home === b.id) settle(a, b);
+});
+
+// --- the picture ---
+
+function pose({ rig, pos, yaw, walk, moving }: Animal, row: AnimalDef, pen?: Building) {
+  const { root, body, head, legs } = rig;
+  const swing = Math.sin(walk) * moving;
+  const pond = row.swim ? pen?.pond : undefined;
+  const floats = !!pond && near(pos, pond.x, pond.z, pond.r - 0.25);
+  root.position.set(pos.x, floats ? -0.2 + 0.02 * Math.sin(2.2 * game.time + walk) : 0, pos.z);
+  root.rotation.y = yaw;
+  if (row.four) {
+    for (let i = 0; i < legs.length; i++) {
+      // crosswise: front left with back right
+      const leg = legs[i] as Object3D;
+      leg.rotation.x = (i === 0 || i === 3 ? 0.4 : -0.4) * swing;
+    }
+    head.rotation.x = 0.06 * Math.sin(0.8 * game.time + walk) + 0.25 * (1 - moving);
+    return;
+  }
+  body.position.y = 0.05 * Math.abs(swing);
+  head.position.z = 0.24 + 0.04 * Math.sin(2 * walk) * moving;
+  const [left, right] = legs;
+  if (!left || !right) return;
+  left.rotation.x = 0.6 * swing;
+  right.rotation.x = -0.6 * swing;
+  left.visible = right.visible = !floats;
+}
+
+/** What an animal has to give turns over its back. */
+function showProduct({ icon, ready, pos, walk }: Animal, { hy }: AnimalDef, dt: number) {
+  icon.visible = ready;
+  if (!ready) return;
+  icon.position.set(pos.x, hy + 0.1 * Math.sin(3 * game.time + walk), pos.z);
+  icon.rotation.y += 2 * dt;
+}

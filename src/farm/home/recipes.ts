@@ -1,0 +1,38 @@
+import { hook } from '../../engine/core/hook';
+import { have, take } from '../bag';
+
+/** How a dish is made. */
+export interface RecipeDef {
+  /** how many of each ingredient one portion takes */
+  need: Record<string, number>;
+  /** seconds for one portion, in the first house */
+  time: number;
+}
+
+/** Recipes by their dish, in the order of the stove's panel. Later rooms add theirs. */
+export const RECIPES: Record<string, RecipeDef> = {
+  fuba: { need: { milho: 2 }, time: 20 },
+  bolo: { need: { cenoura: 3, ovo: 1 }, time: 35 },
+  queijo: { need: { leite: 3 }, time: 40 },
+  torta: { need: { abobora: 1, ovo: 2, leite: 1 }, time: 50 },
+  pamonha: { need: { milho: 3, leite: 1 }, time: 40 },
+  curau: { need: { milho: 2, leite: 2 }, time: 30 },
+  cuscuz: { need: { fuba: 1, tomate: 2, ovo: 1 }, time: 30 },
+  paoqueijo: { need: { mandioca: 1, queijo: 1, ovo: 1 }, time: 45 },
+  doce: { need: { abobora: 2, leite: 1 }, time: 40 },
+  geleia: { need: { morango: 3 }, time: 25 },
+  cafezinho: { need: { cafe: 2 }, time: 20 },
+};
+
+export const recipeOf = (k: string) => (Object.hasOwn(RECIPES, k) ? RECIPES[k] : undefined);
+
+/** How much of an ingredient is held, and using it up. Some stand for several items: any fish. */
+export const ingHave = hook((k: string): number => have(k));
+export const ingTake = hook((k: string, n: number): void => take(k, n));
+
+/** For how many portions the ingredients reach. */
+export function portionsOf(k: string): number {
+  const need = Object.entries(recipeOf(k)?.need ?? {});
+  if (!need.length) return 0;
+  return Math.min(...need.map(([item, n]) => Math.floor(ingHave(item) / n)));
+}

@@ -1,0 +1,116 @@
+import './panel.css';
+import { html, nothing } from 'lit-html';
+import { fmtTime } from '../../engine/core/texts';
+import { addIcons } from '../../engine/icons/factory';
+import { ico } from '../../engine/icons/icons';
+import { hiveModel, honeyJar, syrupBottle } from '../../engine/models/hive';
+import { have } from '../../farm/bag';
+import type { Building } from '../../farm/buildings';
+import { feedTimeLeft, feedTimeOf } from '../../farm/feeding';
+import { itemName } from '../../farm/products';
+import { SPOT_KINDS } from '../../farm/use';
+import { makePanel } from '../../shell/panels';
+import {
+  flowersNear,
+  HIVE_FOODS,
+  hiveChanged,
+  hiveFeed,
+  hiveOf,
+  hiveTake,
+  hiveYield,
+} from './hives';
+
+/** The hive whose panel is open. */
+let open = 0;
+
+const panel = makePanel({
+  id: 'hivePanel',
+  title: 'Colmeia',
+  icon: 'b_colmeia',
+  draw: () => {
+    const b = hiveOf(open);
+    return b ? draw(b) : html``;
+  },
+});
+
+hiveChanged.wrap((inner) => (b) => {
+  inner(b);
+  if (b.id === open) panel.refresh();
+});
+
+SPOT_KINDS.colmeia = {
+  use: (ref) => {
+    if (!hiveOf(Number(ref))) return;
+    open = Number(ref);
+    panel.open();
+  },
+  verb: 'Colmeia',
+};
+
+function stateOf(b: Building) {
+  if (b.fed) {
+    const food = itemName(b.hf ?? '').toLowerCase();
+    return `Fazendo ${hiveYield(b)} potes com ${food} · pronto em ${fmtTime(feedTimeLeft(b))}`;
+  }
+  return b.honey ? 'Mel pronto! Pegue e dê comida de novo' : 'Com fome: escolha a comida abaixo';
+}
+
+function draw(b: Building) {
+  const { honey = 0, fed, fedT } = b;
+  const flowers = flowersNear(b.x, b.z);
+  const share = Math.min(100, (100 * fedT) / feedTimeOf(b));
+  return html`
+    <p class="hive-intro">
+      As abelhas fazem mel com o que você der. A horta a até 6 m cresce 20% mais rápido.
+    </p>
+    <article id="hvInfo" class="card">
+      ${ico('mel')}
+      <b class="honey">${honey}</b>
+      <div>
+        <h3>${honey === 1 ? 'pote pronto' : 'potes prontos'}</h3>
+        <p>${stateOf(b)} · você tem ${have('mel')} na mochila</p>
+        ${fed ? html`<div class="bar"><i style="width:${share.toFixed(1)}%"></i></div>` : nothing}
+      </div>
+      <button id="hvTake" class="btn" ?disabled=${!honey} @click=${() => hiveTake({ id: b.id })}>
+        Pegar ${honey || ''}
+      </button>
+    </article>
+    <p id="hvBonus" class=${flowers ? 'on' : ''}>
+      ${
+        flowers
+          ? html`🌻 <b>Tem flores perto</b> (girassol ou pé de fruta): +1 pote`
+          : '🌱 Sem flores perto: plante girassol ou um pé de fruta a até 6 m para ganhar +1 pote'
+      }
+    </p>
+    <h3 class="hive-foods">Comida das abelhas</h3>
+    <div id="hvList">${Object.keys(HIVE_FOODS).map((k) => foodCard(b, k, flowers))}</div>
+  `;
+}
+
+function foodCard(b: Building, k: string, flowers: boolean) {
+  const n = have(k);
+  const note = b.fed
+    ? 'As abelhas já estão trabalhando'
+    : n
+      ? `Você tem ${n}`
+      : HIVE_FOODS[k]?.hint;
+  return html`
+    <article class="card">
+      <span class="pic">${ico(k)}<i class="count">${n}</i></span>
+      <div>
+        <h3>${itemName(k)}</h3>
+        <p>Dá <b>${hiveYield(b, k)}</b> potes de mel${flowers ? ' (com o bônus das flores)' : ''}</p>
+        <small>${note}</small>
+      </div>
+      <button class="btn" data-hive=${k} ?disabled=${b.fed || !n} @click=${() => hiveFeed({ id: b.id, k })}>
+        Colocar
+      </button>
+    </article>
+  `;
+}
+
+addIcons(() => [
+  ['b_colmeia', () => hiveModel().group],
+  ['mel', honeyJar],
+  ['xarope', syrupBottle],
+]);

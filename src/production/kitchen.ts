@@ -1,0 +1,125 @@
+import type { Group } from 'three';
+import { addGroup } from '../engine/core/meshes';
+import { gCyl } from '../engine/core/shapes';
+import { addIcons } from '../engine/icons/factory';
+import { bowlIcon } from '../engine/icons/food';
+import { around, hoop, orb, plainIcon, put } from '../engine/icons/shaping';
+import { buildFish } from '../engine/models/fish';
+import { fruitMesh } from '../engine/models/fruit';
+import { smooth } from '../engine/models/palette';
+import { RECIPES } from '../farm/home/recipes';
+import { addItem } from '../farm/items';
+import { FISH } from './fishing/fish';
+import { FRUITS } from './orchard/trees';
+
+// Dishes of what pond, hives and orchard give.
+
+const use = 'Prato para vender';
+const dish = { food: true, cat: 'pratos', use } as const;
+
+addItem('moqueca', {
+  ...dish,
+  ...{ name: 'Moqueca', sell: 230, color: '#e8762b', heal: 60, buff: ['vida', 180] },
+});
+addItem('peixefrito', {
+  ...dish,
+  ...{ name: 'Peixe frito', sell: 120, color: '#e0a940', heal: 35, buff: ['trabalho', 120] },
+});
+addItem('bolo_mel', {
+  ...dish,
+  ...{ name: 'Bolo de mel', sell: 210, color: '#c98a3a', heal: 50, buff: ['rapido', 150] },
+});
+addItem('suco', { ...dish, name: 'Suco de laranja', sell: 80, color: '#f5a623', heal: 22 });
+addItem('salada', { ...dish, name: 'Salada de frutas', sell: 120, color: '#f2c94a', heal: 35 });
+
+RECIPES.moqueca = { need: { peixe: 2, tomate: 1 }, time: 45 };
+RECIPES.peixefrito = { need: { peixe: 1, fuba: 1 }, time: 25 };
+RECIPES.suco = { need: { laranja: 3 }, time: 20 };
+RECIPES.salada = { need: { laranja: 1, manga: 1, caju: 1 }, time: 30 };
+RECIPES.bolo_mel = { need: { mel: 2, ovo: 2, milho: 1 }, time: 45 };
+
+// --- their pictures ---
+
+const look = (k: keyof typeof FISH) => FISH[k] ?? { color: 0x8a9c8e, fin: 0x6b7c70 };
+
+const moqueca = () =>
+  bowlIcon(0xe8762b, (g) => {
+    const fish = buildFish(look('tilapia'));
+    fish.scale.setScalar(0.46);
+    fish.position.set(0.02, 0.44, 0.02);
+    fish.rotation.set(0.7, 0.5, 0.15);
+    g.add(fish);
+    for (const [i, a] of around(5, 0.4).entries()) {
+      const tone = i % 2 ? 0xd2493f : 0x5fae3c;
+      put(
+        g,
+        orb(),
+        smooth(tone),
+        [Math.cos(a) * 0.33, 0.36, Math.sin(a) * 0.33],
+        [0.07, 0.04, 0.07],
+      );
+    }
+  });
+
+const fried = () =>
+  plainIcon((g) => {
+    put(g, gCyl(0.6, 0.5, 0.06, 28), smooth(0xf2ead8), [0, 0.03, 0]);
+    put(g, hoop(0.04), smooth(0x5bb4dd), [0, 0.06, 0], 0.54);
+    for (const [i, turn] of [0.3, -0.35].entries()) {
+      const fish = buildFish({ color: 0xd9952e, fin: 0xb5701c });
+      fish.scale.setScalar(0.5);
+      fish.position.set(0, 0.2 + 0.12 * i, i ? -0.08 : 0.1);
+      fish.rotation.set(1.2, turn, 0);
+      g.add(fish);
+    }
+    put(g, orb(), smooth(0xf2d94a), [0.36, 0.14, 0.3], [0.13, 0.09, 0.13]);
+  });
+
+const honeyCake = () =>
+  plainIcon((g) => {
+    put(g, gCyl(0.5, 0.52, 0.36, 28), smooth(0xb97a35), [0, 0.18, 0]);
+    const honey = smooth(0xf0ac22, { roughness: 0.2 });
+    put(g, gCyl(0.51, 0.5, 0.07, 28), honey, [0, 0.38, 0]);
+    for (const [i, a] of around(9).entries()) {
+      const long = 0.08 + 0.05 * (i % 3);
+      put(
+        g,
+        orb(),
+        honey,
+        [Math.cos(a) * 0.5, 0.36 - long * 0.6, Math.sin(a) * 0.5],
+        [0.06, long, 0.06],
+      );
+    }
+    for (const a of around(6)) {
+      put(g, orb(), smooth(0xfff4dc), [Math.cos(a) * 0.3, 0.45, Math.sin(a) * 0.3], 0.06);
+    }
+  });
+
+const juice = () =>
+  plainIcon((g) => {
+    const glass = smooth(0xffffff, { transparent: true, opacity: 0.45 });
+    put(g, gCyl(0.29, 0.24, 0.62, 14), smooth(0xf5a623), [0, 0.33, 0]);
+    put(g, gCyl(0.32, 0.26, 0.8, 14), glass, [0, 0.4, 0]);
+    put(g, gCyl(0.03, 0.03, 0.7, 8), smooth(0xe5394a), [0.12, 0.7, 0], 1, [0, 0, -0.3]);
+  });
+
+const fruits = (g: Group) => {
+  for (const [k, x, z] of [
+    ['laranja', -0.12, 0.05],
+    ['manga', 0.12, -0.06],
+    ['caju', 0, 0.14],
+  ] as const) {
+    const def = FRUITS[k];
+    if (!def) continue;
+    const at = addGroup(g, [x, 0.42, z], undefined, 0.9);
+    at.add(fruitMesh({ kind: k, ...def }));
+  }
+};
+
+addIcons(() => [
+  ['moqueca', moqueca],
+  ['peixefrito', fried],
+  ['bolo_mel', honeyCake],
+  ['suco', juice, [0.3, 0.35, 1]],
+  ['salada', () => bowlIcon(0xf6e7c8, fruits)],
+]);

@@ -1,0 +1,61 @@
+import { nearest } from '../../engine/core/maths';
+import { fmtTime } from '../../engine/core/texts';
+import { startAct } from '../../farm/actions';
+import { type Animal, animals, homeOf } from '../../farm/animals/animals';
+import { useAnimal } from '../../farm/animals/collecting';
+import { animalOf } from '../../farm/animals/kinds';
+import { feedTimeLeft } from '../../farm/feeding';
+import { toPlayer } from '../../farm/player';
+import { itemName } from '../../farm/products';
+import { act, PRESSES } from '../controls/act';
+import { inTurn } from '../controls/in-turn';
+import { readyAnimal } from '../controls/near';
+import { FINDERS, type Target, USE_DIST } from '../controls/targets';
+
+declare module '../controls/targets' {
+  interface TargetKinds {
+    animal: { a: Animal };
+  }
+}
+
+/** The least radius in which one points at an animal, in metres. */
+const LEAST = 0.7;
+
+/** "a lã": products that are feminine; all others are masculine. */
+const SHE: ReadonlySet<string> = new Set(['la', 'trufa']);
+
+function stateOf(a: Animal): string {
+  const { prod } = animalOf(a.type);
+  if (a.ready) return `Clique para pegar ${SHE.has(prod) ? 'a' : 'o'} ${itemName(prod).toLowerCase()}`;
+  const pen = homeOf(a);
+  return pen?.fed ? `Produz em ${fmtTime(feedTimeLeft(pen))}` : 'Com fome: ponha ração no cocho';
+}
+
+function animalTarget(a: Animal): Target {
+  const { name, r } = animalOf(a.type);
+  return { kind: 'animal', a, x: a.pos.x, z: a.pos.z, r, label: name, sub: stateOf(a) };
+}
+
+FINDERS.animal = ({ x, z }) => {
+  const far = ({ pos, type }: Animal) => {
+    const d = Math.hypot(pos.x - x, pos.z - z);
+    return d < Math.max(LEAST, animalOf(type).r) ? d : Infinity;
+  };
+  const a = nearest(animals, far);
+  return a && animalTarget(a);
+};
+
+PRESSES.animal = {
+  shared: true,
+  run: ({ a }) => {
+    if (a.ready) startAct('semente', a.pos.x, a.pos.z);
+    useAnimal({ n: animals.indexOf(a) });
+  },
+};
+
+const readyFar = (a: Animal) => (a.ready ? toPlayer(a.pos) : Infinity);
+
+readyAnimal.answer(() => {
+  const a = nearest(animals, readyFar, USE_DIST);
+  return a && { d: toPlayer(a.pos), take: () => inTurn(() => act(animalTarget(a)), a.pos) };
+});
