@@ -89,10 +89,11 @@ const left = v.tuple([v.pipe(v.number(), v.gtValue(0), v.maxValue(3600)), v.stri
 export const buffsSection = section({
   read: v.pipe(
     v.record(v.string(), v.unknown()),
-    v.transform(Object.entries),
+    v.transform((saved): unknown[] => Object.entries(saved)),
     rows(v.tuple([known, left])),
   ),
-  write: () => Object.fromEntries([...buffs].map(([id, { t, dish }]) => [id, [Math.round(t), dish]])),
+  write: () =>
+    Object.fromEntries([...buffs].map(([id, { t, dish }]) => [id, [Math.round(t), dish]])),
   load: (saved = []) => {
     buffs.clear();
     for (const [id, [t, dish]] of saved) buffs.set(id, { t, dish });

@@ -4,7 +4,7 @@ import { banner } from '../engine/effects/banner';
 import { START } from '../engine/world/places';
 import { bag } from './bag';
 import { clearTiles, makeTile, plant, setSoil, setWet, tiles, updateCrops } from './beds';
-import { clearBuffs } from './buffs';
+import { giveBuff } from './buffs';
 import { buildings } from './buildings';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, updateClock } from './clock';
 import { dawn, marketDawn, pomarDawn, workersDawn } from './dawn';
@@ -120,16 +120,12 @@ test('the morning does its work in order, whatever the market does', () => {
   const tile = makeTile(0, 0);
   setSoil(tile, true);
   setWet(tile, true);
-  Object.assign(player, { hp: 20, maxHp: 150 });
+  giveBuff('torta');
+  player.hp = 20;
   bag.water = 0;
   answer(pomarDawn, () => void steps.push(`pomar do dia ${game.day}`));
   answer(produceAt, () => steps.push(`seco: ${!tile.wet}`));
   answer(clearHaunts, () => void steps.push('assombrações'));
-  answer(clearBuffs, () => {
-    steps.push('bônus');
-    player.maxHp = 100;
-    return true;
-  });
   answer(workersDawn, () => {
     steps.push(`vida ${player.hp}, água ${bag.water}`);
     return 0;
@@ -153,7 +149,6 @@ test('the morning does its work in order, whatever the market does', () => {
     'pomar do dia 2',
     'seco: true',
     'assombrações',
-    'bônus',
     `vida 100, água ${game.waterMax}`,
     'tempo',
     'mercado',

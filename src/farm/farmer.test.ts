@@ -6,7 +6,7 @@ import { fenceObs, obstacles } from '../engine/world/solid';
 import { type Spot, spots } from '../engine/world/spots';
 import { attack, IMPACT, nearestFoe, onImpact, startAct, swordHit, updateAct } from './actions';
 import { bag, newBag } from './bag';
-import { buffOn, dishBuff } from './buffs';
+import { buffs, clearBuffs } from './buffs';
 import { paths } from './buildings';
 import { bestFood, eatFood } from './eating';
 import { toast } from './page';
@@ -72,7 +72,7 @@ describe('walking', () => {
   test('slides along a fence without trembling, and never jumps it', () => {
     fenceObs.push({ rect: true, x0: -50, x1: 50, z0: 1, z1: 1.1 });
     paths.add('0,0');
-    const restore = buffOn.replace((b) => b === 'rapido');
+    buffs.set('rapido', { t: 9, dish: 'bolo' });
     hold('s', 'd', 'shift');
     live(0.5, 20);
     let x = player.pos.x;
@@ -82,7 +82,7 @@ describe('walking', () => {
       expect(player.pos.x).toBeGreaterThan(x);
       x = player.pos.x;
     }
-    restore();
+    clearBuffs();
   });
 });
 
@@ -133,12 +133,11 @@ describe('a use of a tool', () => {
     ['picareta', 1, true, 0.252],
     ['espada', 1, true, 0.32],
   ])('%s at level %i, after a working meal: %s', (tool, lvl, meal, dur) => {
-    const restore = [
-      playerLevel.replace(() => lvl),
-      buffOn.replace((b) => meal && b === 'trabalho'),
-    ];
+    const restore = playerLevel.replace(() => lvl);
+    if (meal) buffs.set('trabalho', { t: 9, dish: 'cafezinho' });
     startAct(tool);
-    for (const undo of restore) undo();
+    restore();
+    clearBuffs();
     expect(player.act?.dur).toBeCloseTo(dur, 9);
   });
 
@@ -167,16 +166,13 @@ describe('eating', () => {
 
   test('heals, and tells what it did', () => {
     Object.assign(bag.inv, { fuba: 2, bolo: 2, pedra: 1 });
-    const restore = dishBuff.replace((k) =>
-      k === 'bolo' ? { name: 'Energia', does: 'mais força', seconds: 120 } : null,
-    );
     expect([eatFood('pedra'), eatFood('torta'), eatFood('fuba')]).toEqual([false, false, false]);
     player.hp = 90;
     expect(eatFood('fuba')).toBe(true);
     expect(eatFood('bolo')).toBe(true);
     player.hp = 80;
     eatFood('bolo');
-    restore();
+    clearBuffs();
     expect([player.hp, bag.inv.fuba, bag.inv.bolo]).toEqual([100, 1, 0]);
     expect(said).toEqual([
       'Sua vida já está cheia.',
@@ -196,7 +192,7 @@ test('spots: the well fills the can, a land sign is used from its mark, the rest
   useSpot('poco');
   useSpot('poco');
   useSpot(sign.id);
-  sign.u = { x: 5, z: 0, r: 0.8, fx: 6, fz: 0 };
+  sign.u = { x: 5, z: 0, r: 0.8, fx: 6, fz: 0, id: sign.id, uso: true };
   useSpot(sign.id);
   player.pos.x = 4;
   useSpot(sign.id);

@@ -47,22 +47,25 @@ function whyNotTill(i: number, j: number): string | undefined {
 }
 
 function whyNotWater(tile?: Tile): string | undefined {
+  if (bag.water < 1) return 'Regador vazio. Encha no poço.';
   if (!tile?.soil) return 'Are a terra antes de regar.';
   if (tile.wet) {
     return rainNow() > 0
       ? 'A chuva já está regando a horta hoje.'
       : 'Esse canteiro já está regado hoje.';
   }
-  return bag.water > 0 ? undefined : 'Regador vazio. Encha no poço.';
+  return undefined;
 }
 
 function whyNotPlant(k: CropKey, tile?: Tile): string | undefined {
   const { name } = CROPS[k];
+  if (bag.seeds[k] < 1) {
+    return `Acabaram as sementes de ${name.toLowerCase()}. Compre no mercado.`;
+  }
   if (!tile?.soil) return 'Are a terra com a enxada primeiro.';
   if (tile.crop) return 'Esse canteiro já está plantado.';
   if (!inSeason(k)) return `${name} só se planta ${seasonWhen(k)}. Use outra semente.`;
-  if (bag.seeds[k] > 0) return undefined;
-  return `Acabaram as sementes de ${name.toLowerCase()}. Compre no mercado.`;
+  return undefined;
 }
 
 function whyNotFertilise(tile?: Tile): string | undefined {

@@ -7,9 +7,10 @@ import { buildWorld } from '../engine/world/build';
 import { standing } from '../engine/world/moving';
 import { START } from '../engine/world/places';
 import { spotOf } from '../engine/world/spots';
+import { addAnimal, animals, removeAnimal } from './animals/animals';
 import { type Building, buildings } from './buildings';
 import { BUILDS } from './catalogue';
-import { animalsProduce, feedTimeLeft, feedTimeOf, productOf, updateFeeding } from './feeding';
+import { feedTimeLeft, feedTimeOf, updateFeeding } from './feeding';
 import {
   cookTime,
   growTime,
@@ -64,7 +65,7 @@ test('a house fed long enough for the new level gives its products at once', () 
     ...{ fed: true, fedT: 150, feeder: { x: 1, z: 1 } },
   };
   buildings.push(coop);
-  const undo = [animalsProduce.replace(() => 3), productOf.replace(() => 'ovos')];
+  for (let n = 0; n < 3; n++) addAnimal('galinha', 0, 0, false, 1);
   setHouseLevel(3);
   updateFeeding(0.1);
   expect([coop.fed, Math.round(feedTimeLeft(coop))]).toEqual([true, 30]);
@@ -75,7 +76,8 @@ test('a house fed long enough for the new level gives its products at once', () 
     0,
     '3 ovos prontos',
   ]);
-  for (const back of undo) back();
+  expect(animals.every((a) => a.ready)).toBe(true);
+  for (const a of [...animals]) removeAnimal(a);
   buildings.length = 0;
 });
 

@@ -1,17 +1,18 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { later, whenLeaving } from '../engine/core/later';
+import { plural } from '../engine/core/texts';
 import { fade } from '../engine/effects/fade';
 import { START } from '../engine/world/places';
-import { spotOf } from '../engine/world/spots';
 import { cancelPlacing } from './build/placing';
-import { hourNow, updateClock } from './clock';
+import { hourNow } from './clock';
 import { dawn } from './dawn';
 import { nightRaid } from './haunts/night';
-import { bedside, enterHouse } from './house';
+import { bedside } from './house';
 import { spend } from './money';
 import { closePanels, saveGame, toast } from './page';
 import { inside, player } from './player';
+import { SPOT_KINDS } from './use';
 
 /** Fainting in a shared farm; true when it was dealt with. */
 export const coopFaint = hook((): boolean => false);
@@ -70,20 +71,39 @@ export const faint = hook((): void => {
   });
 });
 
-/** Using the bed. */
-export function useBed(): void {
-  if (!bedtime()) toast('Ainda é cedo. A cama fica liberada depois das 18h.');
-  else {
-    saveGame(); // whoever closes the page now wakes up this evening
-    sleep('Boa noite...');
-  }
+/** A shared farm has rules of its own for the bed; true when it was dealt with. */
+export const coopBed = hook((): boolean => false);
+
+/** Haunts that still come tonight, and plants that nothing keeps them from. */
+export const nightThreat = hook((): { ahead: number; open: number } => ({ ahead: 0, open: 0 }));
+
+/** Asks whether to sleep although plants may be lost; without anybody to ask, he sleeps. */
+export const askSleep = hook((_ahead: number, _open: number): void => goToBed());
+
+/** Lies down until the morning. */
+export function goToBed(): void {
+  saveGame(); // whoever closes the page now wakes up this evening
+  sleep('Boa noite...');
 }
 
-// As long as the house has no room, its door leads straight to bed. By day only pointing finds it,
-// so that it never stands between the farmer and his field.
-enterHouse.answer(useBed);
-updateClock.wrap((inner) => (dt) => {
-  inner(dt);
-  const door = spotOf('casa');
-  if (door) door.semPerto = !bedtime();
-});
+/** Using the bed. */
+export function useBed(): void {
+  if (coopBed()) return;
+  if (!bedtime()) {
+    toast('Ainda é cedo. A cama fica liberada depois das 18h.');
+    return;
+  }
+  const { ahead, open } = nightThreat();
+  if (ahead > 0 && open > 0) askSleep(ahead, open);
+  else goToBed();
+}
+SPOT_KINDS.cama = { use: useBed, verb: 'Dormir' };
+
+/** What the hint over the bed says. */
+export function bedText(): string {
+  if (!bedtime()) return 'Dormir até amanhã (depois das 18h)';
+  const { ahead, open } = nightThreat();
+  return ahead > 0 && open > 0
+    ? `Dormir · ${plural(open, 'planta sem proteção', 'plantas sem proteção')}`
+    : 'Dormir até amanhã';
+}

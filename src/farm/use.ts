@@ -22,12 +22,16 @@ export interface SpotKind {
   verb?: string;
   /** changes the farm that players share: a guest asks the host for it */
   shared?: boolean;
+  /** what stands up from the spot and can be pointed at: its radius and its height, in metres */
+  body?: readonly [r: number, tall: number];
+  /** a ring on the ground shows it to whoever comes near */
+  ring?: boolean;
 }
 
 /** What can be used, by the part of a spot's id before the colon. */
 export const SPOT_KINDS: Record<string, SpotKind> = {
-  poco: { use: fillCan, verb: 'Encher', shared: true },
-  barraca: { use: () => openShop(), verb: 'Mercado' },
+  poco: { use: fillCan, verb: 'Encher', shared: true, body: [1.1, 2.6] },
+  barraca: { use: () => openShop(), verb: 'Mercado', ring: true },
   mural: { use: () => openShop('orders') },
   terreno: {
     use: (cell) => {
@@ -35,6 +39,7 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
       else toast('Para comprar, fique na marca em frente à placa.');
     },
     verb: 'Terreno',
+    body: [0.7, 1.9],
   },
 };
 

@@ -5,7 +5,7 @@ import { updateFelled } from '../engine/world/felled';
 import { buildRocks, ROCK_HP, type Rock, rocks } from '../engine/world/rocks';
 import { buildTrees, TREE_HP, type Tree, trees } from '../engine/world/trees';
 import { bag, newBag } from './bag';
-import { buffOn } from './buffs';
+import { clearBuffs, giveBuff } from './buffs';
 import { reward } from './money';
 import { toast } from './page';
 import { toolPower, toolReady, toolWear } from './tools';
@@ -51,7 +51,8 @@ test.each([
   ['an oak, after a strong meal', false, 1, true, 3, 4],
   ['an oak, with the best axe', false, 2.4, false, 3, 4],
 ])('%s falls, and its stump comes out', (_name, pine, power, strong, blows, wood) => {
-  const restore = [toolPower.replace(() => power), buffOn.replace((b) => strong && b === 'forca')];
+  const restore = [toolPower.replace(() => power), clearBuffs];
+  if (strong) giveBuff('queijo');
   const t = tree(pine);
   trees.splice(0, trees.length, t);
   buildTrees();

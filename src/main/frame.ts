@@ -9,12 +9,17 @@ import { updateFelled } from '../engine/world/felled';
 import { flushRocks } from '../engine/world/rocks';
 import { flushTrees } from '../engine/world/trees';
 import { seaFrame } from '../engine/world/water';
+import { updateAnimals } from '../farm/animals/walking';
 import { updateCrops } from '../farm/beds';
+import { updateBuffs } from '../farm/buffs';
 import { updateFires } from '../farm/build/fixtures';
 import { updateWorks } from '../farm/build/works';
 import { updateClock } from '../farm/clock';
 import { netMode } from '../farm/deed';
 import { updateFeeding } from '../farm/feeding';
+import { updateReforma } from '../farm/home/renovation';
+import { showRoom } from '../farm/home/room';
+import { updateCooking } from '../farm/home/stove';
 import { updateLighting } from '../farm/lighting';
 import { saveGame } from '../farm/page';
 import { inside, player } from '../farm/player';
@@ -25,6 +30,7 @@ import { updateWorkers } from '../farm/workers/day';
 import { showWorkers, updateWorkerLabels } from '../farm/workers/figures';
 import { updateBees } from '../production/bees/figure';
 import { updateFishing } from '../production/fishing/hands';
+import { muralFrame } from '../production/market/board';
 import { updateDrops } from '../production/rain/drops';
 import { updateHiss } from '../production/rain/hiss';
 import { updateShowers } from '../production/rain/showers';
@@ -34,9 +40,11 @@ import { updatePlacingHands } from '../shell/build/placing-hands';
 import { updateBuildLabels } from '../shell/build/site-labels';
 import { updateCamera } from '../shell/camera';
 import { updateTarget } from '../shell/controls/aim';
+import { autoWork } from '../shell/controls/auto-work';
 import { nextInTurn } from '../shell/controls/in-turn';
-import { updateMarks } from '../shell/controls/use-marks';
+import { anelFrame } from '../shell/controls/use-rings';
 import { updateHUD } from '../shell/hud';
+import { updateHouseLabel } from '../shell/house/site-label';
 import { paused, refreshPanels } from '../shell/panels';
 import { runAll, type Steps } from './steps';
 
@@ -45,7 +53,9 @@ const LIVE: Steps = [
   ['relógio', updateClock],
   ['fazendeiro', updatePlayer],
   ['o que ele faz a seguir', nextInTurn],
+  ['o que ele faz sozinho', autoWork],
   ['canteiros', updateCrops],
+  ['pratos comidos', updateBuffs],
   ['obras', updateWorks],
   ['abelhas', updateBees],
   ['encomendas', stationFrame],
@@ -59,7 +69,9 @@ const STILL: Steps = [['fazendeiro', poseFarmer]];
 const OWN: Steps = [
   ['árvores', updateTrees],
   ['pedras', updateRocks],
+  ['fogão', updateCooking],
   ['cochos', updateFeeding],
+  ['reforma', updateReforma],
   ['ajudantes', updateWorkers],
   ['figuras dos ajudantes', showWorkers],
 ];
@@ -71,16 +83,19 @@ const GUEST: Steps = [
 
 /** What never stands still, the picture and all that is written over it. */
 const ALWAYS: Steps = [
+  ['animais', updateAnimals],
   ['partículas', updateParticles],
   ['fogo e fumaça', updateFires],
   ['anéis', updateFx],
-  ['marcas', updateMarks],
+  ['marcas', anelFrame],
   ['árvores que caem', updateFelled],
+  ['mural', muralFrame],
   ['pesca', updateFishing],
   ['chuva', updateShowers],
   ['gotas', updateDrops],
   ['som da chuva', updateHiss],
   ['luz', updateLighting],
+  ['sala', showRoom],
   ['mar', seaFrame],
   ['câmera', updateCamera],
   ['sol', moveSun],
@@ -90,6 +105,7 @@ const ALWAYS: Steps = [
   ['imagem', () => stage.renderer?.render(curScene(), camera)],
   ['textos', updateFloaters],
   ['placas das obras', updateBuildLabels],
+  ['placa da reforma', updateHouseLabel],
   ['nomes dos ajudantes', updateWorkerLabels],
   ['interface', showHUD],
   ['painéis', refreshPanels],

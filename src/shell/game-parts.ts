@@ -1,6 +1,5 @@
 /** Parts of the game that bring goods, buttons and advice of their own. */
-export type GamePart =
-  'animais' | 'assombrações' | 'casa' | 'composteira' | 'construir' | 'mural' | 'pesca';
+export type GamePart = 'animais' | 'assombrações' | 'casa';
 
 /** Each part adds itself as it loads; what would lead to it is offered only from then on. */
 export const opened = new Set<GamePart>();

@@ -49,7 +49,9 @@ export function updateFloaters(dt: number): void {
   }
 }
 
-whenLeaving(() => {
+/** Takes them all away: another place is on show. */
+export function clearFloaters(): void {
   for (const f of floaters) f.element.remove();
   floaters.length = 0;
-});
+}
+whenLeaving(clearFloaters);

@@ -25,7 +25,8 @@ export function hutch(
   const { plank } = mats();
   add(hut, roundedBox(w, h, d, 0.05), smooth(wall), 0, h / 2 + 0.08, 0);
   for (const px of [-w / 2 + 0.1, w / 2 - 0.1]) {
-    for (const pz of [-d / 2 + 0.1, d / 2 - 0.1]) add(hut, gBox(0.1, 0.16, 0.1), plank, px, 0.06, pz);
+    for (const pz of [-d / 2 + 0.1, d / 2 - 0.1])
+      add(hut, gBox(0.1, 0.16, 0.1), plank, px, 0.06, pz);
   }
   const tiles = smooth(roof, { flatShading: true });
   for (const side of [1, -1]) {

@@ -2,6 +2,9 @@ import type { Rect } from './land';
 
 /** The mark on the ground on which a player stands to use something, and the point he faces then. */
 export interface UsePoint {
+  /** the spot's */
+  id: string;
+  uso: true;
   x: number;
   z: number;
   r: number;
@@ -26,8 +29,8 @@ export interface Spot {
   out?: [dx: number, dz: number];
   /** reacts to pointing only */
   semPerto?: boolean;
-  /** where it is used from, instead of all around it */
-  u?: UsePoint;
+  /** where it is used from, instead of all around it; null: from all around, for good */
+  u?: UsePoint | null;
 }
 
 /** The farm's spots. Where areas overlap, pointing takes the first. */

@@ -1,4 +1,5 @@
 import '../../engine/models/huts';
+import './voices';
 import { buildCow } from '../../engine/models/cow';
 import { buildDuck } from '../../engine/models/duck';
 import { buildChicken } from '../../engine/models/hen';
@@ -106,5 +107,4 @@ export const PROD_PL: Record<string, string> = {
 };
 
 /** A product inside a sentence, for so many. */
-export const prodName = (k: string, n = 1) =>
-  (n > 1 && PROD_PL[k]) || itemName(k).toLowerCase();
+export const prodName = (k: string, n = 1) => (n > 1 && PROD_PL[k]) || itemName(k).toLowerCase();

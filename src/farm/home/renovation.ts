@@ -1,4 +1,4 @@
-import { hook } from '../../engine/core/hook';
+import { game } from '../../engine/core/game';
 import { lerp } from '../../engine/core/maths';
 import { over } from '../../engine/core/points';
 import { fmtTime } from '../../engine/core/texts';
@@ -13,7 +13,6 @@ import { standing } from '../../engine/world/moving';
 import { HOUSE, START, TILE, WELL } from '../../engine/world/places';
 import { spotOf, spots } from '../../engine/world/spots';
 import { trees } from '../../engine/world/trees';
-import { game } from '../../engine/core/game';
 import { give } from '../bag';
 import { tiles } from '../beds';
 import { dropBuilders, moveBuilders } from '../build/builders';
@@ -76,7 +75,12 @@ function houseRect({ w, d }: HouseLevelDef): Rect {
   return { x0: x - hx, x1: x + hx, z0: z - hz, z1: z + hz };
 }
 
-const around = (x: number, z: number, r: number) => ({ x0: x - r, x1: x + r, z0: z - r, z1: z + r });
+const around = (x: number, z: number, r: number) => ({
+  x0: x - r,
+  x1: x + r,
+  z0: z - r,
+  z1: z + r,
+});
 
 /** What keeps the house from growing to a level, in words; nothing when it can. */
 export function houseBlock(level: HouseLevelDef): string | null {
@@ -124,12 +128,8 @@ export const startReforma = deed('reforma', {}, () => {
   spend(coins, 'obras', 'reforma da casa');
   addSite('reforma', HOUSE.x, HOUSE.z, HOUSE.rot);
   sfx.till();
-  reformaBegun();
   toast(`Reforma começou! Traga ${costText(cost)} e toque na casa para entregar.`);
 });
-
-/** The renovation has begun: windows that lead to it close. */
-export const reformaBegun = hook((): void => {});
 
 // --- the site ---
 
@@ -173,9 +173,7 @@ SITE_KINDS.reforma = {
   ready: (site) => {
     beginWork(site, 0);
     sfx.level();
-    toast(
-      `Material completo! A reforma leva ${fmtTime(workTime())}. Pode continuar jogando.`,
-    );
+    toast(`Material completo! A reforma leva ${fmtTime(workTime())}. Pode continuar jogando.`);
     saveGame();
   },
   busy: (site) =>

@@ -30,7 +30,7 @@ export function navSolidsNear(x: number, z: number, R: number): Obstacle[] {
 }
 
 /** Metres from a point to the edge of a thing; 0 or less inside. */
-const gap = (x: number, z: number, o: Obstacle) =>
+export const gap = (x: number, z: number, o: Obstacle) =>
   'rect' in o
     ? Math.hypot(x - clamp(x, o.x0, o.x1), z - clamp(z, o.z0, o.z1))
     : Math.hypot(x - o.x, z - o.z) - o.r;

@@ -36,7 +36,7 @@ function load(save: unknown) {
 const kept = () => JSON.parse(localStorage.getItem(SAVE_KEY) ?? '{}');
 
 const now = () => {
-  const { savedAt, ...rest } = JSON.parse(JSON.stringify(serializeGame()));
+  const { savedAt, market, ...rest } = JSON.parse(JSON.stringify(serializeGame()));
   return rest;
 };
 

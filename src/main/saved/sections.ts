@@ -1,7 +1,7 @@
 import type { Section } from '../../engine/core/section';
 import { ownedSection } from '../../engine/world/fence';
 import { houseSection, wellSection } from '../../engine/world/moving';
-import { waitingSection } from '../../farm/animals/homes';
+import { animalsSection, waitingSection } from '../../farm/animals/homes';
 import {
   feedSection,
   invSection,
@@ -11,11 +11,13 @@ import {
   woodSection,
 } from '../../farm/bag';
 import { plotsSection, tilesSection } from '../../farm/beds';
+import { buffsSection } from '../../farm/buffs';
 import { buildingsSection, nextIdSection } from '../../farm/build/building';
 import { pathsSection } from '../../farm/build/path';
 import { sitesSection } from '../../farm/build/sites';
 import { worksSection } from '../../farm/build/works';
 import { timeSection } from '../../farm/clock';
+import { stoveSection } from '../../farm/home/stove';
 import { houseLvlSection } from '../../farm/house';
 import { coinsSection } from '../../farm/money';
 import { healthSection } from '../../farm/player';
@@ -26,6 +28,7 @@ import { kitchenFoodSection } from '../../farm/workers/kitchen';
 import { workersSection } from '../../farm/workers/worker';
 import { hivesSection } from '../../production/bees/hives';
 import { rodSection } from '../../production/fishing/rod';
+import { marketSection } from '../../production/market/orders';
 import { pomarSection } from '../../production/orchard/trees';
 import { weatherSection } from '../../production/rain/showers';
 import { stationsSection } from '../../production/stations/station';
@@ -64,12 +67,16 @@ export const SECTIONS: readonly (readonly [field: string, section: Section])[] =
   ['estacoes', stationsSection],
   ['sites', sitesSection],
   ['works', worksSection],
+  ['animals', animalsSection],
   ['waiting', waitingSection],
+  ['stove', stoveSection],
   ['kitchenFood', kitchenFoodSection],
   ['workers', workersSection],
+  ['buffs', buffsSection],
   ['hp', healthSection],
   ['ppos', positionSection],
   ['hotbar', hotbarSection],
   ['weather', weatherSection],
   ['hasRod', rodSection],
+  ['market', marketSection],
 ];

@@ -7,6 +7,7 @@ import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { act } from '../../shell/controls/act';
+import { handsTied } from '../../shell/controls/auto-work';
 import { listenKeys } from '../../shell/controls/keys';
 import { USES } from '../../shell/controls/near';
 import { touch } from '../../shell/controls/touch';
@@ -35,6 +36,8 @@ act.wrap((inner) => (tg) => {
   else if (nearPond()) openFishing();
   else toast('Chegue perto do lago (oeste do mercado) para pescar.');
 });
+
+handsTied.wrap((inner) => () => fish.st !== 'idle' || inner());
 
 /** While he fishes, these keys pull and do nothing else. */
 listenKeys('fishing', (e) => {

@@ -32,7 +32,7 @@ const use = (ref: string) => {
 };
 
 SPOT_KINDS.compost = { use, verb: 'Adubo' };
-SPOT_KINDS.celeiro = { use, verb: 'Celeiro' };
+SPOT_KINDS.celeiro = { use, verb: 'Celeiro', ring: true };
 
 BUILDS.composteira = {
   name: 'Composteira',

@@ -3,15 +3,18 @@ import { html, render } from 'lit-html';
 import { DoubleSide, MeshBasicMaterial, PlaneGeometry } from 'three';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
+import { clamp } from '../../engine/core/maths';
 import { add } from '../../engine/core/meshes';
 import { $, view } from '../../engine/core/page';
+import type { Pos } from '../../engine/core/points';
 import { ringGeo, shared } from '../../engine/core/shapes';
-import { scene } from '../../engine/core/stage';
+import { curScene, scene, toScreen } from '../../engine/core/stage';
 import { TILE } from '../../engine/world/places';
 import { getTile } from '../../farm/beds';
-import { player, REACH } from '../../farm/player';
+import { placement } from '../../farm/build/placing';
+import { inside, player, REACH } from '../../farm/player';
 import { isTileTool } from '../hotbar';
-import { aimTile } from './field-aim';
+import { aimTile, aimValue } from './field-aim';
 import { nearVerb } from './near';
 import { distTo, findTarget, groundPoint, type Target } from './targets';
 import { touch } from './touch';
@@ -33,7 +36,7 @@ const light = (opacity: number) =>
 
 /** Lies around what the pointer is on. */
 const hiRing = add(scene, ringGeo(), light(0.8), 0, 0.12, 0, false);
-/** Lies on the square that the phone's Use button would work on. */
+/** Lies on the square that a click or the phone's Use button would work on. */
 const hiTile = add(
   scene,
   shared('aim', () => new PlaneGeometry(1.5, 1.5).rotateX(-Math.PI / 2)),
@@ -48,7 +51,7 @@ hiRing.visible = hiTile.visible = false;
 /** Shows what the pointer or the phone's Use button aims at; once for each frame. */
 export const updateTarget = hook((): void => {
   hiRing.visible = hiTile.visible = false;
-  if (game.state === 'playing' && touch.on) showAim();
+  if (game.state === 'playing' && touch.on && !placement.now) showAim();
   const pointing = game.state === 'playing' && !touch.on && mouse.in;
   const pt = pointing && groundPoint(mouse.x, mouse.y);
   if (pt) showTarget(findTarget(pt, mouse.x, mouse.y));
@@ -57,27 +60,45 @@ export const updateTarget = hook((): void => {
 
 function showTarget(tg: Target) {
   const near = distTo(tg) <= REACH;
-  if (tg.r && !tg.rect) {
-    hiRing.visible = true;
-    hiRing.position.set(tg.x, 0.12, tg.z);
-    hiRing.scale.setScalar(tg.r);
-    hiRing.material.color.setHex(near ? CREAM : RED);
-  }
-  showHint(tg.label, near ? tg.sub : 'Chegue mais perto');
+  const bed = tg.kind === 'tile' ? tg : null;
+  if (bed && near && !placement.now) markTile(bed.i, bed.j, isTileTool(player.tool));
+  // where nothing can be done, coming closer doesn't help
+  const closer = !near && (!bed || aimValue(bed.i, bed.j, player.tool) > 0);
+  if (tg.r && !tg.rect) ringAround(tg, tg.r, near);
+  showHint(tg.label, closer ? 'Chegue mais perto' : tg.sub);
+}
+
+/** Lays the ring around a place, in the room or on the farm: red when it is out of reach. */
+export function ringAround({ x, z }: Pos, r: number, near: boolean): void {
+  const room = curScene();
+  if (hiRing.parent !== room) room.add(hiRing);
+  hiRing.visible = true;
+  hiRing.position.set(x, 0.12, z);
+  hiRing.scale.setScalar(r);
+  hiRing.material.color.setHex(near ? CREAM : RED);
 }
 
 /** What the Use action says while it works on a square of the crop grid. */
 const FIELD_VERBS = new Set(['Arar', 'Plantar', 'Regar', 'Adubar', 'Colher']);
 
-/** Marks the square before the farmer, red where the item in hand can do nothing. */
+/** Marks a square that can be worked; red one that can't, unless it has been served already. */
+function markTile(i: number, j: number, tool: boolean) {
+  const can = aimValue(i, j, player.tool) > 0;
+  const soil = getTile(i, j)?.soil ?? false;
+  if (!can && (!tool || soil)) return;
+  hiTile.visible = true;
+  hiTile.position.set(i * TILE, soil ? 0.2 : 0.1, j * TILE);
+  hiTile.material.color.setHex(can ? CREAM : RED);
+  hiTile.material.opacity = (can ? 0.42 : 0.26) + 0.1 * Math.sin(5 * game.time);
+}
+
+/** Marks the square that the phone's Use button would work on. */
 export const showAim = hook((): void => {
+  if (inside.indoors) return;
   const verb = nearVerb();
   if (verb ? !FIELD_VERBS.has(verb) : !isTileTool(player.tool)) return;
   const { i, j } = aimTile();
-  hiTile.visible = true;
-  hiTile.position.set(i * TILE, getTile(i, j)?.soil ? 0.2 : 0.1, j * TILE);
-  hiTile.material.color.setHex(verb ? CREAM : RED);
-  hiTile.material.opacity = 0.42 + 0.1 * Math.sin(5 * game.time);
+  markTile(i, j, isTileTool(player.tool));
 });
 
 /** The hint as it was last written: its text, and its size in pixels. */
@@ -95,7 +116,11 @@ function showHint(label = '', sub = '') {
     hint.w = box.offsetWidth;
     hint.h = box.offsetHeight;
   }
-  const x = mouse.x + 16 + hint.w > view.W ? mouse.x - 16 - hint.w : mouse.x + 16;
-  const y = Math.min(mouse.y + 14, view.H - hint.h);
+  // away from the farmer, so that it covers neither him nor what lies between them
+  const { x: fx, y: fy } = toScreen(player.pos.x, 1, player.pos.z);
+  const left = mouse.x < fx ? mouse.x - 20 - hint.w : mouse.x + 20;
+  const top = mouse.y < fy ? mouse.y - 14 - hint.h : mouse.y + 18;
+  const x = left < 0 ? mouse.x + 20 : left + hint.w > view.W ? mouse.x - 20 - hint.w : left;
+  const y = clamp(top, 0, view.H - hint.h);
   box.style.transform = `translate(${x}px, ${y}px)`;
 }

@@ -1,6 +1,6 @@
 import { hook } from '../../engine/core/hook';
 import { TILE } from '../../engine/world/places';
-import { seedOf } from '../../farm/bag';
+import { bag, have, seedOf } from '../../farm/bag';
 import { getTile, isRipe, tileIJ, tillBlock } from '../../farm/beds';
 import { player } from '../../farm/player';
 
@@ -10,7 +10,8 @@ export const aimValue = hook((i: number, j: number, item: string): number => {
   if (isRipe(tile)) return RIPE_FIRST;
   if (item === 'enxada') return tile?.soil || tillBlock(i, j) ? 0 : 1;
   if (!tile?.soil) return 0;
-  if (item === 'regador') return tile.wet ? 0 : tile.crop ? 1.5 : 1;
+  if (item === 'regador') return tile.wet || bag.water < 1 ? 0 : tile.crop ? 1.5 : 1;
+  if (have(item) < 1) return 0; // what has run out never hides a ripe crop
   if (item === 'adubo') return tile.fert ? 0 : 1;
   return seedOf(item) && !tile.crop ? 1 : 0;
 });

@@ -1,13 +1,14 @@
 import './touch-controls';
 import '../land-panel';
 import { game } from '../../engine/core/game';
-import { $ } from '../../engine/core/page';
+import { $, view } from '../../engine/core/page';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { attack, faceTo } from '../../farm/actions';
 import { closePanels, toast } from '../../farm/page';
 import { controls, inside } from '../../farm/player';
 import { cycleZoom } from '../camera';
 import { selectTool } from '../hotbar';
+import { settings } from '../settings';
 import { act, swordPress, swordRelease } from './act';
 import { mouse } from './aim';
 import { clickWithEveryFinger } from './fingers';
@@ -71,7 +72,9 @@ function gameKey(e: KeyboardEvent): undefined {
     return;
   }
   if (game.state !== 'playing' || e.repeat) return;
-  if (/^[1-9]$/.test(key)) selectTool(Number(key) - 1, true);
+  // by its place on the keyboard: who runs holds Shift, and some layouts have no figures there
+  const place = /^(?:Digit|Numpad)([1-9])$/.exec(e.code)?.[1] ?? /^[1-9]$/.exec(key)?.[0];
+  if (place) selectTool(Number(place) - 1, true);
 }
 
 function switchLayout() {
@@ -79,11 +82,16 @@ function switchLayout() {
   toast(touch.on ? 'Modo celular ligado (F2 desliga)' : 'Modo celular desligado');
 }
 
+/** A laptop with a touch screen is laid out for the hand that plays, unless the player has chosen. */
+function followHand(finger: boolean) {
+  if (settings.touch === 'auto' && !view.coarse && touch.on !== finger) setTouchMode(finger);
+}
+
 /** A click or a tap on the world. */
 function pointAt(e: PointerEvent): void {
   if (game.state !== 'playing') return;
   initAudio();
-  if (e.pointerType !== 'mouse' && !touch.on) setTouchMode(true);
+  followHand(e.pointerType !== 'mouse');
   const pt = groundPoint(e.clientX, e.clientY);
   if (!pt || pressTaken(pt, e)) return;
   if (e.button === 2 && !inside.indoors) {

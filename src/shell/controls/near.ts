@@ -7,6 +7,7 @@ import { treeAt } from '../../engine/world/trees';
 import { faceTo, foeNear } from '../../farm/actions';
 import { getTile, isRipe } from '../../farm/beds';
 import { useOnTile } from '../../farm/field-work';
+import { toast } from '../../farm/page';
 import { player, REACH } from '../../farm/player';
 import { spotKind, useSpot } from '../../farm/use';
 import { act } from './act';
@@ -108,7 +109,11 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
   tile: {
     use: () => {
       const { i, j } = aimTile();
-      useOnTile({ i, j });
+      const tile = getTile(i, j);
+      // only a click on the bed itself undoes it
+      if (player.tool === 'enxada' && tile?.soil && !tile.crop) {
+        toast('Já está arado: plante uma semente, ou are mais adiante.');
+      } else useOnTile({ i, j });
       return true;
     },
     verb: tileVerb,

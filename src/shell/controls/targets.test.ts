@@ -16,7 +16,7 @@ import { act } from './act';
 import { aimTile } from './field-aim';
 import { interactNear, nearVerb, readyAnimal } from './near';
 import { distTo, FINDERS, findTarget, groundPoint, houseTarget, spotDist } from './targets';
-import { placeMarks } from './use-marks';
+import { usoFrame } from './use-points';
 
 const said: string[] = [];
 const used: string[] = [];
@@ -116,7 +116,7 @@ test('reach counts the body of a thing, and a use point only from its mark', () 
 
   expect(spotDist(spot('poco', 2.79, 0))).toBeLessThan(2.3);
   expect(spotDist(spot('poco', 2.81, 0))).toBeGreaterThan(2.3);
-  const mark = { x: 1.09, z: 0, r: 0.8, fx: 0, fz: 0 };
+  const mark = { id: 'casa', uso: true, x: 1.09, z: 0, r: 0.8, fx: 0, fz: 0 } as const;
   expect(spotDist(spot('casa', 50, 0, { u: mark }))).toBeLessThan(2.3);
   expect(spotDist(spot('casa', 0, 0, { u: { ...mark, x: 1.11 } }))).toBeGreaterThan(2.3);
   expect(spotDist(spot('casa', 0, 0, { u: mark, semPerto: true }))).toBe(99);

@@ -14,7 +14,7 @@ import { paths } from '../../farm/buildings';
 import { houseUnderMouse } from '../../farm/house';
 import { keyOf } from '../../farm/page';
 import { player, toPlayer } from '../../farm/player';
-import { offMark } from '../../farm/use';
+import { offMark, spotKind } from '../../farm/use';
 import { crownUnderMouse, rockUnderMouse, treeUnderMouse } from '../../farm/woods';
 import { stonesOf, woodOf } from '../../farm/woodwork';
 import { isTileTool } from '../hotbar';
@@ -76,8 +76,8 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
     const part = pointer && houseUnderMouse(pointer.x, pointer.y);
     return part ? houseTarget(part) : null;
   },
-  spot: (pt) => {
-    const spot = spots.find((s) => covers(s, pt));
+  spot: (pt, pointer) => {
+    const spot = spots.find((s) => covers(s, pt)) ?? (pointer && spotUnder(pointer));
     return spot ? spotTarget(spot) : null;
   },
   tree: (pt, pointer) => {
@@ -118,6 +118,19 @@ function covers(s: Spot, { x, z }: Pos): boolean {
   const { rect } = s;
   if (!rect) return Math.hypot(s.x - x, s.z - z) < s.r;
   return x > rect.x0 && x < rect.x1 && z > rect.z0 && z < rect.z1;
+}
+
+/** The spot whose body, standing up from the ground, is seen at a window pixel. */
+function spotUnder({ x, y }: Pixel): Spot | undefined {
+  const { origin: o, direction: d } = rayAt(x, y).ray;
+  const flat = d.x * d.x + d.z * d.z;
+  return spots.find((s) => {
+    const [r, tall] = spotKind(s.id).kind?.body ?? [0, 0];
+    if (!r || !flat) return false;
+    const t = ((s.x - o.x) * d.x + (s.z - o.z) * d.z) / flat;
+    const height = o.y + t * d.y;
+    return height > 0 && height < tall && Math.hypot(o.x + t * d.x - s.x, o.z + t * d.z - s.z) < r;
+  });
 }
 
 function spotTarget({ id, x, z, r, rect, label, sub }: Spot): Target {

@@ -1,7 +1,7 @@
 import './touch-controls.css';
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $ } from '../../engine/core/page';
+import { $, view } from '../../engine/core/page';
 import { ICONS } from '../../engine/icons/icons';
 import { initAudio } from '../../engine/sound/audio';
 import { attack, foeNear } from '../../farm/actions';
@@ -17,6 +17,9 @@ import { cameraArt, runArt, turnArt } from './touch-art';
 
 /** Pushes under this share of the way don't move the farmer. */
 const DEAD_ZONE = 0.15;
+/** The longest tap, in ms, and how far it may slip, in pixels. */
+const TAP = 220;
+const SLIP = 12;
 
 /** The thumb on the stick. */
 const thumb = {
@@ -26,6 +29,8 @@ const thumb = {
   x: 0,
   y: 0,
   way: 56,
+  /** it came down beside the stick, there, then: a short tap means the world under it */
+  tap: null as { x: number; y: number; at: number } | null,
 };
 
 function takeStick(e: PointerEvent) {
@@ -36,7 +41,15 @@ function takeStick(e: PointerEvent) {
   if (!base) return;
   const { left, top, width } = base.getBoundingClientRect();
   const r = width / 2;
-  Object.assign(thumb, { id: e.pointerId, x: left + r, y: top + r, way: Math.max(28, r - 8) });
+  const { clientX, clientY, timeStamp } = e;
+  const beside = Math.hypot(clientX - left - r, clientY - top - r) > r + 6;
+  Object.assign(thumb, {
+    id: e.pointerId,
+    x: left + r,
+    y: top + r,
+    way: Math.max(28, r - 8),
+    tap: beside ? { x: clientX, y: clientY, at: timeStamp } : null,
+  });
   base.classList.add('on');
   try {
     $('stickZone')?.setPointerCapture(e.pointerId);
@@ -49,7 +62,8 @@ function takeStick(e: PointerEvent) {
 function pushStick(e: PointerEvent) {
   // a panel took the stick from a thumb that is still down
   if (thumb.id === null && e.buttons && !layer.hidden) takeStick(e);
-  if (e.pointerId !== thumb.id) return;
+  if (e.pointerId !== thumb.id || isTap(e)) return;
+  thumb.tap = null;
   const dx = (e.clientX - thumb.x) / thumb.way;
   const dy = (e.clientY - thumb.y) / thumb.way;
   const far = Math.hypot(dx, dy);
@@ -59,13 +73,28 @@ function pushStick(e: PointerEvent) {
   Object.assign(controls.stick, { on: true, x: dx * push, y: dy * push });
 }
 
+/** So far it may be a tap. */
+const isTap = ({ clientX, clientY, timeStamp }: PointerEvent) =>
+  thumb.tap !== null &&
+  timeStamp - thumb.tap.at < TAP &&
+  Math.hypot(clientX - thumb.tap.x, clientY - thumb.tap.y) < SLIP;
+
 function moveKnob(x: number, y: number) {
   const knob = $('stickKnob');
   if (knob) knob.style.translate = `${x}px ${y}px`;
 }
 
 function letStickGo(e: PointerEvent) {
-  if (e.pointerId === thumb.id) freeStick();
+  if (e.pointerId !== thumb.id) return;
+  const tapped = e.type === 'pointerup' && isTap(e);
+  freeStick();
+  if (!tapped) return;
+  const { pointerId, pointerType, clientX, clientY } = e;
+  for (const type of ['pointerdown', 'pointerup']) {
+    $('game')?.dispatchEvent(
+      new PointerEvent(type, { pointerId, pointerType, clientX, clientY, bubbles: true }),
+    );
+  }
 }
 
 function freeStick() {
@@ -173,7 +202,9 @@ let shown = '';
 
 /** Keeps the phone's controls in step with the game, each frame. */
 export function updateTouch(): void {
-  const on = touch.on && game.state === 'playing';
+  // held upright, a phone shows nothing but the request to turn it
+  const upright = view.coarse && view.H > view.W;
+  const on = touch.on && game.state === 'playing' && !upright;
   if (layer.hidden === on) layer.hidden = !on;
   if (!on) {
     if (thumb.id !== null) freeStick();

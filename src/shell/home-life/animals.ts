@@ -26,7 +26,8 @@ const SHE: ReadonlySet<string> = new Set(['la', 'trufa']);
 
 function stateOf(a: Animal): string {
   const { prod } = animalOf(a.type);
-  if (a.ready) return `Clique para pegar ${SHE.has(prod) ? 'a' : 'o'} ${itemName(prod).toLowerCase()}`;
+  if (a.ready)
+    return `Clique para pegar ${SHE.has(prod) ? 'a' : 'o'} ${itemName(prod).toLowerCase()}`;
   const pen = homeOf(a);
   return pen?.fed ? `Produz em ${fmtTime(feedTimeLeft(pen))}` : 'Com fome: ponha ração no cocho';
 }

@@ -44,7 +44,9 @@ test('rows keep the places by which others know them', () => {
 
 test('what leads to rooms that do not stand is neither shown nor sold', () => {
   const shown = () => BUY.filter(buyShown).map((r) => r.icon);
-  expect(shown()).toEqual(['sem_cenoura', 'sem_milho', 'sem_morango', 'canteiro']);
+  expect(shown()).toEqual([
+    ...['sem_cenoura', 'sem_milho', 'sem_morango', 'vara', 'gosma', 'canteiro'],
+  ]);
   shopBuy({ i: row('galinha'), n: 1 });
   expect([game.coins, waiting.galinha]).toEqual([1000, 0]);
   opened.add('animais');

@@ -59,7 +59,7 @@ const MODES: Record<Mode, { name: string; line: () => string; say: string; icons
   },
   orders: {
     name: 'Pedidos',
-    line: () => 'Pedidos dos vizinhos',
+    line: () => orderLine(),
     say: 'Entregue o que os vizinhos pediram: paga mais que vender.',
     icons: ['mural'],
   },
@@ -82,9 +82,11 @@ const SHOP_CATS = {
 
 /** The neighbours' orders, drawn by the room that keeps them. */
 export const renderOrders = hook((): unknown => nothing);
+/** How many orders can be delivered now, and what the first view says of them. */
+export const ordersReady = hook((): number => 0);
+export const orderLine = hook((): string => 'Pedidos dos vizinhos');
 
-const modes = () =>
-  (Object.keys(MODES) as Mode[]).filter((mode) => mode !== 'orders' || opened.has('mural'));
+const modes = () => Object.keys(MODES) as Mode[];
 
 export function sellCatOf(k: string): SellCat {
   const cats = ['colheita', 'animais', 'pratos'] as const;

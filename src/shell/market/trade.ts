@@ -24,7 +24,7 @@ export const sellPrice = hook((k: string): number =>
 /** The item that brings more today. */
 export const hotItem = hook((): string | null => null);
 export const hotPill = (k: string) =>
-  k === hotItem() ? html`<em class="hot" title="Produto em alta">em alta</em>` : nothing;
+  k === hotItem() ? html`<em class="hot" title="Em alta hoje">+50%</em>` : nothing;
 
 /** How many of an item are put by for orders. */
 export const orderReserve = hook((_k: string): number => 0);

@@ -38,7 +38,7 @@ const panel = makePanel({
 });
 
 export const openKitchen = () => void panel.open();
-SPOT_KINDS.cozinha = { use: openKitchen, verb: 'Comida' };
+SPOT_KINDS.cozinha = { use: openKitchen, verb: 'Comida', ring: true };
 
 function foodCard(k: string) {
   const n = have(k);

@@ -45,7 +45,7 @@ export function openWorkers(w?: Worker): void {
   if (at >= 0) crew.jobPickFor = at;
   panel.open();
 }
-SPOT_KINDS.trab = { use: () => openWorkers(), verb: 'Equipe' };
+SPOT_KINDS.trab = { use: () => openWorkers(), verb: 'Equipe', ring: true };
 
 /** Seats and meals. */
 function renderInfo() {

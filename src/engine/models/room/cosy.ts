@@ -19,7 +19,15 @@ export const rug: Maker = (g, m, level) => {
   disc(g, r * 0.5, level > 2 ? m.cream : m.rug, 0.042);
   for (let i = 0; i < 12; i++) {
     const a = (i / 12) * Math.PI * 2;
-    const dot = add(g, gCyl(0.07, 0.07, 0.02, 10), m.yellow, Math.cos(a) * r * 0.86, 0.036, 0, false);
+    const dot = add(
+      g,
+      gCyl(0.07, 0.07, 0.02, 10),
+      m.yellow,
+      Math.cos(a) * r * 0.86,
+      0.036,
+      0,
+      false,
+    );
     dot.position.z = Math.sin(a) * r * 0.86;
   }
 };

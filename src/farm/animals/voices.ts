@@ -1,0 +1,39 @@
+import { tone } from '../../engine/sound/audio';
+import { sfx } from '../../engine/sound/sfx';
+
+declare module '../../engine/sound/sfx' {
+  interface Sfx {
+    cluck(out?: AudioNode | null): void;
+    moo(out?: AudioNode | null): void;
+    oink(out?: AudioNode | null): void;
+    piu(out?: AudioNode | null): void;
+    quack(out?: AudioNode | null): void;
+    baa(out?: AudioNode | null): void;
+  }
+}
+
+/** No two calls sound alike. */
+const pitch = (a: number, b: number) => a + (b - a) * Math.random();
+
+sfx.oink = (out) => {
+  const p = pitch(0.9, 1.1);
+  tone(260 * p, 0.16, 'square', 0.03, 180 * p, 0, out);
+  tone(240 * p, 0.14, 'square', 0.027, 160 * p, 0.2, out);
+};
+sfx.piu = (out) => {
+  const p = pitch(0.95, 1.1);
+  tone(2300 * p, 0.06, 'sine', 0.04, 2700 * p, 0, out);
+  tone(2400 * p, 0.07, 'sine', 0.04, 2900 * p, 0.11, out);
+};
+sfx.quack = (out) => {
+  const p = pitch(0.92, 1.08);
+  tone(520 * p, 0.16, 'sawtooth', 0.035, 360 * p, 0, out);
+  tone(500 * p, 0.15, 'sawtooth', 0.03, 340 * p, 0.22, out);
+};
+sfx.baa = (out) => {
+  const p = pitch(0.92, 1.1);
+  // it trembles: short notes, one after the other
+  for (let i = 0; i < 7; i++) {
+    tone((440 - 8 * i) * p, 0.11, 'sawtooth', 0.03, (424 - 8 * i) * p, 0.09 * i, out);
+  }
+};

@@ -1,0 +1,91 @@
+import type { Mesh } from 'three';
+import { game } from '../../engine/core/game';
+import { add, addGroup, stdMat } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import { gBox } from '../../engine/core/shapes';
+import { scene } from '../../engine/core/stage';
+import { plural } from '../../engine/core/texts';
+import { buildMuralModel } from '../../engine/models/board';
+import { merged } from '../../engine/models/merge';
+import { mats } from '../../engine/models/palette';
+import { MARKET } from '../../engine/world/places';
+import { obstacles } from '../../engine/world/solid';
+import { spotOf, spots } from '../../engine/world/spots';
+import { SPOT_KINDS } from '../../farm/use';
+import { boardChanged, market, orderReady, readyOrders } from './orders';
+
+/** Where the order board stands. */
+export const MURAL = { x: MARKET.x + 3.4, z: MARKET.z - 0.1 };
+
+Object.assign(SPOT_KINDS.mural ?? {}, { verb: 'Pedidos' });
+
+const green = once(() => stdMat(0x55b532));
+
+/** The board in the world, and what it was last drawn as. */
+let mural: (ReturnType<typeof buildMuralModel> & { mark: ReturnType<typeof addGroup> }) | null =
+  null;
+let drawn = '';
+let lookIn = 0;
+
+/** Puts the order board beside the stall. */
+export function buildMural(): void {
+  const model = merged(buildMuralModel());
+  const { x, z } = MURAL;
+  model.group.position.set(x, 0, z);
+  model.group.rotation.y = Math.PI;
+  scene.add(model.group);
+  const mark = addGroup(scene, [x, 2.9, z]);
+  const glow = stdMat(0xffcf3d, { emissive: 0x6b4a00, emissiveIntensity: 0.5 });
+  add(mark, gBox(0.16, 0.48, 0.16), glow, 0, 0.34, 0, false);
+  add(mark, gBox(0.17, 0.17, 0.17), glow, 0, 0, 0, false);
+  mark.visible = false;
+  mural = { ...model, mark };
+  obstacles.push({ rect: true, x0: x - 1.1, x1: x + 1.1, z0: z - 0.3, z1: z + 0.3 });
+  spots.push({ id: 'mural', x, z: z - 1.3, r: 1.2, label: 'Mural de pedidos', sub: '' });
+  updateMural();
+}
+
+/** Papers, pins and words follow the orders. */
+export function updateMural(): void {
+  if (!mural) return;
+  const ready = readyOrders();
+  mural.mark.visible = ready > 0;
+  const state = market.orders.map((o) => (o ? (orderReady(o) ? 2 : 1) : 0)).join('');
+  if (state === drawn) return;
+  drawn = state;
+  mural.papers.forEach((paper, i) => {
+    paper.visible = state[i] !== '0' && state[i] !== undefined;
+  });
+  mural.pins.forEach((pin: Mesh, i) => {
+    pin.material = state[Math.floor(i / 2)] === '2' ? green() : mats().red;
+  });
+  const some = plural(ready, 'pedido pronto', 'pedidos prontos');
+  const open = market.orders.some(Boolean);
+  const board = spotOf('mural');
+  if (board) {
+    board.sub = ready
+      ? `${some} para entregar`
+      : open
+        ? 'Ver o que os vizinhos pediram'
+        : 'Pedidos novos chegam amanhã';
+  }
+  const stall = spotOf('barraca');
+  if (stall) stall.sub = ready ? `Vender, comprar · ${some}` : 'Vender colheita e comprar';
+}
+boardChanged.wrap((inner) => () => {
+  inner();
+  updateMural();
+});
+
+/** The backpack changes all the time, so the board looks twice a second who can be served. */
+export function muralFrame(dt: number): void {
+  if (!mural || game.state === 'menu') return;
+  lookIn -= dt;
+  if (lookIn <= 0) {
+    lookIn = 0.5;
+    updateMural();
+  }
+  if (!mural.mark.visible) return;
+  mural.mark.position.y = 2.9 + 0.12 * Math.sin(3 * game.time);
+  mural.mark.rotation.y += 1.6 * dt;
+}

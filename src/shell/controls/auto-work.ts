@@ -1,0 +1,123 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import type { Pos } from '../../engine/core/points';
+import { rocks } from '../../engine/world/rocks';
+import { treeRadius, trees } from '../../engine/world/trees';
+import { faceTo } from '../../farm/actions';
+import { type Animal, animals } from '../../farm/animals/animals';
+import { useAnimal } from '../../farm/animals/collecting';
+import { animalOf } from '../../farm/animals/kinds';
+import { placement } from '../../farm/build/placing';
+import { netMode } from '../../farm/deed';
+import { inside, player, toPlayer } from '../../farm/player';
+import { toolReady } from '../../farm/tools';
+import { useAxe, usePickaxe } from '../../farm/woodwork';
+
+declare module '../../farm/animals/animals' {
+  interface Animal {
+    /** running time before which a guest doesn't ask for it again */
+    _autoT?: number;
+  }
+}
+
+/** Seconds between two strokes, and until a guest asks the host again. */
+const AUTO_GAP = 0.12;
+const GUEST_GAP = 0.55;
+/** How near the edge of a trunk or a rock must be, in metres. */
+export const AUTO_EDGE = 1.15;
+
+/** Things of one kind that the farmer strikes by himself while he holds their tool. */
+export interface AutoKind<T extends Pos = Pos> {
+  tool: string;
+  list: readonly T[];
+  wants(thing: T): boolean;
+  radius(thing: T): number;
+  /** one stroke at the thing of that number */
+  strike(n: number): void;
+}
+
+const kind = <T extends Pos>(plan: AutoKind<T>) => plan as unknown as AutoKind;
+
+/** What comes first wins, however near the next is. Other rooms add theirs at the end. */
+export const AUTO_WORK: AutoKind[] = [
+  kind({
+    tool: 'machado',
+    list: trees,
+    wants: (t) => t.stage === 'tree' && t.reach,
+    radius: treeRadius,
+    strike: (n) => void useAxe({ n }),
+  }),
+  kind({
+    tool: 'picareta',
+    list: rocks,
+    wants: (k) => k.stage === 'rock',
+    radius: (k) => 0.75 * k.s,
+    strike: (n) => void usePickaxe({ n }),
+  }),
+];
+
+/** The farmer does something that no work by itself may interrupt. */
+export const handsTied = hook((): boolean => placement.now !== null);
+
+/** Standing still he works all around; walking, only on what he walks towards. */
+function autoFacing({ x, z }: Pos): boolean {
+  if (player.moveAmt < 0.15) return true;
+  const [dx, dz] = [x - player.pos.x, z - player.pos.z];
+  const ahead = dx * Math.sin(player.yaw) + dz * Math.cos(player.yaw);
+  return ahead > 0.45 * Math.hypot(dx, dz);
+}
+
+/** The number of the thing whose edge is nearest, or -1. */
+export function autoNearest({ list, wants, radius }: AutoKind): number {
+  const { pos } = player;
+  let least = AUTO_EDGE;
+  let best = -1;
+  for (let n = 0; n < list.length; n++) {
+    const thing = list[n] as Pos;
+    if (Math.abs(thing.x - pos.x) > 4 || Math.abs(thing.z - pos.z) > 4 || !wants(thing)) continue;
+    const edge = toPlayer(thing) - radius(thing);
+    if (edge >= least || !autoFacing(thing)) continue;
+    least = edge;
+    best = n;
+  }
+  return best;
+}
+
+/** Seconds until he begins something again. */
+const rest = { left: 0 };
+
+const gives = (a: Animal) => a.ready && toPlayer(a.pos) <= 0.6 * animalOf(a.type).r + 1.3;
+
+/** Takes what the first animal beside him gives; true when there was one. */
+function collect(guest: boolean): boolean {
+  const n = animals.findIndex((a) => gives(a) && !(guest && (a._autoT ?? 0) > game.time));
+  const a = animals[n];
+  if (!a) return false;
+  if (guest) a._autoT = game.time + 1.5;
+  rest.left = guest ? 0.3 : 0.2;
+  useAnimal({ n });
+  return true;
+}
+
+/** Lets the farmer do what is plainly meant: fell, break and collect what he stands beside. */
+export const autoWork = hook((dt: number): void => {
+  rest.left -= dt;
+  if (game.state !== 'playing' || (inside.indoors && !inside.inMine)) return;
+  if (player.act || rest.left > 0 || handsTied()) return;
+  const guest = netMode() === 'guest';
+  if (collect(guest)) return;
+  for (const plan of AUTO_WORK) {
+    if (plan.tool !== player.tool) continue;
+    const n = autoNearest(plan);
+    const thing = plan.list[n];
+    if (!thing) continue;
+    if (!guest && !toolReady(plan.tool)) {
+      rest.left = 1;
+      return;
+    }
+    faceTo(thing.x, thing.z);
+    plan.strike(n);
+    rest.left = guest ? GUEST_GAP : AUTO_GAP;
+    return;
+  }
+});

@@ -1,0 +1,150 @@
+import { hook } from '../../engine/core/hook';
+import type { Pos } from '../../engine/core/points';
+import { moveHouse, moveWell, well } from '../../engine/world/moving';
+import { frontPt, HOUSE, WELL } from '../../engine/world/places';
+import { type Obstacle, obstacles } from '../../engine/world/solid';
+import { type Spot, spotOf, spots, type UsePoint } from '../../engine/world/spots';
+import { getTile, tileIJ } from '../../farm/beds';
+import { buildingOf } from '../../farm/buildings';
+import { BUILDS } from '../../farm/catalogue';
+import { gap, navSegClear, navSolidsNear } from '../../farm/nav/solids';
+import { inside, player } from '../../farm/player';
+
+/** Radius of a point, in metres. */
+export const USO_R = 0.8;
+/** How far a body stays off what is solid, in metres. */
+const BODY = 0.3;
+/** Points nearer than this, in metres each way, follow what is built and tilled around them. */
+const NEAR = 18;
+
+/** What stands among the beds and is used from one point before it: half its width, in metres. */
+export const USO_MEIA: Record<string, number> = {
+  besta: 0.75,
+  colmeia: 0.65,
+  pomar: 0.25,
+  compost: 0.75,
+  poco: 1.05,
+  cocho: 0,
+};
+
+/** The thing that a spot belongs to. */
+export interface UseBase {
+  /** the spot's kind: the part of its id before the colon */
+  k: string;
+  x: number;
+  z: number;
+  /** quarter turns */
+  rot: number;
+  /** half its width, in metres */
+  half: number;
+  /** its own body, which never stands in its own way */
+  own: readonly Obstacle[];
+  /** where its trough stands */
+  feeder?: Pos | undefined;
+  /** of a sale sign: away from the fence */
+  out?: readonly [dx: number, dz: number];
+}
+
+/** What a spot belongs to; null: it never has a point; nothing: not to be found yet. */
+export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
+  const [k = '', ref] = spot.id.split(':');
+  if (k === 'terreno') {
+    const { x, z, out } = spot;
+    return out ? { k, x, z, rot: 0, half: 0.3, own: [], out } : null;
+  }
+  if (k === 'casa') return { k, ...HOUSE, half: (BUILDS.casa?.d ?? 0) / 2 + 0.15, own: [] };
+  const half = Object.hasOwn(USO_MEIA, k) ? USO_MEIA[k] : undefined;
+  if (half === undefined) return null;
+  if (k === 'poco') {
+    const stands = obstacles.includes(well.obs);
+    return { k, ...WELL, half: stands ? well.obs.r : half, own: stands ? [well.obs] : [] };
+  }
+  const b = buildingOf(Number(ref));
+  if (!b || (k === 'cocho' && !b.feeder)) return undefined;
+  return { k, x: b.x, z: b.z, rot: b.rot, half, own: b.obs, feeder: b.feeder };
+});
+
+interface Candidate extends Pos {
+  /** the way from the thing to it must be clear */
+  straight?: boolean;
+}
+
+/** Where its point could lie, the best first. */
+export function usoCands({ k, x, z, rot, half, feeder, out }: UseBase): Candidate[] {
+  const side = (turn: number, d: number, from: Pos = { x, z }) =>
+    frontPt(from.x, from.z, rot + turn, d);
+  // over the pen's front fence, beside it, or from within
+  if (k === 'cocho' && feeder)
+    return [side(0, 1.55, feeder), side(3, 1.55, feeder), side(2, 1.2, feeder)];
+  const d = half + USO_R;
+  if (k === 'casa') return [side(0, d)];
+  if (out) return [{ x: x + d * out[0], z: z + d * out[1] }];
+  return [0, 1, 3, 2].map((turn) => ({ ...side(turn, d), straight: true }));
+}
+
+/** A person can stand there. */
+export function usoLivre({ x, z, own }: UseBase, at: Candidate): boolean {
+  const around = navSolidsNear((x + at.x) / 2, (z + at.z) / 2, 3);
+  if (around.some((o) => gap(at.x, at.z, o) < BODY)) return false;
+  return (
+    !at.straight ||
+    navSegClear(
+      x,
+      z,
+      at.x,
+      at.z,
+      around.filter((o) => !own.includes(o)),
+    )
+  );
+}
+
+export function usoArado({ x, z }: Pos): boolean {
+  const { i, j } = tileIJ(x, z);
+  return getTile(i, j)?.soil ?? false;
+}
+
+/** Puts a spot's point on the first side where one can stand and nothing grows. */
+export function usoPoe(spot: Spot, base: UseBase): void {
+  const all = usoCands(base);
+  const free = all.filter((at) => usoLivre(base, at));
+  const best = free.find((at) => !usoArado(at)) ?? free[0] ?? all[0];
+  if (!best) return;
+  spot.u ??= { id: spot.id, uso: true, r: USO_R } as UsePoint;
+  const { x: fx, z: fz } = base.feeder && base.k === 'cocho' ? base.feeder : base;
+  Object.assign(spot.u, { x: best.x, z: best.z, fx, fz });
+}
+
+function settle(spot: Spot) {
+  const base = usoBase(spot);
+  if (base) usoPoe(spot, base);
+  else if (base === null) spot.u = null;
+}
+
+/** Seconds to the next look at what has changed around the points. */
+const uso = { T: 0 };
+
+/** Gives new spots their points at once, and lets those near the farmer follow the farm. */
+export function usoFrame(dt: number): void {
+  if (inside.indoors) return;
+  uso.T -= dt;
+  const all = uso.T <= 0;
+  if (all) uso.T = 1;
+  const { pos } = player;
+  for (const spot of spots) {
+    if (spot.u === null) continue;
+    const near = Math.abs(spot.x - pos.x) < NEAR && Math.abs(spot.z - pos.z) < NEAR;
+    if (!spot.u || (all && near)) settle(spot);
+  }
+}
+
+// what is moved by hand takes its point along
+for (const [move, id] of [
+  [moveHouse, 'casa'],
+  [moveWell, 'poco'],
+] as const) {
+  move.wrap((inner) => (...to) => {
+    inner(...to);
+    const spot = spotOf(id);
+    if (spot) settle(spot);
+  });
+}

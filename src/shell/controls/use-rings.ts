@@ -1,0 +1,93 @@
+import { type Group, type Mesh, MeshBasicMaterial } from 'three';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { clamp } from '../../engine/core/maths';
+import { add, addGroup } from '../../engine/core/meshes';
+import { discGeo, ringGeo } from '../../engine/core/shapes';
+import { scene } from '../../engine/core/stage';
+import { type Spot, spots, type UsePoint } from '../../engine/world/spots';
+import { netMode } from '../../farm/deed';
+import { inside, toPlayer } from '../../farm/player';
+import { spotKind } from '../../farm/use';
+import { usoArado, usoFrame } from './use-points';
+
+/** From how many metres outside a place its ring is seen, and over how many it appears. */
+const SEEN = 3.4;
+const APPEARS = 1.8;
+/** How many rings there are at once. */
+const MOST = 4;
+
+const GREEN = 0xb4f0a0;
+const STRAW = 0xfff0b8;
+
+/** Whether a place near the farmer has a ring now: use points always, doors and stalls by their kind. */
+export const anelOk = hook(
+  (place: Spot | UsePoint): boolean => 'uso' in place || !!spotKind(place.id).kind?.ring,
+);
+
+interface Ring {
+  whole: Group;
+  ring: Mesh;
+  disc: Mesh;
+  /** what it lies around, and how far that is */
+  place: Spot | UsePoint | null;
+  d: number;
+}
+
+const paint = () => new MeshBasicMaterial({ transparent: true, depthWrite: false });
+
+const rings: Ring[] = Array.from({ length: MOST }, () => {
+  const whole = addGroup(scene);
+  whole.visible = false;
+  const ring = add(whole, ringGeo(), paint(), 0, 0, 0, false);
+  const disc = add(whole, discGeo(), paint(), 0, -0.01, 0, false);
+  return { whole, ring, disc, place: null, d: 0 };
+});
+
+/** Keeps the nearest places, the nearest first. */
+function offer(place: Spot | UsePoint, d: number) {
+  for (let n = 0; n < MOST; n++) {
+    const ring = rings[n] as Ring;
+    if (ring.place && ring.d <= d) continue;
+    for (let m = MOST - 1; m > n; m--) {
+      const [to, from] = [rings[m] as Ring, rings[m - 1] as Ring];
+      to.place = from.place;
+      to.d = from.d;
+    }
+    ring.place = place;
+    ring.d = d;
+    return;
+  }
+}
+
+/** Shows where the things near the farmer are used from: green where he stands on it. */
+export const anelFrame = hook((dt: number): void => {
+  usoFrame(dt); // first, so that no ring lies where its point was
+  for (const ring of rings) ring.place = null;
+  if (game.state === 'playing' && !inside.indoors) {
+    const guest = netMode() === 'guest';
+    for (const spot of spots) {
+      if (spot.semPerto || (guest && !spot.u)) continue;
+      const place = spot.u ?? spot;
+      const d = toPlayer(place);
+      if (d < place.r + SEEN && anelOk(place)) offer(place, d);
+    }
+  }
+  for (const ring of rings) show(ring);
+});
+
+function show({ whole, ring, disc, place, d }: Ring) {
+  whole.visible = place !== null;
+  if (!place) return;
+  const on = d < place.r + 0.3;
+  const r = 'uso' in place ? place.r : clamp(0.6 * place.r, 0.8, 1.5);
+  const pulse = Math.sin(game.time * (on ? 6 : 3.2));
+  whole.position.set(place.x, usoArado(place) ? 0.22 : 0.1, place.z);
+  whole.scale.setScalar(r * (1 + 0.04 * pulse));
+  const near = clamp((place.r + SEEN - d) / APPEARS, 0, 1);
+  for (const part of [ring, disc]) {
+    const colour = part.material as MeshBasicMaterial;
+    colour.color.setHex(on ? GREEN : STRAW);
+    colour.opacity = near * (part === ring ? (on ? 0.72 : 0.5) + 0.05 * pulse : on ? 0.14 : 0.07);
+  }
+}

@@ -1,0 +1,46 @@
+import './buff-bar.css';
+import { html, render } from 'lit-html';
+import { ico } from '../../engine/icons/icons';
+import { BUFFS, type BuffKey, buffs } from '../../farm/buffs';
+import { updateHUD } from '../hud';
+
+const bar = document.createElement('div');
+bar.id = 'buffBar';
+bar.className = 'buffbar';
+bar.hidden = true;
+document.querySelector('.hud-left')?.append(bar);
+
+/** Seconds left from which a pill pulses. */
+const ENDING = 10;
+
+/** Effects with their whole seconds, as they were last drawn. */
+let shown = '';
+
+const clock = (s: number) => `${Math.floor(s / 60)}:${String(s % 60).padStart(2, '0')}`;
+
+function pill(id: BuffKey, dish: string, left: number) {
+  const [name, does] = BUFFS[id];
+  return html`
+    <span class="buff b-${id} ${left <= ENDING ? 'ending' : ''}" title="${name}: ${does}">
+      ${ico(dish)}<b>${name}</b><time>${clock(left)}</time>
+    </span>
+  `;
+}
+
+/** Shows what the last dishes still do. */
+export function renderBuffs(): void {
+  let now = '';
+  for (const [id, { t, dish }] of buffs) now += `${id}${dish}${Math.ceil(t)}|`;
+  if (now === shown) return;
+  shown = now;
+  bar.hidden = !buffs.size;
+  render(
+    [...buffs].map(([id, { t, dish }]) => pill(id, dish, Math.ceil(t))),
+    bar,
+  );
+}
+
+updateHUD.wrap((inner) => () => {
+  inner();
+  renderBuffs();
+});

@@ -1,0 +1,49 @@
+import './sleep-question.css';
+import { html } from 'lit-html';
+import { plural } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { closePanels } from '../../farm/page';
+import { askSleep, goToBed } from '../../farm/sleep';
+import { makePanel } from '../panels';
+
+/** What the question is about: haunts that still come, and plants that nothing protects. */
+const night = { ahead: 0, open: 0 };
+
+const panel = makePanel({
+  id: 'askPanel',
+  title: 'Dormir agora?',
+  focus: 'askNo',
+  draw: () => html`
+    <div class="ask-sleep">
+      <p class="card">
+        ${ico('assombracao')}
+        <span>
+          <b>${plural(night.open, 'planta está', 'plantas estão')} sem proteção.</b> A noite continua
+          enquanto você dorme: as assombrações podem estragar até
+          <b>${Math.min(night.ahead, night.open)}</b>.
+        </span>
+      </p>
+      <p class="tip">
+        ${ico('b_espantalho')}
+        <span>
+          O espantalho protege a horta. Ou fique acordado e defenda com a espada: bicho espantado dá
+          moedas.
+        </span>
+      </p>
+      <footer>
+        <button id="askNo" class="btn" @click=${() => closePanels()}>Ficar acordado</button>
+        <button id="askYes" class="btn plain" @click=${sleepAnyway}>Dormir mesmo assim</button>
+      </footer>
+    </div>
+  `,
+});
+
+function sleepAnyway() {
+  closePanels();
+  goToBed();
+}
+
+askSleep.answer((ahead, open) => {
+  Object.assign(night, { ahead, open });
+  panel.open();
+});

@@ -1,0 +1,47 @@
+import { reformaSite, startReforma } from '../../farm/home/renovation';
+import { house, houseL, nextHouse } from '../../farm/house';
+import { closePanels } from '../../farm/page';
+import { type BuildCard, houseCard } from '../build/cards';
+import { houseGains, priceChips, reformaWants } from './levels';
+
+/** Begins the renovation; what leads there closes. */
+export function beginReforma(): void {
+  const before = reformaSite();
+  if (startReforma({}) || reformaSite() !== before) closePanels();
+}
+
+/** The renovation among the things that can be built. */
+houseCard.answer((): BuildCard => {
+  const next = nextHouse();
+  if (!next) {
+    return {
+      ...{ look: 'off', icon: `b_casa${house.lvl}`, tag: `Nv ${house.lvl}`, gold: true },
+      ...{ name: houseL().name, desc: 'Casa no nível máximo' },
+      ...{ state: 'Nível máximo', says: 'ok' },
+    };
+  }
+  const wants = reformaWants();
+  const locked = wants !== null && 'level' in wants;
+  return {
+    look: locked ? 'lock' : wants || reformaSite() ? undefined : 'ready',
+    ...{ icon: `b_casa${house.lvl + 1}`, tag: `Nv ${house.lvl}→${house.lvl + 1}`, gold: locked },
+    ...{ name: `Reformar: ${next.name}`, desc: houseGains(house.lvl + 1).join(' · ') },
+    costs: priceChips(next),
+    ...offer(wants),
+  };
+});
+
+function offer(wants: ReturnType<typeof reformaWants>): Pick<BuildCard, 'state' | 'says' | 'btn'> {
+  const btn = { label: 'Começar reforma', press: beginReforma, disabled: true, mark: 'reforma' };
+  const site = reformaSite();
+  if (site) {
+    const state = site.buildT === undefined ? 'Toque na casa para entregar' : 'Construindo a casa…';
+    return { state, says: 'ok', btn: { ...btn, label: 'Em andamento' } };
+  }
+  if (!wants) {
+    return { state: 'Moedas agora, material depois', says: 'ok', btn: { ...btn, disabled: false } };
+  }
+  if ('coins' in wants) return { state: `Faltam ${wants.coins} moedas`, says: 'miss', btn };
+  const label = `Nv ${wants.level}`;
+  return { state: `Libera no nível ${wants.level}`, says: 'miss', btn: { ...btn, label } };
+}

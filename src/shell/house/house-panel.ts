@@ -1,0 +1,103 @@
+import './house-panel.css';
+import { html, nothing } from 'lit-html';
+import { fmtTime } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { playerLevel } from '../../engine/world/land';
+import { costText } from '../../farm/catalogue';
+import { reformaLeft, reformaShare, reformaSite } from '../../farm/home/renovation';
+import { HOUSE_MAX, house, houseL, nextHouse } from '../../farm/house';
+import { SPOT_KINDS } from '../../farm/use';
+import { makePanel } from '../panels';
+import { beginReforma } from './house-card';
+import { houseRows, priceChips, reformaWants } from './levels';
+
+const star = html`
+  <svg viewBox="0 0 24 24" aria-hidden="true">
+    <path d="m12 1.8 3.1 6.6 7.2.9-5.3 5 1.4 7.1L12 17.9l-6.4 3.5L7 14.3l-5.3-5 7.2-.9Z" />
+  </svg>
+`;
+
+const panel = makePanel({
+  id: 'housePanel',
+  title: 'Sua casa',
+  icon: 'b_casa2',
+  draw: () => html`
+    <div class="house-look">
+      <section class="card house-now">
+        ${ico(`b_casa${house.lvl}`)}
+        <h3>${houseL().name}</h3>
+        <p class="stars">
+          ${Array.from({ length: HOUSE_MAX }, (_, i) => html`<i class=${i < house.lvl ? 'lit' : ''}>${star}</i>`)}
+        </p>
+        <small>Nível ${house.lvl} de ${HOUSE_MAX}</small>
+      </section>
+      ${table()}
+    </div>
+    <footer class="house-foot">${foot()}</footer>
+  `,
+});
+
+SPOT_KINDS.quadro = { use: () => void panel.open(), verb: 'Nível' };
+
+function table() {
+  const next = nextHouse();
+  const then = next ? houseRows(house.lvl + 1) : [];
+  return html`
+    <table class="card house-table ${next ? '' : 'max'}">
+      <thead>
+        <tr>
+          <th></th>
+          <th>Agora</th>
+          ${next ? html`<th class="then">${next.name}</th>` : nothing}
+        </tr>
+      </thead>
+      <tbody>
+        ${houseRows(house.lvl).map(
+          ([icon, label, value], i) => html`
+            <tr>
+              <th>${ico(icon)}${label}</th>
+              <td>${value}</td>
+              ${next ? html`<td class="then">${then[i]?.[2]}</td>` : nothing}
+            </tr>
+          `,
+        )}
+      </tbody>
+    </table>
+  `;
+}
+
+function foot() {
+  const next = nextHouse();
+  if (!next) return html`<p>Sua casa está no nível máximo. 🎉</p>`;
+  const site = reformaSite();
+  if (site?.buildT !== undefined) {
+    const share = Math.floor(100 * reformaShare(site));
+    return html`
+      <p>
+        A reforma está sendo construída: <b>${share}%</b> (faltam ${fmtTime(reformaLeft(site))}).
+        <span class="bar"><i style="width:${share}%"></i></span>
+      </p>
+    `;
+  }
+  if (site) {
+    return html`
+      <p>
+        Reforma em andamento: traga <b>${costText(next.cost ?? {}, site.got)}</b> e toque na casa
+        para entregar.
+      </p>
+    `;
+  }
+  const wants = reformaWants();
+  const label = !wants
+    ? 'Começar reforma'
+    : 'coins' in wants
+      ? `Faltam ${wants.coins} moedas`
+      : `Chegue ao nível ${wants.level} (você: ${playerLevel()})`;
+  return html`
+    <p>
+      Reforma para ${next.name}:
+      <span class="costs">${priceChips(next)}</span>
+    </p>
+    <button class="btn sun" data-reforma ?disabled=${!!wants} @click=${beginReforma}>${label}</button>
+  `;
+}

@@ -1,0 +1,54 @@
+import { html } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { fmtTime } from '../../engine/core/texts';
+import { playerLevel } from '../../engine/world/land';
+import { RECIPES } from '../../farm/home/recipes';
+import { growTime, HOUSE_LVLS, type HouseLevelDef, nextHouse } from '../../farm/house';
+import { costChips } from '../build/costs';
+
+const levelOf = (lvl: number) => HOUSE_LVLS[lvl] as HouseLevelDef;
+
+/** The player may rebuild the house to that level. */
+export const lvlOk = ({ req = 1 }: HouseLevelDef) => playerLevel() >= req;
+
+const cakeTime = ({ cookSpd }: HouseLevelDef) =>
+  Math.max(1, Math.round((RECIPES.bolo?.time ?? 0) / cookSpd));
+
+/** What a level gives, for the house's panel: [icon, label, value] */
+export function houseRows(lvl: number): [icon: string, label: string, value: string][] {
+  const row = levelOf(lvl);
+  return [
+    ['fogao', 'Fogão', `${row.cook} porções por vez`],
+    ['bolo', 'Cozinhar um bolo', `${cakeTime(row)} s`],
+    ['cenoura', 'Cenoura crescer', `${growTime('cenoura', lvl)} s`],
+    ['ovo', 'Ovo e leite', `${fmtTime(row.feedT)} após a ração`],
+  ];
+}
+
+/** The same in three short lines. */
+export function houseGains(lvl: number): string[] {
+  const { cook, cookSpd, feedT } = levelOf(lvl);
+  const faster = cookSpd > 1 ? `, ${Math.round(100 * (cookSpd - 1))}% mais rápido` : '';
+  return [
+    `Fogão: até ${cook} porções por vez${faster}`,
+    `Cenoura cresce em ${growTime('cenoura', lvl)} s`,
+    `Ovo e leite ${fmtTime(feedT)} depois da ração`,
+  ];
+}
+
+/** What the next level takes: a level of the player, materials and coins. */
+export function priceChips(next: HouseLevelDef) {
+  const { req = 1, cost = {}, coins = 0 } = next;
+  return [
+    html`<span class="cost lvl ${lvlOk(next) ? '' : 'miss'}" title="Nível do jogador">Nv ${req}</span>`,
+    ...costChips(cost, coins),
+  ];
+}
+
+/** What keeps the player from beginning, in the order in which he should know it; nothing: he can. */
+export function reformaWants(): { level: number } | { coins: number } | null {
+  const next = nextHouse();
+  if (next && !lvlOk(next)) return { level: next.req ?? 1 };
+  const short = (next?.coins ?? 0) - game.coins;
+  return short > 0 ? { coins: short } : null;
+}

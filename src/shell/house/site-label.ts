@@ -1,0 +1,58 @@
+import { html, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { toScreen } from '../../engine/core/stage';
+import { ico } from '../../engine/icons/icons';
+import { l2w } from '../../farm/build/space';
+import type { Site } from '../../farm/buildings';
+import { reformaShare, reformaSite } from '../../farm/home/renovation';
+import { nextHouse } from '../../farm/house';
+import { inside } from '../../farm/player';
+import { canBring } from '../build/cards';
+import { needChips } from '../build/costs';
+import { ownSiteLabel } from '../build/site-labels';
+
+// It stands before the house, where the usual one would be in the roof.
+ownSiteLabel.wrap((inner) => (site) => (site.type === 'reforma' ? null : inner(site)));
+
+const label = document.createElement('div');
+label.className = 'build-label';
+label.hidden = true;
+$('floaters')?.append(label);
+
+let shown = '';
+
+/** Keeps the label of the renovation in step, each frame. */
+export function updateHouseLabel(): void {
+  const site = game.state === 'playing' && !inside.indoors ? reformaSite() : undefined;
+  const next = nextHouse();
+  if (!site || !next) {
+    label.hidden = true;
+    return;
+  }
+  const { x, z } = l2w(site, 0, next.d / 2 + 0.4);
+  const at = toScreen(x, 3.2, z);
+  label.hidden = !at.ok;
+  if (!at.ok) return;
+  label.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+  draw(site, next.cost ?? {});
+}
+
+function draw(site: Site, cost: Record<string, number>) {
+  if (site.buildT !== undefined) {
+    const share = Math.round(100 * reformaShare(site));
+    if (shown === `${share}`) return;
+    shown = `${share}`;
+    label.classList.add('work');
+    const bar = html`<span class="bar"><i style="width:${share}%"></i></span>`;
+    render(html`${ico('martelo', 's')}${bar}<b>${share}%</b>`, label);
+    return;
+  }
+  const says = canBring(site) ? 'Toque na casa para entregar' : 'Falta material';
+  const now = JSON.stringify(site.got) + says;
+  if (shown === now) return;
+  shown = now;
+  label.classList.remove('work');
+  const chips = html`<span>${needChips(cost, site.got)}</span>`;
+  render(html`<b>Casa em reforma</b>${chips}<small>${says}</small>`, label);
+}
