@@ -59,12 +59,12 @@ function whyNotWater(tile?: Tile): string | undefined {
 
 function whyNotPlant(k: CropKey, tile?: Tile): string | undefined {
   const { name } = CROPS[k];
+  if (!inSeason(k)) return `${name} só se planta ${seasonWhen(k)}. Use outra semente.`;
   if (bag.seeds[k] < 1) {
     return `Acabaram as sementes de ${name.toLowerCase()}. Compre no mercado.`;
   }
   if (!tile?.soil) return 'Are a terra com a enxada primeiro.';
   if (tile.crop) return 'Esse canteiro já está plantado.';
-  if (!inSeason(k)) return `${name} só se planta ${seasonWhen(k)}. Use outra semente.`;
   return undefined;
 }
 

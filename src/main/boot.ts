@@ -6,6 +6,7 @@ import { buildWorld } from '../engine/world/build';
 import { START } from '../engine/world/places';
 import { layBed, tillBlock } from '../farm/beds';
 import { player } from '../farm/player';
+import { followPage } from '../production/away';
 import { buildPond } from '../production/fishing/pond';
 import { buildMural } from '../production/market/board';
 import { guardDoublePresses } from '../shell/controls/double-press';
@@ -59,6 +60,7 @@ export function boot(): void {
   bindHome();
   renderHome();
   saveOnLeaving();
+  followPage();
   answerAppShell();
   startLoop();
 }

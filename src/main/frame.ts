@@ -43,8 +43,8 @@ import { updateTarget } from '../shell/controls/aim';
 import { autoWork } from '../shell/controls/auto-work';
 import { nextInTurn } from '../shell/controls/in-turn';
 import { anelFrame } from '../shell/controls/use-rings';
-import { updateHUD } from '../shell/hud';
 import { updateHouseLabel } from '../shell/house/site-label';
+import { updateHUD } from '../shell/hud';
 import { paused, refreshPanels } from '../shell/panels';
 import { runAll, type Steps } from './steps';
 

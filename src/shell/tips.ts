@@ -1,18 +1,20 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { landLocked } from '../engine/world/land';
+import { animals, livingIn } from '../farm/animals/animals';
 import { waiting } from '../farm/animals/homes';
 import { bag, have } from '../farm/bag';
 import { isRipe, soilCount, tiles } from '../farm/beds';
 import { buildings, sites } from '../farm/buildings';
 import { BUILDS, RES_NAME } from '../farm/catalogue';
+import { portionsOf, RECIPES } from '../farm/home/recipes';
+import { stove, stoveDone } from '../farm/home/stove';
 import { isFood } from '../farm/items';
 import { keyOf } from '../farm/page';
 import { inside } from '../farm/player';
 import { bedtime } from '../farm/sleep';
 import { workHours } from '../farm/workers/day';
 import { kitchenB, workers, workHouse } from '../farm/workers/worker';
-import { opened } from './game-parts';
 
 /** Where each building material is found. */
 export const RES_HINT: Record<string, string> = {
@@ -24,13 +26,19 @@ export const RES_HINT: Record<string, string> = {
 
 /** What the player could do next; words between <b> and </b> stand out. */
 export const nextTip = hook((): string => {
-  if (inside.indoors) {
-    return bedtime()
-      ? 'Clique na <b>cama</b> para dormir até amanhã'
-      : 'Ande até a <b>porta</b> para sair de casa';
-  }
-  return shelterTip() ?? siteTip() ?? helperTip() ?? fieldTip() ?? restTip();
+  if (inside.indoors) return homeTip();
+  return (
+    shelterTip() ?? siteTip() ?? stoveTip() ?? helperTip() ?? fieldTip() ?? animalTip() ?? restTip()
+  );
 });
+
+function homeTip(): string {
+  if (stoveDone()) return 'Tem comida pronta no <b>fogão</b>: clique para pegar';
+  if (bedtime()) return 'Clique na <b>cama</b> para dormir até amanhã';
+  return !stove.recipe && Object.keys(RECIPES).some((k) => portionsOf(k) > 0)
+    ? 'Use o <b>fogão</b> para cozinhar e vender mais caro'
+    : 'Ande até a <b>porta</b> para sair de casa';
+}
 
 /** Hens without a house come before everything else. */
 function shelterTip(): string | null {
@@ -57,6 +65,16 @@ function siteTip(): string | null {
   return short.some((k) => have(k) > 0)
     ? `Leve o material até a <b>obra do ${name}</b> e clique nela (falta ${list})`
     : `A obra do ${name} precisa de <b>${list}</b>: ${RES_HINT[first] ?? ''}`;
+}
+
+const stoveTip = () => (stoveDone() ? 'Tem comida pronta no <b>fogão</b> de casa' : null);
+
+function animalTip(): string | null {
+  if (animals.some((a) => a.ready)) {
+    return 'Chegue perto dos animais com ícone para pegar <b>ovos e leite</b>';
+  }
+  const hungry = bag.racao > 0 && buildings.some((b) => b.feeder && !b.fed && livingIn(b));
+  return hungry ? 'Ponha <b>ração</b> no cocho para ter ovos e leite' : null;
 }
 
 /** Helpers who can't begin, or can't go on. */
@@ -96,13 +114,10 @@ function fieldTip(): string | null {
 
 /** Once the field needs nothing. */
 function restTip(): string {
-  const home = opened.has('casa');
   if (hasFood()) {
-    return `Venda no <b>mercado</b> (porteira sul)${home ? ' ou cozinhe no <b>fogão</b> de casa' : ''}`;
+    return 'Venda no <b>mercado</b> (porteira sul) ou cozinhe no <b>fogão</b> de casa';
   }
-  if (bedtime()) {
-    return `Já dá para <b>dormir</b>: entre em casa${home ? ' e clique na cama' : ''}`;
-  }
+  if (bedtime()) return 'Já dá para <b>dormir</b>: entre em casa e clique na cama';
   if (!hasSeeds() && soilCount()) {
     return 'Acabaram as sementes: compre no <b>mercado</b> (porteira sul)';
   }

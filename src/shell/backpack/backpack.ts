@@ -10,7 +10,6 @@ import { bag, have, INV0 } from '../../farm/bag';
 import { catOf, type ItemCat, isGoods, itemsOn } from '../../farm/items';
 import { player } from '../../farm/player';
 import { panelKey } from '../controls/keys';
-import { opened } from '../game-parts';
 import { canBar, counted, hotbar, SLOTS, slotName } from '../hotbar';
 import { sellPrice } from '../market/trade';
 import { makePanel } from '../panels';
@@ -168,7 +167,7 @@ function drawSums() {
   const worth = Object.keys(INV0)
     .filter(isGoods)
     .reduce((sum, k) => sum + (bag.inv[k] ?? 0) * sellPrice(k), 0);
-  const homeless = opened.has('animais') ? Object.entries(waiting).filter(([, n]) => n > 0) : [];
+  const homeless = Object.entries(waiting).filter(([, n]) => n > 0);
   return html`
     <footer id="bagSums">
       <span>${ico('moeda', 's')} <b>${fmtN(game.coins)}</b> moedas</span>

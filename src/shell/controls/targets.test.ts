@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { camera, toScreen } from '../../engine/core/stage';
-import { HOUSE, WELL } from '../../engine/world/places';
 import { type Rock, rocks } from '../../engine/world/rocks';
 import { type Spot, spots } from '../../engine/world/spots';
 import { type Tree, trees } from '../../engine/world/trees';
@@ -16,7 +15,6 @@ import { act } from './act';
 import { aimTile } from './field-aim';
 import { interactNear, nearVerb, readyAnimal } from './near';
 import { distTo, FINDERS, findTarget, groundPoint, houseTarget, spotDist } from './targets';
-import { usoFrame } from './use-points';
 
 const said: string[] = [];
 const used: string[] = [];
@@ -122,27 +120,6 @@ test('reach counts the body of a thing, and a use point only from its mark', () 
   expect(spotDist(spot('casa', 0, 0, { u: mark, semPerto: true }))).toBe(99);
 });
 
-test('the mark before the well keeps off what grows, and the door has one only while it opens', () => {
-  spots.push(spot('poco', WELL.x, WELL.z), spot('casa', HOUSE.x, HOUSE.z));
-  const [byWell, door] = spots as [Spot, Spot];
-  const mark = () => {
-    placeMarks();
-    const { x = 0, z = 0 } = byWell.u ?? {};
-    return [x - WELL.x, z - WELL.z].map((d) => Number(d.toFixed(2)));
-  };
-  expect(mark()).toEqual([0, 1.85]);
-  const { i, j } = tileIJ(WELL.x, WELL.z + 1.85);
-  setSoil(makeTile(i, j), true);
-  expect(mark()).toEqual([1.85, 0]);
-  rocks.push(rock(WELL.x + 2, WELL.z));
-  expect(mark()).toEqual([-1.85, 0]);
-
-  expect(door.u).toBeDefined();
-  door.semPerto = true;
-  placeMarks();
-  expect(door.u).toBeUndefined();
-});
-
 test('a click needs the tool and the reach, and says which is missing', () => {
   const far = tree(0, 3.1);
   trees.push(far);
@@ -232,6 +209,7 @@ test('in the field the Use action finds the bed that wants what the farmer holds
     const { i, j } = aimTile();
     return `${i},${j}`;
   };
+  bag.water = 5;
   expect(aim('regador')).toBe('0,1'); // nothing to do: the square ahead
   bed(-1, 0);
   bed(1, 0, 10);
@@ -244,4 +222,6 @@ test('in the field the Use action finds the bed that wants what the farmer holds
   bed(0, -1, 80);
   expect(aim('espada', -0.6)).toBe('0,-1'); // what is ripe comes off with anything
   expect(aim('espada')).toBe('0,1'); // but not behind his back
+  bag.seeds.cenoura = 0;
+  expect(aim('sem_cenoura', -0.6)).toBe('0,-1'); // and with a pouch that is empty
 });

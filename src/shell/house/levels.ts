@@ -5,6 +5,9 @@ import { playerLevel } from '../../engine/world/land';
 import { RECIPES } from '../../farm/home/recipes';
 import { growTime, HOUSE_LVLS, type HouseLevelDef, nextHouse } from '../../farm/house';
 import { costChips } from '../build/costs';
+import { houseUnlocks } from '../profile/profile';
+
+houseUnlocks.answer((lvl) => nextHouse()?.req === lvl);
 
 const levelOf = (lvl: number) => HOUSE_LVLS[lvl] as HouseLevelDef;
 

@@ -2,9 +2,10 @@ import { game } from '../../engine/core/game';
 import { fmtTime } from '../../engine/core/texts';
 import { CROP_KEYS, CROPS, type CropKey } from '../../engine/world/crop-kinds';
 import { freeRoom, housing, waiting } from '../../farm/animals/homes';
+import { animalOf, prodName } from '../../farm/animals/kinds';
 import { bag, give } from '../../farm/bag';
 import { soilCount } from '../../farm/beds';
-import { buildLocked, buildLvl } from '../../farm/catalogue';
+import { BUILDS, buildLocked, buildLvl } from '../../farm/catalogue';
 import { calmMode } from '../../farm/haunts/night';
 import { growTime, houseL } from '../../farm/house';
 import { toast } from '../../farm/page';
@@ -58,11 +59,25 @@ const seeds = (k: CropKey): BuyRow => ({
   multi: true,
 });
 
-/** One more animal; it waits until a house has room. */
-function takeIn(kind: string, homeless: string): void {
-  waiting[kind] = (waiting[kind] ?? 0) + 1;
-  housing();
-  if (waiting[kind]) toast(homeless);
+/** An animal, which waits until one of its houses has room. */
+function animal(kind: string): BuyRow {
+  const row = animalOf(kind);
+  const [type = '', house] = Object.entries(BUILDS).find(([, b]) => b.animal === kind) ?? [];
+  const home = (house?.name ?? '').toLowerCase();
+  const homes = house?.pl ?? `${home}s`;
+  return {
+    ...{ name: row.name, icon: kind, cat: 'animais' },
+    sub: () => `Dá ${prodName(row.prod)} depois da ração · vaga em ${homes}: ${freeRoom(kind)}`,
+    price: () => row.price,
+    buy: () => {
+      waiting[kind] = (waiting[kind] ?? 0) + 1;
+      housing();
+      if (!waiting[kind]) return;
+      toast(`${row.fem ? 'A' : 'O'} ${row.name.toLowerCase()} espera até ter vaga num ${home}.`);
+    },
+    lockLvl: () => (buildLocked(type) ? buildLvl(type) : 0),
+    lockTxt: () => `O ${home} libera no nível ${buildLvl(type)}`,
+  };
 }
 
 /**
@@ -75,32 +90,13 @@ export const BUY: BuyRow[] = [
     name: 'Ração',
     icon: 'racao',
     cat: 'fazenda',
-    open: needs('animais'),
     sub: () => `Enche um cocho: produzem em ${fmtTime(houseL().feedT)}`,
     price: () => 8,
     buy: (n) => give('racao', n),
     multi: true,
   },
-  {
-    name: 'Galinha',
-    icon: 'galinha',
-    cat: 'animais',
-    open: needs('animais'),
-    sub: () => `Dá ovo depois da ração · vaga em galinheiros: ${freeRoom('galinha')}`,
-    price: () => 60,
-    buy: () => takeIn('galinha', 'A galinha espera até ter vaga num galinheiro.'),
-  },
-  {
-    name: 'Vaca',
-    icon: 'vaca',
-    cat: 'animais',
-    open: needs('animais'),
-    sub: () => `Dá leite depois da ração · vaga em estábulos: ${freeRoom('vaca')}`,
-    price: () => 160,
-    buy: () => takeIn('vaca', 'A vaca espera até ter vaga num estábulo.'),
-    lockLvl: () => (buildLocked('estabulo') ? buildLvl('estabulo') : 0),
-    lockTxt: () => `O estábulo libera no nível ${buildLvl('estabulo')}`,
-  },
+  animal('galinha'),
+  animal('vaca'),
   {
     name: () => `Espada nível ${Math.min(bag.swordLvl + 1, SWORD_MAX)}`,
     icon: 'espada',
@@ -144,4 +140,5 @@ export const BUY: BuyRow[] = [
     },
     multi: true,
   },
+  ...['codorna', 'pato', 'porco', 'ovelha'].map(animal),
 ];

@@ -39,21 +39,20 @@ beforeEach(() => {
 test('rows keep the places by which others know them', () => {
   expect(BUY.map((r) => r.icon).slice(8)).toEqual([
     ...['racao', 'galinha', 'vaca', 'espada', 'vara', 'gosma', 'canteiro'],
+    ...['codorna', 'pato', 'porco', 'ovelha'],
   ]);
 });
 
 test('what leads to rooms that do not stand is neither shown nor sold', () => {
   const shown = () => BUY.filter(buyShown).map((r) => r.icon);
   expect(shown()).toEqual([
-    ...['sem_cenoura', 'sem_milho', 'sem_morango', 'vara', 'gosma', 'canteiro'],
+    ...['sem_cenoura', 'sem_milho', 'sem_morango', 'racao', 'galinha', 'vaca'],
+    ...['vara', 'gosma', 'canteiro', 'codorna', 'pato', 'porco', 'ovelha'],
   ]);
-  shopBuy({ i: row('galinha'), n: 1 });
-  expect([game.coins, waiting.galinha]).toEqual([1000, 0]);
-  opened.add('animais');
-  expect(shown()).toContain('galinha');
-  shopBuy({ i: row('galinha'), n: 7 });
-  expect([game.coins, waiting.galinha]).toEqual([940, 1]);
-  expect(said).toEqual(['A galinha espera até ter vaga num galinheiro.']);
+  shopBuy({ i: row('espada'), n: 1 });
+  expect([game.coins, bag.swordLvl]).toEqual([1000, 1]);
+  opened.add('assombrações');
+  expect(shown()).toContain('espada');
 });
 
 test('buying takes whole amounts that the coins pay for', () => {
@@ -125,7 +124,6 @@ test('a sale leaves every card and button where it was', () => {
 
 test('quantities stay within the purse, and locked goods cannot be pressed', () => {
   const level = playerLevel.replace(() => 1);
-  opened.add('animais');
   game.coins = 12;
   openShop('buy');
   const buy = (i: number) => document.querySelector<HTMLButtonElement>(`[data-buy="${i}"]`);

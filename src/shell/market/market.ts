@@ -11,7 +11,6 @@ import { have } from '../../farm/bag';
 import { catOf, sellItems } from '../../farm/items';
 import { itemName } from '../../farm/products';
 import { openShop } from '../../farm/use';
-import { type GamePart, opened } from '../game-parts';
 import { makePanel } from '../panels';
 import { stepperHtml } from '../stepper';
 import { BUY, type BuyCat, type BuyRow } from './goods';
@@ -52,8 +51,7 @@ const MODES: Record<Mode, { name: string; line: () => string; say: string; icons
   },
   buy: {
     name: 'Comprar',
-    line: () =>
-      opened.has('animais') ? 'Sementes, ração, animais e espada' : 'Sementes e espaço de canteiro',
+    line: () => 'Sementes, ração, animais e espada',
     say: 'Compre o que precisa para a fazenda.',
     icons: ['sem_milho', 'sem_cenoura', 'canteiro'],
   },
@@ -170,19 +168,10 @@ const drawChoice = () => html`
 
 const hasRows = (cat: BuyCat) => BUY.some((row) => row.cat === cat && buyShown(row));
 
-/** The part of the game that brings the goods of a tab. */
-const SOURCE: Partial<Record<SellCat, GamePart>> = { animais: 'animais', pratos: 'casa' };
-
-const canHave = (cat: SellCat) => {
-  const source = SOURCE[cat];
-  const held = (k: string) => sellCatOf(k) === cat && have(k) > 0;
-  return !source || opened.has(source) || cat === shopView.cat.sell || sellItems().some(held);
-};
-
 function drawCats(mode: 'buy' | 'sell') {
   const hot = mode === 'sell' ? hotItem() : null;
   return SHOP_CATS[mode].map(([cat, label, icon]) => {
-    if (!(mode === 'buy' ? hasRows(cat as BuyCat) : canHave(cat as SellCat))) return nothing;
+    if (mode === 'buy' && !hasRows(cat as BuyCat)) return nothing;
     const on = shopView.cat[mode] === cat;
     return html`
       <button

@@ -5,12 +5,13 @@ import { hook } from '../../engine/core/hook';
 import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { LAND_NAMES, owned } from '../../engine/world/land';
+import { animals } from '../../farm/animals/animals';
 import { waiting } from '../../farm/animals/homes';
+import { ANIMALS } from '../../farm/animals/kinds';
 import { netMode } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
 import { panelKey } from '../controls/keys';
 import { editLook } from '../creator/creator';
-import { type GamePart, opened } from '../game-parts';
 import { gearArt } from '../hud-art';
 import { makePanel } from '../panels';
 import { openSettings } from '../settings-panel';
@@ -52,8 +53,6 @@ function moneyCard(
 }
 
 export interface FarmTile {
-  /** shown once that part of the game is there */
-  part?: GamePart;
   icon: string;
   label: string;
   count: () => number;
@@ -75,17 +74,15 @@ export const FARM_TILES: FarmTile[] = [
     },
   },
   {
-    part: 'animais',
     icon: 'galinha',
     label: 'Animais',
-    count: () => sumOf(waiting),
+    count: () => animals.length + sumOf(waiting),
     line: () => {
-      const { galinha = 0, vaca = 0 } = waiting;
-      const kinds = [
-        galinha ? plural(galinha, 'galinha', 'galinhas') : '',
-        vaca ? plural(vaca, 'vaca', 'vacas') : '',
-        sumOf(waiting) ? `${sumOf(waiting)} sem abrigo` : '',
-      ].filter(Boolean);
+      const kinds = Object.entries(ANIMALS).flatMap(([kind, { name, plural: several }]) => {
+        const n = animals.filter((a) => a.type === kind).length;
+        return n ? plural(n, name.toLowerCase(), several) : [];
+      });
+      if (sumOf(waiting)) kinds.push(`${sumOf(waiting)} sem abrigo`);
       return kinds.join(' · ') || 'Nenhum ainda';
     },
   },
@@ -164,7 +161,7 @@ const draw = (): TemplateResult => {
         </div>
         <h4>Fazenda</h4>
         <div id="pfFarm">
-          ${FARM_TILES.filter(({ part }) => !part || opened.has(part)).map(tile)}
+          ${FARM_TILES.map(tile)}
         </div>
       </div>
     </div>

@@ -7,7 +7,6 @@ import { LAND_TIERS, owned } from '../../engine/world/land';
 import { BUILDS, buildLvl } from '../../farm/catalogue';
 import { addXp, earn, refund, reward, spend } from '../../farm/money';
 import { closePanels, saveGame, toast } from '../../farm/page';
-import { opened } from '../game-parts';
 import { freshProfile, houseUnlocks, profile } from './profile';
 import { openProfile, reload } from './profile-panel';
 
@@ -22,7 +21,6 @@ beforeEach(() => {
   game.coins = 100;
   banners.length = 0;
   level.mockClear();
-  opened.clear();
 });
 
 describe('levels', () => {

@@ -1,0 +1,77 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../engine/core/game';
+import { buildWorld } from '../engine/world/build';
+import { CROPS } from '../engine/world/crop-kinds';
+import { bag, newBag } from '../farm/bag';
+import { clearTiles, isRipe, layBed } from '../farm/beds';
+import { addBuilding, clearBuildings } from '../farm/build/building';
+import { netMode } from '../farm/deed';
+import { stove } from '../farm/home/stove';
+import { setHouseLevel } from '../farm/house';
+import { toast } from '../farm/page';
+import { catchUp } from '../farm/saved';
+import { awayText, runAway } from './away';
+import './stations/places';
+import { stationStart, stationTake } from './stations/station';
+
+const said: string[] = [];
+toast.replace((text) => void said.push(text));
+
+beforeAll(buildWorld);
+beforeEach(() => {
+  vi.useFakeTimers();
+  Object.assign(bag, newBag());
+  Object.assign(game, { state: 'playing', t: 100 });
+  setHouseLevel(2); // crops grow as their table says
+  said.length = 0;
+});
+afterEach(() => {
+  vi.useRealTimers();
+  clearBuildings();
+  clearTiles();
+  stove.recipe = null;
+});
+
+test('a night away: what was watered, fed, cooked and ordered is ready, once', () => {
+  const bed = layBed(0, 0, { wet: true, crop: 'cenoura', g: 10 });
+  const dry = layBed(1, 0, { crop: 'cenoura', g: 10 });
+  const mill = addBuilding('celeiro', 5, 4);
+  bag.inv.milho = 10;
+  stationStart({ id: mill.id, k: 'milho', n: 5 });
+  expect([bag.inv.milho, mill.job?.total]).toEqual([5, 40]);
+  Object.assign(stove, { recipe: 'bolo', t: 0, qty: 2, told: false });
+  const day = [game.day, game.t];
+  const got = runAway(2 * 86400);
+  expect(got).toMatchObject({ crops: 1, stove: true, made: { racao: 20 } });
+  expect([isRipe(bed), isRipe(dry), [game.day, game.t]]).toEqual([true, false, day]);
+  expect(awayText(2 * 86400, got)).toBe(
+    'Enquanto você esteve fora (8 h): 1 planta pronta · comida pronta no fogão · 20 de ração no celeiro',
+  );
+  expect(awayText(60, runAway(60))).toBe('');
+  stationTake({ id: mill.id });
+  expect(bag.racao).toBe(23);
+});
+
+test.each([
+  [59, '1 min'],
+  [3599, '60 min'],
+  [3659, '1 h'],
+  [5400, '1 h 30 min'],
+])('%i s away read as %s', (sec, text) => {
+  const got = { crops: 2, animals: 0, works: 0, stove: false, made: {} };
+  expect(awayText(sec, got)).toBe(`Enquanto você esteve fora (${text}): 2 plantas prontas`);
+});
+
+test('only an absence of half a minute counts, and none from the future or in a shared farm', () => {
+  const ripens = (ms: number) => {
+    const bed = layBed(0, 0, { wet: true, crop: 'cenoura', g: CROPS.cenoura.grow - 20 });
+    catchUp(Date.now() - ms);
+    return isRipe(bed);
+  };
+  expect([ripens(29_000), ripens(-9e9), ripens(31_000)]).toEqual([false, false, true]);
+  const shared = netMode.replace(() => 'host');
+  expect(ripens(9e6)).toBe(false);
+  shared();
+  vi.advanceTimersByTime(2000);
+  expect(said).toEqual(['Enquanto você esteve fora (1 min): 1 planta pronta']);
+});

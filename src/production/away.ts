@@ -1,0 +1,126 @@
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { later } from '../engine/core/later';
+import { plural } from '../engine/core/texts';
+import { CROPS } from '../engine/world/crop-kinds';
+import { cropStage, isRipe, refreshCrop, tiles } from '../farm/beds';
+import { worksAway } from '../farm/build/works';
+import { buildings } from '../farm/buildings';
+import { netMode } from '../farm/deed';
+import { feedTimeOf, produceAt } from '../farm/feeding';
+import { cooking, stove, stoveDone, stoveTotal } from '../farm/home/stove';
+import { houseL } from '../farm/house';
+import { saveGame, toast } from '../farm/page';
+import { catchUp } from '../farm/saved';
+import { stationRun } from './stations/station';
+
+/** The shortest absence that counts, and the longest, in seconds. */
+const OFFLINE_MIN = 30;
+const OFFLINE_MAX = 8 * 3600;
+
+/** What got ready while nobody played. */
+export interface Away {
+  /** plants, animal products and builders' works */
+  crops: number;
+  animals: number;
+  works: number;
+  /** the dish on the stove */
+  stove: boolean;
+  /** what stations finished, by item */
+  made: Record<string, number>;
+}
+
+/** Moves the farm's production on by so many seconds; the day stands still. */
+export const runAway = hook((seconds: number): Away => {
+  const sec = Math.min(seconds, OFFLINE_MAX);
+  const got: Away = { crops: growCrops(sec), animals: 0, works: 0, stove: false, made: {} };
+  if (cooking()) {
+    stove.t = Math.min(stoveTotal(), stove.t + sec);
+    got.stove = stove.told = stoveDone();
+  }
+  for (const b of buildings) {
+    if (b.fed) {
+      b.fedT += sec;
+      if (b.fedT >= feedTimeOf(b)) got.animals += produceAt(b);
+    }
+    const out = stationRun(b, sec);
+    if (out) got.made[out.k] = (got.made[out.k] ?? 0) + out.n;
+  }
+  got.works = worksAway(sec);
+  return got;
+});
+
+/** Watered crops grow, without the help of bees. How many became ripe. */
+function growCrops(sec: number): number {
+  let ripe = 0;
+  for (const tile of tiles.values()) {
+    const { crop } = tile;
+    if (!crop || !tile.wet || isRipe(tile)) continue;
+    const rate = houseL().grow * (tile.fert ? 1.5 : 1);
+    crop.g = Math.min(CROPS[crop.type].grow, crop.g + sec * rate);
+    if (cropStage(crop) === crop.stage) continue;
+    refreshCrop(tile);
+    if (isRipe(tile)) ripe++;
+  }
+  return ripe;
+}
+
+/** "1 h 30 min", "12 min" */
+function fmtAway(sec: number): string {
+  if (sec < 3600) return `${Math.max(1, Math.round(sec / 60))} min`;
+  const minutes = Math.floor((sec % 3600) / 60);
+  return `${Math.floor(sec / 3600)} h${minutes ? ` ${minutes} min` : ''}`;
+}
+
+/** What the player is told on his return; nothing when nothing got ready. */
+export function awayText(sec: number, got: Away): string {
+  const { racao = 0, adubo = 0, flecha = 0 } = got.made;
+  const news = [
+    got.crops && plural(got.crops, 'planta pronta', 'plantas prontas'),
+    got.stove && 'comida pronta no fogão',
+    got.animals && plural(got.animals, 'ovo ou leite', 'ovos e leites'),
+    got.works && plural(got.works, 'obra pronta', 'obras prontas'),
+    racao && `${racao} de ração no celeiro`,
+    adubo && `${plural(adubo, 'adubo', 'adubos')} na composteira`,
+    flecha && `${plural(flecha, 'flecha', 'flechas')} na carpintaria`,
+  ].filter(Boolean);
+  if (!news.length) return '';
+  return `Enquanto você esteve fora (${fmtAway(Math.min(sec, OFFLINE_MAX))}): ${news.join(' · ')}`;
+}
+
+/** A shared farm whose time ran on while nobody was in it. */
+export const awayOnline = hook((): boolean => false);
+
+/** Catches up since a moment, in ms since the epoch; what there is to tell. */
+function since(then: number): string {
+  const sec = (Date.now() - then) / 1000;
+  return sec >= OFFLINE_MIN ? awayText(sec, runAway(sec)) : '';
+}
+
+catchUp.answer((savedAt) => {
+  if (!savedAt || (netMode() && !awayOnline())) return;
+  const news = since(savedAt);
+  if (!news) return;
+  later(1.8, () => {
+    if (game.state !== 'menu') toast(news);
+  });
+});
+
+/** When the page was hidden in play, in ms since the epoch. */
+let hiddenAt = 0;
+
+/** A hidden page stands still; what it missed happens on return. */
+export function followPage(): void {
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) {
+      hiddenAt = game.state === 'playing' || game.state === 'panel' ? Date.now() : 0;
+      return;
+    }
+    const then = hiddenAt;
+    hiddenAt = 0;
+    if (!then || game.state === 'menu' || netMode()) return;
+    const news = since(then);
+    if (news) toast(news);
+    saveGame();
+  });
+}
