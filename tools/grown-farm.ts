@@ -10,6 +10,7 @@ import { buildKitchen } from '../src/engine/models/kitchen';
 import { buildLamp } from '../src/engine/models/lamp';
 import { buildAnimalHouse } from '../src/engine/models/pens';
 import { buildScarecrow } from '../src/engine/models/scarecrow';
+import { blKind } from '../src/engine/models/vertex-material';
 import { buildWorker, SHIRTS } from '../src/engine/models/worker';
 import { buildWorkerHouse } from '../src/engine/models/worker-house';
 import { CROP_KEYS } from '../src/engine/world/crop-kinds';
@@ -73,22 +74,25 @@ function growFarm() {
 
 /** The same picture with nothing behind it: the models as a few still meshes, and no game. */
 function bareScene() {
-  const piles = new Map<string, { first: Mesh; shapes: BufferGeometry[] }>();
+  const piles = new Map<string, { first: Mesh; material: Material; shapes: BufferGeometry[] }>();
   const merged: Mesh[] = [];
   scene.traverseVisible((node) => {
-    if (node instanceof Mesh && node.name === 'bl') merged.push(node);
+    if (!(node instanceof Mesh)) return;
+    if (node.name === 'bl') merged.push(node);
+    if (node.name === 'bl-grupo') node.visible = false;
   });
   for (const mesh of merged) {
-    const { material, castShadow, receiveShadow, geometry, matrixWorld } = mesh;
+    const { castShadow, receiveShadow, geometry, matrixWorld } = mesh;
     if (!inSight(ballOf(geometry, matrixWorld), castShadow)) continue;
-    const key = [(material as Material).uuid, castShadow, receiveShadow].join();
-    const pile = piles.get(key) ?? { first: mesh, shapes: [] };
+    const material = blKind(mesh.material as Material).alone;
+    const key = [material.uuid, castShadow, receiveShadow].join();
+    const pile = piles.get(key) ?? { first: mesh, material, shapes: [] };
     pile.shapes.push(geometry.clone().applyMatrix4(matrixWorld));
     piles.set(key, pile);
   }
   const still = new Group();
-  for (const { first, shapes } of piles.values()) {
-    const mesh = new Mesh(mergeGeometries(shapes), first.material);
+  for (const { first, material, shapes } of piles.values()) {
+    const mesh = new Mesh(mergeGeometries(shapes), material);
     mesh.castShadow = first.castShadow;
     mesh.receiveShadow = first.receiveShadow;
     still.add(mesh);

@@ -38,7 +38,12 @@ export const ITEMS: Record<string, ItemDef> = {
   couro: { cat: 'animais', use: 'Para vender', load: 'carne' },
   fuba: { cat: 'pratos', use: 'Ingrediente: cuscuz ou venda', heal: 25 },
   bolo: { cat: 'pratos', use: 'Prato para vender', heal: 45, buff: ['rapido', 120] },
-  queijo: { cat: 'pratos', use: 'Prato para vender ou pão de queijo', heal: 40, buff: ['forca', 120] },
+  queijo: {
+    cat: 'pratos',
+    use: 'Prato para vender ou pão de queijo',
+    heal: 40,
+    buff: ['forca', 120],
+  },
   torta: { cat: 'pratos', use: 'Prato para vender', heal: 70, buff: ['vida', 180] },
   pamonha: { cat: 'pratos', use: 'Prato para vender', heal: 50, buff: ['protecao', 180] },
   curau: { cat: 'pratos', use: 'Prato para vender', heal: 40, buff: ['protecao', 120] },

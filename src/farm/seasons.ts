@@ -80,7 +80,10 @@ const seasonCrops = (s: Season) =>
   CROP_KEYS.filter((k) => (CROPS[k].seasons as readonly Season[]).includes(s));
 
 /** "na primavera e no outono" */
-export const seasonWhen = (k: CropKey) => listPt(CROPS[k].seasons.map((s) => SEASON_NA[s]));
+export const seasonWhen = (k: CropKey) => {
+  const { seasons } = CROPS[k];
+  return seasons.length < SEASONS.length ? listPt(seasons.map((s) => SEASON_NA[s])) : 'o ano todo';
+};
 
 /** The season whose colours the world wears. */
 let worn = -1;

@@ -36,6 +36,8 @@ import { updateHiss } from '../production/rain/hiss';
 import { updateShowers } from '../production/rain/showers';
 import { stationFrame } from '../production/stations/frame';
 import { updateCook } from '../production/stations/kitchen-cook';
+import { tarefaFrame } from '../production/tasks/tasks-panel';
+import { updateArrangeHands } from '../shell/build/arrange-hands';
 import { updatePlacingHands } from '../shell/build/placing-hands';
 import { updateBuildLabels } from '../shell/build/site-labels';
 import { updateCamera } from '../shell/camera';
@@ -91,6 +93,7 @@ const ALWAYS: Steps = [
   ['árvores que caem', updateFelled],
   ['mural', muralFrame],
   ['pesca', updateFishing],
+  ['tarefas', tarefaFrame],
   ['chuva', updateShowers],
   ['gotas', updateDrops],
   ['som da chuva', updateHiss],
@@ -101,6 +104,7 @@ const ALWAYS: Steps = [
   ['sol', moveSun],
   ['folhas', showFarmer],
   ['lugar da obra', updatePlacingHands],
+  ['arrumação', updateArrangeHands],
   ['mira', updateTarget],
   ['imagem', () => stage.renderer?.render(curScene(), camera)],
   ['textos', updateFloaters],

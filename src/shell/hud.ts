@@ -7,6 +7,8 @@ import { clamp } from '../engine/core/maths';
 import { $, restartAnim } from '../engine/core/page';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
+import { arrange } from '../farm/build/arrange';
+import { placement } from '../farm/build/placing';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, NIGHT_LEN } from '../farm/clock';
 import { bestFood } from '../farm/eating';
 import { fullMoon } from '../farm/haunts/night';
@@ -57,7 +59,7 @@ render(
         </button>
       </div>
     </div>
-    <section class="quest"><h3>Objetivo</h3><p id="tip"></p></section>
+    <section class="quest" id="quest" hidden><h3>Objetivo</h3><p id="tip"></p></section>
     <nav class="hud-right" id="hudButtons"></nav>
     <div id="hudLines"></div>
     <div id="toolName"></div>
@@ -83,6 +85,7 @@ const parts = {
   fill: $('hpFill'),
   hand: $('toolName'),
   tip: $('tip'),
+  quest: $('quest'),
   face: $('profileBtn'),
   xp: $('xpRing'),
   level: $('lvlBadge'),
@@ -164,10 +167,17 @@ export const updateHUD = hook((): void => {
   // under an open panel the keyboard reaches none of this
   const covered = game.state === 'panel';
   if (isNew(layer.parentElement, covered)) layer.parentElement.inert = covered;
-  const tip = nextTip();
-  if (isNew(parts.tip, tip)) render(bold(tip), parts.tip as HTMLElement);
+  showTip();
   updateTouch();
 });
+
+/** What to do next is the tasks' to say; this box only helps while something is being placed. */
+function showTip() {
+  const tip = placement.now || arrange.now ? nextTip() : '';
+  if (!isNew(parts.tip, tip)) return;
+  if (parts.quest) parts.quest.hidden = !tip;
+  render(bold(tip), parts.tip as HTMLElement);
+}
 
 // --- day and sky ---
 

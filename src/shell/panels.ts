@@ -1,6 +1,6 @@
 import './panel-keys';
 import './panels.css';
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, render } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
@@ -42,7 +42,7 @@ export interface PanelPlan {
   /** what else stands in the title's row */
   head?: () => unknown;
   /** what stands in the panel, drawn from the game's state */
-  draw: () => TemplateResult;
+  draw: () => unknown;
   /** what the keyboard reaches first; the closing cross if absent */
   focus?: string;
   /** as large as the screen allows: for cards in pages, made with `board` */

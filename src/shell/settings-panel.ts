@@ -119,7 +119,7 @@ export const SETTING_ROWS: Record<'Som' | 'Música de fundo' | 'Voz' | 'Jogo', (
           applyTouch();
         },
       },
-      ],
+    ],
   };
 
 const rows = () => Object.values(SETTING_ROWS).flat();

@@ -43,3 +43,33 @@ export function stepperHtml(id: string, n: number, max: number, step: (by: numbe
     </span>
   `;
 }
+
+/** One step of a quantity, or a jump. */
+export interface Step {
+  sign: string;
+  label: string;
+  off: boolean;
+  step(): void;
+}
+
+/** Choosing a quantity with jumps: less and more around the number, the others behind them. */
+export const stepsHtml = (n: number, [less, more, ...jumps]: readonly [Step, Step, ...Step[]]) => {
+  const button = ({ sign, label, off, step }: Step) => html`
+    <button
+      aria-label=${label}
+      title=${label}
+      ?disabled=${off}
+      @pointerdown=${press}
+      @click=${(e: MouseEvent) => {
+        if (!e.detail || !hold.repeated) step();
+      }}
+    >
+      ${sign}
+    </button>
+  `;
+  return html`
+    <div class="steps" role="group" aria-label="Quantidade">
+      <span class="stepper">${button(less)}<b>${n}</b>${button(more)}</span>${jumps.map(button)}
+    </div>
+  `;
+};

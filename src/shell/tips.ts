@@ -5,6 +5,8 @@ import { animals, livingIn } from '../farm/animals/animals';
 import { waiting } from '../farm/animals/homes';
 import { bag, have } from '../farm/bag';
 import { isRipe, soilCount, tiles } from '../farm/beds';
+import { arrange } from '../farm/build/arrange';
+import { placement } from '../farm/build/placing';
 import { buildings, sites } from '../farm/buildings';
 import { BUILDS, RES_NAME } from '../farm/catalogue';
 import { portionsOf, RECIPES } from '../farm/home/recipes';
@@ -28,9 +30,30 @@ export const RES_HINT: Record<string, string> = {
 export const nextTip = hook((): string => {
   if (inside.indoors) return homeTip();
   return (
-    shelterTip() ?? siteTip() ?? stoveTip() ?? helperTip() ?? fieldTip() ?? animalTip() ?? restTip()
+    placingTip() ??
+    shelterTip() ??
+    siteTip() ??
+    stoveTip() ??
+    helperTip() ??
+    fieldTip() ??
+    animalTip() ??
+    restTip()
   );
 });
+
+/** While the hands hold what shall be built. */
+function placingTip(): string | null {
+  if (arrange.now) {
+    return arrange.now.picked
+      ? 'Clique no novo lugar · <b>R</b> gira · <b>G</b> guarda · <b>Esc</b> volta'
+      : 'Reorganizando: clique no que quer mover. No fim, <b>Aplicar</b> ou <b>Desfazer tudo</b>';
+  }
+  const row = BUILDS[placement.now?.type ?? ''];
+  if (!row) return null;
+  return row.instant
+    ? 'Clique nos quadrados para colocar <b>caminho de pedra</b> · <b>Esc</b> termina'
+    : `Ande com o <b>${row.name.toLowerCase()}</b> ou arraste até o lugar e confirme · <b>R</b> gira · <b>Esc</b> cancela`;
+}
 
 function homeTip(): string {
   if (stoveDone()) return 'Tem comida pronta no <b>fogão</b>: clique para pegar';

@@ -128,8 +128,8 @@ function blLimites(shape: BufferGeometry, position: BufferAttribute): void {
 
 // --- equal shapes become one ---
 
-/** Every merged shape that models share, by its hash. */
-const geos = new Map<string, BufferGeometry[]>();
+/** Every merged shape that is in use, by its hash. */
+const geos = new Map<string, WeakRef<BufferGeometry>[]>();
 
 const partsOf = (shape: BufferGeometry) =>
   [...Object.values(shape.attributes), shape.index].map((part) => part?.array as Float32Array);
@@ -154,14 +154,17 @@ function blIguais(a: BufferGeometry, b: BufferGeometry): boolean {
   });
 }
 
-/** The shape itself, or the equal one that came before it: then copies are drawn in one go. */
-export function blCanon(shape: BufferGeometry): BufferGeometry {
+/**
+ * The shape itself, or the equal one that came before it: then copies are drawn in one go.
+ * One that is kept is never freed.
+ */
+export function blCanon(shape: BufferGeometry, keep = false): BufferGeometry {
   const hash = blHash(shape);
-  const alike = geos.get(hash) ?? [];
-  const known = alike.find((other) => blIguais(other, shape));
-  if (known) return known;
-  alike.push(shape);
+  const alike = (geos.get(hash) ?? []).filter((other) => other.deref());
+  let at = alike.findIndex((other) => blIguais(other.deref() ?? shape, shape));
+  if (at < 0) at = alike.push(new WeakRef(shape)) - 1;
   geos.set(hash, alike);
-  GEO.set(`blg:${hash}:${alike.length}`, shape);
-  return shape;
+  const first = alike[at]?.deref() ?? shape;
+  if (keep) GEO.set(`blg:${hash}:${at + 1}`, first);
+  return first;
 }

@@ -60,8 +60,12 @@ interface Pile {
   cast: boolean;
 }
 
-/** Makes one mesh of each moving part, in place. */
-export function merged<M extends Model>(model: M, share = (shape: Mesh['geometry']) => shape): M {
+/** A page address that says so leaves models in their pieces, for devices that draw merged ones wrongly. */
+const IN_PIECES = /[?&#]bichos=pesados/.test(location.href);
+
+/** Makes one mesh of each moving part, in place. Shapes that are kept are there for good. */
+export function merged<M extends Model>(model: M, keep = false): M {
+  if (IN_PIECES) return model;
   const root = rootOf(model);
   const named = new Set(namedIn(model)).add(root);
   root.updateWorldMatrix(true, true);
@@ -71,14 +75,13 @@ export function merged<M extends Model>(model: M, share = (shape: Mesh['geometry
     for (const { items, like, material, cast } of piles.values()) {
       const own = part === like;
       const mesh = own ? (part as Mesh) : new Mesh();
-      mesh.geometry = share(blJunta(items));
+      mesh.geometry = blCanon(blJunta(items), keep);
       mesh.material = material;
       mesh.name = 'bl';
       mesh.castShadow = cast;
       if (own) continue;
       mesh.receiveShadow = like.receiveShadow;
       mesh.userData = like.userData;
-      mesh.matrixAutoUpdate = false; // it lies on its part, always
       part.add(mesh);
     }
   }
@@ -155,7 +158,7 @@ const templates = new Map<string, Model>();
 export function blRig<M extends Model>(key: string, build: () => M): M {
   let first = templates.get(key) as M | undefined;
   if (!first) {
-    first = merged(build(), blCanon);
+    first = merged(build(), true);
     templates.set(key, first);
   }
   return copyOf(first);

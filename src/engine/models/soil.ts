@@ -14,7 +14,7 @@ const VARIANTS = 4;
 const SIZE = 1.46;
 const HALF = SIZE / 2;
 /** Cells along the ridges and across them, and the number of ridges. */
-const ALONG = 8;
+const ALONG = 10;
 const ACROSS = 26;
 const ROWS = 5;
 /** Metres over the ground: rim and hollows must not flicker through it. */
@@ -120,5 +120,6 @@ export const soilBlock = hook((bed: Block): Mesh => {
 /** Shows a bed's earth wet or dry. */
 export function soilWetSet(bed: Block, on: boolean): void {
   if (!bed.soilMesh) return;
-  bed.soilMesh.geometry = earth(kindOf(bed) % VARIANTS, on ? 'wet' : 'dry').geometry;
+  const { geometry, material } = earth(kindOf(bed) % VARIANTS, on ? 'wet' : 'dry');
+  Object.assign(bed.soilMesh, { geometry, material });
 }

@@ -1,8 +1,9 @@
-import { Group, type Material } from 'three';
-import { add, stdMat } from '../core/meshes';
+import { Group, Mesh } from 'three';
+import { stdMat } from '../core/meshes';
 import { once } from '../core/once';
 import { mulberry32 } from '../core/random';
 import { shared, turned } from '../core/shapes';
+import { blRig } from './merge';
 
 const stones = once(() =>
   [0xa9a397, 0x958f84, 0xb8b2a5].map((c) => stdMat(c, { roughness: 0.95 })),
@@ -21,6 +22,13 @@ const slabShape = () =>
     return turned(outline, 4).rotateY(Math.PI / 4);
   });
 
+const slab = (stone: number) =>
+  blRig(`laje ${stone}`, () => {
+    const mesh = new Mesh(slabShape(), stones()[stone]);
+    mesh.receiveShadow = true;
+    return mesh;
+  });
+
 /** Four slabs that cover a square of the crop grid, laid a little crooked as the seed has it. */
 export function buildPathTile(seed: number): Group {
   const tile = new Group();
@@ -28,11 +36,11 @@ export function buildPathTile(seed: number): Group {
   for (let k = 0; k < 4; k++) {
     const x = (k % 2 ? 0.38 : -0.38) + (next() - 0.5) * 0.06;
     const z = (k < 2 ? -0.38 : 0.38) + (next() - 0.5) * 0.06;
-    const stone = stones()[(seed + k) % 3] as Material;
+    const stone = slab((seed + k) % 3);
     // where two overlap at a corner, one lies higher
-    const slab = add(tile, slabShape(), stone, x, 0.05 + 0.004 * (k % 2), z, false);
-    slab.rotation.y = (next() - 0.5) * 0.2;
-    slab.receiveShadow = true;
+    stone.position.set(x, 0.05 + 0.004 * (k % 2), z);
+    stone.rotation.y = (next() - 0.5) * 0.2;
+    tile.add(stone);
   }
   return tile;
 }

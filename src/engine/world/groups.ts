@@ -62,8 +62,29 @@ let picture = 0;
 /** One each for shadows of instances and of batches: the library's own would change programs between them. */
 const depth = once(() => ({ many: new MeshDepthMaterial(), few: new MeshDepthMaterial() }));
 
+/** A page address that says so leaves every merged mesh to itself. */
+const ALONE = /[?&#](bichos=sem-grupo|leve=nao)/.test(location.href);
+let failed = false;
+
 /** Fills the groups with all merged meshes that can be seen; the last thing before drawing. */
 export function fillGroups(): void {
+  if (ALONE || failed) {
+    for (const model of scene.children) model.updateMatrixWorld();
+    return;
+  }
+  try {
+    fill();
+  } catch (error) {
+    // models still draw themselves, if slowly
+    console.error('Falhou: grupos', error);
+    failed = true;
+    emptyGroups();
+    for (const model of [...scene.children]) if (model.name === 'bl-grupo') scene.remove(model);
+    fillGroups();
+  }
+}
+
+function fill(): void {
   picture++;
   for (let i = 0; i < scene.children.length; i++) {
     const model = scene.children[i] as Object3D;
@@ -115,7 +136,7 @@ function gather(node: Object3D): boolean {
   if (!node.visible) return false;
   let more = false;
   if (node.name === 'bl') put(node as Mesh);
-  else more = node.type !== 'Group';
+  else more = node.type !== 'Group' && node.type !== 'Object3D';
   const { children } = node;
   for (let i = 0; i < children.length; i++) {
     if (gather(children[i] as Object3D)) more = true;

@@ -3,6 +3,7 @@ import { add } from '../core/meshes';
 import { once } from '../core/once';
 import { gBox, shared } from '../core/shapes';
 import { scene } from '../core/stage';
+import { blRig } from '../models/merge';
 import { mats } from '../models/palette';
 import { signMat } from '../models/signs';
 import {
@@ -61,12 +62,13 @@ function drop<T>(list: T[], which: (item: T) => boolean) {
 const strip = () => shared('saleStrip', () => new PlaneGeometry(1, 0.4));
 const words = once(() => signMat('À VENDA', 256, 102, '#d2493f', '#fff6dc'));
 
-function saleSign(): Group {
-  const sign = new Group();
-  const { wood, red } = mats();
-  add(sign, gBox(0.12, 1.3, 0.12), wood, 0, 0.65, 0);
-  add(sign, gBox(1.1, 0.6, 0.08), wood, 0, 1.25, 0.07);
-  add(sign, gBox(0.9, 0.22, 0.02), red, 0, 1.3, 0.12, false);
-  add(sign, strip(), words(), 0, 1.3, 0.131, false);
-  return sign;
-}
+const saleSign = () =>
+  blRig('venda', () => {
+    const sign = new Group();
+    const { wood, red } = mats();
+    add(sign, gBox(0.12, 1.3, 0.12), wood, 0, 0.65, 0);
+    add(sign, gBox(1.1, 0.6, 0.08), wood, 0, 1.25, 0.07);
+    add(sign, gBox(0.9, 0.22, 0.02), red, 0, 1.3, 0.12, false);
+    add(sign, strip(), words(), 0, 1.3, 0.131, false);
+    return sign;
+  });

@@ -100,15 +100,20 @@ export const capacity = (kind: string) =>
     return sum + (row?.animal === kind ? (row.cap ?? 0) : 0);
   }, 0);
 
-/** Fills a trough. */
+/** Puts one portion of the farm's feed into a trough. */
+export function fillTrough(b: Building): void {
+  bag.racao--;
+  Object.assign(b, { fed: true, fedT: 0 });
+  if (b.food) b.food.visible = true;
+}
+
+/** Using a trough. */
 export const feedBuilding = hook((b: Building): void => {
   if (b.fed) toast('Esse cocho já está cheio hoje.');
   else if (!livingIn(b)) toast('Ainda não tem animal aqui. Compre no mercado.');
   else if (bag.racao <= 0) toast('Sem ração. Compre no mercado.');
   else {
-    bag.racao--;
-    Object.assign(b, { fed: true, fedT: 0 });
-    if (b.food) b.food.visible = true;
+    fillTrough(b);
     sfx.plant();
     toast(`Ração no cocho: eles produzem em ${fmtTime(feedTimeOf(b))} (ou ao amanhecer).`);
   }

@@ -19,6 +19,8 @@ import { addPath } from './path';
 import { findFreeSpot, placeCheck, snap } from './rules';
 import { addSite } from './sites';
 
+export type Ghost = ReturnType<typeof buildGhost>;
+
 /** Choosing where something will stand. */
 export interface Placing {
   type: string;
@@ -29,7 +31,7 @@ export interface Placing {
   /** it may stand there, and why not */
   ok: boolean;
   why: string;
-  ghost: ReturnType<typeof buildGhost>;
+  ghost: Ghost;
   /** where it stays; without it the ghost walks before the farmer */
   pin: Pos | null;
   drag: { dx: number; dz: number; paint: boolean; hit: boolean } | null;
@@ -83,12 +85,18 @@ export const cancelPlacing = hook((): void => {
   if (!now) return;
   placement.now = null;
   if (now.way) showWay(null);
-  const { group, mat, front } = now.ghost;
+  dropGhost(now.ghost);
+});
+
+export function dropGhost({ group, mat, front }: Ghost): void {
   group.removeFromParent();
   group.traverse((part) => (part as Mesh<BufferGeometry>).geometry?.dispose());
   mat.dispose();
   front.dispose();
-});
+}
+
+/** Green where it may stand, red where not. */
+export const tintGhost = ({ mat }: Ghost, ok: boolean) => void mat.color.setHex(ok ? GOOD : BAD);
 
 /** Where the ghost is when nobody drags it. */
 export function placingSpot(): Pos {
@@ -109,7 +117,7 @@ function whyNotPay(type: string): string | null {
 export function updatePlacing(to: Pos | null): void {
   const { now } = placement;
   if (!now) return;
-  const { group, mat } = now.ghost;
+  const { group } = now.ghost;
   group.visible = to !== null;
   if (!to) {
     now.ok = false;
@@ -123,7 +131,7 @@ export function updatePlacing(to: Pos | null): void {
     placeCheck(now.type, now.x, now.z, now.rot) ?? (now.stash ? null : whyNotPay(now.type));
   now.why = why ?? '';
   now.ok = !why;
-  mat.color.setHex(now.ok ? GOOD : BAD);
+  tintGhost(now.ghost, now.ok);
 }
 
 /** Takes the ghost by a point of the ground; painting lays path wherever the pointer goes. */
@@ -153,7 +161,7 @@ export function rotatePlacing(): void {
   updatePlacing(placingSpot());
 }
 
-/** Puts a stored thing down; the store answers. True when more of it is left. */
+/** Puts a stored thing down; the store answers. True while the hands go on holding one. */
 export const placeStored = hook(
   (_type: string, _x: number, _z: number, _rot: number): boolean => false,
 );
@@ -169,7 +177,8 @@ export const confirmPlacing = hook((): void => {
   }
   const again = BUILDS[type]?.instant;
   if (now.stash) {
-    if (!placeStored(type, x, z, rot) || !again) cancelPlacing();
+    if (placeStored(type, x, z, rot)) updatePlacing(placingSpot());
+    else cancelPlacing();
     return;
   }
   marked = false;

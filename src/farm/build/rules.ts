@@ -7,7 +7,7 @@ import { rocks } from '../../engine/world/rocks';
 import { fenceObs, type Obstacle, obstacles } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
 import { tileIJ, tileKey, tiles } from '../beds';
-import { buildings, paths, sites } from '../buildings';
+import { type Building, buildings, paths, sites } from '../buildings';
 import { BUILDS, buildMaxOf, buildMaxTxt, dims, footprint, overlap } from '../catalogue';
 
 /** How far outside the land something may stand that may stand there at all, in metres. */
@@ -39,6 +39,11 @@ const pathMiddle = (key: string): Pos => {
   const [i = 0, j = 0] = key.split(',').map(Number);
   return { x: i * TILE, z: j * TILE };
 };
+
+/** What is being moved stands in nobody's way, though it keeps its place until it is set down. */
+export const lifted = { building: null as Building | null, path: '' };
+
+const standingHere = (b: Building) => b !== lifted.building;
 
 /** Something stands in the way that later rooms know of. */
 export const alsoInWay = hook((_type: string, _ground: Rect): string | null => null);
@@ -73,7 +78,7 @@ export const placeCheck = hook(
     if (type === 'casa') {
       const front = doorRect(x, z, rot);
       if (!owns(front)) return 'A porta da casa precisa ficar dentro do terreno';
-      if (buildings.some((b) => overlap(front, groundOf(b))))
+      if (buildings.some((b) => standingHere(b) && overlap(front, groundOf(b))))
         return 'Deixe livre a frente da porta';
     }
     if (!small && gates.some((g) => inside(g, f, 2.5))) return 'Não bloqueie a porteira';
@@ -81,7 +86,7 @@ export const placeCheck = hook(
       return 'Tem algo no caminho';
     }
     if (fenceObs.some((o) => overlap(f, o, tight ? 0.02 : 0.1))) return 'Tem cerca aqui';
-    if (buildings.some((b) => overlap(f, groundOf(b), margin))) {
+    if (buildings.some((b) => standingHere(b) && overlap(f, groundOf(b), margin))) {
       return 'Encostado em outra construção';
     }
     if (sites.some((s) => overlap(f, groundOf(s), margin))) return 'Encostado em outra obra';
@@ -96,7 +101,7 @@ export const placeCheck = hook(
     }
     if (type === 'caminho') {
       const { i, j } = tileIJ(x, z);
-      if (paths.has(tileKey(i, j))) return 'Já tem caminho aqui';
+      if (paths.has(tileKey(i, j)) && tileKey(i, j) !== lifted.path) return 'Já tem caminho aqui';
     } else {
       for (const key of paths) {
         if (inside(pathMiddle(key), f, 0.7)) return 'Tem caminho de pedra aqui';

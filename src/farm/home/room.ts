@@ -39,7 +39,7 @@ export const indoorSpots = hook((): readonly Spot[] => roomSpots);
 const world = once(() => {
   const inner = new Scene();
   inner.background = new Color(0x1a120c);
-  const lamp = new PointLight(0xffb070);
+  const lamp = new PointLight(0xffc48c);
   lamp.position.set(0, 3.2, 0.5);
   lamp.decay = 1.5;
   const day = new DirectionalLight(0xfff1d6, lit(0.35));
@@ -49,7 +49,7 @@ const world = once(() => {
   day.shadow.radius = 3;
   day.shadow.bias = -0.0008;
   Object.assign(day.shadow.camera, { left: -9, right: 9, top: 7, bottom: -7, near: 1, far: 22 });
-  inner.add(new HemisphereLight(0xffe6c0, 0x3a2a1c, lit(0.6)), lamp, day);
+  inner.add(new HemisphereLight(0xfff0d8, 0x5a4430, lit(0.55)), lamp, day);
   return { inner, lamp };
 });
 
@@ -147,8 +147,8 @@ roomTint.answer((night, eve) => {
     lerp(0.85, 0.1, night),
     lerp(0.95, 0.28, night),
   );
-  glass.color.copy(glass.emissive);
-  world().lamp.intensity = lit(1 + 0.5 * night);
+  glass.color.copy(glass.emissive).multiplyScalar(0.15);
+  world().lamp.intensity = lit(0.6 + 0.3 * night);
 });
 
 /** The arrow over the plaque rises fast and sinks slowly, so many times in a second. */

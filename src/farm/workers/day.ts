@@ -11,6 +11,7 @@ import { navFree } from '../nav/grid';
 import { navGo } from '../nav/walk';
 import './farming';
 import './felling';
+import './herding';
 import { fishFx } from './fishing';
 import { bagKind, firstLoad, mustStore, stashBag } from './goods';
 import { JOB_INFO } from './jobs';

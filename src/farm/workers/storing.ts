@@ -29,5 +29,7 @@ TASKS.guardar = {
 /** Carries home what he holds; nothing without a house. */
 export function storeTask({ name }: Worker): WorkerTask | null {
   const house = workHouse();
-  return house ? { kind: 'guardar', ref: `guardar:${name}`, ...doorOf(house), arrive: 0.9 } : null;
+  if (!house) return null;
+  const { x, z } = doorOf(house);
+  return { kind: 'guardar', ref: `guardar:${name}`, x, z, arrive: 0.9 };
 }

@@ -2,6 +2,7 @@ import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import type { Rock } from '../../engine/world/rocks';
 import type { Tree } from '../../engine/world/trees';
+import type { Animal } from '../animals/animals';
 import type { Tile } from '../beds';
 import type { Building } from '../buildings';
 import { type Worker, workers } from './worker';
@@ -13,6 +14,7 @@ export interface TaskTargets {
   plantar: Tile;
   poco: string;
   racao: Building;
+  pegar: Animal;
   cortar: Tree;
   quebrar: Rock;
   pescar: string;

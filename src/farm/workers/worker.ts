@@ -4,9 +4,7 @@ import { counts, flag, or, rows, text } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
 import { SHIRTS, WORKER_LOOKS, type WorkerRig } from '../../engine/models/worker';
-import { frontPt } from '../../engine/world/places';
 import { type Building, buildings } from '../buildings';
-import { dims } from '../catalogue';
 import type { Walker } from '../nav/walk';
 import { type JobKey, jobFix } from './jobs';
 import type { WorkerTask } from './tasks';
@@ -89,7 +87,7 @@ export const workHouse = () => first('casa_trab');
 export const kitchenB = () => first('cozinha');
 
 /** Before a building's door. */
-export const doorOf = ({ type, x, z, rot }: Building) => frontPt(x, z, rot, dims(type).d / 2 + 0.3);
+export const doorOf = (b: Building): Pos => b.door ?? b;
 
 /** How many the house has room for. */
 export const workerSlots = () => workHouse()?.lvl ?? 0;

@@ -4,7 +4,8 @@ import { playerLevel } from '../../engine/world/land';
 import { trees } from '../../engine/world/trees';
 import { bag, newBag } from '../bag';
 import { clearTiles, layBed } from '../beds';
-import { buildings } from '../buildings';
+import '../build/fixtures';
+import { addBuilding, clearBuildings } from '../build/building';
 import { DAY_LEN } from '../clock';
 import { workersDawn } from '../dawn';
 import { addItem } from '../items';
@@ -30,19 +31,6 @@ for (const ore of ['cobre', 'ferro', 'ouro']) {
   });
 }
 
-const build = (type: string, lvl: number, x = 0, z = 0) =>
-  void buildings.push({
-    id: buildings.length,
-    type,
-    x,
-    z,
-    rot: 0,
-    fed: false,
-    fedT: 0,
-    lvl,
-    obs: [],
-  });
-
 /** The game's time at an hour of the day. */
 const hour = (h: number) => ((h - 6) / 14) * DAY_LEN;
 
@@ -50,9 +38,9 @@ beforeEach(() => {
   said.length = 0;
   clearWorkers();
   clearTiles();
-  buildings.length = 0;
+  clearBuildings();
   trees.length = 0;
-  build('casa_trab', 6);
+  addBuilding('casa_trab', 0, 0, 0, { lvl: 6 });
   Object.assign(bag, newBag());
   Object.assign(kitchen, { food: 0 });
   Object.assign(game, { day: 1, t: hour(8), coins: 10_000 });
@@ -162,7 +150,7 @@ describe('goods', () => {
 });
 
 test.each<[said: string, given: () => void]>([
-  ['Construa a casa dos trabalhadores primeiro.', () => buildings.pop()],
+  ['Construa a casa dos trabalhadores primeiro.', clearBuildings],
   [
     'A casa está cheia. Melhore a casa para contratar mais.',
     () => [1, 2, 3, 4, 5, 6].map((n) => makeWorker(`${n}`, 'folga', true)),

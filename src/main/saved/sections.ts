@@ -15,6 +15,7 @@ import { buffsSection } from '../../farm/buffs';
 import { buildingsSection, nextIdSection } from '../../farm/build/building';
 import { pathsSection } from '../../farm/build/path';
 import { sitesSection } from '../../farm/build/sites';
+import { stashSection } from '../../farm/build/stash';
 import { worksSection } from '../../farm/build/works';
 import { timeSection } from '../../farm/clock';
 import { stoveSection } from '../../farm/home/stove';
@@ -61,6 +62,7 @@ export const SECTIONS: readonly (readonly [field: string, section: Section])[] =
   ['plots', plotsSection],
   ['nextId', nextIdSection],
   ['paths', pathsSection],
+  ['stash', stashSection],
   ['buildings', buildingsSection],
   ['pomar', pomarSection],
   ['colmeias', hivesSection],

@@ -12,6 +12,7 @@ import { give, have, take } from '../../farm/bag';
 import { pollenMul, tiles } from '../../farm/beds';
 import { KEPT } from '../../farm/build/building';
 import { rectL2W } from '../../farm/build/space';
+import { fullOf } from '../../farm/build/stash';
 import { type Building, buildingOf, buildings } from '../../farm/buildings';
 import { BUILDS, buildLocked, buildLvl } from '../../farm/catalogue';
 import { deed, index, key } from '../../farm/deed';
@@ -97,6 +98,11 @@ export const hiveOf = (id: number) => {
   const b = buildingOf(id);
   return b && isHive(b) ? b : null;
 };
+
+fullOf.wrap(
+  (inner) => (b) =>
+    isHive(b) && (b.honey || b.fed) ? 'Pegue o mel da colmeia antes de guardar.' : inner(b),
+);
 
 function subOf(b: Building): string {
   const { honey = 0 } = b;

@@ -10,6 +10,7 @@ import { CROP_KEYS, isCrop } from '../../engine/world/crop-kinds';
 import { playerLevel } from '../../engine/world/land';
 import { give, have } from '../../farm/bag';
 import { setFert } from '../../farm/beds';
+import { fullOf } from '../../farm/build/stash';
 import { keyOf } from '../../farm/page';
 import { itemName } from '../../farm/products';
 import { STATIONS, type StationOption } from './station';
@@ -87,6 +88,11 @@ STATIONS.composteira = {
     cm.sack.visible = job?.done ?? false;
   },
 };
+
+fullOf.wrap((inner) => (b) => {
+  const full = b.type === 'composteira' && (b.job || b.sx);
+  return full ? 'Esvazie a composteira antes de guardar (pegue o adubo).' : inner(b);
+});
 
 /** Where the grains lie on a bed. */
 const GRAINS = [

@@ -9,8 +9,11 @@ import { waiting } from '../../farm/animals/homes';
 import { bag, have, INV0 } from '../../farm/bag';
 import { catOf, type ItemCat, isGoods, itemsOn } from '../../farm/items';
 import { player } from '../../farm/player';
+import { board, catTabs } from '../board';
 import { panelKey } from '../controls/keys';
-import { canBar, counted, hotbar, SLOTS, slotName } from '../hotbar';
+import { touch } from '../controls/touch';
+import { canBar, counted, hotbar, SLOTS, type Slot, slotName } from '../hotbar';
+import { compactUI, h2Painel } from '../layout';
 import { sellPrice } from '../market/trade';
 import { makePanel } from '../panels';
 import { bagView, renderBagDetail } from './detail';
@@ -41,7 +44,12 @@ const CAT_LIST: [cat: ItemCat | 'tudo', label: string, icon: string][] = [
 const itemsOf = (cat: ItemCat | 'tudo') =>
   cat === 'tudo' ? bagOrder.filter(Boolean) : itemsOn(cat).filter(inGrid);
 
-const panel = makePanel({ id: 'bag', title: 'Mochila', icon: 'mochila', head: drawTop, draw });
+const panel = makePanel({
+  ...{ id: 'bag', title: 'Mochila', icon: 'mochila' },
+  head: h2Painel() ? drawPills : drawTop,
+  draw: h2Painel() ? drawPages : draw,
+  wide: h2Painel(),
+});
 const redraw = () => panel.refresh();
 
 /** Opens the backpack, on an item and a category if they are named. */
@@ -83,6 +91,64 @@ function draw() {
   `;
 }
 
+// --- the same in pages ---
+
+/** Places of a page: columns and rows. */
+export const h2BagPP = (): readonly [number, number] => (compactUI() ? [7, 3] : [8, 4]);
+
+function drawPills() {
+  return html`
+  <span id="bagCapH" class="pill">${itemsOf('tudo').length} de ${BAG_CAP} espaços</span>
+  <span id="bagCoinsH" class="pill">${ico('moeda', 's')}<b>${fmtN(game.coins)}</b></span>
+`;
+}
+
+function drawPages() {
+  syncBag();
+  const { cat } = bagView;
+  const places = placesOf(cat);
+  const [cols, rows] = h2BagPP();
+  // a page is always full: what is left over holds nothing and takes nothing
+  const blank = cols * rows * Math.max(1, Math.ceil(places.length / (cols * rows))) - places.length;
+  const choose = (to: typeof cat) => {
+    bagView.cat = to;
+    redraw();
+  };
+  return html`
+    <div class="bag-board ${bagView.move < 0 ? '' : 'moving'}" ${ref(bindDrag)}>
+      ${board({
+        id: `bag:${cat}`,
+        listId: 'bagGrid',
+        cats: catTabs(
+          CAT_LIST.map(([key, label, icon]) => ({ key, label, icon })),
+          cat,
+          choose,
+        ),
+        grid: [cols, rows],
+        cards: [
+          ...places.map(drawCell),
+          ...Array.from({ length: blank }, () => html`<i class="slot void"></i>`),
+        ],
+        foot: drawQuickBar(),
+        side: html`<div id="bagItem">${renderBagDetail(redraw)}</div>`,
+      })}
+    </div>
+  `;
+}
+
+function drawQuickBar() {
+  const { pick } = bagView;
+  const free = touch.on
+    ? 'Sua barra rápida: toque num item e depois num espaço daqui'
+    : 'Sua barra rápida (teclas 1 a 7): arraste um item para cá, ou clique nele e depois num espaço';
+  return html`
+    <div id="bagBar">
+      <small>${canBar(pick) ? html`Toque num espaço para pôr <b>${slotName(pick).toLowerCase()}</b>` : free}</small>
+      ${SLOTS.map(drawBarPlace)}
+    </div>
+  `;
+}
+
 /** A pointer's press is answered by the dragging; this is for keys. */
 const onKey = (place: Place) => (e: MouseEvent) => {
   if (e.detail !== 0) return;
@@ -94,24 +160,7 @@ function drawBar() {
   return html`
     <div id="bagBar">
       <b>Barra</b>
-      ${SLOTS.map(({ key, tool, name }, i) => {
-        const looks = [
-          key ? '' : 'none',
-          key && player.tool === tool ? 'held' : '',
-          pick && canBar(pick) && key !== pick ? 'target' : '',
-        ];
-        return html`
-          <button
-            class="slot ${looks.join(' ')}"
-            data-bar=${i}
-            title=${name}
-            @click=${onKey({ bar: true, i })}
-          >
-            <kbd>${i + 1}</kbd>${key ? ico(key) : nothing}
-            <span class="count">${key && counted(key) ? `x${have(key)}` : ''}</span>
-          </button>
-        `;
-      })}
+      ${SLOTS.map(drawBarPlace)}
       <small>
         ${
           pick
@@ -121,6 +170,27 @@ function drawBar() {
       </small>
       <span class="room">${itemsOf('tudo').length}/${BAG_CAP}</span>
     </div>
+  `;
+}
+
+function drawBarPlace({ key, tool, name }: Slot, i: number) {
+  const { pick } = bagView;
+  const looks = [
+    key ? '' : 'none',
+    key && player.tool === tool ? 'held' : '',
+    pick && canBar(pick) && key !== pick ? 'target' : '',
+  ];
+  return html`
+    <button
+      class="slot ${looks.join(' ')}"
+      data-bar=${i}
+      title=${name}
+      aria-label="Barra, lugar ${i + 1}: ${name}"
+      @click=${onKey({ bar: true, i })}
+    >
+      <kbd>${i + 1}</kbd>${key ? ico(key) : nothing}
+      <span class="count">${key && counted(key) ? `x${have(key)}` : ''}</span>
+    </button>
   `;
 }
 
@@ -143,25 +213,27 @@ function drawTab([cat, label, icon]: (typeof CAT_LIST)[number]) {
 }
 
 /** All places, or those that hold something of the category. */
+const placesOf = (cat: ItemCat | 'tudo') =>
+  bagOrder.map((k, i) => ({ k, i })).filter(({ k }) => cat === 'tudo' || catOf(k) === cat);
+
 function drawCells(cat: ItemCat | 'tudo') {
-  const places = bagOrder
-    .map((k, i) => ({ k, i }))
-    .filter(({ k }) => cat === 'tudo' || catOf(k) === cat);
+  const places = placesOf(cat);
   if (!places.length) return html`<p class="none-here">Nada nesta categoria ainda.</p>`;
-  return places.map(
-    ({ k, i }) => html`
-      <button
-        class="slot ${k ? '' : 'none'} ${k && k === bagView.sel ? 'sel' : ''} ${i === bagView.move ? 'from' : ''}"
-        data-slot=${i}
-        title=${k ? itemTitle(k) : ''}
-        tabindex=${k || bagView.move >= 0 ? 0 : -1}
-        @click=${onKey({ bar: false, i })}
-      >
-        ${k ? ico(k) : nothing}<span class="count">${k ? cellBadge(k) : ''}</span>
-      </button>
-    `,
-  );
+  return places.map(drawCell);
 }
+
+const drawCell = ({ k, i }: { k: string; i: number }) => html`
+  <button
+    class="slot ${k ? '' : 'none'} ${k && k === bagView.sel ? 'sel' : ''} ${i === bagView.move ? 'from' : ''}"
+    data-slot=${i}
+    title=${k ? itemTitle(k) : ''}
+    aria-label=${k ? `${itemTitle(k)} ${cellBadge(k)}` : 'Espaço vazio'}
+    tabindex=${k || bagView.move >= 0 ? 0 : -1}
+    @click=${onKey({ bar: false, i })}
+  >
+    ${k ? ico(k) : nothing}<span class="count">${k ? cellBadge(k) : ''}</span>
+  </button>
+`;
 
 function drawSums() {
   const worth = Object.keys(INV0)
@@ -186,7 +258,7 @@ function tap({ bar, i }: Place) {
     const lays = pick && canBar(pick) && k !== pick;
     if (lays) barPut(pick, i);
     bagView.sel = lays ? pick : k;
-    bagView.pick = lays ? '' : k;
+    bagView.pick = ''; // reading about two tools doesn't make them change places
   } else if (move >= 0) {
     bagView.sel = bagOrder[move] ?? '';
     bagView.move = -1;

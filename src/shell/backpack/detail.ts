@@ -99,7 +99,7 @@ function barButtons(k: string, redraw: () => void) {
           : nothing
       }
       <small>
-        Arraste para a barra lá em cima (ou ${press} num espaço dela) para
+        Arraste para a barra (ou ${press} num espaço dela) para
         usar${touch.on ? '' : ' com a tecla'}.
       </small>
     `;

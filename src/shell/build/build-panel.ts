@@ -5,6 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
+import { startArrange } from '../../farm/build/arrange';
 import { cancelPlacing, placement } from '../../farm/build/placing';
 import { closePanels, toast } from '../../farm/page';
 import { inside } from '../../farm/player';
@@ -17,9 +18,6 @@ import { type BuildTab, buildTiles, tabsOf } from './cards';
 
 /** The tab that shows; remembered while the page lives. */
 let tab: BuildTab = 'todos';
-
-/** Begins to move what stands on the farm. */
-export const startArrange = hook((): void => {});
 
 const resource = (k: string, n: number, title: string) =>
   html`<span title=${title}>${ico(k, 's')}<b>${fmtN(n)}</b></span>`;

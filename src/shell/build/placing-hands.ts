@@ -92,6 +92,7 @@ listenKeys('game', (e) => {
 
 const bar = document.createElement('div');
 bar.id = 'placeBar';
+bar.className = 'place-bar';
 bar.hidden = true;
 $('hud')?.append(bar);
 

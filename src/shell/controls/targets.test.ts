@@ -5,7 +5,7 @@ import { type Rock, rocks } from '../../engine/world/rocks';
 import { type Spot, spots } from '../../engine/world/spots';
 import { type Tree, trees } from '../../engine/world/trees';
 import { bag } from '../../farm/bag';
-import { clearTiles, makeTile, plant, setSoil, setWet, tileIJ } from '../../farm/beds';
+import { clearTiles, makeTile, plant, setSoil, setWet } from '../../farm/beds';
 import { paths } from '../../farm/buildings';
 import { coopSend, type GuestAction, netMode } from '../../farm/deed';
 import { toast } from '../../farm/page';

@@ -39,6 +39,8 @@ export interface BuyRow {
   lockTxt?: () => string;
 }
 
+export const textOf = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
+
 const SWORD_MAX = 3;
 
 const needs = (part: GamePart) => () => opened.has(part);

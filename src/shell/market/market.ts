@@ -11,9 +11,11 @@ import { have } from '../../farm/bag';
 import { catOf, sellItems } from '../../farm/items';
 import { itemName } from '../../farm/products';
 import { openShop } from '../../farm/use';
+import { h2Painel } from '../layout';
 import { makePanel } from '../panels';
 import { stepperHtml } from '../stepper';
-import { BUY, type BuyCat, type BuyRow } from './goods';
+import { buyQty, h2Shop } from './cards';
+import { BUY, type BuyCat, type BuyRow, textOf } from './goods';
 import {
   buyShown,
   canBuy,
@@ -38,9 +40,6 @@ const shopView = {
   mode: null as Mode | null,
   cat: { buy: 'sementes' as BuyCat, sell: 'colheita' as SellCat },
 };
-
-/** The number chosen for each row, by its place. */
-const buyQty: Record<number, number> = {};
 
 const MODES: Record<Mode, { name: string; line: () => string; say: string; icons: string[] }> = {
   sell: {
@@ -91,7 +90,10 @@ export function sellCatOf(k: string): SellCat {
   return cats.find((cat) => cat === catOf(k)) ?? 'materiais';
 }
 
-const panel = makePanel({ id: 'shop', title: 'Mercado', icon: 'barraca', head: drawTop, draw });
+const panel = makePanel({
+  ...{ id: 'shop', title: 'Mercado', icon: 'barraca', head: drawTop, draw },
+  wide: h2Painel(),
+});
 
 openShop.answer((mode) => {
   if (panel.open()) show(mode && modes().includes(mode) ? mode : null);
@@ -143,7 +145,11 @@ function drawTop() {
 function draw() {
   const { mode } = shopView;
   if (!mode) return drawChoice();
-  if (mode === 'orders') return html`<div id="ordersList">${renderOrders()}</div>`;
+  if (mode === 'orders') return html`<div id="ordersList" class="goals">${renderOrders()}</div>`;
+  if (h2Painel()) {
+    const shelf = { cat: shopView.cat[mode], cats: drawCats(mode), redraw: () => panel.refresh() };
+    return h2Shop(mode, shelf, sellOrder);
+  }
   return html`
     <div class="stall">
       <div id="shopCats" class="cats">${drawCats(mode)}</div>
@@ -239,8 +245,6 @@ function drawBuy() {
     </div>
   `;
 }
-
-const textOf = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
 
 function buyCard(row: BuyRow, i: number) {
   const price = row.price();

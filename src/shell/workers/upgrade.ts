@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html';
-import { game } from '../../engine/core/game';
-import { fmtN } from '../../engine/core/texts';
+import { fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { have } from '../../farm/bag';
+import { upgradeWorkerHouse } from '../../farm/build/upgrades';
+import { WORK_KINDS, workOn, workPct } from '../../farm/build/works';
 import {
   HOUSE_UP,
   houseUpCost,
@@ -11,10 +11,10 @@ import {
   houseUpOk,
 } from '../../farm/workers/house-up';
 import { workHouse } from '../../farm/workers/worker';
+import { costChips } from '../build/costs';
 
 /** The icon of the workers' house at a level. */
-export const houseIcon = (lvl: number) =>
-  lvl < 2 ? 'b_casa_trab' : `b_casa_trab${Math.min(lvl, 6)}`;
+const houseIcon = (lvl: number) => (lvl < 2 ? 'b_casa_trab' : `b_casa_trab${Math.min(lvl, 6)}`);
 
 /** On what isn't open yet. */
 export const padlock = html`
@@ -25,15 +25,13 @@ export const padlock = html`
   </svg>
 `;
 
-const chip = (icon: string, n: number, held: number) =>
-  html`<span class="chip ${held < n ? 'short' : ''}">${ico(icon, 's')}${fmtN(n)}</span>`;
-
 /** The next level of the workers' house, and what it takes. */
-export function renderHouseUp(_redraw: () => void) {
+export function renderHouseUp(redraw: () => void) {
   const house = workHouse();
   if (!house) return nothing;
-  const { lvl } = house;
-  const row = HOUSE_UP[lvl + 1];
+  const { id, lvl } = house;
+  const next = lvl + 1;
+  const row = HOUSE_UP[next];
   if (!row) {
     return html`
       <section id="houseUp" class="card">
@@ -42,22 +40,37 @@ export function renderHouseUp(_redraw: () => void) {
       </section>
     `;
   }
-  const locked = houseUpLocked(lvl + 1);
+  const floor = next === 4;
+  if (houseUpLocked(next)) {
+    return html`
+      <section id="houseUp" class="card dim">
+        ${ico(houseIcon(next))}
+        <b>Casa nível ${next}</b><span>+1 vaga${floor ? ', com 2º andar' : ''}</span>
+        <em>${padlock}Nv ${houseUpLvl(next)}</em>
+      </section>
+    `;
+  }
+  const work = workOn('trab', id);
+  const seconds = WORK_KINDS.trab?.plan(id)?.total ?? 0;
+  const better = () => {
+    upgradeWorkerHouse({});
+    redraw();
+  };
   return html`
-    <section id="houseUp" class="card ${locked ? 'dim' : houseUpOk(row) ? 'ready' : ''}">
-      ${ico(houseIcon(lvl + 1))}
-      <b>Casa nível ${lvl + 1}</b>
-      <span>+1 vaga${lvl + 1 === 4 ? (locked ? ', com 2º andar' : ' · ganha o 2º andar') : ''}</span>
-      ${
-        locked
-          ? html`<em class="chip">${padlock}Nv ${houseUpLvl(lvl + 1)}</em>`
-          : html`
-              <p class="chips">
-                ${Object.entries(houseUpCost(row)).map(([k, n]) => chip(k, n, have(k)))}
-                ${chip('moeda', row.coins ?? 0, game.coins)}
-              </p>
-            `
-      }
+    <section id="houseUp" class="card ${!work && houseUpOk(row) ? 'ready' : ''}">
+      ${ico(houseIcon(next))}
+      <b>Casa nível ${next}</b>
+      <span>
+        ${
+          work
+            ? `Em obra: ${workPct(work)}%`
+            : `+1 vaga${floor ? ' · ganha o 2º andar' : ''} · obra de ${fmtTime(seconds)}`
+        }
+      </span>
+      ${work ? nothing : html`<p class="costs">${costChips(houseUpCost(row), row.coins)}</p>`}
+      <button id="houseUpBtn" class="btn sun go" ?disabled=${work !== undefined} @click=${better}>
+        ${work ? 'Em obra' : 'Melhorar'}
+      </button>
     </section>
   `;
 }

@@ -14,9 +14,9 @@ export const rug: Maker = (g, m, level) => {
   const r = level > 2 ? 2.1 : 1.4;
   disc(g, r, m.rugD, 0.012);
   disc(g, r - 0.1, m.rug, 0.02);
-  if (level > 2) disc(g, 1.5, m.cream, 0.028);
-  disc(g, r * 0.56, level > 2 ? m.rug : m.cream, 0.036);
-  disc(g, r * 0.5, level > 2 ? m.cream : m.rug, 0.042);
+  if (level > 2) disc(g, 1.5, m.linen, 0.028);
+  disc(g, r * 0.56, level > 2 ? m.rug : m.linen, 0.036);
+  disc(g, r * 0.5, level > 2 ? m.linen : m.rug, 0.042);
   for (let i = 0; i < 12; i++) {
     const a = (i / 12) * Math.PI * 2;
     const dot = add(
@@ -33,8 +33,8 @@ export const rug: Maker = (g, m, level) => {
 };
 
 export const mat: Maker = (g, m) => {
-  add(g, gBox(1.4, 0.03, 0.6), m.mat, 0, 0.02, 0, false).receiveShadow = true;
-  for (const x of [-0.58, 0.58]) add(g, gBox(0.05, 0.034, 0.56), m.cream, x, 0.021, 0, false);
+  add(g, gBox(1.4, 0.05, 0.6), m.mat, 0, 0.04, 0, false).receiveShadow = true;
+  for (const x of [-0.58, 0.58]) add(g, gBox(0.05, 0.034, 0.56), m.linen, x, 0.043, 0, false);
 };
 
 export const runner: Maker = (g, m) => {

@@ -24,6 +24,7 @@ const board = once(() => {
   const face = texMat(texture, {
     ...{ emissive: 0xffffff, emissiveMap: texture, emissiveIntensity: 0.55, roughness: 0.9 },
   });
+  face.color.setScalar(0.38); // under the lamp it would be too bright to read
   return { texture, pen, face };
 });
 

@@ -1,0 +1,122 @@
+import { hook } from '../../engine/core/hook';
+import { counts, or, real, whole } from '../../engine/core/outside';
+import { over } from '../../engine/core/points';
+import { section } from '../../engine/core/section';
+import { burst } from '../../engine/effects/particles';
+import { ringFx } from '../../engine/effects/rings';
+import { sfx } from '../../engine/sound/sfx';
+import { tileIJ, tileKey } from '../beds';
+import type { Building } from '../buildings';
+import { BUILDS } from '../catalogue';
+import { deed, key } from '../deed';
+import { toast } from '../page';
+import { arrange, letGo, type Movable, stashUndo } from './arrange';
+import { addBuilding, removeBuilding } from './building';
+import { addPath, removePath } from './path';
+import { placeStored } from './placing';
+import { placeCheck } from './rules';
+
+/** Simple things that may be put away, in the order in which the catalogue offers them. */
+export const STASHABLE = [
+  ...['caminho', 'luminaria', 'espantalho', 'composteira', 'colmeia', 'fogueira', 'bandeirinha'],
+];
+
+/** What the farm has put away, by kind. */
+export const stash: Record<string, number> = {};
+
+export const stashN = (type: string) => stash[type] ?? 0;
+
+/** Why a building can't be put away as it is now, or null. Their rooms answer. */
+export const fullOf = hook((_b: Building): string | null => null);
+
+export function stashWhy({ type, b }: Movable): string | null {
+  if (STASHABLE.includes(type)) return b ? fullOf(b) : null;
+  return 'Isto não dá para guardar: só coisas simples (caminho, poste, espantalho, composteira, colmeia, fogueira).';
+}
+
+/** Puts what is in the hand away. */
+export const storeArrange = hook((): void => {
+  const { picked, stored } = arrange.now ?? {};
+  if (!picked || !stored) {
+    toast('Clique primeiro no que quer guardar.');
+    return;
+  }
+  const why = stashWhy(picked);
+  if (why) {
+    toast(why);
+    return;
+  }
+  letGo();
+  const { type, b, orig } = picked;
+  if (b) {
+    removeBuilding(b);
+    stored.push({ type, id: b.id, at: orig });
+  } else {
+    const { i, j } = tileIJ(orig.x, orig.z);
+    removePath(tileKey(i, j));
+    stored.push({ type, id: 0, at: orig });
+  }
+  stash[type] = stashN(type) + 1;
+  burst(over(orig, 0.5), 0xfbf3df, 14, 2, 3, 0.6);
+  sfx.pickup();
+  toast(
+    `${BUILDS[type]?.name} guardado · você tem ${stashN(type)}. Para colocar de novo: Construir, no topo.`,
+  );
+});
+
+stashUndo.answer(({ snap, stored }) => {
+  for (const { type, id, at } of stored) {
+    stash[type] = Math.max(0, stashN(type) - 1);
+    const { x, z, rot } = snap.b.get(id) ?? at;
+    if (id) addBuilding(type, x, z, rot); // paths have come back by themselves
+  }
+});
+
+/** The last request did put something down. */
+let placed = false;
+
+/** Sets a stored thing up again, for nothing: it was built already. */
+const stashPlace = deed(
+  'stash',
+  { t: key, x: real(-500, 500), z: real(-500, 500), r: or(whole(0, 3), 0) },
+  ({ t: type, x, z, r: rot }) => {
+    const row = STASHABLE.includes(type) ? BUILDS[type] : undefined;
+    if (!row) return;
+    const name = row.name.toLowerCase();
+    const refusal = stashN(type) ? placeCheck(type, x, z, rot) : `Não tem mais ${name} guardado`;
+    if (refusal) {
+      toast(`${refusal}.`);
+      return;
+    }
+    placed = true;
+    stash[type] = stashN(type) - 1;
+    sfx.till();
+    if (type === 'caminho') {
+      const { i, j } = tileIJ(x, z);
+      addPath(i, j);
+      return;
+    }
+    addBuilding(type, x, z, rot);
+    burst(over({ x, z }, 0.5), 0xc9a46a, 18, 2.4, 3.4, 0.7);
+    ringFx(over({ x, z }, 0), 0xfbf3df, 0.4, Math.max(row.w, row.d, 1.5) * 0.8, 0.8);
+    toast(`${row.name} colocado · ainda guardado: ${stashN(type)}.`);
+  },
+);
+
+placeStored.answer((type, x, z, rot) => {
+  placed = false;
+  const sent = stashPlace({ t: type, x, z, r: rot });
+  if (type !== 'caminho') return !sent && !placed;
+  return sent || !placed || stashN(type) > 0;
+});
+
+export const stashSection = section({
+  read: counts,
+  write: () => Object.fromEntries(Object.entries(stash).filter(([, n]) => n > 0)),
+  clear: () => {
+    for (const type in stash) delete stash[type];
+  },
+  load: (saved = {}) => {
+    for (const type of STASHABLE) if (saved[type]) stash[type] = saved[type];
+  },
+});

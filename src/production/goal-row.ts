@@ -1,0 +1,49 @@
+import './goal-row.css';
+import { html, nothing, svg } from 'lit-html';
+import { fmtN } from '../engine/core/texts';
+import { ico } from '../engine/icons/icons';
+
+/** Beside experience. */
+export const STAR = html`<svg class="xp-star" viewBox="0 0 24 24" aria-hidden="true">${svg`
+  <path d="M12 1.8l3.1 6.6 7.1 1-5.2 5 1.3 7.2L12 18.1l-6.3 3.5L7 14.4l-5.2-5 7.1-1Z"
+    fill="#ffd84a" stroke="#4a2a12" stroke-width="1.6" stroke-linejoin="round" />`}</svg>`;
+
+/** Something to reach: an order, a task. */
+export interface GoalRow {
+  icon: string;
+  /** before the title, and whether it presses */
+  tag?: string;
+  urgent?: boolean;
+  title: string;
+  text: string;
+  got: number;
+  goal: number;
+  coins: number;
+  xp: number;
+  /** paid on top: an icon's key, and how many */
+  gift?: readonly [string, number] | null;
+  /** the button of a reached goal, or what is still missing */
+  end: unknown;
+}
+
+export function goalRow(row: GoalRow) {
+  const { icon, tag, urgent, title, text, got, goal, coins, xp, gift, end } = row;
+  return html`
+    <article class="card goal ${got >= goal ? 'ready' : ''}">
+      ${ico(icon)}
+      <div>
+        <h3>${tag ? html`<em class=${urgent ? 'last' : ''}>${tag}</em> ` : nothing}${title}</h3>
+        <p>${text}</p>
+        <div class="bar">
+          <i style="width:${Math.round((100 * got) / goal)}%"></i><span>${fmtN(got)}/${fmtN(goal)}</span>
+        </div>
+      </div>
+      <span class="pays">
+        ${coins ? html`<b>${ico('moeda', 's')} ${fmtN(coins)}</b>` : nothing}
+        <b>${STAR} ${xp}</b>
+        ${gift ? html`<b title="Presente">${ico(gift[0], 's')} ${gift[1]}</b>` : nothing}
+      </span>
+      ${end}
+    </article>
+  `;
+}

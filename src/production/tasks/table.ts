@@ -1,0 +1,155 @@
+import { game } from '../../engine/core/game';
+import { LAND_TIERS, owned } from '../../engine/world/land';
+import { animals } from '../../farm/animals/animals';
+import { buildings, paths } from '../../farm/buildings';
+import { buildLvl } from '../../farm/catalogue';
+import { house } from '../../farm/house';
+import { workers } from '../../farm/workers/worker';
+
+/** One goal of the task list. */
+export interface TaskDef {
+  /** an icon's key */
+  icon: string;
+  title: string;
+  hint: () => string;
+  /** what its progress is: a counter's growth or the coins of a reason since it was offered … */
+  count?: string;
+  money?: string;
+  /** … or how much of something the farm has now */
+  has?: () => number;
+  goal: number;
+  /** what it pays */
+  xp: number;
+  coins: number;
+  /** never offered any more */
+  retired?: true;
+}
+
+const kinds = (type: string) => () => buildings.filter((b) => b.type === type).length;
+const cows = () => animals.filter((a) => a.type === 'vaca').length;
+const says = (text: string) => () => text;
+
+/**
+ * The goals in the order in which they come up. Saved games name them by their place: rooms with
+ * goals of their own add them at the end, and no row is ever moved or taken out.
+ */
+export const TAREFAS: TaskDef[] = [
+  {
+    ...{ icon: 'cenoura', title: 'Colha 5 plantas', count: 'colheitas', goal: 5 },
+    ...{ xp: 15, coins: 20 },
+    hint: says('Plante, regue e colha quando a planta começar a pular'),
+  },
+  {
+    ...{ icon: 'ovo', title: 'Pegue 3 ovos', count: 'produtos', goal: 3, xp: 15, coins: 20 },
+    hint: says('Ponha ração no cocho e toque na galinha quando aparecer o ovo'),
+  },
+  {
+    ...{ icon: 'moeda', title: 'Ganhe 100 moedas vendendo', money: 'vendas', goal: 100 },
+    ...{ xp: 20, coins: 0 },
+    hint: says('Venda colheita, ovos e pratos no mercado'),
+  },
+  {
+    ...{ icon: 'machado', title: 'Corte 8 árvores', count: 'arvores', goal: 8, xp: 20, coins: 25 },
+    hint: says('Use o machado nas árvores'),
+  },
+  {
+    ...{ icon: 'picareta', title: 'Quebre 5 pedras', count: 'pedras', goal: 5, xp: 20, coins: 25 },
+    hint: says('Use a picareta nas pedras cinzas'),
+  },
+  {
+    ...{ icon: 'b_espantalho', title: 'Construa um espantalho', has: kinds('espantalho') },
+    ...{ goal: 1, xp: 25, coins: 30 },
+    hint: says('No Construir. As assombrações não estragam as plantas perto dele'),
+  },
+  {
+    ...{ icon: 'assombracao', title: 'Espante 6 assombrações', count: 'gosmas', goal: 6 },
+    ...{ xp: 25, coins: 30 },
+    hint: says(
+      'Aparecem à noite: pegue a espada e ataque (a marcada em vermelho é a que leva o golpe)',
+    ),
+  },
+  {
+    ...{ icon: 'bolo', title: 'Cozinhe 2 pratos', count: 'pratos', goal: 2, xp: 25, coins: 40 },
+    hint: says('Use o fogão dentro de casa. Prato vale mais no mercado'),
+  },
+  {
+    ...{ icon: 'poco', title: 'Melhore o poço', has: () => game.wellLvl - 1, goal: 1 },
+    ...{ xp: 30, coins: 40, retired: true },
+    hint: says('No Construir. Precisa de pedras e moedas'),
+  },
+  {
+    ...{ icon: 'b_caminho', title: 'Faça 5 caminhos de pedra', has: () => paths.size, goal: 5 },
+    ...{ xp: 25, coins: 30 },
+    hint: says('No Construir. Em cima do caminho você anda mais rápido'),
+  },
+  {
+    ...{ icon: 'b_luminaria', title: 'Construa uma luminária', has: kinds('luminaria') },
+    ...{ goal: 1, xp: 30, coins: 40 },
+    hint: () => `Libera no nível ${buildLvl('luminaria')} · no Construir. Ilumina o lugar à noite`,
+  },
+  {
+    ...{ icon: 'vaca', title: 'Tenha uma vaca', has: cows, goal: 1, xp: 40, coins: 60 },
+    hint: () =>
+      `O estábulo libera no nível ${buildLvl('estabulo')} · depois compre a vaca no mercado`,
+  },
+  {
+    ...{ icon: 'carne', title: 'Cace um cervo', count: 'cervos', goal: 1, xp: 30, coins: 40 },
+    hint: says('Fora da cerca. Depois tire a carne com o machado'),
+  },
+  {
+    ...{ icon: 'b_casa_trab', title: 'Construa a casa dos trabalhadores' },
+    ...{ has: kinds('casa_trab'), goal: 1, xp: 40, coins: 60 },
+    hint: () => `Libera no nível ${buildLvl('casa_trab')} · depois dá para contratar ajudantes`,
+  },
+  {
+    ...{ icon: 'w0', title: 'Contrate um trabalhador', has: () => workers.length, goal: 1 },
+    ...{ xp: 40, coins: 60 },
+    hint: says('Toque na casa dos trabalhadores'),
+  },
+  {
+    ...{ icon: 'terreno', title: 'Compre um terreno novo', has: () => owned.size - 1, goal: 1 },
+    ...{ xp: 60, coins: 100 },
+    hint: () => `Libera no nível ${LAND_TIERS[0]?.lvl} · nas placas da cerca`,
+  },
+  {
+    ...{ icon: 'martelo', title: 'Reforme a casa', has: () => house.lvl - 1, goal: 1 },
+    ...{ xp: 60, coins: 100 },
+    hint: says('No Construir. A casa maior deixa a fazenda melhor'),
+  },
+];
+
+/** What comes after them, in turn, each time for more. */
+export const TAREFAS_EXTRA: {
+  icon: string;
+  title: (n: number) => string;
+  hint: string;
+  count?: string;
+  money?: string;
+  /** the goal of the first time */
+  base: number;
+}[] = [
+  {
+    ...{ icon: 'cenoura', title: (n) => `Colha ${n} plantas`, count: 'colheitas', base: 10 },
+    hint: 'Mais canteiros = mais colheita',
+  },
+  {
+    ...{ icon: 'ovo', title: (n) => `Pegue ${n} ovos ou leites`, count: 'produtos', base: 5 },
+    hint: 'Ração no cocho todo dia',
+  },
+  {
+    ...{ icon: 'assombracao', title: (n) => `Espante ${n} assombrações`, count: 'gosmas', base: 8 },
+    hint: 'À noite, com a espada (segure para girar)',
+  },
+  {
+    ...{ icon: 'machado', title: (n) => `Corte ${n} árvores`, count: 'arvores', base: 10 },
+    hint: 'Use o machado',
+  },
+  {
+    ...{ icon: 'bolo', title: (n) => `Cozinhe ${n} pratos`, count: 'pratos', base: 3 },
+    hint: 'No fogão de casa',
+  },
+  {
+    ...{ icon: 'moeda', title: (n) => `Ganhe ${n} moedas vendendo`, money: 'vendas', base: 300 },
+    hint: 'No mercado',
+  },
+];

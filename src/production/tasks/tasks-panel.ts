@@ -1,0 +1,144 @@
+import './tasks.css';
+import { html, nothing } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { $, view } from '../../engine/core/page';
+import { gBox } from '../../engine/core/shapes';
+import { fmtN } from '../../engine/core/texts';
+import { addIcons } from '../../engine/icons/factory';
+import { ico } from '../../engine/icons/icons';
+import { plainIcon, put } from '../../engine/icons/shaping';
+import { smooth } from '../../engine/models/palette';
+import { sfx } from '../../engine/sound/sfx';
+import { toast, tutorialOn } from '../../farm/page';
+import { panelKey } from '../../shell/controls/keys';
+import { touch } from '../../shell/controls/touch';
+import { HUD_BUTTONS } from '../../shell/hud-buttons';
+import { makePanel } from '../../shell/panels';
+import { goalRow, STAR } from '../goal-row';
+import { claimed, tarefaClaim, tarefaDef, tarefaProg, tarefaPronta, tarefaState } from './tasks';
+
+/** What was paid last, and when, in ms. It stays written for a moment. */
+const last = { xp: 0, coins: 0, at: -Infinity };
+const GAIN_MS = 1600;
+
+claimed.answer(({ xp, coins }) => {
+  Object.assign(last, { xp, coins, at: performance.now() });
+  panel.refresh();
+});
+
+/** Goals that are new in the panel that is open. */
+const fresh = new Set<number>();
+
+function rowOf(k: number) {
+  const slot = tarefaState().act[k];
+  const def = slot && tarefaDef(slot.i);
+  if (!def) return nothing;
+  if (!slot.seen) fresh.add(slot.i);
+  slot.seen = true;
+  const { icon, title, hint, goal, xp, coins } = def;
+  const end = tarefaPronta(slot)
+    ? html`<button class="btn" data-task=${k} @click=${() => tarefaClaim({ k })}>Concluir</button>`
+    : html`<small>Em andamento</small>`;
+  return goalRow({
+    ...{ icon, title, text: hint(), got: tarefaProg(def, slot), goal, xp, coins, end },
+    ...(fresh.has(slot.i) && { tag: 'Nova', urgent: true }),
+  });
+}
+
+function footer() {
+  const { n } = tarefaState();
+  const gain = performance.now() - last.at < GAIN_MS;
+  return html`
+    <p class="goals-foot tasks-foot">
+      ${ico('prancheta', 's')}
+      ${
+        n
+          ? html`<span><b>${fmtN(n)}</b> ${n === 1 ? 'tarefa concluída' : 'tarefas concluídas'}</span>`
+          : html`<span>Termine uma tarefa e toque em <b>Concluir</b> para ganhar o prêmio</span>`
+      }
+      ${
+        gain
+          ? html`<b class="gain">+${last.xp} ${STAR} ${last.coins ? html`+${last.coins} ${ico('moeda', 's')}` : nothing}</b>`
+          : nothing
+      }
+    </p>
+  `;
+}
+
+const panel = makePanel({
+  id: 'tasksPanel',
+  title: 'Tarefas',
+  icon: 'prancheta',
+  draw: () => html`
+    <div id="tasksBody" class="goals">${tarefaState().act.map((_, k) => rowOf(k))} ${footer()}</div>
+  `,
+});
+
+function tarefaOpen(): void {
+  if (tutorialOn()) {
+    toast('As tarefas começam depois do tutorial.');
+    return;
+  }
+  fresh.clear();
+  panel.open();
+}
+
+panelKey('t', panel.isOpen, tarefaOpen);
+
+const ready = () => (tutorialOn() ? 0 : tarefaState().act.filter(tarefaPronta).length);
+const unseen = () => (tutorialOn() ? 0 : tarefaState().act.filter((s) => !s.seen).length);
+
+HUD_BUTTONS.push({
+  ...{ id: 'taskBtn', label: 'Tarefas', icon: 'prancheta', key: 'T', press: tarefaOpen },
+  news: () => ready() || unseen(),
+});
+
+const tip = document.createElement('p');
+tip.id = 'taskTip';
+tip.hidden = true;
+tip.ariaHidden = 'true';
+$('hud')?.append(tip);
+
+/** Shows a newcomer where his goals are, until he has looked at them. */
+function pointThere() {
+  const { act } = tarefaState();
+  const show = game.state === 'playing' && !tutorialOn() && act.every((s) => !s.seen);
+  if (!show && tip.hidden) return;
+  tip.hidden = !show;
+  const button = $('taskBtn');
+  if (!show || !button) return;
+  const { right, width, bottom } = button.getBoundingClientRect();
+  tip.textContent = touch.on ? 'Tarefas novas! Toque aqui' : 'Tarefas novas! Clique aqui (T)';
+  tip.style.translate = `${right - view.W}px ${bottom + 14}px`;
+  tip.style.setProperty('--nose', `${width / 2 - 9}px`);
+}
+
+/** Goals that were reached at the last frame. */
+let told = 0;
+
+/** Tells once when a goal has been reached. */
+export function tarefaFrame(): void {
+  if (game.state === 'menu') return;
+  pointThere();
+  const now = ready();
+  if (now > told && game.state === 'playing') {
+    toast('Tarefa pronta! Toque nas Tarefas para receber o prêmio.');
+    sfx.pickup();
+  }
+  told = now;
+}
+
+const clipboard = () =>
+  plainIcon((g) => {
+    const line = smooth(0xb8a277);
+    put(g, gBox(0.82, 1.1, 0.08), smooth(0xa8703e), [0, 0.55, 0]);
+    put(g, gBox(0.68, 0.9, 0.04), smooth(0xfffaf0), [0, 0.5, 0.05]);
+    put(g, gBox(0.32, 0.14, 0.1), smooth(0x9aa4ad), [0, 1.05, 0.05]);
+    for (const [i, done] of [true, true, false].entries()) {
+      const y = 0.76 - i * 0.25;
+      put(g, gBox(0.13, 0.13, 0.03), smooth(done ? 0x5fae3c : 0xd9cba6), [-0.21, y, 0.08]);
+      put(g, gBox(0.32, 0.06, 0.03), line, [0.1, y, 0.075]);
+    }
+  });
+
+addIcons(() => [['prancheta', clipboard, [0.25, 0.2, 1]]]);

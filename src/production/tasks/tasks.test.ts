@@ -1,0 +1,72 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { buildWorld } from '../../engine/world/build';
+import { addBuilding, clearBuildings } from '../../farm/build/building';
+import { earn, reward } from '../../farm/money';
+import { freshProfile, profile } from '../../shell/profile/profile';
+import { TAREFAS } from './table';
+import { tarefaClaim, tarefaDef, tarefaProg, tarefaState } from './tasks';
+
+beforeAll(buildWorld);
+beforeEach(() => {
+  delete profile.task;
+  Object.assign(profile, freshProfile());
+  clearBuildings();
+  game.coins = 0;
+});
+
+const offered = () => tarefaState().act.map(({ i }) => i);
+
+test('three goals at a time; a reached one pays once and the next comes up at the end', () => {
+  expect(offered()).toEqual([0, 1, 2]);
+  tarefaClaim({ k: 0 });
+  expect([game.coins, tarefaState().n]).toEqual([0, 0]); // not reached yet
+  reward('colheitas', 0, 9);
+  tarefaClaim({ k: 0 });
+  tarefaClaim({ k: 0 });
+  expect([offered(), game.coins, profile.xp, tarefaState().n]).toEqual([[1, 2, 3], 20, 15, 1]);
+});
+
+test('what the farm has already is no goal, and what is counted counts from the offer on', () => {
+  addBuilding('espantalho', 4, 4);
+  earn(500, 'vendas');
+  profile.stats.arvores = 50;
+  profile.task = { next: 3, extra: 0, act: [], n: 3 };
+  expect(offered()).toEqual([3, 4, 6]);
+  const [trees] = tarefaState().act;
+  const def = tarefaDef(3);
+  expect(def && trees && tarefaProg(def, trees)).toBe(0);
+});
+
+test('after the table goals return for more and more, and a longer table comes first', () => {
+  profile.task = { next: TAREFAS.length, extra: 5, act: [], n: 20 };
+  const titles = tarefaState().act.map(({ i }) => tarefaDef(i)?.title);
+  expect(titles).toEqual([
+    'Ganhe 300 moedas vendendo',
+    'Colha 15 plantas',
+    'Pegue 8 ovos ou leites',
+  ]);
+  expect(tarefaDef(tarefaState().act[1]?.i ?? 0)).toMatchObject({ xp: 35, coins: 60 });
+});
+
+test.each([
+  ['a list of one goal', { i: 4 }, [4, 5, 6], 4],
+  [
+    'a goal that is gone',
+    {
+      next: 9,
+      n: 6,
+      act: [
+        { i: 8, b: 0 },
+        { i: 3, b: 2 },
+      ],
+    },
+    [3, 9, 10],
+    6,
+  ],
+  ['no list at all', 'abc', [0, 1, 2], 0],
+  ['nonsense', { next: 'x', act: [7, null, { i: -3 }], n: {} }, [0, 1, 2], 0],
+])('a kept list is read: %s', (_, saved, act, n) => {
+  profile.task = saved as never;
+  expect([offered(), tarefaState().n]).toEqual([act, n]);
+});

@@ -1,0 +1,244 @@
+import { html, nothing } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { clamp } from '../../engine/core/maths';
+import { view } from '../../engine/core/page';
+import { fmtN } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { have } from '../../farm/bag';
+import { itemName } from '../../farm/products';
+import { board, card, side } from '../board';
+import { stepsHtml } from '../stepper';
+import { BUY, type BuyRow, textOf } from './goods';
+import {
+  buyShown,
+  canBuy,
+  hotItem,
+  lockLvl,
+  MOST,
+  orderReserve,
+  sellAllTotal,
+  sellPrice,
+  shopBuy,
+  shopSell,
+  shopSellAll,
+  shopSellN,
+} from './trade';
+
+/** What is chosen in the market, kept while the page lives. */
+export const H2L = {
+  /** place of a row of `BUY` */
+  buy: null as number | null,
+  /** an item's key */
+  sell: null as string | null,
+  /** how many of an item to sell; all of it without an entry */
+  q: {} as Record<string, number>,
+};
+
+/** The number chosen for each row of `BUY`, by its place. */
+export const buyQty: Record<number, number> = {};
+
+/** What the market shows at the moment. */
+export interface Shelf {
+  cat: string;
+  /** the column of categories */
+  cats: unknown;
+  redraw(): void;
+}
+
+const PAGE = [4, 2] as const;
+const coins = (n: number) => (n === 1 ? '1 moeda' : `${fmtN(n)} moedas`);
+const sumLine = (label: string, below: string, sum: string) => html`
+  <div class="h2l-tot">
+    <span>${label}<small>${below}</small></span><b>${ico('moeda', 's')}${sum}</b>
+  </div>
+`;
+
+// --- buying ---
+
+/** The large button under what is bought; rooms whose goods need more than coins lay theirs around it. */
+export const buyButton = hook((i: number, n: number, redraw: () => void): unknown => {
+  const row = BUY[i] as BuyRow;
+  const [lvl, cost] = [lockLvl(row), row.price() * n];
+  const able = canBuy(row);
+  const paid = game.coins >= cost;
+  const buy = () => {
+    shopBuy({ i, n });
+    redraw();
+  };
+  const label = lvl
+    ? `Nível ${lvl}`
+    : !able
+      ? 'Máximo'
+      : !paid
+        ? 'Faltam moedas'
+        : row.multi
+          ? `Comprar ${n}`
+          : 'Comprar';
+  return html`
+    <button class="btn go" data-buy=${i} data-n=${n} ?disabled=${!able || !paid} @click=${buy}>${label}</button>
+  `;
+});
+
+function buySide(i: number, redraw: () => void) {
+  const row = BUY[i] as BuyRow;
+  const price = row.price();
+  const most = row.multi ? clamp(Math.floor(game.coins / price), 1, MOST) : 1;
+  const n = clamp(buyQty[i] ?? 1, 1, most);
+  if (row.multi) buyQty[i] = n;
+  const left = game.coins - price * n;
+  const step = (by: number) => () => {
+    buyQty[i] = n + by;
+    redraw();
+  };
+  const steps = stepsHtml(n, [
+    { sign: '−', label: 'Menos um', off: n <= 1, step: step(-1) },
+    { sign: '+', label: 'Mais um', off: n >= most, step: step(1) },
+    { sign: '+10', label: 'Mais dez', off: n >= most, step: step(10) },
+    { sign: 'Máx', label: 'O máximo que as moedas compram', off: n >= most, step: step(999) },
+  ]);
+  return side(
+    {
+      label: 'Sua compra',
+      icon: row.icon,
+      name: textOf(row.name),
+      line: `${coins(price)}${row.multi ? ' cada' : ''}`,
+      text: lockLvl(row) ? row.lockTxt?.() : textOf(row.sub),
+    },
+    html`
+      ${row.multi ? steps : nothing}
+      ${sumLine('Total', left < 0 ? `Faltam ${fmtN(-left)} moedas` : `Sobram ${fmtN(left)} moedas`, fmtN(price * n))}
+    `,
+    buyButton(i, n, redraw),
+  );
+}
+
+function buyBoard({ cat, cats, redraw }: Shelf) {
+  const rows = BUY.flatMap((row, i) => (row.cat === cat && buyShown(row) ? [i] : []));
+  const chosen = rows.find((i) => i === H2L.buy) ?? rows[0] ?? null;
+  H2L.buy = chosen;
+  return board({
+    id: `shop:buy:${cat}`,
+    listId: 'buyList',
+    cats,
+    grid: PAGE,
+    empty: 'Nada à venda nesta parte agora.',
+    cards: rows.map((i) => {
+      const row = BUY[i] as BuyRow;
+      return card({
+        key: i,
+        icon: row.icon,
+        name: row.short ?? textOf(row.name),
+        line: html`${ico('moeda', 's')}${fmtN(row.price())}`,
+        on: i === chosen,
+        dim: !canBuy(row),
+        press: () => {
+          H2L.buy = i;
+          redraw();
+        },
+      });
+    }),
+    side:
+      chosen === null
+        ? html`<p class="none-here">Nada à venda nesta parte agora.</p>`
+        : buySide(chosen, redraw),
+  });
+}
+
+// --- selling ---
+
+function sellSide(k: string, redraw: () => void) {
+  const [n, price] = [have(k), sellPrice(k)];
+  const kept = Math.min(n, orderReserve(k));
+  const q = n && clamp(H2L.q[k] ?? n, 1, n);
+  const all = q >= n;
+  const set = (to: number) => () => {
+    H2L.q[k] = clamp(to, 1, Math.max(1, n));
+    redraw();
+  };
+  const steps = stepsHtml(q, [
+    { sign: '−', label: 'Menos um', off: q <= 1, step: set(q - 1) },
+    { sign: '+', label: 'Mais um', off: all, step: set(q + 1) },
+    { sign: '½', label: 'Metade', off: !n, step: set(Math.ceil(n / 2)) },
+    { sign: 'Tudo', label: 'Tudo o que você tem', off: !n, step: set(n) },
+  ]);
+  const sell = () => {
+    delete H2L.q[k];
+    if (all) shopSell({ k });
+    else shopSellN(k, q);
+    redraw();
+  };
+  const sum = fmtN(q * price);
+  const what = all ? `Vender tudo · +${sum}` : `Vender ${q} · +${sum}`;
+  return side(
+    {
+      label: 'Sua venda',
+      icon: k,
+      name: itemName(k),
+      line: `Você tem ${n} · ${fmtN(price)} cada`,
+      text: html`
+        ${k === hotItem() ? html`<b>Em alta hoje:</b> paga 50% a mais. ` : nothing}
+        ${kept > 0 ? `O mural está pedindo ${kept}: pense antes de vender tudo.` : nothing}
+      `,
+    },
+    html`${steps}${sumLine('Você recebe', `Ficam ${n - q} na mochila`, `+${sum}`)}`,
+    html`
+      <button class="btn go" data-sell=${k} data-n=${q} ?disabled=${!n} @click=${sell}>
+        ${n ? what : 'Você não tem'}
+      </button>
+    `,
+  );
+}
+
+function sellAll(redraw: () => void) {
+  const total = sellAllTotal();
+  const sell = () => {
+    shopSellAll({});
+    redraw();
+  };
+  const food = view.W < 760 ? 'Vender comida' : 'Vender toda a comida';
+  return html`
+    <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${sell}>
+      ${total > 0 ? `${food} · ${fmtN(total)}` : 'Sem comida para vender'}
+    </button>
+  `;
+}
+
+function sellBoard({ cat, cats, redraw }: Shelf, keys: readonly string[]) {
+  const chosen = keys.find((k) => k === H2L.sell) ?? keys[0] ?? null;
+  H2L.sell = chosen;
+  return board({
+    id: `shop:sell:${cat}`,
+    listId: 'sellList',
+    cats,
+    grid: PAGE,
+    empty: 'Nada para vender nesta parte.',
+    cards: keys.map((k) =>
+      card({
+        key: k,
+        icon: k,
+        name: itemName(k),
+        line: html`${ico('moeda', 's')}${fmtN(sellPrice(k))} cada`,
+        count: have(k),
+        badge: k === hotItem() ? '+50%' : undefined,
+        on: k === chosen,
+        dim: have(k) < 1,
+        press: () => {
+          H2L.sell = k;
+          redraw();
+        },
+      }),
+    ),
+    foot: sellAll(redraw),
+    side:
+      chosen === null
+        ? html`<p class="none-here">Nada para vender nesta parte.</p>`
+        : sellSide(chosen, redraw),
+  });
+}
+
+/** The market's goods as cards, the chosen one at the side; `keys` are the items to sell, in their order. */
+export const h2Shop = hook(
+  (mode: 'buy' | 'sell', shelf: Shelf, keys: readonly string[]): unknown =>
+    mode === 'buy' ? buyBoard(shelf) : sellBoard(shelf, keys),
+);
