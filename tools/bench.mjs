@@ -3,6 +3,7 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { grownFarm } from './grown-farm.mjs';
 import { browserArgs, findBrowser, installPackages, root } from './ready.mjs';
 
 const FRAMES = 60;
@@ -18,16 +19,16 @@ const { chromium } = await import('playwright-core');
 const { build, preview } = await import('vite');
 
 const outDir = mkdtempSync(join(tmpdir(), 'tralvina-bench-'));
-const growing = {
-  name: 'grown-farm',
+const noting = {
+  name: 'bench-page',
   transformIndexHtml: {
     order: 'pre',
     handler: () => [
-      { tag: 'script', attrs: { type: 'module', src: '/tools/grown-farm.ts' }, injectTo: 'body' },
+      { tag: 'script', attrs: { type: 'module', src: '/tools/bench-page.ts' }, injectTo: 'body' },
     ],
   },
 };
-await build({ root, logLevel: 'warn', plugins: [growing], build: { outDir, emptyOutDir: true } });
+await build({ root, logLevel: 'warn', plugins: [noting], build: { outDir, emptyOutDir: true } });
 const server = await preview({
   root,
   logLevel: 'error',
@@ -41,13 +42,13 @@ const shown = (n) => (Number.isInteger(n) ? n : Number(n.toFixed(2)));
 try {
   const page = await browser.newPage({ viewport: { width: 1280, height: 720 } });
   page.on('pageerror', (error) => console.error(`in the page: ${error.message}`));
-  const save = readFileSync(join(root, 'tests/farm.json'), 'utf8');
+  const base = JSON.parse(readFileSync(join(root, 'tests/farm.json'), 'utf8'));
+  const save = JSON.stringify(grownFarm(base));
   await page.addInitScript((farm) => localStorage.setItem('trv-save-3', farm), save);
   await page.goto(server.resolvedUrls.local[0]);
   await page.click('#hwOff');
   await page.click('#play');
   const first = await page.evaluate(() => window.bench.first());
-  await page.evaluate(() => window.bench.growFarm());
 
   /** Median and 95th of a hundred of each figure, once the picture has settled. */
   const measure = async () => {

@@ -5,8 +5,8 @@
 //   node tools/music.mjs girassois  one of them
 import { spawnSync } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
-import { RATE } from './music/instruments.mjs';
 import { girassois } from './music/girassois.mjs';
+import { RATE } from './music/instruments.mjs';
 import { vovo } from './music/vovo.mjs';
 
 /** How loud a piece is on the whole, in LUFS, and the highest peak that it may have (of 1). */
@@ -37,7 +37,9 @@ function level([left, right]) {
     both[2 * i + 1] = right[i];
   }
   for (let round = 0; round < 3; round++) {
-    const [, heard] = /I:\s+(-?[\d.]+) LUFS\s+Threshold/.exec(ffmpeg(both, '-af', 'ebur128', '-f', 'null', '-'));
+    const [, heard] = /I:\s+(-?[\d.]+) LUFS\s+Threshold/.exec(
+      ffmpeg(both, '-af', 'ebur128', '-f', 'null', '-'),
+    );
     const gain = 10 ** ((LOUDNESS - heard) / 20);
     for (let i = 0; i < both.length; i++) {
       const x = both[i] * gain;

@@ -2,16 +2,21 @@ import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import type { Pos } from '../engine/core/points';
 import { audio } from '../engine/sound/audio';
+import { panTo } from '../engine/sound/synth';
 import { inside, player } from './player';
 
-/** Loudness, from 0 to 1, and side, from left -1 to right 1, of what sounds at a place of the farm. */
-export function spatial(x: number, z: number, range: number): { g: number; pan: number } {
+const heard = { g: 0, pan: 0 };
+
+/**
+ * Loudness, from 0 to 1, and side, from left -1 to right 1, of what sounds at a place of the farm.
+ * The answer is one record, written anew by the next call.
+ */
+export function spatial(x: number, z: number, range: number): typeof heard {
   const ear = inside.indoors ? player.outPos : player.pos;
   const near = Math.max(0, 1 - Math.hypot(x - ear.x, z - ear.z) / range);
-  return {
-    g: near * near * (inside.indoors ? 0.35 : 1),
-    pan: 0.75 * clamp((x - ear.x) / (range / 2), -1, 1),
-  };
+  heard.g = near * near * (inside.indoors ? 0.35 : 1);
+  heard.pan = 0.75 * clamp((x - ear.x) / (range / 2), -1, 1);
+  return heard;
 }
 
 /** The output for one sound at a place of the farm, heard within `range` metres; none if it is too far. */
@@ -22,7 +27,7 @@ export const at = hook(
     const { g, pan } = spatial(x, z, range);
     if (g < 0.015) return null;
     const gain = new GainNode(ctx, { gain: g });
-    gain.connect(new StereoPannerNode(ctx, { pan })).connect(bus);
+    gain.connect(panTo(pan, bus));
     return gain;
   },
 );

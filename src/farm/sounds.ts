@@ -1,51 +1,65 @@
 import { noise, tone } from '../engine/sound/audio';
 import { sfx } from '../engine/sound/sfx';
+import { nz, osc, rnd } from '../engine/sound/synth';
 
 declare module '../engine/sound/sfx' {
   interface Sfx {
-    till(): void;
+    till(out?: Out): void;
     /** an axe bites into wood */
-    chop(): void;
+    chop(out?: Out): void;
     /** a tree falls */
-    timber(): void;
+    timber(out?: Out): void;
     /** a pickaxe strikes stone */
-    pick(): void;
+    pick(out?: Out): void;
     /** a rock breaks */
-    fall(): void;
-    water(): void;
-    plant(): void;
-    coin(): void;
-    eat(): void;
+    fall(out?: Out): void;
+    water(out?: Out): void;
+    plant(out?: Out): void;
+    coin(out?: Out): void;
+    eat(out?: Out): void;
+    /** a night creature hops */
+    blob(out?: Out): void;
+    /** a deer is brought down */
+    deerDown(out?: Out): void;
   }
 }
 
-sfx.till = () => noise(0.12, 0.25, 400, 1, 200);
-sfx.chop = () => {
-  noise(0.05, 0.35, 1800, 2.5);
-  tone(205 + 35 * Math.random(), 0.12, 'triangle', 0.22, 110);
-  noise(0.14, 0.2, 420, 0.8, 240);
+sfx.till = (out) => noise(0.12, 0.25, 400, 1, 200, out);
+sfx.chop = (out) => {
+  nz({ f: 1800, q: 2.5, dur: 0.05, vol: 0.35, out });
+  osc({ type: 'triangle', f: rnd(205, 240), f2: 110, dur: 0.12, vol: 0.22, out });
+  nz({ type: 'lowpass', f: 520, f2: 240, dur: 0.14, vol: 0.18, out });
 };
-sfx.timber = () => {
+sfx.timber = (out) => {
   // the trunk creaks, the leaves rush, the ground answers
-  for (const [at, f] of [0, 0.13, 0.24, 0.33].map((t, i) => [t, 190 - 24 * i] as const)) {
-    tone(f, 0.14, 'sawtooth', 0.05, f * 0.8, at);
-  }
-  noise(0.5, 0.12, 5200, 0.6, 3000, null, 0.35);
-  noise(0.7, 0.45, 700, 0.7, 110, null, 0.5);
-  tone(75, 0.5, 'sine', 0.32, 36, 0.5);
+  osc({
+    ...{ type: 'sawtooth', f: 190, f2: 95, dur: 0.55, vol: 0.05, out },
+    ...{ lp: 700, vib: 11, vibAmt: 12 },
+  });
+  nz({ type: 'highpass', f: 4000, dur: 0.5, vol: 0.1, att: 0.1, delay: 0.35, out });
+  nz({ type: 'lowpass', f: 1200, f2: 110, dur: 0.75, vol: 0.42, delay: 0.5, out });
+  osc({ f: 75, f2: 36, dur: 0.5, vol: 0.32, delay: 0.5, out });
 };
-sfx.pick = () => {
-  noise(0.07, 0.3, 2200, 3, 1500);
-  tone(320, 0.06, 'square', 0.05, 200);
+sfx.pick = (out) => {
+  noise(0.07, 0.3, 2200, 3, 1500, out);
+  tone(320, 0.06, 'square', 0.05, 200, 0, out);
 };
-sfx.fall = () => {
-  noise(0.5, 0.25, 300, 0.8, 90);
-  tone(70, 0.4, 'sine', 0.2, 45);
+sfx.fall = (out) => {
+  noise(0.5, 0.25, 300, 0.8, 90, out);
+  tone(70, 0.4, 'sine', 0.2, 45, 0, out);
 };
-sfx.water = () => noise(0.35, 0.12, 2500, 0.6, 1200);
-sfx.plant = () => tone(520, 0.08, 'triangle', 0.1, 700);
-sfx.coin = () => {
-  tone(988, 0.08, 'square', 0.06);
-  tone(1319, 0.16, 'square', 0.06, 0, 0.07);
+sfx.water = (out) => noise(0.35, 0.12, 2500, 0.6, 1200, out);
+sfx.plant = (out) => tone(520, 0.08, 'triangle', 0.1, 700, 0, out);
+sfx.coin = (out) => {
+  tone(988, 0.08, 'square', 0.06, 0, 0, out);
+  tone(1319, 0.16, 'square', 0.06, 0, 0.07, out);
 };
-sfx.eat = () => noise(0.25, 0.2, 300, 1.5, 150);
+sfx.eat = (out) => noise(0.25, 0.2, 300, 1.5, 150, out);
+sfx.blob = (out) => {
+  osc({ f: rnd(170, 230), f2: rnd(320, 380), dur: 0.12, vol: 0.08, vib: 30, vibAmt: 25, out });
+};
+sfx.deerDown = (out) => {
+  osc({ type: 'sawtooth', f: 560, f2: 380, dur: 0.3, vol: 0.045, lp: 1400, out });
+  nz({ type: 'lowpass', f: 600, f2: 120, dur: 0.35, vol: 0.3, delay: 0.18, out });
+  osc({ f: 95, f2: 42, dur: 0.35, vol: 0.28, delay: 0.18, out });
+};

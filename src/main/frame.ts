@@ -37,6 +37,7 @@ import { updateShowers } from '../production/rain/showers';
 import { stationFrame } from '../production/stations/frame';
 import { updateCook } from '../production/stations/kitchen-cook';
 import { tarefaFrame } from '../production/tasks/tasks-panel';
+import { tutFrame } from '../production/tutorial/overlay';
 import { updateArrangeHands } from '../shell/build/arrange-hands';
 import { updatePlacingHands } from '../shell/build/placing-hands';
 import { updateBuildLabels } from '../shell/build/site-labels';
@@ -48,6 +49,7 @@ import { anelFrame } from '../shell/controls/use-rings';
 import { updateHouseLabel } from '../shell/house/site-label';
 import { updateHUD } from '../shell/hud';
 import { paused, refreshPanels } from '../shell/panels';
+import { updateSound } from '../shell/sound/sound';
 import { runAll, type Steps } from './steps';
 
 /** The world's own course, while somebody plays. */
@@ -97,6 +99,7 @@ const ALWAYS: Steps = [
   ['chuva', updateShowers],
   ['gotas', updateDrops],
   ['som da chuva', updateHiss],
+  ['sons e música', updateSound],
   ['luz', updateLighting],
   ['sala', showRoom],
   ['mar', seaFrame],
@@ -111,6 +114,7 @@ const ALWAYS: Steps = [
   ['placas das obras', updateBuildLabels],
   ['placa da reforma', updateHouseLabel],
   ['nomes dos ajudantes', updateWorkerLabels],
+  ['tutorial', tutFrame],
   ['interface', showHUD],
   ['painéis', refreshPanels],
   ['salvar', autosave],

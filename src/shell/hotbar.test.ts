@@ -57,18 +57,15 @@ test('choosing takes a tool, puts it away, eats, or says why not', () => {
   selectTool(2);
   expect(player.tool).toBe('machado');
 
-  loadHotbar([null, 'torta', 'machado']);
+  loadHotbar([null, 'ovo', 'machado']);
   selectTool(0);
   selectTool(1);
   selectTool(9);
-  expect(said).toEqual([
-    'Espaço vazio: abra a mochila e arraste um item para cá.',
-    'Acabou: torta de abóbora.',
-  ]);
-  bag.inv.torta = 2;
+  expect(said).toEqual(['Espaço vazio: abra a mochila e arraste um item para cá.', 'Acabou: ovo.']);
+  bag.inv.ovo = 2;
   player.hp = 20;
   selectTool(1, true);
-  expect([bag.inv.torta, player.hp, player.tool]).toEqual([1, 90, 'machado']);
+  expect([bag.inv.ovo, player.hp, player.tool]).toEqual([1, 26, 'machado']);
 });
 
 test('texts name the place of an item, but not to fingers', () => {

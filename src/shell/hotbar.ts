@@ -177,7 +177,7 @@ export function buildHotbar(): void {
           id=${`slot${i}`}
           class="slot ${key ? '' : 'none'} ${isBarFood(key) ? 'food' : ''}"
           aria-label=${name}
-          title=${name + (isBarFood(key) ? ' (toque para comer)' : '')}
+          title=${name + (isBarFood(key) ? ' (clique para comer)' : '')}
           @click=${press(i)}
         >
           <kbd>${i + 1}</kbd>

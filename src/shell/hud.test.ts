@@ -108,7 +108,7 @@ test('the tip is the first thing that needs doing, and leads to what stands', ()
   tile.soil = true;
   expect(nextTip()).toBe('Acabaram as sementes: compre no <b>mercado</b> (porteira sul)');
   bag.inv.cenoura = 1;
-  expect(nextTip()).toBe('Venda no <b>mercado</b> (porteira sul)');
+  expect(nextTip()).toContain('Venda no <b>mercado</b>');
   bag.seeds.cenoura = 1;
   expect(nextTip()).toContain('<b>semente</b>');
   tile.crop = { type: 'cenoura', g: 0, stage: 0, since: 0, mesh: null };

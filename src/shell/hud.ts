@@ -7,6 +7,7 @@ import { clamp } from '../engine/core/maths';
 import { $, restartAnim } from '../engine/core/page';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
+import { bold } from '../engine/page/bold';
 import { arrange } from '../farm/build/arrange';
 import { placement } from '../farm/build/placing';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, NIGHT_LEN } from '../farm/clock';
@@ -30,6 +31,7 @@ import { profile } from './profile/profile';
 import { openProfile } from './profile/profile-panel';
 import { openSettings } from './settings-panel';
 import { nextTip } from './tips';
+import { forHands } from './words';
 
 const layer = document.createElement('div');
 layer.id = 'hudTop';
@@ -173,7 +175,7 @@ export const updateHUD = hook((): void => {
 
 /** What to do next is the tasks' to say; this box only helps while something is being placed. */
 function showTip() {
-  const tip = placement.now || arrange.now ? nextTip() : '';
+  const tip = placement.now || arrange.now ? forHands(nextTip()) : '';
   if (!isNew(parts.tip, tip)) return;
   if (parts.quest) parts.quest.hidden = !tip;
   render(bold(tip), parts.tip as HTMLElement);
@@ -283,7 +285,3 @@ function showProfile() {
     parts.face.setAttribute('title', `${name} · Nível ${lvl} (P)`);
   }
 }
-
-/** A text whose words between <b> and </b> are bold; nothing else in it is markup. */
-const bold = (text: string) =>
-  text.split(/<\/?b>/).map((part, i) => (i % 2 ? html`<b>${part}</b>` : part));

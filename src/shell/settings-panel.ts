@@ -240,7 +240,8 @@ function help(on: boolean) {
   paint();
 }
 
-function paint() {
+/** Draws the open panel again. */
+export function paint(): void {
   if (cover.hidden) return;
   markLayout();
   render(

@@ -3,7 +3,7 @@ import { hook } from '../engine/core/hook';
 import { landLocked } from '../engine/world/land';
 import { animals, livingIn } from '../farm/animals/animals';
 import { waiting } from '../farm/animals/homes';
-import { bag, have } from '../farm/bag';
+import { bag, have, seedOf } from '../farm/bag';
 import { isRipe, soilCount, tiles } from '../farm/beds';
 import { arrange } from '../farm/build/arrange';
 import { placement } from '../farm/build/placing';
@@ -13,7 +13,7 @@ import { portionsOf, RECIPES } from '../farm/home/recipes';
 import { stove, stoveDone } from '../farm/home/stove';
 import { isFood } from '../farm/items';
 import { keyOf } from '../farm/page';
-import { inside } from '../farm/player';
+import { inside, player } from '../farm/player';
 import { bedtime } from '../farm/sleep';
 import { workHours } from '../farm/workers/day';
 import { kitchenB, workers, workHouse } from '../farm/workers/worker';
@@ -127,7 +127,9 @@ function fieldTip(): string | null {
     return `Pegue a <b>enxada</b>${keyOf('enxada')} e clique na terra do seu terreno para arar`;
   }
   if (!planted && hasSeeds()) {
-    return 'Pegue uma <b>semente</b> na barra e clique num canteiro arado';
+    return seedOf(player.tool)
+      ? 'Clique num canteiro arado para <b>plantar</b> a semente'
+      : 'Pegue uma <b>semente</b> na barra e clique num canteiro arado';
   }
   if (!dry) return null;
   return bag.water > 0
@@ -146,6 +148,9 @@ function restTip(): string {
   }
   if (landLocked() && soilCount() < game.plotsMax) {
     return `Are e plante mais <b>canteiros</b> (${soilCount()}/${game.plotsMax}): a colheita traz moedas e experiência`;
+  }
+  if (landLocked()) {
+    return 'Junte <b>madeira e pedra</b> para construir; no <b>mercado</b> há mais canteiros';
   }
   return `Junte madeira e pedra, faça caminhos e compre terrenos nas <b>placas</b> da cerca`;
 }

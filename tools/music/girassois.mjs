@@ -1,6 +1,6 @@
 import { openBand } from './band.mjs';
-import { bass, drum, flute, guitar, knock, reeds, seeds, viola } from './instruments.mjs';
 import { chords, picked, walked } from './hands.mjs';
+import { bass, drum, flute, guitar, knock, reeds, seeds, viola } from './instruments.mjs';
 import { below, melody } from './notes.mjs';
 
 /** G major */
@@ -81,24 +81,29 @@ const SHADE = melody(
   4,
 );
 const SHADE_CHORDS = 'G | D/F# | F | C/E | Cm/Eb | G/D | A7/C# | D7';
-const SHADE_LINE = melody(
-  ['B4/4', 'A4/4', 'A4/4', 'G4/4', 'G4/4', 'G4/4', 'G4/4', 'F#4/3 -/1'],
-  4,
-);
+const SHADE_LINE = melody(['B4/4', 'A4/4', 'A4/4', 'G4/4', 'G4/4', 'G4/4', 'G4/4', 'F#4/3 -/1'], 4);
 
 /** "Campo de girassóis": a morning in the field, unhurried. */
 export function girassois() {
-  const band = openBand({ bpm: 90, beatsInBar: 4, bars: 62, tail: 3.5 });
+  const band = openBand({ bpm: 90, beatsInBar: 4, bars: 62, tail: 1 });
 
-  const strum = (bar, text, pattern, vol = 0.25) =>
+  const strum = (bar, text, pattern, vol = 0.22) =>
     band.play(guitar, picked(chords(text, 4), pattern), { bar, vol, pan: -0.3, room: 0.22 });
   const ground = (bar, text) =>
-    band.play(bass, walked(chords(text, 4), [[0, 1.4], [1.5, 1.3], [3, 0.9]]), {
-      bar,
-      vol: 0.22,
-      room: 0.04,
-    });
-  const sing = (notes, bar, vol = 0.23) =>
+    band.play(
+      bass,
+      walked(chords(text, 4), [
+        [0, 1.4],
+        [1.5, 1.3],
+        [3, 0.9],
+      ]),
+      {
+        bar,
+        vol: 0.18,
+        room: 0.04,
+      },
+    );
+  const sing = (notes, bar, vol = 0.27) =>
     band.play(flute, notes, { bar, vol, pan: 0.12, room: 0.42, force: 0.5 });
   const pluck = (notes, bar, vol = 0.2) =>
     band.play(viola, notes, { bar, vol, pan: 0.36, room: 0.28, hold: 1.3 });
@@ -112,8 +117,12 @@ export function girassois() {
   /** The walk of a small horse. */
   const trot = (bar, bars, vol = 1) => {
     for (let beat = bar * 4; beat < (bar + bars) * 4; beat += 4) {
-      for (const [at, force] of [[0, 0.8], [1.5, 0.5], [3, 0.3]]) {
-        band.put(drum(force), beat + at, { vol: 0.26 * vol * (0.5 + force / 2), room: 0.1 });
+      for (const [at, force] of [
+        [0, 0.8],
+        [1.5, 0.5],
+        [3, 0.3],
+      ]) {
+        band.put(drum(force), beat + at, { vol: 0.2 * vol * (0.5 + force / 2), room: 0.1 });
       }
       band.put(knock(), beat + 2, { vol: 0.07 * vol, pan: -0.3, room: 0.3 });
       for (let half = 0; half < 8; half++) {

@@ -57,7 +57,7 @@ export function picked(row, pattern) {
         const thumb = Number(string) < 2;
         notes.push({
           beat: from + half / 2,
-          beats: Math.min(2, beats - half / 2 + 0.4),
+          beats: Math.min(2.5, beats - half / 2 + 0.5),
           midi: strings[string],
           force: thumb ? 1 : 0.72,
         });

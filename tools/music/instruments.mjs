@@ -36,12 +36,24 @@ function string(freq, seconds, { ring, soft, pick, nail }) {
     loop[i] = pulled * 2 - 1 + (x < pick ? nail : -nail * (pick / (1 - pick)));
     mean += loop[i] / size;
   }
+  // a fingertip is wide: it pulls no sharp corner
+  for (let round = 0; round < 8; round++) {
+    let before = loop[size - 1];
+    const first = loop[0];
+    for (let i = 0; i < size; i++) {
+      const x = loop[i];
+      loop[i] = (before + 2 * x + (loop[i + 1] ?? first)) / 4;
+      before = x;
+    }
+  }
   const keep = 10 ** (-3 / (freq * ring));
-  let last = 0;
-  let passIn = 0;
-  let passOut = 0;
+  for (let i = 0; i < size; i++) loop[i] -= mean;
+  // begins as if it had always gone round: anything else would click
+  let last = loop[size - 1];
+  let passIn = last;
+  let passOut = last;
   for (let i = 0, n = 0; i < out.length; i++, n = (n + 1) % size) {
-    const x = i < size ? loop[n] - mean : loop[n];
+    const x = loop[n];
     const mild = keep * ((1 - soft) * x + soft * last);
     last = x;
     passOut = tune * (mild - passOut) + passIn;
@@ -51,17 +63,32 @@ function string(freq, seconds, { ring, soft, pick, nail }) {
   }
   // a finger lets go of it gently and damps it at the end
   const damp = 0.08 * RATE;
+  const wood = [body(108, 0.5), body(212, 0.35), body(405, 0.2)];
   for (let i = 0; i < out.length; i++) {
-    out[i] *= smooth(i / (0.004 * RATE)) * smooth((out.length - i) / damp);
+    const x = out[i] * smooth(i / (0.004 * RATE)) * smooth((out.length - i) / damp);
+    out[i] = x + wood[0](x) + wood[1](x) + wood[2](x);
   }
   return out;
+}
+
+/** The air in the wooden body, which hums along at a few pitches of its own. */
+function body(freq, share) {
+  const near = 1 - (Math.PI * 28) / RATE;
+  const turn = 2 * near * Math.cos((TAU * freq) / RATE);
+  let [a, b] = [0, 0];
+  return (x) => {
+    const now = turn * a - near * near * b + share * (1 - near) * x;
+    b = a;
+    a = now;
+    return now - b * 0.98;
+  };
 }
 
 /** Guitar with nylon strings; force 0 to 1 makes it louder and a little brighter. */
 export const guitar = (freq, seconds, force) =>
   string(freq, Math.min(seconds + 0.5, 4), {
     ring: 3.6 * (220 / freq) ** 0.4,
-    soft: 0.46 - 0.14 * force,
+    soft: 0.34 - 0.14 * force,
     pick: 0.24 + 0.04 * chance(),
     nail: 0.1 + 0.25 * force,
   });
@@ -71,7 +98,7 @@ export function viola(freq, seconds, force) {
   const pair = [freq * 1.0012, freq * 0.9987].map((f) =>
     string(f, Math.min(seconds + 0.7, 4), {
       ring: 4.2 * (330 / freq) ** 0.4,
-      soft: 0.36 - 0.12 * force,
+      soft: 0.28 - 0.12 * force,
       pick: 0.16,
       nail: 0.25 + 0.2 * force,
     }),
@@ -87,7 +114,9 @@ export const bass = (freq, seconds) =>
     const over = Math.exp(-t * 3.5);
     const tone =
       Math.sin(turn) + (0.25 + 0.3 * over) * Math.sin(2 * turn) + 0.22 * over * Math.sin(3 * turn);
-    return 0.7 * tone * smooth(t / 0.012) * Math.exp(-t * 0.9) * smooth((seconds + 0.15 - t) / 0.15);
+    return (
+      0.7 * tone * smooth(t / 0.012) * Math.exp(-t * 0.9) * smooth((seconds + 0.15 - t) / 0.15)
+    );
   });
 
 /** Wooden flute: the tone opens slowly, trembles late, and has breath in it. */
@@ -104,7 +133,8 @@ export function flute(freq, seconds, force) {
     phase += (TAU * freq * scoop * (1 + 0.0045 * settled * Math.sin(TAU * beat * t))) / RATE;
     air += 0.25 * (2 * chance() - 1 - air);
     breath += 0.3 * (air - breath);
-    const full = open * (0.86 + 0.14 * smooth(t / 0.35) + 0.07 * settled * Math.sin(TAU * beat * t));
+    const full =
+      open * (0.86 + 0.14 * smooth(t / 0.35) + 0.07 * settled * Math.sin(TAU * beat * t));
     const tone =
       Math.sin(phase) +
       (0.2 + 0.16 * force) * full * Math.sin(2 * phase) +
@@ -122,7 +152,8 @@ export function reeds(freq, seconds, force) {
     let tone = 0;
     for (let k = 1; k <= 6; k++) {
       const loud = 1 / k ** (2.1 - 0.4 * force);
-      tone += loud * (Math.sin(TAU * freq * 1.0016 * k * t) + Math.sin(TAU * freq * 0.9988 * k * t + k));
+      tone +=
+        loud * (Math.sin(TAU * freq * 1.0016 * k * t) + Math.sin(TAU * freq * 0.9988 * k * t + k));
     }
     const swell = 0.8 + 0.2 * Math.sin(Math.PI * Math.min(1, t / long + pull));
     return 0.25 * tone * swell * smooth(t / 0.22) * smooth((long - t) / 0.35);

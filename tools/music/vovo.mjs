@@ -1,6 +1,6 @@
 import { openBand } from './band.mjs';
-import { bass, chime, flute, guitar, reeds } from './instruments.mjs';
 import { chords, picked, walked } from './hands.mjs';
+import { bass, chime, flute, guitar, reeds } from './instruments.mjs';
 import { melody } from './notes.mjs';
 
 const TEA = melody(
@@ -52,23 +52,24 @@ const LETTERS_CHORDS =
   'Dm | A7/C# | Dm/C | G7/B | Bb | F/A | Gm | A7 | Dm | Gm | C7 | F | Bb | Bdim | F/C | C7';
 
 const lower = (notes, by = 12) => notes.map((note) => ({ ...note, midi: note.midi - by }));
-const half = (notes) => notes.filter(({ beat }) => beat >= 24).map((n) => ({ ...n, beat: n.beat - 24 }));
+const half = (notes) =>
+  notes.filter(({ beat }) => beat >= 24).map((n) => ({ ...n, beat: n.beat - 24 }));
 const halfOf = (text) => text.split('|').slice(8).join('|');
 
 /** "Chá com a vovó": a slow waltz at the kitchen table. */
 export function vovo() {
-  const band = openBand({ bpm: 84, beatsInBar: 3, bars: 72, tail: 4 });
+  const band = openBand({ bpm: 84, beatsInBar: 3, bars: 72, tail: 0.6 });
 
-  const rock = (bar, text, pattern = '0 2 3 4 3 2', vol = 0.25) => {
+  const rock = (bar, text, pattern = '0 2 3 4 3 2', vol = 0.21) => {
     const row = chords(text, 3);
     band.play(guitar, picked(row, pattern), { bar, vol, pan: -0.22, room: 0.26, force: 0.4 });
     return row;
   };
   const ground = (bar, text) =>
-    band.play(bass, walked(chords(text, 3), [[0, 2.6]]), { bar, vol: 0.17, room: 0.05 });
-  const ringOut = (notes, bar, vol = 0.2) =>
+    band.play(bass, walked(chords(text, 3), [[0, 2.6]]), { bar, vol: 0.14, room: 0.05 });
+  const ringOut = (notes, bar, vol = 0.25) =>
     band.play(chime, notes, { bar, vol, pan: 0.25, room: 0.45, force: 0.4 });
-  const hum = (notes, bar, vol = 0.2) =>
+  const hum = (notes, bar, vol = 0.23) =>
     band.play(flute, notes, { bar, vol, pan: 0.08, room: 0.45, force: 0.35 });
   const breathe = (bar, text, vol = 0.035) => {
     const held = chords(text, 3).flatMap(([beat, beats, [, , ...fingers]]) =>
@@ -93,7 +94,11 @@ export function vovo() {
   rock(36, TEA_CHORDS, '0 - - 2 3 -', 0.18);
   breathe(36, TEA_CHORDS, 0.022);
   band.play(guitar, lower(TEA), { bar: 36, vol: 0.34, pan: 0.1, room: 0.3, force: 0.6, hold: 1.4 });
-  ringOut(half(TEA).filter((_, i) => i % 3 === 2), 44, 0.08);
+  ringOut(
+    half(TEA).filter((_, i) => i % 3 === 2),
+    44,
+    0.08,
+  );
 
   rock(52, halfOf(LETTERS_CHORDS));
   ground(52, halfOf(LETTERS_CHORDS));

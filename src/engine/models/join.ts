@@ -1,7 +1,6 @@
 import {
   BufferAttribute,
   BufferGeometry,
-  Color,
   type Material,
   Matrix3,
   type Matrix4,
@@ -24,9 +23,6 @@ const LIFT = 0.007;
 
 const turn = new Matrix3();
 const p = new Vector3();
-const light = new Color();
-const tint = new Color();
-const shade = new Color();
 
 type ShapePart = BufferGeometry['attributes'][string];
 
@@ -68,31 +64,35 @@ export function blJunta(items: readonly MergeItem[]): BufferGeometry {
     const shape = shapes[n] as BufferGeometry;
     const from = shape.attributes;
     if (!from.position || !from.normal) continue;
-    const count = from.position.count;
-    turn.getNormalMatrix(place);
-    const lift = material.polygonOffset ? LIFT : 0;
-    for (let i = 0; i < count; i++) {
-      const to = (base + i) * 3;
-      p.fromBufferAttribute(from.normal, i).applyNormalMatrix(turn).toArray(normal.array, to);
-      const [nx, ny, nz] = [p.x * lift, p.y * lift, p.z * lift];
-      p.fromBufferAttribute(from.position, i).applyMatrix4(place);
-      p.set(p.x + nx, p.y + ny, p.z + nz).toArray(position.array, to);
-      if (uv && from.uv) uv.setXY(base + i, from.uv.getX(i), from.uv.getY(i));
+    const { count } = from.position;
+    turnAll(packed(from.normal), normal.array, base * 3, turn.getNormalMatrix(place).elements);
+    moveAll(packed(from.position), position.array, base * 3, place.elements);
+    if (material.polygonOffset) {
+      const end = (base + count) * 3;
+      for (let i = base * 3; i < end; i++) {
+        position.array[i] = (position.array[i] as number) + LIFT * (normal.array[i] as number);
+      }
     }
+    if (uv && from.uv) (uv.array as Float32Array).set(packed(from.uv), base * 2);
     paint(material, base, count, from.color);
     face = addFaces(shape, place.determinant() < 0);
     base += count;
   }
 
-  function paint(material: Material, to: number, count: number, own?: ShapePart) {
+  function paint(material: Material, first: number, count: number, own?: ShapePart) {
     if (!(material instanceof MeshStandardMaterial)) return;
-    light.copy(material.emissive).multiplyScalar(material.emissiveIntensity);
+    const { color: c, emissive: e, emissiveIntensity: k, roughness, metalness } = material;
+    const shades = own && material.vertexColors ? packed(own) : null;
     for (let i = 0; i < count; i++) {
-      tint.copy(material.color);
-      if (own && material.vertexColors) tint.multiply(shade.fromBufferAttribute(own, i));
-      tint.toArray(color.array, (to + i) * 3);
-      light.toArray(blEmi.array, (to + i) * 3);
-      blMat.setXY(to + i, material.roughness, material.metalness);
+      const to = (first + i) * 3;
+      color.array[to] = c.r * (shades?.[i * 3] ?? 1);
+      color.array[to + 1] = c.g * (shades?.[i * 3 + 1] ?? 1);
+      color.array[to + 2] = c.b * (shades?.[i * 3 + 2] ?? 1);
+      blEmi.array[to] = e.r * k;
+      blEmi.array[to + 1] = e.g * k;
+      blEmi.array[to + 2] = e.b * k;
+      blMat.array[(first + i) * 2] = roughness;
+      blMat.array[(first + i) * 2 + 1] = metalness;
     }
   }
 
@@ -111,6 +111,59 @@ export function blJunta(items: readonly MergeItem[]): BufferGeometry {
   Object.assign(whole.attributes, { position, normal, color, blMat, blEmi }, uv && { uv });
   blLimites(whole, position);
   return whole;
+}
+
+/** The numbers of a shape's part, one after the other. */
+function packed(part: ShapePart): Float32Array {
+  if (part instanceof BufferAttribute && part.array instanceof Float32Array) return part.array;
+  const list = new Float32Array(part.count * part.itemSize);
+  for (let i = 0; i < list.length; i++) {
+    list[i] = part.getComponent(Math.floor(i / part.itemSize), i % part.itemSize);
+  }
+  return list;
+}
+
+type Numbers = ArrayLike<number>;
+type Writable = { [n: number]: number };
+
+/** Writes points as a place has them. */
+function moveAll(from: Numbers, to: Writable, at: number, place: Numbers): void {
+  const [
+    a = 0,
+    b = 0,
+    c = 0,
+    ,
+    d = 0,
+    e = 0,
+    f = 0,
+    ,
+    g = 0,
+    h = 0,
+    i = 0,
+    ,
+    x0 = 0,
+    y0 = 0,
+    z0 = 0,
+  ] = Array.from(place);
+  for (let n = 0; n < from.length; n += 3) {
+    const [x, y, z] = [from[n] as number, from[n + 1] as number, from[n + 2] as number];
+    to[at + n] = a * x + d * y + g * z + x0;
+    to[at + n + 1] = b * x + e * y + h * z + y0;
+    to[at + n + 2] = c * x + f * y + i * z + z0;
+  }
+}
+
+/** Writes directions as a place turns them, each 1 long. */
+function turnAll(from: Numbers, to: Writable, at: number, by: Numbers): void {
+  const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0, g = 0, h = 0, i = 0] = Array.from(by);
+  for (let n = 0; n < from.length; n += 3) {
+    const [x, y, z] = [from[n] as number, from[n + 1] as number, from[n + 2] as number];
+    const [u, v, w] = [a * x + d * y + g * z, b * x + e * y + h * z, c * x + f * y + i * z];
+    const long = Math.sqrt(u * u + v * v + w * w) || 1;
+    to[at + n] = u / long;
+    to[at + n + 1] = v / long;
+    to[at + n + 2] = w / long;
+  }
 }
 
 /** Writes the box and the ball around a shape, while its points are at hand. */

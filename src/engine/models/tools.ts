@@ -2,6 +2,7 @@ import { BoxGeometry, ExtrudeGeometry, Group, Shape } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { once } from '../core/once';
 import { ball, bent, gBox, gCone, gCyl, gIco, gTorus, shared } from '../core/shapes';
+import { blRig } from './merge';
 import { mats, palette, smooth } from './palette';
 
 // Every tool hangs from the grip along -y, and what strikes looks toward -z.
@@ -137,10 +138,10 @@ function sword(): Group {
 
 /** New models of the four tools that also workers and visitors carry. */
 export const handTools = () => ({
-  machado: axe(),
-  enxada: hoe(),
-  picareta: pickaxe(),
-  espada: sword(),
+  machado: blRig('machado', axe),
+  enxada: blRig('enxada', hoe),
+  picareta: blRig('picareta', pickaxe),
+  espada: blRig('espada', sword),
 });
 
 /** Hangs by its bow, the spout forward. */
@@ -175,6 +176,12 @@ export function fishingRod(length: number, tip: number): Group {
   return tool;
 }
 
+function reeledRod(): Group {
+  const rod = fishingRod(1.9, 1.76);
+  add(rod, gCyl(0.07, 0.07, 0.06, 12), mats().iron, 0.06, -0.2, 0).rotation.z = Math.PI / 2;
+  return rod;
+}
+
 function hammer(): Group {
   const C = toolMats();
   const tool = new Group();
@@ -185,13 +192,11 @@ function hammer(): Group {
 
 /** Everything that the farmer's hand can hold. */
 export function farmerTools(): Record<string, Group> {
-  const rod = fishingRod(1.9, 1.76);
-  add(rod, gCyl(0.07, 0.07, 0.06, 12), mats().iron, 0.06, -0.2, 0).rotation.z = Math.PI / 2;
   return {
     ...handTools(),
-    regador: wateringCan(),
-    semente: seedBag(),
-    vara: rod,
-    martelo: hammer(),
+    regador: blRig('regador', wateringCan),
+    semente: blRig('semente', seedBag),
+    vara: blRig('vara', reeledRod),
+    martelo: blRig('martelo', hammer),
   };
 }

@@ -40,7 +40,7 @@ export function initAudio(): void {
 }
 
 /** The context and the output for a new sound, or none while everything is silent. */
-function voice(out: AudioNode | null | undefined) {
+export function voice(out: AudioNode | null | undefined) {
   const { ctx, muted, bgPaused } = audio;
   const into = out ?? audio.sfx;
   return ctx && into && !muted && !bgPaused ? { ctx, into } : null;

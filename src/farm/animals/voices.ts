@@ -1,5 +1,6 @@
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
+import { osc } from '../../engine/sound/synth';
 
 declare module '../../engine/sound/sfx' {
   interface Sfx {
@@ -15,6 +16,24 @@ declare module '../../engine/sound/sfx' {
 /** No two calls sound alike. */
 const pitch = (a: number, b: number) => a + (b - a) * Math.random();
 
+sfx.cluck = (out) => {
+  const p = pitch(0.9, 1.15);
+  const clucks = Math.random() < 0.35 ? 3 : 2;
+  for (let i = 0; i < clucks; i++) {
+    const short = { f: 760 * p, f2: 520 * p, dur: 0.07, vol: 0.045, delay: 0.11 * i };
+    osc({ ...short, type: 'square', lp: 2400, out });
+  }
+  if (Math.random() > 0.3) return;
+  const rising = { f: 600 * p, f2: 900 * p, dur: 0.22, vol: 0.035, delay: 0.11 * clucks + 0.04 };
+  osc({ ...rising, type: 'square', lp: 2200, out });
+};
+sfx.moo = (out) => {
+  const p = pitch(0.92, 1.08);
+  osc({
+    ...{ type: 'sawtooth', f: 125 * p, f2: 100 * p, dur: 1.05, vol: 0.11, att: 0.18, hold: 0.55 },
+    ...{ lp: 280, lp2: 950, vib: 5, vibAmt: 2.5, out },
+  });
+};
 sfx.oink = (out) => {
   const p = pitch(0.9, 1.1);
   tone(260 * p, 0.16, 'square', 0.03, 180 * p, 0, out);

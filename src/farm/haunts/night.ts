@@ -1,4 +1,5 @@
 import { hook } from '../../engine/core/hook';
+import type { Pos } from '../../engine/core/points';
 
 /** How a night went that the player slept through. */
 export interface Raid {
@@ -24,3 +25,6 @@ export const queenNight = hook((): void => {});
 export const nightRaid = hook((): Raid | undefined => undefined);
 
 export const clearHaunts = hook((): void => {});
+
+/** Where the haunts are that still fight. */
+export const hauntsOut = hook((): readonly Pos[] => []);

@@ -143,7 +143,7 @@ function drawQuickBar() {
     : 'Sua barra rápida (teclas 1 a 7): arraste um item para cá, ou clique nele e depois num espaço';
   return html`
     <div id="bagBar">
-      <small>${canBar(pick) ? html`Toque num espaço para pôr <b>${slotName(pick).toLowerCase()}</b>` : free}</small>
+      <small>${canBar(pick) ? html`${touch.on ? 'Toque' : 'Clique'} num espaço para pôr <b>${slotName(pick).toLowerCase()}</b>` : free}</small>
       ${SLOTS.map(drawBarPlace)}
     </div>
   `;
@@ -164,7 +164,7 @@ function drawBar() {
       <small>
         ${
           pick
-            ? html`Toque num espaço para pôr <b>${slotName(pick).toLowerCase()}</b>`
+            ? html`${touch.on ? 'Toque' : 'Clique'} num espaço para pôr <b>${slotName(pick).toLowerCase()}</b>`
             : 'Arraste itens para cá'
         }
       </small>

@@ -34,7 +34,7 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
     return html`
       <div class="no-item">
         ${ico('mochila')}
-        <p>Toque num item para ver os detalhes.</p>
+        <p>${touch.on ? 'Toque' : 'Clique'} num item para ver os detalhes.</p>
         <small>Segure e arraste (ou use Mover) para mudar de lugar.</small>
       </div>
       ${bagTools('', redraw)}

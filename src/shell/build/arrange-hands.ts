@@ -118,8 +118,8 @@ export function updateArrangeHands(): void {
           ? button('arrStore', 'Guardar (G)', () => storeArrange())
           : nothing
       }
-      ${picked ? nothing : button('arrApply', 'Aplicar arrumação', () => applyArrange(), false)}
-      ${picked ? nothing : button('arrUndo', 'Desfazer tudo', () => undoArrange())}
+      ${button('arrApply', 'Aplicar arrumação', () => applyArrange(), !!picked)}
+      ${button('arrUndo', 'Desfazer tudo', () => undoArrange())}
     `,
     bar,
   );

@@ -9,6 +9,7 @@ import { TILE } from '../../engine/world/places';
 import { type Rock, rockAt } from '../../engine/world/rocks';
 import { type Spot, spotOf, spots } from '../../engine/world/spots';
 import { type Tree, treeAt, treeRadius } from '../../engine/world/trees';
+import { seedOf } from '../../farm/bag';
 import { getTile, isRipe, type Tile, tileIJ, tileKey, tillBlock } from '../../farm/beds';
 import { paths } from '../../farm/buildings';
 import { houseUnderMouse } from '../../farm/house';
@@ -195,7 +196,10 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
         fert ? 'Já adubado' : 'Clique para adubar: cresce mais rápido e rende o dobro',
       ];
     }
-    return [label, `${tile.wet ? 'Regado. ' : ''}Pegue uma semente na barra e clique aqui`];
+    const sow = seedOf(player.tool)
+      ? 'Clique para plantar'
+      : 'Pegue uma semente na barra e clique aqui';
+    return [label, `${tile.wet ? 'Regado. ' : ''}${sow}`];
   }
   return ['Terra', tillBlock(i, j) ?? `Use a enxada${keyOf('enxada')} para arar`];
 }

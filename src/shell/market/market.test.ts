@@ -8,6 +8,7 @@ import { coopSend, doFor, netMode } from '../../farm/deed';
 import { closePanels, toast } from '../../farm/page';
 import { openShop } from '../../farm/use';
 import { opened } from '../game-parts';
+import { pager, turnPage } from '../pages';
 import './market';
 import { BUY } from './goods';
 import {
@@ -108,17 +109,39 @@ test('a guest asks the host, one by one', () => {
   expect([game.coins, bag.inv.cenoura]).toEqual([1000, 5]);
 });
 
+const button = () => $('shop')?.querySelector<HTMLButtonElement>('.go');
+const says = () => button()?.textContent?.trim();
+
 test('a sale leaves every card and button where it was', () => {
-  Object.assign(bag.inv, { milho: 1, tomate: 2 });
+  Object.assign(bag.inv, { milho: 7, tomate: 2 });
   openShop('sell');
-  const sold = () => [...document.querySelectorAll<HTMLButtonElement>('[data-sell]')];
-  const before = sold();
-  expect(before.slice(0, 3).map((b) => b.dataset.sell)).toEqual(['milho', 'tomate', 'cenoura']);
-  click('[data-sell1=milho]');
-  expect(sold()).toEqual(before);
-  expect(before[0]?.disabled).toBe(true);
+  const cards = () => [...document.querySelectorAll<HTMLElement>('#sellList [data-card]')];
+  const before = cards();
+  expect(before.slice(0, 3).map((b) => b.dataset.card)).toEqual(['milho', 'tomate', 'cenoura']);
+  const large = button();
+  click('[title=Metade]');
+  expect(says()).toBe('Vender 4 · +128');
+  large?.click();
+  expect([bag.inv.milho, says()]).toEqual([3, 'Vender tudo · +96']);
+  large?.click();
+  expect([game.coins, says(), large?.disabled]).toEqual([1224, 'Você não tem', true]);
+  expect([cards(), button()]).toEqual([before, large]);
   click('#sellAll');
-  expect([game.coins, $<HTMLButtonElement>('sellAll')?.disabled]).toEqual([1092, true]);
+  expect([game.coins, $<HTMLButtonElement>('sellAll')?.disabled]).toEqual([1284, true]);
+  closePanels();
+});
+
+test('goods that take several pages: what is chosen stays chosen on another', () => {
+  openShop('sell');
+  click('[data-cat=pratos]');
+  const first = () => document.querySelector<HTMLElement>('#sellList [data-card]')?.dataset.card;
+  const card = first();
+  click(`[data-card=${card}]`);
+  turnPage('shop:sell:pratos', 50);
+  expect(pager['shop:sell:pratos']).toBeLessThan(5);
+  expect([first() === card, button()?.dataset.sell]).toEqual([false, card]);
+  turnPage('shop:sell:pratos', -50);
+  expect(first()).toBe(card);
   closePanels();
 });
 
@@ -127,13 +150,15 @@ test('quantities stay within the purse, and locked goods cannot be pressed', () 
   game.coins = 12;
   openShop('buy');
   const buy = (i: number) => document.querySelector<HTMLButtonElement>(`[data-buy="${i}"]`);
-  for (let i = 0; i < 4; i++) click('[data-step="buy:0"][data-d="1"]');
-  expect(buy(0)?.dataset.n).toBe('2');
+  click('[data-card="0"]');
+  click('[title^="O máximo"]');
+  expect([buy(0)?.dataset.n, says()]).toEqual(['2', 'Comprar 2']);
   buy(0)?.click();
-  expect([game.coins, bag.seeds.cenoura, buy(0)?.disabled]).toEqual([2, 8, true]);
+  expect([game.coins, bag.seeds.cenoura, says()]).toEqual([2, 8, 'Faltam moedas']);
 
   game.coins = 1000;
   click('[data-cat=animais]');
+  click(`[data-card="${row('vaca')}"]`);
   const cow = buy(row('vaca'));
   expect([cow?.disabled, cow?.textContent?.trim()]).toEqual([true, 'Nível 5']);
   closePanels();

@@ -35,7 +35,7 @@ type Mode = 'sell' | 'buy' | 'orders';
 type SellCat = 'colheita' | 'animais' | 'pratos' | 'materiais';
 
 /** How the player looks at the market. */
-const shopView = {
+export const shopView = {
   /** none: the first view, where he chooses */
   mode: null as Mode | null,
   cat: { buy: 'sementes' as BuyCat, sell: 'colheita' as SellCat },
@@ -96,13 +96,14 @@ const panel = makePanel({
 });
 
 openShop.answer((mode) => {
-  if (panel.open()) show(mode && modes().includes(mode) ? mode : null);
+  if (panel.open()) showShop(mode && modes().includes(mode) ? mode : null);
 });
 
 /** Items to sell in the order of their cards: held ones first as the tab opens, and then no card moves. */
 let sellOrder: string[] = [];
 
-function show(mode: Mode | null, cat?: BuyCat | SellCat) {
+/** Shows a side of the market, and of it a category. */
+export function showShop(mode: Mode | null, cat?: BuyCat | SellCat) {
   shopView.mode = mode;
   if (cat && (mode === 'buy' || mode === 'sell')) Object.assign(shopView.cat, { [mode]: cat });
   const held = (k: string) => (have(k) > 0 ? 0 : 1);
@@ -131,7 +132,7 @@ function drawTop() {
             class="tab ${m === mode ? 'on' : ''}"
             data-shopmode=${m}
             aria-pressed=${m === mode}
-            @click=${() => show(m)}
+            @click=${() => showShop(m)}
           >
             ${MODES[m].name}
           </button>
@@ -162,7 +163,7 @@ const drawChoice = () => html`
   <div id="shopChoose">
     ${modes().map(
       (mode) => html`
-        <button class="choice ${mode}" data-shopmode=${mode} @click=${() => show(mode)}>
+        <button class="choice ${mode}" data-shopmode=${mode} @click=${() => showShop(mode)}>
           <span class="heap">${MODES[mode].icons.map((k) => ico(k))}</span>
           <b>${MODES[mode].name}</b>
           <small>${MODES[mode].line()}</small>
@@ -184,7 +185,7 @@ function drawCats(mode: 'buy' | 'sell') {
         class="tab ${on ? 'on' : ''}"
         data-cat=${cat}
         aria-pressed=${on}
-        @click=${() => show(mode, cat)}
+        @click=${() => showShop(mode, cat)}
       >
         ${ico(icon)}<span>${label}</span>
         ${hot && sellCatOf(hot) === cat ? html`<em class="hot" title="Produto em alta">+50%</em>` : nothing}

@@ -1,0 +1,138 @@
+import { game } from '../../engine/core/game';
+import { banner } from '../../engine/effects/banner';
+import { initAudio } from '../../engine/sound/audio';
+import { sfx } from '../../engine/sound/sfx';
+import { bag } from '../../farm/bag';
+import { DAY_LEN, isNight } from '../../farm/clock';
+import { netMode } from '../../farm/deed';
+import { addXp } from '../../farm/money';
+import { inside, player } from '../../farm/player';
+import { readText, writeText } from '../../shell/device';
+import { gameBegun } from '../../shell/home/begin';
+import { panelOpen } from './measures';
+import { TUT_STEPS } from './steps';
+import { newRun, type TutStep, tut } from './tut';
+
+const TUT_KEY = 'trv-tut';
+/** 16:00: until the day's lessons are done the clock doesn't pass it. */
+export const TUT_CAP = Math.round((DAY_LEN * 10) / 14);
+/** Seconds that the rest of the day takes once the newcomer is ready for the night. */
+const DUSK = 2.5;
+/** A newcomer's first farm is no older than this, in days. */
+const FIRST_DAYS = 3;
+/** Firewood beside the house. */
+const FIRST_WOOD = 10;
+
+const indexOf = (id: string) => TUT_STEPS.findIndex((step) => step.id === id);
+
+export const tutStep = () => (tut.now ? TUT_STEPS[tut.now.i] : undefined);
+
+const keep = () => writeText(TUT_KEY, JSON.stringify(tut.now ? { i: tut.now.i } : { done: true }));
+
+/** Where a newcomer had got to on this device; -1 when there is nothing to go on with. */
+function keptStep(): number {
+  try {
+    const { i, done } = JSON.parse(readText(TUT_KEY) ?? '{}') ?? {};
+    return !done && Number.isInteger(i) && TUT_STEPS[i] ? i : -1;
+  } catch {
+    return -1;
+  }
+}
+
+/** Begins with a new farm, or goes on with one where it was left. */
+export function tutBegin(fresh: boolean): void {
+  tut.now = null;
+  if (netMode()) return;
+  if (fresh) {
+    bag.wood = Math.max(bag.wood, FIRST_WOOD);
+    tutGo(0);
+    return;
+  }
+  const i = keptStep();
+  if (i < 0) return;
+  if (game.day > FIRST_DAYS)
+    keep(); // another farm came to this device meanwhile
+  else tutGo(i);
+}
+
+gameBegun.wrap((inner) => (fresh) => {
+  inner(fresh);
+  tutBegin(fresh);
+});
+
+/** Makes a step the present one; after the last there is none. */
+export function tutGo(i: number): void {
+  const left = tut.now;
+  if (!TUT_STEPS[i]) {
+    tutFinish();
+    return;
+  }
+  const { fed = false, sold = false, bought = false, spots = null } = left ?? {};
+  tut.now = { ...newRun(i), fed, sold, bought, spots };
+  if (left && i > left.i && TUT_STEPS[left.i]?.n) sfx.pickup();
+  TUT_STEPS[i]?.enter?.();
+  keep();
+}
+
+function tutFinish() {
+  tut.now = null;
+  keep();
+  banner('Tutorial completo!', 'A fazenda agora é sua');
+}
+
+/** The dialog of the present step waits for its answer. */
+export const asking = (step: TutStep) => !!step.dialog && !tut.now?.ok;
+
+/** Answers the present dialog. */
+export function tutBtn(): void {
+  const step = tutStep();
+  if (!tut.now || !step || !asking(step)) return;
+  initAudio();
+  sfx.plant();
+  addXp(step.dialog?.xp ?? 0);
+  if (step.done) Object.assign(tut.now, { ok: true, base: (DAY_LEN - game.t) / DUSK });
+  else tutGo(tut.now.i + 1);
+}
+
+/** Moves in one frame at most: steps that send a player to and fro must not hold it up. */
+const MOVES = 30;
+
+function advance() {
+  for (let moves = 0; moves < MOVES; moves++) {
+    const step = tutStep();
+    if (!tut.now || !step || asking(step)) return;
+    const back = step.done?.() ? tut.now.i + 1 : indexOf(step.back?.() ?? '');
+    if (back < 0) return;
+    tutGo(back);
+  }
+}
+
+/** Holds the afternoon until the newcomer is ready for the night, which then comes quickly. */
+function holdClock(dt: number) {
+  if (!tut.now || isNight()) return;
+  const dusk = indexOf('dusk');
+  if (tut.now.i < dusk || (tut.now.i === dusk && !tut.now.ok)) {
+    game.t = Math.min(game.t, TUT_CAP);
+  } else if (tut.now.i === dusk && game.state === 'playing') {
+    game.t = Math.min(DAY_LEN - 0.25, game.t + dt * Math.max(20, tut.now.base));
+  }
+}
+
+/** What the tutorial can do now: ask, wait for a tool, point at a control or into the world. */
+export type TutPhase = 'off' | 'modal' | 'indoors' | 'hidden' | 'select' | 'spot' | 'world';
+
+export function tutPhase(step: TutStep): TutPhase {
+  if (game.state === 'menu' || game.state === 'sleeping') return 'off';
+  if (asking(step)) return 'modal';
+  if (inside.indoors) return 'indoors';
+  if (game.state === 'panel' && !(step.panel && panelOpen(step.panel))) return 'hidden';
+  if (step.tool && !step.tool.is(player.tool)) return 'select';
+  return step.spot ? 'spot' : 'world';
+}
+
+/** Moves the tutorial on, each frame. */
+export function tutRun(dt: number): void {
+  if (!tut.now || game.state === 'menu') return;
+  advance();
+  holdClock(dt);
+}

@@ -1,0 +1,80 @@
+import {
+  ConeGeometry,
+  DoubleSide,
+  type Group,
+  type Mesh,
+  MeshBasicMaterial,
+  RingGeometry,
+} from 'three';
+import { game } from '../../engine/core/game';
+import { add, addGroup } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import { scene } from '../../engine/core/stage';
+import type { TutMark } from './tut';
+
+const YELLOW = 0xffd84a;
+const BROWN = 0x4a2a12;
+
+/** At most so many places are marked at once. */
+const MOST = 3;
+
+const parts = once(() => {
+  const over = { depthTest: false, transparent: true };
+  const ground = { color: YELLOW, opacity: 0.9, transparent: true, side: DoubleSide };
+  return {
+    edge: new MeshBasicMaterial({ color: BROWN, ...over }),
+    fill: new MeshBasicMaterial({ color: YELLOW, ...over }),
+    ground: new MeshBasicMaterial({ ...ground, depthWrite: false }),
+    outer: new ConeGeometry(0.44, 1, 4).rotateX(Math.PI),
+    inner: new ConeGeometry(0.33, 0.8, 4).rotateX(Math.PI),
+    circle: new RingGeometry(0.78, 1, 40).rotateX(-Math.PI / 2),
+    // its corners point along the axes before it is turned
+    square: new RingGeometry(0.84, 1, 4).rotateX(-Math.PI / 2).rotateY(Math.PI / 4),
+  };
+});
+
+interface Marker {
+  group: Group;
+  arrow: Group;
+  circle: Mesh;
+  square: Mesh;
+}
+
+function tutMarkMesh(): Marker {
+  const { edge, fill, ground, outer, inner, circle, square } = parts();
+  const group = addGroup(scene);
+  const arrow = addGroup(group);
+  add(arrow, outer, edge, 0, 0, 0, false).renderOrder = 20;
+  add(arrow, inner, fill, 0, 0.03, 0, false).renderOrder = 21;
+  return {
+    group,
+    arrow,
+    circle: add(group, circle, ground, 0, 0.12, 0, false),
+    square: add(group, square, ground, 0, 0.12, 0, false),
+  };
+}
+
+const markers: Marker[] = [];
+
+/** Half the side of a bed's mark, as the square's shape has it at size 1. */
+const BED = 0.76 / Math.SQRT1_2;
+
+/** Shows the marks over the farm, and hides what is left of those before. */
+export function tutMarksUpdate(marks: readonly TutMark[], dt: number): void {
+  const shown = Math.min(MOST, marks.length);
+  while (markers.length < shown) markers.push(tutMarkMesh());
+  for (const [k, { group, arrow, circle, square }] of markers.entries()) {
+    const mark = k < shown ? marks[k] : undefined;
+    group.visible = mark !== undefined;
+    if (!mark) continue;
+    const { x, z, r, h } = mark;
+    const pulse = 1 + 0.05 * Math.sin(5 * game.time);
+    group.position.set(x, 0, z);
+    arrow.position.y = h + 0.18 * Math.sin(4 * game.time + k);
+    arrow.rotation.y += 1.6 * dt;
+    circle.visible = r !== undefined;
+    square.visible = r === undefined;
+    circle.scale.setScalar((r ?? 1) * pulse);
+    square.scale.setScalar(BED * pulse);
+  }
+}

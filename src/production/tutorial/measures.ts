@@ -1,0 +1,124 @@
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import type { Pos } from '../../engine/core/points';
+import { CROPS } from '../../engine/world/crop-kinds';
+import { isOwned, type Rect } from '../../engine/world/land';
+import { keepClear, START, TILE } from '../../engine/world/places';
+import { trees } from '../../engine/world/trees';
+import { bag, have } from '../../farm/bag';
+import { getTile, type Tile, tileIJ, tiles, tillBlock } from '../../farm/beds';
+import { buildings, sites } from '../../farm/buildings';
+import { BUILDS, overlap } from '../../farm/catalogue';
+import { houseL } from '../../farm/house';
+import { toPlayer } from '../../farm/player';
+import { touch } from '../../shell/controls/touch';
+import { firstSeedSlot, hotbar, isSeedKey, slotOf } from '../../shell/hotbar';
+import { BUY } from '../../shell/market/goods';
+import { type TutMark, tut } from './tut';
+
+// --- what the farm has ---
+
+export const beds = (test: (t: Tile) => boolean): Tile[] => [...tiles.values()].filter(test);
+export const tilled = () => beds((t) => t.soil).length;
+export const crops = () => beds((t) => !!t.crop);
+
+const HARVEST = ['cenoura', 'milho', 'abobora'] as const;
+export const harvest = () => HARVEST.reduce((sum, k) => sum + have(k), 0);
+/** The harvest that is sold first. */
+export const tutCropKey = () => HARVEST.find((k) => have(k) > 0);
+/** The place of the feed among what the market sells. */
+export const tutRacaoIdx = () => BUY.findIndex((row) => row.name === 'Ração');
+
+const isCoop = ({ type }: { type: string }) => type === 'galinheiro';
+export const coopSite = () => sites.find(isCoop);
+export const coop = () => buildings.find(isCoop);
+export const coopWood = () => bag.wood + (coopSite()?.got.madeira ?? 0);
+export const woodNeeded = () => BUILDS.galinheiro.cost.madeira ?? 0;
+
+/** Some seeds are left: on the bar, or in the backpack. */
+export function anySeed(): string | undefined {
+  const onBar = hotbar[firstSeedSlot()];
+  if (onBar && have(onBar) > 0) return onBar;
+  return Object.keys(bag.seeds)
+    .map((k) => `sem_${k}`)
+    .find((k) => have(k) > 0);
+}
+export const isSeed = (k: string) => isSeedKey(k) && have(k) > 0;
+
+/** Seconds until the next plant is ripe. */
+export function growthLeft(): number {
+  const left = crops().flatMap(({ crop }) =>
+    crop && crop.g < CROPS[crop.type].grow ? (CROPS[crop.type].grow - crop.g) / houseL().grow : [],
+  );
+  return left.length ? Math.max(1, Math.ceil(Math.min(...left))) : 0;
+}
+
+// --- the page ---
+
+export const panelOpen = (id: string) => game.state === 'panel' && $(id)?.hidden === false;
+export const inPage = (selector: string) => document.querySelector(selector);
+
+/** A text for mouse and keys, or for fingers. */
+export const say = (mouse: string, finger: string) => () => (touch.on ? finger : mouse);
+
+/** How to take an item from the bar: " (ou aperte <b>3</b>)". */
+export function orPress(k: string | undefined): string {
+  const i = k ? slotOf(k) : -1;
+  return touch.on || i < 0 ? '' : ` (ou aperte <b>${i + 1}</b>)`;
+}
+
+// --- places ---
+
+/** The nearest three, the nearest first. */
+export const nearest = <T extends Pos>(list: readonly T[], most = 3): T[] =>
+  [...list].sort((a, b) => toPlayer(a) - toPlayer(b)).slice(0, most);
+
+export const bedMark = ({ x, z }: Pos): TutMark => ({ x, z, h: 1.5 });
+
+const square = (i: number, j: number): Rect => ({
+  x0: i * TILE - 0.8,
+  x1: i * TILE + 0.8,
+  z0: j * TILE - 0.8,
+  z1: j * TILE + 0.8,
+});
+
+/** Two squares side by side that can be tilled, near the house; chosen once. */
+export function tutTillSpots(): { i: number; j: number }[] {
+  const run = tut.now;
+  if (!run) return [];
+  if (run.spots) return run.spots;
+  const kept = keepClear();
+  const free = (i: number, j: number) =>
+    !tillBlock(i, j) && !getTile(i, j)?.soil && !kept.some((r) => overlap(square(i, j), r));
+  const c = tileIJ(START.x + 4, START.z + 3);
+  let best = Infinity;
+  run.spots = [];
+  for (let i = c.i - 6; i <= c.i + 6; i++) {
+    for (let j = c.j - 6; j <= c.j + 6; j++) {
+      const far = Math.hypot(i - c.i, j - c.j);
+      if (far >= best || !free(i, j) || !free(i + 1, j)) continue;
+      best = far;
+      run.spots = [
+        { i, j },
+        { i: i + 1, j },
+      ];
+    }
+  }
+  return run.spots;
+}
+
+/** Outside the fence a tree must be that much nearer to be chosen, in metres. */
+const OUTSIDE = 30;
+
+/** The tree to fell: the same until it has fallen. */
+export function tutTree() {
+  const run = tut.now;
+  if (!run) return null;
+  if (run.tree?.stage === 'tree') return run.tree;
+  const cost = (t: Pos) => toPlayer(t) + (isOwned(t.x, t.z) ? 0 : OUTSIDE);
+  run.tree = null;
+  for (const t of trees) {
+    if (t.stage === 'tree' && (!run.tree || cost(t) < cost(run.tree))) run.tree = t;
+  }
+  return run.tree;
+}

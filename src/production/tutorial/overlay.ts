@@ -1,0 +1,368 @@
+import './tutorial.css';
+import { html, nothing, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { clamp } from '../../engine/core/maths';
+import { $, restartAnim, view } from '../../engine/core/page';
+import { toScreen } from '../../engine/core/stage';
+import { ico } from '../../engine/icons/icons';
+import { bold } from '../../engine/page/bold';
+import { navTarget } from '../../engine/world/gates';
+import { player } from '../../farm/player';
+import { listenKeys, nameOf } from '../../shell/controls/keys';
+import { hotbar } from '../../shell/hotbar';
+import { type TutPhase, tutBtn, tutPhase, tutRun, tutStep } from './course';
+import { tutMarksUpdate } from './marks';
+import { TUT_STEPS } from './steps';
+import { type TutMark, type TutStep, tut } from './tut';
+
+/** A part of the screen, in pixels. */
+interface Box {
+  x0: number;
+  y0: number;
+  x1: number;
+  y1: number;
+}
+
+const root = document.createElement('div');
+root.id = 'tut';
+root.hidden = true;
+const layer = (cls: string, inside?: Element | null) => {
+  const part = document.createElement('div');
+  part.className = cls;
+  part.hidden = true;
+  if (inside) part.append(inside);
+  root.append(part);
+  return part;
+};
+const shade = layer('tut-shade');
+const ring = layer('tut-ring');
+const hand = layer('tut-hand');
+const bubble = layer('tut-bubble');
+const edge = layer('tut-edge');
+const card = layer('tut-card');
+card.ariaLive = 'polite';
+const pointer = html`
+  <svg viewBox="0 0 32 32" aria-hidden="true">
+    <path d="M11 3h10v12h7L16 29 4 15h7Z" fill="#ffd84a" stroke="#4a2a12" stroke-width="2.6" stroke-linejoin="round" />
+  </svg>
+`;
+render(pointer, hand);
+render(pointer, edge);
+document.body.append(root);
+
+const total = Math.max(...TUT_STEPS.map(({ n = 0 }) => n));
+const read = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
+
+/** What was drawn last: each part of the page is touched only when it changes. */
+const drawn = { phase: 'off' as TutPhase, card: '', locks: '', found: 0 };
+
+/** Seconds that a control may be missing before the screen is free again. */
+const PATIENCE = 1;
+
+/** Moves the tutorial on and draws it, each frame. */
+export function tutFrame(dt: number): void {
+  tutRun(dt);
+  const step = tutStep();
+  const phase = step && game.state !== 'menu' ? tutPhase(step) : 'off';
+  const on = phase !== 'off';
+  if (root.hidden === on) {
+    root.hidden = !on;
+    document.body.classList.toggle('tut-on', on);
+  }
+  if (!step || !on) {
+    if (drawn.phase !== 'off') leave();
+    return;
+  }
+  const isNew = phase !== drawn.phase;
+  drawn.phase = phase;
+  lock(step, phase);
+
+  const target = targetOf(step, phase);
+  if (target && isNew) target.scrollIntoView({ block: 'nearest', inline: 'center' });
+  const soft = phase === 'world' || (phase === 'spot' && step.panel !== undefined);
+  const hole = target ? grow(target, soft ? 4 : 6) : null;
+  const blocks = phase === 'select' || phase === 'spot';
+  drawn.found = hole ? 0 : drawn.found + dt;
+  shade.hidden = !(phase === 'modal' || (blocks && (hole || drawn.found < PATIENCE)));
+  shade.style.clipPath = hole && blocks ? around(hole) : '';
+  place(ring, hole);
+  const taken = point(step, phase, hole);
+  drawCard(step, phase, taken, isNew);
+  pointThere(phase === 'world' ? (step.marks?.() ?? []) : [], dt);
+}
+
+/** The tutorial has ended, or the game shows something else. */
+function leave() {
+  drawn.phase = 'off';
+  drawn.locks = '';
+  for (const control of document.querySelectorAll('[data-tut-lock]')) {
+    control.removeAttribute('data-tut-lock');
+  }
+  tutMarksUpdate([], 0);
+}
+
+// --- what can be pressed ---
+
+/** Takes the controls away that would lead a newcomer off his way. */
+function lock({ tool, allow }: TutStep, phase: TutPhase) {
+  const key = `${tut.now?.i}${phase}${hotbar}`;
+  if (drawn.locks === key) return;
+  drawn.locks = key;
+  const free = phase !== 'world';
+  const set = (id: string, on: boolean) => $(id)?.toggleAttribute('data-tut-lock', on && !free);
+  for (const [i, k] of hotbar.entries()) set(`slot${i}`, !!tool && !tool.is(k ?? ''));
+  for (const id of ['buildHud', 'bagHud']) set(id, allow !== id);
+  set('profileBtn', true);
+}
+
+for (const kind of ['pointerdown', 'click'] as const) {
+  window.addEventListener(
+    kind,
+    (e) => {
+      if (root.hidden || !(e.target instanceof Element)) return;
+      if (e.target.closest('[data-tut-lock]')) e.stopImmediatePropagation();
+    },
+    true,
+  );
+}
+
+window.addEventListener(
+  'wheel',
+  (e) => {
+    const { phase } = drawn;
+    const held = phase === 'world' && !!tutStep()?.tool;
+    if (held || phase === 'modal' || phase === 'select' || phase === 'spot') e.stopPropagation();
+  },
+  { capture: true, passive: true },
+);
+
+/** The item on the place of the hotbar that a figure names. */
+const itemOf = (e: KeyboardEvent) => {
+  const place = /^(?:Digit|Numpad)([1-9])$/.exec(e.code)?.[1] ?? /^[1-9]$/.exec(e.key)?.[0];
+  return place ? (hotbar[Number(place) - 1] ?? '') : undefined;
+};
+
+/** Keys that lead elsewhere, and the button that must be allowed for them. */
+const AWAY: Record<string, string> = { b: 'buildHud', tab: 'bagHud', p: '' };
+
+listenKeys('tutorial', (e) => {
+  const step = tutStep();
+  const { phase } = drawn;
+  if (!step || phase === 'off') return false;
+  const [key, item] = [nameOf(e), itemOf(e)];
+  const wrong = item !== undefined && !!step.tool && !step.tool.is(item);
+  const passes =
+    phase === 'modal'
+      ? false
+      : phase === 'select'
+        ? item !== undefined && !wrong
+        : phase === 'spot'
+          ? !!step.spot?.keys.includes(key) || shade.hidden
+          : !wrong && !(Object.hasOwn(AWAY, key) && AWAY[key] !== step.allow);
+  if (passes) return false;
+  if (phase === 'modal' && !e.repeat && (key === 'enter' || key === ' ')) tutBtn();
+  e.preventDefault();
+  return true;
+});
+
+/** What is highlighted now. */
+function targetOf({ tool, spot, soft }: TutStep, phase: TutPhase): Element | null {
+  if (phase === 'spot') return spot?.hole() ?? null;
+  if (phase === 'world') return soft?.() ?? null;
+  if (phase !== 'select' || !tool) return null;
+  const i = hotbar.findIndex((k) => k && tool.is(k));
+  if (i >= 0) return $(`slot${i}`);
+  // it lies in the backpack, where a newcomer wouldn't look for it
+  const k = tool.find();
+  if (k) player.tool = k;
+  return null;
+}
+
+// --- where things are on the screen ---
+
+function grow(element: Element, by: number): Box | null {
+  const { left, top, right, bottom, width } = element.getBoundingClientRect();
+  return width ? { x0: left - by, y0: top - by, x1: right + by, y1: bottom + by } : null;
+}
+
+/** The whole screen but a hole. */
+const around = ({ x0, y0, x1, y1 }: Box) =>
+  `path(evenodd, "M0 0H${view.W}V${view.H}H0ZM${x0} ${y0}H${x1}V${y1}H${x0}Z")`;
+
+function place(part: HTMLElement, box: Box | null) {
+  part.hidden = !box;
+  if (!box) return;
+  part.style.translate = `${box.x0}px ${box.y0}px`;
+  part.style.width = `${box.x1 - box.x0}px`;
+  part.style.height = `${box.y1 - box.y0}px`;
+}
+
+/** Lets the arrow point at what is highlighted. What must not be covered now. */
+function point({ spot }: TutStep, phase: TutPhase, hole: Box | null): Box | null {
+  const part = phase === 'spot' ? spot?.arrow?.() : null;
+  const to = part ? grow(part, 2) : hole;
+  hand.hidden = !to;
+  const label = phase === 'spot' && to ? spot?.label : undefined;
+  bubble.hidden = !label;
+  if (!to || !hole) return hole;
+  const cx = (to.x0 + to.x1) / 2;
+  const below = to.y0 < 76;
+  const y = below ? to.y1 + 34 : to.y0 - 34;
+  hand.style.translate = `${cx}px ${y}px`;
+  hand.classList.toggle('up', below);
+  if (label) {
+    bubble.textContent = label;
+    const half = bubble.offsetWidth / 2 + 8;
+    const by = below ? y + 34 : y - 34 - bubble.offsetHeight;
+    bubble.style.translate = `${clamp(cx, half, view.W - half)}px ${by}px`;
+  }
+  return {
+    x0: Math.min(hole.x0, cx - 30),
+    y0: Math.min(hole.y0, y - 30),
+    x1: Math.max(hole.x1, cx + 30),
+    y1: Math.max(hole.y1, y + 30),
+  };
+}
+
+// --- the card ---
+
+function content(step: TutStep, phase: TutPhase) {
+  const { dialog, n, tool, progress } = step;
+  const out = phase === 'indoors';
+  const asks = phase === 'select';
+  const title = out ? 'Saia de casa' : asks ? (tool?.title ?? '') : read(step.title);
+  const text = out
+    ? 'Ande até a <b>porta</b> para continuar o tutorial'
+    : asks
+      ? (tool?.text() ?? '')
+      : read(step.text);
+  const icon = out ? 'b_galinheiro' : asks ? (tool?.find() ?? '') : read(step.icon);
+  const [now, most, label] = (!out && !asks && progress?.()) || [0, 0];
+  return { dialog: phase === 'modal' ? dialog : undefined, n, title, text, icon, now, most, label };
+}
+
+function drawCard(step: TutStep, phase: TutPhase, taken: Box | null, isNew: boolean) {
+  const what = content(step, phase);
+  const bannerOn = $('banner')
+    ?.getAnimations()
+    .some((a) => a.playState === 'running');
+  const show = !!what.title && phase !== 'hidden' && !(what.dialog && bannerOn);
+  card.hidden = !show;
+  if (!show) return;
+  const key = JSON.stringify(what);
+  if (key !== drawn.card) {
+    drawn.card = key;
+    card.classList.toggle('modal', !!what.dialog);
+    render(what.dialog ? dialogHtml(what) : stepHtml(what), card);
+  }
+  if (isNew || card.dataset.step !== step.id) restartAnim(card, 'pop');
+  card.dataset.step = step.id;
+  const at = tutPlaceCard(taken, !!what.dialog);
+  card.hidden = !at;
+  if (at) card.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
+}
+
+type Content = ReturnType<typeof content>;
+
+const dialogHtml = ({ dialog, title, text }: Content) => html`
+  <div class="tut-icons">${dialog?.icons.map((k) => ico(k))}</div>
+  <h2>${title}</h2>
+  <p>${bold(text)}</p>
+  ${dialog?.xp ? html`<p class="tut-xp">+${dialog.xp} de experiência</p>` : nothing}
+  <button id="tut-btn" class="btn big" @click=${tutBtn}>${dialog?.button}</button>
+`;
+
+const stepHtml = ({ n, title, text, icon, now, most, label }: Content) => {
+  const got = clamp(now, 0, most);
+  return html`
+    ${ico(icon)}
+    <div>
+      <small><b>Tutorial</b>${n ? ` Passo ${n} de ${total}` : ''}</small>
+      <h3>${title}</h3>
+      <p>${bold(text)}</p>
+      ${
+        most
+          ? html`
+              <div class="tut-bar">
+                <span><i style="width:${Math.round((100 * got) / most)}%"></i></span>
+                <b>${got}/${most}${label ? ` ${label}` : ''}</b>
+              </div>
+            `
+          : nothing
+      }
+    </div>
+  `;
+};
+
+/** From the window's edge, in pixels. */
+const MARGIN = 10;
+
+/** The first place for the card where it covers neither the edge nor what it speaks of. */
+function tutPlaceCard(taken: Box | null, dialog: boolean): { x: number; y: number } | null {
+  const { W, H } = view;
+  if (dialog) {
+    card.style.width = '';
+    return { x: (W - card.offsetWidth) / 2, y: (H - card.offsetHeight) / 2 };
+  }
+  const left = document.querySelector('.hud-left')?.getBoundingClientRect();
+  const right = document.querySelector('.hud-right')?.getBoundingClientRect();
+  const [a, b] = [left?.right ?? 0, right?.left ?? W];
+  const gap = b - a - 24;
+  const inRow = gap >= 300;
+  const w = Math.min(440, W - 24, inRow ? gap : W);
+  card.style.width = `${w}px`;
+  const h = card.offsetHeight;
+  const mid = (W - w) / 2;
+  const under = Math.max(left?.bottom ?? 0, right?.bottom ?? 0) + 8;
+  const places = [
+    ...(inRow ? [{ x: (a + b - w) / 2, y: Math.max(MARGIN, left?.top ?? 0) }] : []),
+    { x: mid, y: under },
+  ];
+  if (taken) {
+    const cy = (taken.y0 + taken.y1 - h) / 2;
+    places.push(
+      { x: mid, y: taken.y0 - 10 - h },
+      { x: mid, y: taken.y1 + 10 },
+      { x: taken.x1 + 12, y: cy },
+      { x: taken.x0 - 12 - w, y: cy },
+    );
+  }
+  const fits = ({ x, y }: { x: number; y: number }) =>
+    x >= MARGIN &&
+    y >= MARGIN - 2 &&
+    x + w <= W - MARGIN &&
+    y + h <= H - MARGIN &&
+    !(taken && x < taken.x1 && x + w > taken.x0 && y < taken.y1 && y + h > taken.y0);
+  return places.find(fits) ?? null;
+}
+
+// --- into the world ---
+
+/** Marks places on the farm, by the gate if there is a fence between, and says where they are. */
+function pointThere(marks: TutMark[], dt: number) {
+  const [first] = marks;
+  if (first) {
+    const { x, z } = navTarget(player.pos, first.x, first.z);
+    if (Math.hypot(x - first.x, z - first.z) > 1) marks.unshift({ x, z, r: 1.5, h: 2.6 });
+  }
+  tutMarksUpdate(marks, dt);
+  pointOff(marks[0]);
+}
+
+/** At the edge of the screen an arrow shows the way to what isn't seen. */
+function pointOff(mark: TutMark | undefined) {
+  const far = 40;
+  const at = mark && toScreen(mark.x, 1, mark.z);
+  const { W, H } = view;
+  const seen = !at || (at.ok && at.x > far && at.y > far && at.x < W - far && at.y < H - far);
+  edge.hidden = seen;
+  if (seen) return;
+  const side = at.ok ? 1 : -1;
+  const [dx, dy] = [side * (at.x - W / 2), side * (at.y - H / 2)];
+  const k = Math.min(
+    (W / 2 - far) / Math.max(0.001, Math.abs(dx)),
+    (H / 2 - far) / Math.max(0.001, Math.abs(dy)),
+  );
+  edge.style.translate = `${W / 2 + k * dx}px ${H / 2 + k * dy}px`;
+  edge.style.rotate = `${Math.atan2(dy, dx) - Math.PI / 2}rad`;
+}

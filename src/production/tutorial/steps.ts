@@ -1,0 +1,411 @@
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { isOwned } from '../../engine/world/land';
+import { TILE, WELL } from '../../engine/world/places';
+import { spotOf } from '../../engine/world/spots';
+import { bag } from '../../farm/bag';
+import { isRipe } from '../../farm/beds';
+import { placement } from '../../farm/build/placing';
+import { workPct } from '../../farm/build/works';
+import { isNight } from '../../farm/clock';
+import { calmMode, hauntsOut } from '../../farm/haunts/night';
+import { player } from '../../farm/player';
+import { H2L } from '../../shell/market/cards';
+import { BUY } from '../../shell/market/goods';
+import { shopView, showShop } from '../../shell/market/market';
+import { profile } from '../../shell/profile/profile';
+import {
+  anySeed,
+  bedMark,
+  beds,
+  coop,
+  coopSite,
+  coopWood,
+  crops,
+  growthLeft,
+  harvest,
+  inPage,
+  isSeed,
+  nearest,
+  orPress,
+  panelOpen,
+  say,
+  tilled,
+  tutCropKey,
+  tutRacaoIdx,
+  tutTillSpots,
+  tutTree,
+  woodNeeded,
+} from './measures';
+import { type TutMark, type TutStep, type TutTool, tut } from './tut';
+
+const item = (k: string, title: string, name: string): TutTool => ({
+  is: (held) => held === k,
+  find: () => k,
+  title,
+  text: () =>
+    say(`Clique ${name} na barra de baixo${orPress(k)}`, `Toque ${name} na barra de baixo`)(),
+});
+
+const seeds = (title: string): TutTool => ({
+  is: isSeed,
+  find: anySeed,
+  title,
+  text: () =>
+    say(
+      `Clique nas <b>sementes</b> na barra de baixo${orPress(anySeed())}`,
+      'Toque nas <b>sementes</b> na barra de baixo',
+    )(),
+});
+
+const run = () => tut.now ?? { base: 0, fed: false, sold: false, bought: false };
+const from = (read: () => number) => () => {
+  if (tut.now) tut.now.base = read();
+};
+
+/** Beds that the newcomer works on first. */
+const BEDS = 2;
+const wet = () => crops().filter((t) => t.wet || isRipe(t)).length;
+/** Nothing left to sow: no lesson may wait for it. */
+const noSeeds = () => !anySeed();
+const emptyBeds = () => nearest(beds((t) => t.soil && !t.crop)).map(bedMark);
+
+const atWell = (): TutMark[] => [{ x: WELL.x, z: WELL.z, r: 1.7, h: 3.2 }];
+const planned = () => !!coopSite() || !!coop();
+const placingCoop = () => placement.now?.type === 'galinheiro';
+
+const shopMode = (mode: string) =>
+  inPage(`#shopTabs:not([hidden]) [data-shopmode=${mode}], #shopChoose [data-shopmode=${mode}]`);
+const noShop = () => (panelOpen('shop') ? null : 'market');
+
+/** Haunts that a newcomer drives away on his first night. */
+const FIRST_NIGHT = 3;
+const scared = () => profile.stats.gosmas ?? 0;
+
+export const TUT_STEPS: readonly TutStep[] = [
+  {
+    id: 'welcome',
+    icon: 'enxada',
+    title: 'Bem-vindo à sua fazenda!',
+    text: 'Vou ensinar passo a passo: plantar, cuidar das galinhas, usar o mercado e defender a horta à noite.',
+    dialog: { icons: ['enxada', 'b_galinheiro', 'moeda', 'espada'], button: 'Vamos lá!' },
+  },
+  {
+    ...{ id: 'till', n: 1, icon: 'enxada', title: 'Are 2 quadrados de terra' },
+    tool: item('enxada', 'Pegue a enxada', 'na <b>enxada</b>'),
+    text: say(
+      'Vá até o quadrado amarelo e clique nele',
+      'Ande até o quadrado amarelo e aperte <b>Arar</b> (ou toque nele)',
+    ),
+    progress: () => [tilled(), BEDS],
+    done: () => tilled() >= BEDS,
+    marks: () =>
+      tutTillSpots()
+        .filter(({ i, j }) => !beds((t) => t.i === i && t.j === j && t.soil).length)
+        .map(({ i, j }) => bedMark({ x: i * TILE, z: j * TILE })),
+  },
+  {
+    ...{ id: 'plant', n: 2, icon: 'sem_cenoura', title: 'Plante nos 2 canteiros' },
+    tool: seeds('Pegue as sementes'),
+    text: say(
+      'Clique na terra arada que está marcada',
+      'Chegue perto da terra arada e aperte <b>Plantar</b> (ou toque nela)',
+    ),
+    progress: () => [crops().length, BEDS],
+    done: () => crops().length >= BEDS || noSeeds(),
+    marks: emptyBeds,
+  },
+  {
+    id: 'water',
+    n: 3,
+    icon: () => (bag.water ? 'regador' : 'poco'),
+    tool: item('regador', 'Pegue o regador', 'no <b>regador</b>'),
+    title: () => (bag.water ? 'Regue as 2 plantas' : 'Encha o regador'),
+    text: () =>
+      bag.water
+        ? say(
+            'Clique nas plantas marcadas. Elas só crescem na terra <b>molhada</b> (escura)',
+            'Chegue perto e aperte <b>Regar</b>. As plantas só crescem na terra <b>molhada</b> (escura)',
+          )()
+        : 'O regador secou. Vá até o <b>poço</b> para encher.',
+    progress: () => [wet(), BEDS],
+    done: () => wet() >= Math.min(BEDS, crops().length),
+    marks: () =>
+      bag.water ? nearest(crops().filter((t) => !t.wet && !isRipe(t))).map(bedMark) : atWell(),
+  },
+  {
+    ...{ id: 'well', n: 4, icon: 'poco', title: 'Encha o regador no poço' },
+    text: say(
+      'Cada rega gasta água: é o número no regador. Vá até o <b>poço</b> e clique nele (ou aperte <b>E</b> na marca do chão)',
+      'Cada rega gasta água: é o número no regador. Fique na marca do chão, na frente do <b>poço</b>, e aperte <b>Encher</b>',
+    ),
+    enter: from(() => bag.water),
+    progress: () => [bag.water, game.waterMax, 'água'],
+    done: () => bag.water > run().base || run().base >= game.waterMax,
+    marks: () => {
+      const mark = spotOf('poco')?.u;
+      return mark ? [{ x: mark.x, z: mark.z, r: 1.1, h: 3.2 }] : atWell();
+    },
+  },
+  {
+    ...{ id: 'build', n: 5, icon: 'b_galinheiro', title: 'Suas galinhas estão sem casa!' },
+    text: say(
+      'Vamos construir um <b>galinheiro</b>: clique em <b>Construir</b> (ou aperte <b>B</b>)',
+      'Vamos construir um <b>galinheiro</b>: toque em <b>Construir</b>',
+    ),
+    allow: 'buildHud',
+    spot: { hole: () => $('buildHud'), keys: ['b'] },
+    done: () => panelOpen('build') || placement.now !== null || planned(),
+  },
+  {
+    ...{ id: 'pick', n: 5, icon: 'b_galinheiro', title: 'Escolha o galinheiro' },
+    text: 'Toque em <b>Marcar local</b> no cartão do Galinheiro. A madeira você leva depois',
+    ...{ allow: 'buildHud', panel: 'build' },
+    spot: { hole: () => inPage('#build [data-build=galinheiro]'), keys: ['escape'] },
+    done: () => placingCoop() || planned(),
+    back: () => (panelOpen('build') || placement.now ? null : 'build'),
+  },
+  {
+    ...{ id: 'place', n: 5, icon: 'b_galinheiro', title: 'Marque o lugar' },
+    text: say(
+      'Arraste o galinheiro com o mouse até um lugar livre. Quando ficar <b>verde</b>, clique nele ou em <b>Confirmar</b> (<b>R</b> gira)',
+      'Arraste o galinheiro com o dedo até um lugar livre. Quando ficar <b>verde</b>, toque em <b>Confirmar</b>',
+    ),
+    allow: 'buildHud',
+    soft: () => $('placeOk'),
+    done: planned,
+    back: () => (placement.now ? null : 'build'),
+  },
+  {
+    ...{ id: 'chop', n: 6, icon: 'machado', title: 'Corte árvores' },
+    tool: {
+      ...item('machado', 'Pegue o machado', 'no <b>machado</b>'),
+      text: () => {
+        const have = coopWood() ? ` (você já tem ${coopWood()})` : '';
+        return `A obra precisa de <b>${woodNeeded()} madeiras</b>${have}. ${item('machado', '', 'no <b>machado</b>').text()}`;
+      },
+    },
+    text: say(
+      'Chegue perto da árvore marcada e clique nela até cair',
+      'Chegue perto da árvore marcada e aperte <b>Cortar</b> até ela cair',
+    ),
+    progress: () => [coopWood(), woodNeeded(), 'madeira'],
+    done: () => coopWood() >= woodNeeded() || !!coop(),
+    back: () => (planned() ? null : 'build'),
+    marks: () => {
+      const tree = tutTree();
+      return tree ? [{ x: tree.x, z: tree.z, r: 1.3, h: 3.4 * tree.s + 1 }] : [];
+    },
+  },
+  {
+    ...{ id: 'deliver', n: 7, icon: 'madeira' },
+    title: () =>
+      coopSite()?.work ? 'Os construtores estão trabalhando' : 'Leve a madeira até a obra',
+    text: () => {
+      const work = coopSite()?.work;
+      if (!work) {
+        return say(
+          'Chegue perto da obra e clique nela (ou aperte <b>E</b>)',
+          'Chegue perto da obra e aperte <b>Entregar</b>',
+        )();
+      }
+      const left = Math.max(1, Math.ceil(work.total - work.t));
+      return `O galinheiro está subindo: fica pronto em <b>${left} segundos</b>. Enquanto isso, veja suas plantas crescendo`;
+    },
+    progress: () => {
+      const site = coopSite();
+      if (!site) return null;
+      return site.work
+        ? [workPct(site.work), 100, '% pronto']
+        : [site.got.madeira ?? 0, woodNeeded(), 'entregue'];
+    },
+    done: () => !!coop(),
+    back: () => (!coopSite() ? 'build' : coopWood() < woodNeeded() ? 'chop' : null),
+    marks: () => {
+      const site = coopSite();
+      return site ? [{ x: site.x, z: site.z, r: 2.8, h: 2.8 }] : [];
+    },
+  },
+  {
+    ...{ id: 'feed', n: 8, icon: 'racao', title: 'As galinhas chegaram!' },
+    text: say(
+      'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e clique nele (ou aperte <b>E</b>)',
+      'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e aperte <b>Ração</b>',
+    ),
+    done: () => {
+      const pen = coop();
+      if (pen?.fed && tut.now) tut.now.fed = true;
+      return run().fed || !pen || !bag.racao;
+    },
+    marks: () => {
+      const trough = spotOf(`cocho:${coop()?.id}`);
+      return trough ? [{ x: trough.x, z: trough.z, r: 1.1, h: 2 }] : [];
+    },
+  },
+  {
+    ...{ id: 'harvest', n: 9, icon: 'cenoura' },
+    title: () => (crops().some(isRipe) ? 'Hora de colher!' : 'As plantas estão crescendo'),
+    text: () =>
+      crops().some(isRipe)
+        ? say(
+            'Clique nas plantas prontas: são as que estão pulando',
+            'Chegue perto das plantas que estão pulando e aperte <b>Colher</b>',
+          )()
+        : `Faltam uns <b>${growthLeft()} segundos</b>. As plantas prontas começam a pular`,
+    enter: from(harvest),
+    progress: () => [harvest() - run().base, BEDS, 'colhidas'],
+    done: () => {
+      const got = harvest() - run().base;
+      return got >= BEDS || (!crops().length && (got > 0 || noSeeds()));
+    },
+    back: () => (!crops().length && harvest() <= run().base ? 'plant' : null),
+    marks: () => {
+      const ripe = crops().filter(isRipe);
+      return nearest(ripe.length ? ripe : crops()).map(bedMark);
+    },
+  },
+  {
+    ...{ id: 'bag', n: 10, icon: 'mochila', title: 'Abra a mochila' },
+    text: say(
+      'Tudo o que você colhe e junta vai para a <b>mochila</b>. Clique nela (ou aperte <b>Tab</b>)',
+      'Tudo o que você colhe e junta vai para a <b>mochila</b>. Toque nela',
+    ),
+    allow: 'bagHud',
+    spot: { hole: () => $('bagHud'), keys: ['tab'] },
+    done: () => panelOpen('bag'),
+  },
+  {
+    ...{ id: 'bagLook', n: 10, icon: 'mochila', title: '', text: '' },
+    ...{ allow: 'bagHud', panel: 'bag' },
+    spot: {
+      hole: () => inPage('#bag .panel'),
+      arrow: () => $('bagClose'),
+      label: 'Viu suas cenouras? Depois feche',
+      keys: ['tab', 'escape'],
+    },
+    done: () => !panelOpen('bag'),
+  },
+  {
+    ...{ id: 'market', n: 11, icon: 'barraca', title: 'Vamos ao mercado!' },
+    text: () => {
+      const way = isOwned(player.pos.x, player.pos.z)
+        ? 'Saia pela porteira de baixo e siga a seta'
+        : 'Siga a seta até a barraca';
+      return `${way}. ${say(
+        'Chegue perto da <b>barraca</b> e clique nela (ou aperte <b>E</b>)',
+        'Chegue perto da <b>barraca</b> e aperte <b>Mercado</b>',
+      )()}`;
+    },
+    done: () => panelOpen('shop'),
+    marks: () => {
+      const stall = spotOf('barraca');
+      return stall ? [{ x: stall.x, z: stall.z, r: 2, h: 3.4 }] : [];
+    },
+  },
+  {
+    ...{ id: 'sellPick', n: 11, icon: 'moeda', title: 'Venda sua colheita', panel: 'shop' },
+    text: 'No mercado você vende o que produziu e compra o que precisa. Toque em <b>Vender</b>',
+    spot: { hole: () => shopMode('sell'), keys: [] },
+    done: () => run().sold || (panelOpen('shop') && shopView.mode === 'sell'),
+    back: noShop,
+  },
+  {
+    ...{ id: 'sell', n: 11, icon: 'cenoura', title: 'Venda as cenouras', panel: 'shop' },
+    text: 'Toque em <b>Vender tudo</b>: as cenouras viram moedas',
+    enter: () => {
+      from(() => game.coins)();
+      H2L.sell = tutCropKey() ?? null;
+      if (panelOpen('shop')) showShop('sell', 'colheita');
+    },
+    spot: { hole: () => inPage(`#shop [data-sell=${tutCropKey()}]`), keys: [] },
+    done: () => {
+      if (tut.now && game.coins > run().base) tut.now.sold = true;
+      return run().sold || !tutCropKey();
+    },
+    back: () => noShop() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
+  },
+  {
+    ...{ id: 'buyPick', n: 11, icon: 'sem_cenoura', title: 'Agora compre', panel: 'shop' },
+    text: 'Com moedas você compra sementes, ração e animais. Toque em <b>Comprar</b>',
+    spot: { hole: () => shopMode('buy'), keys: [] },
+    done: () => run().bought || (panelOpen('shop') && shopView.mode === 'buy'),
+    back: noShop,
+  },
+  {
+    ...{ id: 'buy', n: 11, icon: 'racao', panel: 'shop' },
+    title: () => (shopView.cat.buy === 'fazenda' ? 'Compre ração' : 'Abra a parte Fazenda'),
+    text: () =>
+      shopView.cat.buy === 'fazenda'
+        ? 'A ração enche o cocho, e as galinhas botam ovos. Toque em <b>Comprar</b>'
+        : 'A ração das galinhas fica em <b>Fazenda</b>. Toque lá',
+    enter: () => {
+      from(() => bag.racao)();
+      H2L.buy = tutRacaoIdx();
+    },
+    spot: {
+      hole: () =>
+        shopView.cat.buy === 'fazenda'
+          ? inPage(`#shop [data-buy="${tutRacaoIdx()}"]`)
+          : inPage('#shop [data-cat=fazenda]'),
+      keys: [],
+    },
+    done: () => {
+      if (tut.now && bag.racao > run().base) tut.now.bought = true;
+      return run().bought || game.coins < (BUY[tutRacaoIdx()]?.price() ?? Infinity);
+    },
+    back: () => noShop() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
+  },
+  {
+    ...{ id: 'shopClose', n: 11, icon: 'barraca', title: 'Boa compra!', panel: 'shop' },
+    text: 'Agora feche o mercado no <b>X</b> e volte para a fazenda',
+    spot: { hole: () => $('shopClose'), keys: ['escape'] },
+    done: () => !panelOpen('shop'),
+  },
+  {
+    ...{ id: 'replant', n: 12, icon: 'sem_cenoura', title: 'Plante de novo' },
+    tool: seeds('Plante de novo'),
+    text: say(
+      'Volte para a horta seguindo a seta e clique nos canteiros vazios',
+      'Volte para a horta seguindo a seta e aperte <b>Plantar</b> perto dos canteiros vazios',
+    ),
+    progress: () => [crops().length, BEDS],
+    done: () => crops().length >= BEDS || noSeeds(),
+    marks: emptyBeds,
+  },
+  {
+    id: 'dusk',
+    icon: 'assombracao',
+    title: () => (tut.now?.ok ? 'Anoitecendo…' : 'O dia está acabando…'),
+    text: () =>
+      tut.now?.ok
+        ? 'Olhe o céu mudando. As assombrações já vão aparecer!'
+        : 'À noite, espantalhos assombrados saem da mata e batem na cerca para entrar e estragar a horta. Com a <b>espada</b> na mão, o da frente fica marcado: é só atacar!',
+    dialog: { icons: ['assombracao', 'alma'], button: 'Estou pronto!' },
+    done: isNight,
+  },
+  {
+    ...{ id: 'fight', n: 13, icon: 'espada', title: 'Defenda a horta!' },
+    tool: item('espada', 'Anoiteceu! Pegue a espada', 'na <b>espada</b>'),
+    text: () =>
+      hauntsOut().length
+        ? say(
+            'Com a espada, chegue perto do espantalho marcado em <b>vermelho</b> e clique nele (ou aperte <b>Espaço</b>)',
+            'Com a espada, chegue perto do espantalho marcado em <b>vermelho</b> e aperte <b>Atacar</b>',
+          )()
+        : 'As assombrações estão chegando… fique perto da horta!',
+    enter: from(scared),
+    progress: () => [scared() - run().base, FIRST_NIGHT, 'espantados'],
+    done: () => scared() - run().base >= FIRST_NIGHT || !isNight() || calmMode(),
+    marks: () => {
+      const haunts = nearest(hauntsOut(), 2).map(({ x, z }) => ({ x, z, r: 0.9, h: 2.1 }));
+      return haunts.length ? haunts : nearest(crops()).map(bedMark);
+    },
+  },
+  {
+    id: 'end',
+    icon: 'cenoura',
+    title: 'Parabéns! Tutorial completo',
+    text: 'A fazenda agora é sua. Quando aparecer um ovo em cima de uma galinha, toque nela para pegar. Durma na cama para começar um novo dia. As <b>Tarefas</b> já estão abertas: é a prancheta com o número vermelho.',
+    dialog: { icons: ['cenoura', 'ovo', 'moeda'], button: 'Continuar jogando', xp: 30 },
+  },
+];

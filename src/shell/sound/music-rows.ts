@@ -1,0 +1,33 @@
+import './music-rows.css';
+import { view } from '../../engine/core/page';
+import { audio } from '../../engine/sound/audio';
+import { settings } from '../settings';
+import { paint, restored, SETTING_ROWS } from '../settings-panel';
+import { MUSIC, music, musicTrack, nowPlaying, setTrack } from './music';
+
+/** What plays, or why nothing does. */
+export function nowPlayingLine(): string {
+  if (audio.muted || settings.music <= 0) return 'Música desligada';
+  if (music.started && music.id) return `Tocando agora: ${musicTrack().name}`;
+  return 'Toca quando você clicar ou apertar uma tecla';
+}
+
+SETTING_ROWS['Música de fundo'].push({
+  id: 'stTracks',
+  get label() {
+    return nowPlayingLine();
+  },
+  choices: () => [
+    ['todas', 'Todas'],
+    ...MUSIC.map(({ id, name, short }) => [id, view.W < 900 ? short : name] as const),
+  ],
+  now: () => settings.track,
+  choose: setTrack,
+});
+
+nowPlaying.answer(paint);
+
+restored.wrap((inner) => () => {
+  inner();
+  setTrack('todas');
+});

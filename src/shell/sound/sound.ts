@@ -1,0 +1,33 @@
+import './background';
+import { game } from '../../engine/core/game';
+import { audio } from '../../engine/sound/audio';
+import { settings, vol } from '../settings';
+import { updateCreatureSounds } from './creatures';
+import { fires, updateFireSounds } from './fires';
+import { updateMusic } from './music';
+import { updateNature } from './nature';
+
+/** Volumes that the ways of effects and surroundings were last set to. */
+const now = { sfx: -1, amb: -1 };
+
+/** One step of all that sounds by itself. */
+export function updateSound(dt: number): void {
+  if (audio.bgPaused) return;
+  updateMusic(dt);
+  const { ctx, muted } = audio;
+  if (!ctx) return;
+  for (const way of ['sfx', 'amb'] as const) {
+    if (now[way] === settings[way]) continue;
+    now[way] = settings[way];
+    audio[way]?.gain.setTargetAtTime(vol(settings[way]), ctx.currentTime, 0.05);
+  }
+  if (muted) {
+    // fires fade, and are forgotten when theirs are out
+    if (fires.size) updateFireSounds(dt);
+    return;
+  }
+  updateNature(dt);
+  if (game.state === 'menu') return;
+  updateFireSounds(dt);
+  updateCreatureSounds(dt);
+}

@@ -1,0 +1,17 @@
+import { touch } from './controls/touch';
+
+const FINGER: [RegExp, string][] = [
+  [/Aperte <b>B<\/b>/g, 'Toque em <b>Obras</b>'],
+  [/ \(B\)/g, ''],
+  [/ · <b>(?:R|G|Esc)<\/b> [a-zà-ú]+/g, ''],
+  [/\bclique\b/g, 'toque'],
+  [/\bClique\b/g, 'Toque'],
+];
+const MOUSE: [RegExp, string][] = [
+  [/\btoque\b/g, 'clique'],
+  [/\bToque\b/g, 'Clique'],
+];
+
+/** A text as the hands that hold this device would say it: who taps has no keys and no mouse. */
+export const forHands = (text: string) =>
+  (touch.on ? FINGER : MOUSE).reduce((said, [from, to]) => said.replace(from, to), text);
