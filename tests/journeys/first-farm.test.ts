@@ -37,7 +37,7 @@ test('a farmer farms, sells, buys land, leaves and goes on', async () => {
   await page.keyboard.press('Escape');
 
   await meanwhile((farm) => {
-    expect(farm.coins).toBe(65);
+    expect(farm.coins).toBeGreaterThanOrEqual(65); // more, if carrots are the day's favourite
     expect(farm.inv.cenoura).toBe(0);
     Object.assign(farm, { coins: 8000 });
     farm.profile.lvl = 11;

@@ -37,7 +37,7 @@ test.each([
   await slot(1);
   await use(card('Encha o regador no poço'));
 
-  await meanwhile(stand(5, -2.4)); // at the well
+  await meanwhile(stand(3, -4.15)); // at the well
   await use(card('Suas galinhas estão sem casa!'));
   await press(page.locator('#buildHud'));
   await card('Escolha o galinheiro').waitFor();

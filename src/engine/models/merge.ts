@@ -20,6 +20,8 @@
 // `blRig` builds once for each key and hands out light copies, so the key holds everything that the
 // looks depend on (`barn 5x4`). `merged` is for what exists once, or looks different each time.
 //
+// A scene of one's own draws its models together after `drawInGroups(scene)`, of world/groups.ts.
+//
 // Pieces cost nothing then, but triangles do: a ball the size of an eye has `ball(r, 8, 6)`, a head
 // 16 × 12, and no hidden faces under other pieces. Colours come from the palette, never from textures
 // of one's own, unless something is written there.

@@ -38,9 +38,12 @@ export interface AnimalRig {
   mats?: MeshStandardMaterial[];
   /** a haunt's skin, which shows hits */
   mat?: MeshStandardMaterial;
+  /** shoulders; each is built as it hangs at rest */
   arms?: Object3D[];
   tail?: Object3D;
-  float?: boolean;
+  /** what hovers, and how high */
+  float?: Object3D;
   floatY?: number;
+  /** how far the body leans forward at rest */
   lean?: number;
 }

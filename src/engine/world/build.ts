@@ -6,7 +6,7 @@ import { buildWell } from '../models/well';
 import { buildFence } from './fence';
 import { buildFlowers, buildGrass } from './greenery';
 import { buildGround } from './ground';
-import { emptyGroups, fillGroups } from './groups';
+import { drawInGroups } from './groups';
 import { worldLook } from './look';
 import { moveHouse, moveWell, standing, well } from './moving';
 import { HOUSE, MARKET, WELL } from './places';
@@ -27,12 +27,7 @@ export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot
  */
 export function buildWorld(): void {
   const rnd = mulberry32(4242);
-  scene.matrixWorldAutoUpdate = false; // `fillGroups` does it, for what is in sight
-  scene.onBeforeRender = (_renderer, _scene, camera) => {
-    drawInSight(camera);
-    fillGroups();
-  };
-  scene.onAfterRender = emptyGroups;
+  drawInGroups(scene, drawInSight);
   buildSky();
   const ground = buildGround();
   buildSea();

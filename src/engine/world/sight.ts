@@ -13,10 +13,14 @@ let sunX = 0;
 /** How far sight reaches beyond the picture, in metres: so far the camera may move before it is old. */
 const SLACK = 3;
 
-/** Of all the woods and meadows, draws only what is in the picture or casts a shadow into it. */
-export function drawInSight(camera: Camera): void {
+/** Works out what a camera sees from where it is; the first thing before each picture. */
+export function lookNow(camera: Camera): void {
   view.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse);
   now.setFromProjectionMatrix(view);
+}
+
+/** Of all the woods and meadows, draws only what is in the picture or casts a shadow into it. */
+export function drawInSight(camera: Camera): void {
   const old = moved(camera);
   if (old) look(camera);
   for (const im of instanced) {

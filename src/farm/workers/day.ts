@@ -12,6 +12,7 @@ import { navGo } from '../nav/walk';
 import './farming';
 import './felling';
 import './herding';
+import './hunting';
 import { fishFx } from './fishing';
 import { bagKind, firstLoad, mustStore, stashBag } from './goods';
 import { JOB_INFO } from './jobs';

@@ -12,6 +12,7 @@ import { addItem } from '../items';
 import { toast } from '../page';
 import { updateWorkers } from './day';
 import { hireWorker, setJob } from './hiring';
+import { deerAbout, deerGone } from './hunting';
 import { depositFood, kitchen } from './kitchen';
 import { mineMouth } from './mining';
 import { clearWorkers, makeWorker, type Worker, workers } from './worker';
@@ -134,6 +135,18 @@ describe('goods', () => {
     expect(firstSeen(w)).toBe('Levando a madeira para a casa');
     live(15);
     expect([bag.wood, w.bag]).toEqual([5, {}]);
+  });
+
+  test('a hunter kills a deer, takes it apart, brings it home and rests', () => {
+    const deer = { pos: { x: 15, z: 0 }, hp: 30, dead: false, carcass: 2, flash: 0, wait: 0 };
+    const all = [deer];
+    const back = [deerAbout.replace(() => all), deerGone.replace(() => void all.pop())];
+    const w = makeWorker('Zé', 'caca', true);
+    live(10);
+    expect([w.status, deer.hp < 30]).toEqual(['Caçando cervo', true]);
+    live(17);
+    expect([all, bag.inv.carne, bag.inv.couro, w.short]).toEqual([[], 2, 1, 'Descansando']);
+    for (const end of back) end();
   });
 
   test('a miner called out half way brings what he has found by then', () => {

@@ -1,0 +1,39 @@
+import type { Material, Object3D } from 'three';
+import { add, addGroup, type Trio } from '../../core/meshes';
+import { gCone } from '../../core/shapes';
+import { palette, smooth } from '../palette';
+
+/** What several haunts are made of. */
+export const hauntMats = palette(
+  {
+    dark: [0x17131a],
+    straw: [0xe0bc62],
+    strawD: [0xb98f3e],
+    claw: [0xe9e0c8, { roughness: 0.5 }],
+    ember: [0xffb02a, { emissive: 0xff8a00, emissiveIntensity: 1.2 }],
+    will: [0xb6ff7a, { emissive: 0x6aff2a, emissiveIntensity: 1.1 }],
+    wolf: [0xffd23a, { emissive: 0xffb000, emissiveIntensity: 1.1 }],
+  },
+  smooth,
+);
+
+/** A bundle of n stalks that spread from a point along its -y, each as long as it is told. */
+export function tuft(parent: Object3D, at: Trio, turn: Trio, n: number, long: number): void {
+  const { straw, strawD } = hauntMats();
+  const bundle = addGroup(parent, at, turn);
+  for (let i = 0; i < n; i++) {
+    const a = (i / n) * 2 * Math.PI;
+    const stalk = addGroup(bundle, undefined, [0.35 * Math.cos(a), 0, 0.35 * Math.sin(a)]);
+    const size = long * (1 - 0.12 * (i % 3));
+    const one = add(stalk, gCone(0.03, size, 4), i % 2 ? strawD : straw, 0, -size / 2, 0, false);
+    one.rotation.x = Math.PI;
+  }
+}
+
+/** Three claws side by side at the end of a limb that hangs along -y. */
+export function claws(limb: Object3D, y: number, apart: number, size: number, mat: Material): void {
+  for (const i of [-1, 0, 1]) {
+    const claw = add(limb, gCone(0.24 * size, size, 5), mat, apart * i, y, 0.02, false);
+    claw.rotation.set(Math.PI - 0.35, 0, 0.2 * i);
+  }
+}

@@ -1,0 +1,63 @@
+import { Group } from 'three';
+import { add, addGroup } from '../../core/meshes';
+import { ball, bent, shared, turned } from '../../core/shapes';
+import { blRig } from '../merge';
+import { smooth } from '../palette';
+import type { AnimalRig } from '../rigs';
+import { hauntMats } from './parts';
+
+/** Folds around the sheet, and how deep its hem hangs between them. */
+const FOLDS = 7;
+
+const sheet = () =>
+  shared('lençol', () => {
+    const outline = [
+      [0.46, 0.24],
+      [0.47, 0.36],
+      [0.44, 0.52],
+      [0.385, 0.74],
+      [0.365, 0.92],
+      [0.33, 1.08],
+      [0.25, 1.22],
+      [0.13, 1.3],
+      [0.001, 1.325],
+    ] as const;
+    const cloth = bent(turned(outline, 6 * FOLDS), (p) => {
+      const low = Math.max(0, 1 - (p.y - 0.24) / 0.6);
+      const fold = Math.cos(FOLDS * Math.atan2(p.x, p.z));
+      const wide = 1 + 0.11 * low * fold;
+      p.x *= wide;
+      p.z *= wide;
+      p.y -= 0.13 * low ** 3 * fold;
+    });
+    cloth.computeVertexNormals();
+    return cloth;
+  });
+
+/** Somebody who found no rest, under the sheet that he was buried in. */
+export const buildSoul = (): AnimalRig =>
+  blRig('alma penada', (): AnimalRig => {
+    const { dark } = hauntMats();
+    const cloth = smooth(0xf4f6ff, {
+      ...{ transparent: true, opacity: 0.9 },
+      ...{ emissive: 0x3a4a7a, emissiveIntensity: 1 },
+    });
+    const root = new Group();
+    const body = addGroup(root);
+    const float = addGroup(body, [0, 0.35, 0]);
+    add(float, sheet(), cloth);
+    for (const side of [1, -1]) {
+      const arm = add(float, ball(0.13, 12, 10), cloth, 0.42 * side, 0.78, 0.08);
+      arm.scale.set(1, 1.25, 1.1);
+      arm.rotation.z = 0.5 * side;
+    }
+
+    const head = addGroup(float, [0, 0.98, 0]);
+    for (const side of [1, -1]) {
+      const eye = add(head, ball(0.065, 12, 10), dark, 0.125 * side, 0.06, 0.315, false);
+      eye.scale.set(0.85, 1.5, 0.45);
+      eye.rotation.z = 0.22 * side;
+    }
+    add(head, ball(0.06, 12, 10), dark, 0, -0.13, 0.352, false).scale.set(0.85, 1.2, 0.4);
+    return { root, body, head, legs: [], float, floatY: 0.35, mat: cloth };
+  });

@@ -1,0 +1,60 @@
+import { Group } from 'three';
+import { add, addGroup } from '../../core/meshes';
+import { ball, bent, shared, turned } from '../../core/shapes';
+import { blRig } from '../merge';
+import { smooth } from '../palette';
+import type { AnimalRig } from '../rigs';
+import { hauntMats } from './parts';
+
+/** A drop of fire whose tip curls over. */
+const flame = () =>
+  shared('fogo-fátuo', () => {
+    const outline = [
+      [0.001, -0.26],
+      [0.13, -0.225],
+      [0.225, -0.13],
+      [0.26, 0],
+      [0.235, 0.12],
+      [0.17, 0.25],
+      [0.09, 0.4],
+      [0.035, 0.53],
+      [0.001, 0.6],
+    ] as const;
+    const fire = bent(turned(outline, 18), (p) => {
+      const up = Math.max(0, p.y - 0.05);
+      p.x += 0.35 * up * Math.sin(6.5 * up);
+      p.z -= 0.45 * up * up;
+    });
+    fire.computeVertexNormals();
+    return fire;
+  });
+
+/** A small fire that plays over wet ground and leads people astray. */
+export const buildWisp = (): AnimalRig =>
+  blRig('fogo-fátuo', (): AnimalRig => {
+    const { dark } = hauntMats();
+    const fire = smooth(0x7affd6, {
+      ...{ transparent: true, opacity: 0.92 },
+      ...{ emissive: 0x1aa888, emissiveIntensity: 1.3 },
+    });
+    const root = new Group();
+    const body = addGroup(root);
+    const float = addGroup(body, [0, 0.55, 0]);
+    add(float, flame(), fire, 0, 0, 0, false);
+    for (const [x, y, z, size] of [
+      [0.3, 0.1, -0.05, 0.06],
+      [-0.27, 0.26, -0.1, 0.045],
+      [0.16, 0.42, -0.2, 0.035],
+    ] as const) {
+      add(float, ball(size, 8, 6), fire, x, y, z, false).scale.y = 1.4;
+    }
+
+    const head = addGroup(float, [0, 0.02, 0]);
+    for (const side of [1, -1]) {
+      const eye = add(head, ball(0.048, 10, 8), dark, 0.09 * side, 0, 0.225, false);
+      eye.scale.set(0.8, 1.35, 0.5);
+      eye.rotation.z = -0.25 * side;
+    }
+    add(head, ball(0.03, 8, 6), dark, 0, -0.095, 0.235, false).scale.set(1.5, 0.8, 0.4);
+    return { root, body, head, legs: [], float, floatY: 0.55, mat: fire };
+  });

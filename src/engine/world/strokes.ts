@@ -1,0 +1,204 @@
+import {
+  BatchedMesh,
+  type BufferGeometry,
+  DynamicDrawUsage,
+  InstancedMesh,
+  type Material,
+  type Mesh,
+  MeshDepthMaterial,
+  type Object3D,
+  type Scene,
+} from 'three';
+import { once } from '../core/once';
+import type { BlKind } from '../models/vertex-material';
+
+/** From so many copies in the picture on, a shape is instanced; fewer share one batch with others. */
+const MANY = 12;
+/** A material that changed and that fewer meshes have is not worth a batch of its own. */
+const FEW = 8;
+/** Pictures after which a shape that nobody showed gives up its room. */
+export const STALE = 1800;
+
+/** All copies of one shape in one group. */
+interface Stroke {
+  shape: BufferGeometry;
+  copies: Mesh[];
+  /** when it was last seen, in pictures */
+  last: number;
+  many: InstancedMesh | null;
+  /** its number in the group's batch, -1 when it isn't there */
+  slot: number;
+}
+
+/** What one scene has of one material, and what meets the sun alike. */
+export interface DrawGroup {
+  scene: Scene;
+  kind: BlKind;
+  cast: boolean;
+  receive: boolean;
+  strokes: Map<BufferGeometry, Stroke>;
+  batch: BatchedMesh | null;
+  /** which shape each of the batch's places shows */
+  shown: number[];
+  /** corners in the batch that belong to forgotten shapes */
+  waste: number;
+}
+
+export const makeGroup = (
+  scene: Scene,
+  kind: BlKind,
+  cast: boolean,
+  receive: boolean,
+): DrawGroup => ({
+  ...{ scene, kind, cast, receive },
+  ...{ strokes: new Map(), batch: null, shown: [], waste: 0 },
+});
+
+/** Lets a group draw this mesh in the next picture. */
+export function addCopy({ strokes }: DrawGroup, mesh: Mesh): void {
+  const shape = mesh.geometry;
+  let stroke = strokes.get(shape);
+  if (!stroke) {
+    stroke = { shape, copies: [], last: 0, many: null, slot: -1 };
+    strokes.set(shape, stroke);
+  }
+  stroke.copies.push(mesh);
+}
+
+/** Makes ready what a group has to draw in the picture of that number. */
+export function drawGroup(group: DrawGroup, picture: number): void {
+  let few = 0;
+  for (const stroke of group.strokes.values()) {
+    const { copies, many } = stroke;
+    if (copies.length) stroke.last = picture;
+    if (copies.length >= MANY) drawMany(group, stroke);
+    else {
+      if (many) many.visible = false;
+      few += copies.length;
+    }
+  }
+  const alone = few < (group.kind.alone === group.kind.batched ? FEW : 2);
+  if (group.batch) group.batch.visible = !alone;
+  if (alone) drawAlone(group);
+  else drawFew(group, few);
+  for (const stroke of group.strokes.values()) stroke.copies.length = 0;
+}
+
+/** The meshes draw themselves. */
+function drawAlone(group: DrawGroup): void {
+  for (const { copies } of group.strokes.values()) {
+    if (copies.length >= MANY) continue;
+    for (const mesh of copies) {
+      mesh.layers.mask = 1;
+      for (let node: Object3D | null = mesh; node; node = node.parent) node.visible = true;
+    }
+  }
+}
+
+/** One each for shadows of instances and of batches: the library's own would change programs between them. */
+const depth = once(() => ({ many: new MeshDepthMaterial(), few: new MeshDepthMaterial() }));
+
+function standInScene(mesh: Mesh, { scene, cast, receive }: DrawGroup, shadow: Material): void {
+  mesh.name = 'bl-grupo';
+  mesh.castShadow = cast;
+  mesh.receiveShadow = receive;
+  mesh.frustumCulled = false;
+  mesh.matrixAutoUpdate = false;
+  mesh.customDepthMaterial = shadow;
+  mesh.raycast = () => {};
+  scene.add(mesh);
+}
+
+function drawMany(group: DrawGroup, stroke: Stroke): void {
+  const { copies, shape } = stroke;
+  let { many } = stroke;
+  if (!many || many.instanceMatrix.count < copies.length) {
+    many?.removeFromParent();
+    many?.dispose();
+    const room = 2 ** Math.ceil(Math.log2(copies.length));
+    many = new InstancedMesh(shape, group.kind.instanced, room);
+    many.instanceMatrix.setUsage(DynamicDrawUsage);
+    standInScene(many, group, depth().many);
+    stroke.many = many;
+  }
+  const { instanceMatrix } = many;
+  const { array } = instanceMatrix;
+  let moved = many.count !== copies.length;
+  for (let i = 0; i < copies.length; i++) {
+    const { elements } = (copies[i] as Mesh).matrixWorld;
+    const at = i * 16;
+    for (let n = 0; n < 16; n++) {
+      // the buffer is less exact than the matrix
+      const value = Math.fround(elements[n] as number);
+      if (array[at + n] === value) continue;
+      array[at + n] = value;
+      moved = true;
+    }
+  }
+  many.count = copies.length;
+  many.visible = true;
+  if (!moved) return;
+  instanceMatrix.clearUpdateRanges();
+  instanceMatrix.addUpdateRange(0, copies.length * 16);
+  instanceMatrix.needsUpdate = true;
+}
+
+function drawFew(group: DrawGroup, n: number): void {
+  if (!group.batch) {
+    group.batch = new BatchedMesh(64, 4096, 8192, group.kind.batched);
+    group.batch.perObjectFrustumCulled = false;
+    group.batch.sortObjects = false;
+    standInScene(group.batch, group, depth().few);
+  }
+  const { batch, strokes, shown } = group;
+  if (n > batch.maxInstanceCount) batch.setInstanceCount(2 ** Math.ceil(Math.log2(n)));
+  let i = 0;
+  for (const stroke of strokes.values()) {
+    const { copies } = stroke;
+    if (!copies.length || copies.length >= MANY) continue;
+    if (stroke.slot < 0) stroke.slot = addShape(batch, stroke.shape);
+    for (const mesh of copies) {
+      if (i === batch.instanceCount) batch.addInstance(stroke.slot);
+      if (shown[i] !== stroke.slot) batch.setGeometryIdAt(i, stroke.slot);
+      shown[i] = stroke.slot;
+      batch.setMatrixAt(i, mesh.matrixWorld);
+      batch.setVisibleAt(i++, true);
+    }
+  }
+  while (i < batch.instanceCount) batch.setVisibleAt(i++, false);
+}
+
+function addShape(batch: BatchedMesh, shape: BufferGeometry): number {
+  const corners = shape.attributes.position?.count ?? 0;
+  const faces = shape.index?.count ?? 0;
+  const { unusedVertexCount, unusedIndexCount, geometry } = batch;
+  if (corners > unusedVertexCount || faces > unusedIndexCount) {
+    const room = geometry.attributes.position?.count ?? 4096;
+    const list = geometry.index?.count ?? 8192;
+    batch.setGeometrySize(2 * room + corners, 2 * list + faces);
+  }
+  return batch.addGeometry(shape);
+}
+
+/**
+ * Lets go of shapes that nobody has shown for long: clothes that were changed, houses that were
+ * rebuilt. False when nothing is left of the group.
+ */
+export function tidyGroup(group: DrawGroup, picture: number): boolean {
+  const { strokes } = group;
+  for (const [shape, stroke] of strokes) {
+    if (picture - stroke.last < STALE) continue;
+    strokes.delete(shape);
+    stroke.many?.removeFromParent();
+    stroke.many?.dispose();
+    if (stroke.slot >= 0) group.waste += shape.attributes.position?.count ?? 0;
+  }
+  const room = group.batch?.geometry.attributes.position?.count ?? 0;
+  if (strokes.size && group.waste <= room / 2) return true;
+  // the rest moves into a new batch when it is next drawn
+  group.batch?.removeFromParent();
+  group.batch?.dispose();
+  Object.assign(group, { batch: null, shown: [], waste: 0 });
+  for (const stroke of strokes.values()) stroke.slot = -1;
+  return strokes.size > 0;
+}

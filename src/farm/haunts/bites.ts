@@ -1,0 +1,59 @@
+import { game } from '../../engine/core/game';
+import { over } from '../../engine/core/points';
+import { between } from '../../engine/core/random';
+import { floatText } from '../../engine/effects/floaters';
+import { burst } from '../../engine/effects/particles';
+import { sfx } from '../../engine/sound/sfx';
+import { type Animal, removeAnimal } from '../animals/animals';
+import { animalOf } from '../animals/kinds';
+import { soundsFrom } from '../hearing';
+import { reward } from '../money';
+import { toast } from '../page';
+import { addPuff } from '../smoke';
+import type { Slime } from './haunt';
+import { kindName } from './kinds';
+
+declare module '../animals/animals' {
+  interface Animal {
+    /** what haunts have left of it; whole if absent */
+    hp?: number;
+    /** `game.time` of the last cry for help */
+    scaredT?: number;
+  }
+}
+
+const ANIMAL_HP: Record<string, number> = { vaca: 100, porco: 100, ovelha: 90 };
+const SMALL = 55;
+
+/** Seconds between two warnings about one animal. */
+const WARN = 8;
+
+/** "sua vaca", "seu porco" */
+function yours({ type }: Animal): string {
+  const { name, fem } = animalOf(type);
+  return `${fem || name.endsWith('a') ? 'sua' : 'seu'} ${name.toLowerCase()}`;
+}
+
+/** A haunt bites an animal, and carries it off when that was too much. */
+export function hurtAnimal(a: Animal, dmg: number, s: Slime): void {
+  a.hp = (a.hp ?? ANIMAL_HP[a.type] ?? SMALL) - dmg;
+  floatText(over(a.pos, 1.4), `-${dmg}`, 'hurt');
+  burst(over(a.pos, 0.8), 0xffffff, 6, 2, 2.5, 0.4);
+  soundsFrom(a.pos, 30, () => sfx[animalOf(a.type).sfx]());
+  if (a.hp <= 0) {
+    carryOff(a, s);
+    return;
+  }
+  if (game.time - (a.scaredT ?? -WARN) < WARN) return;
+  a.scaredT = game.time;
+  toast(`${kindName(s.K)} está atacando ${yours(a)}!`);
+}
+
+function carryOff(a: Animal, s: Slime) {
+  removeAnimal(a);
+  for (let n = 0; n < 6; n++) {
+    addPuff(a.pos.x + between(-0.5, 0.5), 0.4, a.pos.z + between(-0.5, 0.5), 1.2);
+  }
+  toast(`${kindName(s.K, false)} levou ${yours(a)}! Proteja os cercados à noite.`);
+  reward('levados', 0);
+}

@@ -1,0 +1,139 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { whenLeaving } from '../../engine/core/later';
+import type { Pos } from '../../engine/core/points';
+import { between } from '../../engine/core/random';
+import type { AnimalRig } from '../../engine/models/rigs';
+import { isOwned } from '../../engine/world/land';
+import { clampWorld } from '../../engine/world/sea';
+import type { Animal } from '../animals/animals';
+import type { Tile } from '../beds';
+import { type SlimeKindDef, hauntOf, slimeKind } from './kinds';
+import { clearHaunts, hauntsOut } from './night';
+import { coopSpawnAround } from './people';
+
+/** What a haunt is after, and where that is now. */
+export type SlimeGoal = Pos & ({ kind: 'crop'; tl: Tile } | { kind: 'animal'; a: Animal });
+
+/** A haunt. Other players know them as "slimes". */
+export interface Slime {
+  /** number by which other players know it */
+  nid: number;
+  kind: string;
+  /** the row of its kind, or a stronger copy of it */
+  K: SlimeKindDef;
+  pos: Pos;
+  /** facing: atan2(dx, dz) */
+  yaw: number;
+  hp: number;
+  maxHp: number;
+  /** knock-back in m/s */
+  kb: Pos;
+  /** seconds before it may draw back again */
+  cd: number;
+  /** seconds for which it is white from a hit */
+  flash: number;
+  /** seconds spent on the plant or the animal that it has reached */
+  eatT: number;
+  /** seconds since its defeat; 0 while it fights */
+  dying: number;
+  /** how much of it is here, 0 to 1; it begins slowly */
+  spawn: number;
+  /** seconds until the boss calls for help */
+  callT: number;
+  goal: SlimeGoal | null;
+  /** seconds until it looks around again */
+  goalT: number;
+  /** seconds for which it can do nothing */
+  stun: number;
+  /** seconds left of drawing back, and of the blow that follows */
+  wind: number;
+  strikeT: number;
+  /** the farm's fence is in its way, without an opening */
+  noWay: boolean;
+  /** it goes round to the entrance of a pen */
+  penWay: boolean;
+  /** what it has given up on */
+  skip: Tile | Animal | null;
+  /** how near it has come to its goal, in metres, and the seconds since */
+  bestD: number;
+  stuckT: number;
+  /** the piece of fence that it is breaking, and how far that blow has got, 0 to 1 */
+  bite: object | null;
+  hitPh: number;
+  /** how fast it goes, times the usual, while something holds it */
+  slow: number;
+  /** what it was seen doing in this frame */
+  moving: boolean;
+  eating: boolean;
+  /** its figure, once it has been seen */
+  rig: AnimalRig | null;
+}
+
+/** Every haunt about, in the order of arrival. */
+export const slimes: Slime[] = [];
+
+export const alive = (s: Slime) => s.dying === 0;
+
+const born = { last: 0 };
+
+/** Metres by which one that comes at a point may miss it. */
+const STRAY = 0.7;
+
+/** A point in the woods, some way from a person. */
+function outOfTheWoods(): Pos {
+  const { x, z } = coopSpawnAround();
+  const at = { x, z };
+  for (let k = 0; k < 10; k++) {
+    const way = between(0, 2 * Math.PI);
+    const far = between(16, 24) + 3 * k;
+    at.x = x + Math.sin(way) * far;
+    at.z = z + Math.cos(way) * far;
+    clampWorld(at);
+    if (!isOwned(at.x, at.z)) break;
+  }
+  return at;
+}
+
+/** Lets one come out of the woods, or at a point. It is the last of `slimes` then. */
+export const spawnSlime = hook((kind: string = slimeKind(), at?: Pos): void => {
+  const pos = at
+    ? { x: at.x + between(-STRAY, STRAY), z: at.z + between(-STRAY, STRAY) }
+    : outOfTheWoods();
+  const K = hauntOf(kind);
+  slimes.push({
+    ...{ nid: ++born.last, kind, K, pos, yaw: between(0, 6.28), hp: K.hp, maxHp: K.hp },
+    ...{ kb: { x: 0, z: 0 }, cd: 0, flash: 0, eatT: 0, dying: 0, spawn: at ? 0.4 : 0, callT: 6 },
+    ...{ goal: null, goalT: 0, stun: 0, wind: 0, strikeT: 0, noWay: false, penWay: false },
+    ...{ skip: null, bestD: Infinity, stuckT: 0, bite: null, hitPh: 0, slow: 1 },
+    ...{ moving: false, eating: false, rig: null },
+  });
+});
+
+export function removeSlime(s: Slime): void {
+  s.rig?.root.removeFromParent();
+  const at = slimes.indexOf(s);
+  if (at >= 0) slimes.splice(at, 1);
+}
+
+clearHaunts.answer(() => {
+  for (const s of slimes) s.rig?.root.removeFromParent();
+  slimes.length = 0;
+});
+whenLeaving(clearHaunts);
+
+hauntsOut.answer(() => slimes.filter(alive).map((s) => s.pos));
+
+/** Seconds in which a defeated haunt fades. */
+export const FADE = 0.9;
+
+/** Lets a defeated haunt fade; true when nothing is left of it. */
+export function beastFlee(s: Slime, dt: number): boolean {
+  s.dying += dt;
+  return s.dying >= FADE;
+}
+
+/** A day's haunts begin to come two seconds after nightfall, then one every few seconds. */
+export function nextArrival(): void {
+  game.spawnT = between(3, 6);
+}

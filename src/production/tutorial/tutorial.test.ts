@@ -1,0 +1,134 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { buildWorld } from '../../engine/world/build';
+import { bag, newBag } from '../../farm/bag';
+import { clearTiles, getTile, layBed, removeCrop } from '../../farm/beds';
+import { addBuilding, clearBuildings } from '../../farm/build/building';
+import { addSite, sitesSection } from '../../farm/build/sites';
+import { DAY_LEN } from '../../farm/clock';
+import { toast, tutorialOn } from '../../farm/page';
+import { inside, player } from '../../farm/player';
+import { buildHotbar, hotbar, loadHotbar } from '../../shell/hotbar';
+import { profile } from '../../shell/profile/profile';
+import { tutBegin, tutBtn, tutGo, tutRun, tutStep } from './course';
+import { tutFrame } from './overlay';
+import { TUT_STEPS } from './steps';
+
+toast.replace(() => {});
+beforeAll(() => {
+  buildWorld();
+  buildHotbar();
+});
+beforeEach(() => {
+  Object.assign(bag, newBag());
+  Object.assign(game, { state: 'playing', t: 10, day: 1, coins: 50 });
+  clearTiles();
+  clearBuildings();
+  sitesSection.clear?.();
+  loadHotbar();
+  player.tool = 'machado';
+  inside.indoors = false;
+});
+afterAll(() => localStorage.removeItem('trv-tut'));
+
+const id = () => tutStep()?.id;
+const at = (step: string) => tutGo(TUT_STEPS.findIndex((s) => s.id === step));
+const card = () => document.querySelector('.tut-card:not([hidden]) h3')?.textContent;
+const shaded = () => document.querySelector('.tut-shade:not([hidden])') !== null;
+const press = (key: string, code = key) => {
+  const e = new KeyboardEvent('keydown', { key, code, cancelable: true });
+  window.dispatchEvent(e);
+  return e.defaultPrevented;
+};
+
+test('a new farm is led from the first bed to the first feed', () => {
+  bag.wood = 0;
+  tutBegin(true);
+  expect([id(), bag.wood, tutorialOn()]).toEqual(['welcome', 10, true]);
+  tutBtn();
+  tutRun(0.1);
+  expect(id()).toBe('till');
+  layBed(5, 5);
+  layBed(6, 5); // any two will do
+  tutRun(0.1);
+  expect(id()).toBe('plant');
+  for (const i of [5, 6]) layBed(i, 5, { crop: 'cenoura', wet: true });
+  bag.water = 8;
+  tutRun(0.1);
+  expect(id()).toBe('well');
+  bag.water = 10;
+  tutRun(0.1);
+  expect(id()).toBe('build');
+  addSite('galinheiro', 4, 4, 0);
+  tutRun(0.1);
+  expect(id()).toBe('chop');
+  sitesSection.clear?.(); // the site is called off
+  tutRun(0.1);
+  expect(id()).toBe('build');
+  addBuilding('galinheiro', 4, 4);
+  tutRun(0.1);
+  expect(id()).toBe('feed');
+  bag.racao = 0; // nothing to feed them with
+  tutRun(0.1);
+  expect(id()).toBe('harvest');
+  for (const i of [5, 6]) {
+    const bed = getTile(i, 5);
+    if (bed) removeCrop(bed);
+  }
+  tutRun(0.1);
+  expect(id()).toBe('plant');
+});
+
+test('nothing keeps a newcomer from going on', () => {
+  tutBegin(true);
+  at('till');
+  hotbar.fill(null); // the hoe lies in the backpack
+  tutFrame(0.1);
+  expect(player.tool).toBe('enxada');
+
+  for (const k in bag.seeds) bag.seeds[k as 'milho'] = 0;
+  at('plant');
+  tutRun(0.1);
+  expect(id()).not.toBe('plant');
+
+  at('build'); // its button isn't on this page
+  tutFrame(0.1);
+  expect([shaded(), card()]).toEqual([true, 'Suas galinhas estão sem casa!']);
+  for (let t = 0; t < 1.2; t += 0.1) tutFrame(0.1);
+  expect([shaded(), press('z')]).toEqual([false, false]);
+});
+
+test('the afternoon waits for the lessons, and the night then comes at once', () => {
+  tutBegin(true);
+  at('till');
+  game.t = 500;
+  tutRun(0.1);
+  expect(game.t).toBe(386);
+  at('dusk');
+  tutRun(0.1);
+  tutBtn();
+  for (let s = 0; s < 2.6; s += 0.1) tutRun(0.1);
+  expect(game.t).toBeGreaterThan(DAY_LEN - 1);
+  game.t = DAY_LEN;
+  tutRun(0.1); // no haunt comes on a calm night
+  expect(id()).toBe('end');
+  const xp = profile.xp;
+  tutBtn();
+  expect([tutorialOn(), profile.xp - xp]).toEqual([false, 30]);
+});
+
+test.each([
+  ['{"i":3}', 2, 'water'],
+  ['{"i":3}', 50, undefined], // a grown farm came to this device meanwhile
+  ['{"done":true}', 1, undefined],
+  ['{"i":99}', 1, undefined],
+  ['{"i":1.5}', 1, undefined],
+  ['nonsense', 1, undefined],
+  ['null', 1, undefined],
+])('a kept %s on day %i goes on with %s', (kept, day, step) => {
+  localStorage.setItem('trv-tut', kept);
+  game.day = day;
+  layBed(0, 0, { crop: 'cenoura' });
+  tutBegin(false);
+  expect(id()).toBe(step);
+});
