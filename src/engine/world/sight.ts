@@ -43,6 +43,7 @@ function look(camera: Camera) {
   place.copy(camera.matrixWorld);
   lens.copy(camera.projectionMatrix);
   sunX = SUN_OFF.x;
+  lookNow(camera);
   sight.copy(now);
 }
 

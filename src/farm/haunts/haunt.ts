@@ -1,4 +1,3 @@
-import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { whenLeaving } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
@@ -66,6 +65,11 @@ export interface Slime {
   /** what it was seen doing in this frame */
   moving: boolean;
   eating: boolean;
+  /** phase of its walk, and how much it walks, 0 to 1 */
+  walk: number;
+  gait: number;
+  /** seconds until it says something */
+  voiceT: number;
   /** its figure, once it has been seen */
   rig: AnimalRig | null;
 }
@@ -74,6 +78,18 @@ export interface Slime {
 export const slimes: Slime[] = [];
 
 export const alive = (s: Slime) => s.dying === 0;
+
+/** A whole one that stands at a point; its own `pos` from now on. */
+export function newSlime(nid: number, kind: string, pos: Pos): Slime {
+  const K = hauntOf(kind);
+  return {
+    ...{ nid, kind, K, pos, yaw: between(0, 6.28), hp: K.hp, maxHp: K.hp, kb: { x: 0, z: 0 } },
+    ...{ cd: 0, flash: 0, eatT: 0, dying: 0, spawn: 0, callT: 6, stun: 0, wind: 0, strikeT: 0 },
+    ...{ goal: null, goalT: 0, noWay: false, penWay: false, skip: null, bestD: Infinity },
+    ...{ stuckT: 0, bite: null, hitPh: 0, slow: 1, moving: false, eating: false },
+    ...{ walk: 0, gait: 0, voiceT: between(0, 4), rig: null },
+  };
+}
 
 const born = { last: 0 };
 
@@ -100,14 +116,9 @@ export const spawnSlime = hook((kind: string = slimeKind(), at?: Pos): void => {
   const pos = at
     ? { x: at.x + between(-STRAY, STRAY), z: at.z + between(-STRAY, STRAY) }
     : outOfTheWoods();
-  const K = hauntOf(kind);
-  slimes.push({
-    ...{ nid: ++born.last, kind, K, pos, yaw: between(0, 6.28), hp: K.hp, maxHp: K.hp },
-    ...{ kb: { x: 0, z: 0 }, cd: 0, flash: 0, eatT: 0, dying: 0, spawn: at ? 0.4 : 0, callT: 6 },
-    ...{ goal: null, goalT: 0, stun: 0, wind: 0, strikeT: 0, noWay: false, penWay: false },
-    ...{ skip: null, bestD: Infinity, stuckT: 0, bite: null, hitPh: 0, slow: 1 },
-    ...{ moving: false, eating: false, rig: null },
-  });
+  const s = newSlime(++born.last, kind, pos);
+  if (at) s.spawn = 0.4;
+  slimes.push(s);
 });
 
 export function removeSlime(s: Slime): void {
@@ -131,9 +142,4 @@ export const FADE = 0.9;
 export function beastFlee(s: Slime, dt: number): boolean {
   s.dying += dt;
   return s.dying >= FADE;
-}
-
-/** A day's haunts begin to come two seconds after nightfall, then one every few seconds. */
-export function nextArrival(): void {
-  game.spawnT = between(3, 6);
 }

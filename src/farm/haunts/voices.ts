@@ -1,4 +1,4 @@
-import { type Out, sfx } from '../../engine/sound/sfx';
+import { sfx } from '../../engine/sound/sfx';
 import { nz, osc, rnd } from '../../engine/sound/synth';
 
 declare module '../../engine/sound/sfx' {

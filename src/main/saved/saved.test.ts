@@ -54,6 +54,7 @@ describe('loading', () => {
     expect(first).toMatchObject({ day: 23, coins: 18450, houseLvl: 4, owned: farm.owned });
     expect(first.tiles).toEqual(farm.tiles);
     expect(first.trees).toEqual(farm.trees);
+    expect(first.workers).toEqual(farm.workers);
     load({ day: 2, tiles: [[0, 1, 0, 'milho', 3, 0]] });
     expect(soilCount()).toBe(1);
     load(farm);

@@ -1,0 +1,55 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { between } from '../../engine/core/random';
+import { removeCrop } from '../beds';
+import { isNight } from '../clock';
+import { nightThreat } from '../sleep';
+import { exposedCrops } from './goals';
+import { alive, slimes, spawnSlime } from './haunt';
+import { calmMode, nightRaid } from './night';
+import { queenAhead } from './queen';
+
+/** How many come out tonight. */
+export const nightCap = hook((): number => (calmMode() ? 0 : Math.min(2 + game.day, 12)));
+
+/** A werewolf is worth three. */
+const BOSS = 3;
+
+/** How much may still happen tonight: haunts about, and haunts to come. */
+export const slimesAhead = hook((): number => {
+  if (calmMode()) return 0;
+  let n = Math.max(0, nightCap() - game.nightSpawned) + queenAhead();
+  for (const s of slimes) if (alive(s)) n += s.K.wolf ? BOSS : 1;
+  return n;
+});
+
+/** Lets them come out of the woods, one by one. */
+export function arrivals(dt: number): void {
+  if (!isNight()) return;
+  game.spawnT -= dt;
+  if (game.spawnT > 0 || game.nightSpawned >= nightCap()) return;
+  spawnSlime();
+  game.nightSpawned++;
+  game.spawnT = between(3, 6);
+}
+
+/** The fence of a sleeping farm takes the first blows: how many still come in, and how it fared. */
+export const fenceSleep = hook((threat: number): { left: number; broke: number; held?: number } => ({
+  left: threat,
+  broke: 0,
+}));
+
+nightRaid.answer(() => {
+  const threat = slimesAhead();
+  const open = exposedCrops();
+  const { left, broke, held = 0 } = fenceSleep(threat);
+  let lost = 0;
+  while (lost < left && open.length) {
+    const [tile] = open.splice(Math.floor(between(0, open.length)), 1);
+    if (tile) removeCrop(tile);
+    lost++;
+  }
+  return { threat, lost, broke, held: held > 0 };
+});
+
+nightThreat.answer(() => ({ ahead: slimesAhead(), open: exposedCrops().length }));

@@ -1,0 +1,166 @@
+import type { Object3D } from 'three';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { damp, easeOut, lerp } from '../../engine/core/maths';
+import { scene } from '../../engine/core/stage';
+import type { AnimalRig } from '../../engine/models/rigs';
+import { sfx } from '../../engine/sound/sfx';
+import { at } from '../hearing';
+import { addPuff } from '../smoke';
+import { alive, FADE, type Slime, slimes } from './haunt';
+import { buildBeast } from './kinds';
+import { swordLock } from './sword';
+
+declare module './haunt' {
+  interface Slime {
+    /** how far the arms turned at the last step, and whether it was drawing back or striking then */
+    stepN?: number;
+    windWas?: boolean;
+    strikeWas?: boolean;
+  }
+}
+
+/** Shows every haunt as it is now, on whatever device. */
+export function showSlimes(dt: number): void {
+  let building = false;
+  for (const s of slimes) {
+    if (!s.rig && !building) {
+      // one in a frame: a whole crowd at once would halt the game
+      building = true;
+      s.rig = buildBeast(s.kind);
+      scene.add(s.rig.root);
+    }
+    if (!s.rig) continue;
+    if (alive(s)) {
+      beastPose(s, s.rig, dt);
+      beastSounds(s);
+    } else fade(s, s.rig, dt);
+    beastTint(s);
+  }
+}
+
+/** Puts its figure where it is, as it walks, floats, eats, draws back and strikes. */
+export const beastPose = hook((s: Slime, rig: AnimalRig, dt: number): void => {
+  const { root, body, head, legs, arms, tail, float, floatY = 0 } = rig;
+  root.position.set(s.pos.x, 0, s.pos.z);
+  root.rotation.y = s.yaw;
+  root.scale.setScalar(s.K.scale * (0.4 + 0.6 * s.spawn));
+
+  s.gait = lerp(s.gait, s.moving ? 1 : 0, damp(12, dt));
+  if (s.moving) s.walk += dt * 11 * Math.min(1.7, s.K.speed);
+  const swing = 0.6 * Math.sin(s.walk) * s.gait;
+  legs.forEach(turnLeg, swing);
+  body.position.y = legs.length ? 0.05 * Math.abs(Math.sin(s.walk)) * s.gait : 0;
+  if (float) float.position.y = floatY + 0.09 * Math.sin(3 * game.time + s.nid);
+  if (tail) tail.rotation.y = 0.3 * Math.sin(game.time * (s.moving ? 10 : 3));
+  if (s.bite) {
+    batter(s, rig);
+    return;
+  }
+
+  head.rotation.x = s.eating
+    ? 0.4 + 0.15 * Math.sin(14 * game.time)
+    : 0.05 * Math.sin(2 * s.walk) * s.gait;
+  for (const arm of arms ?? []) arm.rotation.x = lerp(arm.rotation.x, restOf(arm), damp(8, dt));
+  body.position.z = lerp(body.position.z, 0, damp(13, dt));
+  const quick = s.wind > 0 || s.strikeT > 0;
+  body.rotation.x = lerp(body.rotation.x, leanOf(s, rig), damp(quick ? 22 : 8, dt));
+});
+
+function turnLeg(this: number, leg: Object3D, i: number) {
+  leg.rotation.x = i === 0 || i === 3 ? this : -this;
+}
+
+/** It leans back and trembles before a blow, and throws itself into it. */
+function leanOf(s: Slime, { lean = 0 }: AnimalRig): number {
+  if (s.wind > 0) return -0.38 + 0.04 * Math.sin(42 * game.time);
+  return s.strikeT > 0 ? 0.45 : lean;
+}
+
+const rest = new WeakMap<Object3D, number>();
+
+/** How an arm hangs: as it was built. */
+function restOf(arm: Object3D): number {
+  let turn = rest.get(arm);
+  if (turn === undefined) {
+    turn = arm.rotation.x;
+    rest.set(arm, turn);
+  }
+  return turn;
+}
+
+/** Share of a blow on a fence in which it raises itself, and in which it comes down. */
+const RAISE = 0.68;
+const DROP = 0.12;
+
+/** Raises itself before a fence, and comes down on it. */
+function batter(s: Slime, { body, head, arms, lean = 0 }: AnimalRig) {
+  const raising = s.hitPh < RAISE;
+  const up = easeOut(Math.min(1, s.hitPh / RAISE));
+  const down = Math.min(1, (s.hitPh - RAISE) / DROP);
+  const after = Math.min(1, (s.hitPh - RAISE) / (1 - RAISE));
+  for (const arm of arms ?? []) {
+    arm.rotation.x = restOf(arm) + (raising ? -2 * up : -2 + 2.6 * down);
+  }
+  const bow = raising ? lean - 0.45 * up : 0.55 - 0.45 * after;
+  body.rotation.x = arms ? 0.6 * bow : bow;
+  body.position.z = raising ? -0.06 * up : 0.28 * Math.sin(Math.PI * after);
+  head.rotation.x = raising ? -0.25 * up : 0.3;
+}
+
+/** Lets it glow: white when it is hit, red before it strikes. */
+export function beastTint(s: Slime): void {
+  const glow = s.rig?.mat?.emissive;
+  if (!glow) return;
+  if (!alive(s)) glow.setRGB(0.35, 0.3, 0.45);
+  else if (s.flash > 0) glow.setHex(0xffffff);
+  else if (s.wind > 0) glow.setRGB(0.55 + 0.25 * Math.sin(30 * game.time), 0.05, 0.02);
+  else if (swordLock() === s) glow.setRGB(0.32, 0.03, 0.03);
+  else glow.setHex(s.K.emissive);
+}
+
+/** A defeated one swells, then spins up into the air and is gone. */
+function fade(s: Slime, { root }: AnimalRig, dt: number) {
+  const p = Math.min(1, s.dying / FADE);
+  const size = p < 0.2 ? 1 + 0.8 * p : Math.max(0.01, 1.4 * (1 - p));
+  root.scale.setScalar(s.K.scale * size);
+  root.position.set(s.pos.x, 0.9 * p, s.pos.z);
+  root.rotation.y = s.yaw + 5 * p;
+  if (Math.random() >= 24 * dt) return;
+  const aside = () => 0.7 * (Math.random() - 0.5);
+  addPuff(s.pos.x + aside(), 0.3 + 1.3 * p, s.pos.z + aside(), 1.3 * s.K.scale);
+}
+
+/** Metres within which one hears it speak, step, draw back and strike. */
+const HEARD = { voice: 30, step: 14, wind: 22, strike: 18 };
+
+/** What one hears of it. */
+export function beastSounds(s: Slime): void {
+  const { pos, K } = s;
+  const ghost = K.ghost === true;
+  if (s.voiceT <= 0) {
+    s.voiceT = 4 + 5 * Math.random();
+    const out = at(pos.x, pos.z, HEARD.voice);
+    const name = K.voices[Math.floor(Math.random() * K.voices.length)] ?? 'moan';
+    if (out) sfx[name](out);
+  }
+  const step = Math.floor(s.walk / Math.PI);
+  if (step !== s.stepN && s.moving && !ghost) {
+    const out = at(pos.x, pos.z, HEARD.step);
+    if (out) sfx[K.step ?? 'thud'](out);
+  }
+  s.stepN = step;
+
+  const winds = s.wind > 0;
+  if (winds && !s.windWas) {
+    const out = at(pos.x, pos.z, HEARD.wind);
+    if (out) sfx.windup(ghost, out);
+  }
+  s.windWas = winds;
+  const strikes = s.strikeT > 0;
+  if (strikes && !s.strikeWas) {
+    const out = at(pos.x, pos.z, HEARD.strike);
+    if (out) sfx.whoosh(out);
+  }
+  s.strikeWas = strikes;
+}

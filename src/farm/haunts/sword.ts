@@ -1,0 +1,18 @@
+import { flag, or } from '../../engine/core/outside';
+import { hook } from '../../engine/core/hook';
+import { nearest } from '../../engine/core/maths';
+import { over, type Pos } from '../../engine/core/points';
+import { between } from '../../engine/core/random';
+import { floatText } from '../../engine/effects/floaters';
+import { burst } from '../../engine/effects/particles';
+import { shake } from '../../engine/effects/shake';
+import { sfx } from '../../engine/sound/sfx';
+import { nearestFoe, swordHit } from '../actions';
+import { bag } from '../bag';
+import { buffOn } from '../buffs';
+import { asHost, coopSend } from '../deed';
+import { player, toPlayer } from '../player';
+import { toolWear } from '../tools';
+import { slimeDefeated } from './defeat';
+import { alive, type Slime, slimes } from './haunt';
+import { whole } from '../../engine/core/outside';
