@@ -9,6 +9,7 @@ import { player } from '../farm/player';
 import { followPage } from '../production/away';
 import { buildPond } from '../production/fishing/pond';
 import { buildMural } from '../production/market/board';
+import { startAmbience } from '../render/ambience/ambience';
 import { guardDoublePresses } from '../shell/controls/double-press';
 import { bindInput } from '../shell/controls/input';
 import { bindHome, renderHome } from '../shell/home/home';
@@ -30,6 +31,9 @@ import '../production/kitchen';
 import '../production/market/orders-tab';
 import '../farm/icons';
 import '../farm/home/doorway';
+import '../farm/haunts/icons';
+import '../shell/night/calm';
+import '../shell/night/hunting';
 import '../shell/home-life/animals';
 import '../shell/home-life/buff-bar';
 import '../shell/home-life/indoors';
@@ -65,6 +69,7 @@ export function boot(): void {
   saveOnLeaving();
   followPage();
   answerAppShell();
+  startAmbience();
   startLoop();
 }
 

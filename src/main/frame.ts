@@ -16,7 +16,11 @@ import { updateFires } from '../farm/build/fixtures';
 import { updateWorks } from '../farm/build/works';
 import { updateClock } from '../farm/clock';
 import { netMode } from '../farm/deed';
+import { updateDeer } from '../farm/deer/herd';
 import { updateFeeding } from '../farm/feeding';
+import { updateSlimes } from '../farm/haunts/behaviour';
+import { showSlimes } from '../farm/haunts/figures';
+import { farHowls } from '../farm/haunts/howls';
 import { updateReforma } from '../farm/home/renovation';
 import { showRoom } from '../farm/home/room';
 import { updateCooking } from '../farm/home/stove';
@@ -41,6 +45,7 @@ import { tutFrame } from '../production/tutorial/overlay';
 import { updateArrangeHands } from '../shell/build/arrange-hands';
 import { updatePlacingHands } from '../shell/build/placing-hands';
 import { updateBuildLabels } from '../shell/build/site-labels';
+import { vidaFrame } from '../render/ambience/ambience';
 import { updateCamera } from '../shell/camera';
 import { updateTarget } from '../shell/controls/aim';
 import { autoWork } from '../shell/controls/auto-work';
@@ -48,6 +53,7 @@ import { nextInTurn } from '../shell/controls/in-turn';
 import { anelFrame } from '../shell/controls/use-rings';
 import { updateHouseLabel } from '../shell/house/site-label';
 import { updateHUD } from '../shell/hud';
+import { bossFrame } from '../shell/night/boss-bar';
 import { paused, refreshPanels } from '../shell/panels';
 import { updateSound } from '../shell/sound/sound';
 import { runAll, type Steps } from './steps';
@@ -59,6 +65,10 @@ const LIVE: Steps = [
   ['o que ele faz a seguir', nextInTurn],
   ['o que ele faz sozinho', autoWork],
   ['canteiros', updateCrops],
+  ['assombrações', updateSlimes],
+  ['figuras das assombrações', showSlimes],
+  ['uivos ao longe', farHowls],
+  ['cervos', updateDeer],
   ['pratos comidos', updateBuffs],
   ['obras', updateWorks],
   ['abelhas', updateBees],
@@ -101,6 +111,7 @@ const ALWAYS: Steps = [
   ['som da chuva', updateHiss],
   ['sons e música', updateSound],
   ['luz', updateLighting],
+  ['vida miúda', vidaFrame],
   ['sala', showRoom],
   ['mar', seaFrame],
   ['câmera', updateCamera],
@@ -116,6 +127,7 @@ const ALWAYS: Steps = [
   ['nomes dos ajudantes', updateWorkerLabels],
   ['tutorial', tutFrame],
   ['interface', showHUD],
+  ['vida do lobisomem', bossFrame],
   ['painéis', refreshPanels],
   ['salvar', autosave],
 ];

@@ -3,6 +3,7 @@ import { later } from '../engine/core/later';
 import { $ } from '../engine/core/page';
 import { banner } from '../engine/effects/banner';
 import { initAudio } from '../engine/sound/audio';
+import { initDeer } from '../farm/deer/deer';
 import { toast } from '../farm/page';
 import { player } from '../farm/player';
 import { applyState } from '../farm/saved';
@@ -32,6 +33,7 @@ startGame.answer((fresh) => {
   }
   if (fresh) retireSave();
   player.tool = 'machado';
+  initDeer();
   game.state = 'playing';
   restoreIndoors();
   const [menu, hud] = [$('menu'), $('hud')];

@@ -1,8 +1,11 @@
 import type { BufferGeometry } from 'three';
 import { shared } from '../core/shapes';
 
-/** How far a rounded outline may fall short of its circle, in metres: less than half a pixel of the farm. */
-const SHORT = 0.006;
+/**
+ * How far a rounded outline may fall short of its circle, in metres: a quarter of a pixel on the
+ * farm, and not to be seen in a portrait either.
+ */
+const SHORT = 0.003;
 
 /** How many sides a whole circle of radius r needs. */
 const sides = (r: number) => Math.max(5, Math.PI / Math.acos(1 - Math.min(0.8, SHORT / r)));

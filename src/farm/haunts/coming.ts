@@ -34,10 +34,12 @@ export function arrivals(dt: number): void {
 }
 
 /** The fence of a sleeping farm takes the first blows: how many still come in, and how it fared. */
-export const fenceSleep = hook((threat: number): { left: number; broke: number; held?: number } => ({
-  left: threat,
-  broke: 0,
-}));
+export const fenceSleep = hook(
+  (threat: number): { left: number; broke: number; held?: number } => ({
+    left: threat,
+    broke: 0,
+  }),
+);
 
 nightRaid.answer(() => {
   const threat = slimesAhead();

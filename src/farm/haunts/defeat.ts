@@ -46,10 +46,7 @@ function queenDefeated(s: Slime) {
   reward('rainhas', 60);
   queen.s = null;
   for (const o of slimes) if (o.kind === 'mini' && alive(o)) fadeAway(o);
-  banner(
-    'O Lobisomem sumiu na névoa!',
-    `+${s.K.coins} moedas · os fogos-fátuos se apagaram`,
-  );
+  banner('O Lobisomem sumiu na névoa!', `+${s.K.coins} moedas · os fogos-fátuos se apagaram`);
   sfx.level();
   shake(0.5);
   burst(over(s.pos, 1), 0xffcf3d, 30, 5, 6, 1.2, 1.5);

@@ -13,7 +13,7 @@ import { swordLock } from './sword';
 
 declare module './haunt' {
   interface Slime {
-    /** how far the arms turned at the last step, and whether it was drawing back or striking then */
+    /** the last step that was heard, and whether it was drawing back or striking a frame ago */
     stepN?: number;
     windWas?: boolean;
     strikeWas?: boolean;
@@ -33,7 +33,7 @@ export function showSlimes(dt: number): void {
     if (!s.rig) continue;
     if (alive(s)) {
       beastPose(s, s.rig, dt);
-      beastSounds(s);
+      beastSounds(s, dt);
     } else fade(s, s.rig, dt);
     beastTint(s);
   }
@@ -135,9 +135,10 @@ function fade(s: Slime, { root }: AnimalRig, dt: number) {
 const HEARD = { voice: 30, step: 14, wind: 22, strike: 18 };
 
 /** What one hears of it. */
-export function beastSounds(s: Slime): void {
+export function beastSounds(s: Slime, dt: number): void {
   const { pos, K } = s;
   const ghost = K.ghost === true;
+  s.voiceT -= dt;
   if (s.voiceT <= 0) {
     s.voiceT = 4 + 5 * Math.random();
     const out = at(pos.x, pos.z, HEARD.voice);

@@ -7,7 +7,7 @@ import { isOwned } from '../../engine/world/land';
 import { clampWorld } from '../../engine/world/sea';
 import type { Animal } from '../animals/animals';
 import type { Tile } from '../beds';
-import { type SlimeKindDef, hauntOf, slimeKind } from './kinds';
+import { hauntOf, type SlimeKindDef, slimeKind } from './kinds';
 import { clearHaunts, hauntsOut } from './night';
 import { coopSpawnAround } from './people';
 
@@ -84,7 +84,7 @@ export function newSlime(nid: number, kind: string, pos: Pos): Slime {
   const K = hauntOf(kind);
   return {
     ...{ nid, kind, K, pos, yaw: between(0, 6.28), hp: K.hp, maxHp: K.hp, kb: { x: 0, z: 0 } },
-    ...{ cd: 0, flash: 0, eatT: 0, dying: 0, spawn: 0, callT: 6, stun: 0, wind: 0, strikeT: 0 },
+    ...{ cd: 0, flash: 0, eatT: 0, dying: 0, spawn: 1, callT: 6, stun: 0, wind: 0, strikeT: 0 },
     ...{ goal: null, goalT: 0, noWay: false, penWay: false, skip: null, bestD: Infinity },
     ...{ stuckT: 0, bite: null, hitPh: 0, slow: 1, moving: false, eating: false },
     ...{ walk: 0, gait: 0, voiceT: between(0, 4), rig: null },
@@ -117,7 +117,7 @@ export const spawnSlime = hook((kind: string = slimeKind(), at?: Pos): void => {
     ? { x: at.x + between(-STRAY, STRAY), z: at.z + between(-STRAY, STRAY) }
     : outOfTheWoods();
   const s = newSlime(++born.last, kind, pos);
-  if (at) s.spawn = 0.4;
+  s.spawn = at ? 0.4 : 0;
   slimes.push(s);
 });
 

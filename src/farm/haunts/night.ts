@@ -1,5 +1,7 @@
+import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
+import { SEASON_LEN, seasonDay } from '../seasons';
 
 /** How a night went that the player slept through. */
 export interface Raid {
@@ -16,7 +18,7 @@ export interface Raid {
 export const calmMode = hook((): boolean => true);
 
 /** The night of that day, or tonight, has a full moon. */
-export const fullMoon = hook((_day?: number): boolean => false);
+export const fullMoon = hook((day = game.day): boolean => seasonDay(day) === SEASON_LEN);
 
 /** Sends the boss of a full moon. */
 export const queenNight = hook((): void => {});

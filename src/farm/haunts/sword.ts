@@ -1,9 +1,10 @@
-import { flag, or } from '../../engine/core/outside';
 import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
+import { flag, or, whole } from '../../engine/core/outside';
 import { over, type Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { floatText } from '../../engine/effects/floaters';
+import { hitStop } from '../../engine/effects/hit-stop';
 import { burst } from '../../engine/effects/particles';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
@@ -11,8 +12,125 @@ import { nearestFoe, swordHit } from '../actions';
 import { bag } from '../bag';
 import { buffOn } from '../buffs';
 import { asHost, coopSend } from '../deed';
+import { type Deer, deer } from '../deer/deer';
+import { hitDeer } from '../deer/hunting';
 import { player, toPlayer } from '../player';
 import { toolWear } from '../tools';
 import { slimeDefeated } from './defeat';
 import { alive, type Slime, slimes } from './haunt';
-import { whole } from '../../engine/core/outside';
+
+declare module '../player' {
+  interface Act {
+    /** which stroke of a row of three it is, and whether it turns all around */
+    combo?: number;
+    spin?: boolean;
+  }
+}
+
+/** The haunt that the sword is aimed at. */
+export const swordLock = hook((): Slime | null => null);
+
+/** What one stroke takes, before what its kind adds. */
+export const swordDmg = () =>
+  Math.round((12 + 6 * bag.swordLvl) * between(0.9, 1.1) * (buffOn('forca') ? 1.5 : 1));
+
+/** A kind of stroke: damage and push times the usual, metres of reach beyond it. */
+interface Stroke {
+  dmg: number;
+  push: number;
+  reach: number;
+  /** stuns, and is felt */
+  heavy: boolean;
+  /** hits all around */
+  spin: boolean;
+}
+
+const LIGHT: Stroke = { dmg: 1, push: 0.6, reach: 0, heavy: false, spin: false };
+const THIRD: Stroke = { dmg: 1.6, push: 1.5, reach: 0.3, heavy: true, spin: false };
+const SPIN: Stroke = { dmg: 1.3, push: 1.6, reach: 0.9, heavy: true, spin: true };
+
+const strokeOf = (combo: number, spin: boolean) => (spin ? SPIN : combo === 3 ? THIRD : LIGHT);
+
+/** A body lies within reach: all around him, so close that it touches him, or before him. */
+function reaches({ x, z }: Pos, reach: number, touching: number, { spin }: Stroke): boolean {
+  const d = toPlayer({ x, z });
+  if (d > reach) return false;
+  if (spin || d <= touching) return true;
+  const { pos, yaw } = player;
+  return (Math.sin(yaw) * (x - pos.x) + Math.cos(yaw) * (z - pos.z)) / d >= 0.2;
+}
+
+const canHit = (s: Slime, stroke: Stroke) =>
+  alive(s) && reaches(s.pos, 2.2 + 0.5 * s.K.scale + stroke.reach, 0.6 * s.K.scale, stroke);
+
+/** Whom a stroke hits: everybody around, or one, and best the one aimed at. */
+function struck(stroke: Stroke): Slime[] {
+  const open = slimes.filter((s) => canHit(s, stroke));
+  if (stroke.spin) return open;
+  const lock = swordLock();
+  const one = lock && open.includes(lock) ? lock : nearest(open, (s) => toPlayer(s.pos));
+  return one ? [one] : [];
+}
+
+/** Seconds for which a heavy stroke takes a haunt's breath away. */
+const STUN = 0.7;
+
+function hurtSlime(s: Slime, stroke: Stroke) {
+  const { K, pos, kb } = s;
+  const dmg = Math.round(swordDmg() * stroke.dmg);
+  const d = toPlayer(pos);
+  const push = d > 0.001 ? (8 * K.knock * stroke.push) / d : 0;
+  s.hp -= dmg;
+  s.flash = 0.12;
+  kb.x = (pos.x - player.pos.x) * push;
+  kb.z = (pos.z - player.pos.z) * push;
+  if (stroke.heavy) {
+    s.stun = STUN;
+    s.wind = 0;
+  }
+  floatText(over(pos, 1.3 * K.scale), `${dmg}`, stroke.heavy ? 'gold' : '');
+  burst(over(pos, 0.6), K.color, stroke.heavy ? 14 : 8, 3, 3.5, 0.5);
+  if (s.hp <= 0) slimeDefeated(s);
+}
+
+/** Strikes the deer in reach: one, and only if the stroke hit nothing else, or all around. */
+export function swordDeer(combo: number, spin: boolean, hit: boolean): boolean {
+  const stroke = strokeOf(combo, spin);
+  if (hit && !spin) return false;
+  const open = deer.filter((d) => !d.dead && reaches(d.pos, 2.9 + stroke.reach, 0.8, stroke));
+  const goal: Deer[] = spin ? open : open.slice(0, 1);
+  for (const d of goal) hitDeer(d, Math.round(swordDmg() * stroke.dmg));
+  return goal.length > 0;
+}
+
+function feel(heavy: boolean) {
+  sfx.hit(heavy);
+  shake(heavy ? 0.3 : 0.18);
+}
+
+/** One stroke; a guest's never touches the deer of the host, who has others. */
+function blow(combo: number, spin: boolean, guest: boolean) {
+  const stroke = strokeOf(combo, spin);
+  const foes = struck(stroke);
+  for (const s of foes) hurtSlime(s, stroke);
+  const hit = foes.length > 0;
+  const game = !guest && swordDeer(combo, spin, hit);
+  if (!hit && !game) return;
+  toolWear('espada');
+  feel(stroke.heavy);
+  if (!guest) hitStop.left = stroke.heavy ? 0.07 : 0.035;
+}
+
+swordHit.answer((combo = player.act?.combo ?? 1, spin = player.act?.spin ?? false) => {
+  if (!coopSend({ a: 'hit', cb: combo, sp: spin ? 1 : 0 })) blow(combo, spin, false);
+  else if (swordDeer(combo, spin, false)) feel(strokeOf(combo, spin).heavy);
+});
+
+asHost('hit', { cb: or(whole(1, 3), 1), sp: or(flag, false) }, ({ cb, sp }) => blow(cb, sp, true));
+
+nearestFoe.answer((x, z, within) => {
+  const far = ({ pos }: Slime | Deer) => Math.hypot(pos.x - x, pos.z - z);
+  const foe = nearest(slimes.filter(alive), far, within);
+  const prey = nearest(deer, (d) => (d.dead ? Infinity : far(d)), foe ? far(foe) : within);
+  return (prey ?? foe)?.pos ?? null;
+});

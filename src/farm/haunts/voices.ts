@@ -38,7 +38,8 @@ sfx.moan = (out) => {
     ...{ lp: 520, vib: 5, vibAmt: 6 },
   });
 };
-sfx.boo = (out) => osc({ f: 520, f2: 330, dur: 0.65, vol: 0.06, att: 0.12, vib: 7, vibAmt: 18, out });
+sfx.boo = (out) =>
+  osc({ f: 520, f2: 330, dur: 0.65, vol: 0.06, att: 0.12, vib: 7, vibAmt: 18, out });
 sfx.cackle = (out) => {
   const p = rnd(0.9, 1.15);
   for (let k = 0; k < 4; k++) {

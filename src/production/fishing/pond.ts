@@ -17,6 +17,8 @@ import { inside, player, toPlayer } from '../../farm/player';
 const life = { ripple: 1, jump: 6 };
 
 let water: ReturnType<typeof buildFishPond>['water'] | null = null;
+/** The pond's water, once it is there. */
+export const pondWater = () => water;
 
 /** Lays the pond beside the road to the market; nothing grows there any more. */
 export function buildPond(): void {

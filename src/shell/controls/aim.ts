@@ -87,7 +87,7 @@ function markTile(i: number, j: number, tool: boolean) {
   const soil = getTile(i, j)?.soil ?? false;
   if (!can && (!tool || soil)) return;
   hiTile.visible = true;
-  hiTile.position.set(i * TILE, soil ? 0.2 : 0.1, j * TILE);
+  hiTile.position.set(i * TILE, soil ? 0.165 : 0.1, j * TILE); // just over the furrows
   hiTile.material.color.setHex(can ? CREAM : RED);
   hiTile.material.opacity = (can ? 0.42 : 0.26) + 0.1 * Math.sin(5 * game.time);
 }

@@ -4,7 +4,7 @@ import { rnd } from '../../engine/sound/synth';
 import { animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { isNight } from '../../farm/clock';
-import { hauntsOut } from '../../farm/haunts/night';
+import { alive, slimes } from '../../farm/haunts/haunt';
 import { at } from '../../farm/hearing';
 
 declare module '../../farm/animals/animals' {
@@ -13,9 +13,12 @@ declare module '../../farm/animals/animals' {
     callT?: number;
   }
 }
-
-/** Seconds to the next hop of each haunt, by its place in their list. */
-const hopT: number[] = [];
+declare module '../../farm/haunts/haunt' {
+  interface Slime {
+    /** seconds to the next sound of its hopping */
+    blobT?: number;
+  }
+}
 
 /** Animals call, less at night, and haunts can be heard as they hop. */
 export function updateCreatureSounds(dt: number): void {
@@ -29,13 +32,12 @@ export function updateCreatureSounds(dt: number): void {
     const out = at(a.pos.x, a.pos.z, range, audio.amb);
     if (out) (sfx[voice] as (out: AudioNode) => void)(out);
   }
-  const haunts = hauntsOut();
-  for (let i = 0; i < haunts.length; i++) {
-    const left = (hopT[i] ?? rnd(0.5, 2)) - dt;
-    hopT[i] = left > 0 ? left : rnd(1.2, 2.8);
-    if (left > 0) continue;
-    const { x, z } = haunts[i] as { x: number; z: number };
-    const out = at(x, z, 12);
+  for (const s of slimes) {
+    if (!alive(s)) continue;
+    s.blobT = (s.blobT ?? rnd(0.5, 2)) - dt;
+    if (s.blobT > 0) continue;
+    s.blobT = rnd(1.2, 2.8);
+    const out = at(s.pos.x, s.pos.z, 12);
     if (out) sfx.blob(out);
   }
 }

@@ -44,8 +44,7 @@ export const buildHauntedScarecrow = (): AnimalRig =>
     for (const y of [0.86, 1.03, 1.2]) {
       add(body, roundedBox(0.57, 0.045, 0.35, 0.02), plaid, 0, y, 0, false);
     }
-    for (const x of [-0.15, 0.15])
-      add(body, gBox(0.045, 0.52, 0.355), plaid, x, 1.03, 0, false);
+    for (const x of [-0.15, 0.15]) add(body, gBox(0.045, 0.52, 0.355), plaid, x, 1.03, 0, false);
     const patch = add(body, gBox(0.15, 0.14, 0.02), smooth(0x5f8f4a), 0.03, 0.94, 0.178, false);
     patch.rotation.z = 0.2;
     // a rope holds the trousers

@@ -47,7 +47,15 @@ export const buildWerewolf = (): AnimalRig =>
       const eye = add(head, ball(0.042, 10, 8), M.wolf, 0.1 * s, 0.065, 0.16, false);
       eye.scale.set(1.3, 0.72, 0.6);
       eye.rotation.z = 0.4 * s;
-      const brow = add(head, roundedBox(0.15, 0.05, 0.08, 0.02), dark, 0.1 * s, 0.118, 0.155, false);
+      const brow = add(
+        head,
+        roundedBox(0.15, 0.05, 0.08, 0.02),
+        dark,
+        0.1 * s,
+        0.118,
+        0.155,
+        false,
+      );
       brow.rotation.z = 0.38 * s;
       const ear = addGroup(head, [0.13 * s, 0.15, -0.04], [-0.15, 0, -0.28 * s]);
       add(ear, gCone(0.085, 0.26, 5), fur, 0, 0.1, 0).scale.z = 0.6;

@@ -1,0 +1,156 @@
+import { hook } from '../../engine/core/hook';
+import { damp, easeOut, lerp, lerpAngle } from '../../engine/core/maths';
+import type { Pos } from '../../engine/core/points';
+import { between } from '../../engine/core/random';
+import { isOwned } from '../../engine/world/land';
+import { WORLD_R } from '../../engine/world/places';
+import { clampWorld } from '../../engine/world/sea';
+import { resolveObstacles } from '../../engine/world/solid';
+import { inside, player } from '../player';
+import { DEER_MAX, DEER_RESPAWN, type Deer, deer, herd, removeDeer, spawnDeer } from './deer';
+
+/** Metres per second at a stroll, running, and running with a wound. */
+const STROLL = 1.3;
+const RUN = 5;
+const LIMP = 3.2;
+/** How near a person may come, in metres. */
+const SHY = 6.5;
+const BODY = 0.55;
+/** How far from the farmer a new one appears. */
+const FAR = 28;
+/** Seconds between two looks at its progress. */
+const CHECK = 1.2;
+
+/** Moves the wild deer on, on every device its own. */
+export const updateDeer = hook((dt: number): void => {
+  refill(dt);
+  let evicted = 0;
+  for (let i = deer.length - 1; i >= 0; i--) {
+    const d = deer[i] as Deer;
+    if (d.dead) d.fall = Math.min(1, d.fall + 3 * dt);
+    else if (isOwned(d.pos.x, d.pos.z)) {
+      removeDeer(d);
+      evicted++;
+      continue;
+    } else roam(d, dt);
+    pose(d, dt);
+  }
+  while (evicted-- > 0) spawnDeer(FAR);
+});
+
+function refill(dt: number) {
+  let n = 0;
+  for (const d of deer) if (!d.dead) n++;
+  if (n >= DEER_MAX) return;
+  herd.spawnT -= dt;
+  if (herd.spawnT > 0) return;
+  herd.spawnT = DEER_RESPAWN;
+  spawnDeer(FAR);
+}
+
+const before = { x: 0, z: 0 };
+
+function roam(d: Deer, dt: number) {
+  const { pos, tgt } = d;
+  const speed = runAway(d, dt) || stroll(d, dt);
+  const { x, z } = pos;
+  before.x = x;
+  before.z = z;
+  if (speed > 0) stepTo(d, tgt, speed, dt);
+  resolveObstacles(pos, BODY);
+  clampWorld(pos);
+  if (isOwned(pos.x, pos.z)) stayOut(d);
+
+  d.moving = lerp(d.moving, Math.min(1, speed / 2), damp(8, dt));
+  d.walk += dt * (speed > 3 ? 14 : 7) * d.moving;
+}
+
+/** Runs from a person who comes near; its speed, or 0 when it needn't. */
+function runAway(d: Deer, dt: number): number {
+  const { pos, tgt } = d;
+  const dx = pos.x - player.pos.x;
+  const dz = pos.z - player.pos.z;
+  const far = Math.hypot(dx, dz);
+  if (!inside.indoors && far < SHY) d.flee = Math.max(d.flee, 1.5);
+  if (d.flee <= 0) return 0;
+  d.flee -= dt;
+  const k = 5 / Math.max(far, 0.01);
+  tgt.x = pos.x + dx * k;
+  tgt.z = pos.z + dz * k;
+  return d.hurt ? LIMP : RUN;
+}
+
+/** Stands, looks for another place, or goes there; its speed. */
+function stroll(d: Deer, dt: number): number {
+  const { pos, tgt } = d;
+  if (d.wait > 0) {
+    d.wait -= dt;
+    return 0;
+  }
+  if (Math.hypot(tgt.x - pos.x, tgt.z - pos.z) >= 0.4) return STROLL;
+  d.wait = between(2, 7);
+  const way = between(0, 6.28);
+  const far = between(4, 12);
+  tgt.x = pos.x + Math.sin(way) * far;
+  tgt.z = pos.z + Math.cos(way) * far;
+  if (isOwned(tgt.x, tgt.z) || Math.hypot(tgt.x, tgt.z) > WORLD_R - 2) halt(d);
+  return 0;
+}
+
+/** It stays where it is. */
+const halt = ({ pos, tgt }: Deer) => {
+  tgt.x = pos.x;
+  tgt.z = pos.z;
+};
+
+function stepTo(d: Deer, to: Pos, speed: number, dt: number) {
+  const { pos } = d;
+  const dx = to.x - pos.x;
+  const dz = to.z - pos.z;
+  const far = Math.hypot(dx, dz);
+  if (far < 0.001) return;
+  const step = Math.min(far, speed * dt);
+  pos.x += (dx / far) * step;
+  pos.z += (dz / far) * step;
+  d.yaw = lerpAngle(d.yaw, Math.atan2(dx, dz), damp(8, dt));
+  d.stuck += dt;
+  if (d.stuck < CHECK) return;
+  d.stuck = 0;
+  if (d.lastD - far < 0.3 && d.flee <= 0) halt(d);
+  d.lastD = far;
+}
+
+/** Never onto the farm: along its edge, or back. */
+function stayOut(d: Deer) {
+  const { pos } = d;
+  if (!isOwned(pos.x, before.z)) pos.z = before.z;
+  else if (!isOwned(before.x, pos.z)) pos.x = before.x;
+  else Object.assign(pos, before);
+  if (d.flee <= 0) halt(d);
+}
+
+// --- the picture ---
+
+function pose(d: Deer, dt: number) {
+  const { root, body, neck, legs, mats } = d.rig;
+  root.position.set(d.pos.x, 0, d.pos.z);
+  root.rotation.y = d.yaw;
+  if (d.dead) {
+    // onto its side
+    const e = easeOut(d.fall);
+    body.rotation.z = (e * Math.PI) / 2;
+    body.position.set(e, 0.3 * e, 0);
+    return;
+  }
+  const runs = d.flee > 0;
+  const swing = Math.sin(d.walk) * d.moving;
+  for (let i = 0; i < legs.length; i++) {
+    const leg = legs[i];
+    if (leg) leg.rotation.x = (i === 0 || i === 3 ? 1 : -1) * swing * (runs ? 0.8 : 0.45);
+  }
+  body.position.y = runs ? 0.12 * Math.abs(swing) : 0;
+  const grazes = d.moving < 0.2 && !runs;
+  neck.rotation.x = lerp(neck.rotation.x, grazes ? 1 : 0, damp(grazes ? 3 : 6, dt));
+  d.flash -= dt;
+  for (const fur of mats) fur.emissive.setHex(d.flash > 0 ? 0x888888 : 0);
+}

@@ -1,0 +1,17 @@
+import { addIcons, type IconRecipe } from '../../engine/icons/factory';
+import { buildBeast } from './kinds';
+
+/** Pictures by their keys: two of them under a second one, from other animals of the night. */
+const PICTURES = [
+  ['assombracao', 'comum'],
+  ['alma', 'rapida'],
+  ['corposeco', 'grande'],
+  ['fogofatuo', 'mini'],
+  ['lobisomem', 'rainha'],
+  ['javali', 'comum'],
+  ['lobo', 'rapida'],
+] as const;
+
+addIcons(() =>
+  PICTURES.map(([key, kind]): IconRecipe => [key, () => buildBeast(kind).root, [0.9, 0.55, 1.3]]),
+);

@@ -1,0 +1,91 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { counts, layOver, may, or, whole } from '../../engine/core/outside';
+import { type Bag, bag, INV0, newBag } from '../../farm/bag';
+import { serializeGame } from '../../farm/saved';
+import { net, netRelay, onRelay } from '../net';
+
+// On a shared farm money, land and all that stands on it are everybody's; what a player carries is
+// his own. The device that runs the farm keeps it for all of them.
+
+/** What the others carry, by their accounts; who left finds it again. Only the host has it. */
+export const bags = new Map<number, Bag>();
+
+/** A backpack as it comes from a saved farm or from the host. */
+export const savedBag = v.pipe(
+  v.object({
+    ...{ inv: or(counts, {}), seeds: or(counts, {}) },
+    ...{ wood: or(whole(), 0), racao: or(whole(), 0), water: or(whole(), Number.MAX_SAFE_INTEGER) },
+    swordLvl: or(whole(1, 3), 1),
+  }),
+  v.transform(({ inv, seeds, water, ...rest }): Bag => {
+    const full = { ...newBag(), ...rest, water: Math.min(water, game.waterMax) };
+    layOver(full.inv, inv);
+    for (const k in full.seeds) full.seeds[k as 'milho'] = 0;
+    layOver(full.seeds, seeds);
+    return full;
+  }),
+);
+
+/** What a player finds who is new on this farm. */
+export function bagNew(): Bag {
+  const fresh: Bag = { ...newBag(), racao: 0, water: game.waterMax };
+  for (const k in fresh.seeds) fresh.seeds[k as 'milho'] = 0;
+  return { ...fresh, inv: { ...INV0 }, seeds: { ...fresh.seeds, cenoura: 4, milho: 2 } };
+}
+
+/** What a player of this farm carries. */
+export function coopBagOf(id: number): Bag {
+  const known = bags.get(id);
+  if (known) return known;
+  const fresh = bagNew();
+  bags.set(id, fresh);
+  return fresh;
+}
+
+/** Makes it what this player carries; the lists in it are taken over, not copied. */
+export const bagSet = (b: Bag) => void Object.assign(bag, b);
+
+/** Sends a player what he carries. */
+export const sendBag = (id: number) => netRelay({ k: 'bag', b: coopBagOf(id) }, id);
+
+onRelay('bag', 'host', { b: savedBag }, ({ b }) => {
+  if (net.mode === 'guest') bagSet(b);
+});
+
+const kept = v.object({
+  bags: may(v.record(v.string(), v.unknown())),
+  bagOwner: may(whole()),
+});
+
+const readBag = (given: unknown) => {
+  const read = v.safeParse(savedBag, given);
+  return read.success ? read.output : null;
+};
+
+/**
+ * This device has taken over a farm, which is loaded already: whoever looked after it before left
+ * his own things as the farm's. They are put away for him, and this player gets what is his.
+ */
+export function coopTakeBags(farm: unknown): void {
+  const me = net.me?.id ?? 0;
+  const read = v.safeParse(kept, farm);
+  const { bags: others = {}, bagOwner = net.room?.ownerId } = read.success ? read.output : {};
+  bags.clear();
+  for (const [id, given] of Object.entries(others)) {
+    const b = readBag(given);
+    if (b && Number.isSafeInteger(Number(id))) bags.set(Number(id), b);
+  }
+  if (bagOwner && bagOwner !== me) {
+    const theirs = farm ? readBag(farm) : null;
+    if (theirs) bags.set(bagOwner, theirs);
+    bagSet(coopBagOf(me));
+  }
+  bags.delete(me);
+}
+
+serializeGame.wrap((inner) => () => {
+  const farm = inner();
+  if (net.mode !== 'host' || !net.me) return farm;
+  return { ...farm, bags: Object.fromEntries(bags), bagOwner: net.me.id };
+});

@@ -1,0 +1,152 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../../engine/core/game';
+import { buildWorld } from '../../engine/world/build';
+import { rocks } from '../../engine/world/rocks';
+import { trees } from '../../engine/world/trees';
+import { bag, newBag } from '../../farm/bag';
+import { clearTiles, getTile, layBed, tiles } from '../../farm/beds';
+import { addBuilding, clearBuildings } from '../../farm/build/building';
+import '../../farm/build/upgrades';
+import { buildings, sites } from '../../farm/buildings';
+import { useOnTile } from '../../farm/field-work';
+import { toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { serializeGame } from '../../farm/saved';
+import { net, netSend, relayIn } from '../net';
+import './acting';
+import { bags, coopBagOf, coopTakeBags } from './bags';
+import { coopHostTick, forgetTaken } from './sync';
+
+/** What this device sent, and what it would have shown. */
+let sent: { d: Record<string, unknown>; to?: number }[] = [];
+const said: string[] = [];
+toast.replace((text) => void said.push(text));
+netSend.replace((frame) => {
+  sent.push(JSON.parse(JSON.stringify(frame)));
+  return true;
+});
+
+beforeAll(() => {
+  buildWorld();
+  for (const t of trees) t.stage = 'gone';
+  for (const k of rocks) k.stage = 'gone';
+});
+beforeEach(() => {
+  Object.assign(bag, newBag());
+  Object.assign(game, { state: 'playing', coins: 100 });
+  Object.assign(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  net.peers.set(7, { id: 7, nick: 'Beto' });
+  player.pos.set(5, 0, 5);
+  player.tool = 'espada';
+  forgetTaken();
+  bags.clear();
+  sent = [];
+  said.length = 0;
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  Object.assign(net, { mode: null, hostId: 0 });
+  net.peers.clear();
+  clearTiles();
+  clearBuildings();
+});
+
+const c = { x: 0, z: 1.6, y: Math.PI, tool: 'enxada' };
+const ask = (wish: object, from = 7) => relayIn(from, { k: 'do', d: { c, ...wish } });
+const reply = (k: string) => sent.find(({ d }) => d.k === k)?.d;
+
+test('a guest tills and sows with what is his, and sees what he did', () => {
+  ask({ a: 'tile', i: 0, j: 0 });
+  expect(getTile(0, 0)?.soil).toBe(true);
+  ask({ a: 'tile', i: 0, j: 0, c: { ...c, tool: 'sem_cenoura' } });
+  expect(getTile(0, 0)?.crop?.type).toBe('cenoura');
+  expect([bags.get(7)?.seeds.cenoura, bag.seeds.cenoura]).toEqual([3, 6]);
+  expect([player.pos.x, player.tool, player.act, said]).toEqual([5, 'espada', null, []]);
+  const shown = (reply('did') as { fx: [string][] }).fx.map(([name]) => name);
+  expect(shown).toEqual(expect.arrayContaining(['act', 'sfx.till']));
+  expect(sent.every(({ to }) => to === 7)).toBe(true);
+});
+
+test('a deed that fails in the middle leaves the host as he was', () => {
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const broken = useOnTile.replace(() => {
+    bag.wood = 99;
+    throw new Error('por querer');
+  });
+  ask({ a: 'tile', i: 0, j: 0 });
+  broken();
+  expect([bag.wood, player.tool, game.state, error.mock.calls.length]).toEqual([
+    0,
+    'espada',
+    'playing',
+    1,
+  ]);
+  toast('de volta');
+  expect(said).toEqual(['de volta']);
+});
+
+test.each([
+  ['nobody of this room', { a: 'tile', i: 0, j: 0 }, 9],
+  ['a square that is none', { a: 'tile', i: 0.5, j: 'x' }, 7],
+  ['a place that is none', { a: 'tile', i: 0, j: 0, c: null }, 7],
+  ['less than nothing', { a: 'sell1', k: 'cenoura', n: -5 }, 7],
+  ['what he does not have', { a: 'sell', k: 'abobora' }, 7],
+  ['a word of the language', { a: 'buy', i: 'constructor', n: 1 }, 7],
+  ['a building that is none', { a: 'place', t: '__proto__', x: 0, z: 0, r: 0 }, 7],
+  ['what is not sold', { a: 'buy', i: 1e5, n: 1 }, 7],
+])('a request changes nothing: %s', (_, wish, from) => {
+  const now = () =>
+    JSON.stringify([tiles.size, buildings.length, sites.length, game.coins, bag, coopBagOf(7)]);
+  const before = now();
+  ask(wish, from);
+  expect(now()).toBe(before);
+});
+
+test('what happens on the farm reaches a guest, and only what is news', () => {
+  const at = vi.spyOn(performance, 'now').mockReturnValue(1000);
+  const tick = (ms: number) => {
+    at.mockReturnValue(performance.now() + ms);
+    coopHostTick();
+  };
+  layBed(0, 0, { crop: 'cenoura', wet: true });
+  layBed(1, 0);
+  tick(0);
+  tick(300);
+  sent = [];
+  tick(300);
+  expect(sent).toEqual([]);
+  layBed(2, 0, { crop: 'milho' });
+  game.coins = 55;
+  tick(300);
+  expect(Object.keys(reply('w')?.w as object)).toEqual(['tl', '$']);
+
+  // the same farm on a guest's device, which has gone astray
+  for (let ms = 0; ms < 5000; ms += 300) tick(300);
+  const whole = sent.findLast(({ d }) => (d.w as { full?: number })?.full)?.d;
+  clearTiles();
+  layBed(5, 5);
+  Object.assign(net, { mode: 'guest', hostId: 7 });
+  relayIn(9, whole);
+  expect(getTile(5, 5)?.soil).toBe(true); // not from the host
+  relayIn(7, whole);
+  expect([getTile(5, 5), getTile(0, 0)?.crop?.type, game.coins]).toEqual([
+    undefined,
+    'cenoura',
+    55,
+  ]);
+  sent = [];
+  addBuilding('galinheiro', 4, 4);
+  relayIn(7, whole);
+  expect(sent.map(({ d }) => d.k)).toEqual(['need']);
+});
+
+test('whoever takes the farm over puts the things of the one before away for him', () => {
+  Object.assign(bag, { wood: 12 });
+  bags.set(7, { ...newBag(), wood: 3 });
+  const farm = JSON.parse(JSON.stringify({ ...serializeGame(), wood: 12 }));
+  net.me = { id: 7, nick: 'Beto' };
+  coopTakeBags(farm);
+  expect([bag.wood, bags.get(1)?.wood, bags.has(7)]).toEqual([3, 12, false]);
+  coopTakeBags({ bags: { 3: { wood: -4, inv: 'x' }, x: 5 }, bagOwner: 'nobody' });
+  expect(bags.get(3)?.wood).toBe(0);
+});

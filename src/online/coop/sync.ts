@@ -1,0 +1,200 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { owned } from '../../engine/world/land';
+import { HOUSE, WELL } from '../../engine/world/places';
+import { animals } from '../../farm/animals/animals';
+import { arrange } from '../../farm/build/arrange';
+import { works } from '../../farm/build/works';
+import { buildings, sites } from '../../farm/buildings';
+import { house } from '../../farm/house';
+import { serializeGame } from '../../farm/saved';
+import { workers } from '../../farm/workers/worker';
+import { net, netRelay, onRelay } from '../net';
+import { sendBag } from './bags';
+import { bedNews, newsOfBeds, takeBeds } from './beds';
+import { LIVE } from './live';
+
+/** Seconds between two tellings of what changed, and between two of everything. */
+const COOP_TICK = 0.2;
+const COOP_FULL = 5;
+/** The whole farm goes out when nothing has been built for so many seconds, or at the latest then. */
+const QUIET = 0.8;
+const LATEST = 2.5;
+/** Seconds after which a guest takes what he was told again, though it is the same. */
+const AGAIN = 30;
+/** The least time between two requests for the whole farm, in seconds. */
+const NEED_EVERY = 8;
+
+/** Seconds since the page was opened, whatever the world does. */
+const now = () => performance.now() / 1000;
+
+/**
+ * Seconds since the last call with that record; at most 2, and 0 for the first. What is told to
+ * others keeps its pace on a slow device.
+ */
+export function realDt(clock: { at: number }): number {
+  const at = now();
+  const passed = clock.at ? Math.min(2, at - clock.at) : 0;
+  clock.at = at;
+  return passed;
+}
+
+/** What must be built anew on a guest's device when it changes. */
+function structure(): string {
+  const parts = [
+    buildings.map(({ id, type, x, z, rot, lvl }) => [id, type, x, z, rot, lvl]),
+    sites.map(({ id, type, x, z, rot, work }) => [id, type, x, z, rot, work ? 1 : 0]),
+    works.map(({ kind, ref }) => kind + ref).sort(),
+    [...owned].sort(),
+    [game.plotsMax, house.lvl, game.wellLvl, HOUSE.x, HOUSE.z, HOUSE.rot, WELL.x, WELL.z, WELL.rot],
+    workers.map(({ name, job }) => name + job),
+    animals.map(({ type, home }) => type + home),
+  ];
+  return JSON.stringify(parts);
+}
+
+export function coopHash(text: string): number {
+  let sum = 5381;
+  for (let i = 0; i < text.length; i++) sum = (sum * 33 + text.charCodeAt(i)) | 0;
+  return sum;
+}
+
+// --- on the device that runs the farm ---
+
+const host = {
+  clock: { at: 0 },
+  /** seconds until the next telling, and until the next of everything */
+  t: 0,
+  fullT: COOP_FULL,
+  /** what was told last, by its key, as text */
+  told: new Map<string, string>(),
+  built: '',
+  /** when something was last built, and first, since the farm went out */
+  changed: 0,
+  first: 0,
+};
+
+/** Somebody's deed has changed the farm: the next frame tells it. */
+export const syncSoon = () => {
+  host.t = 0;
+};
+
+/** Sends one player the whole farm, and what he carries. */
+export function coopSendAll(id: number, farm = serializeGame()): void {
+  if (net.mode !== 'host' || game.state === 'menu' || !net.peers.has(id)) return;
+  netRelay({ k: 'snap', s: farm }, id);
+  sendBag(id);
+}
+
+/** Tells the guests what happens on the farm, each frame. */
+export function coopHostTick(): void {
+  if (net.mode !== 'host' || game.state === 'menu') {
+    host.clock.at = 0;
+    host.built = '';
+    return;
+  }
+  const dt = realDt(host.clock);
+  host.t -= dt;
+  if (net.peers.size) host.fullT -= dt;
+  if (host.t > 0) return;
+  host.t = COOP_TICK;
+  if (!net.peers.size) {
+    host.built = '';
+    return;
+  }
+  if (structureWaits()) return;
+  const all = host.fullT <= 0;
+  if (all) host.fullT = COOP_FULL;
+  const w = news(all);
+  if (all) Object.assign(w, { full: 1, bh: coopHash(host.built) });
+  if (Object.keys(w).length) netRelay({ k: 'w', w });
+}
+
+/** Sends the whole farm once building has come to rest; true when it just went out. */
+function structureWaits(): boolean {
+  const built = structure();
+  if (built !== host.built) {
+    const known = host.built !== '';
+    host.built = built;
+    if (known) {
+      host.changed = now();
+      host.first ||= host.changed;
+    }
+  }
+  if (!host.first) return false;
+  if (now() - host.changed < QUIET && now() - host.first < LATEST) return false;
+  host.first = 0;
+  host.fullT = COOP_FULL;
+  const farm = serializeGame();
+  for (const id of net.peers.keys()) coopSendAll(id, farm);
+  return true;
+}
+
+/** What changed since it was told last; or everything. */
+function news(all: boolean): Record<string, unknown> {
+  const w: Record<string, unknown> = {};
+  const beds = newsOfBeds(all);
+  if (beds) w.tl = beds;
+  for (const [key, part] of Object.entries(LIVE)) {
+    const value = part.now();
+    const text = JSON.stringify(value);
+    if (!all && host.told.get(key) === text) continue;
+    host.told.set(key, text);
+    w[key] = value;
+  }
+  return w;
+}
+
+onRelay('need', 'peer', {}, (_, from) => coopSendAll(from));
+
+// --- on a guest's device ---
+
+const guest = {
+  /** what was taken last, by its key, as text, and since when that is remembered */
+  taken: new Map<string, string>(),
+  since: 0,
+  asked: Number.NEGATIVE_INFINITY,
+};
+
+/** Another farm stands here: everything is taken as new. */
+export const forgetTaken = () => guest.taken.clear();
+
+/** Asks for the whole farm. */
+export function coopNeed(): void {
+  if (net.mode !== 'guest' || !net.hostId || now() - guest.asked < NEED_EVERY) return;
+  guest.asked = now();
+  netRelay({ k: 'need' }, net.hostId);
+}
+
+document.addEventListener('visibilitychange', () => {
+  if (document.hidden || net.mode !== 'guest' || game.state === 'menu' || arrange.now) return;
+  guest.asked = Number.NEGATIVE_INFINITY; // much may have been missed meanwhile
+  coopNeed();
+});
+
+const update = v.looseObject({
+  full: v.optional(v.number()),
+  bh: v.optional(v.number()),
+  tl: v.optional(bedNews),
+});
+
+onRelay('w', 'host', { w: update }, ({ w }) => coopApply(w));
+
+/** Lays what the host told over this device's farm. */
+export function coopApply(w: v.InferOutput<typeof update>): void {
+  if (net.mode !== 'guest' || game.state === 'menu') return;
+  if (now() - guest.since > AGAIN) {
+    guest.taken.clear();
+    guest.since = now();
+  }
+  if (w.tl) takeBeds(w.tl, !!w.full);
+  for (const [key, part] of Object.entries(LIVE)) {
+    if (!Object.hasOwn(w, key)) continue;
+    const text = JSON.stringify(w[key]);
+    if (guest.taken.get(key) === text) continue;
+    guest.taken.set(key, text);
+    const read = v.safeParse(part.read, w[key]);
+    if (read.success) part.take(read.output);
+  }
+  if (w.bh !== undefined && !arrange.now && w.bh !== coopHash(structure())) coopNeed();
+}

@@ -1,0 +1,63 @@
+import { game } from '../../engine/core/game';
+import { view } from '../../engine/core/page';
+import { updateAnimals } from '../../farm/animals/walking';
+import { hourNow } from '../../farm/clock';
+import { updateLighting } from '../../farm/lighting';
+import { dust } from './dust';
+import { butterflies, fireflies } from './fliers';
+import { ambBichos } from './idles';
+import { jumpingFish } from './jumping-fish';
+import { mood } from './light';
+import { rooster } from './rooster';
+import { lullAnimals, poseSleepers } from './sleep';
+import { drips, storm } from './storm';
+import { ambSol } from './sun-path';
+import { ambPrepara, blow } from './wind';
+
+const told = new Set<string>();
+
+/** Decoration that fails is left out; light and animals go on without it. */
+function decorate(label: string, work: () => void) {
+  try {
+    work();
+  } catch (error) {
+    if (!told.has(label)) console.error(`Falhou: ${label}`, error);
+    told.add(label);
+  }
+}
+
+function ambFrame() {
+  const h = hourNow();
+  mood(h, ambSol(h));
+  blow();
+  dust();
+}
+
+/**
+ * Lets sun, wind and animals live. Laid around the farm's own light and animals when the page is
+ * ready, so that whatever else extends them has done its part before.
+ */
+export function startAmbience(): void {
+  decorate('vento', ambPrepara);
+  updateLighting.wrap((inner) => () => {
+    inner();
+    decorate('ambiente', ambFrame);
+  });
+  updateAnimals.wrap((inner) => (dt) => {
+    decorate('sono dos bichos', lullAnimals);
+    inner(dt);
+    decorate('sono dos bichos', poseSleepers);
+    if (!view.reduceMotion) decorate('gestos dos bichos', () => ambBichos(dt));
+  });
+}
+
+/** Small life around the farmer. */
+export function vidaFrame(dt: number): void {
+  if (game.state === 'menu') return;
+  rooster();
+  fireflies(dt);
+  butterflies(dt);
+  jumpingFish(dt);
+  drips(dt);
+  storm(dt);
+}

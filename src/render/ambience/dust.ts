@@ -1,0 +1,17 @@
+import { game } from '../../engine/core/game';
+import { view } from '../../engine/core/page';
+import { inside, player } from '../../farm/player';
+import { addPuff } from '../../farm/smoke';
+
+let last = 0;
+const astray = () => 0.2 * (Math.random() - 0.5);
+
+/** Who runs raises a little dust behind him. */
+export function dust(): void {
+  const { running, moveAmt, pos, yaw } = player;
+  if (!running || moveAmt <= 0.5 || inside.indoors || view.reduceMotion) return;
+  if (game.state !== 'playing' || game.time - last <= 0.2) return;
+  last = game.time;
+  const [x, z] = [pos.x - 0.35 * Math.sin(yaw), pos.z - 0.35 * Math.cos(yaw)];
+  addPuff(x + astray(), 0.12, z + astray(), 0.45);
+}

@@ -1,0 +1,182 @@
+import {
+  AdditiveBlending,
+  BufferAttribute,
+  BufferGeometry,
+  Group,
+  MeshStandardMaterial,
+  Points,
+  PointsMaterial,
+} from 'three';
+import { game } from '../../engine/core/game';
+import { add, addGroup } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import { view } from '../../engine/core/page';
+import { gBox, shared } from '../../engine/core/shapes';
+import { scene } from '../../engine/core/stage';
+import { glowTexture } from '../../engine/models/lamp';
+import { blRig } from '../../engine/models/merge';
+import { dusk } from '../../farm/build/lamps';
+import { hourNow, isNight } from '../../farm/clock';
+import { inside, player } from '../../farm/player';
+import { raining, rainNow } from '../../farm/weather';
+
+const VIDA_FIREFLIES = view.coarse ? 8 : 14;
+const VIDA_BUTTERFLIES = view.coarse ? 5 : 9;
+
+const within = (a: number, b: number) => a + (b - a) * Math.random();
+
+/** Something small that circles around a place near the farmer. */
+interface Flier {
+  /** the place, in metres, and whether it has one */
+  ax: number;
+  az: number;
+  placed: boolean;
+  /** height over the ground, in metres */
+  y: number;
+  /** radius of its circle, speed on it, and where it began */
+  r: number;
+  sp: number;
+  ph: number;
+  /** beats of its wings, or of its glow, per second */
+  beat: number;
+}
+
+/** Gives it a place 4 to 4 + range metres from the farmer. */
+function vidaNear(one: Flier, range: number): void {
+  const [a, d] = [within(0, 2 * Math.PI), within(4, 4 + range)];
+  one.ax = player.pos.x + Math.cos(a) * d;
+  one.az = player.pos.z + Math.sin(a) * d;
+  one.placed = true;
+}
+
+/** Keeps it about: whoever the farmer has left behind is seen ahead of him again. */
+function keepNear(one: Flier, far: number, range: number) {
+  const { x, z } = player.pos;
+  if (!one.placed || Math.hypot(one.ax - x, one.az - z) > far) vidaNear(one, range);
+}
+
+/** No small wings in the rain, and none where motion is unwelcome. */
+const fair = () => !inside.indoors && !view.reduceMotion && !raining() && rainNow() <= 0.3;
+
+/** A share that follows what is wanted, gently. */
+const follow = (now: number, wanted: boolean, dt: number) =>
+  now + ((wanted ? 1 : 0) - now) * Math.min(1, 1.2 * dt);
+
+// --- fireflies ---
+
+const makeFireflies = once(() => {
+  const shape = new BufferGeometry();
+  const part = () => new BufferAttribute(new Float32Array(VIDA_FIREFLIES * 3), 3);
+  const [pos, col] = [part(), part()];
+  shape.setAttribute('position', pos);
+  shape.setAttribute('color', col);
+  const glow = new PointsMaterial({
+    ...{ size: 0.9, map: glowTexture(), vertexColors: true, fog: false, toneMapped: false },
+    ...{ transparent: true, blending: AdditiveBlending, depthWrite: false },
+  });
+  const cloud = new Points(shape, glow);
+  cloud.frustumCulled = false;
+  cloud.raycast = () => {};
+  scene.add(cloud);
+  const all = Array.from(
+    { length: VIDA_FIREFLIES },
+    (): Flier => ({
+      ...{ ax: 0, az: 0, placed: false, y: within(0.6, 2.2), r: within(1, 3.5) },
+      ...{ sp: within(0.25, 0.75), ph: within(0, 6.3), beat: within(0.6, 2) },
+    }),
+  );
+  return { cloud, pos, col, all };
+});
+
+/** How far fireflies and butterflies are here, 0 to 1. */
+export const here = { fly: 0, bf: 0 };
+
+export function fireflies(dt: number): void {
+  here.fly = follow(here.fly, dusk.n > 0.4 && fair(), dt);
+  const shown = here.fly > 0.02;
+  if (!shown && !here.fly) return;
+  const { cloud, pos, col, all } = makeFireflies();
+  cloud.visible = shown;
+  const T = game.time;
+  all.forEach((one, i) => {
+    if (!shown) {
+      one.placed = false;
+      return;
+    }
+    keepNear(one, 22, 16);
+    const { ax, az, y, r, sp, ph, beat } = one;
+    const x = ax + r * Math.cos(T * sp + ph);
+    const z = az + r * Math.sin(1.3 * T * sp + ph);
+    pos.setXYZ(i, x, y + 0.3 * Math.sin(2 * T * sp + ph), z);
+    const b = Math.max(0, Math.sin(T * beat + 3 * ph)) ** 2 * here.fly;
+    col.setXYZ(i, b, b, 0.45 * b);
+  });
+  if (!shown) return;
+  pos.needsUpdate = col.needsUpdate = true;
+}
+
+// --- butterflies ---
+
+const COLORS = [0xffd24a, 0xff8fb8, 0xffffff, 0x8fd0ff, 0xffa24a];
+
+/** Colour without shade: on wings so thin, light comes through from both sides. */
+const bright = (emissive: number) =>
+  new MeshStandardMaterial({ color: 0, emissive, side: 2, roughness: 1 });
+
+const buildButterfly = (color: number) =>
+  blRig(`butterfly ${color}`, () => {
+    const group = new Group();
+    const paint = bright(color);
+    const wing = (side: number) => {
+      const hinge = addGroup(group);
+      const shape = shared(`wing${side}`, () =>
+        gBox(0.3, 0.004, 0.25)
+          .clone()
+          .translate(0.15 * side, 0, 0),
+      );
+      add(hinge, shape, paint, 0, 0, 0, false);
+      return hinge;
+    };
+    const [wl, wr] = [wing(-1), wing(1)];
+    add(group, gBox(0.03, 0.03, 0.13), bright(0x3a2a1e), 0, 0, 0, false);
+    return { group, wl, wr };
+  });
+
+const makeButterflies = once(() =>
+  Array.from({ length: VIDA_BUTTERFLIES }, (_, i) => {
+    const rig = buildButterfly(COLORS[i % COLORS.length] as number);
+    scene.add(rig.group);
+    const flier: Flier = {
+      ...{ ax: 0, az: 0, placed: false, y: within(0.7, 1.8), r: within(2, 6) },
+      ...{ sp: within(0.5, 1.1), ph: within(0, 6.3), beat: within(9, 15) },
+    };
+    return { ...rig, flier };
+  }),
+);
+
+export function butterflies(dt: number): void {
+  const h = hourNow();
+  here.bf = follow(here.bf, !isNight() && h > 7 && h < 18 && fair(), dt);
+  const shown = here.bf > 0.05;
+  if (!shown && here.bf < 0.001) return;
+  const T = game.time;
+  for (const { group, wl, wr, flier } of makeButterflies()) {
+    group.visible = shown;
+    if (!shown) {
+      flier.placed = false;
+      continue;
+    }
+    keepNear(flier, 24, 14);
+    const { ax, az, y, r, sp, ph, beat } = flier;
+    const u = T * sp + ph;
+    const x = ax + r * Math.cos(u) + 1.2 * Math.sin(2.3 * u);
+    const z = az + r * Math.sin(1.2 * u);
+    const [dx, dz] = [x - group.position.x, z - group.position.z];
+    if (dx * dx + dz * dz > 1e-8) group.rotation.y = Math.atan2(dx, dz);
+    group.position.set(x, y + 0.25 * Math.sin(3 * u), z);
+    group.scale.setScalar(here.bf);
+    const flap = 0.9 * Math.sin(T * beat + ph) + 0.15;
+    wl.rotation.z = -flap;
+    wr.rotation.z = flap;
+  }
+}

@@ -1,0 +1,123 @@
+import { game } from '../../engine/core/game';
+import type { AnimalRig } from '../../engine/models/rigs';
+import { type Animal, animals } from '../../farm/animals/animals';
+import { animalOf } from '../../farm/animals/kinds';
+import { player } from '../../farm/player';
+
+/** What an animal does while it stands. */
+interface Idle {
+  /** seconds to its next act, and into the present one */
+  t: number;
+  q: number;
+  /** "cisca" pecks, "olha" looks about */
+  modo: '' | 'cisca' | 'olha';
+  dur: number;
+  /** the turn of its head that looking about aims at */
+  oy: number;
+  /** sets it off from its neighbours, in radians */
+  fase: number;
+}
+
+declare module '../../farm/animals/animals' {
+  interface Animal {
+    v?: Idle;
+  }
+}
+
+/** Metres around the farmer in which animals do more than walk. */
+const NEAR = 26;
+const r = Math.random;
+
+const newIdle = (): Idle => ({ t: 1 + 4 * r(), q: 0, modo: '', dur: 1, oy: 0, fase: 6.283 * r() });
+
+/** Animals near the farmer peck, graze, chew and look about; sleepers breathe. */
+export function ambBichos(dt: number): void {
+  if (dt <= 0 || game.state === 'menu') return;
+  const { x, z } = player.pos;
+  for (const a of animals) {
+    if (Math.abs(a.pos.x - x) > NEAR || Math.abs(a.pos.z - z) > NEAR) continue;
+    a.v ??= newIdle();
+    const four = !!animalOf(a.type).four;
+    if (a.asleep) sleepOn(a.rig, a.v);
+    else if (a.moving > 0.3) stepAlong(a, a.v, four, dt);
+    else stand(a, a.v, four, dt);
+  }
+}
+
+const ease = (part: { rotation: { x: number } }, goal: number, k: number) => {
+  part.rotation.x += (goal - part.rotation.x) * k;
+};
+
+function sleepOn({ root, body, head }: AnimalRig, v: Idle) {
+  root.rotation.z = 0;
+  body.rotation.z = 0.012 * Math.sin(1.1 * game.time + v.fase);
+  head.rotation.y *= 0.9;
+  head.rotation.z = 0;
+  v.modo = '';
+}
+
+/** The whole animal rolls from leg to leg. */
+function roll({ rig, walk, moving }: Animal, four: boolean) {
+  if (four) rig.body.rotation.z = 0.035 * Math.sin(walk) * moving;
+  else rig.root.rotation.z = 0.09 * Math.sin(walk) * moving;
+}
+
+function stepAlong(a: Animal, v: Idle, four: boolean, dt: number) {
+  const { head, body } = a.rig;
+  const c = Math.min(1, 9 * dt);
+  roll(a, four);
+  v.modo = '';
+  v.t = 0.6 + 2.2 * r();
+  head.rotation.y -= head.rotation.y * c;
+  head.rotation.z -= head.rotation.z * c;
+  if (four) return;
+  ease(head, 0, c);
+  ease(body, 0, c);
+}
+
+function stand(a: Animal, v: Idle, four: boolean, dt: number) {
+  const { head, body } = a.rig;
+  const { time } = game;
+  roll(a, four);
+  v.t -= dt;
+  if (v.t <= 0 && !v.modo) begin(v, four);
+  v.q += dt;
+  if (v.modo === 'cisca') {
+    const s = Math.max(0, Math.sin(9 * v.q));
+    head.rotation.x = 0.25 + 0.75 * s;
+    body.rotation.x = 0.12 + 0.12 * s;
+    head.rotation.y -= head.rotation.y * Math.min(1, 9 * dt);
+    end(v, 1.5 + 4 * r());
+    return;
+  }
+  const looks = v.modo === 'olha';
+  const k = Math.min(1, (looks ? 5 : 4) * dt);
+  if (!four) {
+    ease(head, 0, k);
+    ease(body, 0, k);
+  }
+  if (looks) {
+    head.rotation.y += (v.oy - head.rotation.y) * k;
+    head.rotation.z -= head.rotation.z * k;
+    // up from the grass
+    if (four) head.rotation.x = -0.05 + 0.03 * Math.sin(1.3 * time + v.fase);
+    end(v, 2 + 5 * r());
+  } else if (four) {
+    head.rotation.y -= head.rotation.y * k;
+    head.rotation.z = 0.045 * Math.sin(7 * time + v.fase);
+  } else head.rotation.y = 0.12 * Math.sin(0.9 * time + v.fase);
+}
+
+function begin(v: Idle, four: boolean) {
+  v.modo = !four && r() < 0.62 ? 'cisca' : 'olha';
+  v.q = 0;
+  v.oy = (2 * r() - 1) * (four ? 0.55 : 0.85);
+  v.dur = v.modo === 'cisca' ? 0.9 + 0.9 * r() : 1.4 + 2.2 * r();
+}
+
+/** Ends an act that has lasted long enough; the next one waits for `t` seconds. */
+function end(v: Idle, t: number) {
+  if (v.q < v.dur) return;
+  v.modo = '';
+  v.t = t;
+}

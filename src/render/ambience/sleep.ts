@@ -1,0 +1,53 @@
+import { game } from '../../engine/core/game';
+import { over } from '../../engine/core/points';
+import { floatText } from '../../engine/effects/floaters';
+import { type Animal, animals } from '../../farm/animals/animals';
+import { animalOf } from '../../farm/animals/kinds';
+import { hourNow, isNight } from '../../farm/clock';
+import { inside, toPlayer } from '../../farm/player';
+import '../../farm/haunts/bites';
+
+declare module '../../farm/animals/animals' {
+  interface Animal {
+    asleep?: boolean;
+    /** `game.time` of the last "z" over it */
+    zAt?: number;
+  }
+}
+
+/** The hour at which animals fall asleep, and the seconds for which a haunt's bite keeps one awake. */
+const BEDTIME = 21.5;
+const SCARED = 12;
+
+/** An animal sleeps now. The farm's own step then finds it standing. */
+export function vidaAnimalSleep(a: Animal): boolean {
+  if (game.state === 'menu') return false;
+  const scared = a.scaredT !== undefined && game.time - a.scaredT < SCARED;
+  a.asleep = isNight() && hourNow() >= BEDTIME && !scared;
+  if (a.asleep) a.wait = Math.max(1, a.wait);
+  return a.asleep;
+}
+
+/** Before the farm's animals move: who sleeps stays where it is. */
+export function lullAnimals(): void {
+  for (const a of animals) vidaAnimalSleep(a);
+}
+
+/** After the farm has posed them: heads go down, and a "z" goes up. */
+export function poseSleepers(): void {
+  for (const a of animals) if (a.asleep) vidaSleepPose(a, !!animalOf(a.type).four);
+}
+
+function vidaSleepPose(a: Animal, four: boolean) {
+  const { head, body } = a.rig;
+  if (four) head.rotation.x = 0.9;
+  else {
+    head.rotation.x = 0.55;
+    head.position.z = Math.min(0.14, head.position.z);
+    body.position.y = -0.04;
+  }
+  if (inside.indoors || toPlayer(a.pos) > 12) return;
+  if (game.time - (a.zAt ?? 0) < 3 + (a.walk % 1.7)) return;
+  a.zAt = game.time;
+  floatText(over(a.pos, four ? 1.5 : 0.9), 'z', 'info', 1.6);
+}

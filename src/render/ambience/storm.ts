@@ -1,0 +1,82 @@
+import { Color, type MeshBasicMaterial, PointLight } from 'three';
+import { lit } from '../../engine/core/colours';
+import { game } from '../../engine/core/game';
+import { view } from '../../engine/core/page';
+import { curScene, hemi, stage, sun } from '../../engine/core/stage';
+import { audio, tone } from '../../engine/sound/audio';
+import { nz, rnd } from '../../engine/sound/synth';
+import { calmMode } from '../../farm/haunts/night';
+import { inside } from '../../farm/player';
+import { raining, rainNow } from '../../farm/weather';
+
+const vida = {
+  /** seconds to the next lightning */
+  nextBolt: 25,
+  /** `game.time` of the last one, and of its thunder; 0 when none is due */
+  bolt: Number.NEGATIVE_INFINITY,
+  thunderAt: 0,
+  /** when its second flash comes, in seconds after the first */
+  second: 0.2,
+};
+
+/** Seconds in which one flash fades. */
+const FLASH = 0.22;
+const WHITE = new Color(0xffffff);
+
+/** Strong showers bring lightning, and thunder some time after it. */
+export function storm(dt: number): void {
+  if (raining() && rainNow() > 0.6) {
+    vida.nextBolt -= dt;
+    if (vida.nextBolt <= 0) {
+      vida.nextBolt = 18 + 35 * Math.random();
+      if (!calmMode()) strike();
+    }
+  } else vida.nextBolt = Math.min(vida.nextBolt, rnd(20, 30));
+  flash();
+  if (!vida.thunderAt || game.time < vida.thunderAt) return;
+  vida.thunderAt = 0;
+  thunder();
+}
+
+function strike() {
+  vida.bolt = game.time;
+  vida.second = rnd(0.16, 0.28);
+  vida.thunderAt = game.time + rnd(0.5, 2.7);
+}
+
+const fades = (since: number) => (since >= 0 && since < FLASH ? 1 - since / FLASH : 0);
+
+/** Adds to the light of this picture; the next one begins without it. */
+function flash() {
+  const t = game.time - vida.bolt;
+  // flashing light does some people harm
+  if (t > 0.8 || view.reduceMotion) return;
+  const w = Math.max(fades(t), fades(t - vida.second), fades(t - 0.5));
+  if (!w) return;
+  hemi.intensity += lit(1.1 * w);
+  sun.intensity += lit(0.9 * w);
+  (stage.sky?.material as MeshBasicMaterial | undefined)?.color.lerp(WHITE, 0.55 * w);
+  if (!inside.indoors || inside.inMine) return;
+  const lamp = curScene().children.find((node) => node instanceof PointLight);
+  if (lamp) (lamp as PointLight).intensity += lit(2.2 * w);
+}
+
+function thunder() {
+  const { amb: out } = audio;
+  const roll = { type: 'lowpass', out } as const;
+  nz({ ...roll, f: 160, q: 0.6, dur: 1.5, vol: 0.22, att: 0.05 });
+  nz({ ...roll, f: 420, q: 0.8, dur: 0.9, vol: 0.14, delay: 0.1 });
+  tone(58, 1.3, 'sine', 0.13, 36, 0, out);
+  if (Math.random() < 0.5) return;
+  nz({ ...roll, f: 200, q: 0.6, dur: 1.1, vol: 0.12, delay: 1 });
+  tone(48, 1, 'sine', 0.08, 34, 1, out);
+}
+
+/** Rain drips on the roof over whoever is in the house. */
+export function drips(dt: number): void {
+  const rain = rainNow();
+  if (!inside.indoors || inside.inMine || rain <= 0.05) return;
+  if (Math.random() >= 16 * dt * rain) return;
+  const drop = { f: rnd(700, 1500), q: 1.3, dur: rnd(0.02, 0.06), vol: rnd(0.035, 0.09) * rain };
+  nz({ ...drop, out: audio.amb });
+}

@@ -1,0 +1,97 @@
+import type { Material } from 'three';
+import { game } from '../../engine/core/game';
+import { view } from '../../engine/core/page';
+import { paintSurface } from '../../engine/world/paint';
+import { TI } from '../../engine/world/trees';
+import { tiles } from '../../farm/beds';
+import { inside, player } from '../../farm/player';
+import { rainNow } from '../../farm/weather';
+import { pondWater } from '../../production/fishing/pond';
+
+/** Shared by everything that sways on the graphics card: seconds, and the wind's strength. */
+const vento = { value: 0 };
+const forca = { value: 1 };
+
+/** How far things sway: crowns and cones in shares of their size, crops in radians. */
+const AMB_V = { copa: 0.055, pinheiro: 0.04, planta: 0.05 };
+/** Metres around the farmer in which crops sway. */
+const NEAR = 15;
+
+/** Lets the instances drawn with a material sway, the more the higher; `centred` on their origin or on it. */
+function ambVento(leaves: Material, amount: number, centred: boolean): void {
+  const before = leaves.onBeforeCompile;
+  const lean = centred ? '(1.0 + 0.5 * transformed.y)' : '(0.3 + transformed.y)';
+  leaves.onBeforeCompile = (shader, renderer) => {
+    before.call(leaves, shader, renderer);
+    Object.assign(shader.uniforms, { vento, forca });
+    shader.vertexShader =
+      `uniform float vento;\nuniform float forca;\n${shader.vertexShader}`.replace(
+        '#include <begin_vertex>',
+        `#include <begin_vertex>
+#ifdef USE_INSTANCING
+  float phase = 0.37 * instanceMatrix[3].x + 0.23 * instanceMatrix[3].z;
+  float sway = ${lean} * forca * ${amount};
+  transformed.x += (0.6 * sin(1.25 * vento + phase) + 0.4 * sin(2.3 * vento + 1.7 * phase)) * sway;
+  transformed.z += 0.6 * cos(0.9 * vento + 1.3 * phase) * sway;
+#endif`,
+      );
+  };
+  leaves.customProgramCacheKey = () => `amb-vento-${centred ? 'c' : 'p'}`;
+  leaves.needsUpdate = true;
+}
+
+/** Ripples run over the water, and where two meet it glitters. */
+const RIPPLES = `#include <color_fragment>
+  float ripple = sin(2.3 * vWater.x + 1.1 * vento) * sin(2.9 * vWater.y - 0.8 * vento);
+  float crest = 0.5 * sin(5.1 * (vWater.x + vWater.y) + 1.9 * vento) + 0.5;
+  diffuseColor.rgb += vec3(0.04, 0.06, 0.07) * ripple;
+  diffuseColor.rgb += 0.12 * smoothstep(0.9, 1.0, 0.6 * crest + 0.45 * ripple);`;
+
+function ambAgua(water: Material): void {
+  paintSurface(water, {
+    uniforms: { vento },
+    attributes: '',
+    varyings: 'varying vec2 vWater;',
+    corner: 'vWater = (modelMatrix * vec4(transformed, 1.0)).xz;',
+    code: 'uniform float vento;',
+    pixel: RIPPLES,
+  });
+  water.customProgramCacheKey = () => 'amb-agua';
+  water.needsUpdate = true;
+}
+
+/** What sways and ripples by itself; once, when the world stands. */
+export function ambPrepara(): void {
+  ambVento(TI.tiers.material, AMB_V.pinheiro, false);
+  ambVento(TI.blobs.material, AMB_V.copa, true);
+  const water = pondWater();
+  if (water) ambAgua(water);
+}
+
+let turn = 0;
+
+/** Crops bend in the wind, in every other picture. */
+function swayCrops() {
+  turn = 1 - turn;
+  if (!turn || inside.indoors) return;
+  const { time } = game;
+  const a = AMB_V.planta * forca.value;
+  const { x: px, z: pz } = player.pos;
+  for (const { x, z, crop } of tiles.values()) {
+    if (!crop?.mesh || Math.abs(x - px) > NEAR || Math.abs(z - pz) > NEAR) continue;
+    const p = 0.9 * x + 1.3 * z;
+    crop.mesh.rotation.z = a * Math.sin(1.7 * time + p);
+    crop.mesh.rotation.x = 0.6 * a * Math.cos(1.3 * time + 0.7 * p);
+  }
+}
+
+/** The wind of this moment, stronger in the rain. */
+export function blow(): void {
+  if (view.reduceMotion) {
+    forca.value = 0;
+    return;
+  }
+  vento.value = game.time;
+  forca.value = 1 + 1.4 * (game.state === 'menu' ? 0 : rainNow());
+  if (game.state !== 'menu') swayCrops();
+}

@@ -1,0 +1,27 @@
+import './boss-bar.css';
+import { html, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { once } from '../../engine/core/once';
+import { $ } from '../../engine/core/page';
+import { boss } from '../../farm/haunts/queen';
+import { inside } from '../../farm/player';
+
+const bar = once(() => {
+  const box = document.createElement('div');
+  box.id = 'bossBar';
+  box.className = 'bossbar';
+  box.hidden = true;
+  render(html`<b>Lobisomem</b><span class="bb-track"><i id="bossFill"></i></span>`, box);
+  $('hud')?.append(box);
+  return box;
+});
+
+/** Shows how much the boss still stands, while it is about. */
+export function bossFrame(): void {
+  const s = game.state === 'menu' || inside.indoors ? null : boss();
+  const box = bar();
+  if (box.hidden === !s && !s) return;
+  box.hidden = !s;
+  const fill = $('bossFill');
+  if (s && fill) fill.style.width = `${(100 * Math.max(0, s.hp / s.maxHp)).toFixed(1)}%`;
+}

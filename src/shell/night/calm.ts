@@ -1,0 +1,37 @@
+import { game } from '../../engine/core/game';
+import { eatHint } from '../../farm/haunts/hurt';
+import { calmMode } from '../../farm/haunts/night';
+import { toast } from '../../farm/page';
+import { touch } from '../controls/touch';
+import { opened } from '../game-parts';
+import { settings } from '../settings';
+import { SETTING_ROWS } from '../settings-panel';
+
+opened.add('assombrações');
+
+/** Whoever wants to farm in peace has only quiet nights. */
+calmMode.answer(() => settings.calm);
+
+SETTING_ROWS.Jogo.push({
+  id: 'stCalm',
+  label: 'Modo tranquilo',
+  small: 'noites sem assombrações',
+  choices: () => [
+    ['0', 'Não'],
+    ['1', 'Sim'],
+  ],
+  now: () => (settings.calm ? '1' : '0'),
+  choose: (v) => {
+    settings.calm = v === '1';
+    if (game.state === 'menu') return;
+    toast(
+      settings.calm
+        ? 'Modo tranquilo: noites sem assombrações.'
+        : 'As assombrações voltam à noite.',
+    );
+  },
+});
+
+eatHint.wrap(
+  (inner) => () => (touch.on ? 'Pouca vida! Toque no coração e coma algo da mochila.' : inner()),
+);

@@ -1,0 +1,63 @@
+import { plural } from '../../engine/core/texts';
+import { onImpact, startAct, strike } from '../../farm/actions';
+import { buffOn } from '../../farm/buffs';
+import type { Deer } from '../../farm/deer/deer';
+import { carcassNear, deerUnderMouse, hitDeer, useCarcass } from '../../farm/deer/hunting';
+import { keyOf, toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { PRESSES } from '../controls/act';
+import { inTurn } from '../controls/in-turn';
+import { USES } from '../controls/near';
+import { FINDERS } from '../controls/targets';
+
+declare module '../controls/targets' {
+  interface TargetKinds {
+    deer: { d: Deer };
+  }
+}
+
+FINDERS.deer = (_pt, pointer) => {
+  const d = pointer && deerUnderMouse(pointer.x, pointer.y);
+  if (!d) return null;
+  // a swing of the sword is shorter than a blow with a tool is wide
+  const pad = player.tool === 'espada' ? 0.3 : 0.6;
+  const at = { kind: 'deer', d, x: d.pos.x, z: d.pos.z, r: 0.9, pad } as const;
+  if (d.dead) {
+    const left = plural(d.carcass, 'golpe', 'golpes');
+    return { ...at, label: 'Cervo abatido', sub: `Machado: tirar carne e couro (${left})` };
+  }
+  const label = d.buck ? 'Cervo' : 'Cerva';
+  return { ...at, label, sub: 'Abata com espada, machado ou picareta' };
+};
+
+/** What a deer can be killed with. */
+const WEAPONS: ReadonlySet<string> = new Set(['espada', 'machado', 'picareta']);
+
+PRESSES.deer = {
+  run: ({ d }) => {
+    if (d.dead) {
+      useCarcass(d);
+      return;
+    }
+    const { tool } = player;
+    if (!WEAPONS.has(tool)) {
+      toast(`Pegue a espada${keyOf('espada')}, o machado ou a picareta para abater.`);
+    } else if (tool === 'espada') strike(d.pos);
+    else {
+      startAct(tool, d.pos.x, d.pos.z);
+      onImpact(() => hitDeer(d, buffOn('forca') ? 24 : 12));
+    }
+  },
+};
+
+/** How near a carcass must be for the Use action. */
+const NEAR = 2.6;
+
+USES.carcass = {
+  use: () => {
+    const d = carcassNear(NEAR);
+    if (d) inTurn(() => useCarcass(d), d.pos);
+    return d !== null;
+  },
+  verb: () => (carcassNear(NEAR) ? 'Carne' : undefined),
+};
