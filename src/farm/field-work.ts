@@ -177,7 +177,11 @@ export const harvest = hook((tile: Tile, byWorker = false): void => {
   if (!byWorker) reward('colheitas', XP[k] ?? 3);
   burst(over(tile, 0.5), Number(`0x${color.slice(1)}`), 10, 2, 4, 0.5);
   const more = n > 1;
-  floatText(over(tile, 1.4), `+${n} ${name}${more ? ' (adubo)' : ''}`, more ? 'gold' : 'info');
+  floatText(
+    over(tile, 1.4),
+    `+${n} ${name.toLowerCase()}${more ? ' (adubo)' : ''}`,
+    more ? 'gold' : 'info',
+  );
   removeCrop(tile);
   setWet(tile, false);
   setFert(tile, false);

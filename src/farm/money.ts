@@ -3,7 +3,8 @@ import { hook } from '../engine/core/hook';
 import { whole } from '../engine/core/outside';
 import { fieldSection } from '../engine/core/section';
 
-export const earn = hook((n: number, _why: string): void => {
+/** `what` names what was sold in the cash book. */
+export const earn = hook((n: number, _why: string, _what?: string): void => {
   if (n > 0) game.coins += n;
 });
 

@@ -32,6 +32,11 @@ import { updatePlayer } from '../farm/walking';
 import { showFarmer, updateRocks, updateTrees } from '../farm/woods';
 import { updateWorkers } from '../farm/workers/day';
 import { showWorkers, updateWorkerLabels } from '../farm/workers/figures';
+import { tellSlimes } from '../online/coop/creatures';
+import { coopWorkers } from '../online/coop/helpers';
+import { coopHostTick } from '../online/coop/sync';
+import { missionTick } from '../online/together/mission';
+import { reactionsFrame } from '../online/together/reactions';
 import { updateBees } from '../production/bees/figure';
 import { updateFishing } from '../production/fishing/hands';
 import { muralFrame } from '../production/market/board';
@@ -42,10 +47,10 @@ import { stationFrame } from '../production/stations/frame';
 import { updateCook } from '../production/stations/kitchen-cook';
 import { tarefaFrame } from '../production/tasks/tasks-panel';
 import { tutFrame } from '../production/tutorial/overlay';
+import { vidaFrame } from '../render/ambience/ambience';
 import { updateArrangeHands } from '../shell/build/arrange-hands';
 import { updatePlacingHands } from '../shell/build/placing-hands';
 import { updateBuildLabels } from '../shell/build/site-labels';
-import { vidaFrame } from '../render/ambience/ambience';
 import { updateCamera } from '../shell/camera';
 import { updateTarget } from '../shell/controls/aim';
 import { autoWork } from '../shell/controls/auto-work';
@@ -92,11 +97,14 @@ const OWN: Steps = [
 const GUEST: Steps = [
   ['árvores', flushTrees],
   ['pedras', flushRocks],
+  ['ajudantes', coopWorkers],
   ['figuras dos ajudantes', showWorkers],
 ];
 
 /** What never stands still, the picture and all that is written over it. */
 const ALWAYS: Steps = [
+  ['o que os amigos sabem', coopHostTick],
+  ['assombrações para os amigos', tellSlimes],
   ['animais', updateAnimals],
   ['partículas', updateParticles],
   ['fogo e fumaça', updateFires],
@@ -126,6 +134,8 @@ const ALWAYS: Steps = [
   ['placa da reforma', updateHouseLabel],
   ['nomes dos ajudantes', updateWorkerLabels],
   ['tutorial', tutFrame],
+  ['amigos na tela', reactionsFrame],
+  ['missão da cooperativa', missionTick],
   ['interface', showHUD],
   ['vida do lobisomem', bossFrame],
   ['painéis', refreshPanels],

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
+import { START } from '../engine/world/places';
 import { netMode } from '../farm/deed';
 
 /** The room of the server in which this player is. */
@@ -19,7 +20,20 @@ export interface RoomInfo {
 export interface Peer {
   id: number;
   nick: string;
+  /** where he is shown, and the way he faces */
+  x: number;
+  z: number;
+  yaw: number;
+  /** in the house or in the inner world, and whether it is that one */
+  in: boolean;
+  mine: boolean;
+  /** he has told where he is */
+  seen: boolean;
 }
+
+export const newPeer = (id: number, nick: string): Peer => ({
+  ...{ id, nick, x: START.x, z: START.z, yaw: 0, in: false, mine: false, seen: false },
+});
 
 /** This page's part in a shared farm. */
 export const net = {

@@ -283,5 +283,6 @@ function showProfile() {
   if (isNew(parts.level, lvl)) parts.level.textContent = H2.on ? `${lvl}` : `Nv ${lvl}`;
   if (isNew(parts.face, name + lvl)) {
     parts.face.setAttribute('title', `${name} · Nível ${lvl} (P)`);
+    parts.face.setAttribute('aria-label', `Perfil de ${name}, nível ${lvl}`);
   }
 }

@@ -150,6 +150,8 @@ closePanels.answer(() => {
   if (game.state !== 'panel') return;
   for (const cover of panels) cover.hidden = true;
   game.state = 'playing';
+  // keys go to the farm again, not to a button that has gone
+  $('game')?.focus({ preventScroll: true });
   saveGame();
 });
 

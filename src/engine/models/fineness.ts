@@ -5,7 +5,7 @@ import { shared } from '../core/shapes';
  * How far a rounded outline may fall short of its circle, in metres: a quarter of a pixel on the
  * farm, and not to be seen in a portrait either.
  */
-const SHORT = 0.003;
+const SHORT = 0.004;
 
 /** How many sides a whole circle of radius r needs. */
 const sides = (r: number) => Math.max(5, Math.PI / Math.acos(1 - Math.min(0.8, SHORT / r)));

@@ -69,7 +69,8 @@ export function clampWorld(pos: Pos): void {
   const coast = coastAt(pos.x, pos.z);
   const t = pos.x * PIER.cos + pos.z * PIER.sin;
   const l = -pos.x * PIER.sin + pos.z * PIER.cos;
-  if (t > 61.5 && t < 72 && Math.abs(l) < 2.55 && d > coast - 1.6) {
+  // one step over its edge leads back; who comes along the water's edge isn't drawn onto it
+  if (t > 61.5 && t < 72 && Math.abs(l) < SEA.pierW + 0.1 && d > coast - 1.6) {
     const on = pierPoint(Math.min(t, SEA.pierR1 - 0.5), clamp(l, -0.9, 0.9));
     pos.x = on.x;
     pos.z = on.z;

@@ -127,6 +127,18 @@ describe('the rim of the world', () => {
     }
   });
 
+  test('nobody who walks along the water is thrown onto the pier, or falls off it', () => {
+    const pos = kept(...out(SEA.pierA + 0.08, 66));
+    for (let n = 0; n < 300; n++) {
+      const { x, z } = pos;
+      const d = Math.hypot(x, z);
+      // along the waterline, and always a little towards the sea
+      Object.assign(pos, kept(x + (0.04 * z + 0.02 * x) / d, z + (0.02 * z - 0.04 * x) / d));
+      expect(Math.hypot(pos.x - x, pos.z - z)).toBeLessThan(0.5);
+      expect(heightAt(pos.x, pos.z) > -0.3 || onPier(pos.x, pos.z)).toBe(true);
+    }
+  });
+
   test('the ground is flat where one walks and deep under the sea', () => {
     expect(heightAt(60, 20)).toBe(0);
     expect(heightAt(...out(SEA.a, 75.9))).toBeCloseTo(-2.4, 6);

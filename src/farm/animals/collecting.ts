@@ -29,7 +29,7 @@ export const collectAnimal = hook((a: Animal): void => {
   a.ready = false;
   give(prod, 1);
   reward('produtos', XP.produto);
-  floatText(over(a.pos, hy), `+1 ${itemName(prod)}`, 'info');
+  floatText(over(a.pos, hy), `+1 ${itemName(prod).toLowerCase()}`, 'info');
   sfx.pickup();
 });
 

@@ -129,7 +129,10 @@ test('simple things go into the store and are set up again for nothing', () => {
     ],
   ]);
 
-  stashSection.load?.({ luminaria: 2, estabulo: 1, caminho: 0 } as never, { fresh: false, raw: {} });
+  stashSection.load?.({ luminaria: 2, estabulo: 1, caminho: 0 } as never, {
+    fresh: false,
+    raw: {},
+  });
   expect(stashSection.write()).toEqual({ luminaria: 2 });
   game.coins = 0;
   startPlacing('luminaria', true);

@@ -1,4 +1,4 @@
-import { Color, DirectionalLight, HemisphereLight, PointLight, Scene } from 'three';
+import { Color, DirectionalLight, type Group, HemisphereLight, PointLight, Scene } from 'three';
 import { lit } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
@@ -32,6 +32,11 @@ const room = {
 export const roomSpots: Spot[] = [];
 /** What nobody walks through there. */
 const roomObs: Rect[] = [];
+
+/** The room has new furniture: other rooms put theirs into it, with what is solid and used there. */
+export const furnished = hook(
+  (_group: Group, _half: { hw: number; hd: number }, _obs: Rect[], _spots: Spot[]): void => {},
+);
 
 /** The spots of the place indoors on show; the inner world has its own. */
 export const indoorSpots = hook((): readonly Spot[] => roomSpots);
@@ -94,6 +99,7 @@ export function furnish(): void {
       ...{ label: 'Porta', sub: 'Sair de casa' },
     },
   );
+  furnished(model.group, { hw, hd }, roomObs, roomSpots);
   if (inHouse()) {
     player.pos.x = clamp(player.pos.x, 0.5 - hw, hw - 0.5);
     player.pos.z = clamp(player.pos.z, 0.5 - hd, hd - 0.3);

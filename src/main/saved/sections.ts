@@ -27,6 +27,9 @@ import { wellLvlSection } from '../../farm/well';
 import { rocksSection, treesSection } from '../../farm/woods';
 import { kitchenFoodSection } from '../../farm/workers/kitchen';
 import { workersSection } from '../../farm/workers/worker';
+import { chestSection } from '../../online/together/chest';
+import { cashSection } from '../../online/together/ledger';
+import { missionSection } from '../../online/together/mission';
 import { hivesSection } from '../../production/bees/hives';
 import { rodSection } from '../../production/fishing/rod';
 import { marketSection } from '../../production/market/orders';
@@ -81,4 +84,7 @@ export const SECTIONS: readonly (readonly [field: string, section: Section])[] =
   ['weather', weatherSection],
   ['hasRod', rodSection],
   ['market', marketSection],
+  ['cashLog', cashSection],
+  ['chest', chestSection],
+  ['coopMission', missionSection],
 ];

@@ -12,7 +12,7 @@ import { useOnTile } from '../../farm/field-work';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { serializeGame } from '../../farm/saved';
-import { net, netSend, relayIn } from '../net';
+import { net, netSend, newPeer, relayIn } from '../net';
 import './acting';
 import { bags, coopBagOf, coopTakeBags } from './bags';
 import { coopHostTick, forgetTaken } from './sync';
@@ -35,7 +35,7 @@ beforeEach(() => {
   Object.assign(bag, newBag());
   Object.assign(game, { state: 'playing', coins: 100 });
   Object.assign(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
-  net.peers.set(7, { id: 7, nick: 'Beto' });
+  net.peers.set(7, newPeer(7, 'Beto'));
   player.pos.set(5, 0, 5);
   player.tool = 'espada';
   forgetTaken();

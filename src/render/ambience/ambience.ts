@@ -1,6 +1,7 @@
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
 import { updateAnimals } from '../../farm/animals/walking';
+import { dusk } from '../../farm/build/lamps';
 import { hourNow } from '../../farm/clock';
 import { updateLighting } from '../../farm/lighting';
 import { dust } from './dust';
@@ -8,6 +9,7 @@ import { butterflies, fireflies } from './fliers';
 import { ambBichos } from './idles';
 import { jumpingFish } from './jumping-fish';
 import { mood } from './light';
+import { nightGlow } from './night-glow';
 import { rooster } from './rooster';
 import { lullAnimals, poseSleepers } from './sleep';
 import { drips, storm } from './storm';
@@ -60,4 +62,5 @@ export function vidaFrame(dt: number): void {
   jumpingFish(dt);
   drips(dt);
   storm(dt);
+  nightGlow(dusk.n, dt);
 }

@@ -1,18 +1,26 @@
 import { Color } from 'three';
 import { game } from '../../engine/core/game';
-import { clamp, smoothstep } from '../../engine/core/maths';
+import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { fog, hemi, scene, sun } from '../../engine/core/stage';
 import { rainNow } from '../../farm/weather';
 
 const GOLD = { sun: new Color(0xffc48a), sky: new Color(0xf7c7a4) };
-/** Before sunset the sun glows, and the shade takes its colour from the sky behind. */
-const DUSK = { sun: new Color(0xff9c4e), shade: new Color(0xb9a6ff), sky: new Color(0xf29a78) };
 /** In the morning the shade is still cool. */
-const DAWN = { shade: new Color(0xc4d4ff) };
+const DAWN = new Color(0xb9ccff);
+/** Before sunset the sun glows, and the shade takes its colour from the sky behind. */
+const DUSK = { sun: new Color(0xff9c4e), shade: new Color(0xc3a8ff), sky: new Color(0xf59a72) };
+/** Moonlight is blue, so that lamps are warm. */
+const NIGHT = new Color(0x3f62c4);
 
 function tintSky(color: Color, share: number) {
   if (scene.background instanceof Color) scene.background.lerp(color, share);
   fog.color.lerp(color, share);
+}
+
+/** Haze between near things, from 0 to 1. */
+function haze(share: number) {
+  fog.near = lerp(fog.near, 10, share);
+  fog.far = lerp(fog.far, 66, share);
 }
 
 /** What the hour adds to the light that the farm has just been given. */
@@ -22,23 +30,27 @@ export function mood(h: number, night: number): void {
     morning(h < 8.2 ? 1 - (h - 6) / 2.2 : 0);
     evening(clamp((h - 16.6) / 1.6, 0, 1) * (1 - night));
   }
+  hemi.color.lerp(NIGHT, 0.5 * night);
   if (night < 0.3 && rain < 0.2 && game.state !== 'menu') sun.intensity *= 1 - 0.13 * cloud();
 }
 
 function morning(m: number) {
   if (m <= 0) return;
   sun.color.lerp(GOLD.sun, 0.55 * m);
-  hemi.color.lerp(DAWN.shade, 0.7 * m);
+  sun.intensity *= 1 + 0.9 * m;
+  hemi.color.lerp(DAWN, m);
   tintSky(GOLD.sky, 0.4 * m);
+  haze(Math.min(1, 1.4 * m));
 }
 
 function evening(e: number) {
   if (e <= 0) return;
-  sun.color.lerp(DUSK.sun, 0.6 * e);
-  sun.intensity *= 1 + 0.22 * e;
-  hemi.color.lerp(DUSK.shade, 0.75 * e);
-  hemi.intensity *= 1 - 0.1 * e;
+  sun.color.lerp(DUSK.sun, 0.5 * e);
+  sun.intensity *= 1 + 0.7 * e;
+  hemi.color.lerp(DUSK.shade, 0.8 * e);
+  hemi.intensity *= 1 + 0.15 * e;
   tintSky(DUSK.sky, 0.3 * e);
+  haze(0.6 * e);
 }
 
 /** How much of a small cloud lies before the sun, 0 to 1; it comes at no regular time. */

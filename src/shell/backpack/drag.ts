@@ -1,4 +1,5 @@
 import { ICONS } from '../../engine/icons/icons';
+import { follow } from '../controls/fingers';
 import { hotbar } from '../hotbar';
 import { bagOrder } from './order';
 
@@ -60,7 +61,7 @@ export function dragIn(area: HTMLElement, rules: DragRules): void {
   const lift = (cell: Element, id: number) => {
     if (!drag) return;
     drag.armed = true;
-    area.setPointerCapture(id);
+    follow(area, id);
     if (drag.finger && drag.k) {
       cell.classList.add('lifted');
       navigator.vibrate?.(12);

@@ -16,6 +16,7 @@ import {
 import { BUILDS } from '../../farm/catalogue';
 import { inside } from '../../farm/player';
 import { mouse } from '../controls/aim';
+import { follow } from '../controls/fingers';
 import { listenKeys, nameOf } from '../controls/keys';
 import { listenPresses } from '../controls/presses';
 import { groundPoint } from '../controls/targets';
@@ -50,7 +51,7 @@ listenPresses('placing', (pt, e) => {
     moved: false,
     mouse: isMouse,
   });
-  if (e.target instanceof Element) e.target.setPointerCapture?.(e.pointerId);
+  if (e.target instanceof Element) follow(e.target, e.pointerId);
   return true;
 });
 

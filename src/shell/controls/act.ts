@@ -3,6 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { rocks } from '../../engine/world/rocks';
 import { trees } from '../../engine/world/trees';
 import { attack, faceTo } from '../../farm/actions';
+import { getTile, tillBlock } from '../../farm/beds';
 import { netMode } from '../../farm/deed';
 import { useOnTile } from '../../farm/field-work';
 import { keyOf, toast } from '../../farm/page';
@@ -60,12 +61,19 @@ function holds(tool: Press<unknown>['tool']): boolean {
 export const swordPress = hook((): void => inTurn(attack));
 export const swordRelease = hook((): void => {});
 
+/** Coming closer helps, unless the ground there can't be tilled at all. */
+function whyFar(tg: Target): string {
+  const never = tg.kind === 'tile' && player.tool === 'enxada' && !getTile(tg.i, tg.j)?.soil;
+  const block = never && tillBlock(tg.i, tg.j);
+  return block ? `${block}.` : 'Chegue mais perto.';
+}
+
 /** Does with a target what the farmer can, or says why he can't. */
 export const act = hook((tg: Target): void => {
   const press = PRESSES[tg.kind] as Press<Target> | undefined;
   if (!press || game.state !== 'playing' || player.act) return;
   const { tool, run } = press;
   const far = press.far || (press.shared && netMode() === 'guest');
-  if (!far && distTo(tg) > REACH) toast('Chegue mais perto.');
+  if (!far && distTo(tg) > REACH) toast(whyFar(tg));
   else if (holds(tool)) run(tg);
 });

@@ -1,6 +1,15 @@
 /** How far a finger may slip in a tap, in pixels; beyond it, it has scrolled or dragged. */
 const SLIP = 14;
 
+/** Lets an element follow a pointer that leaves it; one that isn't there, as in a script, needs none. */
+export function follow(element: Element, pointer: number): void {
+  try {
+    element.setPointerCapture(pointer);
+  } catch {
+    // then it follows as long as the pointer stays over it
+  }
+}
+
 /** Several fingers are, or were, on the glass since it was last free. */
 let several = false;
 /** Where each of them came down. */

@@ -10,6 +10,7 @@ import { cycleZoom } from '../camera';
 import { LINE_ART } from '../hud-line-art';
 import { H2 } from '../layout';
 import { swordPress, swordRelease } from './act';
+import { follow } from './fingers';
 import { interactNear, nearVerb } from './near';
 import { closeWheel, wheelOn } from './tool-wheel';
 import { touch } from './touch';
@@ -51,11 +52,8 @@ function takeStick(e: PointerEvent) {
     tap: beside ? { x: clientX, y: clientY, at: timeStamp } : null,
   });
   base.classList.add('on');
-  try {
-    $('stickZone')?.setPointerCapture(e.pointerId);
-  } catch {
-    // then it holds as long as the thumb stays over the zone
-  }
+  const zone = $('stickZone');
+  if (zone) follow(zone, e.pointerId);
   pushStick(e);
 }
 

@@ -10,7 +10,7 @@ import { amount, deed, index, key, netMode } from '../../farm/deed';
 import { isFood, isGoods, sellItems } from '../../farm/items';
 import { earn, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
-import { PRODUCTS } from '../../farm/products';
+import { itemName, PRODUCTS } from '../../farm/products';
 import { BUY, type BuyRow } from './goods';
 
 /** The most that is bought or sold at once. */
@@ -57,7 +57,7 @@ const forSale = (k: string) =>
 function sell(k: string, n: number) {
   if (n < 1) return;
   bag.inv[k] = have(k) - n;
-  earn(n * sellPrice(k), 'vendas');
+  earn(n * sellPrice(k), 'vendas', `${n} ${itemName(k).toLowerCase()}`);
   sfx.coin();
 }
 
@@ -86,7 +86,7 @@ export const shopSellAll = deed('sellall', {}, () => {
     kept += keep;
   }
   if (total > 0) {
-    earn(total, 'vendas');
+    earn(total, 'vendas', 'toda a comida');
     sfx.coin();
   }
   if (kept) toast(`Guardei ${plural(kept, 'item', 'itens')} para os pedidos do mural.`);

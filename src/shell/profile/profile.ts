@@ -95,9 +95,9 @@ const count = (ledger: Record<string, number>, why: string, n: number) => {
   ledger[why] = Math.max(0, (ledger[why] ?? 0) + n);
 };
 
-earn.wrap((inner) => (n, why) => {
+earn.wrap((inner) => (n, why, what) => {
   if (!(n > 0)) return;
-  inner(n, why);
+  inner(n, why, what);
   count(profile.ganho, why, n);
 });
 spend.wrap((inner) => (n, why, what) => {
@@ -133,7 +133,8 @@ addXp.answer((n) => {
   }
   restartAnim($('profileBtn'), 'up');
   sfx.level();
-  floatText(over(player.pos, 2.8), `Nível ${profile.lvl}!`, 'gold', 1.6);
+  // from his feet: higher up it would rise into the banner
+  floatText(over(player.pos, 0.2), `Nível ${profile.lvl}!`, 'gold', 1.6);
   bannerWhenFree(`Nível ${profile.lvl}`, whatOpens(profile.lvl));
 });
 

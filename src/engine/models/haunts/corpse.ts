@@ -59,14 +59,15 @@ export const buildDryCorpse = (): AnimalRig =>
       add(head, gBox(0.018, 0.03, 0.02), M.claw, x, -0.1, 0.165, false);
     }
     for (const [x, z, turn] of [
-      [-0.12, -0.04, 0.25],
-      [-0.04, -0.13, 0.1],
-      [0.06, -0.12, -0.12],
-      [0.13, -0.02, -0.3],
+      [-0.15, -0.03, -0.12],
+      [-0.07, -0.15, -0.05],
+      [0.06, -0.15, 0.06],
+      [0.15, -0.04, 0.14],
     ] as const) {
-      const strand = add(head, gCone(0.028, 0.34, 4), M.dark, x, 0.05, z, false);
-      strand.rotation.set(Math.PI + (z < -0.1 ? -0.2 : 0), 0, turn);
+      const strand = add(head, gCone(0.035, 0.42, 5), M.dark, x, 0, z, false);
+      strand.rotation.set(Math.PI, 0, turn);
     }
+    add(head, ball(0.15, 10, 6), M.dark, 0, 0.12, -0.04, false).scale.set(1.05, 0.5, 0.95);
 
     const arms = [1, -1].map((s) => {
       const shoulder = addGroup(body, [0.27 * s, 1.55, 0.02], [-0.55, 0, 0]);

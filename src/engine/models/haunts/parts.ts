@@ -10,7 +10,7 @@ export const hauntMats = palette(
     straw: [0xe0bc62],
     strawD: [0xb98f3e],
     claw: [0xe9e0c8, { roughness: 0.5 }],
-    ember: [0xffb02a, { emissive: 0xff8a00, emissiveIntensity: 1.2 }],
+    ember: [0x5a2a08, { emissive: 0xff8a00, emissiveIntensity: 1.05 }],
     will: [0xb6ff7a, { emissive: 0x6aff2a, emissiveIntensity: 1.1 }],
     wolf: [0xffd23a, { emissive: 0xffb000, emissiveIntensity: 1.1 }],
   },

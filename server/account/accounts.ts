@@ -1,0 +1,93 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { hook } from '../../src/engine/core/hook';
+import { sql, tables } from '../core/database';
+
+tables(
+  'account',
+  `CREATE TABLE accounts (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    nick TEXT NOT NULL,
+    -- the same for nicks that a friend could mix up
+    name TEXT NOT NULL UNIQUE,
+    password TEXT NOT NULL,
+    look TEXT,
+    since INTEGER NOT NULL
+  );
+  CREATE TABLE sessions (
+    -- only what it hashes to: a stolen file signs nobody in
+    token TEXT PRIMARY KEY,
+    account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    used INTEGER NOT NULL
+  );
+  CREATE INDEX sessions_account ON sessions (account)`,
+);
+
+export interface Account {
+  id: number;
+  nick: string;
+  /** JSON */
+  look: string | null;
+}
+
+/** What two nicks have in common that look alike: João, joao, JOÃO. */
+const nameOf = (nick: string) => nick.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+
+const DAY = 24 * 3600 * 1000;
+/** Days after which a device that was never opened must sign in again. */
+const FORGET = 180;
+
+const add = sql<[string, string, string, number]>(
+  'INSERT OR IGNORE INTO accounts (nick, name, password, since) VALUES (?, ?, ?, ?)',
+);
+const byName = sql<[string], Account & { password: string }>(
+  'SELECT id, nick, look, password FROM accounts WHERE name = ?',
+);
+const passwordOf = sql<[number], { password: string }>(
+  'SELECT password FROM accounts WHERE id = ?',
+);
+const setLook = sql<[string, number]>('UPDATE accounts SET look = ? WHERE id = ?');
+const remove = sql<[number]>('DELETE FROM accounts WHERE id = ?');
+
+const addSession = sql<[string, number, number]>('INSERT INTO sessions VALUES (?, ?, ?)');
+const bySession = sql<[string, number], Account & { used: number }>(
+  `SELECT id, nick, look, used FROM sessions JOIN accounts ON id = account
+  WHERE token = ? AND used > ?`,
+);
+const touch = sql<[number, string]>('UPDATE sessions SET used = ? WHERE token = ?');
+const dropSession = sql<[string]>('DELETE FROM sessions WHERE token = ?');
+const dropOld = sql<[number]>('DELETE FROM sessions WHERE used < ?');
+
+/** Makes an account; none when somebody has that nick, or one that looks like it. */
+export function addAccount(nick: string, password: string): Account | undefined {
+  const made = add.run(nick, nameOf(nick), password, Date.now());
+  return made.changes ? { id: Number(made.lastInsertRowid), nick, look: null } : undefined;
+}
+
+export const findAccount = (nick: string) => byName.one(nameOf(nick));
+export const keptPassword = (id: number) => passwordOf.one(id)?.password;
+export const keepLook = (id: number, look: unknown) => void setLook.run(JSON.stringify(look), id);
+
+/** An account and all that was kept for it go, for good. */
+export const forgetAccount = hook((id: number): void => void remove.run(id));
+
+const hashed = (token: string) => createHash('sha256').update(token).digest('base64');
+
+/** Signs a device in. */
+export function newToken(account: number): string {
+  const token = randomBytes(32).toString('base64url');
+  dropOld.run(Date.now() - FORGET * DAY);
+  addSession.run(hashed(token), account, Date.now());
+  return token;
+}
+
+/** Whose device it is. */
+export function whoHas(token: string): Account | undefined {
+  const key = hashed(token);
+  const found = bySession.one(key, Date.now() - FORGET * DAY);
+  if (!found) return undefined;
+  const { used, ...account } = found;
+  if (used < Date.now() - DAY) touch.run(Date.now(), key);
+  return account;
+}
+
+export const dropToken = (token: string) => void dropSession.run(hashed(token));

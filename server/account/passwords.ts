@@ -1,0 +1,34 @@
+import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto';
+
+/** Work and memory (32 MB) that one guess costs. */
+const COST = { N: 2 ** 15, r: 8, p: 2, maxmem: 64 * 1024 * 1024 };
+const LENGTH = 32;
+
+const derive = (password: string, salt: Buffer, cost: ScryptOptions) =>
+  new Promise<Buffer>((done, fail) => {
+    // the same letters may be written in two ways, by another keyboard
+    scrypt(
+      password.normalize('NFKC'),
+      salt,
+      LENGTH,
+      { ...cost, maxmem: COST.maxmem },
+      (error, key) => (error ? fail(error) : done(key)),
+    );
+  });
+
+/** What is kept of a password: its cost, its salt and what scrypt makes of them. */
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16);
+  const key = await derive(password, salt, COST);
+  return [COST.N, COST.r, COST.p, salt.toString('base64'), key.toString('base64')].join(':');
+}
+
+/** Against nothing, a password takes as long as against one that is wrong. */
+const nothing = hashPassword(randomBytes(16).toString('hex'));
+
+export async function isPassword(password: string, kept: string | undefined): Promise<boolean> {
+  const [N, r, p, salt = '', key = ''] = (kept ?? (await nothing)).split(':');
+  const cost = { N: Number(N), r: Number(r), p: Number(p) };
+  const given = await derive(password, Buffer.from(salt, 'base64'), cost);
+  return timingSafeEqual(given, Buffer.from(key, 'base64')) && kept !== undefined;
+}

@@ -1,0 +1,99 @@
+import { Hono } from 'hono';
+import * as v from 'valibot';
+import { text, within } from '../../src/engine/core/outside';
+import { type AccountUser, NICK_MAX } from '../../src/online/wire';
+import { addressOf, body, refuse } from '../core/http';
+import { limit } from '../core/limits';
+import {
+  type Account,
+  addAccount,
+  dropToken,
+  findAccount,
+  forgetAccount,
+  keepLook,
+  keptPassword,
+  newToken,
+} from './accounts';
+import { hashPassword, isPassword } from './passwords';
+import { signedIn, tokenOf } from './signed-in';
+
+const PASSWORD_MIN = 6;
+
+/** In ten minutes: guesses at one account from one place, guesses from one place, and at one account. */
+const guesses = limit(8, 600);
+const places = limit(60, 600);
+const targets = limit(100, 600);
+const newcomers = limit(30, 3600);
+
+const TOO_MANY = 'Muitas tentativas. Espere alguns minutos.';
+
+const userOf = ({ id, nick, look }: Account): AccountUser => ({
+  ...{ id, nick },
+  ...(look !== null && { look: JSON.parse(look) }),
+});
+
+const credentials = v.object({
+  nick: v.pipe(v.string(), v.maxLength(100), v.normalize('NFC'), v.trim()),
+  password: v.pipe(v.string(), v.maxLength(128)),
+});
+
+/** Letters as Portuguese writes them, and digits. */
+const NICK = /^[A-Za-z0-9\u00c0-\u00d6\u00d8-\u00f6\u00f8-\u00ff]+$/;
+
+const look = v.pipe(
+  v.record(text(20), v.union([text(30), v.number(), v.boolean(), v.null()])),
+  v.check((given) => within(given, 2) && Object.keys(given).length <= 30),
+);
+
+export const accountRoutes = new Hono()
+  .post('/register', body(credentials), async (c) => {
+    const { nick, password } = c.req.valid('json');
+    if (nick.length < 3 || nick.length > NICK_MAX || !NICK.test(nick)) {
+      refuse(400, `O apelido precisa ter de 3 a ${NICK_MAX} letras ou números, sem espaços.`);
+    }
+    if (password.length < PASSWORD_MIN) {
+      refuse(400, `A senha precisa ter pelo menos ${PASSWORD_MIN} caracteres.`);
+    }
+    const taken = 'Esse apelido já tem dono. Escolha outro.';
+    if (findAccount(nick)) refuse(409, taken);
+    if (!newcomers.take(addressOf(c))) refuse(429, TOO_MANY);
+    const account = addAccount(nick, await hashPassword(password));
+    if (!account) refuse(409, taken);
+    return c.json({ token: newToken(account.id), user: userOf(account) });
+  })
+  .post('/login', body(credentials), async (c) => {
+    const { nick, password } = c.req.valid('json');
+    const account = findAccount(nick);
+    const target = account?.id ?? nick.toLowerCase();
+    const guess = `${target} ${addressOf(c)}`;
+    if (!guesses.take(guess) || !places.take(addressOf(c)) || !targets.take(target)) {
+      refuse(429, TOO_MANY);
+    }
+    if (!(await isPassword(password, account?.password)) || !account) {
+      refuse(403, 'Apelido ou senha errados.');
+    }
+    for (const [tries, key] of [
+      [guesses, guess],
+      [targets, target],
+    ] as const)
+      tries.forget(key);
+    return c.json({ token: newToken(account.id), user: userOf(account) });
+  })
+  .post('/logout', (c) => {
+    dropToken(tokenOf(c));
+    return c.body(null, 204);
+  })
+  .delete('/account', signedIn, body(v.pick(credentials, ['password'])), async (c) => {
+    const { id } = c.var.account;
+    if (!guesses.take(`${id} delete`)) refuse(429, TOO_MANY);
+    if (!(await isPassword(c.req.valid('json').password, keptPassword(id)))) {
+      refuse(403, 'Senha errada.');
+    }
+    forgetAccount(id);
+    return c.body(null, 204);
+  })
+  .get('/me', signedIn, (c) => c.json({ user: userOf(c.var.account) }))
+  .put('/me', signedIn, body(v.object({ look })), (c) => {
+    keepLook(c.var.account.id, c.req.valid('json').look);
+    return c.body(null, 204);
+  });

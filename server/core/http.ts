@@ -1,0 +1,52 @@
+import { getConnInfo } from '@hono/node-server/conninfo';
+import { vValidator } from '@hono/valibot-validator';
+import type { Context, MiddlewareHandler } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
+import { HTTPException } from 'hono/http-exception';
+import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import type * as v from 'valibot';
+
+/** Bytes in which a whole farm has room, and those that must do for everything else. */
+export const FARM_MOST = 4 * 1024 * 1024;
+const MOST = 16 * 1024;
+
+/** Ends a request with a text for the player; `error` is a word for the page. */
+export function refuse(status: ContentfulStatusCode, message: string, error?: string): never {
+  throw new HTTPException(status, { message, cause: error });
+}
+
+/** Answers what ended a request: refusals with their own words, faults without telling anything. */
+export function answerError(error: Error, c: Context): Response {
+  if (error instanceof HTTPException) {
+    const code = typeof error.cause === 'string' ? { error: error.cause } : {};
+    return c.json({ message: error.message || 'Pedido inválido.', ...code }, error.status);
+  }
+  console.error(`${c.req.method} ${c.req.path}`, error);
+  return c.json({ message: 'O servidor tropeçou. Tente de novo.' }, 500);
+}
+
+/** Reads the body through a schema. */
+export const body = <S extends v.GenericSchema>(schema: S) =>
+  vValidator('json', schema, (read) => {
+    if (!read.success) refuse(400, 'Pedido inválido.');
+  });
+
+const most = (maxSize: number) =>
+  bodyLimit({ maxSize, onError: () => refuse(413, 'Isso é grande demais para o servidor.') });
+const farms = most(FARM_MOST);
+const others = most(MOST);
+
+/** Turns bodies away that are too long for what they are. */
+export const notTooLong: MiddlewareHandler = (c, next) =>
+  (c.req.path.startsWith('/api/save/') ? farms : others)(c, next);
+
+/**
+ * Where a request comes from. The page's own server sits between on this same machine and adds the
+ * address that it saw as the last one; anybody could have written the ones before.
+ */
+export function addressOf(c: Context): string {
+  const direct = getConnInfo(c).remote.address ?? '';
+  const local = /^(::1|(::ffff:)?127\.)/.test(direct);
+  const told = local ? c.req.header('x-forwarded-for')?.split(',').at(-1)?.trim() : '';
+  return told || direct;
+}

@@ -1,0 +1,20 @@
+/** Allows so many tries in so many seconds, for each key by itself. */
+export function limit(most: number, seconds: number) {
+  /** when each one's time is over, in ms, and how many tries it has had */
+  const tried = new Map<string, { until: number; n: number }>();
+  const of = (key: string) => {
+    const known = tried.get(key);
+    if (known && known.until > Date.now()) return known;
+    if (tried.size > 10_000)
+      for (const [k, { until }] of tried) if (until <= Date.now()) tried.delete(k);
+    const fresh = { until: Date.now() + seconds * 1000, n: 0 };
+    tried.set(key, fresh);
+    return fresh;
+  };
+  return {
+    /** Counts a try; false when there were too many. */
+    take: (key: string | number) => ++of(String(key)).n <= most,
+    /** The right one came: the wrong ones before it no longer count. */
+    forget: (key: string | number) => void tried.delete(String(key)),
+  };
+}

@@ -1,0 +1,191 @@
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
+import * as v from 'valibot';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { hook } from '../../src/engine/core/hook';
+import { ELSEWHERE, NET_PROTO, type ServerFrameIn } from '../../src/online/wire';
+import { forgetAccount, whoHas } from '../account/accounts';
+import { FARM_MOST } from './http';
+
+/** A player whose page is connected. Families declare fields of their own on him. */
+export interface Player {
+  id: number;
+  nick: string;
+  socket: WebSocket;
+}
+
+/** By their accounts: each is here once. */
+export const players = new Map<number, Player>();
+
+/** Seconds until a new connection must have said whose it is, and between two signs of life. */
+const GREET = 15;
+const PULSE = 30;
+/** Bytes that may wait for a player who doesn't keep up. */
+const WAITING_MOST = 16 * 1024 * 1024;
+/** Frames and bytes a second that a player may send for long, and how many seconds' worth at once. */
+const FRAMES = 150;
+const BYTES = 1024 * 1024;
+const AT_ONCE = 10;
+
+/** A frame to one player. */
+export const tell = (to: Player | undefined, frame: ServerFrameIn) =>
+  tellAll(to ? [to] : [], frame);
+
+/** The same frame to several, written once. */
+export function tellAll(to: Iterable<Player>, frame: ServerFrameIn): void {
+  let written = '';
+  for (const { socket } of to) {
+    if (socket.readyState !== socket.OPEN) continue;
+    written ||= JSON.stringify(frame);
+    if (socket.bufferedAmount > WAITING_MOST) socket.terminate();
+    else socket.send(written);
+  }
+}
+
+/** A player's connection has ended. */
+export const playerGone = hook((_player: Player): void => {});
+
+type Run = (from: Player, frame: never) => void | Promise<void>;
+const kinds = new Map<string, { schema: v.GenericSchema; run: Run }>();
+
+/** Takes the frames of a kind that players may send; what doesn't fit the schema is dropped. */
+export function onFrame<F extends v.ObjectEntries>(
+  kind: string,
+  fields: F,
+  run: (from: Player, frame: v.InferOutput<v.ObjectSchema<F, undefined>>) => void | Promise<void>,
+): void {
+  kinds.set(kind, { schema: v.object(fields), run: run as Run });
+}
+
+/** Ends a request that came as a frame, with a text for the player. */
+export class Refused extends Error {}
+
+const sockets = new WebSocketServer({ noServer: true, maxPayload: FARM_MOST });
+
+/** Takes over a connection that wants to become a socket. */
+export const welcome = (request: IncomingMessage, socket: Duplex, head: Buffer) =>
+  sockets.handleUpgrade(request, socket, head, meet);
+
+const auth = v.object({ t: v.literal('auth'), token: v.string(), v: v.unknown() });
+
+const parse = (text: string): unknown => {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+};
+
+function meet(socket: WebSocket) {
+  let player: Player | undefined;
+  /** one frame after the other, though one may wait for a password */
+  let turn = Promise.resolve();
+  const may = allowance();
+  const late = setTimeout(() => socket.terminate(), GREET * 1000);
+
+  socket.on('message', (data: Buffer, binary) => {
+    if (binary || !may(data.length)) return socket.close(1008);
+    const frame = parse(data.toString());
+    if (player) {
+      const from = player;
+      turn = turn.then(() => take(from, frame));
+      return;
+    }
+    player = greet(socket, frame);
+    if (player) clearTimeout(late);
+  });
+  socket.on('error', () => {}); // its end follows
+  socket.on('close', () => {
+    clearTimeout(late);
+    if (player) leave(player);
+  });
+  pulse(socket);
+}
+
+/** Signs a connection in; another one of the same account ends. */
+function greet(socket: WebSocket, frame: unknown): Player | undefined {
+  const turnAway = (message: string, code?: string) => {
+    socket.send(JSON.stringify({ t: 'error', message, code } satisfies ServerFrameIn));
+    socket.close();
+    return undefined;
+  };
+  const read = v.safeParse(auth, frame);
+  if (!read.success) return void socket.close(1008);
+  if (read.output.v !== NET_PROTO) {
+    return turnAway('Saiu uma versão nova do jogo. Atualize para jogar online.', 'versao');
+  }
+  const account = whoHas(read.output.token);
+  if (!account) return turnAway('Sua sessão expirou. Entre de novo na conta.', 'sessao');
+  const before = players.get(account.id);
+  if (before) {
+    before.socket.close(ELSEWHERE);
+    leave(before);
+  }
+  const player: Player = { id: account.id, nick: account.nick, socket };
+  players.set(player.id, player);
+  tell(player, { t: 'authed', user: { id: player.id, nick: player.nick } });
+  return player;
+}
+
+function leave(player: Player) {
+  if (players.get(player.id) !== player) return;
+  players.delete(player.id);
+  playerGone(player);
+}
+
+async function take(from: Player, frame: unknown) {
+  if (players.get(from.id) !== from) return;
+  const kind = frame && typeof frame === 'object' && 't' in frame ? frame.t : '';
+  const known = kinds.get(String(kind));
+  if (!known) return;
+  try {
+    const read = v.safeParse(known.schema, frame);
+    if (!read.success) throw new Refused('Pedido inválido.');
+    await known.run(from, read.output as never);
+  } catch (error) {
+    const refused = error instanceof Refused;
+    if (!refused) console.error(`"${kind}" de ${from.nick}`, error);
+    tell(from, {
+      t: 'error',
+      message: refused ? error.message : 'O servidor tropeçou. Tente de novo.',
+    });
+  }
+}
+
+/** Says of each frame whether the connection may still send it. */
+function allowance() {
+  let at = Date.now();
+  let frames = FRAMES * AT_ONCE;
+  let bytes = BYTES * AT_ONCE;
+  return (size: number) => {
+    const passed = (Date.now() - at) / 1000;
+    at = Date.now();
+    frames = Math.min(FRAMES * AT_ONCE, frames + passed * FRAMES) - 1;
+    bytes = Math.min(BYTES * AT_ONCE, bytes + passed * BYTES) - size;
+    return frames >= 0 && bytes >= 0;
+  };
+}
+
+/** Notices when the other end has gone without a word. */
+function pulse(socket: WebSocket) {
+  let alive = true;
+  const beat = setInterval(() => {
+    if (!alive) return socket.terminate();
+    alive = false;
+    socket.ping();
+  }, PULSE * 1000);
+  socket.on('pong', () => {
+    alive = true;
+  });
+  socket.on('close', () => clearInterval(beat));
+}
+
+forgetAccount.wrap((inner) => (id) => {
+  players.get(id)?.socket.close();
+  inner(id);
+});
+
+/** Ends all connections: the server closes. */
+export function sendAllHome(): void {
+  for (const socket of sockets.clients) socket.terminate();
+}

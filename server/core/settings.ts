@@ -1,0 +1,19 @@
+import { GAME_BUILD } from '../../src/online/wire';
+
+const { env } = process;
+
+/** What whoever runs the server may choose; without any of it, it works on one machine. */
+export const settings = {
+  /** the file that keeps everything */
+  file: env.TRALVINA_DATA || 'data/tralvina.sqlite',
+  /** 0: any that is free */
+  port: Number(env.TRALVINA_PORT ?? 8787),
+  /** who may connect: this machine only, or 0.0.0.0 for everybody */
+  host: env.TRALVINA_HOST || '127.0.0.1',
+  /** the newest published version, and the https address of the phone's package */
+  build: Number(env.TRALVINA_BUILD || GAME_BUILD),
+  apk: env.TRALVINA_APK || '',
+  /** a TURN server for voices between networks, by commas, and the secret that it shares with this one */
+  turn: (env.TRALVINA_TURN || '').split(',').filter(Boolean),
+  turnSecret: env.TRALVINA_TURN_SECRET || '',
+};

@@ -1,0 +1,62 @@
+import type { Invite } from '../../src/online/wire';
+import { sql, tables } from '../core/database';
+import { playersIn } from '../rooms/open';
+import { type Room, roomById } from '../rooms/rooms';
+
+tables(
+  'invitations',
+  `CREATE TABLE invitations (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    room INTEGER NOT NULL REFERENCES rooms ON DELETE CASCADE,
+    sender INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    receiver INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    until INTEGER NOT NULL,
+    UNIQUE (room, receiver)
+  );
+  CREATE INDEX invitations_receiver ON invitations (receiver)`,
+);
+
+const HOUR = 3600_000;
+/** Hours that an invitation waits, and that it still opens the door once it was used: lines break. */
+const WAITS = 72;
+const COMES_BACK = 2;
+
+const add = sql<[number, number, number, number]>(
+  'INSERT OR REPLACE INTO invitations (room, sender, receiver, until) VALUES (?, ?, ?, ?)',
+);
+const mine = sql<
+  [number, number],
+  { id: number; room: number; sender: string; name: string; always_on: number }
+>(
+  `SELECT invitations.id, room, nick AS sender, rooms.name, always_on FROM invitations
+  JOIN rooms ON rooms.id = room JOIN accounts ON accounts.id = sender
+  WHERE receiver = ? AND until > ? ORDER BY invitations.id DESC LIMIT 20`,
+);
+const find = sql<[number, number, number], { room: number }>(
+  'SELECT room FROM invitations WHERE id = ? AND receiver = ? AND until > ?',
+);
+const shorten = sql<[number, number]>('UPDATE invitations SET until = min(until, ?) WHERE id = ?');
+const remove = sql<[number, number]>('DELETE FROM invitations WHERE id = ? AND receiver = ?');
+const dropOld = sql<[number]>('DELETE FROM invitations WHERE until < ?');
+
+export function invite(room: number, sender: number, receiver: number): void {
+  dropOld.run(Date.now());
+  add.run(room, sender, receiver, Date.now() + WAITS * HOUR);
+}
+
+/** Who has called this player, the latest first. */
+export const invitationsFor = (account: number): Invite[] =>
+  mine.all(account, Date.now()).map(({ id, room, sender, name, always_on }) => {
+    const players = playersIn(room);
+    return { id, from: sender, name, open: players > 0 || always_on === 1, players };
+  });
+
+/** The room to which a player was invited. */
+export function roomOfInvitation(id: number, account: number): Room | undefined {
+  const found = find.one(id, account, Date.now());
+  if (!found) return undefined;
+  shorten.run(Date.now() + COMES_BACK * HOUR, id);
+  return roomById(found.room);
+}
+
+export const decline = (id: number, account: number) => void remove.run(id, account);

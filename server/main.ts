@@ -1,0 +1,14 @@
+import { settings } from './core/settings';
+import { openServer } from './server';
+
+const { port, close } = await openServer();
+console.log(`O servidor do jogo atende em http://${settings.host}:${port}/api`);
+
+let ending = false;
+const end = () => {
+  if (ending) return;
+  ending = true;
+  close().then(() => process.exit());
+};
+for (const signal of ['SIGINT', 'SIGTERM', 'disconnect']) process.once(signal, end);
+process.send?.({ port }); // whoever started it waits for this

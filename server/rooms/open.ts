@@ -1,0 +1,127 @@
+import { PLAYERS_MAX, type RoomInfo } from '../../src/online/wire';
+import { forgetAccount } from '../account/accounts';
+import { type Player, playerGone, players, Refused, tell, tellAll } from '../core/players';
+import { farmOf, type Room, roomById, roomOf } from './rooms';
+
+declare module '../core/players' {
+  interface Player {
+    /** where he plays */
+    room?: OpenRoom;
+  }
+}
+
+/** A room in which somebody plays. */
+export interface OpenRoom {
+  id: number;
+  /** his account */
+  owner: number;
+  alwaysOn: boolean;
+  /** whose device runs the farm */
+  host: Player;
+  /** in the order of their coming */
+  members: Set<Player>;
+}
+
+const open = new Map<number, OpenRoom>();
+
+export const openRooms = (): Iterable<OpenRoom> => open.values();
+export const playersIn = (room: number): number => open.get(room)?.members.size ?? 0;
+
+const infoOf = (room: Room): RoomInfo => ({
+  ...{ id: String(room.id), name: room.name, owner: room.nick, ownerId: room.owner },
+  ...{ alwaysOn: room.always_on === 1, max: PLAYERS_MAX },
+});
+
+const membersOf = ({ members }: OpenRoom) => [...members].map(({ id, nick }) => ({ id, nick }));
+const othersOf = ({ members }: OpenRoom, player: Player) =>
+  [...members].filter((m) => m !== player);
+
+/** Lets a player into a room that he may enter; `asked` is what he calls it: his own, or another's. */
+export function enter(player: Player, room: Room, asked: 'host' | 'join'): void {
+  const there = open.get(room.id);
+  if (there && there.members.size >= PLAYERS_MAX) throw new Refused('O servidor está cheio.');
+  if (!there && asked === 'join' && !room.always_on) {
+    throw new Refused('O dono ainda não abriu este servidor.');
+  }
+  if (there) {
+    there.members.add(player);
+    player.room = there;
+    const { host } = there;
+    const members = membersOf(there);
+    tell(player, { t: 'joined', room: infoOf(room), host: host.id, members });
+    const { id, nick } = player;
+    tellAll(othersOf(there, player), { t: 'peer_join', user: { id, nick } });
+    return;
+  }
+  const fresh: OpenRoom = {
+    ...{ id: room.id, owner: room.owner, alwaysOn: room.always_on === 1 },
+    ...{ host: player, members: new Set([player]) },
+  };
+  open.set(room.id, fresh);
+  player.room = fresh;
+  const farm = farmOf(room.id);
+  const all = {
+    ...{ room: infoOf(room), members: membersOf(fresh), farm },
+    catchUp: fresh.alwaysOn && farm !== null,
+  };
+  if (asked === 'host') tell(player, { t: 'hosted', ...all });
+  else tell(player, { t: 'joined', host: player.id, role: 'host', ...all });
+}
+
+/** A player is no longer in his room. */
+export function leaveRoom(player: Player): void {
+  const { room } = player;
+  if (!room) return;
+  player.room = undefined;
+  room.members.delete(player);
+  const [next] = room.members;
+  if (!next) {
+    open.delete(room.id);
+    return;
+  }
+  if (!room.alwaysOn && room.host === player) {
+    closeRoom(room, `${player.nick} fechou o servidor.`);
+    return;
+  }
+  const { id } = player;
+  if (room.host !== player) {
+    tellAll(room.members, { t: 'peer_leave', id });
+    return;
+  }
+  room.host = next;
+  tell(next, { t: 'promote', farm: farmOf(room.id) });
+  tellAll(room.members, { t: 'peer_leave', id, newHost: next.id, newHostNick: next.nick });
+}
+
+/** Sends everybody out. */
+function closeRoom(room: OpenRoom, message: string) {
+  open.delete(room.id);
+  for (const member of room.members) member.room = undefined;
+  tellAll(room.members, { t: 'room_closed', message });
+}
+
+/** Takes a player out of his room against his will. */
+export function kick(account: number, message = 'Você foi tirado do servidor.'): void {
+  const player = players.get(account);
+  if (!player?.room) return;
+  leaveRoom(player);
+  tell(player, { t: 'kicked', message });
+}
+
+playerGone.wrap((inner) => (player) => {
+  leaveRoom(player);
+  inner(player);
+});
+
+forgetAccount.wrap((inner) => (id) => {
+  const own = roomOf(id);
+  const there = own && open.get(own.id);
+  if (there) closeRoom(there, 'O dono fechou o servidor.');
+  inner(id);
+});
+
+/** The room in which an account plays now. */
+export const roomWhere = (account: number): Room | undefined => {
+  const id = players.get(account)?.room?.id;
+  return id === undefined ? undefined : roomById(id);
+};

@@ -1,0 +1,107 @@
+import * as v from 'valibot';
+import { text, whole } from '../../src/engine/core/outside';
+import { hashPassword, isPassword } from '../account/passwords';
+import { savedFarm } from '../core/farm';
+import { limit } from '../core/limits';
+import { onFrame, type Player, players, Refused, tellAll } from '../core/players';
+import { roomOfInvitation } from '../invitations/invitations';
+import { enter, leaveRoom } from './open';
+import {
+  addRoom,
+  keepFarm,
+  lockRoom,
+  type Room,
+  renewCode,
+  roomByCode,
+  roomById,
+  roomOf,
+} from './rooms';
+
+const NAME_MIN = 3;
+const PASSWORD_MIN = 4;
+/** Hours that a code at least lets friends in. */
+const CODE_LASTS = 24;
+
+/** Guesses at passwords and codes by one account, in ten minutes. */
+const guesses = limit(15, 600);
+
+const words = (most: number) => v.pipe(v.string(), v.trim(), v.maxLength(most));
+
+/** He may have gone while his password was tried. */
+const isHere = (player: Player) => players.get(player.id) === player;
+
+// --- one's own room ---
+
+onFrame(
+  'host',
+  { name: words(24), private: v.boolean(), password: words(32) },
+  async (player, { name, private: locked, password }) => {
+    leaveRoom(player);
+    const known = roomOf(player.id);
+    if (!known && name.length < NAME_MIN) {
+      throw new Refused(`Dê um nome ao servidor (pelo menos ${NAME_MIN} letras).`);
+    }
+    if (locked && password.length < PASSWORD_MIN && (password || !known?.password)) {
+      throw new Refused(`A senha do servidor precisa ter pelo menos ${PASSWORD_MIN} caracteres.`);
+    }
+    const hash = locked && password ? await hashPassword(password) : null;
+    if (!isHere(player)) return;
+    if (!known) addRoom(player.id, name, hash);
+    else if (hash || (!locked && known.password)) {
+      lockRoom(known.id, hash);
+      renewCode(known.id);
+    } else if (known.code_at < Date.now() - CODE_LASTS * 3600_000) renewCode(known.id);
+    enter(player, roomOf(player.id) as Room, 'host');
+  },
+);
+
+// --- another's ---
+
+const GONE = 'Esse servidor não existe mais.';
+
+const join = {
+  room: v.nullish(text(40), null),
+  password: v.optional(words(32), ''),
+  code: v.optional(words(20)),
+  invite: v.optional(whole(1)),
+};
+
+onFrame('join', join, async (player, { room, password, code, invite }) => {
+  leaveRoom(player);
+  const invited = code !== undefined || invite !== undefined;
+  if (invited) {
+    const found =
+      code === undefined
+        ? roomOfInvitation(invite ?? 0, player.id)
+        : guesses.take(player.id) && roomByCode(code.toUpperCase());
+    if (!found)
+      throw new Refused(code === undefined ? GONE : 'Código não encontrado. Confira as letras.');
+    return enter(player, found, 'join');
+  }
+  const found = roomById(Number(room));
+  if (!found) throw new Refused(GONE);
+  if (found.password && found.owner !== player.id) {
+    if (!guesses.take(player.id)) {
+      throw new Refused('Muitas tentativas. Espere alguns minutos.');
+    }
+    if (!(await isPassword(password, found.password))) throw new Refused('Senha errada.');
+    guesses.forget(player.id);
+    if (!isHere(player)) return;
+  }
+  enter(player, found, 'join');
+});
+
+onFrame('leave', {}, leaveRoom);
+
+// --- inside ---
+
+onFrame('relay', { d: v.unknown(), to: v.optional(whole(1)) }, (player, { d, to }) => {
+  const others = [...(player.room?.members ?? [])].filter(
+    (member) => member !== player && (to === undefined || member.id === to),
+  );
+  tellAll(others, { t: 'relay', from: player.id, d });
+});
+
+onFrame('save', { data: savedFarm }, (player, { data }) => {
+  if (player.room?.host === player) keepFarm(player.room.id, data);
+});

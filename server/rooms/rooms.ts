@@ -1,0 +1,85 @@
+import { randomInt } from 'node:crypto';
+import { sql, tables } from '../core/database';
+import { headingOf } from '../core/farm';
+
+tables(
+  'rooms',
+  `CREATE TABLE rooms (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    owner INTEGER NOT NULL UNIQUE REFERENCES accounts ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    -- of a private one, as accounts keep theirs
+    password TEXT,
+    always_on INTEGER NOT NULL DEFAULT 0,
+    -- lets friends in without the password
+    code TEXT NOT NULL UNIQUE,
+    code_at INTEGER NOT NULL,
+    farm TEXT,
+    day INTEGER NOT NULL DEFAULT 0,
+    coins INTEGER NOT NULL DEFAULT 0,
+    lvl INTEGER NOT NULL DEFAULT 0
+  )`,
+);
+
+/** A room as it is kept. */
+export interface Room {
+  id: number;
+  owner: number;
+  /** the owner's */
+  nick: string;
+  name: string;
+  password: string | null;
+  always_on: 0 | 1;
+  code: string;
+  code_at: number;
+  day: number;
+  coins: number;
+  lvl: number;
+}
+
+const ROOM = `SELECT rooms.id, owner, nick, rooms.name, rooms.password, always_on, code, code_at,
+  day, coins, lvl FROM rooms JOIN accounts ON accounts.id = owner`;
+
+export const roomById = sql<[number], Room>(`${ROOM} WHERE rooms.id = ?`).one;
+export const roomOf = sql<[number], Room>(`${ROOM} WHERE owner = ?`).one;
+export const roomByCode = sql<[string], Room>(`${ROOM} WHERE code = ?`).one;
+/** Those that never close. */
+export const alwaysOpen = sql<[], Room>(`${ROOM} WHERE always_on = 1 ORDER BY rooms.id`).all;
+
+const add = sql<[number, string, string | null, string, number]>(
+  'INSERT INTO rooms (owner, name, password, code, code_at) VALUES (?, ?, ?, ?, ?)',
+);
+const lock = sql<[string | null, number]>('UPDATE rooms SET password = ? WHERE id = ?');
+const recode = sql<[string, number, number]>('UPDATE rooms SET code = ?, code_at = ? WHERE id = ?');
+const keep = sql<[string, number, number, number, number]>(
+  'UPDATE rooms SET farm = ?, day = ?, coins = ?, lvl = ? WHERE id = ?',
+);
+const farm = sql<[number], { farm: string | null }>('SELECT farm FROM rooms WHERE id = ?');
+const stayOpen = sql<[number, number]>('UPDATE rooms SET always_on = ? WHERE owner = ?');
+
+/** Without the letters and digits that look like others. */
+const LETTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
+const newCode = () => Array.from({ length: 7 }, () => LETTERS[randomInt(LETTERS.length)]).join('');
+
+export const addRoom = (owner: number, name: string, password: string | null) =>
+  void add.run(owner, name, password, newCode(), Date.now());
+
+/** From now on whoever isn't invited needs this password; with null, nobody does. */
+export const lockRoom = (id: number, password: string | null) => void lock.run(password, id);
+
+/** Old invitations end. */
+export const renewCode = (id: number) => void recode.run(newCode(), Date.now(), id);
+
+export function keepFarm(id: number, given: Record<string, unknown>): void {
+  const { day, coins, profile } = headingOf(given);
+  keep.run(JSON.stringify(given), day, coins, profile.lvl, id);
+}
+
+/** The farm of a room as it was sent last; null: nobody has played there yet. */
+export function farmOf(id: number): Record<string, unknown> | null {
+  const text = farm.one(id)?.farm;
+  return text ? JSON.parse(text) : null;
+}
+
+/** Lets a player's room go on without him, or no longer. */
+export const setAlwaysOn = (owner: number, on: boolean) => void stayOpen.run(on ? 1 : 0, owner);

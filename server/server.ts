@@ -1,0 +1,59 @@
+import { mkdirSync } from 'node:fs';
+import type { Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { dirname } from 'node:path';
+import { serve } from '@hono/node-server';
+import { Hono } from 'hono';
+import { cors } from 'hono/cors';
+import { accountRoutes } from './account/routes';
+import { closeDatabase, openDatabase } from './core/database';
+import { answerError, notTooLong } from './core/http';
+import { sendAllHome, welcome } from './core/players';
+import { settings } from './core/settings';
+import { invitationRoutes } from './invitations/routes';
+import './rooms/relay';
+import { roomRoutes } from './rooms/routes';
+import { saveRoutes } from './saves/routes';
+import { versionRoutes } from './version/routes';
+import { voiceRoutes } from './voice/routes';
+
+const app = new Hono()
+  // the page of an app lies elsewhere; what counts is the token, which no browser sends by itself
+  .use(cors({ origin: '*', allowMethods: ['GET', 'POST', 'PUT', 'DELETE'], maxAge: 86_400 }))
+  .use(notTooLong)
+  .get('/health', (c) => c.text('ok'))
+  .route('/api', versionRoutes)
+  .route('/api', accountRoutes)
+  .route('/api', saveRoutes)
+  .route('/api', roomRoutes)
+  .route('/api', invitationRoutes)
+  .route('/api', voiceRoutes)
+  .notFound((c) => c.json({ message: 'Isso não existe neste servidor.' }, 404))
+  .onError(answerError);
+
+/** Opens the server with its file; resolves once it listens. */
+export async function openServer(): Promise<{ port: number; close(): Promise<void> }> {
+  const { file, host: hostname, port } = settings;
+  if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true });
+  openDatabase(file);
+  const server = await new Promise<Server>((done, fail) => {
+    const starting = serve({ fetch: app.fetch, hostname, port }, () => done(starting)) as Server;
+    starting.once('error', fail);
+  });
+  server.on('upgrade', (request, socket, head) => {
+    if (request.url === '/api/relay') welcome(request, socket, head);
+    else socket.destroy();
+  });
+  return {
+    port: (server.address() as AddressInfo).port,
+    close: () =>
+      new Promise((done) => {
+        sendAllHome();
+        server.close(() => {
+          closeDatabase();
+          done();
+        });
+        server.closeAllConnections();
+      }),
+  };
+}

@@ -1,0 +1,123 @@
+import * as v from 'valibot';
+import { damp, lerp, lerpAngle, nearest } from '../../engine/core/maths';
+import { flag, real, rows, text, whole } from '../../engine/core/outside';
+import type { Pos } from '../../engine/core/points';
+import {
+  alive,
+  beastFlee,
+  newSlime,
+  removeSlime,
+  type Slime,
+  slimes,
+} from '../../farm/haunts/haunt';
+import { hurtPlayer } from '../../farm/haunts/hurt';
+import {
+  coopHurt,
+  coopNearest,
+  coopSlimes,
+  coopSpawnAround,
+  type Quarry,
+} from '../../farm/haunts/people';
+import { inside } from '../../farm/player';
+import { net, netRelay, onRelay, type Peer } from '../net';
+import { realDt } from './sync';
+
+const cut = (n: number) => Math.round(100 * n) / 100;
+
+// --- on the device that runs the farm ---
+
+const host = { clock: { at: 0 }, t: 0, told: '' };
+
+/** Seconds between two tellings of where the haunts are. */
+const EVERY = 0.1;
+
+/** Tells the guests where the haunts are and what they do, each frame. */
+export function tellSlimes(): void {
+  host.t -= realDt(host.clock);
+  if (net.mode !== 'host' || !net.peers.size || host.t > 0) return;
+  host.t = EVERY;
+  const sl = slimes.map((s) => [
+    ...[s.nid, s.kind, cut(s.pos.x), cut(s.pos.z), cut(s.yaw), alive(s) ? 0 : 1],
+    ...[s.flash > 0 ? 1 : 0, s.eating ? 1 : 0, s.wind > 0 ? 1 : 0, s.bite ? 1 : 0],
+  ]);
+  const now = JSON.stringify(sl);
+  if (now === host.told) return;
+  host.told = now;
+  netRelay({ k: 'sl', sl });
+}
+
+const outdoors = (p: Peer) => p.seen && !p.in;
+const quarry: Quarry = { x: 0, z: 0, d: 99, id: null };
+
+coopNearest.wrap((inner) => (at) => {
+  const mine = inner(at);
+  if (net.mode !== 'host') return mine;
+  const far = (p: Pos) => Math.hypot(p.x - at.x, p.z - at.z);
+  const other = nearest([...net.peers.values()].filter(outdoors), far, mine.d);
+  if (!other) return mine;
+  return Object.assign(quarry, { x: other.x, z: other.z, d: far(other), id: String(other.id) });
+});
+
+coopSpawnAround.wrap((inner) => () => {
+  if (net.mode !== 'host') return inner();
+  const out: Pos[] = [...net.peers.values()].filter(outdoors);
+  if (!inside.indoors) out.push(inner());
+  return out[Math.floor(Math.random() * out.length)] ?? inner();
+});
+
+coopHurt.answer((id, dmg, { x, z }) => {
+  netRelay({ k: 'hurt', dmg, x: cut(x), z: cut(z) }, Number(id));
+});
+
+// --- on a guest's device ---
+
+onRelay('hurt', 'host', { dmg: whole(0, 1000), x: real(), z: real() }, ({ dmg, x, z }) => {
+  if (net.mode === 'guest') hurtPlayer(dmg, { x, z });
+});
+
+/** [number, kind, x, z, facing, defeated, white from a hit, eating, drawing back, at a fence] */
+const haunt = v.tuple([whole(), text(40), real(), real(), real(), flag, flag, flag, flag, flag]);
+
+let told: v.InferOutput<typeof haunt>[] = [];
+onRelay('sl', 'host', { sl: rows(haunt) }, ({ sl }) => {
+  told = sl;
+});
+
+/** Seconds of one blow at a fence. */
+const BLOW = 0.75;
+/** Farther than this, in metres, one is put where it is instead of going there. */
+const LEAP = 6;
+
+coopSlimes.answer((dt) => {
+  const here = new Set<number>();
+  for (const [nid, kind, x, z, yaw, gone, flash, eating, wind, bite] of told) {
+    here.add(nid);
+    let s = slimes.find((one) => one.nid === nid);
+    if (!s) {
+      if (gone) continue;
+      s = newSlime(nid, kind, { x, z });
+      slimes.push(s);
+    }
+    if (gone && alive(s)) s.dying = 0.001;
+    if (alive(s)) follow(s, x, z, yaw, dt);
+    Object.assign(s, { flash: flash ? 0.1 : 0, eating, wind: wind ? 0.5 : 0 });
+    if (!bite) s.bite = null;
+    else {
+      s.bite ??= {};
+      s.hitPh = (s.hitPh + dt / BLOW) % 1;
+    }
+  }
+  for (const s of [...slimes]) {
+    if (alive(s) && !here.has(s.nid)) s.dying = 0.001;
+    if (!alive(s) && beastFlee(s, dt)) removeSlime(s);
+  }
+});
+
+function follow(s: Slime, x: number, z: number, yaw: number, dt: number) {
+  const far = Math.hypot(x - s.pos.x, z - s.pos.z);
+  const k = far > LEAP ? 1 : damp(14, dt);
+  s.pos.x = lerp(s.pos.x, x, k);
+  s.pos.z = lerp(s.pos.z, z, k);
+  s.yaw = lerpAngle(s.yaw, yaw, damp(8, dt));
+  s.moving = far * k > 0.3 * dt;
+}

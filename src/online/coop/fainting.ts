@@ -1,0 +1,42 @@
+import { game } from '../../engine/core/game';
+import { later } from '../../engine/core/later';
+import { fade } from '../../engine/effects/fade';
+import { START } from '../../engine/world/places';
+import { cancelPlacing } from '../../farm/build/placing';
+import { stepOutside } from '../../farm/doors';
+import { closePanels, toast } from '../../farm/page';
+import { inside, player } from '../../farm/player';
+import { coopFaint } from '../../farm/sleep';
+import { net, netRelay, onRelay } from '../net';
+
+/** Seconds until he lies at home, and from there until it is light again. */
+const DARK = 0.9;
+const LIGHT = 0.3;
+
+// In a shared farm nobody's faint ends the day of the others, or costs them money.
+coopFaint.answer(() => {
+  if (!net.mode) return false;
+  if (game.state === 'sleeping') return true;
+  if (game.state === 'panel') closePanels();
+  game.state = 'sleeping';
+  cancelPlacing();
+  fade(true);
+  toast('Você desmaiou...');
+  netRelay({ k: 'avt' });
+  later(DARK, () => {
+    if (inside.indoors) stepOutside();
+    player.pos.set(START.x, 0, START.z);
+    player.kb.set(0, 0, 0);
+    Object.assign(player, { yaw: 0, targetYaw: 0, hp: player.maxHp });
+    later(LIGHT, () => {
+      fade(false);
+      game.state = 'playing';
+      toast('Você acordou na porta de casa. Cuidado com as assombrações!');
+    });
+  });
+  return true;
+});
+
+onRelay('avt', 'peer', {}, (_, from) => {
+  toast(`${net.peers.get(from)?.nick} desmaiou e acordou em casa.`);
+});

@@ -1,0 +1,133 @@
+import { html, nothing } from 'lit-html';
+import * as v from 'valibot';
+import { counts, or, whole } from '../../engine/core/outside';
+import { section } from '../../engine/core/section';
+import { ico } from '../../engine/icons/icons';
+import { buildChest } from '../../engine/models/room/chest';
+import { sfx } from '../../engine/sound/sfx';
+import { CROPS } from '../../engine/world/crop-kinds';
+import { bag, give, have, seedOf } from '../../farm/bag';
+import { deed, key } from '../../farm/deed';
+import { furnished } from '../../farm/home/room';
+import { itemName } from '../../farm/products';
+import { SPOT_KINDS } from '../../farm/use';
+import { makePanel } from '../../shell/panels';
+import { LIVE } from '../coop/live';
+import { net } from '../net';
+
+/** What all players of a shared farm keep together. */
+const savedChest = v.object({
+  ...{ inv: or(counts, {}), seeds: or(counts, {}), wood: or(whole(), 0) },
+});
+type Chest = v.InferOutput<typeof savedChest>;
+export const chest: Chest = { inv: {}, seeds: {}, wood: 0 };
+
+const inChest = (k: string) => {
+  const crop = seedOf(k);
+  if (k === 'madeira') return chest.wood;
+  const list = crop ? chest.seeds : chest.inv;
+  const at = crop ?? k;
+  return Object.hasOwn(list, at) ? (list[at] ?? 0) : 0;
+};
+
+function intoChest(k: string, n: number) {
+  const crop = seedOf(k);
+  if (k === 'madeira') chest.wood += n;
+  else if (crop) chest.seeds[crop] = inChest(k) + n;
+  else chest.inv[k] = inChest(k) + n;
+}
+
+/** Something that a player carries; the animals' feed and his tools stay with him. */
+const goods = (k: string) => k === 'madeira' || seedOf(k) !== null || Object.hasOwn(bag.inv, k);
+
+/** Puts so many of a thing from the backpack into the chest, or takes them out. */
+const chestMove = deed(
+  'chest',
+  { dir: v.picklist(['put', 'take']), k: key, n: v.union([whole(1, 1e6), v.literal('all')]) },
+  ({ dir, k, n }) => {
+    if (!net.mode || !goods(k)) return;
+    const there = dir === 'put' ? have(k) : inChest(k);
+    const moved = Math.min(n === 'all' ? there : n, there);
+    if (!(moved > 0)) return;
+    const sign = dir === 'put' ? 1 : -1;
+    intoChest(k, sign * moved);
+    give(k, -sign * moved);
+    sfx.pickup();
+  },
+);
+
+const keysOf = (inv: Record<string, number>, seeds: Record<string, number>) =>
+  ['madeira', ...Object.keys(inv), ...Object.keys(seeds).map((crop) => `sem_${crop}`)].filter(
+    goods,
+  );
+
+function nameOf(k: string): string {
+  const crop = seedOf(k);
+  if (crop) return `Sementes de ${CROPS[crop].name.toLowerCase()}`;
+  return k === 'madeira' ? 'Madeira' : itemName(k);
+}
+
+function column(dir: 'put' | 'take', title: string, none: string) {
+  const [list, count] =
+    dir === 'put' ? [keysOf(bag.inv, bag.seeds), have] : [keysOf(chest.inv, chest.seeds), inChest];
+  const held = list.filter((k) => count(k) > 0);
+  const move = (k: string, n: number | 'all') => () => {
+    chestMove({ dir, k, n });
+    panel.refresh();
+  };
+  return html`
+    <section class="card">
+      <h3>${title}</h3>
+      ${held.length ? nothing : html`<p class="none-here">${none}</p>`}
+      ${held.map(
+        (k) => html`
+          <div class="goods-row" data-chest=${k}>
+            ${ico(k)}<span>${nameOf(k)} <b>${count(k)}</b></span>
+            <button class="btn plain" @click=${move(k, 1)}>${dir === 'put' ? 'Guardar' : 'Pegar'} 1</button>
+            ${count(k) > 1 ? html`<button class="btn" @click=${move(k, 'all')}>Tudo</button>` : nothing}
+          </div>
+        `,
+      )}
+    </section>
+  `;
+}
+
+const panel = makePanel({
+  ...{ id: 'chestPanel', title: 'Baú da fazenda', icon: 'mochila' },
+  draw: () => html`
+    <p class="cash-hint">O que fica no baú é de todo mundo da fazenda.</p>
+    <div class="chest-columns">
+      ${column('put', 'Sua mochila', 'Sua mochila está vazia.')}
+      ${column('take', 'Baú', 'O baú está vazio.')}
+    </div>
+  `,
+});
+
+SPOT_KINDS.bau = { use: () => void (net.mode && panel.open()), verb: 'Abrir' };
+
+// --- in the house of a shared farm ---
+
+furnished.wrap((inner) => (group, half, obs, spots) => {
+  inner(group, half, obs, spots);
+  if (!net.mode) return;
+  const { hw, hd } = half;
+  const model = buildChest();
+  model.position.set(0.5 - hw, 0, hd - 0.8);
+  model.rotation.y = Math.PI / 2;
+  group.add(model);
+  obs.push({ x0: -hw, x1: 1 - hw, z0: hd - 1.5, z1: hd });
+  spots.push({
+    ...{ id: 'bau', x: 1.1 - hw, z: hd - 1, r: 1.1 },
+    ...{ label: 'Baú da fazenda', sub: 'Guardar e pegar itens (é de todo mundo)' },
+  });
+});
+
+const takeChest = (saved: Chest) => void Object.assign(chest, structuredClone(saved));
+
+export const chestSection = section({
+  read: savedChest,
+  write: () => (net.mode === 'host' ? structuredClone(chest) : undefined),
+  load: (saved = { inv: {}, seeds: {}, wood: 0 }) => takeChest(saved),
+});
+
+LIVE.cs = { now: () => chest, read: savedChest, take: (saved) => takeChest(saved as Chest) };

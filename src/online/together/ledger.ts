@@ -1,0 +1,114 @@
+import './together.css';
+import { html, nothing } from 'lit-html';
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { or, rows, text, whole } from '../../engine/core/outside';
+import { section } from '../../engine/core/section';
+import { fmtN } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { hourNow } from '../../farm/clock';
+import { earn, refund, spend } from '../../farm/money';
+import { makePanel } from '../../shell/panels';
+import { profile } from '../../shell/profile/profile';
+import { acting } from '../coop/acting';
+import { LIVE } from '../coop/live';
+import { net } from '../net';
+
+/** [day, hour, who, reason, coins, what] */
+const row = v.tuple([
+  ...([whole(1), whole(0, 23), text(40), text(40)] as const),
+  ...([whole(-1e9, 1e9), or(text(80), '')] as const),
+]);
+type CashRow = v.InferOutput<typeof row>;
+
+/** Who earned and spent the money that all share, the oldest first. */
+export const cashLog: CashRow[] = [];
+const CASH_MAX = 80;
+
+/** The player whose deed is done now. */
+export const whoActs = () => acting.who?.nick ?? net.me?.nick ?? profile.name;
+
+function cashNote(coins: number, why: string, what = '') {
+  const n = Math.round(coins);
+  if (net.mode !== 'host' || !n) return;
+  cashLog.push([game.day, Math.floor(hourNow() % 24), whoActs(), why, n, what]);
+  cashLog.splice(0, cashLog.length - CASH_MAX);
+}
+
+earn.wrap((inner) => (n, why, what) => {
+  if (n > 0) cashNote(n, why, what);
+  inner(n, why, what);
+});
+spend.wrap((inner) => (n, why, what) => {
+  if (n > 0) cashNote(-n, why, what);
+  inner(n, why, what);
+});
+refund.wrap((inner) => (n, why) => {
+  if (n > 0) cashNote(n, why);
+  inner(n, why);
+});
+
+const takeLog = (saved: CashRow[]) =>
+  void cashLog.splice(0, cashLog.length, ...saved.slice(-CASH_MAX));
+
+export const cashSection = section({
+  read: rows(row),
+  write: () => (net.mode === 'host' ? cashLog : undefined),
+  load: (saved = []) => takeLog(saved),
+});
+
+LIVE.lg = { now: () => cashLog, read: rows(row), take: (saved) => takeLog(saved as CashRow[]) };
+
+const CASH_WHY: Record<string, string> = {
+  vendas: 'Vendeu',
+  mercado: 'Comprou no mercado',
+  obras: 'Obra',
+  pedidos: 'Pedido do mural',
+  terrenos: 'Comprou terreno',
+  melhorias: 'Melhoria',
+  perdas: 'Perdeu',
+  gosmas: 'Espantou assombração',
+  tarefas: 'Tarefa',
+  trabalhadores: 'Trabalhadores',
+};
+
+const signed = (n: number) => `${n < 0 ? '−' : '+'}${fmtN(Math.abs(n))}`;
+
+function line([day, hour, who, why, coins, what]: CashRow) {
+  const reason = Object.hasOwn(CASH_WHY, why) ? CASH_WHY[why] : why;
+  return html`
+    <li>
+      <span class="when">Dia ${day}<small>${String(hour).padStart(2, '0')}h</small></span>
+      <span><b>${who}</b><small>${reason}${what ? `: ${what}` : nothing}</small></span>
+      <b class=${coins < 0 ? 'out' : 'in'}>${signed(coins)}</b>
+    </li>
+  `;
+}
+
+const panel = makePanel({
+  ...{ id: 'cashPanel', title: 'Caixa da fazenda', icon: 'moeda' },
+  draw: () => {
+    const today = cashLog.filter(([day]) => day === game.day);
+    const sum = (sign: number) =>
+      today.reduce((all, [, , , , n]) => all + (n * sign > 0 ? n : 0), 0);
+    return html`
+      <p class="cash-hint">O dinheiro é de todos. Aqui aparece quem ganhou e quem gastou.</p>
+      <div class="card cash-head">
+        ${ico('moeda')}
+        <p><b>${fmtN(game.coins)}</b>moedas da fazenda</p>
+        <p class="today"><b class="in">${signed(sum(1))}</b> <b class="out">−${fmtN(-sum(-1))}</b>hoje</p>
+      </div>
+      ${
+        cashLog.length
+          ? html`<ul id="cashList">${cashLog.toReversed().map(line)}</ul>`
+          : html`<p class="none-here">Ainda não entrou nem saiu dinheiro. Quando alguém vender, comprar ou construir, aparece aqui.</p>`
+      }
+    `;
+  },
+});
+
+// the purse over the world opens it
+document.addEventListener('click', ({ target }) => {
+  if (!net.mode || game.state !== 'playing' || !(target instanceof Element)) return;
+  if (target.closest('.purse .pill')?.querySelector('#coins')) panel.open();
+});

@@ -1,0 +1,131 @@
+import { html, nothing } from 'lit-html';
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { counts, flag, or, whole } from '../../engine/core/outside';
+import { over } from '../../engine/core/points';
+import { chance } from '../../engine/core/random';
+import { section } from '../../engine/core/section';
+import { banner } from '../../engine/effects/banner';
+import { floatText } from '../../engine/effects/floaters';
+import { sfx } from '../../engine/sound/sfx';
+import { type CropKey, isCrop } from '../../engine/world/crop-kinds';
+import { have, take } from '../../farm/bag';
+import { deed } from '../../farm/deed';
+import { addXp, earn } from '../../farm/money';
+import { toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { inSeason } from '../../farm/seasons';
+import { goalRow } from '../../production/goal-row';
+import { orderName } from '../../production/market/orders';
+import { moreOrders } from '../../production/market/orders-tab';
+import { sellPrice } from '../../shell/market/trade';
+import { LIVE } from '../coop/live';
+import { net } from '../net';
+import { whoActs } from './ledger';
+
+/** One large order a week, for all players of a shared farm together. */
+const savedMission = v.object({
+  k: v.custom<CropKey>(isCrop),
+  /** asked for, and brought */
+  ...{ need: whole(1, 1e4), got: or(whole(), 0) },
+  ...{ coins: whole(0, 1e7), xp: whole(0, 1e5) },
+  /** the last day on which it can be done */
+  until: whole(1),
+  /** who brought how many */
+  by: or(counts, {}),
+  done: or(flag, false),
+});
+type Mission = v.InferOutput<typeof savedMission>;
+
+const mission = { now: null as Mission | null };
+
+/** What can be asked for, and how many from one player. */
+const MISSION_BASE: Partial<Record<CropKey, number>> = {
+  ...{ cenoura: 12, milho: 10, abobora: 5, morango: 10, tomate: 10 },
+  ...{ girassol: 8, mandioca: 8, cafe: 8 },
+};
+const DAYS = 6;
+
+function missionNew(): Mission | null {
+  const crops = Object.keys(MISSION_BASE).filter((k) => isCrop(k) && inSeason(k)) as CropKey[];
+  const k = crops[Math.floor(chance.next() * crops.length)];
+  if (!k) return null;
+  const need = (MISSION_BASE[k] ?? 1) * (1 + Math.min(4, net.peers.size + 1));
+  const coins = Math.round(need * sellPrice(k) * 1.6);
+  return { k, need, got: 0, coins, xp: 20 + need, until: game.day + DAYS, by: {}, done: false };
+}
+
+/** Asks for the next one when the week is over. */
+export function missionTick(): void {
+  if (net.mode !== 'host' || game.state === 'menu') return;
+  if (!mission.now || game.day > mission.now.until) mission.now = missionNew();
+}
+
+const DONE = 'Missão da cooperativa cumprida!';
+
+const missionDeliver = deed('mission', {}, () => {
+  const m = mission.now;
+  if (!m || m.done) return;
+  const n = Math.min(have(m.k), m.need - m.got);
+  if (n < 1) {
+    toast(`Você não tem ${orderName(m.k).toLowerCase()} na mochila.`);
+    return;
+  }
+  take(m.k, n);
+  m.got += n;
+  const who = whoActs();
+  m.by[who] = (Object.hasOwn(m.by, who) ? (m.by[who] ?? 0) : 0) + n;
+  sfx.pickup();
+  floatText(over(player.pos, 2), `+${n} para a cooperativa`, 'gold');
+  if (m.got < m.need) return;
+  m.done = true;
+  earn(m.coins, 'pedidos', 'missão da cooperativa');
+  addXp(m.xp);
+  sfx.level();
+  banner(DONE, `+${m.coins} moedas para a fazenda`);
+});
+
+function missionCard() {
+  const m = mission.now;
+  if (!net.mode || !m) return nothing;
+  const { k, need, got, coins, xp, until, by, done } = m;
+  const helpers = Object.entries(by)
+    .sort(([, a], [, b]) => b - a)
+    .map(([nick, n]) => `${nick} ${n}`)
+    .join(' · ');
+  const n = Math.min(have(k), need - got);
+  const end = done
+    ? html`<small>Cumprida! Nova missão no dia ${until + 1}</small>`
+    : n > 0
+      ? html`<button class="btn" id="missionGive" @click=${() => missionDeliver({})}>Entregar ${n}</button>`
+      : html`<small>Sem ${orderName(k).toLowerCase()} na mochila</small>`;
+  return goalRow({
+    ...{ icon: k, tag: 'Cooperativa', title: `${need} × ${orderName(k)} até o dia ${until}` },
+    text: helpers ? `Quem ajudou: ${helpers}` : 'Todo mundo da fazenda ajuda a juntar',
+    ...{ got, goal: need, coins, xp, end },
+  });
+}
+moreOrders.wrap((inner) => () => [inner(), missionCard()]);
+
+const read = v.nullable(savedMission);
+
+export const missionSection = section({
+  read,
+  write: () => (net.mode === 'host' ? structuredClone(mission.now) : undefined),
+  load: (saved = null) => {
+    mission.now = saved;
+  },
+});
+
+LIVE.ms = {
+  now: () => mission.now,
+  read,
+  take: (value) => {
+    const m = value as Mission | null;
+    const before = mission.now;
+    mission.now = m;
+    if (!m?.done || !before || before.done) return;
+    sfx.level();
+    banner(DONE, `+${m.coins} moedas para a fazenda`);
+  },
+};

@@ -1,0 +1,121 @@
+import { html, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { later } from '../../engine/core/later';
+import { flag, whole } from '../../engine/core/outside';
+import { $ } from '../../engine/core/page';
+import { fade } from '../../engine/effects/fade';
+import { asHost, coopSend } from '../../farm/deed';
+import { toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { bedtime, coopBed, sleep } from '../../farm/sleep';
+import { handsTied } from '../../shell/controls/auto-work';
+import { acting } from '../coop/acting';
+import { net, netRelay, onRelay } from '../net';
+
+// The night of a shared farm passes when everybody lies in bed.
+
+export const beds = {
+  /** this player lies there and waits */
+  inBed: false,
+  /** on the host: the accounts of those who do */
+  in: new Set<number>(),
+  /** how many lie in bed, of how many players; nothing while nobody does */
+  count: null as [n: number, of: number] | null,
+  /** how many did when this player was told last */
+  told: 0,
+};
+
+/** Another place already shows who waits in bed. */
+export const bedsShown = hook((): boolean => false);
+
+coopBed.answer(() => {
+  if (!net.mode || (net.mode === 'host' && !net.peers.size)) return false;
+  if (!bedtime()) {
+    toast('Ainda é cedo. A cama fica liberada depois das 18h.');
+    return true;
+  }
+  lie(true);
+  return true;
+});
+
+function lie(down: boolean) {
+  if (beds.inBed === down) return;
+  beds.inBed = down;
+  if (!coopSend({ a: 'bed', on: down }) && net.me) layDown(net.me.id, down);
+  renderZz();
+}
+
+function layDown(id: number, down: boolean) {
+  if (down) beds.in.add(id);
+  else beds.in.delete(id);
+  bedCheck();
+}
+
+asHost('bed', { on: flag }, ({ on }) => {
+  const id = acting.who?.id;
+  // this device's own toasts come of it, not the guest's
+  if (id) later(0, () => layDown(id, on));
+});
+
+/** Counts who lies in bed, and lets the night pass when all do. */
+export function bedCheck(): void {
+  if (net.mode !== 'host' || !net.me) return;
+  if (beds.inBed) beds.in.add(net.me.id);
+  for (const id of beds.in) if (id !== net.me.id && !net.peers.has(id)) beds.in.delete(id);
+  const [n, of] = [beds.in.size, net.peers.size + 1];
+  netRelay({ k: 'zz', n, of });
+  beds.count = [n, of];
+  if (n >= of) {
+    beds.in.clear();
+    Object.assign(beds, { inBed: false, count: null });
+    netRelay({ k: 'wake' });
+    sleep('Boa noite...');
+  }
+  renderZz();
+}
+
+onRelay('zz', 'host', { n: whole(0, 99), of: whole(0, 99) }, ({ n, of }) => {
+  beds.count = [n, of];
+  renderZz();
+});
+
+onRelay('wake', 'host', {}, () => {
+  Object.assign(beds, { inBed: false, count: null });
+  renderZz();
+  fade(true);
+  toast('Boa noite...');
+  later(0.9, () => {
+    player.hp = player.maxHp;
+    later(0.3, () => fade(false));
+  });
+});
+
+// who lies in bed doesn't walk
+handsTied.wrap((inner) => () => beds.inBed || inner());
+
+const box = document.createElement('div');
+box.id = 'zzBox';
+box.hidden = true;
+$('hud')?.append(box);
+
+/** Tells who waits for whom. */
+export function renderZz(): void {
+  const [n, of] = beds.count ?? [beds.inBed ? 1 : 0, net.peers.size + 1];
+  const news = !beds.inBed && n > beds.told && n < of;
+  if (news && game.state === 'playing' && !bedsShown()) {
+    toast(`💤 ${n}/${of} na cama: deite também para a noite passar`);
+  }
+  beds.told = n;
+  box.hidden = !beds.inBed;
+  const left = of - n;
+  const who = left > 1 ? `${left} amigos deitarem` : 'mais 1 amigo deitar';
+  render(
+    html`
+      <b>Indo dormir...</b>
+      <span>${left > 0 ? `Esperando ${who} (${n}/${of} na cama)` : 'Boa noite...'}</span>
+      <button class="btn" @click=${() => lie(false)}>Acordar</button>
+    `,
+    box,
+  );
+}

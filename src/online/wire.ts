@@ -1,0 +1,136 @@
+// What goes between the page and its server, as both sides know it. Nothing here may need a page.
+import * as v from 'valibot';
+import { may, or, rows, text, whole } from '../engine/core/outside';
+
+/** The number of this published version. */
+export const GAME_BUILD = 98;
+/** Of the talk in rooms: the relay turns other versions away. */
+export const NET_PROTO = 13;
+
+/** Close code of a connection whose account has come in from another device. */
+export const ELSEWHERE = 4002;
+
+export const PLAYERS_MAX = 4;
+export const NICK_MAX = 16;
+
+const id = whole(1);
+/** of an account */
+const nick = text(40);
+const message = text(300);
+
+// --- HTTP ---
+
+export const accountUser = v.object({ id, nick, look: v.optional(v.unknown()) });
+export type AccountUser = v.InferOutput<typeof accountUser>;
+
+/** The solo farm as the server keeps it. */
+export const cloudCopy = v.object({
+  data: v.record(v.string(), v.unknown()),
+  /** changes with every upload, and is only ever compared */
+  rev: v.union([text(80), v.number()]),
+  /** of the farm itself, in ms since the epoch */
+  savedAt: or(whole(), 0),
+});
+export type CloudCopy = v.InferOutput<typeof cloudCopy>;
+
+const roomListing = v.object({
+  id: text(40),
+  name: text(60),
+  /** his nick */
+  owner: nick,
+  players: whole(),
+  max: whole(1),
+  private: v.boolean(),
+  /** goes on without its owner: another player takes the farm over */
+  alwaysOn: v.boolean(),
+});
+export type RoomListing = v.InferOutput<typeof roomListing>;
+export const roomList = v.object({ rooms: or(rows(roomListing), []) });
+
+const ownServer = v.object({
+  name: text(60),
+  private: v.boolean(),
+  /** somebody has played on it */
+  hasData: v.boolean(),
+  day: or(whole(), 0),
+  coins: or(whole(), 0),
+  lvl: or(whole(), 0),
+  players: or(whole(), 0),
+});
+export type OwnServer = v.InferOutput<typeof ownServer>;
+export const ownServerReply = v.object({ farm: v.nullable(ownServer) });
+
+const invite = v.object({
+  id,
+  from: nick,
+  /** of the room */
+  name: text(60),
+  /** one can enter now */
+  open: v.boolean(),
+  players: whole(),
+});
+export type Invite = v.InferOutput<typeof invite>;
+export const inviteList = v.object({ invites: rows(invite) });
+
+export const newestBuild = v.object({
+  build: v.pipe(v.union([v.number(), v.string()]), v.transform(Number), v.finite()),
+  /** address of the phone's package */
+  apk: may(v.pipe(v.string(), v.url(), v.startsWith('https://'))),
+});
+export type NewestBuild = v.InferOutput<typeof newestBuild>;
+
+// --- frames of the relay ---
+
+const player = v.object({ id, nick });
+export type NetPlayer = v.InferOutput<typeof player>;
+
+/** The room of the server in which this player is. */
+const roomInfo = v.object({
+  id: text(40),
+  name: text(60),
+  /** who owns it: nickname and account */
+  owner: nick,
+  ownerId: id,
+  /** it stays open without its owner: whoever enters it empty looks after the farm */
+  alwaysOn: v.boolean(),
+  /** players that it holds */
+  max: whole(1),
+});
+export type RoomInfo = v.InferOutput<typeof roomInfo>;
+
+/** A whole saved game, unread; null: nobody has played there yet. */
+const farm = v.nullish(v.record(v.string(), v.unknown()), null);
+const members = rows(player);
+
+/** From the server, by their kind. */
+export const serverFrame = v.variant('t', [
+  v.object({ t: v.literal('authed'), user: player }),
+  v.object({ t: v.literal('error'), code: may(text(40)), message: may(message) }),
+  v.object({
+    t: v.literal('hosted'),
+    room: roomInfo,
+    members,
+    farm,
+    /** time has passed there with nobody in it */
+    catchUp: or(v.optional(v.boolean(), false), false),
+  }),
+  v.object({
+    t: v.literal('joined'),
+    room: roomInfo,
+    host: id,
+    members,
+    /** host: nobody was there, and this device runs the farm now */
+    role: may(v.literal('host')),
+    farm,
+    catchUp: or(v.optional(v.boolean(), false), false),
+  }),
+  v.object({ t: v.literal('peer_join'), user: player }),
+  v.object({ t: v.literal('peer_leave'), id, newHost: may(id), newHostNick: may(nick) }),
+  v.object({ t: v.literal('promote'), farm }),
+  v.object({ t: v.literal('invited') }),
+  v.object({ t: v.literal('room_closed'), message: may(message) }),
+  v.object({ t: v.literal('kicked'), message: may(message) }),
+  v.object({ t: v.literal('relay'), from: id, d: v.unknown() }),
+]);
+export type ServerFrame = v.InferOutput<typeof serverFrame>;
+export type ServerFrameIn = v.InferInput<typeof serverFrame>;
