@@ -2,7 +2,9 @@ import { settings } from './core/settings';
 import { openServer } from './server';
 
 const { port, close } = await openServer();
-console.log(`O servidor do jogo atende em http://${settings.host}:${port}/api`);
+if (process.send)
+  process.send({ port }); // whoever began it waits for this
+else console.log(`O servidor do jogo atende em http://${settings.host}:${port}/api`);
 
 let ending = false;
 const end = () => {
@@ -11,4 +13,3 @@ const end = () => {
   close().then(() => process.exit());
 };
 for (const signal of ['SIGINT', 'SIGTERM', 'disconnect']) process.once(signal, end);
-process.send?.({ port }); // whoever started it waits for this

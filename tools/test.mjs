@@ -7,6 +7,7 @@ run('npx', ['tsc']);
 run('npx', ['biome', 'ci', '--error-on-warnings', '.']);
 run('node', ['tools/floors.mjs']);
 run('npx', ['knip', '--files']); // rooms that nothing names
+run('npx', ['vitest', 'run', '--project', 'server']);
 run('npx', ['vitest', 'run', '--project', 'rooms'], env);
 run('npx', ['vite', 'build', '--logLevel', 'warn']);
 run('npx', ['vitest', 'run', '--project', 'journeys'], env);

@@ -12,14 +12,18 @@ const MOST = 16 * 1024;
 
 /** Ends a request with a text for the player; `error` is a word for the page. */
 export function refuse(status: ContentfulStatusCode, message: string, error?: string): never {
-  throw new HTTPException(status, { message, cause: error });
+  throw new HTTPException(status, { message, cause: error ?? '' });
 }
 
 /** Answers what ended a request: refusals with their own words, faults without telling anything. */
 export function answerError(error: Error, c: Context): Response {
   if (error instanceof HTTPException) {
-    const code = typeof error.cause === 'string' ? { error: error.cause } : {};
-    return c.json({ message: error.message || 'Pedido inválido.', ...code }, error.status);
+    const { status, message, cause } = error;
+    const own = typeof cause === 'string'; // else from a library, and not for players
+    return c.json(
+      { message: own ? message : 'Pedido inválido.', ...(own && cause && { error: cause }) },
+      status,
+    );
   }
   console.error(`${c.req.method} ${c.req.path}`, error);
   return c.json({ message: 'O servidor tropeçou. Tente de novo.' }, 500);

@@ -2,38 +2,35 @@ import { game } from '../engine/core/game';
 import { gBox } from '../engine/core/shapes';
 import { addIcons, type IconRecipe, quietMoment, renewIcon } from '../engine/icons/factory';
 import { put } from '../engine/icons/shaping';
-import { buildCow } from '../engine/models/cow';
 import { buildFarmHouse } from '../engine/models/farm-house';
-import { buildChicken } from '../engine/models/hen';
 import { smooth } from '../engine/models/palette';
 import { buildAnimalHouse } from '../engine/models/pens';
+import { animalOf } from './animals/kinds';
 import { BUILDS } from './catalogue';
 import { HOUSE_MAX, house, houseChanged } from './house';
 import { player } from './player';
 
-// In a small picture a pen is known by who lives in it, so the animal is larger than life.
-const PENS = [
-  ['galinheiro', buildChicken, 4],
-  ['estabulo', buildCow, 3.1],
-] as const;
+/** In a small picture a pen is known by who lives in it, so the animal is so many times life size. */
+const SEEN: Record<string, number> = { galinha: 4, codorna: 5.5, pato: 4.2 };
 
 addIcons(() =>
-  PENS.map(
-    ([kind, animal, size]): IconRecipe => [
-      `b_${kind}`,
-      () => {
-        const { w, d } = BUILDS[kind];
-        const { group } = buildAnimalHouse(kind, w, d);
-        put(group, gBox(1, 0.3, 1), smooth(0x83c04f), [0, -0.12, 0], [w + 0.4, 1, d + 0.4]);
-        const { root } = animal();
-        root.scale.multiplyScalar(size);
-        root.position.set(-0.2, 0, -0.3);
-        root.rotation.y = 0.2;
-        group.add(root);
-        return group;
-      },
-    ],
-  ),
+  Object.entries(BUILDS).flatMap(([kind, { animal, w, d }]): IconRecipe[] => {
+    if (!animal) return [];
+    const pen = () => {
+      const { group } = buildAnimalHouse(kind, w, d);
+      put(group, gBox(1, 0.3, 1), smooth(0x83c04f), [0, -0.12, 0], [w + 0.4, 1, d + 0.4]);
+      const { root } = animalOf(animal).build();
+      root.scale.multiplyScalar(SEEN[animal] ?? 3.1);
+      root.position.set(-0.2, 0, -0.3);
+      root.rotation.y = 0.2;
+      group.add(root);
+      return group;
+    };
+    return [
+      [`b_${kind}`, pen],
+      [animal, () => animalOf(animal).build().root, [1, 0.5, 1.2]],
+    ];
+  }),
 );
 
 /** The renovation is pictured by the house that it leads to. */

@@ -1,9 +1,7 @@
 import { Group } from 'three';
 import { gBox } from '../core/shapes';
 import { buildMuralModel } from '../models/board';
-import { buildCow } from '../models/cow';
 import { buildFarmHouse } from '../models/farm-house';
-import { buildChicken } from '../models/hen';
 import { buildKitchen } from '../models/kitchen';
 import { buildLamp } from '../models/lamp';
 import { smooth } from '../models/palette';
@@ -28,8 +26,6 @@ export const FARM_ICONS: readonly IconRecipe[] = [
     (lvl): IconRecipe => [`b_casa_trab${lvl}`, () => buildWorkerHouse(lvl).group],
   ),
   ...[1, 2, 3, 4].map((lvl): IconRecipe => [`b_casa${lvl}`, () => buildFarmHouse(lvl)]),
-  ['galinha', () => buildChicken().root, [1, 0.5, 1.2]],
-  ['vaca', () => buildCow().root, [1, 0.5, 1.2]],
   ...SHIRTS.map((shirt, i): IconRecipe => [`w${i}`, () => buildWorker(shirt).root, [0.4, 0.25, 1]]),
 ];
 

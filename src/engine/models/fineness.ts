@@ -18,7 +18,7 @@ const ROUND: Record<string, (m: Measures, size: number) => Measures> = {
     const n = sides(radius * size);
     return {
       widthSegments: (n * phiLength) / (2 * Math.PI),
-      heightSegments: Math.max(4, (n * thetaLength) / (2 * Math.PI)),
+      heightSegments: Math.max(5, (n * thetaLength) / (2 * Math.PI)),
     };
   },
   CapsuleGeometry: ({ radius = 1 }, size) => ({

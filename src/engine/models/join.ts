@@ -188,7 +188,7 @@ const partsOf = (shape: BufferGeometry) =>
   [...Object.values(shape.attributes), shape.index].map((part) => part?.array as Float32Array);
 
 /** A short text that equal shapes have in common. */
-export function blHash(shape: BufferGeometry): string {
+function blHash(shape: BufferGeometry): string {
   let h = 2166136261;
   for (const list of partsOf(shape)) {
     // floats are taken by their bits

@@ -5,8 +5,10 @@ import { fog, hemi, scene, sun } from '../../engine/core/stage';
 import { rainNow } from '../../farm/weather';
 
 const GOLD = { sun: new Color(0xffc48a), sky: new Color(0xf7c7a4) };
-/** In the morning the shade is still cool. */
-const DAWN = new Color(0xb9ccff);
+/** At first it is pink, while the shade is still cool. */
+const DAWN = { sun: new Color(0xffa878), shade: new Color(0xa9c0ff) };
+/** High above, it is white. */
+const NOON = new Color(0xfff2dc);
 /** Before sunset the sun glows, and the shade takes its colour from the sky behind. */
 const DUSK = { sun: new Color(0xff9c4e), shade: new Color(0xc3a8ff), sky: new Color(0xf59a72) };
 /** Moonlight is blue, so that lamps are warm. */
@@ -17,10 +19,10 @@ function tintSky(color: Color, share: number) {
   fog.color.lerp(color, share);
 }
 
-/** Haze between near things, from 0 to 1. */
+/** A veil over near things too, from 0 to 1. */
 function haze(share: number) {
-  fog.near = lerp(fog.near, 10, share);
-  fog.far = lerp(fog.far, 66, share);
+  fog.near = lerp(fog.near, -6, share);
+  fog.far = lerp(fog.far, 70, share);
 }
 
 /** What the hour adds to the light that the farm has just been given. */
@@ -28,6 +30,7 @@ export function mood(h: number, night: number): void {
   const rain = game.state === 'menu' ? 0 : rainNow();
   if (rain < 0.5) {
     morning(h < 8.2 ? 1 - (h - 6) / 2.2 : 0);
+    sun.color.lerp(NOON, 0.7 * clamp(1 - Math.abs(h - 12.5) / 4, 0, 1));
     evening(clamp((h - 16.6) / 1.6, 0, 1) * (1 - night));
   }
   hemi.color.lerp(NIGHT, 0.5 * night);
@@ -36,21 +39,21 @@ export function mood(h: number, night: number): void {
 
 function morning(m: number) {
   if (m <= 0) return;
-  sun.color.lerp(GOLD.sun, 0.55 * m);
-  sun.intensity *= 1 + 0.9 * m;
-  hemi.color.lerp(DAWN, m);
+  sun.color.lerp(GOLD.sun, 0.55 * m).lerp(DAWN.sun, 0.6 * m);
+  sun.intensity *= 1 + 1.3 * m;
+  hemi.color.lerp(DAWN.shade, m);
   tintSky(GOLD.sky, 0.4 * m);
-  haze(Math.min(1, 1.4 * m));
+  haze(Math.min(1, 1.6 * m));
 }
 
 function evening(e: number) {
   if (e <= 0) return;
   sun.color.lerp(DUSK.sun, 0.5 * e);
-  sun.intensity *= 1 + 0.7 * e;
+  sun.intensity *= 1 + 0.5 * e;
   hemi.color.lerp(DUSK.shade, 0.8 * e);
   hemi.intensity *= 1 + 0.15 * e;
   tintSky(DUSK.sky, 0.3 * e);
-  haze(0.6 * e);
+  haze(0.75 * e);
 }
 
 /** How much of a small cloud lies before the sun, 0 to 1; it comes at no regular time. */

@@ -23,7 +23,7 @@ const MOST = 40;
 
 const pools = once(() => {
   const warm = new MeshBasicMaterial({
-    ...{ color: 0xffb968, map: glowTexture(), fog: false, toneMapped: false },
+    ...{ color: 0xff9a48, map: glowTexture(), fog: false, toneMapped: false },
     ...{ transparent: true, opacity: 0, blending: AdditiveBlending, depthWrite: false },
   });
   const mesh = new InstancedMesh(discGeo(), warm, MOST);
@@ -73,7 +73,7 @@ export function nightGlow(night: number, dt: number): void {
     if (b.lamp) pool(b.x, b.z, 4.6);
   }
   mesh.instanceMatrix.needsUpdate = true;
-  mesh.material.opacity = 0.3 * night;
+  mesh.material.opacity = 0.4 * night;
 
   const atStall = toPlayer(MARKET) < toPlayer(HOUSE);
   const goal = atStall ? MARKET : frontPt(x, z, rot, houseSize.d / 2 + 0.9);

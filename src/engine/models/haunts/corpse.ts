@@ -64,10 +64,10 @@ export const buildDryCorpse = (): AnimalRig =>
       [0.06, -0.15, 0.06],
       [0.15, -0.04, 0.14],
     ] as const) {
-      const strand = add(head, gCone(0.035, 0.42, 5), M.dark, x, 0, z, false);
+      const strand = add(head, gCone(0.035, 0.4, 5), M.dark, x, -0.07, z, false);
       strand.rotation.set(Math.PI, 0, turn);
     }
-    add(head, ball(0.15, 10, 6), M.dark, 0, 0.12, -0.04, false).scale.set(1.05, 0.5, 0.95);
+    add(head, ball(0.15, 10, 6), M.dark, 0, 0.115, -0.045, false).scale.set(1.1, 0.55, 0.95);
 
     const arms = [1, -1].map((s) => {
       const shoulder = addGroup(body, [0.27 * s, 1.55, 0.02], [-0.55, 0, 0]);

@@ -33,14 +33,16 @@ const flame = () =>
 export const buildWisp = (): AnimalRig =>
   blRig('fogo-fátuo', (): AnimalRig => {
     const { dark } = hauntMats();
-    const fire = smooth(0x7affd6, {
-      ...{ transparent: true, opacity: 0.92 },
+    const fire = smooth(0x2f9f8c, {
+      ...{ transparent: true, opacity: 0.72 },
       ...{ emissive: 0x1aa888, emissiveIntensity: 1.3 },
     });
+    const heart = smooth(0xd8fff2, { emissive: 0x7affd6, emissiveIntensity: 0.75 });
     const root = new Group();
     const body = addGroup(root);
     const float = addGroup(body, [0, 0.55, 0]);
     add(float, flame(), fire, 0, 0, 0, false);
+    add(float, flame(), heart, 0, -0.05, 0.01, false).scale.set(0.66, 0.6, 0.66);
     for (const [x, y, z, size] of [
       [0.3, 0.1, -0.05, 0.06],
       [-0.27, 0.26, -0.1, 0.045],

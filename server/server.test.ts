@@ -1,0 +1,246 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+import { ELSEWHERE, NET_PROTO } from '../src/online/wire';
+import { settings } from './core/settings';
+import { kick } from './rooms/open';
+import { setAlwaysOn } from './rooms/rooms';
+import { openServer } from './server';
+
+Object.assign(settings, { file: ':memory:', port: 0 });
+let server: Awaited<ReturnType<typeof openServer>>;
+beforeAll(async () => {
+  server = await openServer();
+});
+afterAll(() => server.close());
+
+interface Reply {
+  status: number;
+  // biome-ignore lint/suspicious/noExplicitAny: each reply has a form of its own
+  data: any;
+}
+
+async function call(method: string, path: string, body?: unknown, token = ''): Promise<Reply> {
+  const reply = await fetch(`http://127.0.0.1:${server.port}/api${path}`, {
+    method,
+    headers: {
+      ...(token && { authorization: `Bearer ${token}` }),
+      ...(body !== undefined && { 'content-type': 'application/json' }),
+    },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  });
+  const text = await reply.text();
+  return { status: reply.status, data: text && JSON.parse(text) };
+}
+
+const password = 'segredo';
+const newcomer = async (nick: string) =>
+  (await call('POST', '/register', { nick, password })).data as {
+    token: string;
+    user: { id: number; nick: string };
+  };
+
+/** A connected page: what it hears comes in order, and can be waited for by its kind. */
+async function connect(token: string, v: unknown = NET_PROTO) {
+  const socket = new WebSocket(`ws://127.0.0.1:${server.port}/api/relay`);
+  const heard: Reply['data'][] = [];
+  let wake = () => {};
+  const closed = new Promise<number>((done) => socket.on('close', done));
+  socket.on('message', (text) => {
+    heard.push(JSON.parse(String(text)));
+    wake();
+  });
+  await new Promise((done) => socket.once('open', done));
+  const say = (frame: object) => socket.send(JSON.stringify(frame));
+  /** The next frame of such a kind; those before it are forgotten. */
+  const hear = async (...kinds: string[]): Promise<Reply['data']> => {
+    for (;;) {
+      const at = heard.findIndex(({ t }) => kinds.includes(t));
+      if (at >= 0) return heard.splice(0, at + 1).at(-1);
+      await new Promise<void>((done) => {
+        wake = done;
+      });
+    }
+  };
+  say({ t: 'auth', token, v });
+  return { say, hear, heard, closed, close: () => socket.close() };
+}
+
+/** Accounts with a connected page each. */
+const meet = (...nicks: string[]) =>
+  Promise.all(
+    nicks.map(async (nick) => {
+      const { token, user } = await newcomer(nick);
+      return { ...(await connect(token)), token, id: user.id, nick };
+    }),
+  );
+
+const open = { t: 'host', name: 'Sítio', private: false, password: '', fresh: false };
+
+test('an account is its owner’s alone, until he ends it', async () => {
+  const { token, user } = await newcomer('João');
+  expect(user).toEqual({ id: expect.any(Number), nick: 'João' });
+  for (const [path, nick, given, status] of [
+    ['register', 'JOAO', password, 409],
+    ['register', 'Zé da Roça', password, 400],
+    ['register', 'Zé', password, 400],
+    ['register', 'Zeca', '12345', 400],
+    ['register', 'Zeca', { $ne: 1 }, 400],
+    ['login', 'João', 'segredO', 403],
+    ['login', "x' OR 1=1 --", password, 403],
+    ['login', 'joao', password, 200],
+  ] as const) {
+    const reply = await call('POST', `/${path}`, { nick, password: given });
+    expect([nick, reply.status, !!reply.data.token]).toEqual([nick, status, status === 200]);
+    if (status !== 200) expect(reply.data.message).toBeTruthy();
+  }
+  await call('PUT', '/me', { look: { hat: 'palha', shirt: 255 } }, token);
+  expect((await call('GET', '/me', undefined, token)).data.user.look.shirt).toBe(255);
+  expect((await call('DELETE', '/account', { password: 'errada' }, token)).status).toBe(403);
+  expect((await call('DELETE', '/account', { password }, token)).status).toBe(204);
+  expect(await call('GET', '/me', undefined, token)).toMatchObject({
+    status: 401,
+    data: { error: 'sessao' },
+  });
+  expect((await call('POST', '/login', { nick: 'João', password })).status).toBe(403);
+});
+
+test('whoever guesses at a password is stopped, and the owner elsewhere is not', async () => {
+  await newcomer('Alvo');
+  const statuses: number[] = [];
+  for (let i = 0; i < 10; i++) {
+    statuses.push((await call('POST', '/login', { nick: 'Alvo', password: `chute${i}` })).status);
+  }
+  expect([statuses[0], statuses.at(-1)]).toEqual([403, 429]);
+  const fromElsewhere = await fetch(`http://127.0.0.1:${server.port}/api/login`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', 'x-forwarded-for': '10.0.0.7' },
+    body: JSON.stringify({ nick: 'Alvo', password }),
+  });
+  expect(fromElsewhere.status).toBe(200);
+});
+
+test('the cloud keeps one farm, and no device writes over what it has not seen', async () => {
+  const { token } = await newcomer('Nuvem');
+  const put = (day: unknown, baseRev: unknown) =>
+    call('PUT', '/save/solo', { data: { day, savedAt: 5 }, baseRev, force: false }, token);
+  expect((await call('GET', '/save/solo', undefined, token)).status).toBe(404);
+  const first = await put(3, 'of a copy that is gone');
+  expect(first.status).toBe(200);
+  expect([(await put(4, null)).status, (await put(4, 'old')).status]).toEqual([409, 409]);
+  expect((await put('nonsense', first.data.rev)).status).toBe(400);
+  expect((await put(4, first.data.rev)).status).toBe(200);
+  const { data } = await call('GET', '/save/solo', undefined, token);
+  expect([data.data.day, data.savedAt, data.rev === first.data.rev]).toEqual([4, 5, false]);
+  const long = { data: { day: 1, more: 'x'.repeat(5e6) }, baseRev: data.rev };
+  expect((await call('PUT', '/save/solo', long, token)).status).toBe(413);
+});
+
+test('players of a room hear one another, and nobody else does', async () => {
+  const [ana, beto, caio] = await meet('Ana', 'Beto', 'Caio');
+  if (!ana || !beto || !caio) return;
+  ana.say(open);
+  const { room, farm } = await ana.hear('hosted');
+  expect([room.owner, room.ownerId, farm]).toEqual(['Ana', ana.id, null]);
+  beto.say({ t: 'join', room: room.id, password: '' });
+  expect(await beto.hear('joined')).toMatchObject({ host: ana.id, members: [{ id: ana.id }, {}] });
+  expect((await ana.hear('peer_join')).user).toEqual({ id: beto.id, nick: 'Beto' });
+
+  beto.say({ t: 'relay', d: { k: 'pos', x: 1 }, from: ana.id });
+  expect(await ana.hear('relay')).toEqual({ t: 'relay', from: beto.id, d: { k: 'pos', x: 1 } });
+  caio.say({ t: 'relay', d: 'from outside', to: ana.id });
+  caio.say({ t: 'join', room: null, code: 'ZZZZZZZ', password: '' });
+  await caio.hear('error');
+
+  // only the host's farm counts
+  beto.say({ t: 'save', data: { day: 99 }, now: true });
+  ana.say({ t: 'save', data: { day: 7, coins: 12.5, profile: { lvl: 3 } }, now: true });
+  ana.say({ t: 'save', data: 'nonsense', now: true });
+  await ana.hear('error');
+  const own = await call('GET', '/farm', undefined, ana.token);
+  expect(own.data.farm).toMatchObject({ day: 7, coins: 12, lvl: 3, players: 2, hasData: true });
+  expect((await call('GET', '/rooms', undefined, caio.token)).data.rooms).toMatchObject([
+    { id: room.id, name: 'Sítio', owner: 'Ana', players: 2, max: 4, private: false },
+  ]);
+
+  ana.close();
+  expect((await beto.hear('room_closed')).message).toContain('Ana');
+  expect(ana.heard).toEqual([]);
+  expect((await call('GET', '/rooms', undefined, caio.token)).data.rooms).toEqual([]);
+});
+
+test('a private room opens to its password, its owner, a code and an invitation', async () => {
+  const [dona, amigo, chato] = await meet('Dona', 'Amigo', 'Chato');
+  if (!dona || !amigo || !chato) return;
+  dona.say({ ...open, private: true, password: 'abc' });
+  await dona.hear('error');
+  dona.say({ ...open, private: true, password: 'abcd' });
+  const { room } = await dona.hear('hosted');
+  const enter = async (who: typeof dona, how: object) => {
+    who.say({ t: 'join', room: null, password: '', ...how });
+    const answer = await who.hear('joined', 'error');
+    who.say({ t: 'leave' });
+    return answer.t;
+  };
+  const { code } = (await call('GET', '/code', undefined, dona.token)).data;
+  const sent = await call('POST', '/invite', { nick: 'amigo' }, dona.token);
+  expect([sent.data.nick, (await amigo.hear('invited')).t]).toEqual(['Amigo', 'invited']);
+  const [invite] = (await call('GET', '/invites', undefined, amigo.token)).data.invites;
+  expect(invite).toMatchObject({ from: 'Dona', name: 'Sítio', open: true, players: 1 });
+
+  expect(await enter(chato, { room: room.id })).toBe('error');
+  expect(await enter(chato, { invite: invite.id })).toBe('error');
+  expect(await enter(amigo, { invite: invite.id })).toBe('joined');
+  expect(await enter(amigo, { code: code.toLowerCase() })).toBe('joined');
+  expect(await enter(chato, { room: room.id, password: 'abcd' })).toBe('joined');
+  expect((await call('GET', '/code', undefined, chato.token)).status).toBe(404);
+  // an empty password keeps the old one, and a new one ends the code
+  dona.say({ ...open, private: true, name: 'Outro' });
+  expect((await dona.hear('hosted')).room.name).toBe('Sítio');
+  expect(await enter(chato, { room: room.id, password: 'abcd' })).toBe('joined');
+  dona.say({ ...open, private: true, password: 'nova!' });
+  await dona.hear('hosted');
+  expect(await enter(chato, { code })).toBe('error');
+});
+
+test('a room that never closes is handed on with its farm', async () => {
+  const [eva, fred, gil, hugo, ines] = await meet('Eva', 'Fred', 'Gil', 'Hugo', 'Ines');
+  if (!eva || !fred || !gil || !hugo || !ines) return;
+  eva.say(open);
+  eva.say({ t: 'leave' });
+  const { room } = await eva.hear('hosted');
+  fred.say({ t: 'join', room: room.id, password: '' });
+  await fred.hear('error');
+  setAlwaysOn(eva.id, true);
+  fred.say({ t: 'join', room: room.id, password: '' });
+  expect(await fred.hear('joined')).toMatchObject({ role: 'host', farm: null, catchUp: false });
+  fred.say({ t: 'save', data: { day: 4 }, now: true });
+  eva.say(open);
+  expect(await eva.hear('joined')).toMatchObject({ host: fred.id });
+  for (const who of [gil, hugo]) {
+    who.say({ t: 'join', room: room.id, password: '' });
+    await who.hear('joined');
+  }
+  ines.say({ t: 'join', room: room.id, password: '' });
+  expect((await ines.hear('error')).message).toContain('cheio');
+
+  fred.close();
+  expect((await eva.hear('promote')).farm).toEqual({ day: 4 });
+  expect(await gil.hear('peer_leave')).toMatchObject({ id: fred.id, newHost: eva.id });
+  kick(gil.id);
+  await gil.hear('kicked');
+  const elsewhere = await connect(eva.token);
+  expect(await eva.closed).toBe(ELSEWHERE);
+  expect(await hugo.hear('promote')).toMatchObject({ farm: { day: 4 } });
+  hugo.say({ t: 'leave' });
+  elsewhere.say(open);
+  expect(await elsewhere.hear('hosted')).toMatchObject({ farm: { day: 4 }, catchUp: true });
+});
+
+test('who is no player of this version is turned away', async () => {
+  const { token } = await newcomer('Velho');
+  const old = await connect(token, 12);
+  expect((await old.hear('error')).code).toBe('versao');
+  const forged = await connect('forged');
+  expect((await forged.hear('error')).code).toBe('sessao');
+  await Promise.all([old.closed, forged.closed]);
+});

@@ -1,0 +1,159 @@
+import * as v from 'valibot';
+import { hook } from '../../engine/core/hook';
+import { once } from '../../engine/core/once';
+import { text } from '../../engine/core/outside';
+import { audio, initAudio } from '../../engine/sound/audio';
+import { net, netRelay, onRelay } from '../net';
+
+/** The sound link to another player, from device to device. */
+export interface VoiceLink {
+  id: number;
+  pc: RTCPeerConnection;
+  /** what this player's voice goes out through */
+  tx: RTCRtpTransceiver | null;
+  /** ways to the other device that came before it was known */
+  pending: RTCIceCandidateInit[];
+  /** how loud and from which side he is heard, once he is */
+  gain: GainNode | null;
+  pan: StereoPannerNode | null;
+  ear: AnalyserNode | null;
+  /** some browsers hand sound on only while an element plays it, too */
+  el: HTMLAudioElement | null;
+  /** he is talking; this player doesn't want to hear him */
+  talk: boolean;
+  muted: boolean;
+  /** how often it was set up anew after it had failed */
+  retry: number;
+}
+
+export const links = new Map<number, VoiceLink>();
+
+/** Asks the game's server which others help devices to find each other; null when it doesn't say. */
+export const turnServers = hook(async (): Promise<RTCIceServer[] | null> => null);
+
+/** Where a device learns its own address when the game's server names nobody. */
+const STUN = import.meta.env.VITE_STUN || `stun:${location.hostname}:3478`;
+
+/** Asked for once; the answer serves as long as the page lives. */
+export const voiceIce = once(async () => (await turnServers()) ?? [{ urls: STUN }]);
+
+/** What goes out to the others; nothing while the microphone is off. */
+export const voiceTrack = hook((): MediaStreamTrack | null => null);
+
+/** Tries after a link has failed, and the pause before each, in seconds. */
+const RETRIES = 2;
+const PAUSE = 2;
+
+async function voiceConn(id: number, retry = 0): Promise<VoiceLink> {
+  const known = links.get(id);
+  if (known) return known;
+  const iceServers = await voiceIce();
+  const meanwhile = links.get(id);
+  if (meanwhile) return meanwhile;
+  const pc = new RTCPeerConnection({ iceServers });
+  const link: VoiceLink = {
+    ...{ id, pc, tx: null, pending: [], gain: null, pan: null, ear: null, el: null },
+    ...{ talk: false, muted: false, retry },
+  };
+  links.set(id, link);
+  pc.onicecandidate = ({ candidate }) => {
+    if (candidate) netRelay({ k: 'rtc', ice: candidate.toJSON() }, id);
+  };
+  pc.ontrack = ({ streams, track }) => voiceHear(link, streams[0] ?? new MediaStream([track]));
+  pc.onconnectionstatechange = () => {
+    if (pc.connectionState !== 'failed' || !net.peers.has(id) || link.retry >= RETRIES) return;
+    voiceDrop(id);
+    setTimeout(() => void voicePeerReady(id, link.retry + 1), PAUSE * 1000);
+  };
+  return link;
+}
+
+/** Another player has arrived: of two devices, the one with the lower account calls. */
+export async function voicePeerReady(id: number, retry = 0): Promise<void> {
+  const me = net.me?.id ?? 0;
+  if (!me || links.has(id) || !net.peers.has(id) || !('RTCPeerConnection' in window)) return;
+  if (me > id) return;
+  try {
+    const link = await voiceConn(id, retry);
+    const { pc } = link;
+    link.tx = pc.addTransceiver('audio', { direction: 'sendrecv' });
+    await link.tx.sender.replaceTrack(voiceTrack());
+    await pc.setLocalDescription(await pc.createOffer());
+    netRelay({ k: 'rtc', sdp: pc.localDescription?.toJSON() }, id);
+  } catch (error) {
+    console.warn('Sem voz com um dos amigos', error);
+  }
+}
+
+const sdp = v.object({ type: v.picklist(['offer', 'answer']), sdp: text(40_000) });
+const ice = v.object({
+  candidate: v.optional(text(2000)),
+  sdpMid: v.nullish(text(200)),
+  sdpMLineIndex: v.nullish(v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(999))),
+  usernameFragment: v.nullish(text(300)),
+});
+
+onRelay('rtc', 'peer', { sdp: v.optional(sdp), ice: v.optional(ice) }, (d, from) => {
+  if (!('RTCPeerConnection' in window)) return;
+  voiceSignal(from, d).catch((error) => console.warn('Sem voz com um dos amigos', error));
+});
+
+type Signal = {
+  sdp?: v.InferOutput<typeof sdp> | undefined;
+  ice?: v.InferOutput<typeof ice> | undefined;
+};
+
+async function voiceSignal(from: number, d: Signal) {
+  const link = await voiceConn(from);
+  const { pc, pending } = link;
+  if (d.sdp) {
+    await pc.setRemoteDescription(d.sdp);
+    if (d.sdp.type === 'offer') {
+      link.tx = pc.getTransceivers()[0] ?? null;
+      if (link.tx) {
+        link.tx.direction = 'sendrecv';
+        await link.tx.sender.replaceTrack(voiceTrack());
+      }
+      await pc.setLocalDescription(await pc.createAnswer());
+      netRelay({ k: 'rtc', sdp: pc.localDescription?.toJSON() }, from);
+    }
+    for (const way of pending.splice(0)) await pc.addIceCandidate(way).catch(() => {});
+  }
+  if (!d.ice) return;
+  const way = d.ice as RTCIceCandidateInit;
+  if (pc.remoteDescription) await pc.addIceCandidate(way).catch(() => {});
+  else pending.push(way);
+}
+
+/** Lets a player be heard, silently at first: how loud follows from where he stands. */
+function voiceHear(link: VoiceLink, stream: MediaStream) {
+  initAudio();
+  const { ctx } = audio;
+  if (!ctx) return;
+  const el = new Audio();
+  el.muted = true;
+  el.srcObject = stream;
+  el.play().catch(() => {});
+  const source = ctx.createMediaStreamSource(stream);
+  const ear = new AnalyserNode(ctx, { fftSize: 512 });
+  const gain = new GainNode(ctx, { gain: 0 });
+  const pan = 'StereoPannerNode' in window ? new StereoPannerNode(ctx) : null;
+  source.connect(ear);
+  source.connect(gain);
+  if (pan) gain.connect(pan).connect(ctx.destination);
+  else gain.connect(ctx.destination);
+  Object.assign(link, { el, ear, gain, pan });
+}
+
+/** Ends the link to a player. */
+export function voiceDrop(id: number): void {
+  const link = links.get(id);
+  if (!link) return;
+  links.delete(id);
+  const { pc, gain, pan, el } = link;
+  pc.onconnectionstatechange = null;
+  pc.close();
+  gain?.disconnect();
+  pan?.disconnect();
+  if (el) el.srcObject = null;
+}

@@ -1,0 +1,165 @@
+import { game } from '../../engine/core/game';
+import { clamp } from '../../engine/core/maths';
+import { flag } from '../../engine/core/outside';
+import { view } from '../../engine/core/page';
+import { toScreen } from '../../engine/core/stage';
+import { audio, initAudio } from '../../engine/sound/audio';
+import { toast } from '../../farm/page';
+import { inside, toPlayer } from '../../farm/player';
+import { settings, vol } from '../../shell/settings';
+import { net, netRelay, onRelay, type Peer } from '../net';
+import { links, type VoiceLink, voiceTrack } from './links';
+
+declare module '../net' {
+  interface Peer {
+    /** his microphone is on */
+    mic?: boolean;
+  }
+}
+
+/** Up to here a voice is whole, and from there on silent, in metres. */
+const VOICE_NEAR = 6;
+const VOICE_FAR = 22;
+/** Louder than this, somebody is talking. */
+const TALKS = 4;
+/** Seconds between two looks at who does. */
+const LOOK = 0.12;
+
+export const voice = {
+  /** the microphone is on; all voices are off */
+  micOn: false,
+  deaf: false,
+  /** this player is talking */
+  talkMe: false,
+  /** the browser is asking for the microphone */
+  asking: false,
+  toldMic: false,
+  t: 0,
+  mic: null as MediaStream | null,
+  gain: null as GainNode | null,
+  out: null as MediaStream | null,
+  ear: null as AnalyserNode | null,
+};
+
+voiceTrack.answer(() =>
+  voice.micOn ? ((voice.out ?? voice.mic)?.getAudioTracks()[0] ?? null) : null,
+);
+
+/** Follows the slider of the microphone. */
+export function voiceMicLevel(): void {
+  const { gain } = voice;
+  gain?.gain.setTargetAtTime(settings.mic / 100, gain.context.currentTime, 0.05);
+}
+
+/** What this player says goes through his slider, and is measured. */
+function sendingChain(mic: MediaStream) {
+  initAudio();
+  const { ctx } = audio;
+  if (!ctx) return;
+  try {
+    const gain = new GainNode(ctx, { gain: settings.mic / 100 });
+    const out = ctx.createMediaStreamDestination();
+    const ear = new AnalyserNode(ctx, { fftSize: 512 });
+    ctx.createMediaStreamSource(mic).connect(gain);
+    gain.connect(out);
+    gain.connect(ear);
+    Object.assign(voice, { gain, out: out.stream, ear });
+  } catch (error) {
+    console.warn('O microfone vai sem ajuste de volume', error);
+  }
+}
+
+/** Asks for the microphone, once; false when there is none. */
+async function takeMic(): Promise<boolean> {
+  if (voice.mic) return true;
+  if (voice.asking) return false;
+  if (!navigator.mediaDevices) {
+    toast('Este aparelho não deixa usar o microfone aqui.');
+    return false;
+  }
+  voice.asking = true;
+  try {
+    const wish = { echoCancellation: true, noiseSuppression: true, autoGainControl: true };
+    voice.mic = await navigator.mediaDevices.getUserMedia({ audio: wish });
+    sendingChain(voice.mic);
+    return true;
+  } catch {
+    toast('Sem permissão para o microfone. Libere nas configurações do aparelho ou do navegador.');
+    return false;
+  } finally {
+    voice.asking = false;
+  }
+}
+
+/** Turns the microphone on or off. */
+export async function voiceMic(on: boolean): Promise<void> {
+  if (on) voice.deaf = false;
+  if (on && !(await takeMic())) return;
+  voice.micOn = on;
+  for (const { tx } of links.values()) tx?.sender.replaceTrack(voiceTrack()).catch(() => {});
+  if (net.mode) netRelay({ k: 'mic', on: on ? 1 : 0 });
+  if (!on || voice.toldMic) return;
+  voice.toldMic = true;
+  toast('Microfone ligado: quem estiver perto ouve você. Use fone para não dar eco.');
+}
+
+/** Turns all voices off or on; who hears nobody isn't heard. */
+export function voiceDeaf(off: boolean): void {
+  voice.deaf = off;
+  if (off && voice.micOn) void voiceMic(false);
+}
+
+/** Stops hearing one player, or hears him again. */
+export function voiceMutePeer(id: number): void {
+  const [link, peer] = [links.get(id), net.peers.get(id)];
+  if (!link || !peer) return;
+  link.muted = !link.muted;
+  toast(link.muted ? `${peer.nick} ficou mudo para você.` : `Você volta a ouvir ${peer.nick}.`);
+}
+
+onRelay('mic', 'peer', { on: flag }, ({ on }, from) => {
+  const peer = net.peers.get(from);
+  if (peer) peer.mic = on;
+});
+
+/** How much of a player is heard here, from 0 to 1. */
+export function heard(peer: Peer): number {
+  if (inside.indoors || peer.in) return inside.indoors && peer.in ? 1 : 0;
+  return clamp(1 - (toPlayer(peer) - VOICE_NEAR) / (VOICE_FAR - VOICE_NEAR), 0, 1);
+}
+
+const wave = new Uint8Array(512);
+
+/** How loud it is there now. */
+function loud(ear: AnalyserNode): number {
+  ear.getByteTimeDomainData(wave);
+  let sum = 0;
+  for (const sample of wave) sum += (sample - 128) ** 2;
+  return Math.sqrt(sum / wave.length);
+}
+
+/** Sets every voice to where its player stands, each frame. */
+export function voiceUpdate(dt: number): void {
+  if (!net.mode || game.state === 'menu') return;
+  voice.t -= dt;
+  const looks = voice.t <= 0;
+  if (looks) voice.t = LOOK;
+  for (const link of links.values()) {
+    const peer = net.peers.get(link.id);
+    if (peer) place(link, peer, looks);
+  }
+  if (looks) voice.talkMe = voice.micOn && !!voice.ear && loud(voice.ear) > TALKS;
+}
+
+function place({ gain, pan, ear, muted, ...rest }: VoiceLink, peer: Peer, looks: boolean) {
+  const link = links.get(rest.id);
+  if (!gain || !link) return;
+  const now = gain.context.currentTime;
+  const level = voice.deaf || muted ? 0 : heard(peer) * vol(settings.voice);
+  gain.gain.setTargetAtTime(level, now, 0.08);
+  if (pan && !inside.indoors && !peer.in) {
+    const { x } = toScreen(peer.x, 1.5, peer.z);
+    pan.pan.setTargetAtTime(clamp((x / view.W - 0.5) * 1.6, -0.7, 0.7), now, 0.1);
+  }
+  if (looks && ear) link.talk = !muted && loud(ear) > TALKS;
+}

@@ -1,0 +1,31 @@
+// How others begin the game's server, and how a page on another port reaches it.
+import { fork } from 'node:child_process';
+import { join } from 'node:path';
+import { root } from './ready.mjs';
+
+/** Begins the server on a free port of this machine; `env` holds its settings. It ends with whoever began it. */
+export async function startServer(env = {}) {
+  const server = fork(join(root, 'tools', 'server.mjs'), {
+    env: { ...process.env, TRALVINA_PORT: '0', ...env },
+  });
+  const port = await new Promise((done, fail) => {
+    server.once('message', (told) => done(told.port));
+    server.once('exit', () => fail(new Error("The game's server did not start.")));
+  });
+  const ended = new Promise((done) => server.once('exit', done));
+  return {
+    port,
+    stop() {
+      server.disconnect();
+      return ended;
+    },
+  };
+}
+
+/** For Vite: what the page asks of its own address goes on to the server on that port. */
+export const toServer = (port) =>
+  port
+    ? {
+        '^/(api/|health$)': { target: `http://127.0.0.1:${port}`, xfwd: true, ws: true },
+      }
+    : undefined;
