@@ -1,4 +1,4 @@
-import { GAME_BUILD } from '../../src/online/wire';
+import { GAME_BUILD } from '../../src/engine/core/build-number';
 
 const { env } = process;
 

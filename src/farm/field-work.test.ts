@@ -137,7 +137,7 @@ test('a bed from the hoe to the harvest', () => {
   expect(tile).toMatchObject({ soil: true, wet: false, crop: null });
   expect(player.act?.kind).toBe('semente');
   expect(deeds).toEqual([['colheitas', 3]]);
-  expect(floated).toEqual(['+1 Cenoura (info)']);
+  expect(floated).toEqual(['+1 cenoura (info)']);
 });
 
 test.each([
@@ -166,7 +166,7 @@ test('fertiliser lasts until the harvest and doubles it', () => {
   updateCrops(1);
   useOnTile({ i: 0, j: 0 });
   expect([bag.inv.milho, tile.fert]).toEqual([2, false]);
-  expect(floated.at(-1)).toBe('+2 Milho (adubo) (gold)');
+  expect(floated.at(-1)).toBe('+2 milho (adubo) (gold)');
 });
 
 test('an empty bed is undone by a second click within 3 s, which frees its place', () => {

@@ -1,6 +1,7 @@
 import { game } from '../engine/core/game';
 import { clamp } from '../engine/core/maths';
-import { camera, curScene, frame, SUN_OFF, stage, sun } from '../engine/core/stage';
+import { camera, curScene, frame, stage } from '../engine/core/stage';
+import { moveSun } from '../engine/core/sunlight';
 import { updateFloaters } from '../engine/effects/floaters';
 import { heldStep } from '../engine/effects/hit-stop';
 import { updateParticles } from '../engine/effects/particles';
@@ -21,12 +22,12 @@ import { updateFeeding } from '../farm/feeding';
 import { updateSlimes } from '../farm/haunts/behaviour';
 import { showSlimes } from '../farm/haunts/figures';
 import { farHowls } from '../farm/haunts/howls';
+import { outdoorPos } from '../farm/haunts/people';
 import { updateReforma } from '../farm/home/renovation';
 import { showRoom } from '../farm/home/room';
 import { updateCooking } from '../farm/home/stove';
 import { updateLighting } from '../farm/lighting';
 import { saveGame } from '../farm/page';
-import { inside, player } from '../farm/player';
 import { poseFarmer } from '../farm/poses';
 import { updatePlayer } from '../farm/walking';
 import { showFarmer, updateRocks, updateTrees } from '../farm/woods';
@@ -35,6 +36,7 @@ import { showWorkers, updateWorkerLabels } from '../farm/workers/figures';
 import { tellSlimes } from '../online/coop/creatures';
 import { coopWorkers } from '../online/coop/helpers';
 import { coopHostTick } from '../online/coop/sync';
+import { netUpdate } from '../online/room/presence';
 import { missionTick } from '../online/together/mission';
 import { reactionsFrame } from '../online/together/reactions';
 import { updateBees } from '../production/bees/figure';
@@ -84,6 +86,9 @@ const LIVE: Steps = [
 /** What is left of it while the world stands still. */
 const STILL: Steps = [['fazendeiro', poseFarmer]];
 
+/** What the start screen shows. */
+const MIDDLE = { x: 0, z: 0 };
+
 /** What only the device that runs the farm moves on; a guest draws what it was sent. */
 const OWN: Steps = [
   ['árvores', updateTrees],
@@ -123,11 +128,12 @@ const ALWAYS: Steps = [
   ['sala', showRoom],
   ['mar', seaFrame],
   ['câmera', updateCamera],
-  ['sol', moveSun],
+  ['sol', () => moveSun(game.state === 'menu' ? MIDDLE : outdoorPos())],
   ['folhas', showFarmer],
   ['lugar da obra', updatePlacingHands],
   ['arrumação', updateArrangeHands],
   ['mira', updateTarget],
+  ['amigos', netUpdate],
   ['imagem', () => stage.renderer?.render(curScene(), camera)],
   ['textos', updateFloaters],
   ['placas das obras', updateBuildLabels],
@@ -184,16 +190,4 @@ function autosave() {
   if (loop.saveT <= AUTOSAVE) return;
   loop.saveT = 0;
   saveGame();
-}
-
-/** What the start screen shows. */
-const MIDDLE = { x: 0, z: 0 };
-
-/** The sun lights the ground around the player, and the sky goes with the camera. */
-function moveSun() {
-  const outdoors = inside.indoors ? player.outPos : player.pos;
-  const { x, z } = game.state === 'menu' ? MIDDLE : outdoors;
-  sun.position.set(x + SUN_OFF.x, SUN_OFF.y, z + SUN_OFF.z);
-  sun.target.position.set(x, 0, z);
-  stage.sky?.position.copy(camera.position);
 }

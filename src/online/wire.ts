@@ -2,8 +2,6 @@
 import * as v from 'valibot';
 import { may, or, rows, text, whole } from '../engine/core/outside';
 
-/** The number of this published version. */
-export const GAME_BUILD = 98;
 /** Of the talk in rooms: the relay turns other versions away. */
 export const NET_PROTO = 13;
 
@@ -84,7 +82,6 @@ export type NewestBuild = v.InferOutput<typeof newestBuild>;
 const player = v.object({ id, nick });
 export type NetPlayer = v.InferOutput<typeof player>;
 
-/** The room of the server in which this player is. */
 const roomInfo = v.object({
   id: text(40),
   name: text(60),
@@ -96,6 +93,7 @@ const roomInfo = v.object({
   /** players that it holds */
   max: whole(1),
 });
+/** The room of the server in which this player is. */
 export type RoomInfo = v.InferOutput<typeof roomInfo>;
 
 /** A whole saved game, unread; null: nobody has played there yet. */

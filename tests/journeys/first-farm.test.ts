@@ -25,7 +25,7 @@ test('a farmer farms, sells, buys land, leaves and goes on', async () => {
     expect(farm.seeds.cenoura).toBe(5);
     for (const tile of farm.tiles) tile[4] = 80; // it ripens
   });
-  await use(page.getByText('+1 Cenoura'));
+  await use(page.getByText('+1 cenoura'));
 
   await meanwhile((farm) => {
     expect(farm.inv.cenoura).toBe(1);

@@ -26,6 +26,13 @@ function drawNothing() {
   const { prototype } = WebGL2RenderingContext;
   prototype.drawArrays = prototype.drawElements = () => {};
   prototype.drawArraysInstanced = prototype.drawElementsInstanced = () => {};
+  // without it, batches are drawn by the same functions
+  const find: (name: string) => unknown = prototype.getExtension;
+  Object.assign(prototype, {
+    getExtension(name: string) {
+      return name === 'WEBGL_multi_draw' ? null : find.call(this, name);
+    },
+  });
 }
 
 export interface Kept {

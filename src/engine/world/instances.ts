@@ -61,10 +61,14 @@ export function makeInst(
   };
   tint.set(color);
   for (let i = 0; i < room; i++) tint.toArray(rows.colors.array, i * 3);
-  const im: Instances = Object.assign(new InstancedMesh(geo, stdMat(0xffffff), room), {
-    rows,
-    instanceColor: new InstancedBufferAttribute(new Float32Array(room * 3), 3),
-  });
+  const vertexColors = geo.hasAttribute('color');
+  const im: Instances = Object.assign(
+    new InstancedMesh(geo, stdMat(0xffffff, { vertexColors }), room),
+    {
+      rows,
+      instanceColor: new InstancedBufferAttribute(new Float32Array(room * 3), 3),
+    },
+  );
   im.count = 0;
   im.castShadow = shadow;
   im.frustumCulled = false;

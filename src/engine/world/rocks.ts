@@ -1,13 +1,12 @@
-import { DodecahedronGeometry } from 'three';
 import { nearest } from '../core/maths';
 import { near } from '../core/points';
 import { noise2 } from '../core/random';
-import { shared } from '../core/shapes';
 import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
 import { keepClear } from './places';
 import { onBeach } from './sea';
 import { trees } from './trees';
+import { rockShape } from './wild-shapes';
 
 export interface Rock {
   x: number;
@@ -83,8 +82,7 @@ const RI = {} as { rocks: Instances; dirty: boolean };
 const GREYS = [0x8d8a83, 0x9c988f, 0x7c7a74];
 
 export function buildRocks(): void {
-  const shape = shared('rock', () => new DodecahedronGeometry(1));
-  RI.rocks = makeInst(shape, 0x8d8a83, rocks.length, true);
+  RI.rocks = makeInst(rockShape(), 0x8d8a83, rocks.length, true);
   rocks.forEach((k, i) => {
     k.ri = i;
     setRockVisual(k);

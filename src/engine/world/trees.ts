@@ -1,13 +1,12 @@
-import { ConeGeometry, CylinderGeometry } from 'three';
 import { clamp, nearest } from '../core/maths';
 import { near } from '../core/points';
 import { noise2 } from '../core/random';
-import { gIco, shared } from '../core/shapes';
 import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
 import { openLeaves } from './leaves';
 import { START, WELL, WORLD_R } from './places';
 import { heightAt, onBeach } from './sea';
+import { crownShape, stumpShape, tierShape, trunkShape } from './wild-shapes';
 
 export interface Tree {
   x: number;
@@ -116,16 +115,12 @@ export const TI = {} as {
 const CONES = [0x2f6b3a, 0x356f3c, 0x2a5f37, 0x3c7a44];
 const CROWNS = [0x6aa140, 0x5b9638, 0x78ad48, 0x4f8a34];
 
-const trunk = () => new CylinderGeometry(0.2, 0.28, 1, 6, 1, true).translate(0, 0.5, 0);
-const stump = () => new CylinderGeometry(0.26, 0.3, 1, 7).translate(0, 0.5, 0);
-const cone = () => new ConeGeometry(1, 1, 7).translate(0, 0.5, 0);
-
 export function buildTrees(): void {
   const pines = trees.filter((t) => t.pine).length;
-  TI.trunks = makeInst(shared('trunk', trunk), 0x6b4a2f, trees.length, true);
-  TI.stumps = makeInst(shared('stump', stump), 0x9a7148, trees.length, true);
-  TI.tiers = makeInst(shared('cone', cone), 0x2f6b3a, pines * 3, true);
-  TI.blobs = makeInst(gIco(1), 0x5f9a3a, (trees.length - pines) * 2, true);
+  TI.trunks = makeInst(trunkShape(), 0x6b4a2f, trees.length, true);
+  TI.stumps = makeInst(stumpShape(), 0x9a7148, trees.length, true);
+  TI.tiers = makeInst(tierShape(), 0x2f6b3a, pines * 3, true);
+  TI.blobs = makeInst(crownShape(), 0x5f9a3a, (trees.length - pines) * 2, true);
   openLeaves(TI.tiers.material);
   openLeaves(TI.blobs.material);
   let cones = 0;

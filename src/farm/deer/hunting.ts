@@ -1,3 +1,4 @@
+import '../sounds';
 import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';

@@ -1,3 +1,4 @@
+import '../sounds';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { damp, lerpAngle } from '../../engine/core/maths';
@@ -7,6 +8,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { CROPS } from '../../engine/world/crop-kinds';
 import { navTarget } from '../../engine/world/gates';
 import { removeCrop } from '../beds';
+import { isNight } from '../clock';
 import { netMode } from '../deed';
 import { soundsFrom } from '../hearing';
 import { toast } from '../page';
@@ -19,7 +21,7 @@ import { hurtPlayer } from './hurt';
 import { BEAST_SPEED, kindName } from './kinds';
 import { calmMode, clearHaunts } from './night';
 import { coopHurt, coopNearest, coopSlimes } from './people';
-import { forgetQueen, updateQueen } from './queen';
+import { updateQueen } from './queen';
 
 /** Lets a haunt that no opening lets in hit the fence, on its way to a point. */
 export const fenceBeast = hook((_s: Slime, _dt: number, _x: number, _z: number): void => {});
@@ -47,12 +49,13 @@ export const updateSlimes = hook((dt: number): void => {
     return;
   }
   if (calmMode()) {
-    forgetQueen();
-    if (slimes.length) clearHaunts();
+    clearHaunts();
     return;
   }
-  arrivals(dt);
-  updateQueen(dt);
+  if (isNight()) {
+    arrivals(dt);
+    updateQueen(dt);
+  }
   for (let i = 0; i < slimes.length; ) {
     const s = slimes[i] as Slime;
     live(s, dt);

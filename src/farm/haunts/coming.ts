@@ -2,7 +2,6 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { between } from '../../engine/core/random';
 import { removeCrop } from '../beds';
-import { isNight } from '../clock';
 import { nightThreat } from '../sleep';
 import { exposedCrops } from './goals';
 import { alive, slimes, spawnSlime } from './haunt';
@@ -25,7 +24,6 @@ export const slimesAhead = hook((): number => {
 
 /** Lets them come out of the woods, one by one. */
 export function arrivals(dt: number): void {
-  if (!isNight()) return;
   game.spawnT -= dt;
   if (game.spawnT > 0 || game.nightSpawned >= nightCap()) return;
   spawnSlime();

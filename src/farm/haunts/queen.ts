@@ -1,11 +1,10 @@
 import { hook } from '../../engine/core/hook';
-import { whenLeaving } from '../../engine/core/later';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
 import { isNight } from '../clock';
 import { toast } from '../page';
 import { alive, type Slime, slimes, spawnSlime } from './haunt';
-import { queenNight } from './night';
+import { clearHaunts, queenNight } from './night';
 
 /** The boss of a full moon. */
 export const queen = {
@@ -33,16 +32,14 @@ export function boss(): Slime | null {
 
 queenNight.answer(() => void Object.assign(queen, { pending: true, t: AFTER_DUSK, s: null }));
 
-/** Nothing of it is left over for the next night. */
-export const forgetQueen = () => void Object.assign(queen, { pending: false, s: null });
-whenLeaving(forgetQueen);
+// nothing of it is left over for the next night
+clearHaunts.wrap((inner) => () => {
+  inner();
+  Object.assign(queen, { pending: false, s: null });
+});
 
 /** Lets the boss come out, and call wisps to its side. */
 export function updateQueen(dt: number): void {
-  if (!isNight()) {
-    forgetQueen();
-    return;
-  }
   if (queen.pending) {
     queen.t -= dt;
     if (queen.t > 0) return;

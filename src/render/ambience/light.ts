@@ -10,7 +10,7 @@ const DAWN = { sun: new Color(0xffa878), shade: new Color(0xa9c0ff) };
 /** High above, it is white. */
 const NOON = new Color(0xfff2dc);
 /** Before sunset the sun glows, and the shade takes its colour from the sky behind. */
-const DUSK = { sun: new Color(0xff9c4e), shade: new Color(0xc3a8ff), sky: new Color(0xf59a72) };
+const DUSK = { sun: new Color(0xff9c4e), shade: new Color(0xc3a8ff), sky: new Color(0xff9466) };
 /** Moonlight is blue, so that lamps are warm. */
 const NIGHT = new Color(0x3f62c4);
 
@@ -20,7 +20,9 @@ function tintSky(color: Color, share: number) {
 }
 
 /** A veil over near things too, from 0 to 1. */
-function haze(share: number) {
+function haze(thick: number) {
+  // the start screen looks far over the land
+  const share = game.state === 'menu' ? 0.3 * thick : thick;
   fog.near = lerp(fog.near, -6, share);
   fog.far = lerp(fog.far, 70, share);
 }
@@ -43,17 +45,17 @@ function morning(m: number) {
   sun.intensity *= 1 + 1.3 * m;
   hemi.color.lerp(DAWN.shade, m);
   tintSky(GOLD.sky, 0.4 * m);
-  haze(Math.min(1, 1.6 * m));
+  haze(Math.min(0.8, 1.6 * m));
 }
 
 function evening(e: number) {
   if (e <= 0) return;
   sun.color.lerp(DUSK.sun, 0.5 * e);
-  sun.intensity *= 1 + 0.5 * e;
+  sun.intensity *= 1 + 0.6 * e;
   hemi.color.lerp(DUSK.shade, 0.8 * e);
   hemi.intensity *= 1 + 0.15 * e;
-  tintSky(DUSK.sky, 0.3 * e);
-  haze(0.75 * e);
+  tintSky(DUSK.sky, 0.7 * e);
+  haze(0.95 * e);
 }
 
 /** How much of a small cloud lies before the sun, 0 to 1; it comes at no regular time. */

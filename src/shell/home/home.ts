@@ -1,9 +1,9 @@
 import './home.css';
 import { html, nothing, render } from 'lit-html';
-import { version } from '../../../package.json';
+import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { $ } from '../../engine/core/page';
+import { $, view } from '../../engine/core/page';
 import { fmtN } from '../../engine/core/texts';
 import { audio } from '../../engine/sound/audio';
 import { isTyping, listenKeys } from '../controls/keys';
@@ -16,16 +16,40 @@ import { startGame } from './begin';
 import { logo, sound } from './home-art';
 import { howToPlay } from './how-to';
 
-/** What the keyboard reaches first in each view. */
-const FIRST = { welcome: 'hwOff', modes: 'modeOff', offline: 'play' };
-type View = keyof typeof FIRST;
+/** A view of the start screen; rooms further up bring their own. */
+export interface HomeView {
+  /** selects what the keyboard reaches first */
+  first: string;
+  /** stands in the middle of the screen, with nothing beside it */
+  centred?: boolean;
+  draw(): unknown;
+  /** one step back; where there is none, it leads out of the game */
+  back?(): void;
+  /** what else happens each time that it is shown */
+  opened?(): void;
+}
 
-/** Views in the middle of the screen, with nothing beside them. */
-const CENTRED = new Set<View>(['welcome']);
+export const HOME_VIEWS: Record<string, HomeView> = {
+  welcome: { first: '#homeWelcome .btn', centred: true, draw: () => welcome() },
+  modes: { first: '#modeOff', draw: () => modes() },
+  offline: { first: '#play', draw: () => offline(), back: () => homeView('modes') },
+};
+
+/** What other rooms add to the start screen: in these views, in its corner, and over all of them. */
+export const HOME_PARTS: Record<'welcome' | 'modes' | 'corner' | 'over', (() => unknown)[]> = {
+  ...{ welcome: [], modes: [], corner: [], over: [] },
+};
+const parts = (place: keyof typeof HOME_PARTS) => HOME_PARTS[place].map((draw) => draw());
+
+/** The view with which the page opens. */
+export const firstView = hook((): string => 'welcome');
+
+/** The farm is kept on a server, too. */
+export const inCloud = hook((): boolean => false);
 
 /** The start screen. */
 export const home = {
-  view: 'modes' as View,
+  view: 'modes',
   /** the question before a new game is open */
   confirm: false,
   howto: false,
@@ -47,7 +71,7 @@ export function homeMsg(text: string): void {
   home.msg = text;
   clearTimeout(msgTimer);
   if (text) msgTimer = window.setTimeout(() => homeMsg(''), 5000);
-  draw();
+  drawHome();
 }
 
 /** Reads the kept farm again and draws what depends on it. */
@@ -55,7 +79,7 @@ export function renderHome(): void {
   const { summary, broken } = lookForSave();
   home.save = summary;
   if (broken) homeMsg(`A fazenda salva não pôde ser lida. ${BROKEN[broken]}`);
-  draw();
+  drawHome();
 }
 
 const BROKEN = {
@@ -65,37 +89,43 @@ const BROKEN = {
 
 // --- the ways between the views ---
 
-const focus = (id: string) => $(id)?.focus({ preventScroll: true });
+/** A text field would bring up a phone's keyboard by itself. */
+function focus(first: string) {
+  const found = document.querySelector<HTMLElement>(first);
+  if (!(view.coarse && found instanceof HTMLInputElement)) found?.focus({ preventScroll: true });
+}
 
 /** Shows one view; `take` false leaves the keyboard where it is. */
-export function homeView(view: View, take = true): void {
-  Object.assign(home, { view, confirm: false });
-  draw();
-  if (take) focus(FIRST[view]);
+export function homeView(name: string, take = true): void {
+  Object.assign(home, { view: name, confirm: false });
+  drawHome();
+  if (take) focus(HOME_VIEWS[name]?.first ?? '.btn');
   fitTitles();
+  HOME_VIEWS[name]?.opened?.();
 }
 
 /** One step back; false when there is none, and a phone's shell then leaves the app. */
 export const homeBack = hook((): boolean => {
   if (game.state !== 'menu') return false;
+  const { back } = HOME_VIEWS[home.view] ?? {};
   if (home.howto) showHowTo(false);
   else if (home.confirm) showConfirm(false);
-  else if (home.view === 'offline') homeView('modes');
+  else if (back) back();
   else return false;
   return true;
 });
 
 function showHowTo(open: boolean) {
   home.howto = open;
-  draw();
-  focus(open ? 'howtoClose' : 'howBtn');
+  drawHome();
+  focus(open ? '#howtoClose' : '#howBtn');
 }
 
 /** The question before a new game takes the place of the kept one. */
 function showConfirm(open: boolean) {
   home.confirm = open;
-  draw();
-  focus(open ? 'cancelNew' : 'newGame');
+  drawHome();
+  focus(open ? '#cancelNew' : '#newGame');
 }
 
 function playAlone() {
@@ -133,6 +163,7 @@ const welcome = () => html`
   <div id="homeWelcome" class="home-view home-card">
     ${logo()}
     <p>Plante, crie animais e construa a sua fazenda. Jogue sozinho ou com os amigos!</p>
+    ${parts('welcome')}
     <button id="hwOff" class="btn big row" @click=${playAlone}>
       <b>Jogar sem conta</b><small>· só neste aparelho</small>
     </button>
@@ -145,6 +176,7 @@ const modes = () => html`
     <button id="modeOff" class="btn big" @click=${() => homeView('offline')}>
       <b class="fit">Minha Fazenda</b><small>Jogue no seu ritmo</small>
     </button>
+ ${parts('modes')}
     <button id="howBtn" class="btn plain" @click=${() => showHowTo(true)}>Como jogar</button>
     ${exit('homeExit', 'Sair e fechar')}
   </div>
@@ -168,7 +200,7 @@ const offline = () => html`
 const confirm = () => html`
   <div id="homeConfirm" class="home-view home-card" role="alertdialog" aria-labelledby="hcTitle">
     <h2 id="hcTitle">Começar do zero?</h2>
-    <p>Sua fazenda salva (${home.save ? homeSaveLine(home.save) : ''}) será apagada.</p>
+    <p>Sua fazenda salva (${home.save ? homeSaveLine(home.save) : ''}) será apagada${inCloud() ? ' deste aparelho e da nuvem' : ''}.</p>
     <button id="cancelNew" class="btn plain" @click=${() => showConfirm(false)}>Voltar</button>
     <button id="confirmNew" class="btn berry" @click=${() => startGame(true)}>Sim, novo jogo</button>
   </div>
@@ -186,7 +218,7 @@ const box = () => html`
           </p>`
         : nothing
     }
-    ${home.confirm ? confirm() : home.view === 'modes' ? modes() : offline()}
+    ${home.confirm ? confirm() : HOME_VIEWS[home.view]?.draw()}
   </section>
 `;
 
@@ -208,17 +240,19 @@ const howto = () => html`
   </div>
 `;
 
-function draw() {
+/** Shows the start screen as it is now. */
+export function drawHome(): void {
   const menu = $('menu');
   if (!menu) return;
-  const centred = CENTRED.has(home.view);
+  const { centred, draw } = HOME_VIEWS[home.view] ?? {};
   menu.className = centred ? 'centered' : '';
   const label = audio.muted ? 'Ligar som' : 'Desligar som';
   render(
     html`
       <div class="home-views" ?inert=${home.howto}>
-        ${centred ? html`<div id="homeCenter">${welcome()}</div>` : box()}
+        ${centred ? html`<div id="homeCenter">${draw?.()}</div>` : box()}
         <div class="home-corner">
+          ${parts('corner')}
           <button id="homeSound" class="round" aria-label=${label} title=${label} @click=${toggleSound}>
             ${sound(audio.muted)}
           </button>
@@ -234,8 +268,10 @@ function draw() {
         </div>
       </div>
       <p id="homeMsg" role="status" ?hidden=${!home.msg}>${home.msg}</p>
-      <p id="homeVer">Versão ${version} · o jogo fica salvo neste aparelho</p>
-      ${home.howto ? howto() : nothing}
+      <p id="homeVer">
+        Versão ${GAME_BUILD} · ${inCloud() ? 'salvo neste aparelho e na nuvem' : 'o jogo fica salvo neste aparelho'}
+      </p>
+      ${home.howto ? howto() : nothing} ${parts('over')}
     `,
     menu,
   );
@@ -259,11 +295,11 @@ export function bindHome(): void {
   recallSound();
   setMuted.wrap((inner) => (muted) => {
     inner(muted);
-    if (game.state === 'menu') draw();
+    if (game.state === 'menu') drawHome();
   });
   $('menu')?.replaceChildren(); // the first look that came with the page
   listenKeys('menu', menuKey);
   window.addEventListener('resize', fitTitles);
   document.fonts.ready.then(fitTitles);
-  homeView('welcome', false);
+  homeView(firstView(), false);
 }

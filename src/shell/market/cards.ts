@@ -199,7 +199,7 @@ function sellAll(redraw: () => void) {
   const food = view.W < 760 ? 'Vender comida' : 'Vender toda a comida';
   return html`
     <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${sell}>
-      ${total > 0 ? `${food} · ${fmtN(total)}` : 'Sem comida para vender'}
+      ${total > 0 ? `${food} ·\u00a0${fmtN(total)}` : 'Sem comida para vender'}
     </button>
   `;
 }

@@ -1,0 +1,2 @@
+/** The number of this published version. */
+export const GAME_BUILD = 98;

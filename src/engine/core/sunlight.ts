@@ -1,0 +1,33 @@
+import { Vector3 } from 'three';
+import type { Pos } from './points';
+import { camera, SUN_OFF, stage, sun } from './stage';
+
+const UP = new Vector3(0, 1, 0);
+const ray = new Vector3();
+const right = new Vector3();
+const high = new Vector3();
+
+/** How far a point lies along an axis, in whole steps. */
+const stepped = ({ x, z }: Pos, axis: Vector3, step: number) =>
+  Math.round((x * axis.x + z * axis.z) / step) * step;
+
+/**
+ * The sun lights the ground around a point, and the sky goes with the camera. It moves by whole
+ * dots of the shadow's picture, or the edges of all shadows would crawl while one walks.
+ */
+export function moveSun(at: Pos): void {
+  const { left, right: edge } = sun.shadow.camera;
+  const dot = (edge - left) / sun.shadow.mapSize.x;
+  ray.set(SUN_OFF.x, SUN_OFF.y, SUN_OFF.z).normalize();
+  right.crossVectors(UP, ray).normalize();
+  high.crossVectors(ray, right);
+  const { target } = sun;
+  target.position
+    .copy(ray)
+    .multiplyScalar(at.x * ray.x + at.z * ray.z)
+    .addScaledVector(right, stepped(at, right, dot))
+    .addScaledVector(high, stepped(at, high, dot));
+  const { x, y, z } = target.position;
+  sun.position.set(x + SUN_OFF.x, y + SUN_OFF.y, z + SUN_OFF.z);
+  stage.sky?.position.copy(camera.position);
+}

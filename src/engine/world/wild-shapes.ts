@@ -1,0 +1,151 @@
+import {
+  BufferAttribute,
+  type BufferGeometry,
+  CircleGeometry,
+  ConeGeometry,
+  CylinderGeometry,
+  DodecahedronGeometry,
+  IcosahedronGeometry,
+  Vector3,
+} from 'three';
+import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
+import { clamp } from '../core/maths';
+import { mulberry32 } from '../core/random';
+import { shared } from '../core/shapes';
+
+// The shapes of trees and rocks, lit and dark parts painted in: darker where the sky doesn't reach,
+// lighter at the tips. The instances' own colours go over them.
+
+const corner = new Vector3();
+
+/** Moves each corner, alike wherever corners meet. */
+function bend(shape: BufferGeometry, move: (at: Vector3) => void): BufferGeometry {
+  const { position } = shape.attributes;
+  for (let i = 0; position && i < position.count; i++) {
+    corner.fromBufferAttribute(position as BufferAttribute, i);
+    move(corner);
+    position.setXYZ(i, corner.x, corner.y, corner.z);
+  }
+  shape.computeVertexNormals();
+  return shape;
+}
+
+type Light = (at: Vector3, n: number) => number | readonly number[];
+
+/** Paints how light each face is: `at` is its middle, or each of its corners in turn; `n` its number. */
+function paint(shape: BufferGeometry, light: Light, corners = false): BufferGeometry {
+  const flat = shape.index ? shape.toNonIndexed() : shape;
+  const position = flat.attributes.position as BufferAttribute;
+  const colors = new Float32Array(3 * position.count);
+  const middle = new Vector3();
+  for (let i = 0; i < position.count; i += 3) {
+    middle.set(0, 0, 0);
+    for (const k of [0, 1, 2]) middle.add(corner.fromBufferAttribute(position, i + k));
+    middle.divideScalar(3);
+    for (const k of [0, 1, 2]) {
+      const c = light(corners ? corner.fromBufferAttribute(position, i + k) : middle, i / 3);
+      const [r = 1, g = r, b = r] = typeof c === 'number' ? [c] : c;
+      colors.set([r, g, b], 3 * (i + k));
+    }
+  }
+  flat.setAttribute('color', new BufferAttribute(colors, 3));
+  return flat;
+}
+
+/** The same unevenness wherever it is asked for the same place. */
+const bump = (at: Vector3, seed: number) => {
+  const s = Math.sin(12.9 * at.x + 78.2 * at.y + 37.7 * at.z + seed) * 43758.5;
+  return s - Math.floor(s);
+};
+
+const facets = (seed: number, by: number) => {
+  const rnd = mulberry32(seed);
+  const draws = Array.from({ length: 400 }, rnd);
+  return (n: number) => 1 - by / 2 + by * (draws[n % 400] ?? 0.5);
+};
+
+/** One ball of leaves of radius 1 around its middle. */
+export const crownShape = () =>
+  shared('crown', () => {
+    const ball = bend(new IcosahedronGeometry(1, 1), (at) => {
+      at.multiplyScalar(0.92 + 0.17 * bump(at, 1));
+      if (at.y < -0.45) at.y = -0.45 + 0.4 * (at.y + 0.45); // flat below
+    });
+    const speckle = facets(5, 0.14);
+    return paint(ball, ({ y }, n) => speckle(n) * (0.62 + 0.5 * clamp((y + 0.7) / 1.5, 0, 1)));
+  });
+
+/** One tier of a pine, 1 high over its foot, with hanging tips. */
+export const tierShape = () =>
+  shared('tier', () => {
+    const cone = bend(new ConeGeometry(1, 1, 10, 2).translate(0, 0.5, 0), (at) => {
+      if (at.y > 0.7) return;
+      if (at.y > 0.3) {
+        at.set(at.x * 1.1, 0.42, at.z * 1.1);
+        return;
+      }
+      const out = Math.hypot(at.x, at.z);
+      if (out < 0.5) {
+        at.y = 0.16; // hollow below
+        return;
+      }
+      const i = Math.round((Math.atan2(at.x, at.z) / (2 * Math.PI)) * 10);
+      const tip = i % 2 ? 1.06 : 0.86;
+      at.set(at.x * tip, i % 2 ? -0.1 : 0.05, at.z * tip);
+    });
+    const speckle = facets(9, 0.12);
+    // the tier above shades all but the rim and, on the last, the tip
+    const light: Light = ({ x, y, z }, n) => {
+      if (y < 0.2) return speckle(n) * (Math.hypot(x, z) < 0.5 ? 0.5 : 1.5);
+      return speckle(n) * (y > 0.7 ? 1.3 : 0.62);
+    };
+    return paint(cone, light, true);
+  });
+
+/** 1 high over its foot, a little thicker there. */
+export const trunkShape = () =>
+  shared('trunk', () => {
+    const speckle = facets(3, 0.2);
+    const trunk = new CylinderGeometry(0.2, 0.3, 1, 7, 2, true).translate(0, 0.5, 0);
+    return paint(
+      bend(trunk, (at) => {
+        if (at.y < 0.2) at.multiplyScalar(1 + 0.25 * bump(at, 2));
+        else if (at.y < 0.8) at.setX(at.x * 0.9).setZ(at.z * 0.9);
+      }),
+      ({ y }, n) => speckle(n) * (0.78 + 0.35 * y),
+    );
+  });
+
+/** What the axe leaves, 1 high: bark around a pale cut with its rings. */
+export const stumpShape = () =>
+  shared('stump', () => {
+    const speckle = facets(4, 0.16);
+    const bark = bend(
+      new CylinderGeometry(0.27, 0.33, 1, 9, 1, true).translate(0, 0.5, 0),
+      (at) => {
+        if (at.y < 0.5)
+          at.setX(at.x * (1 + 0.35 * bump(at, 6))).setZ(at.z * (1 + 0.35 * bump(at, 6)));
+      },
+    );
+    const dark = paint(bark, (_, n) => [0.72 * speckle(n), 0.62 * speckle(n), 0.55 * speckle(n)]);
+    const rings = [0.275, 0.21, 0.15, 0.08].map((r, i) =>
+      paint(new CircleGeometry(r, 9).rotateX(-Math.PI / 2).translate(0, 1 + 0.004 * i, 0), () =>
+        i % 2 ? [1.12, 1, 0.84] : [1.45, 1.42, 1.3],
+      ),
+    );
+    return mergeGeometries([dark, ...rings]) as BufferGeometry;
+  });
+
+/** A boulder of radius 1 around its middle, green at its foot. */
+export const rockShape = () =>
+  shared('rock', () => {
+    const stone = bend(new DodecahedronGeometry(1, 0), (at) => {
+      at.multiplyScalar(0.86 + 0.26 * bump(at, 8));
+      if (at.y > 0.62) at.y = 0.62 + 0.45 * (at.y - 0.62); // worn flat
+    });
+    const speckle = facets(7, 0.12);
+    return paint(stone, ({ y }, n) => {
+      const light = speckle(n) * (0.7 + 0.42 * clamp((y + 0.6) / 1.4, 0, 1));
+      return y < -0.2 ? [0.8 * light, 0.92 * light, 0.62 * light] : light;
+    });
+  });

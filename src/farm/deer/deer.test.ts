@@ -1,0 +1,65 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { buildWorld } from '../../engine/world/build';
+import { isOwned, owned } from '../../engine/world/land';
+import { tryButcherNear, updateAct } from '../actions';
+import { bag, newBag } from '../bag';
+import { toast } from '../page';
+import { player, toPlayer } from '../player';
+import { DEER_MAX, type Deer, deer, initDeer } from './deer';
+import { updateDeer } from './herd';
+import { hitDeer } from './hunting';
+
+const told: string[] = [];
+toast.replace((text) => void told.push(text));
+beforeAll(buildWorld);
+beforeEach(() => {
+  player.pos.set(0, 0, 0);
+  initDeer();
+});
+
+const pass = (seconds: number) => {
+  for (let t = 0; t < seconds; t += 1 / 30) updateDeer(1 / 30);
+};
+
+test('deer stay off the farm, even on the run, and leave land that is bought', () => {
+  expect(deer.length).toBe(DEER_MAX);
+  expect(Math.min(...deer.map((d) => toPlayer(d.pos)))).toBeGreaterThan(16);
+  const d = deer[0] as Deer;
+  Object.assign(d.pos, { x: 0, z: -14 });
+  player.pos.set(0, 0, -18);
+  for (let t = 0; t < 60; t++) {
+    pass(0.1);
+    expect(deer.some(({ pos }) => isOwned(pos.x, pos.z))).toBe(false);
+  }
+  Object.assign(d.pos, { x: 20, z: 0 });
+  owned.add('1,0');
+  pass(0.1);
+  owned.delete('1,0');
+  expect([deer.includes(d), deer.length]).toEqual([false, DEER_MAX]);
+});
+
+test('a felled deer gives meat and hide at the second cut, and another comes after a while', () => {
+  Object.assign(bag, newBag());
+  const d = deer[0] as Deer;
+  Object.assign(d.pos, { x: 0, z: 20 });
+  player.pos.set(0, 0, 19);
+  hitDeer(d, 12);
+  expect([d.hp, d.dead, d.flee]).toEqual([18, false, 3]);
+  hitDeer(d, 20);
+  expect(told.at(-1)).toBe('Cervo abatido. Use o machado nele para tirar carne e couro.');
+
+  player.tool = 'enxada';
+  expect(tryButcherNear()).toBe(true);
+  expect(told.at(-1)).toBe('Pegue o machado ou a espada para tirar a carne e o couro.');
+  player.tool = 'machado';
+  for (const meat of [0, 2]) {
+    tryButcherNear();
+    updateAct(9);
+    expect(bag.inv.carne).toBe(meat);
+  }
+  expect([bag.inv.couro, deer.includes(d), tryButcherNear()]).toEqual([1, false, false]);
+  pass(34);
+  expect(deer.length).toBe(DEER_MAX - 1);
+  pass(2);
+  expect(deer.length).toBe(DEER_MAX);
+});

@@ -1,0 +1,78 @@
+import * as v from 'valibot';
+import { text } from '../../engine/core/outside';
+import type { Look } from '../../engine/models/look';
+import { readLook } from '../../farm/looks';
+import { accountFarmer, accountLook, accountNick } from '../../shell/creator/creator';
+import { accountUser } from '../wire';
+import { api, readReply, wordsOf } from './api';
+import { acct, acctChange, acctSet, lsSet } from './state';
+import { SYNC_KEY } from './sync-record';
+
+const signedIn = v.object({ token: v.pipe(text(200), v.minLength(1)), user: accountUser });
+
+/** Signs up or in; resolves to what went wrong, or to null. */
+export async function acctLogin(
+  nick: string,
+  password: string,
+  create: boolean,
+): Promise<string | null> {
+  const path = create ? '/register' : '/login';
+  const reply = await api('POST', path, { nick, password }, { noAuth: true });
+  const account = readReply(reply, signedIn);
+  if (!account) return wordsOf(reply);
+  acctSet(account);
+  return null;
+}
+
+/** Signs out; the farm of this device stays. */
+export function acctLogout(): void {
+  if (!acct.user) return;
+  api('POST', '/logout');
+  acctSet(null);
+}
+
+/** Ends the account for good; resolves to what went wrong, or to null. */
+export async function acctDelete(password: string): Promise<string | null> {
+  const { token } = acct;
+  const reply = await api('DELETE', '/account', { password });
+  if (reply.status !== 204) return wordsOf(reply);
+  if (acct.token === token) acctSet(null);
+  lsSet(SYNC_KEY, null);
+  return null;
+}
+
+/** Gives the account its farmer. */
+export function acctSetLook(look?: Look): void {
+  if (!acct.user || !look) return;
+  acctChange({ look });
+  api('PUT', '/me', { look });
+}
+
+/** Asks how the account is called and looks by now: another device may have changed it. */
+export async function acctRefresh(): Promise<void> {
+  const { token } = acct;
+  if (!token) return;
+  const read = readReply(await api('GET', '/me'), v.object({ user: accountUser }));
+  if (!read || acct.token !== token) return;
+  const { nick, look } = read.user;
+  acctChange({ nick, ...(look !== undefined && { look }) });
+}
+
+/** How long ago a moment was, in ms since the epoch; empty for none. */
+export function agoText(ms?: number): string {
+  if (!ms) return '';
+  const s = Math.max(0, (Date.now() - ms) / 1000);
+  if (s < 90) return 'agora há pouco';
+  if (s < 3600) return `há ${Math.round(s / 60)} min`;
+  if (s < 2 * 86_400) return `há ${Math.round(s / 3600)} h`;
+  return `há ${Math.round(s / 86_400)} dias`;
+}
+
+// --- the farmer of the account ---
+
+accountNick.answer(() => acct.user?.nick ?? '');
+accountLook.answer(acctSetLook);
+accountFarmer.answer(() => {
+  const look = readLook(acct.user?.look);
+  return acct.user && look ? { name: acct.user.nick, look } : null;
+});

@@ -1,0 +1,83 @@
+import * as v from 'valibot';
+import { API_BASE } from '../addresses';
+import { acct, acctExpired } from './state';
+
+interface ApiReply {
+  /** the server did as it was asked */
+  ok: boolean;
+  /** of HTTP; 0 when nothing came */
+  status: number;
+  /** still unread; empty when the reply was no record */
+  data: Record<string, unknown>;
+}
+
+interface Options {
+  /** asks as a stranger */
+  noAuth?: boolean;
+  /** ms until it is given up */
+  timeout?: number;
+  /** goes on when the page is closed, unless it is too long for that */
+  keepalive?: boolean;
+}
+
+/** Browsers let requests of 64 KiB in all outlive their page. */
+const KEPT_ALIVE = 60_000;
+
+const record = v.record(v.string(), v.unknown());
+
+const parse = (text: string): Record<string, unknown> => {
+  try {
+    return v.parse(record, JSON.parse(text));
+  } catch {
+    return {};
+  }
+};
+
+/** Asks the game's server. Never fails: what went wrong is in the reply. */
+export async function api(
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE',
+  path: string,
+  body?: unknown,
+  { noAuth = false, timeout = 15_000, keepalive = false }: Options = {},
+): Promise<ApiReply> {
+  const token = noAuth ? '' : acct.token;
+  const text = body === undefined ? undefined : JSON.stringify(body);
+  const giveUp = new AbortController();
+  const timer = setTimeout(() => giveUp.abort(), timeout || 15_000);
+  try {
+    const reply = await fetch(API_BASE + path, {
+      method,
+      headers: {
+        ...(text !== undefined && { 'Content-Type': 'application/json' }),
+        ...(token && { Authorization: `Bearer ${token}` }),
+      },
+      body: text,
+      cache: 'no-store',
+      keepalive: keepalive && new Blob([text ?? '']).size < KEPT_ALIVE,
+      signal: giveUp.signal,
+    });
+    const { ok, status } = reply;
+    const data = parse(await reply.text());
+    // a late answer to another account's token says nothing about this one
+    if (status === 401 && data.error === 'sessao' && token && token === acct.token) acctExpired();
+    return { ok, status, data };
+  } catch {
+    const message = 'Sem conexão com o servidor. Confira a internet.';
+    return { ok: false, status: 0, data: { message } };
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+/** The server's words for the player, or these. */
+export const wordsOf = ({ data }: ApiReply, otherwise = 'Não deu certo. Tente de novo.'): string =>
+  typeof data.message === 'string' && data.message ? data.message : otherwise;
+
+/** What a reply says, read through its schema; none when it failed or says something else. */
+export function readReply<S extends v.GenericSchema>(
+  { ok, data }: ApiReply,
+  schema: S,
+): v.InferOutput<S> | undefined {
+  const read = ok ? v.safeParse(schema, data) : undefined;
+  return read?.success ? read.output : undefined;
+}

@@ -1,0 +1,75 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { text } from '../../engine/core/outside';
+import { readText, removeText, writeText } from '../../shell/device';
+import { homeMsg, renderHome } from '../../shell/home/home';
+import { type AccountUser, accountUser } from '../wire';
+
+/** The JSON value kept under a key; null when there is none that can be read. */
+export function lsGet(key: string): unknown {
+  try {
+    return JSON.parse(readText(key) ?? 'null');
+  } catch {
+    return null;
+  }
+}
+
+/** Keeps a value, or forgets it when it is null; false when there is no room. */
+export function lsSet(key: string, value: unknown): boolean {
+  if (value !== null) return writeText(key, JSON.stringify(value));
+  removeText(key);
+  return true;
+}
+
+export const ACCT_KEY = 'trv-account';
+
+const account = v.object({ token: v.pipe(text(200), v.minLength(1)), user: accountUser });
+type Account = v.InferOutput<typeof account>;
+
+/** Who is signed in on this device: both, or neither. */
+export const acct: { token: string; user: AccountUser | null } = { token: '', user: null };
+
+/** How the farm of this device stands to its copy on the server. */
+export const cloud = {
+  /** the two are being compared */
+  busy: false,
+  /** the upload that runs */
+  pushing: null as Promise<void> | null,
+  /** when the last upload began, in ms since the epoch */
+  lastPush: 0,
+  /** the copy has changed elsewhere: nothing is uploaded until they are compared again */
+  conflict: false,
+  /** erro: the server refused; offline: it didn't answer; empty: not asked yet */
+  status: '' as '' | 'ok' | 'conflito' | 'erro' | 'offline',
+  /** the page is being hidden or closed */
+  fechando: false,
+};
+
+function take(given: Account | null) {
+  Object.assign(acct, given ?? { token: '', user: null });
+}
+
+const kept = v.safeParse(account, lsGet(ACCT_KEY));
+take(kept.success ? kept.output : null);
+
+/** Signs an account in on this device, or out with null. */
+export function acctSet(given: Account | null): void {
+  take(given);
+  lsSet(ACCT_KEY, given);
+  Object.assign(cloud, { conflict: false, status: '' });
+}
+
+/** Changes what this device knows of the account that is signed in. */
+export function acctChange(news: Partial<AccountUser>): void {
+  if (!acct.user) return;
+  acct.user = { ...acct.user, ...news };
+  lsSet(ACCT_KEY, { token: acct.token, user: acct.user });
+}
+
+/** The server no longer knows this sign-in. */
+export function acctExpired(): void {
+  acctSet(null);
+  if (game.state !== 'menu') return;
+  renderHome();
+  homeMsg('Sua sessão expirou. Entre de novo na conta.');
+}

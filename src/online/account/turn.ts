@@ -1,0 +1,16 @@
+import * as v from 'valibot';
+import { text } from '../../engine/core/outside';
+import { turnServers } from '../voice/links';
+import { api, readReply } from './api';
+
+const urls = v.union([text(300), v.array(text(300))]);
+const iceServer = v.object({
+  urls,
+  username: v.optional(text(300)),
+  credential: v.optional(text(300)),
+});
+
+turnServers.answer(async () => {
+  const reply = readReply(await api('GET', '/turn'), v.object({ iceServers: v.array(iceServer) }));
+  return (reply?.iceServers as RTCIceServer[] | undefined) ?? null;
+});

@@ -1,0 +1,143 @@
+import { html, nothing } from 'lit-html';
+import { $ } from '../../engine/core/page';
+import { readLook } from '../../farm/looks';
+import { portraitURL } from '../../shell/creator/portrait';
+import {
+  drawHome,
+  HOME_PARTS,
+  HOME_VIEWS,
+  home,
+  homeMsg,
+  homeView,
+  renderHome,
+} from '../../shell/home/home';
+import { acctDelete, acctLogout, agoText } from '../account/account';
+import { cloudSync } from '../account/cloud';
+import { acct, cloud } from '../account/state';
+import { syncGet } from '../account/sync-record';
+import { nobody } from './art';
+import { openLogin } from './login';
+
+// --- the button in the corner ---
+
+function cloudText() {
+  if (cloud.busy || cloud.pushing) return 'Sincronizando…';
+  if (cloud.conflict) return 'Sincronizar';
+  if (cloud.status === 'offline') return 'Sem internet';
+  return cloud.status === 'erro' ? 'Nuvem com problema' : 'Nuvem ligada';
+}
+
+function press() {
+  home.confirm = false;
+  if (!acct.user) openLogin(home.view === 'offline' ? 'offline' : 'modes');
+  else if (cloud.conflict && !cloud.busy) void cloudSync();
+  else openCard();
+}
+
+function face() {
+  const look = readLook(acct.user?.look);
+  const portrait = look ? portraitURL(look) : null;
+  return portrait ? html`<img src=${portrait} alt="" />` : nobody;
+}
+
+HOME_PARTS.corner.push(() => {
+  if (HOME_VIEWS[home.view]?.centred) return nothing;
+  const nick = acct.user?.nick;
+  return html`
+    <button
+      id="homeAcct"
+      class=${cloud.conflict ? 'look' : ''}
+      aria-label=${nick ? `Conta de ${nick}` : 'Entrar ou criar conta'}
+      @click=${press}
+    >
+      <span class="face">${face()}</span>
+      <span><b>${nick ?? 'Entrar'}</b><small>${nick ? cloudText() : 'Salvar na nuvem'}</small></span>
+    </button>
+  `;
+});
+
+// --- the account itself ---
+
+const card = { deleting: false, busy: false, msg: '' };
+
+function openCard() {
+  Object.assign(card, { deleting: false, msg: '' });
+  homeView('acct');
+}
+
+function keptText() {
+  if (cloud.conflict) {
+    return 'A fazenda da nuvem mudou em outro aparelho. Ela vai ser baixada para este aparelho.';
+  }
+  const { userId, at } = syncGet();
+  return userId === acct.user?.id && at
+    ? `Sua fazenda está guardada na nuvem (salva ${agoText(at)}).`
+    : 'Quando você jogar, a fazenda vai ser guardada na nuvem.';
+}
+
+/** The account is no longer on this device. */
+function leave(message: string) {
+  homeView('welcome');
+  renderHome();
+  homeMsg(message);
+}
+
+function showDeleting(open: boolean) {
+  Object.assign(card, { deleting: open, msg: '' });
+  drawHome();
+  if (!open) $('haDelete')?.focus({ preventScroll: true });
+}
+
+async function remove(e: Event) {
+  e.preventDefault();
+  const field = $<HTMLInputElement>('haPass');
+  if (card.busy || !field) return;
+  if (!field.value) card.msg = 'Digite sua senha.';
+  else {
+    Object.assign(card, { busy: true, msg: '' });
+    drawHome();
+    const wrong = await acctDelete(field.value);
+    card.busy = false;
+    if (wrong === null) {
+      card.deleting = false;
+      return leave('Conta apagada. A fazenda deste aparelho continua aqui.');
+    }
+    card.msg = wrong;
+  }
+  drawHome();
+}
+
+const deleting = () => html`
+  <form class="home-view" @submit=${remove}>
+    <p>Isso apaga a conta e a fazenda da nuvem. A fazenda deste aparelho continua.</p>
+    <input id="haPass" type="password" maxlength="128" placeholder="Digite sua senha"
+      aria-label="Digite sua senha" autocomplete="current-password" />
+    ${card.msg ? html`<p class="wrong" role="alert">${card.msg}</p>` : nothing}
+    <button id="haForever" class="btn berry" ?disabled=${card.busy}>Apagar para sempre</button>
+    <button id="haKeep" type="button" class="btn plain" @click=${() => showDeleting(false)}>Cancelar</button>
+  </form>
+`;
+
+HOME_VIEWS.acct = {
+  first: '#haBack',
+  centred: true,
+  back: () => (card.deleting ? showDeleting(false) : homeView('modes')),
+  draw: () => html`
+    <div id="homeAcctCard" class="home-view home-card">
+      <h2>Olá, ${acct.user?.nick}!</h2>
+      <p id="haCloud">${keptText()}${cloud.status === 'offline' ? ' Sem internet agora.' : nothing}</p>
+      ${
+        card.deleting
+          ? deleting()
+          : html`
+              <button id="haOut" class="btn sun" @click=${() => {
+                acctLogout();
+                leave('Você saiu da conta. A fazenda continua neste aparelho.');
+              }}>Sair da conta</button>
+              <button id="haBack" class="btn plain" @click=${() => homeView('modes')}>Voltar</button>
+              <button id="haDelete" class="link" @click=${() => showDeleting(true)}>Apagar minha conta</button>
+            `
+      }
+    </div>
+  `,
+};

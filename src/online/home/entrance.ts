@@ -1,0 +1,97 @@
+import './entrance.css';
+import { html } from 'lit-html';
+import { game } from '../../engine/core/game';
+import {
+  drawHome,
+  firstView,
+  HOME_PARTS,
+  HOME_VIEWS,
+  home,
+  homeView,
+  inCloud,
+  renderHome,
+} from '../../shell/home/home';
+import { acctRefresh } from '../account/account';
+import { cloudOnLeaving, cloudSync } from '../account/cloud';
+import { acct } from '../account/state';
+import '../account/turn';
+import '../account/waiting';
+import './account-card';
+import { ensureCharacter, makingFarmer } from './character';
+import { openLogin } from './login';
+import { loadMyServer, openCreate } from './own-server';
+import { openServers } from './servers';
+
+inCloud.answer(() => !!acct.user);
+firstView.answer(() => (acct.user ? 'modes' : 'welcome'));
+
+HOME_PARTS.welcome.push(
+  () => html`
+    <button id="hwNew" class="btn big" @click=${() => openLogin('welcome', { create: true })}>
+      <b>Criar minha conta</b><small>É grátis · sua fazenda fica guardada</small>
+    </button>
+    <button id="hwIn" class="btn sun big" @click=${() => openLogin('welcome')}>
+      <b>Já tenho conta</b><small>Entrar com apelido e senha</small>
+    </button>
+  `,
+);
+
+HOME_PARTS.modes.push(
+  () => html`
+    <button id="modeOn" class="btn big sun" @click=${playTogether}>
+      <b class="fit">Com Amigos</b><small>Até 4 na mesma fazenda</small>
+    </button>
+  `,
+);
+
+function playTogether() {
+  if (acct.user) homeView('online');
+  else openLogin('online', { why: 'Para jogar online, entre na sua conta ou crie uma.' });
+}
+
+const NONE = 'Crie o seu, grátis';
+/** What the button of this player's own server says. */
+let mine = NONE;
+
+async function askMine() {
+  const server = await loadMyServer();
+  if (home.view !== 'online') return;
+  const day = server?.hasData ? ` · Dia ${server.day}` : '';
+  mine = server ? (server.players ? 'Tem gente jogando · entrar' : `Continuar${day}`) : NONE;
+  drawHome();
+}
+
+const back = () => homeView('modes');
+
+HOME_VIEWS.online = {
+  first: '#onJoin',
+  centred: true,
+  back,
+  opened: () => void askMine(),
+  draw: () => html`
+    <div id="homeOnline" class="home-view home-card">
+      <h2>Com Amigos</h2>
+      <p>${acct.user ? `Olá, ${acct.user.nick}! Jogue com até 3 amigos na mesma fazenda.` : ''}</p>
+      <button id="onJoin" class="btn big" @click=${openServers}>
+        <b>Entrar num servidor</b><small>Veja quem está online</small>
+      </button>
+      <button id="onMake" class="btn big sun" @click=${openCreate}>
+        <b>Meu servidor</b><small>${mine}</small>
+      </button>
+      <button id="onBack" class="btn plain" @click=${back}>Voltar</button>
+    </div>
+  `,
+};
+
+/** The page has opened: brings the farm of the account up to date, and its farmer. */
+export async function greetAccount(): Promise<void> {
+  cloudOnLeaving();
+  if (!acct.user) return;
+  void cloudSync();
+  await acctRefresh();
+  if (!acct.user || game.state !== 'menu' || home.view !== 'modes' || makingFarmer()) return;
+  ensureCharacter(() => {
+    homeView('modes');
+    renderHome();
+  });
+}

@@ -1,0 +1,127 @@
+import { html, nothing } from 'lit-html';
+import { $ } from '../../engine/core/page';
+import { drawHome, HOME_VIEWS, home, homeMsg, homeView, renderHome } from '../../shell/home/home';
+import { acctLogin } from '../account/account';
+import { cloudSync } from '../account/cloud';
+import { acct } from '../account/state';
+import { NICK_MAX } from '../wire';
+import { eye, lockedEye } from './art';
+import { ensureCharacter } from './character';
+
+type From = 'welcome' | 'modes' | 'offline' | 'online';
+
+const login = {
+  /** the view from which the form was opened */
+  back: 'modes' as From,
+  create: false,
+  busy: false,
+  why: '',
+  /** the line under the fields */
+  msg: '',
+  /** the password can be read */
+  shown: false,
+};
+
+const TEXTS = {
+  in: {
+    title: 'Entrar',
+    go: 'Entrar',
+    busy: 'Entrando…',
+    nick: 'Apelido',
+    password: 'Senha',
+  },
+  up: {
+    title: 'Criar conta',
+    go: 'Criar minha conta',
+    busy: 'Criando…',
+    nick: `Apelido (3 a ${NICK_MAX} letras ou números)`,
+    password: 'Senha (mínimo 6)',
+  },
+};
+
+const GUARD =
+  'O apelido é como os amigos vão te achar. Guarde bem a senha: por enquanto não dá para recuperar.';
+
+/** Opens the form in which one signs in or up; `why` tells what an account is needed for. */
+export function openLogin(from: From, { why = '', create = false } = {}): void {
+  const first =
+    from === 'welcome'
+      ? 'Que bom te ver! Entre com o seu apelido e a sua senha.'
+      : 'Com uma conta, sua fazenda fica guardada na nuvem e você pode jogar online.';
+  Object.assign(login, { back: from, create, msg: '', shown: false, why: why || first });
+  homeView('login');
+}
+
+const turnTo = (create: boolean) => () => {
+  Object.assign(login, { create, msg: '' });
+  drawHome();
+};
+
+function say(msg: string) {
+  login.msg = msg;
+  drawHome();
+}
+
+async function submitLogin(e: Event) {
+  e.preventDefault();
+  const [nick, password] = [$<HTMLInputElement>('hlNick'), $<HTMLInputElement>('hlPass')];
+  if (login.busy || !nick || !password) return;
+  const name = nick.value.trim();
+  if (!name || !password.value) return say('Preencha o apelido e a senha.');
+  const { create, back } = login;
+  login.busy = true;
+  say('');
+  const wrong = await acctLogin(name, password.value, create);
+  login.busy = false;
+  if (wrong !== null) return say(wrong);
+  password.value = '';
+  login.shown = false;
+  (document.activeElement as HTMLElement | null)?.blur();
+  if (home.view !== 'login') return renderHome(); // he went elsewhere meanwhile
+  const goOn = () => {
+    homeView(back === 'welcome' ? 'modes' : back);
+    renderHome();
+    const who = acct.user?.nick ?? name;
+    homeMsg(create ? `Tudo pronto! Bem-vindo, ${who}.` : `Olá de novo, ${who}!`);
+    void cloudSync();
+  };
+  if (!ensureCharacter(goOn)) goOn();
+}
+
+const back = () => homeView(login.back === 'online' ? 'modes' : login.back);
+
+HOME_VIEWS.login = {
+  first: '#hlNick',
+  centred: true,
+  back,
+  draw: () => {
+    const { create, busy, why, msg, shown } = login;
+    const texts = TEXTS[create ? 'up' : 'in'];
+    const tab = (up: boolean, label: string) => html`
+      <button type="button" class="tab ${create === up ? 'on' : ''}" role="tab"
+        aria-selected=${create === up} @click=${turnTo(up)}>${label}</button>
+    `;
+    return html`
+      <form id="homeLogin" class="home-view home-card" aria-labelledby="hlTitle" @submit=${submitLogin}>
+        <h2 id="hlTitle">${texts.title}</h2>
+        <div class="home-tabs" role="tablist">${tab(false, 'Entrar')}${tab(true, 'Criar conta')}</div>
+        <p id="hlWhy">${create ? GUARD : why}</p>
+        <input id="hlNick" name="username" maxlength=${NICK_MAX} placeholder=${texts.nick}
+          aria-label="Apelido" autocomplete="username" autocapitalize="none" spellcheck="false" />
+        <div class="with-eye">
+          <input id="hlPass" name="password" type=${shown ? 'text' : 'password'} maxlength="128"
+            placeholder=${texts.password} aria-label="Senha"
+            autocomplete=${create ? 'new-password' : 'current-password'} />
+          <button type="button" id="hlEye" aria-label=${shown ? 'Esconder senha' : 'Mostrar senha'}
+            @click=${() => {
+              login.shown = !shown;
+              drawHome();
+            }}>${shown ? lockedEye : eye}</button>
+        </div>
+        ${msg ? html`<p id="hlMsg" class="wrong" role="alert">${msg}</p>` : nothing}
+        <button id="hlGo" class="btn" ?disabled=${busy}>${busy ? texts.busy : texts.go}</button>
+        <button id="hlBack" type="button" class="btn plain" @click=${back}>Voltar</button>
+      </form>
+    `;
+  },
+};

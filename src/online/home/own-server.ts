@@ -1,0 +1,148 @@
+import { html, nothing } from 'lit-html';
+import { $, view } from '../../engine/core/page';
+import { drawHome, HOME_VIEWS, home, homeSaveLine, homeView } from '../../shell/home/home';
+import { api, readReply } from '../account/api';
+import { acct } from '../account/state';
+import { netClose, netHost } from '../room/entering';
+import { startOnline } from '../room/playing';
+import { type OwnServer, ownServerReply } from '../wire';
+
+const NAME_MAX = 24;
+const NAME_MIN = 3;
+const PASSWORD_MIN = 4;
+
+const own = {
+  /** this player's server, once it was asked for; null: he has none */
+  server: undefined as OwnServer | null | undefined,
+  /** what he chose */
+  private: false,
+  busy: false,
+  /** he wants to change who may enter */
+  changing: false,
+  msg: '',
+};
+
+/** Asks how this player's own server stands; null when there is none, or nobody answers. */
+export async function loadMyServer(): Promise<OwnServer | null> {
+  own.server = readReply(await api('GET', '/farm'), ownServerReply)?.farm ?? undefined;
+  return own.server ?? null;
+}
+
+export async function openCreate(): Promise<void> {
+  Object.assign(own, { msg: '', changing: false });
+  homeView('create');
+  const server = own.server ?? (await loadMyServer());
+  if (home.view !== 'create') return;
+  if (server) own.private = server.private;
+  drawHome();
+}
+
+function say(msg: string) {
+  own.msg = msg;
+  drawHome();
+}
+
+const choose = (locked: boolean) => () => {
+  own.private = locked;
+  say('');
+  if (locked && !view.coarse) $('csPass')?.focus({ preventScroll: true });
+};
+
+async function submitCreate(e: Event) {
+  e.preventDefault();
+  if (own.busy) return;
+  const name = own.server?.name ?? $<HTMLInputElement>('csName')?.value.trim() ?? '';
+  const password = (own.private && $<HTMLInputElement>('csPass')?.value.trim()) || '';
+  if (name.length < NAME_MIN) return say('Dê um nome ao servidor (pelo menos 3 letras).');
+  const needed = own.private && !own.server?.private;
+  if ((needed || password) && password.length < PASSWORD_MIN) {
+    return say('A senha do servidor precisa ter pelo menos 4 caracteres.');
+  }
+  own.busy = true;
+  say('');
+  try {
+    const entry = await netHost(name, own.private, password);
+    own.server = undefined;
+    startOnline(entry);
+  } catch (error) {
+    netClose();
+    own.msg = (error as Error).message || 'Não deu para abrir o servidor.';
+  } finally {
+    own.busy = false;
+    drawHome();
+  }
+}
+
+const privacy = () => {
+  const choice = (locked: boolean, name: string, sub: string) => html`
+    <button type="button" class="tab ${own.private === locked ? 'on' : ''}"
+      aria-pressed=${own.private === locked} @click=${choose(locked)}>
+      <b>${name}</b><small>${sub}</small>
+    </button>
+  `;
+  const kept = own.server?.private;
+  return html`
+    <div class="home-tabs">
+      ${choice(false, 'Público', 'Aparece na lista')}${choice(true, 'Privado', 'Só entra com senha')}
+    </div>
+    ${
+      own.private
+        ? html`<input id="csPass" maxlength="32" autocomplete="off" aria-label="Senha do servidor"
+            placeholder=${kept ? 'Nova senha (vazio = continua a mesma)' : 'Senha do servidor'} />`
+        : nothing
+    }
+  `;
+};
+
+function summary({ name, hasData, day, coins, lvl, players, private: locked }: OwnServer) {
+  const farm = hasData
+    ? homeSaveLine({ day, coins, profile: { lvl } })
+    : 'Fazenda nova, ainda sem jogar';
+  return html`
+    <div class="own">
+      <b>${name}</b>
+      <span>${farm}</span>
+      <span>
+        ${locked ? '🔒 Privado (com senha)' : '🌐 Público'}${players ? ` · ${players} jogando agora` : ''}
+      </span>
+    </div>
+    <button type="button" id="csChange" class="link" aria-expanded=${own.changing} @click=${() => {
+      own.changing = !own.changing;
+      drawHome();
+    }}>Trocar senha ou privacidade</button>
+    ${own.changing ? privacy() : nothing}
+  `;
+}
+
+const back = () => homeView('online');
+
+HOME_VIEWS.create = {
+  first: '#csName',
+  centred: true,
+  back,
+  draw: () => {
+    const { server, busy, msg } = own;
+    const nick = acct.user?.nick;
+    const label = server ? 'Continuar no meu servidor' : 'Criar meu servidor';
+    return html`
+      <form id="homeCreate" class="home-view home-card" @submit=${submitCreate}>
+        <h2>Meu servidor</h2>
+        ${
+          server
+            ? summary(server)
+            : html`
+                <input id="csName" maxlength=${NAME_MAX} placeholder="Nome do servidor"
+                  aria-label="Nome do servidor" autocomplete="off"
+                  value=${nick ? `Fazenda de ${nick}`.slice(0, NAME_MAX) : ''} />
+                ${privacy()}
+              `
+        }
+        ${msg ? html`<p id="csMsg" class="wrong" role="alert">${msg}</p>` : nothing}
+        <button id="csGo" class="btn" ?disabled=${busy}>
+          ${busy ? (server ? 'Entrando…' : 'Criando o servidor…') : label}
+        </button>
+        <button id="csBack" type="button" class="btn plain" @click=${back}>Voltar</button>
+      </form>
+    `;
+  },
+};

@@ -1,0 +1,178 @@
+import { html, nothing } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { $, view } from '../../engine/core/page';
+import { drawHome, HOME_VIEWS, home, homeMsg, homeView } from '../../shell/home/home';
+import { api, readReply, wordsOf } from '../account/api';
+import { acct } from '../account/state';
+import { type Entry, netClose, netJoin } from '../room/entering';
+import { startOnline } from '../room/playing';
+import { type RoomListing, roomList } from '../wire';
+import { globe, lock, people } from './art';
+import { openCreate } from './own-server';
+
+/** Seconds between two looks at the list. */
+const EVERY = 6;
+
+const servers = {
+  list: [] as RoomListing[],
+  loading: false,
+  /** a room is being entered */
+  joining: false,
+  /** the line over the list */
+  count: '',
+  /** why there is no list */
+  trouble: '',
+  /** the room whose password is being typed */
+  asked: '',
+  timer: 0,
+};
+
+/** Enters a room and begins to play there; what went wrong stands on the start screen. */
+export async function enterRoom(entry: Promise<Entry>, where: string): Promise<boolean> {
+  if (servers.joining) return false;
+  servers.joining = true;
+  homeMsg(where ? `Entrando em ${where}…` : 'Entrando…');
+  try {
+    startOnline(await entry);
+    homeMsg('');
+    return true;
+  } catch (error) {
+    netClose();
+    homeMsg((error as Error).message || 'Não deu para entrar.');
+    return false;
+  } finally {
+    servers.joining = false;
+    drawHome();
+  }
+}
+
+// --- the list ---
+
+const onView = () => home.view === 'servers' && game.state === 'menu';
+
+export function openServers(): void {
+  Object.assign(servers, { asked: '', list: [], trouble: '' });
+  homeView('servers');
+  void loadServers(false);
+  clearInterval(servers.timer);
+  servers.timer = window.setInterval(() => {
+    if (!onView()) clearInterval(servers.timer);
+    else if (!servers.asked) void loadServers(true);
+  }, EVERY * 1000);
+}
+
+async function loadServers(quiet: boolean) {
+  if (servers.loading || servers.joining) return;
+  servers.loading = true;
+  if (!quiet) servers.count = 'Procurando servidores…';
+  drawHome();
+  const reply = await api('GET', '/rooms');
+  servers.loading = false;
+  if (!onView()) return;
+  const { rooms = [] } = readReply(reply, roomList) ?? {};
+  servers.list = rooms;
+  servers.trouble = reply.ok ? '' : wordsOf(reply, 'Confira a internet e toque em Atualizar.');
+  const s = rooms.length === 1 ? 'servidor' : 'servidores';
+  servers.count = rooms.length ? `${rooms.length} ${s} para entrar` : 'Nenhum servidor aberto';
+  if (servers.trouble) servers.count = '';
+  drawHome();
+}
+
+function joinServer(room: RoomListing) {
+  const locked = room.private && room.owner !== acct.user?.nick;
+  if (locked && servers.asked !== room.id) {
+    servers.asked = room.id;
+    drawHome();
+    if (!view.coarse) $('svPass')?.focus({ preventScroll: true });
+    return;
+  }
+  const password = locked ? ($<HTMLInputElement>('svPass')?.value.trim() ?? '') : '';
+  if (locked && !password) return homeMsg('Digite a senha do servidor.');
+  if (!servers.joining) void enterRoom(netJoin(room.id, password), room.name);
+}
+
+const submit = (go: () => void) => (e: Event) => {
+  e.preventDefault();
+  go();
+};
+
+function byCode() {
+  const code = $<HTMLInputElement>('svCode')?.value.trim();
+  if (code && !servers.joining) void enterRoom(netJoin(null, '', { code }), 'a fazenda do código');
+}
+
+function about({ owner, alwaysOn, players, private: locked }: RoomListing) {
+  const going = players ? ' · sempre online' : ' · ninguém jogando agora';
+  return `de ${owner}${locked ? ' · com senha' : ' · público'}${alwaysOn ? going : ''}`;
+}
+
+const row = (room: RoomListing) => {
+  const full = room.players >= room.max;
+  return html`
+    <li>
+      <span class="kind">${room.private ? lock : globe}</span>
+      <span class="who">
+        <b>${room.alwaysOn ? html`<i title="Sempre online">★</i> ` : nothing}${room.name}</b>
+        <small>${about(room)}</small>
+      </span>
+      <span class="count ${full ? 'full' : ''}">${people}${room.players}/${room.max}</span>
+      <button class="btn" ?disabled=${full || servers.joining} @click=${() => joinServer(room)}>
+        ${full ? 'Cheio' : 'Entrar'}
+      </button>
+      ${
+        servers.asked === room.id
+          ? html`
+              <form class="line" @submit=${submit(() => joinServer(room))}>
+                <input id="svPass" maxlength="32" placeholder="Senha do servidor"
+                  aria-label="Senha do servidor" autocomplete="off" />
+                <button class="btn" ?disabled=${servers.joining}>Entrar</button>
+              </form>
+            `
+          : nothing
+      }
+    </li>
+  `;
+};
+
+const empty = () =>
+  servers.trouble
+    ? html`<div class="none">
+        <b>Não deu para buscar os servidores</b>
+        <p>${servers.trouble}</p>
+      </div>`
+    : html`<div class="none">
+        <b>Nenhum servidor aberto agora</b>
+        <p>
+          Quando alguém abrir a fazenda para jogar online, ela aparece aqui. Que tal abrir a sua?
+        </p>
+        <button id="svMake" class="btn sun" @click=${openCreate}>Criar o meu servidor</button>
+      </div>`;
+
+const back = () => homeView('online');
+
+HOME_VIEWS.servers = {
+  first: '#svRefresh',
+  centred: true,
+  back,
+  draw: () => {
+    const { list, loading, count, trouble } = servers;
+    const waits = loading && !list.length && !trouble;
+    return html`
+      <div id="homeServers" class="home-view home-card broad">
+        <h2>Servidores</h2>
+        <div class="line">
+          <span id="svCount" role="status">${count}</span>
+          <button id="svRefresh" class="btn plain" ?disabled=${loading}
+            @click=${() => loadServers(true)}>Atualizar</button>
+        </div>
+        ${list.length ? html`<ul id="svList">${list.map(row)}</ul>` : waits ? nothing : empty()}
+        <form class="line" @submit=${submit(byCode)}>
+          <input id="svCode" maxlength="8" placeholder="Tem um código? Digite aqui"
+            aria-label="Código do convite" autocomplete="off" autocapitalize="characters" />
+          <button class="btn" ?disabled=${servers.joining}>Entrar</button>
+        </form>
+        <button id="svBack" class="btn plain" @click=${back}>Voltar</button>
+      </div>
+    `;
+  },
+};

@@ -1,0 +1,138 @@
+import * as v from 'valibot';
+import { hook } from '../../engine/core/hook';
+import { acct } from '../account/state';
+import { WS_URL } from '../addresses';
+import { net, netSend } from '../net';
+import { ELSEWHERE, NET_PROTO, type ServerFrame, serverFrame } from '../wire';
+
+/** ms until the server must have answered. */
+const PATIENCE = 12_000;
+
+type Kind = ServerFrame['t'];
+type Frame<K extends Kind> = Extract<ServerFrame, { t: K }>;
+
+/** A question to which one frame of the server is the answer. */
+interface Ask {
+  kinds: readonly Kind[];
+  done(frame: ServerFrame): void;
+  fail(error: Error): void;
+}
+
+const line = {
+  ws: null as WebSocket | null,
+  ask: null as Ask | null,
+};
+
+netSend.answer((frame) => {
+  if (line.ws?.readyState !== WebSocket.OPEN) return false;
+  line.ws.send(JSON.stringify(frame));
+  return true;
+});
+
+/** What the server tells by itself. */
+export const netMessage = hook((_frame: ServerFrame): void => {});
+
+/** The connection has ended, and not because this player wanted it. */
+export const lineCut = hook((_message: string): void => {});
+
+/** The game is too old for the room's server. */
+export const needUpdate = hook((): void => {});
+
+const parse = (text: unknown): ServerFrame | null => {
+  try {
+    return v.parse(serverFrame, JSON.parse(String(text)));
+  } catch {
+    return null;
+  }
+};
+
+/** Opens the connection and signs in; fails with the text to show. */
+export function netConnect(): Promise<void> {
+  if (line.ws?.readyState === WebSocket.OPEN && net.me) return Promise.resolve();
+  return new Promise((done, fail) => {
+    if (!acct.user) throw new Error('Entre na sua conta primeiro.');
+    dropLine();
+    let ws: WebSocket;
+    try {
+      ws = new WebSocket(WS_URL);
+    } catch {
+      throw new Error('Sem conexão com o servidor.');
+    }
+    line.ws = ws;
+    const refuse = (message: string) => {
+      clearTimeout(timer);
+      fail(new Error(message));
+    };
+    const timer = setTimeout(() => {
+      refuse('O servidor não respondeu. Confira a internet.');
+      ws.close();
+    }, PATIENCE);
+    ws.onopen = () => ws.send(JSON.stringify({ t: 'auth', token: acct.token, v: NET_PROTO }));
+    ws.onerror = () => refuse('Sem conexão com o servidor. Confira a internet.');
+    ws.onmessage = ({ data }) => {
+      const frame = line.ws === ws ? parse(data) : null;
+      if (!frame) return;
+      if (frame.t === 'authed') {
+        net.me = frame.user;
+        clearTimeout(timer);
+        done();
+      } else if (frame.t === 'error' && !net.me) {
+        if (frame.code === 'versao') needUpdate();
+        refuse(frame.message ?? 'Não deu para entrar.');
+      } else if (!answered(frame)) netMessage(frame);
+    };
+    ws.onclose = ({ code }) => {
+      if (line.ws !== ws) return;
+      const cut = 'A conexão com o servidor caiu.';
+      refuse(cut);
+      lineCut(code === ELSEWHERE ? 'Sua conta entrou em outro aparelho.' : cut);
+      dropLine();
+    };
+  });
+}
+
+/** Ends the connection from this side: nothing that still arrives is heard. */
+export function dropLine(): void {
+  const { ws, ask } = line;
+  Object.assign(line, { ws: null, ask: null });
+  net.me = null;
+  ask?.fail(new Error('A conexão com o servidor caiu.'));
+  ws?.close();
+}
+
+/** Sends a frame and waits for one of these kinds; fails with the text to show. */
+export function netAsk<K extends Kind>(frame: object, ...kinds: K[]): Promise<Frame<K>> {
+  return new Promise((done, fail) => {
+    const end = () => {
+      clearTimeout(timer);
+      if (line.ask === ask) line.ask = null;
+    };
+    const ask: Ask = {
+      kinds,
+      done: (reply) => {
+        end();
+        done(reply as Frame<K>);
+      },
+      fail: (error) => {
+        end();
+        fail(error);
+      },
+    };
+    const timer = setTimeout(
+      () => ask.fail(new Error('O servidor demorou para responder.')),
+      PATIENCE,
+    );
+    line.ask = ask;
+    netSend(frame);
+  });
+}
+
+/** Gives the frame to the question that waits for it; true when there is one. */
+function answered(frame: ServerFrame): boolean {
+  const { ask } = line;
+  if (!ask) return false;
+  if (frame.t === 'error') ask.fail(new Error(frame.message ?? 'Não deu certo.'));
+  else if (ask.kinds.includes(frame.t)) ask.done(frame);
+  else return false;
+  return true;
+}

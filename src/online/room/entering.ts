@@ -1,0 +1,118 @@
+import { net, netSend } from '../net';
+import type { ServerFrame } from '../wire';
+import { dropLine, lineCut, netAsk, netConnect } from './connection';
+import { netDropPeer, netPeer } from './peers';
+
+type Farm = Record<string, unknown>;
+
+/** What an online game begins with. */
+export interface Entry {
+  role: 'host' | 'guest';
+  /** null: nobody has played there yet */
+  farm: Farm | null;
+  /** the farm stood empty, and its time ran on */
+  catchUp: boolean;
+}
+
+/** ms until the host must have sent the farm. */
+const PATIENCE = 20_000;
+
+/** Waiting for the farm of a room that was just entered. */
+interface Wait {
+  entry: Promise<Entry>;
+  done(entry: Entry): void;
+  fail(error: Error): void;
+}
+let wait: Wait | null = null;
+
+/** Begins before the request: the host sends the farm as soon as he hears of the newcomer. */
+function awaitFarm(): Wait {
+  let resolve: (entry: Entry) => void = () => {};
+  let reject: (error: Error) => void = () => {};
+  const promise = new Promise<Entry>((done, fail) => {
+    resolve = done;
+    reject = fail;
+  });
+  const end = () => {
+    clearTimeout(timer);
+    if (wait === mine) wait = null;
+  };
+  const mine: Wait = {
+    entry: promise,
+    done: (entry) => {
+      end();
+      resolve(entry);
+    },
+    fail: (error) => {
+      end();
+      reject(error);
+    },
+  };
+  const timer = setTimeout(
+    () => mine.fail(new Error('A fazenda não chegou. Tente de novo.')),
+    PATIENCE,
+  );
+  promise.catch(() => {}); // nobody may be waiting yet
+  wait = mine;
+  return mine;
+}
+
+/** Takes a farm that came from the host while this player is entering; true when one was awaited. */
+export function farmArrived(farm: Farm): boolean {
+  if (!wait) return false;
+  wait.done({ role: 'guest', farm, catchUp: false });
+  return true;
+}
+
+/** The host left while this player was entering: the farm is his now. True when he was. */
+export function farmInherited(farm: Farm | null): boolean {
+  if (!wait) return false;
+  wait.done({ role: 'host', farm, catchUp: false });
+  return true;
+}
+
+lineCut.wrap((inner) => (message) => {
+  wait?.fail(new Error(message));
+  inner(message);
+});
+
+type Reply = Extract<ServerFrame, { t: 'hosted' | 'joined' }>;
+
+async function netEnter(ask: () => Promise<Reply>): Promise<Entry> {
+  await netConnect();
+  const waiting = awaitFarm();
+  try {
+    const reply = await ask();
+    const { room, members, farm, catchUp } = reply;
+    const me = net.me?.id ?? 0;
+    Object.assign(net, { room, hostId: reply.t === 'hosted' ? me : reply.host });
+    for (const { id, nick } of members) if (id !== me) netPeer(id, nick);
+    if (net.hostId === me) waiting.done({ role: 'host', farm, catchUp });
+    return await waiting.entry;
+  } catch (error) {
+    waiting.fail(error as Error);
+    throw error;
+  }
+}
+
+/** Opens this player's own room; fails with the text to show. */
+export const netHost = (name: string, priv: boolean, password: string) =>
+  netEnter(() =>
+    netAsk({ t: 'host', name, private: priv, password, fresh: false }, 'hosted', 'joined'),
+  );
+
+/** Enters a room by its id and password, by a code or by an invitation; fails with the text to show. */
+export const netJoin = (
+  room: string | null,
+  password = '',
+  invited: { code?: string; invite?: number } = {},
+) => netEnter(() => netAsk({ t: 'join', room, password, ...invited }, 'joined'));
+
+/** Leaves the room and ends the connection; the next try starts clean. */
+export function netClose(): void {
+  netSend({ t: 'leave' });
+  dropLine();
+  wait?.fail(new Error('Você saiu.'));
+  for (const id of [...net.peers.keys()]) netDropPeer(id);
+  Object.assign(net, { mode: null, room: null, hostId: 0 });
+}

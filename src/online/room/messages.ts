@@ -1,0 +1,69 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { saveGame } from '../../farm/page';
+import { coopTakeBags } from '../coop/bags';
+import { coopSendAll } from '../coop/sync';
+import { net, netAvisoTurma, relayIn } from '../net';
+import { bedCheck } from '../together/sleeping';
+import type { ServerFrame } from '../wire';
+import { netMessage } from './connection';
+import { farmInherited } from './entering';
+import { netDropPeer, netPeer } from './peers';
+import { rememberPeer } from './places';
+import { netLost } from './playing';
+import { netHello } from './presence';
+import { netReload } from './reload';
+
+/** An invitation for this account has arrived. */
+export const invited = hook((): void => {});
+
+const playing = () => !!net.mode && game.state !== 'menu';
+
+netMessage.answer((frame) => {
+  switch (frame.t) {
+    case 'peer_join': {
+      const peer = netPeer(frame.user.id, frame.user.nick);
+      if (!playing()) return;
+      coopSendAll(peer.id);
+      netHello(peer.id);
+      return netAvisoTurma(peer, `${peer.nick} entrou na fazenda!`);
+    }
+    case 'peer_leave':
+      return left(frame);
+    case 'promote':
+      return takeOver(frame.farm);
+    case 'invited':
+      return invited();
+    case 'room_closed':
+    case 'kicked':
+      return netLost(frame.message || 'O servidor fechou.');
+    case 'relay':
+      return relayIn(frame.from, frame.d);
+  }
+});
+
+function left({ id, newHost, newHostNick }: Extract<ServerFrame, { t: 'peer_leave' }>) {
+  const peer = net.peers.get(id);
+  if (newHost) net.hostId = newHost;
+  if (peer && net.mode === 'host') rememberPeer(peer);
+  netDropPeer(id);
+  if (!playing() || !peer) return;
+  bedCheck();
+  const heir = !newHost
+    ? ''
+    : newHost === net.me?.id
+      ? ' Agora você cuida dela: pode continuar jogando!'
+      : ` ${newHostNick} está cuidando dela agora.`;
+  netAvisoTurma(peer, `${peer.nick} saiu da fazenda.${heir}`);
+}
+
+/** This device runs the farm from now on. */
+function takeOver(farm: Record<string, unknown> | null) {
+  net.hostId = net.me?.id ?? 0;
+  if (!playing()) return void farmInherited(farm);
+  net.mode = 'host';
+  if (farm) netReload(farm);
+  coopTakeBags(farm);
+  for (const id of net.peers.keys()) coopSendAll(id);
+  saveGame();
+}

@@ -1,0 +1,102 @@
+import './peers.css';
+import { Vector3 } from 'three';
+import { damp, lerp, lerpAngle } from '../../engine/core/maths';
+import { $ } from '../../engine/core/page';
+import { curScene, scene, toScreen } from '../../engine/core/stage';
+import { buildFarmer } from '../../engine/models/farmer';
+import type { Look } from '../../engine/models/look';
+import type { FarmerRig } from '../../engine/models/rigs';
+import { inside } from '../../farm/player';
+import { type Posture, poseFigure } from '../../farm/poses';
+import { net, newPeer, type Peer } from '../net';
+import { voiceDrop } from '../voice/links';
+
+declare module '../net' {
+  interface Peer {
+    /** how his farmer looks */
+    look?: Look | undefined;
+    /** his farmer on this device, once he has greeted */
+    figure?: Figure;
+  }
+}
+
+/** Another player's farmer, who follows what is heard of him. */
+interface Figure extends Posture {
+  rig: FarmerRig;
+  tag: HTMLElement;
+  /** where he goes and turns to */
+  to: { x: number; z: number; yaw: number };
+  running: boolean;
+}
+
+/** Farther than this, in metres, he went through a door. */
+const LEAP = 8;
+/** Height of the name over the ground, in metres. */
+const OVER = 2.45;
+
+/** The player with that account, who is made when he is new. */
+export function netPeer(id: number, nick?: string): Peer {
+  const peer = net.peers.get(id) ?? newPeer(id, nick ?? '');
+  if (nick) peer.nick = nick;
+  net.peers.set(id, peer);
+  return peer;
+}
+
+/** Gives a player his farmer. */
+export function netAvatar(p: Peer, look?: Look): void {
+  p.look = look;
+  const rig = buildFarmer(look);
+  const old = p.figure;
+  old?.rig.root.removeFromParent();
+  const tag = old?.tag ?? document.createElement('div');
+  tag.className = 'netname';
+  tag.textContent = p.nick;
+  tag.hidden = true;
+  if (!old) $('floaters')?.append(tag);
+  scene.add(rig.root);
+  const { x, z, yaw } = p;
+  p.figure = {
+    ...{ pos: new Vector3(x, 0, z), yaw, walk: 0, moveAmt: 0, act: null, tool: 'machado' },
+    ...{ to: { x, z, yaw }, running: false },
+    ...old,
+    ...{ rig, tag },
+  };
+}
+
+/** He has left. */
+export function netDropPeer(id: number): void {
+  const figure = net.peers.get(id)?.figure;
+  figure?.rig.root.removeFromParent();
+  figure?.tag.remove();
+  net.peers.delete(id);
+  voiceDrop(id);
+}
+
+const here = (p: Peer) => (inside.inMine ? p.mine : !inside.indoors && !p.in);
+
+/** Moves the others' farmers on, each frame. */
+export function peersFrame(dt: number): void {
+  for (const p of net.peers.values()) if (p.figure) follow(p, p.figure, dt);
+}
+
+function follow(p: Peer, f: Figure, dt: number) {
+  const { pos, to, rig, tag } = f;
+  const k = Math.hypot(to.x - pos.x, to.z - pos.z) > LEAP ? 1 : damp(12, dt);
+  pos.x = lerp(pos.x, to.x, k);
+  pos.z = lerp(pos.z, to.z, k);
+  f.yaw = lerpAngle(f.yaw, to.yaw, k);
+  f.walk += dt * (f.running ? 17 : 11) * f.moveAmt;
+  if (f.act) f.act.t += dt;
+  Object.assign(p, { x: pos.x, z: pos.z, yaw: f.yaw });
+
+  const seen = here(p);
+  rig.root.visible = seen;
+  if (seen) {
+    const world = p.mine ? curScene() : scene;
+    if (rig.root.parent !== world) world.add(rig.root);
+    poseFigure(rig, f, dt);
+  }
+  const at = toScreen(pos.x, OVER, pos.z);
+  tag.hidden = !seen || !at.ok;
+  if (!tag.hidden) tag.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+}

@@ -1,0 +1,144 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { $ } from '../../engine/core/page';
+import { banner } from '../../engine/effects/banner';
+import { initAudio } from '../../engine/sound/audio';
+import { readLook } from '../../farm/looks';
+import { saveGame } from '../../farm/page';
+import { player } from '../../farm/player';
+import { applyState, saved, serializeGame } from '../../farm/saved';
+import { awayOnline } from '../../production/away';
+import { applyLook } from '../../shell/creator/my-farmer';
+import { restoreIndoors } from '../../shell/position';
+import { profile } from '../../shell/profile/profile';
+import { leaveRoom, reload } from '../../shell/profile/profile-panel';
+import { lookForSave } from '../../shell/save-file';
+import { acct } from '../account/state';
+import { bagNew, bagSet, coopTakeBags } from '../coop/bags';
+import { coopSendAll } from '../coop/sync';
+import { net, netSend } from '../net';
+import { voiceIce } from '../voice/links';
+import { lineCut } from './connection';
+import { type Entry, netClose } from './entering';
+import { showLost } from './lost';
+import { hasPlace } from './places';
+import { netHello } from './presence';
+import { netBarLoad } from './quick-bar';
+
+/** The least time between two ordinary uploads of the farm, in ms. */
+const NET_SAVE_EVERY = 20_000;
+
+const online = {
+  /** the farm that loads now stood empty, and its time ran on */
+  catchUp: false,
+  /** when the farm was last sent, in ms since the epoch */
+  lastPush: 0,
+};
+awayOnline.answer(() => online.catchUp);
+
+export const isOwner = (): boolean =>
+  !!net.room && !!acct.user && net.room.ownerId === acct.user.id;
+
+/** How this player's farmer looks: as on his account, else as on the farm that he plays alone. */
+const myLook = () => {
+  const { profile: alone } = (lookForSave().farm ?? {}) as { profile?: { look?: unknown } };
+  return readLook(acct.user?.look) ?? readLook(alone?.look);
+};
+
+/** Begins to play in the room that was entered. */
+export const startOnline = hook(({ role, farm, catchUp }: Entry): void => {
+  const { room, me } = net;
+  if (game.state !== 'menu' || !room || !me) return;
+  const look = myLook();
+  net.mode = role;
+  initAudio();
+  online.catchUp = catchUp;
+  try {
+    applyState(farm);
+  } finally {
+    online.catchUp = false;
+  }
+  if (role === 'host') coopTakeBags(farm);
+  else bagSet(bagNew()); // until the host has sent his own
+  Object.assign(profile, { name: me.nick, ...(look && { look }) });
+  applyLook();
+  player.tool = 'machado';
+  game.state = 'playing';
+  const [menu, hud] = [$('menu'), $('hud')];
+  if (menu) menu.hidden = true;
+  if (hud) hud.hidden = false;
+  restoreIndoors();
+  if (!hasPlace() && (role === 'guest' || net.peers.size)) player.pos.x += 3 * Math.random() - 1.5;
+  netHello();
+  netBarLoad();
+  void voiceIce();
+  if (role === 'host') {
+    for (const id of net.peers.keys()) coopSendAll(id);
+    saveGame();
+  }
+  const alone = role === 'host' && isOwner() && !net.peers.size;
+  const welcome = `Bem-vindo à fazenda de ${room.owner}`;
+  banner(room.name, alone ? 'Servidor aberto! Chame os amigos' : welcome);
+  $('game')?.focus({ preventScroll: true });
+});
+
+// --- the farm is kept by the server ---
+
+/** Sends the farm to the server, now or when it is time; true when it went out. */
+export function netSaved(now: boolean): boolean {
+  if (net.mode !== 'host' || game.state === 'menu' || net.gone) return false;
+  if (!now && Date.now() - online.lastPush < NET_SAVE_EVERY) return false;
+  online.lastPush = Date.now();
+  return netSend({ t: 'save', data: serializeGame(), now });
+}
+
+saved.wrap((inner) => () => {
+  inner();
+  netSaved(false);
+});
+
+saveGame.wrap((inner) => () => !net.gone && inner());
+
+window.addEventListener('visibilitychange', () => document.hidden && netSaved(true));
+window.addEventListener('pagehide', () => netSaved(true));
+
+// --- the end of it ---
+
+/** ms that the last frames get to leave. */
+const LAST = 400;
+
+/** Leaves the room, and comes back to the start screen. */
+export const netLeave = hook((): void => {
+  const host = net.mode === 'host';
+  if (host) {
+    saveGame();
+    netSaved(true);
+  }
+  setTimeout(
+    () => {
+      net.gone = true; // before the mode ends: nothing of this farm may reach the one played alone
+      netClose();
+      reload();
+    },
+    host ? LAST : 0,
+  );
+});
+
+leaveRoom.answer(() => {
+  if (!net.mode) return false;
+  netLeave();
+  return true;
+});
+
+/** The connection or the room has ended in the middle of the game. */
+export function netLost(message: string): void {
+  if (!net.mode || net.gone || game.state === 'menu') return;
+  if (net.mode === 'host') saveGame();
+  net.gone = true;
+  showLost(message);
+}
+
+lineCut.wrap((inner) => (message) => {
+  netLost(message);
+  inner(message);
+});

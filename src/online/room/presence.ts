@@ -1,0 +1,118 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { flag, may, or, real, text, whole } from '../../engine/core/outside';
+import { banner } from '../../engine/effects/banner';
+import { readLook } from '../../farm/looks';
+import { inside, player } from '../../farm/player';
+import { profile } from '../../shell/profile/profile';
+import { realDt } from '../coop/sync';
+import { net, netRelay, onRelay } from '../net';
+import { voicePeerReady } from '../voice/links';
+import { voice, voiceUpdate } from '../voice/voice';
+import { netAvatar, peersFrame } from './peers';
+import { netBarSave } from './quick-bar';
+
+/** Seconds between two looks at whether this player has moved, two tellings of the time, two savings of his bar. */
+const POS_EVERY = 0.1;
+const TIME_EVERY = 2;
+const BAR_EVERY = 2;
+/** A guest's clock may go wrong by so many seconds. */
+const ASTRAY = 2;
+/** Seconds of a blow, by the tool; others take as long as a swing of the arm. */
+const BLOWS: Record<string, number> = { machado: 0.6, picareta: 0.42, enxada: 0.36, martelo: 0.36 };
+const SWING = 0.32;
+
+const mine = { clock: { at: 0 }, posT: 0, timeT: 0, barT: 0, told: '' };
+
+const cut = (n: number) => Math.round(100 * n) / 100;
+
+// --- who he is ---
+
+/** Greets one player of the room, or all. */
+export function netHello(to?: number): void {
+  const { x, z } = player.pos;
+  const look = readLook(profile.look) ?? null;
+  const nick = net.me?.nick ?? '';
+  netRelay({ k: 'hello', nick, look, x: cut(x), z: cut(z), mic: voice.micOn ? 1 : 0 }, to);
+}
+
+const hello = { look: v.optional(v.unknown()), x: may(real()), z: may(real()), mic: may(flag) };
+
+onRelay('hello', 'peer', hello, ({ look, x, z, mic }, from) => {
+  const p = net.peers.get(from);
+  if (!p) return;
+  if (mic !== undefined) p.mic = mic;
+  if (x !== undefined && z !== undefined) Object.assign(p, { x, z, seen: true });
+  netAvatar(p, readLook(look));
+  if (p.figure && p.seen) {
+    p.figure.pos.set(p.x, 0, p.z);
+    Object.assign(p.figure.to, { x: p.x, z: p.z });
+  }
+  void voicePeerReady(from);
+});
+
+// --- where he is, and what he does ---
+
+function tellPlace() {
+  const { pos, yaw, moveAmt, running, tool, act } = player;
+  const i = inside.inMine ? 2 : inside.indoors ? 1 : 0;
+  const place = { x: cut(pos.x), z: cut(pos.z), y: cut(yaw), m: cut(moveAmt), r: running ? 1 : 0 };
+  const now = { ...place, i, tl: tool, a: act?.kind ?? 0 };
+  const { m, r, ...rest } = now;
+  const told = JSON.stringify([rest, m > 0.05]);
+  if (told !== mine.told && netRelay({ k: 'pos', ...now })) mine.told = told;
+}
+
+const place = {
+  ...{ x: or(real(), 0), z: or(real(), 0), y: or(real(), 0), m: or(real(0, 1), 0) },
+  ...{ r: or(flag, false), i: or(whole(0, 2), 0), tl: may(text(40)) },
+  a: or(v.union([text(40), v.literal(0)]), 0),
+};
+
+onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a }, from) => {
+  const p = net.peers.get(from);
+  if (!p) return;
+  Object.assign(p, { seen: true, in: i > 0, mine: i === 2 });
+  const f = p.figure;
+  if (!f) return void Object.assign(p, { x, z, yaw: y });
+  Object.assign(f.to, { x, z, yaw: y });
+  Object.assign(f, { moveAmt: m, running: r, ...(tl !== undefined && { tool: tl }) });
+  if (!a) f.act = null;
+  else if (f.act?.kind !== a) f.act = { kind: a, t: 0, dur: BLOWS[a] ?? SWING, hit: false };
+});
+
+// --- what time it is on the farm ---
+
+onRelay('time', 'host', { day: whole(1), t: real(0, 1e4) }, ({ day, t }) => {
+  if (net.mode !== 'guest') return;
+  const dawns = day !== game.day;
+  if (dawns && game.state !== 'menu') banner(`Dia ${day}`, 'Um novo dia na fazenda');
+  if (dawns || Math.abs(t - game.t) > ASTRAY) Object.assign(game, { day, t });
+});
+
+/** Keeps players of one room before one another's eyes, each frame. */
+export const netUpdate = hook((dt: number): void => {
+  if (!net.mode || game.state === 'menu') {
+    mine.clock.at = 0;
+    return;
+  }
+  const passed = realDt(mine.clock);
+  mine.posT -= passed;
+  mine.timeT -= passed;
+  mine.barT -= passed;
+  if (mine.barT <= 0) {
+    mine.barT = BAR_EVERY;
+    netBarSave();
+  }
+  if (mine.posT <= 0) {
+    mine.posT = POS_EVERY;
+    tellPlace();
+  }
+  if (net.mode === 'host' && mine.timeT <= 0) {
+    mine.timeT = TIME_EVERY;
+    netRelay({ k: 'time', day: game.day, t: Math.round(10 * game.t) / 10 });
+  }
+  peersFrame(dt);
+  voiceUpdate(dt);
+});

@@ -1,0 +1,27 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { arrange } from '../../farm/build/arrange';
+import { placement, startPlacing, updatePlacing } from '../../farm/build/placing';
+import { applyState } from '../../farm/saved';
+import { forgetTaken } from '../coop/sync';
+import { net, onRelay } from '../net';
+import { farmArrived } from './entering';
+
+/** Lays the whole farm on the world in the middle of the game; what is the player's own stays. */
+export const netReload = hook((farm: unknown): void => {
+  forgetTaken();
+  const placing = placement.now;
+  applyState(farm, true);
+  if (!placing) return;
+  const { type, rot, x, z, pin, drag, way, stash } = placing;
+  startPlacing(type, stash);
+  if (!placement.now) return;
+  Object.assign(placement.now, { rot, pin, drag, way });
+  updatePlacing({ x, z });
+});
+
+onRelay('snap', 'host', { s: v.record(v.string(), v.unknown()) }, ({ s }) => {
+  if (farmArrived(s) || net.mode !== 'guest' || game.state === 'menu') return;
+  if (!arrange.now) netReload(s);
+});
