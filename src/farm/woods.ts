@@ -54,6 +54,11 @@ export function showFarmer(): void {
   seenThrough.value.set(x, 0.9, z, outdoors ? 1.25 : 0);
 }
 
+/** In icons and portraits, which are drawn between two pictures of the farm, nothing opens for him. */
+export function closeLeaves(): void {
+  seenThrough.value.w = 0;
+}
+
 function regrow(t: Tree, dt: number) {
   if (t.fora || t.mine || t.pond) return;
   if (isOwned(t.x, t.z)) {

@@ -30,7 +30,7 @@ import { updateLighting } from '../farm/lighting';
 import { saveGame } from '../farm/page';
 import { poseFarmer } from '../farm/poses';
 import { updatePlayer } from '../farm/walking';
-import { showFarmer, updateRocks, updateTrees } from '../farm/woods';
+import { closeLeaves, showFarmer, updateRocks, updateTrees } from '../farm/woods';
 import { updateWorkers } from '../farm/workers/day';
 import { showWorkers, updateWorkerLabels } from '../farm/workers/figures';
 import { tellSlimes } from '../online/coop/creatures';
@@ -135,6 +135,7 @@ const ALWAYS: Steps = [
   ['mira', updateTarget],
   ['amigos', netUpdate],
   ['imagem', () => stage.renderer?.render(curScene(), camera)],
+  ['folhas das outras imagens', closeLeaves],
   ['textos', updateFloaters],
   ['placas das obras', updateBuildLabels],
   ['placa da reforma', updateHouseLabel],

@@ -127,8 +127,15 @@ const buttonHtml = ({ id, label, short, icon, key, press, news }: HudButton) => 
   </button>
 `;
 
+/** Milliseconds between two looks at what other rooms have to show. */
+const ROOMS_EVERY = 250;
+let roomsAt = Number.NEGATIVE_INFINITY;
+
 /** The buttons and lines that other rooms have added, when one of them has changed. */
 function showRooms() {
+  const now = performance.now();
+  if (now - roomsAt < ROOMS_EVERY) return;
+  roomsAt = now;
   const buttons = shownButtons();
   const marks = buttons.map((b) => `${b.id}${b.news?.() ?? ''}`).join();
   if (isNew(parts.buttons, marks)) render(buttons.map(buttonHtml), parts.buttons as HTMLElement);

@@ -1,5 +1,4 @@
 import type { BufferGeometry } from 'three';
-import { shared } from '../core/shapes';
 
 /**
  * How far a rounded outline may fall short of its circle, in metres: a quarter of a pixel on the
@@ -25,7 +24,9 @@ const ROUND: Record<string, (m: Measures, size: number) => Measures> = {
     radialSegments: sides(radius * size),
     capSegments: Math.max(2, sides(radius * size) / 4),
   }),
-  IcosahedronGeometry: ({ radius = 1 }, size) => ({ detail: sides(radius * size) < 7 ? 0 : 3 }),
+  IcosahedronGeometry: ({ radius = 1 }, size) => ({
+    detail: sides(radius * size) < 7 ? 0 : Infinity,
+  }),
   CylinderGeometry: ({ radiusTop = 0, radiusBottom = 0 }, size) => ({
     radialSegments: sides(Math.max(radiusTop, radiusBottom) * size),
   }),
@@ -65,6 +66,9 @@ function turnOf(shape: BufferGeometry, make: () => BufferGeometry): Turn | null 
   return turn;
 }
 
+/** What was already made of a shape, by its numbers of sides. */
+const cuts = new WeakMap<BufferGeometry, Map<string, BufferGeometry>>();
+
 /**
  * A round shape with as many sides as one can see at its size in the model, and no more than it has.
  * So nobody needs to think of it who builds a button from a ball.
@@ -82,6 +86,9 @@ export function cutToSize(shape: BufferGeometry, size: number): BufferGeometry {
   const make = (m: Measures) => new Shape(...Object.values(m));
   const lay = turnOf(shape, () => make(measures));
   if (!lay) return shape;
-  const key = `${shape.uuid} ${fewer.join()}`;
-  return shared(key, () => lay(make({ ...measures, ...Object.fromEntries(fewer) })));
+  const known = cuts.get(shape) ?? new Map<string, BufferGeometry>();
+  const key = fewer.join();
+  const cut = known.get(key) ?? lay(make({ ...measures, ...Object.fromEntries(fewer) }));
+  cuts.set(shape, known.set(key, cut));
+  return cut;
 }

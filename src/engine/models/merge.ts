@@ -13,7 +13,8 @@
 // part that it names, drawn together with every other model of the farm:
 //
 //  - a node in it (also in lists and inner records) stays what it is: it can move, turn, hide;
-//  - a material in it stays apart and can change colour; every copy has its own;
+//  - a material in it stays apart and can change colour; every copy has its own
+//    (one that changes for all models at once, like the glass of windows, has `userData.live` instead);
 //  - a piece with `userData` stays apart with its like, and a hidden one that nobody names is left as it is.
 //
 // The root is the record's `root` or `group`; a model that never moves can be a bare group.
@@ -22,9 +23,9 @@
 //
 // A scene of one's own draws its models together after `drawInGroups(scene)`, of world/groups.ts.
 //
-// Pieces cost nothing then, but triangles do: a ball the size of an eye has `ball(r, 8, 6)`, a head
-// 16 × 12, and no hidden faces under other pieces. Colours come from the palette, never from textures
-// of one's own, unless something is written there.
+// Pieces cost nothing then, and round ones get as many sides as their size needs. Triangles do cost:
+// leave out what lies under other pieces. Colours come from the palette, never from textures of one's
+// own, unless something is written there.
 
 import { Group, type Material, Matrix4, Mesh, Object3D } from 'three';
 import { blCanon, blJunta, type MergeItem } from './join';

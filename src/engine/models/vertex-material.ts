@@ -1,6 +1,7 @@
 import '../core/colours';
 import { Material, MeshStandardMaterial } from 'three';
 import { once } from '../core/once';
+import { openFor } from '../world/leaves';
 
 /**
  * The material of merged shapes, which carry colour, roughness, metalness and own light in their
@@ -50,6 +51,9 @@ export function blMaterial(like: Material): Material | null {
   return kind.alone;
 }
 
+/** What is higher than a farmer, in metres, must not hide him: a house, a roof, a mast. */
+const TALL = 1.9;
+
 const CORNER = 'varying vec2 vBlMat;\nvarying vec3 vBlEmi;\n';
 
 /** A copy that takes colour, roughness, metalness and own light from the corners of its shapes. */
@@ -70,6 +74,7 @@ function readingCorners(like: MeshStandardMaterial): Material {
       .replace('#include <metalnessmap_fragment>', 'float metalnessFactor = vBlMat.y;')
       .replace('totalEmissiveRadiance = emissive', 'totalEmissiveRadiance = vBlEmi');
     shader.fragmentShader = CORNER + pixels;
+    openFor(shader, TALL, 0.9); // his own hat stays on
   };
   material.customProgramCacheKey = () => 'bl';
   return material;

@@ -69,10 +69,10 @@ function keepInYard(pos: Pos, r: number, { yard, obs }: Building) {
   if (!yard) return;
   for (const o of obs) {
     if (!o.feeder && !o.solid) continue;
-    wall.x0 = o.x0 - r <= -1e9 ? yard.x0 - BEHIND : o.x0;
-    wall.x1 = o.x1 + r >= 1e9 ? yard.x1 + BEHIND : o.x1;
-    wall.z0 = o.z0 - r <= -1e9 ? yard.z0 - BEHIND : o.z0;
-    wall.z1 = o.z1 + r >= 1e9 ? yard.z1 + BEHIND : o.z1;
+    wall.x0 = o.x0 - r <= yard.x0 ? yard.x0 - BEHIND : o.x0;
+    wall.x1 = o.x1 + r >= yard.x1 ? yard.x1 + BEHIND : o.x1;
+    wall.z0 = o.z0 - r <= yard.z0 ? yard.z0 - BEHIND : o.z0;
+    wall.z1 = o.z1 + r >= yard.z1 ? yard.z1 + BEHIND : o.z1;
     pushRect(pos, r, wall);
   }
   pos.x = clamp(pos.x, yard.x0, yard.x1);

@@ -101,7 +101,8 @@ export const buildingsSection = section({
   clear: clearBuildings,
   load: (saved = []) => {
     for (const [id, type, x, z, rot, fed, lvl, fedT] of saved) {
-      if (!Object.hasOwn(BUILDS, type)) continue;
+      const row = Object.hasOwn(BUILDS, type) ? BUILDS[type] : undefined;
+      if (!row || row.hidden || row.instant) continue;
       addBuilding(type, x, z, rot, { id, fed, fedT, ...(lvl && { lvl }) });
     }
   },

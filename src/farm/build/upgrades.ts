@@ -5,6 +5,7 @@ import { banner } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
 import { buildWorkerHouse } from '../../engine/models/worker-house';
 import { sfx } from '../../engine/sound/sfx';
+import { moveWell } from '../../engine/world/moving';
 import { WELL } from '../../engine/world/places';
 import { buildObs } from '../../engine/world/solid';
 import { bag, have, take } from '../bag';
@@ -17,7 +18,7 @@ import { setWellLevel } from '../well';
 import { HOUSE_UP, houseUpCost, houseUpLocked, houseUpLvl, houseUpOk } from '../workers/house-up';
 import { dropObs } from './building';
 import { rectL2W } from './space';
-import { atBuilding, atWell, startWork, WORK_KINDS, workOn } from './works';
+import { atBuilding, atWell, followMove, startWork, WORK_KINDS, workOn } from './works';
 
 // --- the well: a larger watering can ---
 
@@ -50,6 +51,12 @@ WORK_KINDS.poco = {
     banner('Poço melhorado', 'O regador agora leva 20 usos');
   },
 };
+
+moveWell.wrap((inner) => (x, z, rot) => {
+  inner(x, z, rot);
+  const work = workOn('poco');
+  if (work) followMove(work);
+});
 
 // --- the workers' house: room for one more ---
 
@@ -86,8 +93,9 @@ export const upgradeWorkerHouse = deed('wkup', {}, () => {
 WORK_KINDS.trab = {
   plan: (id) => {
     const at = atBuilding(id);
+    if (at?.b.type !== 'casa_trab') return null;
     // the two-storey house takes twice as long
-    return at && { ...at, total: at.b.lvl >= 3 ? 50 : 25, name: 'Casa dos trabalhadores' };
+    return { ...at, total: at.b.lvl >= 3 ? 50 : 25, name: 'Casa dos trabalhadores' };
   },
   finish: ({ ref }) => {
     const b = buildings.find((one) => one.id === ref);

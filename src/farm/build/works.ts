@@ -13,6 +13,8 @@ import { BUILDS } from '../catalogue';
 import { netMode } from '../deed';
 import { saveGame, toast } from '../page';
 import { type Builders, dropBuilders, moveBuilders } from './builders';
+import { buildingMoved } from './building';
+import { lifted } from './rules';
 
 /** Builders at work on a site, or on something that becomes better. */
 export interface Work {
@@ -119,15 +121,32 @@ export const workPct = ({ t, total }: Work) => Math.round(100 * Math.min(1, t / 
 /** The builders get on, while the world runs; a guest waits for the host to finish. */
 export function updateWorks(dt: number): void {
   for (const work of [...works]) {
+    if (work.b && work.b === lifted.building) {
+      dropBuilders(work); // nobody works on what is in the farmer's hands
+      continue;
+    }
     work.t += dt;
     const p = clamp(work.t / work.total, 0, 1);
     if (work.grow) work.grow.scale.y = 0.05 + 0.95 * easeInOut(p);
+    if (work.site?.v) work.site.v.pile.scale.y = 2.4 * Math.max(0.25, 1 - 0.75 * p);
     moveBuilders(work, dt);
     if (work.t < work.total) continue;
     if (netMode() === 'guest') work.t = work.total - 0.01;
     else finishWork(work);
   }
 }
+
+/** The builders go along with what they improve. */
+export function followMove(work: Work): void {
+  const { x, z, rot, b } = WORK_KINDS[work.kind]?.plan(work.ref) ?? work;
+  dropBuilders(work);
+  Object.assign(work, { x, z, rot, b });
+}
+
+buildingMoved.wrap((inner) => (b) => {
+  inner(b);
+  for (const work of works) if (work.b?.id === b.id) followMove(work);
+});
 
 /** Lets works get on that nobody watched. How many were done by it; they end at their next step. */
 export function worksAway(seconds: number): number {

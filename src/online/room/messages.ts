@@ -8,6 +8,7 @@ import { bedCheck } from '../together/sleeping';
 import type { ServerFrame } from '../wire';
 import { netMessage } from './connection';
 import { farmInherited } from './entering';
+import { renderNetBox } from './net-box';
 import { netDropPeer, netPeer } from './peers';
 import { rememberPeer } from './places';
 import { netLost } from './playing';
@@ -20,6 +21,12 @@ export const invited = hook((): void => {});
 const playing = () => !!net.mode && game.state !== 'menu';
 
 netMessage.answer((frame) => {
+  if (frame.t === 'relay') return relayIn(frame.from, frame.d);
+  hear(frame);
+  renderNetBox();
+});
+
+function hear(frame: ServerFrame) {
   switch (frame.t) {
     case 'peer_join': {
       const peer = netPeer(frame.user.id, frame.user.nick);
@@ -37,10 +44,8 @@ netMessage.answer((frame) => {
     case 'room_closed':
     case 'kicked':
       return netLost(frame.message || 'O servidor fechou.');
-    case 'relay':
-      return relayIn(frame.from, frame.d);
   }
-});
+}
 
 function left({ id, newHost, newHostNick }: Extract<ServerFrame, { t: 'peer_leave' }>) {
   const peer = net.peers.get(id);

@@ -2,6 +2,8 @@ import {
   AdditiveBlending,
   BufferAttribute,
   BufferGeometry,
+  CircleGeometry,
+  DoubleSide,
   Group,
   MeshStandardMaterial,
   Points,
@@ -121,7 +123,14 @@ const COLORS = [0xffd24a, 0xff8fb8, 0xffffff, 0x8fd0ff, 0xffa24a];
 
 /** Colour without shade: on wings so thin, light comes through from both sides. */
 const bright = (emissive: number) =>
-  new MeshStandardMaterial({ color: 0, emissive, side: 2, roughness: 1 });
+  new MeshStandardMaterial({ color: 0, emissive, side: DoubleSide, roughness: 1 });
+
+/** Each wing has a large lobe and a small one: its middle, half its width and half its depth, in metres. */
+const LOBES = [
+  [0.15, 0.045, 0.15, 0.085],
+  [0.1, -0.065, 0.1, 0.07],
+] as const;
+const leaf = () => shared('wing', () => new CircleGeometry(1, 9).rotateX(-Math.PI / 2));
 
 const buildButterfly = (color: number) =>
   blRig(`butterfly ${color}`, () => {
@@ -129,12 +138,10 @@ const buildButterfly = (color: number) =>
     const paint = bright(color);
     const wing = (side: number) => {
       const hinge = addGroup(group);
-      const shape = shared(`wing${side}`, () =>
-        gBox(0.3, 0.004, 0.25)
-          .clone()
-          .translate(0.15 * side, 0, 0),
-      );
-      add(hinge, shape, paint, 0, 0, 0, false);
+      for (const [out, along, w, d] of LOBES) {
+        const lobe = add(hinge, leaf(), paint, out * side, 0, along, false);
+        lobe.scale.set(w, 1, d);
+      }
       return hinge;
     };
     const [wl, wr] = [wing(-1), wing(1)];

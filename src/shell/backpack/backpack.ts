@@ -165,7 +165,9 @@ function drawBar() {
         ${
           pick
             ? html`${touch.on ? 'Toque' : 'Clique'} num espaço para pôr <b>${slotName(pick).toLowerCase()}</b>`
-            : 'Arraste itens para cá'
+            : hotbar.includes(null)
+              ? 'Arraste itens para cá'
+              : nothing
         }
       </small>
       <span class="room">${itemsOf('tudo').length}/${BAG_CAP}</span>

@@ -9,6 +9,7 @@ import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
 import { smooth } from '../../engine/models/palette';
 import type { FarmerRig } from '../../engine/models/rigs';
+import { follow } from '../controls/fingers';
 
 /** Where the camera stands and what it looks at, for each tab. */
 const CR_VIEW = {
@@ -86,7 +87,7 @@ export function startTurning(e: PointerEvent): void {
     canvas.removeEventListener('pointerup', end);
     canvas.removeEventListener('pointercancel', end);
   };
-  canvas.setPointerCapture(e.pointerId);
+  follow(canvas, e.pointerId);
   canvas.addEventListener('pointermove', move);
   canvas.addEventListener('pointerup', end);
   canvas.addEventListener('pointercancel', end);

@@ -164,7 +164,7 @@ const welcome = () => html`
     ${logo()}
     <p>Plante, crie animais e construa a sua fazenda. Jogue sozinho ou com os amigos!</p>
     ${parts('welcome')}
-    <button id="hwOff" class="btn big row" @click=${playAlone}>
+    <button id="hwOff" class="btn plain row" @click=${playAlone}>
       <b>Jogar sem conta</b><small>· só neste aparelho</small>
     </button>
     ${exit('hwExit', 'Fechar o jogo')}
