@@ -6,6 +6,7 @@ import { TILE } from '../engine/world/places';
 import { type Rock, rocks } from '../engine/world/rocks';
 import { type Obstacle, obstacles } from '../engine/world/solid';
 import { type Tree, trees } from '../engine/world/trees';
+import { updateAct } from './actions';
 import { bag, newBag } from './bag';
 import { clearTiles, getTile, layBed, pollenMul, setWet, tiles, updateCrops } from './beds';
 import { buildings, paths, sites } from './buildings';
@@ -41,6 +42,12 @@ const farm = () =>
     player.act,
     [...tiles.values()].map((t) => [t.i, t.j, t.soil, t.wet, t.fert, t.crop?.type, t.crop?.g]),
   ]);
+
+/** Uses what he holds there, and lets the tool land. */
+const use = (square: { i: number; j: number }) => {
+  useOnTile(square);
+  updateAct(9);
+};
 
 const at = (i: number, j: number) => ({ x: i * TILE, z: j * TILE });
 
@@ -110,7 +117,7 @@ test.each<[text: string, tool: string, given: () => void, square?: [number, numb
   given();
   player.tool = tool;
   const before = farm();
-  useOnTile({ i, j });
+  use({ i, j });
   expect(said).toEqual([text]);
   expect(farm()).toBe(before);
 });
@@ -118,24 +125,23 @@ test.each<[text: string, tool: string, given: () => void, square?: [number, numb
 test('a bed from the hoe to the harvest', () => {
   const deeds: unknown[] = [];
   const restore = reward.replace((...deed) => void deeds.push(deed));
-  const use = (tool: string) => {
+  const work = (tool: string) => {
     player.tool = tool;
-    useOnTile({ i: 1, j: -2 });
+    use({ i: 1, j: -2 });
   };
-  use('enxada');
-  use('regador');
-  use('sem_cenoura');
+  work('enxada');
+  work('regador');
+  work('sem_cenoura');
   const tile = getTile(1, -2);
   expect([bag.water, bag.seeds.cenoura, tile?.crop?.stage]).toEqual([9, 5, 0]);
   updateCrops(99);
   expect(tile?.crop?.stage).toBe(2);
   updateCrops(2);
-  use('regador'); // anything takes a ripe crop off, and no water is lost
+  work('regador'); // anything takes a ripe crop off, and no water is lost
   restore();
   expect(said).toEqual([]);
   expect([bag.water, bag.inv.cenoura]).toEqual([9, 1]);
   expect(tile).toMatchObject({ soil: true, wet: false, crop: null });
-  expect(player.act?.kind).toBe('semente');
   expect(deeds).toEqual([['colheitas', 3]]);
   expect(floated).toEqual(['+1 cenoura (info)']);
 });
@@ -160,11 +166,11 @@ test('fertiliser lasts until the harvest and doubles it', () => {
   bag.inv.adubo = 1;
   const tile = layBed(0, 0, { crop: 'milho', g: CROPS.milho.grow - 1 });
   player.tool = 'adubo';
-  useOnTile({ i: 0, j: 0 });
+  use({ i: 0, j: 0 });
   expect([bag.inv.adubo, tile.fert]).toEqual([0, true]);
   setWet(tile, true);
   updateCrops(1);
-  useOnTile({ i: 0, j: 0 });
+  use({ i: 0, j: 0 });
   expect([bag.inv.milho, tile.fert]).toEqual([2, false]);
   expect(floated.at(-1)).toBe('+2 milho (adubo) (gold)');
 });
@@ -172,18 +178,18 @@ test('fertiliser lasts until the harvest and doubles it', () => {
 test('an empty bed is undone by a second click within 3 s, which frees its place', () => {
   game.plotsMax = 1;
   layBed(0, 0);
-  useOnTile({ i: 0, j: 0 });
+  use({ i: 0, j: 0 });
   game.time += 3;
-  useOnTile({ i: 0, j: 0 });
+  use({ i: 0, j: 0 });
   expect(getTile(0, 0)?.soil).toBe(true);
   game.time += 2.9;
-  useOnTile({ i: 0, j: 0 });
+  use({ i: 0, j: 0 });
   expect(said).toEqual([
     'Clique de novo com a enxada para desfazer este canteiro.',
     'Clique de novo com a enxada para desfazer este canteiro.',
     'Canteiro desfeito. Canteiros: 0/1.',
   ]);
-  useOnTile({ i: 2, j: 2 });
+  use({ i: 2, j: 2 });
   expect([...tiles.keys()]).toEqual(['2,2']);
 });
 
@@ -191,12 +197,12 @@ test('a broken hoe does nothing, a good one wears only when it tills', () => {
   const worn: string[] = [];
   const whole = toolWear.replace((tool) => void worn.push(tool));
   const ready = toolReady.replace(() => false);
-  useOnTile({ i: 0, j: 0 });
+  use({ i: 0, j: 0 });
   expect([tiles.size, said.length]).toEqual([0, 0]);
   ready();
-  useOnTile({ i: 0, j: 0 });
-  useOnTile({ i: 0, j: 0 });
-  useOnTile({ i: 0, j: 0 });
+  use({ i: 0, j: 0 });
+  use({ i: 0, j: 0 });
+  use({ i: 0, j: 0 });
   whole();
   expect([tiles.size, worn]).toEqual([0, ['enxada']]);
 });
@@ -205,7 +211,7 @@ test('while it rains, a wet bed says why', () => {
   layBed(0, 0, { wet: true });
   player.tool = 'regador';
   const restore = rainNow.replace(() => 0.5);
-  useOnTile({ i: 0, j: 0 });
+  use({ i: 0, j: 0 });
   restore();
   expect([said, bag.water]).toEqual([['A chuva já está regando a horta hoje.'], 10]);
 });
@@ -217,7 +223,7 @@ test('only whole squares are worked, and a guest leaves the work to the host', (
   }
   const sent: unknown[] = [];
   const restore = coopSend.replace((wish) => sent.push(wish) > 0);
-  useOnTile({ i: 1, j: 2 });
+  use({ i: 1, j: 2 });
   restore();
   expect(sent).toEqual([{ a: 'tile', i: 1, j: 2 }]);
   expect([tiles.size, said]).toEqual([0, []]);

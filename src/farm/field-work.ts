@@ -7,7 +7,7 @@ import { burst } from '../engine/effects/particles';
 import { sfx } from '../engine/sound/sfx';
 import { CROPS, type CropKey } from '../engine/world/crop-kinds';
 import { TILE } from '../engine/world/places';
-import { startAct } from './actions';
+import { onImpact, startAct } from './actions';
 import { bag, give, have, seedOf, take } from './bag';
 import {
   dropTile,
@@ -96,8 +96,7 @@ export const useOnTile = deed('tile', { i: square, j: square }, ({ i, j }) => {
   const item = player.tool;
   const tile = getTile(i, j);
   if (tile && isRipe(tile)) {
-    startAct('semente', tile.x, tile.z);
-    harvest(tile);
+    lands('semente', tile, () => harvest(tile));
     return;
   }
   if (item === 'enxada' && !toolReady('enxada')) return;
@@ -121,13 +120,19 @@ export const useOnTile = deed('tile', { i: square, j: square }, ({ i, j }) => {
   }
 });
 
-function till(tile: Tile) {
-  startAct('enxada', tile.x, tile.z);
-  setSoil(tile, true);
-  sfx.till();
-  burst(over(tile, 0.2), 0x7a5536, 8, 2, 3, 0.45);
-  toolWear('enxada');
+/** Begins to work on a bed; what comes of it happens when the tool lands. */
+function lands(tool: string, { x, z }: Tile, work: () => void) {
+  startAct(tool, x, z);
+  onImpact(work);
 }
+
+const till = (tile: Tile) =>
+  lands('enxada', tile, () => {
+    setSoil(tile, true);
+    sfx.till();
+    burst(over(tile, 0.2), 0x7a5536, 8, 2, 3, 0.45);
+    toolWear('enxada');
+  });
 
 /** Lets an empty bed be ground again, at the second click. */
 function undo(tile: Tile) {
@@ -136,36 +141,37 @@ function undo(tile: Tile) {
     toast('Clique de novo com a enxada para desfazer este canteiro.');
     return;
   }
-  startAct('enxada', tile.x, tile.z);
-  dropTile(tile);
-  sfx.till();
-  burst(over(tile, 0.2), 0x6a9a3a, 8, 2, 3, 0.45);
-  toast(`Canteiro desfeito. Canteiros: ${soilCount()}/${game.plotsMax}.`);
+  lands('enxada', tile, () => {
+    dropTile(tile);
+    sfx.till();
+    burst(over(tile, 0.2), 0x6a9a3a, 8, 2, 3, 0.45);
+    toast(`Canteiro desfeito. Canteiros: ${soilCount()}/${game.plotsMax}.`);
+  });
 }
 
-function water(tile: Tile) {
-  bag.water--;
-  setWet(tile, true);
-  startAct('regador', tile.x, tile.z);
-  sfx.water();
-  burst(over(tile, 0.6), 0x6fb8e8, 10, 1.2, 2, 0.5);
-}
+const water = (tile: Tile) =>
+  lands('regador', tile, () => {
+    bag.water--;
+    setWet(tile, true);
+    sfx.water();
+    burst(over(tile, 0.6), 0x6fb8e8, 10, 1.2, 2, 0.5);
+  });
 
-function sow(tile: Tile, k: CropKey) {
-  bag.seeds[k]--;
-  plant(tile, k);
-  startAct('semente', tile.x, tile.z);
-  sfx.plant();
-}
+const sow = (tile: Tile, k: CropKey) =>
+  lands('semente', tile, () => {
+    bag.seeds[k]--;
+    plant(tile, k);
+    sfx.plant();
+  });
 
-function fertilise(tile: Tile) {
-  take('adubo', 1);
-  setFert(tile, true);
-  startAct('semente', tile.x, tile.z);
-  sfx.plant();
-  burst(over(tile, 0.3), 0x9bc44a, 10, 1.5, 2.5, 0.45);
-  floatText(over(tile, 1.4), 'Adubado: cresce mais rápido e rende o dobro', 'info', 1.4);
-}
+const fertilise = (tile: Tile) =>
+  lands('semente', tile, () => {
+    take('adubo', 1);
+    setFert(tile, true);
+    sfx.plant();
+    burst(over(tile, 0.3), 0x9bc44a, 10, 1.5, 2.5, 0.45);
+    floatText(over(tile, 1.4), 'Adubado: cresce mais rápido e rende o dobro', 'info', 1.4);
+  });
 
 /** Takes a ripe crop off its bed. A helper's harvest teaches the player nothing. */
 export const harvest = hook((tile: Tile, byWorker = false): void => {

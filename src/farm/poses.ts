@@ -100,7 +100,7 @@ export function poseFigure(rig: FarmerRig, state: Posture, dt: number): void {
   legs[1].rotation.x = -0.7 * swing;
   body.position.y = Math.abs(Math.sin(walk)) * 0.06 * moveAmt + 0.01 * Math.sin(2.2 * game.time);
 
-  const shown = heldModel(tool);
+  const shown = heldModel(act?.kind === 'espada' ? 'espada' : tool); // any hand can draw it
   for (const name in tools) (tools[name] as (typeof tools)[string]).visible = name === shown;
 
   let left = 0.5 * swing;

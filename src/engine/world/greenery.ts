@@ -1,6 +1,6 @@
 import { BufferAttribute, BufferGeometry } from 'three';
 import { shared } from '../core/shapes';
-import { finishInst, type Instances, makeInst, setInst, showInst } from './instances';
+import { clearInst, finishInst, type Instances, makeInst, setInst, showInst } from './instances';
 import { inPond } from './pond';
 import { PATHS, pathDist } from './roads';
 import { heightAt, onBeach } from './sea';
@@ -93,6 +93,14 @@ function makeLeaves(shape: BufferGeometry, color: number, count: number): Instan
   return leaves;
 }
 
+/** Wild growth that a bed takes the place of. */
+const meadow: Instances[] = [];
+
+/** Takes grass and flowers off a square that is tilled, or lets them come back. */
+export function clearMeadow(x: number, z: number, clear: boolean): void {
+  for (const growth of meadow) clearInst(growth, x, z, 1.2, clear);
+}
+
 /** Grass, thinner on the first farm, and none on the road, the beach and the pond. */
 export function buildGrass(rnd: () => number): Instances {
   const grass = makeLeaves(shared('grass', grassShape), 0x6aa140, TUFTS);
@@ -113,6 +121,7 @@ export function buildGrass(rnd: () => number): Instances {
     setInst(grass, n++, x, heightAt(x, z) - 0.02, z, s, s, s, yaw, color, rx, rz);
   }
   showInst(grass, n);
+  meadow.push(grass);
   return grass;
 }
 
@@ -128,5 +137,6 @@ export function buildFlowers(rnd: () => number): Instances {
     setInst(flowers, i, x, heightAt(x, z) + 0.14, z, shown, shown, shown, a, PETALS[i % 4]);
   }
   finishInst(flowers);
+  meadow.push(flowers);
   return flowers;
 }

@@ -21,7 +21,7 @@ interface Rows {
   colors: BufferAttribute;
   /** metres from the shape's origin to its farthest point */
   reach: number;
-  /** the ball around each: its middle and, as w, its radius; 0 for a hidden one */
+  /** the ball around each: its middle and, as w, its radius; 0 or less for a hidden one */
   balls: Vector4[];
   /** only those in sight are drawn now */
   inSight: boolean;
@@ -106,6 +106,15 @@ export function setInst(
   ball.set(x, y, z, reach * Math.max(sx, sy, sz));
 }
 
+/** Leaves out what stands less than r metres from a point, or shows it again. */
+export function clearInst(im: Instances, x: number, z: number, r: number, clear: boolean): void {
+  for (const ball of im.rows.balls) {
+    if (Math.hypot(ball.x - x, ball.z - z) < r)
+      ball.w = clear ? -Math.abs(ball.w) : Math.abs(ball.w);
+  }
+  im.rows.inSight = false;
+}
+
 /** Shows what `setInst` wrote. */
 export function finishInst(im: Instances): void {
   im.rows.inSight = false;
@@ -125,7 +134,7 @@ export function drawInst(im: Instances, seen: (ball: Vector4) => boolean): void 
   im.count = 0;
   for (let i = 0; i < most; i++) {
     const ball = balls[i];
-    if (!ball?.w || !seen(ball)) continue;
+    if (!ball || ball.w <= 0 || !seen(ball)) continue;
     instanceMatrix.copyAt(im.count, places, i);
     instanceColor.copyAt(im.count, colors, i);
     im.count++;

@@ -14,7 +14,8 @@ export function buildPier(): Group {
   const { plank, woodD } = mats();
   const old = stdMat(0x8a5e34);
   for (let k = 0; k < 18; k++) {
-    add(pier, gBox(2.3, 0.09, 0.48), k % 3 ? plank : old, 0, 0.05, -4.7 + 0.55 * k);
+    const board = add(pier, gBox(2.3, 0.09, 0.48), k % 3 ? plank : old, 0, 0.05, -4.7 + 0.55 * k);
+    board.receiveShadow = true;
   }
   for (const side of [-1, 1]) {
     for (let k = 0; k < 4; k++) {

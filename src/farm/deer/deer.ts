@@ -84,6 +84,13 @@ export const spawnDeer = hook((fromPlayer: number): void => {
   deer.push(d);
 });
 
+/** It falls dead where it stands. */
+export function killDeer(d: Deer): void {
+  d.dead = true;
+  d.fall = 0;
+  for (const fur of d.rig.mats) fur.emissive.setHex(0);
+}
+
 export function removeDeer(d: Deer): void {
   d.rig.root.removeFromParent();
   const at = deer.indexOf(d);

@@ -15,7 +15,7 @@ import { XP } from '../experience';
 import { reward } from '../money';
 import { keyOf, toast } from '../page';
 import { player, toPlayer } from '../player';
-import { type Deer, deer, removeDeer } from './deer';
+import { type Deer, deer, killDeer, removeDeer } from './deer';
 
 const RED = 0xc0473f;
 
@@ -38,9 +38,7 @@ export const hitDeer = hook((d: Deer, dmg: number): void => {
 });
 
 function fell(d: Deer) {
-  d.dead = true;
-  d.fall = 0;
-  for (const fur of d.rig.mats) fur.emissive.setHex(0);
+  killDeer(d);
   reward('cervos', XP.cervo);
   sfx.deerDown();
   toast('Cervo abatido. Use o machado nele para tirar carne e couro.');

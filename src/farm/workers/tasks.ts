@@ -5,7 +5,7 @@ import type { Tree } from '../../engine/world/trees';
 import type { Animal } from '../animals/animals';
 import type { Tile } from '../beds';
 import type { Building } from '../buildings';
-import type { Quarry } from './hunting';
+import type { Deer } from '../deer/deer';
 import { type Worker, workers } from './worker';
 
 /** What each kind of task is done to: a thing of the farm, or the name of a place. */
@@ -20,8 +20,8 @@ export interface TaskTargets {
   quebrar: Rock;
   pescar: string;
   minerar: string;
-  cacar: Quarry;
-  carnear: Quarry;
+  cacar: Deer;
+  carnear: Deer;
   guardar: string;
 }
 export type TaskKind = keyof TaskTargets;

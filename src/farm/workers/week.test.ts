@@ -11,6 +11,8 @@ import '../build/fixtures';
 import { updateAnimals } from '../animals/walking';
 import { addBuilding } from '../build/building';
 import { updateClock } from '../clock';
+import { initDeer } from '../deer/deer';
+import { updateDeer } from '../deer/herd';
 import { updateFeeding } from '../feeding';
 import { updateRocks, updateTrees } from '../woods';
 import { updateWorkers } from './day';
@@ -32,15 +34,16 @@ beforeAll(() => {
   for (let i = -4; i <= 4; i++) for (let j = 1; j <= 4; j++) if (!tillBlock(i, j)) layBed(i, j);
   Object.assign(bag.seeds, { cenoura: 500 });
   bag.racao = 100;
+  initDeer();
   kitchen.food = 200;
 });
 
 test('a crew keeps the farm going for a week, and nobody ever walks on the spot', () => {
-  const jobs = ['agricultura', 'animais', 'madeira', 'pedra', 'mina', 'pesca'];
+  const jobs = ['agricultura', 'animais', 'madeira', 'pedra', 'mina', 'pesca', 'caca'];
   const crew = jobs.map((job) => ({ w: makeWorker(job, job, true), x: 0, z: 0, since: 0 }));
   const stuck: string[] = [];
   const dt = 1 / 20;
-  const goods = ['cenoura', 'ovo', 'leite', 'madeira', 'pedra', 'cobre', 'carne'];
+  const goods = ['cenoura', 'ovo', 'leite', 'madeira', 'pedra', 'cobre', 'carne', 'couro'];
   let before = goods.map(have);
   while (game.day < 8) {
     const { day } = game;
@@ -51,6 +54,7 @@ test('a crew keeps the farm going for a week, and nobody ever walks on the spot'
     updateRocks(dt);
     updateFeeding(dt);
     updateAnimals(dt);
+    updateDeer(dt);
     updateWorkers(dt);
     for (const c of crew) {
       const { pos, moving, status } = c.w;

@@ -8,11 +8,11 @@ import '../build/fixtures';
 import { addBuilding, clearBuildings } from '../build/building';
 import { DAY_LEN } from '../clock';
 import { workersDawn } from '../dawn';
+import { deer, spawnDeer } from '../deer/deer';
 import { addItem } from '../items';
 import { toast } from '../page';
 import { updateWorkers } from './day';
 import { hireWorker, setJob } from './hiring';
-import { deerAbout, deerGone } from './hunting';
 import { depositFood, kitchen } from './kitchen';
 import { mineMouth } from './mining';
 import { clearWorkers, makeWorker, type Worker, workers } from './worker';
@@ -138,15 +138,13 @@ describe('goods', () => {
   });
 
   test('a hunter kills a deer, takes it apart, brings it home and rests', () => {
-    const deer = { pos: { x: 15, z: 0 }, hp: 30, dead: false, carcass: 2, flash: 0, wait: 0 };
-    const all = [deer];
-    const back = [deerAbout.replace(() => all), deerGone.replace(() => void all.pop())];
+    spawnDeer(0);
+    Object.assign(deer[0]?.pos ?? {}, { x: 15, z: 0 });
     const w = makeWorker('Zé', 'caca', true);
     live(10);
-    expect([w.status, deer.hp < 30]).toEqual(['Caçando cervo', true]);
+    expect([w.status, deer[0]?.hp]).toEqual(['Caçando cervo', 14]);
     live(17);
-    expect([all, bag.inv.carne, bag.inv.couro, w.short]).toEqual([[], 2, 1, 'Descansando']);
-    for (const end of back) end();
+    expect([deer, bag.inv.carne, bag.inv.couro, w.short]).toEqual([[], 2, 1, 'Descansando']);
   });
 
   test('a miner called out half way brings what he has found by then', () => {

@@ -12,7 +12,7 @@ const NOON = new Color(0xfff2dc);
 /** Before sunset the sun glows, and the shade takes its colour from the sky behind. */
 const DUSK = { sun: new Color(0xff9c4e), shade: new Color(0xc3a8ff), sky: new Color(0xff9466) };
 /** Moonlight is blue, so that lamps are warm. */
-const NIGHT = new Color(0x3f62c4);
+const NIGHT = { shade: new Color(0x3f62c4), sky: new Color(0x2c4290) };
 
 function tintSky(color: Color, share: number) {
   if (scene.background instanceof Color) scene.background.lerp(color, share);
@@ -35,7 +35,11 @@ export function mood(h: number, night: number): void {
     sun.color.lerp(NOON, 0.7 * clamp(1 - Math.abs(h - 12.5) / 4, 0, 1));
     evening(clamp((h - 16.6) / 1.6, 0, 1) * (1 - night));
   }
-  hemi.color.lerp(NIGHT, 0.5 * night);
+  if (night > 0) {
+    hemi.color.lerp(NIGHT.shade, 0.5 * night);
+    tintSky(NIGHT.sky, 0.6 * night);
+    haze(0.9 * night);
+  }
   if (night < 0.3 && rain < 0.2 && game.state !== 'menu') sun.intensity *= 1 - 0.13 * cloud();
 }
 

@@ -4,6 +4,7 @@ import { camera, toScreen } from '../../engine/core/stage';
 import { type Rock, rocks } from '../../engine/world/rocks';
 import { type Spot, spots } from '../../engine/world/spots';
 import { type Tree, trees } from '../../engine/world/trees';
+import { updateAct } from '../../farm/actions';
 import { bag } from '../../farm/bag';
 import { clearTiles, makeTile, plant, setSoil, setWet } from '../../farm/beds';
 import { paths } from '../../farm/buildings';
@@ -162,10 +163,12 @@ test('a guest asks the host from any distance, with the right tool in hand', () 
 
 test('the Use action takes the nearest spot, then what the tool is for, then the bed ahead', () => {
   const verbs: (string | null)[] = [];
+  const acts: unknown[] = [];
   const use = () => {
     verbs.push(nearVerb());
-    player.act = null;
     interactNear();
+    acts.push(player.act?.kind);
+    updateAct(9);
   };
   spots.push(spot('barraca', 0, 2), spot('poco', 0, -1.5));
   trees.push(tree(1, 0));
@@ -184,7 +187,7 @@ test('the Use action takes the nearest spot, then what the tool is for, then the
 
   spots.length = 0;
   use();
-  expect(player.act).toMatchObject({ kind: 'machado' });
+  expect(acts.at(-1)).toBe('machado');
 
   trees.length = 0;
   player.tool = 'enxada';
