@@ -15,6 +15,7 @@ import { toast } from '../page';
 import { hurtAnimal } from './bites';
 import { arrivals } from './coming';
 import { beastBodies, bodiesRelax, keepOut } from './crowd';
+import { feel, heading } from './detour';
 import { goalOk, pickGoal, targetOf } from './goals';
 import { alive, beastFlee, removeSlime, type Slime, type SlimeGoal, slimes } from './haunt';
 import { hurtPlayer } from './hurt';
@@ -99,8 +100,10 @@ function live(s: Slime, dt: number) {
     const stands = s.wind > 0 || s.bite !== null || (chases && d < 0.85 * reachP(s));
     walk(s, toX, toZ, stands ? 0 : chases ? 1 : 0.8, dt);
   }
-  beastBodies(s);
-  keepOut(s);
+  if (!s.moving) {
+    beastBodies(s);
+    keepOut(s);
+  }
   fenceBeast(s, dt, toX, toZ);
   keepGoing(s, chases, dt);
 }
@@ -175,6 +178,9 @@ function spoil(s: Slime, { tl }: SlimeGoal & { kind: 'crop' }) {
   toast(`${kindName(s.K)} estragou sua ${name}!`);
 }
 
+/** Where the step under way began. */
+const from = { x: 0, z: 0 };
+
 /** Turns to the next point of its way, and takes a step towards it at a share of its speed. */
 function walk(s: Slime, x: number, z: number, pace: number, dt: number) {
   const { pos, K } = s;
@@ -188,12 +194,18 @@ function walk(s: Slime, x: number, z: number, pace: number, dt: number) {
   const dz = nz - pos.z;
   const far = Math.hypot(dx, dz);
   if (far < 0.01) return;
-  turnTo(s, dx, dz, 6, dt);
+  const yaw = heading(s.round, Math.atan2(dx, dz));
+  s.yaw = lerpAngle(s.yaw, yaw, damp(6, dt));
   if (!pace) return;
   const step = Math.min(far, BEAST_SPEED * K.speed * pace * s.spawn * s.slow * dt);
-  pos.x += (dx / far) * step;
-  pos.z += (dz / far) * step;
+  from.x = pos.x;
+  from.z = pos.z;
+  pos.x += Math.sin(yaw) * step;
+  pos.z += Math.cos(yaw) * step;
   s.moving = true;
+  beastBodies(s);
+  keepOut(s);
+  feel(s.round, from, pos, yaw, step, dt);
 }
 
 /** Gives a goal up that it can't come nearer to. */

@@ -7,6 +7,7 @@ import { isOwned } from '../../engine/world/land';
 import { clampWorld } from '../../engine/world/sea';
 import type { Animal } from '../animals/animals';
 import type { Tile } from '../beds';
+import { type Detour, noDetour } from './detour';
 import { hauntOf, type SlimeKindDef, slimeKind } from './kinds';
 import { clearHaunts, hauntsOut } from './night';
 import { coopSpawnAround } from './people';
@@ -50,6 +51,7 @@ export interface Slime {
   strikeT: number;
   /** the farm's fence is in its way, without an opening */
   noWay: boolean;
+  round: Detour;
   /** it goes round to the entrance of a pen */
   penWay: boolean;
   /** what it has given up on */
@@ -85,7 +87,15 @@ export function newSlime(nid: number, kind: string, pos: Pos): Slime {
   return {
     ...{ nid, kind, K, pos, yaw: between(0, 6.28), hp: K.hp, maxHp: K.hp, kb: { x: 0, z: 0 } },
     ...{ cd: 0, flash: 0, eatT: 0, dying: 0, spawn: 1, callT: 6, stun: 0, wind: 0, strikeT: 0 },
-    ...{ goal: null, goalT: 0, noWay: false, penWay: false, skip: null, bestD: Infinity },
+    ...{
+      goal: null,
+      goalT: 0,
+      noWay: false,
+      penWay: false,
+      round: noDetour(),
+      skip: null,
+      bestD: Infinity,
+    },
     ...{ stuckT: 0, bite: null, hitPh: 0, slow: 1, moving: false, eating: false },
     ...{ walk: 0, gait: 0, voiceT: between(0, 4), rig: null },
   };

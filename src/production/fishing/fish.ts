@@ -27,7 +27,7 @@ export function addFish(k: string, sell: number, fish: FishDef): void {
   FISH[k] = fish;
   const color = `#${fish.color.toString(16).padStart(6, '0')}`;
   const use = 'Vende ou vira moqueca e peixe frito';
-  addItem(k, { name: fish.name, sell, color, food: false, cat: 'animais', use });
+  addItem(k, { name: fish.name, sell, color, food: false, cat: 'animais', use, load: 'peixe' });
 }
 
 addFish('lambari', 12, { name: 'Lambari', xp: 2, w: 30, color: 0xc9d3dc, fin: 0xf2c94a });

@@ -1,7 +1,8 @@
 import { Color } from 'three';
 import { game } from '../../engine/core/game';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
-import { fog, hemi, scene, sun } from '../../engine/core/stage';
+import { camera, fog, hemi, scene, sun } from '../../engine/core/stage';
+import { player } from '../../farm/player';
 import { rainNow } from '../../farm/weather';
 
 const GOLD = { sun: new Color(0xffc48a), sky: new Color(0xf7c7a4) };
@@ -23,8 +24,10 @@ function tintSky(color: Color, share: number) {
 function haze(thick: number) {
   // the start screen looks far over the land
   const share = game.state === 'menu' ? 0.3 * thick : thick;
-  fog.near = lerp(fog.near, -6, share);
-  fog.far = lerp(fog.far, 70, share);
+  // as thick from far as from near: it lies over the farmer, not over the camera
+  const d = Math.min(30, camera.position.distanceTo(player.pos));
+  fog.near = lerp(fog.near, d - 21, share);
+  fog.far = lerp(fog.far, d + 55, share);
 }
 
 /** What the hour adds to the light that the farm has just been given. */
@@ -38,7 +41,7 @@ export function mood(h: number, night: number): void {
   if (night > 0) {
     hemi.color.lerp(NIGHT.shade, 0.5 * night);
     tintSky(NIGHT.sky, 0.6 * night);
-    haze(0.9 * night);
+    haze(0.7 * night);
   }
   if (night < 0.3 && rain < 0.2 && game.state !== 'menu') sun.intensity *= 1 - 0.13 * cloud();
 }
@@ -59,7 +62,7 @@ function evening(e: number) {
   hemi.color.lerp(DUSK.shade, 0.8 * e);
   hemi.intensity *= 1 + 0.15 * e;
   tintSky(DUSK.sky, 0.7 * e);
-  haze(0.95 * e);
+  haze(0.9 * e);
 }
 
 /** How much of a small cloud lies before the sun, 0 to 1; it comes at no regular time. */

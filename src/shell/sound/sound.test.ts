@@ -1,6 +1,10 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { audio, initAudio } from '../../engine/sound/audio';
+import { sfx } from '../../engine/sound/sfx';
+import '../../farm/animals/voices';
+import '../../farm/haunts/voices';
+import '../../farm/sounds';
 import { at, spatial } from '../../farm/hearing';
 import { stoveOn } from '../../farm/house';
 import { inside, player } from '../../farm/player';
@@ -30,6 +34,18 @@ test('places sound near and far, left and right, and fainter from indoors', () =
   inside.indoors = true;
   player.pos.set(500, 0, 0);
   expect(spatial(0, 13, 26).g).toBeCloseTo(0.0875);
+});
+
+test('every effect can be sent elsewhere, with all its layers', () => {
+  const elsewhere = new GainNode(audio.ctx as AudioContext);
+  const connect = vi.spyOn(AudioNode.prototype, 'connect');
+  vi.spyOn(Math, 'random').mockReturnValue(0.1);
+  for (const [name, play] of Object.entries(sfx) as [string, (...args: unknown[]) => void][]) {
+    connect.mockClear();
+    play(...Array(play.length - 1).fill(undefined), elsewhere);
+    const into = connect.mock.calls.map(([to]) => to as unknown);
+    expect([name, into.includes(elsewhere), into.includes(audio.sfx)]).toEqual([name, true, false]);
+  }
 });
 
 test('a stove is heard while it cooks, fades when muted, and is forgotten when it is out', () => {
