@@ -7,6 +7,7 @@ import { START } from '../engine/world/places';
 import { layBed, tillBlock } from '../farm/beds';
 import { player } from '../farm/player';
 import { greetAccount } from '../online/home/entrance';
+import { followInvites } from '../online/together/invites';
 import { followPage } from '../production/away';
 import { buildPond } from '../production/fishing/pond';
 import { buildMural } from '../production/market/board';
@@ -74,6 +75,7 @@ export function boot(): void {
   saveOnLeaving();
   followPage();
   greetAccount();
+  followInvites();
   answerAppShell();
   startAmbience();
   startLoop();

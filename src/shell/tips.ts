@@ -7,6 +7,7 @@ import { bag, have, seedOf } from '../farm/bag';
 import { isRipe, soilCount, tiles } from '../farm/beds';
 import { arrange } from '../farm/build/arrange';
 import { placement } from '../farm/build/placing';
+import { STASHABLE } from '../farm/build/stash';
 import { buildings, sites } from '../farm/buildings';
 import { BUILDS, RES_NAME } from '../farm/catalogue';
 import { portionsOf, RECIPES } from '../farm/home/recipes';
@@ -44,8 +45,10 @@ export const nextTip = hook((): string => {
 /** While the hands hold what shall be built. */
 function placingTip(): string | null {
   if (arrange.now) {
-    return arrange.now.picked
-      ? 'Clique no novo lugar · <b>R</b> gira · <b>G</b> guarda · <b>Esc</b> volta'
+    const { picked } = arrange.now;
+    const store = STASHABLE.includes(picked?.type ?? '') ? '<b>G</b> guarda · ' : '';
+    return picked
+      ? `Clique no novo lugar · <b>R</b> gira · ${store}<b>Esc</b> volta`
       : 'Reorganizando: clique no que quer mover. No fim, <b>Aplicar</b> ou <b>Desfazer tudo</b>';
   }
   const row = BUILDS[placement.now?.type ?? ''];

@@ -146,7 +146,7 @@ export function girassois() {
   ground(12, THEME_CHORDS);
   trot(12, 8, 0.8);
   pluck(THEME, 12);
-  pluck(below(THEME, SCALE), 12, 0.15);
+  pluck(below(THEME, SCALE, chords(THEME_CHORDS, 4)), 12, 0.15);
   sing(ANSWERS, 12, 0.16);
 
   strum(20, HILLS_CHORDS, EASY);
@@ -159,7 +159,7 @@ export function girassois() {
   ground(28, THEME_CHORDS);
   trot(28, 8);
   sing(THEME_AGAIN, 28);
-  pluck(below(THEME_AGAIN, SCALE), 28, 0.12);
+  pluck(below(THEME_AGAIN, SCALE, chords(THEME_CHORDS, 4)), 28, 0.12);
 
   strum(36, SHADE_CHORDS, '0 - 3 - 1 - 4 -', 0.2);
   breathe(36, SHADE_CHORDS, 0.026);
@@ -171,14 +171,14 @@ export function girassois() {
   breathe(44, HILLS_CHORDS, 0.045);
   trot(44, 8, 0.8);
   pluck(HILLS, 44, 0.16);
-  sing(below(HILLS, SCALE), 44, 0.17);
+  sing(below(HILLS, SCALE, chords(HILLS_CHORDS, 4)), 44, 0.17);
 
   strum(52, THEME_CHORDS, FULL);
   ground(52, THEME_CHORDS);
   breathe(52, THEME_CHORDS, 0.03);
   trot(52, 8, 0.9);
   sing(THEME, 52);
-  pluck(below(THEME, SCALE), 52, 0.14);
+  pluck(below(THEME, SCALE, chords(THEME_CHORDS, 4)), 52, 0.14);
 
   strum(60, 'C | G', '0 2 3 4 - - - -');
   band.play(bass, melody(['C3/4', 'G2/4'], 4), { bar: 60, vol: 0.2 });

@@ -69,13 +69,14 @@ export function picked(row, pattern) {
 
 /** The bass under them: [beat, beats] of each stroke in a bar, the second one on the fifth. */
 export function walked(row, strokes) {
-  return row.flatMap(([from, beats, [low, other]]) =>
+  const low = (midi) => (midi > 47 ? midi - 12 : midi);
+  return row.flatMap(([from, beats, [root, fifth]]) =>
     strokes
       .filter(([at]) => at < beats)
       .map(([at, long], i) => ({
         beat: from + at,
         beats: Math.min(long, beats - at),
-        midi: (i === 1 ? other : low) - (low > 47 || (i === 1 && other > 47) ? 12 : 0),
+        midi: low(i === 1 ? fifth : root),
       })),
   );
 }

@@ -27,13 +27,19 @@ export function melody(bars, beatsInBar) {
   return notes;
 }
 
-/** The same line a third (or another step of the scale) lower, as country duos sing it. */
-export function below(notes, scale, steps = 2) {
+/**
+ * The second voice of a country duo: mostly a third lower on the scale, and where a note stays, the
+ * nearest string of the chord below it. `row` are the chords, as `chords` lists them.
+ */
+export function below(notes, scale, row) {
   const ladder = [];
   for (let midi = 24; midi < 108; midi++) if (scale.includes(midi % 12)) ladder.push(midi);
   return notes.map((note) => {
-    const at = ladder.findLastIndex((midi) => midi <= note.midi);
-    return { ...note, midi: ladder[at - steps] };
+    const third = ladder[ladder.findLastIndex((midi) => midi <= note.midi) - 2];
+    const chord = row.findLast(([from]) => from <= note.beat)?.[2] ?? [];
+    const fits = (midi) => chord.some((string) => string % 12 === midi % 12);
+    const near = [3, 4, 5, 6, 7].map((down) => note.midi - down).find(fits);
+    return { ...note, midi: (note.beats >= 1 && near) || third };
   });
 }
 

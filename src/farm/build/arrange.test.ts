@@ -4,7 +4,7 @@ import { leaveFarm } from '../../engine/core/later';
 import { buildWorld } from '../../engine/world/build';
 import { HOUSE, WELL } from '../../engine/world/places';
 import { rocks } from '../../engine/world/rocks';
-import { obstacles } from '../../engine/world/solid';
+import { buildObs, obstacles } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
 import { buildings, paths } from '../buildings';
 import { toast } from '../page';
@@ -23,6 +23,8 @@ import './fixtures';
 import { addPath, pathsSection } from './path';
 import { confirmPlacing, placement, startPlacing, updatePlacing } from './placing';
 import { stash, stashSection, storeArrange } from './stash';
+import './upgrades';
+import { startWork, updateWorks, works } from './works';
 
 const said: string[] = [];
 toast.replace((text) => void said.push(text));
@@ -90,6 +92,22 @@ test('house, well, pen and path move, turn, and come back at once', () => {
     well,
     ['0,0'],
   ]);
+});
+
+test('paid builders wait while their house is in the hand, and go along with it', () => {
+  const b = addBuilding('casa_trab', 4, 4, 0, { lvl: 1 });
+  const solid = buildObs.length;
+  startWork('trab', b.id);
+  updateWorks(5);
+  startArrange();
+  click(4, 4);
+  updateWorks(60);
+  expect([works[0]?.t, buildings[0]?.lvl]).toEqual([5, 1]);
+  click(5, 4.5);
+  expect(works[0]).toMatchObject({ t: 5, x: 5, z: 4.5 });
+  updateWorks(60);
+  expect([buildings[0]?.lvl, works.length, buildObs.length]).toEqual([2, 0, solid]);
+  expect(startWork('trab', addBuilding('galinheiro', -3, 5).id)).toBeNull();
 });
 
 test('where it may not stand it stays in the hand, and says why', () => {

@@ -3,7 +3,6 @@ import { whenLeaving } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
 import { scene } from '../../engine/core/stage';
 import { banner } from '../../engine/effects/banner';
-import { buildGhost } from '../../engine/models/site';
 import { sfx } from '../../engine/sound/sfx';
 import { moveHouse, moveWell, standing, well } from '../../engine/world/moving';
 import { HOUSE, type Place, TILE, WELL } from '../../engine/world/places';
@@ -15,8 +14,8 @@ import { netMode } from '../deed';
 import { saveGame, toast } from '../page';
 import { inside, toPlayer } from '../player';
 import { dropObs, relocateBuilding } from './building';
-import { addPath, removePath } from './path';
-import { cancelPlacing, dropGhost, type Ghost, tintGhost } from './placing';
+import { addPath, removePath, stonesOn } from './path';
+import { cancelPlacing, dropGhost, type Ghost, makeGhost, tintGhost } from './placing';
 import { lifted, placeCheck, snap } from './rules';
 
 /** What can be moved: a building, the house, the well, or one square of stone path. */
@@ -107,25 +106,31 @@ const keyAt = ({ x, z }: Pos) => {
 /** Takes something up: its place is free for it to be put down again, or close by. */
 export const pickMovable = hook((m: Movable): void => {
   const { now } = arrange;
-  const row = BUILDS[m.type];
-  if (!now || now.picked || !row) return;
+  if (!now || now.picked || !BUILDS[m.type]) return;
   if (m.kind === 'casa' && rebuilding()) {
     toast('A casa está em reforma: termine ou cancele a obra antes de mudar de lugar.');
     return;
   }
-  const ghost = buildGhost(row.w, row.d);
-  scene.add(ghost.group);
+  const body = bodyOf(m);
+  body?.position.set(0, 0, 0);
+  body?.rotation.set(0, 0, 0);
+  const ghost = makeGhost(m.type, body ?? null);
   now.picked = { ...m, ghost, orig: placeOf(m), ok: false, why: '' };
   lift(m, true);
   sfx.plant();
   updateArrange(m);
 });
 
-/** Takes a thing out of the way, or gives it its body back. */
+/** The model of a thing; it goes along in the hand. */
+function bodyOf({ kind, b, x, z }: Movable) {
+  if (kind === 'b') return b?.group;
+  return kind === 'path' ? stonesOn(keyAt({ x, z })) : (kind === 'casa' ? standing : well).group;
+}
+
+/** Takes a thing out of everybody's way, or makes it solid again. */
 function lift({ kind, b, x, z }: Movable, up: boolean) {
   if (kind === 'b' && b) {
     lifted.building = up ? b : null;
-    if (b.group) b.group.visible = !up;
     if (up) dropObs(b);
     else buildObs.push(...b.obs);
     return;
@@ -134,8 +139,7 @@ function lift({ kind, b, x, z }: Movable, up: boolean) {
     lifted.path = up ? keyAt({ x, z }) : '';
     return;
   }
-  const { group, obs } = kind === 'casa' ? standing : well;
-  group.visible = !up;
+  const { obs } = kind === 'casa' ? standing : well;
   const at = obstacles.indexOf(obs);
   if (up && at >= 0) obstacles.splice(at, 1);
   else if (!up && at < 0) obstacles.push(obs);
@@ -196,6 +200,13 @@ export function letGo(): Picked | null {
   if (!now || !picked) return null;
   now.picked = null;
   dropGhost(picked.ghost);
+  const { body } = picked.ghost;
+  if (body) {
+    const { x, z, rot } = picked.orig;
+    body.position.set(x, 0, z);
+    body.rotation.set(0, (rot * Math.PI) / 2, 0);
+    scene.add(body);
+  }
   lift({ ...picked, ...picked.orig }, false);
   return picked;
 }

@@ -1,3 +1,4 @@
+import '../../engine/models/yard-ground';
 import { lit } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
 import { near } from '../../engine/core/points';
@@ -5,6 +6,7 @@ import { buildKitchen, type Flame } from '../../engine/models/kitchen';
 import { buildLamp } from '../../engine/models/lamp';
 import { buildAnimalHouse } from '../../engine/models/pens';
 import { buildScarecrow } from '../../engine/models/scarecrow';
+import { buildPathTile } from '../../engine/models/stone-path';
 import { buildWorkerHouse } from '../../engine/models/worker-house';
 import { spots } from '../../engine/world/spots';
 import { type Building, buildings } from '../buildings';
@@ -58,12 +60,16 @@ BUILDS.cozinha.setup = (b) => {
   return group;
 };
 
-const pen = (type: string) => () => {
-  const { w, d } = dims(type);
-  return buildAnimalHouse(type, w, d).group;
-};
-Object.assign(BUILDS.galinheiro, { preview: pen('galinheiro') });
-Object.assign(BUILDS.estabulo, { preview: pen('estabulo') });
+// how they look before they stand
+for (const [type, { animal }] of Object.entries(BUILDS)) {
+  if (!animal) continue;
+  const pen = () => {
+    const { w, d } = dims(type);
+    return buildAnimalHouse(type, w, d).group;
+  };
+  Object.assign(BUILDS[type] ?? {}, { preview: pen });
+}
+Object.assign(BUILDS.caminho, { preview: () => buildPathTile(0) });
 Object.assign(BUILDS.espantalho, { preview: () => buildScarecrow().group });
 Object.assign(BUILDS.luminaria, {
   preview: () => {
@@ -73,7 +79,13 @@ Object.assign(BUILDS.luminaria, {
   },
 });
 Object.assign(BUILDS.casa_trab, { preview: () => buildWorkerHouse(1).group });
-Object.assign(BUILDS.cozinha, { preview: () => buildKitchen().group });
+Object.assign(BUILDS.cozinha, {
+  preview: () => {
+    const { group, fire } = buildKitchen();
+    fire.light.removeFromParent();
+    return group;
+  },
+});
 
 /** Fires flicker, chimneys smoke. */
 export function updateFires(dt: number): void {

@@ -9,6 +9,9 @@ import { paths } from '../buildings';
 
 const stones = new Map<string, Group>();
 
+/** The stones that lie on a square. */
+export const stonesOn = (key: string) => stones.get(key);
+
 /** Lays stone path on a square of the crop grid. */
 export function addPath(i: number, j: number): void {
   const key = tileKey(i, j);

@@ -1,4 +1,4 @@
-import type { BufferGeometry, Mesh } from 'three';
+import type { BufferGeometry, Mesh, Object3D } from 'three';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { or, real, whole } from '../../engine/core/outside';
@@ -9,7 +9,7 @@ import { buildGhost } from '../../engine/models/site';
 import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../bag';
 import { tileIJ } from '../beds';
-import { BUILDS, buildLocked, buildLvl, costText, footprint } from '../catalogue';
+import { BUILDS, buildLocked, buildLvl, costText, dims, footprint } from '../catalogue';
 import { deed, key } from '../deed';
 import { spend } from '../money';
 import { toast } from '../page';
@@ -18,8 +18,9 @@ import { addBuilding } from './building';
 import { addPath } from './path';
 import { findFreeSpot, placeCheck, snap } from './rules';
 import { addSite } from './sites';
+import { workPreview } from './works';
 
-export type Ghost = ReturnType<typeof buildGhost>;
+export type Ghost = ReturnType<typeof makeGhost>;
 
 /** Choosing where something will stand. */
 export interface Placing {
@@ -54,8 +55,7 @@ export const startPlacing = hook((type: string, stash = false): void => {
   const row = BUILDS[type];
   if (!row) return;
   cancelPlacing();
-  const ghost = buildGhost(row.w, row.d);
-  scene.add(ghost.group);
+  const ghost = makeGhost(type);
   const now: Placing = {
     ...{ type, rot: 0, x: 0, z: 0, ok: false, why: '', ghost },
     ...{ pin: null, drag: null, way: false, stash },
@@ -88,8 +88,18 @@ export const cancelPlacing = hook((): void => {
   dropGhost(now.ghost);
 });
 
-export function dropGhost({ group, mat, front }: Ghost): void {
+/** A veil over the ground that a thing would take, and the thing itself under it. */
+export function makeGhost(type: string, body: Object3D | null | undefined = workPreview(type)) {
+  const { w, d } = dims(type);
+  const ghost = buildGhost(w, d);
+  if (body) ghost.group.add(body);
+  scene.add(ghost.group);
+  return { ...ghost, body };
+}
+
+export function dropGhost({ group, body, mat, front }: Ghost): void {
   group.removeFromParent();
+  body?.removeFromParent(); // its shapes belong to others too
   group.traverse((part) => (part as Mesh<BufferGeometry>).geometry?.dispose());
   mat.dispose();
   front.dispose();

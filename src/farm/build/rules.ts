@@ -171,6 +171,7 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
     if (first && far(p) > far(first) + 5) break;
     const [x, z] = [snap(type, p.x), snap(type, p.z)];
     for (const rot of turns) {
+      if (!row.instant && inside(from, footprint(type, x, z, rot), 0.5)) continue; // he stands there
       if (placeCheck(type, x, z, rot)) continue;
       const spot = { x, z, rot };
       const airy = () =>

@@ -61,12 +61,12 @@ export const works: Work[] = [];
 /** Seconds of work on a new building, without a time in its row. */
 const USUAL = 15;
 
-/** How a new building looks while it rises; none for what has no such model. */
+/** How a kind looks while it rises, and while its place is chosen; none for what has no such model. */
 export const workPreview = (type: string): Object3D | null => BUILDS[type]?.preview?.() ?? null;
 
 declare module '../catalogue' {
   interface BuildDef {
-    /** a model of it that rises out of the ground while it is built */
+    /** a model of it, without lights */
     preview?: () => Object3D;
   }
 }

@@ -43,7 +43,7 @@ export interface Deer {
 }
 
 export const DEER_MAX = 10;
-export const DEER_HP = 30;
+const DEER_HP = 30;
 /** Seconds until another takes the place of one that is gone. */
 export const DEER_RESPAWN = 35;
 
@@ -53,7 +53,7 @@ export const deer: Deer[] = [];
 export const herd = { spawnT: DEER_RESPAWN };
 
 /** A free place outside the farm, at least so far from the farmer. */
-export function wildSpot(fromPlayer = 0): Pos | null {
+function wildSpot(fromPlayer = 0): Pos | null {
   for (let n = 0; n < 30; n++) {
     const way = between(0, 6.28);
     const far = between(16, WORLD_R - 4);

@@ -63,7 +63,7 @@ export const carcassNear = (r: number) =>
   nearest(deer, (d) => (d.dead ? toPlayer(d.pos) : Infinity), r);
 
 /** What a carcass is cut up with. */
-export const BUTCHERS: ReadonlySet<string> = new Set(['machado', 'espada']);
+const BUTCHERS: ReadonlySet<string> = new Set(['machado', 'espada']);
 
 /** Cuts once at a dead deer with what he holds, or says what it takes. */
 export function useCarcass(d: Deer): void {

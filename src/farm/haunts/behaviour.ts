@@ -97,7 +97,7 @@ function live(s: Slime, dt: number) {
     if (chases && d < reachP(s) && s.cd <= 0 && !s.bite && game.state === 'playing') {
       s.wind = s.K.wind || 0.5;
     }
-    const stands = s.wind > 0 || s.bite !== null || (chases && d < 0.85 * reachP(s));
+    const stands = s.wind > 0 || s.bite !== null || (chases && waits(s, d, x, z));
     walk(s, toX, toZ, stands ? 0 : chases ? 1 : 0.8, dt);
   }
   if (!s.moving) {
@@ -110,6 +110,10 @@ function live(s: Slime, dt: number) {
 
 /** How near a person must be for a blow, in metres. */
 const reachP = ({ K }: Slime) => 0.55 + 0.45 * K.scale;
+
+/** It is close enough to a person; before a house where somebody hides, a crowd stands in a ring. */
+const waits = (s: Slime, d: number, x: number, z: number) =>
+  d < 99 ? d < 0.85 * reachP(s) : Math.hypot(x - s.pos.x, z - s.pos.z) < 2 + (s.nid % 5);
 
 /** Now and then it looks for what it wants; at once, when that is gone. */
 function lookAround(s: Slime, dt: number) {

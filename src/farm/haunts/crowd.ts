@@ -12,7 +12,7 @@ const BODY = 0.38;
 
 /** Radius of its body against others and against what stands on the farm. */
 export const beastR = ({ K }: Slime) => (K.ghost ? 0.4 : 0.45) * K.scale;
-export const solidR = ({ K }: Slime) => 0.5 * K.scale;
+const solidR = ({ K }: Slime) => 0.5 * K.scale;
 
 /** Takes it out of walls, fences and closed gates. */
 export function keepOut(s: Slime): void {

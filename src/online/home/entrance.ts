@@ -17,6 +17,8 @@ import { acct } from '../account/state';
 import '../account/turn';
 import '../account/waiting';
 import './account-card';
+import '../app/install';
+import { askForUpdate } from '../app/update';
 import { ensureCharacter, makingFarmer } from './character';
 import { openLogin } from './login';
 import { loadMyServer, openCreate } from './own-server';
@@ -86,6 +88,7 @@ HOME_VIEWS.online = {
 /** The page has opened: brings the farm of the account up to date, and its farmer. */
 export async function greetAccount(): Promise<void> {
   cloudOnLeaving();
+  askForUpdate();
   if (!acct.user) return;
   void cloudSync();
   await acctRefresh();

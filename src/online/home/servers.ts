@@ -111,11 +111,11 @@ const row = (room: RoomListing) => {
   return html`
     <li>
       <span class="kind">${room.private ? lock : globe}</span>
-      <span class="who">
+      <span class="about">
         <b>${room.alwaysOn ? html`<i title="Sempre online">★</i> ` : nothing}${room.name}</b>
         <small>${about(room)}</small>
       </span>
-      <span class="count ${full ? 'full' : ''}">${people}${room.players}/${room.max}</span>
+      <span class="heads ${full ? 'full' : ''}">${people}${room.players}/${room.max}</span>
       <button class="btn" ?disabled=${full || servers.joining} @click=${() => joinServer(room)}>
         ${full ? 'Cheio' : 'Entrar'}
       </button>

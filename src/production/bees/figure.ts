@@ -27,10 +27,21 @@ declare module '../../farm/buildings' {
 
 const BEES = 7;
 
-/** A hive with its bees, larger on the farm than in its picture. */
+/** On the farm it is larger than in its picture. */
+const LARGER = 1.3;
+
+/** An empty hive that nobody lives in. */
+export function emptyHive(): Group {
+  const { group, food } = hiveModel();
+  food.visible = false;
+  group.scale.setScalar(LARGER);
+  return group;
+}
+
+/** A hive with its bees. */
 export function hiveFigure(b: Building): Group {
   const food = hiveModel();
-  food.group.scale.setScalar(1.3);
+  food.group.scale.setScalar(LARGER);
   const bees = Array.from({ length: BEES }, (): Bee => {
     const model = buildBee();
     food.group.add(model.group);

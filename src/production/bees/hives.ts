@@ -24,7 +24,7 @@ import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
 import { itemName } from '../../farm/products';
 import { BUY } from '../../shell/market/goods';
-import { hiveFigure, showHiveFood } from './figure';
+import { emptyHive, hiveFigure, showHiveFood } from './figure';
 
 /** How far bees carry pollen, in metres, and how much faster crops grow by it. */
 const POLLEN_R = 6;
@@ -68,6 +68,7 @@ BUILDS.colmeia = {
   ...{ w: 1.4, d: 1.4, hive: true },
   desc: 'Abelhas: dão mel com xarope ou girassol. A horta perto cresce 20% mais rápido',
   ...{ lvl: 6, cat: 'animais', perLand: [6, 2], work: 10 },
+  preview: emptyHive,
   setup: (b) => {
     b.honey ??= 0;
     b.hf ??= 'xarope';

@@ -86,6 +86,12 @@ for (const [k, def] of Object.entries(FRUITS)) {
     ...{ w: 1.6, d: 1.6, plant: true, fruit: k },
     desc: `Muda: cresce em ${grow} dias e dá ${n} ${name.toLowerCase()}s a cada ${every} dias`,
     setup: (b) => setupFruitTree(b, k, def),
+    preview: () => {
+      const { group, fruits } = buildFruitTree(lookOf(k, def));
+      fruits.visible = false;
+      group.scale.setScalar(0.45);
+      return group;
+    },
   };
 }
 

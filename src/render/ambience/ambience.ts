@@ -62,5 +62,5 @@ export function vidaFrame(dt: number): void {
   jumpingFish(dt);
   drips(dt);
   storm(dt);
-  nightGlow(dusk.n, dt);
+  nightGlow(dusk.n);
 }

@@ -73,7 +73,7 @@ const makeFireflies = once(() => {
   shape.setAttribute('position', pos);
   shape.setAttribute('color', col);
   const glow = new PointsMaterial({
-    ...{ size: 0.9, map: glowTexture(), vertexColors: true, fog: false, toneMapped: false },
+    ...{ size: 1.7, map: glowTexture(), vertexColors: true, fog: false, toneMapped: false },
     ...{ transparent: true, blending: AdditiveBlending, depthWrite: false },
   });
   const cloud = new Points(shape, glow);

@@ -1,14 +1,16 @@
 import {
   AdditiveBlending,
+  BufferAttribute,
+  BufferGeometry,
   Color,
   InstancedMesh,
+  type Mesh,
   MeshBasicMaterial,
   Object3D,
-  PointLight,
+  Points,
+  PointsMaterial,
 } from 'three';
-import { lit } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
-import { damp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import { discGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
@@ -16,71 +18,67 @@ import { houseGlow } from '../../engine/models/glow';
 import { glowTexture } from '../../engine/models/lamp';
 import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/places';
 import { buildings } from '../../farm/buildings';
-import { toPlayer } from '../../farm/player';
 
-/** Most pools of light on the ground at once. */
+// Painted light: true lamps cost drawing time on every surface, and each farm has some already.
+
+/** Most places with a glow at once. */
 const MOST = 40;
 
-const pools = once(() => {
-  const warm = new MeshBasicMaterial({
+const lights = once(() => {
+  const warm = {
     ...{ color: 0xff9a48, map: glowTexture(), fog: false, toneMapped: false },
     ...{ transparent: true, opacity: 0, blending: AdditiveBlending, depthWrite: false },
-  });
-  const mesh = new InstancedMesh(discGeo(), warm, MOST);
-  mesh.frustumCulled = false;
-  mesh.raycast = () => {};
-  scene.add(mesh);
-  return mesh;
-});
-
-/** One true light for the door or the stall, whichever the farmer is nearer to. */
-const porch = once(() => {
-  const light = new PointLight(0xffb35c, 0, 9, 1.7);
-  scene.add(light);
-  return light;
+  };
+  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(warm), MOST);
+  const shape = new BufferGeometry();
+  const halos = new Points(shape, new PointsMaterial({ ...warm, size: 4.2 }));
+  shape.setAttribute('position', new BufferAttribute(new Float32Array(MOST * 3), 3));
+  for (const one of [pools, halos] as (Mesh | Points)[]) {
+    one.frustumCulled = false;
+    one.raycast = () => {};
+    scene.add(one);
+  }
+  return { pools, halos, high: 0 };
 });
 
 const disc = new Object3D();
 
-function pool(x: number, z: number, size: number) {
-  const mesh = pools();
-  if (mesh.count === MOST) return;
+/** A pool of light on the ground, and with `high` a halo so many metres over it. */
+function shine(x: number, z: number, size: number, high = 0) {
+  const all = lights();
+  const { pools, halos } = all;
+  if (pools.count === MOST) return;
   disc.position.set(x, 0.075, z);
   disc.scale.setScalar(size);
   disc.updateMatrix();
-  mesh.setMatrixAt(mesh.count++, disc.matrix);
+  pools.setMatrixAt(pools.count++, disc.matrix);
+  if (high) halos.geometry.getAttribute('position').setXYZ(all.high++, x, high, z);
 }
 
 /** Glass by day shows the sky, at night the room behind it. */
 const GLASS = { day: new Color(0xbfe3f2), night: new Color(0x4a2a10) };
 
-/** By night warm light falls out of doors and windows, and from the stall. */
-export function nightGlow(night: number, dt: number): void {
+/** By night warm light falls out of doors and windows, from the stall and from lamps. */
+export function nightGlow(night: number): void {
   houseGlow.color.copy(GLASS.day).lerp(GLASS.night, night);
-  const on = night > 0.01;
-  const light = porch();
-  const mesh = pools();
-  light.visible = mesh.visible = on;
-  if (!on) return;
+  const all = lights();
+  const { pools, halos } = all;
+  pools.visible = halos.visible = night > 0.01;
+  if (!pools.visible) return;
 
-  mesh.count = 0;
+  pools.count = all.high = 0;
   const { x, z, rot } = HOUSE;
-  const door = frontPt(x, z, rot, houseSize.d / 2 + 1.1);
-  pool(door.x, door.z, 3.4);
-  pool(MARKET.x, MARKET.z + 1.2, 4.2);
-  for (const b of buildings) {
-    if (b.door) pool(b.door.x, b.door.z, 2.8);
-    if (b.lamp) pool(b.x, b.z, 4.6);
+  const door = frontPt(x, z, rot, houseSize.d / 2 + 0.7);
+  shine(door.x, door.z, 3.6, 1.5);
+  shine(MARKET.x, MARKET.z + 1, 4.4, 1.7);
+  for (const { x, z, door, lamp } of buildings) {
+    if (door) shine(door.x, door.z, 2.8, 1.5);
+    if (lamp) shine(x, z, 4.6);
   }
-  mesh.instanceMatrix.needsUpdate = true;
-  mesh.material.opacity = 0.4 * night;
-
-  const atStall = toPlayer(MARKET) < toPlayer(HOUSE);
-  const goal = atStall ? MARKET : frontPt(x, z, rot, houseSize.d / 2 + 0.9);
-  const there = Math.hypot(light.position.x - goal.x, light.position.z - goal.z) < 0.1;
+  pools.instanceMatrix.needsUpdate = true;
+  halos.geometry.setDrawRange(0, all.high);
+  halos.geometry.getAttribute('position').needsUpdate = true;
   const flicker = 1 + 0.03 * Math.sin(2.7 * game.time) + 0.02 * Math.sin(7.9 * game.time);
-  // it goes out before it is moved
-  const wanted = there ? lit(1.1 * night * flicker) : 0;
-  light.intensity += (wanted - light.intensity) * damp(6, dt);
-  if (!there && light.intensity < 0.05) light.position.set(goal.x, 2.1, goal.z);
+  pools.material.opacity = 0.4 * night * flicker;
+  halos.material.opacity = 0.3 * night * flicker;
 }

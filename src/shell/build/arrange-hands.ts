@@ -69,7 +69,8 @@ function target({ x, z }: Pos): Target {
   const picked = arrange.now?.picked;
   if (picked) {
     const { type, why } = picked;
-    const sub = why || 'Clique para colocar aqui · R gira · G guarda · Esc volta para onde estava';
+    const store = STASHABLE.includes(type) ? 'G guarda · ' : '';
+    const sub = why || `Clique para colocar aqui · R gira · ${store}Esc volta para onde estava`;
     return { ...at, label: BUILDS[type]?.name ?? '', sub };
   }
   const m = movableAt({ x, z });

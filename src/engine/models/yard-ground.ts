@@ -1,0 +1,117 @@
+import { type Group, type Material, Shape, ShapeGeometry } from 'three';
+import { add, addGroup } from '../core/meshes';
+import { mulberry32 } from '../core/random';
+import { gBox, gCyl, gTorus, shared } from '../core/shapes';
+import { mats, palette } from './palette';
+import { animalHouseExtra } from './pens';
+
+const M = palette({
+  earth: [0xa9844f, { roughness: 1 }],
+  worn: [0x9b7745, { roughness: 1 }],
+  mud: [0x6f4d31, { roughness: 0.55 }],
+  wet: [0x553823, { roughness: 0.3 }],
+  bed: [0xd3b162, { roughness: 1 }],
+  meadow: [0x86ad45, { roughness: 1 }],
+  sand: [0xcdb27c, { roughness: 1 }],
+});
+
+/** Metres between two layers of ground, so that none flickers through the next. */
+const LAYER = 0.008;
+
+/** A flat patch about w × d metres with an uneven rim; the same seed gives the same rim. */
+const patch = (w: number, d: number, seed: number) =>
+  shared(`chão${w},${d},${seed}`, () => {
+    const next = mulberry32(seed);
+    const rim = new Shape();
+    for (let k = 0; k < 36; k++) {
+      const turn = (k / 36) * Math.PI * 2;
+      const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+      // between a round and a square, so that it fills the corners of a pen
+      const far = (1 - 0.07 * next()) / (cos ** 4 + sin ** 4) ** 0.25;
+      rim[k ? 'lineTo' : 'moveTo']((w / 2) * far * cos, (d / 2) * far * sin);
+    }
+    return new ShapeGeometry(rim).rotateX(-Math.PI / 2);
+  });
+
+/** A pen's group, and how many metres its fence leaves free. */
+interface Yard {
+  group: Group;
+  w: number;
+  d: number;
+}
+
+/** The first layer lies lowest. */
+function lay(yard: Yard, layer: 1 | 2 | 3, mat: Material, w = yard.w, d = yard.d, x = 0, z = 0) {
+  const sheet = add(yard.group, patch(w, d, layer), mat, x, layer * LAYER, z, false);
+  sheet.receiveShadow = true;
+}
+
+/** Stalks of straw all over the yard. */
+function strew({ group, w, d }: Yard, n: number) {
+  const next = mulberry32(n);
+  for (let k = 0; k < n; k++) {
+    const [x, z] = [(next() - 0.5) * (w - 0.6), (next() - 0.5) * (d - 0.6)];
+    const stalk = add(group, gBox(0.3, 0.02, 0.035), mats().straw, x, 0.045, z, false);
+    stalk.rotation.y = next() * Math.PI;
+  }
+}
+
+/** A round nest of straw, x metres along the back. */
+function nest({ group, w, d }: Yard, x: number) {
+  const at = [x - w / 2, 0.4 - d / 2] as const;
+  const ring = add(group, gTorus(0.24, 0.075, 14), mats().straw, at[0], 0.07, at[1]);
+  ring.rotation.x = Math.PI / 2;
+  add(group, gCyl(0.2, 0.2, 0.05, 12), M().bed, at[0], 0.035, at[1], false);
+}
+
+/** A bale of hay, bound twice, x metres along the back. */
+function bale({ group, w, d }: Yard, x: number, turn = 0, y = 0) {
+  const { straw, band } = mats();
+  const hay = addGroup(group, [x - w / 2, y, 0.3 - d / 2], [0, turn, 0]);
+  add(hay, gBox(0.8, 0.42, 0.44), straw, 0, 0.21);
+  for (const at of [-0.2, 0.2]) add(hay, gBox(0.04, 0.43, 0.45), band, at, 0.21, 0, false);
+}
+
+// Animals keep 0.6 m away from the fence: what has a height stands there.
+const GROUNDS: Record<string, (yard: Yard) => void> = {
+  galinheiro: (yard) => {
+    lay(yard, 1, M().earth);
+    lay(yard, 2, M().worn, 0.5 * yard.w, 0.45 * yard.d, -0.3, 0.2);
+    strew(yard, 16);
+    for (const x of [0.45, 1.1, 1.75]) nest(yard, x);
+  },
+  codornario: (yard) => {
+    lay(yard, 1, M().sand);
+    strew(yard, 9);
+    nest(yard, 0.45);
+  },
+  estabulo: (yard) => {
+    lay(yard, 1, M().earth);
+    lay(yard, 2, M().bed, 0.62 * yard.w, 0.5 * yard.d, -0.4, -0.4);
+    strew(yard, 24);
+    bale(yard, 0.55);
+    bale(yard, 1.45, 0.08);
+    bale(yard, 1, -0.05, 0.42);
+  },
+  chiqueiro: (yard) => {
+    lay(yard, 1, M().earth);
+    lay(yard, 2, M().mud, 0.58 * yard.w, 0.55 * yard.d, -0.5, -0.1);
+    lay(yard, 3, M().wet, 0.34 * yard.w, 0.3 * yard.d, -0.6, -0.2);
+    strew(yard, 6);
+  },
+  aprisco: (yard) => {
+    lay(yard, 1, M().meadow);
+    lay(yard, 2, M().earth, 1.9, 1.1, yard.w / 2 - 1.2, yard.d / 2 - 0.9);
+    strew(yard, 8);
+    bale(yard, 0.55, 0.06);
+  },
+  lago_patos: (yard) => {
+    lay(yard, 1, M().meadow);
+    lay(yard, 2, M().sand, 3.9, 3.7, -1.2, 0.35);
+  },
+};
+
+animalHouseExtra.wrap((inner) => (type, group, w, d, pen) => {
+  inner(type, group, w, d, pen);
+  if (Object.hasOwn(GROUNDS, type)) GROUNDS[type]?.({ group, w: w - 0.3, d: d - 0.3 });
+});

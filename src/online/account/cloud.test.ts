@@ -1,0 +1,140 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../../engine/core/game';
+import { SAVE_KEY } from '../../farm/saved';
+import { home } from '../../shell/home/home';
+import { acctDelete, acctRefresh, agoText } from './account';
+import { api } from './api';
+import { BAK_KEY, cloudPush, cloudSync } from './cloud';
+import { ACCT_KEY, acct, acctSet, cloud, lsGet, lsSet } from './state';
+import { SYNC_KEY } from './sync-record';
+
+const ana = { token: 'a', user: { id: 1, nick: 'Ana' } };
+const beto = { token: 'b', user: { id: 2, nick: 'Beto' } };
+const farm = (savedAt: number, day = 1) => ({ day, coins: 5, savedAt });
+
+/** What the server answers, by the request; nothing is a broken line. */
+let answers: Record<string, [status: number, data: unknown] | undefined> = {};
+const asked: string[] = [];
+
+beforeEach(() => {
+  localStorage.clear();
+  acctSet(ana);
+  Object.assign(cloud, { busy: false, pushing: null, lastPush: 0 });
+  Object.assign(game, { state: 'menu' });
+  home.msg = '';
+  asked.length = 0;
+  answers = {};
+  vi.spyOn(window, 'fetch').mockImplementation(async (url, init) => {
+    const request = `${init?.method} ${String(url).split('/api')[1]}`;
+    asked.push(request);
+    const [status, data] = answers[request] ?? [];
+    if (!status) throw new TypeError('no line');
+    const text = typeof data === 'string' ? data : JSON.stringify(data);
+    return new Response(status === 204 ? null : text, { status });
+  });
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  acctSet(null);
+});
+
+const GET = 'GET /save/solo';
+const PUT = 'PUT /save/solo';
+const copy = (savedAt: number, rev = 'new') => ({ data: farm(savedAt, 9), rev, savedAt });
+const agreed = (at: number, userId = 1) => ({ userId, rev: 'old', at });
+
+test.each([
+  // what is here, agreed and sent before; the copy; whose farm is here then, how it stands, what is told
+  ['first farm', farm(5), null, null, [404, {}], 1, 'ok', 'guardada na nuvem'],
+  ['first visit', null, null, null, [200, copy(7)], 9, 'ok', 'veio da nuvem'],
+  ['both have one', farm(5), null, null, [200, copy(7)], 9, 'ok', 'foi baixada'],
+  ['played elsewhere', farm(5), agreed(5), null, [200, copy(7)], 9, 'ok', 'atualizada'],
+  ['played here', farm(8), agreed(5), null, [200, copy(5, 'old')], 1, 'ok', ''],
+  ['played on both', farm(8), agreed(5), null, [200, copy(7)], 9, 'ok', 'foi baixada'],
+  ['answer lost', farm(8), agreed(5), { userId: 1, at: 7 }, [200, copy(7)], 1, 'ok', ''],
+  ['another player’s', farm(8), agreed(5, 2), null, [200, copy(7)], 9, 'ok', 'veio da nuvem'],
+  ['nonsense', farm(5), null, null, [200, 'welcome to this network'], 1, 'erro', ''],
+  ['no farm in it', farm(5), agreed(5), null, [200, { data: null, rev: 'x' }], 1, 'erro', ''],
+  ['no line', farm(5), null, null, undefined, 1, 'offline', ''],
+] as const)('two devices, one farm: %s', async (_, here, sync, sent, reply, day, status, told) => {
+  for (const [key, value] of [
+    [SAVE_KEY, here],
+    [SYNC_KEY, sync],
+    ['trv-sync-pend', sent],
+  ] as const) {
+    lsSet(key, value);
+  }
+  answers = { [GET]: reply as [number, unknown] | undefined, [PUT]: [200, { rev: 'newest' }] };
+  await cloudSync();
+  expect(lsGet(SAVE_KEY)).toMatchObject({ day });
+  expect([cloud.status, cloud.busy]).toEqual([status, false]);
+  if (told) expect(home.msg).toContain(told);
+  else expect(home.msg).toBe('');
+  const uploads = asked.includes(PUT);
+  const newer = reply?.[0] === 404 || (day === 1 && here?.savedAt === 8);
+  expect(uploads).toBe(newer);
+  if (uploads) expect(lsGet(SYNC_KEY)).toEqual({ userId: 1, rev: 'newest', at: here?.savedAt });
+  // what gave way is kept aside
+  if (here && day === 9) {
+    expect(lsGet(sync?.userId === 2 ? `${BAK_KEY}-2` : BAK_KEY)).toEqual(here);
+  }
+});
+
+test('a copy is not taken while there is no room for the farm that it would replace', async () => {
+  lsSet(SAVE_KEY, farm(5));
+  answers = { [GET]: [200, copy(7)] };
+  const write = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  await cloudSync();
+  write.mockRestore();
+  expect([lsGet(SAVE_KEY), cloud.status]).toEqual([farm(5), 'erro']);
+});
+
+test('an upload that the server refuses stops the next ones, and nobody else’s farm goes up', async () => {
+  lsSet(SAVE_KEY, farm(5));
+  answers = { [PUT]: [409, {}] };
+  await cloudPush();
+  expect([cloud.conflict, cloud.status, cloudPush()]).toEqual([true, 'conflito', null]);
+  acctSet(beto);
+  lsSet(SYNC_KEY, agreed(1));
+  expect(cloudPush()).toBeNull();
+});
+
+test('what comes for an account that has left says nothing about the next one', async () => {
+  lsSet(SAVE_KEY, farm(5));
+  answers = {
+    'GET /me': [200, { user: { id: 1, nick: 'Ana Maria' } }],
+    'GET /x': [401, { error: 'sessao' }],
+    [PUT]: [409, {}],
+  };
+  const late = [acctRefresh(), api('GET', '/x'), cloudPush()];
+  acctSet(beto);
+  await Promise.all(late);
+  expect([acct.user, cloud.conflict]).toEqual([beto.user, false]);
+  await api('GET', '/x', undefined, { noAuth: true });
+  expect(acct.user).toEqual(beto.user);
+  await api('GET', '/x');
+  expect([acct.user, lsGet(ACCT_KEY)]).toEqual([null, null]);
+  expect(home.msg).toContain('sessão expirou');
+});
+
+test('an account ends only when the server says so', async () => {
+  answers = { 'DELETE /account': [200, {}] };
+  expect(await acctDelete('x')).toBe('Não deu certo. Tente de novo.');
+  expect(acct.user).toEqual(ana.user);
+  answers = { 'DELETE /account': [204, ''] };
+  expect([await acctDelete('x'), acct.user]).toEqual([null, null]);
+});
+
+test.each([
+  [null, ''],
+  [-5, 'agora há pouco'],
+  [89, 'agora há pouco'],
+  [90, 'há 2 min'],
+  [3600, 'há 1 h'],
+  [2 * 86_400, 'há 2 dias'],
+])('%s seconds ago', (seconds, text) => {
+  vi.spyOn(Date, 'now').mockReturnValue(1e12);
+  expect(agoText(seconds === null ? 0 : 1e12 - seconds * 1000)).toBe(text);
+});

@@ -1,0 +1,81 @@
+import { html, nothing, svg } from 'lit-html';
+import { readText, writeText } from '../../shell/device';
+import { drawHome, HOME_PARTS } from '../../shell/home/home';
+import { IN_APP } from '../addresses';
+
+/** "1" once the player has closed the card. */
+const CLOSED = 'trv-instalar-x';
+
+/** The browser's own offer to install the game, which can be taken once. */
+interface Offer extends Event {
+  prompt(): Promise<unknown>;
+  userChoice?: Promise<unknown>;
+}
+
+const install = {
+  offer: null as Offer | null,
+  closed: readText(CLOSED) === '1',
+};
+
+const { userAgent, platform, maxTouchPoints } = navigator;
+/** No button installs there, but two taps in the browser's own menu do. Newer tablets say they are a Mac. */
+const apple =
+  /iphone|ipad|ipod/i.test(userAgent) || (platform === 'MacIntel' && maxTouchPoints > 1);
+
+const installed = () =>
+  (navigator as { standalone?: boolean }).standalone === true ||
+  matchMedia('(display-mode: standalone), (display-mode: fullscreen)').matches;
+
+const share = svg`<path d="M8 9H5.500v11h13V9H16M12 14V3M8.500 6.500 12 3l3.500 3.500" />`;
+
+async function take() {
+  const { offer } = install;
+  install.offer = null;
+  try {
+    await offer?.prompt();
+    await offer?.userChoice;
+  } finally {
+    drawHome();
+  }
+}
+
+function close() {
+  install.closed = true;
+  writeText(CLOSED, '1');
+  drawHome();
+}
+
+const card = () => html`
+  <section id="instCard" class="home-note" aria-labelledby="instTitle">
+    <img src="./img/icone-64.png" width="48" height="48" alt="" />
+    <div>
+      <h2 id="instTitle">${apple ? 'Instalar no iPhone' : 'Instalar o jogo'}</h2>
+      ${
+        apple
+          ? html`<p>
+              Toque em
+              <svg viewBox="0 0 24 24" width="18" height="18" fill="none" stroke="currentColor"
+                stroke-width="2.200" aria-hidden="true">${share}</svg>
+              <b>Compartilhar</b> e depois em <b>Adicionar à Tela de Início</b>. O jogo abre em tela
+              cheia pelo ícone.
+            </p>`
+          : html`<p>Vira um app neste aparelho e abre em tela cheia.</p>`
+      }
+    </div>
+    ${apple ? nothing : html`<button id="instGo" class="btn" @click=${take}>Instalar</button>`}
+    <button id="instClose" class="cross" aria-label="Fechar" @click=${close}>✕</button>
+  </section>
+`;
+
+if (!IN_APP && !installed()) {
+  window.addEventListener('beforeinstallprompt', (offer) => {
+    offer.preventDefault();
+    install.offer = offer as Offer;
+    drawHome();
+  });
+  window.addEventListener('appinstalled', () => {
+    Object.assign(install, { offer: null, closed: true });
+    drawHome();
+  });
+  HOME_PARTS.over.push(() => (!install.closed && (apple || install.offer) ? card() : nothing));
+}

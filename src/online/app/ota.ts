@@ -1,0 +1,166 @@
+import { html, nothing, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { clamp } from '../../engine/core/maths';
+import { $ } from '../../engine/core/page';
+import { saveGame } from '../../farm/page';
+import { reload } from '../../shell/profile/profile-panel';
+import { APP, fromPlay } from './shell';
+
+// In an app's shell the game must be up to date: the shell brings the new files, and this tells how
+// far it is. Only who has tried twice in vain may play on with the version that he has.
+
+interface Shown {
+  title: string;
+  text: string;
+  /** in percent */
+  bar: number;
+  /** the labels of the main button and of the way out */
+  go?: string;
+  out?: string;
+}
+
+const ota = {
+  mode: 'ota' as 'ota' | 'apk-pergunta' | 'apk',
+  fails: 0,
+  shown: null as Shown | null,
+};
+
+const box = document.createElement('div');
+box.id = 'otaBox';
+box.className = 'overlay';
+box.hidden = true;
+document.body.append(box);
+
+function show(next: Partial<Shown> | null) {
+  ota.shown = next && { title: '', text: '', bar: 0, ...ota.shown, ...next };
+  box.hidden = !ota.shown;
+  if (!ota.shown) return;
+  const { title, text, bar, go, out } = ota.shown;
+  const percent = clamp(Math.round(bar), 0, 100);
+  render(
+    html`
+      <section class="panel" role="alertdialog" aria-modal="true" aria-labelledby="otaTitle">
+        <header><h2 id="otaTitle">${title}</h2></header>
+        <div class="panel-body">
+          <progress max="100" value=${percent} aria-label=${title}></progress>
+          <p id="otaText" role="status">${text}</p>
+          ${
+            go || out
+              ? html`<div class="choices">
+                  ${go ? html`<button id="otaGo" class="btn big" @click=${main}>${go}</button>` : nothing}
+                  ${out ? html`<button id="otaOut" class="btn plain" @click=${() => show(null)}>${out}</button>` : nothing}
+                </div>`
+              : nothing
+          }
+        </div>
+      </section>
+    `,
+    box,
+  );
+  if (go) $('otaGo')?.focus({ preventScroll: true });
+}
+
+/** Shows a step that asks for a choice; after two failures, one may play all the same. */
+const choose = (title: string, text: string, go: string, bar = 0) =>
+  show({ title, text, bar, go, out: ota.fails >= 2 ? 'Jogar sem atualizar' : '' });
+
+/** Asks something of the shell; one that can't is a failure like any other. */
+function ask(work: () => void) {
+  try {
+    work();
+  } catch (error) {
+    console.error(error);
+    otaFim('falhou');
+  }
+}
+
+/** Brings the game's files up to date. */
+export function otaStart(build = 0): void {
+  if (!APP) return;
+  ota.mode = 'ota';
+  if (game.state !== 'menu') saveGame();
+  const version = build ? ` da versão ${build}` : '';
+  const text = `Buscando as novidades${version}…`;
+  show({ title: 'Atualizando o jogo', text, bar: 3, go: '', out: '' });
+  ask(() => APP?.atualizar());
+}
+
+function main() {
+  if (ota.mode === 'ota') return otaStart();
+  ota.mode = 'apk';
+  const [title, text] = fromPlay()
+    ? ['Abrindo a Google Play', 'Um instante…']
+    : ['Baixando o app novo', 'Começando…'];
+  show({ title, text, bar: 2, go: '', out: '' });
+  ask(() => APP?.baixarApk());
+}
+
+const MB = 1024 * 1024;
+const size = (bytes: number) =>
+  bytes >= MB
+    ? `${(bytes / MB).toFixed(1).replace('.', ',')} MB`
+    : `${Math.max(1, Math.round(bytes / 1024))} KB`;
+
+function otaProgresso(done: number, total: number) {
+  if (!ota.shown) return;
+  if (!(total > 0)) return show({ bar: 10 });
+  const what = ota.mode === 'apk' ? 'Baixando o app: ' : 'Baixando ';
+  show({ bar: 5 + (95 * done) / total, text: `${what}${size(done)} de ${size(total)}` });
+}
+
+const KEPT = 'sua fazenda continua salva.';
+const AGAIN = 'Confira a internet e tente de novo.';
+
+const ENDS: Record<string, () => void> = {
+  ok: () => {
+    const text = `Abrindo a versão nova… ${KEPT}`;
+    show({ title: 'Pronto!', text, bar: 100, go: '', out: '' });
+    setTimeout(() => {
+      try {
+        APP?.reiniciar();
+      } catch {
+        reload();
+      }
+    }, 800);
+  },
+  igual: () => show(null),
+  casca: () => {
+    ota.mode = 'apk-pergunta';
+    const changes = 'Esta versão traz mudanças no aplicativo.';
+    const [text, go] = fromPlay()
+      ? [`${changes} Atualize pela Google Play: ${KEPT}`, 'Atualizar na Google Play']
+      : [`${changes} Ele é baixado aqui mesmo e instala por cima: ${KEPT}`, 'Baixar e instalar'];
+    choose('Precisa do app novo', text, go);
+  },
+  loja: () => {
+    ota.fails++;
+    ota.mode = 'apk';
+    choose(
+      'Atualize pela Google Play',
+      `Abrimos a página do jogo na Google Play. Atualize por lá e volte: ${KEPT}`,
+      'Abrir a loja de novo',
+    );
+  },
+  instalar: () =>
+    show({
+      ...{ title: 'Quase lá!', bar: 100, go: 'Baixar e instalar de novo', out: '' },
+      text: 'Toque em "Instalar" na janela do Android. Se ele pedir, permita instalar o jogo. Fechou sem instalar? Toque abaixo.',
+    }),
+  navegador: () =>
+    show({
+      ...{ title: 'Baixando no navegador', go: 'Tentar de novo aqui', out: 'Fechar' },
+      text: 'Quando terminar, toque no arquivo para instalar por cima.',
+    }),
+};
+
+function otaFim(result: string) {
+  const end = Object.hasOwn(ENDS, result) ? ENDS[result] : undefined;
+  if (end) return end();
+  ota.fails++;
+  const playOn = ' Se estiver sem internet, dá para jogar nesta versão por enquanto.';
+  const text = AGAIN + (ota.fails >= 2 ? playOn : '');
+  choose('Não deu para atualizar', text, 'Tentar de novo');
+}
+
+// the shell calls these by name
+if (APP) Object.assign(window, { otaProgresso, otaFim });

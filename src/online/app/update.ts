@@ -1,0 +1,79 @@
+import './update.css';
+import { html, nothing } from 'lit-html';
+import { GAME_BUILD } from '../../engine/core/build-number';
+import { game } from '../../engine/core/game';
+import { drawHome, HOME_PARTS } from '../../shell/home/home';
+import { reload } from '../../shell/profile/profile-panel';
+import { api, readReply } from '../account/api';
+import { APK_LINK, IN_APP } from '../addresses';
+import { needUpdate } from '../room/connection';
+import { type NewestBuild, newestBuild } from '../wire';
+import { otaStart } from './ota';
+import { APP } from './shell';
+
+/** ms after the page has opened until it asks for a newer version. */
+const ASK = APP ? 600 : 1200;
+const PATIENCE = 8000;
+
+const update = {
+  /** the newest version, as the server told */
+  info: null as NewestBuild | null,
+  /** the player doesn't want to hear of it now */
+  no: false,
+  /** he wanted to play with others, and the old version may not */
+  online: false,
+  /** the package is on its way through the phone's browser */
+  going: false,
+};
+
+function tell() {
+  if (APP) otaStart(update.info?.build);
+  else if (game.state === 'menu') drawHome();
+}
+
+/** Asks once whether there is a newer version. */
+export async function checkUpdate(): Promise<void> {
+  const reply = await api('GET', '/versao', undefined, { noAuth: true, timeout: PATIENCE });
+  const news = readReply(reply, newestBuild);
+  if (!news || news.build <= GAME_BUILD) return;
+  update.info = news;
+  tell();
+}
+
+export const askForUpdate = () => void setTimeout(checkUpdate, ASK);
+
+// the room's server turns old versions away
+needUpdate.answer(() => {
+  update.info ??= { build: 0, apk: undefined };
+  Object.assign(update, { no: false, online: true });
+  tell();
+});
+
+function go() {
+  if (!IN_APP) return reload();
+  update.going = true;
+  drawHome();
+  location.assign(update.info?.apk ?? APK_LINK);
+}
+
+function text() {
+  if (update.going) return 'Quando terminar de baixar, toque no arquivo para instalar.';
+  if (update.online) return 'Para jogar online, atualize primeiro.';
+  return IN_APP
+    ? 'Baixe e instale por cima: sua fazenda continua salva.'
+    : 'Recarregue para jogar com as novidades.';
+}
+
+HOME_PARTS.over.push(() => {
+  if (!update.info || update.no || APP) return nothing;
+  return html`
+    <section id="updCard" class="home-note" aria-labelledby="updTitle">
+      <div><h2 id="updTitle">Versão nova do jogo!</h2><p>${text()}</p></div>
+      <button id="updGo" class="btn" @click=${go}>${IN_APP ? 'Baixar' : 'Atualizar'}</button>
+      <button id="updNo" class="btn plain" @click=${() => {
+        update.no = true;
+        drawHome();
+      }}>Agora não</button>
+    </section>
+  `;
+});

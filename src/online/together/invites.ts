@@ -1,0 +1,198 @@
+import './invites.css';
+import { html, nothing } from 'lit-html';
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { text } from '../../engine/core/outside';
+import { $, view } from '../../engine/core/page';
+import { toast } from '../../farm/page';
+import { drawHome, HOME_PARTS, home } from '../../shell/home/home';
+import { makePanel } from '../../shell/panels';
+import { api, readReply, wordsOf } from '../account/api';
+import { acct } from '../account/state';
+import { INV_BASE } from '../addresses';
+import { enterRoom } from '../home/servers';
+import { net } from '../net';
+import { netJoin } from '../room/entering';
+import { invited } from '../room/messages';
+import { NET_BUTTONS } from '../room/net-box';
+import { type Invite, inviteList, NICK_MAX } from '../wire';
+
+// --- inviting ---
+
+const sending = {
+  /** of the room; empty until it is known */
+  code: '',
+  line: '',
+  /** the line tells of trouble */
+  bad: false,
+  busy: false,
+};
+
+const link = () => `${INV_BASE}?c=${encodeURIComponent(sending.code)}`;
+const invLinkText = () =>
+  `Vem jogar comigo na ${net.room?.name} (Tralvina)! Código: ${sending.code} · ${link()}`;
+
+async function copyInvite() {
+  if (!sending.code) return;
+  try {
+    await navigator.clipboard.writeText(invLinkText());
+    toast('Convite copiado! Cole no WhatsApp para o seu amigo.');
+  } catch {
+    toast(`Código do convite: ${sending.code}`);
+  }
+}
+
+async function shareInvite() {
+  if (!sending.code) return;
+  try {
+    await navigator.share({ title: 'Tralvina', text: invLinkText() });
+  } catch {
+    await copyInvite();
+  }
+}
+
+async function sendInvite(e: Event) {
+  e.preventDefault();
+  const field = $<HTMLInputElement>('invNick');
+  const nick = field?.value.trim();
+  if (!nick || sending.busy) return;
+  Object.assign(sending, { line: 'Enviando…', bad: false, busy: true });
+  panel.refresh();
+  const reply = await api('POST', '/invite', { nick });
+  const told = readReply(reply, v.object({ nick: text(40) }))?.nick ?? nick;
+  if (reply.ok && field) field.value = '';
+  Object.assign(sending, {
+    ...{ bad: !reply.ok, busy: false },
+    line: reply.ok
+      ? `Convite enviado para ${told}! Quando abrir o jogo, ${told} vai ver o convite.`
+      : wordsOf(reply, 'Não deu para convidar.'),
+  });
+  panel.refresh();
+}
+
+const panel = makePanel({
+  ...{ id: 'invitePanel', title: 'Convidar amigo' },
+  ...(!view.coarse && { focus: 'invNick' }),
+  draw: () => html`
+    <p class="cash-hint">
+      Chame alguém para jogar nesta fazenda. Quem vem pelo convite entra sem senha.
+    </p>
+    <form class="invite-line" @submit=${sendInvite}>
+      <input id="invNick" maxlength=${NICK_MAX} placeholder="Apelido do amigo"
+        aria-label="Apelido do amigo" autocomplete="off" />
+      <button class="btn" ?disabled=${sending.busy}>Convidar</button>
+    </form>
+    ${sending.line ? html`<p class="invite-told ${sending.bad ? 'bad' : ''}" role="status">${sending.line}</p>` : nothing}
+    <p class="cash-hint">ou mande o código pelo WhatsApp</p>
+    <div class="card invite-code">
+      <b id="invCode">${sending.code || '······'}</b>
+      <small>${sending.code ? link() : ''}</small>
+      <button class="btn" ?disabled=${!sending.code} @click=${copyInvite}>Copiar convite</button>
+      <button class="btn plain" ?disabled=${!sending.code} @click=${shareInvite}>Compartilhar</button>
+    </div>
+  `,
+});
+
+/** Opens the panel from which friends are called. */
+async function openInvite() {
+  if (!net.mode) return;
+  Object.assign(sending, { line: '', bad: false });
+  if (!panel.open()) return;
+  const { code } = readReply(await api('GET', '/code'), v.object({ code: text(20) })) ?? {};
+  sending.code = code ?? '';
+  panel.refresh();
+}
+
+NET_BUTTONS.push(
+  () => html`<button id="netInvite" class="btn" @click=${openInvite}>Convidar</button>`,
+);
+
+// --- being invited ---
+
+const mine = { list: [] as Invite[] };
+
+async function invPoll() {
+  if (!acct.user || game.state !== 'menu') return;
+  mine.list = readReply(await api('GET', '/invites'), inviteList)?.invites ?? [];
+  if (game.state === 'menu') drawHome();
+}
+invited.answer(() => void invPoll());
+
+function accept({ id, name }: Invite) {
+  void enterRoom(netJoin(null, '', { invite: id }), name);
+}
+
+function decline({ id }: Invite) {
+  mine.list = mine.list.filter((one) => one.id !== id);
+  void api('DELETE', `/invites/${id}`);
+  drawHome();
+}
+
+const VIEWS = ['modes', 'offline', 'online'];
+
+function card() {
+  const [first] = mine.list;
+  if (!first || game.state !== 'menu' || !VIEWS.includes(home.view)) return nothing;
+  const { from, name, open, players } = first;
+  const how = players ? `${players}/4 jogando agora` : 'aberta';
+  return html`
+    <aside id="invCard" class="card">
+      <p><b>${from} te chamou para jogar!</b>${name} · ${open ? how : 'o dono ainda não está jogando'}</p>
+      <button class="btn" ?disabled=${!open} @click=${() => accept(first)}>Entrar</button>
+      <button class="btn plain" @click=${() => decline(first)}>Agora não</button>
+    </aside>
+  `;
+}
+HOME_PARTS.over.push(card);
+
+// --- a link that was followed ---
+
+/** Kept while the tab stays open: the player may have to sign in first. */
+const CODE_KEY = 'trv-code';
+
+const tab = (work: (store: Storage) => string | null | undefined) => {
+  try {
+    return work(sessionStorage) ?? null;
+  } catch {
+    return null;
+  }
+};
+
+/** Takes the code of an invitation out of the page's address. */
+function readLink() {
+  const code = new URLSearchParams(location.search).get('c');
+  if (code === null) return;
+  tab((store) => void store.setItem(CODE_KEY, code.slice(0, 20)));
+  history.replaceState(null, '', location.pathname);
+}
+
+/** Follows it, once, as soon as somebody is signed in. */
+function invTryUrlCode() {
+  if (!acct.user || game.state !== 'menu' || home.view !== 'modes') return;
+  const code = tab((store) => {
+    const kept = store.getItem(CODE_KEY);
+    store.removeItem(CODE_KEY);
+    return kept;
+  });
+  if (code) void enterRoom(netJoin(null, '', { code }), 'a fazenda do convite');
+}
+
+/** Seconds between two looks at whether somebody has called. */
+const POLL = 12;
+
+/** Looks for invitations as long as the start screen is there. */
+export function followInvites(): void {
+  readLink();
+  let wait = 1.5;
+  const timer = setInterval(() => {
+    if (game.state !== 'menu') {
+      clearInterval(timer);
+      return;
+    }
+    invTryUrlCode();
+    wait -= 1;
+    if (wait > 0) return;
+    wait = POLL;
+    void invPoll();
+  }, 1000);
+}
