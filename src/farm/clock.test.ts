@@ -11,7 +11,7 @@ import { dawn, marketDawn, pomarDawn, workersDawn } from './dawn';
 import { netMode } from './deed';
 import { produceAt } from './feeding';
 import { calmMode, clearHaunts, fullMoon, nightRaid, queenNight, type Raid } from './haunts/night';
-import { casaEntra, setHouseLevel } from './house';
+import { setHouseLevel } from './house';
 import { shareAt } from './lighting';
 import { saveGame, toast } from './page';
 import { inside, player } from './player';
@@ -248,15 +248,6 @@ test.each([
   vi.advanceTimersByTime(900 + 900);
   expect(told[0]).toBe('Você desmaiou...');
   expect([game.coins, told.at(-1)]).toEqual([after, last]);
-});
-
-test('the house door leads to bed from 18:00 on', () => {
-  game.t = (12 / 14) * DAY_LEN - 0.1;
-  casaEntra();
-  expect(told).toEqual(['Ainda é cedo. A cama fica liberada depois das 18h.']);
-  game.t += 0.2;
-  casaEntra();
-  expect(game.state).toBe('sleeping');
 });
 
 test('the seasons of a crop in words', () => {

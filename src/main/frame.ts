@@ -61,6 +61,7 @@ import { anelFrame } from '../shell/controls/use-rings';
 import { updateHouseLabel } from '../shell/house/site-label';
 import { updateHUD } from '../shell/hud';
 import { bossFrame } from '../shell/night/boss-bar';
+import { hereFrame } from '../shell/night/here';
 import { paused, refreshPanels } from '../shell/panels';
 import { updateSound } from '../shell/sound/sound';
 import { runAll, type Steps } from './steps';
@@ -130,6 +131,7 @@ const ALWAYS: Steps = [
   ['câmera', updateCamera],
   ['sol', () => moveSun(game.state === 'menu' ? MIDDLE : outdoorPos())],
   ['folhas', showFarmer],
+  ['seta sobre o fazendeiro', hereFrame],
   ['lugar da obra', updatePlacingHands],
   ['arrumação', updateArrangeHands],
   ['mira', updateTarget],

@@ -39,7 +39,8 @@ export function camGoal(pos: Vector3, lookAt: Vector3): void {
     // the room is seen from its open side
     const far = upright * clamp(zoom().k, 0.8, 1.15) * inside.size;
     pos.set(0.35 * x, 9 * far, 9.5 * far);
-    lookAt.set(0.35 * x, 0.5, -0.5);
+    // the bar of tools covers more of a low window, and the doorway lies there
+    lookAt.set(0.35 * x, 0.5, view.H < 480 ? 0.2 : -0.5);
     return;
   }
   const far = upright * zoom().k;

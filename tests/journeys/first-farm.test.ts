@@ -33,7 +33,7 @@ test('a farmer farms, sells, buys land, leaves and goes on', async () => {
   });
   await page.keyboard.press('e');
   await page.getByRole('button', { name: 'Vender Colheita' }).click();
-  await page.locator('#sellAll').click();
+  await page.locator('#shop .go').click(); // his carrot, even if the board asks for it
   await page.keyboard.press('Escape');
 
   await meanwhile((farm) => {
@@ -41,7 +41,7 @@ test('a farmer farms, sells, buys land, leaves and goes on', async () => {
     expect(farm.inv.cenoura).toBe(0);
     Object.assign(farm, { coins: 8000 });
     farm.profile.lvl = 11;
-    farm.ppos.me = [13.4, 3.4, Math.PI / 2, 0, 0, 0, 0]; // at the sign of the eastern land
+    farm.ppos.me = [15.5, 3.4, -Math.PI / 2, 0, 0, 0, 0]; // on the mark at the eastern land's sign
   });
   await page.keyboard.press('e');
   await page.locator('#landBuy').click();

@@ -21,15 +21,22 @@ async function signIn(who: Device, nick: string, isNew = false) {
 /** Goes on alone, until the farmer stands on his land. */
 async function playAlone({ page, press }: Device) {
   await press(page.locator('#modeOff'));
+  await page.waitForTimeout(400); // sooner, it would be a double press
   await press(page.locator('#play'));
   await page.locator('#hotbar').waitFor();
 }
 
-/** The hoe makes a bed where the farmer stands, until that shows on his hotbar. */
-const till = async ({ page, use }: Device, beds: string) => {
+/** The farmer goes away from his door and tills before his feet, until that shows on his hotbar. */
+async function till({ page }: Device) {
+  const sign = page.locator('#slot0 .count:text-is("1/6")');
   await page.keyboard.press('1');
-  await use(page.locator(`#slot0 .count:text-is("${beds}")`));
-};
+  for (let tries = 0; tries < 20 && !(await sign.isVisible()); tries++) {
+    await page.keyboard.press('s', { delay: 300 });
+    await page.mouse.click(640, 470);
+    await page.waitForTimeout(700);
+  }
+  await sign.waitFor();
+}
 
 test('a farm follows its owner from device to device', async () => {
   const [home, away] = await Promise.all([device(), device()]);
@@ -41,7 +48,7 @@ test('a farm follows its owner from device to device', async () => {
   await signIn(away, 'rosa');
   await message(away, 'Sua fazenda veio da nuvem.');
   await playAlone(away);
-  await till(away, '1/6');
+  await till(away);
   expect((await away.leave()).tiles).toHaveLength(1);
 
   await home.page.goto(address());
@@ -71,7 +78,7 @@ test('two friends work on one farm, which is there again the next time', async (
   await davi.press(davi.page.locator('#svList').getByText('Entrar'));
   await davi.page.locator('#netBox', { hasText: 'com Lia' }).waitFor();
   await lia.page.locator('#netBox', { hasText: 'com Davi' }).waitFor();
-  await till(davi, '1/6');
+  await till(davi);
   await lia.page.locator('#slot0 .count:text-is("1/6")').waitFor();
 
   for (let twice = 0; twice < 2; twice++) await lia.press(lia.page.locator('#netLeave'));

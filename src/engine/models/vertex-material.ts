@@ -20,7 +20,7 @@ const kindOf = new WeakMap<Material, BlKind>();
 /** What corners can't carry: each difference needs a material. */
 const apart = (m: MeshStandardMaterial) => [
   ...[m.side, m.map?.uuid, m.emissiveMap?.uuid],
-  ...[m.transparent && m.opacity, m.depthWrite, m.toneMapped, m.fog],
+  ...[m.transparent && m.opacity, m.depthWrite, m.toneMapped, m.fog, m.userData.whole],
 ];
 
 const usual = once(() => new MeshStandardMaterial());
@@ -51,13 +51,11 @@ export function blMaterial(like: Material): Material | null {
   return kind.alone;
 }
 
-/** What is higher than a farmer, in metres, must not hide him: a house, a roof, a mast. */
-const TALL = 1.9;
-
 const CORNER = 'varying vec2 vBlMat;\nvarying vec3 vBlEmi;\n';
 
 /** A copy that takes colour, roughness, metalness and own light from the corners of its shapes. */
 function readingCorners(like: MeshStandardMaterial): Material {
+  const { whole } = like.userData;
   const material = like.clone();
   material.setValues({
     ...{ name: 'bl', color: 0xffffff, emissive: 0, userData: {} },
@@ -74,9 +72,10 @@ function readingCorners(like: MeshStandardMaterial): Material {
       .replace('#include <metalnessmap_fragment>', 'float metalnessFactor = vBlMat.y;')
       .replace('totalEmissiveRadiance = emissive', 'totalEmissiveRadiance = vBlEmi');
     shader.fragmentShader = CORNER + pixels;
-    openFor(shader, TALL, 0.9); // his own hat stays on
+    // a house, a roof, a mast mustn't hide the farmer; what lives keeps its head: `userData.whole`
+    if (!whole) openFor(shader, true);
   };
-  material.customProgramCacheKey = () => 'bl';
+  material.customProgramCacheKey = () => (whole ? 'bl whole' : 'bl');
   return material;
 }
 

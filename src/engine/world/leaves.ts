@@ -7,27 +7,27 @@ const HOLE = `
 uniform vec4 seenThrough;
 
 /** The leaf stands between the camera and the farmer; towards the hole's rim only some do. */
-bool inTheWay(vec3 leaf, float before) {
+bool inTheWay(vec3 leaf) {
   vec3 farmer = -(viewMatrix * vec4(seenThrough.xyz, 1.0)).xyz;
   float share = dot(leaf, farmer) / dot(farmer, farmer);
   float aside = length(leaf / share - farmer);
   float grain = fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.00584))));
-  return share < before && aside < seenThrough.w * (0.75 + 0.5 * grain);
+  return share < 0.95 && aside < seenThrough.w * (0.75 + 0.5 * grain);
+}
+
+/** It is higher than a farmer, and not his own hat. */
+bool isTall(vec3 at) {
+  vec3 place = cameraPosition - at * mat3(viewMatrix);
+  return place.y > 1.9 && distance(place.xz, seenThrough.xz) > 0.9;
 }`;
 
-/** Opens whatever a shader draws where it would hide the farmer, from so many metres above the ground on,
- * and up to that share of the way to him. */
-export function openFor(
-  shader: WebGLProgramParametersWithUniforms,
-  above = -100,
-  before = 0.95,
-): void {
+/** Opens what a shader draws where it would hide the farmer: all of it, or only what is tall. */
+export function openFor(shader: WebGLProgramParametersWithUniforms, tallOnly = false): void {
   shader.uniforms.seenThrough = seenThrough;
+  const tall = tallOnly ? 'isTall(vViewPosition) && ' : '';
   shader.fragmentShader = shader.fragmentShader.replace(
     'void main() {',
-    `${HOLE}
-void main() {
-if (cameraPosition.y - dot(viewMatrix[1].xyz, vViewPosition) > ${above.toFixed(1)} && inTheWay(vViewPosition, ${before})) discard;`,
+    `${HOLE}\nvoid main() {\nif (${tall}inTheWay(vViewPosition)) discard;`,
   );
 }
 

@@ -3,17 +3,16 @@ import { add, addGroup } from '../../core/meshes';
 import { ball, gBox, gCone, gCyl } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import { blRig } from '../merge';
-import { smooth } from '../palette';
 import type { AnimalRig } from '../rigs';
-import { claws, hauntMats } from './parts';
+import { claws, flesh, hauntMats } from './parts';
 
 /** A dead man whom the earth didn't want, dried up until his skin was bark. */
 export const buildDryCorpse = (): AnimalRig =>
   blRig('corpo-seco', (): AnimalRig => {
     const M = hauntMats();
-    const bark = smooth(0x7a6a55, { flatShading: true });
-    const dark = smooth(0x54473a, { flatShading: true });
-    const rag = smooth(0x4a4a44);
+    const bark = flesh(0x7a6a55, { flatShading: true });
+    const dark = flesh(0x54473a, { flatShading: true });
+    const rag = flesh(0x4a4a44);
     const root = new Group();
     const body = addGroup(root);
 
@@ -42,7 +41,7 @@ export const buildDryCorpse = (): AnimalRig =>
       [0.04, 0.3],
       [-0.14, 0.27],
     ] as const) {
-      add(twig, ball(0.05, 8, 6), smooth(0x6f8f3a), x, y, 0, false).scale.set(1, 0.6, 0.35);
+      add(twig, ball(0.05, 8, 6), flesh(0x6f8f3a), x, y, 0, false).scale.set(1, 0.6, 0.35);
     }
 
     const head = addGroup(body, [0, 1.8, 0.03]);

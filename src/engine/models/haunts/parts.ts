@@ -1,7 +1,16 @@
-import type { Material, Object3D } from 'three';
+import type {
+  ColorRepresentation,
+  Material,
+  MeshStandardMaterialParameters,
+  Object3D,
+} from 'three';
 import { add, addGroup, type Trio } from '../../core/meshes';
 import { gCone } from '../../core/shapes';
 import { palette, smooth } from '../palette';
+
+/** A new material of something that is never cut open to show the farmer behind it. */
+export const flesh = (color: ColorRepresentation, extra?: MeshStandardMaterialParameters) =>
+  smooth(color, { userData: { whole: true }, ...extra });
 
 /** What several haunts are made of. */
 export const hauntMats = palette(
@@ -14,7 +23,7 @@ export const hauntMats = palette(
     will: [0xb6ff7a, { emissive: 0x6aff2a, emissiveIntensity: 1.1 }],
     wolf: [0xffd23a, { emissive: 0xffb000, emissiveIntensity: 1.1 }],
   },
-  smooth,
+  flesh,
 );
 
 /** A bundle of n stalks that spread from a point along its -y, each as long as it is told. */

@@ -3,9 +3,8 @@ import { add, addGroup } from '../../core/meshes';
 import { ball, bent, gBox, gCone, gCyl, shared, turned } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import { blRig } from '../merge';
-import { smooth } from '../palette';
 import type { AnimalRig } from '../rigs';
-import { hauntMats, tuft } from './parts';
+import { flesh, hauntMats, tuft } from './parts';
 
 /** A hat that has hung in the rain for years: the brim sags, the tip leans over. */
 const oldHat = () =>
@@ -32,11 +31,11 @@ const oldHat = () =>
 export const buildHauntedScarecrow = (): AnimalRig =>
   blRig('espantalho assombrado', (): AnimalRig => {
     const M = hauntMats();
-    const shirt = smooth(0xb8432f);
-    const plaid = smooth(0x7a2a20);
-    const jeans = smooth(0x5a6a8a);
-    const sack = smooth(0xcaa86a);
-    const wood = smooth(0x7a5632);
+    const shirt = flesh(0xb8432f);
+    const plaid = flesh(0x7a2a20);
+    const jeans = flesh(0x5a6a8a);
+    const sack = flesh(0xcaa86a);
+    const wood = flesh(0x7a5632);
     const root = new Group();
     const body = addGroup(root);
 
@@ -45,7 +44,7 @@ export const buildHauntedScarecrow = (): AnimalRig =>
       add(body, roundedBox(0.57, 0.045, 0.35, 0.02), plaid, 0, y, 0, false);
     }
     for (const x of [-0.15, 0.15]) add(body, gBox(0.045, 0.52, 0.355), plaid, x, 1.03, 0, false);
-    const patch = add(body, gBox(0.15, 0.14, 0.02), smooth(0x5f8f4a), 0.03, 0.94, 0.178, false);
+    const patch = add(body, gBox(0.15, 0.14, 0.02), flesh(0x5f8f4a), 0.03, 0.94, 0.178, false);
     patch.rotation.z = 0.2;
     // a rope holds the trousers
     add(body, roundedBox(0.5, 0.05, 0.32, 0.02), M.strawD, 0, 0.73, 0, false);
@@ -80,7 +79,7 @@ export const buildHauntedScarecrow = (): AnimalRig =>
     }
     const hat = addGroup(head, [0.01, 0.17, -0.02], [-0.1, 0.4, -0.12]);
     add(hat, oldHat(), M.straw);
-    add(hat, gCyl(0.212, 0.232, 0.06, 16), smooth(0x8a3a2a), 0, 0.06, 0, false);
+    add(hat, gCyl(0.212, 0.232, 0.06, 16), flesh(0x8a3a2a), 0, 0.06, 0, false);
     for (let i = 0; i < 6; i++) {
       const a = (i / 6) * 2 * Math.PI + 0.5;
       const [x, z] = [0.17 * Math.sin(a), 0.17 * Math.cos(a)];
@@ -90,7 +89,7 @@ export const buildHauntedScarecrow = (): AnimalRig =>
     const legs = [1, -1].map((side) => {
       const hip = addGroup(body, [0.13 * side, 0.72, 0]);
       add(hip, roundedBox(0.17, 0.7, 0.17, 0.05), jeans, 0, -0.33, 0);
-      add(hip, roundedBox(0.19, 0.05, 0.19, 0.02), smooth(0x46546f), 0, -0.6, 0, false);
+      add(hip, roundedBox(0.19, 0.05, 0.19, 0.02), flesh(0x46546f), 0, -0.6, 0, false);
       tuft(hip, [0, -0.56, 0], [0, 0, 0], 6, 0.17);
       return hip;
     });

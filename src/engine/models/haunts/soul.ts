@@ -2,9 +2,8 @@ import { Group } from 'three';
 import { add, addGroup } from '../../core/meshes';
 import { ball, bent, shared, turned } from '../../core/shapes';
 import { blRig } from '../merge';
-import { smooth } from '../palette';
 import type { AnimalRig } from '../rigs';
-import { hauntMats } from './parts';
+import { flesh, hauntMats } from './parts';
 
 /** Folds around the sheet, and how deep its hem hangs between them. */
 const FOLDS = 7;
@@ -38,7 +37,7 @@ const sheet = () =>
 export const buildSoul = (): AnimalRig =>
   blRig('alma penada', (): AnimalRig => {
     const { dark } = hauntMats();
-    const cloth = smooth(0xf4f6ff, {
+    const cloth = flesh(0xf4f6ff, {
       ...{ transparent: true, opacity: 0.9 },
       ...{ emissive: 0x3a4a7a, emissiveIntensity: 1 },
     });

@@ -3,17 +3,16 @@ import { add, addGroup } from '../../core/meshes';
 import { ball, gCone, gCyl } from '../../core/shapes';
 import { roundedBox } from '../animal-parts';
 import { blRig } from '../merge';
-import { smooth } from '../palette';
 import type { AnimalRig } from '../rigs';
-import { claws, hauntMats } from './parts';
+import { claws, flesh, hauntMats } from './parts';
 
 /** The seventh son, on the night of a full moon. */
 export const buildWerewolf = (): AnimalRig =>
   blRig('lobisomem', (): AnimalRig => {
     const M = hauntMats();
-    const fur = smooth(0x4a3e36);
-    const light = smooth(0x8a7a6a);
-    const dark = smooth(0x2c2420);
+    const fur = flesh(0x4a3e36);
+    const light = flesh(0x8a7a6a);
+    const dark = flesh(0x2c2420);
     const root = new Group();
     const body = addGroup(root);
 

@@ -2,9 +2,8 @@ import { Group } from 'three';
 import { add, addGroup } from '../../core/meshes';
 import { ball, bent, shared, turned } from '../../core/shapes';
 import { blRig } from '../merge';
-import { smooth } from '../palette';
 import type { AnimalRig } from '../rigs';
-import { hauntMats } from './parts';
+import { flesh, hauntMats } from './parts';
 
 /** A drop of fire whose tip curls over. */
 const flame = () =>
@@ -33,11 +32,11 @@ const flame = () =>
 export const buildWisp = (): AnimalRig =>
   blRig('fogo-fátuo', (): AnimalRig => {
     const { dark } = hauntMats();
-    const fire = smooth(0x2f9f8c, {
+    const fire = flesh(0x2f9f8c, {
       ...{ transparent: true, opacity: 0.72 },
       ...{ emissive: 0x1aa888, emissiveIntensity: 1.3 },
     });
-    const heart = smooth(0xd8fff2, { emissive: 0x7affd6, emissiveIntensity: 0.75 });
+    const heart = flesh(0xd8fff2, { emissive: 0x7affd6, emissiveIntensity: 0.75 });
     const root = new Group();
     const body = addGroup(root);
     const float = addGroup(body, [0, 0.55, 0]);

@@ -1,0 +1,41 @@
+import { MeshBasicMaterial } from 'three';
+import { game } from '../../engine/core/game';
+import { add } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import { gCone } from '../../engine/core/shapes';
+import { camera, scene } from '../../engine/core/stage';
+import { type Slime, slimes } from '../../farm/haunts/haunt';
+import { inside, player } from '../../farm/player';
+
+/** Hangs over the farmer's head and is seen through everything. */
+const mark = once(() => {
+  const cream = new MeshBasicMaterial({ color: 0xfff6df, depthTest: false, transparent: true });
+  const arrow = add(scene, gCone(0.2, 0.34, 12), cream, 0, 0, 0, false);
+  arrow.renderOrder = 9;
+  return arrow;
+});
+
+/** A haunt stands so close before him that the camera can't see him. */
+function hides({ pos, K }: Slime): boolean {
+  const dx = camera.position.x - player.pos.x;
+  const dz = camera.position.z - player.pos.z;
+  const far = Math.hypot(dx, dz) || 1;
+  const x = pos.x - player.pos.x;
+  const z = pos.z - player.pos.z;
+  const before = (x * dx + z * dz) / far;
+  const aside = Math.abs(x * dz - z * dx) / far;
+  return before > 0 && before < 1.7 * K.scale && aside < 0.6 * K.scale;
+}
+
+/** In a crowd of haunts the farmer can be found. */
+export function hereFrame(): void {
+  const shown = game.state !== 'menu' && !inside.indoors && slimes.some(hides);
+  if (!shown && !slimes.length) return;
+  const arrow = mark();
+  arrow.visible = shown;
+  // its tip points down on the screen
+  arrow.quaternion.copy(camera.quaternion);
+  arrow.rotateZ(Math.PI);
+  const { x, z } = player.pos;
+  arrow.position.set(x, 2.75 + 0.08 * Math.sin(6 * game.time), z);
+}
