@@ -2,7 +2,7 @@ import { touch } from './controls/touch';
 
 const FINGER: [RegExp, string][] = [
   [/Aperte <b>B<\/b>/g, 'Toque em <b>Obras</b>'],
-  [/ \(B\)/g, ''],
+  [/ \((?:B|R|G|Esc)\)/g, ''],
   [/ · <b>(?:R|G|Esc)<\/b> [a-zà-ú]+/g, ''],
   [/\bclique\b/g, 'toque'],
   [/\bClique\b/g, 'Toque'],

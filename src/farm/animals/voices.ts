@@ -1,4 +1,3 @@
-import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { osc } from '../../engine/sound/synth';
 
@@ -36,23 +35,25 @@ sfx.moo = (out) => {
 };
 sfx.oink = (out) => {
   const p = pitch(0.9, 1.1);
-  tone(260 * p, 0.16, 'square', 0.03, 180 * p, 0, out);
-  tone(240 * p, 0.14, 'square', 0.027, 160 * p, 0.2, out);
+  const grunt = { type: 'square', lp: 900, out } as const;
+  osc({ ...grunt, f: 260 * p, f2: 180 * p, dur: 0.16, vol: 0.05 });
+  osc({ ...grunt, f: 240 * p, f2: 160 * p, dur: 0.14, vol: 0.045, delay: 0.2 });
 };
 sfx.piu = (out) => {
   const p = pitch(0.95, 1.1);
-  tone(2300 * p, 0.06, 'sine', 0.04, 2700 * p, 0, out);
-  tone(2400 * p, 0.07, 'sine', 0.04, 2900 * p, 0.11, out);
+  osc({ f: 2300 * p, f2: 2700 * p, dur: 0.06, vol: 0.04, out });
+  osc({ f: 2400 * p, f2: 2900 * p, dur: 0.07, vol: 0.04, delay: 0.11, out });
 };
 sfx.quack = (out) => {
   const p = pitch(0.92, 1.08);
-  tone(520 * p, 0.16, 'sawtooth', 0.035, 360 * p, 0, out);
-  tone(500 * p, 0.15, 'sawtooth', 0.03, 340 * p, 0.22, out);
+  const call = { type: 'sawtooth', lp: 1100, out } as const;
+  osc({ ...call, f: 520 * p, f2: 360 * p, dur: 0.16, vol: 0.05 });
+  osc({ ...call, f: 500 * p, f2: 340 * p, dur: 0.15, vol: 0.045, delay: 0.22 });
 };
 sfx.baa = (out) => {
   const p = pitch(0.92, 1.1);
-  // it trembles: short notes, one after the other
-  for (let i = 0; i < 7; i++) {
-    tone((440 - 8 * i) * p, 0.11, 'sawtooth', 0.03, (424 - 8 * i) * p, 0.09 * i, out);
-  }
+  osc({
+    ...{ type: 'sawtooth', f: 440 * p, f2: 380 * p, dur: 0.7, vol: 0.05, lp: 1400, out },
+    ...{ att: 0.05, hold: 0.4, vib: 9, vibAmt: 14 },
+  });
 };

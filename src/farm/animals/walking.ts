@@ -23,12 +23,16 @@ export const updateAnimals = hook((dt: number): void => {
     const row = animalOf(a.type);
     const pen = homeOf(a);
     const goes = roam(a, row, pen, dt);
+    if (pen) makeRoom(a, row, pen, dt);
     a.moving = lerp(a.moving, goes ? 1 : 0, damp(8, dt));
     a.walk += dt * (row.four ? 6 : 14) * a.moving;
     pose(a, row, pen);
     showProduct(a, row, dt);
   }
 });
+
+/** Radius of a body against walls, in metres. */
+const bodyOf = (four?: boolean) => (four ? 0.42 : 0.2);
 
 /** One step of an animal; false when it stands. */
 function roam(a: Animal, row: AnimalDef, pen: Building | undefined, dt: number): boolean {
@@ -50,7 +54,7 @@ function roam(a: Animal, row: AnimalDef, pen: Building | undefined, dt: number):
   pos.z += (dz / far) * step;
   a.yaw = lerpAngle(a.yaw, Math.atan2(dx, dz), damp(5, dt));
   if (!pen) return true;
-  keepInYard(pos, row.four ? 0.42 : 0.2, pen);
+  keepInYard(pos, bodyOf(row.four), pen);
   const gained = far - Math.hypot(tgt.x - pos.x, tgt.z - pos.z);
   a.stuckT = gained < 0.3 * step ? a.stuckT + dt : 0;
   if (a.stuckT > PATIENCE) {
@@ -58,6 +62,24 @@ function roam(a: Animal, row: AnimalDef, pen: Building | undefined, dt: number):
     Object.assign(tgt, yardSpot(pen));
   }
   return true;
+}
+
+/** Two of a house that have run into each other step aside, softly. */
+function makeRoom(a: Animal, { r, four }: AnimalDef, pen: Building, dt: number) {
+  for (const b of animals) {
+    if (b === a) return; // each pair once
+    if (b.home !== a.home || !near(a.pos, b.pos.x, b.pos.z, r)) continue;
+    const dx = a.pos.x - b.pos.x;
+    const dz = a.pos.z - b.pos.z;
+    const d = Math.hypot(dx, dz) || 1;
+    const step = ((r - d) / 2) * damp(5, dt);
+    a.pos.x += (dx / d) * step;
+    a.pos.z += (dz / d) * step;
+    b.pos.x -= (dx / d) * step;
+    b.pos.z -= (dz / d) * step;
+    keepInYard(a.pos, bodyOf(four), pen);
+    keepInYard(b.pos, bodyOf(four), pen);
+  }
 }
 
 /** Beyond the yard's edge there is only fence: nobody may be pushed out of a trough that way. */

@@ -22,7 +22,6 @@ import { cooking, stove, stovePos, stoveText } from './stove';
 
 /** The room inside the house, in a world of its own around (0, 0). */
 const room = {
-  level: 0,
   hw: 0,
   hd: 0,
   model: null as ReturnType<typeof buildRoomModel> | null,
@@ -64,10 +63,9 @@ export function furnish(): void {
   const [hw, hd] = size;
   inside.size = (hw / 5) ** 0.95;
   paintPlaque(house.lvl, HOUSE_MAX);
-  if (room.level === house.lvl) return;
   room.model?.group.removeFromParent();
   const model = buildRoomModel(house.lvl, size);
-  Object.assign(room, { level: house.lvl, hw, hd, model });
+  Object.assign(room, { hw, hd, model });
   const { inner, lamp } = world();
   lamp.distance = 16 + 3 * (house.lvl - 2);
   inner.add(model.group);

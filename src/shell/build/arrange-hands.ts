@@ -25,6 +25,7 @@ import { listenPresses } from '../controls/presses';
 import { findTarget, groundPoint, type Target } from '../controls/targets';
 import { touch } from '../controls/touch';
 import { openPanel } from '../panels';
+import { forHands } from '../words';
 import { stashCards } from './cards';
 
 const busy = () => arrange.now !== null && !inside.indoors;
@@ -92,7 +93,7 @@ bar.hidden = true;
 $('hud')?.append(bar);
 
 const button = (id: string, text: string, press: () => void, plain = true) =>
-  html`<button id=${id} class="btn ${plain ? 'plain' : ''}" @click=${press}>${text}</button>`;
+  html`<button id=${id} class="btn ${plain ? 'plain' : ''}" @click=${press}>${forHands(text)}</button>`;
 
 /** What the bar shows now. */
 let shown = '';

@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
+import { have } from '../../farm/bag';
 import {
   cancelPlacing,
   confirmPlacing,
@@ -20,6 +21,8 @@ import { follow } from '../controls/fingers';
 import { listenKeys, nameOf } from '../controls/keys';
 import { listenPresses } from '../controls/presses';
 import { groundPoint } from '../controls/targets';
+import { touch } from '../controls/touch';
+import { forHands } from '../words';
 import { needChips } from './costs';
 
 /** How far a press may slip and still mean its place, in pixels. */
@@ -131,7 +134,10 @@ function draw(now: Placing) {
   const row = BUILDS[now.type];
   if (!row) return;
   const costs = now.stash ? [] : needChips(row.cost);
-  const key = [now.type, now.ok, now.why, now.stash, game.coins, JSON.stringify(row.cost)].join();
+  const key = [
+    ...[now.type, now.ok, now.why, now.stash, game.coins, touch.on],
+    ...Object.keys(row.cost).map(have),
+  ].join();
   if (key === shown) return;
   shown = key;
   const later = !row.instant && !row.plant && !now.stash;
@@ -150,8 +156,8 @@ function draw(now: Placing) {
   render(
     html`
       <button id="placeOk" class="btn" ?disabled=${!now.ok} @click=${() => confirmPlacing()}>Confirmar</button>
-      ${row.instant ? nothing : html`<button id="placeTurn" class="btn plain" @click=${rotatePlacing}>Girar (R)</button>`}
-      <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>Cancelar (Esc)</button>
+      ${row.instant ? nothing : html`<button id="placeTurn" class="btn plain" @click=${rotatePlacing}>${forHands('Girar (R)')}</button>`}
+      <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>${forHands('Cancelar (Esc)')}</button>
     `,
     bar,
   );
