@@ -11,6 +11,7 @@ const M = palette({
   mud: [0x6f4d31, { roughness: 0.55 }],
   wet: [0x553823, { roughness: 0.3 }],
   bed: [0xd3b162, { roughness: 1 }],
+  hollow: [0xb08a45, { roughness: 1 }],
   meadow: [0x7bb044, { roughness: 1 }],
   sand: [0xcdb27c, { roughness: 1 }],
 });
@@ -59,9 +60,9 @@ function strew({ group, w, d }: Yard, n: number) {
 /** A round nest of straw, x metres along the back. */
 function nest({ group, w, d }: Yard, x: number) {
   const at = [x - w / 2, 0.4 - d / 2] as const;
-  const ring = add(group, gTorus(0.24, 0.085, 14), M().bed, at[0], 0.07, at[1]);
+  const ring = add(group, gTorus(0.21, 0.1, 14), M().bed, at[0], 0.07, at[1]);
   ring.rotation.x = Math.PI / 2;
-  add(group, gCyl(0.2, 0.2, 0.05, 12), M().worn, at[0], 0.035, at[1], false);
+  add(group, gCyl(0.2, 0.2, 0.05, 12), M().hollow, at[0], 0.06, at[1], false);
 }
 
 /** A bale of hay, bound twice, x metres along the back. */

@@ -93,6 +93,7 @@ export function makeGhost(type: string, body: Object3D | null | undefined = work
   const { w, d } = dims(type);
   const ghost = buildGhost(w, d);
   if (body) ghost.group.add(body);
+  ghost.front.visible = !BUILDS[type]?.instant; // a path has no front
   scene.add(ghost.group);
   return { ...ghost, body };
 }

@@ -5,7 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { clamp, lerp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
-import { curScene, scene } from '../../engine/core/stage';
+import { camera, curScene, scene, stage } from '../../engine/core/stage';
 import { inRoom, roomPlan } from '../../engine/models/room/plan';
 import { ARROW_Y, paintPlaque } from '../../engine/models/room/plaque';
 import { buildRoomModel, PLAQUE_X } from '../../engine/models/room/room';
@@ -102,6 +102,12 @@ export function furnish(): void {
     player.pos.x = clamp(player.pos.x, 0.5 - hw, hw - 0.5);
     player.pos.z = clamp(player.pos.z, 0.5 - hd, hd - 0.3);
   }
+}
+
+/** Has the shaders for the room's lights made before somebody opens its door. */
+export function prepareRoom(): void {
+  if (!room.model) furnish();
+  void stage.renderer?.compileAsync(world().inner, camera);
 }
 
 /** The player is in the house, not in the inner world. */

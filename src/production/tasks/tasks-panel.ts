@@ -88,9 +88,14 @@ panelKey('t', panel.isOpen, tarefaOpen);
 const ready = () => (tutorialOn() ? 0 : tarefaState().act.filter(tarefaPronta).length);
 const unseen = () => (tutorialOn() ? 0 : tarefaState().act.filter((s) => !s.seen).length);
 
+/** What the last look at the list found, and the seconds until the next. */
+const seen = { ready: 0, news: 0, wait: 0 };
+/** Seconds between two looks. */
+const LOOK = 0.25;
+
 HUD_BUTTONS.push({
   ...{ id: 'taskBtn', label: 'Tarefas', icon: 'prancheta', key: 'T', press: tarefaOpen },
-  news: () => ready() || unseen(),
+  news: () => seen.news,
 });
 
 const tip = document.createElement('p');
@@ -113,19 +118,18 @@ function pointThere() {
   tip.style.setProperty('--nose', `${width / 2 - 9}px`);
 }
 
-/** Goals that were reached at the last frame. */
-let told = 0;
-
 /** Tells once when a goal has been reached. */
-export function tarefaFrame(): void {
-  if (game.state === 'menu') return;
+export function tarefaFrame(dt: number): void {
+  seen.wait -= dt;
+  if (game.state === 'menu' || seen.wait > 0) return;
+  seen.wait = LOOK;
   pointThere();
   const now = ready();
-  if (now > told && game.state === 'playing') {
+  if (now > seen.ready && game.state === 'playing') {
     toast('Tarefa pronta! Toque nas Tarefas para receber o prêmio.');
     sfx.pickup();
   }
-  told = now;
+  Object.assign(seen, { ready: now, news: now || unseen() });
 }
 
 const clipboard = () =>

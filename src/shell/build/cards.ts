@@ -22,6 +22,7 @@ import {
   RES_NAME,
 } from '../../farm/catalogue';
 import { closePanels } from '../../farm/page';
+import { forHands } from '../words';
 import { costChips, missingList, needChips } from './costs';
 
 /** One card of the catalogue: a picture, what it is and costs, and one button that says what comes next. */
@@ -56,7 +57,7 @@ export const btile = ({
     <span class="figure">${ico(icon)}${tag ? html`<em class=${gold ? 'gold' : ''}>${tag}</em>` : nothing}</span>
     <div class="about">
       <h3>${name}</h3>
-      ${desc ? html`<p title=${desc}>${desc}</p>` : nothing}
+      ${desc ? html`<p title=${desc}>${forHands(desc)}</p>` : nothing}
       ${costs ? html`<div class="costs">${costs}</div>` : nothing}
     </div>
     <div class="act">

@@ -8,6 +8,7 @@ import { type Work, workPct, works } from '../../farm/build/works';
 import { type Site, sites } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { inside } from '../../farm/player';
+import { forHands } from '../words';
 import { canBring } from './cards';
 import { needChips } from './costs';
 
@@ -81,7 +82,7 @@ function showSite(site: Site) {
   if (label.text === text) return;
   label.text = text;
   render(
-    html`<b>${row.name}</b><span>${needChips(row.cost, site.got)}</span><small>${says}</small>`,
+    html`<b>${row.name}</b><span>${needChips(row.cost, site.got)}</span><small>${forHands(says)}</small>`,
     label.element,
   );
 }

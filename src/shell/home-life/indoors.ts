@@ -1,9 +1,10 @@
 import { hook } from '../../engine/core/hook';
+import { later } from '../../engine/core/later';
 import { nearest } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import type { Spot } from '../../engine/world/spots';
 import { cameraFollows } from '../../farm/home/doorway';
-import { indoorSpots } from '../../farm/home/room';
+import { indoorSpots, prepareRoom } from '../../farm/home/room';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
 import { spotKind } from '../../farm/use';
@@ -13,8 +14,16 @@ import { ringAround, showAim } from '../controls/aim';
 import { inTurn } from '../controls/in-turn';
 import { USES } from '../controls/near';
 import { findTarget, type Target } from '../controls/targets';
+import { gameBegun } from '../home/begin';
 
 cameraFollows.answer(snapCamera);
+
+/** Seconds of play after which the farm itself is drawn smoothly. */
+const SETTLED = 4;
+gameBegun.wrap((inner) => (fresh) => {
+  inner(fresh);
+  later(SETTLED, prepareRoom);
+});
 
 /** How far from a spot's edge one reaches for it, in metres. */
 const REACH_ROOM = 1.6;
