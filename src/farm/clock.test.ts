@@ -252,5 +252,5 @@ test.each([
 
 test('the seasons of a crop in words', () => {
   expect(seasonWhen('mandioca')).toBe('no outono e no inverno');
-  expect(seasonWhen('cenoura')).toBe('na primavera, no verão, no outono e no inverno');
+  expect(seasonWhen('cenoura')).toBe('o ano todo');
 });

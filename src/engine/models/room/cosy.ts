@@ -34,7 +34,7 @@ export const rug: Maker = (g, m, level) => {
 
 export const mat: Maker = (g, m) => {
   add(g, gBox(1.4, 0.05, 0.6), m.mat, 0, 0.04, 0, false).receiveShadow = true;
-  for (const x of [-0.58, 0.58]) add(g, gBox(0.05, 0.034, 0.56), m.linen, x, 0.043, 0, false);
+  for (const x of [-0.58, 0.58]) add(g, gBox(0.05, 0.034, 0.56), m.linen, x, 0.052, 0, false);
 };
 
 export const runner: Maker = (g, m) => {
