@@ -15,6 +15,7 @@ export async function startServer(env = {}) {
   const ended = new Promise((done) => server.once('exit', done));
   return {
     port,
+    pid: server.pid,
     stop() {
       server.disconnect();
       return ended;

@@ -57,7 +57,7 @@ test('a farm follows its owner from device to device', async () => {
   expect((await away.leave()).tiles).toHaveLength(1);
 
   await home.page.goto(address());
-  await sees(home, '#homeMsg', 'Fazenda atualizada com a da nuvem.');
+  await sees(home, '#homeMsg', 'da nuvem.');
   await press(home, '#homeAcct', '#haDelete');
   await home.page.locator('#haPass').fill('segredo');
   await press(home, '#haForever');

@@ -41,7 +41,7 @@ test.each([
   await use(card('Suas galinhas estão sem casa!'));
   await press(page.locator('#buildHud'));
   await card('Escolha o galinheiro').waitFor();
-  await press(page.locator('#build [data-build=galinheiro]'));
+  await press(page.locator('#build [data-place=galinheiro]'));
   await card('Marque o lugar').waitFor();
   await press(page.locator('#placeOk'));
   await card('Corte árvores').waitFor();

@@ -2,7 +2,7 @@ import './update.css';
 import { html, nothing } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
-import { drawHome, HOME_PARTS } from '../../shell/home/home';
+import { drawHome, HOME_PARTS, homeView } from '../../shell/home/home';
 import { reload } from '../../shell/profile/profile-panel';
 import { api, readReply } from '../account/api';
 import { APK_LINK, IN_APP } from '../addresses';
@@ -46,6 +46,7 @@ export const askForUpdate = () => void setTimeout(checkUpdate, ASK);
 needUpdate.answer(() => {
   update.info ??= { build: 0, apk: undefined };
   Object.assign(update, { no: false, online: true });
+  if (game.state === 'menu') homeView('modes'); // where there is room for the card
   tell();
 });
 

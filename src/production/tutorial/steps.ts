@@ -161,7 +161,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     ...{ id: 'pick', n: 5, icon: 'b_galinheiro', title: 'Escolha o galinheiro' },
     text: 'Toque em <b>Marcar local</b> no cartão do Galinheiro. A madeira você leva depois',
     ...{ allow: 'buildHud', panel: 'build' },
-    spot: { hole: () => inPage('#build [data-build=galinheiro]'), keys: ['escape'] },
+    spot: { hole: () => inPage('#build [data-place=galinheiro]'), keys: ['escape'] },
     done: () => placingCoop() || planned(),
     back: () => (panelOpen('build') || placement.now ? null : 'build'),
   },

@@ -138,7 +138,7 @@ stashCards.answer((shows) =>
       costs: html`<span class="cost">Guardado · sem custo</span>`,
       ...{ state: `${n} ${n > 1 ? 'guardados' : 'guardado'}`, says: 'ok' },
       btn: {
-        ...{ label: 'Colocar', mark: `stash:${type}` },
+        ...{ label: 'Colocar', stash: type },
         press: () => {
           closePanels();
           startPlacing(type, true);

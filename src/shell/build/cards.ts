@@ -25,6 +25,17 @@ import { closePanels } from '../../farm/page';
 import { forHands } from '../words';
 import { costChips, missingList, needChips } from './costs';
 
+/** What a button does, by which it is found in the page: `data-place`, `data-stash` … */
+interface Marks {
+  /** kinds of buildings */
+  place?: string;
+  stash?: string;
+  /** the number of a site */
+  cancel?: number;
+  well?: boolean;
+  reforma?: boolean;
+}
+
 /** One card of the catalogue: a picture, what it is and costs, and one button that says what comes next. */
 export interface BuildCard {
   /** ready: can be built now; off: there can be no more; lock; site; stash: comes from the store */
@@ -38,7 +49,7 @@ export interface BuildCard {
   /** the line under the button, and whether it says yes, no or not yet */
   state?: string;
   says?: 'ok' | 'miss' | 'lock';
-  btn?: { label: string; press(): void; disabled?: boolean; alt?: boolean; mark?: string };
+  btn?: { label: string; press(): void; disabled?: boolean; alt?: boolean } & Marks;
 }
 
 export const btile = ({
@@ -65,7 +76,11 @@ export const btile = ({
         btn
           ? html`<button
               class="btn ${btn.alt ? 'plain' : ''}"
-              data-build=${btn.mark ?? nothing}
+              data-place=${btn.place ?? nothing}
+              data-stash=${btn.stash ?? nothing}
+              data-cancel=${btn.cancel ?? nothing}
+              ?data-well=${btn.well}
+              ?data-reforma=${btn.reforma}
               ?disabled=${btn.disabled}
               @click=${btn.press}
             >
@@ -148,7 +163,7 @@ function rowCard(type: string, row: BuildDef): Row & { group: 'free' | 'full' | 
       label: locked ? `Nv ${lvl}` : full ? 'Limite' : row.instant ? 'Colocar' : 'Marcar local',
       press: place(type),
       disabled: locked || full || !paid,
-      mark: type,
+      place: type,
     },
   };
   return { card, lvl, ready, group: locked ? 'locked' : full ? 'full' : 'free' };
@@ -198,7 +213,7 @@ function wellCard(): BuildCard | null {
       label: work ? 'Em obra' : 'Melhorar',
       press: () => void upgradeWell({}),
       disabled: !ok || !!work,
-      mark: 'well',
+      well: true,
     },
   };
 }
@@ -220,7 +235,7 @@ function siteCard(site: Site): BuildCard {
       label: 'Cancelar obra',
       press: () => void cancelSite({ id: site.id }),
       alt: true,
-      mark: `cancel${site.id}`,
+      cancel: site.id,
     },
   };
 }

@@ -45,8 +45,14 @@ function place(label: Label, x: number, y: number, z: number) {
   }
 }
 
+/** Seconds between two looks at what the labels say. */
+const LOOK = 0.2;
+const look = { now: true, next: 0 };
+
 /** Over each site what it lacks, over each work how far it is. */
 export function updateBuildLabels(): void {
+  look.now = game.time >= look.next;
+  if (look.now) look.next = game.time + LOOK;
   for (const label of labels.values()) label.alive = false;
   if ((game.state === 'playing' || game.state === 'panel') && !inside.indoors) {
     for (const work of works) showWork(work);
@@ -62,6 +68,7 @@ export function updateBuildLabels(): void {
 function showWork(work: Work) {
   const label = labelOf(work, 'build-label work');
   place(label, work.x, Math.max(work.w, work.d) >= 3.5 ? 3.9 : 2.4, work.z);
+  if (label.text && !look.now) return;
   const share = workPct(work);
   if (label.text === `${share}`) return;
   label.text = `${share}`;
@@ -77,6 +84,7 @@ function showSite(site: Site) {
   if (own === null || !row) return;
   const label = labelOf(site, 'build-label');
   place(label, site.x, 2.4, site.z);
+  if (label.text && !look.now) return;
   const says = own ?? (canBring(site) ? 'Clique na obra para entregar' : 'Falta material');
   const text = JSON.stringify(site.got) + says;
   if (label.text === text) return;

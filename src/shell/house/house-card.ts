@@ -32,7 +32,7 @@ houseCard.answer((): BuildCard => {
 });
 
 function offer(wants: ReturnType<typeof reformaWants>): Pick<BuildCard, 'state' | 'says' | 'btn'> {
-  const btn = { label: 'Começar reforma', press: beginReforma, disabled: true, mark: 'reforma' };
+  const btn = { label: 'Começar reforma', press: beginReforma, disabled: true, reforma: true };
   const site = reformaSite();
   if (site) {
     const state = site.buildT === undefined ? 'Toque na casa para entregar' : 'Construindo a casa…';
