@@ -214,6 +214,10 @@ export function houseSmoke(dt: number): void {
 export const houseLvlSection = section({
   read: whole(1, HOUSE_MAX),
   write: () => house.lvl,
-  // farms from before the house had levels keep the house they had
-  load: (saved, { raw }) => setHouseLevel(saved ?? (raw.day ? 2 : 1)),
+  load: (saved, { raw }) => {
+    // farms from before the house had levels keep the house they had
+    const level = saved ?? (raw.day ? 2 : 1);
+    // guests load often, and building a house takes long
+    if (level !== house.lvl || !standing.group.children.length) setHouseLevel(level);
+  },
 });

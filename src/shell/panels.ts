@@ -38,7 +38,7 @@ export interface PanelPlan {
   id: string;
   title: string | (() => string);
   /** an icon's key, shown beside the title */
-  icon?: string;
+  icon?: string | (() => string);
   /** what else stands in the title's row */
   head?: () => unknown;
   /** what stands in the panel, drawn from the game's state */
@@ -96,7 +96,7 @@ export function makePanel({ id, title, icon, head, draw, focus, wide }: PanelPla
     render(
       html`<section class=${wide ? 'panel wide' : 'panel'} role="dialog" aria-modal="true" aria-labelledby=${`${id}Title`}>
         <header>
-          ${icon ? ico(icon) : ''}
+          ${icon ? ico(typeof icon === 'string' ? icon : icon()) : ''}
           <h2 id=${`${id}Title`}>${typeof title === 'string' ? title : title()}</h2>
           ${head?.() ?? ''}
           <button id=${`${id}Close`} class="cross" aria-label="Fechar" @click=${() => closePanels()}>

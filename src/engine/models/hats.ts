@@ -5,9 +5,10 @@ import { ball, bent, gPipe, gShell, gTorus, shared, turned } from '../core/shape
 import { painted } from '../core/textures';
 import { type Look, HEAD_R as R } from './look';
 import { darker, lighter, mats, smooth } from './palette';
+import { listed } from './rig-list';
 
-/** The hat group of every head ever built, bare heads included, so that another cap can replace it. */
-export const CHAPEUS: Group[] = [];
+/** The hat group of every head on show, bare heads included, so that another cap can replace it. */
+export const CHAPEUS = listed<Group>((hat) => hat);
 
 /** Radius of the wide brims. */
 const WIDE = 0.66;

@@ -95,9 +95,8 @@ function isFar(model: Object3D): boolean {
 /** The model that is being looked into, and how far it reaches by now. */
 const now = { model: null as Object3D | null, reach: 0 };
 
-/** Brings a model's places up to date and collects its meshes; true when something else is left to draw. */
+/** Collects a model's meshes; true when something else is left to draw. */
 function lookInto(scene: Scene, groups: Groups, model: Object3D): boolean {
-  model.updateMatrixWorld();
   now.model = model;
   now.reach = 0;
   const more = gather(scene, groups, model);
@@ -106,9 +105,27 @@ function lookInto(scene: Scene, groups: Groups, model: Object3D): boolean {
   return more;
 }
 
-/** Collects the merged meshes under a node; true when something else there has to be drawn. */
+/** A merged mesh lies in its part just as it was merged, unless somebody moves it. */
+const isUnmoved = ({ position: p, quaternion, scale: s }: Object3D) =>
+  quaternion.w === 1 && !(p.x || p.y || p.z) && s.x === 1 && s.y === 1 && s.z === 1;
+
+/** Brings a node's place in the world up to date; that of its parent is. */
+function settle(node: Object3D): void {
+  const { parent, matrix, matrixWorld } = node;
+  if (node === now.model || !parent) {
+    if (node.matrixAutoUpdate) node.updateMatrix();
+    matrixWorld.copy(matrix);
+  } else if (node.name === 'bl' && isUnmoved(node)) matrixWorld.copy(parent.matrixWorld);
+  else {
+    if (node.matrixAutoUpdate) node.updateMatrix();
+    matrixWorld.multiplyMatrices(parent.matrixWorld, matrix);
+  }
+}
+
+/** Places what shows under a node and collects its merged meshes; true when something else there has to be drawn. */
 function gather(scene: Scene, groups: Groups, node: Object3D): boolean {
   if (!node.visible) return false;
+  settle(node);
   let more = false;
   if (node.name === 'bl') put(scene, groups, node as Mesh);
   else more = node.type !== 'Group' && node.type !== 'Object3D';
@@ -125,8 +142,8 @@ function put(scene: Scene, groups: Groups, mesh: Mesh): void {
   mesh.layers.mask = 0;
   const around = ballOf(geometry, mesh.matrixWorld);
   const { x, y, z } = (now.model ?? mesh).position;
-  const far = Math.hypot(around.x - x, around.y - y, around.z - z) + around.w;
-  now.reach = Math.max(now.reach, far);
+  const far = Math.sqrt((around.x - x) ** 2 + (around.y - y) ** 2 + (around.z - z) ** 2) + around.w;
+  if (far > now.reach) now.reach = far;
   if (!inSight(around, castShadow)) return;
 
   const kind = blKind(mesh.material as Material);

@@ -12,6 +12,7 @@ import {
 } from 'three';
 import { stdMat } from '../core/meshes';
 import { scene } from '../core/stage';
+import { depth } from './shadows';
 
 /** Every instance by its number; the mesh itself holds only those that are drawn now. */
 interface Rows {
@@ -72,6 +73,7 @@ export function makeInst(
   im.count = 0;
   im.castShadow = shadow;
   im.frustumCulled = false;
+  im.customDepthMaterial = depth().many;
   instanced.add(im);
   scene.add(im);
   return im;

@@ -5,12 +5,12 @@ import {
   InstancedMesh,
   type Material,
   type Mesh,
-  MeshDepthMaterial,
   type Object3D,
   type Scene,
+  type TypedArray,
 } from 'three';
-import { once } from '../core/once';
 import type { BlKind } from '../models/vertex-material';
+import { depth } from './shadows';
 
 /** From so many copies in the picture on, a shape is instanced; fewer share one batch with others. */
 const MANY = 12;
@@ -38,8 +38,9 @@ export interface DrawGroup {
   receive: boolean;
   strokes: Map<BufferGeometry, Stroke>;
   batch: BatchedMesh | null;
-  /** which shape each of the batch's places shows */
+  /** which shape each of the batch's places shows, and where */
   shown: number[];
+  places: Float32Array;
   /** corners in the batch that belong to forgotten shapes */
   waste: number;
 }
@@ -51,7 +52,7 @@ export const makeGroup = (
   receive: boolean,
 ): DrawGroup => ({
   ...{ scene, kind, cast, receive },
-  ...{ strokes: new Map(), batch: null, shown: [], waste: 0 },
+  ...{ strokes: new Map(), batch: null, shown: [], places: new Float32Array(), waste: 0 },
 });
 
 /** Lets a group draw this mesh in the next picture. */
@@ -95,9 +96,6 @@ function drawAlone(group: DrawGroup): void {
   }
 }
 
-/** One each for shadows of instances and of batches: the library's own would change programs between them. */
-const depth = once(() => ({ many: new MeshDepthMaterial(), few: new MeshDepthMaterial() }));
-
 function standInScene(mesh: Mesh, { scene, cast, receive }: DrawGroup, shadow: Material): void {
   mesh.name = 'bl-grupo';
   mesh.castShadow = cast;
@@ -107,6 +105,20 @@ function standInScene(mesh: Mesh, { scene, cast, receive }: DrawGroup, shadow: M
   mesh.customDepthMaterial = shadow;
   mesh.raycast = () => {};
   scene.add(mesh);
+}
+
+/** Writes where a mesh is into a list of places; true when it wasn't there before. */
+function putPlace(list: TypedArray, i: number, { matrixWorld: { elements } }: Mesh): boolean {
+  const at = i * 16;
+  let moved = false;
+  for (let n = 0; n < 16; n++) {
+    // the list is less exact than the matrix
+    const value = Math.fround(elements[n] as number);
+    if (list[at + n] === value) continue;
+    list[at + n] = value;
+    moved = true;
+  }
+  return moved;
 }
 
 function drawMany(group: DrawGroup, stroke: Stroke): void {
@@ -125,15 +137,7 @@ function drawMany(group: DrawGroup, stroke: Stroke): void {
   const { array } = instanceMatrix;
   let moved = many.count !== copies.length;
   for (let i = 0; i < copies.length; i++) {
-    const { elements } = (copies[i] as Mesh).matrixWorld;
-    const at = i * 16;
-    for (let n = 0; n < 16; n++) {
-      // the buffer is less exact than the matrix
-      const value = Math.fround(elements[n] as number);
-      if (array[at + n] === value) continue;
-      array[at + n] = value;
-      moved = true;
-    }
+    if (putPlace(array, i, copies[i] as Mesh)) moved = true;
   }
   many.count = copies.length;
   many.visible = true;
@@ -152,6 +156,11 @@ function drawFew(group: DrawGroup, n: number): void {
   }
   const { batch, strokes, shown } = group;
   if (n > batch.maxInstanceCount) batch.setInstanceCount(2 ** Math.ceil(Math.log2(n)));
+  if (group.places.length < n * 16) {
+    const places = new Float32Array(batch.maxInstanceCount * 16);
+    places.set(group.places);
+    group.places = places;
+  }
   let i = 0;
   for (const stroke of strokes.values()) {
     const { copies } = stroke;
@@ -161,7 +170,7 @@ function drawFew(group: DrawGroup, n: number): void {
       if (i === batch.instanceCount) batch.addInstance(stroke.slot);
       if (shown[i] !== stroke.slot) batch.setGeometryIdAt(i, stroke.slot);
       shown[i] = stroke.slot;
-      batch.setMatrixAt(i, mesh.matrixWorld);
+      if (putPlace(group.places, i, mesh)) batch.setMatrixAt(i, mesh.matrixWorld);
       batch.setVisibleAt(i++, true);
     }
   }
@@ -198,7 +207,7 @@ export function tidyGroup(group: DrawGroup, picture: number): boolean {
   // the rest moves into a new batch when it is next drawn
   group.batch?.removeFromParent();
   group.batch?.dispose();
-  Object.assign(group, { batch: null, shown: [], waste: 0 });
+  Object.assign(group, { batch: null, shown: [], places: new Float32Array(), waste: 0 });
   for (const stroke of strokes.values()) stroke.slot = -1;
   return strokes.size > 0;
 }

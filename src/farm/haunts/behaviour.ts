@@ -23,6 +23,7 @@ import { BEAST_SPEED, kindName } from './kinds';
 import { calmMode, clearHaunts } from './night';
 import { coopHurt, coopNearest, coopSlimes } from './people';
 import { updateQueen } from './queen';
+import { wayRound } from './way-round';
 
 /** Lets a haunt that no opening lets in hit the fence, on its way to a point. */
 export const fenceBeast = hook((_s: Slime, _dt: number, _x: number, _z: number): void => {});
@@ -191,14 +192,16 @@ function walk(s: Slime, x: number, z: number, pace: number, dt: number) {
   const way = navTarget(pos, x, z, true);
   s.noWay = way.direct === true;
   let { x: nx, z: nz } = way;
-  const round = !s.noWay && nx === x && nz === z ? penNav(s, x, z) : null;
+  const pen = !s.noWay && nx === x && nz === z ? penNav(s, x, z) : null;
+  const round = pen ?? (s.noWay ? null : wayRound(s, nx, nz));
   s.penWay = round !== null;
   if (round) ({ x: nx, z: nz } = round);
   const dx = nx - pos.x;
   const dz = nz - pos.z;
   const far = Math.hypot(dx, dz);
   if (far < 0.01) return;
-  const yaw = heading(s.round, Math.atan2(dx, dz));
+  const straight = Math.atan2(dx, dz);
+  const yaw = s.guide && round ? straight : heading(s.round, straight);
   s.yaw = lerpAngle(s.yaw, yaw, damp(6, dt));
   if (!pace) return;
   const step = Math.min(far, BEAST_SPEED * K.speed * pace * s.spawn * s.slow * dt);

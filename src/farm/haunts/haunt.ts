@@ -52,7 +52,7 @@ export interface Slime {
   /** the farm's fence is in its way, without an opening */
   noWay: boolean;
   round: Detour;
-  /** it goes round to the entrance of a pen */
+  /** it goes a long way round: to the entrance of a pen, or out of one */
   penWay: boolean;
   /** what it has given up on */
   skip: Tile | Animal | null;

@@ -19,7 +19,7 @@ interface Shown {
   out?: string;
 }
 
-const ota = {
+export const ota = {
   mode: 'ota' as 'ota' | 'apk-pergunta' | 'apk',
   fails: 0,
   shown: null as Shown | null,

@@ -9,6 +9,7 @@ import { buildings, sites } from '../../farm/buildings';
 import { house } from '../../farm/house';
 import { serializeGame } from '../../farm/saved';
 import { workers } from '../../farm/workers/worker';
+import { hasRod } from '../../production/fishing/rod';
 import { net, netRelay, onRelay } from '../net';
 import { sendBag } from './bags';
 import { bedNews, newsOfBeds, takeBeds } from './beds';
@@ -49,6 +50,7 @@ function structure(): string {
     [game.plotsMax, house.lvl, game.wellLvl, HOUSE.x, HOUSE.z, HOUSE.rot, WELL.x, WELL.z, WELL.rot],
     workers.map(({ name, job }) => name + job),
     animals.map(({ type, home }) => type + home),
+    hasRod(),
   ];
   return JSON.stringify(parts);
 }

@@ -6,6 +6,7 @@ import { acct } from '../account/state';
 import { netClose, netHost } from '../room/entering';
 import { startOnline } from '../room/playing';
 import { type OwnServer, ownServerReply } from '../wire';
+import { globe, lock } from './art';
 
 const NAME_MAX = 24;
 const NAME_MIN = 3;
@@ -102,8 +103,8 @@ function summary({ name, hasData, day, coins, lvl, players, private: locked }: O
     <div class="own">
       <b>${name}</b>
       <span>${farm}</span>
-      <span>
-        ${locked ? '🔒 Privado (com senha)' : '🌐 Público'}${players ? ` · ${players} jogando agora` : ''}
+      <span class="kind">
+        ${locked ? lock : globe} ${locked ? 'Privado (com senha)' : 'Público'}${players ? ` · ${players} jogando agora` : ''}
       </span>
     </div>
     <button type="button" id="csChange" class="link" aria-expanded=${own.changing} @click=${() => {

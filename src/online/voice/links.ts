@@ -81,7 +81,7 @@ export async function voicePeerReady(id: number, retry = 0): Promise<void> {
     await pc.setLocalDescription(await pc.createOffer());
     netRelay({ k: 'rtc', sdp: pc.localDescription?.toJSON() }, id);
   } catch (error) {
-    console.warn('Sem voz com um dos amigos', error);
+    if (links.has(id)) console.warn('Sem voz com um dos amigos', error);
   }
 }
 

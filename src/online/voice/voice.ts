@@ -7,6 +7,7 @@ import { audio, initAudio } from '../../engine/sound/audio';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
 import { settings, vol } from '../../shell/settings';
+import { restored, SETTING_ROWS } from '../../shell/settings-panel';
 import { net, netRelay, onRelay, type Peer } from '../net';
 import { links, type VoiceLink, voiceTrack } from './links';
 
@@ -46,10 +47,27 @@ voiceTrack.answer(() =>
 );
 
 /** Follows the slider of the microphone. */
-export function voiceMicLevel(): void {
+function voiceMicLevel(): void {
   const { gain } = voice;
   gain?.gain.setTargetAtTime(settings.mic / 100, gain.context.currentTime, 0.05);
 }
+
+SETTING_ROWS.Voz.push(
+  { id: 'stVoice', label: 'Voz dos amigos', small: 'o quanto você ouve', key: 'voice', most: 100 },
+  {
+    id: 'stMic',
+    label: 'Microfone',
+    small: 'sua voz para eles',
+    key: 'mic',
+    most: 200,
+    step: 10,
+    moved: voiceMicLevel,
+  },
+);
+restored.wrap((inner) => () => {
+  inner();
+  voiceMicLevel();
+});
 
 /** What this player says goes through his slider, and is measured. */
 function sendingChain(mic: MediaStream) {

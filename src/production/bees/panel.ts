@@ -9,6 +9,7 @@ import type { Building } from '../../farm/buildings';
 import { feedTimeLeft, feedTimeOf } from '../../farm/feeding';
 import { itemName } from '../../farm/products';
 import { SPOT_KINDS } from '../../farm/use';
+import { compactUI } from '../../shell/layout';
 import { makePanel } from '../../shell/panels';
 import {
   flowersNear,
@@ -99,8 +100,14 @@ function foodCard(b: Building, k: string, flowers: boolean) {
       <span class="pic">${ico(k)}<i class="count">${n}</i></span>
       <div>
         <h3>${itemName(k)}</h3>
-        <p>Dá <b>${hiveYield(b, k)}</b> potes de mel${flowers ? ' (com o bônus das flores)' : ''}</p>
-        <small>${note}</small>
+        ${
+          compactUI()
+            ? html`<p>${hiveYield(b, k)} potes de mel · ${note}</p>`
+            : html`
+                <p>Dá <b>${hiveYield(b, k)}</b> potes de mel${flowers ? ' (com o bônus das flores)' : ''}</p>
+                <small>${note}</small>
+              `
+        }
       </div>
       <button class="btn" data-hive=${k} ?disabled=${b.fed || !n} @click=${() => hiveFeed({ id: b.id, k })}>
         Colocar

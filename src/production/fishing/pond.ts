@@ -38,9 +38,13 @@ export function buildPond(): void {
   pondClear();
 }
 
+/** Between the pier and who looks at it from the south, a tree would hide float and fish. */
+const hidesPier = ({ x, z }: Pos) =>
+  x > POND.x && x < POND.x + PIER.to + 3 && z > POND.z && z < POND.z + 6.5;
+
 function pondClear() {
   for (const tree of trees) {
-    if (!inPond(tree.x, tree.z, 1)) continue;
+    if (!inPond(tree.x, tree.z, 1) && !hidesPier(tree)) continue;
     Object.assign(tree, { pond: true, stage: 'gone', timer: 0 });
     setTreeVisual(tree);
   }

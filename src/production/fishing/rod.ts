@@ -7,7 +7,7 @@ import { owns } from '../../shell/backpack/order';
 import { BUY } from '../../shell/market/goods';
 import { FISH } from './fish';
 
-/** The player has bought a fishing rod. */
+/** Somebody on this farm has bought a fishing rod; all who play there may use it. */
 const rod = { owned: false };
 export const hasRod = () => rod.owned;
 export const giveRod = () => {
@@ -20,13 +20,12 @@ export const rodSection = section({
   load: (saved = false) => {
     rod.owned = saved;
   },
-  own: true,
 });
 
 owns.wrap((inner) => (k) => (k === 'vara' ? rod.owned : inner(k)));
 
 const row = BUY.find(({ icon }) => icon === 'vara');
-if (row) Object.assign(row, { can: () => !rod.owned, buy: giveRod, open: undefined });
+if (row) Object.assign(row, { can: () => !rod.owned, buy: giveRod });
 
 // A guest fishes on his own device, and the host keeps his goods.
 

@@ -36,7 +36,7 @@ export function buildMural(): void {
   scene.add(model.group);
   const mark = addGroup(scene, [x, 2.9, z]);
   const glow = stdMat(0xffcf3d, { emissive: 0x6b4a00, emissiveIntensity: 0.5 });
-  add(mark, gBox(0.16, 0.48, 0.16), glow, 0, 0.34, 0, false);
+  add(mark, gBox(0.16, 0.48, 0.16), glow, 0, 0.42, 0, false);
   add(mark, gBox(0.17, 0.17, 0.17), glow, 0, 0, 0, false);
   mark.visible = false;
   mural = { ...model, mark };

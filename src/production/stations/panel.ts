@@ -38,6 +38,7 @@ const current = () => {
 const panel = makePanel({
   id: 'estPanel',
   title: () => current()?.def.title ?? 'Encomenda',
+  icon: () => current()?.def.icon ?? 'martelo',
   head: () => {
     const station = current();
     return station && html`<span class="coins">${station.def.res(station.b)}</span>`;

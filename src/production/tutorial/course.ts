@@ -107,14 +107,17 @@ function advance() {
   }
 }
 
+/** Where the hurried day ends, so that the clock itself crosses into the night. */
+const EVE = DAY_LEN - 0.25;
+
 /** Holds the afternoon until the newcomer is ready for the night, which then comes quickly. */
 function holdClock(dt: number) {
   if (!tut.now || isNight()) return;
   const dusk = indexOf('dusk');
   if (tut.now.i < dusk || (tut.now.i === dusk && !tut.now.ok)) {
     game.t = Math.min(game.t, TUT_CAP);
-  } else if (tut.now.i === dusk && game.state === 'playing') {
-    game.t = Math.min(DAY_LEN - 0.25, game.t + dt * Math.max(20, tut.now.base));
+  } else if (tut.now.i === dusk && game.state === 'playing' && game.t < EVE) {
+    game.t = Math.min(EVE, game.t + dt * Math.max(20, tut.now.base));
   }
 }
 

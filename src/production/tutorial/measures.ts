@@ -5,14 +5,15 @@ import { CROPS } from '../../engine/world/crop-kinds';
 import { isOwned, type Rect } from '../../engine/world/land';
 import { keepClear, START, TILE } from '../../engine/world/places';
 import { trees } from '../../engine/world/trees';
-import { bag, have } from '../../farm/bag';
+import { bag, have, seedOf } from '../../farm/bag';
 import { getTile, type Tile, tileIJ, tiles, tillBlock } from '../../farm/beds';
 import { buildings, sites } from '../../farm/buildings';
 import { BUILDS, overlap } from '../../farm/catalogue';
 import { houseL } from '../../farm/house';
 import { toPlayer } from '../../farm/player';
+import { inSeason } from '../../farm/seasons';
 import { touch } from '../../shell/controls/touch';
-import { firstSeedSlot, hotbar, isSeedKey, slotOf } from '../../shell/hotbar';
+import { hotbar, slotOf } from '../../shell/hotbar';
 import { BUY } from '../../shell/market/goods';
 import { type TutMark, tut } from './tut';
 
@@ -35,15 +36,15 @@ export const coop = () => buildings.find(isCoop);
 export const coopWood = () => bag.wood + (coopSite()?.got.madeira ?? 0);
 export const woodNeeded = () => BUILDS.galinheiro.cost.madeira ?? 0;
 
-/** Some seeds are left: on the bar, or in the backpack. */
-export function anySeed(): string | undefined {
-  const onBar = hotbar[firstSeedSlot()];
-  if (onBar && have(onBar) > 0) return onBar;
-  return Object.keys(bag.seeds)
-    .map((k) => `sem_${k}`)
-    .find((k) => have(k) > 0);
+/** Seeds that can be sown today. */
+export function isSeed(k: string): boolean {
+  const crop = seedOf(k);
+  return !!crop && have(k) > 0 && inSeason(crop);
 }
-export const isSeed = (k: string) => isSeedKey(k) && have(k) > 0;
+/** Those on the bar first, then those in the backpack. */
+export const anySeed = () =>
+  [...hotbar, ...Object.keys(bag.seeds).map((k) => `sem_${k}`)].find((k) => k && isSeed(k)) ??
+  undefined;
 
 /** Seconds until the next plant is ripe. */
 export function growthLeft(): number {

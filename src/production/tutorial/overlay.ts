@@ -185,9 +185,19 @@ function grow(element: Element, by: number): Box | null {
   return width ? { x0: left - by, y0: top - by, x1: right + by, y1: bottom + by } : null;
 }
 
+/** Radius of a hole's corners, as the ring around it has it, in pixels. */
+const ROUND = 14;
+
 /** The whole screen but a hole. */
-const around = ({ x0, y0, x1, y1 }: Box) =>
-  `path(evenodd, "M0 0H${view.W}V${view.H}H0ZM${x0} ${y0}H${x1}V${y1}H${x0}Z")`;
+function around({ x0, y0, x1, y1 }: Box): string {
+  const [w, h, r] = [x1 - x0 - 2 * ROUND, y1 - y0 - 2 * ROUND, ROUND];
+  const corner = (x: number, y: number) => `a${r} ${r} 0 0 1 ${x} ${y}`;
+  const hole = [
+    `M${x0 + r} ${y0}h${w}${corner(r, r)}v${h}${corner(-r, r)}`,
+    `h${-w}${corner(-r, -r)}v${-h}${corner(r, -r)}Z`,
+  ];
+  return `path(evenodd, "M0 0H${view.W}V${view.H}H0Z${hole.join('')}")`;
+}
 
 function place(part: HTMLElement, box: Box | null) {
   part.hidden = !box;

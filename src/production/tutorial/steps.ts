@@ -113,6 +113,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     ),
     progress: () => [crops().length, BEDS],
     done: () => crops().length >= BEDS || noSeeds(),
+    back: () => (tilled() < BEDS ? 'till' : null), // a bed was given up
     marks: emptyBeds,
   },
   {
@@ -151,7 +152,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     ...{ id: 'build', n: 5, icon: 'b_galinheiro', title: 'Suas galinhas estão sem casa!' },
     text: say(
       'Vamos construir um <b>galinheiro</b>: clique em <b>Construir</b> (ou aperte <b>B</b>)',
-      'Vamos construir um <b>galinheiro</b>: toque em <b>Construir</b>',
+      'Vamos construir um <b>galinheiro</b>: toque em <b>Obras</b>',
     ),
     allow: 'buildHud',
     spot: { hole: () => $('buildHud'), keys: ['b'] },
@@ -258,7 +259,10 @@ export const TUT_STEPS: readonly TutStep[] = [
       const got = harvest() - run().base;
       return got >= BEDS || (!crops().length && (got > 0 || noSeeds()));
     },
-    back: () => (!crops().length && harvest() <= run().base ? 'plant' : null),
+    back: () => {
+      if (!crops().length) return 'plant';
+      return wet() ? null : 'water'; // they dried out overnight
+    },
     marks: () => {
       const ripe = crops().filter(isRipe);
       return nearest(ripe.length ? ripe : crops()).map(bedMark);
@@ -369,7 +373,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Volte para a horta seguindo a seta e aperte <b>Plantar</b> perto dos canteiros vazios',
     ),
     progress: () => [crops().length, BEDS],
-    done: () => crops().length >= BEDS || noSeeds(),
+    done: () => crops().length >= Math.min(BEDS, tilled()) || noSeeds(),
     marks: emptyBeds,
   },
   {

@@ -109,6 +109,9 @@ test('the afternoon waits for the lessons, and the night then comes at once', ()
   tutBtn();
   for (let s = 0; s < 2.6; s += 0.1) tutRun(0.1);
   expect(game.t).toBeGreaterThan(DAY_LEN - 1);
+  game.t += 0.1; // the clock itself goes the rest of the way
+  tutRun(0.1);
+  expect(game.t).toBeGreaterThan(DAY_LEN - 0.2);
   game.t = DAY_LEN;
   tutRun(0.1); // no haunt comes on a calm night
   expect(id()).toBe('end');

@@ -43,7 +43,8 @@ FINDERS.animal = ({ x, z }) => {
     return d < Math.max(LEAST, animalOf(type).r) ? d : Infinity;
   };
   const a = nearest(animals, far);
-  return a && animalTarget(a);
+  // who points at a trough means the trough, not the hungry hen before it
+  return a && (a.ready || !FINDERS.spot?.({ x, z })) ? animalTarget(a) : null;
 };
 
 PRESSES.animal = {

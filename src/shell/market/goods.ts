@@ -10,7 +10,6 @@ import { calmMode } from '../../farm/haunts/night';
 import { growTime, houseL } from '../../farm/house';
 import { toast } from '../../farm/page';
 import { inSeason, seasonWhen } from '../../farm/seasons';
-import { type GamePart, opened } from '../game-parts';
 import { slotOf } from '../hotbar';
 
 export type BuyCat = 'sementes' | 'animais' | 'fazenda' | 'ferramentas';
@@ -22,8 +21,6 @@ export interface BuyRow {
   short?: string;
   icon: string;
   cat: BuyCat;
-  /** its part of the game stands; until then the row only keeps its place */
-  open?: () => boolean;
   /** on sale at present */
   show?: () => boolean;
   sub: string | (() => string);
@@ -42,8 +39,6 @@ export interface BuyRow {
 export const textOf = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
 
 const SWORD_MAX = 3;
-
-const needs = (part: GamePart) => () => opened.has(part);
 
 const seeds = (k: CropKey): BuyRow => ({
   name: `Sementes de ${CROPS[k].name.toLowerCase()}`,
@@ -103,7 +98,6 @@ export const BUY: BuyRow[] = [
     name: () => `Espada nível ${Math.min(bag.swordLvl + 1, SWORD_MAX)}`,
     icon: 'espada',
     cat: 'ferramentas',
-    open: needs('assombrações'),
     sub: 'Golpes mais fortes nas assombrações',
     price: () => 100 * bag.swordLvl,
     buy: () => {

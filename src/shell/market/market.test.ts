@@ -7,7 +7,6 @@ import { bag, newBag } from '../../farm/bag';
 import { coopSend, doFor, netMode } from '../../farm/deed';
 import { closePanels, toast } from '../../farm/page';
 import { openShop } from '../../farm/use';
-import { opened } from '../game-parts';
 import { pager, turnPage } from '../pages';
 import './market';
 import { BUY } from './goods';
@@ -31,7 +30,6 @@ const click = (mark: string) => $('shop')?.querySelector<HTMLElement>(mark)?.cli
 
 beforeEach(() => {
   said.length = 0;
-  opened.clear();
   Object.assign(bag, newBag());
   Object.assign(waiting, { galinha: 0, vaca: 0 });
   Object.assign(game, { state: 'playing', coins: 1000, day: 1, plotsMax: 6 });
@@ -44,16 +42,15 @@ test('rows keep the places by which others know them', () => {
   ]);
 });
 
-test('what leads to rooms that do not stand is neither shown nor sold', () => {
+test('what is out of season is neither shown nor sold', () => {
   const shown = () => BUY.filter(buyShown).map((r) => r.icon);
   expect(shown()).toEqual([
     ...['sem_cenoura', 'sem_milho', 'sem_morango', 'racao', 'galinha', 'vaca'],
-    ...['vara', 'gosma', 'canteiro', 'codorna', 'pato', 'porco', 'ovelha'],
+    ...['espada', 'vara', 'gosma', 'canteiro', 'codorna', 'pato', 'porco', 'ovelha'],
   ]);
-  shopBuy({ i: row('espada'), n: 1 });
-  expect([game.coins, bag.swordLvl]).toEqual([1000, 1]);
-  opened.add('assombrações');
-  expect(shown()).toContain('espada');
+  const before = { ...bag.seeds };
+  shopBuy({ i: row('sem_abobora'), n: 1 });
+  expect([game.coins, bag.seeds]).toEqual([1000, before]);
 });
 
 test('buying takes whole amounts that the coins pay for', () => {

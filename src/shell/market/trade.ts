@@ -33,7 +33,7 @@ export const orderReserve = hook((_k: string): number => 0);
 
 export const lockLvl = (row: BuyRow) => row.lockLvl?.() ?? 0;
 /** On sale now, whoever may buy it. */
-export const buyShown = (row: BuyRow) => (row.open?.() ?? true) && (row.show?.() ?? true);
+export const buyShown = (row: BuyRow) => row.show?.() ?? true;
 export const canBuy = (row: BuyRow) => buyShown(row) && !lockLvl(row) && (row.can?.() ?? true);
 
 /** Buys n of the row at place i. */

@@ -3,11 +3,8 @@ import { eatHint } from '../../farm/haunts/hurt';
 import { calmMode } from '../../farm/haunts/night';
 import { toast } from '../../farm/page';
 import { touch } from '../controls/touch';
-import { opened } from '../game-parts';
 import { settings } from '../settings';
 import { SETTING_ROWS } from '../settings-panel';
-
-opened.add('assombrações');
 
 /** Whoever wants to farm in peace has only quiet nights. */
 calmMode.answer(() => settings.calm);

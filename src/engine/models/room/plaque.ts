@@ -103,9 +103,9 @@ function paint(c: Pen, level: number, most: number) {
     c.fillStyle = color;
     c.fillText(text, 290, y);
   };
-  line('Casa', 44, '#7a5a3a', 262);
-  line(`Nível ${level}`, 74, '#4a2a12', 330);
-  line(`de ${most}`, 38, '#9a7a55', 392);
+  line('Casa', 44, '#7a5a3a', 238);
+  line(`Nível ${level}`, 74, '#4a2a12', 304);
+  line(`de ${most}`, 38, '#9a7a55', 364);
   for (let i = 0; i < most; i++) star(c, PW / 2 + (i - (most - 1) / 2) * 92, 432, i < level);
 }
 

@@ -1,0 +1,8 @@
+import { MeshDepthMaterial } from 'three';
+import { once } from '../core/once';
+
+/**
+ * What throws the shadows of instances, and of batches. With one material for all, as the library
+ * has it, it would change programs between them in every picture.
+ */
+export const depth = once(() => ({ many: new MeshDepthMaterial(), few: new MeshDepthMaterial() }));

@@ -1,0 +1,69 @@
+import { game } from '../../engine/core/game';
+import type { Pos } from '../../engine/core/points';
+import { navPlan, type Walker } from '../nav/walk';
+import type { Slime } from './haunt';
+
+/** Whoever knows a way, for a haunt that going aside has not helped. */
+interface Guide extends Walker {
+  /** how near it has come to the next point, in metres, and `game.time` then */
+  best: number;
+  since: number;
+}
+
+declare module './haunt' {
+  interface Slime {
+    guide?: Guide | undefined;
+  }
+}
+
+/** How often it has gone aside in vain before it looks for a way. */
+const VAIN = 2;
+/** Metres within which it needs no way, to a thing and to a person in a crowd. */
+const NEAR = 1.2;
+const CROWD = 2.5;
+/** Metres by which a goal may move before it needs another. */
+const MOVED = 2.5;
+/** Metres to a point that count as there: as a rule, and where its body doesn't let it any nearer. */
+const THERE = 0.3;
+const BESIDE = 0.9;
+/** Seconds without coming nearer. */
+const HELD = 1;
+
+/** The next point of a way to (x, z), out of a pen or around a pond; null as long as it needs none. */
+export function wayRound(s: Slime, x: number, z: number): Pos | null {
+  const { pos, round } = s;
+  if (!s.guide && round.tries < VAIN) return null;
+  if (Math.hypot(x - pos.x, z - pos.z) < (s.goal ? NEAR : CROWD)) return leave(s);
+  s.guide ??= { pos, yaw: 0, moving: 0, nav: null, stout: true, best: Infinity, since: 0 };
+  const { guide } = s;
+  if (!guide.nav) {
+    navPlan(guide, x, z, 1);
+    guide.since = game.time;
+  }
+  const { nav } = guide;
+  if (!nav) return null;
+  if (!nav.pts) return giveUp(s);
+  if (Math.hypot(x - nav.gx, z - nav.gz) > MOVED) return leave(s);
+  for (let p = nav.pts[nav.i]; p; p = nav.pts[++nav.i]) {
+    const d = Math.hypot(p.x - pos.x, p.z - pos.z);
+    if (d < guide.best - 0.1) Object.assign(guide, { best: d, since: game.time });
+    const held = game.time - guide.since > HELD;
+    if (held && d > BESIDE) return giveUp(s);
+    if (d > THERE && !held) return p;
+    Object.assign(guide, { best: Infinity, since: game.time });
+  }
+  return leave(s);
+}
+
+function leave(s: Slime): null {
+  s.guide = undefined;
+  s.round.tries = 0;
+  return null;
+}
+
+/** No way leads there: it looks for something else at once. */
+function giveUp(s: Slime): null {
+  s.bestD = 0;
+  s.stuckT = Infinity;
+  return leave(s);
+}

@@ -1,0 +1,172 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { buildWorld } from '../../engine/world/build';
+import { saveGame, toast } from '../../farm/page';
+import { applyState, saveKey, serializeGame } from '../../farm/saved';
+import { acctSet } from '../account/state';
+import { net, netRelay } from '../net';
+import { netConnect } from './connection';
+import { netClose, netHost, netJoin } from './entering';
+import './messages';
+import { netSaved, startOnline } from './playing';
+import { netUpdate } from './presence';
+
+/** The server's end of the line. */
+let line: Line;
+
+class Line {
+  static readonly OPEN = 1;
+  readyState = 1;
+  sent: Record<string, unknown>[] = [];
+  onopen = () => {};
+  onmessage = (_event: { data: string }) => {};
+  onclose = (_event: { code: number }) => {};
+  constructor() {
+    line = this;
+    queueMicrotask(() => this.onopen());
+  }
+  send(text: string) {
+    this.sent.push(JSON.parse(text));
+    if (this.sent.at(-1)?.t === 'auth') this.tell({ t: 'authed', user: ana });
+  }
+  close() {
+    this.end(1000);
+  }
+  end(code: number) {
+    if (this.readyState !== 1) return;
+    this.readyState = 3;
+    this.onclose({ code });
+  }
+  tell(frame: object) {
+    this.onmessage({ data: JSON.stringify(frame) });
+  }
+  from(id: number, d: object) {
+    this.tell({ t: 'relay', from: id, d });
+  }
+}
+
+const ana = { id: 1, nick: 'Ana' };
+const beto = { id: 2, nick: 'Beto' };
+const room = { id: '7', name: 'Sítio', owner: 'Beto', ownerId: 2, alwaysOn: true, max: 4 };
+const farm = { day: 3, coins: 70 };
+const joined = { t: 'joined', room, host: 2, members: [beto, ana] };
+const said: string[] = [];
+
+beforeAll(buildWorld);
+beforeEach(() => {
+  vi.stubGlobal('WebSocket', Line);
+  toast.replace((text) => void said.push(text));
+  said.length = 0;
+  acctSet({ token: 'a', user: ana });
+  game.state = 'menu';
+});
+afterEach(() => {
+  netClose();
+  net.gone = false;
+  $('netLost')?.remove();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+/** Once the request is on its way. */
+const asked = (kind: string) => vi.waitFor(() => expect(line.sent.at(-1)?.t).toBe(kind));
+
+async function enterAsGuest() {
+  const entry = netJoin('7');
+  await asked('join');
+  line.tell(joined);
+  await Promise.resolve();
+  await vi.waitFor(() => expect(net.hostId).toBe(2));
+  line.from(2, { k: 'snap', s: farm });
+  return entry;
+}
+
+test('a guest plays on the host’s farm, which he never keeps', async () => {
+  const load = vi.fn();
+  const end = applyState.replace(load);
+  const entry = await enterAsGuest();
+  expect(entry).toEqual({ role: 'guest', farm, catchUp: false });
+  startOnline(entry);
+  end();
+  expect(load).toHaveBeenCalledExactlyOnceWith(farm);
+  expect([net.mode, game.state, saveKey()]).toEqual(['guest', 'playing', 'trv-online-7']);
+  line.sent = [];
+  expect([netSaved(true), line.sent]).toEqual([false, []]);
+
+  line.from(2, { k: 'hello', nick: 'Somebody else', x: 4, z: 5 });
+  line.from(3, { k: 'hello', x: 1, z: 1 });
+  line.from(2, { k: 'pos', x: 30, z: 5, y: 1, m: 1, r: 1, i: 0, tl: 'sem_milho', a: 'machado' });
+  netUpdate(0.05);
+  const [peer] = net.peers.values();
+  expect([net.peers.size, peer?.nick, peer?.x]).toEqual([1, 'Beto', 30]); // too far to walk
+  expect(peer?.figure?.rig.tools.semente?.visible).toBe(true);
+  game.day = 3;
+  game.t = 100;
+  line.from(2, { k: 'time', day: 3, t: 101.5 });
+  expect(game.t).toBe(100);
+  line.from(2, { k: 'time', day: 3, t: 102.5 });
+  expect(game.t).toBe(102.5);
+});
+
+test('when the host leaves, the farm is in the hands of the next, with its last state', async () => {
+  const reload = vi.fn();
+  const end = applyState.replace(reload);
+  startOnline(await enterAsGuest());
+  line.tell({ t: 'peer_join', user: { id: 3, nick: 'Caio' } });
+  line.sent = [];
+  line.tell({ t: 'promote', farm: { ...farm, day: 4 } });
+  line.tell({ t: 'peer_leave', id: 2, newHost: 1, newHostNick: 'Ana' });
+  end();
+  expect(reload).toHaveBeenLastCalledWith({ ...farm, day: 4 }, true);
+  expect([net.mode, net.hostId, [...net.peers.keys()]]).toEqual(['host', 1, [3]]);
+  expect(said.at(-1)).toBe('Beto saiu da fazenda. Agora você cuida dela: pode continuar jogando!');
+  expect(line.sent).toContainEqual(
+    expect.objectContaining({ to: 3, d: expect.objectContaining({ k: 'snap' }) }),
+  );
+  expect(netSaved(true)).toBe(true);
+});
+
+test('whoever inherits a farm while he is still entering begins as its host', async () => {
+  const entry = netJoin('7');
+  await asked('join');
+  line.tell(joined);
+  await vi.waitFor(() => expect(net.hostId).toBe(2));
+  line.tell({ t: 'promote', farm });
+  expect(await entry).toEqual({ role: 'host', farm, catchUp: false });
+  expect(netSaved(true)).toBe(false); // what stands behind the start screen is no farm of this room
+});
+
+test('a refusal ends one try and spoils none of the next', async () => {
+  const first = netHost('Sítio', true, 'abcd');
+  await asked('host');
+  line.tell({ t: 'error', message: 'O servidor está cheio.' });
+  await expect(first).rejects.toThrow('O servidor está cheio.');
+  netClose();
+  expect((await enterAsGuest()).farm).toEqual(farm);
+  netClose();
+  expect([net.peers.size, net.room, net.me]).toEqual([0, null, null]);
+  acctSet(null);
+  await expect(netConnect()).rejects.toThrow('Entre na sua conta primeiro.');
+});
+
+test.each([
+  [4002, 'Sua conta entrou em outro aparelho.'],
+  [1006, 'A conexão com o servidor caiu.'],
+])('a line that ends with %i ends the game, and nothing is saved any more', async (code, text) => {
+  const end = applyState.replace(() => {});
+  startOnline(await enterAsGuest());
+  end();
+  line.end(code);
+  expect($('netLost')?.textContent).toContain(text);
+  expect([saveGame(), netRelay({ k: 'x' }), game.state]).toEqual([false, false, 'sleeping']);
+});
+
+test('a shared farm remembers where its players stood', async () => {
+  const end = applyState.replace(() => {});
+  startOnline(await enterAsGuest());
+  end();
+  line.from(2, { k: 'pos', x: 9, z: 8, y: 0, m: 0, r: 0, i: 0 });
+  net.mode = 'host';
+  expect(serializeGame().ppos).toMatchObject({ 2: [9, 8, 0, 0, 0, 0, 0] });
+});
