@@ -10,7 +10,7 @@ import { burst } from '../engine/effects/particles';
 import { cropMesh } from '../engine/models/crops';
 import { soilBlock, soilWetSet } from '../engine/models/soil';
 import { CROPS, type CropKey, isCrop } from '../engine/world/crop-kinds';
-import { clearMeadow } from '../engine/world/greenery';
+import { clearSquare } from '../engine/world/greenery';
 import { type Rect, rectOwned } from '../engine/world/land';
 import { TILE } from '../engine/world/places';
 import { rocks } from '../engine/world/rocks';
@@ -89,7 +89,7 @@ export function makeTile(i: number, j: number): Tile {
 
 /** Tills a bed, or lets it be ground again. */
 export function setSoil(tile: Tile, on: boolean): void {
-  if (tile.soil !== on) clearMeadow(tile.x, tile.z, on);
+  if (tile.soil !== on) clearSquare(tile, on);
   tile.soil = on;
   if (on) tile.soilMesh ??= soilBlock(tile);
   else {

@@ -15,7 +15,7 @@ const style = (choices: typeof HAT_TYPES, first: string) =>
 const colour = (first: number) => or(whole(0, 0xffffff), first);
 
 /** A farmer's look from a saved game, an account or another player; what is bad is as in the first look. */
-export const savedLook = v.object({
+const savedLook = v.object({
   body: style(BODY_TYPES, LOOK0.body),
   hat: style(HAT_TYPES, LOOK0.hat),
   hatC: colour(LOOK0.hatC),

@@ -33,7 +33,7 @@ let pending: Position | null = null;
 const cut = (n: number) => Math.round(n * 100) / 100;
 
 /** Where this player stands now, as it is kept. */
-export function savePosition(): number[] {
+function savePosition(): number[] {
   const { indoors, inMine } = inside;
   const out = indoors ? player.outPos : player.pos;
   const where = inMine ? INNER_WORLD : indoors ? HOUSE : 0;

@@ -7,7 +7,7 @@ import { readText, removeText, tryText, writeText } from './device';
 
 /** Keep texts that took harm, or whose farm gave way to a new one; the first ones are never written over. */
 export const SPARE_KEYS = ['trv-save-3-copia', 'trv-save-3-copia-2', 'trv-save-3-copia-3'];
-export const BEFORE_KEY = 'trv-save-3-antes';
+const BEFORE_KEY = 'trv-save-3-antes';
 
 /** What the start screen tells of a farm. */
 const summary = v.object({

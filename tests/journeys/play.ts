@@ -41,6 +41,8 @@ function drawNothing() {
 }
 
 export interface Kept {
+  /** ms since the epoch */
+  savedAt: number;
   coins: number;
   t: number;
   wood: number;
@@ -51,6 +53,8 @@ export interface Kept {
   buildings: [id: number, type: string, x: number, z: number, ...rest: number[]][];
   sites: { x: number; z: number }[];
   works: unknown[][];
+  racao: number;
+  market: { orders: unknown[] };
   profile: { lvl: number };
   ppos: { me: number[] };
 }

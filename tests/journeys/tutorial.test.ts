@@ -4,55 +4,91 @@ import { device, type Kept } from './play';
 const stand = (x: number, z: number) => (farm: Kept) => {
   farm.ppos.me = [x, z, 0, 0, 0, 0, 0];
 };
+const atBed = stand(-4, 3);
 
 test.each([
   ['a computer', false],
   ['a phone', true],
-])('a newcomer is led through his first farm, on %s, with breaks', async (_, phone) => {
-  const { page, press, enter, leave, meanwhile, use, allWell } = await device({ phone });
-  const card = (title: string) => page.locator('.tut-card:not([hidden])', { hasText: title });
-  const slot = (i: number) => press(page.locator(`#slot${i}`));
-  const bar = (text: string) => page.locator('.tut-bar', { hasText: text });
-  const button = (text: string) => press(page.locator('#tut-btn', { hasText: text }));
+])(
+  'a newcomer is led from his first bed to his first order, on %s, with breaks',
+  async (_, phone) => {
+    const { page, press, enter, leave, meanwhile, use, allWell } = await device({ phone });
+    const card = (title: string) => page.locator('.tut-card:not([hidden])', { hasText: title });
+    const tap = (where: string) => press(page.locator(where));
+    const answer = (text: string) => press(page.locator('#tut-btn', { hasText: text }));
 
-  await enter('Começar');
-  await button('Vamos lá!');
-  await card('Pegue a enxada').waitFor();
-  await slot(0);
-  await card('Are 2 quadrados').waitFor();
-  await meanwhile(stand(-4, 3));
-  await slot(0);
-  await use(bar('1/2'));
-  await meanwhile(stand(-0.8, 3));
-  await slot(0);
-  await use(card('Pegue as sementes'));
-  await slot(4);
-  await use(bar('1/2'));
-  await meanwhile(stand(-4, 3));
-  await slot(4);
-  await use(card('Pegue o regador'));
-  await slot(1);
-  await use(bar('1/2'));
-  await meanwhile(stand(-0.8, 3));
-  await slot(1);
-  await use(card('Encha o regador no poço'));
+    await enter('Começar');
+    await answer('Vamos lá!');
+    await card('Pegue a enxada').waitFor();
+    await tap('#slot0');
+    await card('Are 2 quadrados').waitFor();
+    await meanwhile((farm) => {
+      farm.tiles = [[0, 4, 1, 'cenoura', 0, 0]]; // one of his two beds
+      atBed(farm);
+    });
+    await tap('#slot0');
+    await use(card('Pegue as sementes'));
+    await tap('#slot4');
+    await use(card('Pegue o regador'));
+    await tap('#slot1');
+    await use(card('Encha o regador no poço'));
 
-  await meanwhile(stand(3, -4.15)); // at the well
-  await use(card('Suas galinhas estão sem casa!'));
-  await press(page.locator('#buildHud'));
-  await card('Escolha o galinheiro').waitFor();
-  await press(page.locator('#build [data-place=galinheiro]'));
-  await card('Marque o lugar').waitFor();
-  await press(page.locator('#placeOk'));
-  await card('Corte árvores').waitFor();
-  await meanwhile((farm) => {
-    const site = farm.sites[0];
-    expect(site).toBeTruthy();
-    farm.wood = 30;
-    stand(site?.x ?? 0, (site?.z ?? 0) + 3)(farm);
-  });
-  await use(card('Os construtores estão trabalhando'));
-  await card('As galinhas chegaram!').waitFor({ timeout: 60_000 });
-  await leave();
-  allWell();
-});
+    await meanwhile(stand(3, -4.15)); // at the well
+    await use(card('Suas galinhas estão sem casa!'));
+    await tap('#buildHud');
+    await card('Escolha o galinheiro').waitFor();
+    await tap('#build [data-place=galinheiro]');
+    await card('Marque o lugar').waitFor();
+    await tap('#placeOk');
+    await card('Corte árvores').waitFor();
+    await meanwhile((farm) => {
+      const site = farm.sites[0];
+      expect(site).toBeTruthy();
+      farm.wood = 30;
+      stand(site?.x ?? 0, (site?.z ?? 0) + 3)(farm);
+    });
+    await use(card('Os construtores estão trabalhando'));
+
+    await meanwhile((farm) => {
+      farm.savedAt -= 120_000; // it gets ready, and so do the plants
+      farm.racao = 0;
+      farm.tiles = farm.tiles.filter(([i]) => i);
+      atBed(farm);
+    });
+    await card('Hora de colher!').waitFor();
+    await use(card('Abra a mochila'));
+    await tap('#bagHud');
+    await tap('#bagClose');
+    await card('Vamos ao mercado!').waitFor();
+
+    await meanwhile((farm) => {
+      expect(farm.buildings.map(([, type]) => type)).toEqual(['galinheiro']);
+      for (const k in farm.seeds) farm.seeds[k] = 0;
+      stand(0, 20.4)(farm); // at the stall
+    });
+    await use(card('Venda sua colheita'));
+    await tap('#shopChoose [data-shopmode=sell]');
+    await tap('#shop [data-sell=cenoura]');
+    await card('Agora compre').waitFor();
+    await tap('#shopTabs [data-shopmode=buy]');
+    await tap('#shop [data-cat=fazenda]');
+    await tap('#shop [data-buy]');
+    await card('Boa compra!').waitFor();
+    await tap('#shopClose');
+    await answer('Estou pronto!');
+    await card('Pegue a espada').waitFor();
+
+    await meanwhile((farm) => {
+      expect(farm.racao).toBe(1);
+      farm.t = 100; // the night is over
+      farm.market.orders = [{ k: 'madeira', n: 5, coins: 40 }];
+      stand(3.4, 21.6)(farm); // at the order board
+    });
+    await answer('Continuar jogando');
+    await use(page.locator('#shop [data-order]'));
+    await tap('#shop [data-order]');
+    await page.getByText('recebeu o pedido! +40 moedas').waitFor();
+    await leave();
+    allWell();
+  },
+);

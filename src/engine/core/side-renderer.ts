@@ -15,6 +15,7 @@ export function borrowRenderer(): WebGLRenderer | null {
     return null;
   }
   users++;
+  side.debug.checkShaderErrors = import.meta.env.DEV;
   side.outputColorSpace = LinearSRGBColorSpace;
   side.setPixelRatio(1);
   side.setClearColor(0x000000, 0);

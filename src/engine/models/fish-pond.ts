@@ -5,8 +5,7 @@ import { merged } from './merge';
 import { mats, smooth } from './palette';
 
 /** How far the shore lies from the middle, in metres, at an angle from +x. */
-export const shoreAt = (a: number) =>
-  4.6 * (1 + 0.07 * Math.sin(3 * a) + 0.05 * Math.sin(5 * a + 1.3));
+const shoreAt = (a: number) => 4.6 * (1 + 0.07 * Math.sin(3 * a) + 0.05 * Math.sin(5 * a + 1.3));
 
 /** A flat disc whose rim follows the shore. */
 function sheet(rim: (a: number) => number, parts: number): BufferGeometry {

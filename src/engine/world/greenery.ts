@@ -1,6 +1,8 @@
 import { BufferAttribute, BufferGeometry } from 'three';
+import type { Pos } from '../core/points';
 import { shared } from '../core/shapes';
-import { clearInst, finishInst, type Instances, makeInst, setInst, showInst } from './instances';
+import { coverInst, finishInst, type Instances, makeInst, setInst, showInst } from './instances';
+import type { Rect } from './land';
 import { inPond } from './pond';
 import { PATHS, pathDist } from './roads';
 import { heightAt, onBeach } from './sea';
@@ -93,13 +95,17 @@ function makeLeaves(shape: BufferGeometry, color: number, count: number): Instan
   return leaves;
 }
 
-/** Wild growth that a bed takes the place of. */
+/** Wild growth, which whatever is laid or built takes the place of. */
 const meadow: Instances[] = [];
 
-/** Takes grass and flowers off a square that is tilled, or lets them come back. */
-export function clearMeadow(x: number, z: number, clear: boolean): void {
-  for (const growth of meadow) clearInst(growth, x, z, 1.2, clear);
+/** Takes grass and flowers off a piece of ground, or lets them come back. */
+export function clearMeadow(ground: Rect, clear: boolean): void {
+  for (const growth of meadow) coverInst(growth, ground, clear);
 }
+
+/** The same for one square of the crop grid. */
+export const clearSquare = ({ x, z }: Pos, clear: boolean) =>
+  clearMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, clear);
 
 /** Grass, thinner on the first farm, and none on the road, the beach and the pond. */
 export function buildGrass(rnd: () => number): Instances {

@@ -12,6 +12,7 @@ import {
 } from 'three';
 import { stdMat } from '../core/meshes';
 import { scene } from '../core/stage';
+import type { Rect } from './land';
 import { depth } from './shadows';
 
 /** Every instance by its number; the mesh itself holds only those that are drawn now. */
@@ -24,6 +25,8 @@ interface Rows {
   reach: number;
   /** the ball around each: its middle and, as w, its radius; 0 or less for a hidden one */
   balls: Vector4[];
+  /** how many things stand on each, and hide it */
+  under: Uint8Array;
   /** only those in sight are drawn now */
   inSight: boolean;
 }
@@ -58,6 +61,7 @@ export function makeInst(
     places: new BufferAttribute(new Float32Array(room * 16), 16),
     colors: new BufferAttribute(new Float32Array(room * 3), 3),
     balls: Array.from({ length: room }, () => new Vector4(0, 0, 0, 0)),
+    under: new Uint8Array(room),
     inSight: false,
   };
   tint.set(color);
@@ -73,7 +77,7 @@ export function makeInst(
   im.count = 0;
   im.castShadow = shadow;
   im.frustumCulled = false;
-  im.customDepthMaterial = depth().many;
+  im.customDepthMaterial = depth().tinted;
   instanced.add(im);
   scene.add(im);
   return im;
@@ -108,12 +112,15 @@ export function setInst(
   ball.set(x, y, z, reach * Math.max(sx, sy, sz));
 }
 
-/** Leaves out what stands less than r metres from a point, or shows it again. */
-export function clearInst(im: Instances, x: number, z: number, r: number, clear: boolean): void {
-  for (const ball of im.rows.balls) {
-    if (Math.hypot(ball.x - x, ball.z - z) < r)
-      ball.w = clear ? -Math.abs(ball.w) : Math.abs(ball.w);
-  }
+/** Something has come to stand on a rectangle, or is gone: what grows there is hidden meanwhile. */
+export function coverInst(im: Instances, { x0, x1, z0, z1 }: Rect, on: boolean): void {
+  const { balls, under } = im.rows;
+  balls.forEach((ball, i) => {
+    if (ball.x < x0 || ball.x > x1 || ball.z < z0 || ball.z > z1) return;
+    const n = Math.max(0, (under[i] ?? 0) + (on ? 1 : -1));
+    under[i] = n;
+    ball.w = n ? -Math.abs(ball.w) : Math.abs(ball.w);
+  });
   im.rows.inSight = false;
 }
 

@@ -78,7 +78,7 @@ const covers = (r: { x0: number; x1: number; z0: number; z1: number }, pt: Pos, 
   pt.x > r.x0 - m && pt.x < r.x1 + m && pt.z > r.z0 - m && pt.z < r.z1 + m;
 
 /** The house is being rebuilt. */
-export const rebuilding = () => sites.some((s) => s.type === 'reforma');
+const rebuilding = () => sites.some((s) => s.type === 'reforma');
 
 /** What could be moved at a point of the ground. */
 export const movableAt = hook((pt: Pos): Movable | null => {

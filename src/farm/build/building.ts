@@ -4,11 +4,12 @@ import { hook } from '../../engine/core/hook';
 import { flag, or, real, rows, text, whole } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
+import { clearMeadow } from '../../engine/world/greenery';
 import { buildObs } from '../../engine/world/solid';
 import { spots } from '../../engine/world/spots';
 import { housing } from '../animals/homes';
 import { type Building, buildings, ids, takeId } from '../buildings';
-import { BUILDS } from '../catalogue';
+import { BUILDS, footprint } from '../catalogue';
 import { setUpPen } from './pen';
 
 /** What a new building takes over: from the saved game, or from before it was moved. */
@@ -44,6 +45,7 @@ export const addBuilding = hook(
     scene.add(model);
     b.group = model;
     buildings.push(b);
+    clearMeadow(footprint(type, x, z, rot), true);
     buildObs.push(...b.obs);
     housing();
     return b;
@@ -60,7 +62,9 @@ export const removeBuilding = hook((b: Building): void => {
     if (spots[i]?.id.endsWith(ref)) spots.splice(i, 1);
   }
   const at = buildings.indexOf(b);
-  if (at >= 0) buildings.splice(at, 1);
+  if (at < 0) return;
+  buildings.splice(at, 1);
+  clearMeadow(footprint(b.type, b.x, b.z, b.rot), false);
 });
 
 /** Its colliders leave the world: it goes, or gets others. */

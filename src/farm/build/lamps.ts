@@ -2,6 +2,7 @@ import { type Material, PointLight, type Sprite } from 'three';
 import { lit } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
 import { buildLamp } from '../../engine/models/lamp';
+import { readyFor } from '../../engine/world/ahead';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { updateLamps } from '../lighting';
@@ -45,8 +46,28 @@ function shine({ id, lamp }: Building, n: number) {
   fade(lamp.halo, 0.4 * n);
 }
 
+/** How many lamps the device can draw without a halt, how many there were at the last look, and when the next is. */
+const ready = { lamps: 0, seen: 0, next: 0 };
+/** Seconds between two looks. */
+const LOOK = 3;
+
+/** By day new lamps are readied for the night, some pictures after they came. */
+function readyLamps() {
+  if (game.time < ready.next || game.state === 'menu') return;
+  ready.next = game.time + LOOK;
+  const lights = buildings.flatMap(({ lamp }) => lamp?.light ?? []);
+  const settled = lights.length === ready.seen;
+  ready.seen = lights.length;
+  if (!settled || lights.length === ready.lamps) return;
+  ready.lamps = lights.length;
+  readyFor(lights);
+}
+
 updateLamps.answer((n) => {
-  if (n === dusk.n && n === 0) return;
+  if (n === dusk.n && n === 0) {
+    readyLamps();
+    return;
+  }
   dusk.n = n;
   for (const b of buildings) shine(b, n);
 });

@@ -3,6 +3,7 @@ import { rows, text } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { buildPathTile } from '../../engine/models/stone-path';
+import { clearSquare } from '../../engine/world/greenery';
 import { TILE } from '../../engine/world/places';
 import { tileKey } from '../beds';
 import { paths } from '../buildings';
@@ -21,10 +22,14 @@ export function addPath(i: number, j: number): void {
   scene.add(stone);
   stones.set(key, stone);
   paths.add(key);
+  clearSquare(stone.position, true);
 }
 
 export function removePath(key: string): void {
-  stones.get(key)?.removeFromParent();
+  const stone = stones.get(key);
+  if (!stone) return;
+  stone.removeFromParent();
+  clearSquare(stone.position, false);
   stones.delete(key);
   paths.delete(key);
 }

@@ -135,7 +135,7 @@ function overLimit(type: string): string | null {
 // --- finding a place ---
 
 /** The step in which a kind is placed, in metres. */
-export const stepOf = (type: string) => {
+const stepOf = (type: string) => {
   const row = BUILDS[type];
   return row?.instant ? TILE : row?.tight ? 0.25 : 0.5;
 };

@@ -87,6 +87,10 @@ export const addSite = hook(
       ...{ id: `obra:${site.id}`, x, z, r: Math.max(w, d) / 2 },
       rect: { x0: f.x0 - more, x1: f.x1 + more, z0: f.z0 - more, z1: f.z1 + more },
       ...{ label: `Obra: ${row.name}`, sub: '' },
+      // while the builders are at it, nothing there wants hands
+      get semPerto() {
+        return !!site.work;
+      },
     });
     SITE_KINDS[type]?.added?.(site);
     refreshSite(site);
@@ -101,7 +105,8 @@ export const refreshSite = hook((site: Site): void => {
   const share = sum(cost) ? sum(site.got) / sum(cost) : 1;
   if (site.v) site.v.pile.scale.y = 0.2 + 2.2 * share;
   const spot = spotOf(`obra:${site.id}`);
-  if (spot) spot.sub = `${costText(cost, site.got)} · clique para entregar`;
+  const wants = `${costText(cost, site.got)} · clique para entregar`;
+  if (spot) spot.sub = () => (site.work ? `Em obra: ${workPct(site.work)}%` : wants);
 });
 
 /** Takes a site out of the world. */

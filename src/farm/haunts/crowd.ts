@@ -12,8 +12,8 @@ const BODY = 0.38;
 
 /** Radius of its body against others and against what stands on the farm. */
 export const beastR = ({ K }: Slime) => (K.ghost ? 0.4 : 0.45) * K.scale;
-/** On a way that was planned for it, even the largest squeezes through. */
-const SQUEEZED = 0.48;
+/** On a way like those of people, even the largest makes itself slim. */
+const SQUEEZED = 0.32;
 const solidR = ({ K, guide }: Slime) =>
   guide?.nav ? Math.min(SQUEEZED, 0.5 * K.scale) : 0.5 * K.scale;
 

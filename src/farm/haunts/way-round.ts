@@ -18,9 +18,8 @@ declare module './haunt' {
 
 /** How often it has gone aside in vain before it looks for a way. */
 const VAIN = 2;
-/** Metres within which it needs no way, to a thing and to a person in a crowd. */
-const NEAR = 1.2;
-const CROWD = 2.5;
+/** How near it must get, in metres, to eat, to bite, or to a person in a crowd. */
+const NEAR = { crop: 0.6, animal: 1.5, person: 2.5 };
 /** Metres by which a goal may move before it needs another. */
 const MOVED = 2.5;
 /** Metres to a point that count as there: as a rule, and where its body doesn't let it any nearer. */
@@ -33,11 +32,12 @@ const HELD = 1;
 export function wayRound(s: Slime, x: number, z: number): Pos | null {
   const { pos, round } = s;
   if (!s.guide && round.tries < VAIN) return null;
-  if (Math.hypot(x - pos.x, z - pos.z) < (s.goal ? NEAR : CROWD)) return leave(s);
-  s.guide ??= { pos, yaw: 0, moving: 0, nav: null, stout: true, best: Infinity, since: 0 };
+  const near = NEAR[s.goal?.kind ?? 'person'];
+  if (Math.hypot(x - pos.x, z - pos.z) < near) return leave(s);
+  s.guide ??= { pos, yaw: 0, moving: 0, nav: null, best: Infinity, since: 0 };
   const { guide } = s;
   if (!guide.nav) {
-    navPlan(guide, x, z, 1);
+    navPlan(guide, x, z, near);
     guide.since = game.time;
   }
   const { nav } = guide;

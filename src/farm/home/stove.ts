@@ -49,7 +49,7 @@ export const cooking = () => stove.recipe !== null && !stoveDone();
 stoveOn.answer(cooking);
 
 /** "4 × bolo de cenoura" */
-export const dishText = () => `${stove.qty} × ${itemName(stove.recipe ?? '').toLowerCase()}`;
+const dishText = () => `${stove.qty} × ${itemName(stove.recipe ?? '').toLowerCase()}`;
 
 /** Puts so many portions of a recipe on. */
 export const startCooking = deed('cook', { k: key, n: amount }, ({ k, n }) => {

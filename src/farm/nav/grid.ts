@@ -18,13 +18,9 @@ export const SIDE = (2 * EDGE) / CELL;
 /** What it costs to step onto a cell; 0 is blocked. */
 const NAV_C = { path: 4, road: 7, open: 10, bed: 24 };
 
-/**
- * Metres between a walker's middle and solid things, as planned: as a rule, in narrow gaps, and for
- * haunts, who are stout. All of them fit through the entrance of a pen.
- */
+/** Metres between a walker's middle and solid things, as planned: as a rule, and in narrow gaps. */
 const NAV_BODY = 0.34;
 export const NAV_TIGHT = 0.18;
-const NAV_STOUT = 0.5;
 
 /** Seconds after which a change of the farm must be known. */
 const AGE = 2;
@@ -35,13 +31,10 @@ const grid = () => new Uint8Array(SIDE * SIDE);
 export const NAV = {
   normal: grid(),
   tight: grid(),
-  /** filled only when somebody stout asks */
-  stout: grid(),
   /** the world's rim and the road, which never change */
   base: null as Uint8Array | null,
   /** `game.time` at the last look at the farm */
   at: -Infinity,
-  stoutAt: -Infinity,
 };
 
 /** The column of an x, or the row of a z; it may lie off the grid. */
@@ -141,15 +134,6 @@ export function lookAround(force = false): void {
   NAV.at = game.time;
   fill(NAV.normal, NAV.base, NAV_BODY);
   fill(NAV.tight, NAV.base, NAV_TIGHT);
-}
-
-/** The ground as it is for stout bodies, as old as the last look. */
-export function stoutGrid(): Uint8Array {
-  if (NAV.base && NAV.stoutAt !== NAV.at) {
-    NAV.stoutAt = NAV.at;
-    fill(NAV.stout, NAV.base, NAV_STOUT);
-  }
-  return NAV.stout;
 }
 
 /** A walker may stand there. */

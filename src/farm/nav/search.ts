@@ -1,16 +1,5 @@
 import type { Pos } from '../../engine/core/points';
-import {
-  CELL,
-  cellUnder,
-  EDGE,
-  inGrid,
-  lineOf,
-  lookAround,
-  midOf,
-  NAV,
-  SIDE,
-  stoutGrid,
-} from './grid';
+import { CELL, cellUnder, EDGE, inGrid, lineOf, lookAround, midOf, NAV, SIDE } from './grid';
 import { navSegClear, navSolidsNear } from './solids';
 
 /** A way to a goal. */
@@ -137,13 +126,11 @@ export function beginSearch(
   gz: number,
   arrive: number,
   tight = false,
-  stout = false,
 ): number {
   lookAround();
   mem ??= memory();
   const own = cellUnder(sx, sz);
-  const grid = stout ? stoutGrid() : tight ? NAV.tight : NAV.normal;
-  Object.assign(work, { grid, gx, gz, arrive, seen: 0, size: 0 });
+  Object.assign(work, { grid: tight ? NAV.tight : NAV.normal, gx, gz, arrive, seen: 0, size: 0 });
   work.n++;
   const start = navNearFree(own, ASIDE, sx, sz);
   work.aside = start !== own;

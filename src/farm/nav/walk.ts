@@ -39,8 +39,6 @@ export interface Walker {
   /** how much he walks, 0 to 1; his own room clears it before each step */
   moving: number;
   nav: NavState | null;
-  /** needs more room than a person */
-  stout?: boolean;
 }
 
 /** A walker's body against solid things: slimmer than planned, so that it doesn't scrape along corners. */
@@ -84,13 +82,12 @@ function takeTurn(w: Walker): boolean {
 function search(w: Walker, x: number, z: number, arrive: number): Route | null | undefined {
   if (!takeTurn(w)) return undefined;
   while (turn.left > 0) {
-    if (turn.n !== work.n)
-      turn.n = beginSearch(w.pos.x, w.pos.z, x, z, arrive, turn.tight, w.stout);
+    if (turn.n !== work.n) turn.n = beginSearch(w.pos.x, w.pos.z, x, z, arrive, turn.tight);
     const before = work.seen;
     const route = goOnSearching(turn.left);
     turn.left -= 1 + work.seen - before;
     if (route === undefined) return undefined;
-    if (route || turn.tight || w.stout) {
+    if (route || turn.tight) {
       turn.w = null;
       return route;
     }

@@ -119,11 +119,21 @@ function goHome(w: Worker, dt: number, house: Building) {
   w.nav = null;
 }
 
+/** Places before the house, in metres beside the door: in the morning all come out at once. */
+const BESIDE = [0, 0.8, -0.8, 1.6, -1.6, 2.4];
+
 function comeOut(w: Worker, house: Building) {
-  const { x, z } = doorOf(house);
+  const yaw = (house.rot * Math.PI) / 2;
+  const door = doorOf(house);
+  const places = BESIDE.map((n) => ({
+    x: door.x + n * Math.cos(yaw),
+    z: door.z - n * Math.sin(yaw),
+  }));
+  const taken = (p: Pos) => workers.some((o) => !o.home && far(o, p) < 0.6);
+  const { x, z } = places.find((p) => !taken(p) && navFree(p.x, p.z)) ?? door;
   w.home = false;
   w.pos.set(x, 0, z);
-  w.yaw = (house.rot * Math.PI) / 2;
+  w.yaw = yaw;
   w.nav = null;
 }
 

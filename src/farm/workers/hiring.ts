@@ -13,7 +13,7 @@ import { makeWorker, type Worker, workerSlots, workers, workHouse } from './work
 const NAMES = ['Zé', 'Dita', 'Tonho', 'Nina', 'Juca', 'Cida'];
 
 /** Coins for hiring one of the first three, and one of those after them; prices change after loading. */
-export const HIRE = { fee: 200, feeBig: 1000 };
+const HIRE = { fee: 200, feeBig: 1000 };
 
 /** What the next one costs when n are already there. */
 export const hireFee = (n = workers.length) => (n < 3 ? HIRE.fee : HIRE.feeBig);

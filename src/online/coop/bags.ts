@@ -12,7 +12,7 @@ import { net, netRelay, onRelay } from '../net';
 export const bags = new Map<number, Bag>();
 
 /** A backpack as it comes from a saved farm or from the host. */
-export const savedBag = v.pipe(
+const savedBag = v.pipe(
   v.object({
     ...{ inv: or(counts, {}), seeds: or(counts, {}) },
     ...{ wood: or(whole(), 0), racao: or(whole(), 0), water: or(whole(), Number.MAX_SAFE_INTEGER) },

@@ -3,6 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
 import { banner } from '../../engine/effects/banner';
 import { initAudio } from '../../engine/sound/audio';
+import { initDeer } from '../../farm/deer/deer';
 import { readLook } from '../../farm/looks';
 import { saveGame } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -63,6 +64,7 @@ export const startOnline = hook(({ role, farm, catchUp }: Entry): void => {
   Object.assign(profile, { name: me.nick, ...(look && { look }) });
   applyLook();
   player.tool = 'machado';
+  initDeer();
   game.state = 'playing';
   const [menu, hud] = [$('menu'), $('hud')];
   if (menu) menu.hidden = true;

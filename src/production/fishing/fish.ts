@@ -23,7 +23,7 @@ export interface FishDef extends FishLook {
 export const FISH: Record<string, FishDef> = {};
 
 /** Brings a kind of fish into the game, with its price. */
-export function addFish(k: string, sell: number, fish: FishDef): void {
+function addFish(k: string, sell: number, fish: FishDef): void {
   FISH[k] = fish;
   const color = `#${fish.color.toString(16).padStart(6, '0')}`;
   const use = 'Vende ou vira moqueca e peixe frito';

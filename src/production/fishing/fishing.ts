@@ -53,7 +53,7 @@ export const fish = {
 };
 
 /** Seconds until a fish bites, after a cast and after one that escaped. Prices and rules change after loading. */
-export const FISH_WAIT = { first: [12, 25], again: [8, 15] } as Record<
+const FISH_WAIT = { first: [12, 25], again: [8, 15] } as Record<
   'first' | 'again',
   [number, number]
 >;

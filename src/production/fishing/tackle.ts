@@ -10,7 +10,7 @@ import { player } from '../../farm/player';
 const KNOTS = 14;
 
 /** The line and the float, made for the first cast; a room with a water of its own may move them there. */
-export const tackle = once(() => {
+const tackle = once(() => {
   const pos = new BufferAttribute(new Float32Array(KNOTS * 3), 3);
   const line = new Line(
     new BufferGeometry().setAttribute('position', pos),

@@ -16,7 +16,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { player } from '../../farm/player';
 import { addPuff } from '../../farm/smoke';
 
-export type NpcTool = 'hammer' | 'fork' | 'ladle' | 'sack';
+type NpcTool = 'hammer' | 'fork' | 'ladle' | 'sack';
 
 /** Where an attendant works within his building, and how. */
 export interface Post {

@@ -88,8 +88,8 @@ panelKey('t', panel.isOpen, tarefaOpen);
 const ready = () => (tutorialOn() ? 0 : tarefaState().act.filter(tarefaPronta).length);
 const unseen = () => (tutorialOn() ? 0 : tarefaState().act.filter((s) => !s.seen).length);
 
-/** What the last look at the list found, and the seconds until the next. */
-const seen = { ready: 0, news: 0, wait: 0 };
+/** What the last look at the list found, the seconds until the next, and the row of buttons it pointed into. */
+const seen = { ready: 0, news: 0, wait: 0, row: '' };
 /** Seconds between two looks. */
 const LOOK = 0.25;
 
@@ -111,7 +111,9 @@ function pointThere() {
   if (!show && tip.hidden) return;
   tip.hidden = !show;
   const button = $('taskBtn');
-  if (!show || !button) return;
+  const row = [view.W, view.H, touch.on, button?.parentElement?.childElementCount].join();
+  if (!show || !button || row === seen.row) return;
+  seen.row = row; // measuring the page costs more than all else here
   const { right, width, bottom } = button.getBoundingClientRect();
   tip.textContent = touch.on ? 'Tarefas novas! Toque aqui' : 'Tarefas novas! Clique aqui (T)';
   tip.style.translate = `${right - view.W}px ${bottom + 14}px`;

@@ -70,7 +70,9 @@ export function nightGlow(night: number): void {
   const { x, z, rot } = HOUSE;
   const door = frontPt(x, z, rot, houseSize.d / 2 + 0.7);
   shine(door.x, door.z, 3.6, 1.5);
-  shine(MARKET.x, MARKET.z + 1, 4.4, 1.7);
+  // on the buyers' side, and behind the stall, where the camera sees it
+  shine(MARKET.x, MARKET.z - 1.5, 4.8, 1.7);
+  shine(MARKET.x, MARKET.z + 1.2, 3.8);
   for (const { x, z, door, lamp } of buildings) {
     if (door) shine(door.x, door.z, 2.8, 1.5);
     if (lamp) shine(x, z, 4.6);
@@ -79,6 +81,6 @@ export function nightGlow(night: number): void {
   halos.geometry.setDrawRange(0, all.high);
   halos.geometry.getAttribute('position').needsUpdate = true;
   const flicker = 1 + 0.03 * Math.sin(2.7 * game.time) + 0.02 * Math.sin(7.9 * game.time);
-  pools.material.opacity = 0.4 * night * flicker;
-  halos.material.opacity = 0.3 * night * flicker;
+  pools.material.opacity = 0.55 * night * flicker;
+  halos.material.opacity = 0.38 * night * flicker;
 }

@@ -2,6 +2,9 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
+import { rayAt } from '../../engine/core/stage';
+import { standing, well } from '../../engine/world/moving';
+import { HOUSE, WELL } from '../../engine/world/places';
 import {
   applyArrange,
   arrange,
@@ -15,6 +18,7 @@ import {
 } from '../../farm/build/arrange';
 import { startPlacing } from '../../farm/build/placing';
 import { STASHABLE, stash, storeArrange } from '../../farm/build/stash';
+import { buildings } from '../../farm/buildings';
 import { BUILDS, buildCatOf } from '../../farm/catalogue';
 import { closePanels, toast } from '../../farm/page';
 import { inside } from '../../farm/player';
@@ -42,10 +46,35 @@ showAim.wrap((inner) => () => {
   if (!busy()) inner();
 });
 
+/** Above this height, in metres, what one points at is a building and not the ground behind it. */
+const TALL = 0.9;
+
+/** The ground that is meant at a window pixel: under the building whose wall or roof is seen there. */
+function groundAt(pt: Pos, mx?: number, my?: number): Pos {
+  if (mx === undefined || my === undefined) return pt;
+  const ray = rayAt(mx, my);
+  const things = [
+    ...buildings.map(({ group, x, z }) => ({ group, x, z })),
+    { group: standing.group, ...HOUSE },
+    { group: well.group, ...WELL },
+  ];
+  let far = Infinity;
+  let meant = pt;
+  for (const { group, x, z } of things) {
+    const [hit] = group ? ray.intersectObject(group) : [];
+    if (!hit || hit.distance > far) continue;
+    far = hit.distance;
+    meant = hit.point.y > TALL ? { x, z } : pt;
+  }
+  return meant;
+}
+
 listenPresses('arrange', (pt, e) => {
   if (!busy()) return false;
+  const { picked } = arrange.now ?? {};
+  if (!picked) arrangeClick(groundAt(pt, e.clientX, e.clientY), e.button);
   // a finger only picks: it covers the place, so a button sets down
-  if (e.pointerType === 'mouse' || !arrange.now?.picked) arrangeClick(pt, e.button);
+  else if (e.pointerType === 'mouse') arrangeClick(pt, e.button);
   return true;
 });
 
@@ -65,7 +94,7 @@ listenKeys('game', (e) => {
 });
 
 /** What the pointer says while things are moved. */
-function target({ x, z }: Pos): Target {
+function target({ x, z }: Pos, mx?: number, my?: number): Target {
   const at = { kind: 'ground', x, z, pad: Infinity } as const;
   const picked = arrange.now?.picked;
   if (picked) {
@@ -74,7 +103,7 @@ function target({ x, z }: Pos): Target {
     const sub = why || `Clique para colocar aqui · R gira · ${store}Esc volta para onde estava`;
     return { ...at, label: BUILDS[type]?.name ?? '', sub };
   }
-  const m = movableAt({ x, z });
+  const m = movableAt(groundAt({ x, z }, mx, my));
   const row = BUILDS[m?.type ?? ''];
   if (!m || !row) {
     const sub = 'Clique numa construção para mudar de lugar';
@@ -84,7 +113,7 @@ function target({ x, z }: Pos): Target {
   return { ...at, x: m.x, z: m.z, r, label: row.name, sub: 'Clique para mudar de lugar' };
 }
 
-findTarget.wrap((inner) => (pt, mx, my) => (busy() ? target(pt) : inner(pt, mx, my)));
+findTarget.wrap((inner) => (pt, mx, my) => (busy() ? target(pt, mx, my) : inner(pt, mx, my)));
 
 const bar = document.createElement('div');
 bar.id = 'arrangeBar';

@@ -95,11 +95,7 @@ function draw() {
 }
 
 /** The nearest tool to the thumb; empty places are never aimed at. */
-export function aimedPlace(
-  x: number,
-  y: number,
-  places: readonly { x: number; y: number }[],
-): number {
+function aimedPlace(x: number, y: number, places: readonly { x: number; y: number }[]): number {
   let best = -1;
   let least = NEAR;
   places.forEach((at, i) => {

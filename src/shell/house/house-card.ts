@@ -2,6 +2,7 @@ import { reformaSite, startReforma } from '../../farm/home/renovation';
 import { house, houseL, nextHouse } from '../../farm/house';
 import { closePanels } from '../../farm/page';
 import { type BuildCard, houseCard } from '../build/cards';
+import { forHands } from '../words';
 import { houseGains, priceChips, reformaWants } from './levels';
 
 /** Begins the renovation; what leads there closes. */
@@ -35,7 +36,8 @@ function offer(wants: ReturnType<typeof reformaWants>): Pick<BuildCard, 'state' 
   const btn = { label: 'Começar reforma', press: beginReforma, disabled: true, reforma: true };
   const site = reformaSite();
   if (site) {
-    const state = site.buildT === undefined ? 'Toque na casa para entregar' : 'Construindo a casa…';
+    const state =
+      site.buildT === undefined ? forHands('Toque na casa para entregar') : 'Construindo a casa…';
     return { state, says: 'ok', btn: { ...btn, label: 'Em andamento' } };
   }
   if (!wants) {

@@ -8,6 +8,7 @@ import { reformaLeft, reformaShare, reformaSite } from '../../farm/home/renovati
 import { HOUSE_MAX, house, houseL, nextHouse } from '../../farm/house';
 import { SPOT_KINDS } from '../../farm/use';
 import { makePanel } from '../panels';
+import { forHands } from '../words';
 import { beginReforma } from './house-card';
 import { houseRows, priceChips, reformaWants } from './levels';
 
@@ -82,8 +83,8 @@ function foot() {
   if (site) {
     return html`
       <p>
-        Reforma em andamento: traga <b>${costText(next.cost ?? {}, site.got)}</b> e toque na casa
-        para entregar.
+        Reforma em andamento: traga <b>${costText(next.cost ?? {}, site.got)}</b>
+        ${forHands('e toque na casa para entregar.')}
       </p>
     `;
   }

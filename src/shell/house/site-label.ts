@@ -11,6 +11,7 @@ import { inside } from '../../farm/player';
 import { canBring } from '../build/cards';
 import { needChips } from '../build/costs';
 import { ownSiteLabel } from '../build/site-labels';
+import { forHands } from '../words';
 
 // It stands before the house, where the usual one would be in the roof.
 ownSiteLabel.wrap((inner) => (site) => (site.type === 'reforma' ? null : inner(site)));
@@ -54,5 +55,5 @@ function draw(site: Site, cost: Record<string, number>) {
   shown = now;
   label.classList.remove('work');
   const chips = html`<span>${needChips(cost, site.got)}</span>`;
-  render(html`<b>Casa em reforma</b>${chips}<small>${says}</small>`, label);
+  render(html`<b>Casa em reforma</b>${chips}<small>${forHands(says)}</small>`, label);
 }

@@ -6,7 +6,7 @@ import { paint, restored, SETTING_ROWS } from '../settings-panel';
 import { MUSIC, music, musicTrack, nowPlaying, setTrack } from './music';
 
 /** What plays, or why nothing does. */
-export function nowPlayingLine(): string {
+function nowPlayingLine(): string {
   if (audio.muted || settings.music <= 0) return 'Música desligada';
   if (music.started && music.id) return `Tocando agora: ${musicTrack().name}`;
   return 'Toca quando você clicar ou apertar uma tecla';
