@@ -43,8 +43,10 @@ export function addHead(parent: Group, look: Look, H: number) {
   const brilhos: Mesh[] = [];
 
   add(parent, ball(R, 30, 22), skin, 0, H, 0);
+  // long hair falls over the ears
+  const earX = R - (look.hairS === 'comprido' ? 0.04 : 0.01);
   for (const side of [1, -1]) {
-    const ear = add(parent, ball(0.075, 14, 10), skin, (R - 0.01) * side, H - 0.03, 0, false);
+    const ear = add(parent, ball(0.075, 14, 10), skin, earX * side, H - 0.03, 0, false);
     ear.scale.set(0.55, 1, 0.9);
 
     const eye = add(parent, ball(0.048, 16, 12), dark, 0.13 * side, H + 0.01, R - 0.035, false);

@@ -1,5 +1,6 @@
-import { Box3, Color, type Group, type Mesh, type Object3D, Vector3 } from 'three';
+import { Box3, Color, type Group, type Mesh, type Object3D, Scene, Vector3 } from 'three';
 import { expect, test } from 'vitest';
+import { leaveFarm } from '../core/later';
 import { buildFarmer } from './farmer';
 import { CHAPEUS } from './hats';
 import { HAIR_TYPES, type Look } from './look';
@@ -89,11 +90,18 @@ test('a hat hides only the hair that would stick out of it', () => {
 
 test('people are listed once, in the order in which they were built', () => {
   const before = BON.rigs.length;
-  const three = [buildFarmer(), buildWorker(SHIRTS[0]), buildFarmer({ body: 'f' })];
+  const worker = buildWorker(SHIRTS[0]);
+  const three = [worker, buildFarmer(), buildFarmer({ body: 'f' })];
   expect(BON.rigs.slice(before)).toEqual(three);
   expect(bonRegistra(three[0])).toBe(three[0]);
   expect(bonRegistra(undefined)).toBeUndefined();
   expect(BON.rigs).toHaveLength(before + 3);
+
+  // who stands nowhere any more is forgotten with the farm that is left
+  new Scene().add(worker.root);
+  leaveFarm();
+  expect(BON.rigs).toEqual([worker]);
+  expect(CHAPEUS).toEqual([worker.hat]);
 });
 
 test('a worker wears the looks of the shirt, or a look of his own', () => {

@@ -1,4 +1,4 @@
-import { type Light, Object3D, type WebGLRenderer } from 'three';
+import { type Light, type Mesh, Object3D, type WebGLRenderer } from 'three';
 import { later } from '../core/later';
 import { camera, scene, stage } from '../core/stage';
 
@@ -11,8 +11,13 @@ export function readyFor(lights: readonly Light[]): void {
   if (!renderer) return;
   const drawn = new Object3D();
   drawn.traverseVisible = () => {};
-  // merged models are drawn in groups, which stand in the scene, too
-  drawn.traverse = (see) => scene.traverse((one) => one.name !== 'bl' && see(one));
+  const known = new Set<unknown>();
+  drawn.traverse = (see) =>
+    scene.traverse((one) => {
+      const { material } = one as Mesh;
+      if (!known.has(material)) see(one);
+      known.add(material);
+    });
   const before = new Set(renderer.info.programs);
   for (const light of lights) light.visible = true;
   try {

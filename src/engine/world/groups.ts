@@ -46,6 +46,8 @@ type Groups = Map<BlKind, (DrawGroup | undefined)[]>;
 const hidden: Mesh[] = [];
 /** Models that have nothing else to draw: the renderer need not even look into them. */
 const closed: Object3D[] = [];
+/** How many of each list count now: emptied lists would grow anew in every picture. */
+const counts = { hidden: 0, closed: 0 };
 let picture = 0;
 
 function fillGroups(scene: Scene, groups: Groups): void {
@@ -57,7 +59,7 @@ function fillGroups(scene: Scene, groups: Groups): void {
     const looked = (picture + i) % GLANCE === 0 || !isFar(model);
     if (looked && lookInto(scene, groups, model)) continue;
     model.visible = false;
-    closed.push(model);
+    closed[counts.closed++] = model;
   }
   for (const list of groups.values()) {
     for (const group of list) if (group) drawGroup(group, picture);
@@ -66,10 +68,12 @@ function fillGroups(scene: Scene, groups: Groups): void {
 }
 
 function emptyGroups(): void {
+  if (!counts.hidden && !counts.closed) return;
+  hidden.length = counts.hidden;
+  closed.length = counts.closed;
+  counts.hidden = counts.closed = 0;
   for (const mesh of hidden) mesh.layers.mask = 1;
   for (const model of closed) model.visible = true;
-  hidden.length = 0;
-  closed.length = 0;
 }
 
 function tidy(groups: Groups) {
@@ -138,7 +142,7 @@ function gather(scene: Scene, groups: Groups, node: Object3D): boolean {
 
 function put(scene: Scene, groups: Groups, mesh: Mesh): void {
   const { geometry, castShadow, receiveShadow } = mesh;
-  hidden.push(mesh);
+  hidden[counts.hidden++] = mesh;
   mesh.layers.mask = 0;
   const around = ballOf(geometry, mesh.matrixWorld);
   const { x, y, z } = (now.model ?? mesh).position;

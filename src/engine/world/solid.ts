@@ -66,21 +66,44 @@ export function pushCircle(pos: Pos, r: number, x: number, z: number, rr: number
   pos.z = z + dz * k;
 }
 
+/** Nobody there touches the rectangle with a body of radius r. */
+const clearOf = (o: Rect, x: number, z: number, r: number) =>
+  x < o.x0 - r || x > o.x1 + r || z < o.z0 - r || z > o.z1 + r;
+
+/** Metres within which a tree or a rock can be in the way. */
+const NEAR = 2;
+
 /** Pushes a body out of everything solid, once each; `skipFence` leaves the farm's fence out. */
 export function resolveObstacles(pos: Pos, r: number, skipFence = false): void {
+  // every walker comes here in every frame: his place is read again only after a push
+  let { x, z } = pos;
   for (const o of obstacles) {
-    if ('rect' in o) pushRect(pos, r, o);
-    else pushCircle(pos, r, o.x, o.z, o.r);
+    if (!('rect' in o)) pushCircle(pos, r, o.x, o.z, o.r);
+    else if (clearOf(o, x, z, r)) continue;
+    else pushRect(pos, r, o);
+    ({ x, z } = pos);
   }
-  if (!skipFence) for (const o of fenceObs) if (!o.broken) pushRect(pos, r, o);
-  for (const o of buildObs) if (!o.broken) pushRect(pos, r, o);
+  if (!skipFence) pushOut(pos, r, fenceObs);
+  pushOut(pos, r, buildObs);
+  ({ x, z } = pos);
   for (const t of trees) {
-    if (t.stage === 'gone' || Math.abs(t.x - pos.x) > 2 || Math.abs(t.z - pos.z) > 2) continue;
+    if (t.stage === 'gone' || Math.abs(t.x - x) > NEAR || Math.abs(t.z - z) > NEAR) continue;
     pushCircle(pos, r, t.x, t.z, treeRadius(t));
+    ({ x, z } = pos);
   }
   for (const k of rocks) {
-    if (k.stage === 'gone' || Math.abs(k.x - pos.x) > 2 || Math.abs(k.z - pos.z) > 2) continue;
+    if (k.stage === 'gone' || Math.abs(k.x - x) > NEAR || Math.abs(k.z - z) > NEAR) continue;
     pushCircle(pos, r, k.x, k.z, 0.75 * k.s);
+    ({ x, z } = pos);
+  }
+}
+
+function pushOut(pos: Pos, r: number, walls: readonly Box[]): void {
+  let { x, z } = pos;
+  for (const o of walls) {
+    if (o.broken || clearOf(o, x, z, r)) continue;
+    pushRect(pos, r, o);
+    ({ x, z } = pos);
   }
 }
 

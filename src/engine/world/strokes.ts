@@ -22,7 +22,9 @@ export const STALE = 1800;
 /** All copies of one shape in one group. */
 interface Stroke {
   shape: BufferGeometry;
+  /** the first `n` of them are in this picture; an emptied list would grow anew in each */
   copies: Mesh[];
+  n: number;
   /** when it was last seen, in pictures */
   last: number;
   many: InstancedMesh | null;
@@ -60,10 +62,10 @@ export function addCopy({ strokes }: DrawGroup, mesh: Mesh): void {
   const shape = mesh.geometry;
   let stroke = strokes.get(shape);
   if (!stroke) {
-    stroke = { shape, copies: [], last: 0, many: null, slot: -1 };
+    stroke = { shape, copies: [], n: 0, last: 0, many: null, slot: -1 };
     strokes.set(shape, stroke);
   }
-  stroke.copies.push(mesh);
+  stroke.copies[stroke.n++] = mesh;
 }
 
 /** Makes ready what a group has to draw in the picture of that number. */
@@ -71,6 +73,8 @@ export function drawGroup(group: DrawGroup, picture: number): void {
   let few = 0;
   for (const stroke of group.strokes.values()) {
     const { copies, many } = stroke;
+    copies.length = stroke.n;
+    stroke.n = 0;
     if (copies.length) stroke.last = picture;
     if (copies.length >= MANY) drawMany(group, stroke);
     else {
@@ -82,7 +86,6 @@ export function drawGroup(group: DrawGroup, picture: number): void {
   if (group.batch) group.batch.visible = !alone;
   if (alone) drawAlone(group);
   else drawFew(group, few);
-  for (const stroke of group.strokes.values()) stroke.copies.length = 0;
 }
 
 /** The meshes draw themselves. */

@@ -1,9 +1,11 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { game } from '../core/game';
+import { gBox } from '../core/shapes';
 import { camera } from '../core/stage';
 import { buildWorld } from './build';
 import { buildFence, fenceBuild } from './fence';
 import { fenceWays, gates, navTarget } from './gates';
+import { coverInst, finishInst, instanced, makeInst, setInst } from './instances';
 import { buyable, cellOf, landSignSub, owned, playerLevel, rectOwned } from './land';
 import { moveHouse, moveWell, standing } from './moving';
 import { HOUSE, START } from './places';
@@ -234,6 +236,20 @@ test('only what is in the picture is drawn', () => {
   tree.stage = 'tree';
   setTreeVisual(tree);
   flushTrees();
+});
+
+test('grass comes back when the last thing that stood on it is gone', () => {
+  const grass = makeInst(gBox(1, 1, 1), 0xffffff, 1, false);
+  setInst(grass, 0, 5, 0, 5, 1, 1, 1);
+  const ground = { x0: 4, x1: 6, z0: 4, z1: 6 };
+  const seen = [true, true, false, false].map((on) => {
+    coverInst(grass, ground, on);
+    finishInst(grass);
+    return grass.count;
+  });
+  expect(seen).toEqual([0, 0, 0, 1]);
+  grass.removeFromParent();
+  instanced.delete(grass);
 });
 
 test('house and well take all that is theirs with them', () => {

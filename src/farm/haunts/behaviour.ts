@@ -23,7 +23,7 @@ import { BEAST_SPEED, kindName } from './kinds';
 import { calmMode, clearHaunts } from './night';
 import { coopHurt, coopNearest, coopSlimes } from './people';
 import { updateQueen } from './queen';
-import { wayRound } from './way-round';
+import { followsFar, wayRound } from './way-round';
 
 /** Lets a haunt that no opening lets in hit the fence, on its way to a point. */
 export const fenceBeast = hook((_s: Slime, _dt: number, _x: number, _z: number): void => {});
@@ -81,7 +81,7 @@ function live(s: Slime, dt: number) {
   lookAround(s, dt);
 
   const { x, z, d } = coopNearest(s.pos);
-  const chases = !s.goal || d < s.K.aggro;
+  const chases = !s.goal || d < s.K.aggro + followsFar(s);
   const toX = chases ? x : (s.goal as SlimeGoal).x;
   const toZ = chases ? z : (s.goal as SlimeGoal).z;
   const push = damp(PUSH_DAMP, dt) / PUSH_DAMP;
@@ -99,8 +99,8 @@ function live(s: Slime, dt: number) {
       s.wind = s.K.wind || 0.5;
     }
     const stands = s.wind > 0 || s.bite !== null || (chases && waits(s, d, x, z));
-    walk(s, toX, toZ, stands ? 0 : chases ? 1 : 0.8, dt);
-  }
+    walk(s, toX, toZ, chases, stands ? 0 : chases ? 1 : 0.8, dt);
+  } else s.guide = undefined; // it has arrived
   if (!s.moving) {
     beastBodies(s);
     keepOut(s);
@@ -187,13 +187,13 @@ function spoil(s: Slime, { tl }: SlimeGoal & { kind: 'crop' }) {
 const from = { x: 0, z: 0 };
 
 /** Turns to the next point of its way, and takes a step towards it at a share of its speed. */
-function walk(s: Slime, x: number, z: number, pace: number, dt: number) {
+function walk(s: Slime, x: number, z: number, chases: boolean, pace: number, dt: number) {
   const { pos, K } = s;
   const way = navTarget(pos, x, z, true);
   s.noWay = way.direct === true;
   let { x: nx, z: nz } = way;
   const pen = !s.noWay && nx === x && nz === z ? penNav(s, x, z) : null;
-  const round = pen ?? (s.noWay ? null : wayRound(s, nx, nz));
+  const round = pen ?? (s.noWay ? null : wayRound(s, nx, nz, chases));
   s.penWay = round !== null;
   if (round) ({ x: nx, z: nz } = round);
   const dx = nx - pos.x;

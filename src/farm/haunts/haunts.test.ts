@@ -106,6 +106,20 @@ test('plants are eaten, animals bitten until they are carried off, what is out o
   expect(told.at(-1)).toMatch(/ levou sua vaca! Proteja os cercados à noite\.$/);
 });
 
+test('a haunt finds its way out of a pen that opens behind it', () => {
+  player.pos.set(60, 0, 0);
+  const bed = layBed(0, 5, { crop: 'cenoura' });
+  const wall = (x0: number, x1: number, z0: number, z1: number) =>
+    obstacles.push({ rect: true, x0, x1, z0, z1 });
+  wall(-2, 2, 2, 2.2);
+  wall(-2.2, -2, -2, 2.2);
+  wall(2, 2.2, -2, 2.2);
+  wall(-2, -0.8, -2.2, -2);
+  wall(0.8, 2, -2.2, -2);
+  haunt('grande', 0, 1);
+  expect(until(() => !bed.crop, 40)).toBeLessThan(40);
+});
+
 test('a blow hurts once, half under protection, and not at all in the house', () => {
   const from = { x: 0, z: 1 };
   hurtPlayer(10, from);

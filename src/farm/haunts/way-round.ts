@@ -5,6 +5,8 @@ import type { Slime } from './haunt';
 
 /** Whoever knows a way, for a haunt that going aside has not helped. */
 interface Guide extends Walker {
+  /** it leads to a person */
+  chases: boolean;
   /** how near it has come to the next point, in metres, and `game.time` then */
   best: number;
   since: number;
@@ -19,7 +21,7 @@ declare module './haunt' {
 /** How often it has gone aside in vain before it looks for a way. */
 const VAIN = 2;
 /** How near it must get, in metres, to eat, to bite, or to a person in a crowd. */
-const NEAR = { crop: 0.6, animal: 1.5, person: 2.5 };
+const NEAR = { crop: 0.6, animal: 1.5, person: 1.3 };
 /** Metres by which a goal may move before it needs another. */
 const MOVED = 2.5;
 /** Metres to a point that count as there: as a rule, and where its body doesn't let it any nearer. */
@@ -28,13 +30,16 @@ const BESIDE = 0.9;
 /** Seconds without coming nearer. */
 const HELD = 1;
 
+/** Metres by which it follows a person farther than usual, since the way round leads away from him. */
+export const followsFar = ({ guide }: Slime) => (guide?.chases ? 8 : 0);
+
 /** The next point of a way to (x, z), out of a pen or around a pond; null as long as it needs none. */
-export function wayRound(s: Slime, x: number, z: number): Pos | null {
+export function wayRound(s: Slime, x: number, z: number, chases: boolean): Pos | null {
   const { pos, round } = s;
   if (!s.guide && round.tries < VAIN) return null;
-  const near = NEAR[s.goal?.kind ?? 'person'];
+  const near = NEAR[(!chases && s.goal?.kind) || 'person'];
   if (Math.hypot(x - pos.x, z - pos.z) < near) return leave(s);
-  s.guide ??= { pos, yaw: 0, moving: 0, nav: null, best: Infinity, since: 0 };
+  s.guide ??= { chases, pos, yaw: 0, moving: 0, nav: null, best: Infinity, since: 0 };
   const { guide } = s;
   if (!guide.nav) {
     navPlan(guide, x, z, near);

@@ -10,13 +10,15 @@ const memo = new Map<string, unknown>();
 saveKey.wrap((inner) => () => (net.mode && net.room ? `trv-online-${net.room.id}` : inner()));
 myPosId.wrap((inner) => () => (net.mode && net.me ? String(net.me.id) : inner()));
 
-const saved = v.object({ ppos: v.record(v.string(), v.array(v.number())) });
+const saved = v.object({ ppos: v.record(v.string(), v.unknown()) });
+const place = v.array(v.pipe(v.number(), v.finite()));
 
 applyState.wrap((inner) => (farm, keepOwn) => {
   inner(farm, keepOwn);
   memo.clear();
   const read = v.safeParse(saved, farm);
-  if (read.success) for (const [id, at] of Object.entries(read.output.ppos)) memo.set(id, at);
+  if (!read.success) return;
+  for (const [id, at] of Object.entries(read.output.ppos)) if (v.is(place, at)) memo.set(id, at);
 });
 
 /** The farm knows where this player stood. */

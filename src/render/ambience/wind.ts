@@ -80,8 +80,12 @@ function swayCrops() {
   for (const { x, z, crop } of tiles.values()) {
     if (!crop?.mesh || Math.abs(x - px) > NEAR || Math.abs(z - pz) > NEAR) continue;
     const p = 0.9 * x + 1.3 * z;
-    crop.mesh.rotation.z = a * Math.sin(1.7 * time + p);
-    crop.mesh.rotation.x = 0.6 * a * Math.cos(1.3 * time + 0.7 * p);
+    const { rotation } = crop.mesh;
+    rotation.set(
+      0.6 * a * Math.cos(1.3 * time + 0.7 * p),
+      rotation.y,
+      a * Math.sin(1.7 * time + p),
+    );
   }
 }
 

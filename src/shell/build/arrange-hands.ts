@@ -2,7 +2,6 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
-import { rayAt } from '../../engine/core/stage';
 import { standing, well } from '../../engine/world/moving';
 import { HOUSE, WELL } from '../../engine/world/places';
 import {
@@ -31,6 +30,7 @@ import { touch } from '../controls/touch';
 import { openPanel } from '../panels';
 import { forHands } from '../words';
 import { stashCards } from './cards';
+import { type Standing, seenAt } from './seen';
 
 const busy = () => arrange.now !== null && !inside.indoors;
 
@@ -46,27 +46,12 @@ showAim.wrap((inner) => () => {
   if (!busy()) inner();
 });
 
-/** Above this height, in metres, what one points at is a building and not the ground behind it. */
-const TALL = 0.9;
-
 /** The ground that is meant at a window pixel: under the building whose wall or roof is seen there. */
 function groundAt(pt: Pos, mx?: number, my?: number): Pos {
   if (mx === undefined || my === undefined) return pt;
-  const ray = rayAt(mx, my);
-  const things = [
-    ...buildings.map(({ group, x, z }) => ({ group, x, z })),
-    { group: standing.group, ...HOUSE },
-    { group: well.group, ...WELL },
-  ];
-  let far = Infinity;
-  let meant = pt;
-  for (const { group, x, z } of things) {
-    const [hit] = group ? ray.intersectObject(group) : [];
-    if (!hit || hit.distance > far) continue;
-    far = hit.distance;
-    meant = hit.point.y > TALL ? { x, z } : pt;
-  }
-  return meant;
+  const things: Standing[] = [...buildings];
+  things.push({ group: standing.group, ...HOUSE }, { group: well.group, ...WELL });
+  return seenAt(things, mx, my) ?? pt;
 }
 
 listenPresses('arrange', (pt, e) => {

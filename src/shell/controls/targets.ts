@@ -68,6 +68,7 @@ const ORDER = [
   'tree',
   'ore',
   'rock',
+  'building',
   'tile',
 ] as const;
 
@@ -134,7 +135,7 @@ function spotUnder({ x, y }: Pixel): Spot | undefined {
   });
 }
 
-function spotTarget({ id, x, z, r, rect, label, sub }: Spot): Target {
+export function spotTarget({ id, x, z, r, rect, label, sub }: Spot): Target {
   const below = typeof sub === 'function' ? sub() : sub;
   return { kind: 'spot', id, x, z, r: Math.min(r, 1.4), rect, label, sub: below };
 }

@@ -75,7 +75,9 @@ function foot() {
     const share = Math.floor(100 * reformaShare(site));
     return html`
       <p>
-        A reforma está sendo construída: <b>${share}%</b> (faltam ${fmtTime(reformaLeft(site))}).
+        <span>
+          A reforma está sendo construída: <b>${share}%</b> (faltam ${fmtTime(reformaLeft(site))}).
+        </span>
         <span class="bar"><i style="width:${share}%"></i></span>
       </p>
     `;
@@ -83,8 +85,10 @@ function foot() {
   if (site) {
     return html`
       <p>
-        Reforma em andamento: traga <b>${costText(next.cost ?? {}, site.got)}</b>
-        ${forHands('e toque na casa para entregar.')}
+        <span>
+          Reforma em andamento: traga <b>${costText(next.cost ?? {}, site.got)}</b>
+          ${forHands('e toque na casa para entregar.')}
+        </span>
       </p>
     `;
   }

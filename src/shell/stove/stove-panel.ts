@@ -47,7 +47,8 @@ const panel = makePanel({
   title: 'Fogão a lenha',
   icon: 'fogao',
   wide: true,
-  head: () => html`<p class="cook-intro">Continua cozinhando mesmo se você sair de casa.</p>`,
+  head: () =>
+    html`<p class="cook-intro">Escolha a receita e quantas porções. Continua cozinhando mesmo se você sair de casa.</p>`,
   draw: () =>
     board({
       id: 'cook',

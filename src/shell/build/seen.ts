@@ -1,0 +1,45 @@
+import { type Object3D, Vector3 } from 'three';
+import type { Pos } from '../../engine/core/points';
+import { rayAt } from '../../engine/core/stage';
+import { spots } from '../../engine/world/spots';
+import { type Building, buildings } from '../../farm/buildings';
+import { BUILDS } from '../../farm/catalogue';
+import { FINDERS, spotTarget } from '../controls/targets';
+
+/** Something that stands on the farm, with its model. */
+export interface Standing extends Pos {
+  group?: Object3D;
+}
+
+/** Farther than this from its middle, in metres, nothing belongs to a building. */
+const SIZE = 5;
+/** Lower than this, in metres, lies only what is painted on the ground: a yard, a lamp's light. */
+const LOW = 0.15;
+
+const middle = new Vector3();
+
+/** Whose wall or roof is seen at a window pixel. */
+export function seenAt<T extends Standing>(things: readonly T[], x: number, y: number): T | null {
+  const sight = rayAt(x, y);
+  let far = Infinity;
+  let seen: T | null = null;
+  for (const thing of things) {
+    const { group } = thing;
+    if (!group || sight.ray.distanceToPoint(middle.set(thing.x, 1, thing.z)) > SIZE) continue;
+    const [hit] = sight.intersectObject(group);
+    if (!hit || hit.distance > far) continue;
+    far = hit.distance;
+    seen = hit.point.y > LOW ? thing : null;
+  }
+  return seen;
+}
+
+/** Houses and small things; a pen is used by its trough alone. */
+const notPen = ({ type }: Building) => !BUILDS[type]?.animal;
+
+// a house is meant by its walls as well as by its door
+FINDERS.building = (_pt, pointer) => {
+  const b = pointer && seenAt(buildings.filter(notPen), pointer.x, pointer.y);
+  const spot = b && spots.find(({ id }) => id.endsWith(`:${b.id}`));
+  return spot ? spotTarget(spot) : null;
+};
