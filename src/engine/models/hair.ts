@@ -4,12 +4,13 @@ import {
   type Group,
   type MeshStandardMaterial,
   RepeatWrapping,
+  SphereGeometry,
   Vector3,
 } from 'three';
 import { add } from '../core/meshes';
 import { once } from '../core/once';
 import { mulberry32 } from '../core/random';
-import { ball, gShell, shared, turned } from '../core/shapes';
+import { ball, bent, gShell, shared, turned } from '../core/shapes';
 import { painted } from '../core/textures';
 import { type Look, HEAD_R as R } from './look';
 import { darker, smooth } from './palette';
@@ -134,6 +135,28 @@ const CURL_RINGS = [
   [3, -0.3, 2.6],
 ] as const;
 
+/** A ball that is curls all over: one small dome beside another. */
+const curlyBall = (r: number) =>
+  shared(`curly ${r}`, () => {
+    const count = 64;
+    const tops = Array.from({ length: count }, (_, i) => {
+      const y = 1 - (2 * i + 1) / count;
+      const turn = i * 2.39996; // the golden angle spreads them evenly
+      const round = Math.sqrt(1 - y * y);
+      return new Vector3(Math.cos(turn) * round, y, Math.sin(turn) * round);
+    });
+    const shape = bent(new SphereGeometry(r, 52, 36), (point) => {
+      way.copy(point).normalize();
+      const near = Math.acos(Math.min(1, Math.max(...tops.map((top) => top.dot(way)))));
+      point.multiplyScalar(0.92 + 0.15 * Math.sqrt(Math.max(0, 1 - (near / 0.27) ** 2)));
+    });
+    shape.computeVertexNormals();
+    // straight locks don't show on it
+    const uv = shape.getAttribute('uv');
+    for (let i = 0; i < uv.count; i++) uv.setX(i, 0.5);
+    return shape;
+  });
+
 function addCurls(parent: Group, H: number, hatOn: boolean, hair: MeshStandardMaterial): void {
   if (hatOn) {
     add(parent, cap(1.04 * R, Math.PI / 2), hair, 0, H, 0).rotation.x = -0.42;
@@ -144,13 +167,13 @@ function addCurls(parent: Group, H: number, hatOn: boolean, hair: MeshStandardMa
   const r = 1.27 * R;
   const y = H + 0.16;
   const z = -0.135;
-  add(parent, ball(r, 32, 24), hair, 0, y, z);
+  add(parent, curlyBall(r), hair, 0, y, z);
   // rings from the crown down; the lower ones leave the face free
   for (const [count, high, arc] of CURL_RINGS) {
     const round = Math.sqrt(1 - high * high);
     for (let i = 0; i < count; i++) {
       const turn = Math.PI + arc * ((i + 0.5) / count - 0.5);
-      way.set(Math.sin(turn) * round, high, Math.cos(turn) * round).multiplyScalar(0.92 * r);
+      way.set(Math.sin(turn) * round, high, Math.cos(turn) * round).multiplyScalar(0.85 * r);
       add(parent, ball(0.11, 12, 8), hair, way.x, y + way.y, z + way.z);
     }
   }

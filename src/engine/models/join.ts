@@ -199,12 +199,15 @@ function blHash(shape: BufferGeometry): string {
   return `${(h >>> 0).toString(36)}.${position?.count}.${shape.index?.count}`;
 }
 
+function sameNumbers(a: Float32Array, b?: Float32Array): boolean {
+  if (a.length !== b?.length) return false;
+  for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false;
+  return true;
+}
+
 function blIguais(a: BufferGeometry, b: BufferGeometry): boolean {
   const others = partsOf(b);
-  return partsOf(a).every((list, n) => {
-    const other = others[n];
-    return list.length === other?.length && list.every((value, i) => value === other[i]);
-  });
+  return partsOf(a).every((list, n) => sameNumbers(list, others[n]));
 }
 
 /**

@@ -66,13 +66,14 @@ function roam(a: Animal, row: AnimalDef, pen: Building | undefined, dt: number):
 
 /** Two of a house that have run into each other step aside, softly. */
 function makeRoom(a: Animal, { r, four }: AnimalDef, pen: Building, dt: number) {
+  const apart = 1.3 * r; // they are longer than wide
   for (const b of animals) {
     if (b === a) return; // each pair once
-    if (b.home !== a.home || !near(a.pos, b.pos.x, b.pos.z, r)) continue;
+    if (b.home !== a.home || !near(a.pos, b.pos.x, b.pos.z, apart)) continue;
     const dx = a.pos.x - b.pos.x;
     const dz = a.pos.z - b.pos.z;
     const d = Math.hypot(dx, dz) || 1;
-    const step = ((r - d) / 2) * damp(5, dt);
+    const step = ((apart - d) / 2) * damp(5, dt);
     a.pos.x += (dx / d) * step;
     a.pos.z += (dz / d) * step;
     b.pos.x -= (dx / d) * step;

@@ -4,8 +4,10 @@ import { flag, real, rows, text } from '../../engine/core/outside';
 import { workers } from '../../farm/workers/worker';
 import { LIVE } from './live';
 
-/** [x, z, facing, walking, hidden, what he does in short, his tool, what he carries] */
-const helper = v.tuple([real(), real(), real(), flag, flag, text(80), text(40), text(40)]);
+/** [x, z, facing, walking, hidden, what he does in short, his tool, what he carries, he has eaten today] */
+const helper = v.tuple([
+  ...([real(), real(), real(), flag, flag, text(80), text(40), text(40), flag] as const),
+]);
 
 /** Where the host's helpers were last seen, in the order of the list. */
 let told: v.InferOutput<typeof helper>[] = [];
@@ -16,7 +18,7 @@ LIVE.wk = {
   now: () =>
     workers.map((w) => [
       ...[tenth(w.pos.x), tenth(w.pos.z), tenth(w.yaw), w.moving > 0.1 ? 1 : 0, w.hidden ? 1 : 0],
-      ...[w.short, w.look, w.carryK],
+      ...[w.short, w.look, w.carryK, w.fedToday ? 1 : 0],
     ]),
   read: rows(helper),
   take: (list) => {
@@ -32,7 +34,7 @@ export function coopWorkers(dt: number): void {
   for (const [i, w] of workers.entries()) {
     const row = told[i];
     if (!row) continue;
-    const [x, z, yaw, moving, hidden, short, look, carryK] = row;
+    const [x, z, yaw, moving, hidden, short, look, carryK, fedToday] = row;
     const k = Math.hypot(x - w.pos.x, z - w.pos.z) > LEAP ? 1 : damp(8, dt);
     w.pos.x = lerp(w.pos.x, x, k);
     w.pos.z = lerp(w.pos.z, z, k);
@@ -43,6 +45,7 @@ export function coopWorkers(dt: number): void {
       short,
       look,
       carryK,
+      fedToday,
       task: null,
       act: null,
     });

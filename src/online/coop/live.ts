@@ -8,6 +8,7 @@ import { animals } from '../../farm/animals/animals';
 import { arrange } from '../../farm/build/arrange';
 import { addPath, removePath } from '../../farm/build/path';
 import { refreshSite } from '../../farm/build/sites';
+import { stashSection } from '../../farm/build/stash';
 import { buildings, paths, sites } from '../../farm/buildings';
 import { stoveSection } from '../../farm/home/stove';
 import { kitchenFoodSection } from '../../farm/workers/kitchen';
@@ -16,6 +17,7 @@ import { loadMarket, savedMarket, saveMarket } from '../../production/market/ord
 import { pomarSection } from '../../production/orchard/trees';
 import { loadWeather, weatherSection } from '../../production/rain/showers';
 import { loadStations, savedStations, saveStations } from '../../production/stations/station';
+import { tarefaState } from '../../production/tasks/tasks';
 import { profile, profileSection } from '../../shell/profile/profile';
 
 /** A part of the farm that changes while it is played, as the host tells it and a guest takes it. */
@@ -27,11 +29,14 @@ export interface Live<S extends v.GenericSchema = v.GenericSchema> {
 }
 const live = <S extends v.GenericSchema>(part: Live<S>) => part as unknown as Live;
 
-/** A part of the saved game that may be laid on the running farm as it stands. */
-const fromSection = ({ read, write, load }: Section): Live => ({
+/** A part of the saved game that may be laid on the running farm as it stands; `anew` takes the one before off first. */
+const fromSection = ({ read, write, clear, load }: Section, anew = false): Live => ({
   now: write,
   read,
-  take: (saved) => load(saved, { fresh: false, raw: {} }),
+  take: (saved) => {
+    if (anew) clear?.();
+    load(saved, { fresh: false, raw: {} });
+  },
 });
 
 const flags = (on: readonly boolean[]) => on.map((is) => (is ? '1' : '0')).join('');
@@ -40,6 +45,13 @@ const anyText = v.string();
 
 const LETTERS = { tree: 't', stump: 's', sapling: 'p', gone: 'g' } as const;
 const STAGES = { t: 'tree', s: 'stump', p: 'sapling', g: 'gone' } as const;
+
+/** Lays the farm's tasks on this device's; which of them are new to him is each player's own. */
+export function keepSeen(load: () => void): void {
+  const seen = new Set(profile.task?.act.flatMap((slot) => (slot.seen ? [slot.i] : [])));
+  load();
+  for (const slot of tarefaState().act) slot.seen = seen.has(slot.i);
+}
 
 /** Every part by the key under which it travels. Rooms with living parts of their own add them. */
 export const LIVE: Record<string, Live> = {
@@ -130,6 +142,7 @@ export const LIVE: Record<string, Live> = {
   es: live({ now: saveStations, read: savedStations, take: (saved) => loadStations(saved, true) }),
   sv: fromSection(stoveSection),
   kf: fromSection(kitchenFoodSection),
+  gu: fromSection(stashSection, true),
   // level, experience and what was done are the farm's; name and looks are the player's
   lv: live({
     now: () => {
@@ -139,7 +152,7 @@ export const LIVE: Record<string, Live> = {
     read: profileSection.read as v.GenericSchema<unknown, typeof profile>,
     take: (saved) => {
       const { name, look } = profile as { name: string; look?: unknown };
-      profileSection.load({ ...saved, name, look }, { fresh: false, raw: {} });
+      keepSeen(() => profileSection.load({ ...saved, name, look }, { fresh: false, raw: {} }));
     },
   }),
 };

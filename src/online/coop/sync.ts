@@ -105,7 +105,8 @@ export function coopHostTick(): void {
     return;
   }
   if (structureWaits()) return;
-  const all = host.fullT <= 0;
+  // what is being built is told by the whole farm, and nobody should ask for it before
+  const all = host.fullT <= 0 && !host.first;
   if (all) host.fullT = COOP_FULL;
   const w = news(all);
   if (all) Object.assign(w, { full: 1, bh: coopHash(host.built) });

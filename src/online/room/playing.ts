@@ -3,6 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
 import { banner } from '../../engine/effects/banner';
 import { initAudio } from '../../engine/sound/audio';
+import { clearBuffs } from '../../farm/buffs';
 import { initDeer } from '../../farm/deer/deer';
 import { readLook } from '../../farm/looks';
 import { saveGame } from '../../farm/page';
@@ -60,7 +61,11 @@ export const startOnline = hook(({ role, farm, catchUp }: Entry): void => {
     online.catchUp = false;
   }
   if (role === 'host') coopTakeBags(farm);
-  else bagSet(bagNew()); // until the host has sent his own
+  else {
+    bagSet(bagNew()); // until the host has sent his own
+    clearBuffs(); // health and effects of dishes were the host's
+    player.hp = player.maxHp;
+  }
   Object.assign(profile, { name: me.nick, ...(look && { look }) });
   applyLook();
   player.tool = 'machado';

@@ -4,6 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { arrange } from '../../farm/build/arrange';
 import { placement, startPlacing, updatePlacing } from '../../farm/build/placing';
 import { applyState } from '../../farm/saved';
+import { keepSeen } from '../coop/live';
 import { forgetTaken } from '../coop/sync';
 import { net, onRelay } from '../net';
 import { farmArrived } from './entering';
@@ -12,7 +13,7 @@ import { farmArrived } from './entering';
 export const netReload = hook((farm: unknown): void => {
   forgetTaken();
   const placing = placement.now;
-  applyState(farm, true);
+  keepSeen(() => applyState(farm, true));
   if (!placing) return;
   const { type, rot, x, z, pin, drag, way, stash } = placing;
   startPlacing(type, stash);

@@ -124,9 +124,11 @@ export function flowersNear(x: number, z: number): boolean {
   return buildings.some((b) => b.fruit && near(b, x, z, POLLEN_R));
 }
 
-pollenMul.answer((x, z) =>
-  buildings.some((b) => isHive(b) && near(b, x, z, POLLEN_R)) ? POLLEN_MUL : 1,
-);
+// asked for every growing plant in every frame
+pollenMul.answer((x, z) => {
+  for (const b of buildings) if (isHive(b) && near(b, x, z, POLLEN_R)) return POLLEN_MUL;
+  return 1;
+});
 
 /** Pots that a food would give in this hive now. */
 export const hiveYield = (b: Building, k = b.hf ?? 'xarope') =>

@@ -1,10 +1,11 @@
 import * as v from 'valibot';
-import { game } from '../../engine/core/game';
 import { section } from '../../engine/core/section';
 import { bag, give } from '../../farm/bag';
 import { asHost, coopSend, key } from '../../farm/deed';
+import { reward } from '../../farm/money';
 import { owns } from '../../shell/backpack/order';
 import { BUY } from '../../shell/market/goods';
+import { profile } from '../../shell/profile/profile';
 import { FISH } from './fish';
 
 /** Somebody on this farm has bought a fishing rod; all who play there may use it. */
@@ -37,8 +38,13 @@ const last = new WeakMap<object, number>();
 export const tellHost = (k: string) => coopSend({ a: 'fish', k });
 
 asHost('fish', { k: key }, ({ k }) => {
+  const row = Object.hasOwn(FISH, k) ? FISH[k] : undefined;
+  const now = performance.now() / 1000; // a slow host must not lose the fish of a quick guest
   const before = last.get(bag.inv) ?? Number.NEGATIVE_INFINITY;
-  if (!Object.hasOwn(FISH, k) || game.time - before < SOONEST) return;
-  last.set(bag.inv, game.time);
+  if (!row || now - before < SOONEST) return;
+  last.set(bag.inv, now);
   give(k, 1);
+  const seen = `peixe_${k}`;
+  profile.stats[seen] = (profile.stats[seen] ?? 0) + 1;
+  reward('peixes', row.xp);
 });

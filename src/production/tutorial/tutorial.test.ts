@@ -91,6 +91,16 @@ test('nothing keeps a newcomer from going on', () => {
   tutRun(0.1);
   expect(id()).not.toBe('plant');
 
+  bag.seeds.cenoura = 2;
+  layBed(5, 5);
+  at('plant'); // the other bed was given up
+  tutRun(0.1);
+  expect(id()).toBe('till');
+  layBed(5, 5, { crop: 'cenoura' });
+  at('harvest'); // what is dry would never ripen
+  tutRun(0.1);
+  expect(id()).toBe('water');
+
   at('build'); // its button isn't on this page
   tutFrame(0.1);
   expect([shaded(), card()]).toEqual([true, 'Suas galinhas estão sem casa!']);
