@@ -28,7 +28,8 @@ export interface Animal {
   /** has something to give, which floats over it as a small model */
   ready: boolean;
   icon: Object3D;
-  /** seconds without getting nearer to where it goes */
+  /** metres to where it goes, as they last were, and the seconds in which they didn't get fewer */
+  left: number;
   stuckT: number;
 }
 
@@ -43,7 +44,8 @@ export const addAnimal = hook(
       ...{ type, home, ready },
       rig: row.build(),
       ...{ pos: { x, z }, tgt: { x, z } },
-      ...{ wait: between(0, 2), yaw: between(0, 6), walk: between(0, 5), moving: 0, stuckT: 0 },
+      ...{ wait: between(0, 2), yaw: between(0, 6), walk: between(0, 5), moving: 0 },
+      ...{ left: Infinity, stuckT: 0 },
       icon: productIcon(row.prod),
     };
     a.icon.visible = ready;

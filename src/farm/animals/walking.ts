@@ -46,7 +46,7 @@ function roam(a: Animal, row: AnimalDef, pen: Building | undefined, dt: number):
   const far = Math.hypot(dx, dz);
   if (far < THERE) {
     a.wait = between(1, 4.5);
-    if (pen) Object.assign(tgt, yardSpot(pen));
+    if (pen) goElsewhere(a, pen);
     return false;
   }
   const step = Math.min(far, row.speed * dt);
@@ -55,13 +55,17 @@ function roam(a: Animal, row: AnimalDef, pen: Building | undefined, dt: number):
   a.yaw = lerpAngle(a.yaw, Math.atan2(dx, dz), damp(5, dt));
   if (!pen) return true;
   keepInYard(pos, bodyOf(row.four), pen);
-  const gained = far - Math.hypot(tgt.x - pos.x, tgt.z - pos.z);
-  a.stuckT = gained < 0.3 * step ? a.stuckT + dt : 0;
-  if (a.stuckT > PATIENCE) {
-    a.stuckT = 0;
-    Object.assign(tgt, yardSpot(pen));
-  }
+  // since its last step walls and others may have held it back
+  a.stuckT = a.left - far < 0.3 * step ? a.stuckT + dt : 0;
+  a.left = far;
+  if (a.stuckT > PATIENCE) goElsewhere(a, pen);
   return true;
+}
+
+function goElsewhere(a: Animal, pen: Building) {
+  Object.assign(a.tgt, yardSpot(pen));
+  a.left = Infinity;
+  a.stuckT = 0;
 }
 
 /** Two of a house that have run into each other step aside, softly. */

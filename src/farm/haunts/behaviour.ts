@@ -180,7 +180,7 @@ function spoil(s: Slime, { tl }: SlimeGoal & { kind: 'crop' }) {
   s.eatT = 0;
   s.goal = null;
   soundsFrom(s.pos, 40, () => sfx.eat());
-  toast(`${kindName(s.K)} estragou sua ${name}!`);
+  toast(`${kindName(s.K)} estragou ${name.endsWith('a') ? 'sua' : 'seu'} ${name}!`);
 }
 
 /** Where the step under way began. */

@@ -34,10 +34,10 @@ export const hireWorker = deed('hire', {}, () => {
   }
   if (fee > 0) spend(fee, 'trabalhadores');
   const name = NAMES.find((n) => !workers.some((w) => w.name === n)) ?? 'Ajudante';
-  makeWorker(name, 'agricultura', true); // the first day's meal is free
+  const { fem } = makeWorker(name, 'agricultura', true); // the first day's meal is free
   sfx.level();
   toast(
-    `${name} foi contratado e já começa hoje. A partir de amanhã precisa de comida na cozinha.`,
+    `${name} foi ${fem ? 'contratada' : 'contratado'} e já começa hoje. A partir de amanhã precisa de comida na cozinha.`,
   );
 });
 
