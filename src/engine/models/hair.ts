@@ -148,7 +148,7 @@ const curlyBall = (r: number) =>
     const shape = bent(new SphereGeometry(r, 52, 36), (point) => {
       way.copy(point).normalize();
       const near = Math.acos(Math.min(1, Math.max(...tops.map((top) => top.dot(way)))));
-      point.multiplyScalar(0.92 + 0.15 * Math.sqrt(Math.max(0, 1 - (near / 0.27) ** 2)));
+      point.multiplyScalar(0.97 + 0.11 * Math.sqrt(Math.max(0, 1 - (near / 0.27) ** 2)));
     });
     shape.computeVertexNormals();
     // straight locks don't show on it
@@ -166,7 +166,7 @@ function addCurls(parent: Group, H: number, hatOn: boolean, hair: MeshStandardMa
   }
   const r = 1.27 * R;
   const y = H + 0.16;
-  const z = -0.135;
+  const z = -0.12;
   add(parent, curlyBall(r), hair, 0, y, z);
   // rings from the crown down; the lower ones leave the face free
   for (const [count, high, arc] of CURL_RINGS) {

@@ -82,6 +82,17 @@ test.each([
   expect(Math.min(...rests)).toBeGreaterThan(20);
 });
 
+test('who finds another in his place goes elsewhere', () => {
+  const pen = addBuilding('chiqueiro', 0, 0);
+  const { x0 = 0, z0 = 0 } = pen.yard ?? {};
+  const [resting, walking] = [0, 2].map((x) => addAnimal('porco', x0 + x, z0, false, pen.id));
+  if (!resting || !walking) throw new Error('Two pigs live there.');
+  Object.assign(resting, { wait: 60 });
+  Object.assign(walking, { wait: 0, tgt: { x: x0, z: z0 } });
+  for (let s = 0; s < 8; s += 0.05) updateAnimals(0.05);
+  expect(walking.tgt).not.toEqual({ x: x0, z: z0 });
+});
+
 test('a fed house gives its products once, and who uses an animal learns how it is', () => {
   const pen = addBuilding('codornario', 0, 0);
   feedBuilding(pen);

@@ -2,8 +2,10 @@ import { type Object3D, Vector3 } from 'three';
 import type { Pos } from '../../engine/core/points';
 import { rayAt } from '../../engine/core/stage';
 import { spots } from '../../engine/world/spots';
+import { foeNear } from '../../farm/actions';
 import { type Building, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
+import { player } from '../../farm/player';
 import { FINDERS, spotTarget } from '../controls/targets';
 
 /** Something that stands on the farm, with its model. */
@@ -39,6 +41,7 @@ const notPen = ({ type }: Building) => !BUILDS[type]?.animal;
 
 // a house is meant by its walls as well as by its door
 FINDERS.building = (_pt, pointer) => {
+  if (player.tool === 'espada' && foeNear()) return null; // he means who stands before it
   const b = pointer && seenAt(buildings.filter(notPen), pointer.x, pointer.y);
   const spot = b && spots.find(({ id }) => id.endsWith(`:${b.id}`));
   return spot ? spotTarget(spot) : null;
