@@ -7,6 +7,7 @@ import {
   SphereGeometry,
   Vector3,
 } from 'three';
+import { clamp } from '../core/maths';
 import { add } from '../core/meshes';
 import { once } from '../core/once';
 import { mulberry32 } from '../core/random';
@@ -148,9 +149,18 @@ const curlyBall = (r: number) =>
     const shape = bent(new SphereGeometry(r, 52, 36), (point) => {
       way.copy(point).normalize();
       const near = Math.acos(Math.min(1, Math.max(...tops.map((top) => top.dot(way)))));
-      point.multiplyScalar(0.97 + 0.11 * Math.sqrt(Math.max(0, 1 - (near / 0.27) ** 2)));
+      const dome = Math.sqrt(Math.max(0, 1 - (near / 0.27) ** 2));
+      // smooth along the brow, which stays free
+      const rough = clamp(2.2 - 2.6 * way.z + 1.5 * Math.max(0, way.y), 0, 1);
+      point.multiplyScalar(1 + rough * (0.11 * dome - 0.03));
     });
     shape.computeVertexNormals();
+    // where the ball closes, both edges are lit alike
+    const normals = shape.getAttribute('normal');
+    for (let i = 0; i < normals.count; i += 53) {
+      way.fromBufferAttribute(normals, i);
+      normals.setXYZ(i + 52, way.x, way.y, way.z);
+    }
     // straight locks don't show on it
     const uv = shape.getAttribute('uv');
     for (let i = 0; i < uv.count; i++) uv.setX(i, 0.5);
@@ -166,7 +176,7 @@ function addCurls(parent: Group, H: number, hatOn: boolean, hair: MeshStandardMa
   }
   const r = 1.27 * R;
   const y = H + 0.16;
-  const z = -0.12;
+  const z = -0.135;
   add(parent, curlyBall(r), hair, 0, y, z);
   // rings from the crown down; the lower ones leave the face free
   for (const [count, high, arc] of CURL_RINGS) {
