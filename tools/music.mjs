@@ -9,8 +9,8 @@ import { girassois } from './music/girassois.mjs';
 import { RATE } from './music/instruments.mjs';
 import { vovo } from './music/vovo.mjs';
 
-/** How loud a piece is on the whole, in LUFS, and the highest peak that it may have (of 1). */
-const LOUDNESS = -16;
+/** How loud a piece is on the whole, in LUFS: under the effects. And the highest peak that it may have (of 1). */
+const LOUDNESS = -21;
 const PEAK = 0.8;
 
 const PIECES = {

@@ -63,7 +63,9 @@ export function addHair(
   const style = look.hairS;
   if (style === 'careca') return;
   if (style === 'cacheado') {
-    addCurls(parent, H, hatOn, hair);
+    // closed shapes: their inner side would speck the outline
+    const curly = smooth(look.hair, { roughness: 0.95, map: strands() });
+    addCurls(parent, H, hatOn, curly);
     return;
   }
 
