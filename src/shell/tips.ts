@@ -1,5 +1,6 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
+import { oA } from '../engine/core/texts';
 import { landLocked } from '../engine/world/land';
 import { animals, livingIn } from '../farm/animals/animals';
 import { waiting } from '../farm/animals/homes';
@@ -55,7 +56,7 @@ function placingTip(): string | null {
   if (!row) return null;
   return row.instant
     ? 'Clique nos quadrados para colocar <b>caminho de pedra</b> · <b>Esc</b> termina'
-    : `Ande com o <b>${row.name.toLowerCase()}</b> ou arraste até o lugar e confirme · <b>R</b> gira · <b>Esc</b> cancela`;
+    : `Ande com ${oA(row.name)} <b>${row.name.toLowerCase()}</b> ou arraste até o lugar e confirme · <b>R</b> gira · <b>Esc</b> cancela`;
 }
 
 function homeTip(): string {
@@ -89,8 +90,8 @@ function siteTip(): string | null {
     .join(', ');
   const name = plan.name.toLowerCase();
   return short.some((k) => have(k) > 0)
-    ? `Leve o material até a <b>obra do ${name}</b> e clique nela (falta ${list})`
-    : `A obra do ${name} precisa de <b>${list}</b>: ${RES_HINT[first] ?? ''}`;
+    ? `Leve o material até a <b>obra d${oA(name)} ${name}</b> e clique nela (falta ${list})`
+    : `A obra d${oA(name)} ${name} precisa de <b>${list}</b>: ${RES_HINT[first] ?? ''}`;
 }
 
 const stoveTip = () => (stoveDone() ? 'Tem comida pronta no <b>fogão</b> de casa' : null);

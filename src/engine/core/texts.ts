@@ -6,6 +6,12 @@ export const fmtN = (n: number) => whole.format(Math.round(n));
 /** "1 planta", "2 plantas" */
 export const plural = (n: number, one: string, many: string) => `${n} ${n === 1 ? one : many}`;
 
+/** A thing whose name begins with a feminine word: "luminária", "casa dos trabalhadores". */
+const isFem = (name: string) => /^\S*a(\s|$)/i.test(name);
+
+/** "o" or "a", as the thing's name has it. */
+export const oA = (name: string) => (isFem(name) ? 'a' : 'o');
+
 /** "a, b e c" */
 export const listPt = (list: readonly string[]) =>
   list.length < 2 ? (list[0] ?? '') : `${list.slice(0, -1).join(', ')} e ${list.at(-1)}`;

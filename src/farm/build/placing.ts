@@ -4,6 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { or, real, whole } from '../../engine/core/outside';
 import { over, type Pos } from '../../engine/core/points';
 import { scene } from '../../engine/core/stage';
+import { oA } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { buildGhost } from '../../engine/models/site';
 import { sfx } from '../../engine/sound/sfx';
@@ -229,11 +230,11 @@ export const placeAt = deed(
       sfx.plant();
       burst(over({ x, z }, 0.4), 0x7ab84a, 10, 1.6, 2.6, 0.5);
       const desc = (row.desc ?? '').replace(/^Muda: /, '');
-      toast(`${row.name} plantado! ${desc.charAt(0).toUpperCase()}${desc.slice(1)}.`);
+      toast(`${row.name} plantad${oA(row.name)}! ${desc.charAt(0).toUpperCase()}${desc.slice(1)}.`);
       return;
     }
     addSite(type, x, z, rot);
     sfx.till();
-    toast(`${row.name} marcado. Traga ${costText(row.cost)} até a obra.`);
+    toast(`${row.name} marcad${oA(row.name)}. Traga ${costText(row.cost)} até a obra.`);
   },
 );

@@ -4,6 +4,7 @@ import { counts, or, real, rows, text, whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
+import { oA } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -144,7 +145,8 @@ export const deliverSite = hook((site: Site): void => {
   }
   const short = missingText(site);
   if (!notes.length && short) {
-    toast(`Falta ${short} para o ${(BUILDS[site.type]?.name ?? '').toLowerCase()}.`);
+    const name = (BUILDS[site.type]?.name ?? '').toLowerCase();
+    toast(`Falta ${short} para ${oA(name)} ${name}.`);
     return;
   }
   if (notes.length) {
@@ -204,7 +206,7 @@ export const completeSite = hook((site: Site): void => {
   shake(0.2);
   reward('obras', XP.obra);
   const [title, sub] = row.ready ?? [
-    `${row.name} ${type === 'composteira' ? 'pronta' : 'pronto'}`,
+    `${row.name} pront${oA(row.name)}`,
     row.animal ? 'Os animais sem abrigo já foram para lá' : (READY[type] ?? 'Já dá para usar'),
   ];
   banner(title, sub);

@@ -2,6 +2,7 @@ import { hook } from '../../engine/core/hook';
 import { counts, or, real, whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
+import { oA } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { sfx } from '../../engine/sound/sfx';
@@ -59,8 +60,9 @@ export const storeArrange = hook((): void => {
   stash[type] = stashN(type) + 1;
   burst(over(orig, 0.5), 0xfbf3df, 14, 2, 3, 0.6);
   sfx.pickup();
+  const name = BUILDS[type]?.name ?? '';
   toast(
-    `${BUILDS[type]?.name} guardado · você tem ${stashN(type)}. Para colocar de novo: Construir, no topo.`,
+    `${name} guardad${oA(name)} · você tem ${stashN(type)}. Para colocar de novo: Construir, no topo.`,
   );
 });
 
@@ -99,7 +101,7 @@ const stashPlace = deed(
     addBuilding(type, x, z, rot);
     burst(over({ x, z }, 0.5), 0xc9a46a, 18, 2.4, 3.4, 0.7);
     ringFx(over({ x, z }, 0), 0xfbf3df, 0.4, Math.max(row.w, row.d, 1.5) * 0.8, 0.8);
-    toast(`${row.name} colocado · ainda guardado: ${stashN(type)}.`);
+    toast(`${row.name} colocad${oA(row.name)} · ainda guardad${oA(row.name)}: ${stashN(type)}.`);
   },
 );
 
