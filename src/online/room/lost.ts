@@ -1,3 +1,4 @@
+import './lost.css';
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
