@@ -135,6 +135,21 @@ test('the cloud keeps one farm, and no device writes over what it has not seen',
   expect((await call('PUT', '/save/solo', long, token)).status).toBe(413);
 });
 
+test('a farm sent while its page closes counts, in whatever order the two arrive', async () => {
+  const { token } = await newcomer('Pressa');
+  const put = (savedAt: number, baseRev: unknown, who = token) =>
+    call('PUT', '/save/solo', { data: { day: savedAt, savedAt }, baseRev }, who);
+  const { rev } = (await put(1, null)).data;
+  const later = await put(9, rev);
+  const late = await put(7, rev);
+  expect([later.status, late.status, late.data.rev]).toEqual([200, 200, later.data.rev]);
+  expect((await put(11, rev)).status).toBe(200);
+  const { data } = await call('GET', '/save/solo', undefined, token);
+  expect(data.savedAt).toBe(11);
+  const elsewhere = await call('POST', '/login', { nick: 'Pressa', password: 'segredo' });
+  expect((await put(12, rev, elsewhere.data.token)).status).toBe(409);
+});
+
 test('players of a room hear one another, and nobody else does', async () => {
   const [ana, beto, caio] = await meet('Ana', 'Beto', 'Caio');
   if (!ana || !beto || !caio) return;

@@ -70,7 +70,8 @@ export const keepLook = (id: number, look: unknown) => void setLook.run(JSON.str
 /** An account and all that was kept for it go, for good. */
 export const forgetAccount = hook((id: number): void => void remove.run(id));
 
-const hashed = (token: string) => createHash('sha256').update(token).digest('base64');
+/** A token as the file keeps it. */
+export const hashed = (token: string) => createHash('sha256').update(token).digest('base64');
 
 /** Signs a device in. */
 export function newToken(account: number): string {

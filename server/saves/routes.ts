@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { Hono } from 'hono';
 import * as v from 'valibot';
 import type { CloudCopy } from '../../src/online/wire';
-import { signedIn } from '../account/signed-in';
+import { hashed } from '../account/accounts';
+import { signedIn, tokenOf } from '../account/signed-in';
 import { sql, tables } from '../core/database';
 import { headingOf, savedFarm } from '../core/farm';
 import { body, refuse } from '../core/http';
@@ -15,14 +16,25 @@ tables(
     saved_at INTEGER NOT NULL,
     data TEXT NOT NULL
   )`,
+  // what the upload was made from, and by which sign-in
+  'ALTER TABLE solo_farms ADD COLUMN base TEXT',
+  'ALTER TABLE solo_farms ADD COLUMN sender TEXT',
 );
 
 const kept = sql<[number], { rev: string; saved_at: number; data: string }>(
   'SELECT rev, saved_at, data FROM solo_farms WHERE account = ?',
 );
-const revOf = sql<[number], { rev: string }>('SELECT rev FROM solo_farms WHERE account = ?');
-const keep = sql<[number, string, number, string]>(
-  'INSERT OR REPLACE INTO solo_farms (account, rev, saved_at, data) VALUES (?, ?, ?, ?)',
+interface Kept {
+  rev: string;
+  saved_at: number;
+  base: string | null;
+  sender: string | null;
+}
+const last = sql<[number], Kept>(
+  'SELECT rev, saved_at, base, sender FROM solo_farms WHERE account = ?',
+);
+const keep = sql<[number, string, number, string, string | null, string]>(
+  'INSERT OR REPLACE INTO solo_farms (account, rev, saved_at, data, base, sender) VALUES (?, ?, ?, ?, ?, ?)',
 );
 
 const upload = v.object({
@@ -41,11 +53,18 @@ export const saveRoutes = new Hono()
   .put('/save/solo', signedIn, body(upload), (c) => {
     const { data, baseRev, force } = c.req.valid('json');
     const { id } = c.var.account;
-    const now = revOf.one(id);
-    if (now && now.rev !== baseRev && !force) {
-      refuse(409, 'A fazenda da nuvem mudou em outro aparelho.');
+    const base = baseRev === null ? null : String(baseRev);
+    const sender = hashed(tokenOf(c));
+    const { savedAt } = headingOf(data);
+    const now = last.one(id);
+    if (now && now.rev !== base && !force) {
+      // a page that closes sends its farm while an earlier upload is still on its way
+      if (now.base !== base || now.sender !== sender) {
+        refuse(409, 'A fazenda da nuvem mudou em outro aparelho.');
+      }
+      if (savedAt <= now.saved_at) return c.json({ rev: now.rev }); // it has been overtaken
     }
     const rev = randomUUID();
-    keep.run(id, rev, headingOf(data).savedAt, JSON.stringify(data));
+    keep.run(id, rev, savedAt, JSON.stringify(data), base, sender);
     return c.json({ rev });
   });

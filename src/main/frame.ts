@@ -136,7 +136,7 @@ const ALWAYS: Steps = [
   ['arrumação', updateArrangeHands],
   ['mira', updateTarget],
   ['amigos', netUpdate],
-  ['imagem', () => stage.renderer?.render(curScene(), camera)],
+  ['imagem', () => document.hidden || stage.renderer?.render(curScene(), camera)],
   ['folhas das outras imagens', closeLeaves],
   ['textos', updateFloaters],
   ['placas das obras', updateBuildLabels],
@@ -157,15 +157,17 @@ const AUTOSAVE = 15;
 const LONGEST = 0.05;
 
 export const loop = {
-  /** time stamp of the last frame, in ms */
+  /** time stamp of the last frame, in ms, and the next one that was asked for */
   last: 0,
+  next: 0,
   /** seconds played since the last saving, and when that was last counted */
   saveT: 0,
   savedAt: 0,
 };
 
 frame.answer((now) => {
-  requestAnimationFrame(frame);
+  cancelAnimationFrame(loop.next); // a hidden page has its steps from elsewhere
+  loop.next = requestAnimationFrame(frame);
   const passed = clamp((now - loop.last) / 1000, 0, LONGEST);
   loop.last = now;
   if (document.hidden && !netMode()) return;

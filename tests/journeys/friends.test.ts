@@ -6,6 +6,13 @@ type Device = Awaited<ReturnType<typeof device>>;
 const sees = ({ page }: Device, where: string, hasText: string) =>
   page.locator(where, { hasText }).waitFor();
 
+/** Waits until a device keeps something: what is said while the page opens may be gone too soon. */
+const kept = ({ page }: Device, key: string, like: RegExp) =>
+  page.waitForFunction(([key, like]) => new RegExp(like).test(localStorage.getItem(key) ?? ''), [
+    key,
+    like.source,
+  ] as const);
+
 /** Presses one button after the other, without haste: two at once would be a double press. */
 async function press({ page, press }: Device, ...buttons: string[]) {
   for (const button of buttons) {
@@ -57,7 +64,7 @@ test('a farm follows its owner from device to device', async () => {
   expect((await away.leave()).tiles).toHaveLength(1);
 
   await home.page.goto(address());
-  await sees(home, '#homeMsg', 'da nuvem.');
+  await kept(home, 'trv-save-3', /"tiles":\[\[/);
   await press(home, '#homeAcct', '#haDelete');
   await home.page.locator('#haPass').fill('segredo');
   await press(home, '#haForever');
@@ -65,7 +72,7 @@ test('a farm follows its owner from device to device', async () => {
   home.allWell();
   expect((await home.leave()).tiles).toHaveLength(1);
   await away.page.goto(address());
-  await sees(away, '#homeMsg', 'Sua sessão expirou.');
+  await kept(away, 'trv-account', /^$/); // signed out there, too
 });
 
 test('two friends work on one farm, which is there again the next time', async () => {

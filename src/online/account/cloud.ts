@@ -41,7 +41,8 @@ const uploaded = v.object({ rev: v.union([text(80), v.number()]) });
 /** Sends the farm of this device to the server; null when there is nothing to send. */
 export function cloudPush({ always, keepalive }: PushOptions = {}): Promise<void> | null {
   const id = acct.user?.id;
-  if (!id || cloud.pushing || cloud.conflict) return cloud.pushing;
+  // whatever is under way ends with the page, so the last state goes out all the same
+  if (!id || cloud.conflict || (cloud.pushing && !keepalive)) return cloud.pushing;
   const { farm } = lookForSave();
   const { userId, rev, at = 0 } = syncGet();
   if (!farm || (userId && userId !== id)) return null;
@@ -52,8 +53,10 @@ export function cloudPush({ always, keepalive }: PushOptions = {}): Promise<void
   const body = { data: farm, baseRev: userId ? rev : null, force: false };
   const push = api('PUT', '/save/solo', body, { keepalive }).then((reply) => {
     const news = readReply(reply, uploaded);
-    if (news) syncSet(news.rev, savedAt, id);
-    cloud.pushing = null;
+    const { userId: whose, at: agreed = 0 } = syncGet();
+    const late = whose === id && savedAt < agreed; // a later upload was answered before
+    if (news && !late) syncSet(news.rev, savedAt, id);
+    if (cloud.pushing === push) cloud.pushing = null;
     if (acct.user?.id === id) {
       cloud.conflict = reply.status === 409;
       cloud.status = news ? 'ok' : cloud.conflict ? 'conflito' : reply.status ? 'erro' : 'offline';

@@ -4,6 +4,7 @@ import { type CropKey, isCrop } from '../../engine/world/crop-kinds';
 import {
   cropStage,
   dropTile,
+  getTile,
   makeTile,
   plant,
   refreshCrop,
@@ -62,7 +63,7 @@ export function newsOfBeds(all = false): { s: unknown[]; d: number[][] } | null 
 export function takeBeds({ s, d }: v.InferOutput<typeof bedNews>, all: boolean): void {
   const told = new Set<Tile>();
   for (const [i, j, wet, type, g, fert] of s) {
-    const tile = makeTile(i, j);
+    const tile = getTile(i, j) ?? makeTile(i, j);
     told.add(tile);
     if (!tile.soil) setSoil(tile, true);
     if (tile.wet !== wet) setWet(tile, wet);

@@ -5,6 +5,7 @@ import { rocks } from '../../engine/world/rocks';
 import { trees } from '../../engine/world/trees';
 import { bag, newBag } from '../../farm/bag';
 import { clearTiles, getTile, layBed, tiles } from '../../farm/beds';
+import { buffOn } from '../../farm/buffs';
 import { addBuilding, clearBuildings } from '../../farm/build/building';
 import '../../farm/build/upgrades';
 import { buildings, sites } from '../../farm/buildings';
@@ -36,6 +37,7 @@ beforeEach(() => {
   Object.assign(game, { state: 'playing', coins: 100 });
   Object.assign(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
+  net.peers.set(8, newPeer(8, 'Caio'));
   player.pos.set(5, 0, 5);
   player.tool = 'espada';
   forgetTaken();
@@ -102,6 +104,24 @@ test.each([
   expect(now()).toBe(before);
 });
 
+test('a guest eats what he carries, and its effect counts in his deeds only', () => {
+  coopBagOf(7).inv.cafezinho = 1;
+  ask({ a: 'eat', k: 'cafezinho' });
+  ask({ a: 'eat', k: 'cafezinho' });
+  expect(bags.get(7)?.inv.cafezinho).toBe(0);
+  const quick: boolean[] = [];
+  const end = useOnTile.replace(() => quick.push(buffOn('trabalho')) > 0);
+  ask({ a: 'tile', i: 0, j: 0 });
+  ask({ a: 'tile', i: 0, j: 0 }, 8);
+  end();
+  expect([quick, buffOn('trabalho')]).toEqual([[true, false], false]);
+});
+
+test('a guest’s hunt brings him meat for each deer that he felled, and no more', () => {
+  for (const a of ['carne', 'cervo', 'cervo', 'carne', 'carne']) ask({ a });
+  expect([bags.get(7)?.inv.carne, bags.get(7)?.inv.couro, bag.inv.carne]).toEqual([2, 1, 0]);
+});
+
 test('what happens on the farm reaches a guest, and only what is news', () => {
   const at = vi.spyOn(performance, 'now').mockReturnValue(1000);
   const tick = (ms: number) => {
@@ -134,6 +154,9 @@ test('what happens on the farm reaches a guest, and only what is news', () => {
     'cenoura',
     55,
   ]);
+  const bed = getTile(0, 0);
+  relayIn(7, whole);
+  expect(getTile(0, 0)).toBe(bed); // not built anew
   sent = [];
   addBuilding('galinheiro', 4, 4);
   relayIn(7, whole);
@@ -149,4 +172,19 @@ test('whoever takes the farm over puts the things of the one before away for him
   expect([bag.wood, bags.get(1)?.wood, bags.has(7)]).toEqual([3, 12, false]);
   coopTakeBags({ bags: { 3: { wood: -4, inv: 'x' }, x: 5 }, bagOwner: 'nobody' });
   expect(bags.get(3)?.wood).toBe(0);
+});
+
+test('while something is built, no sum of the farm makes guests ask for it', () => {
+  const at = vi.spyOn(performance, 'now').mockReturnValue(1e6);
+  const whole = () => sent.some(({ d }) => (d.w as { full?: number })?.full);
+  const tick = () => {
+    at.mockReturnValue(performance.now() + 300);
+    coopHostTick();
+  };
+  while (!whole()) tick();
+  for (let ms = 0; ms < 4500; ms += 300) tick();
+  sent = [];
+  addBuilding('galinheiro', 4, 4);
+  while (!reply('snap')) tick();
+  expect(whole()).toBe(false);
 });

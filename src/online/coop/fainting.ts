@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { later } from '../../engine/core/later';
+import { later, whenLeaving } from '../../engine/core/later';
 import { fade } from '../../engine/effects/fade';
 import { START } from '../../engine/world/places';
 import { cancelPlacing } from '../../farm/build/placing';
@@ -13,6 +13,21 @@ import { net, netRelay, onRelay } from '../net';
 const DARK = 0.9;
 const LIGHT = 0.3;
 
+/** He has fainted, and isn't home yet. */
+let lying = false;
+
+function comeTo() {
+  lying = false;
+  if (inside.indoors) stepOutside();
+  player.pos.set(START.x, 0, START.z);
+  player.kb.set(0, 0, 0);
+  Object.assign(player, { yaw: 0, targetYaw: 0, hp: player.maxHp });
+}
+// the whole farm may arrive in that second, and what waits is forgotten then
+whenLeaving(() => {
+  if (lying) comeTo();
+});
+
 // In a shared farm nobody's faint ends the day of the others, or costs them money.
 coopFaint.answer(() => {
   if (!net.mode) return false;
@@ -23,11 +38,9 @@ coopFaint.answer(() => {
   fade(true);
   toast('Você desmaiou...');
   netRelay({ k: 'avt' });
+  lying = true;
   later(DARK, () => {
-    if (inside.indoors) stepOutside();
-    player.pos.set(START.x, 0, START.z);
-    player.kb.set(0, 0, 0);
-    Object.assign(player, { yaw: 0, targetYaw: 0, hp: player.maxHp });
+    comeTo();
     later(LIGHT, () => {
       fade(false);
       game.state = 'playing';

@@ -8,6 +8,7 @@ import { bedCheck } from '../together/sleeping';
 import type { ServerFrame } from '../wire';
 import { netMessage } from './connection';
 import { farmInherited } from './entering';
+import './hidden';
 import { renderNetBox } from './net-box';
 import { netDropPeer, netPeer } from './peers';
 import { rememberPeer } from './places';

@@ -84,11 +84,14 @@ onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a }, from) => {
 
 // --- what time it is on the farm ---
 
+/** Tells a guest that the host's farm has a new day. */
+export const newDay = () => banner(`Dia ${game.day}`, 'Um novo dia na fazenda');
+
 onRelay('time', 'host', { day: whole(1), t: real(0, 1e4) }, ({ day, t }) => {
   if (net.mode !== 'guest') return;
   const dawns = day !== game.day;
-  if (dawns && game.state !== 'menu') banner(`Dia ${day}`, 'Um novo dia na fazenda');
   if (dawns || Math.abs(t - game.t) > ASTRAY) Object.assign(game, { day, t });
+  if (dawns && game.state !== 'menu') newDay();
 });
 
 /** Keeps players of one room before one another's eyes, each frame. */

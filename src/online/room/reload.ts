@@ -8,12 +8,15 @@ import { keepSeen } from '../coop/live';
 import { forgetTaken } from '../coop/sync';
 import { net, onRelay } from '../net';
 import { farmArrived } from './entering';
+import { newDay } from './presence';
 
 /** Lays the whole farm on the world in the middle of the game; what is the player's own stays. */
 export const netReload = hook((farm: unknown): void => {
   forgetTaken();
+  const { day } = game;
   const placing = placement.now;
   keepSeen(() => applyState(farm, true));
+  if (game.day > day) newDay();
   if (!placing) return;
   const { type, rot, x, z, pin, drag, way, stash } = placing;
   startPlacing(type, stash);

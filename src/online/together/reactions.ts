@@ -98,6 +98,7 @@ export function reactionsFrame(dt: number): void {
     balloon.box.style.opacity = at ? '1' : '0';
     if (at) balloon.box.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
   }
+  if (game.state !== 'playing') menu.hidden = true;
   const on = net.mode !== null && game.state !== 'menu';
   for (const peer of net.peers.values()) if (on) pointTo(peer);
   for (const [id, arrow] of arrows) {

@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { later } from '../../engine/core/later';
+import { later, whenLeaving } from '../../engine/core/later';
 import { flag, whole } from '../../engine/core/outside';
 import { $ } from '../../engine/core/page';
 import { fade } from '../../engine/effects/fade';
@@ -81,14 +81,28 @@ onRelay('zz', 'host', { n: whole(0, 99), of: whole(0, 99) }, ({ n, of }) => {
   renderZz();
 });
 
+/** The night passes in the dark, on a guest's screen. */
+let dark = false;
+
+function lightAgain() {
+  dark = false;
+  player.hp = player.maxHp;
+  fade(false);
+}
+// the whole farm may arrive meanwhile, and what waits is forgotten then
+whenLeaving(() => {
+  if (dark) lightAgain();
+});
+
 onRelay('wake', 'host', {}, () => {
   Object.assign(beds, { inBed: false, count: null });
   renderZz();
+  dark = true;
   fade(true);
   toast('Boa noite...');
   later(0.9, () => {
     player.hp = player.maxHp;
-    later(0.3, () => fade(false));
+    later(0.3, lightAgain);
   });
 });
 

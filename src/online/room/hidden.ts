@@ -1,0 +1,28 @@
+import { frame } from '../../engine/core/stage';
+import { net } from '../net';
+
+// A browser draws no frames for a page that nobody sees, and lets its timers sleep. Friends go on
+// playing on the host's farm, so a worker keeps its time there.
+
+/** ms between two steps: as long as the longest that the world takes. */
+const STEP = 50;
+
+let beat: Worker | null = null;
+
+function begin(): Worker {
+  const code = URL.createObjectURL(
+    new Blob([`setInterval(() => postMessage(0), ${STEP})`], { type: 'text/javascript' }),
+  );
+  const worker = new Worker(code);
+  URL.revokeObjectURL(code);
+  worker.onmessage = () => {
+    if (document.hidden && net.mode === 'host' && net.peers.size && !net.gone)
+      frame(performance.now());
+  };
+  return worker;
+}
+
+document.addEventListener('visibilitychange', () => {
+  beat?.terminate();
+  beat = document.hidden && net.mode ? begin() : null;
+});
