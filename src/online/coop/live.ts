@@ -16,6 +16,7 @@ import { loadHives, savedHives, saveHives } from '../../production/bees/hives';
 import { loadMarket, savedMarket, saveMarket } from '../../production/market/orders';
 import { pomarSection } from '../../production/orchard/trees';
 import { loadWeather, weatherSection } from '../../production/rain/showers';
+import { cooking } from '../../production/stations/kitchen-cook';
 import { loadStations, savedStations, saveStations } from '../../production/stations/station';
 import { tarefaState } from '../../production/tasks/tasks';
 import { profile, profileSection } from '../../shell/profile/profile';
@@ -143,6 +144,14 @@ export const LIVE: Record<string, Live> = {
   sv: fromSection(stoveSection),
   kf: fromSection(kitchenFoodSection),
   gu: fromSection(stashSection, true),
+  // the cook of the helpers' kitchen, seen by whoever didn't put the food in, too
+  kc: live({
+    now: () => Math.round(cooking.t),
+    read: whole(),
+    take: (t) => {
+      cooking.t = Math.max(cooking.t, t);
+    },
+  }),
   // level, experience and what was done are the farm's; name and looks are the player's
   lv: live({
     now: () => {

@@ -2,7 +2,7 @@ import { kitchenCook } from '../../farm/workers/kitchen';
 import { NPC_ONLY } from './frame';
 
 /** Seconds that the cook of the workers' kitchen still stirs. */
-const cooking = { t: 0 };
+export const cooking = { t: 0 };
 
 kitchenCook.answer((portions) => {
   cooking.t = Math.min(30, cooking.t + 1.6 * portions);
