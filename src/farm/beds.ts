@@ -202,7 +202,8 @@ export function updateCrops(dt: number): void {
       }
     }
     if (!crop.mesh) continue;
-    crop.mesh.scale.setScalar(sprung(Math.min(1, (game.time - crop.since) / SPRING)));
+    const age = (game.time - crop.since) / SPRING;
+    if (age < 1 || crop.mesh.scale.x !== 1) crop.mesh.scale.setScalar(sprung(Math.min(1, age)));
     if (crop.stage === RIPE) {
       crop.mesh.position.y = 0.1 + Math.abs(Math.sin(3 * game.time + tile.i)) * 0.04;
     }
