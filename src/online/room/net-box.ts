@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { net } from '../net';
 import { toggleEmos } from '../together/reactions';
-import { voice, voiceDeaf, voiceMic } from '../voice/voice';
+import { voice, voiceChanged, voiceDeaf, voiceMic } from '../voice/voice';
 import { isOwner, netLeave, startOnline } from './playing';
 
 /** What other rooms put beside its buttons. */
@@ -51,24 +51,20 @@ export function renderNetBox(): void {
   if (box.hidden || !room) return;
   const friends = [...peers.values()].map(({ nick }) => nick).join(', ');
   const whose = isOwner() ? 'seu servidor' : `de ${room.owner}`;
-  const turnMic = () => voiceMic(!voice.micOn).then(renderNetBox);
-  const turnVoices = () => {
-    voiceDeaf(!voice.deaf);
-    renderNetBox();
-  };
-  const [micText, earText] = [
-    voice.micOn ? 'Desligar microfone' : 'Ligar microfone',
-    voice.deaf ? 'Ouvir as vozes' : 'Calar as vozes',
-  ];
+  const { micOn, deaf, talkMe } = voice;
   render(
     html`
       <b>${room.alwaysOn ? '⭐ ' : ''}${room.name}</b>
       <span>${peers.size + 1}/${room.max} · ${whose}${friends ? ` · com ${friends}` : ''}</span>
       <div>
-        <button id="vcMic" class="btn ${voice.micOn ? '' : 'plain'}" title=${micText}
-          aria-label=${micText} @click=${turnMic}>${art(mic, !voice.micOn)}</button>
-        <button id="vcDeaf" class="btn plain" title=${earText} aria-label=${earText}
-          @click=${turnVoices}>${art(ear, voice.deaf)}</button>
+        <button id="vcMic" class="btn ${micOn ? (talkMe ? 'talk' : '') : 'plain'}"
+          title=${micOn ? 'Microfone ligado' : 'Microfone desligado'}
+          aria-label=${micOn ? 'Desligar microfone' : 'Ligar microfone'}
+          @click=${() => voiceMic(!voice.micOn)}>${art(mic, !micOn)}</button>
+        <button id="vcDeaf" class="btn ${deaf ? 'berry' : 'plain'}"
+          title=${deaf ? 'Vozes desligadas' : 'Vozes ligadas'}
+          aria-label=${deaf ? 'Ligar o som das vozes' : 'Desligar o som das vozes'}
+          @click=${() => voiceDeaf(!voice.deaf)}>${art(ear, deaf)}</button>
         <button class="btn plain" data-emo title="Reações" aria-label="Reações"
           @click=${toggleEmos}>😊</button>
         ${NET_BUTTONS.map((draw) => draw())}
@@ -84,3 +80,5 @@ startOnline.wrap((inner) => (entry) => {
   inner(entry);
   renderNetBox();
 });
+
+voiceChanged.answer(renderNetBox);

@@ -9,7 +9,8 @@ import type { FarmerRig } from '../../engine/models/rigs';
 import { inside } from '../../farm/player';
 import { type Posture, poseFigure } from '../../farm/poses';
 import { net, newPeer, type Peer } from '../net';
-import { voiceDrop } from '../voice/links';
+import { links, voiceDrop } from '../voice/links';
+import { voiceMutePeer } from '../voice/voice';
 
 declare module '../net' {
   interface Peer {
@@ -52,7 +53,10 @@ export function netAvatar(p: Peer, look?: Look): void {
   tag.className = 'netname';
   tag.textContent = p.nick;
   tag.hidden = true;
-  if (!old) $('floaters')?.append(tag);
+  if (!old) {
+    tag.addEventListener('click', () => voiceMutePeer(p.id));
+    $('floaters')?.append(tag);
+  }
   scene.add(rig.root);
   const { x, z, yaw } = p;
   p.figure = {
@@ -98,5 +102,9 @@ function follow(p: Peer, f: Figure, dt: number) {
   }
   const at = toScreen(pos.x, OVER, pos.z);
   tag.hidden = !seen || !at.ok;
-  if (!tag.hidden) tag.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+  if (tag.hidden) return;
+  tag.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+  const link = links.get(p.id);
+  tag.classList.toggle('talk', !!link?.talk);
+  tag.classList.toggle('muted', !!link?.muted);
 }

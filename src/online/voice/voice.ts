@@ -1,4 +1,5 @@
 import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { flag } from '../../engine/core/outside';
 import { view } from '../../engine/core/page';
@@ -45,6 +46,9 @@ export const voice = {
 voiceTrack.answer(() =>
   voice.micOn ? ((voice.out ?? voice.mic)?.getAudioTracks()[0] ?? null) : null,
 );
+
+/** The microphone, the voices or whether this player is talking: one of them has changed. */
+export const voiceChanged = hook(() => {});
 
 /** Follows the slider of the microphone. */
 function voiceMicLevel(): void {
@@ -115,6 +119,7 @@ export async function voiceMic(on: boolean): Promise<void> {
   if (on && !(await takeMic())) return;
   voice.micOn = on;
   for (const { tx } of links.values()) tx?.sender.replaceTrack(voiceTrack()).catch(() => {});
+  voiceChanged();
   if (net.mode) netRelay({ k: 'mic', on: on ? 1 : 0 });
   if (!on || voice.toldMic) return;
   voice.toldMic = true;
@@ -125,6 +130,7 @@ export async function voiceMic(on: boolean): Promise<void> {
 export function voiceDeaf(off: boolean): void {
   voice.deaf = off;
   if (off && voice.micOn) void voiceMic(false);
+  voiceChanged();
 }
 
 /** Stops hearing one player, or hears him again. */
@@ -166,12 +172,16 @@ export function voiceUpdate(dt: number): void {
     const peer = net.peers.get(link.id);
     if (peer) place(link, peer, looks);
   }
-  if (looks) voice.talkMe = voice.micOn && !!voice.ear && loud(voice.ear) > TALKS;
+  if (!looks) return;
+  const talks = voice.micOn && !!voice.ear && loud(voice.ear) > TALKS;
+  if (talks === voice.talkMe) return;
+  voice.talkMe = talks;
+  voiceChanged();
 }
 
-function place({ gain, pan, ear, muted, ...rest }: VoiceLink, peer: Peer, looks: boolean) {
-  const link = links.get(rest.id);
-  if (!gain || !link) return;
+function place(link: VoiceLink, peer: Peer, looks: boolean) {
+  const { gain, pan, ear, muted } = link;
+  if (!gain) return;
   const now = gain.context.currentTime;
   const level = voice.deaf || muted ? 0 : heard(peer) * vol(settings.voice);
   gain.gain.setTargetAtTime(level, now, 0.08);

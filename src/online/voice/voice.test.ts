@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest';
+import { toast } from '../../farm/page';
+import { inside, player } from '../../farm/player';
+import { net } from '../net';
+import { netAvatar, netDropPeer, netPeer } from '../room/peers';
+import { links, type VoiceLink } from './links';
+import { heard, voice, voiceDeaf, voiceMic } from './voice';
+
+test('a friend is heard by how near he is, and behind no wall', () => {
+  player.pos.set(0, 0, 0);
+  const peer = netPeer(2, 'Beto');
+  const at = (x: number) => heard(Object.assign(peer, { x, z: 0 }));
+  expect([at(3), at(6), at(14), at(22), at(80)]).toEqual([1, 1, 0.5, 0, 0]);
+  inside.indoors = true;
+  expect(at(3)).toBe(0);
+  peer.in = true;
+  expect(at(80)).toBe(1);
+  inside.indoors = false;
+  expect(at(3)).toBe(0);
+  netDropPeer(2);
+});
+
+test('a press on a friend’s name stops his voice, and another brings it back', () => {
+  const said: string[] = [];
+  const end = toast.replace((text) => void said.push(text));
+  const peer = netPeer(2, 'Beto');
+  netAvatar(peer);
+  const link = { id: 2, muted: false, talk: false, pc: { close() {} } } as VoiceLink;
+  links.set(2, link);
+  const name = document.querySelector<HTMLElement>('.netname');
+  name?.click();
+  expect(link.muted).toBe(true);
+  name?.click();
+  expect(link.muted).toBe(false);
+  expect(said).toEqual(['Beto ficou mudo para você.', 'Você volta a ouvir Beto.']);
+  netDropPeer(2);
+  expect([links.size, net.peers.size]).toEqual([0, 0]);
+  end();
+});
+
+test('who turns the voices off is not heard either, and a refused microphone stays off', async () => {
+  const mic = new AudioContext().createMediaStreamDestination().stream;
+  const ask = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValueOnce(new Error());
+  await voiceMic(true);
+  expect(voice.micOn).toBe(false);
+  ask.mockResolvedValue(mic);
+  await voiceMic(true);
+  expect(voice.micOn).toBe(true);
+  voiceDeaf(true);
+  await vi.waitFor(() => expect(voice.micOn).toBe(false));
+  await voiceMic(true);
+  expect(voice.deaf).toBe(false);
+});
