@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { round2 } from '../engine/core/maths';
 import { or, real } from '../engine/core/outside';
 import { section } from '../engine/core/section';
 import { START } from '../engine/world/places';
@@ -30,8 +31,6 @@ type Position = v.InferOutput<typeof position>;
 /** The place inside to which the player returns once play has begun. */
 let pending: Position | null = null;
 
-const cut = (n: number) => Math.round(n * 100) / 100;
-
 /** Where this player stands now, as it is kept. */
 function savePosition(): number[] {
   const { indoors, inMine } = inside;
@@ -39,7 +38,7 @@ function savePosition(): number[] {
   const where = inMine ? INNER_WORLD : indoors ? HOUSE : 0;
   const [ix, iz] = indoors ? [player.pos.x, player.pos.z] : [0, 0];
   const place = [out.x, out.z, player.yaw, where, ix, iz, inMine ? innerArea() : 0];
-  return place.map(cut);
+  return place.map(round2);
 }
 
 /** Puts the farmer where he stood, or where a new one begins. */

@@ -2,6 +2,9 @@ export const clamp = (v: number, a: number, b: number) => Math.max(a, Math.min(v
 
 export const lerp = (a: number, b: number, t: number) => a + (b - a) * t;
 
+/** To two decimals, as what is stored or sent is written. */
+export const round2 = (n: number) => Math.round(100 * n) / 100;
+
 /** The share of the way to a goal that this frame covers, whatever the frame rate. */
 export const damp = (k: number, dt: number) => 1 - Math.exp(-k * dt);
 

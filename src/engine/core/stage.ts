@@ -101,3 +101,18 @@ export function toScreen(x: number, y: number, z: number) {
   onScreen.ok = projV.z < 1;
   return onScreen;
 }
+
+/**
+ * Where an arrow at the screen's edge points to what isn't seen, and its turn from pointing right.
+ * It keeps so many pixels from the sides, and from top and bottom.
+ */
+export function atEdge({ x, y, ok }: typeof onScreen, sides: number, ends = sides) {
+  const [midX, midY] = [view.W / 2, view.H / 2];
+  const way = ok ? 1 : -1;
+  const [dx, dy] = [way * (x - midX), way * (y - midY)];
+  const k = Math.min(
+    (midX - sides) / Math.max(0.001, Math.abs(dx)),
+    (midY - ends) / Math.max(0.001, Math.abs(dy)),
+  );
+  return { x: midX + k * dx, y: midY + k * dy, turn: Math.atan2(dy, dx) };
+}

@@ -13,11 +13,14 @@ export const banner = hook((title: string, sub = ''): void => {
   restartAnim(box, 'show');
 });
 
-/** Shows the big title as soon as the one showing has gone. */
-export const bannerWhenFree = hook((title: string, sub: string): void => {
-  const showing = $('banner')
+/** The big title is on the screen. */
+export const bannerShows = (): boolean =>
+  !!$('banner')
     ?.getAnimations()
     .some((a) => a.playState === 'running');
-  if (showing) later(0.4, () => bannerWhenFree(title, sub));
+
+/** Shows the big title as soon as the one showing has gone. */
+export const bannerWhenFree = hook((title: string, sub: string): void => {
+  if (bannerShows()) later(0.4, () => bannerWhenFree(title, sub));
   else banner(title, sub);
 });

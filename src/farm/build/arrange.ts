@@ -6,7 +6,7 @@ import { banner } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { moveHouse, moveWell, standing, well } from '../../engine/world/moving';
 import { HOUSE, type Place, TILE, WELL } from '../../engine/world/places';
-import { buildObs, obstacles } from '../../engine/world/solid';
+import { buildObs, setStaticSolid } from '../../engine/world/solid';
 import { tileIJ, tileKey } from '../beds';
 import { type Building, buildingOf, buildings, paths, sites } from '../buildings';
 import { BUILDS, footprint } from '../catalogue';
@@ -139,10 +139,7 @@ function lift({ kind, b, x, z }: Movable, up: boolean) {
     lifted.path = up ? keyAt({ x, z }) : '';
     return;
   }
-  const { obs } = kind === 'casa' ? standing : well;
-  const at = obstacles.indexOf(obs);
-  if (up && at >= 0) obstacles.splice(at, 1);
-  else if (!up && at < 0) obstacles.push(obs);
+  setStaticSolid((kind === 'casa' ? standing : well).obs, !up);
 }
 
 /** Small things may be put down where the farmer stands. */

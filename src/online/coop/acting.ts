@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
+import { round2 } from '../../engine/core/maths';
 import { or, real, text } from '../../engine/core/outside';
 import { banner, bannerWhenFree } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
@@ -29,12 +30,10 @@ const context = v.object({
 });
 type Context = v.InferOutput<typeof context>;
 
-const cut = (n: number) => Math.round(100 * n) / 100;
-
 coopSend.answer((action) => {
   if (net.mode !== 'guest' || !net.hostId) return false;
   const { pos, yaw, tool } = player;
-  const c = { x: cut(pos.x), z: cut(pos.z), y: cut(yaw), tool };
+  const c = { x: round2(pos.x), z: round2(pos.z), y: round2(yaw), tool };
   netRelay({ k: 'do', d: { ...action, c } }, net.hostId);
   return true;
 });

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { damp, lerp, lerpAngle, nearest } from '../../engine/core/maths';
+import { damp, lerp, lerpAngle, nearest, round2 } from '../../engine/core/maths';
 import { flag, real, rows, text, whole } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
 import {
@@ -22,8 +22,6 @@ import { inside } from '../../farm/player';
 import { net, netRelay, onRelay, type Peer } from '../net';
 import { realDt } from './sync';
 
-const cut = (n: number) => Math.round(100 * n) / 100;
-
 // --- on the device that runs the farm ---
 
 const host = { clock: { at: 0 }, t: 0, told: '' };
@@ -37,7 +35,7 @@ export function tellSlimes(): void {
   if (net.mode !== 'host' || !net.peers.size || host.t > 0) return;
   host.t = EVERY;
   const sl = slimes.map((s) => [
-    ...[s.nid, s.kind, cut(s.pos.x), cut(s.pos.z), cut(s.yaw), alive(s) ? 0 : 1],
+    ...[s.nid, s.kind, round2(s.pos.x), round2(s.pos.z), round2(s.yaw), alive(s) ? 0 : 1],
     ...[s.flash > 0 ? 1 : 0, s.eating ? 1 : 0, s.wind > 0 ? 1 : 0, s.bite ? 1 : 0],
   ]);
   const now = JSON.stringify(sl);
@@ -66,7 +64,7 @@ coopSpawnAround.wrap((inner) => () => {
 });
 
 coopHurt.answer((id, dmg, { x, z }) => {
-  netRelay({ k: 'hurt', dmg, x: cut(x), z: cut(z) }, Number(id));
+  netRelay({ k: 'hurt', dmg, x: round2(x), z: round2(z) }, Number(id));
 });
 
 // --- on a guest's device ---

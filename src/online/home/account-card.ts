@@ -110,7 +110,7 @@ async function remove(e: Event) {
 const deleting = () => html`
   <form class="home-view" @submit=${remove}>
     <p>Isso apaga a conta e a fazenda da nuvem. A fazenda deste aparelho continua.</p>
-    <input id="haPass" type="password" maxlength="128" placeholder="Digite sua senha"
+    <input id="haPass" class="field" type="password" maxlength="128" placeholder="Digite sua senha"
       aria-label="Digite sua senha" autocomplete="current-password" />
     ${card.msg ? html`<p class="wrong" role="alert">${card.msg}</p>` : nothing}
     <button id="haForever" class="btn berry" ?disabled=${card.busy}>Apagar para sempre</button>

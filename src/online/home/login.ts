@@ -106,10 +106,10 @@ HOME_VIEWS.login = {
         <h2 id="hlTitle">${texts.title}</h2>
         <div class="home-tabs" role="tablist">${tab(false, 'Entrar')}${tab(true, 'Criar conta')}</div>
         <p id="hlWhy">${create ? GUARD : why}</p>
-        <input id="hlNick" name="username" maxlength=${NICK_MAX} placeholder=${texts.nick}
+        <input id="hlNick" class="field" name="username" maxlength=${NICK_MAX} placeholder=${texts.nick}
           aria-label="Apelido" autocomplete="username" autocapitalize="none" spellcheck="false" />
         <div class="with-eye">
-          <input id="hlPass" name="password" type=${shown ? 'text' : 'password'} maxlength="128"
+          <input id="hlPass" class="field" name="password" type=${shown ? 'text' : 'password'} maxlength="128"
             placeholder=${texts.password} aria-label="Senha"
             autocomplete=${create ? 'new-password' : 'current-password'} />
           <button type="button" id="hlEye" aria-label=${shown ? 'Esconder senha' : 'Mostrar senha'}

@@ -88,7 +88,7 @@ const privacy = () => {
     </div>
     ${
       own.private
-        ? html`<input id="csPass" maxlength="32" autocomplete="off" aria-label="Senha do servidor"
+        ? html`<input id="csPass" class="field" maxlength="32" autocomplete="off" aria-label="Senha do servidor"
             placeholder=${kept ? 'Nova senha (vazio = continua a mesma)' : 'Senha do servidor'} />`
         : nothing
     }
@@ -132,7 +132,7 @@ HOME_VIEWS.create = {
           server
             ? summary(server)
             : html`
-                <input id="csName" maxlength=${NAME_MAX} placeholder="Nome do servidor"
+                <input id="csName" class="field" maxlength=${NAME_MAX} placeholder="Nome do servidor"
                   aria-label="Nome do servidor" autocomplete="off"
                   value=${nick ? `Fazenda de ${nick}`.slice(0, NAME_MAX) : ''} />
                 ${privacy()}

@@ -123,7 +123,7 @@ const row = (room: RoomListing) => {
         servers.asked === room.id
           ? html`
               <form class="line" @submit=${submit(() => joinServer(room))}>
-                <input id="svPass" maxlength="32" placeholder="Senha do servidor"
+                <input id="svPass" class="field" maxlength="32" placeholder="Senha do servidor"
                   aria-label="Senha do servidor" autocomplete="off" />
                 <button class="btn" ?disabled=${servers.joining}>Entrar</button>
               </form>
@@ -167,7 +167,7 @@ HOME_VIEWS.servers = {
         </div>
         ${list.length ? html`<ul id="svList">${list.map(row)}</ul>` : waits ? nothing : empty()}
         <form class="line" @submit=${submit(byCode)}>
-          <input id="svCode" maxlength="8" placeholder="Tem um código? Digite aqui"
+          <input id="svCode" class="field" maxlength="8" placeholder="Tem um código? Digite aqui"
             aria-label="Código do convite" autocomplete="off" autocapitalize="characters" />
           <button class="btn" ?disabled=${servers.joining}>Entrar</button>
         </form>

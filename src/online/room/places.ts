@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { round2 } from '../../engine/core/maths';
 import { frontPt, HOUSE } from '../../engine/world/places';
 import { applyState, myPosId, saveKey, serializeGame } from '../../farm/saved';
 import { net, type Peer } from '../net';
@@ -34,11 +35,7 @@ function placeOf({ x, z, yaw, in: within }: Peer): number[] {
 /** Notes down where a player is. */
 export function rememberPeer(p: Peer): void {
   // the way into the inner world is that world's to know
-  if (p.seen && !p.mine)
-    memo.set(
-      String(p.id),
-      placeOf(p).map((n) => Math.round(100 * n) / 100),
-    );
+  if (p.seen && !p.mine) memo.set(String(p.id), placeOf(p).map(round2));
 }
 
 serializeGame.wrap((inner) => () => {

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
+import { round2 } from '../../engine/core/maths';
 import { flag, may, or, real, text, whole } from '../../engine/core/outside';
 import { banner } from '../../engine/effects/banner';
 import { readLook } from '../../farm/looks';
@@ -25,8 +26,6 @@ const SWING = 0.32;
 
 const mine = { clock: { at: 0 }, posT: 0, timeT: 0, barT: 0, told: '' };
 
-const cut = (n: number) => Math.round(100 * n) / 100;
-
 // --- who he is ---
 
 /** Greets one player of the room, or all. */
@@ -34,7 +33,7 @@ export function netHello(to?: number): void {
   const { x, z } = player.pos;
   const look = readLook(profile.look) ?? null;
   const nick = net.me?.nick ?? '';
-  netRelay({ k: 'hello', nick, look, x: cut(x), z: cut(z), mic: voice.micOn ? 1 : 0 }, to);
+  netRelay({ k: 'hello', nick, look, x: round2(x), z: round2(z), mic: voice.micOn ? 1 : 0 }, to);
 }
 
 const hello = { look: v.optional(v.unknown()), x: may(real()), z: may(real()), mic: may(flag) };
@@ -57,7 +56,13 @@ onRelay('hello', 'peer', hello, ({ look, x, z, mic }, from) => {
 function tellPlace() {
   const { pos, yaw, moveAmt, running, tool, act } = player;
   const i = inside.inMine ? 2 : inside.indoors ? 1 : 0;
-  const place = { x: cut(pos.x), z: cut(pos.z), y: cut(yaw), m: cut(moveAmt), r: running ? 1 : 0 };
+  const place = {
+    x: round2(pos.x),
+    z: round2(pos.z),
+    y: round2(yaw),
+    m: round2(moveAmt),
+    r: running ? 1 : 0,
+  };
   const now = { ...place, i, tl: tool, a: act?.kind ?? 0 };
   const { m, r, ...rest } = now;
   const told = JSON.stringify([rest, m > 0.05]);

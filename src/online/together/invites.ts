@@ -78,7 +78,7 @@ const panel = makePanel({
       Chame alguém para jogar nesta fazenda. Quem vem pelo convite entra sem senha.
     </p>
     <form class="invite-line" @submit=${sendInvite}>
-      <input id="invNick" maxlength=${NICK_MAX} placeholder="Apelido do amigo"
+      <input id="invNick" class="field" maxlength=${NICK_MAX} placeholder="Apelido do amigo"
         aria-label="Apelido do amigo" autocomplete="off" />
       <button class="btn" ?disabled=${sending.busy}>Convidar</button>
     </form>

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { whole } from '../../engine/core/outside';
 import { $, restartAnim, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
-import { toScreen } from '../../engine/core/stage';
+import { atEdge, toScreen } from '../../engine/core/stage';
 import { inside, player } from '../../farm/player';
 import { net, netRelay, onRelay, type Peer } from '../net';
 
@@ -124,17 +124,13 @@ function pointTo(peer: Peer) {
     arrows.set(peer.id, arrow);
   }
   const { W, H } = view;
-  const { x, y, ok } = toScreen(peer.x, 1.2, peer.z);
+  const at = toScreen(peer.x, 1.2, peer.z);
+  const { x, y, ok } = at;
   const near = ok && x > MARGIN && x < W - MARGIN && y > MARGIN + 30 && y < H - MARGIN - 60;
   arrow.hidden = unseen(peer) || near;
   if (arrow.hidden) return;
-  const side = ok ? 1 : -1;
-  const [dx, dy] = [side * (x - W / 2), side * (y - H / 2)];
-  const k = Math.min(
-    (W / 2 - MARGIN) / Math.max(0.001, Math.abs(dx)),
-    (H / 2 - MARGIN - 40) / Math.max(0.001, Math.abs(dy)),
-  );
-  arrow.style.transform = `translate(${W / 2 + dx * k}px, ${H / 2 + dy * k}px) translate(-50%, -50%)`;
+  const edge = atEdge(at, MARGIN, MARGIN + 40);
+  arrow.style.transform = `translate(${edge.x}px, ${edge.y}px) translate(-50%, -50%)`;
   const glyph = arrow.firstElementChild as HTMLElement | null;
-  if (glyph) glyph.style.transform = `rotate(${Math.atan2(dy, dx)}rad)`;
+  if (glyph) glyph.style.transform = `rotate(${edge.turn}rad)`;
 }

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { clamp } from '../../engine/core/maths';
+import { clamp, round2 } from '../../engine/core/maths';
 import { real, rows } from '../../engine/core/outside';
 import { chance } from '../../engine/core/random';
 import { section } from '../../engine/core/section';
@@ -33,7 +33,6 @@ const [SHOWER_MIN, SHOWER_MAX] = [1.5, 2.5];
 /** Seconds in which the rain comes and goes. */
 const FADE = 4;
 
-const cut = (hour: number) => Math.round(hour * 100) / 100;
 const long = () => SHOWER_MIN + chance.next() * (SHOWER_MAX - SHOWER_MIN);
 
 rollWeather.answer(() => {
@@ -41,11 +40,11 @@ rollWeather.answer(() => {
   if (tutorialOn() || game.day <= 2 || chance.next() >= RAIN_CHANCE) return false;
   const from = 7.5 + 5.5 * chance.next();
   const to = from + long();
-  weather.sh.push([cut(from), cut(to)]);
+  weather.sh.push([round2(from), round2(to)]);
   // at least two hours of sun, and no shower into the night
   if (chance.next() < RAIN_TWICE && to + 2 < 17.5) {
     const again = to + 2 + chance.next() * Math.max(0, 17.5 - to - 2);
-    weather.sh.push([cut(again), cut(Math.min(19.5, again + long()))]);
+    weather.sh.push([round2(again), round2(Math.min(19.5, again + long()))]);
   }
   return true;
 });

@@ -3,7 +3,8 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { $, restartAnim, view } from '../../engine/core/page';
-import { toScreen } from '../../engine/core/stage';
+import { atEdge, toScreen } from '../../engine/core/stage';
+import { bannerShows } from '../../engine/effects/banner';
 import { ico } from '../../engine/icons/icons';
 import { bold } from '../../engine/page/bold';
 import { navTarget } from '../../engine/world/gates';
@@ -253,10 +254,7 @@ function content(step: TutStep, phase: TutPhase) {
 
 function drawCard(step: TutStep, phase: TutPhase, taken: Box | null, isNew: boolean) {
   const what = content(step, phase);
-  const bannerOn = $('banner')
-    ?.getAnimations()
-    .some((a) => a.playState === 'running');
-  const show = !!what.title && phase !== 'hidden' && !(what.dialog && bannerOn);
+  const show = !!what.title && phase !== 'hidden' && !(what.dialog && bannerShows());
   card.hidden = !show;
   if (!show) return;
   const key = JSON.stringify(what);
@@ -367,12 +365,7 @@ function pointOff(mark: TutMark | undefined) {
   const seen = !at || (at.ok && at.x > far && at.y > far && at.x < W - far && at.y < H - far);
   edge.hidden = seen;
   if (seen) return;
-  const side = at.ok ? 1 : -1;
-  const [dx, dy] = [side * (at.x - W / 2), side * (at.y - H / 2)];
-  const k = Math.min(
-    (W / 2 - far) / Math.max(0.001, Math.abs(dx)),
-    (H / 2 - far) / Math.max(0.001, Math.abs(dy)),
-  );
-  edge.style.translate = `${W / 2 + k * dx}px ${H / 2 + k * dy}px`;
-  edge.style.rotate = `${Math.atan2(dy, dx) - Math.PI / 2}rad`;
+  const { x, y, turn } = atEdge(at, far);
+  edge.style.translate = `${x}px ${y}px`;
+  edge.style.rotate = `${turn - Math.PI / 2}rad`;
 }
