@@ -22,6 +22,8 @@ interface Shown {
 export const ota = {
   mode: 'ota' as 'ota' | 'apk-pergunta' | 'apk',
   fails: 0,
+  /** the newest version; 0 when unknown */
+  build: 0,
   shown: null as Shown | null,
 };
 
@@ -42,6 +44,7 @@ function show(next: Partial<Shown> | null) {
       <section class="panel" role="alertdialog" aria-modal="true" aria-labelledby="otaTitle">
         <header><h2 id="otaTitle">${title}</h2></header>
         <div class="panel-body">
+          <img src="./img/icone-64.png" width="64" height="64" alt="" />
           <progress max="100" value=${percent} aria-label=${title}></progress>
           <p id="otaText" role="status">${text}</p>
           ${
@@ -77,7 +80,7 @@ function ask(work: () => void) {
 /** Brings the game's files up to date. */
 export function otaStart(build = 0): void {
   if (!APP) return;
-  ota.mode = 'ota';
+  Object.assign(ota, { mode: 'ota', build });
   if (game.state !== 'menu') saveGame();
   const version = build ? ` da versão ${build}` : '';
   const text = `Buscando as novidades${version}…`;
@@ -86,7 +89,7 @@ export function otaStart(build = 0): void {
 }
 
 function main() {
-  if (ota.mode === 'ota') return otaStart();
+  if (ota.mode === 'ota') return otaStart(ota.build);
   ota.mode = 'apk';
   const [title, text] = fromPlay()
     ? ['Abrindo a Google Play', 'Um instante…']

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { $ } from '../../engine/core/page';
+import { $, view } from '../../engine/core/page';
 import { readLook } from '../../farm/looks';
 import { portraitURL } from '../../shell/creator/portrait';
 import {
@@ -85,7 +85,7 @@ function leave(message: string) {
 function showDeleting(open: boolean) {
   Object.assign(card, { deleting: open, msg: '' });
   drawHome();
-  if (!open) $('haDelete')?.focus({ preventScroll: true });
+  if (!open || !view.coarse) $(open ? 'haPass' : 'haDelete')?.focus({ preventScroll: true });
 }
 
 async function remove(e: Event) {

@@ -1,7 +1,7 @@
 import { net, netSend } from '../net';
 import type { ServerFrame } from '../wire';
 import { dropLine, lineCut, netAsk, netConnect } from './connection';
-import { netDropPeer, netPeer } from './peers';
+import { dropPeers, netPeer } from './peers';
 
 type Farm = Record<string, unknown>;
 
@@ -113,6 +113,6 @@ export function netClose(): void {
   netSend({ t: 'leave' });
   dropLine();
   wait?.fail(new Error('Você saiu.'));
-  for (const id of [...net.peers.keys()]) netDropPeer(id);
+  dropPeers();
   Object.assign(net, { mode: null, room: null, hostId: 0 });
 }

@@ -76,6 +76,11 @@ export function netDropPeer(id: number): void {
   voiceDrop(id);
 }
 
+/** Nobody else is there any more. */
+export function dropPeers(): void {
+  for (const id of [...net.peers.keys()]) netDropPeer(id);
+}
+
 const here = (p: Peer) => (inside.inMine ? p.mine : !inside.indoors && !p.in);
 
 /** Moves the others' farmers on, each frame. */

@@ -20,9 +20,10 @@ import { bagNew, bagSet, coopTakeBags } from '../coop/bags';
 import { coopSendAll } from '../coop/sync';
 import { net, netSend } from '../net';
 import { voiceIce } from '../voice/links';
-import { lineCut } from './connection';
+import { dropLine, lineCut } from './connection';
 import { type Entry, netClose } from './entering';
 import { showLost } from './lost';
+import { dropPeers } from './peers';
 import { hasPlace } from './places';
 import { netHello } from './presence';
 import { netBarLoad } from './quick-bar';
@@ -142,6 +143,8 @@ export function netLost(message: string): void {
   if (!net.mode || net.gone || game.state === 'menu') return;
   if (net.mode === 'host') saveGame();
   net.gone = true;
+  dropLine();
+  dropPeers(); // their voices would go on
   showLost(message);
 }
 

@@ -45,6 +45,13 @@ test('without a rod nothing is cast', () => {
   expect([fish.st, said.length]).toEqual(['idle', 1]);
 });
 
+test('from as far as the pier can be used, the line stays out', () => {
+  player.pos.set(POND.x + 8.8, 0, POND.z);
+  openFishing();
+  wait(0.7);
+  expect(fish.st).toBe('wait');
+});
+
 test('cast, bite, pull, and the line goes out again by itself', () => {
   openFishing();
   expect([fish.st, player.tool]).toEqual(['cast', 'vara']);

@@ -132,6 +132,7 @@ export function tarefaFrame(dt: number): void {
     sfx.pickup();
   }
   Object.assign(seen, { ready: now, news: now || unseen() });
+  $('hud')?.classList.toggle('task-ready', now > 0);
 }
 
 const clipboard = () =>
