@@ -12,7 +12,7 @@ import { soilBlock, soilWetSet } from '../engine/models/soil';
 import { CROPS, type CropKey, isCrop } from '../engine/world/crop-kinds';
 import { clearSquare } from '../engine/world/greenery';
 import { type Rect, rectOwned } from '../engine/world/land';
-import { TILE } from '../engine/world/places';
+import { TILE } from '../engine/world/landmarks';
 import { rocks } from '../engine/world/rocks';
 import { type Obstacle, obstacles } from '../engine/world/solid';
 import { trees } from '../engine/world/trees';

@@ -44,6 +44,8 @@ export interface BuildDef {
   hive?: boolean;
   /** title and line of the banner when it is finished, in place of the usual ones */
   ready?: [title: string, sub: string];
+  /** only its line */
+  done?: string;
   /** share of the usual time from feeding to products */
   feedMul?: number;
   /** the name for several */
@@ -78,6 +80,7 @@ const rows = {
   },
   espantalho: {
     name: 'Espantalho',
+    done: 'A horta por perto está protegida',
     cost: { madeira: 6 },
     coins: 0,
     w: 1.4,
@@ -88,6 +91,7 @@ const rows = {
   },
   luminaria: {
     name: 'Luminária',
+    done: 'Acende sozinha quando escurecer',
     cost: { madeira: 3, pedra: 1, ferro: 1 },
     coins: 0,
     w: 1,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { banner } from '../engine/effects/banner';
-import { START } from '../engine/world/places';
+import { START } from '../engine/world/landmarks';
 import { bag } from './bag';
 import { clearTiles, makeTile, plant, setSoil, setWet, tiles, updateCrops } from './beds';
 import { giveBuff } from './buffs';
@@ -10,9 +10,10 @@ import { CYCLE, clockText, DAY_LEN, hourNow, isNight, updateClock } from './cloc
 import { dawn, marketDawn, pomarDawn, workersDawn } from './dawn';
 import { netMode } from './deed';
 import { produceAt } from './feeding';
-import { calmMode, clearHaunts, fullMoon, nightRaid, queenNight, type Raid } from './haunts/night';
 import { setHouseLevel } from './house';
+import { houseRoom } from './interior/room';
 import { shareAt } from './lighting';
+import { calmMode, clearHaunts, fullMoon, nightRaid, queenNight, type Raid } from './night';
 import { saveGame, toast } from './page';
 import { inside, player } from './player';
 import { seasonWhen } from './seasons';
@@ -223,14 +224,14 @@ test('sleep passes the night in the dark, and the world wakes even if the night 
 });
 
 test('indoors one wakes beside the bed, however large the room is', () => {
-  inside.indoors = true;
+  inside.place = houseRoom;
   const places = [1, 2, 4].map((lvl) => {
     setHouseLevel(lvl);
     sleep('Boa noite...');
     vi.advanceTimersByTime(1200);
     return player.pos.toArray().map((v) => Math.round(v * 10) / 10);
   });
-  inside.indoors = false;
+  inside.place = null;
   setHouseLevel(1);
   expect(places).toEqual([
     [-1.5, 0, -0.9],

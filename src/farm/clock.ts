@@ -5,7 +5,7 @@ import { section } from '../engine/core/section';
 import { banner } from '../engine/effects/banner';
 import { dawn } from './dawn';
 import { netMode } from './deed';
-import { calmMode, fullMoon, queenNight } from './haunts/night';
+import { calmMode, fullMoon, queenNight } from './night';
 
 /** Seconds from 06:00 to 20:00, from there to 06:00, and of both. */
 export const DAY_LEN = 540;

@@ -8,7 +8,7 @@ import { setWet, tiles } from './beds';
 import { clearBuffs } from './buffs';
 import { buildings } from './buildings';
 import { produceAt } from './feeding';
-import { clearHaunts, type Raid } from './haunts/night';
+import { clearHaunts, type Raid } from './night';
 import { saveGame, toast } from './page';
 import { player } from './player';
 import { seasonDawn } from './seasons';

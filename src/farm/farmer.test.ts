@@ -8,7 +8,9 @@ import { attack, IMPACT, nearestFoe, onImpact, startAct, swordHit, updateAct } f
 import { bag, newBag } from './bag';
 import { buffs, clearBuffs } from './buffs';
 import { paths } from './buildings';
+import { moveTo } from './doors';
 import { bestFood, eatFood } from './eating';
+import { houseRoom } from './interior/room';
 import { toast } from './page';
 import { controls, inside, player } from './player';
 import { openLand, useSpot } from './use';
@@ -25,7 +27,7 @@ beforeEach(() => {
   fenceObs.length = 0;
   paths.clear();
   Object.assign(bag, newBag());
-  Object.assign(inside, { indoors: false, inMine: false });
+  inside.place = null;
   Object.assign(game, { state: 'playing', waterMax: 10 });
   Object.assign(player, { act: null, hp: 100, maxHp: 100, yaw: 0, targetYaw: 0, tool: 'machado' });
   player.pos.set(0, 0, 0);
@@ -59,7 +61,14 @@ describe('walking', () => {
   test.each<[what: string, speed: number, given: () => void]>([
     ['two keys', 5.5, () => hold('w')],
     ['at work', 5.5 * 0.4, () => startAct('regador')],
-    ['in the house, where nobody runs', 5.5 * 0.7, () => Object.assign(inside, { indoors: true })],
+    [
+      'in the house, where nobody runs',
+      5.5 * 0.7,
+      () => {
+        moveTo(houseRoom);
+        player.pos.set(0, 0, 0);
+      },
+    ],
     ['with a panel open', 0, () => Object.assign(game, { state: 'panel' })],
   ])('%s', (_what, speed, given) => {
     hold('a');

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { floatText } from '../engine/effects/floaters';
 import { CROPS } from '../engine/world/crop-kinds';
-import { TILE } from '../engine/world/places';
+import { TILE } from '../engine/world/landmarks';
 import { type Rock, rocks } from '../engine/world/rocks';
 import { type Obstacle, obstacles } from '../engine/world/solid';
 import { type Tree, trees } from '../engine/world/trees';

@@ -6,7 +6,7 @@ import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { sfx } from '../engine/sound/sfx';
 import { CROPS, type CropKey } from '../engine/world/crop-kinds';
-import { TILE } from '../engine/world/places';
+import { TILE } from '../engine/world/landmarks';
 import { onImpact, startAct } from './actions';
 import { bag, give, have, seedOf, take } from './bag';
 import {

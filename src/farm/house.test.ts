@@ -4,8 +4,8 @@ import { camera, toScreen } from '../engine/core/stage';
 import { floaters } from '../engine/effects/floaters';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildWorld } from '../engine/world/build';
+import { START } from '../engine/world/landmarks';
 import { standing } from '../engine/world/moving';
-import { START } from '../engine/world/places';
 import { spotOf } from '../engine/world/spots';
 import { addAnimal, animals, removeAnimal } from './animals/animals';
 import { type Building, buildings } from './buildings';
@@ -20,10 +20,11 @@ import {
   setHouseLevel,
   stoveOn,
 } from './house';
+import { houseRoom } from './interior/room';
 import { inside } from './player';
 import { addPuff } from './smoke';
 
-beforeAll(buildWorld);
+beforeAll(() => buildWorld());
 beforeEach(() => setHouseLevel(1));
 
 test('each level cooks, grows and feeds faster, also what already runs', () => {
@@ -95,9 +96,9 @@ test('the pointer tells the door from the house, and nothing from inside', () =>
   expect(at(...knob)).toBe('porta');
   expect(at(-8.3, 1.8, -5.7)).toBe('casa');
   expect(at(0, 1, -5.7)).toBeNull();
-  inside.indoors = true;
+  inside.place = houseRoom;
   expect(at(...knob)).toBeNull();
-  inside.indoors = false;
+  inside.place = null;
 });
 
 test('smoke leaves the chimney of the turned house while something cooks', () => {

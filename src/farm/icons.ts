@@ -1,6 +1,7 @@
 import { game } from '../engine/core/game';
 import { gBox } from '../engine/core/shapes';
-import { addIcons, type IconRecipe, quietMoment, renewIcon } from '../engine/icons/factory';
+import { addIcons, quietMoment, renewIcon } from '../engine/icons/factory';
+import type { IconRecipe } from '../engine/icons/recipe';
 import { put } from '../engine/icons/shaping';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { smooth } from '../engine/models/palette';

@@ -6,14 +6,12 @@ import { clamp, lerp } from '../engine/core/maths';
 import { fog, hemi, scene, stage, sun } from '../engine/core/stage';
 import { houseGlow } from '../engine/models/glow';
 import { hourNow } from './clock';
-import { fullMoon } from './haunts/night';
+import { fullMoon } from './night';
+import { inside } from './player';
 import { rainNow } from './weather';
 
 /** Lamps on the farm shine as the night grows, 0 to 1. */
 export const updateLamps = hook((_night: number): void => {});
-
-/** Window and light of its room, by night and evening, 0 to 1. */
-export const roomTint = hook((_night: number, _eve: number): void => {});
 
 const light = (sky: number, sun: number, hemi: number) => ({
   /** of the sky, and of the fog before it */
@@ -75,5 +73,5 @@ export const updateLighting = hook((): void => {
 
   houseGlow.emissiveIntensity = 1.2 * night;
   updateLamps(night);
-  roomTint(night, eve);
+  inside.place?.light?.(night, eve);
 });

@@ -23,4 +23,4 @@ export const reward = hook((_stat: string, _xp: number, _n?: number): void => {}
 
 export const addXp = hook((_xp: number): void => {});
 
-export const coinsSection = fieldSection(game, 'coins', whole(), 50);
+export const coinsSection = fieldSection(game, 'coins', whole(), 50, 'purse');

@@ -3,6 +3,7 @@ import { real } from '../engine/core/outside';
 import type { Pos } from '../engine/core/points';
 import { fieldSection } from '../engine/core/section';
 import type { FarmerRig } from '../engine/models/rigs';
+import type { Place } from './place';
 
 /** A timed use of a tool. */
 export interface Act {
@@ -54,12 +55,16 @@ export const REACH = 2.6;
 
 /** Where he is when he is not on the farm. */
 export const inside = {
+  /** changed only by `moveTo` */
+  place: null as Place | null,
   /** in the house or in the inner world */
-  indoors: false,
+  get indoors() {
+    return this.place !== null;
+  },
   /** in the inner world */
-  inMine: false,
-  /** how much larger than the first the house's room is: the camera steps back by it */
-  size: 1,
+  get inMine() {
+    return this.place?.where === 2;
+  },
 };
 
 /** What hands ask for now, whatever they hold. */

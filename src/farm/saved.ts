@@ -1,4 +1,5 @@
 import { hook } from '../engine/core/hook';
+import type { Keep } from '../engine/core/section';
 
 // The saved game as every room may use it. `main` knows its sections and gives the answers.
 
@@ -7,10 +8,10 @@ export const serializeGame = hook((): Record<string, unknown> => ({}));
 
 /**
  * Lays a farm on the world, during play too: this device's own, a cloud copy, a host's or one that
- * is visited. It is read here, so it may be anything; null is a new farm. With `keepOwn` the player
+ * is visited. It is read here, so it may be anything; null is a new farm. With `keep` the player
  * stays as he is, with all that he carries. Throws when it is no farm or didn't load whole.
  */
-export const applyState = hook((_farm: unknown, _keepOwn = false): void => {});
+export const applyState = hook((_farm: unknown, _keep: Keep = false): void => {});
 
 /** Moves production on by the time that the game was closed; ms since the epoch. */
 export const catchUp = hook((_savedAt?: number): void => {});

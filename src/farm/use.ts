@@ -24,13 +24,15 @@ export interface SpotKind {
   shared?: boolean;
   /** what stands up from the spot and can be pointed at: its radius and its height, in metres */
   body?: readonly [r: number, tall: number];
+  /** it stands among the beds and is used from one point before it: half its width, in metres */
+  half?: number;
   /** a ring on the ground shows it to whoever comes near */
   ring?: boolean;
 }
 
 /** What can be used, by the part of a spot's id before the colon. */
 export const SPOT_KINDS: Record<string, SpotKind> = {
-  poco: { use: fillCan, verb: 'Encher', shared: true, body: [1.1, 2.6] },
+  poco: { use: fillCan, verb: 'Encher', shared: true, body: [1.1, 2.6], half: 1.05 },
   barraca: { use: () => openShop(), verb: 'Mercado', ring: true },
   mural: { use: () => openShop('orders') },
   terreno: {

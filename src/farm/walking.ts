@@ -16,9 +16,6 @@ import { poseFarmer } from './poses';
 /** He can't leave his place, whatever the hands ask for. */
 export const rooted = hook((): boolean => false);
 
-/** Keeps a walker of radius r inside the walls of a place indoors. */
-export const indoorWalls = hook((_pos: Pos, _r: number): void => {});
-
 /** Pushes a walker of radius r out of whatever stands there alive. */
 export const pushOutOfHaunts = hook((_pos: Pos, _r: number): void => {});
 
@@ -99,8 +96,8 @@ function go(dx: number, dz: number) {
 }
 
 function keepOut(pos: Pos) {
-  if (inside.indoors) {
-    indoorWalls(pos, BODY);
+  if (inside.place) {
+    inside.place.walls(pos, BODY);
     return;
   }
   pushOutOfHaunts(pos, BODY_HAUNT);

@@ -26,6 +26,30 @@ const TREMBLE = 0.25;
 export const woodOf = (tree: Tree) => (tree.pine ? 3 : 4);
 export const stonesOf = (rock: Rock) => (rock.big ? 3 : 2);
 
+/** An axe lands on a grown tree; the wood that falls to whoever fells it with this blow, else 0. */
+export function cut(tree: Tree, power: number, from: Pos): number {
+  tree.hp -= power;
+  tree.shake = TREMBLE;
+  if (tree.hp > 0) return 0;
+  topple(tree, from);
+  change(tree, 'stump');
+  const leaves = tree.pine ? 0x2f6b3a : 0x6aa140;
+  burst(over(tree, 2.5 * tree.s), leaves, 22, 3.5, 3, 0.9, 1.4);
+  return woodOf(tree);
+}
+
+/** A pickaxe lands on a rock; the stones that fall out if it breaks with this blow, else 0. */
+export function crack(rock: Rock, power: number): number {
+  rock.hp -= power;
+  rock.shake = TREMBLE;
+  if (rock.hp > 0) return 0;
+  Object.assign(rock, { stage: 'gone', timer: 0, shake: 0 });
+  setRockVisual(rock);
+  flushRocks();
+  burst(over(rock, 0.4), 0x8d8a83, 16, 3.5, 4, 0.7, 1.2);
+  return stonesOf(rock);
+}
+
 /** Where the chips fly: from the farmer's side, before the crown that would hide them. */
 const bite = ({ x, z }: Tree) => ({
   x: x + clamp(player.pos.x - x, -0.6, 0.6),
@@ -47,12 +71,16 @@ export const chopTree = hook((tree: Tree): void => {
     pullStump(tree);
     return;
   }
-  tree.hp -= blow('machado');
-  tree.shake = TREMBLE;
+  const got = cut(tree, blow('machado'), player.pos);
   sfx.chop();
   toolWear('machado');
   burst(bite(tree), 0xc9a46a, 5, 2.5, 3, 0.4);
-  if (tree.hp <= 0) fell(tree);
+  if (!got) return;
+  give('madeira', got);
+  sfx.timber();
+  shake(0.15);
+  reward('arvores', XP.arvore);
+  floatText(over(tree, 2), `+${got} madeira`, 'gold');
 });
 
 function pullStump(tree: Tree) {
@@ -61,19 +89,6 @@ function pullStump(tree: Tree) {
   sfx.chop();
   burst(over(tree, 0.3), 0x8a6440, 10, 2.5, 3, 0.5);
   floatText(over(tree, 1.2), '+1 madeira · toco arrancado', 'info');
-}
-
-function fell(tree: Tree) {
-  const got = woodOf(tree);
-  topple(tree, player.pos);
-  change(tree, 'stump');
-  give('madeira', got);
-  sfx.timber();
-  shake(0.15);
-  reward('arvores', XP.arvore);
-  const leaves = tree.pine ? 0x2f6b3a : 0x6aa140;
-  burst(over(tree, 2.5 * tree.s), leaves, 22, 3.5, 3, 0.9, 1.4);
-  floatText(over(tree, 2), `+${got} madeira`, 'gold');
 }
 
 function change(tree: Tree, stage: Tree['stage']) {
@@ -85,22 +100,15 @@ function change(tree: Tree, stage: Tree['stage']) {
 /** One blow of the pickaxe. */
 export const mineRock = hook((rock: Rock): void => {
   if (rock.stage === 'gone' || !toolReady('picareta')) return;
-  rock.hp -= blow('picareta');
-  rock.shake = TREMBLE;
+  const got = crack(rock, blow('picareta'));
   sfx.pick();
   toolWear('picareta');
   burst(over(rock, 0.5), 0xb8b2a5, 6, 2.5, 3, 0.4);
-  if (rock.hp > 0) return;
-
-  const got = stonesOf(rock);
-  Object.assign(rock, { stage: 'gone', timer: 0, shake: 0 });
-  setRockVisual(rock);
-  flushRocks();
+  if (!got) return;
   give('pedra', got);
   shake(0.12);
   sfx.fall();
   reward('pedras', XP.pedra);
-  burst(over(rock, 0.4), 0x8d8a83, 16, 3.5, 4, 0.7, 1.2);
   floatText(over(rock, 1.2), `+${got} pedra`, 'gold');
 });
 

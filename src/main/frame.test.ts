@@ -1,20 +1,24 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
+import { SAVED } from '../engine/core/section';
 import { frame } from '../engine/core/stage';
+import { STEPS } from '../engine/core/steps';
 import { hitStop } from '../engine/effects/hit-stop';
 import { buildWorld } from '../engine/world/build';
 import { updateClock } from '../farm/clock';
 import { netMode } from '../farm/deed';
 import { saveGame } from '../farm/page';
 import { layerOpened } from '../shell/panels';
-import { loop } from './frame';
+import { loop, ORDER } from './frame';
+import { SECTIONS } from './saved/sections';
+import './floors';
 
 const dialog = { close: () => {}, pauses: true };
 
 const saves = vi.fn(() => true);
 saveGame.replace(saves);
 
-beforeAll(buildWorld);
+beforeAll(() => buildWorld());
 beforeEach(() => {
   vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0); // one frame at a time
   saves.mockClear();
@@ -22,6 +26,12 @@ beforeEach(() => {
   Object.assign(loop, { last: 0, saveT: 0, savedAt: 0 });
 });
 afterEach(() => vi.restoreAllMocks());
+
+test('every room of an upper floor has its place in a frame and in the saved game', () => {
+  const lost = (filled: object, places: readonly unknown[]) =>
+    Object.keys(filled).filter((name) => !places.includes(name));
+  expect([lost(STEPS, ORDER.flat()), lost(SAVED, SECTIONS)]).toEqual([[], []]);
+});
 
 /** Lets frames pass, each so many ms after the one before. */
 function pass(...gaps: number[]) {

@@ -1,6 +1,7 @@
 import { game } from '../engine/core/game';
 import { clamp } from '../engine/core/maths';
 import { camera, curScene, frame, stage } from '../engine/core/stage';
+import { runAll, type Steps } from '../engine/core/steps';
 import { moveSun } from '../engine/core/sunlight';
 import { updateFloaters } from '../engine/effects/floaters';
 import { heldStep } from '../engine/effects/hit-stop';
@@ -13,8 +14,8 @@ import { seaFrame } from '../engine/world/water';
 import { updateAnimals } from '../farm/animals/walking';
 import { updateCrops } from '../farm/beds';
 import { updateBuffs } from '../farm/buffs';
-import { updateFires } from '../farm/build/fixtures';
-import { updateWorks } from '../farm/build/works';
+import { updateFires } from '../farm/building/fixtures';
+import { updateWorks } from '../farm/building/works';
 import { updateClock } from '../farm/clock';
 import { netMode } from '../farm/deed';
 import { updateDeer } from '../farm/deer/herd';
@@ -23,11 +24,11 @@ import { updateSlimes } from '../farm/haunts/behaviour';
 import { showSlimes } from '../farm/haunts/figures';
 import { farHowls } from '../farm/haunts/howls';
 import { outdoorPos } from '../farm/haunts/people';
-import { updateReforma } from '../farm/home/renovation';
-import { showRoom } from '../farm/home/room';
-import { updateCooking } from '../farm/home/stove';
+import { updateReforma } from '../farm/interior/renovation';
+import { updateCooking } from '../farm/interior/stove';
 import { updateLighting } from '../farm/lighting';
 import { saveGame } from '../farm/page';
+import { inside } from '../farm/player';
 import { poseFarmer } from '../farm/poses';
 import { updatePlayer } from '../farm/walking';
 import { closeLeaves, showFarmer, updateRocks, updateTrees } from '../farm/woods';
@@ -50,9 +51,9 @@ import { updateCook } from '../production/stations/kitchen-cook';
 import { tarefaFrame } from '../production/tasks/tasks-panel';
 import { tutFrame } from '../production/tutorial/overlay';
 import { vidaFrame } from '../render/ambience/ambience';
-import { updateArrangeHands } from '../shell/build/arrange-hands';
-import { updatePlacingHands } from '../shell/build/placing-hands';
-import { updateBuildLabels } from '../shell/build/site-labels';
+import { updateArrangeHands } from '../shell/building/arrange-hands';
+import { updatePlacingHands } from '../shell/building/placing-hands';
+import { updateBuildLabels } from '../shell/building/site-labels';
 import { updateCamera } from '../shell/camera';
 import { updateTarget } from '../shell/controls/aim';
 import { autoWork } from '../shell/controls/auto-work';
@@ -64,24 +65,33 @@ import { bossFrame } from '../shell/night/boss-bar';
 import { hereFrame } from '../shell/night/here';
 import { paused, refreshPanels } from '../shell/panels';
 import { updateSound } from '../shell/sound/sound';
-import { runAll, type Steps } from './steps';
 
 /** The world's own course, while somebody plays. */
-const LIVE: Steps = [
+const WORLD: Steps = [
   ['relógio', updateClock],
   ['fazendeiro', updatePlayer],
   ['o que ele faz a seguir', nextInTurn],
   ['o que ele faz sozinho', autoWork],
   ['canteiros', updateCrops],
   ['assombrações', updateSlimes],
+  'mula',
+  'saci',
   ['figuras das assombrações', showSlimes],
+  'armadilhas',
+  'bestas',
   ['uivos ao longe', farHowls],
   ['cervos', updateDeer],
   ['pratos comidos', updateBuffs],
   ['obras', updateWorks],
   ['abelhas', updateBees],
+  'ferramentas',
   ['encomendas', stationFrame],
+  'gente das oficinas',
   ['cozinheiro', updateCook],
+  'cerca',
+  'combate',
+  'mina',
+  'festa',
 ];
 
 /** What is left of it while the world stands still. */
@@ -94,6 +104,7 @@ const MIDDLE = { x: 0, z: 0 };
 const OWN: Steps = [
   ['árvores', updateTrees],
   ['pedras', updateRocks],
+  'minérios',
   ['fogão', updateCooking],
   ['cochos', updateFeeding],
   ['reforma', updateReforma],
@@ -111,7 +122,10 @@ const GUEST: Steps = [
 const ALWAYS: Steps = [
   ['o que os amigos sabem', coopHostTick],
   ['assombrações para os amigos', tellSlimes],
+  'cria',
   ['animais', updateAnimals],
+  'torre',
+  'cachorros',
   ['partículas', updateParticles],
   ['fogo e fumaça', updateFires],
   ['anéis', updateFx],
@@ -126,7 +140,20 @@ const ALWAYS: Steps = [
   ['sons e música', updateSound],
   ['luz', updateLighting],
   ['vida miúda', vidaFrame],
-  ['sala', showRoom],
+  'vizinhos',
+  'campanha',
+  'saturnino',
+  'bosque',
+  'porto',
+  'ilha',
+  'pedidos',
+  'aproxima',
+  'vale',
+  'vila',
+  'falas',
+  'missões',
+  'ritmo',
+  ['lugar de dentro', (dt) => inside.place?.frame?.(dt)],
   ['mar', seaFrame],
   ['câmera', updateCamera],
   ['sol', () => moveSun(game.state === 'menu' ? MIDDLE : outdoorPos())],
@@ -136,6 +163,9 @@ const ALWAYS: Steps = [
   ['arrumação', updateArrangeHands],
   ['mira', updateTarget],
   ['amigos', netUpdate],
+  'gráficos',
+  'cenário parado',
+  'mundo',
   ['imagem', () => document.hidden || stage.renderer?.render(curScene(), camera)],
   ['folhas das outras imagens', closeLeaves],
   ['textos', updateFloaters],
@@ -146,10 +176,31 @@ const ALWAYS: Steps = [
   ['amigos na tela', reactionsFrame],
   ['missão da cooperativa', missionTick],
   ['interface', showHUD],
+  'mapa',
+  'rastreador',
+  'turma',
+  'caderno',
+  'lotado',
+  'nível novo',
+  'mover',
+  'visita',
+  'ajuda',
+  'conversa',
+  'amigos',
+  'anúncios',
+  'loja',
+  'presente do dia',
+  'semana',
+  'mensagens',
+  'avisos',
+  'natal',
   ['vida do lobisomem', bossFrame],
   ['painéis', refreshPanels],
   ['salvar', autosave],
+  'limpeza',
 ];
+
+export const ORDER = [WORLD, STILL, OWN, GUEST, ALWAYS];
 
 /** Seconds of play between two savings. */
 const AUTOSAVE = 15;
@@ -176,7 +227,7 @@ frame.answer((now) => {
   game.time += dt;
   const played = game.state === 'playing' || game.state === 'panel';
   if (played && !paused()) {
-    runAll(LIVE, dt);
+    runAll(WORLD, dt);
     runAll(netMode() === 'guest' ? GUEST : OWN, dt);
   } else runAll(STILL, dt);
   runAll(ALWAYS, dt);

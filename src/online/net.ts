@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
-import { START } from '../engine/world/places';
+import { START } from '../engine/world/landmarks';
 import { netMode } from '../farm/deed';
 import { toast } from '../farm/page';
 import type { NetPlayer, RoomInfo } from './wire';

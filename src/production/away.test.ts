@@ -4,20 +4,20 @@ import { buildWorld } from '../engine/world/build';
 import { CROPS } from '../engine/world/crop-kinds';
 import { bag, newBag } from '../farm/bag';
 import { clearTiles, isRipe, layBed } from '../farm/beds';
-import { addBuilding, clearBuildings } from '../farm/build/building';
+import { addBuilding, clearBuildings } from '../farm/building/building';
 import { netMode } from '../farm/deed';
-import { stove } from '../farm/home/stove';
 import { setHouseLevel } from '../farm/house';
+import { stove } from '../farm/interior/stove';
 import { toast } from '../farm/page';
 import { catchUp } from '../farm/saved';
 import { awayText, runAway } from './away';
-import './stations/places';
+import './stations/buildings';
 import { stationStart, stationTake } from './stations/station';
 
 const said: string[] = [];
 toast.replace((text) => void said.push(text));
 
-beforeAll(buildWorld);
+beforeAll(() => buildWorld());
 beforeEach(() => {
   vi.useFakeTimers();
   Object.assign(bag, newBag());

@@ -1,15 +1,16 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { later } from '../engine/core/later';
+import { pageOpens } from '../engine/core/page';
 import { plural } from '../engine/core/texts';
 import { CROPS } from '../engine/world/crop-kinds';
 import { cropStage, isRipe, refreshCrop, tiles } from '../farm/beds';
-import { worksAway } from '../farm/build/works';
+import { worksAway } from '../farm/building/works';
 import { buildings } from '../farm/buildings';
 import { netMode } from '../farm/deed';
 import { feedTimeOf, produceAt } from '../farm/feeding';
-import { cooking, stove, stoveDone, stoveTotal } from '../farm/home/stove';
 import { houseL } from '../farm/house';
+import { cooking, stove, stoveDone, stoveTotal } from '../farm/interior/stove';
 import { saveGame, toast } from '../farm/page';
 import { catchUp } from '../farm/saved';
 import { stationRun } from './stations/station';
@@ -110,7 +111,7 @@ catchUp.answer((savedAt) => {
 let hiddenAt = 0;
 
 /** A hidden page stands still; what it missed happens on return. */
-export function followPage(): void {
+pageOpens.after(() => {
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) {
       hiddenAt = game.state === 'playing' || game.state === 'panel' ? Date.now() : 0;
@@ -123,4 +124,4 @@ export function followPage(): void {
     if (news) toast(news);
     saveGame();
   });
-}
+});

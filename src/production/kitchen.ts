@@ -7,7 +7,7 @@ import { around, hoop, orb, plainIcon, put } from '../engine/icons/shaping';
 import { buildFish } from '../engine/models/fish';
 import { fruitMesh } from '../engine/models/fruit';
 import { smooth } from '../engine/models/palette';
-import { RECIPES } from '../farm/home/recipes';
+import { RECIPES } from '../farm/interior/recipes';
 import { addItem } from '../farm/items';
 import { FISH } from './fishing/fish';
 import { FRUITS } from './orchard/trees';

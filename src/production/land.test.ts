@@ -3,7 +3,7 @@ import { game } from '../engine/core/game';
 import { buildWorld } from '../engine/world/build';
 import { bag, newBag } from '../farm/bag';
 import { clearTiles, layBed, pollenMul } from '../farm/beds';
-import { addBuilding, clearBuildings } from '../farm/build/building';
+import { addBuilding, clearBuildings } from '../farm/building/building';
 import type { Building } from '../farm/buildings';
 import { pomarDawn } from '../farm/dawn';
 import { doFor } from '../farm/deed';
@@ -17,7 +17,7 @@ import { pomarSection } from './orchard/trees';
 const said: string[] = [];
 toast.replace((text) => void said.push(text));
 
-beforeAll(buildWorld);
+beforeAll(() => buildWorld());
 beforeEach(() => {
   Object.assign(bag, newBag());
   Object.assign(game, { state: 'playing', t: 100 });

@@ -1,12 +1,15 @@
 import { Vector3 } from 'three';
 import { afterEach, expect, test } from 'vitest';
 import { view } from '../engine/core/page';
+import { house } from '../farm/house';
+import { furnish, houseRoom } from '../farm/interior/room';
 import { toast } from '../farm/page';
+import type { Place } from '../farm/place';
 import { inside, player } from '../farm/player';
 import { camGoal, cycleZoom } from './camera';
 
 afterEach(() => {
-  Object.assign(inside, { indoors: false, inMine: false });
+  inside.place = null;
   Object.assign(view, { W: 1280, H: 720 });
 });
 
@@ -15,14 +18,17 @@ test('the camera stands off as chosen, farther in an upright window, and in boun
   toast.replace((text) => void said.push(text));
   player.pos.set(10, 0, 4);
   const at = new Vector3();
-  const height = (where: Partial<typeof inside> = {}) => {
-    Object.assign(inside, { indoors: false, inMine: false, ...where });
+  const height = (place: Place | null = null) => {
+    inside.place = place;
     camGoal(at, new Vector3());
     return Number(at.y.toFixed(2));
   };
-  const room = { indoors: true };
+  house.lvl = 2;
+  furnish();
+  const mine: Place = { ...houseRoom, where: 2 };
+  delete mine.camera;
   const rows = ['normal', 'longe', 'perto'].map(() => {
-    const row = [height(), height(room), height({ ...room, inMine: true })];
+    const row = [height(), height(houseRoom), height(mine)];
     cycleZoom();
     return row;
   });

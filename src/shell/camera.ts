@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { game } from '../engine/core/game';
-import { clamp, damp } from '../engine/core/maths';
+import { damp } from '../engine/core/maths';
 import { $, view } from '../engine/core/page';
 import { camera } from '../engine/core/stage';
 import { quake } from '../engine/effects/shake';
@@ -34,16 +34,11 @@ const menu = {
 /** Writes where the camera belongs now, and where it should look. */
 export function camGoal(pos: Vector3, lookAt: Vector3): void {
   const { x, z } = player.pos;
-  const upright = view.W < view.H ? 1.3 : 1;
-  if (inside.indoors && !inside.inMine) {
-    // the room is seen from its open side
-    const far = upright * clamp(zoom().k, 0.8, 1.15) * inside.size;
-    pos.set(0.35 * x, 9 * far, 9.5 * far);
-    // the bar of tools covers more of a low window, and the doorway lies there
-    lookAt.set(0.35 * x, 0.5, view.H < 480 ? 0.2 : -0.5);
+  if (inside.place?.camera) {
+    inside.place.camera(pos, lookAt, zoom().k);
     return;
   }
-  const far = upright * zoom().k;
+  const far = view.upright * zoom().k;
   pos.set(x, 12 * far, z + 9.5 * far);
   lookAt.set(x, 1, z);
 }

@@ -4,7 +4,8 @@ import { $ } from '../engine/core/page';
 import { waiting } from '../farm/animals/homes';
 import { bag, newBag } from '../farm/bag';
 import { clearTiles, makeTile } from '../farm/beds';
-import { fullMoon } from '../farm/haunts/night';
+import { houseRoom } from '../farm/interior/room';
+import { fullMoon } from '../farm/night';
 import { toast } from '../farm/page';
 import { inside, player } from '../farm/player';
 import { rainNow } from '../farm/weather';
@@ -23,7 +24,7 @@ beforeEach(() => {
   Object.assign(game, { state: 'playing', day: 1, t: 0, coins: 50 });
   Object.assign(player, { hp: 100, tool: 'machado' });
   Object.assign(bag, newBag());
-  inside.indoors = false;
+  inside.place = null;
   touch.on = false;
   clearTiles();
   loadHotbar();
@@ -95,7 +96,7 @@ test('the hand has a name', () => {
     'Vara de pescar',
     'Mãos livres',
   ]);
-  inside.indoors = true;
+  inside.place = houseRoom;
   updateHUD();
   expect($('toolName')?.hidden).toBe(true);
 });

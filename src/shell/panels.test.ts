@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
-import { cancelPlacing } from '../farm/build/placing';
+import { cancelPlacing } from '../farm/building/placing';
 import { closePanels, saveGame } from '../farm/page';
 import { pressKey } from './controls/keys';
 import { guardPresses, layerOpened, makePanel, openPanel, refreshPanels } from './panels';

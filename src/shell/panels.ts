@@ -5,7 +5,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
 import { ico } from '../engine/icons/icons';
-import { cancelPlacing } from '../farm/build/placing';
+import { cancelPlacing } from '../farm/building/placing';
 import { netMode } from '../farm/deed';
 import { closePanels, saveGame } from '../farm/page';
 import { markLayout } from './layout';

@@ -1,5 +1,5 @@
 import './settings-panel.css';
-import { html, nothing, render } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
@@ -151,6 +151,7 @@ const view = {
   /** where it was opened from; null while it is closed */
   from: null as 'menu' | 'profile' | null,
   help: false,
+  tab: 'Geral',
 };
 
 const cover = document.createElement('div');
@@ -235,6 +236,32 @@ const general = () => html`
   </footer>
 `;
 
+/** The pages of the panel by their titles; other rooms add theirs. With one alone no tabs show. */
+export const SETTING_TABS: Record<string, () => TemplateResult> = { Geral: general };
+
+const tabs = () => html`
+  <div id="stTabs" role="group" aria-label="Página">
+    ${Object.keys(SETTING_TABS).map(
+      (title) => html`
+        <button class="btn" aria-pressed=${title === view.tab} @click=${() => showTab(title)}>
+          ${title}
+        </button>
+      `,
+    )}
+  </div>
+`;
+
+function showTab(title: string) {
+  view.tab = title;
+  paint();
+}
+
+function page() {
+  if (view.help) return howToPlay();
+  const tab = SETTING_TABS[view.tab] ?? general;
+  return html`${Object.keys(SETTING_TABS).length > 1 ? tabs() : nothing}${tab()}`;
+}
+
 function help(on: boolean) {
   view.help = on;
   paint();
@@ -258,7 +285,7 @@ export function paint(): void {
             ✕
           </button>
         </header>
-        <div class="panel-body">${view.help ? howToPlay() : general()}</div>
+        <div class="panel-body">${page()}</div>
       </section>
     `,
     cover,
@@ -277,7 +304,7 @@ const showProfile = (on: boolean) => {
 /** Opens over the start screen or, while a panel is open, in the profile's place. */
 export const openSettings = hook((from: 'menu' | 'profile'): void => {
   if (game.state !== (from === 'menu' ? 'menu' : 'panel')) return;
-  Object.assign(view, { from, help: false });
+  Object.assign(view, { from, help: false, tab: 'Geral' });
   if (from === 'profile') showProfile(false);
   cover.hidden = false;
   paint();

@@ -46,22 +46,38 @@ const fields = {
 };
 
 const saved = v.looseObject(fields);
-export type Settings = v.InferOutput<typeof saved>;
+
+/** The choices of this device. Rooms further up declare theirs here, and bring them with `addSetting`. */
+export interface Settings extends v.InferOutput<typeof saved> {
+  /** of the small map, in per cent */
+  mapSize: number;
+}
 
 /** What a new device begins with. */
-export const SETTINGS0 = v.parse(v.object(fields), {});
+export const SETTINGS0 = v.parse(v.object(fields), {}) as Partial<Settings>;
 
 /** Reads what is kept, field by field: a bad one falls back alone. */
 export function readSettings(kept: string | null): Settings {
   try {
-    return v.parse(saved, JSON.parse(kept ?? '{}'));
+    return v.parse(saved, JSON.parse(kept ?? '{}')) as Settings;
   } catch {
-    return v.parse(saved, {});
+    return v.parse(saved, {}) as Settings;
   }
 }
 
 /** The choices of this device, not of a farm. Fields of other rooms stay as they are. */
 export const settings = readSettings(readText(KEY));
+
+/** Adds a choice: as it was kept, or as `read` makes it of nothing. */
+export function addSetting<K extends keyof Settings & string>(
+  key: K,
+  read: v.GenericSchema<unknown, Settings[K]>,
+): void {
+  const first = v.parse(read, undefined);
+  const kept = v.safeParse(read, settings[key]);
+  Object.assign(settings, { [key]: kept.success ? kept.output : first });
+  SETTINGS0[key] = first;
+}
 
 quake.wanted = settings.shake;
 

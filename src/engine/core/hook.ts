@@ -4,6 +4,8 @@ interface Hook<F extends Work> {
   (...args: Parameters<F>): ReturnType<F>;
   /** Gives the function itself, once, by its owner: it lies under all wraps, whenever it loads. */
   answer(own: F): void;
+  /** Tells of each call: its result, then what it was called with. An error in it stops nobody. */
+  after(told: (result: ReturnType<F>, ...args: Parameters<F>) => void): void;
   /** Lays a new function around the present one, for good. */
   wrap(around: (inner: F) => F): void;
   /** Takes the function's place over all wraps; what it returns ends that, in any order. */
@@ -34,6 +36,19 @@ export function hook<F extends Work>(first: F): Hook<F> {
     whole = around(whole);
     settle();
   };
+  call.after = (told) =>
+    call.wrap((inner) => {
+      const both = (...args: Parameters<F>) => {
+        const result = inner(...args) as ReturnType<F>;
+        try {
+          told(result, ...args);
+        } catch (error) {
+          console.error(error);
+        }
+        return result;
+      };
+      return both as F;
+    });
   call.replace = (next) => {
     const swap = { next };
     swaps.push(swap);

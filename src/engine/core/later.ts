@@ -1,3 +1,6 @@
+/** Seconds since the page was opened, whatever the world does: devices must not disagree on them. */
+export const now = () => performance.now() / 1000;
+
 /** What still waits on this farm. */
 const waiting = new Set<number>();
 

@@ -10,7 +10,8 @@ export interface Farm {
 
 /**
  * One entry of the saved game, described beside the thing that it keeps.
- * `main/saved/sections.ts` lists them under their names, in the order of loading.
+ * `main/saved/sections.ts` lists them under their names, in the order of loading. There a room of an
+ * upper floor has a place that bears its name, and fills it: `SAVED.cerca = section({…})`.
  */
 export interface Section<S extends v.GenericSchema = v.GenericSchema> {
   /** how it is read, wherever the farm comes from; what can't be read counts as missing */
@@ -20,9 +21,18 @@ export interface Section<S extends v.GenericSchema = v.GenericSchema> {
   clear?(): void;
   /** lays this one on the cleared world; `saved` is missing in a new game, too */
   load(saved: v.InferOutput<S> | undefined, farm: Farm): void;
-  /** stays with the player while another's farm is shown: all of it, or these fields of it */
-  own?: boolean | readonly string[];
+  /**
+   * Stays with the player on a farm that he shares: all of it, or these fields of it. 'purse': only
+   * while he visits another's, where everything stays that has any of these.
+   */
+  own?: boolean | 'purse' | readonly string[];
 }
+
+/** What stays as it is while another farm is laid on the world: what is `own`, or the purse too. */
+export type Keep = boolean | 'purse';
+
+/** The sections of upper floors, by the names of their places. */
+export const SAVED: Record<string, Section> = {};
 
 export const section = <S extends v.GenericSchema>(plan: Section<S>) => plan as unknown as Section;
 
@@ -32,7 +42,7 @@ export const fieldSection = <R, K extends keyof R>(
   key: K,
   read: v.GenericSchema<unknown, R[K]>,
   first: R[K],
-  own = false,
+  own: boolean | 'purse' = false,
 ) =>
   section({
     read,

@@ -2,8 +2,8 @@ import { Box3, type Group, type Object3D, Vector3 } from 'three';
 import { addGroup, type Trio } from '../core/meshes';
 import { gBox, gCyl, turned } from '../core/shapes';
 import { smooth } from '../models/palette';
-import type { IconRecipe } from './factory';
 import { leafMark } from './goods';
+import type { IconRecipe } from './recipe';
 import { around, bead, blade, cord, hoop, orb, plainIcon, put } from './shaping';
 
 const carrot = () =>

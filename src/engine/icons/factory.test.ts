@@ -2,8 +2,9 @@ import { render } from 'lit-html';
 import { BoxGeometry, Mesh, MeshBasicMaterial } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { CROP_KEYS } from '../world/crop-kinds';
-import { addIcons, applyIcons, type IconRecipe, quietMoment, renderIcons } from './factory';
+import { addIcons, applyIcons, quietMoment, renderIcons } from './factory';
 import { ICONS, ico } from './icons';
+import type { IconRecipe } from './recipe';
 
 const block = (color: number) => () =>
   new Mesh(new BoxGeometry(), new MeshBasicMaterial({ color }));

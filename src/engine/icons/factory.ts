@@ -7,12 +7,10 @@ import { FARM_ICONS } from './farm';
 import { FOOD_ICONS } from './food';
 import { GOODS_ICONS } from './goods';
 import { askIcon, ICONS } from './icons';
+import type { IconRecipe } from './recipe';
 import { openStudio, type Studio } from './studio';
 import { STYLE_ICONS } from './styles';
 import { SYMBOL_ICONS } from './symbols';
-
-/** How a picture is made: its key, its model, from where it is seen, and how close (1 if absent). */
-export type IconRecipe = readonly [key: string, build: () => Object3D, view?: Trio, zoom?: number];
 
 const providers: (() => readonly IconRecipe[])[] = [];
 

@@ -10,7 +10,8 @@ import { buildPathTile } from '../models/stone-path';
 import { buildWell } from '../models/well';
 import { buildWorker, SHIRTS } from '../models/worker';
 import { buildWorkerHouse } from '../models/worker-house';
-import type { IconRecipe } from './factory';
+import type { IconRecipe } from './recipe';
+
 import { put } from './shaping';
 
 /** Pictures of what stands and walks on the farm. */

@@ -3,7 +3,7 @@ import type { Trio } from '../core/meshes';
 import { buildFarmer } from '../models/farmer';
 import { headModel } from '../models/head';
 import { BEARD_TYPES, BOTTOM_TYPES, HAIR_TYPES, HAT_TYPES } from '../models/look';
-import type { IconRecipe } from './factory';
+import type { IconRecipe } from './recipe';
 
 const rows = (
   kind: string,

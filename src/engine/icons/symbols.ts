@@ -2,7 +2,8 @@ import { ExtrudeGeometry, Shape } from 'three';
 import { addGroup } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
 import { smooth } from '../models/palette';
-import type { IconRecipe } from './factory';
+import type { IconRecipe } from './recipe';
+
 import { around, hoop, orb, plainIcon, put } from './shaping';
 
 const goldCoin = () =>

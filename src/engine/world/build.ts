@@ -7,9 +7,9 @@ import { buildFence } from './fence';
 import { buildFlowers, buildGrass } from './greenery';
 import { buildGround } from './ground';
 import { drawInGroups } from './groups';
+import { HOUSE, MARKET, WELL } from './landmarks';
 import { worldLook } from './look';
 import { moveHouse, moveWell, standing, well } from './moving';
-import { HOUSE, MARKET, WELL } from './places';
 import { buildRocks, genRocks } from './rocks';
 import { drawInSight } from './sight';
 import { buildSky } from './sky';
@@ -25,7 +25,7 @@ export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot
  * Builds the farm's world, once, before any saved game is loaded. The woods must find house
  * and well where a new farm has them, and the order of what draws from the generator is fixed.
  */
-export function buildWorld(): void {
+export const buildWorld = hook((): void => {
   const rnd = mulberry32(4242);
   drawInGroups(scene, drawInSight);
   buildSky();
@@ -47,7 +47,7 @@ export function buildWorld(): void {
     flowers,
     flowersN: flowers.rows.most,
   });
-}
+});
 
 function buildHouse() {
   scene.add(standing.group);

@@ -1,5 +1,5 @@
 import { CELL } from './land';
-import { HOUSE, MARKET } from './places';
+import { HOUSE, MARKET } from './landmarks';
 
 /** Lines along which fences run, or will run. */
 const EDGES = [-1.5 * CELL, -0.5 * CELL, 0.5 * CELL, 1.5 * CELL];

@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { hook } from '../core/hook';
 import { or, real, whole } from '../core/outside';
 import { section } from '../core/section';
-import { frontPt, HOUSE, houseSize, type Place, START, WELL } from './places';
+import { frontPt, HOUSE, houseSize, type Placed, START, WELL } from './landmarks';
 import type { Box, Circle } from './solid';
 import { spotOf } from './spots';
 
@@ -47,7 +47,7 @@ export const moveWell = hook((x: number, z: number, rot = 0): void => {
 });
 
 const place = v.object({ x: real(-100, 100), z: real(-100, 100), rot: or(whole(0, 3), 0) });
-const placeOf = ({ x, z, rot }: Place) => ({ x, z, rot });
+const placeOf = ({ x, z, rot }: Placed) => ({ x, z, rot });
 
 export const houseSection = section({
   read: place,

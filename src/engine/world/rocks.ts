@@ -3,7 +3,7 @@ import { near } from '../core/points';
 import { noise2 } from '../core/random';
 import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
-import { keepClear } from './places';
+import { keepClear } from './landmarks';
 import { onBeach } from './sea';
 import { trees } from './trees';
 import { rockShape } from './wild-shapes';

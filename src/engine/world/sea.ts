@@ -1,7 +1,7 @@
 import { clamp, lerp } from '../core/maths';
 import type { Pos } from '../core/points';
 import { noise2 } from '../core/random';
-import { WORLD_R } from './places';
+import { WORLD_R } from './landmarks';
 
 const PIER_A = 2.66;
 /** The pier's axis, outward, and its left side. */

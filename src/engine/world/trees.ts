@@ -3,8 +3,8 @@ import { near } from '../core/points';
 import { noise2 } from '../core/random';
 import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
+import { START, WELL, WORLD_R } from './landmarks';
 import { openLeaves } from './leaves';
-import { START, WELL, WORLD_R } from './places';
 import { heightAt, onBeach } from './sea';
 import { crownShape, stumpShape, tierShape, trunkShape } from './wild-shapes';
 

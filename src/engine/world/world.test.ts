@@ -7,8 +7,8 @@ import { buildFence, fenceBuild } from './fence';
 import { fenceWays, gates, navTarget } from './gates';
 import { coverInst, finishInst, instanced, makeInst, setInst } from './instances';
 import { buyable, cellOf, landSignSub, owned, playerLevel, rectOwned } from './land';
+import { HOUSE, START } from './landmarks';
 import { moveHouse, moveWell, standing } from './moving';
-import { HOUSE, START } from './places';
 import { rocks, setRockVisual } from './rocks';
 import { clampWorld, coastAt, heightAt, onPier, SEA } from './sea';
 import { drawInSight } from './sight';
@@ -23,7 +23,7 @@ const own = (...keys: string[]) => {
   buildFence();
 };
 
-beforeAll(buildWorld);
+beforeAll(() => buildWorld());
 beforeEach(() => own());
 
 describe('the woods that every device shares', () => {

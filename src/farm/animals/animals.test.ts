@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { chance, mulberry32 } from '../../engine/core/random';
 import { bag, newBag } from '../bag';
-import { addBuilding, clearBuildings, relocateBuilding } from '../build/building';
-import { feedBuilding } from '../build/pen';
+import { addBuilding, clearBuildings, relocateBuilding } from '../building/building';
+import { feedBuilding } from '../building/pen';
 import { coopSend } from '../deed';
 import { updateFeeding } from '../feeding';
 import { setHouseLevel } from '../house';

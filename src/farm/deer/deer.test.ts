@@ -11,7 +11,7 @@ import { hitDeer } from './hunting';
 
 const told: string[] = [];
 toast.replace((text) => void told.push(text));
-beforeAll(buildWorld);
+beforeAll(() => buildWorld());
 beforeEach(() => {
   player.pos.set(0, 0, 0);
   initDeer();

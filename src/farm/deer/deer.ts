@@ -4,7 +4,7 @@ import { between, chance } from '../../engine/core/random';
 import { scene } from '../../engine/core/stage';
 import { buildDeer, type DeerRig } from '../../engine/models/deer';
 import { isOwned } from '../../engine/world/land';
-import { MARKET, WORLD_R } from '../../engine/world/places';
+import { MARKET, WORLD_R } from '../../engine/world/landmarks';
 import { inPond } from '../../engine/world/pond';
 import { rockAt } from '../../engine/world/rocks';
 import { treeAt } from '../../engine/world/trees';

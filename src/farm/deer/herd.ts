@@ -3,7 +3,7 @@ import { damp, easeOut, lerp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { isOwned } from '../../engine/world/land';
-import { WORLD_R } from '../../engine/world/places';
+import { WORLD_R } from '../../engine/world/landmarks';
 import { clampWorld } from '../../engine/world/sea';
 import { resolveObstacles } from '../../engine/world/solid';
 import { inside, player } from '../player';

@@ -2,10 +2,10 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { between } from '../../engine/core/random';
 import { removeCrop } from '../beds';
+import { calmMode, nightRaid } from '../night';
 import { nightThreat } from '../sleep';
 import { exposedCrops } from './goals';
 import { alive, slimes, spawnSlime } from './haunt';
-import { calmMode, nightRaid } from './night';
 import { queenAhead } from './queen';
 
 /** How many come out tonight. */

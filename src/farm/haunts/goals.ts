@@ -1,7 +1,7 @@
 import type { Pos } from '../../engine/core/points';
 import { type Animal, animals } from '../animals/animals';
 import { type Tile, tiles } from '../beds';
-import { protectedByScarecrow } from '../build/fixtures';
+import { protectedByScarecrow } from '../building/fixtures';
 import type { Slime, SlimeGoal } from './haunt';
 
 /** How far a haunt looks for plants and animals, in metres. */

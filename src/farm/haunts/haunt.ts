@@ -7,9 +7,9 @@ import { isOwned } from '../../engine/world/land';
 import { clampWorld } from '../../engine/world/sea';
 import type { Animal } from '../animals/animals';
 import type { Tile } from '../beds';
+import { clearHaunts, hauntsOut } from '../night';
 import { type Detour, noDetour } from './detour';
 import { hauntOf, type SlimeKindDef, slimeKind } from './kinds';
-import { clearHaunts, hauntsOut } from './night';
 import { coopSpawnAround } from './people';
 
 /** What a haunt is after, and where that is now. */

@@ -9,6 +9,8 @@ import { clearTiles, layBed } from '../beds';
 import { clearBuffs, giveBuff } from '../buffs';
 import { DAY_LEN } from '../clock';
 import { clearDeer, type Deer, deer, spawnDeer } from '../deer/deer';
+import { houseRoom } from '../interior/room';
+import { calmMode, clearHaunts } from '../night';
 import { toast } from '../page';
 import { inside, player } from '../player';
 import { faint } from '../sleep';
@@ -16,7 +18,6 @@ import { toolWear } from '../tools';
 import { updateSlimes } from './behaviour';
 import { type Slime, slimes, spawnSlime } from './haunt';
 import { hurtPlayer } from './hurt';
-import { calmMode, clearHaunts } from './night';
 import { swordDmg, swordLock } from './sword';
 
 let told: string[] = [];
@@ -47,7 +48,7 @@ afterEach(() => {
   clearDeer();
   clearBuffs();
   for (const a of [...animals]) removeAnimal(a);
-  inside.indoors = false;
+  inside.place = null;
 });
 
 function haunt(kind: string, x: number, z: number): Slime {
@@ -130,10 +131,10 @@ test('a blow hurts once, half under protection, and not at all in the house', ()
   hurtPlayer(15, from);
   expect(player.hp).toBe(82);
   player.invuln = 0;
-  inside.indoors = true;
+  inside.place = houseRoom;
   hurtPlayer(10, from);
   expect(player.hp).toBe(82);
-  inside.indoors = false;
+  inside.place = null;
   hurtPlayer(500, from);
   expect([player.hp, told.at(-1)]).toEqual([0, 'desmaiou']);
 });

@@ -1,4 +1,5 @@
-import { addIcons, type IconRecipe } from '../../engine/icons/factory';
+import { addIcons } from '../../engine/icons/factory';
+import type { IconRecipe } from '../../engine/icons/recipe';
 import { buildBeast } from './kinds';
 
 /** Pictures by their keys: two of them under a second one, from other animals of the night. */

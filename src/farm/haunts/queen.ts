@@ -2,9 +2,9 @@ import { hook } from '../../engine/core/hook';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
 import { isNight } from '../clock';
+import { clearHaunts, queenNight } from '../night';
 import { toast } from '../page';
 import { alive, type Slime, slimes, spawnSlime } from './haunt';
-import { clearHaunts, queenNight } from './night';
 
 /** The boss of a full moon. */
 export const queen = {

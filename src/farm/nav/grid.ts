@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import type { Rect } from '../../engine/world/land';
-import { TILE, WORLD_R } from '../../engine/world/places';
+import { TILE, WORLD_R } from '../../engine/world/landmarks';
 import { PATHS, pathDist } from '../../engine/world/roads';
 import { rocks } from '../../engine/world/rocks';
 import { buildObs, fenceObs, type Obstacle, obstacles } from '../../engine/world/solid';

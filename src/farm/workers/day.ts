@@ -3,12 +3,13 @@ import { hook } from '../../engine/core/hook';
 import { damp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
-import { frontPt } from '../../engine/world/places';
+import { frontPt } from '../../engine/world/landmarks';
 import { type Building, buildings } from '../buildings';
 import { dims } from '../catalogue';
 import { hourNow, isNight } from '../clock';
 import { navFree } from '../nav/grid';
 import { navGo } from '../nav/walk';
+import type { Reason, Worker, WorkerTask } from './helper';
 import './farming';
 import './felling';
 import './herding';
@@ -19,18 +20,8 @@ import { JOB_INFO } from './jobs';
 import { kitchen, MEAL, meals } from './kitchen';
 import { inMineNow, leaveMine } from './mining';
 import { storeTask } from './storing';
-import {
-  actTime,
-  doTask,
-  facedAt,
-  far,
-  isFree,
-  lookFor,
-  taskText,
-  taskValid,
-  type WorkerTask,
-} from './tasks';
-import { doorOf, type Reason, type Worker, workers, workHouse } from './worker';
+import { actTime, doTask, facedAt, far, isFree, lookFor, taskText, taskValid } from './tasks';
+import { doorOf, workers, workHouse } from './worker';
 
 /** m/s to work and home, and while there is nothing to do. */
 export const WORKER_WALK = 2.2;

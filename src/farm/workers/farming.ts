@@ -1,15 +1,16 @@
 import { over } from '../../engine/core/points';
 import { burst } from '../../engine/effects/particles';
 import { CROP_KEYS, type CropKey } from '../../engine/world/crop-kinds';
-import { WELL } from '../../engine/world/places';
+import { WELL } from '../../engine/world/landmarks';
 import { bag } from '../bag';
 import { isRipe, plant, setWet, type Tile, tiles } from '../beds';
 import { harvest } from '../field-work';
 import { soundsFrom } from '../hearing';
 import { inSeason } from '../seasons';
+import type { Reason, TaskKind, Worker, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
-import { cheapest, far, isFree, TASKS, type TaskKind, type WorkerTask } from './tasks';
-import { type Reason, WORKER_CAN, type Worker } from './worker';
+import { cheapest, far, isFree, TASKS } from './tasks';
+import { WORKER_CAN } from './worker';
 
 /** The seeds of this season that the farm has most of. */
 function bestSeed(): CropKey | undefined {

@@ -3,16 +3,16 @@ import { over, type Point, type Pos } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
-import { topple } from '../../engine/world/felled';
 import { isOwned } from '../../engine/world/land';
-import { flushRocks, rocks, setRockVisual } from '../../engine/world/rocks';
-import { flushTrees, setTreeVisual, treeRadius, trees } from '../../engine/world/trees';
+import { rocks } from '../../engine/world/rocks';
+import { treeRadius, trees } from '../../engine/world/trees';
 import { soundsFrom } from '../hearing';
-import { stonesOf, woodOf } from '../woodwork';
+import { crack, cut } from '../woodwork';
 import { load } from './goods';
+import type { Reason, Worker, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
-import { cheapest, far, TASKS, type WorkerTask } from './tasks';
-import { doorOf, type Reason, type Worker, workHouse } from './worker';
+import { cheapest, far, TASKS } from './tasks';
+import { doorOf, workHouse } from './worker';
 
 /** How far from the workers' house they look for trees, rocks and game, in metres. */
 const WORK_R = 50;
@@ -39,9 +39,6 @@ const bite = (w: Worker, { x, z }: Pos, y: number): Point => ({
   z: z + clamp(w.pos.z - z, -0.6, 0.6),
 });
 
-/** Seconds for which a thing trembles after a blow. */
-const TREMBLE = 0.25;
-
 TASKS.cortar = {
   going: ['Indo cortar uma árvore', 'Indo cortar'],
   doing: ['Cortando árvore', 'Cortando lenha'],
@@ -49,20 +46,12 @@ TASKS.cortar = {
   time: () => 1.5,
   valid: (tree) => tree.stage === 'tree',
   work: (tree, w) => {
-    tree.hp--;
-    tree.shake = TREMBLE;
+    const got = cut(tree, 1, w.pos);
     soundsFrom(tree, 22, () => sfx.chop());
     burst(bite(w, tree, 1), 0xc9a46a, 5, 2.5, 3, 0.4);
-    if (tree.hp > 0) return false;
-
-    const got = woodOf(tree);
-    topple(tree, w.pos);
-    Object.assign(tree, { stage: 'stump', timer: 0, shake: 0 });
-    setTreeVisual(tree);
-    flushTrees();
+    if (!got) return false;
     load(w, 'madeira', got);
     soundsFrom(tree, 30, () => sfx.timber());
-    burst(over(tree, 2.5 * tree.s), tree.pine ? 0x2f6b3a : 0x6aa140, 22, 3.5, 3, 0.9, 1.4);
     floatText(over(tree, 2), `+${got} madeira`, 'info');
     return true;
   },
@@ -87,19 +76,12 @@ TASKS.quebrar = {
   time: () => 1.4,
   valid: (rock) => rock.stage === 'rock',
   work: (rock, w) => {
-    rock.hp--;
-    rock.shake = TREMBLE;
+    const got = crack(rock, 1);
     soundsFrom(rock, 22, () => sfx.pick());
     burst(bite(w, rock, 0.5), 0xb8b2a5, 6, 2.5, 3, 0.4);
-    if (rock.hp > 0) return false;
-
-    const got = stonesOf(rock);
-    Object.assign(rock, { stage: 'gone', timer: 0, shake: 0 });
-    setRockVisual(rock);
-    flushRocks();
+    if (!got) return false;
     load(w, 'pedra', got);
     soundsFrom(rock, 30, () => sfx.fall());
-    burst(over(rock, 0.4), 0x8d8a83, 16, 3.5, 4, 0.7, 1.2);
     floatText(over(rock, 1.2), `+${got} pedra`, 'info');
     return true;
   },

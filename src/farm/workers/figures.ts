@@ -1,3 +1,4 @@
+import type { Worker } from './helper';
 import './labels.css';
 import type { Object3D } from 'three';
 import { game } from '../../engine/core/game';
@@ -9,7 +10,7 @@ import { buildWorker, SHIRTS } from '../../engine/models/worker';
 import { IMPACT } from '../actions';
 import { inside } from '../player';
 import { chopPose, REST_TOOL } from '../poses';
-import { type Worker, workers } from './worker';
+import { workers } from './worker';
 
 /** Shows every helper as he is now, on whatever device. */
 export function showWorkers(dt: number): void {

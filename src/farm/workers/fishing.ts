@@ -8,9 +8,9 @@ import { POND } from '../../engine/world/pond';
 import { spotOf } from '../../engine/world/spots';
 import { itemName } from '../products';
 import { load, wBagFull } from './goods';
+import type { Reason, Worker, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
-import { isFree, TASKS, type WorkerTask } from './tasks';
-import type { Reason, Worker } from './worker';
+import { isFree, TASKS } from './tasks';
 
 /** The fish that bites now, by its item; none as long as nobody knows fish. */
 export const pickFish = hook((): string | null => null);

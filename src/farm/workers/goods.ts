@@ -5,8 +5,8 @@ import { give } from '../bag';
 import { soundsFrom } from '../hearing';
 import { ITEMS } from '../items';
 import { itemName } from '../products';
+import type { Worker } from './helper';
 import { JOB_INFO } from './jobs';
-import type { Worker } from './worker';
 
 declare module '../items' {
   interface ItemDef {

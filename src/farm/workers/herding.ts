@@ -4,14 +4,14 @@ import { sfx } from '../../engine/sound/sfx';
 import { animals, livingIn } from '../animals/animals';
 import { animalOf } from '../animals/kinds';
 import { bag, give } from '../bag';
-import { fillTrough } from '../build/pen';
+import { fillTrough } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { soundsFrom } from '../hearing';
 import { itemName } from '../products';
+import type { Reason, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
-import { cheapest, far, TASKS, type WorkerTask } from './tasks';
-import type { Reason } from './worker';
+import { cheapest, far, TASKS } from './tasks';
 
 const isPen = ({ type }: Building) => BUILDS[type]?.animal !== undefined;
 

@@ -1,22 +1,21 @@
+import type { JobKey, Worker } from './helper';
 import '../sounds';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { deed, index, key } from '../deed';
+import { ECO } from '../economy';
 import { spend } from '../money';
 import { toast } from '../page';
-import { isJob, JOB_INFO, type JobKey, jobLocked } from './jobs';
-import { makeWorker, type Worker, workerSlots, workers, workHouse } from './worker';
+import { isJob, JOB_INFO, jobLocked } from './jobs';
+import { makeWorker, workerSlots, workers, workHouse } from './worker';
 
 /** In the order in which they come. */
 const NAMES = ['Zé', 'Dita', 'Tonho', 'Nina', 'Juca', 'Cida'];
 
-/** Coins for hiring one of the first three, and one of those after them; prices change after loading. */
-const HIRE = { fee: 200, feeBig: 1000 };
-
 /** What the next one costs when n are already there. */
-export const hireFee = (n = workers.length) => (n < 3 ? HIRE.fee : HIRE.feeBig);
+export const hireFee = (n = workers.length) => (n < 3 ? ECO.hire : ECO.hireBig);
 
 export const hireWorker = deed('hire', {}, () => {
   if (!workHouse()) {

@@ -1,3 +1,4 @@
+import type { Reason, WorkerTask } from './helper';
 import '../sounds';
 import { over } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
@@ -8,8 +9,7 @@ import { soundsFrom } from '../hearing';
 import { fromHome } from './felling';
 import { load } from './goods';
 import { JOB_INFO } from './jobs';
-import { cheapest, far, TASKS, type WorkerTask } from './tasks';
-import type { Reason } from './worker';
+import { cheapest, far, TASKS } from './tasks';
 
 const BLOW = 8;
 const BLOOD = 0xc0473f;

@@ -1,7 +1,6 @@
 import { playerLevel } from '../../engine/world/land';
 import type { Building } from '../buildings';
-import type { WorkerTask } from './tasks';
-import type { Reason, Worker } from './worker';
+import type { JobKey, Reason, Worker, WorkerTask } from './helper';
 
 /** What a helper can be told to do. */
 export interface JobDef {
@@ -104,8 +103,6 @@ const rows = {
     off: true,
   },
 } satisfies Record<string, JobDef>;
-
-export type JobKey = keyof typeof rows;
 
 /** Every job by its key, in the order of the panel. */
 export const JOB_INFO: Record<JobKey, JobDef> = rows;

@@ -5,9 +5,9 @@ import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { soundsFrom } from '../hearing';
 import { load, wBagCount, wBagFull } from './goods';
+import type { Reason, Worker, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
-import { TASKS, type WorkerTask } from './tasks';
-import type { Reason, Worker } from './worker';
+import { TASKS } from './tasks';
 
 /** Before the mouth of the mine; none as long as there is no mine. */
 export const mineMouth = hook((): Pos | null => null);

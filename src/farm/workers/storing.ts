@@ -1,6 +1,7 @@
 import { bagKind, firstLoad, stashBag, wBagCount } from './goods';
-import { TASKS, type WorkerTask } from './tasks';
-import { doorOf, type Worker, workHouse } from './worker';
+import type { Worker, WorkerTask } from './helper';
+import { TASKS } from './tasks';
+import { doorOf, workHouse } from './worker';
 
 /** Seconds for which a hunter rests after he has brought his catch home. */
 const HUNT_REST = 20;

@@ -1,42 +1,7 @@
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
-import type { Rock } from '../../engine/world/rocks';
-import type { Tree } from '../../engine/world/trees';
-import type { Animal } from '../animals/animals';
-import type { Tile } from '../beds';
-import type { Building } from '../buildings';
-import type { Deer } from '../deer/deer';
-import { type Worker, workers } from './worker';
-
-/** What each kind of task is done to: a thing of the farm, or the name of a place. */
-export interface TaskTargets {
-  colher: Tile;
-  regar: Tile;
-  plantar: Tile;
-  poco: string;
-  racao: Building;
-  pegar: Animal;
-  cortar: Tree;
-  quebrar: Rock;
-  pescar: string;
-  minerar: string;
-  cacar: Deer;
-  carnear: Deer;
-  guardar: string;
-}
-export type TaskKind = keyof TaskTargets;
-
-export type WorkerTask<K extends TaskKind = TaskKind> = {
-  [Kind in K]: {
-    kind: Kind;
-    /** no two helpers take the same */
-    ref: TaskTargets[Kind];
-    /** where he must be, within `arrive` metres */
-    x: number;
-    z: number;
-    arrive: number;
-  };
-}[K];
+import type { TaskKind, TaskTargets, Worker, WorkerTask } from './helper';
+import { workers } from './worker';
 
 /** What a helper says of himself: in the panel, and over his head. */
 type Words = readonly [status: string, short: string];

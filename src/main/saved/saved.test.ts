@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { buildWorld } from '../../engine/world/build';
 import { owned } from '../../engine/world/land';
-import { HOUSE, START } from '../../engine/world/places';
+import { HOUSE, START } from '../../engine/world/landmarks';
 import { trees } from '../../engine/world/trees';
 import { bag } from '../../farm/bag';
 import { soilCount, tiles } from '../../farm/beds';
@@ -161,6 +161,13 @@ describe('another farm', () => {
     applyState({ day: 5, wood: 999, hp: 1, inv: {}, profile: { name: 'Bento', lvl: 30 } }, true);
     expect(now()).toMatchObject({ day: 5, wood: mine.wood, inv: mine.inv, hp: mine.hp });
     expect([profile.name, profile.lvl, now().hotbar]).toEqual(['Rosa', 30, mine.hotbar]);
+  });
+
+  test('leaves a visitor his purse and his level, too', () => {
+    load({ ...farm, profile: { name: 'Rosa', lvl: 9, xp: 3 } });
+    applyState({ day: 5, coins: 7, profile: { name: 'Bento', lvl: 30 } }, 'purse');
+    expect(now()).toMatchObject({ day: 5, coins: farm.coins });
+    expect(profile).toMatchObject({ name: 'Rosa', lvl: 9, xp: 3 });
   });
 
   test.each([[[]], ['x'], [4], [{}], [{ nothing: 1 }]])('%j is no farm', (what) => {

@@ -1,3 +1,4 @@
+import { now } from '../../engine/core/later';
 import { bag, have, take } from '../../farm/bag';
 import { type BuffKey, buffs } from '../../farm/buffs';
 import { asHost, key } from '../../farm/deed';
@@ -5,9 +6,6 @@ import { healOf, ITEMS } from '../../farm/items';
 
 // Who eats gets the health and the effect on his own device. The host takes the food from his goods,
 // and lets the effect count in what he does for him.
-
-/** Seconds by the clock: the worlds of two devices don't run alike. */
-const now = () => performance.now() / 1000;
 
 /** What a player has eaten: its effect, until when, and the dish. */
 type Eaten = Map<BuffKey, { until: number; dish: string }>;

@@ -1,9 +1,9 @@
 import { game } from '../../engine/core/game';
 import { later, whenLeaving } from '../../engine/core/later';
 import { fade } from '../../engine/effects/fade';
-import { START } from '../../engine/world/places';
-import { cancelPlacing } from '../../farm/build/placing';
-import { stepOutside } from '../../farm/doors';
+import { START } from '../../engine/world/landmarks';
+import { cancelPlacing } from '../../farm/building/placing';
+import { moveTo } from '../../farm/doors';
 import { closePanels, toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { coopFaint } from '../../farm/sleep';
@@ -18,7 +18,7 @@ let lying = false;
 
 function comeTo() {
   lying = false;
-  if (inside.indoors) stepOutside();
+  if (inside.place) moveTo(null);
   player.pos.set(START.x, 0, START.z);
   player.kb.set(0, 0, 0);
   Object.assign(player, { yaw: 0, targetYaw: 0, hp: player.maxHp });

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { flag, real, rows, text } from '../../engine/core/outside';
 import { workers } from '../../farm/workers/worker';
-import { LIVE } from './live';
+import { SHARED } from './shared';
 
 /** [x, z, facing, walking, hidden, what he does in short, his tool, what he carries, he has eaten today] */
 const helper = v.tuple([
@@ -14,7 +14,7 @@ let told: v.InferOutput<typeof helper>[] = [];
 
 const tenth = (n: number) => Math.round(10 * n) / 10;
 
-LIVE.wk = {
+SHARED.wk = {
   now: () =>
     workers.map((w) => [
       ...[tenth(w.pos.x), tenth(w.pos.z), tenth(w.yaw), w.moving > 0.1 ? 1 : 0, w.hidden ? 1 : 0],

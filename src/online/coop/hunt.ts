@@ -1,3 +1,4 @@
+import { now } from '../../engine/core/later';
 import { bag, give } from '../../farm/bag';
 import { asHost, coopSend } from '../../farm/deed';
 import { butcherDeer, hitDeer } from '../../farm/deer/hunting';
@@ -23,9 +24,6 @@ butcherDeer.wrap((inner) => (d) => {
   inner(d);
   if (left && d.carcass <= 0) coopSend({ a: 'carne' });
 });
-
-/** Seconds by the clock: the worlds of two devices don't run alike. */
-const now = () => performance.now() / 1000;
 
 /** No deer falls sooner after another, in seconds. */
 const SOONEST = 2;

@@ -1,10 +1,11 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
+import { now } from '../../engine/core/later';
 import { owned } from '../../engine/world/land';
-import { HOUSE, WELL } from '../../engine/world/places';
+import { HOUSE, WELL } from '../../engine/world/landmarks';
 import { animals } from '../../farm/animals/animals';
-import { arrange } from '../../farm/build/arrange';
-import { works } from '../../farm/build/works';
+import { arrange } from '../../farm/building/arrange';
+import { works } from '../../farm/building/works';
 import { buildings, sites } from '../../farm/buildings';
 import { house } from '../../farm/house';
 import { serializeGame } from '../../farm/saved';
@@ -13,7 +14,7 @@ import { hasRod } from '../../production/fishing/rod';
 import { net, netRelay, onRelay } from '../net';
 import { sendBag } from './bags';
 import { bedNews, newsOfBeds, takeBeds } from './beds';
-import { LIVE } from './live';
+import { SHARED } from './shared';
 
 /** Seconds between two tellings of what changed, and between two of everything. */
 const COOP_TICK = 0.2;
@@ -26,9 +27,6 @@ const AGAIN = 30;
 /** The least time between two requests for the whole farm, in seconds. */
 const NEED_EVERY = 8;
 
-/** Seconds since the page was opened, whatever the world does. */
-const now = () => performance.now() / 1000;
-
 /**
  * Seconds since the last call with that record; at most 2, and 0 for the first. What is told to
  * others keeps its pace on a slow device.
@@ -40,20 +38,25 @@ export function realDt(clock: { at: number }): number {
   return passed;
 }
 
-/** What must be built anew on a guest's device when it changes. */
-function structure(): string {
-  const parts = [
-    buildings.map(({ id, type, x, z, rot, lvl }) => [id, type, x, z, rot, lvl]),
-    sites.map(({ id, type, x, z, rot, work }) => [id, type, x, z, rot, work ? 1 : 0]),
-    works.map(({ kind, ref }) => kind + ref).sort(),
-    [...owned].sort(),
-    [game.plotsMax, house.lvl, game.wellLvl, HOUSE.x, HOUSE.z, HOUSE.rot, WELL.x, WELL.z, WELL.rot],
-    workers.map(({ name, job }) => name + job),
-    animals.map(({ type, home }) => type + home),
-    hasRod(),
-  ];
-  return JSON.stringify(parts);
-}
+/**
+ * What must be built anew on a guest's device when it changes, each part as it is now. Rooms with
+ * such parts add them; they come out alike on every device, also after a farm was saved and loaded.
+ */
+export const STRUCTURE: Record<string, () => unknown> = {
+  buildings: () => buildings.map(({ id, type, x, z, rot, lvl }) => [id, type, x, z, rot, lvl]),
+  sites: () => sites.map(({ id, type, x, z, rot, work }) => [id, type, x, z, rot, work ? 1 : 0]),
+  works: () => works.map(({ kind, ref }) => kind + ref).sort(),
+  land: () => [...owned].sort(),
+  house: () => [
+    ...[game.plotsMax, house.lvl, game.wellLvl],
+    ...[HOUSE.x, HOUSE.z, HOUSE.rot, WELL.x, WELL.z, WELL.rot],
+  ],
+  workers: () => workers.map(({ name, job }) => name + job),
+  animals: () => animals.map(({ type, home }) => type + home),
+  rod: hasRod,
+};
+
+const structure = () => JSON.stringify(Object.values(STRUCTURE).map((part) => part()));
 
 export function coopHash(text: string): number {
   let sum = 5381;
@@ -138,7 +141,7 @@ function news(all: boolean): Record<string, unknown> {
   const w: Record<string, unknown> = {};
   const beds = newsOfBeds(all);
   if (beds) w.tl = beds;
-  for (const [key, part] of Object.entries(LIVE)) {
+  for (const [key, part] of Object.entries(SHARED)) {
     const value = part.now();
     const text = JSON.stringify(value);
     if (!all && host.told.get(key) === text) continue;
@@ -191,7 +194,7 @@ export function coopApply(w: v.InferOutput<typeof update>): void {
     guest.since = now();
   }
   if (w.tl) takeBeds(w.tl, !!w.full);
-  for (const [key, part] of Object.entries(LIVE)) {
+  for (const [key, part] of Object.entries(SHARED)) {
     if (!Object.hasOwn(w, key)) continue;
     const text = JSON.stringify(w[key]);
     if (guest.taken.get(key) === text) continue;

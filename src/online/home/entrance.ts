@@ -1,3 +1,4 @@
+import { pageOpens } from '../../engine/core/page';
 import './entrance.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -98,3 +99,4 @@ export async function greetAccount(): Promise<void> {
     renderHome();
   });
 }
+pageOpens.after(greetAccount);

@@ -11,10 +11,10 @@ import { farmInherited } from './entering';
 import './hidden';
 import { renderNetBox } from './net-box';
 import { netDropPeer, netPeer } from './peers';
-import { rememberPeer } from './places';
 import { netLost } from './playing';
 import { netHello } from './presence';
 import { netReload } from './reload';
+import { rememberPeer } from './standing';
 
 /** An invitation for this account has arrived. */
 export const invited = hook((): void => {});

@@ -3,6 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
 import { banner } from '../../engine/effects/banner';
 import { initAudio } from '../../engine/sound/audio';
+import { guestBag } from '../../farm/bag';
 import { clearBuffs } from '../../farm/buffs';
 import { initDeer } from '../../farm/deer/deer';
 import { readLook } from '../../farm/looks';
@@ -16,7 +17,7 @@ import { profile } from '../../shell/profile/profile';
 import { leaveRoom, reload } from '../../shell/profile/profile-panel';
 import { lookForSave } from '../../shell/save-file';
 import { acct } from '../account/state';
-import { bagNew, bagSet, coopTakeBags } from '../coop/bags';
+import { bagSet, coopTakeBags } from '../coop/bags';
 import { coopSendAll } from '../coop/sync';
 import { net, netSend } from '../net';
 import { voiceIce } from '../voice/links';
@@ -24,9 +25,9 @@ import { dropLine, lineCut } from './connection';
 import { type Entry, netClose } from './entering';
 import { showLost } from './lost';
 import { dropPeers } from './peers';
-import { hasPlace } from './places';
 import { netHello } from './presence';
 import { netBarLoad } from './quick-bar';
+import { hasPlace } from './standing';
 
 /** The least time between two ordinary uploads of the farm, in ms. */
 const NET_SAVE_EVERY = 20_000;
@@ -63,7 +64,7 @@ export const startOnline = hook(({ role, farm, catchUp }: Entry): void => {
   }
   if (role === 'host') coopTakeBags(farm);
   else {
-    bagSet(bagNew()); // until the host has sent his own
+    bagSet(guestBag()); // until the host has sent his own
     clearBuffs(); // health and effects of dishes were the host's
     player.hp = player.maxHp;
   }

@@ -55,7 +55,7 @@ onRelay('hello', 'peer', hello, ({ look, x, z, mic }, from) => {
 
 function tellPlace() {
   const { pos, yaw, moveAmt, running, tool, act } = player;
-  const i = inside.inMine ? 2 : inside.indoors ? 1 : 0;
+  const i = inside.place?.where ?? 0;
   const place = {
     x: round2(pos.x),
     z: round2(pos.z),

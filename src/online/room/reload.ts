@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { arrange } from '../../farm/build/arrange';
-import { placement, startPlacing, updatePlacing } from '../../farm/build/placing';
+import { arrange } from '../../farm/building/arrange';
+import { placement, startPlacing, updatePlacing } from '../../farm/building/placing';
 import { applyState } from '../../farm/saved';
-import { keepSeen } from '../coop/live';
+import { keepSeen } from '../coop/shared';
 import { forgetTaken } from '../coop/sync';
 import { net, onRelay } from '../net';
 import { farmArrived } from './entering';

@@ -53,7 +53,7 @@ const farm = { day: 3, coins: 70 };
 const joined = { t: 'joined', room, host: 2, members: [beto, ana] };
 const said: string[] = [];
 
-beforeAll(buildWorld);
+beforeAll(() => buildWorld());
 beforeEach(() => {
   vi.stubGlobal('WebSocket', Line);
   toast.replace((text) => void said.push(text));

@@ -8,11 +8,11 @@ import { sfx } from '../../engine/sound/sfx';
 import { CROPS } from '../../engine/world/crop-kinds';
 import { bag, give, have, seedOf } from '../../farm/bag';
 import { deed, key } from '../../farm/deed';
-import { furnished } from '../../farm/home/room';
+import { furnished } from '../../farm/interior/room';
 import { itemName } from '../../farm/products';
 import { SPOT_KINDS } from '../../farm/use';
 import { makePanel } from '../../shell/panels';
-import { LIVE } from '../coop/live';
+import { SHARED } from '../coop/shared';
 import { net } from '../net';
 
 /** What all players of a shared farm keep together. */
@@ -130,4 +130,4 @@ export const chestSection = section({
   load: (saved = { inv: {}, seeds: {}, wood: 0 }) => takeChest(saved),
 });
 
-LIVE.cs = { now: () => chest, read: savedChest, take: (saved) => takeChest(saved as Chest) };
+SHARED.cs = { now: () => chest, read: savedChest, take: (saved) => takeChest(saved as Chest) };

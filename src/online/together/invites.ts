@@ -1,3 +1,4 @@
+import { pageOpens } from '../../engine/core/page';
 import './invites.css';
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
@@ -196,3 +197,4 @@ export function followInvites(): void {
     void invPoll();
   }, 1000);
 }
+pageOpens.after(followInvites);

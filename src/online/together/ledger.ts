@@ -11,7 +11,7 @@ import { earn, refund, spend } from '../../farm/money';
 import { makePanel } from '../../shell/panels';
 import { profile } from '../../shell/profile/profile';
 import { acting } from '../coop/acting';
-import { LIVE } from '../coop/live';
+import { SHARED } from '../coop/shared';
 import { net } from '../net';
 
 /** [day, hour, who, reason, coins, what] */
@@ -57,7 +57,7 @@ export const cashSection = section({
   load: (saved = []) => takeLog(saved),
 });
 
-LIVE.lg = { now: () => cashLog, read: rows(row), take: (saved) => takeLog(saved as CashRow[]) };
+SHARED.lg = { now: () => cashLog, read: rows(row), take: (saved) => takeLog(saved as CashRow[]) };
 
 const CASH_WHY: Record<string, string> = {
   vendas: 'Vendeu',

@@ -19,7 +19,7 @@ import { goalRow } from '../../production/goal-row';
 import { orderName } from '../../production/market/orders';
 import { moreOrders } from '../../production/market/orders-tab';
 import { sellPrice } from '../../shell/market/trade';
-import { LIVE } from '../coop/live';
+import { SHARED } from '../coop/shared';
 import { net } from '../net';
 import { whoActs } from './ledger';
 
@@ -117,7 +117,7 @@ export const missionSection = section({
   },
 });
 
-LIVE.ms = {
+SHARED.ms = {
   now: () => mission.now,
   read,
   take: (value) => {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { houseRoom } from '../../farm/interior/room';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { net } from '../net';
@@ -11,11 +12,11 @@ test('a friend is heard by how near he is, and behind no wall', () => {
   const peer = netPeer(2, 'Beto');
   const at = (x: number) => heard(Object.assign(peer, { x, z: 0 }));
   expect([at(3), at(6), at(14), at(22), at(80)]).toEqual([1, 1, 0.5, 0, 0]);
-  inside.indoors = true;
+  inside.place = houseRoom;
   expect(at(3)).toBe(0);
   peer.in = true;
   expect(at(80)).toBe(1);
-  inside.indoors = false;
+  inside.place = null;
   expect(at(3)).toBe(0);
   netDropPeer(2);
 });

@@ -40,6 +40,7 @@ hiveChanged.wrap((inner) => (b) => {
 });
 
 SPOT_KINDS.colmeia = {
+  half: 0.65,
   use: (ref) => {
     if (!hiveOf(Number(ref))) return;
     open = Number(ref);

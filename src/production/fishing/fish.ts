@@ -1,9 +1,10 @@
 import { chance } from '../../engine/core/random';
-import { addIcons, type IconRecipe } from '../../engine/icons/factory';
+import { addIcons } from '../../engine/icons/factory';
+import type { IconRecipe } from '../../engine/icons/recipe';
 import { buildFish, buildRodIcon, type FishLook } from '../../engine/models/fish';
 import { have, take } from '../../farm/bag';
 import { isNight } from '../../farm/clock';
-import { ingHave, ingTake } from '../../farm/home/recipes';
+import { ingHave, ingTake } from '../../farm/interior/recipes';
 import { addItem, ITEMS } from '../../farm/items';
 import { PRODUCTS } from '../../farm/products';
 import { SEASONS, seasonIdx } from '../../farm/seasons';

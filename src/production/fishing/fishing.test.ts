@@ -4,7 +4,7 @@ import { chance } from '../../engine/core/random';
 import { POND } from '../../engine/world/pond';
 import { bag, newBag } from '../../farm/bag';
 import { coopSend, doFor } from '../../farm/deed';
-import { ingHave, ingTake } from '../../farm/home/recipes';
+import { ingHave, ingTake } from '../../farm/interior/recipes';
 import { toast } from '../../farm/page';
 import { controls, player } from '../../farm/player';
 import { pickFish } from '../../farm/workers/fishing';

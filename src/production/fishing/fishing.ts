@@ -15,6 +15,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { POND } from '../../engine/world/pond';
 import { faceTo, startAct } from '../../farm/actions';
 import { give } from '../../farm/bag';
+import { ECO } from '../../farm/economy';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
@@ -51,12 +52,6 @@ export const fish = {
   /** the landed fish on its way */
   flyMesh: null as Object3D | null,
 };
-
-/** Seconds until a fish bites, after a cast and after one that escaped. Prices and rules change after loading. */
-const FISH_WAIT = { first: [12, 25], again: [8, 15] } as Record<
-  'first' | 'again',
-  [number, number]
->;
 
 const enter = (st: typeof fish.st) => Object.assign(fish, { st, t: 0 });
 
@@ -175,7 +170,7 @@ const STEPS = {
     shown.z = lerp(from.z, fish.bob.z, q);
     showTackle(shown, 0.05);
     if (q < 1) return;
-    startWait('first', between(1, 2));
+    startWait(ECO.fishWait, between(1, 2));
     ringFx(over(fish.bob, WATER), 0xffffff, 0.1, 0.8, 0.7, 0.6);
     noise(0.15, 0.15, 900, 1, 300);
   },
@@ -201,7 +196,7 @@ const STEPS = {
     const { time } = game;
     showAt(0.04 * Math.sin(23 * time), -0.13 + 0.02 * Math.sin(30 * time), 0.08);
     if (fish.t < FISH_BITE) return;
-    startWait('again', 1.5);
+    startWait(ECO.fishAgain, 1.5);
     toast('Ih, escapou! Espere a próxima mordida.');
   },
 
@@ -226,9 +221,9 @@ const STEPS = {
   },
 };
 
-function startWait(range: 'first' | 'again', nib: number) {
+function startWait(range: [number, number], nib: number) {
   enter('wait');
-  Object.assign(fish, { nib, wait: between(...FISH_WAIT[range]) });
+  Object.assign(fish, { nib, wait: between(...range) });
 }
 
 function bite() {

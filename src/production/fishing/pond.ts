@@ -6,6 +6,7 @@ import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { buildFishPond, PIER } from '../../engine/models/fish-pond';
 import { noise } from '../../engine/sound/audio';
+import { buildWorld } from '../../engine/world/build';
 import { inPond, POND } from '../../engine/world/pond';
 import { flushRocks, rocks, setRockVisual } from '../../engine/world/rocks';
 import { obstacles } from '../../engine/world/solid';
@@ -29,8 +30,7 @@ export function buildPond(): void {
   obstacles.push({ x: POND.x, z: POND.z, r: POND.r - 0.15 });
   spots.push({
     id: 'pesca',
-    x: POND.x + PIER.to + 0.5,
-    z: POND.z,
+    ...PIER_END,
     r: 1.4,
     label: 'Píer do lago',
     sub: 'Pescar (precisa de vara de pescar)',
@@ -57,8 +57,12 @@ function pondClear() {
   flushRocks();
 }
 
+/** From where the pier is used. */
+const PIER_END = { x: POND.x + PIER.to + 0.5, z: POND.z };
+
 /** The farmer can throw a line from where he stands. */
-export const nearPond = () => !inside.indoors && inPond(player.pos.x, player.pos.z, 2.4);
+export const nearPond = () =>
+  !inside.indoors && (inPond(player.pos.x, player.pos.z, 2.4) || toPlayer(PIER_END) < 2.7);
 
 /** A point of the water, at most that share of the way to the shore. */
 function somewhere(share: number): Pos {
@@ -85,3 +89,4 @@ export function updatePond(dt: number): void {
   const near = 1 - toPlayer(at) / 14;
   if (near > 0 && !inside.indoors) noise(0.12, 0.12 * near, 1800, 1, 600);
 }
+buildWorld.after(buildPond);

@@ -21,6 +21,7 @@ export const rodSection = section({
   load: (saved = false) => {
     rod.owned = saved;
   },
+  own: 'purse',
 });
 
 owns.wrap((inner) => (k) => (k === 'vara' ? rod.owned : inner(k)));

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { or, text, whole } from '../../engine/core/outside';
-import { chance } from '../../engine/core/random';
+import { between, chance } from '../../engine/core/random';
 import { section } from '../../engine/core/section';
 import { plural } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
@@ -69,7 +69,6 @@ function pickHot() {
 /** Materials have a name only here. */
 export const orderName = (k: string) => (k === 'madeira' ? 'Madeira' : itemName(k));
 
-const between = (a: number, b: number) => a + chance.next() * (b - a);
 const from = (a: number, b: number) => a + Math.floor(chance.next() * (b - a + 1));
 
 /** Draws an item; what has customers of its own is asked for less often. */

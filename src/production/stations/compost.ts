@@ -10,7 +10,7 @@ import { CROP_KEYS, isCrop } from '../../engine/world/crop-kinds';
 import { playerLevel } from '../../engine/world/land';
 import { give, have } from '../../farm/bag';
 import { setFert } from '../../farm/beds';
-import { fullOf } from '../../farm/build/stash';
+import { fullOf } from '../../farm/building/stash';
 import { keyOf } from '../../farm/page';
 import { itemName } from '../../farm/products';
 import { STATIONS, type StationOption } from './station';

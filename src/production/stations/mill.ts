@@ -5,7 +5,7 @@ import { type buildBarnModel, MILL } from '../../engine/models/barn';
 import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
 import { bag, have } from '../../farm/bag';
-import { l2w } from '../../farm/build/space';
+import { l2w } from '../../farm/building/space';
 import { itemName } from '../../farm/products';
 import { addPuff } from '../../farm/smoke';
 import { raining } from '../../farm/weather';

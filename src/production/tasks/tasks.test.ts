@@ -1,13 +1,13 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { buildWorld } from '../../engine/world/build';
-import { addBuilding, clearBuildings } from '../../farm/build/building';
+import { addBuilding, clearBuildings } from '../../farm/building/building';
 import { earn, reward } from '../../farm/money';
 import { freshProfile, profile } from '../../shell/profile/profile';
 import { TAREFAS } from './table';
 import { tarefaClaim, tarefaDef, tarefaProg, tarefaState } from './tasks';
 
-beforeAll(buildWorld);
+beforeAll(() => buildWorld());
 beforeEach(() => {
   delete profile.task;
   Object.assign(profile, freshProfile());

@@ -1,14 +1,14 @@
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { isOwned } from '../../engine/world/land';
-import { TILE, WELL } from '../../engine/world/places';
+import { TILE, WELL } from '../../engine/world/landmarks';
 import { spotOf } from '../../engine/world/spots';
 import { bag } from '../../farm/bag';
 import { isRipe } from '../../farm/beds';
-import { placement } from '../../farm/build/placing';
-import { workPct } from '../../farm/build/works';
+import { placement } from '../../farm/building/placing';
+import { workPct } from '../../farm/building/works';
 import { isNight } from '../../farm/clock';
-import { calmMode, hauntsOut } from '../../farm/haunts/night';
+import { calmMode, hauntsOut } from '../../farm/night';
 import { player } from '../../farm/player';
 import { H2L } from '../../shell/market/cards';
 import { BUY } from '../../shell/market/goods';

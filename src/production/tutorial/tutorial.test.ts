@@ -3,8 +3,8 @@ import { game } from '../../engine/core/game';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { clearTiles, getTile, layBed, removeCrop } from '../../farm/beds';
-import { addBuilding, clearBuildings } from '../../farm/build/building';
-import { addSite, sitesSection } from '../../farm/build/sites';
+import { addBuilding, clearBuildings } from '../../farm/building/building';
+import { addSite, sitesSection } from '../../farm/building/sites';
 import { DAY_LEN } from '../../farm/clock';
 import { toast, tutorialOn } from '../../farm/page';
 import { inside, player } from '../../farm/player';
@@ -27,7 +27,7 @@ beforeEach(() => {
   sitesSection.clear?.();
   loadHotbar();
   player.tool = 'machado';
-  inside.indoors = false;
+  inside.place = null;
 });
 afterAll(() => localStorage.removeItem('trv-tut'));
 

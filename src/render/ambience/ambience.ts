@@ -1,7 +1,8 @@
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
+import { buildWorld } from '../../engine/world/build';
 import { updateAnimals } from '../../farm/animals/walking';
-import { dusk } from '../../farm/build/lamps';
+import { dusk } from '../../farm/building/lamps';
 import { hourNow } from '../../farm/clock';
 import { updateLighting } from '../../farm/lighting';
 import { dust } from './dust';
@@ -35,23 +36,15 @@ function ambFrame() {
   dust();
 }
 
-/**
- * Lets sun, wind and animals live. Laid around the farm's own light and animals when the page is
- * ready, so that whatever else extends them has done its part before.
- */
-export function startAmbience(): void {
-  decorate('vento', ambPrepara);
-  updateLighting.wrap((inner) => () => {
-    inner();
-    decorate('ambiente', ambFrame);
-  });
-  updateAnimals.wrap((inner) => (dt) => {
-    decorate('sono dos bichos', lullAnimals);
-    inner(dt);
-    decorate('sono dos bichos', poseSleepers);
-    if (!view.reduceMotion) decorate('gestos dos bichos', () => ambBichos(dt));
-  });
-}
+// Sun, wind and animals live on top of what the farm's own light and animals do.
+buildWorld.after(() => decorate('vento', ambPrepara));
+updateLighting.after(() => decorate('ambiente', ambFrame));
+updateAnimals.wrap((inner) => (dt) => {
+  decorate('sono dos bichos', lullAnimals);
+  inner(dt);
+  decorate('sono dos bichos', poseSleepers);
+  if (!view.reduceMotion) decorate('gestos dos bichos', () => ambBichos(dt));
+});
 
 /** Small life around the farmer. */
 export function vidaFrame(dt: number): void {

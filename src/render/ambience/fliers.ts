@@ -17,7 +17,7 @@ import { gBox, shared } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { glowTexture } from '../../engine/models/lamp';
 import { blRig } from '../../engine/models/merge';
-import { dusk } from '../../farm/build/lamps';
+import { dusk } from '../../farm/building/lamps';
 import { hourNow, isNight } from '../../farm/clock';
 import { inside, player } from '../../farm/player';
 import { raining, rainNow } from '../../farm/weather';

@@ -16,7 +16,7 @@ import { discGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { houseGlow } from '../../engine/models/glow';
 import { glowTexture } from '../../engine/models/lamp';
-import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/places';
+import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
 
 // Painted light: true lamps cost drawing time on every surface, and each farm has some already.

@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { tone } from '../../engine/sound/audio';
 import { buildings } from '../../farm/buildings';
 import { hourNow, isNight } from '../../farm/clock';
-import { calmMode } from '../../farm/haunts/night';
+import { calmMode } from '../../farm/night';
 
 /** Seconds after it begins, Hz from and to, length in seconds, volume. */
 const CROW = [

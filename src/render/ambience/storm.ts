@@ -5,7 +5,7 @@ import { view } from '../../engine/core/page';
 import { curScene, hemi, stage, sun } from '../../engine/core/stage';
 import { audio, tone } from '../../engine/sound/audio';
 import { nz, rnd } from '../../engine/sound/synth';
-import { calmMode } from '../../farm/haunts/night';
+import { calmMode } from '../../farm/night';
 import { inside } from '../../farm/player';
 import { raining, rainNow } from '../../farm/weather';
 

@@ -31,7 +31,7 @@ function wait(seconds: number) {
 beforeEach(() => {
   trees.length = rocks.length = animals.length = 0;
   game.state = 'playing';
-  inside.indoors = false;
+  inside.place = null;
   Object.assign(player, { tool: 'machado', act: null, yaw: 0, moveAmt: 0 });
   player.pos.set(0, 0, 0);
   wait(1);

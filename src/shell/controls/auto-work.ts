@@ -7,7 +7,7 @@ import { faceTo } from '../../farm/actions';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { useAnimal } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
-import { placement } from '../../farm/build/placing';
+import { placement } from '../../farm/building/placing';
 import { netMode } from '../../farm/deed';
 import { inside, player, toPlayer } from '../../farm/player';
 import { toolReady } from '../../farm/tools';

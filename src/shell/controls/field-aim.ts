@@ -1,5 +1,5 @@
 import { hook } from '../../engine/core/hook';
-import { TILE } from '../../engine/world/places';
+import { TILE } from '../../engine/world/landmarks';
 import { bag, have, seedOf } from '../../farm/bag';
 import { getTile, isRipe, tileIJ, tillBlock } from '../../farm/beds';
 import { player } from '../../farm/player';

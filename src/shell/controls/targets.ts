@@ -5,7 +5,7 @@ import { rayAt } from '../../engine/core/stage';
 import { plural } from '../../engine/core/texts';
 import { CROPS } from '../../engine/world/crop-kinds';
 import { isOwned, type Rect } from '../../engine/world/land';
-import { TILE } from '../../engine/world/places';
+import { TILE } from '../../engine/world/landmarks';
 import { type Rock, rockAt } from '../../engine/world/rocks';
 import { type Spot, spotOf, spots } from '../../engine/world/spots';
 import { type Tree, treeAt, treeRadius } from '../../engine/world/trees';

@@ -1,13 +1,17 @@
 import { beforeEach, expect, test } from 'vitest';
+import { HOUSE, houseSize } from '../../engine/world/landmarks';
 import { moveHouse } from '../../engine/world/moving';
-import { HOUSE, houseSize } from '../../engine/world/places';
+import '../../farm/building/pen';
 import { fenceObs } from '../../engine/world/solid';
 import { type Spot, spotOf, spots } from '../../engine/world/spots';
 import { clearTiles, makeTile, setSoil, tileIJ } from '../../farm/beds';
 import { type Building, buildings } from '../../farm/buildings';
+import { houseRoom } from '../../farm/interior/room';
 import { inside, player } from '../../farm/player';
-import { usoNaMarca } from '../../farm/use';
+import { SPOT_KINDS, usoNaMarca } from '../../farm/use';
 import { usoFrame } from './use-points';
+
+SPOT_KINDS.colmeia = { use: () => {}, half: 0.65 };
 
 const spot = (id: string, x: number, z: number, more: Partial<Spot> = {}): Spot => {
   const made = { ...{ id, x, z, r: 1.5, label: id, sub: '' }, ...more };
@@ -34,7 +38,7 @@ function side({ u }: Spot, x = 20, z = 20) {
 beforeEach(() => {
   spots.length = buildings.length = fenceObs.length = 0;
   clearTiles();
-  inside.indoors = false;
+  inside.place = null;
   player.pos.set(20, 0, 24);
   usoFrame(2); // the next look at everything is a second away
 });
@@ -75,7 +79,7 @@ test('a point lies on the first side where one can stand and nothing grows', () 
   block(20, 21.45);
   expect(look()).toEqual([0, 1.45]); // too far to follow
   player.pos.x = 20;
-  inside.indoors = true;
+  inside.place = houseRoom;
   expect(look()).toEqual([0, 1.45]);
 });
 

@@ -1,7 +1,7 @@
 import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
+import { frontPt, HOUSE, WELL } from '../../engine/world/landmarks';
 import { moveHouse, moveWell, well } from '../../engine/world/moving';
-import { frontPt, HOUSE, WELL } from '../../engine/world/places';
 import { type Obstacle, obstacles } from '../../engine/world/solid';
 import { type Spot, spotOf, spots, type UsePoint } from '../../engine/world/spots';
 import { getTile, tileIJ } from '../../farm/beds';
@@ -9,6 +9,7 @@ import { buildingOf } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { gap, navSegClear, navSolidsNear } from '../../farm/nav/solids';
 import { inside, player } from '../../farm/player';
+import { spotKind } from '../../farm/use';
 
 /** Radius of a point, in metres. */
 export const USO_R = 0.8;
@@ -16,16 +17,6 @@ export const USO_R = 0.8;
 const BODY = 0.3;
 /** Points nearer than this, in metres each way, follow what is built and tilled around them. */
 const NEAR = 18;
-
-/** What stands among the beds and is used from one point before it: half its width, in metres. */
-export const USO_MEIA: Record<string, number> = {
-  besta: 0.75,
-  colmeia: 0.65,
-  pomar: 0.25,
-  compost: 0.75,
-  poco: 1.05,
-  cocho: 0,
-};
 
 /** The thing that a spot belongs to. */
 export interface UseBase {
@@ -53,7 +44,7 @@ export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
     return out ? { k, x, z, rot: 0, half: 0.3, own: [], out } : null;
   }
   if (k === 'casa') return { k, ...HOUSE, half: (BUILDS.casa?.d ?? 0) / 2 + 0.15, own: [] };
-  const half = Object.hasOwn(USO_MEIA, k) ? USO_MEIA[k] : undefined;
+  const half = spotKind(spot.id).kind?.half;
   if (half === undefined) return null;
   if (k === 'poco') {
     const stands = obstacles.includes(well.obs);

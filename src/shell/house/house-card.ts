@@ -1,7 +1,7 @@
-import { reformaSite, startReforma } from '../../farm/home/renovation';
 import { house, houseL, nextHouse } from '../../farm/house';
+import { reformaSite, startReforma } from '../../farm/interior/renovation';
 import { closePanels } from '../../farm/page';
-import { type BuildCard, houseCard } from '../build/cards';
+import { type BuildCard, houseCard } from '../building/cards';
 import { forHands } from '../words';
 import { houseGains, priceChips, reformaWants } from './levels';
 

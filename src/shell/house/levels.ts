@@ -2,9 +2,9 @@ import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { fmtTime } from '../../engine/core/texts';
 import { playerLevel } from '../../engine/world/land';
-import { RECIPES } from '../../farm/home/recipes';
 import { growTime, HOUSE_LVLS, type HouseLevelDef, nextHouse } from '../../farm/house';
-import { costChips } from '../build/costs';
+import { RECIPES } from '../../farm/interior/recipes';
+import { costChips } from '../building/costs';
 import { houseUnlocks } from '../profile/profile';
 
 houseUnlocks.answer((lvl) => nextHouse()?.req === lvl);

@@ -3,14 +3,14 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
-import { l2w } from '../../farm/build/space';
+import { l2w } from '../../farm/building/space';
 import type { Site } from '../../farm/buildings';
-import { reformaShare, reformaSite } from '../../farm/home/renovation';
 import { nextHouse } from '../../farm/house';
+import { reformaShare, reformaSite } from '../../farm/interior/renovation';
 import { inside } from '../../farm/player';
-import { canBring } from '../build/cards';
-import { needChips } from '../build/costs';
-import { ownSiteLabel } from '../build/site-labels';
+import { canBring } from '../building/cards';
+import { needChips } from '../building/costs';
+import { ownSiteLabel } from '../building/site-labels';
 import { forHands } from '../words';
 
 // It stands before the house, where the usual one would be in the roof.

@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { eatHint } from '../../farm/haunts/hurt';
-import { calmMode } from '../../farm/haunts/night';
+import { calmMode } from '../../farm/night';
 import { toast } from '../../farm/page';
 import { touch } from '../controls/touch';
 import { settings } from '../settings';

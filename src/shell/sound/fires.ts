@@ -1,6 +1,6 @@
 import { audio } from '../../engine/sound/audio';
 import { nz, osc, panTo, rnd } from '../../engine/sound/synth';
-import { HOUSE } from '../../engine/world/places';
+import { HOUSE } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
 import { spatial } from '../../farm/hearing';
 import { stoveOn } from '../../farm/house';

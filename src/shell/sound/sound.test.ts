@@ -7,6 +7,7 @@ import '../../farm/haunts/voices';
 import '../../farm/sounds';
 import { at, spatial } from '../../farm/hearing';
 import { stoveOn } from '../../farm/house';
+import { houseRoom } from '../../farm/interior/room';
 import { inside, player } from '../../farm/player';
 import { setMuted } from '../mute';
 import { settings } from '../settings';
@@ -18,7 +19,7 @@ import { updateSound } from './sound';
 beforeAll(() => initAudio());
 beforeEach(() => {
   Object.assign(game, { state: 'playing', t: 0 });
-  Object.assign(inside, { indoors: false, inMine: false });
+  inside.place = null;
   player.pos.set(0, 0, 0);
   player.outPos.set(0, 0, 0);
 });
@@ -31,7 +32,7 @@ test('places sound near and far, left and right, and fainter from indoors', () =
   expect({ ...spatial(0, 13, 26) }).toEqual({ g: 0.25, pan: 0 });
   expect(spatial(20, 0, 26).pan).toBe(0.75);
   expect(at(0, 0.9 * 26, 26)).toBeNull();
-  inside.indoors = true;
+  inside.place = houseRoom;
   player.pos.set(500, 0, 0);
   expect(spatial(0, 13, 26).g).toBeCloseTo(0.0875);
 });
@@ -51,7 +52,7 @@ test('every effect can be sent elsewhere, with all its layers', () => {
 test('a stove is heard while it cooks, fades when muted, and is forgotten when it is out', () => {
   let on = true;
   const back = stoveOn.replace(() => on);
-  Object.assign(inside, { indoors: true });
+  inside.place = houseRoom;
   updateFireSounds(0.1);
   expect(fires.get('fogao')?.loud).toBeCloseTo(0.55);
   audio.muted = true;

@@ -4,7 +4,8 @@ import { clamp } from '../../engine/core/maths';
 import { fmtN, fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { dishBuff } from '../../farm/buffs';
-import { ingHave, portionsOf, RECIPES, recipeOf } from '../../farm/home/recipes';
+import { cookTime, houseL } from '../../farm/house';
+import { ingHave, portionsOf, RECIPES, recipeOf } from '../../farm/interior/recipes';
 import {
   openCook,
   startCooking,
@@ -13,8 +14,7 @@ import {
   stoveDone,
   stoveTotal,
   takeDish,
-} from '../../farm/home/stove';
-import { cookTime, houseL } from '../../farm/house';
+} from '../../farm/interior/stove';
 import { healOf } from '../../farm/items';
 import { itemName } from '../../farm/products';
 import { board, card, side } from '../board';

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { ico } from '../../engine/icons/icons';
-import { type Worker, workers } from '../../farm/workers/worker';
+import type { Worker } from '../../farm/workers/helper';
+import { workers } from '../../farm/workers/worker';
 
 /** Whose jobs the panel shows: his place among the helpers, -1 without any. */
 export const crew = { jobPickFor: 0 };

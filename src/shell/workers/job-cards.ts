@@ -2,8 +2,9 @@ import { html, nothing } from 'lit-html';
 import { ico } from '../../engine/icons/icons';
 import { netMode } from '../../farm/deed';
 import { toast } from '../../farm/page';
+import type { JobKey } from '../../farm/workers/helper';
 import { giveJob } from '../../farm/workers/hiring';
-import { JOB_INFO, type JobKey, jobLocked, jobsThere } from '../../farm/workers/jobs';
+import { JOB_INFO, jobLocked, jobsThere } from '../../farm/workers/jobs';
 import { workers, workHouse } from '../../farm/workers/worker';
 import { chosen, crew, wkLight, workerFace } from './crew';
 

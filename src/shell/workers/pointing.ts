@@ -1,6 +1,7 @@
 import { nearest } from '../../engine/core/maths';
+import type { Worker } from '../../farm/workers/helper';
 import { JOB_INFO } from '../../farm/workers/jobs';
-import { type Worker, workers } from '../../farm/workers/worker';
+import { workers } from '../../farm/workers/worker';
 import { PRESSES } from '../controls/act';
 import { FINDERS } from '../controls/targets';
 import { openWorkers } from './workers-panel';

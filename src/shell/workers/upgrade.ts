@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html';
 import { fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { upgradeWorkerHouse } from '../../farm/build/upgrades';
-import { WORK_KINDS, workOn, workPct } from '../../farm/build/works';
+import { upgradeWorkerHouse } from '../../farm/building/upgrades';
+import { WORK_KINDS, workOn, workPct } from '../../farm/building/works';
 import {
   HOUSE_UP,
   houseUpCost,
@@ -11,7 +11,7 @@ import {
   houseUpOk,
 } from '../../farm/workers/house-up';
 import { workHouse } from '../../farm/workers/worker';
-import { costChips } from '../build/costs';
+import { costChips } from '../building/costs';
 
 /** The icon of the workers' house at a level. */
 const houseIcon = (lvl: number) => (lvl < 2 ? 'b_casa_trab' : `b_casa_trab${Math.min(lvl, 6)}`);

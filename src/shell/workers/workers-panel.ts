@@ -1,3 +1,4 @@
+import type { Worker } from '../../farm/workers/helper';
 import './workers.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -10,7 +11,7 @@ import { hireFee, hireWorker } from '../../farm/workers/hiring';
 import { houseUpLocked, houseUpLvl, TRAB_MAX } from '../../farm/workers/house-up';
 import { JOB_INFO } from '../../farm/workers/jobs';
 import { meals } from '../../farm/workers/kitchen';
-import { kitchenB, type Worker, workerSlots, workers } from '../../farm/workers/worker';
+import { kitchenB, workerSlots, workers } from '../../farm/workers/worker';
 import { makePanel } from '../panels';
 import { crew, wkLight, workerFace } from './crew';
 import { renderJobPick } from './job-cards';

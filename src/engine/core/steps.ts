@@ -1,0 +1,27 @@
+/** One step of a frame; `dt` in seconds. */
+export type Step = (dt: number) => void;
+
+/** Steps by their label, in the order in which they run; a name alone is a place of `STEPS`. */
+export type Steps = readonly (string | readonly [label: string, run: Step])[];
+
+/**
+ * The steps of upper floors. `main/frame.ts` holds a place for each that bears its name, and the
+ * room fills it: `STEPS.armadilhas = trapsFrame`.
+ */
+export const STEPS: Record<string, Step> = {};
+
+const told = new Set<string>();
+
+/** Runs the steps one by one. What one of them throws is logged once, and the others go on. */
+export function runAll(steps: Steps, dt: number): void {
+  for (const step of steps) {
+    const label = typeof step === 'string' ? step : step[0];
+    const run = typeof step === 'string' ? STEPS[step] : step[1];
+    try {
+      run?.(dt);
+    } catch (error) {
+      if (!told.has(label)) console.error(`Falhou: ${label}`, error);
+      told.add(label);
+    }
+  }
+}

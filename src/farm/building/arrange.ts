@@ -1,0 +1,280 @@
+import { hook } from '../../engine/core/hook';
+import { whenLeaving } from '../../engine/core/later';
+import type { Pos } from '../../engine/core/points';
+import { scene } from '../../engine/core/stage';
+import { banner } from '../../engine/effects/banner';
+import { sfx } from '../../engine/sound/sfx';
+import { HOUSE, type Placed, TILE, WELL } from '../../engine/world/landmarks';
+import { moveHouse, moveWell, standing, well } from '../../engine/world/moving';
+import { buildObs, setStaticSolid } from '../../engine/world/solid';
+import { tileIJ, tileKey } from '../beds';
+import { type Building, buildingOf, buildings, paths, sites } from '../buildings';
+import { BUILDS, footprint } from '../catalogue';
+import { netMode } from '../deed';
+import { saveGame, toast } from '../page';
+import { inside, toPlayer } from '../player';
+import { dropObs, relocateBuilding } from './building';
+import { addPath, removePath, stonesOn } from './path';
+import { cancelPlacing, dropGhost, type Ghost, makeGhost, tintGhost } from './placing';
+import { lifted, placeCheck, snap } from './rules';
+
+/** What can be moved: a building, the house, the well, or one square of stone path. */
+export interface Movable extends Placed {
+  kind: 'b' | 'casa' | 'poco' | 'path';
+  /** a row of the catalogue */
+  type: string;
+  /** of a building */
+  b?: Building;
+}
+
+/** What is in the hand. It stays on the farm's lists where it stood, so that nothing can lose it. */
+export interface Picked extends Movable {
+  ghost: Ghost;
+  orig: Placed;
+  ok: boolean;
+  why: string;
+}
+
+/** The farm as it was when moving things began. */
+interface Snapshot {
+  house: Placed;
+  well: Placed;
+  /** places of the buildings, by their numbers */
+  b: Map<number, Placed>;
+  paths: string[];
+}
+
+interface Arrange {
+  snap: Snapshot;
+  picked: Picked | null;
+  /** what was put into the store since: its kind, its old number, and where it had stood */
+  stored: { type: string; id: number; at: Placed }[];
+}
+
+export const arrange = { now: null as Arrange | null };
+
+const placeOf = ({ x, z, rot }: Placed): Placed => ({ x, z, rot });
+
+/** Begins to move what stands on the farm. */
+export const startArrange = hook((): void => {
+  if (inside.indoors) {
+    toast('Saia de casa para reorganizar.');
+    return;
+  }
+  if (netMode() === 'guest') {
+    toast('Só quem cuida desta fazenda pode reorganizar.');
+    return;
+  }
+  cancelPlacing();
+  const b = new Map(buildings.map((b) => [b.id, placeOf(b)]));
+  const snap = { house: placeOf(HOUSE), well: placeOf(WELL), b, paths: [...paths] };
+  arrange.now = { snap, picked: null, stored: [] };
+  toast(
+    'Reorganizar: clique numa construção (ou num quadrado de caminho) para mudar de lugar ou guardar.',
+  );
+});
+
+const covers = (r: { x0: number; x1: number; z0: number; z1: number }, pt: Pos, m: number) =>
+  pt.x > r.x0 - m && pt.x < r.x1 + m && pt.z > r.z0 - m && pt.z < r.z1 + m;
+
+/** The house is being rebuilt. */
+const rebuilding = () => sites.some((s) => s.type === 'reforma');
+
+/** What could be moved at a point of the ground. */
+export const movableAt = hook((pt: Pos): Movable | null => {
+  for (const b of buildings) {
+    const { w, d } = BUILDS[b.type] ?? { w: 0, d: 0 };
+    const more = Math.min(w, d) < 2 ? 0.5 : 0.1;
+    if (covers(footprint(b.type, b.x, b.z, b.rot), pt, more)) {
+      return { kind: 'b', type: b.type, b, ...placeOf(b) };
+    }
+  }
+  if (covers(standing.obs, pt, 0.2)) return { kind: 'casa', type: 'casa', ...placeOf(HOUSE) };
+  if (Math.hypot(WELL.x - pt.x, WELL.z - pt.z) < 1.4) {
+    return { kind: 'poco', type: 'poco', ...placeOf(WELL) };
+  }
+  const { i, j } = tileIJ(pt.x, pt.z);
+  if (!paths.has(tileKey(i, j))) return null;
+  return { kind: 'path', type: 'caminho', x: i * TILE, z: j * TILE, rot: 0 };
+});
+
+const keyAt = ({ x, z }: Pos) => {
+  const { i, j } = tileIJ(x, z);
+  return tileKey(i, j);
+};
+
+/** Takes something up: its place is free for it to be put down again, or close by. */
+export const pickMovable = hook((m: Movable): void => {
+  const { now } = arrange;
+  if (!now || now.picked || !BUILDS[m.type]) return;
+  if (m.kind === 'casa' && rebuilding()) {
+    toast('A casa está em reforma: termine ou cancele a obra antes de mudar de lugar.');
+    return;
+  }
+  const body = bodyOf(m);
+  body?.position.set(0, 0, 0);
+  body?.rotation.set(0, 0, 0);
+  const ghost = makeGhost(m.type, body ?? null);
+  now.picked = { ...m, ghost, orig: placeOf(m), ok: false, why: '' };
+  lift(m, true);
+  sfx.plant();
+  updateArrange(m);
+});
+
+/** The model of a thing; it goes along in the hand. */
+function bodyOf({ kind, b, x, z }: Movable) {
+  if (kind === 'b') return b?.group;
+  return kind === 'path' ? stonesOn(keyAt({ x, z })) : (kind === 'casa' ? standing : well).group;
+}
+
+/** Takes a thing out of everybody's way, or makes it solid again. */
+function lift({ kind, b, x, z }: Movable, up: boolean) {
+  if (kind === 'b' && b) {
+    lifted.building = up ? b : null;
+    if (up) dropObs(b);
+    else buildObs.push(...b.obs);
+    return;
+  }
+  if (kind === 'path') {
+    lifted.path = up ? keyAt({ x, z }) : '';
+    return;
+  }
+  setStaticSolid((kind === 'casa' ? standing : well).obs, !up);
+}
+
+/** Small things may be put down where the farmer stands. */
+const THIN = ['luminaria', 'espantalho', 'caminho'];
+
+/** Holds what was picked over a point, and looks whether it may stand there; null hides it. */
+export const updateArrange = hook((pt: Pos | null): void => {
+  const picked = arrange.now?.picked;
+  if (!picked) return;
+  const { ghost, type, rot } = picked;
+  ghost.group.visible = pt !== null;
+  if (!pt) {
+    picked.ok = false;
+    return;
+  }
+  picked.x = snap(type, pt.x);
+  picked.z = snap(type, pt.z);
+  ghost.group.position.set(picked.x, 0, picked.z);
+  ghost.group.rotation.y = (rot * Math.PI) / 2;
+  const under = !THIN.includes(type) && toPlayer(picked) < 1;
+  const why =
+    placeCheck(type, picked.x, picked.z, rot, true) ?? (under ? 'Saia de cima do lugar' : null);
+  picked.why = why ?? '';
+  picked.ok = !why;
+  tintGhost(ghost, picked.ok);
+});
+
+export function rotateArrange(): void {
+  const picked = arrange.now?.picked;
+  if (!picked) {
+    toast('Clique primeiro na construção que quer mover; depois o R gira.');
+    return;
+  }
+  picked.rot = (picked.rot + 1) % 4;
+  sfx.plant();
+  updateArrange(picked);
+}
+
+/** Moves a thing, wherever it stands now, to a place. */
+function putAt({ kind, b, ...from }: Movable, { x, z, rot }: Placed): void {
+  if (kind === 'b' && b) relocateBuilding(b, x, z, rot);
+  else if (kind === 'casa') moveHouse(x, z, rot);
+  else if (kind === 'poco') moveWell(x, z, rot);
+  else if (kind === 'path') {
+    removePath(keyAt(from));
+    const { i, j } = tileIJ(x, z);
+    addPath(i, j);
+  }
+}
+
+/** The hand is empty again; what it held stands where it stood. */
+export function letGo(): Picked | null {
+  const { now } = arrange;
+  const picked = now?.picked;
+  if (!now || !picked) return null;
+  now.picked = null;
+  dropGhost(picked.ghost);
+  const { body } = picked.ghost;
+  if (body) {
+    const { x, z, rot } = picked.orig;
+    body.position.set(x, 0, z);
+    body.rotation.set(0, (rot * Math.PI) / 2, 0);
+    scene.add(body);
+  }
+  lift({ ...picked, ...picked.orig }, false);
+  return picked;
+}
+
+/** Sets what was picked down where it is held. */
+export const confirmArrange = hook((): void => {
+  const picked = arrange.now?.picked;
+  if (!picked) return;
+  if (!picked.ok) {
+    toast(picked.why ? `${picked.why}.` : 'Escolha um lugar dentro do seu terreno.');
+    return;
+  }
+  letGo();
+  putAt({ ...picked, ...picked.orig }, picked);
+  sfx.till();
+});
+
+/** Puts what was picked back where it came from. */
+export const unpickArrange = hook((): void => void letGo());
+
+/** A press on the ground: the right button puts back, any other sets down or picks. */
+export const arrangeClick = hook((pt: Pos, button: number): void => {
+  const { now } = arrange;
+  if (!now) return;
+  if (now.picked) {
+    if (button === 2) {
+      unpickArrange();
+      return;
+    }
+    updateArrange(pt);
+    confirmArrange();
+    return;
+  }
+  const m = movableAt(pt);
+  if (m) pickMovable(m);
+});
+
+/** Keeps the farm as it stands now. */
+export const applyArrange = hook((): void => {
+  if (!arrange.now) return;
+  endArrange();
+  saveGame();
+  banner('Fazenda reorganizada', 'A nova arrumação foi aplicada');
+});
+
+function endArrange() {
+  letGo();
+  arrange.now = null;
+}
+whenLeaving(endArrange);
+
+/** What was put into the store while things were moved comes back. */
+export const stashUndo = hook((_was: Arrange): void => {});
+
+/** Puts everything back as it was when moving things began. */
+export const undoArrange = hook((): void => {
+  const { now } = arrange;
+  if (!now) return;
+  const { snap } = now;
+  endArrange();
+  for (const key of [...paths]) if (!snap.paths.includes(key)) removePath(key);
+  for (const key of snap.paths) {
+    const [i = 0, j = 0] = key.split(',').map(Number);
+    addPath(i, j);
+  }
+  moveHouse(snap.house.x, snap.house.z, snap.house.rot);
+  moveWell(snap.well.x, snap.well.z, snap.well.rot);
+  for (const [id, { x, z, rot }] of snap.b) {
+    const b = buildingOf(id);
+    if (b && (b.x !== x || b.z !== z || b.rot !== rot)) relocateBuilding(b, x, z, rot);
+  }
+  stashUndo(now);
+  toast('Arrumação desfeita: tudo voltou ao lugar.');
+});

@@ -1,0 +1,101 @@
+import '../../engine/models/yard-ground';
+import { lit } from '../../engine/core/colours';
+import { game } from '../../engine/core/game';
+import { near } from '../../engine/core/points';
+import { buildKitchen, type Flame } from '../../engine/models/kitchen';
+import { buildLamp } from '../../engine/models/lamp';
+import { buildScarecrow } from '../../engine/models/scarecrow';
+import { buildPathTile } from '../../engine/models/stone-path';
+import { buildWorkerHouse } from '../../engine/models/worker-house';
+import { spots } from '../../engine/world/spots';
+import { type Building, buildings } from '../buildings';
+import { BUILDS } from '../catalogue';
+import { houseSmoke } from '../house';
+import { addPuff, updatePuffs } from '../smoke';
+import { dusk } from './lamps';
+import { l2w, rectL2W } from './space';
+
+declare module '../buildings' {
+  interface Building {
+    /** an open fire, and the seconds to its next puff */
+    fire?: ReturnType<typeof buildKitchen>['fire'];
+    puffT?: number;
+  }
+}
+
+const SCARE_R = 6;
+
+/** A scarecrow stands close enough to keep haunts off this place. */
+export const protectedByScarecrow = (x: number, z: number) =>
+  buildings.some((b) => b.type === 'espantalho' && near(b, x, z, SCARE_R));
+
+BUILDS.espantalho.setup = (b) => {
+  b.obs.push(rectL2W(b, { x0: -0.2, x1: 0.2, z0: -0.2, z1: 0.2 }));
+  return buildScarecrow().group;
+};
+
+/** The door of a house for helpers, with its spot. */
+function addDoor(b: Building, id: string, r: number, label: string, sub: string) {
+  const { d = 4 } = BUILDS[b.type] ?? {};
+  b.door = l2w(b, 0, d / 2 + 0.3);
+  spots.push({ id: `${id}:${b.id}`, ...b.door, r, label, sub });
+}
+
+BUILDS.casa_trab.setup = (b) => {
+  b.lvl ||= 1;
+  const { group, body } = buildWorkerHouse(b.lvl);
+  b.obs.push(rectL2W(b, body));
+  const sub = 'Ver trabalhadores, contratar e melhorar';
+  addDoor(b, 'trab', 1.5, BUILDS.casa_trab.name, sub);
+  return group;
+};
+
+BUILDS.cozinha.setup = (b) => {
+  b.lvl ||= 1;
+  const { group, body, body2, fire } = buildKitchen();
+  b.fire = fire;
+  b.obs.push(rectL2W(b, body), rectL2W(b, body2));
+  addDoor(b, 'cozinha', 1.6, BUILDS.cozinha.name, 'Pôr comida para os trabalhadores');
+  return group;
+};
+
+// how they look before they stand
+Object.assign(BUILDS.caminho, { preview: () => buildPathTile(0) });
+Object.assign(BUILDS.espantalho, { preview: () => buildScarecrow().group });
+Object.assign(BUILDS.luminaria, {
+  preview: () => {
+    const { group, glow, halo } = buildLamp();
+    glow.visible = halo.visible = false;
+    return group;
+  },
+});
+Object.assign(BUILDS.casa_trab, { preview: () => buildWorkerHouse(1).group });
+Object.assign(BUILDS.cozinha, {
+  preview: () => {
+    const { group, fire } = buildKitchen();
+    fire.light.removeFromParent();
+    return group;
+  },
+});
+
+/** Fires flicker, chimneys smoke. */
+export function updateFires(dt: number): void {
+  for (const b of buildings) if (b.fire) burn(b, b.fire, dt);
+  houseSmoke(dt);
+  updatePuffs(dt);
+}
+
+function burn(b: Building, fire: NonNullable<Building['fire']>, dt: number) {
+  const { time } = game;
+  fire.flames.forEach(({ m, h, base, ph }: Flame, i: number) => {
+    const s = 0.75 + 0.18 * Math.sin(time * (9 + 3 * i) + ph) + 0.12 * Math.random();
+    m.scale.set(1 + 0.1 * Math.sin(7 * time + i), s, 1 + 0.1 * Math.cos(8 * time + i));
+    m.position.y = base + (h * s) / 2;
+  });
+  fire.light.intensity = lit((1 + 1.2 * dusk.n) * (0.8 + 0.35 * Math.random()));
+  b.puffT = (b.puffT ?? 0) - dt;
+  if (b.puffT > 0) return;
+  b.puffT = 0.35;
+  const at = l2w(b, fire.group.position.x, fire.group.position.z);
+  addPuff(at.x, 1.3, at.z, 1);
+}

@@ -1,0 +1,49 @@
+import type { Group } from 'three';
+import { rows, text } from '../../engine/core/outside';
+import { section } from '../../engine/core/section';
+import { scene } from '../../engine/core/stage';
+import { buildPathTile } from '../../engine/models/stone-path';
+import { clearSquare } from '../../engine/world/greenery';
+import { TILE } from '../../engine/world/landmarks';
+import { tileKey } from '../beds';
+import { paths } from '../buildings';
+
+const stones = new Map<string, Group>();
+
+/** The stones that lie on a square. */
+export const stonesOn = (key: string) => stones.get(key);
+
+/** Lays stone path on a square of the crop grid. */
+export function addPath(i: number, j: number): void {
+  const key = tileKey(i, j);
+  if (paths.has(key)) return;
+  const stone = buildPathTile(Math.abs(31 * i + 17 * j));
+  stone.position.set(i * TILE, 0, j * TILE);
+  scene.add(stone);
+  stones.set(key, stone);
+  paths.add(key);
+  clearSquare(stone.position, true);
+}
+
+export function removePath(key: string): void {
+  const stone = stones.get(key);
+  if (!stone) return;
+  stone.removeFromParent();
+  clearSquare(stone.position, false);
+  stones.delete(key);
+  paths.delete(key);
+}
+
+export const pathsSection = section({
+  read: rows(text(12)),
+  write: () => [...paths],
+  clear: () => {
+    for (const key of [...paths]) removePath(key);
+  },
+  load: (saved = []) => {
+    for (const key of saved) {
+      const [i = Number.NaN, j = Number.NaN] = key.split(',').map(Number);
+      if (Math.abs(i) < 100 && Math.abs(j) < 100) addPath(Math.trunc(i), Math.trunc(j));
+    }
+  },
+});

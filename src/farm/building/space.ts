@@ -1,0 +1,24 @@
+import type { Pos } from '../../engine/core/points';
+import type { Rect } from '../../engine/world/land';
+import type { Placed } from '../../engine/world/landmarks';
+import type { Box, SolidFlags } from '../../engine/world/solid';
+
+/** A point of the world that is (lx, lz) within something that stands there, turned as it is. */
+export function l2w({ x, z, rot }: Placed, lx: number, lz: number): Pos {
+  const turn = (rot * Math.PI) / 2;
+  const [sin, cos] = [Math.sin(turn), Math.cos(turn)];
+  return { x: x + lx * cos + lz * sin, z: z - lx * sin + lz * cos };
+}
+
+/** A rectangle within something that stands there, as a solid box of the world. */
+export function rectL2W(at: Placed, { x0, x1, z0, z1 }: Rect, flags: SolidFlags = {}): Box {
+  const [a, b] = [l2w(at, x0, z0), l2w(at, x1, z1)];
+  return {
+    rect: true,
+    x0: Math.min(a.x, b.x),
+    x1: Math.max(a.x, b.x),
+    z0: Math.min(a.z, b.z),
+    z1: Math.max(a.z, b.z),
+    ...flags,
+  };
+}

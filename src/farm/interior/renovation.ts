@@ -1,0 +1,264 @@
+import { game } from '../../engine/core/game';
+import { lerp } from '../../engine/core/maths';
+import { over } from '../../engine/core/points';
+import { fmtTime } from '../../engine/core/texts';
+import { bannerWhenFree } from '../../engine/effects/banner';
+import { burst } from '../../engine/effects/particles';
+import { ringFx } from '../../engine/effects/rings';
+import { shake } from '../../engine/effects/shake';
+import { buildScaffold } from '../../engine/models/scaffold';
+import { sfx } from '../../engine/sound/sfx';
+import { playerLevel, type Rect, rectOwned } from '../../engine/world/land';
+import { HOUSE, START, TILE, WELL } from '../../engine/world/landmarks';
+import { standing } from '../../engine/world/moving';
+import { rocks } from '../../engine/world/rocks';
+import { spotOf, spots } from '../../engine/world/spots';
+import { trees } from '../../engine/world/trees';
+import { give } from '../bag';
+import { tiles } from '../beds';
+import { dropBuilders, moveBuilders } from '../building/builders';
+import { removePath } from '../building/path';
+import { addSite, removeSiteVisual, SITE_KINDS } from '../building/sites';
+import { l2w } from '../building/space';
+import { buildings, paths, type Site, sites } from '../buildings';
+import { BUILDS, costText, footprint, overlap } from '../catalogue';
+import { deed } from '../deed';
+import { XP } from '../experience';
+import { type HouseLevelDef, house, houseBody, houseL, nextHouse, setHouseLevel } from '../house';
+import { reward, spend } from '../money';
+import { saveGame, toast } from '../page';
+import { inside, player } from '../player';
+import { useSpot } from '../use';
+
+declare module '../buildings' {
+  interface Site {
+    /** seconds that the house has been worked on; none while materials still come */
+    buildT?: number | undefined;
+  }
+}
+
+// It always leads to the next level, at the prices of the day.
+BUILDS.reforma = {
+  get name() {
+    return `Reforma: ${(nextHouse() ?? houseL()).name}`;
+  },
+  get cost() {
+    return nextHouse()?.cost ?? {};
+  },
+  get coins() {
+    return nextHouse()?.coins ?? 0;
+  },
+  get w() {
+    return (nextHouse() ?? houseL()).w;
+  },
+  get d() {
+    return (nextHouse() ?? houseL()).d;
+  },
+  hidden: true,
+  cat: 'casa',
+};
+
+/** The house as it is being rebuilt, if it is. */
+export const reformaSite = () => sites.find((s) => s.type === 'reforma');
+
+const workTime = () => nextHouse()?.work ?? 120;
+
+/** The share that the builders have done, 0 to 1. */
+export const reformaShare = ({ buildT = 0 }: Site) => Math.min(1, buildT / workTime());
+export const reformaLeft = ({ buildT = 0 }: Site) => Math.max(0, workTime() - buildT);
+
+// --- whether there is room ---
+
+/** The ground that the house takes at a level. */
+function houseRect({ w, d }: HouseLevelDef): Rect {
+  const { x, z, rot } = HOUSE;
+  const [hx, hz] = rot % 2 ? [d / 2, w / 2] : [w / 2, d / 2];
+  return { x0: x - hx, x1: x + hx, z0: z - hz, z1: z + hz };
+}
+
+const around = (x: number, z: number, r: number) => ({
+  x0: x - r,
+  x1: x + r,
+  z0: z - r,
+  z1: z + r,
+});
+
+/** What keeps the house from growing to a level, in words; nothing when it can. */
+export function houseBlock(level: HouseLevelDef): string | null {
+  const f = houseRect(level);
+  const under = ({ type, x, z, rot }: { type: string; x: number; z: number; rot: number }) =>
+    overlap(f, footprint(type, x, z, rot), 0.1);
+  const tilled = [...tiles.values()].some(
+    ({ soil, i, j }) => soil && overlap(f, around(i * TILE, j * TILE, 0.75)),
+  );
+  if (!rectOwned(f.x0, f.x1, f.z0, f.z1)) {
+    return 'A casa nova não cabe no seu terreno aqui: mude a casa de lugar em Reorganizar.';
+  }
+  if (buildings.some(under)) {
+    return 'Tem construção encostada na casa: afaste com Reorganizar antes da reforma.';
+  }
+  if (sites.some((s) => s.type !== 'reforma' && under(s))) return 'Tem uma obra encostada na casa.';
+  if (tilled) {
+    return 'Tem canteiro em volta da casa: desfaça com a enxada (clique duas vezes) antes da reforma.';
+  }
+  if (overlap(f, around(WELL.x, WELL.z, 1.1))) {
+    return 'O poço está encostado na casa: afaste com Reorganizar.';
+  }
+  if (trees.some((t) => t.stage !== 'gone' && overlap(f, around(t.x, t.z, 0), 0.6))) {
+    return 'Tem árvore ou toco encostado na casa: use o machado.';
+  }
+  if (rocks.some((k) => k.stage !== 'gone' && overlap(f, around(k.x, k.z, 0.75 * k.s)))) {
+    return 'Tem pedra encostada na casa: use a picareta.';
+  }
+  return null;
+}
+
+/** Begins to rebuild the house: coins now, materials later. */
+export const startReforma = deed('reforma', {}, () => {
+  const next = nextHouse();
+  if (!next || reformaSite()) return;
+  const { name, req = 1, coins = 0, cost = {} } = next;
+  const level = playerLevel();
+  const refusal =
+    level < req
+      ? `Para reformar para ${name} você precisa estar no nível ${req} (agora: nível ${level}).`
+      : game.coins < coins
+        ? `Faltam ${coins - game.coins} moedas para começar a reforma.`
+        : houseBlock(next);
+  if (refusal) {
+    toast(refusal);
+    return;
+  }
+  spend(coins, 'obras', 'reforma da casa');
+  addSite('reforma', HOUSE.x, HOUSE.z, HOUSE.rot);
+  sfx.till();
+  toast(`Reforma começou! Traga ${costText(cost)} e toque na casa para entregar.`);
+});
+
+// --- the site ---
+
+/** Where the materials lie: on the left of the door, seen from outside. */
+function pilePlace() {
+  const [now, next] = [houseL(), nextHouse() ?? houseL()];
+  return { x: -(now.w + next.w) / 4 - 0.5, z: next.d / 2 - 0.4 };
+}
+
+const dropSpot = ({ id }: Site) => {
+  const at = spots.findIndex((s) => s.id === `obra:${id}`);
+  if (at >= 0) spots.splice(at, 1);
+};
+
+/** Hands reach for the walls only while these want materials. */
+function bodyReached(on: boolean) {
+  const body = spotOf('casainfo');
+  if (body) body.semPerto = !on;
+}
+
+SITE_KINDS.reforma = {
+  added: (site) => {
+    if (!site.v) return;
+    const { group, pile, fill } = site.v;
+    const at = pilePlace();
+    pile.position.set(at.x, 0, at.z);
+    fill.visible = false;
+    const { w, d } = BUILDS.reforma as HouseLevelDef;
+    group.add(buildScaffold(w, d));
+    const spot = spotOf(`obra:${site.id}`);
+    if (spot) {
+      const { x, z } = l2w(site, at.x, at.z);
+      Object.assign(spot, { x, z, r: 1.4, rect: around(x, z, 1.1), label: 'Reforma da casa' });
+    }
+    bodyReached(true);
+  },
+  removed: (site) => {
+    dropCrew(site);
+    bodyReached(false);
+  },
+  ready: (site) => {
+    beginWork(site, 0);
+    sfx.level();
+    toast(`Material completo! A reforma leva ${fmtTime(workTime())}. Pode continuar jogando.`);
+    saveGame();
+  },
+  busy: (site) =>
+    site.buildT === undefined
+      ? null
+      : `A casa está em reforma: faltam ${fmtTime(reformaLeft(site))}.`,
+  save: ({ buildT }) => (buildT === undefined ? null : Math.round(buildT * 10) / 10),
+  load: beginWork,
+};
+
+/** Everything is there: nothing more can be brought. */
+function beginWork(site: Site, seconds: number) {
+  site.buildT = seconds;
+  dropSpot(site);
+}
+
+houseBody.wrap((inner) => () => {
+  const site = reformaSite();
+  if (!site) return inner();
+  const use = () => useSpot(`obra:${site.id}`);
+  return site.buildT === undefined
+    ? { sub: 'Clique para entregar o material da reforma', verb: 'Entregar', use }
+    : { sub: `Em reforma: ${Math.floor(100 * reformaShare(site))}%`, verb: 'Obra', use };
+});
+
+// --- the work ---
+
+/** The builders on the scaffold, while they work. */
+let crew: Parameters<typeof moveBuilders>[0] | null = null;
+
+function dropCrew(_site?: Site) {
+  if (crew) dropBuilders(crew);
+  crew = null;
+}
+
+/** The builders get on, and the pile shrinks. */
+export function updateReforma(dt: number): void {
+  const site = reformaSite();
+  if (site?.buildT === undefined) return;
+  site.buildT += dt;
+  const { x, z, rot } = site;
+  const { w, d } = BUILDS.reforma as HouseLevelDef;
+  crew ??= { x, z, rot, w, d, site, pile: pilePlace(), scaffold: true };
+  moveBuilders(crew, dt);
+  site.v?.pile.scale.setScalar(lerp(1, 0.25, reformaShare(site)));
+  if (site.buildT >= workTime()) doneReforma(site);
+}
+
+/** The new house stands. */
+export function doneReforma(site: Site): void {
+  const next = nextHouse();
+  removeSiteVisual(site);
+  if (!next) return;
+  const stones = takeUpPaths(houseRect(next));
+  setHouseLevel(house.lvl + 1);
+  moveOut();
+  burst(over(HOUSE, 1.5), 0xc9a46a, 34, 5, 6, 0.9, 1.4);
+  ringFx(over(HOUSE, 0.1), 0xfbf3df, 1, Math.max(next.w, next.d), 0.8);
+  sfx.level();
+  shake(0.25);
+  reward('obras', 2 * XP.obra);
+  const won = stones ? ` · +${stones} pedra do caminho` : '';
+  bannerWhenFree(`Casa nível ${house.lvl}`, `${next.name} · fogão com ${next.cook} porções${won}`);
+  saveGame();
+}
+
+/** Stone path that would lie under the house comes back as stone; how much. */
+function takeUpPaths(f: Rect): number {
+  const under = [...paths].filter((key) => {
+    const [i = 0, j = 0] = key.split(',').map(Number);
+    return overlap(f, around(i * TILE, j * TILE, 0), 0.5);
+  });
+  for (const key of under) removePath(key);
+  if (under.length) give('pedra', under.length);
+  return under.length;
+}
+
+/** Nobody is walled in. */
+function moveOut() {
+  const { x0, x1, z0, z1 } = standing.obs;
+  const { x, z } = player.pos;
+  const walled = x > x0 && x < x1 && z > z0 && z < z1;
+  if (walled && !inside.indoors) player.pos.set(START.x, 0, START.z);
+}

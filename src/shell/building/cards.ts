@@ -1,0 +1,247 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { ico } from '../../engine/icons/icons';
+import { have } from '../../farm/bag';
+import { startPlacing } from '../../farm/building/placing';
+import { cancelSite } from '../../farm/building/sites';
+import { upgradeWell, WELL_UP } from '../../farm/building/upgrades';
+import { workOn, workPct } from '../../farm/building/works';
+import { buildings, type Site, sites } from '../../farm/buildings';
+import {
+  BUILD_CATS,
+  BUILDS,
+  type BuildCat,
+  type BuildDef,
+  buildCatOf,
+  buildLocked,
+  buildLvl,
+  buildMaxNext,
+  buildMaxOf,
+  lvlChip,
+  RES_NAME,
+} from '../../farm/catalogue';
+import { closePanels } from '../../farm/page';
+import { forHands } from '../words';
+import { costChips, missingList, needChips } from './costs';
+
+/** What a button does, by which it is found in the page: `data-place`, `data-stash` … */
+interface Marks {
+  /** kinds of buildings */
+  place?: string;
+  stash?: string;
+  /** the number of a site */
+  cancel?: number;
+  well?: boolean;
+  reforma?: boolean;
+}
+
+/** One card of the catalogue: a picture, what it is and costs, and one button that says what comes next. */
+export interface BuildCard {
+  /** ready: can be built now; off: there can be no more; lock; site; stash: comes from the store */
+  look?: 'ready' | 'off' | 'lock' | 'site' | 'stash' | undefined;
+  icon: string;
+  tag?: string;
+  gold?: boolean;
+  name: string;
+  desc?: string | undefined;
+  costs?: unknown;
+  /** the line under the button, and whether it says yes, no or not yet */
+  state?: string;
+  says?: 'ok' | 'miss' | 'lock';
+  btn?: { label: string; press(): void; disabled?: boolean; alt?: boolean } & Marks;
+}
+
+export const btile = ({
+  look,
+  icon,
+  tag,
+  gold,
+  name,
+  desc,
+  costs,
+  state,
+  says,
+  btn,
+}: BuildCard) => html`
+  <article class="card btile ${look ?? ''}">
+    <span class="figure">${ico(icon)}${tag ? html`<em class=${gold ? 'gold' : ''}>${tag}</em>` : nothing}</span>
+    <div class="about">
+      <h3>${name}</h3>
+      ${desc ? html`<p title=${desc}>${forHands(desc)}</p>` : nothing}
+      ${costs ? html`<div class="costs">${costs}</div>` : nothing}
+    </div>
+    <div class="act">
+      ${
+        btn
+          ? html`<button
+              class="btn ${btn.alt ? 'plain' : ''}"
+              data-place=${btn.place ?? nothing}
+              data-stash=${btn.stash ?? nothing}
+              data-cancel=${btn.cancel ?? nothing}
+              ?data-well=${btn.well}
+              ?data-reforma=${btn.reforma}
+              ?disabled=${btn.disabled}
+              @click=${btn.press}
+            >
+              ${btn.label}
+            </button>`
+          : nothing
+      }
+      ${state ? html`<small class=${says ?? ''}>${state}</small>` : nothing}
+    </div>
+  </article>
+`;
+
+export type BuildTab = BuildCat | 'todos';
+
+/** Closes the panel and lets the player choose the place. */
+const place = (type: string) => () => {
+  closePanels();
+  startPlacing(type);
+};
+
+/** Cards of other rooms: the house's renovation after what can be built, and what lies in the store. */
+export const houseCard = hook((): BuildCard | null => null);
+export const stashCards = hook((_shown: (cat: BuildCat) => boolean): BuildCard[] => []);
+
+interface Row {
+  card: BuildCard;
+  lvl: number;
+  ready: boolean;
+}
+
+/** The cards of a tab in their order, and the categories that hold anything. */
+export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; cats: Set<string> } {
+  const shown = (cat: BuildCat) => tab === 'todos' || tab === cat;
+  const cats = new Set<string>(['todos', 'casa']);
+  const groups = { free: [] as Row[], full: [] as Row[], locked: [] as Row[] };
+  for (const [type, row] of Object.entries(BUILDS)) {
+    if (row.hidden) continue;
+    const cat = buildCatOf(type);
+    cats.add(cat);
+    if (!shown(cat)) continue;
+    const { group, ...entry } = rowCard(type, row);
+    groups[group].push(entry);
+  }
+  groups.free.sort((a, b) => Number(b.ready) - Number(a.ready) || a.lvl - b.lvl);
+  groups.locked.sort((a, b) => a.lvl - b.lvl);
+  const cardsOf = (rows: Row[]) => rows.map(({ card }) => card);
+  const home = shown('casa') ? [houseCard(), wellCard()].filter((c) => c !== null) : [];
+  const cards = [
+    ...sites.filter(({ type }) => shown(buildCatOf(type))).map(siteCard),
+    ...stashCards(shown),
+    ...cardsOf(groups.free),
+    ...home,
+    ...cardsOf(groups.full),
+    ...cardsOf(groups.locked),
+  ];
+  return { cards: cards.map(btile), cats };
+}
+
+/** The categories that hold anything, as the catalogue orders them. */
+export const tabsOf = (cats: Set<string>) => BUILD_CATS.filter(([id]) => cats.has(id));
+
+function rowCard(type: string, row: BuildDef): Row & { group: 'free' | 'full' | 'locked' } {
+  const isOne = (b: { type: string }) => b.type === type;
+  const n = buildings.filter(isOne).length + sites.filter(isOne).length;
+  const most = buildMaxOf(type);
+  const locked = buildLocked(type);
+  const lvl = buildLvl(type);
+  const full = most !== undefined && n >= most;
+  const paid = game.coins >= row.coins;
+  const short = missingList(row.cost);
+  const ready = !locked && !full && paid && !short;
+  const tag = locked ? `Nv ${lvl}` : most !== undefined ? `${n}/${most}` : n ? `×${n}` : '';
+  const card: BuildCard = {
+    look: locked ? 'lock' : full ? 'off' : ready ? 'ready' : undefined,
+    icon: `b_${type}`,
+    ...{ tag, gold: locked || full, name: row.name, desc: row.desc },
+    costs: [locked ? lvlChip(type) : nothing, ...costChips(row.cost, row.coins)],
+    ...stateOf(type, row, { locked, full, paid, short }),
+    btn: {
+      label: locked ? `Nv ${lvl}` : full ? 'Limite' : row.instant ? 'Colocar' : 'Marcar local',
+      press: place(type),
+      disabled: locked || full || !paid,
+      place: type,
+    },
+  };
+  return { card, lvl, ready, group: locked ? 'locked' : full ? 'full' : 'free' };
+}
+
+interface Standing {
+  locked: boolean;
+  full: boolean;
+  paid: boolean;
+  /** missing materials, in words */
+  short: string;
+}
+
+function stateOf(
+  type: string,
+  { coins, instant }: BuildDef,
+  { locked, full, paid, short }: Standing,
+): Pick<BuildCard, 'state' | 'says'> {
+  if (locked) return { state: `Libera no nível ${buildLvl(type)}`, says: 'lock' };
+  if (full) {
+    const next = buildMaxNext(type);
+    if (!next) return { state: 'Já construído', says: 'ok' };
+    const { n, lands } = next;
+    const state = lands === 1 ? `Terreno novo libera +${n}` : `+${n} com mais ${lands} terrenos`;
+    return { state, says: 'ok' };
+  }
+  if (!paid) return { state: `Faltam ${coins - game.coins} moedas`, says: 'miss' };
+  if (short) return { state: `Falta ${short}`, says: 'miss' };
+  return { state: instant ? 'Coloca na hora' : '✓ Material completo', says: 'ok' };
+}
+
+function wellCard(): BuildCard | null {
+  if (game.wellLvl > 1) return null;
+  const { pedra, coins } = WELL_UP;
+  const work = workOn('poco');
+  const short = missingList({ pedra });
+  const ok = !short && game.coins >= coins;
+  const lacks = short || `${coins - game.coins} moedas`;
+  const state = work ? `Em obra: ${workPct(work)}%` : ok ? '✓ Material completo' : `Falta ${lacks}`;
+  return {
+    look: ok ? 'ready' : undefined,
+    ...{ icon: 'poco', tag: 'Nv 1', name: 'Melhorar poço' },
+    desc: 'O regador passa a levar 20 usos',
+    costs: costChips({ pedra }, coins),
+    ...{ state, says: ok || work ? 'ok' : 'miss' },
+    btn: {
+      label: work ? 'Em obra' : 'Melhorar',
+      press: () => void upgradeWell({}),
+      disabled: !ok || !!work,
+      well: true,
+    },
+  };
+}
+
+function siteCard(site: Site): BuildCard {
+  const row = BUILDS[site.type];
+  const cost = row?.cost ?? {};
+  const short = Object.entries(cost)
+    .filter(([k, n]) => (site.got[k] ?? 0) < n)
+    .map(([k, n]) => `${n - (site.got[k] ?? 0)} ${RES_NAME[k] ?? k}`)
+    .join(', ');
+  const state = site.work ? 'Construindo…' : short ? `Falta ${short}` : 'Material entregue';
+  return {
+    ...{ look: 'site', icon: `b_${site.type}`, tag: 'Obra', gold: true, name: row?.name ?? '' },
+    desc: 'Leve o material até a obra e clique nela para entregar.',
+    costs: needChips(cost, site.got),
+    ...{ state, says: short && !site.work ? 'miss' : 'ok' },
+    btn: {
+      label: 'Cancelar obra',
+      press: () => void cancelSite({ id: site.id }),
+      alt: true,
+      cancel: site.id,
+    },
+  };
+}
+
+/** The player holds something that a site lacks. */
+export const canBring = (site: Site) =>
+  Object.entries(BUILDS[site.type]?.cost ?? {}).some(
+    ([k, n]) => (site.got[k] ?? 0) < n && have(k) > 0,
+  );

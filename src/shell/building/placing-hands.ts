@@ -1,0 +1,164 @@
+import { html, nothing, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { toScreen } from '../../engine/core/stage';
+import { have } from '../../farm/bag';
+import {
+  cancelPlacing,
+  confirmPlacing,
+  dragPlacing,
+  grabPlacing,
+  type Placing,
+  placement,
+  placingSpot,
+  rotatePlacing,
+  updatePlacing,
+} from '../../farm/building/placing';
+import { BUILDS } from '../../farm/catalogue';
+import { inside } from '../../farm/player';
+import { mouse } from '../controls/aim';
+import { follow } from '../controls/fingers';
+import { listenKeys, nameOf } from '../controls/keys';
+import { listenPresses } from '../controls/presses';
+import { groundPoint } from '../controls/targets';
+import { touch } from '../controls/touch';
+import { forHands } from '../words';
+import { needChips } from './costs';
+
+/** How far a press may slip and still mean its place, in pixels. */
+const SLIP = 8;
+
+/** The pointer that holds the ghost. */
+const held = { id: -1, x: 0, y: 0, moved: false, mouse: false };
+
+const paints = (now: Placing) => !!BUILDS[now.type]?.instant;
+
+listenPresses('placing', (pt, e) => {
+  const { now } = placement;
+  if (!now || inside.indoors) return false;
+  if (e.button === 2) {
+    cancelPlacing();
+    return true;
+  }
+  const isMouse = e.pointerType === 'mouse';
+  const paint = paints(now) && isMouse;
+  if (paint) {
+    updatePlacing(pt);
+    confirmPlacing();
+  }
+  grabPlacing(pt, paint);
+  Object.assign(held, {
+    id: e.pointerId,
+    x: e.clientX,
+    y: e.clientY,
+    moved: false,
+    mouse: isMouse,
+  });
+  if (e.target instanceof Element) follow(e.target, e.pointerId);
+  return true;
+});
+
+const world = $('game');
+
+world?.addEventListener('pointermove', (e) => {
+  const { now } = placement;
+  if (!now?.drag || e.pointerId !== held.id) return;
+  held.moved ||= Math.hypot(e.clientX - held.x, e.clientY - held.y) > SLIP;
+  if (!held.moved && !now.drag.paint) return;
+  const pt = groundPoint(e.clientX, e.clientY);
+  if (pt) dragPlacing(pt);
+});
+
+const letGo = (e: PointerEvent) => {
+  const { now } = placement;
+  if (!now?.drag || e.pointerId !== held.id) return;
+  const { hit, paint } = now.drag;
+  now.drag = null;
+  if (paint) now.pin = null;
+  // clicking on the ghost means: here
+  if (held.mouse && hit && !held.moved) confirmPlacing();
+};
+world?.addEventListener('pointerup', letGo);
+world?.addEventListener('pointercancel', letGo);
+
+const KEYS: Record<string, () => void> = {
+  r: rotatePlacing,
+  enter: () => confirmPlacing(),
+  escape: () => cancelPlacing(),
+};
+
+listenKeys('game', (e) => {
+  if (!placement.now || game.state !== 'playing' || !Object.hasOwn(KEYS, nameOf(e))) return false;
+  e.preventDefault();
+  if (!e.repeat) KEYS[nameOf(e)]?.();
+  return true;
+});
+
+const bar = document.createElement('div');
+bar.id = 'placeBar';
+bar.className = 'place-bar';
+bar.hidden = true;
+$('hud')?.append(bar);
+
+const label = document.createElement('div');
+label.className = 'build-label ghost';
+label.hidden = true;
+$('floaters')?.append(label);
+
+/** What bar and label show now. */
+let shown = '';
+
+/** Keeps ghost, bar and label in step, each frame. */
+export function updatePlacingHands(): void {
+  const { now } = placement;
+  const on = now !== null && game.state === 'playing' && !inside.indoors;
+  if (bar.hidden === on) {
+    bar.hidden = !on;
+    document.body.classList.toggle('placing', on);
+  }
+  if (!on) {
+    label.hidden = true;
+    return;
+  }
+  if (!now.drag) {
+    const follows = paints(now) && mouse.in;
+    updatePlacing(follows ? groundPoint(mouse.x, mouse.y) : placingSpot());
+  }
+  const at = now.ghost.group.visible ? toScreen(now.x, 1.9, now.z) : null;
+  label.hidden = !at?.ok;
+  if (at?.ok) label.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+  draw(now);
+}
+
+function draw(now: Placing) {
+  const row = BUILDS[now.type];
+  if (!row) return;
+  const costs = now.stash ? [] : needChips(row.cost);
+  const key = [
+    ...[now.type, now.ok, now.why, now.stash, game.coins, touch.on],
+    ...Object.keys(row.cost).map(have),
+  ].join();
+  if (key === shown) return;
+  shown = key;
+  const later = !row.instant && !row.plant && !now.stash;
+  render(
+    html`
+      <b>${row.name}</b>
+      ${now.why ? html`<em>${now.why}</em>` : nothing}
+      <span>
+        ${costs}
+        ${row.coins > 0 && !now.stash ? needChips({ moeda: row.coins }, { moeda: game.coins }) : nothing}
+      </span>
+      ${later && !now.why ? html`<small>Pode marcar já: o material você leva depois</small>` : nothing}
+    `,
+    label,
+  );
+  render(
+    html`
+      <button id="placeOk" class="btn" ?disabled=${!now.ok} @click=${() => confirmPlacing()}>Confirmar</button>
+      ${row.instant ? nothing : html`<button id="placeTurn" class="btn plain" @click=${rotatePlacing}>${forHands('Girar (R)')}</button>`}
+      <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>${forHands('Cancelar (Esc)')}</button>
+    `,
+    bar,
+  );
+}

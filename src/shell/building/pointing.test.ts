@@ -1,0 +1,56 @@
+import { afterEach, beforeAll, expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { leaveFarm } from '../../engine/core/later';
+import { view } from '../../engine/core/page';
+import { camera, toScreen } from '../../engine/core/stage';
+import { buildWorld } from '../../engine/world/build';
+import { trees } from '../../engine/world/trees';
+import { addAnimal, removeAnimal } from '../../farm/animals/animals';
+import { waiting } from '../../farm/animals/homes';
+import { startArrange } from '../../farm/building/arrange';
+import { addBuilding, clearBuildings } from '../../farm/building/building';
+import '../../farm/building/fixtures';
+import { findTarget, groundPoint } from '../controls/targets';
+import '../household/animals';
+import './arrange-hands';
+
+beforeAll(() => {
+  buildWorld();
+  for (const t of trees) t.stage = 'gone';
+});
+afterEach(() => {
+  leaveFarm();
+  clearBuildings();
+});
+
+test('who points at a trough means it, unless the hen before it has laid', () => {
+  waiting.galinha = 0;
+  const { id, feeder = { x: 0, z: 0 } } = addBuilding('galinheiro', 0, 4);
+  const hen = addAnimal('galinha', feeder.x, feeder.z + 0.3, false, id);
+  expect(findTarget(feeder).kind).toBe('spot');
+  hen.ready = true;
+  expect(findTarget(feeder).kind).toBe('animal');
+  removeAnimal(hen);
+});
+
+test('a house is meant by its roof too, which hides the ground behind it', () => {
+  game.state = 'playing';
+  const { id, group } = addBuilding('casa_trab', 0, 4);
+  group?.updateMatrixWorld(true);
+  camera.aspect = view.W / view.H;
+  camera.position.set(0, 14, 16);
+  camera.lookAt(0, 0, 4);
+  camera.updateProjectionMatrix();
+  camera.updateMatrixWorld();
+  const at = (x: number, y: number, z: number) => {
+    const pixel = { ...toScreen(x, y, z) };
+    const pt = groundPoint(pixel.x, pixel.y) ?? { x, z };
+    return findTarget(pt, pixel.x, pixel.y);
+  };
+  const [roof, beside] = [[0, 3, 4] as const, [4, 0, 4] as const];
+  expect(at(...roof)).toMatchObject({ kind: 'spot', id: `trab:${id}` });
+  expect(at(...beside).kind).not.toBe('spot');
+  startArrange();
+  expect(at(...roof).label).toBe('Casa dos trabalhadores');
+  expect(at(...beside).label).toBe('Reorganizar');
+});

@@ -1,0 +1,96 @@
+import { html, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { $ } from '../../engine/core/page';
+import { toScreen } from '../../engine/core/stage';
+import { ico } from '../../engine/icons/icons';
+import { type Work, workPct, works } from '../../farm/building/works';
+import { type Site, sites } from '../../farm/buildings';
+import { BUILDS } from '../../farm/catalogue';
+import { inside } from '../../farm/player';
+import { forHands } from '../words';
+import { canBring } from './cards';
+import { needChips } from './costs';
+
+interface Label {
+  element: HTMLElement;
+  text: string;
+  /** still wanted this frame */
+  alive: boolean;
+}
+
+const labels = new Map<Site | Work, Label>();
+
+/** What a site of its own kind says over its place; nothing hides it. */
+export const ownSiteLabel = hook((_site: Site): string | null | undefined => undefined);
+
+function labelOf(thing: Site | Work, cls: string): Label {
+  let label = labels.get(thing);
+  if (!label) {
+    const element = document.createElement('div');
+    element.className = cls;
+    $('floaters')?.append(element);
+    label = { element, text: '', alive: true };
+    labels.set(thing, label);
+  }
+  label.alive = true;
+  return label;
+}
+
+function place(label: Label, x: number, y: number, z: number) {
+  const at = toScreen(x, y, z);
+  label.element.hidden = !at.ok;
+  if (at.ok) {
+    label.element.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+  }
+}
+
+/** Seconds between two looks at what the labels say. */
+const LOOK = 0.2;
+const look = { now: true, next: 0 };
+
+/** Over each site what it lacks, over each work how far it is. */
+export function updateBuildLabels(): void {
+  look.now = game.time >= look.next;
+  if (look.now) look.next = game.time + LOOK;
+  for (const label of labels.values()) label.alive = false;
+  if ((game.state === 'playing' || game.state === 'panel') && !inside.indoors) {
+    for (const work of works) showWork(work);
+    if (game.state === 'playing') for (const site of sites) if (!site.work) showSite(site);
+  }
+  for (const [thing, { alive, element }] of labels) {
+    if (alive) continue;
+    element.remove();
+    labels.delete(thing);
+  }
+}
+
+function showWork(work: Work) {
+  const label = labelOf(work, 'build-label work');
+  place(label, work.x, Math.max(work.w, work.d) >= 3.5 ? 3.9 : 2.4, work.z);
+  if (label.text && !look.now) return;
+  const share = workPct(work);
+  if (label.text === `${share}`) return;
+  label.text = `${share}`;
+  render(
+    html`${ico('martelo', 's')}<span class="bar"><i style="width:${share}%"></i></span><b>${share}%</b>`,
+    label.element,
+  );
+}
+
+function showSite(site: Site) {
+  const own = ownSiteLabel(site);
+  const row = BUILDS[site.type];
+  if (own === null || !row) return;
+  const label = labelOf(site, 'build-label');
+  place(label, site.x, 2.4, site.z);
+  if (label.text && !look.now) return;
+  const says = own ?? (canBring(site) ? 'Clique na obra para entregar' : 'Falta material');
+  const text = JSON.stringify(site.got) + says;
+  if (label.text === text) return;
+  label.text = text;
+  render(
+    html`<b>${row.name}</b><span>${needChips(row.cost, site.got)}</span><small>${forHands(says)}</small>`,
+    label.element,
+  );
+}

@@ -1,0 +1,78 @@
+import { hook } from '../../engine/core/hook';
+import { later } from '../../engine/core/later';
+import { nearest } from '../../engine/core/maths';
+import type { Pos } from '../../engine/core/points';
+import type { Spot } from '../../engine/world/spots';
+import { cameraFollows } from '../../farm/doors';
+import { prepareRoom } from '../../farm/interior/room';
+import { toast } from '../../farm/page';
+import { inside, toPlayer } from '../../farm/player';
+import { spotKind } from '../../farm/use';
+import { snapCamera } from '../camera';
+import { act } from '../controls/act';
+import { ringAround, showAim } from '../controls/aim';
+import { inTurn } from '../controls/in-turn';
+import { USES } from '../controls/near';
+import { findTarget, type Target } from '../controls/targets';
+import { gameBegun } from '../home/begin';
+
+cameraFollows.answer(snapCamera);
+
+/** Seconds of play after which the farm itself is drawn smoothly. */
+const SETTLED = 4;
+gameBegun.wrap((inner) => (fresh) => {
+  inner(fresh);
+  later(SETTLED, prepareRoom);
+});
+
+/** How far from a spot's edge one reaches for it, in metres. */
+const REACH_ROOM = 1.6;
+
+const hereSpots = () => inside.place?.spots() ?? [];
+
+function roomSpot({ id, x, z, r, label, sub }: Spot): Target {
+  const below = typeof sub === 'function' ? sub() : sub;
+  // `pad` leaves just that reach
+  return { kind: 'spot', id, x, z, r: 0.8 * r, pad: r - 1, label, sub: below };
+}
+
+/** What the pointer aims at indoors; places of the inner world add what lies there. */
+export const roomTarget = hook((pt: Pos): Target | null => {
+  const spot = hereSpots().find(({ x, z, r }) => Math.hypot(x - pt.x, z - pt.z) < r);
+  return spot ? roomSpot(spot) : null;
+});
+
+findTarget.wrap((inner) => (pt, mx, my) => {
+  if (!inside.indoors) return inner(pt, mx, my);
+  return roomTarget(pt) ?? { kind: 'ground', x: pt.x, z: pt.z };
+});
+
+const edgeOf = (s: Spot) => toPlayer(s) - s.r;
+
+/** The spot that the Use action reaches from here. */
+const spotHere = () => nearest(hereSpots(), edgeOf, REACH_ROOM);
+
+USES.inside = {
+  use: () => {
+    if (!inside.place) return false;
+    const spot = spotHere();
+    if (spot) inTurn(() => act(roomSpot(spot)), spot);
+    else toast(inside.place.hint);
+    return true;
+  },
+  verb: () => {
+    if (!inside.indoors) return undefined;
+    const spot = spotHere();
+    return spot ? (spotKind(spot.id).kind?.verb ?? null) : null;
+  },
+};
+
+// thumbs have no pointer: the ring lies around what their button would use
+showAim.wrap((inner) => () => {
+  if (!inside.indoors) {
+    inner();
+    return;
+  }
+  const spot = spotHere();
+  if (spot) ringAround(spot, 0.8 * spot.r, true);
+});

@@ -1,0 +1,21 @@
+// The door of this floor: rooms that no other names, and those that must be heard before upper floors.
+import './home/home';
+import './market/market';
+import './building/build-panel';
+import './building/arrange-hands';
+import './controls/use-points';
+import './house/site-label';
+import './house/house-panel';
+import './night/calm';
+import './night/hunting';
+import './household/animals';
+import './household/buff-bar';
+import './household/indoors';
+import './household/sleep-question';
+import './stove/stove-panel';
+import './sound/music';
+import './sound/music-rows';
+import './toast';
+import './workers/kitchen-panel';
+import './workers/pointing';
+import './workers/profile-tile';
