@@ -1,2 +1,7 @@
-// The door of this floor: rooms that no other names, and those that must be heard before upper floors.
-export {};
+// The door of this floor: each of its folders names its own rooms.
+import './tools';
+import './fence';
+import './combat';
+import './traps';
+import './visitors';
+import './guard';

@@ -7,4 +7,6 @@ import './together/ledger';
 import './together/mission';
 import './together/chest';
 import './together/sleeping';
+import './home/entrance';
 import './room/messages';
+import './together/invites';

@@ -1,0 +1,2 @@
+// The rooms here that no other names.
+export {};
