@@ -46,10 +46,14 @@ export const chocModel = () =>
     for (const x of [-0.57, 0.57]) {
       for (const z of [-0.45, 0.45]) add(group, gBox(0.05, 0.34, 0.05), dark, x, 0.82, z);
     }
-    add(group, gBox(1.3, 0.06, 1.06), dark, 0, 1);
-    add(group, gCyl(0.015, 0.015, 0.08, 8), dark, 0, 0.95, 0, false);
+    // the lid leaves the front open to view: the eggs are seen from above
+    add(group, gBox(1.3, 0.06, 0.42), dark, 0, 1, -0.32);
+    add(group, gBox(1.3, 0.06, 0.07), dark, 0, 1, 0.495);
+    for (const x of [-0.615, 0.615]) add(group, gBox(0.07, 0.06, 0.6), dark, x, 1, 0.17);
+    add(group, gBox(1.16, 0.015, 0.58), glass, 0, 1, 0.17, false);
+    add(group, gCyl(0.015, 0.015, 0.08, 8), dark, 0, 0.95, -0.25, false);
     const bulb = stdMat(0xffd98a, { emissive: 0xffa82a, emissiveIntensity: 0.3 });
-    add(addGroup(group), ball(0.08, 12, 8), bulb, 0, 0.9, 0, false);
+    add(addGroup(group), ball(0.08, 12, 8), bulb, 0, 0.9, -0.25, false);
     return { group, eggs, bulb };
   });
 

@@ -6,6 +6,7 @@ import { have } from '../../farm/bag';
 import { itemName } from '../../farm/products';
 import { makePanel } from '../../shell/panels';
 import { CRIA } from '../kinds';
+import { criaIcone } from '../looks/model';
 import { criaTemMacho } from '../places';
 import {
   CHOC_CAP,
@@ -51,6 +52,13 @@ const andShow = (work: () => unknown) => () => {
   panel.refresh();
 };
 
+const padlock = () => html`
+  <svg class="choc-lock" viewBox="0 0 16 18" role="img" aria-label="Trancado">
+    <path d="M4.5 8V5.5a3.5 3.5 0 0 1 7 0V8" fill="none" stroke="currentColor" stroke-width="2" />
+    <rect x="2" y="8" width="12" height="9" rx="2" fill="currentColor" />
+  </svg>
+`;
+
 function slotTile(slot: HatchSlot | undefined, n: number) {
   if (!slot) return html`<div class="choc-slot none">${ico('ovo')}<small>vazio</small></div>`;
   const { k, t, p, x } = slot;
@@ -62,7 +70,7 @@ function slotTile(slot: HatchSlot | undefined, n: number) {
       : [egg.charAt(0).toUpperCase() + egg.slice(1), html`falta <b>${chocFalta(slot)}</b>`];
   return html`
     <button class="choc-slot ${p ? 'born' : x ? 'lost' : ''}" data-slot=${n} @click=${andShow(() => chocTira(open, n))}>
-      ${ico(p ? t : k)}${locked(slot) ? html`<i class="choc-lock" aria-label="Trancado">🔒</i>` : nothing}
+      ${ico(p ? criaIcone({ type: t, bb: 1 }) : k)}${locked(slot) ? padlock() : nothing}
       <b>${name}</b><small>${line}</small>
     </button>
   `;

@@ -5,6 +5,7 @@ import { put } from '../../engine/icons/shaping';
 import { roundedBox } from '../../engine/models/animal-parts';
 import { palette, smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
+import type { Animal } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { CRIA, criaOf } from '../kinds';
 import { buildChick } from '../models/chick';
@@ -23,6 +24,10 @@ export function criaModel(type: string, sx: 'm' | 'f' = 'f', baby = false): Anim
   if (baby) rig.head.scale.setScalar(YOUNG_HEAD);
   return rig;
 }
+
+/** The picture of an animal: a female's, a male's or a young one's. */
+export const criaIcone = ({ type, bb, sx }: Pick<Animal, 'type' | 'bb' | 'sx'>) =>
+  criaOf(type) && (bb || sx === 'm') ? `${type}_${bb ? 'b' : 'm'}` : type;
 
 const M = palette({ salt: [0xf1dcd2], speck: [0xd9a89a], board: [0x7a5232] }, smooth);
 
@@ -44,8 +49,9 @@ function saltBlock(): Group {
 }
 
 addIcons(() => [
-  ...Object.keys(CRIA).map(
-    (type) => [`${type}_m`, () => criaModel(type, 'm').root, [1, 0.5, 1.2]] as const,
-  ),
+  ...Object.keys(CRIA).flatMap((type) => [
+    [`${type}_m`, () => criaModel(type, 'm').root, [1, 0.5, 1.2]] as const,
+    [`${type}_b`, () => criaModel(type, 'f', true).root, [1, 0.5, 1.2]] as const,
+  ]),
   ['sal_mineral', saltBlock],
 ]);

@@ -25,7 +25,7 @@ export const buildGoat = (male = false, young = false): AnimalRig =>
     const body = addGroup(root);
 
     add(body, roundedBox(0.58, 0.5, 0.98, 0.19), coat, 0, 0.78, 0);
-    add(body, roundedBox(0.5, 0.26, 0.6, 0.12), patch, 0, 0.93, -0.1, false);
+    add(body, ball(0.3), patch, 0, 0.9, -0.12, false).scale.set(0.96, 0.5, 1.15);
     // the chest rises to the neck
     const neck = add(body, roundedBox(0.28, 0.42, 0.28, 0.1), coat, 0, 0.94, 0.44);
     neck.rotation.x = 0.45;
@@ -58,7 +58,7 @@ export const buildGoat = (male = false, young = false): AnimalRig =>
         0.22 + long * 0.4,
         -0.02 - long * 0.2,
       );
-      horn.rotation.set(-0.6, 0, -0.2 * side);
+      horn.rotation.set(-0.75, 0, -0.22 * side);
     }
     if (buck) {
       const beard = add(head, gCone(0.06, 0.2, 8), smooth(0xe8dcc8), 0, -0.15, 0.27, false);

@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { ball } from '../../engine/core/shapes';
-import { cuteEye, fourLegs, lookKey, roundedBox } from '../../engine/models/animal-parts';
+import { cuteEye, fourLegs, lookKey } from '../../engine/models/animal-parts';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { AnimalRig } from '../../engine/models/rigs';
@@ -30,12 +30,13 @@ export const buildRabbit = (male = false): AnimalRig =>
       add(head, ball(0.07, 12, 10), white, 0.05 * side, -0.035, 0.135, false);
       cuteEye(head, 0.105 * side, 0.06, 0.135, 0.032, side);
       const ear = addGroup(head, [0.075 * side, 0.14, -0.03], [-0.25, 0, -0.2 * side]);
-      add(ear, roundedBox(0.085, 0.32, 0.045, 0.022), fur, 0, 0.15, 0);
-      add(ear, roundedBox(0.045, 0.24, 0.02, 0.01), pink, 0, 0.15, 0.02, false);
+      add(ear, ball(0.16, 14, 12), fur, 0, 0.14, 0).scale.set(0.3, 1.1, 0.16);
+      add(ear, ball(0.12, 12, 10), pink, 0, 0.14, 0.016, false).scale.set(0.24, 1.1, 0.12);
     }
 
     const legs = fourLegs(body, [0.11, 0.1, 0.17], (hip) => {
-      add(hip, ball(0.07, 12, 8), fur, 0, -0.05, 0.03).scale.set(0.85, 0.65, 1.4);
+      add(hip, ball(0.065, 12, 10), fur, 0, 0.01, -0.01).scale.set(0.8, 1.5, 0.9);
+      add(hip, ball(0.07, 12, 8), fur, 0, -0.055, 0.03).scale.set(0.85, 0.62, 1.4);
     });
     return { root, body, head, legs };
   });

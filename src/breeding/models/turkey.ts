@@ -1,6 +1,6 @@
 import { Group } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
-import { ball, gBox, gCone, gCyl } from '../../engine/core/shapes';
+import { ball, gCone, gCyl } from '../../engine/core/shapes';
 import { animalMats, cuteEye, lookKey } from '../../engine/models/animal-parts';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
@@ -37,8 +37,16 @@ export const buildTurkey = (male = false): AnimalRig =>
         [0, 0, -0.012 * (k % 2)],
         [0, 0, arc * (k / (feathers - 1) - 0.5)],
       );
-      add(feather, gBox(0.13, long, 0.03), k % 2 ? dark : bronze, 0, 0.1 + long / 2, 0);
-      add(feather, gBox(0.132, 0.07, 0.034), tip, 0, 0.1 + long, 0, false);
+      const vane = add(
+        feather,
+        gCyl(0.1, 0.045, long, 10),
+        k % 2 ? dark : bronze,
+        0,
+        0.1 + long / 2,
+        0,
+      );
+      vane.scale.z = 0.16;
+      add(feather, ball(0.102, 12, 8), tip, 0, 0.1 + long, 0, false).scale.set(1, 0.55, 0.18);
     }
 
     const head = addGroup(body, [0, 0.98, 0.24]);

@@ -35,8 +35,9 @@ export const buildPig = (male = false, young = false): AnimalRig =>
 
     if (male && !young) {
       const stripe = smooth(0x9a5a60, { roughness: 0.95 });
-      add(body, roundedBox(0.17, 0.14, 0.86, 0.06), stripe, 0, 0.85, -0.02, false);
-      add(head, roundedBox(0.15, 0.12, 0.26, 0.05), stripe, 0, 0.21, 0.06, false);
+      const mane = add(body, ball(0.3, 16, 12), stripe, 0, 0.82, -0.02, false);
+      mane.scale.set(0.4, 0.36, 1.5);
+      add(head, ball(0.12, 12, 10), stripe, 0, 0.2, 0.04, false).scale.set(0.7, 0.5, 1.2);
       for (const side of [1, -1]) {
         const tusk = add(head, gCone(0.03, 0.15, 8), M.white, 0.13 * side, -0.05, 0.31, false);
         tusk.rotation.set(0.35, 0, -0.35 * side);
