@@ -12,9 +12,9 @@ export const criaCoracao = (): Object3D =>
   blRig('coracao', () => {
     const heart = new Group();
     for (const side of [-1, 1]) {
-      add(heart, ball(0.07, 12, 10), pink(), 0.055 * side, 0.04, 0, false);
+      add(heart, ball(0.11, 14, 12), pink(), 0.085 * side, 0.06, 0, false);
     }
-    add(heart, gCone(0.115, 0.16, 14), pink(), 0, -0.06, 0, false).rotation.x = Math.PI;
+    add(heart, gCone(0.178, 0.25, 16), pink(), 0, -0.095, 0, false).rotation.x = Math.PI;
     return heart;
   });
 
