@@ -7,3 +7,4 @@ import './trough';
 import './market';
 import './hatchery/building';
 import './looks/dressing';
+import './following';
