@@ -1,7 +1,10 @@
+import { chance } from '../engine/core/random';
 import { type Animal, addAnimal } from '../farm/animals/animals';
 import { yardSpot } from '../farm/building/pen';
 import type { Building } from '../farm/buildings';
 import { criaCabe, criaCheio, criaLares, criaVagaLar } from './places';
+
+export const eitherSex = () => (chance.next() < 0.5 ? 'm' : 'f');
 
 /** Puts a new animal of that sex into a house, `bb` days from being grown. */
 export function bring(type: string, sx: 'm' | 'f', bb: number, b: Building, at = yardSpot(b)) {

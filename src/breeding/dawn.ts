@@ -8,7 +8,7 @@ import { BUILDS } from '../farm/catalogue';
 import { criaDawn } from '../farm/dawn';
 import { reward } from '../farm/money';
 import { addPuff } from '../farm/smoke';
-import { bring } from './arriving';
+import { bring, eitherSex } from './arriving';
 import { chocDawn } from './hatchery/hatching';
 import { ABATE_DIAS, type CriaDef, criaLiberada, criaNome, criaOf, GORDO_MAX } from './kinds';
 import { ready } from './mating';
@@ -21,8 +21,6 @@ const PERDE_FOME = 0.25;
 const ALONE = 0.5;
 /** News of one morning; more would be read by nobody. */
 const MOST = 4;
-
-export const eitherSex = () => (chance.next() < 0.5 ? 'm' : 'f');
 
 criaDawn.answer(() => {
   const news = [...animals].flatMap(newDay);

@@ -1,6 +1,6 @@
 import { plural } from '../engine/core/texts';
-import { type Animal, gives } from '../farm/animals/animals';
-import { animalName, animalOf, prodName } from '../farm/animals/kinds';
+import { type Animal, animalName, gives } from '../farm/animals/animals';
+import { animalOf, prodName } from '../farm/animals/kinds';
 import { animalState } from '../shell/household/animals';
 import { criaNome, criaOf, isMale } from './kinds';
 import { criaSobra } from './places';
@@ -34,5 +34,5 @@ export function criaStatus(a: Animal): string {
   return `Dá ${product}${a.ready ? ' · pronto para pegar' : ''}`;
 }
 
-animalName.answer((a) => criaNome(a as Animal));
+animalName.answer(criaNome);
 animalState.wrap((inner) => (a) => (a.ready || gives(a) ? inner(a) : criaStatus(a)));

@@ -1,5 +1,5 @@
 import { Group, type Mesh, type MeshStandardMaterial } from 'three';
-import { add, addGroup, stdMat } from '../../engine/core/meshes';
+import { add, addGroup } from '../../engine/core/meshes';
 import { ball, gBox, gCyl, gIco } from '../../engine/core/shapes';
 import { roundedBox } from '../../engine/models/animal-parts';
 import { blRig } from '../../engine/models/merge';
@@ -52,7 +52,7 @@ export const chocModel = () =>
     for (const x of [-0.615, 0.615]) add(group, gBox(0.07, 0.06, 0.6), dark, x, 1, 0.17);
     add(group, gBox(1.16, 0.015, 0.58), glass, 0, 1, 0.17, false);
     add(group, gCyl(0.015, 0.015, 0.08, 8), dark, 0, 0.95, -0.25, false);
-    const bulb = stdMat(0xffd98a, { emissive: 0xffa82a, emissiveIntensity: 0.3 });
+    const bulb = smooth(0xffd98a, { emissive: 0xffa82a, emissiveIntensity: 0.3 });
     add(addGroup(group), ball(0.08, 12, 8), bulb, 0, 0.9, -0.25, false);
     return { group, eggs, bulb };
   });

@@ -9,7 +9,7 @@ import { CYCLE } from '../../farm/clock';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { itemName } from '../../farm/products';
-import { criaChega } from '../arriving';
+import { criaChega, eitherSex } from '../arriving';
 import { CRIA, criaCasa, criaNome } from '../kinds';
 import { criaLares, criaLarNome, criaTemMacho, criaTeto } from '../places';
 import { CRIA_OPS, criaAsk } from '../requests';
@@ -118,8 +118,7 @@ CRIA_OPS.tira = ({ id, n, k }) => {
 /** A chick moves into a house; false when it has to wait in the hatchery. */
 function moveIn(type: string): boolean {
   const row = CRIA[type];
-  const sx = chance.next() < 0.5 ? 'm' : 'f';
-  const chick = criaChega(type, sx, row?.cresce);
+  const chick = criaChega(type, eitherSex(), row?.cresce);
   const [home] = criaLares(type);
   const who = row?.bb.toLowerCase() ?? '';
   const house = (BUILDS[criaCasa(type)]?.name ?? '').toLowerCase();

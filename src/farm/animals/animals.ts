@@ -55,6 +55,9 @@ export const addAnimal = hook(
   },
 );
 
+/** What one calls an animal: not every one of a kind bears its name. */
+export const animalName = hook((a: Animal): string => animalOf(a.type).name);
+
 /** Takes an animal off the farm. */
 export function removeAnimal(a: Animal): void {
   a.rig.root.removeFromParent();

@@ -1,6 +1,5 @@
 import '../../engine/models/huts';
 import './voices';
-import { hook } from '../../engine/core/hook';
 import { buildCow } from '../../engine/models/cow';
 import { buildDuck } from '../../engine/models/duck';
 import { buildChicken } from '../../engine/models/hen';
@@ -79,9 +78,6 @@ export const ANIMALS: Record<string, AnimalDef> & Record<keyof typeof rows, Anim
 /** The row of a kind; one that nobody knows lives like a cow. */
 export const animalOf = (kind: string): AnimalDef =>
   (Object.hasOwn(ANIMALS, kind) && ANIMALS[kind]) || ANIMALS.vaca;
-
-/** What one calls an animal to its face. */
-export const animalName = hook((a: { type: string }): string => animalOf(a.type).name);
 
 addItem('trufa', {
   ...{ name: 'Trufa', sell: 70, color: '#5a3a22', food: false },
