@@ -59,6 +59,7 @@ import { updateTarget } from '../shell/controls/aim';
 import { autoWork } from '../shell/controls/auto-work';
 import { nextInTurn } from '../shell/controls/in-turn';
 import { anelFrame } from '../shell/controls/use-rings';
+import { edgeArrowsFrame } from '../shell/edge-arrow';
 import { updateHouseLabel } from '../shell/house/site-label';
 import { updateHUD } from '../shell/hud';
 import { bossFrame } from '../shell/night/boss-bar';
@@ -174,6 +175,7 @@ const ALWAYS: Steps = [
   ['nomes dos ajudantes', updateWorkerLabels],
   ['tutorial', tutFrame],
   ['amigos na tela', reactionsFrame],
+  ['setas na beira da tela', edgeArrowsFrame],
   ['missão da cooperativa', missionTick],
   ['interface', showHUD],
   'mapa',

@@ -8,6 +8,7 @@ import type { Look } from '../../engine/models/look';
 import type { FarmerRig } from '../../engine/models/rigs';
 import { inside } from '../../farm/player';
 import { type Posture, poseFigure } from '../../farm/poses';
+import { edgeArrow } from '../../shell/edge-arrow';
 import { net, newPeer, type Peer } from '../net';
 import { links, voiceDrop } from '../voice/links';
 import { voiceMutePeer } from '../voice/voice';
@@ -67,12 +68,16 @@ export function netAvatar(p: Peer, look?: Look): void {
   };
 }
 
+/** The way to a friend who is off the screen. */
+const arrowOf = (id: number) => `amigo ${id}`;
+
 /** He has left. */
 export function netDropPeer(id: number): void {
   const figure = net.peers.get(id)?.figure;
   figure?.rig.root.removeFromParent();
   figure?.tag.remove();
   net.peers.delete(id);
+  edgeArrow(arrowOf(id), null);
   voiceDrop(id);
 }
 
@@ -105,6 +110,7 @@ function follow(p: Peer, f: Figure, dt: number) {
     if (rig.root.parent !== world) world.add(rig.root);
     poseFigure(rig, f, dt);
   }
+  edgeArrow(arrowOf(p.id), p.seen && !p.in ? p : null, 'friend', p.nick);
   const at = toScreen(pos.x, OVER, pos.z);
   tag.hidden = !seen || !at.ok;
   if (tag.hidden) return;
