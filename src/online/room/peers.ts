@@ -9,7 +9,7 @@ import type { FarmerRig } from '../../engine/models/rigs';
 import { inside } from '../../farm/player';
 import { type Posture, poseFigure } from '../../farm/poses';
 import { edgeArrow } from '../../shell/edge-arrow';
-import { net, newPeer, type Peer } from '../net';
+import { net, newPeer, type Peer, pace } from '../net';
 import { links, voiceDrop } from '../voice/links';
 import { voiceMutePeer } from '../voice/voice';
 
@@ -44,8 +44,12 @@ export function netPeer(id: number, nick?: string): Peer {
   return peer;
 }
 
-/** Gives a player his farmer. */
+/** New clothes of one player: a farmer takes long to build. */
+const clothes = pace(0.5, 3);
+
+/** Gives a player his farmer, and builds it anew when he looks different. */
 export function netAvatar(p: Peer, look?: Look): void {
+  if (p.figure && (JSON.stringify(look) === JSON.stringify(p.look) || !clothes(p.id))) return;
   p.look = look;
   const rig = buildFarmer(look);
   const old = p.figure;

@@ -7,6 +7,7 @@ import { owns } from '../../shell/backpack/order';
 import { BUY } from '../../shell/market/goods';
 import { profile } from '../../shell/profile/profile';
 import { FISH } from './fish';
+import { nearPond } from './pond';
 
 /** Somebody on this farm has bought a fishing rod; all who play there may use it. */
 const rod = { owned: false };
@@ -42,7 +43,7 @@ asHost('fish', { k: key }, ({ k }) => {
   const row = Object.hasOwn(FISH, k) ? FISH[k] : undefined;
   const now = performance.now() / 1000; // a slow host must not lose the fish of a quick guest
   const before = last.get(bag.inv) ?? Number.NEGATIVE_INFINITY;
-  if (!row || now - before < SOONEST) return;
+  if (!row || !rod.owned || !nearPond() || now - before < SOONEST) return;
   last.set(bag.inv, now);
   give(k, 1);
   const seen = `peixe_${k}`;
