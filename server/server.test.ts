@@ -303,4 +303,4 @@ test('a room’s password can’t be guessed, and an account that is signed out 
   ]);
   await call('POST', '/logout', undefined, dona.token);
   await dona.closed;
-});
+}, 30_000); // each guess costs the server time

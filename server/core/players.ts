@@ -21,7 +21,7 @@ export const players = new Map<number, Player>();
 
 /** Seconds until a new connection must have said whose it is, and between two signs of life. */
 const GREET = 15;
-const PULSE = 30;
+const PULSE = 15;
 /** Bytes that may wait for a player who doesn't keep up. */
 const WAITING_MOST = 16 * 1024 * 1024;
 /** Frames and bytes a second that a player may send for long, and how many seconds' worth at once. */

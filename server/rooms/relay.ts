@@ -3,7 +3,7 @@ import { text, whole } from '../../src/engine/core/outside';
 import { hashPassword, isPassword } from '../account/passwords';
 import { savedFarm } from '../core/farm';
 import { limit } from '../core/limits';
-import { onFrame, type Player, players, Refused, tellAll } from '../core/players';
+import { onFrame, type Player, players, Refused, tell, tellAll } from '../core/players';
 import { roomOfInvitation } from '../invitations/invitations';
 import { enter, leaveRoom } from './open';
 import {
@@ -103,6 +103,9 @@ onFrame('join', join, async (player, { room, password, code, invite }) => {
 onFrame('leave', {}, leaveRoom);
 
 // --- inside ---
+
+/** A page asks whether its line still stands. */
+onFrame('ping', {}, (player) => tell(player, { t: 'pong' }));
 
 onFrame('relay', { d: v.unknown(), to: v.optional(whole(1)) }, (player, { d, to }) => {
   const others = [...(player.room?.members ?? [])].filter(
