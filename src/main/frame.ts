@@ -15,6 +15,7 @@ import { updateAnimals } from '../farm/animals/walking';
 import { updateCrops } from '../farm/beds';
 import { updateBuffs } from '../farm/buffs';
 import { updateFires } from '../farm/building/fixtures';
+import { placeAt } from '../farm/building/placing';
 import { updateWorks } from '../farm/building/works';
 import { updateClock } from '../farm/clock';
 import { netMode } from '../farm/deed';
@@ -27,6 +28,7 @@ import { outdoorPos } from '../farm/haunts/people';
 import { updateReforma } from '../farm/interior/renovation';
 import { updateCooking } from '../farm/interior/stove';
 import { updateLighting } from '../farm/lighting';
+import { earn, spend } from '../farm/money';
 import { saveGame } from '../farm/page';
 import { inside } from '../farm/player';
 import { poseFarmer } from '../farm/poses';
@@ -206,6 +208,8 @@ export const ORDER = [WORLD, STILL, OWN, GUEST, ALWAYS];
 
 /** Seconds of play between two savings. */
 const AUTOSAVE = 15;
+/** Seconds after a deal or a new building: phones end pages without a word. */
+const SOON = 0.5;
 /** The longest step of the world: a pause must not make it jump. */
 const LONGEST = 0.05;
 
@@ -217,6 +221,13 @@ export const loop = {
   saveT: 0,
   savedAt: 0,
 };
+
+const saveSoon = () => {
+  loop.saveT = Math.max(loop.saveT, AUTOSAVE - SOON);
+};
+earn.after(saveSoon);
+spend.after(saveSoon);
+placeAt.after(saveSoon);
 
 frame.answer((now) => {
   cancelAnimationFrame(loop.next); // a hidden page has its steps from elsewhere
