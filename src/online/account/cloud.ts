@@ -82,7 +82,8 @@ export function cloudPush({ always, keepalive }: PushOptions = {}): Promise<void
 
 /** The farm of this device was saved: now and then the copy follows. */
 export function cloudSaved(): void {
-  if (net.mode || cloud.fechando || Date.now() - cloud.lastPush < CLOUD_EVERY) return;
+  const passed = Date.now() - cloud.lastPush; // below 0: the clock was set back
+  if (net.mode || cloud.fechando || (passed >= 0 && passed < CLOUD_EVERY)) return;
   cloudPush();
 }
 

@@ -94,6 +94,8 @@ const ice = v.object({
 });
 
 const calls = pace(0.2, 5);
+/** Ways to another device that are kept until it is known; real ones are some twenty. */
+const WAYS = 100;
 onRelay('rtc', 'peer', { sdp: v.optional(sdp), ice: v.optional(ice) }, (d, from) => {
   if (!('RTCPeerConnection' in window) || (d.sdp?.type === 'offer' && !calls(from))) return;
   voiceSignal(from, d).catch((error) => console.warn('Sem voz com um dos amigos', error));
@@ -123,7 +125,7 @@ async function voiceSignal(from: number, d: Signal) {
   if (!d.ice) return;
   const way = d.ice as RTCIceCandidateInit;
   if (pc.remoteDescription) await pc.addIceCandidate(way).catch(() => {});
-  else pending.push(way);
+  else if (pending.length < WAYS) pending.push(way);
 }
 
 /** Lets a player be heard, silently at first: how loud follows from where he stands. */
