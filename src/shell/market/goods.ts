@@ -27,6 +27,8 @@ export interface BuyRow {
   /** of one, in coins */
   price: () => number;
   buy: (n: number) => void;
+  /** leads to something else on the player's own device, and is never bought */
+  opens?: () => void;
   /** sold in any number */
   multi?: boolean;
   /** whether the player can have one more */
