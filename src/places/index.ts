@@ -1,3 +1,6 @@
 // The door of this floor: rooms that no other names, and those that must be heard before upper floors.
 import './inner/walk';
+import './mine/levels';
+import './mine/mining';
+import './mine/mouth';
 import './speech/near';

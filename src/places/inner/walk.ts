@@ -9,7 +9,7 @@ import { pushCircle, pushRect } from '../../engine/world/solid';
 import { cancelPlacing } from '../../farm/building/placing';
 import { moveTo } from '../../farm/doors';
 import { PLACES, type Place, type Stand } from '../../farm/place';
-import { inside } from '../../farm/player';
+import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { profile } from '../../shell/profile/profile';
 import { AREAS, type AreaDef, inWorld, mineDown, mineFundo, mineUp, originOf } from './areas';
@@ -60,12 +60,13 @@ export function placeOf(a: number): Place | null {
 
 PLACES[2] = placeOf;
 
-/** Goes in from the farm, through a door that stands there; true when it opened. */
-export function enterArea(a: number, at?: Stand): boolean {
+/** Goes in from the farm, and comes out again at `out`; true when the door opened. */
+export function enterArea(a: number, { x, z }: Pos, at?: Stand): boolean {
   const place = placeOf(a);
   if (!place || inside.indoors || game.state !== 'playing') return false;
   cancelPlacing();
   moveTo(place, at && stand(a, at));
+  player.outPos.set(x, 0, z);
   return true;
 }
 
