@@ -71,7 +71,7 @@ export interface AreaDef {
   /** where somebody arrives; before the exit if absent */
   arrival?: Stand;
   /** said when the Use action finds nothing near */
-  hint?: string;
+  hint?: () => string;
   /** Makes what there is, once: its code comes with it, `async () => (await import('./port')).build(…)`. */
   build(ground: Ground, area: number): void | Promise<void>;
   /** Leaves it; else one climbs a level, or comes back to the farm. */

@@ -46,7 +46,9 @@ export function placeOf(a: number): Place | null {
       return readyArea(a);
     },
     spots: () => ground.spots,
-    hint: def.hint ?? 'Não há nada para usar aqui.',
+    get hint() {
+      return def.hint?.() ?? 'Não há nada para usar aqui.';
+    },
     walls: (pos, r) => (def.collide ? def.collide(pos, r) : mineCollide(a, def, pos, r)),
     light: (night, eve) => def.light?.(night, eve),
     frame: (dt) => {

@@ -5,6 +5,7 @@ import { mulberry32 } from '../../engine/core/random';
 import { gBox, gCone, gCyl, shared } from '../../engine/core/shapes';
 import { merged } from '../../engine/models/merge';
 import { lighter, palette, smooth } from '../../engine/models/palette';
+import { tone } from '../../engine/sound/audio';
 import { isNight } from '../../farm/clock';
 import {
   AREA,
@@ -57,12 +58,25 @@ export function buildCave(ground: Ground, a: number): void {
   ground.group.add(merged({ group, glow, day }).group);
   veins(ground, a);
 
-  def.frame = () => {
+  def.frame = (dt) => {
+    drip(dt);
     glow.forEach((m, i) => {
       m.emissiveIntensity = 0.55 + 0.25 * Math.sin(1.6 * game.time + 1.3 * i);
     });
     if (day) day.emissiveIntensity = isNight() ? 0.08 : 0.45;
   };
+}
+
+/** Seconds to the next drop of water. */
+const drops = { left: 2 };
+
+function drip(dt: number) {
+  drops.left -= dt;
+  if (drops.left > 0 || game.state !== 'playing') return;
+  drops.left = 2.5 + 4 * Math.random();
+  const f = 1500 + 600 * Math.random();
+  tone(f, 0.07, 'sine', 0.025, 900);
+  tone(f, 0.07, 'sine', 0.008, 900, 0.22); // the cave answers
 }
 
 const at = ({ ground, a }: Cave, x: number, z: number, r: number) =>

@@ -1,3 +1,4 @@
+import { keyOf } from '../../farm/page';
 import { AREA, AREAS, type AreaDef, type AreaRoom, exitRoom, rr, stairsRoom } from '../inner/areas';
 import { mineOresDe } from './veins';
 
@@ -5,7 +6,8 @@ import { mineOresDe } from './veins';
 
 const cave: Pick<AreaDef, 'build' | 'hint'> = {
   build: async (ground, a) => (await import('./cave')).buildCave(ground, a),
-  hint: 'Chegue perto de uma pedra com a picareta, ou vá até a saída.',
+  hint: () =>
+    `Pegue a picareta${keyOf('picareta')} e chegue perto de uma pedra, ou vá até a saída.`,
 };
 
 /** Entrance hall, tunnel, a great hall with a side cave on each hand, tunnel, far hall. */

@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { STEPS } from '../../engine/core/steps';
@@ -15,6 +16,7 @@ import { keyOf } from '../../farm/page';
 import { inside, player, REACH } from '../../farm/player';
 import { toolPower, toolReady, toolWear } from '../../farm/tools';
 import { strikeAt } from '../../farm/woodwork';
+import { SHARED, shared } from '../../online/coop/shared';
 import { act, PRESSES } from '../../shell/controls/act';
 import { AUTO_WORK, type AutoKind } from '../../shell/controls/auto-work';
 import { inTurn } from '../../shell/controls/in-turn';
@@ -22,6 +24,7 @@ import { USES } from '../../shell/controls/near';
 import type { Target } from '../../shell/controls/targets';
 import { roomTarget } from '../../shell/household/indoors';
 import { profile } from '../../shell/profile/profile';
+import { RES_HINT } from '../../shell/tips';
 import { AREAS } from '../inner/areas';
 import { keepOffThings } from '../inner/walk';
 import { ORE, type Ore, oreAt, oreGives, ores, setOreVisual, updateOres } from './veins';
@@ -39,6 +42,8 @@ const PAD = 0.7;
 keepOffThings.after((_, a, pos, r) => {
   for (const o of ores) if (o.a === a && o.stage === 'ore') pushCircle(pos, r, o.x, o.z, BODY);
 });
+
+RES_HINT.cobre = 'quebre as pedras verdes de cobre dentro da mina';
 
 STEPS.minérios = updateOres;
 
@@ -121,3 +126,16 @@ AUTO_WORK.push({
   radius: () => PAD,
   strike: (n: number) => void useOnOre({ n }),
 } as AutoKind<Ore> as unknown as AutoKind);
+
+// friends see which veins stand, one letter for each in their order; only the host's grow back
+SHARED.or = shared({
+  now: () => ores.map(({ stage }) => (stage === 'ore' ? '1' : '0')).join(''),
+  read: v.string(),
+  take: (list) =>
+    ores.forEach((o, i) => {
+      const stage = list[i] === '0' ? 'gone' : 'ore';
+      if (i >= list.length || stage === o.stage) return;
+      Object.assign(o, { stage, timer: 0, shake: 0, hp: o.max });
+      setOreVisual(o);
+    }),
+});

@@ -5,6 +5,7 @@ import { nearest } from '../../engine/core/maths';
 import { real } from '../../engine/core/outside';
 import { SAVED, section } from '../../engine/core/section';
 import type { Rect } from '../../engine/world/land';
+import { RES_LABEL, RES_NAME } from '../../farm/catalogue';
 import { addItem } from '../../farm/items';
 import { toPlayer } from '../../farm/player';
 import { AREAS, type AreaDef, inRect, inWorld, mineFundo } from '../inner/areas';
@@ -41,6 +42,9 @@ goods('cobre', 15, 'Reforça a cerca e os portões; também vende');
 goods('ferro', 25, 'Ferramentas de ferro, luminária, muro reforçado e obras');
 goods('ouro', 90, 'Ferramentas de ouro no mercado, ou vende bem');
 goods('diamante', 320, 'A pedra mais rara da mina, só lá no fundo: vende muito bem');
+
+Object.assign(RES_NAME, { cobre: 'cobre', ouro: 'ouro' });
+Object.assign(RES_LABEL, { cobre: 'Cobre', ouro: 'Ouro' });
 
 /** One vein. Its place in the list is its name, in saved games and among friends. */
 export interface Ore {
