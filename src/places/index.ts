@@ -3,4 +3,8 @@ import './inner/walk';
 import './mine/levels';
 import './mine/mining';
 import './mine/mouth';
+import './neighbours/neighbours';
+import './neighbours/panel';
+import './neighbours/tonico';
 import './speech/near';
+import './speech/staff';
