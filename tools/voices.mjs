@@ -48,5 +48,5 @@ for (const [voice, lines] of Object.entries(await allLines())) {
     bytes += readFileSync(file).length;
   }
 }
-writeFileSync(list, `${JSON.stringify(made, null, 1)}\n`);
+writeFileSync(list, `${JSON.stringify(made, null, 2)}\n`);
 console.log(`All voices: ${(bytes / 1e6).toFixed(2)} MB`);
