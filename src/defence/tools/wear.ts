@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { flag, or, real, rows, whole } from '../../engine/core/outside';
 import { SAVED } from '../../engine/core/section';
@@ -11,6 +12,7 @@ import { bag, carries } from '../../farm/bag';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { toolPower, toolReady, toolSpeed, toolWear } from '../../farm/tools';
+import { SHOWS } from '../../online/coop/acting';
 import { toolNote } from '../../shell/backpack/detail';
 import { toolAway, toolLeft } from '../../shell/hotbar';
 
@@ -118,6 +120,10 @@ toolAway.answer((k) => isWearTool(k) && !!bag.toolDur.jobs[k]);
 
 // --- in use ---
 
+/** A title about a player's own tool; on a shared farm nobody else sees it. */
+export const toolBanner = hook((title: string, sub: string): void => banner(title, sub));
+SHOWS.toolBanner = toolBanner as unknown as (typeof SHOWS)[string];
+
 /** Seconds between two refusals: who holds the button down hears it once. */
 const AGAIN = 2;
 /** When each player last heard one. */
@@ -154,7 +160,7 @@ toolWear.answer((t, uses = 1) => {
   const left = Math.max(0, before - uses);
   bag.toolDur.left[t] = left;
   if (before > 0 && left <= 0) {
-    banner(`${label} quebrou!`, 'Conserte na Carpintaria ou na oficina do Mercado');
+    toolBanner(`${label} quebrou!`, 'Conserte na Carpintaria ou na oficina do Mercado');
     sfx.hurt();
     shake(0.12);
     if (player.tool === t && t !== 'espada') player.act = null;
