@@ -1,2 +1,4 @@
 // The rooms here that no other names.
-export {};
+import './dogs/kennel';
+import './dogs/saved';
+import './dogs/frame';
