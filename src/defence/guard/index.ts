@@ -2,3 +2,5 @@
 import './dogs/kennel';
 import './dogs/saved';
 import './dogs/frame';
+import './tower/panel';
+import './watch/watchman';
