@@ -1,4 +1,5 @@
 import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { floatText } from '../../engine/effects/floaters';
@@ -34,6 +35,9 @@ function yours({ type }: Animal): string {
   return `${fem || name.endsWith('a') ? 'sua' : 'seu'} ${name.toLowerCase()}`;
 }
 
+/** An animal under attack cries for help. */
+export const animalCries = hook((_a: Animal, text: string): void => toast(text));
+
 /** A haunt bites an animal, and carries it off when that was too much. */
 export function hurtAnimal(a: Animal, dmg: number, s: Slime): void {
   a.hp = (a.hp ?? ANIMAL_HP[a.type] ?? SMALL) - dmg;
@@ -46,7 +50,7 @@ export function hurtAnimal(a: Animal, dmg: number, s: Slime): void {
   }
   if (game.time - (a.scaredT ?? -WARN) < WARN) return;
   a.scaredT = game.time;
-  toast(`${kindName(s.K)} está atacando ${yours(a)}!`);
+  animalCries(a, `${kindName(s.K)} está atacando ${yours(a)}!`);
 }
 
 function carryOff(a: Animal, s: Slime) {

@@ -1,5 +1,4 @@
 import { AdditiveBlending, Group, Sprite, SpriteMaterial } from 'three';
-import { game } from '../../../engine/core/game';
 import { damp, lerp } from '../../../engine/core/maths';
 import { add } from '../../../engine/core/meshes';
 import { once } from '../../../engine/core/once';
@@ -9,10 +8,8 @@ import { glowTexture } from '../../../engine/models/lamp';
 import { blRig } from '../../../engine/models/merge';
 import { smooth } from '../../../engine/models/palette';
 import { isNight } from '../../../farm/clock';
-import { netMode } from '../../../farm/deed';
 import { poseWorker } from '../../../farm/workers/figures';
 import type { Worker } from '../../../farm/workers/helper';
-import { bestFoe } from '../foes';
 
 /** A watchman's lantern; as an icon it shines a little more. */
 export const lampiaoModelo = (icone = false) =>
@@ -65,21 +62,7 @@ function vigiaLampiao(w: Worker): boolean {
   return lit;
 }
 
-/** Seconds of a blow, and between two. */
-export const BLOW = { dur: 0.45, every: 0.9 };
-
-/** A guest isn't told of single blows: who holds his blade beside a haunt is striking. */
-function guessBlow(w: Worker) {
-  const t = game.time % BLOW.every;
-  if (netMode() !== 'guest' || w.look !== 'espada' || t > BLOW.dur) return;
-  const near = bestFoe(w, ({ pos }) => Math.hypot(pos.x - w.pos.x, pos.z - w.pos.z));
-  if (near && Math.hypot(near.pos.x - w.pos.x, near.pos.z - w.pos.z) < 2.6) {
-    w.act = { t, dur: BLOW.dur };
-  }
-}
-
 poseWorker.wrap((inner) => (w, dt) => {
-  if (w.job === 'vigia') guessBlow(w);
   inner(w, dt);
   if (!vigiaLampiao(w) || (w.act && w.act.t < w.act.dur) || !w.rig || !w.lamp) return;
   // held up, while the arm swings a little with each step

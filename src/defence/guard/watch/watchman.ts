@@ -18,13 +18,15 @@ import { JOB_INFO } from '../../../farm/workers/jobs';
 import { far, TASKS } from '../../../farm/workers/tasks';
 import { doorOf, workers } from '../../../farm/workers/worker';
 import { bestFoe, caoVivo, farmText, strikeFoe } from '../foes';
-import { BLOW } from './lantern';
+import './lantern';
 
 export const VIGIA = {
   /** health for a night, and what a blow takes; both grow with the haunts */
   vida: 100,
   golpe: 10,
-  /** seconds between two blows that he gets */
+  /** seconds of a blow, between two, and between two that he gets */
+  ato: 0.45,
+  ritmo: 0.9,
   revide: 1.6,
   /** m/s towards a haunt, on his round, and home when he has had enough */
   vel: 3,
@@ -181,8 +183,8 @@ function fight(w: Worker, s: Slime, dt: number) {
   }
   w.yaw = Math.atan2(pos.x - w.pos.x, pos.z - w.pos.z);
   if ((w.vT ?? 0) <= 0) {
-    w.vT = BLOW.every;
-    w.act = { t: 0, dur: BLOW.dur };
+    w.vT = VIGIA.ritmo;
+    w.act = { t: 0, dur: VIGIA.ato };
     soundsFrom(pos, 20, () => sfx.chop());
     if (strikeFoe(s, w.pos, Math.round(VIGIA.golpe * vigiaMul()), 2.5)) {
       w.vAlvo = null;
