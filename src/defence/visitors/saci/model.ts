@@ -28,10 +28,14 @@ const cap = () =>
     const outline = [
       [0.3, -0.02],
       [0.305, 0.06],
-      [0.27, 0.17],
+      [0.29, 0.12],
+      [0.265, 0.18],
+      [0.23, 0.24],
       [0.19, 0.3],
+      [0.15, 0.36],
       [0.11, 0.42],
-      [0.05, 0.52],
+      [0.07, 0.48],
+      [0.04, 0.53],
       [0.001, 0.56],
     ] as const;
     const felt = bent(turned(outline, 22), (p) => {
@@ -49,10 +53,10 @@ const whirl = () =>
   shared('redemoinho', () => {
     const band = bent(new PlaneGeometry(1, 1, 30, 2), (p) => {
       const t = p.x + 0.5;
-      const wide = 0.2 * Math.sin(Math.PI * t) ** 0.7 * p.y;
+      const wide = 0.34 * Math.sin(Math.PI * t) ** 0.6 * p.y;
       const turn = 1.4 * Math.PI * t;
-      const r = 0.2 + 0.36 * t + 0.4 * wide;
-      p.set(r * Math.sin(turn), 0.06 + 0.4 * t + wide, r * Math.cos(turn));
+      const r = 0.24 + 0.5 * t + 0.5 * wide;
+      p.set(r * Math.sin(turn), 0.1 + 0.55 * t + wide, r * Math.cos(turn));
     });
     band.computeVertexNormals();
     return band;
@@ -72,7 +76,7 @@ export const buildSaci = (): SaciRig =>
     add(body, roundedBox(0.36, 0.36, 0.24, 0.11), skin, 0, 0.83, 0);
     add(body, ball(0.018, 8, 6), flesh(0x4a2a1a), 0, 0.74, 0.122, false);
     add(body, roundedBox(0.39, 0.22, 0.27, 0.09), red, 0, 0.6, 0);
-    add(body, roundedBox(0.4, 0.05, 0.28, 0.02), deep, 0, 0.69, 0, false);
+    add(body, roundedBox(0.375, 0.05, 0.255, 0.02), deep, 0, 0.69, 0, false);
     add(body, gCyl(0.07, 0.08, 0.1, 12), skin, 0, 1.04, 0);
 
     const head = addGroup(body, [0, 1.06, 0]);
@@ -84,6 +88,7 @@ export const buildSaci = (): SaciRig =>
       0.32,
     );
     recolour(face, SKIN, skin);
+    recolour(face, 0xf29a9a, flesh(0x9a5540));
     head.add(face);
     const hat = addGroup(head, [0, 0.39, -0.015], [-0.16, 0, 0]);
     add(hat, cap(), red);
@@ -91,8 +96,10 @@ export const buildSaci = (): SaciRig =>
     add(hat, ball(0.065, 12, 10), white, 0.34, 0.4, -0.08);
 
     // a grin, and the pipe in its corner
-    add(head, roundedBox(0.12, 0.035, 0.02, 0.01), white, -0.01, 0.152, 0.268, false);
-    const cach = addGroup(head, [0.09, 0.14, 0.27], [0.1, 0.45, 0]);
+    const grin = add(head, ball(0.075, 14, 10), white, 0, 0.158, 0.27, false);
+    grin.scale.set(1, 0.42, 0.5);
+    add(head, ball(0.08, 14, 8), flesh(0x8a3a30), 0, 0.15, 0.266, false).scale.set(1.05, 0.5, 0.45);
+    const cach = addGroup(head, [0.07, 0.15, 0.28], [0.05, 0.5, 0]);
     const stem = add(cach, gCyl(0.014, 0.014, 0.2, 8), wood, 0, -0.01, 0.1, false);
     stem.rotation.x = Math.PI / 2;
     add(cach, gCyl(0.045, 0.035, 0.09, 12), wood, 0, 0.02, 0.21);
@@ -120,8 +127,9 @@ export const buildSaci = (): SaciRig =>
     add(hip, ball(0.09, 14, 10), skin, 0, -0.475, 0.045).scale.set(0.95, 0.62, 1.5);
 
     const rede = addGroup(root);
-    for (const [i, opacity] of [0.5, 0.42, 0.34].entries()) {
-      const dust = flesh(0xe9d7b0, {
+    for (const [i, opacity] of [0.8, 0.68, 0.56].entries()) {
+      const dust = flesh(0xf3e4c2, {
+        ...{ emissive: 0xd9c49a, emissiveIntensity: 0.35 },
         ...{ transparent: true, opacity, depthWrite: false, side: DoubleSide, roughness: 1 },
       });
       const band = add(rede, whirl(), dust, 0, 0.03 + 0.05 * i, 0, false);
