@@ -169,7 +169,13 @@ BUY.push({
   lockTxt: () => `O cão de guarda libera no nível ${CAO.lvl}`,
 });
 
+function puppy() {
+  const { root, head } = caoModelo();
+  head.scale.setScalar(CAO_FASES[0].cabeca);
+  return root;
+}
+
 addIcons(() => [
-  ['cao', () => caoModelo().root, [1, 0.5, 1.2]],
+  ['cao', puppy, [1, 0.5, 1.2]],
   [`b_${KENNEL}`, () => casinhaModelo().group, [0.6, 0.5, 1]],
 ]);

@@ -77,7 +77,7 @@ function deedOf({ pos, K }: Slime): [kind: string, text: string] {
     const one = fem || name.endsWith('a') ? 'uma' : 'um';
     return ['bicho', `⚠ ${K.name} atacando ${one} ${name.toLowerCase()}`];
   }
-  if (alertaNaCerca(pos)) return ['cerca', `⚠ ${K.name} quebrando a cerca`];
+  if (K.dmg > 0 && alertaNaCerca(pos)) return ['cerca', `⚠ ${K.name} quebrando a cerca`];
   return ['chegou', `🔔 ${K.name} chegou perto`];
 }
 
