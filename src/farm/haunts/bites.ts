@@ -2,10 +2,11 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
+import { oA } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
-import { type Animal, removeAnimal } from '../animals/animals';
+import { type Animal, animalName, removeAnimal } from '../animals/animals';
 import { animalOf } from '../animals/kinds';
 import { soundsFrom } from '../hearing';
 import { reward } from '../money';
@@ -30,9 +31,9 @@ const SMALL = 55;
 const WARN = 8;
 
 /** "sua vaca", "seu porco" */
-function yours({ type }: Animal): string {
-  const { name, fem } = animalOf(type);
-  return `${fem || name.endsWith('a') ? 'sua' : 'seu'} ${name.toLowerCase()}`;
+function yours(a: Animal): string {
+  const name = animalName(a);
+  return `${oA(name) === 'a' ? 'sua' : 'seu'} ${name.toLowerCase()}`;
 }
 
 /** An animal under attack cries for help. */
