@@ -5,11 +5,11 @@ import { once } from '../../../engine/core/once';
 import { near, type Pos } from '../../../engine/core/points';
 import { scene } from '../../../engine/core/stage';
 import { STEPS } from '../../../engine/core/steps';
+import { oA } from '../../../engine/core/texts';
 import { ringFx } from '../../../engine/effects/rings';
 import { sfx } from '../../../engine/sound/sfx';
 import { isOwned } from '../../../engine/world/land';
-import { animals } from '../../../farm/animals/animals';
-import { animalOf } from '../../../farm/animals/kinds';
+import { animalName, animals } from '../../../farm/animals/animals';
 import { placement } from '../../../farm/building/placing';
 import type { Building } from '../../../farm/buildings';
 import { isNight } from '../../../farm/clock';
@@ -73,8 +73,8 @@ export function alertaNaCerca({ x, z }: Pos): boolean {
 function deedOf({ pos, K }: Slime): [kind: string, text: string] {
   const prey = animals.find((a) => near(a.pos, pos.x, pos.z, 2.4));
   if (prey) {
-    const { name, fem } = animalOf(prey.type);
-    const one = fem || name.endsWith('a') ? 'uma' : 'um';
+    const name = animalName(prey);
+    const one = oA(name) === 'a' ? 'uma' : 'um';
     return ['bicho', `⚠ ${K.name} atacando ${one} ${name.toLowerCase()}`];
   }
   if (K.dmg > 0 && alertaNaCerca(pos)) return ['cerca', `⚠ ${K.name} quebrando a cerca`];

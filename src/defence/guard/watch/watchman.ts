@@ -61,17 +61,8 @@ declare module '../../../farm/workers/helper' {
 /** How much stronger the haunts are than on a new farm; they tell. */
 export const vigiaMul = hook((): number => 1);
 
-/** What watchmen say. */
-export const FALAS_VIGIA = {
-  job_vigia: 'Pode deixar, de noite eu vigio a fazenda!',
-  vigia_ve: 'Tem assombração aqui! Deixa comigo!',
-  vigia_caiu: 'Ai... não aguentei. Vou pra casa.',
-};
-
-/** Lets a helper say a line; the voices answer with a balloon. */
-export const falaWorker = hook((w: Worker, line: keyof typeof FALAS_VIGIA): void =>
-  farmText(w.pos, 3.2, FALAS_VIGIA[line], 'info', 2.4),
-);
+/** A watchman has something to say: he sees a haunt, or has had enough. */
+export const vigiaFala = hook((_w: Worker, _line: 'vigia_ve' | 'vigia_caiu'): void => {});
 
 /** His blade is out while he fights. */
 TASKS.lutar = {
@@ -164,7 +155,7 @@ const SKIP = 6;
 function fight(w: Worker, s: Slime, dt: number) {
   const { pos, K } = s;
   if (game.time >= (w.vGrito ?? 0)) {
-    falaWorker(w, 'vigia_ve');
+    vigiaFala(w, 'vigia_ve');
     w.vGrito = game.time + VIGIA.grito;
   }
   w.task = { kind: 'lutar', ref: s, x: pos.x, z: pos.z, arrive: 1 };
@@ -203,7 +194,7 @@ const lowFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
 
 function faint(w: Worker) {
   Object.assign(w, { down: true, vAlvo: null, task: null, act: null, nav: null });
-  falaWorker(w, 'vigia_caiu');
+  vigiaFala(w, 'vigia_caiu');
   toast(`${w.name} desmaiou lutando e voltou para casa. Volta amanhã à noite.`);
 }
 

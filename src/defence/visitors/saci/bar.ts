@@ -3,10 +3,11 @@ import { html, nothing, render } from 'lit-html';
 import { once } from '../../../engine/core/once';
 import { $ } from '../../../engine/core/page';
 import { netMode } from '../../../farm/deed';
+import { yours } from '../../../farm/haunts/bites';
 import { alive, type Slime, slimes } from '../../../farm/haunts/haunt';
 import { inside } from '../../../farm/player';
 import { edgeArrow } from '../../../shell/edge-arrow';
-import { SACI, saciArt, saciE, secondsLeft } from './kind';
+import { SACI, saciE, secondsLeft } from './kind';
 
 const bar = once(() => {
   const box = document.createElement('div');
@@ -33,7 +34,7 @@ export function saciHud(): void {
   box.hidden = !s || inside.indoors;
   edgeArrow('saci', s?.pos ?? null, 'danger', 'Saci');
   if (!s) return;
-  const name = SACI.a ? `Saci levando ${saciArt(SACI.a)}` : 'Saci';
+  const name = SACI.a ? `Saci levando ${yours(SACI.a)}` : 'Saci';
   const guest = netMode() === 'guest';
   const share = (100 * Math.max(0, s.hp / s.maxHp)).toFixed(0);
   const text = guest ? name : [name, share, line(s)].join();

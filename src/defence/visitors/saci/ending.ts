@@ -9,13 +9,14 @@ import { sfx } from '../../../engine/sound/sfx';
 import { type Animal, animals, homeOf, removeAnimal } from '../../../farm/animals/animals';
 import { settle } from '../../../farm/animals/homes';
 import { animalOf } from '../../../farm/animals/kinds';
+import { yours } from '../../../farm/haunts/bites';
 import { slimeDefeated } from '../../../farm/haunts/defeat';
 import type { Slime } from '../../../farm/haunts/haunt';
 import { soundsFrom } from '../../../farm/hearing';
 import { reward } from '../../../farm/money';
 import { inside } from '../../../farm/player';
 import { addPuff } from '../../../farm/smoke';
-import { SACI, saciArt, saciE } from './kind';
+import { SACI, saciE } from './kind';
 import { hideRope } from './rope';
 
 const puffs = ({ pos }: Animal, n: number) => {
@@ -38,7 +39,7 @@ export function saciPega(a: Animal): void {
 export function tellGrab(a: Animal): void {
   sfx.risada();
   shake(0.2);
-  banner(`O Saci pegou ${saciArt(a)}!`, 'Corra atrás dele (segure Correr) e bata com a espada');
+  banner(`O Saci pegou ${yours(a)}!`, 'Corra atrás dele (segure Correr) e bata com a espada');
   soundsFrom(a.pos, 30, () => sfx[animalOf(a.type).sfx]());
 }
 
@@ -82,7 +83,7 @@ export function tellGone(s: Slime, a: Animal | null): void {
   }
   removeAnimal(a);
   puffs(a, 6);
-  banner(`O Saci fugiu com ${saciArt(a)}!`, 'Besta perto dos currais ajuda a pegar ele');
+  banner(`O Saci fugiu com ${yours(a)}!`, 'Besta perto dos currais ajuda a pegar ele');
 }
 
 const upFirst = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
@@ -98,7 +99,7 @@ slimeDefeated.wrap((inner) => (s) => {
   reward('sacis', 45);
   saciDevolve(a);
   const coins = `+${s.K.coins} moedas`;
-  if (a) banner('Você pegou o Saci!', `${upFirst(saciArt(a))} voltou para casa · ${coins}`);
+  if (a) banner('Você pegou o Saci!', `${upFirst(yours(a))} voltou para casa · ${coins}`);
   else banner('Você espantou o Saci!', coins);
   sfx.level();
   shake(0.35);

@@ -1,11 +1,12 @@
 import * as v from 'valibot';
 import { flag, whole } from '../../../engine/core/outside';
 import { type Animal, animals } from '../../../farm/animals/animals';
+import { yours } from '../../../farm/haunts/bites';
 import { alive, slimes } from '../../../farm/haunts/haunt';
 import { toast } from '../../../farm/page';
 import { SHARED, shared } from '../../../online/coop/shared';
 import { saciDevolve, saciSolta, tellComing, tellGone, tellGrab } from './ending';
-import { SACI, saciArt, saciE } from './kind';
+import { SACI, saciE } from './kind';
 import { hideRope, saciPuxa } from './rope';
 
 /** Whose coming and whose catch were told here: a farm may be laid on the world anew meanwhile. */
@@ -31,7 +32,7 @@ SHARED.saci = shared({
     if (gone && before && s) tellGone(s, before);
     else if (before) {
       saciDevolve(before);
-      const who = saciArt(before);
+      const who = yours(before);
       toast(`${who.charAt(0).toUpperCase()}${who.slice(1)} voltou para casa.`);
     }
   },

@@ -2,7 +2,6 @@ import { game } from '../../../engine/core/game';
 import { sfx } from '../../../engine/sound/sfx';
 import { nz, osc, rnd } from '../../../engine/sound/synth';
 import type { Animal } from '../../../farm/animals/animals';
-import { animalOf } from '../../../farm/animals/kinds';
 import type { Slime } from '../../../farm/haunts/haunt';
 import { SLIME_KINDS } from '../../../farm/haunts/kinds';
 import { buildSaci } from './model';
@@ -46,12 +45,6 @@ SLIME_KINDS.saci = {
 };
 
 export const saciE = ({ K }: Slime) => K.saci === true;
-
-/** "sua vaca", "seu porco" */
-export function saciArt({ type }: Pick<Animal, 'type'>): string {
-  const { name, fem } = animalOf(type);
-  return `${fem || /a$/i.test(name) ? 'sua' : 'seu'} ${name.toLowerCase()}`;
-}
 
 /** The visit of the day. */
 export const SACI = {
