@@ -80,7 +80,6 @@ export interface Cao extends Walker {
 export const caes: Cao[] = [];
 
 export const KENNEL = 'casinha_cao';
-export const kennels = () => buildings.filter((b) => b.type === KENNEL);
 
 /** Which phase so many days with meat make. */
 export const faseN = ({ dias }: Pick<Cao, 'dias'>) =>
@@ -90,12 +89,14 @@ export const faseN = ({ dias }: Pick<Cao, 'dias'>) =>
   );
 export const caoFase = (c: Pick<Cao, 'dias'>): Fase => CAO_FASES[faseN(c)] ?? CAO_FASES[0];
 
-export const casinhaDe = ({ home }: Cao): Building | undefined =>
-  buildings.find((b) => b.id === home && b.type === KENNEL);
+export function casinhaDe({ home }: Cao): Building | undefined {
+  for (const b of buildings) if (b.id === home && b.type === KENNEL) return b;
+  return undefined;
+}
 export const caoDa = ({ id }: Pick<Building, 'id'>) => caes.find((c) => c.home === id);
 
 /** The first house without a dog. */
-export const casinhaLivre = () => kennels().find((b) => !caoDa(b));
+export const casinhaLivre = () => buildings.find((b) => b.type === KENNEL && !caoDa(b));
 
 /** Before his house; while that is being carried about, near the farm's. */
 export function placeOf(c: Cao): Pos {

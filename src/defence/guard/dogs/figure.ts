@@ -1,3 +1,4 @@
+import type { Object3D } from 'three';
 import { game } from '../../../engine/core/game';
 import { angDiff, clamp, damp, lerp } from '../../../engine/core/maths';
 import { inside, player, toPlayer } from '../../../farm/player';
@@ -81,9 +82,10 @@ export function caoPose(c: Cao, dt: number): void {
   body.rotation.x = now.tilt;
   body.position.y = now.y + 0.03 * Math.abs(Math.sin(c.walk)) * c.moving;
   body.scale.y = 1 + (sleeps ? 0.025 : 0.01) * Math.sin((sleeps ? 1.8 : 4) * time);
-  legs.forEach((leg, i) => {
+  for (let i = 0; i < legs.length; i++) {
+    const leg = legs[i] as Object3D;
     leg.rotation.x = (i < 2 ? now.front : now.back) + (i === 0 || i === 3 ? swing : -swing);
-  });
+  }
 
   c.lunge = lerp(c.lunge, 0, damp(10, dt));
   const near = !inside.indoors && toPlayer(c.pos) < LOOKS && !sleeps && !c.down && !c.alvo;
@@ -96,11 +98,10 @@ export function caoPose(c: Cao, dt: number): void {
   head.rotation.x = now.nod - 0.5 * c.lunge - (c.alvo ? 0.12 : 0);
   head.position.set(0, HEAD_Y, HEAD_Z + 0.13 * c.lunge);
   eyes.scale.y = sleeps || c.down ? 0.12 : 1;
-  ears.forEach((ear, i) => {
-    const lifts =
-      0.25 * Math.abs(Math.sin(c.walk)) * c.moving + (c.alvo ? 0.35 : 0) + 0.5 * c.lunge;
-    ear.rotation.z = (i ? -1 : 1) * (0.35 + lifts);
-  });
+  const flaps = 0.25 * Math.abs(Math.sin(c.walk)) * c.moving + (c.alvo ? 0.35 : 0);
+  const [left, right] = ears;
+  left.rotation.z = 0.35 + flaps + 0.5 * c.lunge;
+  right.rotation.z = -left.rotation.z;
 
   const wag = c.down || sleeps ? 0 : 0.5 * Math.sin((c.moving > 0.1 || near ? 14 : 7) * time);
   tail.rotation.set(now.tail, wag, 0);

@@ -86,7 +86,7 @@ function caoSub(b: Building): string {
 }
 
 /** A new puppy moves in. */
-export function caoNovo(b: Building | undefined): void {
+function caoNovo(b: Building | undefined): void {
   if (!b) {
     toast('Construa uma casinha do cachorro primeiro (Construir > Animais).');
     return;
@@ -100,7 +100,7 @@ export function caoNovo(b: Building | undefined): void {
 }
 
 /** Feeds the dog of a house, or pets him. A guest gives of the host's feed, and never meat. */
-export function caoUsar(b: Building): void {
+function caoUsar(b: Building): void {
   const c = caoDa(b);
   if (!c) {
     toast('Sem cachorro nesta casinha: compre o filhote no Mercado > Animais.');

@@ -25,7 +25,8 @@ export interface DogRig {
   head: Group;
   /** flat when he sleeps */
   eyes: Group;
-  ears: Object3D[];
+  /** +x first; they hang from the head */
+  ears: [Group, Group];
   tail: Group;
   /** front pair, then back pair, +x first */
   legs: Object3D[];
@@ -76,13 +77,14 @@ export function caoModelo(cor = 0): DogRig {
         0.6,
       );
     }
-    const ears = [1, -1].map((side) => {
-      const ear = addGroup(head, [0.125 * side, 0.14, 0.02], [0, 0, 0.35 * side]);
-      const flap = add(ear, ball(0.105, 14, 10), dark, 0.012 * side, -0.085, 0.005);
+    const ear = (side: number) => {
+      const hung = addGroup(head, [0.125 * side, 0.14, 0.02], [0, 0, 0.35 * side]);
+      const flap = add(hung, ball(0.105, 14, 10), dark, 0.012 * side, -0.085, 0.005);
       flap.scale.set(0.34, 1.1, 0.75);
       flap.rotation.x = -0.2;
-      return ear;
-    });
+      return hung;
+    };
+    const ears: DogRig['ears'] = [ear(1), ear(-1)];
 
     const tail = addGroup(body, [0, 0.62, -0.33], [TAIL, 0, 0]);
     add(tail, roundedBox(0.065, 0.065, 0.3, 0.03), fur, 0, 0, -0.13);

@@ -11,7 +11,7 @@ import { sfx } from '../../../engine/sound/sfx';
 import { isOwned } from '../../../engine/world/land';
 import { animalName, animals } from '../../../farm/animals/animals';
 import { placement } from '../../../farm/building/placing';
-import type { Building } from '../../../farm/buildings';
+import { type Building, buildings } from '../../../farm/buildings';
 import { isNight } from '../../../farm/clock';
 import { alive, type Slime, slimes } from '../../../farm/haunts/haunt';
 import { outdoorPos } from '../../../farm/haunts/people';
@@ -58,7 +58,7 @@ export function lightRing(b: Building): void {
 }
 
 /** It stands where the farm's land ends. */
-export function alertaNaCerca({ x, z }: Pos): boolean {
+function alertaNaCerca({ x, z }: Pos): boolean {
   const here = isOwned(x, z);
   const step = 1.6;
   return (
@@ -82,7 +82,7 @@ function deedOf({ pos, K }: Slime): [kind: string, text: string] {
 }
 
 /** Looks for haunts around the towers: at most one alarm at a time. */
-export function alertaCheca(): void {
+function alertaCheca(): void {
   if (!slimes.length || game.time - alerta.ultimo < GAP) return;
   for (const b of towers()) {
     for (const s of slimes) {
@@ -147,7 +147,7 @@ STEPS.torre = (dt) => {
     alerta.fim = 0;
     alertaApaga();
   }
-  for (const b of towers()) shine(b, dt);
+  for (const b of buildings) if (b.anel) shine(b, dt);
   showReach();
 };
 

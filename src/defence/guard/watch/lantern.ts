@@ -12,7 +12,7 @@ import { poseWorker } from '../../../farm/workers/figures';
 import type { Worker } from '../../../farm/workers/helper';
 
 /** A watchman's lantern; as an icon it shines a little more. */
-export const lampiaoModelo = (icone = false) =>
+const lampiaoModelo = (icone = false) =>
   blRig(`lampião ${icone}`, () => {
     const iron = smooth(0x3a3330, { roughness: 0.5, metalness: 0.3 });
     const glass = smooth(0xffe2a0, { emissive: 0xffb84a, emissiveIntensity: icone ? 1.2 : 1 });

@@ -20,7 +20,7 @@ import { doorOf, workers } from '../../../farm/workers/worker';
 import { bestFoe, caoVivo, farmText, strikeFoe } from '../foes';
 import './lantern';
 
-export const VIGIA = {
+const VIGIA = {
   /** health for a night, and what a blow takes; both grow with the haunts */
   vida: 100,
   golpe: 10,
@@ -73,7 +73,7 @@ TASKS.lutar = {
 };
 
 /** It is on the farm's land, or close to it. */
-export function vigiaPerto({ pos: { x, z } }: Slime): boolean {
+function vigiaPerto({ pos: { x, z } }: Slime): boolean {
   const d = VIGIA.perto;
   return (
     isOwned(x, z) ||
@@ -89,7 +89,7 @@ const HELPS = 6;
 
 const claimedVigia = (s: Slime, w: Worker) => workers.some((o) => o !== w && o.vAlvo === s);
 
-export const vigiaAlvo = (w: Worker): Slime | null =>
+const vigiaAlvo = (w: Worker): Slime | null =>
   bestFoe(w, (s) => (vigiaPerto(s) ? far(w, s.pos) - (claimedVigia(s, w) ? HELPS : 0) : Infinity));
 
 /** Before a pen, before the farm's house or before his own. */
@@ -107,7 +107,7 @@ function say(w: Worker, status: string, short: string, warn = false) {
 }
 
 /** One step of a watchman on duty. */
-export function vigiaTick(w: Worker, dt: number, house: Building): void {
+function vigiaTick(w: Worker, dt: number, house: Building): void {
   const vida = Math.round(VIGIA.vida * vigiaMul());
   w.vhp ??= vida;
   w.task = null;

@@ -59,7 +59,7 @@ export const saciAlvos = () => animals.filter((a) => a !== SACI.a && !(a.bb && a
 const AROUND = [0, 0.5, -0.5, 1, -1, 1.6, -1.6, 2.4, -2.4];
 
 /** A point of the world so many metres away, in a direction or near it. */
-export function saciRumo({ x, z }: Pos, angle: number, far: number): Pos {
+function saciRumo({ x, z }: Pos, angle: number, far: number): Pos {
   for (const off of AROUND) {
     const to = { x: x + far * Math.sin(angle + off), z: z + far * Math.cos(angle + off) };
     const on = { ...to };

@@ -13,6 +13,7 @@ import { placement } from '../../../farm/building/placing';
 import { hourNow, isNight } from '../../../farm/clock';
 import { netMode } from '../../../farm/deed';
 import { updateSlimes } from '../../../farm/haunts/behaviour';
+import { slimesAhead } from '../../../farm/haunts/coming';
 import {
   alive,
   beastFlee,
@@ -73,7 +74,7 @@ const onTheFarm = () =>
   game.state === 'playing' && !inside.indoors && !arrange.now && !placement.now;
 
 /** He comes out of the woods, behind one of the animals. */
-export function saciNasce(): boolean {
+function saciNasce(): boolean {
   const open = saciAlvos();
   const alvo = open[Math.floor(chance.next() * open.length)];
   if (!alvo) return false;
@@ -116,7 +117,9 @@ function awaitHim(dt: number) {
 STEPS.saci = (dt) => {
   if (netMode() === 'guest') dragForGuest(dt);
   else {
-    for (const s of slimes.filter(saciE)) {
+    for (let i = slimes.length - 1; i >= 0; i--) {
+      const s = slimes[i] as Slime;
+      if (!saciE(s)) continue;
       if (!alive(s)) {
         if (beastFlee(s, dt)) removeSlime(s);
       } else if (s === SACI.s) saciUpdate(s, dt);
@@ -148,6 +151,9 @@ updateSlimes.wrap((inner) => (dt) => {
     slimes.push(...apart);
   }
 });
+
+// He spoils no beds while the farmer sleeps.
+slimesAhead.wrap((inner) => () => Math.max(0, inner() - (SACI.s ? 1 : 0)));
 
 // An animal on his rope goes where he goes.
 updateAnimals.wrap((inner) => (dt) => {
