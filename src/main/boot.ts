@@ -2,13 +2,17 @@ import './floors';
 import { pageOpens, view } from '../engine/core/page';
 import { camera, frame, openStage, scene, stage } from '../engine/core/stage';
 import { applyIcons, renderIcons } from '../engine/icons/factory';
+import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildFarmer } from '../engine/models/farmer';
-import { buildWorld } from '../engine/world/build';
+import { buildWorld, LONGEST } from '../engine/world/build';
 import { START } from '../engine/world/landmarks';
 import { layBed, tillBlock } from '../farm/beds';
+import { house } from '../farm/house';
 import { player } from '../farm/player';
+import { startOnline } from '../online/room/playing';
 import { guardDoublePresses } from '../shell/controls/double-press';
 import { bindInput } from '../shell/controls/input';
+import { startGame } from '../shell/home/begin';
 import { bindHome, renderHome } from '../shell/home/home';
 import { buildHotbar } from '../shell/hotbar';
 import { guardPresses } from '../shell/panels';
@@ -19,18 +23,13 @@ import { saveOnLeaving } from './saved/saving';
 import './start';
 import './saved/load';
 
-/** Starts the page, once; without a renderer the start screen says why there is no game. */
-export function boot(): void {
+/**
+ * Starts the page, once; without a renderer the start screen says why there is no game. Its buttons
+ * come first, and the farm is built behind them piece by piece.
+ */
+export async function boot(): Promise<void> {
   if (!openStage()) return;
-  player.pos.set(START.x, 0, START.z);
-  player.outPos.copy(player.pos);
-  buildWorld();
-  player.rig = buildFarmer();
-  scene.add(player.rig.root);
-  plantShowcase();
-  renderIcons();
-  resize();
-  window.addEventListener('resize', resize);
+  for (const begin of [startGame, startOnline]) begin.wrap(onceItStands);
   armMusic();
   guardPresses();
   guardDoublePresses();
@@ -39,9 +38,42 @@ export function boot(): void {
   renderHome();
   saveOnLeaving();
   answerAppShell();
+  for (const make of AHEAD) {
+    await breath();
+    make();
+  }
+  await breath();
+  player.pos.set(START.x, 0, START.z);
+  player.outPos.copy(player.pos);
+  buildWorld();
+  player.rig = buildFarmer();
+  scene.add(player.rig.root);
+  resize();
+  window.addEventListener('resize', resize);
+  await breath();
+  plantShowcase();
+  renderIcons();
   pageOpens();
   startLoop();
+  farm.stands = true;
+  farm.asked?.();
 }
+
+/** What is made before the world is put together, one by one. */
+const AHEAD = [...LONGEST, () => buildFarmHouse(house.lvl), buildFarmer];
+
+/** Lets the page answer a press and draw itself. */
+const breath = () => new Promise((done) => setTimeout(done));
+
+const farm = { stands: false, asked: null as (() => void) | null };
+
+/** Who wants to play before the farm stands does so as soon as it does. */
+const onceItStands =
+  <Asked extends unknown[]>(begin: (...asked: Asked) => void) =>
+  (...asked: Asked) => {
+    if (farm.stands) begin(...asked);
+    else farm.asked = () => begin(...asked);
+  };
 
 /** One picture of the display sets the clock, and the next is the first of the farm. */
 function startLoop() {

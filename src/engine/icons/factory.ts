@@ -65,6 +65,9 @@ export function renderIcons(): void {
   order(recipes().filter(([key]) => !Object.hasOwn(DRAWINGS, key)));
 }
 
+/** The picture that a key has, without taking one. */
+const pictureOf = (key: string) => (waiting.has(key) ? waiting.get(key)?.before : ICONS[key]);
+
 /** Has a picture taken anew, soon: what it shows has changed. */
 export const renewIcon = (key: string) => order(recipes().filter((recipe) => recipe[0] === key));
 
@@ -73,7 +76,7 @@ function order(wanted: IconRecipe[]) {
   for (const recipe of wanted) {
     const [key] = recipe;
     if (keys.has(key)) waiting.get(key)?.rows.unshift(recipe);
-    else waiting.set(key, { rows: [recipe], before: ICONS[key] });
+    else waiting.set(key, { rows: [recipe], before: pictureOf(key) });
     keys.add(key);
   }
   for (const key of keys) {
