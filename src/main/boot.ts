@@ -6,7 +6,6 @@ import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildFarmer } from '../engine/models/farmer';
 import { buildWorld, LONGEST } from '../engine/world/build';
 import { START } from '../engine/world/landmarks';
-import { layBed, tillBlock } from '../farm/beds';
 import { house } from '../farm/house';
 import { player } from '../farm/player';
 import { startOnline } from '../online/room/playing';
@@ -20,6 +19,7 @@ import { armMusic } from '../shell/sound/music';
 import { answerAppShell } from './app-bridge';
 import { loop } from './frame';
 import { saveOnLeaving } from './saved/saving';
+import { SHOWCASE } from './showcase';
 import './start';
 import './saved/load';
 
@@ -50,8 +50,10 @@ export async function boot(): Promise<void> {
   scene.add(player.rig.root);
   resize();
   window.addEventListener('resize', resize);
-  await breath();
-  plantShowcase();
+  for (const show of SHOWCASE) {
+    await breath();
+    show();
+  }
   renderIcons();
   pageOpens();
   startLoop();
@@ -88,18 +90,6 @@ function startLoop() {
 function askFirstIcons() {
   applyIcons();
   buildHotbar();
-}
-
-/** Something grows behind the start screen; the first farm that loads clears it. */
-function plantShowcase() {
-  for (const [i, j, crop, g] of [
-    [-2, 1, 'cenoura', 40],
-    [-1, 1, 'milho', 50],
-    [0, 1, 'abobora', 110],
-    [-2, 2, 'cenoura', 20],
-  ] as const) {
-    if (!tillBlock(i, j)) layBed(i, j, { wet: true, crop, g });
-  }
 }
 
 /** Fits the picture to the window. */
