@@ -56,8 +56,9 @@ export function mood(h: number, night: number): void {
 function morning(m: number) {
   if (m <= 0) return;
   sun.color.lerp(GOLD.sun, 0.55 * m).lerp(DAWN.sun, 0.6 * m);
-  sun.intensity *= 1 + 1.3 * m;
+  sun.intensity *= 1 + 0.75 * m;
   hemi.color.lerp(DAWN.shade, m);
+  hemi.intensity *= 1 + 0.75 * m; // long shadows lie over half the farm: one must see in them
   tintSky(GOLD.sky, 0.4 * m);
   haze(Math.min(0.8, 1.6 * m));
 }
