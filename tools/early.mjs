@@ -14,7 +14,7 @@ export const bootEarly = () => ({
         injectTo: 'head',
       });
       return [
-        ...[boot.fileName, ...boot.imports].map((file) =>
+        ...[boot.fileName, ...boot.imports.filter((file) => !bundle[file].isEntry)].map((file) =>
           link({ rel: 'modulepreload', href: `./${file}` }),
         ),
         ...[...(boot.viteMetadata?.importedCss ?? [])].map((file) =>

@@ -4,11 +4,13 @@ import { camera, frame, openStage, scene, stage } from '../engine/core/stage';
 import { applyIcons, renderIcons } from '../engine/icons/factory';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildFarmer } from '../engine/models/farmer';
+import { readyFarm } from '../engine/world/ahead';
 import { buildWorld, LONGEST } from '../engine/world/build';
 import { START } from '../engine/world/landmarks';
 import { house } from '../farm/house';
 import { player } from '../farm/player';
 import { startOnline } from '../online/room/playing';
+import { updateCamera } from '../shell/camera';
 import { guardDoublePresses } from '../shell/controls/double-press';
 import { bindInput } from '../shell/controls/input';
 import { startGame } from '../shell/home/begin';
@@ -28,7 +30,6 @@ import './saved/load';
  * come first, and the farm is built behind them piece by piece.
  */
 export async function boot(): Promise<void> {
-  if (!openStage()) return;
   for (const begin of [startGame, startOnline]) begin.wrap(onceItStands);
   armMusic();
   guardPresses();
@@ -38,6 +39,8 @@ export async function boot(): Promise<void> {
   renderHome();
   saveOnLeaving();
   answerAppShell();
+  await new Promise((done) => requestAnimationFrame(() => setTimeout(done))); // they are seen
+  if (!openStage()) return;
   for (const make of AHEAD) {
     await breath();
     make();
@@ -50,10 +53,13 @@ export async function boot(): Promise<void> {
   scene.add(player.rig.root);
   resize();
   window.addEventListener('resize', resize);
+  updateCamera(0);
+  void readyFarm();
   for (const show of SHOWCASE) {
     await breath();
     show();
   }
+  await readyFarm();
   renderIcons();
   pageOpens();
   startLoop();
@@ -64,7 +70,7 @@ export async function boot(): Promise<void> {
 /** What is made before the world is put together, one by one. */
 const AHEAD = [...LONGEST, () => buildFarmHouse(house.lvl), buildFarmer];
 
-/** Lets the page answer a press and draw itself. */
+/** Lets the page answer a press. */
 const breath = () => new Promise((done) => setTimeout(done));
 
 const farm = { stands: false, asked: null as (() => void) | null };

@@ -1,6 +1,7 @@
 import type { Object3D } from 'three';
 import { hook } from '../core/hook';
 import type { Trio } from '../core/meshes';
+import { stage } from '../core/stage';
 import { CROP_ICONS } from './crops';
 import { DRAWINGS } from './drawings';
 import { FARM_ICONS } from './farm';
@@ -141,7 +142,8 @@ function develop(key: string, sitting = prepare(key)): string | undefined {
 /** Takes all photographs one by one, what the page shows first. */
 async function photographAll() {
   busy = true;
-  await new Promise(requestAnimationFrame); // the farm is seen first
+  do await new Promise(requestAnimationFrame);
+  while (stage.renderer?.info.render.frame === 0); // the farm is seen first
   for (let n = 0; waiting.size; n++) {
     // reading a picture waits for the game's last frame: what the page wants is read in fours
     if (!asked.size || n % 4 === 0) await pause();
