@@ -122,7 +122,7 @@ test('whoever guesses at a password is stopped, and the owner elsewhere is not',
 test('the cloud keeps one farm, and no device writes over what it has not seen', async () => {
   const { token } = await newcomer('Nuvem');
   const put = (day: unknown, baseRev: unknown) =>
-    call('PUT', '/save/solo', { data: { day, savedAt: 5 }, baseRev, force: false }, token);
+    call('PUT', '/save/solo', { data: { day, savedAt: 5 }, baseRev, force: false, nth: 1 }, token);
   expect((await call('GET', '/save/solo', undefined, token)).status).toBe(404);
   const first = await put(3, 'of a copy that is gone');
   expect(first.status).toBe(200);
@@ -131,21 +131,22 @@ test('the cloud keeps one farm, and no device writes over what it has not seen',
   expect((await put(4, first.data.rev)).status).toBe(200);
   const { data } = await call('GET', '/save/solo', undefined, token);
   expect([data.data.day, data.savedAt, data.rev === first.data.rev]).toEqual([4, 5, false]);
-  const long = { data: { day: 1, more: 'x'.repeat(5e6) }, baseRev: data.rev };
+  const long = { data: { day: 1, more: 'x'.repeat(5e6) }, baseRev: data.rev, nth: 1 };
   expect((await call('PUT', '/save/solo', long, token)).status).toBe(413);
 });
 
 test('a farm sent while its page closes counts, in whatever order the two arrive', async () => {
   const { token } = await newcomer('Pressa');
-  const put = (savedAt: number, baseRev: unknown, who = token) =>
-    call('PUT', '/save/solo', { data: { day: savedAt, savedAt }, baseRev }, who);
+  // the clock goes back meanwhile
+  const put = (nth: number, baseRev: unknown, who = token) =>
+    call('PUT', '/save/solo', { data: { day: nth, savedAt: 90 - nth }, baseRev, nth }, who);
   const { rev } = (await put(1, null)).data;
   const later = await put(9, rev);
   const late = await put(7, rev);
   expect([later.status, late.status, late.data.rev]).toEqual([200, 200, later.data.rev]);
   expect((await put(11, rev)).status).toBe(200);
   const { data } = await call('GET', '/save/solo', undefined, token);
-  expect(data.savedAt).toBe(11);
+  expect(data.data.day).toBe(11);
   const elsewhere = await call('POST', '/login', { nick: 'Pressa', password: 'segredo' });
   expect((await put(12, rev, elsewhere.data.token)).status).toBe(409);
 });
@@ -259,3 +260,47 @@ test('who is no player of this version is turned away', async () => {
   expect((await forged.hear('error')).code).toBe('sessao');
   await Promise.all([old.closed, forged.closed]);
 });
+
+test('nothing that a page says ends the server, and who floods it goes', async () => {
+  const [ana, beto] = await meet('Forja', 'Calma');
+  if (!ana || !beto) return;
+  for (const frame of [
+    { t: { toString: 1, valueOf: 1 } },
+    { t: 'relay', d: { k: { toString: 1 } }, to: { valueOf: 1 } },
+    { t: 'join', room: '1e999', code: { toUpperCase: 1 } },
+    [null],
+  ]) {
+    ana.say(frame);
+  }
+  ana.say({ ...open, private: true, password: 'abcd' });
+  expect((await ana.hear('hosted')).t).toBe('hosted');
+  ana.say({ ...open, private: true, password: 'efgh' });
+  for (let i = 0; i < 400; i++) ana.say({ t: 'leave' });
+  expect(await ana.closed).toBe(1008);
+  beto.say({ t: 'join', room: null, code: 'ZZZZZZZ' });
+  expect((await beto.hear('error')).message).toContain('Código');
+});
+
+test('a room’s password can’t be guessed, and an account that is signed out is gone', async () => {
+  const [dona, ladra, comparsa] = await meet('Cofre', 'Ladra', 'Comparsa');
+  if (!dona || !ladra || !comparsa) return;
+  dona.say({ ...open, private: true, password: 'certa' });
+  const { room } = await dona.hear('hosted');
+  comparsa.say({ ...open, private: true, password: 'nossa' });
+  const { room: known } = await comparsa.hear('hosted');
+  const answers: string[] = [];
+  for (let i = 0; i < 17; i++) {
+    if (i % 5 === 0) {
+      ladra.say({ t: 'join', room: known.id, password: 'nossa' }); // forgives nothing elsewhere
+      await ladra.hear('joined');
+    }
+    ladra.say({ t: 'join', room: room.id, password: i < 16 ? `chute${i}` : 'certa' });
+    answers.push((await ladra.hear('error', 'joined')).message);
+  }
+  expect([answers[0], answers.at(-1)]).toEqual([
+    'Senha errada.',
+    'Muitas tentativas. Espere alguns minutos.',
+  ]);
+  await call('POST', '/logout', undefined, dona.token);
+  await dona.closed;
+}, 30_000); // each guess costs the server time

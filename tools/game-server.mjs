@@ -12,15 +12,32 @@ export async function startServer(env = {}) {
     server.once('message', (told) => done(told.port));
     server.once('exit', () => fail(new Error("The game's server did not start.")));
   });
+  /** resolves to its exit status; null when a signal ended it */
   const ended = new Promise((done) => server.once('exit', done));
   return {
-    port,
-    pid: server.pid,
+    ...{ port, pid: server.pid, ended },
     stop() {
       server.disconnect();
       return ended;
     },
   };
+}
+
+/** Begins the server, and begins it again on the same port whenever it falls. */
+export async function keepServer() {
+  const first = await startServer();
+  const watch = async (server) => {
+    if ((await server.ended) === 0) return;
+    console.error("The game's server fell, and begins again.");
+    let next;
+    while (!next) {
+      await new Promise((done) => setTimeout(done, 1000));
+      next = await startServer({ TRALVINA_PORT: first.port }).catch(console.error);
+    }
+    await watch(next);
+  };
+  watch(first);
+  return first;
 }
 
 /** For Vite: what the page asks of its own address goes on to the server on that port. */

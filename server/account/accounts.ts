@@ -91,4 +91,5 @@ export function whoHas(token: string): Account | undefined {
   return account;
 }
 
-export const dropToken = (token: string) => void dropSession.run(hashed(token));
+/** Signs a device out. */
+export const dropToken = hook((token: string): void => void dropSession.run(hashed(token)));

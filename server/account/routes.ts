@@ -65,8 +65,10 @@ export const accountRoutes = new Hono()
     const { nick, password } = c.req.valid('json');
     const account = findAccount(nick);
     const target = account?.id ?? nick.toLowerCase();
-    const guess = `${target} ${addressOf(c)}`;
-    if (!guesses.take(guess) || !places.take(addressOf(c)) || !targets.take(target)) {
+    const from = addressOf(c);
+    const guess = `${target} ${from}`;
+    // the place first: it can't be made up, so nobody fills the other lists
+    if (!places.take(from) || !guesses.take(guess) || !targets.take(target)) {
       refuse(429, TOO_MANY);
     }
     if (!(await isPassword(password, account?.password)) || !account) {

@@ -5,8 +5,11 @@ export function limit(most: number, seconds: number) {
   const of = (key: string) => {
     const known = tried.get(key);
     if (known && known.until > Date.now()) return known;
-    if (tried.size > 10_000)
-      for (const [k, { until }] of tried) if (until <= Date.now()) tried.delete(k);
+    tried.delete(key);
+    for (const [old, { until }] of tried) {
+      if (until > Date.now()) break; // they lie in the order in which their time ends
+      tried.delete(old);
+    }
     const fresh = { until: Date.now() + seconds * 1000, n: 0 };
     tried.set(key, fresh);
     return fresh;

@@ -4,7 +4,7 @@ import * as v from 'valibot';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { hook } from '../../src/engine/core/hook';
 import { ELSEWHERE, NET_PROTO, type ServerFrameIn } from '../../src/online/wire';
-import { forgetAccount, whoHas } from '../account/accounts';
+import { dropToken, forgetAccount, whoHas } from '../account/accounts';
 import { FARM_MOST } from './http';
 
 /** A player whose page is connected. Families declare fields of their own on him. */
@@ -12,6 +12,8 @@ export interface Player {
   id: number;
   nick: string;
   socket: WebSocket;
+  /** of the device that signed him in */
+  token: string;
 }
 
 /** By their accounts: each is here once. */
@@ -19,13 +21,15 @@ export const players = new Map<number, Player>();
 
 /** Seconds until a new connection must have said whose it is, and between two signs of life. */
 const GREET = 15;
-const PULSE = 30;
+const PULSE = 15;
 /** Bytes that may wait for a player who doesn't keep up. */
 const WAITING_MOST = 16 * 1024 * 1024;
 /** Frames and bytes a second that a player may send for long, and how many seconds' worth at once. */
 const FRAMES = 150;
 const BYTES = 1024 * 1024;
 const AT_ONCE = 10;
+/** Frames of one player that may wait for their turn. */
+const IN_TURN = 300;
 
 /** A frame to one player. */
 export const tell = (to: Player | undefined, frame: ServerFrameIn) =>
@@ -80,6 +84,7 @@ function meet(socket: WebSocket) {
   let player: Player | undefined;
   /** one frame after the other, though one may wait for a password */
   let turn = Promise.resolve();
+  let waiting = 0;
   const may = allowance();
   const late = setTimeout(() => socket.terminate(), GREET * 1000);
 
@@ -88,7 +93,8 @@ function meet(socket: WebSocket) {
     const frame = parse(data.toString());
     if (player) {
       const from = player;
-      turn = turn.then(() => take(from, frame));
+      if (++waiting > IN_TURN) return sendAway(from, 1008);
+      turn = turn.then(() => take(from, frame)).finally(() => waiting--);
       return;
     }
     player = greet(socket, frame);
@@ -117,11 +123,8 @@ function greet(socket: WebSocket, frame: unknown): Player | undefined {
   const account = whoHas(read.output.token);
   if (!account) return turnAway('Sua sessão expirou. Entre de novo na conta.', 'sessao');
   const before = players.get(account.id);
-  if (before) {
-    before.socket.close(ELSEWHERE);
-    leave(before);
-  }
-  const player: Player = { id: account.id, nick: account.nick, socket };
+  if (before) sendAway(before, ELSEWHERE);
+  const player: Player = { id: account.id, nick: account.nick, socket, token: read.output.token };
   players.set(player.id, player);
   tell(player, { t: 'authed', user: { id: player.id, nick: player.nick } });
   return player;
@@ -133,10 +136,16 @@ function leave(player: Player) {
   playerGone(player);
 }
 
+/** Ends a player's connection; what he still sends while it closes is not heard. */
+function sendAway(player: Player, code?: number) {
+  leave(player);
+  player.socket.close(code);
+}
+
 async function take(from: Player, frame: unknown) {
   if (players.get(from.id) !== from) return;
-  const kind = frame && typeof frame === 'object' && 't' in frame ? frame.t : '';
-  const known = kinds.get(String(kind));
+  const kind = frame && typeof frame === 'object' && 't' in frame ? frame.t : undefined;
+  const known = typeof kind === 'string' && kinds.get(kind);
   if (!known) return;
   try {
     const read = v.safeParse(known.schema, frame);
@@ -181,8 +190,13 @@ function pulse(socket: WebSocket) {
 }
 
 forgetAccount.wrap((inner) => (id) => {
-  players.get(id)?.socket.close();
+  const player = players.get(id);
+  if (player) sendAway(player);
   inner(id);
+});
+
+dropToken.after((_, token) => {
+  for (const player of players.values()) if (player.token === token) sendAway(player);
 });
 
 /** Ends all connections: the server closes. */

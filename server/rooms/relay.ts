@@ -3,7 +3,7 @@ import { text, whole } from '../../src/engine/core/outside';
 import { hashPassword, isPassword } from '../account/passwords';
 import { savedFarm } from '../core/farm';
 import { limit } from '../core/limits';
-import { onFrame, type Player, players, Refused, tellAll } from '../core/players';
+import { onFrame, type Player, players, Refused, tell, tellAll } from '../core/players';
 import { roomOfInvitation } from '../invitations/invitations';
 import { enter, leaveRoom } from './open';
 import {
@@ -22,8 +22,14 @@ const PASSWORD_MIN = 4;
 /** Hours that a code at least lets friends in. */
 const CODE_LASTS = 24;
 
-/** Guesses at passwords and codes by one account, in ten minutes. */
+/** In ten minutes: one account's guesses at one room, its guesses at codes, and guesses at one room. */
 const guesses = limit(15, 600);
+const codes = limit(15, 600);
+const targets = limit(150, 600);
+/** Passwords that one account may have worked out in ten minutes: each costs a tenth of a second. */
+const works = limit(40, 600);
+
+const TOO_MANY = 'Muitas tentativas. Espere alguns minutos.';
 
 const words = (most: number) => v.pipe(v.string(), v.trim(), v.maxLength(most));
 
@@ -44,6 +50,7 @@ onFrame(
     if (locked && password.length < PASSWORD_MIN && (password || !known?.password)) {
       throw new Refused(`A senha do servidor precisa ter pelo menos ${PASSWORD_MIN} caracteres.`);
     }
+    if (locked && password && !works.take(player.id)) throw new Refused(TOO_MANY);
     const hash = locked && password ? await hashPassword(password) : null;
     if (!isHere(player)) return;
     if (!known) addRoom(player.id, name, hash);
@@ -70,10 +77,11 @@ onFrame('join', join, async (player, { room, password, code, invite }) => {
   leaveRoom(player);
   const invited = code !== undefined || invite !== undefined;
   if (invited) {
+    if (code !== undefined && !codes.take(player.id)) throw new Refused(TOO_MANY);
     const found =
       code === undefined
         ? roomOfInvitation(invite ?? 0, player.id)
-        : guesses.take(player.id) && roomByCode(code.toUpperCase());
+        : roomByCode(code.toUpperCase());
     if (!found)
       throw new Refused(code === undefined ? GONE : 'Código não encontrado. Confira as letras.');
     return enter(player, found, 'join');
@@ -81,11 +89,12 @@ onFrame('join', join, async (player, { room, password, code, invite }) => {
   const found = roomById(Number(room));
   if (!found) throw new Refused(GONE);
   if (found.password && found.owner !== player.id) {
-    if (!guesses.take(player.id)) {
-      throw new Refused('Muitas tentativas. Espere alguns minutos.');
+    const guess = `${player.id} ${found.id}`;
+    if (!guesses.take(guess) || !works.take(player.id) || !targets.take(found.id)) {
+      throw new Refused(TOO_MANY);
     }
     if (!(await isPassword(password, found.password))) throw new Refused('Senha errada.');
-    guesses.forget(player.id);
+    guesses.forget(guess);
     if (!isHere(player)) return;
   }
   enter(player, found, 'join');
@@ -94,6 +103,9 @@ onFrame('join', join, async (player, { room, password, code, invite }) => {
 onFrame('leave', {}, leaveRoom);
 
 // --- inside ---
+
+/** A page asks whether its line still stands. */
+onFrame('ping', {}, (player) => tell(player, { t: 'pong' }));
 
 onFrame('relay', { d: v.unknown(), to: v.optional(whole(1)) }, (player, { d, to }) => {
   const others = [...(player.room?.members ?? [])].filter(

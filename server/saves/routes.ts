@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { Hono } from 'hono';
 import * as v from 'valibot';
+import { whole } from '../../src/engine/core/outside';
 import type { CloudCopy } from '../../src/online/wire';
 import { hashed } from '../account/accounts';
 import { signedIn, tokenOf } from '../account/signed-in';
@@ -19,6 +20,7 @@ tables(
   // what the upload was made from, and by which sign-in
   'ALTER TABLE solo_farms ADD COLUMN base TEXT',
   'ALTER TABLE solo_farms ADD COLUMN sender TEXT',
+  'ALTER TABLE solo_farms ADD COLUMN nth INTEGER NOT NULL DEFAULT 0',
 );
 
 const kept = sql<[number], { rev: string; saved_at: number; data: string }>(
@@ -26,21 +28,22 @@ const kept = sql<[number], { rev: string; saved_at: number; data: string }>(
 );
 interface Kept {
   rev: string;
-  saved_at: number;
   base: string | null;
   sender: string | null;
+  nth: number;
 }
-const last = sql<[number], Kept>(
-  'SELECT rev, saved_at, base, sender FROM solo_farms WHERE account = ?',
-);
-const keep = sql<[number, string, number, string, string | null, string]>(
-  'INSERT OR REPLACE INTO solo_farms (account, rev, saved_at, data, base, sender) VALUES (?, ?, ?, ?, ?, ?)',
+const last = sql<[number], Kept>('SELECT rev, base, sender, nth FROM solo_farms WHERE account = ?');
+const keep = sql<[number, string, number, string, string | null, string, number]>(
+  `INSERT OR REPLACE INTO solo_farms (account, rev, saved_at, data, base, sender, nth)
+  VALUES (?, ?, ?, ?, ?, ?, ?)`,
 );
 
 const upload = v.object({
   data: savedFarm,
   baseRev: v.nullish(v.union([v.string(), v.number()]), null),
   force: v.optional(v.boolean(), false),
+  /** which upload of that device it is: its clock may be set back */
+  nth: whole(1),
 });
 
 export const saveRoutes = new Hono()
@@ -51,20 +54,19 @@ export const saveRoutes = new Hono()
     return c.json({ data: JSON.parse(data), rev, savedAt } satisfies CloudCopy);
   })
   .put('/save/solo', signedIn, body(upload), (c) => {
-    const { data, baseRev, force } = c.req.valid('json');
+    const { data, baseRev, force, nth } = c.req.valid('json');
     const { id } = c.var.account;
     const base = baseRev === null ? null : String(baseRev);
     const sender = hashed(tokenOf(c));
-    const { savedAt } = headingOf(data);
     const now = last.one(id);
     if (now && now.rev !== base && !force) {
       // a page that closes sends its farm while an earlier upload is still on its way
       if (now.base !== base || now.sender !== sender) {
         refuse(409, 'A fazenda da nuvem mudou em outro aparelho.');
       }
-      if (savedAt <= now.saved_at) return c.json({ rev: now.rev }); // it has been overtaken
+      if (nth <= now.nth) return c.json({ rev: now.rev }); // it has been overtaken
     }
     const rev = randomUUID();
-    keep.run(id, rev, savedAt, JSON.stringify(data), base, sender);
+    keep.run(id, rev, headingOf(data).savedAt, JSON.stringify(data), base, sender, nth);
     return c.json({ rev });
   });

@@ -1,2 +1,10 @@
 // The door of this floor: rooms that no other names, and those that must be heard before upper floors.
-export {};
+import './saved';
+import './dawn';
+import './status';
+import './trade';
+import './trough';
+import './market';
+import './hatchery/building';
+import './looks/dressing';
+import './following';

@@ -38,6 +38,10 @@ const DURATION: Record<string, () => number> = {
 export const axeSwing = () =>
   Math.max(0.38, 0.62 - 0.025 * Math.max(0, playerLevel() - 9)) * toolSpeed('machado');
 
+/** Seconds of one use of a tool by the farmer as he is now. */
+export const actTime = (kind: string) =>
+  (DURATION[kind]?.() ?? 0.32) * (buffOn('trabalho') && kind !== 'espada' ? 0.6 : 1);
+
 /** Turns the farmer to a point; one under his feet leaves him as he stands. */
 export function faceTo(x: number, z: number): void {
   const dx = x - player.pos.x;
@@ -48,8 +52,7 @@ export function faceTo(x: number, z: number): void {
 /** Begins a use of a tool, toward a point if one is given, in place of the one that runs. */
 export const startAct = hook((kind: string, tx?: number, tz?: number): void => {
   if (tx !== undefined && tz !== undefined) faceTo(tx, tz);
-  const work = buffOn('trabalho') && kind !== 'espada' ? 0.6 : 1;
-  player.act = { kind, t: 0, dur: (DURATION[kind]?.() ?? 0.32) * work, hit: false };
+  player.act = { kind, t: 0, dur: actTime(kind), hit: false };
 });
 
 /** Runs `fn` when the tool of the running action lands, or at once when none runs. */

@@ -23,6 +23,9 @@ export const pomarDawn = hook((): void => {});
 /** The helpers' new day; how many of them have no meal. */
 export const workersDawn = hook((): number => 0);
 
+/** The animals' new day: who grew up, was born or hatched, told in texts. */
+export const criaDawn = hook((): string[] => []);
+
 const RAIN = 'Hoje vai dar uma pancada de chuva: ela rega a horta';
 
 /** What happened on the farm until the morning. */
@@ -54,7 +57,8 @@ export const dawn = hook((raid?: Raid): void => {
   player.hp = player.maxHp;
   const hungry = workersDawn();
   const rain = rollWeather();
-  const news = marketNews();
+  const bred = untroubled(criaDawn, []);
+  const news = untroubled(marketDawn, '');
   const season = seasonDawn();
 
   const night = { raid, made, hungry, rain, buffs, news };
@@ -65,16 +69,17 @@ export const dawn = hook((raid?: Raid): void => {
     if (sub) later.unshift(sub);
   } else banner(`Dia ${game.day}`, sub || 'A terra secou: hora de regar');
   tellLater(later);
+  tellLater(bred, Math.max(1, later.length));
   saveGame();
 });
 
-/** No trouble of the market may stop a morning. */
-function marketNews(): string {
+/** No trouble of the market or the animals may stop a morning. */
+function untroubled<T>(step: () => T, otherwise: T): T {
   try {
-    return marketDawn();
+    return step();
   } catch (error) {
-    console.error('O mercado não abriu o dia', error);
-    return '';
+    console.error('Uma parte do amanhecer falhou', error);
+    return otherwise;
   }
 }
 
@@ -109,10 +114,10 @@ function laterNews({ raid, hungry, rain, buffs, news }: Night): string[] {
   return list;
 }
 
-/** One message after the other, each with time to be read. */
-function tellLater(list: string[]) {
+/** One message after the other, each with time to be read; `after` so many others. */
+function tellLater(list: string[], after = 0) {
   list.forEach((text, i) => {
-    later(1.5 + 2.9 * i, () => {
+    later(1.5 + 2.9 * (after + i), () => {
       if (game.state !== 'menu') toast(text);
     });
   });

@@ -1,4 +1,5 @@
 import { game } from '../engine/core/game';
+import { clamp } from '../engine/core/maths';
 import { gBox } from '../engine/core/shapes';
 import { addIcons, quietMoment, renewIcon } from '../engine/icons/factory';
 import type { IconRecipe } from '../engine/icons/recipe';
@@ -12,7 +13,7 @@ import { HOUSE_MAX, house, houseChanged } from './house';
 import { player } from './player';
 
 /** In a small picture a pen is known by who lives in it, so the animal is so many times life size. */
-const SEEN: Record<string, number> = { galinha: 4, codorna: 5.5, pato: 4.2 };
+const seen = (r: number) => clamp(2.3 / r, 3.1, 5.5);
 
 addIcons(() =>
   Object.entries(BUILDS).flatMap(([kind, { animal, w, d }]): IconRecipe[] => {
@@ -20,8 +21,9 @@ addIcons(() =>
     const pen = () => {
       const { group } = buildAnimalHouse(kind, w, d);
       put(group, gBox(1, 0.3, 1), smooth(0x83c04f), [0, -0.12, 0], [w + 0.4, 1, d + 0.4]);
-      const { root } = animalOf(animal).build();
-      root.scale.multiplyScalar(SEEN[animal] ?? 3.1);
+      const { build, r } = animalOf(animal);
+      const { root } = build();
+      root.scale.multiplyScalar(seen(r));
       root.position.set(-0.2, 0, -0.3);
       root.rotation.y = 0.2;
       group.add(root);

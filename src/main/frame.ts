@@ -15,6 +15,7 @@ import { updateAnimals } from '../farm/animals/walking';
 import { updateCrops } from '../farm/beds';
 import { updateBuffs } from '../farm/buffs';
 import { updateFires } from '../farm/building/fixtures';
+import { placeAt } from '../farm/building/placing';
 import { updateWorks } from '../farm/building/works';
 import { updateClock } from '../farm/clock';
 import { netMode } from '../farm/deed';
@@ -27,6 +28,7 @@ import { outdoorPos } from '../farm/haunts/people';
 import { updateReforma } from '../farm/interior/renovation';
 import { updateCooking } from '../farm/interior/stove';
 import { updateLighting } from '../farm/lighting';
+import { earn, spend } from '../farm/money';
 import { saveGame } from '../farm/page';
 import { inside } from '../farm/player';
 import { poseFarmer } from '../farm/poses';
@@ -59,6 +61,7 @@ import { updateTarget } from '../shell/controls/aim';
 import { autoWork } from '../shell/controls/auto-work';
 import { nextInTurn } from '../shell/controls/in-turn';
 import { anelFrame } from '../shell/controls/use-rings';
+import { edgeArrowsFrame } from '../shell/edge-arrow';
 import { updateHouseLabel } from '../shell/house/site-label';
 import { updateHUD } from '../shell/hud';
 import { bossFrame } from '../shell/night/boss-bar';
@@ -174,6 +177,7 @@ const ALWAYS: Steps = [
   ['nomes dos ajudantes', updateWorkerLabels],
   ['tutorial', tutFrame],
   ['amigos na tela', reactionsFrame],
+  ['setas na beira da tela', edgeArrowsFrame],
   ['missão da cooperativa', missionTick],
   ['interface', showHUD],
   'mapa',
@@ -204,6 +208,8 @@ export const ORDER = [WORLD, STILL, OWN, GUEST, ALWAYS];
 
 /** Seconds of play between two savings. */
 const AUTOSAVE = 15;
+/** Seconds after a deal or a new building: phones end pages without a word. */
+const SOON = 0.5;
 /** The longest step of the world: a pause must not make it jump. */
 const LONGEST = 0.05;
 
@@ -215,6 +221,13 @@ export const loop = {
   saveT: 0,
   savedAt: 0,
 };
+
+const saveSoon = () => {
+  loop.saveT = Math.max(loop.saveT, AUTOSAVE - SOON);
+};
+earn.after(saveSoon);
+spend.after(saveSoon);
+placeAt.after(saveSoon);
 
 frame.answer((now) => {
   cancelAnimationFrame(loop.next); // a hidden page has its steps from elsewhere

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
+import { now } from '../engine/core/later';
 import { START } from '../engine/world/landmarks';
 import { netMode } from '../farm/deed';
 import { toast } from '../farm/page';
@@ -50,6 +51,21 @@ export const netRelay = (d: { k: string; [field: string]: unknown }, to?: number
 
 /** Tells something about another player; with his face, where the interface shows him. */
 export const netAvisoTurma = hook((_who: Peer, text: string): void => toast(text));
+
+/**
+ * For what this device answers: says whether one more of it is heard from a player. So many a second
+ * for long, and so many at once; without it one bad page could make this one talk until its line is cut.
+ */
+export function pace(aSecond: number, atOnce: number) {
+  const heard = new Map<number, { left: number; at: number }>();
+  return (from: number): boolean => {
+    const at = now();
+    const before = heard.get(from) ?? { left: atOnce, at };
+    const left = Math.min(atOnce, before.left + Math.max(0, at - before.at) * aSecond);
+    heard.set(from, { left: left < 1 ? left : left - 1, at });
+    return left >= 1;
+  };
+}
 
 type Handler = (from: number, d: unknown) => void;
 

@@ -128,6 +128,7 @@ export const serverFrame = v.variant('t', [
   v.object({ t: v.literal('invited') }),
   v.object({ t: v.literal('room_closed'), message: may(message) }),
   v.object({ t: v.literal('kicked'), message: may(message) }),
+  v.object({ t: v.literal('pong') }),
   v.object({ t: v.literal('relay'), from: id, d: v.unknown() }),
 ]);
 export type ServerFrame = v.InferOutput<typeof serverFrame>;

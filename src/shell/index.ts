@@ -6,6 +6,7 @@ import './building/arrange-hands';
 import './controls/use-points';
 import './house/site-label';
 import './house/house-panel';
+import './night/attacked';
 import './night/calm';
 import './night/hunting';
 import './household/animals';

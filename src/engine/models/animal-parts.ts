@@ -29,6 +29,10 @@ export function cuteEye(parent: Object3D, x: number, y: number, z: number, r: nu
   add(parent, shine, M.shine, x + dir * 0.3 * r, y + 0.35 * r, z + 0.55 * r, false);
 }
 
+/** The key of an animal's model: a grown female, a male and a young one each have their own. */
+export const lookKey = (kind: string, male: boolean, young = false) =>
+  `${kind}${male ? ' macho' : ''}${young ? ' filhote' : ''}`;
+
 const NONE = new Vector3();
 const core = new Vector3();
 const p = new Vector3();

@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
-import { ball, discGeo, gBox, gCone, gCyl } from '../core/shapes';
-import { animalMats, cuteEye, fourLegs, roundedBox } from './animal-parts';
+import { ball, discGeo, gBox, gCone, gCyl, gTorus } from '../core/shapes';
+import { animalMats, cuteEye, fourLegs, lookKey, roundedBox } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
@@ -25,8 +25,9 @@ const SPOTS_TOP = [
   [0.1, -0.38, 0.1],
 ] as const;
 
-export const buildCow = (): AnimalRig =>
-  blRig('vaca', (): AnimalRig => {
+/** The bull: no udder, long horns, a dark hump and a ring in his nose. A calf has none of it all. */
+export const buildCow = (male = false, young = false): AnimalRig =>
+  blRig(lookKey('vaca', male && !young, young), (): AnimalRig => {
     const M = animalMats();
     // drawn a little nearer than the hide that they lie on
     const spots = smooth(0x2b2724, {
@@ -47,12 +48,16 @@ export const buildCow = (): AnimalRig =>
     for (const [y, z, r] of SPOTS_LEFT) spot(-0.431, y, z, r, Math.PI / 2);
     for (const [x, z, r] of SPOTS_TOP) spot(x, 1.251, z, r, 0);
 
-    add(body, ball(0.17, 16, 12), M.pink, 0, 0.56, -0.26, false).scale.set(1, 0.75, 1.1);
-    for (const x of [0.07, -0.07]) {
-      for (const z of [-0.19, -0.33]) {
-        add(body, gCyl(0.026, 0.02, 0.08, 8), M.pink, x, 0.43, z, false);
+    if (!male && !young) {
+      add(body, ball(0.17, 16, 12), M.pink, 0, 0.56, -0.26, false).scale.set(1, 0.75, 1.1);
+      for (const x of [0.07, -0.07]) {
+        for (const z of [-0.19, -0.33]) {
+          add(body, gCyl(0.026, 0.02, 0.08, 8), M.pink, x, 0.43, z, false);
+        }
       }
     }
+    const bull = male && !young;
+    if (bull) add(body, roundedBox(0.7, 0.34, 0.62, 0.16), M.black, 0, 1.2, 0.36);
 
     const tail = addGroup(body, [0, 1.17, -0.7], [0.25, 0, 0]);
     add(tail, gCyl(0.026, 0.02, 0.5, 8), M.white, 0, -0.25, 0);
@@ -71,8 +76,15 @@ export const buildCow = (): AnimalRig =>
       add(ear, ball(0.1, 14, 10), M.white).scale.set(1.25, 0.62, 0.4);
       add(ear, ball(0.07, 12, 8), M.pink, 0.005 * side, 0, 0.022, false).scale.set(1.2, 0.55, 0.4);
 
-      const horn = add(head, gCone(0.045, 0.17, 10), M.horn, 0.15 * side, 0.3, 0.14, false);
-      horn.rotation.z = -0.5 * side;
+      if (young) continue;
+      const horn = bull
+        ? add(head, gCone(0.06, 0.36, 10), M.horn, 0.3 * side, 0.34, 0.14)
+        : add(head, gCone(0.045, 0.17, 10), M.horn, 0.15 * side, 0.3, 0.14, false);
+      horn.rotation.z = (bull ? -0.95 : -0.5) * side;
+    }
+    if (bull) {
+      const gold = smooth(0xe0b23a, { metalness: 0.4, roughness: 0.35 });
+      add(head, gTorus(0.065, 0.016, 16), gold, 0, -0.17, 0.61, false).rotation.x = 0.25;
     }
     add(head, ball(0.1, 16, 12), M.black, 0.14, 0.1, 0.435, false).scale.set(1, 1.15, 0.38);
 

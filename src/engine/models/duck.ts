@@ -1,15 +1,17 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
-import { ball, gCone, gCyl } from '../core/shapes';
-import { animalMats, cuteEye } from './animal-parts';
+import { ball, gCone, gCyl, gTorus } from '../core/shapes';
+import { animalMats, cuteEye, lookKey } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
-export const buildDuck = (): AnimalRig =>
-  blRig('pato', (): AnimalRig => {
+/** The drake has a green head over a white collar. */
+export const buildDuck = (male = false): AnimalRig =>
+  blRig(lookKey('pato', male), (): AnimalRig => {
     const M = animalMats();
     const foot = smooth(0xf08a20);
+    const crown = male ? smooth(0x2f7a4a) : M.white;
     const root = new Group();
     const body = addGroup(root);
 
@@ -21,11 +23,12 @@ export const buildDuck = (): AnimalRig =>
       wing.scale.set(0.35, 0.7, 1.5);
       wing.rotation.x = 0.18;
     }
-    const neck = add(body, gCyl(0.075, 0.11, 0.32, 12), M.white, 0, 0.62, 0.24);
+    const neck = add(body, gCyl(0.075, 0.11, 0.32, 12), crown, 0, 0.62, 0.24);
     neck.rotation.x = -0.08;
+    if (male) add(body, gTorus(0.1, 0.022, 20), M.white, 0, 0.56, 0.245).rotation.x = Math.PI / 2;
 
     const head = addGroup(body, [0, 0.78, 0.24]);
-    add(head, ball(0.135, 16, 12), M.white, 0, 0.02, 0.01);
+    add(head, ball(0.135, 16, 12), crown, 0, 0.02, 0.01);
     const bill = add(head, ball(0.09, 12, 8), M.orange, 0, -0.02, 0.16, false);
     bill.scale.set(0.95, 0.32, 1.25);
     for (const side of [1, -1]) cuteEye(head, 0.085 * side, 0.055, 0.09, 0.025, side);

@@ -1,12 +1,14 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gCone, gCyl } from '../core/shapes';
-import { animalMats, cuteEye } from './animal-parts';
+import { animalMats, cuteEye, lookKey } from './animal-parts';
 import { blRig } from './merge';
+import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
-export const buildChicken = (): AnimalRig =>
-  blRig('galinha', (): AnimalRig => {
+/** The rooster: a high comb, a golden collar, and a tail of long dark feathers. */
+export const buildChicken = (male = false): AnimalRig =>
+  blRig(lookKey('galinha', male), (): AnimalRig => {
     const M = animalMats();
     const root = new Group();
     const body = addGroup(root);
@@ -19,13 +21,24 @@ export const buildChicken = (): AnimalRig =>
       wing.scale.set(0.42, 0.82, 1.3);
       wing.rotation.set(-0.25, 0, 0.12 * side);
     }
-    for (const [x, high] of [
-      [-0.09, 0.58],
-      [0, 0.63],
-      [0.09, 0.58],
-    ] as const) {
-      const feather = add(body, gCone(0.08, 0.26, 10), M.white, x, high, -0.32);
-      feather.rotation.set(-0.65, 0, -2.5 * x);
+    if (male) {
+      const collar = add(body, ball(0.2), smooth(0xe0902a), 0, 0.6, 0.17);
+      collar.scale.set(0.98, 0.72, 0.95);
+      const green = smooth(0x2f6b5a);
+      for (const k of [-2, -1, 0, 1, 2]) {
+        const plume = add(body, gCone(0.075, 0.46, 10), green, 0.07 * k, 0.7 - 0.03 * k * k, -0.38);
+        plume.rotation.set(-0.75, 0, -0.28 * k);
+        plume.scale.x = 0.6;
+      }
+    } else {
+      for (const [x, high] of [
+        [-0.09, 0.58],
+        [0, 0.63],
+        [0.09, 0.58],
+      ] as const) {
+        const feather = add(body, gCone(0.08, 0.26, 10), M.white, x, high, -0.32);
+        feather.rotation.set(-0.65, 0, -2.5 * x);
+      }
     }
 
     // pecking moves the head along z
@@ -36,10 +49,14 @@ export const buildChicken = (): AnimalRig =>
       [0.17, 0, 0.055],
       [0.145, -0.07, 0.042],
     ] as const) {
-      add(head, ball(r, 12, 10), M.red, 0, y, z, false).scale.x = 0.7;
+      const tooth = add(head, ball(r, 12, 10), M.red, 0, male ? y + 0.03 : y, z, false);
+      tooth.scale.set(0.7, 1, 1);
+      if (male) tooth.scale.set(1, 1.9, 1.35);
     }
     add(head, gCone(0.045, 0.12, 10), M.orange, 0, -0.005, 0.185, false).rotation.x = Math.PI / 2;
-    add(head, ball(0.036, 12, 10), M.red, 0, -0.075, 0.15, false).scale.set(0.8, 1.35, 0.8);
+    const wattle = add(head, ball(0.036, 12, 10), M.red, 0, -0.075, 0.15, false);
+    wattle.scale.set(0.8, 1.35, 0.8);
+    if (male) wattle.scale.set(1.3, 2.4, 1.1);
     for (const side of [1, -1]) cuteEye(head, 0.085 * side, 0.035, 0.1, 0.026, side);
 
     const legs = [1, -1].map((side) => {

@@ -1,13 +1,14 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gCone, gCyl, gTorus } from '../core/shapes';
-import { animalMats, cuteEye, fourLegs, roundedBox } from './animal-parts';
+import { animalMats, cuteEye, fourLegs, lookKey, roundedBox } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
 
-export const buildPig = (): AnimalRig =>
-  blRig('porco', (): AnimalRig => {
+/** The boar has tusks and a dark stripe along his back. */
+export const buildPig = (male = false, young = false): AnimalRig =>
+  blRig(lookKey('porco', male && !young, young), (): AnimalRig => {
     const M = animalMats();
     const skin = smooth(0xf4a9a8);
     const dark = smooth(0xe0868a);
@@ -30,6 +31,17 @@ export const buildPig = (): AnimalRig =>
       const ear = addGroup(head, [0.16 * side, 0.22, 0.1], [0.5, 0, -0.35 * side]);
       add(ear, gCone(0.1, 0.2, 4), skin, 0, 0.04, 0).scale.z = 0.45;
       add(ear, gCone(0.06, 0.14, 4), dark, 0, 0.02, 0.03, false).scale.z = 0.3;
+    }
+
+    if (male && !young) {
+      const stripe = smooth(0x9a5a60, { roughness: 0.95 });
+      const mane = add(body, ball(0.3, 16, 12), stripe, 0, 0.82, -0.02, false);
+      mane.scale.set(0.4, 0.36, 1.5);
+      add(head, ball(0.12, 12, 10), stripe, 0, 0.2, 0.04, false).scale.set(0.7, 0.5, 1.2);
+      for (const side of [1, -1]) {
+        const tusk = add(head, gCone(0.03, 0.15, 8), M.white, 0.13 * side, -0.05, 0.31, false);
+        tusk.rotation.set(0.35, 0, -0.35 * side);
+      }
     }
 
     const legs = fourLegs(body, [0.18, 0.4, 0.3], (hip) => {

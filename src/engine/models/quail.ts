@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { ball, gCone, gCyl } from '../core/shapes';
-import { animalMats, cuteEye } from './animal-parts';
+import { animalMats, cuteEye, lookKey } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
@@ -16,9 +16,9 @@ const SPECKLES = [
   [-0.04, 0.57, -0.26],
 ] as const;
 
-/** Built as large as a hen, whose walk fits it then, and drawn smaller. */
-export const buildQuail = (): AnimalRig =>
-  blRig('codorna', (): AnimalRig => {
+/** Built as large as a hen, whose walk fits it then, and drawn smaller. The male has a dark throat and pale brows. */
+export const buildQuail = (male = false): AnimalRig =>
+  blRig(lookKey('codorna', male), (): AnimalRig => {
     const M = animalMats();
     const brown = smooth(0x8a6440);
     const breast = smooth(0xe9d8b4);
@@ -43,6 +43,15 @@ export const buildQuail = (): AnimalRig =>
     add(head, ball(0.12, 12, 8), dark, 0, 0.055, -0.02, false).scale.set(0.85, 0.75, 1);
     add(head, ball(0.08, 10, 8), breast, 0, -0.05, 0.07, false);
     add(head, gCone(0.03, 0.09, 8), dark, 0, -0.005, 0.16, false).rotation.x = Math.PI / 2;
+    if (male) {
+      const brow = smooth(0xf3e6c4);
+      add(head, ball(0.088, 12, 8), smooth(0x3a2a1c), 0, -0.06, 0.075, false);
+      for (const side of [1, -1]) {
+        const streak = add(head, ball(0.05, 10, 8), brow, 0.1 * side, 0.085, 0.045, false);
+        streak.scale.set(0.45, 0.36, 2);
+        streak.rotation.y = 0.45 * side;
+      }
+    }
     for (const side of [1, -1]) cuteEye(head, 0.08 * side, 0.03, 0.095, 0.028, side);
 
     const legs = [1, -1].map((side) => {

@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup } from '../core/meshes';
-import { ball, gBox } from '../core/shapes';
-import { animalMats, cuteEye, fourLegs, roundedBox } from './animal-parts';
+import { ball, gBox, gTorus } from '../core/shapes';
+import { animalMats, cuteEye, fourLegs, lookKey, roundedBox } from './animal-parts';
 import { blRig } from './merge';
 import { smooth } from './palette';
 import type { AnimalRig } from './rigs';
@@ -18,12 +18,14 @@ const CURLS = [
   [0.14, 1.04, 0.44, 0.15],
 ] as const;
 
-export const buildSheep = (): AnimalRig =>
-  blRig('ovelha', (): AnimalRig => {
+/** The ram has curled horns. */
+export const buildSheep = (male = false, young = false): AnimalRig =>
+  blRig(lookKey('ovelha', male && !young, young), (): AnimalRig => {
     const M = animalMats();
     const wool = smooth(0xf6f2e8, { roughness: 0.95 });
     const face = smooth(0x3a3330);
     const snout = smooth(0x54473d);
+    const horn = smooth(0xcdb48a);
     const root = new Group();
     const body = addGroup(root);
 
@@ -46,6 +48,9 @@ export const buildSheep = (): AnimalRig =>
       const ear = add(head, ball(0.1, 10, 8), face, 0.24 * side, 0.06, 0.06);
       ear.scale.set(1.2, 0.5, 0.6);
       ear.rotation.z = -0.35 * side;
+      if (!male || young) continue;
+      const curl = add(head, gTorus(0.13, 0.05, 18, 1.55 * Math.PI), horn, 0.24 * side, 0.1, 0.08);
+      curl.rotation.set(0, (Math.PI / 2 - 0.35) * -side, 0);
     }
 
     const legs = fourLegs(body, [0.2, 0.54, 0.32], (hip) => {

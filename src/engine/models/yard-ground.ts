@@ -110,6 +110,22 @@ const GROUNDS: Record<string, (yard: Yard) => void> = {
     lay(yard, 1, M().meadow);
     lay(yard, 2, M().sand, 3.9, 3.7, -1.2, 0.35);
   },
+  coelheira: (yard) => {
+    lay(yard, 1, M().meadow);
+    lay(yard, 2, M().bed, 1.9, 1.2, yard.w / 2 - 1, 0.55 - yard.d / 2 + 0.4);
+    strew(yard, 8);
+  },
+  peruzeiro: (yard) => {
+    lay(yard, 1, M().earth);
+    lay(yard, 2, M().sand, 0.6 * yard.w, 0.5 * yard.d, -0.4, 0.3);
+    strew(yard, 12);
+  },
+  cabril: (yard) => {
+    lay(yard, 1, M().meadow);
+    lay(yard, 2, M().worn, 0.66 * yard.w, 0.56 * yard.d, 0.3, -0.2);
+    strew(yard, 10);
+    bale(yard, 0.55, -0.05);
+  },
 };
 
 animalHouseExtra.wrap((inner) => (type, group, w, d, pen) => {

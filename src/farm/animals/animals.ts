@@ -55,6 +55,9 @@ export const addAnimal = hook(
   },
 );
 
+/** What one calls an animal: not every one of a kind bears its name. */
+export const animalName = hook((a: Animal): string => animalOf(a.type).name);
+
 /** Takes an animal off the farm. */
 export function removeAnimal(a: Animal): void {
   a.rig.root.removeFromParent();
@@ -76,11 +79,14 @@ export function livingIn({ id }: Pick<Building, 'id'>): number {
   return n;
 }
 
+/** Whether a fed animal gives something: not every one does. */
+export const gives = hook((_a: Animal): boolean => true);
+
 /** The animals of a house have something to give; how many hadn't before. */
 export function animalsProduce({ id }: Pick<Building, 'id'>): number {
   let n = 0;
   for (const a of animals) {
-    if (a.home !== id || a.ready) continue;
+    if (a.home !== id || a.ready || !gives(a)) continue;
     a.ready = true;
     n++;
   }

@@ -21,12 +21,15 @@ export const freeRoom = hook((kind: string): number => {
   return Math.max(0, capacity(kind) - taken);
 });
 
+/** Whether one more bought animal can move into a house. */
+export const roomIn = hook((b: Building): boolean => livingIn(b) < (BUILDS[b.type]?.cap ?? 0));
+
 /** Moves waiting animals into houses with room. */
 export const housing = hook((): void => {
   for (const b of buildings) {
-    const { animal, cap = 0 } = BUILDS[b.type] ?? {};
+    const { animal } = BUILDS[b.type] ?? {};
     if (!animal) continue;
-    for (let n = livingIn(b); n < cap && (waiting[animal] ?? 0) > 0; n++) {
+    while ((waiting[animal] ?? 0) > 0 && roomIn(b)) {
       waiting[animal] = (waiting[animal] ?? 0) - 1;
       const { x, z } = yardSpot(b);
       addAnimal(animal, x, z, false, b.id);

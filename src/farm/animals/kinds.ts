@@ -35,7 +35,8 @@ export interface AnimalDef {
   fem?: boolean;
   /** swims in its house's pond */
   swim?: boolean;
-  build: () => AnimalRig;
+  /** a grown female, or a male, or a young one */
+  build: (male?: boolean, young?: boolean) => AnimalRig;
 }
 
 const rows = {

@@ -62,8 +62,11 @@ function roam(a: Animal, row: AnimalDef, pen: Building | undefined, dt: number):
   return true;
 }
 
+/** Where an animal walks to next. */
+export const nextGoal = hook((_a: Animal, pen: Building): Pos => yardSpot(pen));
+
 function goElsewhere(a: Animal, pen: Building) {
-  Object.assign(a.tgt, yardSpot(pen));
+  Object.assign(a.tgt, nextGoal(a, pen));
   a.left = Infinity;
   a.stuckT = 0;
 }

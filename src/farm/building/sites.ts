@@ -243,7 +243,7 @@ export const sitesSection = section({
         if (seconds !== null) kind.load?.(site, seconds);
       } else if (!siteMissing(site).length) {
         // with everything there its builders are at work, even if a damaged farm forgot them
-        startWork('site', id, Math.max(0.1, seconds ?? 0));
+        startWork('site', site.id, Math.max(0.1, seconds ?? 0));
       }
     }
   },

@@ -174,7 +174,8 @@ export const worksSection = section({
   clear: clearWorks,
   load: (saved = []) => {
     for (const [kind, ref, t] of saved) {
-      if (Object.hasOwn(WORK_KINDS, kind)) startWork(kind, ref, Math.max(0.1, t));
+      if (Object.hasOwn(WORK_KINDS, kind) && !workOn(kind, ref))
+        startWork(kind, ref, Math.max(0.1, t));
     }
   },
 });

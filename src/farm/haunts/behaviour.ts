@@ -80,7 +80,7 @@ function live(s: Slime, dt: number) {
   s.spawn = Math.min(1, s.spawn + 2 * dt);
   lookAround(s, dt);
 
-  const { x, z, d } = coopNearest(s.pos);
+  const { x, z, d, id } = coopNearest(s.pos);
   const chases = !s.goal || d < s.K.aggro + followsFar(s);
   const toX = chases ? x : (s.goal as SlimeGoal).x;
   const toZ = chases ? z : (s.goal as SlimeGoal).z;
@@ -95,7 +95,7 @@ function live(s: Slime, dt: number) {
   else if (s.wind > 0) drawBack(s, dt);
   else if (chases || !feed(s, s.goal as SlimeGoal, dt)) {
     s.eatT = 0;
-    if (chases && d < reachP(s) && s.cd <= 0 && !s.bite && game.state === 'playing') {
+    if (chases && d < reachP(s) && s.cd <= 0 && !s.bite && exposed(id)) {
       s.wind = s.K.wind || 0.5;
     }
     const stands = s.wind > 0 || s.bite !== null || (chases && waits(s, d, x, z));
@@ -108,6 +108,9 @@ function live(s: Slime, dt: number) {
   fenceBeast(s, dt, toX, toZ);
   keepGoing(s, chases, dt);
 }
+
+/** An open window protects only who looks at it. */
+const exposed = (id: string | null) => id !== null || game.state === 'playing';
 
 /** How near a person must be for a blow, in metres. */
 const reachP = ({ K }: Slime) => 0.55 + 0.45 * K.scale;
@@ -145,7 +148,7 @@ function drawBack(s: Slime, dt: number) {
   s.cd = REST;
   s.kb.x += Math.sin(s.yaw) * LUNGE;
   s.kb.z += Math.cos(s.yaw) * LUNGE;
-  if (d >= reachP(s) + 0.45 || s.bite || game.state !== 'playing') return;
+  if (d >= reachP(s) + 0.45 || s.bite || !exposed(id)) return;
   if (id === null) hurtPlayer(s.K.dmg, pos);
   else coopHurt(id, s.K.dmg, pos);
 }

@@ -1,10 +1,12 @@
 import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
+import { oA } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
-import { type Animal, removeAnimal } from '../animals/animals';
+import { type Animal, animalName, removeAnimal } from '../animals/animals';
 import { animalOf } from '../animals/kinds';
 import { soundsFrom } from '../hearing';
 import { reward } from '../money';
@@ -29,10 +31,13 @@ const SMALL = 55;
 const WARN = 8;
 
 /** "sua vaca", "seu porco" */
-function yours({ type }: Animal): string {
-  const { name, fem } = animalOf(type);
-  return `${fem || name.endsWith('a') ? 'sua' : 'seu'} ${name.toLowerCase()}`;
+function yours(a: Animal): string {
+  const name = animalName(a);
+  return `${oA(name) === 'a' ? 'sua' : 'seu'} ${name.toLowerCase()}`;
 }
+
+/** An animal under attack cries for help. */
+export const animalCries = hook((_a: Animal, text: string): void => toast(text));
 
 /** A haunt bites an animal, and carries it off when that was too much. */
 export function hurtAnimal(a: Animal, dmg: number, s: Slime): void {
@@ -46,7 +51,7 @@ export function hurtAnimal(a: Animal, dmg: number, s: Slime): void {
   }
   if (game.time - (a.scaredT ?? -WARN) < WARN) return;
   a.scaredT = game.time;
-  toast(`${kindName(s.K)} está atacando ${yours(a)}!`);
+  animalCries(a, `${kindName(s.K)} está atacando ${yours(a)}!`);
 }
 
 function carryOff(a: Animal, s: Slime) {

@@ -8,6 +8,7 @@ import { HOUSE, START } from '../../engine/world/landmarks';
 import { trees } from '../../engine/world/trees';
 import { bag } from '../../farm/bag';
 import { soilCount, tiles } from '../../farm/beds';
+import '../../farm/building/upgrades';
 import { netMode } from '../../farm/deed';
 import { house } from '../../farm/house';
 import { closePanels, saveGame } from '../../farm/page';
@@ -128,6 +129,18 @@ describe('loading', () => {
     expect(profile.stats).toEqual({ colheitas: 2 });
     expect('deep' in profile).toBe(false);
     expect([player.pos.x, player.pos.z]).toEqual([START.x, START.z]);
+  });
+
+  test('what a farm names twice stands once, or gets a number of its own', () => {
+    const works = Array.from({ length: 300 }, () => ['poco', 0, 5]);
+    const hens = [4, 'galinheiro', 8, 8, 0, 0, 1, 0];
+    const again = [4, 'galinheiro', -12, 8, 0, 0, 1, 0];
+    const market = { hot: 'milho', orders: 'x', done: 6 };
+    load({ ...farm, wellLvl: 1, buildings: [hens, again], sites: [], works, market });
+    const { buildings } = now();
+    expect(buildings.map(([id]: number[]) => id)).toEqual([4, 5]);
+    expect(now().works).toHaveLength(1);
+    expect(serializeGame().market).toMatchObject({ hot: 'milho', done: 6 });
   });
 
   test('a place inside a house that has moved there is left', () => {

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { text, whole } from '../../engine/core/outside';
+import { or, text, whole } from '../../engine/core/outside';
 import { SAVE_KEY, saved } from '../../farm/saved';
 import { readText, removeText, writeText } from '../../shell/device';
 import { drawHome, homeMsg, renderHome } from '../../shell/home/home';
@@ -17,6 +17,14 @@ export const CLOUD_EVERY = 120_000;
 const PEND_KEY = 'trv-sync-pend';
 /** The farm of this device before another took its place; with an account's id behind it, his. */
 export const BAK_KEY = 'trv-save-bak';
+
+const pending = v.object({ userId: whole(1), at: whole(1), nth: or(whole(), 0) });
+
+/** What this device sent last, to whose account, and how many uploads it had begun by then. */
+function pendGet() {
+  const read = v.safeParse(pending, lsGet(PEND_KEY));
+  return read.success ? read.output : null;
+}
 
 const timeOf = (farm: unknown) => {
   const read = v.safeParse(v.object({ savedAt: whole(1) }), farm);
@@ -47,15 +55,19 @@ export function cloudPush({ always, keepalive }: PushOptions = {}): Promise<void
   const { userId, rev, at = 0 } = syncGet();
   if (!farm || (userId && userId !== id)) return null;
   const savedAt = timeOf(farm);
-  if (!always && userId && savedAt <= at) return null;
+  if (!always && userId && savedAt === at) return null;
   cloud.lastPush = Date.now();
-  lsSet(PEND_KEY, { userId: id, at: savedAt });
-  const body = { data: farm, baseRev: userId ? rev : null, force: false };
+  const nth = Math.max(cloud.sent, pendGet()?.nth ?? 0) + 1;
+  cloud.sent = nth;
+  lsSet(PEND_KEY, { userId: id, at: savedAt, nth });
+  const body = { data: farm, baseRev: userId ? rev : null, force: false, nth };
   const push = api('PUT', '/save/solo', body, { keepalive }).then((reply) => {
     const news = readReply(reply, uploaded);
-    const { userId: whose, at: agreed = 0 } = syncGet();
-    const late = whose === id && savedAt < agreed; // a later upload was answered before
-    if (news && !late) syncSet(news.rev, savedAt, id);
+    const late = nth < cloud.answered; // a later upload was answered before
+    if (news && !late) {
+      cloud.answered = nth;
+      syncSet(news.rev, savedAt, id);
+    }
     if (cloud.pushing === push) cloud.pushing = null;
     if (acct.user?.id === id) {
       cloud.conflict = reply.status === 409;
@@ -70,7 +82,8 @@ export function cloudPush({ always, keepalive }: PushOptions = {}): Promise<void
 
 /** The farm of this device was saved: now and then the copy follows. */
 export function cloudSaved(): void {
-  if (net.mode || cloud.fechando || Date.now() - cloud.lastPush < CLOUD_EVERY) return;
+  const passed = Date.now() - cloud.lastPush; // below 0: the clock was set back
+  if (net.mode || cloud.fechando || (passed >= 0 && passed < CLOUD_EVERY)) return;
   cloudPush();
 }
 
@@ -135,8 +148,6 @@ export async function cloudSync(): Promise<void> {
   if (game.state === 'menu') renderHome();
 }
 
-const pending = v.object({ userId: whole(1), at: whole(1) });
-
 /** Returns the upload that is left to do. */
 async function compare(id: number): Promise<PushOptions | null> {
   if (!putStrangerAside(id)) {
@@ -166,15 +177,15 @@ async function compare(id: number): Promise<PushOptions | null> {
   const agree = (then: number) => {
     syncSet(copy.rev, then);
     Object.assign(cloud, { conflict: false, status: 'ok' });
-    return local > then ? {} : null;
+    return local !== then ? {} : null;
   };
   if (!farm) return take('Sua fazenda veio da nuvem.');
-  const sent = v.safeParse(pending, lsGet(PEND_KEY));
-  if (sent.success && sent.output.userId === id && sent.output.at === copy.savedAt) {
+  const sent = pendGet();
+  if (sent?.userId === id && sent.at === copy.savedAt) {
     return agree(copy.savedAt);
   }
   if (rev === copy.rev) return agree(at);
-  if (rev !== undefined && local <= at) return take('Fazenda atualizada com a da nuvem.');
+  if (rev !== undefined && local === at) return take('Fazenda atualizada com a da nuvem.');
   if (local && local === copy.savedAt) return agree(local);
   return take('Sua fazenda foi baixada da nuvem.');
 }

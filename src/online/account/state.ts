@@ -37,6 +37,9 @@ export const cloud = {
   pushing: null as Promise<void> | null,
   /** when the last upload began, in ms since the epoch */
   lastPush: 0,
+  /** the last upload that this page began, and the last that was answered */
+  sent: 0,
+  answered: 0,
   /** the copy has changed elsewhere: nothing is uploaded until they are compared again */
   conflict: false,
   /** erro: the server refused; offline: it didn't answer; empty: not asked yet */

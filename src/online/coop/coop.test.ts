@@ -13,6 +13,7 @@ import { useOnTile } from '../../farm/field-work';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { serializeGame } from '../../farm/saved';
+import '../../farm/woodwork';
 import { net, netSend, newPeer, relayIn } from '../net';
 import './acting';
 import { bags, coopBagOf, coopTakeBags } from './bags';
@@ -60,7 +61,11 @@ const reply = (k: string) => sent.find(({ d }) => d.k === k)?.d;
 test('a guest tills and sows with what is his, and sees what he did', () => {
   ask({ a: 'tile', i: 0, j: 0 });
   expect(getTile(0, 0)?.soil).toBe(true);
-  ask({ a: 'tile', i: 0, j: 0, c: { ...c, tool: 'sem_cenoura' } });
+  const sow = { a: 'tile', i: 0, j: 0, c: { ...c, tool: 'sem_cenoura' } };
+  ask(sow);
+  expect(getTile(0, 0)?.crop).toBeNull(); // his arms are still at it
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 500);
+  ask(sow);
   expect(getTile(0, 0)?.crop?.type).toBe('cenoura');
   expect([bags.get(7)?.seeds.cenoura, bag.seeds.cenoura]).toEqual([3, 6]);
   expect([player.pos.x, player.tool, player.act, said]).toEqual([5, 'espada', null, []]);
@@ -118,8 +123,27 @@ test('a guest eats what he carries, and its effect counts in his deeds only', ()
 });
 
 test('a guest’s hunt brings him meat for each deer that he felled, and no more', () => {
-  for (const a of ['carne', 'cervo', 'cervo', 'carne', 'carne']) ask({ a });
+  const wild = { ...c, x: 80 };
+  for (const a of ['carne', 'cervo', 'cervo', 'carne']) ask({ a });
+  for (const a of ['carne', 'carne']) ask({ a, c: wild });
   expect([bags.get(7)?.inv.carne, bags.get(7)?.inv.couro, bag.inv.carne]).toEqual([2, 1, 0]);
+});
+
+test('a flood from one guest neither makes the host talk without end nor stops the other', () => {
+  const tree = trees[3];
+  if (!tree) return;
+  Object.assign(tree, { stage: 'tree', hp: 4 });
+  const beside = { ...c, x: tree.x + 1.5, z: tree.z, tool: 'machado' };
+  for (let n = 0; n < 2500; n++) {
+    ask({ a: 'tree', n: 3, c: beside });
+    ask({ a: 'nothing' });
+    relayIn(7, { k: 'need' });
+  }
+  expect(tree.hp).toBe(3);
+  expect(sent.length).toBeLessThan(250);
+  ask({ a: 'tile', i: 0, j: 0 }, 8);
+  expect(getTile(0, 0)?.soil).toBe(true);
+  tree.stage = 'gone';
 });
 
 test('what happens on the farm reaches a guest, and only what is news', () => {

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { damp, lerp, lerpAngle, nearest, round2 } from '../../engine/core/maths';
 import { flag, real, rows, text, whole } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
+import { animalCries } from '../../farm/haunts/bites';
 import {
   alive,
   beastFlee,
@@ -18,7 +19,9 @@ import {
   coopSpawnAround,
   type Quarry,
 } from '../../farm/haunts/people';
+import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
+import { showAttack } from '../../shell/night/attacked';
 import { net, netRelay, onRelay, type Peer } from '../net';
 import { realDt } from './sync';
 
@@ -67,7 +70,18 @@ coopHurt.answer((id, dmg, { x, z }) => {
   netRelay({ k: 'hurt', dmg, x: round2(x), z: round2(z) }, Number(id));
 });
 
+animalCries.after((_, { home, pos }, t) => {
+  if (net.mode !== 'host') return;
+  netRelay({ k: 'bicho', h: home ?? 0, x: round2(pos.x), z: round2(pos.z), t });
+});
+
 // --- on a guest's device ---
+
+onRelay('bicho', 'host', { h: whole(), x: real(), z: real(), t: text(120) }, ({ h, x, z, t }) => {
+  if (net.mode !== 'guest') return;
+  toast(t);
+  showAttack(h, { x, z });
+});
 
 onRelay('hurt', 'host', { dmg: whole(0, 1000), x: real(), z: real() }, ({ dmg, x, z }) => {
   if (net.mode === 'guest') hurtPlayer(dmg, { x, z });

@@ -7,7 +7,7 @@ import { moveTo } from '../../farm/doors';
 import { closePanels, toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { coopFaint } from '../../farm/sleep';
-import { net, netRelay, onRelay } from '../net';
+import { net, netRelay, onRelay, pace } from '../net';
 
 /** Seconds until he lies at home, and from there until it is light again. */
 const DARK = 0.9;
@@ -50,6 +50,8 @@ coopFaint.answer(() => {
   return true;
 });
 
+const faints = pace(0.1, 1);
 onRelay('avt', 'peer', {}, (_, from) => {
+  if (!faints(from)) return;
   toast(`${net.peers.get(from)?.nick} desmaiou e acordou em casa.`);
 });

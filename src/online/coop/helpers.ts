@@ -1,24 +1,35 @@
 import * as v from 'valibot';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { flag, real, rows, text } from '../../engine/core/outside';
+import type { Worker } from '../../farm/workers/helper';
 import { workers } from '../../farm/workers/worker';
 import { SHARED } from './shared';
 
-/** [x, z, facing, walking, hidden, what he does in short, his tool, what he carries, he has eaten today] */
+/** A helper as the host sees him. */
 const helper = v.tuple([
-  ...([real(), real(), real(), flag, flag, text(80), text(40), text(40), flag] as const),
+  // where he is, his facing, whether he walks
+  ...([real(), real(), real(), flag] as const),
+  // nobody sees him; he is at home; he has eaten today
+  ...([flag, flag, flag] as const),
+  // his tool and what he carries; what he does or lacks, in short and whole; the player must help
+  ...([text(40), text(40), text(80), text(200), flag] as const),
+  // his task, and the seconds of the action under way; 0 when none is
+  ...([text(20), real(0)] as const),
 ]);
 
 /** Where the host's helpers were last seen, in the order of the list. */
 let told: v.InferOutput<typeof helper>[] = [];
 
 const tenth = (n: number) => Math.round(10 * n) / 10;
+const bit = (on: boolean) => (on ? 1 : 0);
 
 SHARED.wk = {
   now: () =>
     workers.map((w) => [
-      ...[tenth(w.pos.x), tenth(w.pos.z), tenth(w.yaw), w.moving > 0.1 ? 1 : 0, w.hidden ? 1 : 0],
-      ...[w.short, w.look, w.carryK, w.fedToday ? 1 : 0],
+      ...[tenth(w.pos.x), tenth(w.pos.z), tenth(w.yaw), bit(w.moving > 0.1)],
+      ...[bit(w.hidden), bit(w.home), bit(w.fedToday)],
+      ...[w.look, w.carryK, w.short, w.status, bit(w.warn)],
+      ...[w.task?.kind ?? '', tenth(w.act?.dur ?? 0)],
     ]),
   read: rows(helper),
   take: (list) => {
@@ -34,20 +45,15 @@ export function coopWorkers(dt: number): void {
   for (const [i, w] of workers.entries()) {
     const row = told[i];
     if (!row) continue;
-    const [x, z, yaw, moving, hidden, short, look, carryK, fedToday] = row;
+    const [x, z, yaw, moving, hidden, home, fedToday, look, carryK, short, status, warn] = row;
+    const [kind, dur] = [row[12], row[13]];
     const k = Math.hypot(x - w.pos.x, z - w.pos.z) > LEAP ? 1 : damp(8, dt);
     w.pos.x = lerp(w.pos.x, x, k);
     w.pos.z = lerp(w.pos.z, z, k);
     w.yaw = lerpAngle(w.yaw, yaw, k);
-    Object.assign(w, {
-      moving: moving ? 1 : 0,
-      hidden,
-      short,
-      look,
-      carryK,
-      fedToday,
-      task: null,
-      act: null,
-    });
+    Object.assign(w, { hidden, home, fedToday, look, carryK, short, status, warn });
+    w.moving = moving ? 1 : 0;
+    w.task = kind ? ({ kind } as Worker['task']) : null; // its name is enough to show him at it
+    w.act = dur ? { t: ((w.act?.t ?? 0) + dt) % dur, dur } : null;
   }
 }

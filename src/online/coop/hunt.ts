@@ -1,9 +1,13 @@
 import { now } from '../../engine/core/later';
+import type { Pos } from '../../engine/core/points';
+import { isOwned } from '../../engine/world/land';
 import { bag, give } from '../../farm/bag';
 import { asHost, coopSend } from '../../farm/deed';
+import { DEER_MAX, DEER_RESPAWN } from '../../farm/deer/deer';
 import { butcherDeer, hitDeer } from '../../farm/deer/hunting';
 import { XP } from '../../farm/experience';
 import { reward } from '../../farm/money';
+import { player } from '../../farm/player';
 import { net } from '../net';
 
 // Every device has deer of its own. What a guest's hunt brings is counted on the host's farm.
@@ -28,19 +32,27 @@ butcherDeer.wrap((inner) => (d) => {
 /** No deer falls sooner after another, in seconds. */
 const SOONEST = 2;
 
-/** By a guest's goods: deer that he felled and hasn't cut up, and when he felled the last. */
-const felled = new WeakMap<object, { n: number; at: number }>();
+/** By a guest's goods: deer that he felled and hasn't cut up, when he felled the last, and how many lived then. */
+const hunts = new WeakMap<object, { n: number; at: number; lived: number }>();
 
 asHost('cervo', {}, () => {
-  const { n, at } = felled.get(bag.inv) ?? { n: 0, at: Number.NEGATIVE_INFINITY };
-  if (now() - at < SOONEST) return;
-  felled.set(bag.inv, { n: n + 1, at: now() });
+  const { n, at, lived } = hunts.get(bag.inv) ?? { n: 0, at: -DEER_RESPAWN, lived: DEER_MAX };
+  const herd = Math.min(DEER_MAX, lived + (now() - at) / DEER_RESPAWN);
+  if (now() - at < SOONEST || herd < 1) return;
+  hunts.set(bag.inv, { n: n + 1, at: now(), lived: herd - 1 });
   reward('cervos', XP.cervo);
 });
 
+/** How far from a deer he may stand who cuts it up, in metres. */
+const CUTS = 3;
+
+/** Deer keep off the farm's land, so nobody takes meat in the middle of it. */
+const byTheWild = ({ x, z }: Pos) =>
+  [-CUTS, 0, CUTS].some((dx) => [-CUTS, 0, CUTS].some((dz) => !isOwned(x + dx, z + dz)));
+
 asHost('carne', {}, () => {
-  const his = felled.get(bag.inv);
-  if (!his?.n) return;
+  const his = hunts.get(bag.inv);
+  if (!his?.n || !byTheWild(player.pos)) return;
   his.n--;
   give('carne', 2);
   give('couro', 1);

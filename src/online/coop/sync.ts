@@ -11,7 +11,7 @@ import { house } from '../../farm/house';
 import { serializeGame } from '../../farm/saved';
 import { workers } from '../../farm/workers/worker';
 import { hasRod } from '../../production/fishing/rod';
-import { net, netRelay, onRelay } from '../net';
+import { net, netRelay, onRelay, pace } from '../net';
 import { sendBag } from './bags';
 import { bedNews, newsOfBeds, takeBeds } from './beds';
 import { SHARED } from './shared';
@@ -151,7 +151,10 @@ function news(all: boolean): Record<string, unknown> {
   return w;
 }
 
-onRelay('need', 'peer', {}, (_, from) => coopSendAll(from));
+const needs = pace(1 / NEED_EVERY, 2);
+onRelay('need', 'peer', {}, (_, from) => {
+  if (needs(from)) coopSendAll(from);
+});
 
 // --- on a guest's device ---
 

@@ -4,6 +4,7 @@ import { acct } from '../account/state';
 import { WS_URL } from '../addresses';
 import { net, netSend } from '../net';
 import { ELSEWHERE, NET_PROTO, type ServerFrame, serverFrame } from '../wire';
+import { lineHeard, watchLine } from './silence';
 
 /** ms until the server must have answered. */
 const PATIENCE = 12_000;
@@ -21,6 +22,8 @@ interface Ask {
 const line = {
   ws: null as WebSocket | null,
   ask: null as Ask | null,
+  /** ends the watch over it */
+  unwatch: () => {},
 };
 
 netSend.answer((frame) => {
@@ -72,8 +75,14 @@ export function netConnect(): Promise<void> {
     ws.onmessage = ({ data }) => {
       const frame = line.ws === ws ? parse(data) : null;
       if (!frame) return;
+      lineHeard(frame.t !== 'pong' && (frame.t !== 'relay' || frame.from === net.hostId));
+      if (frame.t === 'pong') return;
       if (frame.t === 'authed') {
         net.me = frame.user;
+        line.unwatch = watchLine(
+          () => netSend({ t: 'ping' }),
+          () => ended(0),
+        );
         clearTimeout(timer);
         done();
       } else if (frame.t === 'error' && !net.me) {
@@ -81,7 +90,8 @@ export function netConnect(): Promise<void> {
         refuse(frame.message ?? 'Não deu para entrar.');
       } else if (!answered(frame)) netMessage(frame);
     };
-    ws.onclose = ({ code }) => {
+    ws.onclose = ({ code }) => ended(code);
+    const ended = (code: number) => {
       if (line.ws !== ws) return;
       const cut = 'A conexão com o servidor caiu.';
       refuse(cut);
@@ -94,6 +104,7 @@ export function netConnect(): Promise<void> {
 /** Ends the connection from this side: nothing that still arrives is heard. */
 export function dropLine(): void {
   const { ws, ask } = line;
+  line.unwatch();
   Object.assign(line, { ws: null, ask: null });
   net.me = null;
   ask?.fail(new Error('A conexão com o servidor caiu.'));

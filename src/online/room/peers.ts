@@ -8,7 +8,8 @@ import type { Look } from '../../engine/models/look';
 import type { FarmerRig } from '../../engine/models/rigs';
 import { inside } from '../../farm/player';
 import { type Posture, poseFigure } from '../../farm/poses';
-import { net, newPeer, type Peer } from '../net';
+import { edgeArrow } from '../../shell/edge-arrow';
+import { net, newPeer, type Peer, pace } from '../net';
 import { links, voiceDrop } from '../voice/links';
 import { voiceMutePeer } from '../voice/voice';
 
@@ -43,8 +44,12 @@ export function netPeer(id: number, nick?: string): Peer {
   return peer;
 }
 
-/** Gives a player his farmer. */
+/** New clothes of one player: a farmer takes long to build. */
+const clothes = pace(0.5, 3);
+
+/** Gives a player his farmer, and builds it anew when he looks different. */
 export function netAvatar(p: Peer, look?: Look): void {
+  if (p.figure && (JSON.stringify(look) === JSON.stringify(p.look) || !clothes(p.id))) return;
   p.look = look;
   const rig = buildFarmer(look);
   const old = p.figure;
@@ -67,12 +72,16 @@ export function netAvatar(p: Peer, look?: Look): void {
   };
 }
 
+/** The way to a friend who is off the screen. */
+const arrowOf = (id: number) => `amigo ${id}`;
+
 /** He has left. */
 export function netDropPeer(id: number): void {
   const figure = net.peers.get(id)?.figure;
   figure?.rig.root.removeFromParent();
   figure?.tag.remove();
   net.peers.delete(id);
+  edgeArrow(arrowOf(id), null);
   voiceDrop(id);
 }
 
@@ -105,6 +114,7 @@ function follow(p: Peer, f: Figure, dt: number) {
     if (rig.root.parent !== world) world.add(rig.root);
     poseFigure(rig, f, dt);
   }
+  edgeArrow(arrowOf(p.id), p.seen && !p.in ? p : null, 'friend', p.nick);
   const at = toScreen(pos.x, OVER, pos.z);
   tag.hidden = !seen || !at.ok;
   if (tag.hidden) return;

@@ -96,7 +96,8 @@ export const startOnline = hook(({ role, farm, catchUp }: Entry): void => {
 /** Sends the farm to the server, now or when it is time; true when it went out. */
 export function netSaved(now: boolean): boolean {
   if (net.mode !== 'host' || game.state === 'menu' || net.gone) return false;
-  if (!now && Date.now() - online.lastPush < NET_SAVE_EVERY) return false;
+  const passed = Date.now() - online.lastPush; // below 0: the clock was set back
+  if (!now && passed >= 0 && passed < NET_SAVE_EVERY) return false;
   online.lastPush = Date.now();
   return netSend({ t: 'save', data: serializeGame(), now });
 }

@@ -4,6 +4,7 @@ import { $ } from '../../engine/core/page';
 import { buildWorld } from '../../engine/world/build';
 import { saveGame, toast } from '../../farm/page';
 import { applyState, saveKey, serializeGame } from '../../farm/saved';
+import { HUD_LINES } from '../../shell/hud-buttons';
 import { acctSet } from '../account/state';
 import { net, netRelay } from '../net';
 import { netConnect } from './connection';
@@ -160,6 +161,30 @@ test.each([
   line.end(code);
   expect($('netLost')?.textContent).toContain(text);
   expect([saveGame(), netRelay({ k: 'x' }), game.state]).toEqual([false, false, 'sleeping']);
+});
+
+test('a line that dies without a word is noticed', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
+  const end = applyState.replace(() => {});
+  startOnline(await enterAsGuest());
+  end();
+  const told = () => HUD_LINES.flatMap((text) => text() || []).join();
+  const pass = (seconds: number, answers: boolean) => {
+    for (let s = 0; s < seconds; s++) {
+      vi.advanceTimersByTime(1000);
+      if (answers && line.sent.at(-1)?.t === 'ping') line.tell({ t: 'pong' });
+    }
+  };
+  pass(9, true);
+  expect(told()).toBe('');
+  pass(5, true);
+  expect(told()).toContain('Beto não responde');
+  line.from(2, { k: 'time', day: 3, t: 5 });
+  expect(told()).toBe('');
+  pass(12, false);
+  expect([told(), net.gone]).toEqual([expect.stringContaining('servidor não responde'), false]);
+  pass(20, false);
+  expect($('netLost')?.textContent).toContain('A conexão com o servidor caiu.');
 });
 
 test('a shared farm remembers where its players stood', async () => {

@@ -1,9 +1,9 @@
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { whole } from '../../engine/core/outside';
-import { $, restartAnim, view } from '../../engine/core/page';
+import { $, restartAnim } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
-import { atEdge, toScreen } from '../../engine/core/stage';
+import { toScreen } from '../../engine/core/stage';
 import { inside, player } from '../../farm/player';
 import { net, netRelay, onRelay, type Peer } from '../net';
 
@@ -86,7 +86,7 @@ function headOf(at: Pos, high: number) {
 
 const unseen = (p: Peer) => inside.indoors || p.in || !p.seen;
 
-/** Keeps balloons over their players' heads, and arrows toward those who are off the screen. */
+/** Keeps balloons over their players' heads. */
 export function reactionsFrame(dt: number): void {
   for (const [id, balloon] of balloons) {
     if (balloon.t <= 0) continue;
@@ -99,38 +99,4 @@ export function reactionsFrame(dt: number): void {
     if (at) balloon.box.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
   }
   if (game.state !== 'playing') menu.hidden = true;
-  const on = net.mode !== null && game.state !== 'menu';
-  for (const peer of net.peers.values()) if (on) pointTo(peer);
-  for (const [id, arrow] of arrows) {
-    if (on && net.peers.has(id)) continue;
-    arrow.remove();
-    arrows.delete(id);
-  }
-}
-
-// --- arrows at the edge of the screen ---
-
-const arrows = new Map<number, HTMLElement>();
-/** From the window's edge, in pixels. */
-const MARGIN = 46;
-
-function pointTo(peer: Peer) {
-  let arrow = arrows.get(peer.id);
-  if (!arrow) {
-    arrow = document.createElement('div');
-    arrow.className = 'friend-arrow';
-    render(html`<i>➤</i><b>${peer.nick}</b>`, arrow);
-    $('floaters')?.append(arrow);
-    arrows.set(peer.id, arrow);
-  }
-  const { W, H } = view;
-  const at = toScreen(peer.x, 1.2, peer.z);
-  const { x, y, ok } = at;
-  const near = ok && x > MARGIN && x < W - MARGIN && y > MARGIN + 30 && y < H - MARGIN - 60;
-  arrow.hidden = unseen(peer) || near;
-  if (arrow.hidden) return;
-  const edge = atEdge(at, MARGIN, MARGIN + 40);
-  arrow.style.transform = `translate(${edge.x}px, ${edge.y}px) translate(-50%, -50%)`;
-  const glyph = arrow.firstElementChild as HTMLElement | null;
-  if (glyph) glyph.style.transform = `rotate(${edge.turn}rad)`;
 }

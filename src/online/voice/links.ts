@@ -3,7 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { once } from '../../engine/core/once';
 import { text } from '../../engine/core/outside';
 import { audio, initAudio } from '../../engine/sound/audio';
-import { net, netRelay, onRelay } from '../net';
+import { net, netRelay, onRelay, pace } from '../net';
 
 /** The sound link to another player, from device to device. */
 export interface VoiceLink {
@@ -93,8 +93,11 @@ const ice = v.object({
   usernameFragment: v.nullish(text(300)),
 });
 
+const calls = pace(0.2, 5);
+/** Ways to another device that are kept until it is known; real ones are some twenty. */
+const WAYS = 100;
 onRelay('rtc', 'peer', { sdp: v.optional(sdp), ice: v.optional(ice) }, (d, from) => {
-  if (!('RTCPeerConnection' in window)) return;
+  if (!('RTCPeerConnection' in window) || (d.sdp?.type === 'offer' && !calls(from))) return;
   voiceSignal(from, d).catch((error) => console.warn('Sem voz com um dos amigos', error));
 });
 
@@ -122,7 +125,7 @@ async function voiceSignal(from: number, d: Signal) {
   if (!d.ice) return;
   const way = d.ice as RTCIceCandidateInit;
   if (pc.remoteDescription) await pc.addIceCandidate(way).catch(() => {});
-  else pending.push(way);
+  else if (pending.length < WAYS) pending.push(way);
 }
 
 /** Lets a player be heard, silently at first: how loud follows from where he stands. */

@@ -115,8 +115,8 @@ async function takeMic(): Promise<boolean> {
 
 /** Turns the microphone on or off. */
 export async function voiceMic(on: boolean): Promise<void> {
-  if (on && voice.deaf) voiceDeaf(false);
   if (on && !(await takeMic())) return;
+  if (on && voice.deaf) voiceDeaf(false);
   voice.micOn = on;
   for (const { tx } of links.values()) tx?.sender.replaceTrack(voiceTrack()).catch(() => {});
   voiceChanged();

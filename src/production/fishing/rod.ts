@@ -1,8 +1,10 @@
 import * as v from 'valibot';
 import { section } from '../../engine/core/section';
+import { inPond } from '../../engine/world/pond';
 import { bag, give } from '../../farm/bag';
 import { asHost, coopSend, key } from '../../farm/deed';
 import { reward } from '../../farm/money';
+import { player } from '../../farm/player';
 import { owns } from '../../shell/backpack/order';
 import { BUY } from '../../shell/market/goods';
 import { profile } from '../../shell/profile/profile';
@@ -33,6 +35,8 @@ if (row) Object.assign(row, { can: () => !rod.owned, buy: giveRod });
 
 /** The least time between two fish of one guest, in seconds: no cast and bite is shorter. */
 const SOONEST = 6;
+/** Nobody who fishes stands farther from the water, at the end of the pier either, in metres. */
+const SHORE = 5;
 /** When each backpack last got one. */
 const last = new WeakMap<object, number>();
 
@@ -42,7 +46,8 @@ asHost('fish', { k: key }, ({ k }) => {
   const row = Object.hasOwn(FISH, k) ? FISH[k] : undefined;
   const now = performance.now() / 1000; // a slow host must not lose the fish of a quick guest
   const before = last.get(bag.inv) ?? Number.NEGATIVE_INFINITY;
-  if (!row || now - before < SOONEST) return;
+  if (!row || !rod.owned || !inPond(player.pos.x, player.pos.z, SHORE) || now - before < SOONEST)
+    return;
   last.set(bag.inv, now);
   give(k, 1);
   const seen = `peixe_${k}`;

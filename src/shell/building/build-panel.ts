@@ -2,19 +2,22 @@ import './build.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
+import { now } from '../../engine/core/later';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { startArrange } from '../../farm/building/arrange';
 import { cancelPlacing, placement } from '../../farm/building/placing';
+import { buildCatOf } from '../../farm/catalogue';
 import { closePanels, toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { board, catTabs } from '../board';
 import { panelKey } from '../controls/keys';
 import { HUD_BUTTONS } from '../hud-buttons';
 import { compactUI } from '../layout';
+import { pager } from '../pages';
 import { makePanel } from '../panels';
-import { type BuildTab, buildTiles, tabsOf } from './cards';
+import { type BuildTab, buildTiles, sought, tabsOf } from './cards';
 
 /** The tab that shows; remembered while the page lives. */
 let tab: BuildTab = 'todos';
@@ -70,6 +73,31 @@ export const openBuild = hook((): void => {
   else if (inside.indoors) toast('Saia de casa para construir.');
   else panel.open();
 });
+
+/** Opens it on a tab; false when it can't be opened here. */
+export function showBuild(on: BuildTab): boolean {
+  tab = on;
+  openBuild();
+  return panel.isOpen();
+}
+
+/** Seconds for which a card stands out. */
+const SOUGHT = 15;
+/** More pages than any tab has. */
+const PAGES = 12;
+
+/** Opens it at the card of a kind, which stands out for a while; false when it can't be opened here. */
+export function showInBuild(type: string): boolean {
+  Object.assign(sought, { type, until: now() + SOUGHT });
+  if (!showBuild(buildCatOf(type))) return false;
+  const card = () => document.querySelector(`#buildList [data-place="${type}"]`);
+  for (let page = 0; page < PAGES && !card(); page++) {
+    pager[`build:${tab}`] = page;
+    panel.refresh();
+  }
+  card()?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+  return true;
+}
 
 panelKey('b', panel.isOpen, () => (placement.now ? cancelPlacing() : openBuild()));
 

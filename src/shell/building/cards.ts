@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
+import { now } from '../../engine/core/later';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { startPlacing } from '../../farm/building/placing';
@@ -50,7 +51,12 @@ export interface BuildCard {
   state?: string;
   says?: 'ok' | 'miss' | 'lock';
   btn?: { label: string; press(): void; disabled?: boolean; alt?: boolean } & Marks;
+  /** pointed out to somebody who was sent to it */
+  sought?: boolean;
 }
+
+/** The kind whose card is pointed out, and until when, in seconds since the page was opened. */
+export const sought = { type: '', until: 0 };
 
 export const btile = ({
   look,
@@ -63,8 +69,9 @@ export const btile = ({
   state,
   says,
   btn,
+  sought,
 }: BuildCard) => html`
-  <article class="card btile ${look ?? ''}">
+  <article class="card btile ${look ?? ''} ${sought ? 'sought' : ''}">
     <span class="figure">${ico(icon)}${tag ? html`<em class=${gold ? 'gold' : ''}>${tag}</em>` : nothing}</span>
     <div class="about">
       <h3>${name}</h3>
@@ -165,6 +172,7 @@ function rowCard(type: string, row: BuildDef): Row & { group: 'free' | 'full' | 
       disabled: locked || full || !paid,
       place: type,
     },
+    sought: sought.type === type && now() < sought.until,
   };
   return { card, lvl, ready, group: locked ? 'locked' : full ? 'full' : 'free' };
 }

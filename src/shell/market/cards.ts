@@ -80,13 +80,20 @@ export const buyButton = hook((i: number, n: number, redraw: () => void): unknow
   `;
 });
 
+/** What it costs, over that button; rooms that refuse a purchase say there how else to come by it. */
+export const buySum = hook((i: number, n: number, _redraw: () => void): unknown => {
+  const cost = (BUY[i]?.price() ?? 0) * n;
+  const left = game.coins - cost;
+  const below = left < 0 ? `Faltam ${fmtN(-left)} moedas` : `Sobram ${fmtN(left)} moedas`;
+  return sumLine('Total', below, fmtN(cost));
+});
+
 function buySide(i: number, redraw: () => void) {
   const row = BUY[i] as BuyRow;
   const price = row.price();
   const most = row.multi ? clamp(Math.floor(game.coins / price), 1, MOST) : 1;
   const n = clamp(buyQty[i] ?? 1, 1, most);
   if (row.multi) buyQty[i] = n;
-  const left = game.coins - price * n;
   const step = (by: number) => () => {
     buyQty[i] = n + by;
     redraw();
@@ -107,7 +114,7 @@ function buySide(i: number, redraw: () => void) {
     },
     html`
       ${row.multi ? steps : nothing}
-      ${sumLine('Total', left < 0 ? `Faltam ${fmtN(-left)} moedas` : `Sobram ${fmtN(left)} moedas`, fmtN(price * n))}
+      ${buySum(i, n, redraw)}
     `,
     buyButton(i, n, redraw),
   );

@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { fmtTime } from '../../engine/core/texts';
+import { fmtTime, oA } from '../../engine/core/texts';
 import { CROP_KEYS, CROPS, type CropKey } from '../../engine/world/crop-kinds';
 import { freeRoom, housing, waiting } from '../../farm/animals/homes';
 import { animalOf, prodName } from '../../farm/animals/kinds';
@@ -57,7 +57,7 @@ const seeds = (k: CropKey): BuyRow => ({
 });
 
 /** An animal, which waits until one of its houses has room. */
-function animal(kind: string): BuyRow {
+export function animalRow(kind: string): BuyRow {
   const row = animalOf(kind);
   const [type = '', house] = Object.entries(BUILDS).find(([, b]) => b.animal === kind) ?? [];
   const home = (house?.name ?? '').toLowerCase();
@@ -70,10 +70,12 @@ function animal(kind: string): BuyRow {
       waiting[kind] = (waiting[kind] ?? 0) + 1;
       housing();
       if (!waiting[kind]) return;
-      toast(`${row.fem ? 'A' : 'O'} ${row.name.toLowerCase()} espera até ter vaga num ${home}.`);
+      toast(
+        `${row.fem ? 'A' : 'O'} ${row.name.toLowerCase()} espera até ter vaga ${oA(home) === 'a' ? 'numa' : 'num'} ${home}.`,
+      );
     },
     lockLvl: () => (buildLocked(type) ? buildLvl(type) : 0),
-    lockTxt: () => `O ${home} libera no nível ${buildLvl(type)}`,
+    lockTxt: () => `${oA(home).toUpperCase()} ${home} libera no nível ${buildLvl(type)}`,
   };
 }
 
@@ -92,8 +94,8 @@ export const BUY: BuyRow[] = [
     buy: (n) => give('racao', n),
     multi: true,
   },
-  animal('galinha'),
-  animal('vaca'),
+  animalRow('galinha'),
+  animalRow('vaca'),
   {
     name: () => `Espada nível ${Math.min(bag.swordLvl + 1, SWORD_MAX)}`,
     icon: 'espada',
@@ -136,5 +138,5 @@ export const BUY: BuyRow[] = [
     },
     multi: true,
   },
-  ...['codorna', 'pato', 'porco', 'ovelha'].map(animal),
+  ...['codorna', 'pato', 'porco', 'ovelha'].map(animalRow),
 ];

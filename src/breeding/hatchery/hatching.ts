@@ -1,0 +1,151 @@
+import { game } from '../../engine/core/game';
+import { chance } from '../../engine/core/random';
+import { plural } from '../../engine/core/texts';
+import { sfx } from '../../engine/sound/sfx';
+import { have, take } from '../../farm/bag';
+import { type Building, buildingOf, buildings } from '../../farm/buildings';
+import { BUILDS } from '../../farm/catalogue';
+import { CYCLE } from '../../farm/clock';
+import { reward } from '../../farm/money';
+import { toast } from '../../farm/page';
+import { itemName } from '../../farm/products';
+import { criaChega, eitherSex } from '../arriving';
+import { CRIA, criaCasa, criaNome } from '../kinds';
+import { criaLares, criaLarNome, criaTemMacho, criaTeto } from '../places';
+import { CRIA_OPS, criaAsk } from '../requests';
+import { chocVisual } from './figure';
+
+/** An egg in a hatchery. */
+export interface HatchSlot {
+  /** its item, and what comes out of it */
+  k: string;
+  t: string;
+  /** dawns left */
+  d: number;
+  /** it has hatched, or failed */
+  p: boolean;
+  x: boolean;
+}
+
+declare module '../../farm/buildings' {
+  interface Building {
+    /** the eggs of a hatchery, in the order in which they went in */
+    choc?: HatchSlot[];
+  }
+}
+
+/** Eggs that a hatchery holds, and the chance of each. */
+export const CHOC_CAP = 6;
+export const CHOC_CHANCE = 0.65;
+
+export function chocOf(id: number) {
+  const b = buildingOf(id);
+  return b?.type === 'chocadeira' ? b : undefined;
+}
+
+/** The kind that hatches from an egg, if any does. */
+export const chocTipo = (k: string) => Object.keys(CRIA).find((type) => CRIA[type]?.ovo === k);
+
+export const locked = (slot: HatchSlot) => !slot.p && !slot.x;
+
+/** "4d 12h": how long an egg still lies, by the game's clock. */
+export function chocFalta({ d }: HatchSlot): string {
+  const hours = Math.max(1, Math.ceil((d - 1) * 24 + (1 - game.t / CYCLE) * 24));
+  const days = Math.floor(hours / 24);
+  return days ? `${days}d ${hours % 24}h` : `${hours}h`;
+}
+
+export function chocSub({ choc = [] }: Building): string {
+  const done = choc.filter((slot) => !locked(slot)).length;
+  if (!choc.length) return 'Vazia: ponha ovos para chocar';
+  return `${choc.length - done} chocando${done ? ` · ${done} para você ver` : ''}`;
+}
+
+/** Puts eggs of a kind into a hatchery: one, or as many as fit. */
+export const chocPoe = (id: number, k: string, all = false) => criaAsk('choca', { id, k, t: all });
+
+CRIA_OPS.choca = ({ id, k, t: all }) => {
+  const b = chocOf(id);
+  const type = chocTipo(k);
+  const row = type && CRIA[type];
+  if (!b || !row) return;
+  b.choc ??= [];
+  const room = CHOC_CAP - b.choc.length;
+  if (room < 1) toast(`A chocadeira está cheia (${CHOC_CAP} ovos).`);
+  else if (!criaTemMacho(type)) {
+    toast(`Sem ${row.m.toLowerCase()} os ovos não chocam: compre um no mercado.`);
+  } else if (have(k) < 1) toast(`Você não tem ${itemName(k).toLowerCase()}.`);
+  else {
+    const n = all ? Math.min(have(k), room) : 1;
+    const d = row.choca ?? 1;
+    take(k, n);
+    for (let i = 0; i < n; i++) b.choc.push({ k, t: type, d, p: false, x: false });
+    sfx.plant();
+    chocVisual(b);
+    const time = plural(d, 'dia', 'dias');
+    toast(
+      `${plural(n, 'ovo', 'ovos')} na chocadeira: ${time}. Ficam trancados até o fim; nem todos chocam.`,
+    );
+  }
+};
+
+/** What a request says of the egg that it means: others may have emptied a place before it. */
+const meaning = ({ k, p, x }: HatchSlot) => `${k}:${p ? 'p' : x ? 'x' : ''}`;
+
+/** Takes a chick out, or clears away an egg that failed. */
+export function chocTira(id: number, n: number): boolean {
+  const slot = chocOf(id)?.choc?.[n];
+  return !!slot && criaAsk('tira', { id, n, k: meaning(slot) });
+}
+
+CRIA_OPS.tira = ({ id, n, k }) => {
+  const b = chocOf(id);
+  const slots = b?.choc ?? [];
+  const slot =
+    !k || (slots[n] && meaning(slots[n]) === k) ? slots[n] : slots.find((s) => meaning(s) === k);
+  if (!b || !slot) return;
+  if (locked(slot)) {
+    toast(`Trancado: falta ${chocFalta(slot)} para saber se choca.`);
+    return;
+  }
+  if (slot.p && !moveIn(slot.t)) return;
+  slots.splice(slots.indexOf(slot), 1);
+  if (slot.p) sfx.pickup();
+  else sfx.plant();
+  chocVisual(b);
+};
+
+/** A chick moves into a house; false when it has to wait in the hatchery. */
+function moveIn(type: string): boolean {
+  const row = CRIA[type];
+  const chick = criaChega(type, eitherSex(), row?.cresce);
+  const [home] = criaLares(type);
+  const who = row?.bb.toLowerCase() ?? '';
+  const house = (BUILDS[criaCasa(type)]?.name ?? '').toLowerCase();
+  if (chick) {
+    const b = buildingOf(chick.home);
+    toast(`${criaNome(chick)} foi para ${b ? criaLarNome(b) : house}.`);
+  } else if (home) {
+    toast(`Sem lugar: ${house} cheio (máximo ${criaTeto(home)} bichos). O ${who} espera aqui.`);
+  } else toast(`Você precisa de um ${house} para o ${who} morar.`);
+  return !!chick;
+}
+
+/** The new day of all hatcheries; what is to be told of it. */
+export function chocDawn(): string[] {
+  return buildings.flatMap((b) => {
+    const due = (b.choc ?? []).filter((slot) => locked(slot) && --slot.d <= 0);
+    if (!due.length) return [];
+    for (const slot of due) {
+      slot.p = chance.next() < CHOC_CHANCE;
+      slot.x = !slot.p;
+    }
+    chocVisual(b);
+    const born = due.filter((slot) => slot.p).length;
+    const lost = due.length - born;
+    if (born) reward('chocados', 6, born);
+    const news = born ? plural(born, 'filhote nasceu', 'filhotes nasceram') : 'nenhum ovo chocou';
+    const rest = lost ? ` · ${plural(lost, 'ovo não chocou', 'ovos não chocaram')}` : '';
+    return [`Chocadeira: ${news}${rest}. Passe lá para ver.`];
+  });
+}

@@ -1,0 +1,76 @@
+import type { Object3D } from 'three';
+import { game } from '../../engine/core/game';
+import { scene } from '../../engine/core/stage';
+import { STEPS } from '../../engine/core/steps';
+import { type Animal, animals } from '../../farm/animals/animals';
+import { animalOf } from '../../farm/animals/kinds';
+import { criaGordo, isMale } from '../kinds';
+import { criaCoracao, criaCoracaoQuebrado } from './hearts';
+import { criaModel } from './model';
+
+declare module '../../farm/animals/animals' {
+  interface Animal {
+    /** which model it wears: 1 for a male, 2 more for a young one */
+    look?: number;
+    /** how wide it was last drawn */
+    wide?: number;
+    /** the heart over one that carries young, and the broken one */
+    heart?: Object3D | undefined;
+    broken?: Object3D | undefined;
+  }
+}
+
+/** A grown female, as the farm itself makes her. */
+const SHE = 0;
+
+/** Makes an animal look like what it is; a model is built anew only when its sex or age has changed. */
+export function criaVeste(a: Animal): void {
+  const look = (isMale(a) ? 1 : 0) + (a.bb ? 2 : 0);
+  if (look !== (a.look ?? SHE)) changeModel(a);
+  a.look = look;
+  const wide = a.bb ? 1 : Math.round(100 * (0.92 + 0.22 * criaGordo(a))) / 100;
+  const { scale } = a.rig.root;
+  if (wide !== a.wide) {
+    a.wide = wide;
+    // its height never changes, so nothing adds up
+    scale.set(scale.y * wide, scale.y, scale.y * (1 + 0.4 * (wide - 1)));
+  }
+  hearts(a);
+}
+
+function changeModel(a: Animal) {
+  a.rig.root.removeFromParent();
+  a.rig = criaModel(a.type, a.sx, !!a.bb);
+  scene.add(a.rig.root);
+  a.wide = a.heart = a.broken = undefined;
+}
+
+function hearts(a: Animal) {
+  const { preg, perdeu, walk, rig } = a;
+  if (!preg && !perdeu && !a.heart && !a.broken) return;
+  a.heart = shown(a, a.heart, !!preg, criaCoracao);
+  a.broken = shown(a, a.broken, !!perdeu && !preg, criaCoracaoQuebrado);
+  const { x, y } = rig.root.scale;
+  const { hy } = animalOf(a.type);
+  if (a.heart) {
+    a.heart.position.y = (hy + 0.2) / y + 0.05 * Math.sin(3 * game.time + walk);
+    a.heart.rotation.y = 1.6 * game.time;
+  }
+  if (a.broken) {
+    a.broken.position.y = (hy - 0.15) / y + 0.03 * Math.sin(1.5 * game.time + walk);
+    a.broken.scale.set(0.62 / x, 0.62 / y, 1);
+  }
+}
+
+function shown(a: Animal, sign: Object3D | undefined, on: boolean, make: () => Object3D) {
+  if (on === !!sign) return sign;
+  sign?.removeFromParent();
+  if (!on) return undefined;
+  const made = make();
+  a.rig.root.add(made);
+  return made;
+}
+
+STEPS.cria = () => {
+  for (const a of animals) criaVeste(a);
+};

@@ -1,0 +1,188 @@
+import './market.css';
+import { html, nothing } from 'lit-html';
+import { oA } from '../engine/core/texts';
+import { ico } from '../engine/icons/icons';
+import { freeRoom } from '../farm/animals/homes';
+import { animalOf, prodName } from '../farm/animals/kinds';
+import { give, have } from '../farm/bag';
+import { buildings } from '../farm/buildings';
+import { BUILDS, buildLocked, buildLvl } from '../farm/catalogue';
+import { refund } from '../farm/money';
+import { closePanels, toast } from '../farm/page';
+import { showInBuild } from '../shell/building/build-panel';
+import { buyButton, buySum, H2L } from '../shell/market/cards';
+import { animalRow, BUY, type BuyRow } from '../shell/market/goods';
+import { showShop } from '../shell/market/market';
+import { lockLvl } from '../shell/market/trade';
+import { MONEY_IN } from '../shell/profile/profile';
+import { criaChega } from './arriving';
+import { CRIA, CRIA_NIVEL, type CriaDef, criaCasa, criaLiberada } from './kinds';
+import './mating';
+import { criaCheio, criaLares, criaTemMacho, criaVaga, criaVagaMacho } from './places';
+
+declare module '../shell/market/goods' {
+  interface BuyRow {
+    /** an animal: the house to build before it can be bought, if there is no room for it */
+    casa?: () => string | null;
+  }
+}
+
+const SAL_PRECO = 60;
+const BREEDS = `A criação (ter filhotes) libera no nível ${CRIA_NIVEL}`;
+
+MONEY_IN.criacao = 'Venda de animais';
+
+const houseName = (type: string) => (BUILDS[type]?.name ?? '').toLowerCase();
+
+// --- why an animal can't be bought ---
+
+/** Its females can have young where they live now. */
+const canBreed = (type: string) =>
+  criaLiberada() && criaLares(type).some((b) => !criaCheio(b) && criaTemMacho(type, b.id));
+
+function otherWay({ sal, ovo, f }: CriaDef): string {
+  if (sal) return 'dê sal mineral para ter filhotes';
+  return ovo ? 'choque ovos na chocadeira' : `espere as ${f.toLowerCase()}s terem filhotes`;
+}
+
+/** Why there is no room for one more; nothing when there is. */
+function noRoom(type: string, row: CriaDef, male: boolean): string {
+  const home = criaCasa(type);
+  const name = houseName(home);
+  const [the, n] = [oA(name), criaLares(type).length];
+  const one = the === 'a' ? 'uma' : 'um';
+  if (!n) {
+    const what = (male ? row.m : row.f).toLowerCase();
+    return `Precisa de ${one} ${name}: construa ${one} para comprar ${what}.`;
+  }
+  if (male ? criaVagaMacho(type) : criaVaga(type) > 0) return '';
+  const your = the === 'a' ? 'Sua' : 'Seu';
+  const full =
+    n === 1
+      ? `${your} ${name} está chei${the}`
+      : `${your}s ${n} ${BUILDS[home]?.pl ?? `${name}s`} estão chei${the}s`;
+  const more = canBreed(type) ? ` ou ${otherWay(row)}` : ' para comprar mais';
+  return `${full}${male ? ' (1 macho em cada)' : ''}. Construa outr${the}${more}.`;
+}
+
+// --- what the market sells ---
+
+for (const kind of ['coelho', 'peru', 'cabra']) BUY.push(animalRow(kind));
+
+BUY.push({
+  ...{ name: 'Sal mineral', icon: 'sal_mineral', cat: 'fazenda', multi: true },
+  sub: () =>
+    criaLiberada()
+      ? `Para a fêmea dar cria (precisa do macho no abrigo) · você tem ${have('sal_mineral')}`
+      : `Ter filhotes libera no nível ${CRIA_NIVEL}`,
+  price: () => SAL_PRECO,
+  buy: (n) => give('sal_mineral', n),
+  lockLvl: () => (criaLiberada() ? 0 : CRIA_NIVEL),
+  lockTxt: () => BREEDS,
+});
+
+function maleRow(type: string, { m, ovo, sal, mPrice }: CriaDef): BuyRow {
+  const home = criaCasa(type);
+  const use = ovo
+    ? 'com ele os ovos chocam na chocadeira'
+    : sal
+      ? 'com ele e sal mineral a fêmea dá cria'
+      : 'com ele as coelhas dão cria sozinhas';
+  return {
+    ...{ name: m, icon: `${type}_m`, cat: 'animais' },
+    sub: `Macho: ${use}`,
+    price: () => mPrice,
+    buy: () => {
+      if (criaChega(type, 'm')) return;
+      refund(mPrice, 'mercado');
+      toast(`Sem vaga para o ${m.toLowerCase()}.`);
+    },
+    lockLvl: () => {
+      if (buildLocked(home)) return Math.max(buildLvl(home), CRIA_NIVEL);
+      return criaLiberada() ? 0 : CRIA_NIVEL;
+    },
+    lockTxt: () =>
+      buildLocked(home) && buildLvl(home) > CRIA_NIVEL
+        ? `${BUILDS[home]?.name} libera no nível ${buildLvl(home)}`
+        : BREEDS,
+  };
+}
+
+/** Sells an animal only where there is room for it, and says why not. */
+function onlyWithRoom(row: BuyRow, type: string, male: boolean) {
+  const { sub } = row;
+  const why = () => noRoom(type, CRIA[type] as CriaDef, male);
+  row.can = () => !why();
+  row.sub = () => why() || (typeof sub === 'string' ? sub : sub());
+  row.casa = () => (why() ? criaCasa(type) : null);
+}
+
+for (const [type, def] of Object.entries(CRIA)) {
+  const she = BUY.find((row) => row.cat === 'animais' && row.icon === type);
+  if (she) {
+    const product = prodName(animalOf(type).prod);
+    she.name = def.f;
+    she.sub = () => `Dá ${product} depois da ração · vagas: ${freeRoom(type)}`;
+    onlyWithRoom(she, type, false);
+  }
+  const he = maleRow(type, def);
+  onlyWithRoom(he, type, true);
+  BUY.push(he);
+}
+
+// --- what the player can do instead ---
+
+/** Leads from the market to the card of a building. */
+function goBuild(type: string) {
+  closePanels();
+  if (!showInBuild(type)) return;
+  const name = houseName(type);
+  toast(`Construa ${oA(name)} ${name} para poder comprar os bichos.`);
+}
+
+/** The house that a row lacks; none while its level keeps it locked. */
+const lacks = (i: number) => {
+  const row = BUY[i];
+  return row && !lockLvl(row) ? row.casa?.() : null;
+};
+
+buyButton.wrap((inner) => (i, n, redraw) => {
+  const home = lacks(i);
+  if (!home) return inner(i, n, redraw);
+  return html`
+    <button class="btn go" data-mbcasa=${home} @click=${() => goBuild(home)}>
+      ${ico('martelo', 's')} Construir ${houseName(home)}
+    </button>
+  `;
+});
+
+buySum.wrap((inner) => (i, n, redraw) => {
+  const home = lacks(i);
+  const type = home && BUILDS[home]?.animal;
+  const other = type && criaLares(type).length ? young(type, redraw) : nothing;
+  return other === nothing ? inner(i, n, redraw) : other;
+});
+
+/** The button to what more animals can be born with. */
+function young(type: string, redraw: () => void) {
+  const { sal, ovo } = CRIA[type] ?? {};
+  if (!canBreed(type)) return nothing;
+  if (sal) {
+    const buySalt = () => {
+      H2L.buy = BUY.findIndex(({ icon }) => icon === 'sal_mineral');
+      showShop('buy', 'fazenda');
+      redraw();
+    };
+    return html`
+      <button class="btn other-way" data-mbsal @click=${buySalt}>
+        ${ico('sal_mineral', 's')} Comprar sal mineral
+      </button>
+    `;
+  }
+  if (!ovo || buildings.some((b) => b.type === 'chocadeira')) return nothing;
+  return html`
+    <button class="btn other-way" data-mbcasa="chocadeira" @click=${() => goBuild('chocadeira')}>
+      ${ico('b_chocadeira', 's')} Construir chocadeira
+    </button>
+  `;
+}

@@ -1,0 +1,112 @@
+import * as v from 'valibot';
+import { flag, or, rows, text, whole } from '../engine/core/outside';
+import { SAVED, section } from '../engine/core/section';
+import { type Animal, animals } from '../farm/animals/animals';
+import { buildings } from '../farm/buildings';
+import { addPuff } from '../farm/smoke';
+import { SHOWS } from '../online/coop/acting';
+import { SHARED, shared } from '../online/coop/shared';
+import { STRUCTURE } from '../online/coop/sync';
+import { chocVisual } from './hatchery/figure';
+import { CHOC_CAP, chocTipo } from './hatchery/hatching';
+import { ABATE_DIAS, GORDO_MAX, nums } from './kinds';
+import './production';
+
+const days = or(whole(0, 1e6), 0);
+
+/** [male, days to adult, days to birth, days on the farm, fatness, lost her young, its number] */
+const traits = v.tuple([
+  ...([or(flag, false), days, days] as const),
+  ...([or(whole(0, 1e6), ABATE_DIAS), or(whole(0, GORDO_MAX), 6)] as const),
+  ...([or(flag, false), days] as const),
+]);
+type Traits = v.InferOutput<typeof traits>;
+
+/** [egg, dawns left, hatched, failed] */
+const egg = v.tuple([text(40), days, or(flag, false), or(flag, false)]);
+
+/** What each animal is, in the order of the farm's list; the eggs by hatchery; who has eaten today. */
+const stock = v.object({
+  // every place counts: an animal without its row is a grown female
+  an: or(v.array(v.fallback(v.nullable(traits), null)), []),
+  choc: or(
+    v.record(
+      v.string(),
+      v.pipe(
+        rows(egg),
+        v.transform((list) => list.slice(0, CHOC_CAP)),
+      ),
+    ),
+    {},
+  ),
+  comeu: or(rows(whole(1)), []),
+  v: or(whole(), 0),
+});
+type Stock = v.InferOutput<typeof stock>;
+
+const bit = (is: unknown) => (is ? 1 : 0);
+
+const write = () => ({
+  an: animals.map((a) => [
+    ...[bit(a.sx === 'm'), a.bb ?? 0, a.preg ?? 0, a.dias ?? 0, a.gord ?? 0, bit(a.perdeu)],
+    a.num ?? 0,
+  ]),
+  choc: Object.fromEntries(
+    buildings.flatMap(({ id, choc = [] }) =>
+      choc.length ? [[id, choc.map(({ k, d, p, x }) => [k, d, bit(p), bit(x)])]] : [],
+    ),
+  ),
+  comeu: buildings.filter((b) => b.criaComeu).map((b) => b.id),
+  v: 2,
+});
+
+/** A farm from before animals had a sex: its animals are grown females that have been there long. */
+const OLD: Traits = [false, 0, 0, ABATE_DIAS, 6, false, 0];
+
+function dress(a: Animal, [male, bb, preg, dias, gord, perdeu, num]: Traits) {
+  Object.assign(a, { sx: male ? 'm' : 'f', bb, preg, dias, gord, perdeu });
+  if (num) a.num = num;
+  nums.next = Math.max(nums.next, num + 1);
+}
+
+function takeHouses({ choc, comeu }: Stock) {
+  for (const b of buildings) {
+    b.criaComeu = comeu.includes(b.id);
+    if (b.type !== 'chocadeira') continue;
+    b.choc = (choc[b.id] ?? []).flatMap(([k, d, p, x]) => {
+      const t = chocTipo(k);
+      return t ? [{ k, t, d, p, x }] : [];
+    });
+    chocVisual(b);
+  }
+}
+
+SAVED.cria = section({
+  read: stock,
+  write,
+  load: (saved = { an: [], choc: {}, comeu: [], v: 2 }) => {
+    // the first farms with sexes had not counted the days before
+    const early = saved.v < 2;
+    animals.forEach((a, i) => {
+      dress(a, saved.an[i] ?? OLD);
+      if (early && !a.bb) a.dias = Math.max(ABATE_DIAS, a.dias ?? 0);
+    });
+    takeHouses(saved);
+  },
+});
+
+// A guest's animals change where they stand; who comes or goes is told with the whole farm.
+SHARED.cr = shared({
+  now: write,
+  read: stock,
+  take: (told) => {
+    for (const row of told.an) {
+      const a = row && animals.find(({ num }) => num === row[6]);
+      if (a) dress(a, row);
+    }
+    takeHouses(told);
+  },
+});
+
+STRUCTURE.cria = () => animals.map(({ num }) => num);
+SHOWS.addPuff = addPuff as unknown as (typeof SHOWS)[string];

@@ -1,0 +1,76 @@
+import { sfx } from '../engine/sound/sfx';
+import { type Animal, removeAnimal } from '../farm/animals/animals';
+import { housing, settle } from '../farm/animals/homes';
+import { animalOf } from '../farm/animals/kinds';
+import { type Building, buildingOf } from '../farm/buildings';
+import { BUILDS } from '../farm/catalogue';
+import { earn } from '../farm/money';
+import { toast } from '../farm/page';
+import { seasonDay } from '../farm/seasons';
+import { addPuff } from '../farm/smoke';
+import { criaAdulto, criaNome, criaOf, isMale } from './kinds';
+import { criaCabe, criaConta, criaLarNome, criaTeto, weighs } from './places';
+import { CRIA_OPS, criaAsk, meaning, meant } from './requests';
+
+/** The day of a season on which everybody wants a turkey. */
+const FEAST = 4;
+
+/** What an animal costs at the market. */
+export const priceOf = (a: Animal) =>
+  (isMale(a) && criaOf(a.type)?.mPrice) || animalOf(a.type).price || 60;
+
+/** The coins that selling an animal brings. */
+export function criaValor(a: Animal): number {
+  const value = Math.round(priceOf(a) * (criaAdulto(a) ? 0.5 : 0.3));
+  return a.type === 'peru' && criaAdulto(a) && seasonDay() === FEAST ? 2 * value : value;
+}
+
+export function puffs({ x, z }: Animal['pos'], n: number): void {
+  for (let i = 0; i < n; i++) {
+    const aside = () => (Math.random() - 0.5) * 0.6;
+    addPuff(x + aside(), 0.4 + 0.12 * i, z + aside(), 1);
+  }
+}
+
+export const criaVende = (a: Animal) => criaAsk('vende', { id: a.home, ...meaning(a) });
+
+CRIA_OPS.vende = ({ id, ...which }) => {
+  const a = meant(which);
+  if (!a || a.home !== id) return;
+  const [value, name] = [criaValor(a), criaNome(a)];
+  removeAnimal(a);
+  earn(value, 'criacao', name);
+  sfx.coin();
+  puffs(a.pos, 4);
+  toast(`${name} vendido por ${value} moedas.`);
+  housing();
+};
+
+/** Why an animal can't move to a house; nothing when it can. */
+export function criaMovePorque(a?: Animal, d?: Building): string {
+  if (!a || !d) return 'Abrigo não encontrado';
+  if (BUILDS[d.type]?.animal !== a.type) return 'Esse abrigo é de outro bicho';
+  if (a.home === d.id) return 'Ele já mora aqui';
+  if (criaConta(d) + weighs(a) > criaTeto(d)) {
+    return `Cheio: máximo ${criaTeto(d)} bichos, contando filhotes`;
+  }
+  return !criaAdulto(a) || criaCabe(d, a.sx) ? '' : 'Sem vaga';
+}
+
+export const criaMove = (a: Animal, to: number) => criaAsk('move', { id: to, ...meaning(a) });
+
+CRIA_OPS.move = ({ id, ...which }) => {
+  const [a, d] = [meant(which), buildingOf(id)];
+  const why = criaMovePorque(a, d);
+  if (!a || !d || why) {
+    toast(`${why}.`);
+    return;
+  }
+  a.home = id;
+  a.wait = 1;
+  settle(a, d);
+  sfx.plant();
+  puffs(a.pos, 3);
+  toast(`${criaNome(a)} foi para ${criaLarNome(d)}.`);
+  housing();
+};

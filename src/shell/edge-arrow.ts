@@ -1,0 +1,80 @@
+import './edge-arrow.css';
+import { html, render } from 'lit-html';
+import { game } from '../engine/core/game';
+import { whenLeaving } from '../engine/core/later';
+import { $, view } from '../engine/core/page';
+import type { Pos } from '../engine/core/points';
+import { atEdge, toScreen } from '../engine/core/stage';
+import { inside } from '../farm/player';
+
+/** What is there, by which an arrow has its colour and sign. */
+const SIGNS = { danger: '!', place: '⚒', friend: '☺' };
+
+interface Arrow {
+  box: HTMLElement;
+  point: Pos;
+}
+
+const arrows = new Map<string, Arrow>();
+
+/** Height over the ground that an arrow points at, in metres. */
+const HIGH = 1.2;
+
+/**
+ * Shows the way to a place of the farm for as long as it is off the screen. With null the arrow of
+ * that id goes; called again, it points elsewhere.
+ */
+export function edgeArrow(
+  id: string,
+  point: Pos | null,
+  kind: keyof typeof SIGNS = 'place',
+  label = '',
+): void {
+  const known = arrows.get(id);
+  if (!point) {
+    known?.box.remove();
+    arrows.delete(id);
+    return;
+  }
+  if (known) {
+    known.point = point;
+    return;
+  }
+  const box = document.createElement('div');
+  box.className = `edge-arrow ${kind}`;
+  box.hidden = true;
+  render(html`<i></i><b>${SIGNS[kind]}</b><small>${label}</small>`, box);
+  $('floaters')?.append(box);
+  arrows.set(id, { box, point });
+}
+
+whenLeaving(() => {
+  for (const id of [...arrows.keys()]) edgeArrow(id, null);
+});
+
+/** How far arrows keep from the window's sides and ends, where bars, stick and buttons lie, in pixels. */
+const margins = ({ W, H, coarse }: typeof view) => ({
+  sides: coarse ? Math.min(190, 0.22 * W) : 46,
+  ends: H < 560 ? 88 : 120,
+});
+/** So near to the window's edge, in pixels, a thing counts as seen. */
+const BARELY = 24;
+
+/** Keeps every arrow on its way, each frame. */
+export function edgeArrowsFrame(): void {
+  if (!arrows.size) return;
+  const outdoors = game.state !== 'menu' && !inside.indoors;
+  const { W, H } = view;
+  const { sides, ends } = margins(view);
+  for (const { box, point } of arrows.values()) {
+    const at = toScreen(point.x, HIGH, point.z);
+    const { x, y, ok } = at;
+    const seen = ok && x > BARELY && x < W - BARELY && y > 2 * BARELY && y < H - ends + BARELY;
+    box.hidden = !outdoors || seen;
+    if (box.hidden) continue;
+    const edge = atEdge(at, sides, ends);
+    box.style.translate = `${edge.x}px ${edge.y}px`;
+    box.style.setProperty('--way', `${edge.turn}rad`);
+    box.classList.toggle('low', edge.y > H / 2);
+  }
+}
