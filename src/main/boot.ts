@@ -14,7 +14,7 @@ import { updateCamera } from '../shell/camera';
 import { guardDoublePresses } from '../shell/controls/double-press';
 import { bindInput } from '../shell/controls/input';
 import { startGame } from '../shell/home/begin';
-import { bindHome, renderHome } from '../shell/home/home';
+import { bindHome, homeMsg, renderHome } from '../shell/home/home';
 import { buildHotbar } from '../shell/hotbar';
 import { guardPresses } from '../shell/panels';
 import { armMusic } from '../shell/sound/music';
@@ -54,12 +54,13 @@ export async function boot(): Promise<void> {
   resize();
   window.addEventListener('resize', resize);
   updateCamera(0);
-  void readyFarm();
+  const ready = [readyFarm()];
   for (const show of SHOWCASE) {
     await breath();
     show();
   }
-  await readyFarm();
+  ready.push(readyFarm());
+  await Promise.allSettled(ready); // without it the first picture only takes longer
   renderIcons();
   pageOpens();
   startLoop();
@@ -80,7 +81,10 @@ const onceItStands =
   <Asked extends unknown[]>(begin: (...asked: Asked) => void) =>
   (...asked: Asked) => {
     if (farm.stands) begin(...asked);
-    else farm.asked = () => begin(...asked);
+    else {
+      farm.asked = () => begin(...asked);
+      homeMsg('Abrindo a porteira…');
+    }
   };
 
 /** One picture of the display sets the clock, and the next is the first of the farm. */

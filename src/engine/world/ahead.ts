@@ -47,7 +47,11 @@ export async function readyFarm(): Promise<void> {
     (...look: never[]) => void
   >;
   onBeforeRender?.(...look); // models stand in the groups in which they will be drawn
-  const ready = renderer.compileAsync(drawn, camera, scene);
+  // not every device can tell when they are made
+  const tells = renderer.extensions.has('KHR_parallel_shader_compile');
+  const ready = tells
+    ? renderer.compileAsync(drawn, camera, scene)
+    : renderer.compile(drawn, camera, scene);
   onAfterRender?.(...look);
   await Promise.race([ready, new Promise((done) => setTimeout(done, PATIENCE))]);
 }
