@@ -59,7 +59,7 @@ export function updateCamera(dt: number): void {
   standAside(dt);
   if (game.state === 'menu' && !inside.indoors) {
     if (!view.reduceMotion) menu.turn += 0.1 * dt;
-    const turn = 0.12 + 0.22 * Math.sin(menu.turn);
+    const turn = 0.05 + 0.19 * Math.sin(menu.turn);
     const far = 13.6 * view.upright;
     goalLook.copy(FRONT);
     goalAt.set(far * Math.sin(turn), 0.36 * far, far * Math.cos(turn)).add(FRONT);
