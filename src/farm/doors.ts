@@ -13,11 +13,12 @@ export const cameraFollows = hook((): void => {});
 /** Seconds in the dark between two places. */
 const BLINK = 0.26;
 
-/** Hides how one place takes the place of another. */
-export const flashFade = hook((): void => {
+/** Hides how one place takes the place of another, at least until that one is ready. */
+export const flashFade = hook((ready?: void | Promise<void>): void => {
   clearFloaters();
   fade(true);
-  later(BLINK, () => game.state !== 'sleeping' && fade(false));
+  const light = () => game.state !== 'sleeping' && fade(false);
+  later(BLINK, () => void (ready ? ready.finally(light) : light()));
 });
 whenLeaving(() => fade(false));
 
@@ -38,10 +39,9 @@ export function stand({ x, z, yaw }: Stand): void {
 export const moveTo = hook((to: Place | null, at?: Stand): void => {
   const { place: from } = inside;
   if (!from) player.outPos.copy(player.pos);
-  flashFade();
   from?.leave?.();
   inside.place = to;
-  to?.enter?.();
+  flashFade(to?.enter?.());
   if (player.rig) (to?.scene() ?? scene).add(player.rig.root);
   const { x, z } = player.outPos;
   stand(at ?? to?.entrance() ?? { x, z, yaw: 0 });

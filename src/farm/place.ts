@@ -16,8 +16,8 @@ export interface Place {
   scene(): Scene;
   /** where somebody stands who has just come in */
   entrance(): Stand;
-  /** built and lit before it is seen */
-  enter?(): void;
+  /** built and lit before it is seen: as long as that takes, the picture stays dark */
+  enter?(): void | Promise<void>;
   /** somebody goes elsewhere */
   leave?(): void;
   /** what can be used there */
@@ -34,9 +34,8 @@ export interface Place {
   frame?(dt: number): void;
 }
 
-/** Every place that there is. */
-export const places: Place[] = [];
+/** Places by the first of the numbers under which they are kept; the second is given. */
+export const PLACES: Record<number, (area: number) => Place | null> = {};
 
 /** The place that is kept under these numbers, if it is there. */
-export const placeAt = (where: number, area: number) =>
-  places.find((place) => place.where === where && place.area === area);
+export const placeAt = (where: number, area: number) => PLACES[where]?.(area) ?? null;

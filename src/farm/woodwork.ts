@@ -113,7 +113,7 @@ export const mineRock = hook((rock: Rock): void => {
 });
 
 /** One stroke of a tool at something that stands there, if the farmer reaches it. */
-function strikeAt(tool: string, thing: Pos | undefined, body: number, lands: () => void) {
+export function strikeAt(tool: string, thing: Pos | undefined, body: number, lands: () => void) {
   if (!thing) return;
   if (toPlayer(thing) - body > REACH) {
     toast('Chegue mais perto.');

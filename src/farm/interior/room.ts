@@ -14,7 +14,7 @@ import type { Rect } from '../../engine/world/land';
 import { pushRect } from '../../engine/world/solid';
 import type { Spot } from '../../engine/world/spots';
 import { HOUSE_MAX, house, houseChanged, houseL } from '../house';
-import { type Place, places } from '../place';
+import { PLACES, type Place } from '../place';
 import { inside, player } from '../player';
 import { bedText } from '../sleep';
 import { cooking, stove, stovePos, stoveText } from './stove';
@@ -171,4 +171,4 @@ export const houseRoom: Place = {
     arrow.position.y = ARROW_Y + 0.2 * (f < 0.35 ? f / 0.35 : 1 - (f - 0.35) / 0.65);
   },
 };
-places.push(houseRoom);
+PLACES[houseRoom.where] = () => houseRoom;

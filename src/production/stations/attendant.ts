@@ -33,6 +33,8 @@ export interface Post {
 /** Who works at a station. */
 export interface Attendant {
   r: WorkerRig;
+  /** has a woman's voice */
+  fem: boolean;
   /** how far he is in his stroke, 0 to 1, and where he was before */
   ph: number;
   prev: number;
@@ -118,7 +120,17 @@ export function npcMake(parent: Object3D, post: Post & { seed?: number }): Atten
   r.root.visible = false;
   parent.add(r.root);
   const npc: Attendant = {
-    ...{ r, ph: 0, prev: 0, head: null, sack: null, steam: 0, kind: post.anim, seed: 0 },
+    ...{
+      r,
+      fem: look.body === 'f',
+      ph: 0,
+      prev: 0,
+      head: null,
+      sack: null,
+      steam: 0,
+      kind: post.anim,
+      seed: 0,
+    },
   };
   if (post.tool) {
     const { group, head } = handTool(post.tool);

@@ -1,0 +1,153 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { later, now } from '../../engine/core/later';
+import { clamp } from '../../engine/core/maths';
+import type { Pos } from '../../engine/core/points';
+import { banner } from '../../engine/effects/banner';
+import { noise, tone } from '../../engine/sound/audio';
+import { pushCircle, pushRect } from '../../engine/world/solid';
+import { cancelPlacing } from '../../farm/building/placing';
+import { moveTo } from '../../farm/doors';
+import { PLACES, type Place, type Stand } from '../../farm/place';
+import { inside, player } from '../../farm/player';
+import { SPOT_KINDS } from '../../farm/use';
+import { profile } from '../../shell/profile/profile';
+import { AREAS, type AreaDef, inWorld, mineDown, mineFundo, mineUp, originOf } from './areas';
+import { groundOf, innerWorld, lightWay, mineSetArea, readyArea } from './world';
+
+/** Seconds after arriving in which no exit takes him away again. */
+const CALM = 0.9;
+const CALM_LEVEL = 1.1;
+/** Until then walking into an exit does nothing; in seconds of `now`. */
+export const cool = { until: 0 };
+
+/** Just inside the way out, with the back to it. */
+const AT_EXIT: Stand = { x: 0, z: 6, yaw: Math.PI };
+
+const stand = (a: number, { x, z, yaw }: Stand): Stand => ({ ...inWorld(a, x, z), yaw });
+
+const made = new Map<number, Place>();
+
+/** A place of the inner world, as doors and walls know it. */
+export function placeOf(a: number): Place | null {
+  const def = AREAS[a];
+  if (!def) return null;
+  const known = made.get(a);
+  if (known) return known;
+  const ground = groundOf(a);
+  const place: Place = {
+    where: 2,
+    area: a,
+    scene: () => innerWorld().scene,
+    entrance: () => stand(a, def.arrival ?? AT_EXIT),
+    enter: () => {
+      cool.until = now() + CALM;
+      mineSetArea(a);
+      return readyArea(a);
+    },
+    spots: () => ground.spots,
+    get hint() {
+      return def.hint?.() ?? 'Não há nada para usar aqui.';
+    },
+    walls: (pos, r) => (def.collide ? def.collide(pos, r) : mineCollide(a, def, pos, r)),
+    light: (night, eve) => def.light?.(night, eve),
+    frame: (dt) => {
+      lightWay();
+      def.frame?.(dt);
+    },
+  };
+  made.set(a, place);
+  return place;
+}
+
+PLACES[2] = placeOf;
+
+/** Goes in from the farm, and comes out again at `out`; true when the door opened. */
+export function enterArea(a: number, { x, z }: Pos, at?: Stand): boolean {
+  const place = placeOf(a);
+  if (!place || inside.indoors || game.state !== 'playing') return false;
+  cancelPlacing();
+  moveTo(place, at && stand(a, at));
+  player.outPos.set(x, 0, z);
+  return true;
+}
+
+/** The number of the place in which the farmer is; -1 elsewhere. */
+export const hereArea = () => (inside.inMine ? (inside.place?.area ?? -1) : -1);
+
+// --- between the levels of the mine ---
+
+/** Goes from one level of the mine to another. */
+export function mineGo(to: number): void {
+  const place = placeOf(to);
+  if (!place) return;
+  const deeper = mineFundo(to) > mineFundo(hereArea());
+  const above = { x: 0, z: (AREAS[to]?.down ?? 0) + 2.6, yaw: 0 };
+  moveTo(place, stand(to, deeper ? AT_EXIT : above));
+  cool.until = now() + CALM_LEVEL;
+  noise(0.3, 0.1, 500, 1, 250);
+  tone(deeper ? 150 : 230, 0.3, 'sine', 0.04, deeper ? 90 : 300);
+
+  const { stats } = profile;
+  stats.minaNivel = Math.max(stats.minaNivel ?? 0, mineFundo(to) + 1);
+  const seen = `minaN${to}`;
+  if (!deeper || stats[seen]) return;
+  stats[seen] = 1;
+  const { name, tip = '' } = AREAS[to] as AreaDef;
+  later(0.45, () => inside.inMine && banner(name, tip));
+}
+
+export function mineDescend(): void {
+  const a = hereArea();
+  const def = AREAS[a];
+  if (def?.down !== undefined && AREAS[mineDown(a)]) mineGo(mineDown(a));
+}
+
+/** Leaves the place: as it says itself, a level up, or to the farm. */
+export function exitMine(): void {
+  const a = hereArea();
+  const def = AREAS[a];
+  if (!def) return;
+  if (def.onExit) def.onExit();
+  else if (a > 0 && !def.open) mineGo(mineUp(a));
+  else moveTo(null);
+}
+
+SPOT_KINDS.saida = { use: exitMine, verb: 'Sair' };
+SPOT_KINDS.descer = { use: mineDescend, verb: 'Descer' };
+
+// --- its walls ---
+
+/** Keeps a body on the floor of a place's rooms. */
+export function keepInRooms(a: number, { rooms }: AreaDef, pos: Pos, r: number): void {
+  const o = originOf(a);
+  const [x, z] = [pos.x - o.x, pos.z - o.z];
+  let least = Infinity;
+  for (const room of rooms) {
+    const nx = clamp(x, room.x0 + r, room.x1 - r);
+    const nz = clamp(z, room.z0 + r, room.z1 - r);
+    const d = (nx - x) ** 2 + (nz - z) ** 2;
+    if (d >= least) continue;
+    least = d;
+    pos.x = o.x + nx;
+    pos.z = o.z + nz;
+  }
+}
+
+/** Keeps a body off what stands in a place. */
+export const keepOffThings = hook((a: number, pos: Pos, r: number): void => {
+  for (const o of groundOf(a).obs) {
+    if ('rect' in o) pushRect(pos, r, o);
+    else pushCircle(pos, r, o.x, o.z, o.r);
+  }
+});
+
+function mineCollide(a: number, def: AreaDef, pos: Pos, r: number): void {
+  keepInRooms(a, def, pos, r);
+  keepOffThings(a, pos, r);
+  if (now() < cool.until) return;
+  const z = pos.z - originOf(a).z;
+  const { exitZ = 9.1, down } = def;
+  if (exitZ !== null && z > exitZ) exitMine();
+  else if (down !== undefined && z < down - 2 && AREAS[mineDown(a)]) mineGo(mineDown(a));
+}

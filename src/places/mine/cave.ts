@@ -1,0 +1,326 @@
+import { DodecahedronGeometry, Group, type MeshStandardMaterial } from 'three';
+import { game } from '../../engine/core/game';
+import { add, addGroup, stdMat } from '../../engine/core/meshes';
+import { mulberry32 } from '../../engine/core/random';
+import { gBox, gCone, gCyl, shared } from '../../engine/core/shapes';
+import { merged } from '../../engine/models/merge';
+import { lighter, palette, smooth } from '../../engine/models/palette';
+import { tone } from '../../engine/sound/audio';
+import { isNight } from '../../farm/clock';
+import {
+  AREA,
+  AREAS,
+  type AreaDef,
+  type AreaRoom,
+  type Ground,
+  inRect,
+  inWorld,
+  mineDown,
+  mineIn,
+  mineUp,
+} from '../inner/areas';
+import { doorFrame, mineCart, mineLantern, mineProp, timber } from './timber';
+import { oreModel } from './vein-models';
+import { ores, perim, setOreVisual } from './veins';
+
+/** What is being built. */
+interface Cave {
+  group: Group;
+  ground: Ground;
+  def: AreaDef;
+  a: number;
+  /** chance that is the same on every device */
+  r: () => number;
+}
+
+const rock = () => shared('cave-rock', () => new DodecahedronGeometry(1));
+const pebbles = palette({ a: [0x6a645b], b: [0x8a8478], c: [0x4f4a44] });
+
+/** Everything that is seen of a level, made from its rooms. */
+export function buildCave(ground: Ground, a: number): void {
+  const def = AREAS[a];
+  if (!def) return;
+  const group = new Group();
+  const cave: Cave = { group, ground, def, a, r: mulberry32(7331 + a) };
+  floors(cave);
+  walls(cave);
+  gravel(cave);
+  for (const room of def.rooms) {
+    if (room.t === 't') tunnel(cave, room);
+    if (room.t === 'e') branch(cave, room);
+    if (room.t === 'h') lanterns(cave, room);
+  }
+  const glow = crystals(cave);
+  const day = wayOut(cave);
+  if (def.down !== undefined) wayDown(cave, def.down);
+  if (a === AREA.nivel1) entrance(cave);
+  if (a === AREA.nivel4) treasure(cave);
+  ground.group.add(merged({ group, glow, day }).group);
+  veins(ground, a);
+
+  def.frame = (dt) => {
+    drip(dt);
+    glow.forEach((m, i) => {
+      m.emissiveIntensity = 0.55 + 0.25 * Math.sin(1.6 * game.time + 1.3 * i);
+    });
+    if (day) day.emissiveIntensity = isNight() ? 0.08 : 0.45;
+  };
+}
+
+/** Seconds to the next drop of water. */
+const drops = { left: 2 };
+
+function drip(dt: number) {
+  drops.left -= dt;
+  if (drops.left > 0 || game.state !== 'playing') return;
+  drops.left = 2.5 + 4 * Math.random();
+  const f = 1500 + 600 * Math.random();
+  tone(f, 0.07, 'sine', 0.025, 900);
+  tone(f, 0.07, 'sine', 0.008, 900, 0.22); // the cave answers
+}
+
+const at = ({ ground, a }: Cave, x: number, z: number, r: number) =>
+  ground.obs.push({ ...inWorld(a, x, z), r });
+
+function floors({ group, def }: Cave) {
+  def.rooms.forEach((room, i) => {
+    const [w, d] = [room.x1 - room.x0 + 1.4, room.z1 - room.z0 + 1.4];
+    const tone = stdMat(lighter(def.floor ?? 0x3d342c, 0.012 * (i % 3)), { roughness: 1 });
+    const [x, z] = [(room.x0 + room.x1) / 2, (room.z0 + room.z1) / 2];
+    add(group, gBox(w, 0.2, d), tone, x, -0.1 - 0.002 * i, z, false);
+  });
+}
+
+/** Stones along every side that leads nowhere; low ones before the camera. */
+function walls({ group, def, a, r }: Cave) {
+  const tones = (def.walls ?? [0x5f5a52]).map((c) => stdMat(c, { roughness: 0.95 }));
+  let n = 0;
+  const stone = (x: number, z: number, s: number, high: number, low: boolean) => {
+    const mesh = add(group, rock(), tones[n++ % tones.length] as MeshStandardMaterial);
+    mesh.position.set(x, s * (low ? 0.25 : 0.55), z);
+    mesh.scale.set(s, s * high, s);
+    mesh.rotation.y = r() * Math.PI * 2;
+    mesh.castShadow = false;
+  };
+  for (const { x0, x1, z0, z1 } of def.rooms) {
+    for (const [ax, az, bx, bz, nx, nz] of [
+      [x0, z0, x1, z0, 0, -1],
+      [x0, z1, x1, z1, 0, 1],
+      [x0, z0, x0, z1, -1, 0],
+      [x1, z0, x1, z1, 1, 0],
+    ] as const) {
+      const steps = Math.max(1, Math.round(Math.hypot(bx - ax, bz - az) / 1.15));
+      for (let k = 0; k <= steps; k++) {
+        const px = ax + ((bx - ax) * k) / steps;
+        const pz = az + ((bz - az) * k) / steps;
+        const low = nz === 1 || pz > 5;
+        const s = low ? 0.55 + 0.3 * r() : nz === -1 ? 1.25 + 0.7 * r() : 0.95 + 0.55 * r();
+        const x = px + nx * 0.75 * s + (r() - 0.5) * 0.4;
+        const z = pz + nz * 0.75 * s + (r() - 0.5) * 0.4;
+        if (mineIn(x, z, 0.3, a)) continue; // a passage
+        stone(x, z, s, low ? 0.7 : 1.25 + 0.5 * r(), low);
+        const [bx2, bz2] = [px + nx * 2.6, pz + nz * 2.6];
+        if (low || mineIn(bx2, bz2, 0.5, a)) continue;
+        stone(bx2 + r() - 0.5, bz2 + r() - 0.5, 1.25 * s, 1.3, false);
+      }
+    }
+  }
+}
+
+const halls = ({ rooms }: AreaDef) => rooms.filter(({ t }) => t === 'h');
+const anyOf = <T>(list: readonly T[], r: () => number) => list[Math.floor(r() * list.length)];
+
+function gravel({ group, def, r }: Cave) {
+  const tones = Object.values(pebbles());
+  for (let n = 0; n < 140; n++) {
+    const hall = anyOf(halls(def), r);
+    if (!hall) return;
+    const x = hall.x0 + 0.5 + r() * (hall.x1 - hall.x0 - 1);
+    const z = hall.z0 + 0.5 + r() * (hall.z1 - hall.z0 - 1);
+    const s = 0.12 * (0.6 + 1.2 * r());
+    const stone = add(group, rock(), tones[n % 3] as MeshStandardMaterial, x, 0.02, z, false);
+    stone.scale.set(s, s / 2, s);
+    stone.rotation.y = 6 * r();
+  }
+}
+
+const rails = palette({
+  iron: [0x8b8f94, { metalness: 0.6, roughness: 0.4 }],
+  sleeper: [0x5b3d24],
+});
+
+function track(group: Group, z0: number, z1: number) {
+  const { iron, sleeper } = rails();
+  const long = z1 - z0;
+  for (const x of [-0.45, 0.45])
+    add(group, gBox(0.08, 0.06, long), iron, x, 0.09, (z0 + z1) / 2, false);
+  for (let z = z1 - 0.4; z > z0 + 0.2; z -= 0.8)
+    add(group, gBox(1.3, 0.06, 0.22), sleeper, 0, 0.04, z, false);
+}
+
+function tunnel({ group }: Cave, { z0, z1 }: AreaRoom) {
+  track(group, z0, z1);
+  for (let z = z1 - 1.2; z > z0 + 0.8; z -= 4.4) mineProp(group, 0, z, 3.6, 0);
+}
+
+function branch({ group }: Cave, { x0, x1, z0, z1 }: AreaRoom) {
+  for (let x = x0 + 1.6; x < x1 - 0.8; x += 4.4) {
+    mineProp(group, x, (z0 + z1) / 2, z1 - z0 + 0.2, Math.PI / 2);
+  }
+}
+
+function lanterns({ group, def }: Cave, room: AreaRoom) {
+  const { x0, x1, z0, z1 } = room;
+  if (x1 - x0 < 12 || z1 - z0 < 8) return;
+  for (const part of [0.33, 0.72]) {
+    for (const side of [-1, 1]) {
+      const x = side < 0 ? x0 + 0.6 : x1 - 0.6;
+      const z = z0 + (z1 - z0) * part;
+      if (def.rooms.some((other) => other !== room && inRect(x, z, other, 1))) continue;
+      const post = addGroup(group, [x, 0, z]);
+      add(post, gBox(0.18, 2.6, 0.18), timber().wood, 0, 1.3, 0);
+      add(post, gBox(0.7, 0.12, 0.12), timber().wood, -0.3 * side, 2.5, 0, false);
+      mineLantern(post, -0.55 * side, 2.12, 0);
+    }
+  }
+}
+
+const TINTS = [0x7fd4ff, 0xc49bff, 0x8fffd0, 0xff9bd4];
+const FIRST = [
+  [-11.6, -26.4, 0],
+  [11.5, -26.6, 1],
+  [-12.2, -14.2, 1],
+  [12.1, -13.9, 0],
+  [0, -27.6, 0],
+] as const;
+
+/** Clusters that glow, each tint in its own time. */
+function crystals({ group, def, a, r }: Cave): MeshStandardMaterial[] {
+  const glow = TINTS.map((c) =>
+    smooth(c, { emissive: c, emissiveIntensity: 0.7, roughness: 0.3, flatShading: true }),
+  );
+  const cluster = (x: number, z: number, tint: number) => {
+    for (let k = 0; k < 4; k++) {
+      const [wide, high] = [0.16 + 0.03 * k, 0.7 + 0.25 * k];
+      const mat = glow[tint % glow.length] as MeshStandardMaterial;
+      const spike = add(
+        group,
+        gCone(wide, high, 5),
+        mat,
+        x + 0.3 * (r() - 0.5),
+        high / 2 - 0.05,
+        z,
+      );
+      spike.position.z += 0.3 * (r() - 0.5);
+      spike.rotation.set((r() - 0.5) * 0.9, r() * 6, (r() - 0.5) * 0.9);
+      spike.castShadow = false;
+    }
+  };
+  if (a === AREA.nivel1) for (const [x, z, tint] of FIRST) cluster(x, z, tint);
+  else {
+    let left = def.crystals ?? 4;
+    for (let tries = 0; tries < 60 && left > 0; tries++) {
+      const hall = anyOf(halls(def).slice(1), r);
+      if (!hall) break;
+      const { x, z } = perim(hall, 0.9, r() * 1000);
+      if (def.rooms.some((other) => other !== hall && inRect(x, z, other, 1.8))) continue;
+      cluster(x, z, left--);
+    }
+  }
+  return glow;
+}
+
+const titleOf = (a: number, half: 0 | 1) => AREAS[a]?.name.split(' · ')[half] ?? '';
+
+/** The frame of the way out, with daylight behind it on the first level. */
+function wayOut(cave: Cave): MeshStandardMaterial | null {
+  const { group, ground, a } = cave;
+  const top = a === AREA.nivel1;
+  doorFrame(group, 8.4);
+  const sign = addGroup(group, [2.4, 0, 7.4], [0, -0.2, 0]);
+  add(sign, gCyl(0.07, 0.08, 1.3, 8), timber().wood, 0, 0.65, 0);
+  add(sign, gBox(0.9, 0.42, 0.08), timber().plank, 0, 1.25, 0.04);
+  const arrow = add(sign, gCone(0.14, 0.3, 3), timber().pale, 0.02, 1.25, 0.1, false);
+  arrow.rotation.z = Math.PI;
+  at(cave, 2.4, 7.4, 0.25);
+  ground.spots.push({
+    id: 'saida',
+    ...inWorld(a, 0, 8.7),
+    r: 1.3,
+    label: top ? 'Saída da mina' : 'Subir',
+    sub: top ? 'Voltar para a fazenda' : `Voltar para o ${titleOf(mineUp(a), 0).toLowerCase()}`,
+  });
+  if (!top) return null;
+  const day = smooth(0xcdb98a, { emissive: 0xffe2a0, emissiveIntensity: 0.45 });
+  add(group, gBox(2.4, 0.04, 1.1), day, 0, 0.03, 9.2, false);
+  return day;
+}
+
+function wayDown({ group, ground, a }: Cave, z: number) {
+  const { wood, dark, hole } = timber();
+  doorFrame(group, z - 0.5);
+  mineLantern(group, 0, 2.1, z - 0.5);
+  add(group, gBox(2.2, 0.02, 1.9), hole, 0, 0.02, z - 1.4, false);
+  for (const s of [-1, 1]) {
+    add(group, gBox(0.16, 0.14, 2.1), wood, 1.16 * s, 0.07, z - 1.4, false);
+    add(group, gBox(2.5, 0.14, 0.16), wood, 0, 0.07, z - 1.4 + s, false);
+    const rail = add(group, gBox(0.09, 1.7, 0.09), dark, 0.32 * s, 0.35, z - 0.85, false);
+    rail.rotation.x = -0.35;
+  }
+  for (let k = 0; k < 4; k++) {
+    const rung = [z - 0.85 - 0.13 * (k - 1.5), 0.35 + 0.34 * (k - 1.2)] as const;
+    add(group, gBox(0.66, 0.07, 0.07), wood, 0, rung[1], rung[0], false);
+  }
+  ground.spots.push({
+    id: 'descer',
+    ...inWorld(a, 0, z - 1.3),
+    r: 1.4,
+    label: 'Descer',
+    sub: `${titleOf(mineDown(a), 1)} · ainda mais dura`,
+  });
+}
+
+function entrance(cave: Cave) {
+  const { group } = cave;
+  const { wood, plank, dark } = timber();
+  track(group, -18.9, -14.2);
+  mineCart(group, 0, -18.4, 0, [0x3fb59a, 0xb5652e, 0x9c988f]);
+  at(cave, 0, -18.4, 1);
+  for (const [x, y, z, turn] of [
+    [-7.9, 0, 7.1, 0.2],
+    [-6.9, 0, 6.6, -0.15],
+    [-7.4, 0.72, 6.9, 0.5],
+  ] as const) {
+    const crate = addGroup(group, [x, y, z], [0, turn, 0]);
+    add(crate, gBox(0.78, 0.7, 0.78), plank, 0, 0.36, 0);
+    for (const edge of [0.08, 0.64]) add(crate, gBox(0.84, 0.09, 0.84), wood, 0, edge, 0, false);
+  }
+  at(cave, -7.3, 6.8, 1);
+  add(group, gCyl(0.36, 0.34, 0.9, 14), plank, 7.7, 0.45, 6.8);
+  for (const y of [0.2, 0.7]) add(group, gCyl(0.38, 0.38, 0.07, 14), dark, 7.7, y, 6.8, false);
+  at(cave, 7.7, 6.8, 0.6);
+}
+
+function treasure(cave: Cave) {
+  const gold = [0xf2c230, 0xffd75a, 0xe0a81c];
+  for (const [x, z, turn] of [
+    [-4, -65.4, 0.3],
+    [4.2, -65.6, -0.3],
+  ] as const) {
+    mineCart(cave.group, x, z, turn, gold);
+    at(cave, x, z, 1);
+  }
+}
+
+/** Puts the veins of a place into it; other places do so for theirs. */
+export function veins(ground: Ground, a: number): void {
+  ores.forEach((o, i) => {
+    if (o.a !== a) return;
+    o.g = oreModel(o.kind);
+    const { x, z } = ground.group.position;
+    o.g.position.set(o.x - x, 0, o.z - z);
+    o.g.rotation.y = 1.7 * i;
+    ground.group.add(o.g);
+    setOreVisual(o);
+  });
+}

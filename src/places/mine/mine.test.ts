@@ -1,0 +1,88 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { SAVED } from '../../engine/core/section';
+import { buildWorld } from '../../engine/world/build';
+import { bag, newBag } from '../../farm/bag';
+import { moveTo } from '../../farm/doors';
+import { placeAt } from '../../farm/place';
+import { inside, player } from '../../farm/player';
+import { toolPower } from '../../farm/tools';
+import { useSpot } from '../../farm/use';
+import '../../shell/position';
+import { AREA, inWorld, originOf } from '../inner/areas';
+import { cool, mineDescend } from '../inner/walk';
+import './levels';
+import { mineOre } from './mining';
+import { MINE } from './mouth';
+import { type Ore, ores, updateOres } from './veins';
+
+beforeAll(() => buildWorld());
+beforeEach(() => {
+  Object.assign(bag, newBag());
+  game.state = 'playing';
+  inside.place = null;
+  SAVED.ores?.load(undefined, { fresh: true, raw: {} });
+});
+
+const local = () => {
+  const o = originOf(inside.place?.area ?? 0);
+  return [player.pos.x - o.x, player.pos.z - o.z].map((d) => Number(d.toFixed(2)));
+};
+
+test('veins lie where every farm and every friend has them', () => {
+  const by: Record<number, number> = {};
+  for (const o of ores) by[o.a] = (by[o.a] ?? 0) + 1;
+  expect(by).toEqual({ 0: 20, 1: 49, 2: 73, 3: 83, 8: 73, 9: 81, 10: 98 });
+  const deepest = ores.filter(({ a }) => a === AREA.nivel7);
+  expect(deepest.filter(({ kind }) => kind === 'diamante')).toHaveLength(35);
+  expect(ores.find(({ a, kind }) => a === AREA.nivel4 && kind === 'ouro')?.max).toBe(26);
+});
+
+test('a vein breaks after so many blows, gives its ore once, and comes back when nobody stands there', () => {
+  const copper = ores.findIndex(({ kind }) => kind === 'cobre');
+  const o = ores[copper] as Ore;
+  const end = toolPower.replace(() => 1.6);
+  for (let n = 0; n < 3; n++) mineOre(o);
+  expect([o.stage, bag.inv.cobre]).toEqual(['ore', 0]);
+  for (let n = 0; n < 3; n++) mineOre(o);
+  end();
+  expect([o.stage, bag.inv.cobre, bag.inv.pedra]).toEqual(['gone', 2, 1]);
+  const kept = SAVED.ores?.write() as number[];
+  expect([kept[copper], kept[0]]).toEqual([0, -1]);
+  player.pos.set(o.x, 0, o.z);
+  updateOres(201);
+  expect(o.stage).toBe('gone');
+  player.pos.set(0, 0, 0);
+  updateOres(0.1);
+  expect(o.stage).toBe('ore');
+  SAVED.ores?.load([-1, 5], { fresh: false, raw: {} }); // from before there were deeper levels
+  expect(ores.filter(({ stage }) => stage === 'gone')).toEqual([ores[1]]);
+});
+
+test('one goes in, down, up and out again, and never through a wall', () => {
+  player.pos.set(MINE.x, 0, MINE.z + 2);
+  useSpot('mina');
+  expect([inside.place?.area, local()]).toEqual([AREA.nivel1, [0, 6]]);
+  mineDescend();
+  expect([inside.place?.area, local(), player.yaw]).toEqual([AREA.nivel2, [0, 6], Math.PI]);
+
+  const walk = (x: number, z: number) => {
+    Object.assign(player.pos, inWorld(inside.place?.area ?? 0, x, z));
+    inside.place?.walls(player.pos, 0.42);
+  };
+  walk(-30, 20);
+  expect(local()).toEqual([-7.58, 7.58]);
+  walk(0, 9.5); // he has only just arrived
+  expect(inside.place?.area).toBe(AREA.nivel2);
+  cool.until = 0;
+  walk(0, 9.5);
+  expect([inside.place?.area, local()]).toEqual([AREA.nivel1, [0, -24.4]]);
+  cool.until = 0;
+  walk(0, 9.5);
+  expect([inside.place, player.pos.z]).toEqual([null, MINE.z + 1.9]);
+
+  moveTo(placeAt(2, AREA.nivel5));
+  cool.until = 0;
+  walk(0, 9.5);
+  expect(inside.place?.area).toBe(AREA.nivel4);
+});

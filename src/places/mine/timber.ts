@@ -1,0 +1,82 @@
+import { DodecahedronGeometry, type Group, type Object3D } from 'three';
+import { add, addGroup } from '../../engine/core/meshes';
+import { gBox, gCyl, shared } from '../../engine/core/shapes';
+import { palette, smooth } from '../../engine/models/palette';
+
+// What miners built: props, frames, lanterns, carts.
+
+export const timber = palette({
+  wood: [0x6e4a2c],
+  plank: [0x8f6339],
+  dark: [0x3c2a1a],
+  pale: [0xf1e3c0],
+  hole: [0x030201, { roughness: 1 }],
+  metal: [0x5a5550, { metalness: 0.4, roughness: 0.5 }],
+  rim: [0x7a746c, { metalness: 0.5, roughness: 0.4 }],
+  glass: [0xffe2a0, { emissive: 0xffb24a, emissiveIntensity: 1.3 }],
+});
+
+/** Hangs with its cap at that point. */
+export function mineLantern(parent: Object3D, x: number, y: number, z: number): void {
+  const { dark, glass } = timber();
+  const lamp = addGroup(parent, [x, y, z]);
+  add(lamp, gCyl(0.015, 0.015, 0.3, 5), dark, 0, 0.28, 0, false);
+  add(lamp, gCyl(0.05, 0.13, 0.09, 10), dark, 0, 0.15, 0, false);
+  add(lamp, gCyl(0.09, 0.1, 0.22, 10), glass, 0, 0, 0, false);
+  add(lamp, gCyl(0.12, 0.12, 0.05, 10), dark, 0, -0.13, 0, false);
+}
+
+/** Two posts and a beam across a tunnel, with a lantern in the middle. */
+export function mineProp(group: Group, x: number, z: number, wide: number, turn: number): void {
+  const { wood } = timber();
+  const prop = addGroup(group, [x, 0, z], [0, turn, 0]);
+  for (const s of [-1, 1]) {
+    add(prop, gBox(0.26, 2.7, 0.26), wood, (s * wide) / 2, 1.35, 0);
+    const brace = add(prop, gBox(0.16, 0.9, 0.16), wood, s * (wide / 2 - 0.32), 2.36, 0, false);
+    brace.rotation.z = 0.8 * s;
+  }
+  add(prop, gBox(wide + 0.5, 0.3, 0.32), wood, 0, 2.75, 0);
+  mineLantern(prop, 0, 2.2, 0);
+}
+
+/** The frame of a doorway across z. */
+export function doorFrame(group: Group, z: number): void {
+  const { wood } = timber();
+  for (const s of [-1, 1]) add(group, gBox(0.28, 2.5, 0.28), wood, 1.55 * s, 1.25, z);
+  add(group, gBox(3.6, 0.3, 0.34), wood, 0, 2.5, z);
+}
+
+const lump = () => shared('ore-lump', () => new DodecahedronGeometry(0.24));
+
+/** A cart on its wheels, heaped with lumps in these colours. */
+export function mineCart(
+  group: Group,
+  x: number,
+  z: number,
+  turn: number,
+  colours: readonly number[],
+): void {
+  const { metal, rim, dark } = timber();
+  const cart = addGroup(group, [x, 0, z], [0, turn, 0]);
+  add(cart, gBox(1.2, 0.6, 1.5), metal, 0, 0.62, 0);
+  for (const s of [-1, 1]) {
+    add(cart, gBox(0.1, 0.1, 1.64), rim, 0.62 * s, 0.94, 0, false);
+    add(cart, gBox(1.34, 0.1, 0.1), rim, 0, 0.94, 0.77 * s, false);
+    for (const f of [-1, 1]) {
+      const wheel = add(cart, gCyl(0.22, 0.22, 0.1, 14), dark, 0.5 * s, 0.22, 0.48 * f);
+      wheel.rotation.z = Math.PI / 2;
+    }
+  }
+  const tones = colours.map((c) => {
+    const gold = c > 0xd00000;
+    const shine = { roughness: 0.35, metalness: 0.4, emissive: 0x5a4000 };
+    return smooth(c, { flatShading: true, ...(gold && shine) });
+  });
+  for (let k = 0; k < 6; k++) {
+    const a = (k / 5) * Math.PI * 2;
+    const [r, y] = k === 5 ? [0, 1.22] : [0.36, 1.02];
+    const stone = add(cart, lump(), tones[k % tones.length] ?? metal);
+    stone.position.set(Math.cos(a) * r, y, Math.sin(a) * r * 1.3);
+    stone.rotation.set(k, 2 * k, 0);
+  }
+}

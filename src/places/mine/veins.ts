@@ -1,0 +1,169 @@
+import type { Object3D } from 'three';
+import * as v from 'valibot';
+import { hook } from '../../engine/core/hook';
+import { nearest } from '../../engine/core/maths';
+import { real } from '../../engine/core/outside';
+import { SAVED, section } from '../../engine/core/section';
+import type { Rect } from '../../engine/world/land';
+import { RES_LABEL, RES_NAME } from '../../farm/catalogue';
+import { addItem } from '../../farm/items';
+import { toPlayer } from '../../farm/player';
+import { AREAS, type AreaDef, inRect, inWorld, mineFundo } from '../inner/areas';
+
+/** One kind of vein. */
+export interface OreDef {
+  name: string;
+  /** colour of its bits */
+  vein: number;
+  /** blows of a simple tool on soft ground */
+  hp: number;
+  /** how many a broken one gives */
+  n: number;
+  xp: number;
+  /** seconds until it is there again, on the highest level */
+  respawn: number;
+}
+
+/** By the item that they give. Rooms further up add theirs. */
+export const ORE: Record<string, OreDef> = {
+  pedra: { name: 'Pedra', vein: 0xc9c4b8, hp: 6, n: 3, xp: 2, respawn: 150 },
+  cobre: { name: 'Minério de cobre', vein: 0x3fb59a, hp: 6, n: 2, xp: 4, respawn: 200 },
+  ferro: { name: 'Minério de ferro', vein: 0xb5652e, hp: 8, n: 2, xp: 5, respawn: 220 },
+  ouro: { name: 'Pepita de ouro', vein: 0xf2c230, hp: 10, n: 1, xp: 10, respawn: 360 },
+  diamante: { name: 'Diamante', vein: 0x8fe9ff, hp: 12, n: 1, xp: 18, respawn: 480 },
+};
+
+const goods = (k: keyof typeof ORE, sell: number, use: string) => {
+  const { name = k, vein = 0 } = ORE[k] ?? {};
+  const color = `#${vein.toString(16).padStart(6, '0')}`;
+  addItem(k, { name, sell, color, food: false, cat: 'materiais', use, sold: true });
+};
+goods('cobre', 15, 'Reforça a cerca e os portões; também vende');
+goods('ferro', 25, 'Ferramentas de ferro, luminária, muro reforçado e obras');
+goods('ouro', 90, 'Ferramentas de ouro no mercado, ou vende bem');
+goods('diamante', 320, 'A pedra mais rara da mina, só lá no fundo: vende muito bem');
+
+Object.assign(RES_NAME, { cobre: 'cobre', ouro: 'ouro' });
+Object.assign(RES_LABEL, { cobre: 'Cobre', ouro: 'Ouro' });
+
+/** One vein. Its place in the list is its name, in saved games and among friends. */
+export interface Ore {
+  kind: string;
+  x: number;
+  z: number;
+  /** the place in which it lies */
+  a: number;
+  stage: 'ore' | 'gone';
+  /** seconds since it broke */
+  timer: number;
+  /** seconds for which it still trembles */
+  shake: number;
+  hp: number;
+  max: number;
+  /** once somebody has seen its place */
+  g?: Object3D;
+}
+
+export const ores: Ore[] = [];
+
+const LETTERS: Record<string, string> = {
+  ...{ p: 'pedra', c: 'cobre', f: 'ferro', o: 'ouro', d: 'diamante' },
+};
+
+/** How far from the wall veins stand, and how far from the passages, in metres. */
+const OFF_WALL = 1.4;
+const OFF_WAY = 1.7;
+
+/** The point d metres along a room's edge, drawn in by i: from its north-west corner, eastwards. */
+export function perim({ x0, x1, z0, z1 }: Rect, i: number, d: number) {
+  const [w, h] = [x1 - x0 - 2 * i, z1 - z0 - 2 * i];
+  const round = 2 * (w + h);
+  const at = ((d % round) + round) % round;
+  if (at < w) return { x: x0 + i + at, z: z0 + i };
+  if (at < w + h) return { x: x1 - i, z: z0 + i + at - w };
+  if (at < 2 * w + h) return { x: x1 - i - (at - w - h), z: z1 - i };
+  return { x: x0 + i, z: z1 - i - (at - 2 * w - h) };
+}
+
+function* veinsOf(def: AreaDef): Generator<readonly [kind: string, x: number, z: number]> {
+  yield* def.ores ?? [];
+  for (const [at, kinds, step, from = 0] of def.rings ?? []) {
+    const room = def.rooms[at];
+    if (!room) continue;
+    const round = 2 * (room.x1 - room.x0 + room.z1 - room.z0 - 4 * OFF_WALL);
+    let n = 0;
+    for (let d = from; d < from + round - step / 2; d += step) {
+      const { x, z } = perim(room, OFF_WALL, d);
+      if (def.rooms.some((other) => other !== room && inRect(x, z, other, OFF_WAY))) continue;
+      const kind = LETTERS[kinds[n++ % kinds.length] ?? ''] ?? 'pedra';
+      yield [kind, Math.round(10 * x) / 10, Math.round(10 * z) / 10];
+    }
+  }
+}
+
+/** Adds a place's veins to the list, after all that are there. */
+export function mineOresDe(a: number): void {
+  const def = AREAS[a];
+  if (!def) return;
+  for (const [kind, x, z] of veinsOf(def)) {
+    const hp = ORE[kind]?.hp ?? 1;
+    const max = Math.max(hp, Math.round(hp * def.mul));
+    const at = { kind, a, ...inWorld(a, x, z) };
+    ores.push({ ...at, stage: 'ore', timer: 0, shake: 0, hp: max, max });
+  }
+}
+
+/** Shows a vein as it is: smaller with each blow, and gone when it is broken. */
+export const setOreVisual = hook((_o: Ore): void => {});
+
+/** The nearest vein that stands less than r metres away. */
+export const oreAt = (x: number, z: number, r: number): Ore | null =>
+  nearest(
+    ores.filter((o) => o.stage === 'ore' && Math.abs(o.x - x) < r),
+    (o) => Math.hypot(o.x - x, o.z - z),
+    r,
+  );
+
+/** "+2 cobre e +1 pedra" */
+export const oreGives = (kind: string) =>
+  kind === 'pedra' ? '+3 pedra' : `+${ORE[kind]?.n ?? 1} ${kind} e +1 pedra`;
+
+/** How much longer a vein takes to come back, with each level down. */
+const DEEPER = 0.35;
+/** It doesn't grow under the feet of who stands there, in metres. */
+const FREE = 4;
+
+/** Veins tremble, and come back. */
+export function updateOres(dt: number): void {
+  for (const o of ores) {
+    if (o.shake > 0) {
+      o.shake = Math.max(0, o.shake - dt);
+      setOreVisual(o);
+    }
+    if (o.stage === 'ore') continue;
+    o.timer += dt;
+    const due = (ORE[o.kind]?.respawn ?? 0) * (1 + DEEPER * mineFundo(o.a));
+    if (o.timer > due && toPlayer(o) > FREE) stand(o);
+  }
+}
+
+function stand(o: Ore) {
+  Object.assign(o, { stage: 'ore', timer: 0, shake: 0, hp: o.max });
+  setOreVisual(o);
+}
+
+/** Lays a list of veins over those there are: -1 for one that stands, else seconds since it broke. */
+function loadOres(list: readonly unknown[]): void {
+  ores.forEach((o, i) => {
+    const read = v.safeParse(real(0), list[i]);
+    Object.assign(o, { stage: read.success ? 'gone' : 'ore', hp: o.max, shake: 0 });
+    o.timer = read.success ? read.output : 0;
+    setOreVisual(o);
+  });
+}
+
+SAVED.ores = section({
+  read: v.array(v.unknown()),
+  write: () => ores.map(({ stage, timer }) => (stage === 'ore' ? -1 : Math.round(timer))),
+  load: (saved = []) => loadOres(saved),
+});

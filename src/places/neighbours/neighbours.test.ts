@@ -1,0 +1,95 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { buildWorld } from '../../engine/world/build';
+import { bag, newBag } from '../../farm/bag';
+import { toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { profile } from '../../shell/profile/profile';
+import { FALAS, lineOf } from '../speech/lines';
+import { FALA_BRAIN } from '../speech/near';
+import { fala, falaFrame, falaSay } from '../speech/say';
+import { siteOf, vizL2W } from './neighbours';
+import { tonicoEstado } from './tonico';
+import { vizBuy, vizLeft, vizPrice, vizSell } from './trade';
+
+const said: string[] = [];
+toast.replace((text) => void said.push(text));
+
+beforeAll(() => buildWorld());
+beforeEach(() => {
+  Object.assign(bag, newBag());
+  Object.assign(game, { state: 'playing', day: 3, t: 100, coins: 100 });
+  profile.stats = {};
+  said.length = 0;
+});
+
+test('a neighbour buys thirty things a day, and none that he has no use for', () => {
+  const marta = siteOf('marta')?.v;
+  if (!marta) throw new Error('Nobody lives there.');
+  Object.assign(bag.inv, { ovo: 40, cenoura: 3 });
+  vizSell({ id: 'marta', k: 'cenoura', n: 1 });
+  vizSell({ id: 'marta', k: 'ovo', n: 99 });
+  expect([bag.inv.ovo, bag.inv.cenoura, vizLeft('marta')]).toEqual([10, 3, 0]);
+  expect(game.coins).toBe(100 + 30 * vizPrice('ovo', marta));
+  vizSell({ id: 'marta', k: 'ovo', n: 1 });
+  expect(said).toEqual(['Dona Marta já comprou o que podia hoje.']);
+  game.day = 4;
+  expect(vizLeft('marta')).toBe(30);
+  vizBuy({ id: 'marta', i: 0, n: 2 });
+  expect(bag.racao).toBe(5);
+  game.coins = 6;
+  vizBuy({ id: 'marta', i: 0, n: 1 });
+  expect([bag.racao, said.at(-1)]).toEqual([5, 'Faltam moedas.']);
+});
+
+test('a line types itself, ends, and only then does what follows', () => {
+  const w = siteOf('tonico');
+  if (!w) throw new Error('Nobody lives there.');
+  Object.assign(player.pos, vizL2W(w.v, 0, 3));
+  const order: string[] = [];
+  falaSay(
+    w,
+    'chama',
+    () => order.push('then'),
+    () => order.push('fin'),
+  );
+  const text = () => document.querySelector('#falaBubble p')?.firstChild?.textContent;
+  falaFrame(1.5); // no recording comes
+  falaFrame(0.9);
+  expect(text()).toBe(lineOf('tonico', 'chama')?.slice(0, text()?.length));
+  expect([(text()?.length ?? 0) > 5, order]).toEqual([true, []]);
+  falaSay(w, 'oi1', undefined, () => order.push('second'));
+  expect(order).toEqual(['fin']); // cut short: nothing follows
+  falaFrame(1.5);
+  falaFrame(9);
+  expect([order, fala.cur?.ended]).toEqual([['fin', 'second'], true]);
+  falaSay(w, 'no such line', () => order.push('never'));
+  expect(order).toHaveLength(2);
+});
+
+test('whatever Tonico has to say has words, whichever answers one gives', () => {
+  const w = siteOf('tonico');
+  if (!w) throw new Error('Nobody lives there.');
+  const missing: string[] = [];
+  const heard = new Set<string>();
+  const quick = falaSay.replace((who, id, then, fin) => {
+    if (!lineOf(who.voz, id)) missing.push(id);
+    const again = heard.has(id);
+    heard.add(id);
+    fin?.();
+    if (!again) then?.();
+  });
+  for (const estado of ['nada', 'oferta', 'oferta', 's1', 's2', 's5', 'feito', 'feito'] as const) {
+    const end = tonicoEstado.replace(() => estado);
+    for (let n = 0; n < 4; n++) {
+      FALA_BRAIN.tonico?.conversa(w);
+      const answers = document.querySelectorAll<HTMLElement>('#falaAnswers button');
+      answers[n % Math.max(1, answers.length)]?.click();
+    }
+    end();
+  }
+  quick();
+  expect(missing).toEqual([]);
+  expect(heard.size).toBeGreaterThan(12);
+  for (const lines of Object.values(FALAS)) expect(Object.values(lines)).not.toContain('');
+});

@@ -1,0 +1,229 @@
+import './panel.css';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { pick } from '../../engine/core/random';
+import { fmtN } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { have } from '../../farm/bag';
+import { toast } from '../../farm/page';
+import { itemName } from '../../farm/products';
+import { SPOT_KINDS } from '../../farm/use';
+import { board, card, catTabs, side } from '../../shell/board';
+import { portraitURL } from '../../shell/creator/portrait';
+import { sellPrice } from '../../shell/market/trade';
+import { makePanel } from '../../shell/panels';
+import { profile } from '../../shell/profile/profile';
+import { lineOf } from '../speech/lines';
+import { falaTap } from '../speech/near';
+import { falaSay } from '../speech/say';
+import { type NeighbourDef, siteOf, vizAsleep } from './neighbours';
+import { vizBuy, vizLeft, vizMult, vizPrice, vizSell, vizStock } from './trade';
+
+type Tab = 'talk' | 'buy' | 'sell';
+
+/** What the panel shows. */
+const shown = {
+  v: null as NeighbourDef | null,
+  tab: 'buy' as Tab,
+  greeting: 1,
+  /** chosen on each tab */
+  buy: 0,
+  sell: '',
+};
+
+/** What a mission lets somebody say in his panel, with what can be done there; nothing without one. */
+export const missaoTalk = hook((_id: string): TemplateResult | null => null);
+
+// --- his voice while one trades ---
+
+/** Seconds between two thanks. */
+const THANKS = 4;
+const heard = { until: 0 };
+
+/** A neighbour says something in his panel: a greeting, thanks, that he has enough, goodbye. */
+export const vizVoz = hook((id: string, kind: string): void => {
+  const w = siteOf(id);
+  if (!w || (w.v.talker && !w.v.trade)) return;
+  const thanks = kind === 'compra' || kind === 'vende';
+  if (thanks && game.time < heard.until) return;
+  if (!/^g\d$/.test(kind)) heard.until = game.time + THANKS;
+  const line = thanks ? pick([`${kind}1`, `${kind}2`]) : kind;
+  falaSay(w, line, undefined, undefined, { bubble: kind === 'tchau' });
+});
+
+// --- what stands in it ---
+
+const go = (tab: Tab) => () => {
+  shown.tab = tab;
+  panel.refresh();
+};
+
+function buying(v: NeighbourDef) {
+  const stock = vizStock(v);
+  const good = stock[shown.buy] ?? stock[0];
+  const i = good ? stock.indexOf(good) : 0;
+  const buy = (n: number) => () => {
+    const paid = good !== undefined && game.coins >= good.price * n;
+    vizBuy({ id: v.id, i, n });
+    if (paid) vizVoz(v.id, 'compra');
+    panel.refresh();
+  };
+  const button = (n: number) => html`
+    <button class="btn ${n === 1 ? 'go' : 'plain'}" ?disabled=${!good || game.coins < good.price * n} @click=${buy(n)}>
+      ${n === 1 ? 'Comprar' : `×${n}`}
+    </button>
+  `;
+  return {
+    cards: stock.map(({ id, name, icon, price }, at) =>
+      card({
+        ...{ key: id, icon, name, on: at === i, dim: game.coins < price },
+        line: html`${ico('moeda', 's')}${price}`,
+        press: () => {
+          shown.buy = at;
+          panel.refresh();
+        },
+      }),
+    ),
+    side: good
+      ? side(
+          {
+            ...{ label: 'Sua compra', icon: good.icon, name: good.name, text: good.note },
+            line: `${good.price} moedas cada`,
+          },
+          button(5),
+          button(1),
+        )
+      : nothing,
+  };
+}
+
+function selling(v: NeighbourDef) {
+  const held = v.loves.filter((k) => have(k) > 0);
+  const list = v.tabela ? [...held, ...v.loves.filter((k) => !have(k))] : held;
+  const k = list.includes(shown.sell) ? shown.sell : (list[0] ?? '');
+  const all = Math.min(have(k), vizLeft(v.id));
+  const sell = (n: number) => () => {
+    if (n > 0) vizSell({ id: v.id, k, n });
+    vizVoz(v.id, vizLeft(v.id) > 0 ? 'vende' : 'cheia');
+    panel.refresh();
+  };
+  const more = Math.round(100 * (vizMult(v) - 1));
+  return {
+    cards: list.map((item) =>
+      card({
+        ...{ key: item, icon: item, name: itemName(item), on: item === k, dim: !have(item) },
+        line: html`${ico('moeda', 's')}${vizPrice(item, v)}`,
+        count: have(item) || undefined,
+        press: () => {
+          shown.sell = item;
+          panel.refresh();
+        },
+      }),
+    ),
+    side: k
+      ? side(
+          {
+            ...{ label: 'Sua venda', icon: k, name: itemName(k) },
+            line: have(k) ? `Você tem ${have(k)}` : 'Você não tem',
+            text: html`Aqui ${vizPrice(k, v)} · mercado ${sellPrice(k)} <b>(+${more}%)</b>`,
+          },
+          html`
+            <button class="btn plain" ?disabled=${all <= 1} @click=${sell(all)}>Tudo (${all})</button>
+          `,
+          html`<button class="btn go" ?disabled=${all < 1} @click=${sell(1)}>Vender 1</button>`,
+        )
+      : nothing,
+  };
+}
+
+/** What he would like, when there is nothing to sell him. */
+const wishes = ({ name, loves }: NeighbourDef) => html`
+  <div class="none-here">
+    <p>Você não tem nada que ${name.split(' ').at(-1)} queira comprar agora.</p>
+    <p>Ele gosta de: ${loves.map((k) => html`<span title=${itemName(k)}>${ico(k)}</span>`)}</p>
+  </div>
+`;
+
+function draw() {
+  const { v } = shown;
+  if (!v) return nothing;
+  const talk = missaoTalk(v.id);
+  const sells = vizStock(v).length > 0;
+  if (shown.tab === 'talk' && !talk) shown.tab = 'buy';
+  if (shown.tab === 'buy' && !sells) shown.tab = 'sell';
+  const tabs = [
+    ...(talk ? [{ key: 'talk' as Tab, label: 'Conversa', icon: 'fala' }] : []),
+    ...(sells ? [{ key: 'buy' as Tab, label: 'Comprar', icon: 'barraca' }] : []),
+    { key: 'sell' as Tab, label: 'Vender', icon: 'moeda' },
+  ];
+  const cats = catTabs(tabs, shown.tab, (tab) => go(tab)());
+  if (shown.tab === 'talk')
+    return html`<div class="board no-side"><div class="cats">${cats}</div>${talk}</div>`;
+  const { cards, side: chosen } = shown.tab === 'buy' ? buying(v) : selling(v);
+  if (!cards.length)
+    return html`<div class="board no-side"><div class="cats">${cats}</div>${wishes(v)}</div>`;
+  const full = shown.tab === 'sell' && !vizLeft(v.id);
+  return board({
+    id: `viz:${v.id}:${shown.tab}`,
+    cats,
+    cards,
+    grid: [4, 2],
+    side: chosen,
+    foot: full ? html`<span>${v.name} já comprou o que podia hoje. Volte amanhã!</span>` : nothing,
+  });
+}
+
+function head() {
+  const { v, tab, greeting } = shown;
+  if (!v) return nothing;
+  const words = lineOf(v.id, `g${greeting}`);
+  const face = portraitURL(v.look);
+  return html`
+    ${face ? html`<img class="viz-face" src=${face} alt="" />` : nothing}
+    <p class="viz-says">${words ? `“${words}”` : nothing}</p>
+    <span class="coins">${ico('moeda')}${fmtN(game.coins)}</span>
+    ${tab === 'sell' ? html`<span class="coins" title="Hoje ele ainda compra">${ico('mochila')}${vizLeft(v.id)} itens hoje</span>` : nothing}
+  `;
+}
+
+const panel = makePanel({
+  id: 'vizPanel',
+  title: () => (shown.v ? `${shown.v.name} · ${shown.v.place}` : ''),
+  wide: true,
+  head,
+  draw,
+});
+
+/** Opens the trade with a neighbour, on a tab if one is named. */
+export function vizPanelOpen(id: string, tab?: Tab): void {
+  const v = siteOf(id)?.v;
+  if (!v) return;
+  const last: Tab = shown.tab === 'sell' ? 'sell' : 'buy';
+  Object.assign(shown, { v, buy: 0, sell: '', tab: tab ?? (missaoTalk(id) ? 'talk' : last) });
+  shown.greeting = pick([1, 2, 3]);
+  if (!panel.open()) return;
+  profile.stats.vizVisita = (profile.stats.vizVisita ?? 0) + 1;
+  vizVoz(id, `g${shown.greeting}`);
+}
+
+/** Somebody uses a neighbour's spot. */
+export const openViz = hook((id: string): void => {
+  const w = siteOf(id);
+  if (!w) return;
+  if (vizAsleep()) toast(`${w.v.name} está dormindo. Volte de manhã.`);
+  else if (w.v.talker) falaTap(w);
+  else vizPanelOpen(id);
+});
+
+SPOT_KINDS.viz = { use: (id) => openViz(id), verb: 'Conversar' };
+
+// who leaves by the door is bidden farewell
+document.getElementById('vizPanel')?.addEventListener(
+  'click',
+  ({ target, currentTarget }) => {
+    const left = target === currentTarget || (target as Element).closest('.cross');
+    if (left && shown.v) vizVoz(shown.v.id, 'tchau');
+  },
+  true,
+);

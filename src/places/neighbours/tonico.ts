@@ -1,0 +1,95 @@
+import { html } from 'lit-html';
+import { hook } from '../../engine/core/hook';
+import { pick } from '../../engine/core/random';
+import { ico } from '../../engine/icons/icons';
+import { profile } from '../../shell/profile/profile';
+import { falaCard, falaOpts } from '../speech/answers';
+import type { Speaker } from '../speech/lines';
+import { FALA_BRAIN, greeting } from '../speech/near';
+import { falaSay, falaSeq } from '../speech/say';
+
+/**
+ * How far his story is. nada: there are no missions; oferta: he offers the first; s1, s2, s5: its
+ * steps; ocupado: another runs; feito: it is done; ocioso: the offer isn't due yet.
+ */
+type Estado = 'nada' | 'oferta' | 's1' | 's2' | 's5' | 'ocupado' | 'feito' | 'ocioso';
+export const tonicoEstado = hook((): Estado => 'nada');
+
+/** The first mission's reward, and what the player's answers do. */
+export const bosqueReward = hook((): { coins?: number; xp?: number } => ({}));
+export const bosqueAceita = hook((): void => {});
+/** The letter is handed over, and paid for; once. */
+export const bosqueEntrega = hook((): void => {});
+
+/** A guest whose own missions haven't come yet is only greeted. */
+export const falaGuest = hook((): boolean => false);
+
+/** Tells the offer, and lets him ask. */
+function perguntas(w: Speaker, asked: boolean) {
+  const what = {
+    label: 'Que coisa importante?',
+    go: () => falaSay(w, 'oq', () => perguntas(w, true)),
+  };
+  const how = { label: 'Como eu ajudo?', go: () => falaSay(w, 'como', () => cartao(w, false)) };
+  falaOpts(w, asked ? [how] : [what, how]);
+}
+
+function cartao(w: Speaker, again: boolean) {
+  falaCard(w, {
+    title: 'O segredo do bosque',
+    text: html`Leve <b>5 cenouras</b> ${ico('cenoura', 's')} para a <b>Dona Marta</b> e pegue a chave.`,
+    reward: bosqueReward(),
+    yes: () => {
+      bosqueAceita();
+      falaSay(w, 'aceita');
+    },
+    no: () => falaSay(w, 'recusa'),
+    more: again ? () => falaSeq(w, ['of1', 'of2'], () => perguntas(w, true)) : undefined,
+  });
+}
+
+/** What can be said when he has no more to tell. Later missions put their offers before it. */
+export const tonicoDepois = hook((w: Speaker): void => {
+  const bye = { label: 'Até mais!', go: () => falaSay(w, 'tchau') };
+  const port = {
+    label: 'O que tem no porto?',
+    go: () => falaSay(w, 'porto', () => falaOpts(w, [bye])),
+  };
+  falaOpts(w, [port, bye]);
+});
+
+const TALK: Partial<Record<Estado, (w: Speaker) => void>> = {
+  oferta: (w) => {
+    const { stats } = profile;
+    if (stats.tonicoOferta) falaSay(w, 'volta', () => cartao(w, true));
+    else {
+      stats.tonicoOferta = 1;
+      falaSeq(w, ['of1', 'of2'], () => perguntas(w, false));
+    }
+  },
+  s1: (w) => falaSay(w, 's1'),
+  s2: (w) => falaSay(w, 's2'),
+  // the reward comes when his thanks end, also when they are cut short
+  s5: (w) => falaSay(w, 's5a', () => falaSay(w, 's5b', undefined, bosqueEntrega)),
+};
+
+FALA_BRAIN.tonico = {
+  temAlgo: () => {
+    if (falaGuest()) return false;
+    const now = tonicoEstado();
+    return now === 'oferta' || now === 's5' || (now === 'feito' && !profile.stats.tonicoFim);
+  },
+  conversa: (w) => {
+    if (falaGuest()) {
+      falaSay(w, greeting());
+      return;
+    }
+    const now = tonicoEstado();
+    const talk = TALK[now];
+    if (talk) talk(w);
+    else if (now === 'feito' && !profile.stats.tonicoFim) {
+      profile.stats.tonicoFim = 1;
+      falaSay(w, 'fim', () => tonicoDepois(w));
+    } else falaSay(w, pick(['papo1', 'papo2']), () => tonicoDepois(w));
+  },
+};

@@ -1,0 +1,149 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { whenLeaving } from '../../engine/core/later';
+import { audio, voice } from '../../engine/sound/audio';
+import { at } from '../../farm/hearing';
+import { inside } from '../../farm/player';
+import { forgetAnswers, hasAnswers } from './answers';
+import { hideBubble, placeBubble, showBubble, showText } from './bubble';
+import { type FalaLine, lineOf, type Speaker } from './lines';
+import { falaLoad } from './recordings';
+
+/** Metres over which a voice is heard. */
+const HEARD = 40;
+/** Seconds that the text waits for its voice. */
+const PATIENCE = 1.4;
+/** Seconds after the end at which the bubble begins to fade, and is gone. */
+const FADES = 2.2;
+const GONE = 2.5;
+
+/** What is being said. One line at a time, whoever says it. */
+export const fala = {
+  /** the one in the bubble */
+  cur: null as FalaLine | null,
+};
+
+/** Somebody speaks, or waits for an answer. */
+export const inTalk = () => (fala.cur !== null && !fala.cur.ended) || hasAnswers();
+
+/** The same with this one. */
+export const talksWith = (w: Speaker) => (fala.cur?.w === w && !fala.cur.ended) || hasAnswers(w);
+
+interface SayOptions {
+  /** from no place, as in a panel */
+  ui?: boolean;
+  /** false: heard only */
+  bubble?: boolean;
+}
+
+/** Cuts short what somebody says. */
+export function falaStop(w: Speaker): void {
+  const line = w.speak;
+  if (!line) return;
+  line.ended = true;
+  w.speak = null;
+  line.hush?.();
+  line.fin?.();
+}
+
+/** A line has run to its end. */
+function falaEnd(line: FalaLine) {
+  line.ended = true;
+  if (line.w.speak === line) line.w.speak = null;
+  line.fin?.();
+  line.then?.();
+}
+
+const gestureOf = (id: string) =>
+  id === 'chama' ? 'chama' : ['oi1', 'oi2', 'tchau'].includes(id) ? 'aceno' : 'fala';
+
+/** Somebody says one of his lines. Without such a line nothing happens, and nothing is called. */
+export const falaSay = hook(
+  (
+    w: Speaker,
+    id: string,
+    then?: () => void,
+    fin?: () => void,
+    { ui = false, bubble = true }: SayOptions = {},
+  ): void => {
+    const text = lineOf(w.voz, id);
+    if (text === undefined) return;
+    if (fala.cur && !fala.cur.ended && fala.cur.w !== w) falaStop(fala.cur.w);
+    falaStop(w);
+    const line: FalaLine = {
+      ...{ w, id, text, then, fin, t: 0, wait: 0, fade: 0, hush: null },
+      ...{ started: false, ended: false, ui: ui || inside.inMine, bub: bubble },
+      dur: Math.max(1.6, 0.065 * text.length),
+    };
+    w.speak = fala.cur = line;
+    forgetAnswers();
+    w.talkAnim = gestureOf(id);
+    void falaLoad(w.voz, id).then((sound) => play(line, sound));
+    showBubble(line);
+  },
+);
+
+/** Lets a line be heard, unless it has gone on without its voice. */
+function play(line: FalaLine, sound: AudioBuffer | null) {
+  const { w } = line;
+  if (w.speak !== line || line.started || line.ended) return;
+  const { x, z } = w.at();
+  const out = line.ui ? voice(null)?.into : at(x, z, HEARD);
+  if (sound && out && audio.ctx) {
+    const source = new AudioBufferSourceNode(audio.ctx, { buffer: sound });
+    source.connect(out);
+    source.start();
+    line.hush = () => source.stop();
+    line.dur = sound.duration;
+  }
+  line.started = true;
+}
+
+/** Says lines one after the other. */
+export function falaSeq(w: Speaker, ids: readonly string[], then?: () => void): void {
+  const [id, ...rest] = ids;
+  if (id === undefined) then?.();
+  else falaSay(w, id, () => falaSeq(w, rest, then));
+}
+
+/** Everything that is said ends here: he has gone, or the farm is left. */
+function silence() {
+  if (fala.cur) falaStop(fala.cur.w);
+  forgetAnswers();
+  fala.cur = null;
+  hideBubble();
+}
+whenLeaving(silence);
+
+/** Moves what is being said on. */
+export function falaFrame(dt: number): void {
+  const line = fala.cur;
+  if (!line) return;
+  if (game.state === 'menu' || !line.w.seen()) {
+    silence();
+    return;
+  }
+  if (!line.ended) speakOn(line, dt);
+  else if (!hasAnswers(line.w)) {
+    line.fade += dt;
+    if (line.fade > GONE) {
+      fala.cur = null;
+      hideBubble();
+      return;
+    }
+  }
+  if (fala.cur === line) placeBubble(line, line.fade > FADES);
+}
+
+function speakOn(line: FalaLine, dt: number) {
+  if (!line.started) {
+    line.wait += dt;
+    if (line.wait > PATIENCE) line.started = true;
+    return;
+  }
+  line.t += dt;
+  // all of it can be read a little before the voice ends
+  const share = Math.min(1, line.t / (0.88 * line.dur));
+  showText(line, Math.ceil(line.text.length * share));
+  if (line.t >= line.dur + 0.2) falaEnd(line);
+}
