@@ -85,7 +85,7 @@ export function updateCamera(dt: number): void {
 function standAside(dt: number) {
   const wanted = game.state === 'menu' ? 1 : 0;
   if (!wanted && !menu.shift) return;
-  menu.shift += (wanted - menu.shift) * damp(3, dt);
+  menu.shift += (wanted - menu.shift) * damp(wanted ? 3 : 6, dt);
   if (!wanted && menu.shift < 0.01) {
     menu.shift = 0;
     camera.clearViewOffset();
