@@ -49,11 +49,13 @@ export async function boot(): Promise<void> {
   player.pos.set(START.x, 0, START.z);
   player.outPos.copy(player.pos);
   buildWorld();
+  await breath();
   player.rig = buildFarmer();
   scene.add(player.rig.root);
   resize();
   window.addEventListener('resize', resize);
   updateCamera(0);
+  await breath();
   const ready = [readyFarm()];
   for (const show of SHOWCASE) {
     await breath();
