@@ -9,7 +9,14 @@ export default defineConfig({
   base: './',
   plugins: [bootEarly(), fileList()],
   server: { host: '127.0.0.1', proxy: toServer(process.env.GAME_SERVER_PORT) },
-  build: { target: 'es2022', chunkSizeWarningLimit: 2000 },
+  build: {
+    target: 'es2022',
+    chunkSizeWarningLimit: 2000,
+    // the library of shapes and light changes seldom: who comes back after an update still has it
+    rolldownOptions: {
+      output: { codeSplitting: { groups: [{ name: '3d', test: /node_modules[\\/]three[\\/]/ }] } },
+    },
+  },
   // named one by one: what is found later comes with a second copy of the library
   optimizeDeps: {
     include: [

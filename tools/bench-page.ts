@@ -1,21 +1,25 @@
-// In the page that `npm run bench` opens: notes what each picture costs.
-import { type BufferGeometry, Group, type Material, Mesh } from 'three';
+// In the page that `npm run bench` opens: shows the scenes and counts their pictures.
+import { type BufferGeometry, Group, type Material, Mesh, type Object3D } from 'three';
 import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
 import { game } from '../src/engine/core/game';
 import { camera, frame, scene, stage } from '../src/engine/core/stage';
 import { blKind } from '../src/engine/models/vertex-material';
 import { ballOf, inSight } from '../src/engine/world/sight';
+import { spawnSlime } from '../src/farm/haunts/haunt';
+import { clearHaunts } from '../src/farm/night';
+import { player } from '../src/farm/player';
 
-/** The same picture with nothing behind it: the models as a few still meshes, and no game. */
-function bareScene() {
+/** The same picture with nothing behind it: the models as a few still meshes, and no game. What it returns brings the game back. */
+function bareScene(): () => void {
   const piles = new Map<string, { first: Mesh; material: Material; shapes: BufferGeometry[] }>();
-  const merged: Mesh[] = [];
+  const merged: [mesh: Mesh, parent: Object3D | null][] = [];
+  const groups: Object3D[] = [];
   scene.traverseVisible((node) => {
     if (!(node instanceof Mesh)) return;
-    if (node.name === 'bl') merged.push(node);
-    if (node.name === 'bl-grupo') node.visible = false;
+    if (node.name === 'bl') merged.push([node, node.parent]);
+    if (node.name === 'bl-grupo') groups.push(node);
   });
-  for (const mesh of merged) {
+  for (const [mesh] of merged) {
     const { castShadow, receiveShadow, geometry, matrixWorld } = mesh;
     if (!inSight(ballOf(geometry, matrixWorld), castShadow)) continue;
     const material = blKind(mesh.material as Material).alone;
@@ -31,51 +35,64 @@ function bareScene() {
     mesh.receiveShadow = first.receiveShadow;
     still.add(mesh);
   }
-  for (const mesh of merged) mesh.removeFromParent();
+  for (const [mesh] of merged) mesh.removeFromParent();
+  for (const group of groups) group.visible = false;
   scene.add(still);
+  const { onBeforeRender, onAfterRender } = scene;
   scene.matrixWorldAutoUpdate = true;
   scene.onBeforeRender = scene.onAfterRender = () => {};
-  frame.replace(() => {
-    const start = performance.now();
+  const play = frame.replace(() => {
     requestAnimationFrame(frame);
     stage.renderer?.render(scene, camera);
-    note(start);
+    note();
   });
+  return () => {
+    play();
+    still.removeFromParent();
+    for (const node of still.children) (node as Mesh).geometry.dispose();
+    for (const [mesh, parent] of merged) parent?.add(mesh);
+    for (const group of groups) group.visible = true;
+    Object.assign(scene, { matrixWorldAutoUpdate: false, onBeforeRender, onAfterRender });
+  };
 }
 
-type Figures = Record<string, number>;
-const frames: Figures[] = [];
-let before = 0;
-let first = 0;
+/** Seconds into the day. */
+const NOON = 230;
+const NIGHT = 620;
+const HAUNTS = 20;
+
+let back = () => {};
+
+/** Shows one of the scenes, each time in the same state. */
+function show(name: string) {
+  back();
+  back = () => {};
+  game.t = name === 'night' ? NIGHT : NOON;
+  clearHaunts();
+  if (name === 'night') for (let n = 0; n < HAUNTS; n++) spawnSlime(undefined, player.pos);
+  if (name === 'bare') back = bareScene();
+}
+
+const seen = { frames: 0, first: 0 };
 
 frame.wrap((inner) => (now) => {
-  const start = performance.now();
   inner(now);
-  note(start);
+  note();
 });
 
-function note(start: number) {
-  const end = performance.now();
-  first ||= end;
+function note() {
+  seen.frames++;
+  seen.first ||= performance.now();
+}
+
+/** What the last picture took, beside the processor's time. */
+function figures() {
   const { render, memory } = stage.renderer?.info ?? {};
-  frames.push({
-    'script and drawing (ms)': end - start,
-    'whole frame (ms)': start - before,
+  return {
     'draw calls': render?.calls ?? 0,
     triangles: render?.triangles ?? 0,
     geometries: memory?.geometries ?? 0,
-  });
-  before = start;
+  };
 }
 
-Object.assign(window, {
-  bench: {
-    bareScene,
-    /** seconds into the day */
-    setTime: (t: number) => {
-      game.t = t;
-    },
-    frames,
-    first: () => first,
-  },
-});
+Object.assign(window, { bench: { show, seen, figures } });

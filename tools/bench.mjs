@@ -1,17 +1,19 @@
 // `npm run bench`: plays a grown farm on the built page and prints what a picture costs, by day, by
-// night, and as a bare scene of the same models without a game behind it. It never fails.
+// night with twenty haunts, and as a bare scene of the same models without a game behind it. It counts
+// the processor's own time, and the scenes take turns: a busy machine changes little. It never fails.
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { grownFarm } from './grown-farm.mjs';
 import { browserArgs, findBrowser, installPackages, root } from './ready.mjs';
 
-const FRAMES = 60;
-/** Milliseconds after which fewer frames have to do. */
-const PATIENCE = 60_000;
-/** Seconds into the day. */
-const NOON = 230;
-const NIGHT = 620;
+/** Pictures counted in each turn, and those before them, in which the last haunt gets its figure. */
+const FRAMES = 15;
+const SETTLE = 22;
+const TURNS = 3;
+/** Milliseconds after which fewer pictures have to do. */
+const PATIENCE = 30_000;
+const SCENES = ['day', 'night', 'bare'];
 
 installPackages();
 const executablePath = findBrowser();
@@ -40,7 +42,7 @@ const browser = await chromium.launch({ executablePath, args: browserArgs });
 const shown = (n) => (Number.isInteger(n) ? n : Number(n.toFixed(2)));
 
 try {
-  const page = await browser.newPage({ viewport: { width: 1280, height: 720 } });
+  const page = await browser.newPage({ viewport: { width: 640, height: 360 } });
   page.on('pageerror', (error) => console.error(`in the page: ${error.message}`));
   const base = JSON.parse(readFileSync(join(root, 'tests/farm.json'), 'utf8'));
   const save = JSON.stringify(grownFarm(base));
@@ -48,48 +50,46 @@ try {
   await page.goto(server.resolvedUrls.local[0]);
   await page.click('#hwOff');
   await page.click('#play');
-  const first = await page.evaluate(() => window.bench.first());
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
 
-  /** Median and 95th of a hundred of each figure, once the picture has settled. */
-  const measure = async () => {
-    await page.waitForTimeout(3000);
-    await page.evaluate(() => window.bench.frames.splice(0));
-    await page
-      .waitForFunction((n) => window.bench.frames.length >= n, FRAMES, { timeout: PATIENCE })
-      .catch(() => {});
-    const frames = await page.evaluate(() => window.bench.frames);
-    return Object.fromEntries(
-      Object.keys(frames[0]).map((figure) => {
-        const sorted = frames.map((f) => f[figure]).sort((a, b) => a - b);
-        return [
-          figure,
-          [0.5, 0.95].map((share) => shown(sorted[Math.floor(sorted.length * share)])),
-        ];
-      }),
-    );
+  const frames = () => page.evaluate(() => window.bench.seen.frames);
+  const pass = async (n) => {
+    const end = (await frames()) + n;
+    const there = (last) => window.bench.seen.frames >= last;
+    await page.waitForFunction(there, end, { timeout: PATIENCE }).catch(() => {});
+  };
+  /** Milliseconds that the page's thread has worked: in all, and in scripts. */
+  const worked = async () => {
+    const { metrics } = await devtools.send('Performance.getMetrics');
+    const of = (name) => 1000 * metrics.find((one) => one.name === name).value;
+    return [of('TaskDuration'), of('ScriptDuration')];
   };
 
-  const farms = {};
-  for (const [name, t] of [
-    ['night', NIGHT],
-    ['day', NOON],
-  ]) {
-    await page.evaluate((time) => window.bench.setTime(time), t);
-    farms[name] = await measure();
+  const turns = SCENES.map(() => []);
+  for (let turn = 0; turn < TURNS; turn++) {
+    for (const [i, scene] of SCENES.entries()) {
+      await page.evaluate((name) => window.bench.show(name), scene);
+      await pass(SETTLE);
+      const [n, [all, scripts]] = [await frames(), await worked()];
+      await pass(FRAMES);
+      const [m, [allNow, scriptsNow]] = [await frames(), await worked()];
+      turns[i].push({
+        'processor (ms a picture)': (allNow - all) / (m - n),
+        'of it scripts': (scriptsNow - scripts) / (m - n),
+        ...(await page.evaluate(() => window.bench.figures())),
+      });
+    }
   }
-  await page.evaluate(() => window.bench.bareScene());
-  farms.bare = await measure();
 
+  const middle = (numbers) => numbers.sort((a, b) => a - b)[Math.floor(numbers.length / 2)];
   const table = {};
-  for (const figure of Object.keys(farms.day)) {
-    table[figure] = {
-      day: farms.day[figure][0],
-      'day, 95 %': farms.day[figure][1],
-      night: farms.night[figure][0],
-      'bare scene': farms.bare[figure][0],
-    };
+  for (const figure of Object.keys(turns[0][0])) {
+    const each = turns.map((list) => shown(middle(list.map((one) => one[figure]))));
+    table[figure] = Object.fromEntries(SCENES.map((scene, i) => [scene, each[i]]));
   }
   console.table(table);
+  const first = await page.evaluate(() => window.bench.seen.first);
   console.log(`The first picture came ${Math.round(first)} ms after opening the page.`);
   if (process.argv[2]) await page.screenshot({ path: process.argv[2] });
 } catch (error) {

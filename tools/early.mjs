@@ -14,7 +14,9 @@ export const bootEarly = () => ({
         injectTo: 'head',
       });
       return [
-        link({ rel: 'modulepreload', href: `./${boot.fileName}` }),
+        ...[boot.fileName, ...boot.imports.filter((file) => !bundle[file].isEntry)].map((file) =>
+          link({ rel: 'modulepreload', href: `./${file}` }),
+        ),
         ...[...(boot.viteMetadata?.importedCss ?? [])].map((file) =>
           link({ rel: 'preload', as: 'style', href: `./${file}` }),
         ),

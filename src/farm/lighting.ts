@@ -4,7 +4,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { clamp, lerp } from '../engine/core/maths';
 import { fog, hemi, scene, stage, sun } from '../engine/core/stage';
-import { houseGlow } from '../engine/models/glow';
+import { houseGlow, moonEdge } from '../engine/models/glow';
 import { hourNow } from './clock';
 import { fullMoon } from './night';
 import { inside } from './player';
@@ -23,6 +23,7 @@ const light = (sky: number, sun: number, hemi: number) => ({
 const DAY = light(0xf3dcb6, 0xffe0b0, 0xd6ecff);
 const EVE = light(0xf0a070, 0xff9a5a, 0xffc9a0);
 const NIGHT = light(0x1d2540, 0x8fa6ff, 0x5c6fa8);
+const MOONLIT = new Color(0x8fb2e8);
 const RAIN = { day: new Color(0xa7b1b8), night: new Color(0x232a36), hemi: new Color(0xc4ccd2) };
 
 /** How much brighter the night is than moonlight: eyes grow used to the dark. */
@@ -72,6 +73,7 @@ export const updateLighting = hook((): void => {
     .multiplyScalar(1 - 0.35 * rain);
 
   houseGlow.emissiveIntensity = 1.2 * night;
+  moonEdge.value.copy(MOONLIT).multiplyScalar(1.5 * night + moon);
   updateLamps(night);
   inside.place?.light?.(night, eve);
 });

@@ -2,35 +2,35 @@ import './floors';
 import { pageOpens, view } from '../engine/core/page';
 import { camera, frame, openStage, scene, stage } from '../engine/core/stage';
 import { applyIcons, renderIcons } from '../engine/icons/factory';
+import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildFarmer } from '../engine/models/farmer';
-import { buildWorld } from '../engine/world/build';
+import { readyFarm } from '../engine/world/ahead';
+import { buildWorld, LONGEST } from '../engine/world/build';
 import { START } from '../engine/world/landmarks';
-import { layBed, tillBlock } from '../farm/beds';
+import { house } from '../farm/house';
 import { player } from '../farm/player';
+import { startOnline } from '../online/room/playing';
+import { updateCamera } from '../shell/camera';
 import { guardDoublePresses } from '../shell/controls/double-press';
 import { bindInput } from '../shell/controls/input';
-import { bindHome, renderHome } from '../shell/home/home';
+import { startGame } from '../shell/home/begin';
+import { bindHome, homeMsg, renderHome } from '../shell/home/home';
 import { buildHotbar } from '../shell/hotbar';
 import { guardPresses } from '../shell/panels';
 import { armMusic } from '../shell/sound/music';
 import { answerAppShell } from './app-bridge';
 import { loop } from './frame';
 import { saveOnLeaving } from './saved/saving';
+import { SHOWCASE } from './showcase';
 import './start';
 import './saved/load';
 
-/** Starts the page, once; without a renderer the start screen says why there is no game. */
-export function boot(): void {
-  if (!openStage()) return;
-  player.pos.set(START.x, 0, START.z);
-  player.outPos.copy(player.pos);
-  buildWorld();
-  player.rig = buildFarmer();
-  scene.add(player.rig.root);
-  plantShowcase();
-  renderIcons();
-  resize();
-  window.addEventListener('resize', resize);
+/**
+ * Starts the page, once; without a renderer the start screen says why there is no game. Its buttons
+ * come first, and the farm is built behind them piece by piece.
+ */
+export async function boot(): Promise<void> {
+  for (const begin of [startGame, startOnline]) begin.wrap(onceItStands);
   armMusic();
   guardPresses();
   guardDoublePresses();
@@ -39,9 +39,55 @@ export function boot(): void {
   renderHome();
   saveOnLeaving();
   answerAppShell();
+  await new Promise((done) => requestAnimationFrame(() => setTimeout(done))); // they are seen
+  if (!openStage()) return;
+  for (const make of AHEAD) {
+    await breath();
+    make();
+  }
+  await breath();
+  player.pos.set(START.x, 0, START.z);
+  player.outPos.copy(player.pos);
+  buildWorld();
+  await breath();
+  player.rig = buildFarmer();
+  scene.add(player.rig.root);
+  resize();
+  window.addEventListener('resize', resize);
+  updateCamera(0);
+  await breath();
+  const ready = [readyFarm()];
+  for (const show of SHOWCASE) {
+    await breath();
+    show();
+  }
+  ready.push(readyFarm());
+  await Promise.allSettled(ready); // without it the first picture only takes longer
+  renderIcons();
   pageOpens();
   startLoop();
+  farm.stands = true;
+  farm.asked?.();
 }
+
+/** What is made before the world is put together, one by one. */
+const AHEAD = [...LONGEST, () => buildFarmHouse(house.lvl), buildFarmer];
+
+/** Lets the page answer a press. */
+const breath = () => new Promise((done) => setTimeout(done));
+
+const farm = { stands: false, asked: null as (() => void) | null };
+
+/** Who wants to play before the farm stands does so as soon as it does. */
+const onceItStands =
+  <Asked extends unknown[]>(begin: (...asked: Asked) => void) =>
+  (...asked: Asked) => {
+    if (farm.stands) begin(...asked);
+    else {
+      farm.asked = () => begin(...asked);
+      homeMsg('Abrindo a porteira…');
+    }
+  };
 
 /** One picture of the display sets the clock, and the next is the first of the farm. */
 function startLoop() {
@@ -56,18 +102,6 @@ function startLoop() {
 function askFirstIcons() {
   applyIcons();
   buildHotbar();
-}
-
-/** Something grows behind the start screen; the first farm that loads clears it. */
-function plantShowcase() {
-  for (const [i, j, crop, g] of [
-    [-2, 1, 'cenoura', 40],
-    [-1, 1, 'milho', 50],
-    [0, 1, 'abobora', 110],
-    [-2, 2, 'cenoura', 20],
-  ] as const) {
-    if (!tillBlock(i, j)) layBed(i, j, { wet: true, crop, g });
-  }
 }
 
 /** Fits the picture to the window. */

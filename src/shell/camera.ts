@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import { game } from '../engine/core/game';
 import { damp } from '../engine/core/maths';
-import { $, view } from '../engine/core/page';
+import { view } from '../engine/core/page';
 import { camera } from '../engine/core/stage';
 import { quake } from '../engine/effects/shake';
 import { toast } from '../farm/page';
@@ -19,16 +19,19 @@ export const ZOOMS = [
 export const zoom = () => ZOOMS[settings.zoom];
 
 /** Where the camera is and what it looks at, on its way to its goal. */
-const at = new Vector3(0, 12, 22);
-const look = new Vector3(0, 0, -1);
+const at = new Vector3(0, 8, 17);
+const look = new Vector3(-1.9, 1.7, 0);
 const goalAt = new Vector3();
 const goalLook = new Vector3();
 
+/** What the start screen shows: the beds before the first house. */
+const FRONT = new Vector3(-1.9, 1.7, 0);
+
 const menu = {
-  /** angle of the slow walk around the farm */
+  /** how far the slow walk before the farm has come: it goes to and fro */
   turn: 0,
-  /** how far the picture stands aside for the start screen, as a share of the window's width */
-  shift: 0,
+  /** how far the picture has stood aside for the start screen, 0 to 1 */
+  shift: 1,
 };
 
 /** Writes where the camera belongs now, and where it should look. */
@@ -55,9 +58,11 @@ export function cycleZoom(): void {
 export function updateCamera(dt: number): void {
   standAside(dt);
   if (game.state === 'menu' && !inside.indoors) {
-    if (!view.reduceMotion) menu.turn += 0.06 * dt;
-    goalAt.set(19.5 * Math.sin(menu.turn), 10.5, 19.5 * Math.cos(menu.turn));
-    goalLook.set(0, 0.4, -1);
+    if (!view.reduceMotion) menu.turn += 0.1 * dt;
+    const turn = 0.05 + 0.19 * Math.sin(menu.turn);
+    const far = 13.6 * view.upright;
+    goalLook.copy(FRONT);
+    goalAt.set(far * Math.sin(turn), 0.36 * far, far * Math.cos(turn)).add(FRONT);
     at.lerp(goalAt, damp(2, dt));
     look.lerp(goalLook, damp(4, dt));
   } else {
@@ -76,15 +81,18 @@ export function updateCamera(dt: number): void {
   camera.updateMatrixWorld(); // pointing is worked out before the picture is drawn
 }
 
-/** Beside the start screen's column the house and the farmer stand in the free space. */
+/** The start screen's card stands at the left, on an upright phone below: the farm has the rest. */
 function standAside(dt: number) {
-  const column =
-    game.state === 'menu' && view.W > 640 && !$('menu')?.classList.contains('centered');
-  const wanted = column ? 0.16 : 0;
+  const wanted = game.state === 'menu' ? 1 : 0;
   if (!wanted && !menu.shift) return;
-  menu.shift += (wanted - menu.shift) * damp(3, dt);
-  if (!wanted && menu.shift < 0.002) {
+  menu.shift += (wanted - menu.shift) * damp(wanted ? 3 : 6, dt);
+  if (!wanted && menu.shift < 0.01) {
     menu.shift = 0;
     camera.clearViewOffset();
-  } else camera.setViewOffset(view.W, view.H, -menu.shift * view.W, 0, view.W, view.H);
+    return;
+  }
+  const { W, H } = view;
+  const beside = H < 560 ? 0.24 : 0.19; // as a share, the card is broader on a phone
+  const [right, up] = W > 640 ? [beside, 0] : [0, 0.2];
+  camera.setViewOffset(W, H, -right * menu.shift * W, up * menu.shift * H, W, H);
 }

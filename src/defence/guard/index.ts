@@ -1,2 +1,6 @@
 // The rooms here that no other names.
-export {};
+import './dogs/kennel';
+import './dogs/saved';
+import './dogs/frame';
+import './tower/panel';
+import './watch/watchman';

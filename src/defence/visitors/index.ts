@@ -1,2 +1,2 @@
 // The rooms here that no other names.
-export {};
+import './saci/visit';

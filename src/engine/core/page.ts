@@ -33,11 +33,11 @@ export function restartAnim(element: HTMLElement | null, cls: string): void {
 export const pageOpens = hook((): void => {});
 
 /** Tells on the start screen why no game can begin, and takes the ways into one away. */
-export function showError(message: string): void {
+export const showError = hook((message: string): void => {
   const lede = $('menuLede');
   if (lede) lede.textContent = message;
   for (const id of ['play', 'modeOff', 'modeOn']) {
     const button = $(id);
     if (button) button.hidden = true;
   }
-}
+});

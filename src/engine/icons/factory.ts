@@ -1,6 +1,7 @@
 import type { Object3D } from 'three';
 import { hook } from '../core/hook';
 import type { Trio } from '../core/meshes';
+import { stage } from '../core/stage';
 import { CROP_ICONS } from './crops';
 import { DRAWINGS } from './drawings';
 import { FARM_ICONS } from './farm';
@@ -65,6 +66,9 @@ export function renderIcons(): void {
   order(recipes().filter(([key]) => !Object.hasOwn(DRAWINGS, key)));
 }
 
+/** The picture that a key has, without taking one. */
+const pictureOf = (key: string) => (waiting.has(key) ? waiting.get(key)?.before : ICONS[key]);
+
 /** Has a picture taken anew, soon: what it shows has changed. */
 export const renewIcon = (key: string) => order(recipes().filter((recipe) => recipe[0] === key));
 
@@ -73,7 +77,7 @@ function order(wanted: IconRecipe[]) {
   for (const recipe of wanted) {
     const [key] = recipe;
     if (keys.has(key)) waiting.get(key)?.rows.unshift(recipe);
-    else waiting.set(key, { rows: [recipe], before: ICONS[key] });
+    else waiting.set(key, { rows: [recipe], before: pictureOf(key) });
     keys.add(key);
   }
   for (const key of keys) {
@@ -138,7 +142,8 @@ function develop(key: string, sitting = prepare(key)): string | undefined {
 /** Takes all photographs one by one, what the page shows first. */
 async function photographAll() {
   busy = true;
-  await new Promise(requestAnimationFrame); // the farm is seen first
+  do await new Promise(requestAnimationFrame);
+  while (stage.renderer?.info.render.frame === 0); // the farm is seen first
   for (let n = 0; waiting.size; n++) {
     // reading a picture waits for the game's last frame: what the page wants is read in fours
     if (!asked.size || n % 4 === 0) await pause();

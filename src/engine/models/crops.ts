@@ -16,8 +16,9 @@ const by = (stage: number, young: number, grown: number, ripe: number) =>
 
 function sprout(plant: Group) {
   const { leaf, stalk } = mats();
-  add(plant, gCone(0.05, 0.18, 4), leaf, 0, 0.09, 0, false);
-  leafRing(plant, 2, 0.24, 0.075, 0.75, stalk, { y: 0.08, turn: 0.6 });
+  add(plant, gCone(0.06, 0.26, 4), leaf, 0, 0.13, 0, false);
+  // large and light enough for a phone
+  leafRing(plant, 4, 0.34, 0.11, 0.85, stalk, { y: 0.12, turn: 0.6 });
 }
 
 function growCarrot(plant: Group, stage: number) {

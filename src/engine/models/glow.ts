@@ -1,5 +1,5 @@
 import '../core/colours';
-import { MeshStandardMaterial } from 'three';
+import { Color, MeshStandardMaterial } from 'three';
 
 /** The window glass of every house; the lighting turns its glow up at night. */
 export const houseGlow = new MeshStandardMaterial({
@@ -9,3 +9,6 @@ export const houseGlow = new MeshStandardMaterial({
   toneMapped: false, // lamplight stays yellow for eyes that are used to the dark
   userData: { live: true },
 });
+
+/** The moonlight along the edges of haunts, which are dark in the dark; the lighting sets it. */
+export const moonEdge = { value: new Color(0) };

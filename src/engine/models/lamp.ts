@@ -48,7 +48,7 @@ export const buildLamp = () =>
       blending: AdditiveBlending,
       depthWrite: false,
     };
-    const pool = new MeshBasicMaterial({ color: 0xffdca0, ...light });
+    const pool = new MeshBasicMaterial({ color: 0xffa050, ...light });
     const glow = add(group, discGeo(), pool, 0.2, 0.07, 0, false);
     glow.scale.setScalar(8.5);
     const halo = new Sprite(new SpriteMaterial({ color: 0xffd08a, ...light }));

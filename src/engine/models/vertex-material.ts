@@ -1,7 +1,8 @@
 import '../core/colours';
-import { Material, MeshStandardMaterial } from 'three';
+import { Material, MeshStandardMaterial, type WebGLProgramParametersWithUniforms } from 'three';
 import { once } from '../core/once';
 import { openFor } from '../world/leaves';
+import { moonEdge } from './glow';
 
 /**
  * The material of merged shapes, which carry colour, roughness, metalness and own light in their
@@ -73,10 +74,22 @@ function readingCorners(like: MeshStandardMaterial): Material {
       .replace('totalEmissiveRadiance = emissive', 'totalEmissiveRadiance = vBlEmi');
     shader.fragmentShader = CORNER + pixels;
     // a house, a roof, a mast mustn't hide the farmer; what lives keeps its head: `userData.whole`
-    if (!whole) openFor(shader, true);
+    if (whole) edgeWithMoon(shader);
+    else openFor(shader, true);
   };
   material.customProgramCacheKey = () => (whole ? 'bl whole' : 'bl');
   return material;
+}
+
+/** What is turned away from the eye, and up to the moon, has a pale edge. */
+function edgeWithMoon(shader: WebGLProgramParametersWithUniforms) {
+  shader.uniforms.moonEdge = moonEdge;
+  shader.fragmentShader = `uniform vec3 moonEdge;\n${shader.fragmentShader}`.replace(
+    '#include <emissivemap_fragment>',
+    `#include <emissivemap_fragment>
+float turned = 1.0 - abs(dot(normalize(vViewPosition), normal));
+totalEmissiveRadiance += moonEdge * pow(turned, 2.5) * (0.55 + 0.45 * normal.y);`,
+  );
 }
 
 // --- materials that can change ---

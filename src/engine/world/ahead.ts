@@ -28,6 +28,34 @@ export function readyFor(lights: readonly Light[]): void {
   finish((renderer.info.programs ?? []).filter((program) => !before.has(program)));
 }
 
+/** Milliseconds after which the farm is drawn all the same. */
+const PATIENCE = 4000;
+
+/**
+ * Lets the device make the programs for what the camera sees, side by side and beside the page.
+ * The first picture would ask for one after the other, and nobody could press a button meanwhile.
+ */
+export async function readyFarm(): Promise<void> {
+  const { renderer } = stage;
+  if (!renderer) return;
+  const drawn = new Object3D();
+  drawn.traverseVisible = () => {};
+  drawn.traverse = (see) => scene.traverseVisible((one) => one.layers.mask && see(one));
+  const look = [renderer, scene, camera, null, null, null] as never[];
+  const { onBeforeRender, onAfterRender } = scene as unknown as Record<
+    string,
+    (...look: never[]) => void
+  >;
+  onBeforeRender?.(...look); // models stand in the groups in which they will be drawn
+  // not every device can tell when they are made
+  const tells = renderer.extensions.has('KHR_parallel_shader_compile');
+  const ready = tells
+    ? renderer.compileAsync(drawn, camera, scene)
+    : renderer.compile(drawn, camera, scene);
+  onAfterRender?.(...look);
+  await Promise.race([ready, new Promise((done) => setTimeout(done, PATIENCE))]);
+}
+
 /** Seconds between two programs. */
 const REST = 0.3;
 

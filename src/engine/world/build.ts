@@ -1,9 +1,11 @@
 import { hook } from '../core/hook';
 import { mulberry32 } from '../core/random';
 import { scene } from '../core/stage';
+import { buildMuralModel } from '../models/board';
 import { buildMarketStall } from '../models/market';
 import { buildWell } from '../models/well';
 import { buildFence } from './fence';
+import { grain } from './grain';
 import { buildFlowers, buildGrass } from './greenery';
 import { buildGround } from './ground';
 import { drawInGroups } from './groups';
@@ -17,6 +19,12 @@ import { obstacles } from './solid';
 import { spots } from './spots';
 import { buildTrees, genTrees, TI } from './trees';
 import { buildSea } from './water';
+
+/** The well's first roof. */
+const ROOF = 0x8a3a2a;
+
+/** What takes longest in this world, and is kept once it was made: a start in pieces begins with it. */
+export const LONGEST = [grain, () => buildWell(ROOF), buildMarketStall, buildMuralModel];
 
 /** Puts the model of the house's level into `standing.group` and the house in its place. */
 export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot));
@@ -68,7 +76,7 @@ function buildHouse() {
 }
 
 function buildWellAndMarket() {
-  Object.assign(well, buildWell(0x8a3a2a));
+  Object.assign(well, buildWell(ROOF));
   scene.add(well.group);
   obstacles.push(well.obs);
   spots.push({ id: 'poco', ...WELL, r: 2, label: 'Poço', sub: 'Encher o regador' });

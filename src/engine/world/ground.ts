@@ -14,7 +14,7 @@ import { noise2 } from '../core/random';
 import { scene } from '../core/stage';
 import { grain } from './grain';
 import { paintSurface } from './paint';
-import { PATHS } from './roads';
+import { PATHS, TRODDEN } from './roads';
 import { heightAt, offshore, seaK } from './sea';
 
 /** Cells of the ground each way, points each way, and cells along a square that is drawn alone. */
@@ -50,6 +50,7 @@ function lineAt(lines: Lines, line: number): number {
 const GRASS = new Color(0x77a847);
 const DARK_GRASS = new Color(0x4f8636);
 const DIRT = new Color(0xa88c5a);
+const FROST = new Color(0xb9d0cf);
 const SAND = new Color(0xe6d3a0);
 const WET_SAND = new Color(0xb59f6e);
 
@@ -112,19 +113,31 @@ function squares(shape: BufferGeometry): BufferGeometry[] {
 const PAINT = `
 uniform sampler2D grain;
 uniform vec4 roads[${PATHS.length}];
-uniform vec3 dirt, sand, wetSand;
+uniform vec3 dirt, sand, wetSand, frost;
+uniform vec3 trodden[${TRODDEN.length}];
 
 vec3 groundPaint(vec3 grass, vec3 season) {
   vec3 near = texture2D(grain, vSpot / 5.0).rgb - 0.5;
   float cloud = texture2D(grain, vSpot / 19.0).b - 0.5;
   // borders wander, and blades of grass stand in them
   float frayed = near.b * 0.3 + cloud * 0.6 + near.r * 0.25;
-  vec3 c = grass * season * (1.0 + near.r * 0.5 + cloud * 0.12);
+  // broad patches, lush and dry; there the season shows more and less
+  float patches = texture2D(grain, vSpot / 53.0 + 0.3).b - 0.5 + cloud * 0.35;
+  float dry = smoothstep(-0.12, 0.26, patches);
+  vec3 turned = pow(season, vec3(1.0 + 0.9 * dry));
+  turned /= mix(1.0, dot(turned, vec3(0.3, 0.6, 0.1)), 0.7 * dry);
+  vec3 c = grass * turned * mix(vec3(0.84, 0.9, 0.9), vec3(1.12, 1.05, 0.92), dry);
+  // only winter is blue: hoarfrost lies in its patches
+  c = mix(c, frost, clamp(2.6 * season.b - 2.6, 0.0, 1.0) * (0.12 + 0.5 * dry));
+  c *= 1.0 + near.r * 0.5 + cloud * 0.12;
 
   float road = 99.0;
   for (int i = 0; i < ${PATHS.length}; i++) {
     vec2 a = vSpot - roads[i].xy, b = roads[i].zw - roads[i].xy;
     road = min(road, length(a - b * clamp(dot(a, b) / dot(b, b), 0.0, 1.0)));
+  }
+  for (int i = 0; i < ${TRODDEN.length}; i++) {
+    road = min(road, length(vSpot - trodden[i].xy) - trodden[i].z);
   }
   float worn = 1.0 - smoothstep(1.0, 1.25, road + frayed);
   // trodden paler in the middle
@@ -147,7 +160,9 @@ export function buildGround(): MeshLambertMaterial {
     uniforms: {
       grain: { value: grain() },
       roads: { value: PATHS.map((path) => new Vector4(...path)) },
+      trodden: { value: TRODDEN },
       dirt: { value: DIRT },
+      frost: { value: FROST },
       sand: { value: SAND },
       wetSand: { value: WET_SAND },
     },

@@ -4,6 +4,7 @@ import { hook } from '../core/hook';
 import { or, real, whole } from '../core/outside';
 import { section } from '../core/section';
 import { frontPt, HOUSE, houseSize, type Placed, START, WELL } from './landmarks';
+import { atDoor, atWell } from './roads';
 import type { Box, Circle } from './solid';
 import { spotOf } from './spots';
 
@@ -25,6 +26,8 @@ export const moveHouse = hook((x: number, z: number, rot = 0): void => {
   Object.assign(HOUSE, { x, z, rot });
   const { w, d } = houseSize;
   Object.assign(START, frontPt(x, z, rot, d / 2 + 1.4));
+  const yard = frontPt(x, z, rot, d / 2 + 0.5);
+  atDoor.set(yard.x, yard.z, 0.45);
   standing.group.position.set(x, 0, z);
   standing.group.rotation.y = (rot * Math.PI) / 2;
   const hx = (rot % 2 ? d : w) / 2 - 0.1;
@@ -39,6 +42,7 @@ export const moveHouse = hook((x: number, z: number, rot = 0): void => {
 
 export const moveWell = hook((x: number, z: number, rot = 0): void => {
   Object.assign(WELL, { x, z, rot });
+  atWell.set(x, z, 0.75);
   well.group.position.set(x, 0, z);
   well.group.rotation.y = (rot * Math.PI) / 2;
   Object.assign(well.obs, { x, z });

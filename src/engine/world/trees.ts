@@ -1,10 +1,11 @@
+import type { MeshStandardMaterial } from 'three';
 import { clamp, nearest } from '../core/maths';
 import { near } from '../core/points';
 import { noise2 } from '../core/random';
 import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
 import { START, WELL, WORLD_R } from './landmarks';
-import { openLeaves } from './leaves';
+import { openFor, openLeaves } from './leaves';
 import { heightAt, onBeach } from './sea';
 import { crownShape, stumpShape, tierShape, trunkShape } from './wild-shapes';
 
@@ -122,7 +123,7 @@ export function buildTrees(): void {
   TI.tiers = makeInst(tierShape(), 0x2f6b3a, pines * 3, true);
   TI.blobs = makeInst(crownShape(), 0x5f9a3a, (trees.length - pines) * 2, true);
   openLeaves(TI.tiers.material);
-  openLeaves(TI.blobs.material);
+  turnLeaves(TI.blobs.material);
   let cones = 0;
   let crowns = 0;
   trees.forEach((t, i) => {
@@ -133,6 +134,22 @@ export function buildTrees(): void {
     setTreeVisual(t);
   });
   flushTrees();
+}
+
+/** No two crowns follow the season alike: in autumn some are yellow and some red. */
+function turnLeaves(crowns: MeshStandardMaterial) {
+  crowns.onBeforeCompile = (shader) => {
+    openFor(shader);
+    shader.vertexShader = `varying float vTurned;\n${shader.vertexShader}`.replace(
+      '#include <begin_vertex>',
+      `#include <begin_vertex>
+vTurned = 1.15 + 0.75 * sin(1.7 * instanceMatrix[3].x + 2.3 * instanceMatrix[3].z);`,
+    );
+    shader.fragmentShader = `varying float vTurned;\n${shader.fragmentShader}`.replace(
+      'vec4( diffuse, opacity )',
+      'vec4( pow(diffuse, vec3(vTurned)), opacity )',
+    );
+  };
 }
 
 /** The share of its full size that shows. */

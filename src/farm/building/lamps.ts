@@ -20,7 +20,7 @@ export const dusk = { n: 0 };
 
 BUILDS.luminaria.setup = (b: Building) => {
   const { group, bulb, glow, halo } = buildLamp();
-  const light = new PointLight(0xffe0a8, 0, 17, 2.4);
+  const light = new PointLight(0xffb56a, 0, 13, 2);
   light.position.set(0.4, 2.4, 0);
   light.visible = false;
   group.add(light);
@@ -40,9 +40,9 @@ function shine({ id, lamp }: Building, n: number) {
   const { time } = game;
   const flicker = 1 + 0.025 * Math.sin(3.1 * time + 1.7 * id) + 0.015 * Math.sin(7.3 * time + id);
   lamp.light.visible = n > 0.01;
-  lamp.light.intensity = lit(0.65 * n * flicker);
+  lamp.light.intensity = lit(0.3 * n * flicker);
   lamp.bulb.emissiveIntensity = 0.2 + 1.3 * n;
-  fade(lamp.glow as { material: Material }, 0.19 * n * flicker);
+  fade(lamp.glow as { material: Material }, 0.16 * n * flicker);
   fade(lamp.halo, 0.4 * n);
 }
 

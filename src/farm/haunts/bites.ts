@@ -31,7 +31,7 @@ const SMALL = 55;
 const WARN = 8;
 
 /** "sua vaca", "seu porco" */
-function yours(a: Animal): string {
+export function yours(a: Animal): string {
   const name = animalName(a);
   return `${oA(name) === 'a' ? 'sua' : 'seu'} ${name.toLowerCase()}`;
 }

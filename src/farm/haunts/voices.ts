@@ -1,4 +1,4 @@
-import { sfx } from '../../engine/sound/sfx';
+import { type Sfx, sfx } from '../../engine/sound/sfx';
 import { nz, osc, rnd } from '../../engine/sound/synth';
 
 declare module '../../engine/sound/sfx' {
@@ -24,8 +24,10 @@ declare module '../../engine/sound/sfx' {
   }
 }
 
-/** What a haunt can say. */
-export type Voice = 'howl' | 'moan' | 'boo' | 'cackle' | 'creak' | 'crackle' | 'growl';
+/** What a haunt can say: any sound that needs nothing but a place. */
+export type Voice = {
+  [K in keyof Sfx]: Sfx[K] extends (out?: AudioNode | null) => void ? K : never;
+}[keyof Sfx];
 
 sfx.howl = (out) => {
   osc({ f: 330, f2: 640, dur: 0.75, vol: 0.08, att: 0.25, vib: 6, vibAmt: 8, out });

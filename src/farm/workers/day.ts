@@ -75,9 +75,8 @@ function live(w: Worker, dt: number, house: Building | undefined) {
     goHome(w, dt, house);
     return;
   }
-  if (w.home) comeOut(w, house);
-
-  const { off, run } = JOB_INFO[w.job];
+  const { off, run, stays } = JOB_INFO[w.job];
+  if (w.home && !stays?.(w)) comeOut(w, house);
   if (off || !w.fedToday) {
     if (w.task) drop(w);
     if (off) say(w, 'De folga', 'De folga');

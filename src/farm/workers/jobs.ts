@@ -24,6 +24,8 @@ export interface JobDef {
   pick?(w: Worker): WorkerTask | Reason;
   /** Leads the helper through his hours of work in its own way, without tasks. */
   run?(w: Worker, dt: number, house: Building): void;
+  /** He has had enough, and stays in the house once he is there. */
+  stays?(w: Worker): boolean;
   /** The place that it needs is part of the world; true if absent. */
   there?(): boolean;
   /** What the farm lacks for it, in two words; nothing when all is there. */

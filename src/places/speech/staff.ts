@@ -1,4 +1,5 @@
 import { type Object3D, Vector3 } from 'three';
+import { vigiaFala } from '../../defence/guard/watch/watchman';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { pick } from '../../engine/core/random';
@@ -91,6 +92,7 @@ export const falaWorker = hook((w: Worker, id: string, ui = false): void => {
 });
 
 jobTold.after((_, w) => falaWorker(w, `job_${w.job}`, true));
+vigiaFala.after((_, w, id) => falaWorker(w, id));
 
 // --- what they call after the player who walks by ---
 

@@ -19,6 +19,7 @@ const EQUIPE = {
   job_mina: 'Vou lá na mina buscar minério!',
   job_pesca: 'Oba, vou pescar no lago!',
   job_caca: 'Vou lá no mato caçar cervo!',
+  job_vigia: 'Pode deixar, de noite eu vigio a fazenda!',
   job_folga: 'Oba, folga! Vou descansar um pouco.',
   p_sem_canteiros: 'Não tem canteiro pra plantar! Ara a terra com a enxada.',
   p_sem_sementes: 'Acabaram as sementes! Compra mais no mercado.',
@@ -31,6 +32,8 @@ const EQUIPE = {
   p_fome: 'Tô com fome! Põe comida na cozinha, por favor.',
   p_folga: 'Hoje é meu dia de folga!',
   p_parado: 'Tô sem nada pra fazer agora.',
+  vigia_ve: 'Tem assombração aqui! Deixa comigo!',
+  vigia_caiu: 'Ai... não aguentei. Vou pra casa.',
 };
 type Line = keyof typeof EQUIPE;
 
@@ -47,7 +50,7 @@ const TRADES: Record<string, Line[]> = {
   compost: [...begins, 'adubo_pronto'],
   ferreiro: [...begins, ...tools],
 };
-const helpers = (Object.keys(EQUIPE) as Line[]).filter((id) => /^(job|p)_/.test(id));
+const helpers = (Object.keys(EQUIPE) as Line[]).filter((id) => /^(job|p|vigia)_/.test(id));
 
 const only = (ids: Line[]) => Object.fromEntries(ids.map((id) => [id, EQUIPE[id]]));
 for (const [stem, ids] of Object.entries(TRADES)) {

@@ -124,9 +124,15 @@ export function flowersNear(x: number, z: number): boolean {
   return buildings.some((b) => b.fruit && near(b, x, z, POLLEN_R));
 }
 
-// asked for every growing plant in every frame
+/** The hives of this moment: every growing plant asks in every frame. */
+const about = { time: -1, last: undefined as Building | undefined, hives: [] as Building[] };
+
 pollenMul.answer((x, z) => {
-  for (const b of buildings) if (isHive(b) && near(b, x, z, POLLEN_R)) return POLLEN_MUL;
+  const last = buildings.at(-1);
+  if (about.time !== game.time || about.last !== last) {
+    Object.assign(about, { time: game.time, last, hives: buildings.filter(isHive) });
+  }
+  for (const b of about.hives) if (near(b, x, z, POLLEN_R)) return POLLEN_MUL;
   return 1;
 });
 

@@ -20,6 +20,7 @@ import { blRig } from '../../engine/models/merge';
 import { dusk } from '../../farm/building/lamps';
 import { hourNow, isNight } from '../../farm/clock';
 import { inside, player } from '../../farm/player';
+import { SEASONS, seasonIdx } from '../../farm/seasons';
 import { raining, rainNow } from '../../farm/weather';
 
 const VIDA_FIREFLIES = view.coarse ? 8 : 14;
@@ -167,9 +168,11 @@ export function butterflies(dt: number): void {
   const shown = here.bf > 0.05;
   if (!shown && here.bf < 0.001) return;
   const T = game.time;
-  for (const { group, wl, wr, flier } of makeButterflies()) {
-    group.visible = shown;
-    if (!shown) {
+  // where fewer flowers bloom, fewer come
+  const most = Math.round(VIDA_BUTTERFLIES * SEASONS[seasonIdx()].flowers);
+  for (const [i, { group, wl, wr, flier }] of makeButterflies().entries()) {
+    group.visible = shown && i < most;
+    if (!group.visible) {
       flier.placed = false;
       continue;
     }

@@ -1,7 +1,7 @@
-import { Color } from 'three';
+import { Color, type MeshBasicMaterial } from 'three';
 import { game } from '../../engine/core/game';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
-import { camera, fog, hemi, scene, sun } from '../../engine/core/stage';
+import { camera, fog, hemi, scene, stage, sun } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 import { rainNow } from '../../farm/weather';
 
@@ -12,6 +12,8 @@ const DAWN = { sun: new Color(0xffa878), shade: new Color(0xa9c0ff) };
 const NOON = new Color(0xfff2dc);
 /** Before sunset the sun glows, and the shade takes its colour from the sky behind. */
 const DUSK = { sun: new Color(0xff9c4e), shade: new Color(0xc3a8ff), sky: new Color(0xff9466) };
+/** The start screen's morning is as clear as air can be. */
+const CLEAR = new Color(0xb4e1f7);
 /** Moonlight is blue, so that lamps are warm. */
 const NIGHT = { shade: new Color(0x3f62c4), sky: new Color(0x2c4290) };
 
@@ -22,17 +24,22 @@ function tintSky(color: Color, share: number) {
 
 /** A veil over near things too, from 0 to 1. */
 function haze(thick: number) {
-  // the start screen looks far over the land
-  const share = game.state === 'menu' ? 0.3 * thick : thick;
   // as thick from far as from near: it lies over the farmer, not over the camera
   const d = Math.min(30, camera.position.distanceTo(player.pos));
-  fog.near = lerp(fog.near, d - 21, share);
-  fog.far = lerp(fog.far, d + 55, share);
+  fog.near = lerp(fog.near, d - 21, thick);
+  fog.far = lerp(fog.far, d + 55, thick);
 }
 
 /** What the hour adds to the light that the farm has just been given. */
 export function mood(h: number, night: number): void {
-  const rain = game.state === 'menu' ? 0 : rainNow();
+  if (game.state === 'menu') {
+    tintSky(CLEAR, 1);
+    (stage.sky?.material as MeshBasicMaterial | undefined)?.color.copy(CLEAR);
+    sun.intensity *= 1.3;
+    hemi.intensity *= 1.12;
+    return;
+  }
+  const rain = rainNow();
   if (rain < 0.5) {
     morning(h < 8.2 ? 1 - (h - 6) / 2.2 : 0);
     sun.color.lerp(NOON, 0.7 * clamp(1 - Math.abs(h - 12.5) / 4, 0, 1));
@@ -43,14 +50,15 @@ export function mood(h: number, night: number): void {
     tintSky(NIGHT.sky, 0.6 * night);
     haze(0.7 * night);
   }
-  if (night < 0.3 && rain < 0.2 && game.state !== 'menu') sun.intensity *= 1 - 0.13 * cloud();
+  if (night < 0.3 && rain < 0.2) sun.intensity *= 1 - 0.13 * cloud();
 }
 
 function morning(m: number) {
   if (m <= 0) return;
   sun.color.lerp(GOLD.sun, 0.55 * m).lerp(DAWN.sun, 0.6 * m);
-  sun.intensity *= 1 + 1.3 * m;
+  sun.intensity *= 1 + 0.75 * m;
   hemi.color.lerp(DAWN.shade, m);
+  hemi.intensity *= 1 + 0.75 * m; // long shadows lie over half the farm: one must see in them
   tintSky(GOLD.sky, 0.4 * m);
   haze(Math.min(0.8, 1.6 * m));
 }

@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { $, view } from '../../engine/core/page';
+import { $, showError, view } from '../../engine/core/page';
 import { fmtN } from '../../engine/core/texts';
 import { audio } from '../../engine/sound/audio';
 import { isTyping, listenKeys } from '../controls/keys';
@@ -296,6 +296,10 @@ export function bindHome(): void {
   setMuted.wrap((inner) => (muted) => {
     inner(muted);
     if (game.state === 'menu') drawHome();
+  });
+  showError.wrap((inner) => (message) => {
+    homeView('modes', false); // it has the line that tells
+    inner(message);
   });
   $('menu')?.replaceChildren(); // the first look that came with the page
   listenKeys('menu', menuKey);

@@ -1,5 +1,6 @@
 import { html, render, svg } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
+import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { profile, xpNeed } from './profile';
 
@@ -40,7 +41,8 @@ export function paintFaces(): void {
 function keep(place?: Element) {
   if (!place || faces.has(place)) return;
   faces.add(place);
-  queueMicrotask(paintFaces); // it is on the page only then
+  // it is on the page only then; behind the start screen it waits for the farmer who will play
+  if (game.state !== 'menu') queueMicrotask(paintFaces);
 }
 
 /** The farmer's face in its ring of experience. */

@@ -1,0 +1,84 @@
+import * as v from 'valibot';
+import { damp, lerp, lerpAngle, round2 } from '../../../engine/core/maths';
+import { flag, real, rows, text, whole } from '../../../engine/core/outside';
+import { realDt } from '../../../online/coop/sync';
+import { net, netRelay, onRelay } from '../../../online/net';
+import { tellGrown } from './dawn';
+import { type Cao, caes, caoCria, caoTigela, caoTira, casinhaDe, faseN, placeOf } from './dogs';
+import { tellEnd, tellFall } from './falling';
+import { barks, caoAlvo, onGuard } from './life';
+
+// --- on the device that runs the farm ---
+
+const host = { clock: { at: 0 }, t: 0, told: '' };
+/** Seconds between two tellings. */
+const EVERY = 0.2;
+
+/** Tells the guests how the dogs are. */
+export function caesEnvia(): void {
+  host.t -= realDt(host.clock);
+  if (net.mode !== 'host' || !net.peers.size || host.t > 0) return;
+  host.t = EVERY;
+  const c = caes.map((dog) => [
+    ...[dog.home, round2(dog.pos.x), round2(dog.pos.z), round2(dog.yaw)],
+    ...[dog.moving > 0.1 ? 1 : 0, dog.down ? 1 : 0, faseN(dog), dog.nome, dog.cor, dog.comeu],
+    ...[Math.round(dog.hp), dog.dias],
+  ]);
+  // who has just come in knows nothing yet
+  const now = JSON.stringify([net.peers.size, c]);
+  if (now === host.told) return;
+  host.told = now;
+  netRelay({ k: 'cao', c });
+}
+
+// --- on a guest's device ---
+
+/** [house, x, z, facing, moving, fallen, phase, name, coat, today's meal, health, days with meat] */
+const dog = v.tuple([
+  ...([whole(), real(), real(), real(), flag, flag, whole(0, 2), text(20)] as const),
+  ...([whole(), whole(0, 2), real(), whole()] as const),
+]);
+
+let told: v.InferOutput<typeof dog>[] | null = null;
+onRelay('cao', 'host', { c: rows(dog) }, ({ c }) => {
+  told = c;
+});
+
+/** Farther than this, in metres, one is put where he is instead of going there. */
+const LEAP = 6;
+
+/** Lets a guest's dogs do what the host's do. */
+export function caesVisita(dt: number): void {
+  if (!told) return;
+  const here = new Set<number>();
+  for (const [home, x, z, yaw, moving, down, , nome, cor, comeu, hp, dias] of told) {
+    here.add(home);
+    const c =
+      caes.find((one) => one.home === home) ??
+      caoCria({ home, nome, cor, dias, comeu, hp }, { x, z });
+    const k = Math.hypot(x - c.pos.x, z - c.pos.z) > LEAP ? 1 : damp(8, dt);
+    c.pos.x = lerp(c.pos.x, x, k);
+    c.pos.z = lerp(c.pos.z, z, k);
+    c.yaw = lerpAngle(c.yaw, yaw, damp(8, dt));
+    if (down && !c.down) tellFall(c);
+    const before = faseN(c);
+    // who runs the farm next has to let him lie for a moment, too
+    Object.assign(c, { moving: moving ? 1 : 0, down, downT: 3, comeu, hp, dias });
+    if (faseN(c) > before) tellGrown(c);
+    const b = casinhaDe(c);
+    if (b) caoTigela(b);
+    watch(c, dt);
+  }
+  for (const c of [...caes]) {
+    if (here.has(c.home)) continue;
+    if (c.down) tellEnd(c);
+    caoTira(c);
+  }
+}
+
+/** He sees for himself whom the host's dog sees, and barks. */
+function watch(c: Cao, dt: number) {
+  c.latT -= dt;
+  c.alvo = onGuard() && !c.down ? caoAlvo(c, placeOf(c)) : null;
+  if (c.alvo) barks(c);
+}

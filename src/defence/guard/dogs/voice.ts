@@ -1,0 +1,28 @@
+import { sfx } from '../../../engine/sound/sfx';
+import { osc, rnd } from '../../../engine/sound/synth';
+import { soundsFrom } from '../../../farm/hearing';
+import { farmText } from '../foes';
+import type { Cao } from './dogs';
+
+declare module '../../../engine/sound/sfx' {
+  interface Sfx {
+    /** a dog barks twice */
+    latido(out?: Out): void;
+  }
+}
+
+sfx.latido = (out) => {
+  const p = rnd(0.9, 1.15);
+  const bark = { type: 'sawtooth', lp: 1400, vol: 0.06, out } as const;
+  osc({ ...bark, f: 520 * p, f2: 300 * p, dur: 0.12 });
+  osc({ ...bark, f: 560 * p, f2: 320 * p, dur: 0.13, delay: 0.2 });
+};
+
+/** Metres within which a bark is heard. */
+const HEARD = 34;
+
+export function caoLatido(c: Cao): void {
+  soundsFrom(c.pos, HEARD, () => sfx.latido());
+  farmText(c.pos, 1.3, 'Au au!', 'info', 0.9);
+  c.lunge = 0.7;
+}

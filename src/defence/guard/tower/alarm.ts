@@ -1,0 +1,187 @@
+import { game } from '../../../engine/core/game';
+import { whenLeaving } from '../../../engine/core/later';
+import { damp, easeOut, lerp } from '../../../engine/core/maths';
+import { once } from '../../../engine/core/once';
+import { near, type Pos } from '../../../engine/core/points';
+import { scene } from '../../../engine/core/stage';
+import { STEPS } from '../../../engine/core/steps';
+import { oA } from '../../../engine/core/texts';
+import { ringFx } from '../../../engine/effects/rings';
+import { sfx } from '../../../engine/sound/sfx';
+import { isOwned } from '../../../engine/world/land';
+import { animalName, animals } from '../../../farm/animals/animals';
+import { placement } from '../../../farm/building/placing';
+import { type Building, buildings } from '../../../farm/buildings';
+import { isNight } from '../../../farm/clock';
+import { alive, type Slime, slimes } from '../../../farm/haunts/haunt';
+import { outdoorPos } from '../../../farm/haunts/people';
+import { tutorialOn } from '../../../farm/page';
+import { inside } from '../../../farm/player';
+import { forHands } from '../../../shell/words';
+import { torreAnel } from './model';
+import { type Alert, alertaAcende, alertaApaga } from './pill';
+import { RING, TORRE, TOWER, torreR, towers } from './towers';
+
+/** Seconds until a tower tells the same kind of thing again, and between any two alarms. */
+const AGAIN = 12;
+const GAP = 4;
+/** Seconds that the alarm stays on the screen, and for which one waits behind an open panel. */
+const SHOWN = 6;
+const WAITS = 8;
+/** Seconds between two looks, and for which the bell swings. */
+const LOOK = 0.4;
+const SWINGS = 3;
+
+const first = () => ({
+  /** seconds until the next look */
+  t: 0,
+  /** `game.time` of the last alarm, and until when it shows */
+  ultimo: -GAP,
+  fim: 0,
+  /** rang while a panel was open, and until when it is still worth showing */
+  espera: null as (Alert & { ate: number }) | null,
+  /** when a tower last told a kind of thing, by its number and that kind */
+  cd: new Map<string, number>(),
+  /** the tower whose ring is lit, and until when */
+  brilho: { id: 0, ate: 0 },
+});
+const alerta = first();
+whenLeaving(() => {
+  Object.assign(alerta, first());
+  alertaApaga();
+});
+
+/** For a while a tower's ring is easily seen. */
+export function lightRing(b: Building): void {
+  alerta.brilho = { id: b.id, ate: game.time + 4 };
+  if (b.anel) b.anel.material.opacity = 0.6;
+}
+
+/** It stands where the farm's land ends. */
+function alertaNaCerca({ x, z }: Pos): boolean {
+  const here = isOwned(x, z);
+  const step = 1.6;
+  return (
+    isOwned(x + step, z) !== here ||
+    isOwned(x - step, z) !== here ||
+    isOwned(x, z + step) !== here ||
+    isOwned(x, z - step) !== here
+  );
+}
+
+/** What a haunt is doing, as a kind and in words. */
+function deedOf({ pos, K }: Slime): [kind: string, text: string] {
+  const prey = animals.find((a) => near(a.pos, pos.x, pos.z, 2.4));
+  if (prey) {
+    const name = animalName(prey);
+    const one = oA(name) === 'a' ? 'uma' : 'um';
+    return ['bicho', `⚠ ${K.name} atacando ${one} ${name.toLowerCase()}`];
+  }
+  if (K.dmg > 0 && alertaNaCerca(pos)) return ['cerca', `⚠ ${K.name} quebrando a cerca`];
+  return ['chegou', `🔔 ${K.name} chegou perto`];
+}
+
+/** Looks for haunts around the towers: at most one alarm at a time. */
+function alertaCheca(): void {
+  if (!slimes.length || game.time - alerta.ultimo < GAP) return;
+  for (const b of towers()) {
+    for (const s of slimes) {
+      if (!alive(s) || !near(b, s.pos.x, s.pos.z, torreR(b))) continue;
+      const [kind, text] = deedOf(s);
+      const key = `${b.id}:${kind}`;
+      if (game.time - (alerta.cd.get(key) ?? -AGAIN) < AGAIN) continue;
+      alerta.cd.set(key, game.time);
+      alerta.ultimo = game.time;
+      alertaMostra(b, s.pos, text);
+      return;
+    }
+  }
+}
+
+const DIRS = [
+  ...['ao norte', 'ao nordeste', 'ao leste', 'ao sudeste'],
+  ...['ao sul', 'ao sudoeste', 'ao oeste', 'ao noroeste'],
+];
+
+/** Where something lies from here; north is -z, east +x. */
+export const alertaDir = (dx: number, dz: number) =>
+  DIRS[(Math.round(Math.atan2(dx, -dz) / (Math.PI / 4)) + 8) % 8];
+
+/** Rings the bell of a tower for something that happens at a point. */
+function alertaMostra(b: Building, { x, z }: Pos, text: string) {
+  const me = outdoorPos();
+  const [dx, dz] = [x - me.x, z - me.z];
+  const alert: Alert = {
+    title: `${text} ${alertaDir(dx, dz)}!`,
+    sub: forHands(`A ${Math.round(Math.hypot(dx, dz))} m de você · toque para marcar no mapa`),
+    turn: Math.atan2(dx, -dz),
+    at: { x, z },
+  };
+  if (game.state === 'playing') show(alert);
+  else alerta.espera = { ...alert, ate: game.time + WAITS };
+  sfx.sino();
+  b.tocaAte = game.time + SWINGS;
+  if (!inside.indoors) ringFx({ x, y: 0, z }, 0xe5473a, 0.4, 3.5, 1.4);
+}
+
+function show(alert: Alert) {
+  alerta.fim = game.time + SHOWN;
+  alertaAcende(alert);
+}
+
+const preview = once(() => torreAnel(TORRE.raios[0] ?? 25, 0.5));
+
+/** Watches, rings and shines, on every device for itself. */
+STEPS.torre = (dt) => {
+  alerta.t -= dt;
+  if (alerta.t <= 0) {
+    alerta.t = LOOK;
+    if (!tutorialOn()) alertaCheca();
+  }
+  const playing = game.state === 'playing';
+  if (alerta.espera && playing) {
+    if (game.time < alerta.espera.ate) show(alerta.espera);
+    alerta.espera = null;
+  }
+  if (alerta.fim && (game.time > alerta.fim || !playing)) {
+    alerta.fim = 0;
+    alertaApaga();
+  }
+  for (const b of buildings) if (b.anel) shine(b, dt);
+  showReach();
+};
+
+/** While the bell rings, its ring runs out over the ground, again and again. */
+function shine(b: Building, dt: number) {
+  const { anel, sino, tocaAte = 0 } = b;
+  if (!anel || !sino) return;
+  const left = tocaAte - game.time;
+  const lit = alerta.brilho.id === b.id && game.time < alerta.brilho.ate;
+  const { material } = anel;
+  if (left > 0) {
+    const wave = 1 - (left % 1);
+    anel.scale.setScalar(torreR(b) * easeOut(wave));
+    material.opacity = 0.65 * (1 - wave ** 3);
+    material.color.setHex(0xff6a3c);
+    sino.rotation.z = 0.45 * Math.sin(16 * game.time);
+    return;
+  }
+  anel.scale.setScalar(torreR(b));
+  material.opacity = lerp(material.opacity, lit ? 0.6 : isNight() ? 0.32 : RING, damp(4, dt));
+  material.color.setHex(0xffb347);
+  sino.rotation.z *= 0.9;
+}
+
+/** While a tower's place is chosen, what it would watch. */
+function showReach() {
+  const { now } = placement;
+  const shown = now?.type === TOWER && now.ghost.group.visible;
+  if (!shown && !preview().parent) return;
+  const ring = preview();
+  if (!shown) {
+    ring.removeFromParent();
+    return;
+  }
+  if (!ring.parent) scene.add(ring);
+  ring.position.set(now.x, 0.08, now.z);
+}

@@ -1,0 +1,97 @@
+import {
+  type BufferGeometry,
+  DoubleSide,
+  Group,
+  Mesh,
+  MeshBasicMaterial,
+  RingGeometry,
+} from 'three';
+import { add, addGroup, type Trio } from '../../../engine/core/meshes';
+import { ball, gBox, gCone, gCyl, shared } from '../../../engine/core/shapes';
+import { blRig } from '../../../engine/models/merge';
+import { mats, smooth } from '../../../engine/models/palette';
+
+/** The roof tells the level. */
+const ROOFS = [0xb8432f, 0x5c9a3a, 0x3f6fa8];
+
+/** A lookout with a bell under its roof; `sino` swings about its z axis. */
+export const torreModelo = (lvl: number) =>
+  blRig(`torre de alerta ${lvl}`, () => {
+    const C = mats();
+    const deck = smooth(0x9a6a3a);
+    const roof = smooth(ROOFS[lvl - 1] ?? 0xb8432f);
+    const gold = smooth(0xf2c230, { metalness: 0.35, roughness: 0.4 });
+    const group = new Group();
+
+    const beam = (from: Trio, long: number, turn: Trio, thick = 0.07) => {
+      add(group, gBox(long, thick, thick), C.wood, ...from).rotation.set(...turn);
+    };
+    for (const x of [-0.55, 0.55]) {
+      for (const z of [-0.55, 0.55]) {
+        add(group, gBox(0.14, 3.2, 0.14), C.wood, x, 1.6, z);
+        add(group, gBox(0.24, 0.14, 0.24), C.iron, x, 0.07, z, false);
+        add(group, gBox(0.1, 0.8, 0.1), C.wood, x * 1.1, 3.62, z * 1.1);
+      }
+    }
+    for (const side of [-0.55, 0.55]) {
+      for (const y of [0.9, 2]) {
+        beam([0, y, side], 1.2, [0, 0, 0]);
+        beam([side, y, 0], 1.2, [0, Math.PI / 2, 0]);
+      }
+      // braces, crossed
+      for (const turn of [0.78, -0.78]) beam([0, 1.45, side], 1.5, [0, 0, turn], 0.05);
+      for (const turn of [0.78, -0.78]) beam([side, 2.6, 0], 1.45, [0, Math.PI / 2, turn], 0.05);
+    }
+    // the ladder at the back
+    for (const x of [-0.2, 0.2]) add(group, gBox(0.06, 3.35, 0.06), C.plank, x, 1.67, -0.72);
+    for (let y = 0.3; y < 3.2; y += 0.36) {
+      add(group, gBox(0.42, 0.05, 0.05), C.plank, 0, y, -0.72, false);
+    }
+
+    add(group, gBox(1.4, 0.12, 1.4), deck, 0, 3.2, 0);
+    for (const side of [-0.62, 0.62]) {
+      beam([0, 3.58, side], 1.3, [0, 0, 0], 0.06);
+      beam([side, 3.58, 0], 1.3, [0, Math.PI / 2, 0], 0.06);
+    }
+    for (const side of [1, -1]) {
+      const panel = addGroup(group, [0.38 * side, 4.2, 0], [0, 0, -0.75 * side]);
+      add(panel, gBox(1.08, 0.08, 1.6), roof);
+      for (const x of [-0.28, 0, 0.28]) {
+        add(panel, gBox(0.04, 0.03, 1.6), C.woodD, x, 0.045, 0, false);
+      }
+      add(panel, gBox(1.1, 0.1, 0.05), C.woodD, 0, 0, 0.8, false);
+      add(panel, gBox(1.1, 0.1, 0.05), C.woodD, 0, 0, -0.8, false);
+    }
+    add(group, gBox(0.12, 0.1, 1.66), C.woodD, 0, 4.58, 0);
+    add(group, gBox(0.08, 0.08, 1.3), C.wood, 0, 4.33, 0);
+    // a pennant of the roof's colour
+    add(group, gCyl(0.022, 0.022, 0.7, 8), C.woodD, 0, 4.95, 0.72);
+    const flag = add(group, gCone(0.13, 0.42, 4), roof, 0.2, 5.16, 0.72);
+    flag.rotation.z = -Math.PI / 2;
+    flag.scale.z = 0.15;
+
+    const sino = addGroup(group, [0, 4.28, 0]);
+    add(sino, gBox(0.2, 0.08, 0.12), C.wood, 0, 0, 0);
+    add(sino, gCyl(0.12, 0.28, 0.36, 20), gold, 0, -0.24, 0);
+    add(sino, ball(0.122, 16, 10), gold, 0, -0.07, 0, false).scale.y = 0.6;
+    add(sino, gCyl(0.295, 0.295, 0.045, 20), gold, 0, -0.42, 0, false);
+    add(sino, ball(0.065, 10, 8), C.iron, 0, -0.47, 0, false);
+    return { group, sino };
+  });
+
+type Ring = Mesh<BufferGeometry, MeshBasicMaterial>;
+
+/** The edge of what a tower watches, flat on the ground. Whoever makes one frees its material. */
+export function torreAnel(R: number, opacity: number): Ring {
+  const shape = shared('torre anel', () => new RingGeometry(0.975, 1, 96).rotateX(-Math.PI / 2));
+  const ring = new Mesh(
+    shape,
+    new MeshBasicMaterial({
+      ...{ color: 0xffb347, transparent: true, opacity, depthWrite: false, side: DoubleSide },
+    }),
+  );
+  ring.position.y = 0.07;
+  ring.scale.setScalar(R);
+  ring.renderOrder = 2;
+  return ring;
+}

@@ -1,0 +1,115 @@
+import './panel.css';
+import { html, nothing } from 'lit-html';
+import { game } from '../../../engine/core/game';
+import { banner } from '../../../engine/effects/banner';
+import { ico } from '../../../engine/icons/icons';
+import { sfx } from '../../../engine/sound/sfx';
+import { have, take } from '../../../farm/bag';
+import { relocateBuilding } from '../../../farm/building/building';
+import { type Building, buildingOf } from '../../../farm/buildings';
+import { netMode } from '../../../farm/deed';
+import { spend } from '../../../farm/money';
+import { closePanels, toast } from '../../../farm/page';
+import { SPOT_KINDS } from '../../../farm/use';
+import { costChips, missingList, needChips } from '../../../shell/building/costs';
+import { makePanel } from '../../../shell/panels';
+import { lightRing } from './alarm';
+import { TORRE, TOWER, torreR } from './towers';
+
+/** The tower whose panel is open. */
+let torreCur = 0;
+
+const tower = () => {
+  const b = buildingOf(torreCur);
+  return b?.type === TOWER ? b : undefined;
+};
+
+const panel = makePanel({
+  id: 'torrePanel',
+  title: () => `Torre de alerta · nível ${tower()?.lvl ?? 1}`,
+  icon: `b_${TOWER}`,
+  draw: () => {
+    const b = tower();
+    return b ? draw(b) : nothing;
+  },
+});
+
+SPOT_KINDS.torre = {
+  use: (ref) => {
+    torreCur = Number(ref);
+    const b = tower();
+    if (!b) return;
+    lightRing(b);
+    panel.open();
+  },
+  verb: 'Torre',
+};
+
+/** What the farm still lacks for the next level: "20 madeira, 50 moedas". */
+function lacks({ lvl }: Building): string {
+  const up = TORRE.up[lvl + 1];
+  if (!up) return '';
+  const coins = up.coins - game.coins;
+  return [missingList(up.cost), coins > 0 ? `${coins} moedas` : ''].filter(Boolean).join(', ');
+}
+
+function draw(b: Building) {
+  const up = TORRE.up[b.lvl + 1];
+  const guest = netMode() === 'guest';
+  const short = !guest && lacks(b) !== '';
+  return html`
+    <p class="tower-line">
+      Toca o sino quando vem assombração a até <b>${torreR(b)} m</b> daqui.
+    </p>
+    <section class="card tower-next">
+      ${[1, 2, 3].map((lvl) => html`<i class=${lvl <= b.lvl ? 'on' : ''} style="--r:${torreR({ lvl })}"></i>`)}
+      <div>
+        ${
+          up
+            ? html`
+                <h3>Melhorar para o nível ${b.lvl + 1}</h3>
+                <p>
+                  O raio passa de ${torreR(b)} m para ${torreR(b, 1)} m.
+                  ${guest ? 'Quem cuida da fazenda é que melhora a torre.' : nothing}
+                </p>
+                <p class="costs">${needChips(up.cost)}${costChips({}, up.coins)}</p>
+              `
+            : html`
+                <h3>Nível máximo</h3>
+                <p>Ela já vigia o maior raio: ${torreR(b)} m.</p>
+              `
+        }
+      </div>
+    </section>
+    <footer class="tower-foot">
+      <button class="btn plain" @click=${() => closePanels()}>Fechar</button>
+      ${
+        up
+          ? html`
+              <button id="torreUp" class="btn sun" ?disabled=${guest || short} @click=${() => torreMelhora(b)}>
+                ${ico('martelo', 's')}${short ? 'Falta material' : 'Melhorar'}
+              </button>
+            `
+          : nothing
+      }
+    </footer>
+  `;
+}
+
+/** Raises a tower by a level; only whoever runs the farm can. */
+export function torreMelhora(b: Building): void {
+  const up = TORRE.up[b.lvl + 1];
+  if (!up || netMode() === 'guest') return;
+  const missing = lacks(b);
+  if (missing) {
+    toast(`Falta ${missing} para melhorar a torre.`);
+    return;
+  }
+  for (const [k, n] of Object.entries(up.cost)) if (have(k) >= n) take(k, n);
+  spend(up.coins, 'construir', 'torre de alerta');
+  b.lvl++;
+  const better = relocateBuilding(b, b.x, b.z, b.rot);
+  closePanels();
+  sfx.level();
+  banner(`Torre de alerta nível ${better.lvl}`, `Agora vigia ${torreR(better)} m em volta`);
+}

@@ -1,0 +1,52 @@
+import './pill.css';
+import { html, render } from 'lit-html';
+import { later } from '../../../engine/core/later';
+import { once } from '../../../engine/core/once';
+import { $, restartAnim } from '../../../engine/core/page';
+import type { Pos } from '../../../engine/core/points';
+import { showWay } from '../../../farm/building/placing';
+import { edgeArrow } from '../../../shell/edge-arrow';
+
+export interface Alert {
+  title: string;
+  sub: string;
+  /** the way there: 0 north, clockwise, in radians */
+  turn: number;
+  at: Pos;
+}
+
+/** Seconds for which the way there is shown. */
+const LEADS = 15;
+
+/** The alarm on the screen; a press shows the way. */
+const alertaDom = once(() => {
+  const pill = document.createElement('button');
+  pill.id = 'alertaPill';
+  pill.setAttribute('role', 'alert');
+  $('hud')?.append(pill);
+  return pill;
+});
+
+export function alertaAcende({ title, sub, turn, at }: Alert): void {
+  const pill = alertaDom();
+  pill.onclick = () => {
+    showWay(at, 'Alerta da torre');
+    edgeArrow('alerta', at, 'danger');
+    later(LEADS, () => edgeArrow('alerta', null));
+    alertaApaga();
+  };
+  render(
+    html`
+      <svg viewBox="-20 -20 40 40" aria-hidden="true">
+        <circle r="19" />
+        <path d="M0-12 9 9 0 4-9 9Z" transform="rotate(${Math.round((turn * 180) / Math.PI)})" />
+      </svg>
+      <b>${title}</b><small>${sub}</small>
+    `,
+    pill,
+  );
+  pill.hidden = false;
+  restartAnim(pill, 'on');
+}
+
+export const alertaApaga = () => alertaDom().classList.remove('on');

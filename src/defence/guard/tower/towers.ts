@@ -1,0 +1,87 @@
+import { addIcons } from '../../../engine/icons/factory';
+import { sfx } from '../../../engine/sound/sfx';
+import { osc } from '../../../engine/sound/synth';
+import { spots } from '../../../engine/world/spots';
+import { removeBuilding } from '../../../farm/building/building';
+import { l2w, rectL2W } from '../../../farm/building/space';
+import { type Building, buildings } from '../../../farm/buildings';
+import { BUILDS } from '../../../farm/catalogue';
+import { torreAnel, torreModelo } from './model';
+
+export const TOWER = 'torre_alerta';
+
+interface Upgrade {
+  cost: Record<string, number>;
+  coins: number;
+}
+
+export const TORRE = {
+  /** metres that a tower watches, by its level */
+  raios: [25, 35, 45],
+  /** what it takes to reach a level */
+  up: {
+    2: { cost: { madeira: 60, ferro: 4 }, coins: 300 },
+    3: { cost: { madeira: 90, ferro: 10 }, coins: 800 },
+  } as Record<number, Upgrade>,
+};
+
+declare module '../../../farm/buildings' {
+  interface Building {
+    /** a tower's bell, the ring around what it watches, and until when the bell swings */
+    sino?: ReturnType<typeof torreModelo>['sino'];
+    anel?: ReturnType<typeof torreAnel>;
+    tocaAte?: number;
+  }
+}
+
+declare module '../../../engine/sound/sfx' {
+  interface Sfx {
+    /** the alarm bell, three strokes */
+    sino(out?: Out): void;
+  }
+}
+
+sfx.sino = (out) => {
+  for (let k = 0; k < 3; k++) {
+    osc({ f: 1320, dur: 0.9, vol: 0.07, delay: 0.42 * k, out });
+    osc({ f: 1980, dur: 0.5, vol: 0.03, delay: 0.42 * k, out });
+  }
+};
+
+export const towers = () => buildings.filter((b) => b.type === TOWER);
+
+const radius = (lvl: number) => TORRE.raios[Math.min(lvl, TORRE.raios.length) - 1] ?? 25;
+/** How far a tower sees; `more` levels on. */
+export const torreR = ({ lvl }: Pick<Building, 'lvl'>, more = 0) => radius((lvl || 1) + more);
+
+function torreSub(b: Building): string {
+  const next = TORRE.up[b.lvl + 1] ? `melhorar: raio ${torreR(b, 1)} m` : 'nível máximo';
+  return `Nível ${b.lvl} · raio de ${torreR(b)} m · ${next}`;
+}
+
+/** How clearly its ring shows by day. */
+export const RING = 0.22;
+
+BUILDS[TOWER] = {
+  ...{ name: 'Torre de alerta', cost: { madeira: 50, pedra: 10 }, coins: 150, w: 1.8, d: 1.8 },
+  ...{ lvl: 8, cat: 'defesa', perLand: [1, 0.5] },
+  desc: 'Toca o sino quando vem assombração no raio dela e avisa onde está',
+  preview: () => torreModelo(1).group,
+  setup: (b) => {
+    b.lvl = Math.max(1, Math.min(b.lvl, TORRE.raios.length));
+    const { group, sino } = torreModelo(b.lvl);
+    b.sino = sino;
+    b.anel = torreAnel(torreR(b), RING);
+    group.add(b.anel);
+    b.obs.push(rectL2W(b, { x0: -0.7, x1: 0.7, z0: -0.7, z1: 0.7 }));
+    spots.push({
+      ...{ id: `torre:${b.id}`, ...l2w(b, 0, 1.4), r: 1.3, label: 'Torre de alerta' },
+      sub: () => torreSub(b),
+    });
+    return group;
+  },
+};
+
+removeBuilding.after((_, { anel }) => anel?.material.dispose());
+
+addIcons(() => [[`b_${TOWER}`, () => torreModelo(1).group, [1.6, 1, 1.4]]]);

@@ -1,0 +1,72 @@
+import { AdditiveBlending, Group, Sprite, SpriteMaterial } from 'three';
+import { damp, lerp } from '../../../engine/core/maths';
+import { add } from '../../../engine/core/meshes';
+import { once } from '../../../engine/core/once';
+import { gBox, gTorus } from '../../../engine/core/shapes';
+import { addIcons } from '../../../engine/icons/factory';
+import { glowTexture } from '../../../engine/models/lamp';
+import { blRig } from '../../../engine/models/merge';
+import { smooth } from '../../../engine/models/palette';
+import { isNight } from '../../../farm/clock';
+import { poseWorker } from '../../../farm/workers/figures';
+import type { Worker } from '../../../farm/workers/helper';
+
+/** A watchman's lantern; as an icon it shines a little more. */
+const lampiaoModelo = (icone = false) =>
+  blRig(`lampião ${icone}`, () => {
+    const iron = smooth(0x3a3330, { roughness: 0.5, metalness: 0.3 });
+    const glass = smooth(0xffe2a0, { emissive: 0xffb84a, emissiveIntensity: icone ? 1.2 : 1 });
+    const group = new Group();
+    add(group, gBox(0.2, 0.04, 0.2), iron, 0, 0.17, 0);
+    add(group, gBox(0.13, 0.04, 0.13), iron, 0, 0.21, 0, false);
+    add(group, gBox(0.2, 0.04, 0.2), iron, 0, -0.12, 0);
+    add(group, gBox(0.15, 0.24, 0.15), glass, 0, 0.025, 0, false);
+    for (const x of [-0.09, 0.09]) {
+      for (const z of [-0.09, 0.09]) add(group, gBox(0.025, 0.3, 0.025), iron, x, 0.025, z, false);
+    }
+    add(group, gTorus(0.065, 0.012, 14), iron, 0, 0.28, 0, false);
+    return group;
+  });
+
+addIcons(() => [['lampiao', () => lampiaoModelo(true), [0.5, 0.3, 1]]]);
+
+declare module '../../../farm/workers/helper' {
+  interface Worker {
+    /** a watchman's lantern, in his left hand */
+    lamp?: Group;
+  }
+}
+
+/** What glows around it. No true light: those weigh most on a phone. */
+const halo = once(
+  () =>
+    new SpriteMaterial({
+      ...{ color: 0xffb45a, map: glowTexture(), transparent: true, opacity: 0.5, fog: false },
+      ...{ blending: AdditiveBlending, depthWrite: false },
+    }),
+);
+
+function vigiaLampiao(w: Worker): boolean {
+  if (!w.rig) return false;
+  const lit = w.job === 'vigia' && isNight() && !w.hidden && !w.down;
+  if (!w.lamp && lit) {
+    w.lamp = lampiaoModelo();
+    w.lamp.position.set(0, -0.6, 0.08);
+    w.lamp.scale.setScalar(0.9);
+    const glow = new Sprite(halo());
+    glow.scale.setScalar(2.6);
+    w.lamp.add(glow);
+    w.rig.armL.add(w.lamp);
+  }
+  if (w.lamp) w.lamp.visible = lit;
+  return lit;
+}
+
+poseWorker.wrap((inner) => (w, dt) => {
+  inner(w, dt);
+  if (!vigiaLampiao(w) || (w.act && w.act.t < w.act.dur) || !w.rig || !w.lamp) return;
+  // held up, while the arm swings a little with each step
+  const { armL } = w.rig;
+  armL.rotation.x = lerp(armL.rotation.x, -1.15, damp(30, dt));
+  w.lamp.rotation.x = -armL.rotation.x;
+});

@@ -1,0 +1,66 @@
+import { game } from '../../../engine/core/game';
+import { sfx } from '../../../engine/sound/sfx';
+import { nz, osc, rnd } from '../../../engine/sound/synth';
+import type { Animal } from '../../../farm/animals/animals';
+import type { Slime } from '../../../farm/haunts/haunt';
+import { SLIME_KINDS } from '../../../farm/haunts/kinds';
+import { buildSaci } from './model';
+
+declare module '../../../engine/sound/sfx' {
+  interface Sfx {
+    /** the Saci laughs */
+    risada(out?: Out): void;
+    /** a whirlwind whistles in the woods */
+    assobio(out?: Out): void;
+  }
+}
+
+declare module '../../../farm/haunts/kinds' {
+  interface SlimeKindDef {
+    /** goes his own ways: other haunts' walking stops at fences and follows people */
+    saci?: boolean;
+  }
+}
+
+sfx.risada = (out) => {
+  const p = rnd(0.95, 1.08);
+  for (let k = 0; k < 4; k++) {
+    osc({
+      ...{ type: 'triangle', f: 980 * p + 40 * k, f2: 1250 * p + 30 * k, dur: 0.11, vol: 0.05 },
+      ...{ lp: 3200, vib: 22, vibAmt: 40, delay: 0.13 * k, out },
+    });
+  }
+};
+sfx.assobio = (out) => {
+  osc({ f: 1500, f2: 2400, dur: 0.5, vol: 0.05, out });
+  osc({ f: 2400, f2: 1300, dur: 0.7, vol: 0.045, delay: 0.5, out });
+  nz({ type: 'bandpass', f: 600, f2: 1800, q: 1.2, dur: 1.2, vol: 0.05, out });
+};
+
+SLIME_KINDS.saci = {
+  ...{ name: 'Saci', um: 'O', color: 0xc8302a, emissive: 0, scale: 1, hp: 100, speed: 1, dmg: 0 },
+  ...{ aggro: 0, knock: 0.55, coins: 70, goo: 0, prey: [], wind: 0.4, saci: true },
+  voices: ['risada'],
+  build: buildSaci,
+};
+
+export const saciE = ({ K }: Slime) => K.saci === true;
+
+/** The visit of the day. */
+export const SACI = {
+  /** he, while he is out, and the animal on his rope */
+  s: null as Slime | null,
+  a: null as Animal | null,
+  /** the last animal is gone for good: friends must know */
+  levou: false,
+  /** the day that was decided last, and the hour of its visit; 0: none */
+  dia: -1,
+  hora: 0,
+  /** seconds left of the warning; 0 before it */
+  avisoT: 0,
+  /** `game.time` at which he leaves with the animal */
+  fim: 0,
+};
+
+/** Seconds that he still runs about with the animal. */
+export const secondsLeft = () => Math.max(0, Math.ceil(SACI.fim - game.time));

@@ -1,0 +1,149 @@
+import {
+  type BufferGeometry,
+  DoubleSide,
+  Group,
+  type Material,
+  Mesh,
+  type MeshStandardMaterial,
+  type Object3D,
+  PlaneGeometry,
+} from 'three';
+import { add, addGroup } from '../../../engine/core/meshes';
+import { ball, bent, gCyl, gTorus, shared, turned } from '../../../engine/core/shapes';
+import { roundedBox } from '../../../engine/models/animal-parts';
+import { flesh } from '../../../engine/models/haunts/parts';
+import { addHead } from '../../../engine/models/head';
+import { LOOK0 } from '../../../engine/models/look';
+import { blRig } from '../../../engine/models/merge';
+import type { AnimalRig } from '../../../engine/models/rigs';
+
+/** A Saci has one leg, a whirlwind around its foot, and a pipe. */
+export type SaciRig = AnimalRig & { arms: Object3D[]; rede: Group; cach: Group };
+
+const SKIN = 0x6b4028;
+
+/** A soft red cap whose tip has fallen over to the side. */
+const cap = () =>
+  shared('gorro do saci', () => {
+    const outline = [
+      [0.3, -0.02],
+      [0.305, 0.06],
+      [0.29, 0.12],
+      [0.265, 0.18],
+      [0.23, 0.24],
+      [0.19, 0.3],
+      [0.15, 0.36],
+      [0.11, 0.42],
+      [0.07, 0.48],
+      [0.04, 0.53],
+      [0.001, 0.56],
+    ] as const;
+    const felt = bent(turned(outline, 22), (p) => {
+      const up = Math.max(0, p.y - 0.16);
+      p.x += 2.1 * up ** 2;
+      p.y -= 1.15 * up ** 2;
+      p.z -= 0.5 * up ** 2;
+    });
+    felt.computeVertexNormals();
+    return felt;
+  });
+
+/** A band of dust that winds upwards and outwards, thin at both ends. */
+const whirl = () =>
+  shared('redemoinho', () => {
+    const band = bent(new PlaneGeometry(1, 1, 30, 2), (p) => {
+      const t = p.x + 0.5;
+      const wide = 0.34 * Math.sin(Math.PI * t) ** 0.6 * p.y;
+      const turn = 1.4 * Math.PI * t;
+      const r = 0.24 + 0.5 * t + 0.5 * wide;
+      p.set(r * Math.sin(turn), 0.1 + 0.55 * t + wide, r * Math.cos(turn));
+    });
+    band.computeVertexNormals();
+    return band;
+  });
+
+/** Arms: left, then the right one, which holds the rope. */
+export const buildSaci = (): SaciRig =>
+  blRig('saci', (): SaciRig => {
+    const skin = flesh(SKIN);
+    const red = flesh(0xc8302a);
+    const deep = flesh(0x9a2320);
+    const white = flesh(0xf7efe0);
+    const wood = flesh(0x5a3420);
+    const root = new Group();
+    const body = addGroup(root);
+
+    add(body, roundedBox(0.36, 0.36, 0.24, 0.11), skin, 0, 0.83, 0);
+    add(body, ball(0.018, 8, 6), flesh(0x4a2a1a), 0, 0.74, 0.122, false);
+    add(body, roundedBox(0.39, 0.22, 0.27, 0.09), red, 0, 0.6, 0);
+    add(body, roundedBox(0.375, 0.05, 0.255, 0.02), deep, 0, 0.69, 0, false);
+    add(body, gCyl(0.07, 0.08, 0.1, 12), skin, 0, 1.04, 0);
+
+    const head = addGroup(body, [0, 1.06, 0]);
+    const face = new Group();
+    face.scale.setScalar(0.86);
+    addHead(
+      face,
+      { ...LOOK0, skin: SKIN, hair: 0x1a110c, hairS: 'curto', hat: 'nada', beard: 'nada' },
+      0.32,
+    );
+    recolour(face, SKIN, skin);
+    recolour(face, 0xf29a9a, flesh(0x9a5540));
+    head.add(face);
+    const hat = addGroup(head, [0, 0.39, -0.015], [-0.16, 0, 0]);
+    add(hat, cap(), red);
+    add(hat, gTorus(0.29, 0.045, 22), deep, 0, 0.005, 0, false).rotation.x = Math.PI / 2;
+    add(hat, ball(0.065, 12, 10), white, 0.34, 0.4, -0.08);
+
+    // a grin, and the pipe in its corner
+    const grin = add(head, ball(0.075, 14, 10), white, 0, 0.158, 0.27, false);
+    grin.scale.set(1, 0.42, 0.5);
+    add(head, ball(0.08, 14, 8), flesh(0x8a3a30), 0, 0.15, 0.266, false).scale.set(1.05, 0.5, 0.45);
+    const cach = addGroup(head, [0.07, 0.15, 0.28], [0.05, 0.5, 0]);
+    const stem = add(cach, gCyl(0.014, 0.014, 0.2, 8), wood, 0, -0.01, 0.1, false);
+    stem.rotation.x = Math.PI / 2;
+    add(cach, gCyl(0.045, 0.035, 0.09, 12), wood, 0, 0.02, 0.21);
+    add(
+      cach,
+      gCyl(0.032, 0.032, 0.01, 12),
+      flesh(0xff8a2a, { emissive: 0xff5a10 }),
+      0,
+      0.066,
+      0.21,
+      false,
+    );
+
+    const arms = [1, -1].map((side) => {
+      const pivot = addGroup(body, [0.21 * side, 0.96, 0], [0, 0, 0.22 * side]);
+      add(pivot, ball(0.075, 12, 10), skin);
+      add(pivot, gCyl(0.066, 0.056, 0.3, 12), skin, 0, -0.15, 0);
+      add(pivot, ball(0.068, 12, 10), skin, 0, -0.33, 0.01);
+      return pivot;
+    });
+
+    const hip = addGroup(body, [0, 0.54, 0]);
+    add(hip, gCyl(0.115, 0.125, 0.16, 14), red, 0, -0.06, 0);
+    add(hip, gCyl(0.088, 0.07, 0.34, 14), skin, 0, -0.27, 0);
+    add(hip, ball(0.09, 14, 10), skin, 0, -0.475, 0.045).scale.set(0.95, 0.62, 1.5);
+
+    const rede = addGroup(root);
+    for (const [i, opacity] of [0.8, 0.68, 0.56].entries()) {
+      const dust = flesh(0xf3e4c2, {
+        ...{ emissive: 0xd9c49a, emissiveIntensity: 0.35 },
+        ...{ transparent: true, opacity, depthWrite: false, side: DoubleSide, roughness: 1 },
+      });
+      const band = add(rede, whirl(), dust, 0, 0.03 + 0.05 * i, 0, false);
+      band.rotation.y = (i * 2 * Math.PI) / 3;
+      band.scale.setScalar(1 - 0.12 * i);
+    }
+    return { root, body, head, legs: [hip], arms, rede, cach, mat: skin, lean: 0.12 };
+  });
+
+/** What has a colour gets a material that can show hits. */
+function recolour(model: Object3D, from: number, to: MeshStandardMaterial) {
+  model.traverse((part) => {
+    if (!(part instanceof Mesh)) return;
+    const piece = part as Mesh<BufferGeometry, Material & { color?: { getHex(): number } }>;
+    if (piece.material.color?.getHex() === from) part.material = to;
+  });
+}

@@ -1,0 +1,86 @@
+import { type Mesh, Quaternion, Vector3 } from 'three';
+import { damp, lerp, lerpAngle } from '../../../engine/core/maths';
+import { add } from '../../../engine/core/meshes';
+import { once } from '../../../engine/core/once';
+import { gCyl } from '../../../engine/core/shapes';
+import { scene } from '../../../engine/core/stage';
+import { flesh } from '../../../engine/models/haunts/parts';
+import type { Animal } from '../../../farm/animals/animals';
+import { animalOf } from '../../../farm/animals/kinds';
+import type { Slime } from '../../../farm/haunts/haunt';
+
+/** Metres of rope; a beast on four legs keeps half a metre more. */
+const CORDA = 1.9;
+
+const rope = once((): Mesh => {
+  const mesh = add(scene, gCyl(0.024, 0.024, 1, 6), flesh(0x8a6a3a), 0, 0, 0, false);
+  mesh.frustumCulled = false;
+  mesh.visible = false;
+  return mesh;
+});
+
+export const hideRope = () => {
+  rope().visible = false;
+};
+
+/** The animal comes along, whether it wants to or not, over fences too. */
+export function saciPuxa(s: Slime, a: Animal, dt: number, moving: boolean): void {
+  const { four } = animalOf(a.type);
+  const long = CORDA + (four ? 0.5 : 0);
+  const dx = s.pos.x - a.pos.x;
+  const dz = s.pos.z - a.pos.z;
+  const far = Math.hypot(dx, dz);
+  if (far > long) {
+    a.pos.x += (dx / far) * (far - long);
+    a.pos.z += (dz / far) * (far - long);
+  }
+  if (far > 0.01) a.yaw = lerpAngle(a.yaw, Math.atan2(dx, dz), damp(8, dt));
+  a.moving = lerp(a.moving, moving ? 1 : 0, damp(8, dt));
+  a.walk += dt * (four ? 9 : 18) * a.moving;
+  pose(a, !!four);
+  tie(s, a, !!four);
+}
+
+/** It digs its heels in, and trots after him all the same. */
+function pose({ rig, icon, pos, yaw, walk, moving }: Animal, four: boolean) {
+  const { root, body, head, legs } = rig;
+  const swing = Math.sin(walk) * moving;
+  icon.visible = false;
+  root.position.set(pos.x, 0, pos.z);
+  root.rotation.y = yaw;
+  if (four) {
+    legs.forEach((leg, i) => {
+      leg.rotation.x = (i === 0 || i === 3 ? 0.55 : -0.55) * swing;
+    });
+    head.rotation.x = -0.15;
+    return;
+  }
+  body.position.y = 0.06 * Math.abs(swing);
+  const [left, right] = legs;
+  if (left) left.rotation.x = 0.7 * swing;
+  if (right) right.rotation.x = -0.7 * swing;
+}
+
+const UP = new Vector3(0, 1, 0);
+const from = new Vector3();
+const to = new Vector3();
+const turn = new Quaternion();
+
+/** His right hand, held back, as he faces +z. */
+const HAND = { x: -0.28, y: 0.76, z: -0.26 };
+
+/** From his hand to its neck. */
+function tie({ pos, yaw, rig }: Slime, a: Animal, four: boolean) {
+  const line = rope();
+  line.visible = true;
+  const hop = rig?.body.position.y ?? 0;
+  const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
+  from.set(pos.x + HAND.x * cos + HAND.z * sin, HAND.y + hop, pos.z - HAND.x * sin + HAND.z * cos);
+  const neck = four ? 0.7 : 0.2;
+  to.set(a.pos.x + neck * Math.sin(a.yaw), four ? 0.95 : 0.45, a.pos.z + neck * Math.cos(a.yaw));
+  line.position.lerpVectors(from, to, 0.5);
+  to.sub(from);
+  const long = Math.max(0.01, to.length());
+  line.quaternion.copy(turn.setFromUnitVectors(UP, to.divideScalar(long)));
+  line.scale.set(1, long, 1);
+}

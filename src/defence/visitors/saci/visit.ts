@@ -1,0 +1,191 @@
+import { game } from '../../../engine/core/game';
+import { whenLeaving } from '../../../engine/core/later';
+import { between, chance } from '../../../engine/core/random';
+import { STEPS } from '../../../engine/core/steps';
+import { sfx } from '../../../engine/sound/sfx';
+import { playerLevel } from '../../../engine/world/land';
+import { clampWorld } from '../../../engine/world/sea';
+import { animals, homeOf } from '../../../farm/animals/animals';
+import { updateAnimals } from '../../../farm/animals/walking';
+import { arrange } from '../../../farm/building/arrange';
+import { yardSpot } from '../../../farm/building/pen';
+import { placement } from '../../../farm/building/placing';
+import { hourNow, isNight } from '../../../farm/clock';
+import { netMode } from '../../../farm/deed';
+import { updateSlimes } from '../../../farm/haunts/behaviour';
+import { slimesAhead } from '../../../farm/haunts/coming';
+import {
+  alive,
+  beastFlee,
+  removeSlime,
+  type Slime,
+  slimes,
+  spawnSlime,
+} from '../../../farm/haunts/haunt';
+import { toast } from '../../../farm/page';
+import { inside, player, toPlayer } from '../../../farm/player';
+import { serializeGame } from '../../../farm/saved';
+import { saciHud } from './bar';
+import { saciDevolve, saciSolta, tellComing } from './ending';
+import './figure';
+import { dragForGuest } from './friends';
+import { SACI, saciE } from './kind';
+import { saciAlvos, saciUpdate, startRunning } from './running';
+
+/** The least level at which he comes, and the hours between which he may. */
+const LVL = 35;
+const FROM = 13;
+const LATEST = 16.1;
+const TOO_LATE = 17.1;
+
+/** The next day decided brings him, whatever chance and level say. */
+const forced = { on: /[?&]saci=agora\b/.test(location.search) };
+
+/** How likely he comes today. */
+export function saciChance(): number {
+  const lvl = playerLevel();
+  if (lvl < LVL) return 0;
+  return 0.35 + 0.1 * Math.min(3, Math.floor((lvl - LVL) / 5));
+}
+
+/** Decides once a day, from half past twelve on, whether he comes and when. */
+export function saciAgendar(): void {
+  const now = hourNow();
+  if (SACI.dia === game.day || isNight() || now < FROM - 0.5) return;
+  SACI.dia = game.day;
+  SACI.hora = 0;
+  if (!forced.on && chance.next() >= saciChance()) return;
+  forced.on = false;
+  const first = Math.max(now, FROM);
+  SACI.hora = first + between(0, Math.max(0.2, LATEST - first));
+}
+
+/** For trying it out: he comes as soon as somebody is on the farm by day. */
+export function saciAgora(): string {
+  forced.on = true;
+  SACI.dia = -1;
+  saciAgendar();
+  if (SACI.dia === game.day) SACI.hora = hourNow();
+  return 'o Saci vem já';
+}
+
+/** The player is out on his farm, and has his hands free. */
+const onTheFarm = () =>
+  game.state === 'playing' && !inside.indoors && !arrange.now && !placement.now;
+
+/** He comes out of the woods, behind one of the animals. */
+function saciNasce(): boolean {
+  const open = saciAlvos();
+  const alvo = open[Math.floor(chance.next() * open.length)];
+  if (!alvo) return false;
+  const { x, z } = alvo.pos;
+  const far = toPlayer(alvo.pos);
+  const out = far > 0.01 ? 20 / far : 0;
+  const from = { x: x + (x - player.pos.x) * out, z: z + (z - player.pos.z) * out };
+  clampWorld(from);
+  spawnSlime('saci', from);
+  const s = slimes.at(-1);
+  if (!s || !saciE(s)) return false;
+  Object.assign(s, { alvo, fase: 'chega', yaw: Math.atan2(x - s.pos.x, z - s.pos.z) });
+  Object.assign(SACI, { s, a: null, levou: false });
+  startRunning();
+  tellComing();
+  return true;
+}
+
+/** Waits for the hour, and warns before it. */
+function awaitHim(dt: number) {
+  saciAgendar();
+  if (!SACI.hora || isNight() || hourNow() < SACI.hora) return;
+  if (hourNow() > TOO_LATE) {
+    SACI.hora = SACI.avisoT = 0;
+    return;
+  }
+  if (!onTheFarm() || !saciAlvos().length) return;
+  if (!SACI.avisoT) {
+    SACI.avisoT = 4;
+    sfx.assobio();
+    toast('Um redemoinho na beira da mata... é o SACI! Cuide dos bichos!');
+    return;
+  }
+  SACI.avisoT -= dt;
+  if (SACI.avisoT > 0) return;
+  SACI.hora = SACI.avisoT = 0;
+  saciNasce();
+}
+
+STEPS.saci = (dt) => {
+  if (netMode() === 'guest') dragForGuest(dt);
+  else {
+    for (let i = slimes.length - 1; i >= 0; i--) {
+      const s = slimes[i] as Slime;
+      if (!saciE(s)) continue;
+      if (!alive(s)) {
+        if (beastFlee(s, dt)) removeSlime(s);
+      } else if (s === SACI.s) saciUpdate(s, dt);
+      else s.dying = 0.001; // another device ran his visit
+    }
+    // the morning has swept him away
+    if (SACI.s && !slimes.includes(SACI.s)) SACI.s = null;
+    if (!SACI.s && SACI.a) saciDevolve(saciSolta());
+    if (!SACI.s) awaitHim(dt);
+  }
+  saciHud();
+};
+
+// He knows no fences, and quiet nights are nothing to him: the others' rules leave him out.
+const apart: Slime[] = [];
+updateSlimes.wrap((inner) => (dt) => {
+  if (netMode() === 'guest') {
+    inner(dt);
+    return;
+  }
+  apart.length = 0;
+  for (let i = slimes.length - 1; i >= 0; i--) {
+    const s = slimes[i] as Slime;
+    if (saciE(s)) apart.push(...slimes.splice(i, 1));
+  }
+  try {
+    inner(dt);
+  } finally {
+    slimes.push(...apart);
+  }
+});
+
+// He spoils no beds while the farmer sleeps.
+slimesAhead.wrap((inner) => () => Math.max(0, inner() - (SACI.s ? 1 : 0)));
+
+// An animal on his rope goes where he goes.
+updateAnimals.wrap((inner) => (dt) => {
+  const { a } = SACI;
+  const at = a ? animals.indexOf(a) : -1;
+  if (!a || at < 0) {
+    inner(dt);
+    return;
+  }
+  animals.splice(at, 1);
+  try {
+    inner(dt);
+  } finally {
+    animals.splice(at, 0, a);
+  }
+});
+
+// A saved farm never holds an animal on a rope.
+serializeGame.wrap((inner) => () => {
+  const { a } = SACI;
+  const pen = a && homeOf(a);
+  if (!a || !pen) return inner();
+  const { x, z } = a.pos;
+  Object.assign(a.pos, yardSpot(pen));
+  try {
+    return inner();
+  } finally {
+    Object.assign(a.pos, { x, z });
+  }
+});
+
+whenLeaving(() => {
+  saciSolta();
+  Object.assign(SACI, { s: null, avisoT: 0, levou: false });
+});

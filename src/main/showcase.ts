@@ -1,0 +1,66 @@
+import { game } from '../engine/core/game';
+import type { CropKey } from '../engine/world/crop-kinds';
+import { flushRocks, rocks, setRockVisual } from '../engine/world/rocks';
+import { flushTrees, setTreeVisual, trees } from '../engine/world/trees';
+import { addAnimal } from '../farm/animals/animals';
+import { layBed } from '../farm/beds';
+import { addBuilding } from '../farm/building/building';
+import { player } from '../farm/player';
+
+// What one sees behind the start screen: a farm after some weeks, on a clear morning. The first
+// farm that loads clears all of it.
+
+/** Seconds into the day: nine o'clock. */
+const MORNING = 116;
+
+/** Between the camera and the beds nothing grows wild. */
+const OPEN = { x0: -10, x1: 10, z0: -4, z1: 11 };
+
+/** Ripe rows from the house to the camera, each of one kind, low ones before high ones. */
+const ROWS: readonly CropKey[] = ['girassol', 'milho', 'tomate', 'abobora', 'morango'];
+
+interface Wild {
+  x: number;
+  z: number;
+  stage: string;
+}
+const inTheWay = ({ x, z }: Wild) => x > OPEN.x0 && x < OPEN.x1 && z > OPEN.z0 && z < OPEN.z1;
+
+function clearGround() {
+  for (const tree of trees.filter(inTheWay)) {
+    tree.stage = 'gone';
+    setTreeVisual(tree);
+  }
+  for (const rock of rocks.filter(inTheWay)) {
+    rock.stage = 'gone';
+    setRockVisual(rock);
+  }
+  flushTrees();
+  flushRocks();
+}
+
+function plantRows() {
+  ROWS.forEach((crop, row) => {
+    for (let i = -3; i <= 0; i++) layBed(i, row - 1, { wet: true, crop, g: 1e4 });
+  });
+}
+
+function bringHens() {
+  const { id } = addBuilding('galinheiro', 5.2, -0.6);
+  for (const [x, z] of [
+    [3.3, 4.6],
+    [4.6, 4],
+    [5.5, 5.2],
+  ] as const)
+    addAnimal('galinha', x, z, false, id);
+}
+
+/** The farmer stands among his hens, and looks at who comes. */
+function greet() {
+  game.t = MORNING;
+  player.pos.set(2.1, 0, 3.3);
+  player.yaw = player.targetYaw = -0.05;
+}
+
+/** One after the other, each short. */
+export const SHOWCASE = [clearGround, plantRows, bringHens, greet];
