@@ -5,6 +5,7 @@ import { nightCap } from '../../farm/haunts/coming';
 import { type Slime, slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { slimeKind } from '../../farm/haunts/kinds';
 import { forcaMinis } from '../../farm/haunts/queen';
+import { vigiaMul } from '../guard/watch/watchman';
 
 // From level 11 on the nights grow with the farmer: more haunts, stronger ones, better paid.
 
@@ -23,6 +24,8 @@ export function forcaMul(): number {
   const { gentle, steep } = levels();
   return 1 + Math.min(1, gentle * 0.015 + steep * 0.03);
 }
+
+vigiaMul.answer(forcaMul);
 
 /** How many more may come in a night. */
 export function forcaExtra(): number {
