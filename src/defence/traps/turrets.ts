@@ -154,8 +154,10 @@ function stick({ m, s }: Bolt) {
     m.removeFromParent();
     return;
   }
-  m.position.set(s.pos.x, aimHeight(s), s.pos.z);
-  m.translateZ(-DEEP * s.K.scale);
+  const { scale } = s.K;
+  const aside = () => 0.3 * (Math.random() - 0.5);
+  m.position.set(s.pos.x, (1.05 + aside()) * scale, s.pos.z);
+  m.translateX(aside() * scale).translateZ(-DEEP * scale);
   body.attach(m);
   s.arrows ??= [];
   s.arrows.push(m);
