@@ -61,7 +61,7 @@ function boardPicture(name: string): CanvasTexture {
   return map;
 }
 
-const font = (px: number) => `700 ${px}px "Lilita One", Fredoka, "Trebuchet MS", sans-serif`;
+const font = (px: number) => `400 ${px}px "Lilita One", Fredoka, "Trebuchet MS", sans-serif`;
 
 const post = once(() => ({
   shape: new CylinderGeometry(0.045, 0.055, 1.25, 6),
