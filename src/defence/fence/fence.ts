@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { clamp, nearest } from '../../engine/core/maths';
 import { counts, may, or, rows, text, whole } from '../../engine/core/outside';
-import type { Pos } from '../../engine/core/points';
+import { near, type Pos } from '../../engine/core/points';
 import { SAVED, section } from '../../engine/core/section';
 import { type FencePart, fenceBuild } from '../../engine/world/fence';
 import type { Gate } from '../../engine/world/gates';
@@ -38,6 +38,15 @@ export const fence = {
   pens: [] as FencePiece[],
 };
 
+/** What others work out from the fence only when it has changed. */
+export const changed = {
+  /** somebody may pass where nobody could, or the other way round */
+  ways: true,
+};
+
+/** Pieces that tremble under a blow. */
+export const shaking = new Set<FencePiece>();
+
 /** Every piece and opening that stands now, by its id. */
 const standing = new Map<string, FencePiece>();
 
@@ -54,13 +63,16 @@ export function setHp(p: FencePiece, hp: number): void {
   p.hp = clamp(hp, 0, p.max);
   p.broken = p.built && p.hp === 0;
   p.obs.broken = p.broken;
+  changed.ways = true;
   drawPiece(p);
 }
 
 /** It was struck just now. */
 export function markHurt(p: FencePiece, shakes = true): void {
   p.hurtAt = game.time;
-  if (shakes) p.shakeT = 0.34;
+  if (!shakes) return;
+  p.shakeT = 0.34;
+  shaking.add(p);
 }
 
 // --- how the farm's fence is cut into pieces ---
@@ -70,7 +82,13 @@ fenceBuild.answer((parts, openings) => {
   for (const p of [...fence.secs, ...fence.doors]) takeAway(p);
   fence.secs = parts.flatMap(cut);
   fence.doors = openings.map(opening);
-  for (const p of fence.secs) fenceObs.push(p.obs);
+  for (const p of fence.secs) {
+    fenceObs.push(p.obs);
+    for (const { x, z } of openings) {
+      if (near({ x, z }, p.ax, p.az, GATE_W)) p.door = -1;
+      else if (near({ x, z }, p.bx, p.bz, GATE_W)) p.door = 1;
+    }
+  }
   for (const p of [...fence.secs, ...fence.doors]) {
     standing.set(p.id, p);
     lay(p);

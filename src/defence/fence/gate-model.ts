@@ -40,7 +40,7 @@ export const gateModel = (tier: number) =>
 function pillar(group: Group, tier: number, side: number) {
   const [thick, tall, color] = PILLARS[tier] as readonly [number, number, number];
   const mat = smooth(color, { roughness: 0.95 });
-  const x = side * (GATE_W / 2 + thick / 2 - 0.06);
+  const x = side * (GATE_W / 2 + thick / 2 - 0.13);
   const one = addGroup(group, [x, 0, 0]);
   if (tier < 3) {
     const cap =

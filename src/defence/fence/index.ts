@@ -1,3 +1,6 @@
 // The rooms here that no other names.
-import './fence';
-import './damage';
+import './aim';
+import './frame';
+import './haunts';
+import './icons';
+import './land';

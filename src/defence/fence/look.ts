@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { easeOut } from '../../engine/core/maths';
 import { scene } from '../../engine/core/stage';
 import { gateModel } from './gate-model';
+import { penDraw } from './pen-look';
 import type { FencePiece } from './piece';
 import { BROKEN, fencePieceModel, type Wear } from './side-model';
 
@@ -26,7 +27,10 @@ function wearOf({ hp, max, broken }: FencePiece): Wear {
 
 /** Shows how a piece is now. Cheap when nothing about its looks has changed. */
 export function drawPiece(p: FencePiece): void {
-  if (p.kind === 'pen') return;
+  if (p.kind === 'pen') {
+    penDraw(p);
+    return;
+  }
   const wear = wearOf(p);
   const looks = p.built ? `${p.tier} ${p.kind === 'gate' ? '' : wear}` : '';
   const old = figures.get(p);
@@ -46,7 +50,9 @@ function stand(p: FencePiece, looks: string, wear: Wear): void {
   const long = Math.hypot(p.bx - p.ax, p.bz - p.az);
   // neighbours take turns, by their place along the fence
   const odd = Math.round((p.x + p.z) / long - 0.5) % 2 !== 0;
-  const model = gate?.group ?? fencePieceModel(p.tier, wear, odd, long);
+  // along z the model's +x end is the one with the smaller z
+  const free = p.alongX || !p.door ? p.door : p.door > 0 ? -1 : 1;
+  const model = gate?.group ?? fencePieceModel(p.tier, { wear, odd, free, long });
   model.position.set(p.x, 0, p.z);
   model.rotation.y = p.alongX ? 0 : Math.PI / 2;
   figures.set(p, { model, looks, ...(gate && { gate }) });
@@ -72,7 +78,10 @@ export function swing(p: FencePiece): void {
 /** Lets a piece tremble under a blow; at the end of `shakeT` it stands still again. */
 export function tremble(p: FencePiece): void {
   const model = figures.get(p)?.model;
-  if (!model) return;
+  if (!model) {
+    drawPiece(p);
+    return;
+  }
   const off = Math.sin(52 * game.time) * 0.09 * Math.min(1, p.shakeT / 0.2);
   model.position.set(p.x + p.nx * off, 0, p.z + p.nz * off);
   model.rotation.x = 0.6 * off;

@@ -14,6 +14,9 @@ const SPAN = 1.35;
 /** Share by which each state is darker than a whole piece. */
 const DARK = [0, 0.14, 0.3, 0.45, 0.45];
 
+/** Thickness of the posts by strength, in metres. */
+const THICK = [0, 0.18, 0.25, 0.5, 0.62];
+
 const COPPER = 0xc8743a;
 
 /** A material of that colour, as dark as the wear makes it. */
@@ -31,13 +34,28 @@ interface Plan {
   over: number;
 }
 
-/** The look of one piece of the farm's fence, along x; every other one is `odd`. */
-export const fencePieceModel = (tier: number, wear: Wear = 0, odd = false, long = 2.675) =>
-  blRig(`cerca ${tier} ${wear} ${odd} ${long.toFixed(2)}`, () => {
+/** What a piece looks like besides its strength. */
+interface Looks {
+  wear?: Wear;
+  /** every other piece of a row */
+  odd?: boolean;
+  /** the end, along x, that borders on an opening, which its post leaves free */
+  free?: -1 | 0 | 1;
+  long?: number;
+}
+
+/** One piece of the farm's fence, along x. */
+export const fencePieceModel = (
+  tier: number,
+  { wear = 0, odd = false, free = 0, long = 2.675 }: Looks = {},
+) =>
+  blRig(`cerca ${tier} ${wear} ${odd} ${free} ${long.toFixed(2)}`, () => {
     const n = Math.max(1, Math.round(long / SPAN));
     const group = new Group();
+    const posts = Array.from({ length: n + 1 }, (_, k) => (k / n - 0.5) * long);
+    if (free) posts[free > 0 ? n : 0] = free * (long / 2 - (THICK[tier] ?? 0) / 2);
     const plan: Plan = {
-      ...{ long, wear, posts: Array.from({ length: n + 1 }, (_, k) => (k / n - 0.5) * long) },
+      ...{ long, wear, posts },
       ...{ rnd: mulberry32(tier * 100 + (odd ? 7 : 0)), over: odd ? 0.012 : 0 },
     };
     if (tier < 3) wooden(group, tier, plan);

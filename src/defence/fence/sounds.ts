@@ -3,7 +3,7 @@ import { soundsFrom } from '../../farm/hearing';
 import { type FencePiece, stoneTier } from './piece';
 
 /** Metres within which a blow on the fence is heard. */
-const HEARD = 30;
+export const HEARD = 30;
 
 /** A blow on a piece: stone rings higher than wood. */
 export function fenceThock(p: FencePiece): void {
