@@ -9,6 +9,7 @@ import { inside, player } from '../../farm/player';
 import { fence } from './fence';
 import { fenceOn } from './hammer';
 import { damaged, type FencePiece, hpPct } from './piece';
+import { hammering } from './work';
 
 interface Label {
   element: HTMLElement;
@@ -31,6 +32,7 @@ const TOP = 80;
 const BOTTOM = 120;
 
 function wanted(p: FencePiece, hammer: boolean): boolean {
+  if (hammering.now?.id === p.id) return false; // there stands how far the work is
   const worn = damaged(p);
   if (p.kind === 'pen' && !worn) return false;
   const { x, z } = player.pos;
@@ -74,9 +76,9 @@ function put(i: number, p: FencePiece, hammer: boolean): 0 | 1 {
 }
 
 const bar = (pct: number, tier: number) => {
-  const tone = pct > 60 ? 'good' : pct > 30 ? 'worn' : 'bad';
-  return html`${tier ? html`<b>${tier}</b>` : nothing}<i class=${tone} style="--left:${pct}%"></i>${
-    tier && tone === 'good' ? nothing : html`<span>${pct}%</span>`
+  const tone = pct > 60 ? 'leaf' : pct > 30 ? 'sun' : 'berry';
+  return html`${tier ? html`<b>${tier}</b>` : nothing}<i style="--left:${pct}%;--tone:var(--${tone})"></i>${
+    tier && tone === 'leaf' ? nothing : html`<span>${pct}%</span>`
   }`;
 };
 

@@ -113,7 +113,8 @@ function wooden(group: Group, tier: number, { long, wear, posts, rnd, over }: Pl
       const z = (row % 2 ? 1 : -1) * (thick / 2 - 0.01);
       const top = row === at.length - 1;
       const worn = wear + ((k + row) % 2);
-      if (worn > 3 || (wear === 3 && top)) snapped(group, plank, cut, mid, y, z, span, rail);
+      if (worn > 3 || (wear > 1 && top && (wear > 2 || k === 0)))
+        snapped(group, plank, cut, mid, y, z, span, rail);
       else {
         const sag = [0, 0.02, 0.07, 0.12][worn] ?? 0;
         const one = add(group, gBox(span + 0.06, rail[0], rail[1]), plank, mid, y - sag, z);
