@@ -281,7 +281,7 @@ test('a friend sells while the host moves: each deed finds its animal', () => {
   ask({ op: 'toString' });
   Object.assign(net, { mode: null });
   net.peers.clear();
-  expect([animals, c.home, game.coins]).toEqual([[c], other.id, 160]);
+  expect([animals, c.home, game.coins]).toEqual([[c], other.id, 180]);
 });
 
 test('a guest sees his animals change where they stand', () => {

@@ -55,7 +55,7 @@ export interface BuildDef {
 const rows = {
   galinheiro: {
     name: 'Galinheiro',
-    cost: { madeira: 20 },
+    cost: { madeira: 30 },
     coins: 0,
     w: 4.5,
     d: 4,
@@ -67,8 +67,8 @@ const rows = {
   },
   estabulo: {
     name: 'Estábulo',
-    cost: { madeira: 40 },
-    coins: 80,
+    cost: { madeira: 100, pedra: 15 },
+    coins: 200,
     w: 6.5,
     d: 5.5,
     cap: 4,
@@ -81,7 +81,7 @@ const rows = {
   espantalho: {
     name: 'Espantalho',
     done: 'A horta por perto está protegida',
-    cost: { madeira: 6 },
+    cost: { madeira: 15 },
     coins: 0,
     w: 1.4,
     d: 1.4,
@@ -92,7 +92,7 @@ const rows = {
   luminaria: {
     name: 'Luminária',
     done: 'Acende sozinha quando escurecer',
-    cost: { madeira: 3, pedra: 1, ferro: 1 },
+    cost: { madeira: 8, pedra: 2, ferro: 1 },
     coins: 0,
     w: 1,
     d: 1,
@@ -105,8 +105,8 @@ const rows = {
   },
   casa_trab: {
     name: 'Casa dos trabalhadores',
-    cost: { madeira: 30, pedra: 15 },
-    coins: 0,
+    cost: { madeira: 120, pedra: 60 },
+    coins: 300,
     w: 4,
     d: 4,
     max: 1,
@@ -117,8 +117,8 @@ const rows = {
   },
   cozinha: {
     name: 'Cozinha dos trabalhadores',
-    cost: { madeira: 20, pedra: 10 },
-    coins: 0,
+    cost: { madeira: 80, pedra: 40 },
+    coins: 150,
     w: 4,
     d: 3.5,
     max: 1,
@@ -142,8 +142,8 @@ const rows = {
   },
   chiqueiro: {
     name: 'Chiqueiro',
-    cost: { madeira: 30 },
-    coins: 60,
+    cost: { madeira: 120, pedra: 25 },
+    coins: 300,
     w: 5,
     d: 4.5,
     cap: 5,
@@ -154,8 +154,8 @@ const rows = {
   },
   aprisco: {
     name: 'Aprisco',
-    cost: { madeira: 35, pedra: 6 },
-    coins: 70,
+    cost: { madeira: 110, pedra: 20 },
+    coins: 250,
     w: 5.5,
     d: 4.8,
     cap: 4,
@@ -166,8 +166,8 @@ const rows = {
   },
   codornario: {
     name: 'Codornário',
-    cost: { madeira: 12 },
-    coins: 30,
+    cost: { madeira: 50 },
+    coins: 60,
     w: 4,
     d: 3.6,
     cap: 6,
@@ -181,8 +181,8 @@ const rows = {
   },
   lago_patos: {
     name: 'Lago dos patos',
-    cost: { madeira: 20, pedra: 12 },
-    coins: 60,
+    cost: { madeira: 80, pedra: 12 },
+    coins: 120,
     w: 6.5,
     d: 5.5,
     cap: 4,

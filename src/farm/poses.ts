@@ -15,6 +15,9 @@ export interface Swing {
   lean: number;
   /** left arm; it follows as it likes when absent */
   armL?: number | undefined;
+  /** the whole figure about the upright axis, and how high it leaps, in metres */
+  twist?: number;
+  hop?: number;
 }
 
 /** How the hand carries a tool at rest; 0 without a row. */
@@ -56,13 +59,14 @@ export function chopPose(q: number): Swing {
 
 /** The sword's stroke at q of the way. */
 export const swordPose = hook(
-  (q: number): Swing => ({ arm: lerp(-2.6, -0.5, easeOut(q)), tool: -0.4, lean: 0 }),
+  (q: number, _act: Act): Swing => ({ arm: lerp(-2.6, -0.5, easeOut(q)), tool: -0.4, lean: 0 }),
 );
 
-export function actPose({ kind, t, dur }: Act): Swing {
+export function actPose(act: Act): Swing {
+  const { kind, t, dur } = act;
   const q = Math.min(1, t / dur);
   const bow = Math.sin(Math.PI * q);
-  if (kind === 'espada') return swordPose(q);
+  if (kind === 'espada') return swordPose(q, act);
   // the hand keeps the can upright under the lifted arm, then tips it
   if (kind === 'regador') return { arm: -1.2, tool: 1.2 + 0.7 * bow, lean: 0 };
   if (!CHOP_KIND.has(kind)) return { arm: -1 - 0.3 * bow, tool: 0, lean: 0 };
@@ -109,6 +113,8 @@ export function poseFigure(rig: FarmerRig, state: Posture, dt: number): void {
     armR.rotation.x = pose.arm;
     hand.rotation.x = pose.tool;
     body.rotation.x = pose.lean;
+    root.rotation.y += pose.twist ?? 0;
+    body.position.y += pose.hop ?? 0;
     left = pose.armL ?? left;
   } else {
     armR.rotation.x = lerp(armR.rotation.x, 0.1 - 0.5 * swing, k);

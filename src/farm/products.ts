@@ -21,7 +21,7 @@ const product = (name: string, sell: number, color: string, food = true): Produc
 /** Products by key. Other rooms add theirs with `addItem`. */
 export const PRODUCTS: Record<string, ProductDef> = {
   ovo: product('Ovo', 12, '#f6ead2'),
-  leite: product('Leite', 28, '#ffffff'),
+  leite: product('Leite', 35, '#ffffff'),
   fuba: product('Fubá', 80, '#f2d04a'),
   bolo: product('Bolo de cenoura', 95, '#f08a24'),
   queijo: product('Queijo', 120, '#f6e7a8'),
@@ -37,7 +37,7 @@ export const PRODUCTS: Record<string, ProductDef> = {
   paoqueijo: product('Pão de queijo', 290, '#f0c56a'),
   doce: product('Doce de abóbora', 230, '#e8762b'),
   geleia: product('Geleia de morango', 110, '#d9304a'),
-  cafezinho: product('Café coado', 145, '#6b3d1e'),
+  cafezinho: product('Café coado', 165, '#6b3d1e'),
   adubo: product('Adubo', 0, '#6b8a3a', false),
 };
 

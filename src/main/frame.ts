@@ -49,7 +49,6 @@ import { updateDrops } from '../production/rain/drops';
 import { updateHiss } from '../production/rain/hiss';
 import { updateShowers } from '../production/rain/showers';
 import { stationFrame } from '../production/stations/frame';
-import { updateCook } from '../production/stations/kitchen-cook';
 import { tarefaFrame } from '../production/tasks/tasks-panel';
 import { tutFrame } from '../production/tutorial/overlay';
 import { vidaFrame } from '../render/ambience/ambience';
@@ -92,7 +91,6 @@ const WORLD: Steps = [
   'ferramentas',
   ['encomendas', stationFrame],
   'gente das oficinas',
-  ['cozinheiro', updateCook],
   'cerca',
   'combate',
   'mina',

@@ -7,4 +7,5 @@ import './neighbours/neighbours';
 import './neighbours/panel';
 import './neighbours/tonico';
 import './speech/near';
+import './speech/smith';
 import './speech/staff';

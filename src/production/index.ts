@@ -10,6 +10,7 @@ import './market/orders';
 import './market/board';
 import './market/orders-tab';
 import './stations/buildings';
+import './stations/kitchen-cook';
 import './stations/panel';
 import './tutorial/course';
 import './kitchen';

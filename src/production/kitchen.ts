@@ -19,11 +19,11 @@ const dish = { food: true, cat: 'pratos', use } as const;
 
 addItem('moqueca', {
   ...dish,
-  ...{ name: 'Moqueca', sell: 230, color: '#e8762b', heal: 60, buff: ['vida', 180] },
+  ...{ name: 'Moqueca', sell: 110, color: '#e8762b', heal: 60, buff: ['vida', 180] },
 });
 addItem('peixefrito', {
   ...dish,
-  ...{ name: 'Peixe frito', sell: 120, color: '#e0a940', heal: 35, buff: ['trabalho', 120] },
+  ...{ name: 'Peixe frito', sell: 150, color: '#e0a940', heal: 35, buff: ['trabalho', 120] },
 });
 addItem('bolo_mel', {
   ...dish,

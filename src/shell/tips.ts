@@ -25,7 +25,7 @@ export const RES_HINT: Record<string, string> = {
   madeira: 'corte árvores com o machado',
   pedra: 'quebre pedras com a picareta',
   gosma: 'espante os espantalhos assombrados à noite (eles deixam palha)',
-  ferro: 'quebre os veios de ferro da mina com a picareta',
+  ferro: 'quebre os veios de ferro na mina com a picareta',
 };
 
 /** What the player could do next; words between <b> and </b> stand out. */

@@ -44,7 +44,7 @@ test.each([
     await meanwhile((farm) => {
       const site = farm.sites[0];
       expect(site).toBeTruthy();
-      farm.wood = 30;
+      farm.wood = 40;
       stand(site?.x ?? 0, (site?.z ?? 0) + 3)(farm);
     });
     await use(card('Os construtores estão trabalhando'));

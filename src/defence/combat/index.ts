@@ -1,2 +1,4 @@
 // The rooms here that no other names.
-export {};
+import './poses';
+import './strength';
+import './strokes';

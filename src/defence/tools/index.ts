@@ -1,2 +1,5 @@
-// The rooms here that no other names.
-export {};
+// The door of this folder: its rooms that nobody else names.
+import './carpentry';
+import './market';
+import './hands/hands';
+import './smith';

@@ -1,2 +1,3 @@
 // The rooms here that no other names.
-export {};
+import './traps';
+import './besta-panel';

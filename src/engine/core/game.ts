@@ -1,6 +1,9 @@
 /** menu: start screen; panel: a panel is open and the world runs on; sleeping: the world stands. */
 type GameState = 'menu' | 'playing' | 'panel' | 'sleeping';
 
+/** Beds that a new farm may till at once. */
+export const PLOTS0 = 6;
+
 /** What every room knows of the running game. */
 export const game = {
   state: 'menu' as GameState,
@@ -17,7 +20,7 @@ export const game = {
   /** uses of a full watering can */
   waterMax: 10,
   /** beds that may be tilled at once */
-  plotsMax: 6,
+  plotsMax: PLOTS0,
   /** seconds to the next haunt, and haunts sent out tonight */
   spawnT: 0,
   nightSpawned: 0,

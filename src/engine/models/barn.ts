@@ -99,9 +99,8 @@ function inside(body: Object3D) {
   const lamp = smooth(0xffd68a, { emissive: 0xffb648, emissiveIntensity: 0.7 });
   add(body, gCyl(0.07, 0.09, 0.16, 8), lamp, 0.1, 1.84, -0.85, false);
   for (const [x, y, z] of [
-    [-1.12, 0.49, 1.1],
-    [-0.62, 0.49, 1.22],
-    [-0.88, 0.86, 1.14],
+    [-1.27, 0.49, 1.28],
+    [-1.25, 0.86, 1.27],
   ] as const) {
     const bale = addGroup(body, [x, y, z], [0, x, 0]);
     add(bale, gBox(0.48, 0.36, 0.34), straw, 0, 0, 0);

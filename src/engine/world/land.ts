@@ -27,11 +27,11 @@ export const LAND_NAMES: Record<string, string> = {
 
 /** Level and price of the first land bought, the second, and so on, whichever cell it is. */
 export const LAND_TIERS = [
-  { lvl: 11, price: 8000 },
-  { lvl: 16, price: 20000 },
-  { lvl: 21, price: 25000 },
-  { lvl: 26, price: 30000 },
-  { lvl: 31, price: 35000 },
+  { lvl: 11, price: 10000 },
+  { lvl: 16, price: 18000 },
+  { lvl: 21, price: 28000 },
+  { lvl: 26, price: 40000 },
+  { lvl: 31, price: 55000 },
 ];
 
 /** The player's level; the profile answers. */

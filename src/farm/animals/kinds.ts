@@ -46,27 +46,27 @@ const rows = {
     build: buildChicken,
   },
   vaca: {
-    ...{ name: 'Vaca', plural: 'vacas', fem: true, prod: 'leite', price: 160 },
+    ...{ name: 'Vaca', plural: 'vacas', fem: true, prod: 'leite', price: 180 },
     ...{ four: true, speed: 0.7, r: 1.2, hy: 2.3, sfx: 'moo', call: [9, 22], range: 26 },
     build: buildCow,
   },
   porco: {
-    ...{ name: 'Porco', plural: 'porcos', prod: 'trufa', price: 120 },
+    ...{ name: 'Porco', plural: 'porcos', prod: 'trufa', price: 250 },
     ...{ four: true, speed: 0.9, r: 0.9, hy: 1.55, sfx: 'oink', call: [6, 16], range: 20 },
     build: buildPig,
   },
   ovelha: {
-    ...{ name: 'Ovelha', plural: 'ovelhas', fem: true, prod: 'la', price: 140 },
+    ...{ name: 'Ovelha', plural: 'ovelhas', fem: true, prod: 'la', price: 220 },
     ...{ four: true, speed: 0.8, r: 1, hy: 1.8, sfx: 'baa', call: [7, 18], range: 22 },
     build: buildSheep,
   },
   codorna: {
-    ...{ name: 'Codorna', plural: 'codornas', fem: true, prod: 'ovo_codorna', price: 25 },
+    ...{ name: 'Codorna', plural: 'codornas', fem: true, prod: 'ovo_codorna', price: 40 },
     ...{ speed: 1.5, r: 0.4, hy: 0.85, sfx: 'piu', call: [3, 9], range: 12 },
     build: buildQuail,
   },
   pato: {
-    ...{ name: 'Pato', plural: 'patos', prod: 'ovo_pato', price: 70 },
+    ...{ name: 'Pato', plural: 'patos', prod: 'ovo_pato', price: 100 },
     ...{ speed: 1, r: 0.55, hy: 1.2, sfx: 'quack', call: [4, 12], range: 18, swim: true },
     build: buildDuck,
   },
@@ -80,11 +80,11 @@ export const animalOf = (kind: string): AnimalDef =>
   (Object.hasOwn(ANIMALS, kind) && ANIMALS[kind]) || ANIMALS.vaca;
 
 addItem('trufa', {
-  ...{ name: 'Trufa', sell: 70, color: '#5a3a22', food: false },
+  ...{ name: 'Trufa', sell: 50, color: '#5a3a22', food: false },
   ...{ cat: 'animais', use: 'Os porcos acham: vende muito bem' },
 });
 addItem('la', {
-  ...{ name: 'Lã', sell: 55, color: '#f3efe6', food: false },
+  ...{ name: 'Lã', sell: 40, color: '#f3efe6', food: false },
   ...{ cat: 'animais', use: 'As ovelhas dão: para vender' },
 });
 addItem('ovo_codorna', {

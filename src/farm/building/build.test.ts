@@ -81,13 +81,13 @@ test('a coop from the catalogue to its hens: marked, brought, built', () => {
   expect([placement.now, sites.length]).toEqual([null, 1]);
   const spot = `obra:${site().id}`;
   useSpot(spot);
-  expect(said.pop()).toBe('Falta 20 madeira para o galinheiro.');
+  expect(said.pop()).toBe('Falta 30 madeira para o galinheiro.');
   bag.wood = 12;
   useSpot(spot);
-  expect([bag.wood, said.pop()]).toEqual([0, 'Ainda falta 8 madeira.']);
+  expect([bag.wood, said.pop()]).toEqual([0, 'Ainda falta 18 madeira.']);
   bag.wood = 30;
   useSpot(spot);
-  expect([bag.wood, works.length]).toEqual([22, 1]);
+  expect([bag.wood, works.length]).toEqual([12, 1]);
   pass(5);
   useSpot(spot);
   expect(said.pop()).toBe('Os construtores estão trabalhando: 25% pronto.');
@@ -102,23 +102,24 @@ test('a coop from the catalogue to its hens: marked, brought, built', () => {
 });
 
 test('a site that is given up pays everything back, in the middle of the work too', () => {
-  bag.wood = 40;
+  bag.wood = 100;
+  bag.inv.pedra = 15;
   placeAt({ t: 'estabulo', x: 6, z: 5, r: 0 });
   useSpot(`obra:${site().id}`);
-  expect([game.coins, bag.wood, works.length]).toEqual([920, 0, 1]);
+  expect([game.coins, bag.wood, works.length]).toEqual([800, 0, 1]);
   cancelSite({ id: site().id });
   expect([game.coins, bag.wood, works.length, sites.length, buildings.length]).toEqual([
-    ...[1000, 40, 0, 0, 0],
+    ...[1000, 100, 0, 0, 0],
   ]);
 });
 
 test('sites, works and buildings go on where they stopped', () => {
-  bag.wood = 20;
+  bag.wood = 30;
   addBuilding('luminaria', -4, 4, 1);
   pathsSection.load(['2,3'], NEW);
   placeAt({ t: 'galinheiro', x: 6, z: 5, r: 1 });
   useSpot(`obra:${site().id}`);
-  Object.assign(bag.inv, { pedra: 10 });
+  Object.assign(bag.inv, { pedra: 30 });
   upgradeWell({});
   pass(6);
   const keep = [buildingsSection, sitesSection, pathsSection, worksSection].map((section) => ({
@@ -155,7 +156,7 @@ test('a guest gets nothing for free, and nothing that is not in the catalogue', 
   for (const x of [Number.NaN, '1', null]) doFor({ a: 'place', t: 'espantalho', x, z: 0, r: 0 });
   game.coins = 10;
   doFor({ a: 'place', t: 'estabulo', x: 6, z: 5, r: 0 });
-  expect([sites.length, game.coins, said]).toEqual([0, 10, ['Faltam moedas: precisa de 80.']]);
+  expect([sites.length, game.coins, said]).toEqual([0, 10, ['Faltam moedas: precisa de 200.']]);
 });
 
 test('path needs stone and costs no coins; without room the search says so', () => {

@@ -23,7 +23,7 @@ import { atBuilding, atWell, followMove, startWork, WORK_KINDS, workOn } from '.
 // --- the well: a larger watering can ---
 
 /** What a better well takes. Prices change after loading. */
-export const WELL_UP = { pedra: 10, coins: 40 };
+export const WELL_UP = { pedra: 30, coins: 150 };
 
 export const upgradeWell = deed('well', {}, () => {
   if (game.wellLvl > 1) return;

@@ -158,8 +158,8 @@ describe('the room', () => {
 
 describe('a renovation', () => {
   test('takes coins, materials and time, and gives a larger house', () => {
-    Object.assign(bag, { wood: 30 });
-    bag.inv.pedra = 30;
+    Object.assign(bag, { wood: 110 });
+    bag.inv.pedra = 70;
     addPath(-4, -3); // under the new house
     addPath(-4, 0);
     startReforma({});
@@ -167,7 +167,7 @@ describe('a renovation', () => {
     const site = reformaSite();
     if (!site) throw new Error(said.join());
     expect([game.coins, spotOf('casainfo')?.semPerto, houseBody().verb]).toEqual([
-      ...[850, false, 'Entregar'],
+      ...[400, false, 'Entregar'],
     ]);
     deliverSite(site);
     expect([bag.wood, bag.inv.pedra, said.at(-1)]).toEqual([0, 10, 'Ainda falta 10 madeira.']);
@@ -219,7 +219,7 @@ describe('a renovation', () => {
     expect([said, reformaSite()]).toEqual([
       [
         'Para reformar para Casa você precisa estar no nível 8 (agora: nível 7).',
-        'Faltam 50 moedas para começar a reforma.',
+        'Faltam 500 moedas para começar a reforma.',
         'Tem canteiro em volta da casa: desfaça com a enxada (clique duas vezes) antes da reforma.',
       ],
       undefined,

@@ -7,8 +7,8 @@ export const TRAB_MAX = 6;
 
 /** What the next level takes, by that level: materials and coins. Prices change after loading. */
 export const HOUSE_UP: Record<number, Record<string, number>> = {
-  2: { madeira: 40, pedra: 25, coins: 150 },
-  3: { madeira: 60, pedra: 40, coins: 300 },
+  2: { madeira: 180, pedra: 100, coins: 600 },
+  3: { madeira: 260, pedra: 150, coins: 1200 },
   4: { madeira: 400, pedra: 250, ferro: 10, coins: 4000 },
   5: { madeira: 550, pedra: 350, ferro: 20, coins: 7000 },
   6: { madeira: 700, pedra: 450, ferro: 30, ouro: 5, coins: 12000 },

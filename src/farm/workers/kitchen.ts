@@ -1,5 +1,4 @@
 import '../sounds';
-import { hook } from '../../engine/core/hook';
 import { whole } from '../../engine/core/outside';
 import { fieldSection } from '../../engine/core/section';
 import { sfx } from '../../engine/sound/sfx';
@@ -27,9 +26,6 @@ export const MEAL = 2;
 /** Meals that are ready. */
 export const meals = () => Math.floor(kitchen.food / MEAL);
 
-/** So many portions went into the pot: the cook has something to stir. */
-export const kitchenCook = hook((_portions: number): void => {});
-
 /** Puts up to n of a food from the backpack into the kitchen. */
 export const depositFood = deed('food', { k: key, n: amount }, ({ k, n }) => {
   const points = Object.hasOwn(FOOD_PTS, k) ? (FOOD_PTS[k] ?? 0) : 0;
@@ -37,7 +33,6 @@ export const depositFood = deed('food', { k: key, n: amount }, ({ k, n }) => {
   if (!points || given < 1) return;
   take(k, given);
   kitchen.food += given * points;
-  kitchenCook(given);
   sfx.plant();
 });
 

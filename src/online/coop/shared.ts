@@ -16,7 +16,6 @@ import { loadHives, savedHives, saveHives } from '../../production/bees/hives';
 import { loadMarket, savedMarket, saveMarket } from '../../production/market/orders';
 import { pomarSection } from '../../production/orchard/trees';
 import { loadWeather, weatherSection } from '../../production/rain/showers';
-import { cooking } from '../../production/stations/kitchen-cook';
 import { loadStations, savedStations, saveStations } from '../../production/stations/station';
 import { tarefaState } from '../../production/tasks/tasks';
 import { profile, profileSection } from '../../shell/profile/profile';
@@ -148,14 +147,6 @@ export const SHARED: Record<string, Shared> = {
   sv: fromSection(stoveSection),
   kf: fromSection(kitchenFoodSection),
   gu: fromSection(stashSection, true),
-  // the cook of the helpers' kitchen, seen by whoever didn't put the food in, too
-  kc: shared({
-    now: () => Math.round(cooking.t),
-    read: whole(),
-    take: (t) => {
-      cooking.t = Math.max(cooking.t, t);
-    },
-  }),
   // level, experience and what was done are the farm's; name and looks are the player's
   lv: shared({
     now: () => {

@@ -13,7 +13,9 @@ import { earn, reward, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { itemName } from '../../farm/products';
+import { TAREFAS } from '../../production/tasks/table';
 import { sellPrice } from '../../shell/market/trade';
+import { profile } from '../../shell/profile/profile';
 import { type NeighbourDef, siteOf, VIZ } from './neighbours';
 
 /** What neighbours pay, times the market's price, and how many things each buys in a day. */
@@ -126,3 +128,9 @@ export const vizSell = deed('vizSell', { id: key, k: key, n: amount }, ({ id, k,
 
 /** The neighbour at whose place the player trades. */
 export const traderOf = (id: string) => siteOf(id)?.v ?? null;
+
+TAREFAS[21] = {
+  ...{ icon: 'b_casa_trab2', title: 'Venda para um vizinho', goal: 1, xp: 30, coins: 40 },
+  has: () => profile.stats.vizVendas ?? 0,
+  hint: () => 'Há sítios no mato (veja no mapa, "Ir para"). Eles pagam mais pelo que gostam',
+};

@@ -137,7 +137,8 @@ export function falaChama(
   return true;
 }
 
-const lineFor = (k: string | undefined) =>
+/** The line about an item that is ready, if there is one. */
+export const lineFor = (k: string | undefined) =>
   k !== undefined && Object.hasOwn(READY_LINE, k) ? READY_LINE[k] : undefined;
 
 /** What waits for the player at a building. */

@@ -63,8 +63,8 @@ addItem('xarope', {
 
 BUILDS.colmeia = {
   name: 'Colmeia',
-  cost: { madeira: 12 },
-  coins: 100,
+  cost: { madeira: 35 },
+  coins: 120,
   ...{ w: 1.4, d: 1.4, hive: true },
   desc: 'Abelhas: dão mel com xarope ou girassol. A horta perto cresce 20% mais rápido',
   ...{ lvl: 6, cat: 'animais', perLand: [6, 2], work: 10 },

@@ -31,17 +31,17 @@ function addFish(k: string, sell: number, fish: FishDef): void {
   addItem(k, { name: fish.name, sell, color, food: false, cat: 'animais', use, load: 'peixe' });
 }
 
-addFish('lambari', 12, { name: 'Lambari', xp: 2, w: 30, color: 0xc9d3dc, fin: 0xf2c94a });
-addFish('tilapia', 24, { name: 'Tilápia', xp: 3, w: 26, color: 0x8a9c8e, fin: 0x6b7c70 });
-addFish('traira', 38, {
+addFish('lambari', 8, { name: 'Lambari', xp: 2, w: 30, color: 0xc9d3dc, fin: 0xf2c94a });
+addFish('tilapia', 16, { name: 'Tilápia', xp: 3, w: 26, color: 0x8a9c8e, fin: 0x6b7c70 });
+addFish('traira', 26, {
   ...{ name: 'Traíra', xp: 5, w: 11, color: 0x6b5a3a, fin: 0x4a3c24 },
   marks: 'spots',
 });
-addFish('tucunare', 62, {
+addFish('tucunare', 44, {
   ...{ name: 'Tucunaré', xp: 7, w: 6, color: 0xc9b23a, fin: 0xd2493f },
   marks: 'bands',
 });
-addFish('dourado', 130, { name: 'Dourado', xp: 12, w: 2, color: 0xf0b432, fin: 0xe07a1a });
+addFish('dourado', 90, { name: 'Dourado', xp: 12, w: 2, color: 0xf0b432, fin: 0xe07a1a });
 
 /** What lives in the pond; the ingredient "peixe" is any of these. */
 export const FISH_KEYS = Object.keys(FISH);

@@ -41,15 +41,15 @@ export interface FruitDef {
 
 export const FRUITS: Record<string, FruitDef> = {
   laranja: {
-    ...{ name: 'Laranja', color: 0xf28c1e, leaf: 0x3e8a35, sell: 18, eat: 10, price: 60 },
+    ...{ name: 'Laranja', color: 0xf28c1e, leaf: 0x3e8a35, sell: 18, eat: 10, price: 180 },
     ...{ grow: 3, every: 2, n: 4 },
   },
   manga: {
-    ...{ name: 'Manga', color: 0xf2b233, leaf: 0x2f7a33, sell: 26, eat: 12, price: 90 },
+    ...{ name: 'Manga', color: 0xf2b233, leaf: 0x2f7a33, sell: 26, eat: 12, price: 280 },
     ...{ grow: 4, every: 3, n: 5 },
   },
   caju: {
-    ...{ name: 'Caju', color: 0xe8502f, leaf: 0x4a9a3a, sell: 22, eat: 10, price: 75 },
+    ...{ name: 'Caju', color: 0xe8502f, leaf: 0x4a9a3a, sell: 22, eat: 10, price: 220 },
     ...{ grow: 3, every: 2, n: 4 },
   },
 };

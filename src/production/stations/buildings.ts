@@ -37,7 +37,7 @@ SPOT_KINDS.celeiro = { use, verb: 'Celeiro', ring: true };
 BUILDS.composteira = {
   name: 'Composteira',
   done: 'Ponha colheita ou palha: vira adubo',
-  cost: { madeira: 12, pedra: 4 },
+  cost: { madeira: 30, pedra: 8 },
   coins: 0,
   w: 1.8,
   d: 1.8,
@@ -57,8 +57,8 @@ BUILDS.composteira = {
 BUILDS.celeiro = {
   name: 'Celeiro',
   done: 'Ponha milho ou girassol: o catavento faz ração',
-  cost: { madeira: 40, pedra: 15 },
-  coins: 80,
+  cost: { madeira: 150, pedra: 40 },
+  coins: 300,
   w: 5,
   d: 4.2,
   desc: 'Com catavento: transforma milho, girassol e outros grãos em ração para os bichos',

@@ -24,9 +24,19 @@ export interface NpcOnlyDef {
 export const NPC_ONLY: Record<string, NpcOnlyDef> = {};
 
 /** Another job that is done at a station's building: a tool in repair, for one. */
-export const otherJobs = hook((_b: Building): readonly StationJob[] => []);
+export type OtherJob = Pick<StationJob, 'out' | 't' | 'total' | 'done'>;
+const none: readonly OtherJob[] = [];
+export const otherJobs = hook((_b: Building): readonly OtherJob[] => none);
 
-const postOf = (b: Building) => defOf(b)?.npc ?? NPC_ONLY[b.type]?.npc;
+/**
+ * Whoever works at a building rests, or is on his way: another room moves him for this frame.
+ * `busy`: there is work for him, or something of his waits for the player.
+ */
+export const elsewhere = hook(
+  (_b: Building, _npc: Attendant, _busy: boolean, _dt: number): boolean => false,
+);
+
+export const postOf = (b: Building) => defOf(b)?.npc ?? NPC_ONLY[b.type]?.npc;
 
 /** Puts the attendant of a building at his post, once its model stands. */
 function attach(b: Building): Attendant | undefined {
@@ -59,6 +69,7 @@ export const stationFrame = hook((dt: number): void => {
 function cook(b: Building, npc: Attendant, dt: number) {
   const def = NPC_ONLY[b.type];
   const working = def?.working() ?? false;
+  if (elsewhere(b, npc, working, dt)) return;
   npc.r.root.visible = working;
   if (working) npcWork(npc, dt, inEarshot(b), def?.at);
 }
@@ -69,6 +80,7 @@ function serve(b: Building, def: StationDef, npc: Attendant, dt: number) {
   const busy = ordered || others.some((job) => !job.done);
   const shown = shownJob(b, others);
   def.spin?.(b, dt, ordered);
+  if (elsewhere(b, npc, !!shown, dt)) return;
   if (!shown) {
     npcGone(npc);
     return;
@@ -124,7 +136,7 @@ function newMark(id: number): Mark {
   return mark;
 }
 
-function drawMark(mark: Mark, { done, t, total, out }: StationJob) {
+function drawMark(mark: Mark, { done, t, total, out }: OtherJob) {
   const share = Math.floor(100 * Math.min(1, t / total));
   const text = done ? `${out.k}!` : `${out.k}${share}`;
   if (text === mark.text) return;

@@ -31,7 +31,7 @@ const says = (text: string) => () => text;
 
 /**
  * The goals in the order in which they come up. Saved games name them by their place: rooms with
- * goals of their own add them at the end, and no row is ever moved or taken out.
+ * goals of their own have places 17 to 24, and no row is ever moved or taken out.
  */
 export const TAREFAS: TaskDef[] = [
   {

@@ -73,10 +73,10 @@ export function tarefaPronta(slot: TaskSlot): boolean {
 const had = (def: TaskDef) => def.has !== undefined && def.has() >= def.goal;
 
 function nextNumber(state: TaskState): number {
-  while (state.next < TAREFAS.length) {
+  // a place that is still empty ends the table for now: its goal must not be missed later
+  for (let def = TAREFAS[state.next]; def; def = TAREFAS[state.next]) {
     const i = state.next++;
-    const def = TAREFAS[i];
-    if (def && !def.retired && !had(def)) return i;
+    if (!def.retired && !had(def)) return i;
   }
   return EXTRAS + state.extra++;
 }

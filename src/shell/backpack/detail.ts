@@ -49,6 +49,7 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
       <span class="amount">${amountOf(k)}</span>
     </div>
     <p class="use">${purpose(k)}</p>
+    ${toolNote(k) ? html`<p class="use">${toolNote(k)}</p>` : nothing}
     ${buff ? html`<p class="buff">${buff.name}: ${buff.does} (${fmtTime(buff.seconds)})</p>` : nothing}
     ${
       price > 0
@@ -61,6 +62,9 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
     ${bagTools(k, redraw)}
   `;
 });
+
+/** How much use is left in a tool, in words. */
+export const toolNote = hook((_k: string): string => '');
 
 function amountOf(k: string): string {
   if (catOf(k) === 'ferramentas') return cellBadge(k) || 'Ferramenta';

@@ -59,6 +59,8 @@ const sumLine = (label: string, below: string, sum: string) => html`
 /** The large button under what is bought; rooms whose goods need more than coins lay theirs around it. */
 export const buyButton = hook((i: number, n: number, redraw: () => void): unknown => {
   const row = BUY[i] as BuyRow;
+  if (row.opens)
+    return html`<button class="btn go" data-buy=${i} @click=${row.opens}>Abrir</button>`;
   const [lvl, cost] = [lockLvl(row), row.price() * n];
   const able = canBuy(row);
   const paid = game.coins >= cost;
@@ -82,6 +84,7 @@ export const buyButton = hook((i: number, n: number, redraw: () => void): unknow
 
 /** What it costs, over that button; rooms that refuse a purchase say there how else to come by it. */
 export const buySum = hook((i: number, n: number, _redraw: () => void): unknown => {
+  if (BUY[i]?.opens) return nothing;
   const cost = (BUY[i]?.price() ?? 0) * n;
   const left = game.coins - cost;
   const below = left < 0 ? `Faltam ${fmtN(-left)} moedas` : `Sobram ${fmtN(left)} moedas`;
@@ -109,7 +112,7 @@ function buySide(i: number, redraw: () => void) {
       label: 'Sua compra',
       icon: row.icon,
       name: textOf(row.name),
-      line: `${coins(price)}${row.multi ? ' cada' : ''}`,
+      line: row.opens ? '' : `${coins(price)}${row.multi ? ' cada' : ''}`,
       text: lockLvl(row) ? row.lockTxt?.() : textOf(row.sub),
     },
     html`
@@ -136,7 +139,7 @@ function buyBoard({ cat, cats, redraw }: Shelf) {
         key: i,
         icon: row.icon,
         name: row.short ?? textOf(row.name),
-        line: html`${ico('moeda', 's')}${fmtN(row.price())}`,
+        line: row.opens ? 'Abrir' : html`${ico('moeda', 's')}${fmtN(row.price())}`,
         on: i === chosen,
         dim: !canBuy(row),
         press: () => {

@@ -1,4 +1,4 @@
-import { game } from '../../engine/core/game';
+import { game, PLOTS0 } from '../../engine/core/game';
 import { fmtTime, oA } from '../../engine/core/texts';
 import { CROP_KEYS, CROPS, type CropKey } from '../../engine/world/crop-kinds';
 import { freeRoom, housing, waiting } from '../../farm/animals/homes';
@@ -27,6 +27,8 @@ export interface BuyRow {
   /** of one, in coins */
   price: () => number;
   buy: (n: number) => void;
+  /** leads to something else on the player's own device, and is never bought */
+  opens?: () => void;
   /** sold in any number */
   multi?: boolean;
   /** whether the player can have one more */
@@ -101,7 +103,7 @@ export const BUY: BuyRow[] = [
     icon: 'espada',
     cat: 'ferramentas',
     sub: 'Golpes mais fortes nas assombrações',
-    price: () => 100 * bag.swordLvl,
+    price: () => 150 * bag.swordLvl,
     buy: () => {
       bag.swordLvl++;
     },
@@ -113,7 +115,7 @@ export const BUY: BuyRow[] = [
     icon: 'vara',
     cat: 'ferramentas',
     sub: 'Pesque no píer do lago, a oeste do mercado',
-    price: () => 60,
+    price: () => 150,
     buy: () => {},
     can: () => false,
   },
@@ -132,11 +134,10 @@ export const BUY: BuyRow[] = [
     icon: 'canteiro',
     cat: 'fazenda',
     sub: () => `Mais 1 canteiro para arar · você usa ${soilCount()}/${game.plotsMax}`,
-    price: () => 20,
-    buy: (n) => {
-      game.plotsMax += n;
+    price: () => 30 + 10 * Math.max(0, game.plotsMax - PLOTS0),
+    buy: () => {
+      game.plotsMax++;
     },
-    multi: true,
   },
   ...['codorna', 'pato', 'porco', 'ovelha'].map(animalRow),
 ];

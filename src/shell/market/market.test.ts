@@ -56,7 +56,7 @@ test('what is out of season is neither shown nor sold', () => {
 test('buying takes whole amounts that the coins pay for', () => {
   shopBuy({ i: 0, n: 3 });
   shopBuy({ i: row('canteiro'), n: 2 });
-  expect([game.coins, bag.seeds.cenoura, game.plotsMax]).toEqual([945, 9, 8]);
+  expect([game.coins, bag.seeds.cenoura, game.plotsMax]).toEqual([955, 9, 7]);
   for (const n of [0, -1, 0.001, 1.5, 100, Number.NaN, Infinity, '2', null]) {
     doFor({ a: 'buy', i: 0, n });
   }

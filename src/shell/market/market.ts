@@ -258,7 +258,7 @@ function buyCard(row: BuyRow, i: number) {
     buyQty[i] = n + by;
     panel.refresh();
   };
-  const label = lvl ? `Nível ${lvl}` : able ? 'Comprar' : 'Máximo';
+  const label = row.opens ? 'Abrir' : lvl ? `Nível ${lvl}` : able ? 'Comprar' : 'Máximo';
   return html`
     <article class="card good ${able ? '' : 'dim'}">
       <span class="pic">${ico(row.icon)}</span>
@@ -266,7 +266,9 @@ function buyCard(row: BuyRow, i: number) {
         <span>${textOf(row.name)}</span>
       </h3>
       <p class="sub">${lvl ? row.lockTxt?.() : textOf(row.sub)}</p>
-      <p class="price">${ico('moeda', 's')}<b>${fmtN(price)}</b>${row.multi ? ' cada' : ''}</p>
+      <p class="price">
+        ${row.opens ? nothing : html`${ico('moeda', 's')}<b>${fmtN(price)}</b>${row.multi ? ' cada' : ''}`}
+      </p>
       <div class="do">
         ${row.multi && able ? stepperHtml(`buy:${i}`, n, most, step) : nothing}
         <button
@@ -274,7 +276,7 @@ function buyCard(row: BuyRow, i: number) {
           data-buy=${i}
           data-n=${n}
           ?disabled=${!able || game.coins < price * n}
-          @click=${andShow(() => shopBuy({ i, n }))}
+          @click=${row.opens ?? andShow(() => shopBuy({ i, n }))}
         >
           ${label}${row.multi && able ? ` · ${fmtN(price * n)}` : ''}
         </button>

@@ -39,7 +39,7 @@ export const canBuy = (row: BuyRow) => buyShown(row) && !lockLvl(row) && (row.ca
 /** Buys n of the row at place i. */
 export const shopBuy = deed('buy', { i: index, n: amount }, ({ i, n }) => {
   const row = BUY[i];
-  if (!row || n > MOST) return;
+  if (!row || row.opens || n > MOST) return;
   const amount = row.multi ? n : 1;
   const cost = row.price() * amount;
   if (game.coins < cost || !canBuy(row)) return;

@@ -81,6 +81,7 @@ export const MONEY_OUT: Record<string, string> = {
   obras: 'Construções',
   melhorias: 'Melhorias',
   terrenos: 'Terrenos',
+  trabalhadores: 'Contratar trabalhadores',
   perdas: 'Perdido ao desmaiar',
 };
 

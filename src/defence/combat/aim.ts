@@ -1,0 +1,73 @@
+import { DoubleSide, MeshBasicMaterial } from 'three';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { add } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import { gCone, ringGeo } from '../../engine/core/shapes';
+import { scene } from '../../engine/core/stage';
+import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
+import { swordLock } from '../../farm/haunts/sword';
+import { inside, player, toPlayer } from '../../farm/player';
+
+/** Metres at which the sword looks for somebody, and within which it also looks behind. */
+const SEES = 9;
+const CLOSE = 3.2;
+/** How much better another must be to take the mark over. */
+const KEEPS = 1.35;
+
+/** Whom the sword is aimed at. */
+export const combat = { lock: null as Slime | null };
+swordLock.answer(() => combat.lock);
+
+/** The sword is drawn, and nothing keeps it from striking. */
+export const swordOn = hook(
+  () => player.tool === 'espada' && !inside.indoors && game.state === 'playing',
+);
+
+/** How far a haunt counts: less straight ahead than at the side; out of it without end. */
+function scoreOf(s: Slime): number {
+  const d = toPlayer(s.pos);
+  if (!alive(s) || d > SEES) return Infinity;
+  const { pos, yaw } = player;
+  const ahead =
+    d < 0.1 ? 1 : (Math.sin(yaw) * (s.pos.x - pos.x) + Math.cos(yaw) * (s.pos.z - pos.z)) / d;
+  return ahead < -0.2 && d > CLOSE ? Infinity : d * (1.7 - 0.7 * ahead);
+}
+
+/** The haunt to aim at now; the one aimed at stays unless another is plainly better. */
+export function pickLock(): Slime | null {
+  let best: Slime | null = null;
+  let least = Infinity;
+  for (const s of slimes) {
+    const score = scoreOf(s);
+    if (score >= least) continue;
+    least = score;
+    best = s;
+  }
+  const { lock } = combat;
+  return lock && slimes.includes(lock) && scoreOf(lock) < KEEPS * least ? lock : best;
+}
+
+const marks = once(() => {
+  const red = { color: 0xff3b2f, transparent: true, opacity: 0.85, depthWrite: false };
+  const ring = add(scene, ringGeo(), new MeshBasicMaterial({ ...red, side: DoubleSide }));
+  const arrow = add(scene, gCone(0.17, 0.36, 4), new MeshBasicMaterial({ color: 0xff3b2f }));
+  arrow.rotation.x = Math.PI;
+  ring.castShadow = arrow.castShadow = false;
+  return { ring, arrow };
+});
+
+/** Looks whom the sword means, and marks him. */
+export function aimSword(): void {
+  combat.lock = swordOn() ? pickLock() : null;
+  const { ring, arrow } = marks();
+  const { lock } = combat;
+  ring.visible = arrow.visible = lock !== null;
+  if (!lock) return;
+  const { pos, K } = lock;
+  ring.position.set(pos.x, 0.06, pos.z);
+  ring.scale.setScalar(0.75 * K.scale + 0.05 * Math.sin(8 * game.time));
+  const high = (K.ghost ? 1.75 : 2.05) * K.scale + 0.3 + 0.18 * Math.abs(Math.sin(5 * game.time));
+  arrow.position.set(pos.x, high, pos.z);
+  arrow.rotation.y = 3 * game.time;
+}

@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { STEPS } from '../../engine/core/steps';
+import { bag, newBag } from '../../farm/bag';
+import { slimes, spawnSlime } from '../../farm/haunts/haunt';
+import { clearHaunts } from '../../farm/night';
+import { player } from '../../farm/player';
+import { swordPress, swordRelease } from '../../shell/controls/act';
+import { profile } from '../../shell/profile/profile';
+import { combat } from './aim';
+import { forcaExtra, forcaMul } from './strength';
+import './strokes';
+
+beforeEach(() => {
+  Object.assign(game, { state: 'playing', day: 3, time: game.time + 100 });
+  Object.assign(bag, newBag());
+  Object.assign(player, { tool: 'espada', yaw: 0, act: null, hp: 100 });
+  player.pos.set(0, 0, 0);
+  player.kb.set(0, 0, 0);
+  profile.lvl = 1;
+});
+afterEach(clearHaunts);
+
+function haunt(x: number, z: number) {
+  spawnSlime('comum', { x, z });
+  const s = slimes.at(-1);
+  if (!s) throw new Error('no haunt');
+  return Object.assign(s, { pos: { x, z }, spawn: 1, hp: 1000 });
+}
+
+test.each([
+  [10, 1, 0],
+  [11, 1.015, 0],
+  [35, 1.375, 5],
+  [39, 1.495, 6],
+  [90, 2, 8],
+])('at level %i haunts are %f times as strong, and %i more come', (lvl, mul, extra) => {
+  profile.lvl = lvl;
+  expect(forcaMul()).toBeCloseTo(mul);
+  expect(forcaExtra()).toBe(extra);
+  spawnSlime('comum', { x: 5, z: 5 });
+  expect(slimes[0]?.hp).toBe(Math.round(30 * mul + 1e-9));
+});
+
+test('the sword means who stands ahead, and stays with him', () => {
+  const [side, ahead] = [haunt(2.6, 0), haunt(0, 3)];
+  STEPS.combate?.(0.02);
+  expect(combat.lock).toBe(ahead);
+  // a little nearer is no reason to change
+  side.pos.x = 2;
+  STEPS.combate?.(0.02);
+  expect(combat.lock).toBe(ahead);
+  player.tool = 'enxada';
+  STEPS.combate?.(0.02);
+  expect(combat.lock).toBeNull();
+});
+
+test('three blows make a row, a pause begins it anew, and holding turns him all around', () => {
+  haunt(0, 1.5);
+  const blows = [0.5, 0.5, 0.5, 0.5, 2].map((pause) => {
+    game.time += pause;
+    player.act = null;
+    swordPress();
+    swordRelease();
+    return player.act as unknown as { combo: number } | null;
+  });
+  expect(blows.map((act) => act?.combo)).toEqual([1, 2, 3, 1, 1]);
+
+  const hold = (seconds: number) => {
+    player.act = null;
+    swordPress();
+    for (let t = 0; t < seconds; t += 0.05) STEPS.combate?.(0.05);
+    player.act = null;
+    swordRelease();
+    return player.act as unknown as { spin?: boolean } | null;
+  };
+  expect(hold(0.3)?.spin).toBeUndefined();
+  expect(hold(0.7)?.spin).toBe(true);
+  expect(hold(0.7)?.spin).toBeUndefined();
+});

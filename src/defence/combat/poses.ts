@@ -1,0 +1,123 @@
+import { easeInOut, easeOut, lerp } from '../../engine/core/maths';
+import { type Swing, swordPose } from '../../farm/poses';
+
+type Joint = readonly [from: number, to: number];
+
+/** A part of a stroke, until a share of its time: how each joint goes from one turn to the next. */
+interface Phase {
+  until: number;
+  ease: (u: number) => number;
+  arm: Joint;
+  tool: Joint;
+  twist: Joint;
+  lean: Joint;
+}
+
+const fall = (u: number) => u * u;
+const still: Joint = [0, 0];
+
+/** A cut from above, a thrust, and a blow over the head. */
+const STROKES: Record<1 | 2 | 3, readonly Phase[]> = {
+  1: [
+    {
+      until: 0.3,
+      ease: easeOut,
+      arm: [-0.9, -2.7],
+      tool: [-0.1, -0.5],
+      twist: [0, 0.5],
+      lean: [0, -0.08],
+    },
+    {
+      until: 0.45,
+      ease: fall,
+      arm: [-2.7, -0.45],
+      tool: [-0.4, -0.4],
+      twist: [0.5, -0.35],
+      lean: [-0.08, 0.2],
+    },
+    {
+      until: 1,
+      ease: easeOut,
+      arm: [-0.45, -0.9],
+      tool: [-0.4, -0.1],
+      twist: [-0.35, 0],
+      lean: [0.2, 0],
+    },
+  ],
+  2: [
+    {
+      until: 0.3,
+      ease: easeOut,
+      arm: [-0.9, -0.15],
+      tool: [-0.1, -1.1],
+      twist: [0, 0.25],
+      lean: [0, -0.05],
+    },
+    {
+      until: 0.45,
+      ease: easeOut,
+      arm: [-0.15, -1.3],
+      tool: [-1.1, -0.35],
+      twist: [0.25, -0.12],
+      lean: [-0.05, 0.28],
+    },
+    {
+      until: 1,
+      ease: easeOut,
+      arm: [-1.3, -0.9],
+      tool: [-0.35, -0.1],
+      twist: [-0.12, 0],
+      lean: [0.28, 0],
+    },
+  ],
+  3: [
+    {
+      until: 0.25,
+      ease: easeInOut,
+      arm: [-1, -3.1],
+      tool: [-0.1, -0.55],
+      twist: still,
+      lean: [0, -0.12],
+    },
+    {
+      until: 0.45,
+      ease: fall,
+      arm: [-3.1, -0.3],
+      tool: [-0.55, -0.4],
+      twist: still,
+      lean: [-0.12, 0.3],
+    },
+    {
+      until: 1,
+      ease: easeOut,
+      arm: [-0.3, -0.9],
+      tool: [-0.4, -0.1],
+      twist: still,
+      lean: [0.3, 0],
+    },
+  ],
+};
+
+const pose: Swing = { arm: 0, tool: 0, lean: 0 };
+
+/** How the sword is swung, at q of the way. The answer is one record, written anew by the next call. */
+swordPose.answer((q, { combo, spin }) => {
+  if (spin) {
+    const twist = 2 * Math.PI * easeOut(q);
+    return Object.assign(pose, { arm: -1.4, tool: -0.4, lean: 0.1, armL: 1.2, twist, hop: 0 });
+  }
+  const step = combo === 2 || combo === 3 ? combo : 1;
+  const phases = STROKES[step];
+  const at = phases.findIndex(({ until }) => q <= until);
+  const phase = phases[at] ?? (phases[2] as Phase);
+  const from = phases[at - 1]?.until ?? 0;
+  const u = phase.ease((q - from) / (phase.until - from));
+  const turn = ([a, b]: Joint) => lerp(a, b, u);
+  pose.arm = turn(phase.arm);
+  pose.tool = turn(phase.tool);
+  pose.lean = turn(phase.lean);
+  pose.twist = turn(phase.twist);
+  pose.armL = step === 2 ? 0.5 : pose.arm / 2;
+  pose.hop = step === 3 ? 0.3 * Math.sin(Math.PI * q) : 0;
+  return pose;
+});

@@ -1,0 +1,64 @@
+import { type BufferGeometry, DoubleSide, type Mesh, MeshBasicMaterial, RingGeometry } from 'three';
+import { whenLeaving } from '../../engine/core/later';
+import { add } from '../../engine/core/meshes';
+import { shared } from '../../engine/core/shapes';
+import { scene } from '../../engine/core/stage';
+import { player } from '../../farm/player';
+
+/** What a stroke leaves in the air: half its angle, from where to where in metres, its height, colour and seconds. */
+const SHAPES = {
+  1: { half: 0.6, from: 0.8, to: 2.1, y: 1, color: 0xffffff, life: 0.22 },
+  2: { half: 0.2, from: 0.8, to: 2.7, y: 1, color: 0xffffff, life: 0.22 },
+  3: { half: 0.75, from: 0.8, to: 2.4, y: 0.7, color: 0xffe9a0, life: 0.22 },
+  spin: { half: Math.PI, from: 0.9, to: 2.9, y: 1, color: 0xffe9a0, life: 0.35 },
+} as const;
+type Kind = keyof typeof SHAPES;
+
+interface Trail {
+  mesh: Mesh<BufferGeometry, MeshBasicMaterial>;
+  /** age in seconds */
+  t: number;
+  life: number;
+  spin: boolean;
+}
+const trails: Trail[] = [];
+
+const band = (kind: Kind) =>
+  shared(`corte${kind}`, () => {
+    const { half, from, to } = SHAPES[kind];
+    // around +z, where the farmer looks
+    return new RingGeometry(from, to, 28, 1, -Math.PI / 2 - half, 2 * half).rotateX(-Math.PI / 2);
+  });
+
+/** The way of a stroke, where it was made. */
+export function leaveTrail(kind: Kind): void {
+  const { color, y, life } = SHAPES[kind];
+  const look = { color, transparent: true, opacity: 0.75, depthWrite: false, side: DoubleSide };
+  const { x, z } = player.pos;
+  const mesh = add(scene, band(kind), new MeshBasicMaterial(look), x, y, z, false);
+  mesh.rotation.y = player.targetYaw;
+  trails.push({ mesh, t: 0, life, spin: kind === 'spin' });
+}
+
+function drop({ mesh }: Trail) {
+  mesh.removeFromParent();
+  mesh.material.dispose();
+}
+
+export function fadeTrails(dt: number): void {
+  for (let i = trails.length - 1; i >= 0; i--) {
+    const trail = trails[i] as Trail;
+    trail.t += dt;
+    const p = trail.t / trail.life;
+    if (p >= 1) {
+      drop(trail);
+      trails.splice(i, 1);
+      continue;
+    }
+    const { mesh, spin } = trail;
+    mesh.material.opacity = 0.75 * (1 - p);
+    mesh.scale.set(1 + 0.25 * p, 1, 1 + 0.25 * p);
+    if (spin) mesh.rotation.y += 14 * dt;
+  }
+}
+whenLeaving(() => trails.splice(0).forEach(drop));

@@ -1,0 +1,153 @@
+import { Group, type Object3D } from 'three';
+import { add, addGroup, stdMat } from '../../engine/core/meshes';
+import { gBox, gCone, gCyl } from '../../engine/core/shapes';
+import { merged } from '../../engine/models/merge';
+import { mats } from '../../engine/models/palette';
+import { prismRoof } from '../../engine/models/roofs';
+import { toolMats } from '../../engine/models/tools';
+
+/** The middle of the hut, and its measures. */
+const HUT = { z: -0.28, w: 2.6, h: 1.5, d: 1.7 };
+const FRONT = HUT.z + HUT.d / 2;
+
+/** The carpentry: a plank hut, and the bench before it; `doneG` are the arrows that lie ready on it. */
+export function buildCarpModel() {
+  const group = new Group();
+  hut(group);
+  const bench = workbench(group);
+  sawhorse(group);
+  boards(group);
+  const doneG = addGroup(bench, [0.02, 0.72, 0.06]);
+  for (let k = 0; k < 6; k++) arrow(doneG, k);
+  doneG.visible = false;
+  return {
+    ...merged({ group, doneG }),
+    body: { x0: -1.3, x1: 1.3, z0: -1.15, z1: 0.59 },
+  };
+}
+
+function hut(group: Group) {
+  const { plank, woodD, wood, white, tile } = mats();
+  const { w, h, d, z } = HUT;
+  const gap = stdMat(0x5a3a20);
+  const house = addGroup(group, [0, 0, z]);
+  add(house, gBox(w + 0.06, 0.14, d + 0.06), stdMat(0x9a948a), 0, 0.07);
+  add(house, gBox(w, h, d), plank, 0, 0.1 + h / 2);
+  for (let k = -5; k <= 5; k++) {
+    for (const face of [-1, 1]) {
+      add(house, gBox(0.022, h - 0.06, 0.02), gap, 0.235 * k, 0.1 + h / 2, (d / 2) * face, false);
+    }
+  }
+  for (let k = -3; k <= 3; k++) {
+    for (const side of [-1, 1]) {
+      add(house, gBox(0.02, h - 0.06, 0.022), gap, (w / 2) * side, 0.1 + h / 2, 0.235 * k, false);
+    }
+  }
+  for (const x of [-1, 1]) {
+    for (const pz of [-1, 1]) {
+      add(house, gBox(0.13, h + 0.06, 0.13), woodD, (w / 2) * x, 0.12 + h / 2, (d / 2) * pz);
+    }
+  }
+  // the gable ends are boarded, too
+  prismRoof(house, d, w - 0.04, 0.78, wood, h + 0.36);
+  for (const side of [-1, 1]) {
+    const slope = Math.atan2(0.78, d / 2);
+    const half = addGroup(house, [0, h + 0.5, 0.47 * side], [slope * side, 0, 0]);
+    add(half, gBox(w + 0.44, 0.08, 1.26), tile);
+    for (const row of [-0.35, 0, 0.35]) {
+      add(half, gBox(w + 0.44, 0.025, 0.05), stdMat(0x9e3827), 0, 0.05, row, false);
+    }
+    for (const end of [-1, 1]) {
+      add(half, gBox(0.07, 0.12, 1.28), white, (w / 2 + 0.22) * end, 0, 0);
+    }
+  }
+  add(house, gBox(w + 0.5, 0.09, 0.16), woodD, 0, h + 0.93, 0);
+
+  const front = addGroup(group, [0, 0, FRONT]);
+  add(front, gBox(0.66, 1.2, 0.05), white, -0.35, 0.7, 0.01, false);
+  add(front, gBox(0.54, 1.14, 0.07), woodD, -0.35, 0.67, 0.01);
+  for (const y of [0.32, 1.02]) add(front, gBox(0.5, 0.07, 0.03), wood, -0.35, y, 0.05, false);
+  add(front, gCyl(0.03, 0.03, 0.05, 8), mats().brass, -0.15, 0.66, 0.06, false).rotation.x =
+    Math.PI / 2;
+  add(front, gBox(0.62, 0.5, 0.05), white, 0.72, 1.05, 0.01, false);
+  add(front, gBox(0.5, 0.38, 0.06), stdMat(0x9fd0e0), 0.72, 1.05, 0.01, false);
+  add(front, gBox(0.04, 0.4, 0.07), white, 0.72, 1.05, 0.015, false);
+  add(front, gBox(0.5, 0.04, 0.07), white, 0.72, 1.05, 0.015, false);
+  sign(front);
+}
+
+/** A hammer and a saw, crossed on a board on the roof's edge. */
+function sign(front: Object3D) {
+  const { wood, woodD, white } = mats();
+  const { iron, steel } = toolMats();
+  const board = addGroup(front, [-0.35, 1.66, 0.4]);
+  add(board, gBox(0.92, 0.46, 0.05), woodD);
+  add(board, gBox(0.84, 0.38, 0.06), white, 0, 0, 0.005, false);
+  const hammer = addGroup(board, [-0.19, 0, 0.05], [0, 0, -0.5]);
+  add(hammer, gBox(0.045, 0.3, 0.03), wood, 0, -0.02, 0, false);
+  add(hammer, gBox(0.17, 0.08, 0.04), iron, 0, 0.12, 0, false);
+  const saw = addGroup(board, [0.17, 0, 0.05], [0, 0, 0.5]);
+  add(saw, gBox(0.1, 0.24, 0.02), steel, 0, 0.04, 0, false);
+  add(saw, gBox(0.12, 0.09, 0.035), wood, 0, -0.12, 0, false);
+}
+
+function workbench(group: Group) {
+  const { wood, woodD, plank } = mats();
+  const { steel } = toolMats();
+  const bench = addGroup(group, [0.7, 0, 1]);
+  add(bench, gBox(1.1, 0.09, 0.5), stdMat(0xb98a52), 0, 0.64);
+  for (const x of [-0.46, 0.46]) {
+    for (const z of [-0.17, 0.17]) add(bench, gBox(0.09, 0.62, 0.09), woodD, x, 0.31, z);
+  }
+  add(bench, gBox(0.96, 0.06, 0.34), wood, 0, 0.2, 0);
+  for (const [x, z, turn] of [
+    [-0.02, -0.14, 0.04],
+    [0.04, -0.03, -0.05],
+  ] as const) {
+    add(bench, gBox(0.86, 0.035, 0.09), plank, x, 0.7, z).rotation.y = turn;
+  }
+  const saw = addGroup(bench, [-0.33, 0.7, 0.15], [0, 0.35, 0]);
+  add(saw, gBox(0.32, 0.012, 0.1), steel, 0.08, 0.01, 0);
+  add(saw, gBox(0.12, 0.035, 0.12), wood, -0.13, 0.01, 0);
+  return bench;
+}
+
+function sawhorse(group: Group) {
+  const { woodD, wood, sack } = mats();
+  const at = addGroup(group, [-0.85, 0, 1.05], [0, 0.12, 0]);
+  add(at, gCyl(0.55, 0.58, 0.02, 18), stdMat(0xe0bd84), 0, 0.012, 0, false);
+  for (const x of [-0.27, 0.27]) {
+    for (const lean of [-1, 1]) {
+      add(at, gBox(0.07, 0.78, 0.07), woodD, x, 0.33, 0).rotation.x = 0.62 * lean;
+    }
+  }
+  const log = addGroup(at, [0.04, 0.52, 0], [0, 0, Math.PI / 2]);
+  add(log, gCyl(0.12, 0.13, 0.98, 12), wood);
+  for (const end of [-0.492, 0.492]) add(log, gCyl(0.1, 0.1, 0.012, 12), sack, 0, end, 0, false);
+}
+
+/** Planks that lean on the wall at the right. */
+function boards(group: Group) {
+  const { plank, sack } = mats();
+  for (let k = 0; k < 4; k++) {
+    const board = add(
+      group,
+      gBox(0.04, 1.35, 0.15),
+      k % 2 ? sack : plank,
+      1.43,
+      0.68,
+      0.28 * k - 0.72,
+    );
+    board.rotation.set(0.03 * (k - 1), 0, 0.13);
+  }
+}
+
+function arrow(parent: Object3D, k: number) {
+  const { sack, red } = mats();
+  const one = addGroup(parent, [0, 0, 0.055 * (k - 2.5)], [0, 0.05 * ((k * 2) % 5) - 0.1, 0]);
+  add(one, gCyl(0.012, 0.012, 0.62, 6), sack, 0, 0, 0).rotation.z = Math.PI / 2;
+  add(one, gCone(0.026, 0.08, 6), toolMats().iron, 0.34, 0, 0).rotation.z = -Math.PI / 2;
+  for (const turn of [0, Math.PI / 2]) {
+    add(one, gBox(0.11, 0.06, 0.008), red, -0.26, 0, 0, false).rotation.x = turn;
+  }
+}

@@ -1,0 +1,100 @@
+import { Group, type Object3D } from 'three';
+import { clamp } from '../../../engine/core/maths';
+import { add, stdMat } from '../../../engine/core/meshes';
+import { once } from '../../../engine/core/once';
+import type { Pos } from '../../../engine/core/points';
+import { gCyl } from '../../../engine/core/shapes';
+import { MILL } from '../../../engine/models/barn';
+import { blRig } from '../../../engine/models/merge';
+import type { Building } from '../../../farm/buildings';
+
+/** Where somebody who works at a building rests; places lie within the building. */
+export interface Seat extends Pos {
+  /** which way he looks, and how high he sits over the floor */
+  yaw: number;
+  h: number;
+  /** the floor's height at a depth, if it isn't the ground */
+  floor?: (z: number) => number;
+  /** where he comes in and goes out, if the seat itself can't be reached from outside */
+  gate?: Pos;
+  /** a round thing in his way */
+  around?: Pos & { r: number };
+  /** where he works, if that changes */
+  work?: (b: Building) => Pos;
+}
+
+/** The barn's floor of boards ends with a step. */
+const EDGE = { from: 1.5, to: 1.85 };
+
+/** By the kind of building. */
+export const SEATS: Record<string, Seat> = {
+  carpintaria: { x: -0.55, z: 1.9, yaw: 0.5, h: 0.42 },
+  celeiro: {
+    ...{ x: -1.55, z: 1.2, yaw: 0.3, h: 0.42 },
+    floor: (z) => MILL.y * clamp((EDGE.to - z) / (EDGE.to - EDGE.from), 0, 1),
+    gate: { x: -0.8, z: 2.3 },
+    around: { x: MILL.cx, z: MILL.cz, r: 1.2 },
+    // behind the bar of the stone, wherever that stopped
+    work: ({ mill }) => {
+      const a = mill?.a ?? 0;
+      return { x: MILL.cx + MILL.R * Math.cos(a), z: MILL.cz - MILL.R * Math.sin(a) };
+    },
+  },
+  composteira: { x: -0.85, z: 1.1, yaw: 0.35, h: 0.42 },
+  cozinha: { x: -0.05, z: 0.75, yaw: 0, h: 0.42 },
+};
+
+export const floorAt = ({ floor }: Seat, z: number) => floor?.(z) ?? 0;
+
+const colours = once(() => ({
+  top: stdMat(0xa87444, { roughness: 0.9 }),
+  leg: stdMat(0x6e4a2c, { roughness: 0.95 }),
+}));
+
+const stool = ({ h }: Seat) =>
+  blRig(`stool ${h}`, () => {
+    const group = new Group();
+    const { top, leg } = colours();
+    add(group, gCyl(0.23, 0.23, 0.07, 16), top, 0, h - 0.035);
+    for (const a of [0.5, 2.594, 4.688]) {
+      const post = add(group, gCyl(0.025, 0.035, h - 0.06, 7), leg, 0, (h - 0.06) / 2);
+      post.position.x = 0.15 * Math.sin(a);
+      post.position.z = 0.15 * Math.cos(a);
+    }
+    return group;
+  });
+
+/** Puts his stool into the model of a building. */
+export function placeStool(model: Object3D, seat: Seat): void {
+  const one = stool(seat);
+  one.position.set(seat.x, floorAt(seat, seat.z), seat.z);
+  model.add(one);
+}
+
+/** The angle of a place around a point, and what is left of a turn by the shorter way. */
+const angle = (c: Pos, p: Pos) => Math.atan2(p.z - c.z, p.x - c.x);
+const shorter = (turn: number) => Math.atan2(Math.sin(turn), Math.cos(turn));
+
+/** How near the straight way from a to b comes to c. */
+function clearance(a: Pos, b: Pos, c: Pos): number {
+  const [dx, dz] = [b.x - a.x, b.z - a.z];
+  const share = ((c.x - a.x) * dx + (c.z - a.z) * dz) / (dx * dx + dz * dz || 1);
+  const t = clamp(share, 0, 1);
+  return Math.hypot(a.x + t * dx - c.x, a.z + t * dz - c.z);
+}
+
+/** Metres between two points of a way around something. */
+const STEP = 0.35;
+
+/** The way within a building: straight, or around what stands in the middle. */
+export function wayWithin({ around }: Seat, from: Pos, to: Pos): Pos[] {
+  if (!around || clearance(from, to, around) > around.r - 0.1) return [to];
+  const start = angle(around, from);
+  const turn = shorter(angle(around, to) - start);
+  const n = Math.ceil((Math.abs(turn) * around.r) / STEP);
+  const ring = Array.from({ length: n + 1 }, (_, k) => {
+    const a = start + (turn * k) / Math.max(1, n);
+    return { x: around.x + around.r * Math.cos(a), z: around.z + around.r * Math.sin(a) };
+  });
+  return [...ring, to];
+}

@@ -1,0 +1,199 @@
+import './workshop-panel.css';
+import { html, nothing } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { fmtN, fmtTime } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { playerLevel } from '../../engine/world/land';
+import { bag, have } from '../../farm/bag';
+import { closePanels } from '../../farm/page';
+import { costChips } from '../../shell/building/costs';
+import { makePanel } from '../../shell/panels';
+import { toolAdPode, toolFixAd } from './ad-fix';
+import {
+  MARKET_SHOP,
+  toolDoFix,
+  toolDoUp,
+  toolTake,
+  toolTakeAt,
+  type Workshop,
+  workshop,
+} from './jobs';
+import { MERCADO_MULT, toolFixCost, toolFixSec, toolMiss, toolUpCost } from './prices';
+import {
+  TIERS,
+  TOOLS,
+  type ToolJob,
+  toolBroken,
+  toolDurOf,
+  toolMax,
+  toolPlace,
+  toolPronto,
+  toolTier,
+  WEAR_TOOLS,
+  type WearTool,
+} from './wear';
+
+/** The workshop at which the panel was opened. */
+let opened = MARKET_SHOP;
+
+const panel = makePanel({
+  id: 'toolsPanel',
+  title: () =>
+    workshop(opened).where === 'carp' ? 'Carpintaria · ferramentas' : 'Oficina de ferramentas',
+  icon: 'martelo',
+  head: () => html`
+    <span class="coins workshop-has">
+      ${['madeira', 'ferro', 'ouro'].map((k) => html`<span>${ico(k, 's')}<b>${fmtN(have(k))}</b></span>`)}
+      <span>${ico('moeda', 's')}<b>${fmtN(game.coins)}</b></span>
+    </span>
+  `,
+  draw: () => {
+    const at = workshop(opened);
+    return html`
+      <p class="workshop-lede">
+        ${
+          at.where === 'carp'
+            ? `Na sua fazenda sai ${MERCADO_MULT} vezes mais barato que na oficina do Mercado.`
+            : `Conserte, refaça ou melhore. Aqui sai ${MERCADO_MULT} vezes mais caro que na Carpintaria da sua fazenda.`
+        }
+        Leva um tempinho: a ferramenta fica aqui até ficar pronta.
+      </p>
+      <div class="workshop-tools">
+        ${WEAR_TOOLS.map((t) => {
+          const job = bag.toolDur.jobs[t];
+          return job ? awayRow(t, job, at) : handRow(t, at);
+        })}
+      </div>
+    `;
+  },
+});
+
+/** Opens the panel of a workshop, in place of whatever panel is open. */
+export function openTools(at: Workshop): void {
+  opened = at;
+  if (game.state === 'panel') closePanels();
+  panel.open();
+}
+
+/** Does something and shows what came of it. */
+const andShow = (work: () => unknown) => () => {
+  work();
+  panel.refresh();
+};
+
+/** The share of uses that is left, in whole percent. */
+export const percentOf = (t: WearTool) => Math.round((100 * toolDurOf(t)) / toolMax(t));
+
+/** How a tool stands: the word for its colours. */
+export const stateOf = (t: WearTool) =>
+  bag.toolDur.jobs[t] ? 'away' : toolBroken(t) ? 'broken' : percentOf(t) <= 25 ? 'worn' : '';
+
+function awayRow(t: WearTool, job: ToolJob, at: Workshop) {
+  const { label, fem } = TOOLS[t];
+  const place = toolPlace(job);
+  const here = job.where === at.where && job.bid === at.bid;
+  const take = () => {
+    toolTake({ t });
+    toolTakeAt(at);
+  };
+  const [line, control] = !job.done
+    ? [
+        `Você usa de novo quando ficar ${toolPronto(t)} e você buscar.`,
+        html`
+          <p class="workshop-time">
+            <b>${fmtTime(job.total - job.t)}</b>
+            ${job.kind === 'up' ? 'melhorando' : 'consertando'} ${place}
+          </p>
+        `,
+      ]
+    : here
+      ? [
+          `Ficou ${toolPronto(t)}! Pegue de volta.`,
+          html`<button class="btn sun" data-take=${t} @click=${andShow(take)}>Pegar</button>`,
+        ]
+      : [
+          `Ficou ${toolPronto(t)}! Vá buscar ${place}.`,
+          html`<p class="workshop-time">${fem ? 'Pronta' : 'Pronto'} ${place}: busque lá</p>`,
+        ];
+  const share = Math.round((100 * job.t) / job.total);
+  return html`
+    <article class="card workshop-tool away ${job.done ? 'ready' : ''}">
+      ${ico(t)}
+      <div>
+        <h3>${label} <small>na oficina</small></h3>
+        <span class="bar"><i style="width:${share}%"></i></span>
+        <p>${line}</p>
+      </div>
+      <div class="workshop-do">${control}</div>
+    </article>
+  `;
+}
+
+function handRow(t: WearTool, at: Workshop) {
+  const { label, fx } = TOOLS[t];
+  const tier = toolTier(t);
+  const level = t === 'espada' ? `Nv ${bag.swordLvl}` : `${TIERS[tier - 1]?.name} · Nv ${tier}`;
+  const left = toolBroken(t) ? 'Quebrada' : `${toolDurOf(t)}/${toolMax(t)} usos`;
+  return html`
+    <article class="card workshop-tool ${stateOf(t)}">
+      ${ico(t)}
+      <div>
+        <h3>${label} <small>${level}</small></h3>
+        <span class="bar"><i style="width:${percentOf(t)}%"></i></span>
+        <p><b>${left}</b> · ${fx}</p>
+      </div>
+      <div class="workshop-do">${mending(t, at)}${bettering(t, at)}</div>
+    </article>
+  `;
+}
+
+function mending(t: WearTool, at: Workshop) {
+  const broken = toolBroken(t);
+  const price = toolFixCost(t, at.where);
+  const missing = toolMiss(price);
+  const time = html`<small>${fmtTime(toolFixSec(t))}</small>`;
+  if (toolDurOf(t) >= toolMax(t)) return html`<button class="btn" disabled>Consertar</button>`;
+  if (missing && toolAdPode()) {
+    return html`
+      <button
+        class="btn sun"
+        title="O anúncio dá o que falta: ${missing}"
+        data-ad=${t}
+        @click=${andShow(() => toolFixAd(t, at))}
+      >
+        <b>▶ ${broken ? 'Refazer' : 'Consertar'} com anúncio</b>${time}
+      </button>
+    `;
+  }
+  return html`
+    <button class="btn" data-fix=${t} @click=${andShow(() => toolDoFix({ t, ...at }))}>
+      <b>${broken ? 'Refazer' : 'Consertar'}</b>
+      <span>${costChips(price.cost, price.coins)}${time}</span>
+    </button>
+  `;
+}
+
+function bettering(t: WearTool, at: Workshop) {
+  const up = toolUpCost(t, at.where);
+  if (!up) {
+    const note = t === 'espada' ? `Nível ${bag.swordLvl}: suba no mercado` : 'Nível máximo';
+    return html`<p class="workshop-time">${note}</p>`;
+  }
+  if (toolBroken(t)) {
+    return html`
+      <button class="btn" disabled title="Refaça a ferramenta antes de melhorar">Refaça antes</button>
+    `;
+  }
+  const locked = playerLevel() < up.lvl;
+  return html`
+    <button
+      class="btn plain"
+      data-up=${t}
+      ?disabled=${locked}
+      @click=${andShow(() => toolDoUp({ t, ...at }))}
+    >
+      <b>${locked ? `Nível ${up.lvl}` : 'Melhorar'}</b>
+      <span>${costChips(up.cost, up.coins)}${locked ? nothing : html`<small>${fmtTime(up.sec)}</small>`}</span>
+    </button>
+  `;
+}

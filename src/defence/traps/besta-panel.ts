@@ -1,0 +1,249 @@
+import './besta-panel.css';
+import { html, nothing } from 'lit-html';
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { over } from '../../engine/core/points';
+import { plural } from '../../engine/core/texts';
+import { banner } from '../../engine/effects/banner';
+import { floatText } from '../../engine/effects/floaters';
+import { burst } from '../../engine/effects/particles';
+import { ringFx } from '../../engine/effects/rings';
+import { shake } from '../../engine/effects/shake';
+import { ico } from '../../engine/icons/icons';
+import { sfx } from '../../engine/sound/sfx';
+import { playerLevel } from '../../engine/world/land';
+import { have, take } from '../../farm/bag';
+import { atBuilding, startWork, WORK_KINDS, workPct } from '../../farm/building/works';
+import { buildLocked, buildLvl, RES_NAME } from '../../farm/catalogue';
+import { deed, index } from '../../farm/deed';
+import { XP } from '../../farm/experience';
+import { addItem } from '../../farm/items';
+import { reward, spend } from '../../farm/money';
+import { toast } from '../../farm/page';
+import { SPOT_KINDS } from '../../farm/use';
+import { BUY } from '../../shell/market/goods';
+import { makePanel } from '../../shell/panels';
+import { MONEY_OUT } from '../../shell/profile/profile';
+import { BESTA, bestaRow } from './turret-model';
+import { bestaCap, bestaOf, bestaRebuild, bestaWork } from './turrets';
+
+/** Coins of one arrow, and the most that are bought at the turret at once. */
+export const ARROW = { price: 3, buyN: 10 };
+
+/** What each level takes, from 2: prices change after loading. */
+export const BESTA_UP: Record<
+  number,
+  { madeira?: number; pedra?: number; ferro?: number; coins: number; lvl: number }
+> = {
+  2: { madeira: 60, ferro: 4, coins: 500, lvl: 14 },
+  3: { madeira: 90, ferro: 10, coins: 1200, lvl: 17 },
+  4: { madeira: 120, ferro: 20, coins: 2500, lvl: 20 },
+};
+
+addItem('flecha', {
+  ...{ name: 'Flecha', sell: 0, color: '#c9a46a', food: false, cat: 'materiais' },
+  use: 'Munição da besta: toque nela para carregar',
+});
+MONEY_OUT.flechas = 'Flechas';
+BUY.push({
+  ...{ name: 'Flechas de besta', short: 'Flechas', icon: 'flecha', cat: 'fazenda', multi: true },
+  price: () => ARROW.price,
+  lockLvl: () => (buildLocked('besta') ? buildLvl('besta') : 0),
+  lockTxt: () => `A besta libera no nível ${buildLvl('besta')}`,
+  sub: () => `Munição da besta · você tem ${have('flecha')}`,
+  buy: (n) => take('flecha', -n),
+});
+
+// --- loading ---
+
+export const bestaLoad = deed(
+  'bs-load',
+  { id: index, src: v.picklist(['bag', 'buy']) },
+  ({ id, src }) => {
+    const b = bestaOf(id);
+    if (!b) return;
+    const room = bestaCap(b) - (b.ammo ?? 0);
+    if (room <= 0) {
+      toast('A besta já está cheia de flechas.');
+      return;
+    }
+    const paid = Math.floor(game.coins / ARROW.price);
+    const n = Math.min(room, ...(src === 'bag' ? [have('flecha')] : [ARROW.buyN, paid]));
+    if (n <= 0) {
+      toast(
+        src === 'bag'
+          ? 'Você não tem flechas na mochila. Faça na Carpintaria ou compre no mercado.'
+          : `Faltam moedas: cada flecha custa ${ARROW.price}.`,
+      );
+      return;
+    }
+    if (src === 'bag') take('flecha', n);
+    else spend(n * ARROW.price, 'flechas', 'flechas');
+    b.ammo = (b.ammo ?? 0) + n;
+    sfx.plant();
+    floatText(over(b, 2.2), `+${plural(n, 'flecha', 'flechas')}`, 'info');
+    toast(`Besta: +${plural(n, 'flecha', 'flechas')} (${b.ammo}/${bestaCap(b)}).`);
+  },
+);
+
+// --- a better one ---
+
+const MATERIALS = ['madeira', 'pedra', 'ferro'] as const;
+
+export const bestaUpgrade = deed('bs-up', { id: index }, ({ id }) => {
+  const b = bestaOf(id);
+  if (!b) return;
+  const cost = BESTA_UP[b.lvl + 1];
+  const short = MATERIALS.filter((k) => have(k) < (cost?.[k] ?? 0));
+  const refusal = !cost
+    ? 'A besta já está no nível máximo.'
+    : bestaWork(b)
+      ? 'A obra já está em andamento.'
+      : playerLevel() < cost.lvl
+        ? `Precisa do nível ${cost.lvl} do jogador.`
+        : short.length
+          ? `Falta ${short.map((k) => `${(cost[k] ?? 0) - have(k)} ${RES_NAME[k]}`).join(', ')}.`
+          : game.coins < cost.coins
+            ? `Faltam moedas: precisa de ${cost.coins}.`
+            : '';
+  if (refusal || !cost) {
+    toast(refusal);
+    return;
+  }
+  for (const k of MATERIALS) take(k, cost[k] ?? 0);
+  spend(cost.coins, 'obras', 'besta');
+  startWork('besta', id);
+});
+
+WORK_KINDS.besta = {
+  plan: (id) => {
+    const at = atBuilding(id);
+    return at && { ...at, total: 25, name: 'Besta' };
+  },
+  finish: ({ ref }) => {
+    const b = bestaOf(ref);
+    if (!b) return;
+    b.lvl = Math.min(4, b.lvl + 1);
+    bestaRebuild(b);
+    const { name, range, dmg, cap } = bestaRow(b.lvl);
+    burst(over(b, 1), 0xa9773f, 26, 3, 4, 0.8);
+    ringFx({ x: b.x, y: 0, z: b.z }, 0xfff3c4, 1, 3, 0.7);
+    sfx.level();
+    shake(0.2);
+    reward('obras', XP.obra);
+    banner(`${name} pronta`, `Alcance ${range} m · dano ${dmg} · guarda ${cap} flechas`);
+  },
+};
+
+// --- its panel ---
+
+const shown = { id: 0 };
+
+const row = (icon: string, name: string, below: unknown, button: unknown = nothing) => html`
+  <li>${ico(icon)}<div><b>${name}</b><small>${below}</small></div>${button}</li>
+`;
+
+const chip = (icon: string, n: number, lacks: boolean) => html`
+  <span class="cost ${lacks ? 'lacks' : ''}">${ico(icon, 's')}${n}</span>
+`;
+
+function draw() {
+  const b = bestaOf(shown.id);
+  if (!b) return nothing;
+  const { id, lvl, ammo = 0 } = b;
+  const { range, dmg, cd, bolts, cap } = bestaRow(lvl);
+  const next = BESTA[lvl + 1];
+  const cost = BESTA_UP[lvl + 1];
+  const work = bestaWork(b);
+  const free = cap - ammo;
+  const load = (src: 'bag' | 'buy', label: string, able: boolean) => html`
+    <button class="btn plain" ?disabled=${!able || !!work} @click=${() => act(() => bestaLoad({ id, src }))}>${label}</button>
+  `;
+  const able =
+    cost &&
+    playerLevel() >= cost.lvl &&
+    game.coins >= cost.coins &&
+    MATERIALS.every((k) => have(k) >= (cost[k] ?? 0));
+  return html`
+    <div class="besta">
+      <div id="bsInfo">
+        <div class="meter ${ammo ? '' : 'empty'}" style="--full:${Math.round((100 * ammo) / cap)}%">
+          ${ico('flecha')}<b>${ammo}<small>/${cap}</small></b><span>flechas na besta</span><i></i>
+          <small>${ammo ? 'Cada tiro gasta uma flecha' : 'Sem flechas: ela não atira!'}</small>
+        </div>
+        <p class="facts">
+          <span>Alcance <b>${range} m</b></span><span>Dano <b>${dmg}</b></span>
+          <span>Tiros <b>${bolts > 1 ? '2 por vez' : `1 a cada ${cd} s`}</b></span>
+        </p>
+        <p>
+          ${
+            next
+              ? `Próximo nível: ${next.name} · ${next.range} m · dano ${next.dmg} · guarda ${next.cap}`
+              : 'Nível máximo.'
+          }
+        </p>
+      </div>
+      <ul id="bsAct">
+        ${row(
+          'flecha',
+          'Flechas da mochila',
+          `Você tem ${have('flecha')} · faça na Carpintaria ou compre no mercado`,
+          load('bag', 'Carregar', free > 0 && have('flecha') > 0),
+        )}
+        ${row(
+          'moeda',
+          'Comprar flechas aqui',
+          `${ARROW.price} moedas cada`,
+          load(
+            'buy',
+            `Comprar ${Math.max(1, Math.min(ARROW.buyN, free))}`,
+            free > 0 && game.coins >= ARROW.price,
+          ),
+        )}
+        ${
+          work && next
+            ? row(
+                'martelo',
+                `Melhorando para ${next.name}`,
+                `Os construtores estão trabalhando: ${workPct(work)}%`,
+              )
+            : next && cost
+              ? row(
+                  `b_besta${lvl + 1}`,
+                  `Melhorar para ${next.name}`,
+                  html`
+                    ${MATERIALS.map((k) => (cost[k] ? chip(k, cost[k], have(k) < cost[k]) : nothing))}
+                    ${chip('moeda', cost.coins, game.coins < cost.coins)}
+                    ${playerLevel() < cost.lvl ? html`<span class="cost lacks" title="Nível do jogador">Nv ${cost.lvl}</span>` : nothing}
+                  `,
+                  html`<button class="btn" ?disabled=${!able} @click=${() => act(() => bestaUpgrade({ id }))}>Melhorar</button>`,
+                )
+              : nothing
+        }
+      </ul>
+    </div>
+  `;
+}
+
+const lvlNow = () => bestaOf(shown.id)?.lvl ?? 1;
+
+const panel = makePanel({
+  id: 'bestaPanel',
+  title: () => `${bestaRow(lvlNow()).name} · nível ${lvlNow()}`,
+  icon: () => (lvlNow() > 1 ? `b_besta${lvlNow()}` : 'b_besta'),
+  draw,
+});
+
+function act(work: () => void) {
+  work();
+  panel.refresh();
+}
+
+SPOT_KINDS.besta = {
+  use: (ref) => {
+    shown.id = Number(ref);
+    if (bestaOf(shown.id)) panel.open();
+  },
+  verb: 'Besta',
+  half: 0.75,
+};

@@ -1,0 +1,140 @@
+import { Group } from 'three';
+import { add, addGroup } from '../../engine/core/meshes';
+import { gBox, gCone, gCyl, gTorus } from '../../engine/core/shapes';
+import { merged } from '../../engine/models/merge';
+import { palette } from '../../engine/models/palette';
+
+/** Side of the plank platform, in metres: the same on every level. */
+export const BESTA_W = 1.5;
+
+/** The levels, from 1. */
+export const BESTA = [
+  null,
+  {
+    ...{ name: 'Besta de madeira', range: 8, dmg: 8, cd: 2.2, bolts: 1, cap: 12 },
+    ...{ post: 0.7, sc: 0.62 },
+  },
+  {
+    ...{ name: 'Besta reforçada', range: 10.5, dmg: 12, cd: 1.9, bolts: 1, cap: 18 },
+    ...{ post: 0.85, sc: 0.72 },
+  },
+  {
+    ...{ name: 'Besta de ferro', range: 13, dmg: 18, cd: 1.6, bolts: 1, cap: 26 },
+    ...{ post: 1, sc: 0.82 },
+  },
+  { name: 'Balista', range: 16, dmg: 24, cd: 1.4, bolts: 2, cap: 36, post: 1.15, sc: 0.9 },
+] as const;
+export type BestaLevel = NonNullable<(typeof BESTA)[number]>;
+
+export const bestaRow = (lvl: number): BestaLevel =>
+  BESTA[Math.min(4, Math.max(1, lvl))] ?? BESTA[1];
+
+const M = palette({
+  plank: [0xa9773f],
+  plankD: [0x8f6334],
+  wood: [0x7a4f2b],
+  iron: [0x5d666d, { metalness: 0.6, roughness: 0.4 }],
+  steel: [0xc7ced4, { metalness: 0.6, roughness: 0.3 }],
+  string: [0xf1e6cc],
+  feather: [0xd2493f],
+  red: [0xe0392b, { emissive: 0x8a1208, emissiveIntensity: 0.8 }],
+  white: [0xffffff, { emissive: 0xffffff, emissiveIntensity: 0.5 }],
+});
+
+/** An arrow along +z, its middle at the origin. */
+export function arrowParts(parent: Group, x: number, y: number, z: number): Group {
+  const { wood, steel, feather } = M();
+  const arrow = addGroup(parent, [x, y, z]);
+  add(arrow, gCyl(0.018, 0.018, 0.7, 6), wood, 0, 0, 0, false).rotation.x = Math.PI / 2;
+  add(arrow, gCone(0.045, 0.14, 6), steel, 0, 0, 0.41, false).rotation.x = Math.PI / 2;
+  for (const turn of [0, Math.PI / 2]) {
+    add(arrow, gBox(0.1, 0.012, 0.16), feather, 0, 0, -0.29, false).rotation.z = turn;
+  }
+  return arrow;
+}
+
+/** One crossbow on its rail, looking along +z. */
+function crossbow(head: Group, x: number, lvl: number) {
+  const { wood, iron, steel, string, plankD } = M();
+  const hard = lvl >= 3;
+  const bow = addGroup(head, [x, 0, 0]);
+  add(bow, gBox(0.16, 0.16, 1.3), hard ? iron : plankD, 0, 0, 0);
+  add(bow, gBox(0.07, 0.05, 1.2), wood, 0, 0.1, 0.02, false);
+  for (const s of [-1, 1]) {
+    const inner = add(bow, gBox(0.5, 0.09, 0.09), hard ? steel : wood, 0.24 * s, 0.04, 0.52);
+    inner.rotation.y = 0.28 * s;
+    const outer = add(bow, gBox(0.42, 0.07, 0.07), hard ? steel : wood, 0.64 * s, 0.04, 0.33);
+    outer.rotation.y = 0.72 * s;
+    const cord = add(bow, gBox(0.92, 0.018, 0.018), string, 0.4 * s, 0.1, 0, false);
+    cord.rotation.y = -0.24 * s;
+  }
+  if (lvl >= 2) add(bow, gBox(0.21, 0.21, 0.12), steel, 0, 0, 0.44, false);
+  add(bow, gBox(0.1, 0.26, 0.1), wood, 0, -0.16, -0.42, false).rotation.x = 0.4;
+  arrowParts(bow, 0, 0.15, 0.3);
+}
+
+/** The turret of a level: its head turns, and the warning shows when it has no arrows. */
+export function bestaModel(lvl: number) {
+  const { plank, plankD, wood, iron, red, white, feather } = M();
+  const { post, sc } = bestaRow(lvl);
+  const group = new Group();
+  for (let k = 0; k < 5; k++) {
+    const tone = k % 2 ? plank : plankD;
+    add(
+      group,
+      gBox(BESTA_W, 0.08, BESTA_W / 5 - 0.02),
+      tone,
+      0,
+      0.14,
+      -0.6 + 0.3 * k,
+    ).receiveShadow = true;
+  }
+  for (const x of [-0.64, 0.64]) {
+    add(group, gBox(0.12, 0.1, BESTA_W), wood, x, 0.05, 0);
+    for (const z of [-0.64, 0.64]) add(group, gBox(0.14, 0.3, 0.14), wood, x, 0.1, z);
+  }
+  const hard = lvl >= 3;
+  const thick = 0.11 + 0.015 * lvl;
+  add(group, gCyl(thick, thick * 1.25, post, 9), hard ? iron : wood, 0, 0.18 + post / 2, 0);
+  if (lvl >= 2)
+    add(group, gCyl(thick * 1.35, thick * 1.35, 0.12, 9), iron, 0, 0.18 + 0.7 * post, 0);
+  for (const turn of [0, Math.PI / 2]) {
+    const brace = add(group, gBox(0.72, 0.09, 0.09), wood, 0, 0.26, 0, false);
+    brace.rotation.y = turn + Math.PI / 4;
+  }
+  // a crate with arrows
+  const crate = addGroup(group, [0.5, 0.18, 0.5], [0, 0.3, 0]);
+  add(crate, gBox(0.3, 0.3, 0.3), wood, 0, 0.15, 0);
+  for (let k = 0; k < (hard ? 4 : 2); k++) {
+    const one = arrowParts(crate, -0.08 + 0.055 * k, 0.42, 0.03 * (k % 2));
+    one.rotation.x = Math.PI / 2 + 0.1 * k;
+  }
+  if (lvl === 4) {
+    add(group, gCyl(0.025, 0.025, 1.5, 6), iron, -0.62, 0.9, -0.62, false);
+    add(group, gBox(0.42, 0.22, 0.02), feather, -0.4, 1.5, -0.62, false);
+  }
+
+  const head = addGroup(group, [0, 0.18 + post, 0], undefined, sc);
+  add(head, gCyl(0.24, 0.24, 0.07, 14), iron, 0, 0, 0, false);
+  const up = addGroup(head, [0, 0.16, 0]);
+  if (lvl === 4) for (const x of [-0.24, 0.24]) crossbow(up, x, lvl);
+  else crossbow(up, 0, lvl);
+
+  const warn = addGroup(group, [0, 0.18 + post + 0.75 * sc + 0.45, 0]);
+  add(warn, gCone(0.17, 0.3, 12), red, 0, -0.12, 0, false).rotation.x = Math.PI;
+  add(warn, gTorus(0.1, 0.09, 14), red, 0, 0.06, 0, false);
+  add(warn, gBox(0.05, 0.14, 0.4), white, 0, 0.08, 0, false);
+  add(warn, gBox(0.05, 0.05, 0.4), white, 0, -0.08, 0, false);
+  warn.visible = false;
+  return merged({ group, head, warn });
+}
+
+export const arrowIcon = () => {
+  const group = new Group();
+  for (const turn of [-0.5, 0, 0.5]) {
+    const one = arrowParts(group, 0, 0, 0);
+    one.rotation.set(-Math.PI / 2, 0, turn, 'ZYX');
+    one.scale.setScalar(1.7);
+  }
+  return group;
+};

@@ -1,0 +1,32 @@
+import { MARKET_SHOP, smithGreets, toolJobsAt } from '../../defence/tools/jobs';
+import { smith } from '../../defence/tools/smith';
+import { game } from '../../engine/core/game';
+import { pick } from '../../engine/core/random';
+import { netMode } from '../../farm/deed';
+import { falaSay } from './say';
+import { falaChama, falaNpcSpk, lineFor, moreCalls } from './staff';
+
+// The smith beside the market's stall speaks like those who work on the farm.
+
+function speaker() {
+  const { npc } = smith;
+  if (!npc) return null;
+  const [voz, nome] = npc.fem ? ['ferreiro_f', 'Ferreira'] : ['ferreiro_m', 'Ferreiro'];
+  return falaNpcSpk(npc, npc.r.root, voz, nome);
+}
+
+smithGreets.after(() => {
+  const who = netMode() === 'guest' ? null : speaker();
+  if (!who || !smith.npc) return;
+  smith.npc.r.root.visible = true;
+  const bubble = game.state !== 'panel';
+  falaSay(who, pick(['comeco1', 'comeco2']), undefined, undefined, { bubble });
+});
+
+moreCalls.wrap((inner) => () => {
+  if (inner()) return true;
+  const { npc } = smith;
+  if (!npc?.r.root.visible) return false;
+  const ready = toolJobsAt(MARKET_SHOP).find(({ done }) => done);
+  return falaChama(npc, speaker(), lineFor(ready?.tool), 10);
+});
