@@ -1,2 +1,6 @@
 // The rooms here that no other names.
-export {};
+import './aim';
+import './frame';
+import './haunts';
+import './icons';
+import './land';
