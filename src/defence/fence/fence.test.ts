@@ -17,6 +17,9 @@ import { calmMode, clearHaunts } from '../../farm/night';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { toolWear } from '../../farm/tools';
+import { coopBagOf } from '../../online/coop/bags';
+import '../../online/coop/acting';
+import { net, netSend, newPeer, relayIn } from '../../online/net';
 import { landJoins } from '../../shell/land-panel';
 import { fenceUse, fenceVerbAt } from './aim';
 import { fence, fenceLoad, fenceSave, findPiece } from './fence';
@@ -228,4 +231,40 @@ test("a pen's fence stands between haunts and animals, breaks, and keeps its dam
   expect(piece(hit.id)).toMatchObject({ hp: 0, broken: true });
   expect(piece(hit.id)).not.toBe(hit);
   expect(fenceSave().h).toEqual({ [hit.id]: 0 });
+});
+
+test('friends work on one fence: each with his own goods, and everybody sees what it suffers', () => {
+  const sent: Record<string, unknown>[] = [];
+  const quiet = netSend.replace((frame) => {
+    sent.push(JSON.parse(JSON.stringify(frame)));
+    return true;
+  });
+  undo.push(quiet, () => {
+    Object.assign(net, { mode: null, hostId: 0 });
+    net.peers.clear();
+  });
+  const p = piece('s26,120');
+  fenceLoad({ l: {}, h: { [p.id]: 20 }, g: ['0,120'], o: [] });
+  Object.assign(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  net.peers.set(7, newPeer(7, 'Beto'));
+  const his = coopBagOf(7);
+  his.wood = 5;
+  const c = { x: 2.6, z: 11, y: 0, tool: 'martelo' };
+  relayIn(7, { k: 'do', d: { a: 'fence-fix', id: p.id, c } });
+  expect([p.hp, coopBagOf(7).wood, bag.wood, worn]).toEqual([40, 4, 20, ['martelo']]);
+
+  // now this device is the guest's
+  Object.assign(net, { mode: 'guest', hostId: 1, me: { id: 7, nick: 'Beto' } });
+  const told = { l: {}, h: { [p.id]: 12 }, g: ['0,120'], o: [] };
+  relayIn(1, { k: 'w', w: { fc: told } });
+  expect([p.hp, p.shakeT > 0, piece('s53,120').shakeT]).toEqual([12, true, 0]);
+  // a gate moves at once under his hand, and the host has the last word
+  sent.length = 0;
+  fenceToggle(piece('g0,120'));
+  expect([fence.open.has('0,120'), JSON.stringify(sent)]).toEqual([
+    true,
+    expect.stringContaining('"a":"gate"'),
+  ]);
+  relayIn(1, { k: 'w', w: { fc: told } });
+  expect(fence.open.has('0,120')).toBe(false);
 });

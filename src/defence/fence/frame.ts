@@ -7,7 +7,7 @@ import { swingGates } from './gates';
 import { fenceOn } from './hammer';
 import { fenceLabels } from './labels';
 import { tremble } from './look';
-import { fenceWorkFrame, hammering } from './work';
+import { fenceWorkFrame, hammering, showWork } from './work';
 
 /** Lets the pieces tremble that were struck. */
 function tremors(dt: number) {
@@ -37,5 +37,10 @@ STEPS.cerca = (dt) => {
   firstTime();
   fenceWorkFrame(dt);
   checkCard();
+};
+
+// after the camera, or they would lag behind it
+STEPS['placas da cerca'] = () => {
+  showWork();
   fenceLabels();
 };

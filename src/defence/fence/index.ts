@@ -4,3 +4,4 @@ import './frame';
 import './haunts';
 import './icons';
 import './land';
+import './tasks';

@@ -27,9 +27,9 @@ const STRUCK = 30;
 /** Seconds for which a blow is worth telling. */
 const FRESH = 2.5;
 
-/** Pixels at the window's top and bottom that belong to the clock and the tools. */
-const TOP = 80;
-const BOTTOM = 120;
+/** Pixels at the window's top and bottom that belong to the clock and the tools; a low window has less. */
+const top = () => Math.min(80, 0.14 * view.H);
+const bottom = () => Math.min(120, 0.18 * view.H);
 
 function wanted(p: FencePiece, hammer: boolean): boolean {
   if (hammering.now?.id === p.id) return false; // there stands how far the work is
@@ -62,7 +62,7 @@ export function fenceLabels(): void {
 /** Shows the label of that number over a piece; how many that took. */
 function put(i: number, p: FencePiece, hammer: boolean): 0 | 1 {
   const at = toScreen(p.x, heightOf(p), p.z);
-  if (!at.ok || at.y < TOP || at.y > view.H - BOTTOM || at.x < 0 || at.x > view.W) return 0;
+  if (!at.ok || at.y < top() || at.y > view.H - bottom() || at.x < 0 || at.x > view.W) return 0;
   const label = pool[i] ?? newLabel();
   label.element.hidden = false;
   label.element.style.transform = `translate(${Math.round(at.x)}px, ${Math.round(at.y)}px) translate(-50%, -50%)`;

@@ -1,3 +1,4 @@
+import { clamp } from '../../engine/core/maths';
 import type { Way } from '../../engine/world/gates';
 import type { Rect } from '../../engine/world/land';
 import type { Box } from '../../engine/world/solid';
@@ -144,8 +145,11 @@ export const stoneTier = ({ tier }: FencePiece) => tier >= 3;
 /** It stands, but it has suffered; or nothing is left of it. */
 export const damaged = ({ built, hp, max }: FencePiece) => built && hp < max;
 
-/** What is left of it, in whole percent. */
-export const hpPct = ({ hp, max }: FencePiece) => Math.max(0, Math.round((100 * hp) / max));
+/** What is left of it, in whole percent: 100 only of a whole one, 0 only of a broken one. */
+export function hpPct({ hp, max }: FencePiece): number {
+  if (!hp || hp >= max) return hp ? 100 : 0;
+  return clamp(Math.round((100 * hp) / max), 1, 99);
+}
 
 /** It stands in the way: a gate only while its leaves are mostly shut. */
 export const blocks = ({ built, broken, open }: FencePiece) => built && !broken && open < 0.6;

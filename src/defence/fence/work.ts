@@ -66,24 +66,21 @@ export function fenceWorkFrame(dt: number): void {
     stop();
     return;
   }
-  const playing = game.state === 'playing';
-  if (playing) {
-    const { x, z } = now.at;
-    now.t += dt;
-    faceTo(x, z);
-    if (!player.act) {
-      startAct('martelo', x, z);
-      onImpact(() => {
-        chips(p, 5, 0.55, now.at, true);
-        sfx.chop();
-      });
-    }
+  if (game.state !== 'playing') return;
+  const { x, z } = now.at;
+  now.t += dt;
+  faceTo(x, z);
+  if (!player.act) {
+    startAct('martelo', x, z);
+    onImpact(() => {
+      chips(p, 5, 0.55, now.at, true);
+      sfx.chop();
+    });
   }
-  if (now.t >= FENCE_WORK[now.kind]) {
-    stop();
-    player.act = null;
-    FENCE_DEEDS[now.kind]({ id: p.id });
-  } else showBubble(p, now, playing);
+  if (now.t < FENCE_WORK[now.kind]) return;
+  stop();
+  player.act = null;
+  FENCE_DEEDS[now.kind]({ id: p.id });
 }
 
 function stop() {
@@ -110,13 +107,16 @@ const bubble = once(() => {
   return element;
 });
 
-/** Shows over a piece how far the work is. */
-function showBubble(p: FencePiece, { t, kind }: FenceWork, playing: boolean) {
+/** Shows over the piece how far the work on it is. */
+export function showWork(): void {
+  const { now } = hammering;
+  const p = now && findPiece(now.id);
+  if (!p) return;
   const element = bubble();
   const at = toScreen(p.x, p.kind === 'gate' ? 2.2 : 1.7, p.z);
-  element.hidden = !playing || !at.ok;
+  element.hidden = game.state !== 'playing' || !at.ok;
   element.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
-  const pct = Math.min(100, Math.round((100 * t) / FENCE_WORK[kind]));
+  const pct = Math.min(100, Math.round((100 * now.t) / FENCE_WORK[now.kind]));
   render(
     html`${ico('martelo', 's')}<span class="bar"><i style="width:${pct}%"></i></span>`,
     element,
