@@ -1,8 +1,8 @@
-import { DodecahedronGeometry, Group, type MeshStandardMaterial } from 'three';
+import { DodecahedronGeometry, Group, type MeshStandardMaterial, Vector3 } from 'three';
 import { game } from '../../engine/core/game';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
-import { gBox, gCone, gCyl, shared } from '../../engine/core/shapes';
+import { gBox, gCone, gCyl, gTorus, shared } from '../../engine/core/shapes';
 import { merged } from '../../engine/models/merge';
 import { lighter, palette, smooth } from '../../engine/models/palette';
 import { tone } from '../../engine/sound/audio';
@@ -19,7 +19,8 @@ import {
   mineIn,
   mineUp,
 } from '../inner/areas';
-import { doorFrame, mineCart, mineLantern, mineProp, timber } from './timber';
+import { glitter, lanternsOf, type Shine, shineOn } from './shine';
+import { doorFrame, flicker, mineCart, mineLantern, mineProp, timber } from './timber';
 import { oreModel } from './vein-models';
 import { ores, perim, setOreVisual } from './veins';
 
@@ -50,16 +51,20 @@ export function buildCave(ground: Ground, a: number): void {
     if (room.t === 'e') branch(cave, room);
     if (room.t === 'h') lanterns(cave, room);
   }
-  const glow = crystals(cave);
   const day = wayOut(cave);
   if (def.down !== undefined) wayDown(cave, def.down);
   if (a === AREA.nivel1) entrance(cave);
   if (a === AREA.nivel4) treasure(cave);
+  const shines = lanternsOf(group);
+  const glow = crystals(cave, shines);
   ground.group.add(merged({ group, glow, day }).group);
   veins(ground, a);
+  const lights = [shineOn(ground.group, shines), glitter(ground.group, a)];
 
   def.frame = (dt) => {
     drip(dt);
+    flicker(game.time);
+    for (const light of lights) light(game.time);
     glow.forEach((m, i) => {
       m.emissiveIntensity = 0.55 + 0.25 * Math.sin(1.6 * game.time + 1.3 * i);
     });
@@ -195,11 +200,13 @@ const FIRST = [
 ] as const;
 
 /** Clusters that glow, each tint in its own time. */
-function crystals({ group, def, a, r }: Cave): MeshStandardMaterial[] {
+function crystals({ group, def, a, r }: Cave, shines: Shine[]): MeshStandardMaterial[] {
   const glow = TINTS.map((c) =>
     smooth(c, { emissive: c, emissiveIntensity: 0.7, roughness: 0.3, flatShading: true }),
   );
   const cluster = (x: number, z: number, tint: number) => {
+    const color = TINTS[tint % TINTS.length] ?? 0;
+    shines.push({ at: new Vector3(x, 0.5, z), color, size: 2.8 });
     for (let k = 0; k < 4; k++) {
       const [wide, high] = [0.16 + 0.03 * k, 0.7 + 0.25 * k];
       const mat = glow[tint % glow.length] as MeshStandardMaterial;
@@ -282,7 +289,7 @@ function wayDown({ group, ground, a }: Cave, z: number) {
 
 function entrance(cave: Cave) {
   const { group } = cave;
-  const { wood, plank, dark } = timber();
+  const { wood, plank, dark, rope } = timber();
   track(group, -18.9, -14.2);
   mineCart(group, 0, -18.4, 0, [0x3fb59a, 0xb5652e, 0x9c988f]);
   at(cave, 0, -18.4, 1);
@@ -299,6 +306,13 @@ function entrance(cave: Cave) {
   add(group, gCyl(0.36, 0.34, 0.9, 14), plank, 7.7, 0.45, 6.8);
   for (const y of [0.2, 0.7]) add(group, gCyl(0.38, 0.38, 0.07, 14), dark, 7.7, y, 6.8, false);
   at(cave, 7.7, 6.8, 0.6);
+  for (const [r, y] of [
+    [0.3, 0.05],
+    [0.27, 0.13],
+    [0.24, 0.21],
+  ] as const) {
+    add(group, gTorus(r, 0.055, 18), rope, 6.7, y, 7.2, false).rotation.x = Math.PI / 2;
+  }
 }
 
 function treasure(cave: Cave) {
