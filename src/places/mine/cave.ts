@@ -19,7 +19,7 @@ import {
   mineIn,
   mineUp,
 } from '../inner/areas';
-import { glitter, lanternsOf, type Shine, shineOn } from './shine';
+import { glitter, lanternsOf, ownLight, type Shine, shineOn } from './shine';
 import { doorFrame, flicker, mineCart, mineLantern, mineProp, timber } from './timber';
 import { oreModel } from './vein-models';
 import { ores, perim, setOreVisual } from './veins';
@@ -59,7 +59,11 @@ export function buildCave(ground: Ground, a: number): void {
   const glow = crystals(cave, shines);
   ground.group.add(merged({ group, glow, day }).group);
   veins(ground, a);
-  const lights = [shineOn(ground.group, shines), glitter(ground.group, a)];
+  const lights = [
+    shineOn(ground.group, shines),
+    glitter(ground.group, a),
+    ownLight(ground.group, def.lightC ?? 0xffb060),
+  ];
 
   def.frame = (dt) => {
     drip(dt);

@@ -12,8 +12,12 @@ import {
   PointsMaterial,
   Vector3,
 } from 'three';
+import { lit } from '../../engine/core/colours';
+import { lerp } from '../../engine/core/maths';
 import { discGeo } from '../../engine/core/shapes';
 import { glowTexture } from '../../engine/models/lamp';
+import { player } from '../../farm/player';
+import { innerWorld, ROOM_LIGHTS } from '../inner/world';
 import { isGlass } from './timber';
 import { ORE, ores } from './veins';
 
@@ -79,6 +83,29 @@ export function shineOn(group: Group, list: readonly Shine[]): (time: number) =>
     const flicker = 1 + 0.04 * Math.sin(2.7 * time) + 0.03 * Math.sin(7.9 * time);
     pools.material.opacity = 0.42 * flicker;
     (halos.points.material as PointsMaterial).opacity = 0.4 * flicker;
+  };
+}
+
+/** Share of a room's light that is left over the farmer's head, and how many metres away it is whole. */
+const OVERHEAD = 0.35;
+const ASIDE = 6;
+
+/**
+ * The farmer's own light lies on the floor around him, and the rooms' lights spare his hat, which
+ * would be one white spot under them.
+ */
+export function ownLight(group: Group, color: number): () => void {
+  const pool = new Mesh(discGeo(), new MeshBasicMaterial({ ...light(), color, opacity: 0.2 }));
+  pool.scale.setScalar(6.5);
+  pool.raycast = () => {};
+  group.add(pool);
+  return () => {
+    const { x, z } = player.pos;
+    pool.position.set(x - group.position.x, 0.045, z - group.position.z);
+    innerWorld().rooms.forEach((lamp, i) => {
+      const d = Math.hypot(lamp.position.x - x, lamp.position.z - z);
+      lamp.intensity = lit(ROOM_LIGHTS[i] ?? 0) * lerp(OVERHEAD, 1, Math.min(1, d / ASIDE));
+    });
   };
 }
 
