@@ -127,6 +127,7 @@ function walls({ group, def, a, r }: Cave) {
         const x = px + nx * 0.75 * s + (r() - 0.5) * 0.4;
         const z = pz + nz * 0.75 * s + (r() - 0.5) * 0.4;
         if (mineIn(x, z, 0.3, a)) continue; // a passage
+        if (a === AREA.nivel1 && z > 9 && Math.abs(x) < 1.5) continue; // here the day comes in
         stone(x, z, s, low ? 0.7 : 1.25 + 0.5 * r(), low);
         const [bx2, bz2] = [px + nx * 2.6, pz + nz * 2.6];
         if (low || mineIn(bx2, bz2, 0.5, a)) continue;
@@ -262,7 +263,7 @@ function wayOut(cave: Cave): MeshStandardMaterial | null {
     sub: top ? 'Voltar para a fazenda' : `Voltar para o ${titleOf(mineUp(a), 0).toLowerCase()}`,
   });
   if (!top) return null;
-  const day = smooth(0xcdb98a, { emissive: 0xffe2a0, emissiveIntensity: 0.45 });
+  const day = smooth(0x6a5a3c, { emissive: 0xffe2a0, emissiveIntensity: 0.45 });
   add(group, gBox(2.4, 0.04, 1.1), day, 0, 0.03, 9.2, false);
   return day;
 }
