@@ -54,15 +54,16 @@ export function buildCave(ground: Ground, a: number): void {
   const day = wayOut(cave);
   if (def.down !== undefined) wayDown(cave, def.down);
   if (a === AREA.nivel1) entrance(cave);
+  else lead(cave);
   if (a === AREA.nivel4) treasure(cave);
-  const shines = lanternsOf(group);
+  const shines = lanternsOf(group, a);
   const glow = crystals(cave, shines);
   ground.group.add(merged({ group, glow, day }).group);
   veins(ground, a);
   const lights = [
     shineOn(ground.group, shines),
     glitter(ground.group, a),
-    ownLight(ground.group, def.lightC ?? 0xffb060),
+    ownLight(ground.group, a),
   ];
 
   def.frame = (dt) => {
@@ -179,6 +180,29 @@ function branch({ group }: Cave, { x0, x1, z0, z1 }: AreaRoom) {
   }
 }
 
+/** Its arm reaches away from the side on which it stands. */
+function lanternPost(group: Group, x: number, z: number, side: number): Group {
+  const post = addGroup(group, [x, 0, z]);
+  add(post, gBox(0.18, 2.6, 0.18), timber().wood, 0, 1.3, 0);
+  add(post, gBox(0.7, 0.12, 0.12), timber().wood, -0.3 * side, 2.5, 0, false);
+  mineLantern(post, -0.55 * side, 2.12, 0);
+  return post;
+}
+
+/** In great halls one would be lost: rails and low lanterns lead through them to the way down. */
+function lead(cave: Cave) {
+  const { group, def } = cave;
+  const tunnels = def.rooms.filter(({ t }) => t === 't');
+  tunnels.forEach(({ z0 }, i) => {
+    const end = tunnels[i + 1]?.z1 ?? (def.down === undefined ? z0 - 9 : def.down + 2);
+    track(group, end, z0);
+    for (let z = z0 - 4, side = 1; z > end + 2; z -= 6.5, side = -side) {
+      lanternPost(group, 1.7 * side, z, -side).scale.setScalar(0.6);
+      at(cave, 1.7 * side, z, 0.25);
+    }
+  });
+}
+
 function lanterns({ group, def }: Cave, room: AreaRoom) {
   const { x0, x1, z0, z1 } = room;
   if (x1 - x0 < 12 || z1 - z0 < 8) return;
@@ -187,10 +211,7 @@ function lanterns({ group, def }: Cave, room: AreaRoom) {
       const x = side < 0 ? x0 + 0.6 : x1 - 0.6;
       const z = z0 + (z1 - z0) * part;
       if (def.rooms.some((other) => other !== room && inRect(x, z, other, 1))) continue;
-      const post = addGroup(group, [x, 0, z]);
-      add(post, gBox(0.18, 2.6, 0.18), timber().wood, 0, 1.3, 0);
-      add(post, gBox(0.7, 0.12, 0.12), timber().wood, -0.3 * side, 2.5, 0, false);
-      mineLantern(post, -0.55 * side, 2.12, 0);
+      lanternPost(group, x, z, side);
     }
   }
 }

@@ -17,6 +17,7 @@ import { lerp } from '../../engine/core/maths';
 import { discGeo } from '../../engine/core/shapes';
 import { glowTexture } from '../../engine/models/lamp';
 import { player } from '../../farm/player';
+import { AREA, AREAS } from '../inner/areas';
 import { innerWorld, ROOM_LIGHTS } from '../inner/world';
 import { isGlass } from './timber';
 import { ORE, ores } from './veins';
@@ -32,15 +33,23 @@ export interface Shine {
   size: number;
 }
 
-const LANTERN = { color: 0xff9a48, size: 4.4 };
+/** Each level has an air of its own: the colour that its lanterns throw, and that of the farmer's light. */
+const AIR: Partial<Record<number, readonly [lanterns: number, own: number]>> = {
+  [AREA.nivel1]: [0xff9a48, 0xffb060],
+  [AREA.nivel2]: [0xf07a50, 0x93b0c4],
+  [AREA.nivel3]: [0xffb41e, 0xffc22e],
+  [AREA.nivel4]: [0xff7a9a, 0xb084ff],
+};
+const airOf = (a: number) => AIR[a] ?? ([0xff9a48, AREAS[a]?.lightC ?? 0xffffff] as const);
 
 /** The lanterns of a level, before its pieces become one. */
-export function lanternsOf(group: Group): Shine[] {
+export function lanternsOf(group: Group, a: number): Shine[] {
+  const [color] = airOf(a);
   group.updateMatrixWorld(true);
   const found: Shine[] = [];
   group.traverse((part) => {
     if (!(part instanceof Mesh && isGlass(part.material))) return;
-    found.push({ ...LANTERN, at: part.getWorldPosition(new Vector3()) });
+    found.push({ color, size: 4.4, at: part.getWorldPosition(new Vector3()) });
   });
   return found;
 }
@@ -94,7 +103,8 @@ const ASIDE = 6;
  * The farmer's own light lies on the floor around him, and the rooms' lights spare his hat, which
  * would be one white spot under them.
  */
-export function ownLight(group: Group, color: number): () => void {
+export function ownLight(group: Group, a: number): () => void {
+  const [, color] = airOf(a);
   const pool = new Mesh(discGeo(), new MeshBasicMaterial({ ...light(), color, opacity: 0.2 }));
   pool.scale.setScalar(6.5);
   pool.raycast = () => {};
