@@ -196,6 +196,10 @@ function lead(cave: Cave) {
   tunnels.forEach(({ z0 }, i) => {
     const end = tunnels[i + 1]?.z1 ?? (def.down === undefined ? z0 - 9 : def.down + 2);
     track(group, end, z0);
+    if (i === tunnels.length - 1 && def.down === undefined) {
+      mineCart(group, 0, end + 0.8, 0, [0x8fe9ff, 0xbff4ff, 0x6fc8f0]);
+      at(cave, 0, end + 0.8, 1);
+    }
     for (let z = z0 - 4, side = 1; z > end + 2; z -= 6.5, side = -side) {
       lanternPost(group, 1.7 * side, z, -side).scale.setScalar(0.6);
       at(cave, 1.7 * side, z, 0.25);
