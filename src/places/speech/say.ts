@@ -1,13 +1,14 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { whenLeaving } from '../../engine/core/later';
+import { clamp } from '../../engine/core/maths';
 import { audio, voice } from '../../engine/sound/audio';
-import { at } from '../../farm/hearing';
+import { at, spatial } from '../../farm/hearing';
 import { inside } from '../../farm/player';
 import { forgetAnswers, hasAnswers } from './answers';
 import { hideBubble, placeBubble, showBubble, showText } from './bubble';
 import { type FalaLine, lineOf, type Speaker } from './lines';
-import { falaLoad } from './recordings';
+import { falaLoad, fileOf } from './recordings';
 
 /** Metres over which a voice is heard. */
 const HEARD = 40;
@@ -89,6 +90,10 @@ function play(line: FalaLine, sound: AudioBuffer | null) {
   if (w.speak !== line || line.started || line.ended) return;
   const { x, z } = w.at();
   const out = line.ui ? voice(null)?.into : at(x, z, HEARD);
+  if (!sound && out) {
+    playFile(line, line.ui ? 1 : spatial(x, z, HEARD).g);
+    return;
+  }
   if (sound && out && audio.ctx) {
     const source = new AudioBufferSourceNode(audio.ctx, { buffer: sound });
     source.connect(out);
@@ -97,6 +102,21 @@ function play(line: FalaLine, sound: AudioBuffer | null) {
     line.dur = sound.duration;
   }
   line.started = true;
+}
+
+/** The browser's own player, where the sound engine couldn't read a recording. */
+function playFile(line: FalaLine, gain: number) {
+  const player = new Audio(fileOf(line.w.voz, line.id));
+  player.volume = clamp(gain * (audio.sfx?.gain.value ?? 1), 0, 1);
+  line.hush = () => player.pause();
+  const begin = () => {
+    if (line.started) return;
+    const { duration } = player;
+    if (Number.isFinite(duration) && duration > 0) line.dur = duration;
+    line.started = true;
+  };
+  // without any sound the text goes on alone
+  player.play().then(begin, begin);
 }
 
 /** Says lines one after the other. */
