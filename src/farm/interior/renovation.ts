@@ -8,6 +8,7 @@ import { ringFx } from '../../engine/effects/rings';
 import { shake } from '../../engine/effects/shake';
 import { buildScaffold } from '../../engine/models/scaffold';
 import { sfx } from '../../engine/sound/sfx';
+import { gates } from '../../engine/world/gates';
 import { playerLevel, type Rect, rectOwned } from '../../engine/world/land';
 import { HOUSE, START, TILE, WELL } from '../../engine/world/landmarks';
 import { standing } from '../../engine/world/moving';
@@ -100,6 +101,9 @@ export function houseBlock(level: HouseLevelDef): string | null {
   if (sites.some((s) => s.type !== 'reforma' && under(s))) return 'Tem uma obra encostada na casa.';
   if (tilled) {
     return 'Tem canteiro em volta da casa: desfaça com a enxada (clique duas vezes) antes da reforma.';
+  }
+  if (gates.some((g) => overlap(f, around(g.x, g.z, 1.6)))) {
+    return 'A casa nova taparia a porteira: mude a casa de lugar em Reorganizar.';
   }
   if (overlap(f, around(WELL.x, WELL.z, 1.1))) {
     return 'O poço está encostado na casa: afaste com Reorganizar.';

@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $ } from '../../engine/core/page';
+import { $, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import { have } from '../../farm/bag';
 import {
@@ -12,16 +12,19 @@ import {
   placement,
   placingSpot,
   rotatePlacing,
+  startPlacing,
   updatePlacing,
 } from '../../farm/building/placing';
 import { BUILDS } from '../../farm/catalogue';
-import { inside } from '../../farm/player';
+import { inside, player } from '../../farm/player';
+import { glance } from '../camera';
 import { mouse } from '../controls/aim';
 import { follow } from '../controls/fingers';
 import { listenKeys, nameOf } from '../controls/keys';
 import { listenPresses } from '../controls/presses';
 import { groundPoint } from '../controls/targets';
 import { touch } from '../controls/touch';
+import { edgeArrow } from '../edge-arrow';
 import { forHands } from '../words';
 import { needChips } from './costs';
 
@@ -105,13 +108,39 @@ label.className = 'build-label ghost';
 label.hidden = true;
 $('floaters')?.append(label);
 
+/** An arrow leads to the ghost. */
+let wayShown = false;
+
 /** What bar and label show now. */
 let shown = '';
+
+/** A far place is shown at once, until the farmer walks. */
+startPlacing.after(() => {
+  const { now } = placement;
+  glance.at = now?.way ? now.pin : null;
+});
+
+/** Nothing is marked that wasn't seen: the first press shows it. */
+confirmPlacing.wrap((inner) => () => {
+  const { now } = placement;
+  if (!now?.pin || isSeen(now) || glance.at) inner();
+  else glance.at = now.pin;
+});
+
+function isSeen({ x, z }: Placing): boolean {
+  const at = toScreen(x, 0, z);
+  return at.ok && at.x > 0 && at.x < view.W && at.y > 0 && at.y < view.H;
+}
 
 /** Keeps ghost, bar and label in step, each frame. */
 export function updatePlacingHands(): void {
   const { now } = placement;
   const on = now !== null && game.state === 'playing' && !inside.indoors;
+  if (!on || player.moveAmt > 0.15) glance.at = null;
+  if (on || wayShown) {
+    wayShown = on;
+    edgeArrow('placing', on ? now : null, 'place', BUILDS[now?.type ?? '']?.name);
+  }
   if (bar.hidden === on) {
     bar.hidden = !on;
     document.body.classList.toggle('placing', on);
