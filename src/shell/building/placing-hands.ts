@@ -123,7 +123,7 @@ startPlacing.after(() => {
 /** Nothing is marked that wasn't seen: the first press shows it. */
 confirmPlacing.wrap((inner) => () => {
   const { now } = placement;
-  if (!now?.pin || isSeen(now) || glance.at) inner();
+  if (!now?.pin || isSeen(now)) inner();
   else glance.at = now.pin;
 });
 
