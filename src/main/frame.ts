@@ -175,6 +175,7 @@ const ALWAYS: Steps = [
   ['placas das obras', updateBuildLabels],
   ['placa da reforma', updateHouseLabel],
   ['nomes dos ajudantes', updateWorkerLabels],
+  'placas da cerca',
   ['tutorial', tutFrame],
   ['amigos na tela', reactionsFrame],
   ['setas na beira da tela', edgeArrowsFrame],
