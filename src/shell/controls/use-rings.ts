@@ -17,7 +17,7 @@ const APPEARS = 1.8;
 /** How many rings there are at once. */
 const MOST = 4;
 
-const GREEN = 0xb4f0a0;
+const GREEN = 0x9dfa6e;
 const STRAW = 0xfff0b8;
 
 /** Whether a place near the farmer has a ring now: use points always, doors and stalls by their kind. */
