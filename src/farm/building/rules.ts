@@ -150,10 +150,10 @@ export const snap = (type: string, n: number) => {
   return Math.round(n / step) * step + 0;
 };
 
-/** How far behind the farmer, as the camera sees him, a place is sought, in metres. */
-const ABOVE = 3;
+/** How much farther a metre towards the camera or away from it counts than one to the side. */
+const STEEP = 1.6;
 /** What stays free around the well if there is room elsewhere, in metres. */
-const AT_WELL = 4;
+const AT_WELL = 3;
 /** Places that are looked at, at most. */
 const MOST = 2500;
 
@@ -171,30 +171,35 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
       for (let z = Math.ceil(z0 / grid) * grid; z <= z1; z += grid) points.push({ x, z });
     }
   }
-  // above the farmer the picture is free; below him lie bars and buttons
-  const far = (p: Pos) => Math.hypot(p.x - from.x, p.z - (from.z - (row.instant ? 0 : ABOVE)));
+  // the picture is broad, and has bars above and below
+  const far = (p: Pos) => Math.hypot(p.x - from.x, (row.instant ? 1 : STEEP) * (p.z - from.z));
   points.sort((a, b) => far(a) - far(b));
   const turns = row.instant || row.w === row.d ? [0] : [0, 1];
   const pad = Math.max(row.w, row.d) / 2 + 0.8;
   let first: (Pos & { rot: number }) | null = null;
+  let atWell: typeof first = null;
   for (const p of points.slice(0, MOST)) {
     if (first && far(p) > far(first) + 5) break;
+    if (atWell && far(p) > far(atWell) + 15) break;
     const [x, z] = [snap(type, p.x), snap(type, p.z)];
     for (const rot of turns) {
       if (!row.instant && inside(from, footprint(type, x, z, rot), 0.5)) continue; // he stands there
       if (placeCheck(type, x, z, rot)) continue;
       const spot = { x, z, rot };
       const airy = () =>
-        !inside(WELL, footprint(type, x, z, rot), AT_WELL) &&
         [
           [pad, 0],
           [-pad, 0],
           [0, pad],
           [0, -pad],
         ].every(([dx = 0, dz = 0]) => !placeCheck(type, x + dx, z + dz, rot));
+      if (!row.instant && inside(WELL, footprint(type, x, z, rot), AT_WELL)) {
+        atWell ??= spot;
+        continue;
+      }
       if (row.instant || airy()) return spot;
       first ??= spot;
     }
   }
-  return first;
+  return first ?? atWell;
 }
