@@ -177,7 +177,7 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
   const turns = row.instant || row.w === row.d ? [0] : [0, 1];
   const pad = Math.max(row.w, row.d) / 2 + 0.8;
   let first: (Pos & { rot: number }) | null = null;
-  let atWell: typeof first = null;
+  let atWell: (Pos & { rot: number }) | null = null;
   for (const p of points.slice(0, MOST)) {
     if (first && far(p) > far(first) + 5) break;
     if (atWell && far(p) > far(atWell) + 15) break;
