@@ -94,9 +94,9 @@ function whyNotUse(item: string, i: number, j: number): string | undefined {
 
 /** What whoever clicks sees on the square: by the time it is done, a friend may have changed it. */
 const SEEN = ['ripe', 'planted', 'empty', 'ground'] as const;
-type Seen = (typeof SEEN)[number];
+export type Seen = (typeof SEEN)[number];
 
-const seen = (tile?: Tile): Seen =>
+export const seen = (tile?: Tile): Seen =>
   isRipe(tile) ? 'ripe' : tile?.crop ? 'planted' : tile?.soil ? 'empty' : 'ground';
 
 const fields = { i: square, j: square, s: v.optional(v.picklist(SEEN)) };

@@ -86,7 +86,7 @@ world?.addEventListener('pointercancel', letGo);
 
 const KEYS: Record<string, () => void> = {
   r: rotatePlacing,
-  enter: () => confirmPlacing(),
+  enter: confirmSeen,
   escape: () => cancelPlacing(),
 };
 
@@ -120,12 +120,12 @@ startPlacing.after(() => {
   glance.at = now?.way ? now.pin : null;
 });
 
-/** Nothing is marked that wasn't seen: the first press shows it. */
-confirmPlacing.wrap((inner) => () => {
+/** Key and button mark nothing that isn't seen: the first press shows it. */
+function confirmSeen() {
   const { now } = placement;
-  if (!now?.pin || isSeen(now)) inner();
+  if (!now?.pin || isSeen(now)) confirmPlacing();
   else glance.at = now.pin;
-});
+}
 
 function isSeen({ x, z }: Placing): boolean {
   const at = toScreen(x, 0, z);
@@ -184,7 +184,7 @@ function draw(now: Placing) {
   );
   render(
     html`
-      <button id="placeOk" class="btn" ?disabled=${!now.ok} @click=${() => confirmPlacing()}>Confirmar</button>
+      <button id="placeOk" class="btn" ?disabled=${!now.ok} @click=${confirmSeen}>Confirmar</button>
       ${row.instant ? nothing : html`<button id="placeTurn" class="btn plain" @click=${rotatePlacing}>${forHands('Girar (R)')}</button>`}
       <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>${forHands('Cancelar (Esc)')}</button>
     `,
