@@ -153,7 +153,7 @@ export const snap = (type: string, n: number) => {
 /** How much farther a metre towards the camera or away from it counts than one to the side. */
 const STEEP = 1.6;
 /** What stays free around the well if there is room elsewhere, in metres. */
-const AT_WELL = 3;
+const AT_WELL = 4.5;
 /** Places that are looked at, at most. */
 const MOST = 2500;
 

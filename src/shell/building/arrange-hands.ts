@@ -58,13 +58,13 @@ function groundAt(pt: Pos, mx?: number, my?: number): Pos {
 const grip = { x: 0, z: 0 };
 const gripped = ({ x, z }: Pos) => ({ x: x + grip.x, z: z + grip.z });
 
-/** Takes hold of what was picked where the pointer is, or by its middle if that is elsewhere. */
-function takeHold({ x, z }: Pos) {
+/** Takes hold of what was picked now where it was pressed, of what is held already only if it is there. */
+function takeHold({ x, z }: Pos, isNew: boolean) {
   const { picked } = arrange.now ?? {};
   if (!picked) return;
   const { w, d } = dims(picked.type);
   const [dx, dz] = [picked.x - x, picked.z - z];
-  const on = Math.hypot(dx, dz) < Math.max(w, d) / 2 + 2;
+  const on = isNew || Math.hypot(dx, dz) < Math.max(w, d) / 2 + 1;
   Object.assign(grip, on ? { x: dx, z: dz } : { x: 0, z: 0 });
 }
 
@@ -75,7 +75,7 @@ listenPresses('arrange', (pt, e) => {
   if (picked && e.pointerType === 'mouse') arrangeClick(gripped(pt), e.button);
   else {
     if (!picked) arrangeClick(groundAt(pt, e.clientX, e.clientY), e.button);
-    takeHold(pt);
+    takeHold(pt, !picked);
   }
   return true;
 });
