@@ -364,7 +364,7 @@ function pointOff(mark: TutMark | undefined) {
   const { sides, ends } = edgeMargins(view);
   const at = mark && toScreen(mark.x, 1, mark.z);
   const { W, H } = view;
-  const seen = !at || (at.ok && at.x > far && at.y > far && at.x < W - far && at.y < H - ends);
+  const seen = !at || (at.ok && at.x > far && at.y > far && at.x < W - far && at.y < H - far);
   edge.hidden = seen;
   if (seen) return;
   const { x, y, turn } = atEdge(at, sides, ends);
