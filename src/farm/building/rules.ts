@@ -2,7 +2,7 @@ import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
 import { gates } from '../../engine/world/gates';
 import { cellRect, owned, type Rect, rectOwned } from '../../engine/world/land';
-import { keepClear, TILE, WELL } from '../../engine/world/landmarks';
+import { frontPt, HOUSE, keepClear, TILE, WELL } from '../../engine/world/landmarks';
 import { standing, well } from '../../engine/world/moving';
 import { rocks } from '../../engine/world/rocks';
 import { fenceObs, type Obstacle, obstacles } from '../../engine/world/solid';
@@ -151,9 +151,15 @@ export const snap = (type: string, n: number) => {
 };
 
 /** How much farther a metre towards the camera or away from it counts than one to the side. */
-const STEEP = 1.6;
-/** What stays free around the well if there is room elsewhere, in metres. */
+const STEEP = 2;
+/** What stays free around the well, and on the way from the house, if there is room elsewhere, in metres. */
 const AT_WELL = 4.5;
+const AT_WAY = 1.2;
+
+/** It would stand where one walks every day. */
+const inDailyWay = (f: Rect) =>
+  inside(WELL, f, AT_WELL) ||
+  [5, 7, 9, 11].some((d) => inside(frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, d), f, AT_WAY));
 /** Places that are looked at, at most. */
 const MOST = 2500;
 
@@ -177,10 +183,10 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
   const turns = row.instant || row.w === row.d ? [0] : [0, 1];
   const pad = Math.max(row.w, row.d) / 2 + 0.8;
   let first: (Pos & { rot: number }) | null = null;
-  let atWell: (Pos & { rot: number }) | null = null;
+  let inWay: (Pos & { rot: number }) | null = null;
   for (const p of points.slice(0, MOST)) {
     if (first && far(p) > far(first) + 5) break;
-    if (atWell && far(p) > far(atWell) + 15) break;
+    if (inWay && far(p) > far(inWay) + 15) break;
     const [x, z] = [snap(type, p.x), snap(type, p.z)];
     for (const rot of turns) {
       if (!row.instant && inside(from, footprint(type, x, z, rot), 0.5)) continue; // he stands there
@@ -193,13 +199,13 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
           [0, pad],
           [0, -pad],
         ].every(([dx = 0, dz = 0]) => !placeCheck(type, x + dx, z + dz, rot));
-      if (!row.instant && inside(WELL, footprint(type, x, z, rot), AT_WELL)) {
-        atWell ??= spot;
+      if (!row.instant && inDailyWay(footprint(type, x, z, rot))) {
+        inWay ??= spot;
         continue;
       }
       if (row.instant || airy()) return spot;
       first ??= spot;
     }
   }
-  return first ?? atWell;
+  return first ?? inWay;
 }
