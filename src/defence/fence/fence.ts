@@ -84,9 +84,12 @@ fenceBuild.answer((parts, openings) => {
   fence.doors = openings.map(opening);
   for (const p of fence.secs) {
     fenceObs.push(p.obs);
-    for (const { x, z } of openings) {
-      if (near({ x, z }, p.ax, p.az, GATE_W)) p.door = -1;
-      else if (near({ x, z }, p.bx, p.bz, GATE_W)) p.door = 1;
+    for (const door of fence.doors) {
+      const first = near(door, p.ax, p.az, GATE_W);
+      if (!first && !near(door, p.bx, p.bz, GATE_W)) continue;
+      p.door = first ? -1 : 1;
+      p.beside.push(door);
+      door.beside.push(p);
     }
   }
   for (const p of [...fence.secs, ...fence.doors]) {

@@ -4,7 +4,7 @@ import { easeOut } from '../../engine/core/maths';
 import { scene } from '../../engine/core/stage';
 import { gateModel } from './gate-model';
 import { penDraw } from './pen-look';
-import type { FencePiece } from './piece';
+import { type FencePiece, stoneTier } from './piece';
 import { BROKEN, fencePieceModel, type Wear } from './side-model';
 
 /** What stands for a piece in the farm's scene. */
@@ -32,11 +32,12 @@ export function drawPiece(p: FencePiece): void {
     return;
   }
   const wear = wearOf(p);
-  const looks = p.built ? `${p.tier} ${p.kind === 'gate' ? '' : wear}` : '';
+  const looks = !p.built ? '' : p.kind === 'gate' ? `${p.tier}` : `${p.tier} ${wear} ${bare(p)}`;
   const old = figures.get(p);
-  if (old?.looks !== looks) {
+  if ((old?.looks ?? '') !== looks) {
     dropPiece(p);
     if (looks) stand(p, looks, wear);
+    if (p.kind === 'gate') p.beside.forEach(drawPiece);
   }
   const gate = figures.get(p)?.gate;
   if (!gate) return;
@@ -45,6 +46,9 @@ export function drawPiece(p: FencePiece): void {
   swing(p);
 }
 
+/** A wall that ends at a gate's stone pillar needs no post of its own there. */
+const bare = (p: FencePiece) => stoneTier(p) && p.beside.some((q) => q.built && stoneTier(q));
+
 function stand(p: FencePiece, looks: string, wear: Wear): void {
   const gate = p.kind === 'gate' ? gateModel(p.tier) : undefined;
   const long = Math.hypot(p.bx - p.ax, p.bz - p.az);
@@ -52,7 +56,7 @@ function stand(p: FencePiece, looks: string, wear: Wear): void {
   const odd = Math.round((p.x + p.z) / long - 0.5) % 2 !== 0;
   // along z the model's +x end is the one with the smaller z
   const free = p.alongX || !p.door ? p.door : p.door > 0 ? -1 : 1;
-  const model = gate?.group ?? fencePieceModel(p.tier, { wear, odd, free, long });
+  const model = gate?.group ?? fencePieceModel(p.tier, { wear, odd, free, bare: bare(p), long });
   model.position.set(p.x, 0, p.z);
   model.rotation.y = p.alongX ? 0 : Math.PI / 2;
   figures.set(p, { model, looks, ...(gate && { gate }) });

@@ -82,6 +82,8 @@ export interface FencePiece extends Way {
   alongX: boolean;
   /** which of its ends borders on an opening: -1 the first, 1 the second */
   door: -1 | 0 | 1;
+  /** what stands beside a gate, and the gate beside such a piece */
+  beside: FencePiece[];
   tier: number;
   /** false only for an opening without a gate */
   built: boolean;
@@ -120,7 +122,20 @@ export function newPiece(
 ): FencePiece {
   const p: FencePiece = {
     ...{ kind, key, id: `${kind[0]}${key}`, x: (ax + bx) / 2, z: (az + bz) / 2 },
-    ...{ ax, az, bx, bz, nx, nz, alongX: nx === 0, door: 0, obs, tier: 1, built: kind !== 'gate' },
+    ...{
+      ax,
+      az,
+      bx,
+      bz,
+      nx,
+      nz,
+      alongX: nx === 0,
+      door: 0,
+      beside: [],
+      obs,
+      tier: 1,
+      built: kind !== 'gate',
+    },
     ...{ hp: 0, max: 0, broken: false, open: 0, hurtAt: -99, shakeT: 0 },
   };
   p.max = pieceMax(p);

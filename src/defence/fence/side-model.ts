@@ -32,6 +32,8 @@ interface Plan {
   rnd: () => number;
   /** what makes its posts a little larger than its neighbours', which stand in the same places */
   over: number;
+  /** the end without a post */
+  bare: -1 | 0 | 1;
 }
 
 /** What a piece looks like besides its strength. */
@@ -41,22 +43,28 @@ interface Looks {
   odd?: boolean;
   /** the end, along x, that borders on an opening, which its post leaves free */
   free?: -1 | 0 | 1;
+  /** there somebody else's post stands */
+  bare?: boolean;
   long?: number;
 }
 
 /** One piece of the farm's fence, along x. */
 export const fencePieceModel = (
   tier: number,
-  { wear = 0, odd = false, free = 0, long = 2.675 }: Looks = {},
+  { wear = 0, odd = false, free = 0, bare = false, long = 2.675 }: Looks = {},
 ) =>
-  blRig(`cerca ${tier} ${wear} ${odd} ${free} ${long.toFixed(2)}`, () => {
+  blRig(`cerca ${tier} ${wear} ${odd} ${free} ${bare} ${long.toFixed(2)}`, () => {
     const n = Math.max(1, Math.round(long / SPAN));
     const group = new Group();
     const posts = Array.from({ length: n + 1 }, (_, k) => (k / n - 0.5) * long);
     if (free) posts[free > 0 ? n : 0] = free * (long / 2 - (THICK[tier] ?? 0) / 2);
     const plan: Plan = {
       ...{ long, wear, posts },
-      ...{ rnd: mulberry32(tier * 100 + (odd ? 7 : 0)), over: odd ? 0.012 : 0 },
+      ...{
+        rnd: mulberry32(tier * 100 + (odd ? 7 : 0)),
+        over: odd ? (tier < 3 ? 0.012 : 0.07) : 0,
+        bare: bare ? free : 0,
+      },
     };
     if (tier < 3) wooden(group, tier, plan);
     else walled(group, tier, plan);
@@ -178,7 +186,7 @@ const STONE = {
   4: { post: [0.62, 1.55], wall: [1.25, 0.5], tone: 0x8c8a88, rows: 4 },
 } as const;
 
-function walled(group: Group, tier: number, { long, wear, posts, rnd, over }: Plan) {
+function walled(group: Group, tier: number, { long, wear, posts, rnd, over, bare }: Plan) {
   const { post, wall, tone: color, rows } = STONE[tier === 3 ? 3 : 4];
   const tone = paint(wear);
   const stones = [1, 0.9, 1.1].map((k) => tone(darker(color, k), { roughness: 0.95 }));
@@ -202,9 +210,9 @@ function walled(group: Group, tier: number, { long, wear, posts, rnd, over }: Pl
     }
     add(one, gBox(w - 0.1, height - 0.02, w - 0.1), joint, 0, height / 2, 0, false);
     if (height < tall) return;
-    add(one, gBox(w + 0.1, 0.1, w + 0.1), coping, 0, height + 0.04);
+    add(one, gBox(w + 0.1, 0.1, w + 0.1), coping, 0, height + 0.04 + over / 4);
     if (tier === 4) {
-      add(one, gBox(w - 0.14, 0.1, w - 0.14), coping, 0, height + 0.13, 0, false);
+      add(one, gBox(w - 0.14, 0.1, w - 0.14), coping, 0, height + 0.13 + over / 4, 0, false);
       add(one, gBox(w + 0.05, 0.08, w + 0.05), iron, 0, height * 0.72, 0, false);
     }
   };
@@ -214,13 +222,15 @@ function walled(group: Group, tier: number, { long, wear, posts, rnd, over }: Pl
     rubble(group, stones, long, deep, rnd);
     return;
   }
-  for (const x of posts) pillar(x, tall, 0);
+  posts.forEach((x, k) => {
+    if (!bare || k !== (bare > 0 ? posts.length - 1 : 0)) pillar(x, tall, 0);
+  });
 
   const half = long / 2;
   for (let row = 0; row < rows; row++) {
     const y = (row + 0.5) * course;
     // the upper courses lose stones first
-    const gaps = wear > 0 ? (wear + row - rows + 0.6) * 0.28 : 0;
+    const gaps = wear > 0 ? (wear + row - rows + 0.6) * 0.4 : 0;
     for (let x = -half + (row % 2 ? 0.1 : 0); x < half - 0.08; ) {
       const part = Math.min(half - x, 0.3 + 0.22 * rnd());
       const gone = rnd() < gaps;
@@ -236,7 +246,7 @@ function walled(group: Group, tier: number, { long, wear, posts, rnd, over }: Pl
     }
   }
   // what shows between the stones, as high as the wall still is
-  const left = high - ([0, 0, 0.35, 0.9][wear] ?? 1) * course;
+  const left = high - ([0, 0.15, 0.8, 1.6][wear] ?? 1) * course;
   add(group, gBox(long, round(left - 0.05), deep - 0.12), joint, 0, (left - 0.05) / 2, 0, false);
   if (tier === 4 && wear < 2) {
     for (let k = 0; k + 1 < posts.length; k++) {
