@@ -45,7 +45,7 @@ test.each([
       const site = farm.sites[0];
       expect(site).toBeTruthy();
       farm.wood = 40;
-      stand(site?.x ?? 0, (site?.z ?? 0) + 3)(farm);
+      stand(site?.x ?? 0, site?.z ?? 0)(farm); // trees may stand around it
     });
     await use(card('Os construtores estão trabalhando'));
 

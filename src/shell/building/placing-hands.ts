@@ -24,7 +24,7 @@ import { listenKeys, nameOf } from '../controls/keys';
 import { listenPresses } from '../controls/presses';
 import { groundPoint } from '../controls/targets';
 import { touch } from '../controls/touch';
-import { edgeArrow } from '../edge-arrow';
+import { edgeArrow, edgeMargins } from '../edge-arrow';
 import { forHands } from '../words';
 import { needChips } from './costs';
 
@@ -114,10 +114,11 @@ let wayShown = false;
 /** What bar and label show now. */
 let shown = '';
 
-/** A far place is shown at once, until the farmer walks. */
+/** A place that is far, or under bars and buttons, is shown at once, until the farmer walks. */
 startPlacing.after(() => {
   const { now } = placement;
-  glance.at = now?.way ? now.pin : null;
+  const { sides, ends } = edgeMargins(view);
+  glance.at = now?.pin && !isSeen(now, sides, ends) ? now.pin : null;
 });
 
 /** Key and button mark nothing that isn't seen: the first press shows it. */
@@ -127,9 +128,11 @@ function confirmSeen() {
   else glance.at = now.pin;
 }
 
-function isSeen({ x, z }: Placing): boolean {
+/** It is in the picture, so many pixels from its sides and ends. */
+function isSeen({ x, z }: Placing, sides = 0, ends = 0): boolean {
   const at = toScreen(x, 0, z);
-  return at.ok && at.x > 0 && at.x < view.W && at.y > 0 && at.y < view.H;
+  const { W, H } = view;
+  return at.ok && at.x > sides && at.x < W - sides && at.y > ends && at.y < H - ends;
 }
 
 /** Keeps ghost, bar and label in step, each frame. */
