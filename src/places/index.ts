@@ -3,6 +3,7 @@ import './inner/walk';
 import './mine/levels';
 import './mine/mining';
 import './mine/mouth';
+import './neighbours/marta';
 import './neighbours/neighbours';
 import './neighbours/panel';
 import './neighbours/tonico';

@@ -1,4 +1,11 @@
-import { type BufferGeometry, DoubleSide, type Mesh, MeshBasicMaterial, RingGeometry } from 'three';
+import {
+  type BufferGeometry,
+  DoubleSide,
+  Float32BufferAttribute,
+  type Mesh,
+  MeshBasicMaterial,
+  RingGeometry,
+} from 'three';
 import { whenLeaving } from '../../engine/core/later';
 import { add } from '../../engine/core/meshes';
 import { shared } from '../../engine/core/shapes';
@@ -23,17 +30,29 @@ interface Trail {
 }
 const trails: Trail[] = [];
 
+const SEGMENTS = 28;
+
+/** Bright along its outer edge, where the blade went, and fading to where it came from. */
 const band = (kind: Kind) =>
   shared(`corte${kind}`, () => {
     const { half, from, to } = SHAPES[kind];
     // around +z, where the farmer looks
-    return new RingGeometry(from, to, 28, 1, -Math.PI / 2 - half, 2 * half).rotateX(-Math.PI / 2);
+    const shape = new RingGeometry(from, to, SEGMENTS, 1, -Math.PI / 2 - half, 2 * half);
+    const seen: number[] = [];
+    for (const edge of [0.05, 1]) {
+      for (let k = 0; k <= SEGMENTS; k++) seen.push(1, 1, 1, edge * (1 - (0.8 * k) / SEGMENTS));
+    }
+    shape.setAttribute('color', new Float32BufferAttribute(seen, 4));
+    return shape.rotateX(-Math.PI / 2);
   });
 
 /** The way of a stroke, where it was made. */
 export function leaveTrail(kind: Kind): void {
   const { color, y, life } = SHAPES[kind];
-  const look = { color, transparent: true, opacity: 0.75, depthWrite: false, side: DoubleSide };
+  const look = {
+    ...{ color, opacity: 0.75, side: DoubleSide },
+    ...{ transparent: true, vertexColors: true, depthWrite: false },
+  };
   const { x, z } = player.pos;
   const mesh = add(scene, band(kind), new MeshBasicMaterial(look), x, y, z, false);
   mesh.rotation.y = player.targetYaw;

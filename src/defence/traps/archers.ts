@@ -1,9 +1,11 @@
 import type { Vector3 } from 'three';
 import { game } from '../../engine/core/game';
+import { whenLeaving } from '../../engine/core/later';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { scene } from '../../engine/core/stage';
 import { type Building, buildings } from '../../farm/buildings';
 import { isNight } from '../../farm/clock';
+import { netMode } from '../../farm/deed';
 import { navGo, type Walker } from '../../farm/nav/walk';
 import { calmMode } from '../../farm/night';
 import { addPuff } from '../../farm/smoke';
@@ -30,12 +32,15 @@ const RUN = 4.6;
 const FLOOR = 0.18;
 const BEHIND = 0.55;
 
+/** A guest is sent the whole farm again whenever something is built: his archers are at their posts already. */
+const resent = () => netMode() === 'guest';
+
 function make(b: Building): Archer {
   const npc = npcMake(scene, { x: b.x, z: b.z, scale: 0.72, anim: 'besta', seed: 7 * b.id + 3 });
   const { root } = npc.r;
   return {
     ...{ b, npc, pos: root.position, yaw: 0, moving: 0, walk: 0, nav: null },
-    ...{ st: 'home', delay: 0.7 * archers.size, recoil: 0 },
+    ...{ st: 'home', delay: resent() ? 0 : 0.7 * archers.size, recoil: 0 },
   };
 }
 
@@ -56,14 +61,14 @@ function leaveHome(a: Archer) {
   const house = workHouse();
   const { root } = a.npc.r;
   root.visible = true;
-  if (house) {
+  if (house && !resent()) {
     const { x, z } = doorOf(house);
     a.pos.set(x, 0, z);
     Object.assign(a, { st: 'run', nav: null });
     return;
   }
   a.pos.set(a.b.x, FLOOR, a.b.z);
-  addPuff(a.b.x, 1, a.b.z, 1.4);
+  if (!resent()) addPuff(a.b.x, 1, a.b.z, 1.4);
   a.st = 'post';
 }
 
@@ -84,7 +89,10 @@ function run(a: Archer, dt: number, night: boolean) {
     return;
   }
   if (back) hide(a, 0.5 + Math.random());
-  else Object.assign(a, { st: 'post', nav: null });
+  else {
+    if (way === 'fail') a.pos.set(a.b.x, FLOOR, a.b.z);
+    Object.assign(a, { st: 'post', nav: null });
+  }
 }
 
 function runPose({ npc, moving, yaw, walk }: Archer) {
@@ -146,11 +154,15 @@ export function archerUpdate(b: Building, dt: number, aiming: boolean): void {
   else run(a, dt, night);
 }
 
+function dismiss(b: Building, { npc }: Archer) {
+  npc.r.root.removeFromParent();
+  archers.delete(b);
+}
+
 /** Whoever has lost his turret goes. */
 export function archersClean(): void {
-  for (const [b, { npc }] of archers) {
-    if (buildings.includes(b)) continue;
-    npc.r.root.removeFromParent();
-    archers.delete(b);
-  }
+  for (const [b, archer] of archers) if (!buildings.includes(b)) dismiss(b, archer);
 }
+whenLeaving(() => {
+  for (const [b, archer] of archers) dismiss(b, archer);
+});

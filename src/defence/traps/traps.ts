@@ -9,7 +9,7 @@ import { ringFx } from '../../engine/effects/rings';
 import { addIcons } from '../../engine/icons/factory';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
-import { KEPT, removeBuilding } from '../../farm/building/building';
+import { KEPT, removeBuilding, showBuilding } from '../../farm/building/building';
 import { rectL2W } from '../../farm/building/space';
 import { type Building, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
@@ -18,8 +18,9 @@ import { slimeDefeated } from '../../farm/haunts/defeat';
 import { beastPose } from '../../farm/haunts/figures';
 import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { toast } from '../../farm/page';
+import { fromSection, SHARED } from '../../online/coop/shared';
 import { TAREFAS } from '../../production/tasks/table';
-import { trapModel } from './models';
+import { trapModel, type Worn } from './models';
 import './rows';
 import type { TrapKind } from './rows';
 
@@ -27,6 +28,8 @@ declare module '../../farm/buildings' {
   interface Building {
     /** what is left of a trap: uses, or wear that it still bears */
     dur?: number;
+    /** how worn it looks */
+    worn?: Worn;
   }
 }
 declare module '../../farm/haunts/haunt' {
@@ -50,6 +53,21 @@ const SOLID: Partial<Record<TrapKind, { x0: number; x1: number; z0: number; z1: 
   shoe: { x0: -0.2, x1: 0.2, z0: -0.2, z1: 0.2 },
 };
 
+/** How worn a trap looks, by the share that is left of it. */
+function wornOf({ type, dur = 0 }: Building): Worn {
+  const left = dur / (BUILDS[type]?.dur || Infinity);
+  if (!BUILDS[type]?.dur || left > 0.67) return 0;
+  return left > 0.34 ? 1 : 2;
+}
+
+/** Lets a trap look as worn as it has become. */
+function showWear(b: Building): void {
+  const [trap, worn] = [kindOf(b), wornOf(b)];
+  if (!trap || worn === b.worn) return;
+  b.worn = worn;
+  showBuilding(b, trapModel(trap, worn));
+}
+
 KEPT.push('dur');
 for (const row of Object.values(BUILDS)) {
   const { trap } = row;
@@ -59,7 +77,8 @@ for (const row of Object.values(BUILDS)) {
     b.dur = dur ?? row.dur ?? 0;
     const solid = SOLID[trap];
     if (solid) b.obs.push(rectL2W(b, solid));
-    return trapModel(trap);
+    b.worn = wornOf(b);
+    return trapModel(trap, b.worn);
   };
 }
 
@@ -82,7 +101,10 @@ function trapBreak(b: Building): void {
 /** Wears a trap; true when it is gone. */
 function wear(b: Building, by: number): boolean {
   b.dur = (b.dur ?? 0) - by;
-  if (b.dur > 0) return false;
+  if (b.dur > 0) {
+    showWear(b);
+    return false;
+  }
   trapBreak(b);
   return true;
 }
@@ -203,29 +225,33 @@ export function trapsFrame(dt: number): void {
 }
 
 function fight(b: Building, work: Work, dt: number) {
-  for (const s of [...slimes]) {
+  for (const s of slimes) {
     if (alive(s) && work(b, s, Math.hypot(s.pos.x - b.x, s.pos.z - b.z), dt)) return;
   }
 }
 STEPS.armadilhas = trapsFrame;
 
-/** Metres that one sinks into a pit. */
+/** Metres that one sinks into the ground while it is held. */
 const SUNK = 0.5;
 beastPose.after((_told, { inPit, stun }, { root }) => {
-  if (inPit && stun > 0 && kindOf(inPit) === 'pit') root.position.y -= SUNK;
+  if (inPit && stun > 0) root.position.y -= SUNK;
 });
 
 /** [number of its building, what is left of it] */
-SAVED.armadilhas = section({
+const wearSection = section({
   read: rows(v.tuple([whole(1), real(0, 1000)])),
   write: () => buildings.filter(kindOf).map(({ id, dur = 0 }) => [id, Math.round(10 * dur) / 10]),
   load: (saved = []) => {
     for (const [id, dur] of saved) {
       const b = buildings.find((one) => one.id === id);
-      if (b && kindOf(b)) b.dur = dur;
+      if (!b || !kindOf(b)) continue;
+      b.dur = dur;
+      showWear(b);
     }
   },
 });
+SAVED.armadilhas = wearSection;
+SHARED.arm = fromSection(wearSection);
 
 TAREFAS[24] = {
   ...{ icon: 'b_arm_buraco', title: 'Monte uma armadilha', goal: 1, xp: 35, coins: 50 },

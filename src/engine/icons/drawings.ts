@@ -203,6 +203,11 @@ const ITEMS: Record<string, Drawing> = {
       streak('M21 19H31', 3, '#fff') +
       sparkle(55, 11, 8, '#fff'),
   ],
+  fala: [
+    '0 0 64 64',
+    `<path d="M14 8H50Q60 8 60 18V34Q60 44 50 44H32L18 57V44H14Q4 44 4 34V18Q4 8 14 8Z" fill="#fffaf0" ${line(3.6)}/>` +
+      [19, 32, 45].map((x) => `<circle cx="${x}" cy="26" r="4" fill="#c98a4b"/>`).join(''),
+  ],
   canteiro: [
     '-0.6 -3.9 65.2 65.2',
     `<path d="M13 22H51L62 48V55H2V48Z" fill="#5a9632"/><path d="M13 22H51L62 48H2Z" fill="#8fd257"/>` +

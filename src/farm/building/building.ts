@@ -28,6 +28,15 @@ declare module '../catalogue' {
 /** What stays with a building that is moved. Rooms add the fields that are theirs. */
 export const KEPT: (keyof BuildingOptions)[] = ['fed', 'fedT', 'lvl'];
 
+/** Shows a building by a model, in place of the one before. */
+export function showBuilding(b: Building, model: Object3D): void {
+  b.group?.removeFromParent();
+  model.position.set(b.x, 0, b.z);
+  model.rotation.y = (b.rot * Math.PI) / 2;
+  scene.add(model);
+  b.group = model;
+}
+
 /** Puts a finished building into the world. */
 export const addBuilding = hook(
   (type: string, x: number, z: number, rot = 0, opts: BuildingOptions = {}): Building => {
@@ -39,11 +48,7 @@ export const addBuilding = hook(
       id: takeId(opts.id),
       ...{ type, x, z, rot, obs: [] },
     };
-    const model = row.setup ? row.setup(b, opts) : setUpPen(b);
-    model.position.set(x, 0, z);
-    model.rotation.y = (rot * Math.PI) / 2;
-    scene.add(model);
-    b.group = model;
+    showBuilding(b, row.setup ? row.setup(b, opts) : setUpPen(b));
     buildings.push(b);
     clearMeadow(footprint(type, x, z, rot), true);
     buildObs.push(...b.obs);

@@ -1,6 +1,5 @@
 import { game } from '../../engine/core/game';
 import { over } from '../../engine/core/points';
-import { scene } from '../../engine/core/stage';
 import { banner } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
 import { buildWorkerHouse } from '../../engine/models/worker-house';
@@ -16,7 +15,7 @@ import { toast } from '../page';
 import { itemName } from '../products';
 import { setWellLevel } from '../well';
 import { HOUSE_UP, houseUpCost, houseUpLocked, houseUpLvl, houseUpOk } from '../workers/house-up';
-import { dropObs } from './building';
+import { dropObs, showBuilding } from './building';
 import { rectL2W } from './space';
 import { atBuilding, atWell, followMove, startWork, WORK_KINDS, workOn } from './works';
 
@@ -106,11 +105,7 @@ WORK_KINDS.trab = {
 function growWorkerHouse(b: Building) {
   b.lvl++;
   const { group, body } = buildWorkerHouse(b.lvl);
-  group.position.set(b.x, 0, b.z);
-  group.rotation.y = (b.rot * Math.PI) / 2;
-  b.group?.removeFromParent();
-  b.group = group;
-  scene.add(group);
+  showBuilding(b, group);
   dropObs(b);
   b.obs = [rectL2W(b, body)];
   buildObs.push(...b.obs);

@@ -63,7 +63,7 @@ export const beastPose = hook((s: Slime, rig: AnimalRig, dt: number): void => {
     : 0.05 * Math.sin(2 * s.walk) * s.gait;
   for (const arm of arms ?? []) arm.rotation.x = lerp(arm.rotation.x, restOf(arm), damp(8, dt));
   body.position.z = lerp(body.position.z, 0, damp(13, dt));
-  const quick = s.wind > 0 || s.strikeT > 0;
+  const quick = s.wind > 0 || s.strikeT > 0 || s.flash > STRUCK;
   body.rotation.x = lerp(body.rotation.x, leanOf(s, rig), damp(quick ? 22 : 8, dt));
 });
 
@@ -71,8 +71,13 @@ function turnLeg(this: number, leg: Object3D, i: number) {
   leg.rotation.x = i === 0 || i === 3 ? this : -this;
 }
 
-/** It leans back and trembles before a blow, and throws itself into it. */
+/** Seconds of white that are left while a blow still throws it back; thorns prick for less. */
+const STRUCK = 0.06;
+
+/** It reels when it is hit, leans back and trembles before a blow, and throws itself into it. */
 function leanOf(s: Slime, { lean = 0 }: AnimalRig): number {
+  if (s.flash > STRUCK) return -0.6;
+  if (s.stun > 0) return -0.25 + 0.14 * Math.sin(16 * game.time);
   if (s.wind > 0) return -0.38 + 0.04 * Math.sin(42 * game.time);
   return s.strikeT > 0 ? 0.45 : lean;
 }

@@ -118,12 +118,23 @@ function blow(combo: number, spin: boolean, guest: boolean) {
   if (!hit && !game) return;
   toolWear('espada');
   feel(stroke.heavy);
-  if (!guest) hitStop.left = stroke.heavy ? 0.07 : 0.035;
+  if (!guest) halt(stroke);
+}
+
+function halt({ heavy }: Stroke) {
+  hitStop.left = heavy ? 0.07 : 0.035;
 }
 
 swordHit.answer((combo = player.act?.combo ?? 1, spin = player.act?.spin ?? false) => {
-  if (!coopSend({ a: 'hit', cb: combo, sp: spin ? 1 : 0 })) blow(combo, spin, false);
-  else if (swordDeer(combo, spin, false)) feel(strokeOf(combo, spin).heavy);
+  if (!coopSend({ a: 'hit', cb: combo, sp: spin ? 1 : 0 })) {
+    blow(combo, spin, false);
+    return;
+  }
+  const stroke = strokeOf(combo, spin);
+  const prey = swordDeer(combo, spin, false);
+  if (prey) feel(stroke.heavy);
+  // his own hand feels it at once, whatever the host makes of it
+  if (prey || struck(stroke).length) halt(stroke);
 });
 
 asHost('hit', { cb: or(whole(1, 3), 1), sp: or(flag, false) }, ({ cb, sp }) => blow(cb, sp, true));

@@ -13,8 +13,8 @@ import { bagView, renderBagDetail } from '../../shell/backpack/detail';
 import { board, catTabs } from '../../shell/board';
 import { panelKey } from '../../shell/controls/keys';
 import { makePanel } from '../../shell/panels';
-import { CD_PAGS, counts, nameOf, type Page } from './pages';
-import { caderno, type Tally } from './records';
+import { CD_PAGS, counts, nameOf, type Page, type Tally } from './pages';
+import { caderno } from './records';
 
 addItem('caderno', {
   ...{ name: 'Caderno do agricultor', sell: 0, color: '#a86a38', food: false, start: 1 },

@@ -6,7 +6,9 @@ import { itemName, PRODUCTS } from '../../farm/products';
 import { FISH } from '../../production/fishing/fish';
 import { FRUITS } from '../../production/orchard/trees';
 import { profile } from '../../shell/profile/profile';
-import type { Tally } from './records';
+
+/** What is added up for a day. */
+export type Tally = 'colheita' | 'pesca' | 'moedas';
 
 /** One page of the notebook. */
 export interface Page {

@@ -9,10 +9,7 @@ import { acting } from '../../online/coop/acting';
 import { chestMove } from '../../online/together/chest';
 import { vizBuy } from '../../places/neighbours/trade';
 import { shopBuy } from '../../shell/market/trade';
-import { pageOf } from './pages';
-
-/** What is added up for a day. */
-export type Tally = 'colheita' | 'pesca' | 'moedas';
+import { pageOf, type Tally } from './pages';
 
 const best = or(v.tuple([whole(), whole()]), [0, 0]);
 

@@ -52,7 +52,7 @@ export function placeOf(a: number): Place | null {
     walls: (pos, r) => (def.collide ? def.collide(pos, r) : mineCollide(a, def, pos, r)),
     light: (night, eve) => def.light?.(night, eve),
     frame: (dt) => {
-      lightWay();
+      lightWay(dt);
       def.frame?.(dt);
     },
   };

@@ -1,7 +1,7 @@
 import { Color, DirectionalLight, Fog, Group, HemisphereLight, PointLight, Scene } from 'three';
 import { lit } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
-import { clamp } from '../../engine/core/maths';
+import { clamp, damp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
 import { camera, stage } from '../../engine/core/stage';
@@ -113,7 +113,7 @@ const toRoom = ({ x0, x1, z0, z1 }: AreaRoom, { x, z }: Pos) =>
 const OFF_WALL = 8;
 
 /** The lamp goes with the farmer, and the lights with him from room to room. */
-export function lightWay(): void {
+export function lightWay(dt: number): void {
   const def = AREAS[shownArea.a];
   if (!def) return;
   const { rooms, lamp } = innerWorld();
@@ -133,7 +133,7 @@ export function lightWay(): void {
     const hh = Math.min(OFF_WALL, (room.z1 - room.z0) / 2);
     const toX = o.x + clamp(me.x, room.x0 + hw, room.x1 - hw);
     const toZ = o.z + clamp(me.z, room.z0 + hh, room.z1 - hh);
-    const part = shownArea.snap ? 1 : 0.1;
+    const part = shownArea.snap ? 1 : damp(6.3, dt);
     light.position.x += (toX - light.position.x) * part;
     light.position.z += (toZ - light.position.z) * part;
   });

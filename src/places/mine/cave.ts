@@ -1,8 +1,8 @@
-import { DodecahedronGeometry, Group, type MeshStandardMaterial } from 'three';
+import { DodecahedronGeometry, Group, type MeshStandardMaterial, Vector3 } from 'three';
 import { game } from '../../engine/core/game';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
-import { gBox, gCone, gCyl, shared } from '../../engine/core/shapes';
+import { gBox, gCone, gCyl, gTorus, shared } from '../../engine/core/shapes';
 import { merged } from '../../engine/models/merge';
 import { lighter, palette, smooth } from '../../engine/models/palette';
 import { tone } from '../../engine/sound/audio';
@@ -19,7 +19,8 @@ import {
   mineIn,
   mineUp,
 } from '../inner/areas';
-import { doorFrame, mineCart, mineLantern, mineProp, timber } from './timber';
+import { glitter, lanternsOf, ownLight, type Shine, shineOn } from './shine';
+import { doorFrame, flicker, mineCart, mineLantern, mineProp, timber } from './timber';
 import { oreModel } from './vein-models';
 import { ores, perim, setOreVisual } from './veins';
 
@@ -50,16 +51,25 @@ export function buildCave(ground: Ground, a: number): void {
     if (room.t === 'e') branch(cave, room);
     if (room.t === 'h') lanterns(cave, room);
   }
-  const glow = crystals(cave);
   const day = wayOut(cave);
   if (def.down !== undefined) wayDown(cave, def.down);
   if (a === AREA.nivel1) entrance(cave);
+  else lead(cave);
   if (a === AREA.nivel4) treasure(cave);
+  const shines = lanternsOf(group, a);
+  const glow = crystals(cave, shines);
   ground.group.add(merged({ group, glow, day }).group);
   veins(ground, a);
+  const lights = [
+    shineOn(ground.group, shines),
+    glitter(ground.group, a),
+    ownLight(ground.group, a),
+  ];
 
   def.frame = (dt) => {
     drip(dt);
+    flicker(game.time);
+    for (const light of lights) light(game.time);
     glow.forEach((m, i) => {
       m.emissiveIntensity = 0.55 + 0.25 * Math.sin(1.6 * game.time + 1.3 * i);
     });
@@ -118,6 +128,7 @@ function walls({ group, def, a, r }: Cave) {
         const x = px + nx * 0.75 * s + (r() - 0.5) * 0.4;
         const z = pz + nz * 0.75 * s + (r() - 0.5) * 0.4;
         if (mineIn(x, z, 0.3, a)) continue; // a passage
+        if (a === AREA.nivel1 && z > 9 && Math.abs(x) < 1.5) continue; // here the day comes in
         stone(x, z, s, low ? 0.7 : 1.25 + 0.5 * r(), low);
         const [bx2, bz2] = [px + nx * 2.6, pz + nz * 2.6];
         if (low || mineIn(bx2, bz2, 0.5, a)) continue;
@@ -169,6 +180,33 @@ function branch({ group }: Cave, { x0, x1, z0, z1 }: AreaRoom) {
   }
 }
 
+/** Its arm reaches away from the side on which it stands. */
+function lanternPost(group: Group, x: number, z: number, side: number): Group {
+  const post = addGroup(group, [x, 0, z]);
+  add(post, gBox(0.18, 2.6, 0.18), timber().wood, 0, 1.3, 0);
+  add(post, gBox(0.7, 0.12, 0.12), timber().wood, -0.3 * side, 2.5, 0, false);
+  mineLantern(post, -0.55 * side, 2.12, 0);
+  return post;
+}
+
+/** In great halls one would be lost: rails and low lanterns lead through them to the way down. */
+function lead(cave: Cave) {
+  const { group, def } = cave;
+  const tunnels = def.rooms.filter(({ t }) => t === 't');
+  tunnels.forEach(({ z0 }, i) => {
+    const end = tunnels[i + 1]?.z1 ?? (def.down === undefined ? z0 - 9 : def.down + 2);
+    track(group, end, z0);
+    if (i === tunnels.length - 1 && def.down === undefined) {
+      mineCart(group, 0, end + 0.8, 0, [0x8fe9ff, 0xbff4ff, 0x6fc8f0]);
+      at(cave, 0, end + 0.8, 1);
+    }
+    for (let z = z0 - 4, side = 1; z > end + 2; z -= 6.5, side = -side) {
+      lanternPost(group, 1.7 * side, z, -side).scale.setScalar(0.6);
+      at(cave, 1.7 * side, z, 0.25);
+    }
+  });
+}
+
 function lanterns({ group, def }: Cave, room: AreaRoom) {
   const { x0, x1, z0, z1 } = room;
   if (x1 - x0 < 12 || z1 - z0 < 8) return;
@@ -177,10 +215,7 @@ function lanterns({ group, def }: Cave, room: AreaRoom) {
       const x = side < 0 ? x0 + 0.6 : x1 - 0.6;
       const z = z0 + (z1 - z0) * part;
       if (def.rooms.some((other) => other !== room && inRect(x, z, other, 1))) continue;
-      const post = addGroup(group, [x, 0, z]);
-      add(post, gBox(0.18, 2.6, 0.18), timber().wood, 0, 1.3, 0);
-      add(post, gBox(0.7, 0.12, 0.12), timber().wood, -0.3 * side, 2.5, 0, false);
-      mineLantern(post, -0.55 * side, 2.12, 0);
+      lanternPost(group, x, z, side);
     }
   }
 }
@@ -195,11 +230,13 @@ const FIRST = [
 ] as const;
 
 /** Clusters that glow, each tint in its own time. */
-function crystals({ group, def, a, r }: Cave): MeshStandardMaterial[] {
+function crystals({ group, def, a, r }: Cave, shines: Shine[]): MeshStandardMaterial[] {
   const glow = TINTS.map((c) =>
     smooth(c, { emissive: c, emissiveIntensity: 0.7, roughness: 0.3, flatShading: true }),
   );
   const cluster = (x: number, z: number, tint: number) => {
+    const color = TINTS[tint % TINTS.length] ?? 0;
+    shines.push({ at: new Vector3(x, 0.5, z), color, size: 2.8 });
     for (let k = 0; k < 4; k++) {
       const [wide, high] = [0.16 + 0.03 * k, 0.7 + 0.25 * k];
       const mat = glow[tint % glow.length] as MeshStandardMaterial;
@@ -251,7 +288,7 @@ function wayOut(cave: Cave): MeshStandardMaterial | null {
     sub: top ? 'Voltar para a fazenda' : `Voltar para o ${titleOf(mineUp(a), 0).toLowerCase()}`,
   });
   if (!top) return null;
-  const day = smooth(0xcdb98a, { emissive: 0xffe2a0, emissiveIntensity: 0.45 });
+  const day = smooth(0x6a5a3c, { emissive: 0xffe2a0, emissiveIntensity: 0.45 });
   add(group, gBox(2.4, 0.04, 1.1), day, 0, 0.03, 9.2, false);
   return day;
 }
@@ -282,7 +319,7 @@ function wayDown({ group, ground, a }: Cave, z: number) {
 
 function entrance(cave: Cave) {
   const { group } = cave;
-  const { wood, plank, dark } = timber();
+  const { wood, plank, dark, rope } = timber();
   track(group, -18.9, -14.2);
   mineCart(group, 0, -18.4, 0, [0x3fb59a, 0xb5652e, 0x9c988f]);
   at(cave, 0, -18.4, 1);
@@ -299,6 +336,13 @@ function entrance(cave: Cave) {
   add(group, gCyl(0.36, 0.34, 0.9, 14), plank, 7.7, 0.45, 6.8);
   for (const y of [0.2, 0.7]) add(group, gCyl(0.38, 0.38, 0.07, 14), dark, 7.7, y, 6.8, false);
   at(cave, 7.7, 6.8, 0.6);
+  for (const [r, y] of [
+    [0.3, 0.05],
+    [0.27, 0.13],
+    [0.24, 0.21],
+  ] as const) {
+    add(group, gTorus(r, 0.055, 18), rope, 6.7, y, 7.2, false).rotation.x = Math.PI / 2;
+  }
 }
 
 function treasure(cave: Cave) {

@@ -1,5 +1,6 @@
-import { DodecahedronGeometry, type Group, type Object3D } from 'three';
+import { DodecahedronGeometry, type Group, type MeshStandardMaterial, type Object3D } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
 import { gBox, gCyl, shared } from '../../engine/core/shapes';
 import { palette, smooth } from '../../engine/models/palette';
 
@@ -10,15 +11,33 @@ export const timber = palette({
   plank: [0x8f6339],
   dark: [0x3c2a1a],
   pale: [0xf1e3c0],
+  rope: [0xc2a26a, { roughness: 1 }],
   hole: [0x030201, { roughness: 1 }],
   metal: [0x5a5550, { metalness: 0.4, roughness: 0.5 }],
   rim: [0x7a746c, { metalness: 0.5, roughness: 0.4 }],
-  glass: [0xffe2a0, { emissive: 0xffb24a, emissiveIntensity: 1.3 }],
 });
+
+/** The glass of lanterns: three kinds, so that not all of them flicker in step. */
+const glasses = once(() =>
+  [0, 1, 2].map(() => {
+    const glass = smooth(0xffe2a0, { emissive: 0xffb24a, emissiveIntensity: 1.3 });
+    glass.userData = { live: true };
+    return glass;
+  }),
+);
+const hung = { lanterns: 0 };
+export const isGlass = (material: unknown) => glasses().some((glass) => glass === material);
+
+export function flicker(time: number): void {
+  glasses().forEach((glass, i) => {
+    glass.emissiveIntensity = 1.2 + 0.12 * Math.sin(9 * time + 2.1 * i);
+  });
+}
 
 /** Hangs with its cap at that point. */
 export function mineLantern(parent: Object3D, x: number, y: number, z: number): void {
-  const { dark, glass } = timber();
+  const { dark } = timber();
+  const glass = glasses()[hung.lanterns++ % 3] as MeshStandardMaterial;
   const lamp = addGroup(parent, [x, y, z]);
   add(lamp, gCyl(0.015, 0.015, 0.3, 5), dark, 0, 0.28, 0, false);
   add(lamp, gCyl(0.05, 0.13, 0.09, 10), dark, 0, 0.15, 0, false);

@@ -86,7 +86,12 @@ export function homestead(
   yardFence(yard, FENCE);
   const post = addGroup(yard, [2.6, 0, 5.6]);
   add(post, gCyl(0.07, 0.08, 1.5, 8), mats().woodD, 0, 0.75, 0);
-  add(post, gBox(1.9, 0.42, 0.07), signMat(place, 320, 70, '#c99a5e', '#4a2a14'), 0, 1.4, 0.04);
+  // as thick as the post, which would else stand before the words on one side; framed, as they go all around
+  add(post, gBox(1.9, 0.42, 0.17), signMat(place, 320, 70, '#c99a5e', '#4a2a14'), 0, 1.4, 0);
+  for (const s of [-1, 1]) {
+    add(post, gBox(2.02, 0.06, 0.22), mats().woodD, 0, 1.4 + 0.22 * s, 0, false);
+    add(post, gBox(0.06, 0.42, 0.22), mats().woodD, 0.97 * s, 1.4, 0, false);
+  }
   for (const thing of WORK[kind](yard)) site.add(thing);
   vizBarrel(yard, 4.4, kind === 'pesca' ? 2.6 : -4.2);
   site.add(merged(yard));

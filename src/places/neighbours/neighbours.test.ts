@@ -8,6 +8,8 @@ import { profile } from '../../shell/profile/profile';
 import { FALAS, lineOf } from '../speech/lines';
 import { FALA_BRAIN } from '../speech/near';
 import { fala, falaFrame, falaSay } from '../speech/say';
+import { moreCalls } from '../speech/staff';
+import './marta';
 import { siteOf, vizL2W } from './neighbours';
 import { tonicoEstado } from './tonico';
 import { vizBuy, vizLeft, vizPrice, vizSell } from './trade';
@@ -92,4 +94,17 @@ test('whatever Tonico has to say has words, whichever answers one gives', () => 
   expect(missing).toEqual([]);
   expect(heard.size).toBeGreaterThan(12);
   for (const lines of Object.values(FALAS)) expect(Object.values(lines)).not.toContain('');
+});
+
+test('Dona Marta reminds the player of her carrots while he lacks them', () => {
+  const w = siteOf('marta');
+  if (!w) throw new Error('Nobody lives there.');
+  Object.assign(player.pos, vizL2W(w.v, 0, 3));
+  const end = tonicoEstado.replace(() => 's1');
+  w.rig.root.visible = true;
+  bag.inv.cenoura = 5;
+  expect(moreCalls()).toBe(false);
+  bag.inv.cenoura = 4;
+  expect([moreCalls(), fala.cur?.id]).toEqual([true, 'sem_cenoura']);
+  end();
 });

@@ -18,6 +18,7 @@ import { lineOf } from '../speech/lines';
 import { falaTap } from '../speech/near';
 import { falaSay } from '../speech/say';
 import { type NeighbourDef, siteOf, vizAsleep } from './neighbours';
+import { falaGuest } from './tonico';
 import { vizBuy, vizLeft, vizMult, vizPrice, vizSell, vizStock } from './trade';
 
 type Tab = 'talk' | 'buy' | 'sell';
@@ -211,8 +212,10 @@ export function vizPanelOpen(id: string, tab?: Tab): void {
 export const openViz = hook((id: string): void => {
   const w = siteOf(id);
   if (!w) return;
-  if (vizAsleep()) toast(`${w.v.name} está dormindo. Volte de manhã.`);
-  else if (w.v.talker) falaTap(w);
+  const { name, talker } = w.v;
+  if (falaGuest() && !talker) toast('Quem cuida da fazenda negocia com os vizinhos.');
+  else if (vizAsleep()) toast(`${name} está dormindo. Volte de manhã.`);
+  else if (talker) falaTap(w);
   else vizPanelOpen(id);
 });
 

@@ -44,7 +44,7 @@ function cartao(w: Speaker, again: boolean) {
       falaSay(w, 'aceita');
     },
     no: () => falaSay(w, 'recusa'),
-    more: again ? () => falaSeq(w, ['of1', 'of2'], () => perguntas(w, true)) : undefined,
+    more: again ? () => falaSeq(w, ['of1', 'of2'], () => perguntas(w, false)) : undefined,
   });
 }
 

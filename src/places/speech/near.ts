@@ -98,8 +98,8 @@ export function falaTap(w: Talker): void {
 export function gesture({ speak, talkAnim, rig: { armR, armL, body } }: Talker): void {
   const s = game.time;
   if (!speak) {
-    for (const joint of [armR.rotation, armL.rotation, body.rotation]) joint.x *= 0.85;
-    armR.rotation.z *= 0.85;
+    for (const joint of [armL.rotation, body.rotation]) joint.x *= 0.85;
+    armR.rotation.z *= 0.85; // whoever he is brings it down
     return;
   }
   if (talkAnim === 'chama') {

@@ -25,7 +25,7 @@ interface Caller {
   /** when each line may be said again, in seconds of play */
   said?: Record<string, number>;
 }
-const callers = new WeakMap<object, Caller & { spk?: Speaker }>();
+const callers = new WeakMap<object, Caller & { spk?: Speaker; root?: Object3D }>();
 
 function memoryOf(who: object) {
   const known = callers.get(who) ?? {};
@@ -38,7 +38,9 @@ const place = new Vector3();
 /** Whoever works at a building, or a smith, as somebody who speaks. */
 export function falaNpcSpk(who: object, root: Object3D, voz: string, nome: string): Speaker {
   const memory = memoryOf(who);
-  if (memory.spk?.voz !== voz) {
+  // a building that is made larger gets a new figure
+  if (memory.spk?.voz !== voz || memory.root !== root) {
+    memory.root = root;
     const at = () => root.getWorldPosition(place);
     memory.spk = { voz, nome, at, headY: 2.45, seen: byFigure(root) };
   }

@@ -18,6 +18,8 @@ import { houseGlow } from '../../engine/models/glow';
 import { glowTexture } from '../../engine/models/lamp';
 import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
+import { MINE } from '../../places/mine/mouth';
+import { vizL2W, vizWorld } from '../../places/neighbours/neighbours';
 
 // Painted light: true lamps cost drawing time on every surface, and each farm has some already.
 
@@ -76,6 +78,11 @@ export function nightGlow(night: number): void {
   for (const { x, z, door, lamp } of buildings) {
     if (door) shine(door.x, door.z, 2.8, 1.5);
     if (lamp) shine(x, z, 4.6);
+  }
+  shine(MINE.x, MINE.z + 0.8, 4.2, 1.9);
+  for (const { v } of vizWorld) {
+    const { x, z } = vizL2W(v, 0, -0.7);
+    shine(x, z, 4.4, 1.7);
   }
   pools.instanceMatrix.needsUpdate = true;
   halos.geometry.setDrawRange(0, all.high);

@@ -1,0 +1,15 @@
+import { have } from '../../farm/bag';
+import { falaChama, moreCalls } from '../speech/staff';
+import { siteOf } from './neighbours';
+import { tonicoEstado } from './tonico';
+
+/** Carrots that she would like for the old key. */
+const CARROTS = 5;
+
+// While the player owes her a present, she reminds him of it as he comes by.
+moreCalls.wrap((inner) => () => {
+  if (inner()) return true;
+  const w = siteOf('marta');
+  if (!w?.seen() || tonicoEstado() !== 's1' || have('cenoura') >= CARROTS) return false;
+  return falaChama(w, w, 'sem_cenoura', 40);
+});
