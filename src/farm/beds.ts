@@ -49,8 +49,8 @@ export interface Tile {
   fert: boolean;
   crop: Crop | null;
   soilMesh: Mesh | null;
-  /** `game.time` of the first click that would undo the empty bed */
-  undoT?: number;
+  /** who would undo the empty bed with another click, and `game.time` of his first */
+  undo?: { who: number | undefined; at: number };
 }
 
 const RIPE = 3;

@@ -25,8 +25,11 @@ export const coopSend = hook((_action: GuestAction): boolean => false);
 /** host: this device runs the farm for others; guest: another does; null: alone. */
 export const netMode = hook((): 'host' | 'guest' | null => null);
 
+/** The number of the guest whose deed is being done; none for this device's own player. */
+export const doer = hook((): number | undefined => undefined);
+
 type Fields = Record<string, v.GenericSchema>;
-type Given<F extends Fields> = { [K in keyof F]: v.InferOutput<F[K]> };
+type Given<F extends Fields> = v.InferOutput<v.ObjectSchema<F, undefined>>;
 
 /** What guests may ask for, by its kind, as the host does it. */
 const asked = new Map<string, (wish: unknown) => boolean>();

@@ -1,4 +1,5 @@
 import './sounds';
+import * as v from 'valibot';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { over } from '../engine/core/points';
@@ -23,7 +24,7 @@ import {
   type Tile,
   tillBlock,
 } from './beds';
-import { deed, square } from './deed';
+import { deed, doer, square } from './deed';
 import { XP } from './experience';
 import { reward } from './money';
 import { keyOf, toast } from './page';
@@ -91,10 +92,22 @@ function whyNotUse(item: string, i: number, j: number): string | undefined {
 
 // --- the work itself ---
 
+/** What whoever clicks sees on the square: by the time it is done, a friend may have changed it. */
+const SEEN = ['ripe', 'planted', 'empty', 'ground'] as const;
+export type Seen = (typeof SEEN)[number];
+
+export const seen = (tile?: Tile): Seen =>
+  isRipe(tile) ? 'ripe' : tile?.crop ? 'planted' : tile?.soil ? 'empty' : 'ground';
+
+const fields = { i: square, j: square, s: v.optional(v.picklist(SEEN)) };
+
 /** Uses what the farmer holds on a square of the crop grid. */
-export const useOnTile = deed('tile', { i: square, j: square }, ({ i, j }) => {
+export const useOnTile = deed('tile', fields, ({ i, j, s }) => {
   const item = player.tool;
   const tile = getTile(i, j);
+  // the harvest is another's by now, and the hoe was never meant for the bed
+  if (s === 'ripe' && !isRipe(tile)) return;
+  if (item === 'enxada' && s !== 'empty' && seen(tile) === 'empty') return;
   if (tile && isRipe(tile)) {
     lands('semente', tile, () => harvest(tile));
     return;
@@ -120,10 +133,18 @@ export const useOnTile = deed('tile', { i: square, j: square }, ({ i, j }) => {
   }
 });
 
-/** Begins to work on a bed; what comes of it happens when the tool lands. */
-function lands(tool: string, { x, z }: Tile, work: () => void) {
-  startAct(tool, x, z);
-  onImpact(work);
+/**
+ * Begins to work on a bed; what comes of it happens when the tool lands, unless somebody else has
+ * changed the bed by then.
+ */
+function lands(tool: string, tile: Tile, work: () => void, whyNot?: () => string | undefined) {
+  startAct(tool, tile.x, tile.z);
+  onImpact(() => {
+    const here = getTile(tile.i, tile.j) === tile;
+    const refusal = here ? whyNot?.() : undefined;
+    if (refusal) toast(refusal);
+    else if (here) work();
+  });
 }
 
 const till = (tile: Tile) =>
@@ -134,44 +155,67 @@ const till = (tile: Tile) =>
     toolWear('enxada');
   });
 
+useOnTile.wrap((inner) => (given) => inner({ s: seen(getTile(given.i, given.j)), ...given }));
+
 /** Lets an empty bed be ground again, at the second click. */
 function undo(tile: Tile) {
-  if (tile.undoT === undefined || game.time - tile.undoT >= UNDO_TIME) {
-    tile.undoT = game.time;
+  const who = doer();
+  if (!tile.undo || tile.undo.who !== who || game.time - tile.undo.at >= UNDO_TIME) {
+    tile.undo = { who, at: game.time };
     toast('Clique de novo com a enxada para desfazer este canteiro.');
     return;
   }
-  lands('enxada', tile, () => {
-    dropTile(tile);
-    sfx.till();
-    burst(over(tile, 0.2), 0x6a9a3a, 8, 2, 3, 0.45);
-    toast(`Canteiro desfeito. Canteiros: ${soilCount()}/${game.plotsMax}.`);
-  });
+  lands(
+    'enxada',
+    tile,
+    () => {
+      dropTile(tile);
+      sfx.till();
+      burst(over(tile, 0.2), 0x6a9a3a, 8, 2, 3, 0.45);
+      toast(`Canteiro desfeito. Canteiros: ${soilCount()}/${game.plotsMax}.`);
+    },
+    () => whyNotTill(tile.i, tile.j),
+  );
 }
 
 const water = (tile: Tile) =>
-  lands('regador', tile, () => {
-    bag.water--;
-    setWet(tile, true);
-    sfx.water();
-    burst(over(tile, 0.6), 0x6fb8e8, 10, 1.2, 2, 0.5);
-  });
+  lands(
+    'regador',
+    tile,
+    () => {
+      bag.water--;
+      setWet(tile, true);
+      sfx.water();
+      burst(over(tile, 0.6), 0x6fb8e8, 10, 1.2, 2, 0.5);
+    },
+    () => whyNotWater(tile),
+  );
 
 const sow = (tile: Tile, k: CropKey) =>
-  lands('semente', tile, () => {
-    bag.seeds[k]--;
-    plant(tile, k);
-    sfx.plant();
-  });
+  lands(
+    'semente',
+    tile,
+    () => {
+      bag.seeds[k]--;
+      plant(tile, k);
+      sfx.plant();
+    },
+    () => whyNotPlant(k, tile),
+  );
 
 const fertilise = (tile: Tile) =>
-  lands('semente', tile, () => {
-    take('adubo', 1);
-    setFert(tile, true);
-    sfx.plant();
-    burst(over(tile, 0.3), 0x9bc44a, 10, 1.5, 2.5, 0.45);
-    floatText(over(tile, 1.4), 'Adubado: cresce mais rápido e rende o dobro', 'info', 1.4);
-  });
+  lands(
+    'semente',
+    tile,
+    () => {
+      take('adubo', 1);
+      setFert(tile, true);
+      sfx.plant();
+      burst(over(tile, 0.3), 0x9bc44a, 10, 1.5, 2.5, 0.45);
+      floatText(over(tile, 1.4), 'Adubado: cresce mais rápido e rende o dobro', 'info', 1.4);
+    },
+    () => whyNotFertilise(tile),
+  );
 
 /** Takes a ripe crop off its bed. A helper's harvest teaches the player nothing. */
 export const harvest = hook((tile: Tile, byWorker = false): void => {

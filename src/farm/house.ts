@@ -150,7 +150,8 @@ function standHouse(name: string) {
   standing.group.updateMatrixWorld(true); // pointing must find the new model at once
   door.label = body.label = `${name} · nível ${house.lvl}`;
   body.sub = () => houseBody().sub;
-  body.semPerto ??= true; // hands go in by the door
+  // hands go in by the door, unless the walls want something
+  Object.defineProperty(body, 'semPerto', { get: () => !houseBody().wants, configurable: true });
 }
 
 placeHouse.answer(() => setHouseLevel(house.lvl));
@@ -174,6 +175,8 @@ export const houseBody = hook(() => ({
   sub: 'Entrar: fique na marca em frente à porta',
   verb: 'Entrar',
   use: casaEntra,
+  /** the farmer has something for them */
+  wants: false,
 }));
 
 SPOT_KINDS.casa = { use: casaEntra, verb: 'Entrar' };

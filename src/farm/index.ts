@@ -2,6 +2,7 @@
 import './building/works';
 import './building/upgrades';
 import './building/fixtures';
+import './field-work';
 import './animals/walking';
 import './haunts/queen';
 import './haunts/icons';

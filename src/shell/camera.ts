@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { game } from '../engine/core/game';
 import { damp } from '../engine/core/maths';
 import { view } from '../engine/core/page';
+import type { Pos } from '../engine/core/points';
 import { camera } from '../engine/core/stage';
 import { quake } from '../engine/effects/shake';
 import { toast } from '../farm/page';
@@ -34,9 +35,12 @@ const menu = {
   shift: 1,
 };
 
+/** A place of the farm that the picture shows instead of the farmer, while there is one. */
+export const glance = { at: null as Pos | null };
+
 /** Writes where the camera belongs now, and where it should look. */
 export function camGoal(pos: Vector3, lookAt: Vector3): void {
-  const { x, z } = player.pos;
+  const { x, z } = glance.at ?? player.pos;
   if (inside.place?.camera) {
     inside.place.camera(pos, lookAt, zoom().k);
     return;

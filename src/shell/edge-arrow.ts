@@ -53,7 +53,7 @@ whenLeaving(() => {
 });
 
 /** How far arrows keep from the window's sides and ends, where bars, stick and buttons lie, in pixels. */
-const margins = ({ W, H, coarse }: typeof view) => ({
+export const edgeMargins = ({ W, H, coarse }: typeof view) => ({
   sides: coarse ? Math.min(190, 0.22 * W) : 46,
   ends: H < 560 ? 88 : 120,
 });
@@ -65,7 +65,7 @@ export function edgeArrowsFrame(): void {
   if (!arrows.size) return;
   const outdoors = game.state !== 'menu' && !inside.indoors;
   const { W, H } = view;
-  const { sides, ends } = margins(view);
+  const { sides, ends } = edgeMargins(view);
   for (const { box, point } of arrows.values()) {
     const at = toScreen(point.x, HIGH, point.z);
     const { x, y, ok } = at;

@@ -3,6 +3,8 @@ import './home/home';
 import './market/market';
 import './building/build-panel';
 import './building/arrange-hands';
+import './building/placing-hands';
+import './controls/auto-work';
 import './controls/use-points';
 import './house/site-label';
 import './house/house-panel';

@@ -51,7 +51,7 @@ export interface Kept {
   owned: string[];
   tiles: [number, number, number, string | 0, number, number][];
   buildings: [id: number, type: string, x: number, z: number, ...rest: number[]][];
-  sites: { x: number; z: number }[];
+  sites: [id: number, type: string, x: number, z: number, ...rest: unknown[]][];
   works: unknown[][];
   racao: number;
   market: { orders: unknown[] };

@@ -42,10 +42,10 @@ test.each([
     await tap('#placeOk');
     await card('Corte árvores').waitFor();
     await meanwhile((farm) => {
-      const site = farm.sites[0];
-      expect(site).toBeTruthy();
+      const [, type, x = 0, z = 0] = farm.sites[0] ?? [];
+      expect(type).toBe('galinheiro');
       farm.wood = 40;
-      stand(site?.x ?? 0, (site?.z ?? 0) + 3)(farm);
+      stand(x, z)(farm);
     });
     await use(card('Os construtores estão trabalhando'));
 

@@ -7,7 +7,7 @@ export const fmtN = (n: number) => whole.format(Math.round(n));
 export const plural = (n: number, one: string, many: string) => `${n} ${n === 1 ? one : many}`;
 
 /** A thing whose name begins with a feminine word: "luminária", "casa dos trabalhadores". */
-const isFem = (name: string) => /^(\S*a|torre)(\s|$)/i.test(name);
+const isFem = (name: string) => /^(\S*a|torre)(\s|:|$)/i.test(name);
 
 /** "o" or "a", as the thing's name has it. */
 export const oA = (name: string) => (isFem(name) ? 'a' : 'o');

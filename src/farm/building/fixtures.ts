@@ -13,6 +13,7 @@ import { BUILDS } from '../catalogue';
 import { houseSmoke } from '../house';
 import { addPuff, updatePuffs } from '../smoke';
 import { dusk } from './lamps';
+import { lifted } from './rules';
 import { l2w, rectL2W } from './space';
 
 declare module '../buildings' {
@@ -94,7 +95,7 @@ function burn(b: Building, fire: NonNullable<Building['fire']>, dt: number) {
   });
   fire.light.intensity = lit((1 + 1.2 * dusk.n) * (0.8 + 0.35 * Math.random()));
   b.puffT = (b.puffT ?? 0) - dt;
-  if (b.puffT > 0) return;
+  if (b.puffT > 0 || b === lifted.building) return; // it isn't where it stood
   b.puffT = 0.35;
   const at = l2w(b, fire.group.position.x, fire.group.position.z);
   addPuff(at.x, 1.3, at.z, 1);

@@ -2,13 +2,15 @@ import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
 import { gates } from '../../engine/world/gates';
 import { cellRect, owned, type Rect, rectOwned } from '../../engine/world/land';
-import { keepClear, TILE } from '../../engine/world/landmarks';
+import { frontPt, HOUSE, keepClear, TILE, WELL } from '../../engine/world/landmarks';
+import { standing, well } from '../../engine/world/moving';
 import { rocks } from '../../engine/world/rocks';
 import { fenceObs, type Obstacle, obstacles } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
 import { tileIJ, tileKey, tiles } from '../beds';
 import { type Building, buildings, paths, sites } from '../buildings';
 import { BUILDS, buildMaxOf, buildMaxTxt, dims, footprint, overlap } from '../catalogue';
+import { doer } from '../deed';
 
 /** How far outside the land something may stand that may stand there at all, in metres. */
 const TRAP_REACH = 14;
@@ -43,7 +45,8 @@ const pathMiddle = (key: string): Pos => {
 /** What is being moved stands in nobody's way, though it keeps its place until it is set down. */
 export const lifted = { building: null as Building | null, path: '' };
 
-const standingHere = (b: Building) => b !== lifted.building;
+const inHand = () => doer() === undefined; // guests build around what the host holds
+const standingHere = (b: Building) => b !== lifted.building || !inHand();
 
 /** Something stands in the way that later rooms know of. */
 export const alsoInWay = hook((_type: string, _ground: Rect): string | null => null);
@@ -78,11 +81,12 @@ export const placeCheck = hook(
     if (type === 'casa') {
       const front = doorRect(x, z, rot);
       if (!owns(front)) return 'A porta da casa precisa ficar dentro do terreno';
-      if (buildings.some((b) => standingHere(b) && overlap(front, groundOf(b))))
-        return 'Deixe livre a frente da porta';
+      const before = [...buildings.filter(standingHere), ...sites];
+      if (before.some((b) => overlap(front, groundOf(b)))) return 'Deixe livre a frente da porta';
     }
     if (!small && gates.some((g) => inside(g, f, 2.5))) return 'Não bloqueie a porteira';
-    if (obstacles.some((o) => overlap(f, boxOf(o), tight ? 0.02 : 0.2))) {
+    const solid = inHand() ? obstacles : [...obstacles, standing.obs, well.obs];
+    if (solid.some((o) => overlap(f, boxOf(o), tight ? 0.02 : 0.2))) {
       return 'Tem algo no caminho';
     }
     if (fenceObs.some((o) => overlap(f, o, tight ? 0.02 : 0.1))) return 'Tem cerca aqui';
@@ -101,7 +105,8 @@ export const placeCheck = hook(
     }
     if (type === 'caminho') {
       const { i, j } = tileIJ(x, z);
-      if (paths.has(tileKey(i, j)) && tileKey(i, j) !== lifted.path) return 'Já tem caminho aqui';
+      if (paths.has(tileKey(i, j)) && !(inHand() && tileKey(i, j) === lifted.path))
+        return 'Já tem caminho aqui';
     } else {
       for (const key of paths) {
         if (inside(pathMiddle(key), f, 0.7)) return 'Tem caminho de pedra aqui';
@@ -145,6 +150,16 @@ export const snap = (type: string, n: number) => {
   return Math.round(n / step) * step + 0;
 };
 
+/** How much farther a metre towards the camera or away from it counts than one to the side. */
+const STEEP = 2;
+/** What stays free around the well, and on the way from the house, if there is room elsewhere, in metres. */
+const AT_WELL = 4.5;
+const AT_WAY = 1.2;
+
+/** It would stand where one walks every day. */
+const inDailyWay = (f: Rect) =>
+  inside(WELL, f, AT_WELL) ||
+  [5, 7, 9, 11].some((d) => inside(frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, d), f, AT_WAY));
 /** Places that are looked at, at most. */
 const MOST = 2500;
 
@@ -162,13 +177,16 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
       for (let z = Math.ceil(z0 / grid) * grid; z <= z1; z += grid) points.push({ x, z });
     }
   }
-  const far = (p: Pos) => Math.hypot(p.x - from.x, p.z - from.z);
+  // the picture is broad, and has bars above and below
+  const far = (p: Pos) => Math.hypot(p.x - from.x, (row.instant ? 1 : STEEP) * (p.z - from.z));
   points.sort((a, b) => far(a) - far(b));
   const turns = row.instant || row.w === row.d ? [0] : [0, 1];
   const pad = Math.max(row.w, row.d) / 2 + 0.8;
   let first: (Pos & { rot: number }) | null = null;
+  let inWay: (Pos & { rot: number }) | null = null;
   for (const p of points.slice(0, MOST)) {
     if (first && far(p) > far(first) + 5) break;
+    if (inWay && far(p) > far(inWay) + 15) break;
     const [x, z] = [snap(type, p.x), snap(type, p.z)];
     for (const rot of turns) {
       if (!row.instant && inside(from, footprint(type, x, z, rot), 0.5)) continue; // he stands there
@@ -181,9 +199,13 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
           [0, pad],
           [0, -pad],
         ].every(([dx = 0, dz = 0]) => !placeCheck(type, x + dx, z + dz, rot));
+      if (!row.instant && inDailyWay(footprint(type, x, z, rot))) {
+        inWay ??= spot;
+        continue;
+      }
       if (row.instant || airy()) return spot;
       first ??= spot;
     }
   }
-  return first;
+  return first ?? inWay;
 }

@@ -53,6 +53,9 @@ export const siteMissing = (site: Site) =>
     .filter(([k, n]) => (site.got[k] ?? 0) < n)
     .map(([k]) => k);
 
+/** The player carries something that a site still lacks. */
+export const canBring = (site: Site) => siteMissing(site).some((k) => have(k) > 0);
+
 /** "3 madeira, 2 pedra" */
 const missingText = (site: Site) =>
   siteMissing(site)
@@ -88,9 +91,9 @@ export const addSite = hook(
       ...{ id: `obra:${site.id}`, x, z, r: Math.max(w, d) / 2 },
       rect: { x0: f.x0 - more, x1: f.x1 + more, z0: f.z0 - more, z1: f.z1 + more },
       ...{ label: `Obra: ${row.name}`, sub: '' },
-      // while the builders are at it, nothing there wants hands
+      // hands reach for it only with something to bring
       get semPerto() {
-        return !!site.work;
+        return !!site.work || !canBring(site);
       },
     });
     SITE_KINDS[type]?.added?.(site);

@@ -8,6 +8,7 @@ import { ringFx } from '../../engine/effects/rings';
 import { shake } from '../../engine/effects/shake';
 import { buildScaffold } from '../../engine/models/scaffold';
 import { sfx } from '../../engine/sound/sfx';
+import { gates } from '../../engine/world/gates';
 import { playerLevel, type Rect, rectOwned } from '../../engine/world/land';
 import { HOUSE, START, TILE, WELL } from '../../engine/world/landmarks';
 import { standing } from '../../engine/world/moving';
@@ -18,7 +19,7 @@ import { give } from '../bag';
 import { tiles } from '../beds';
 import { dropBuilders, moveBuilders } from '../building/builders';
 import { removePath } from '../building/path';
-import { addSite, removeSiteVisual, SITE_KINDS } from '../building/sites';
+import { addSite, canBring, removeSiteVisual, SITE_KINDS } from '../building/sites';
 import { l2w } from '../building/space';
 import { buildings, paths, type Site, sites } from '../buildings';
 import { BUILDS, costText, footprint, overlap } from '../catalogue';
@@ -28,7 +29,7 @@ import { type HouseLevelDef, house, houseBody, houseL, nextHouse, setHouseLevel 
 import { reward, spend } from '../money';
 import { saveGame, toast } from '../page';
 import { inside, player } from '../player';
-import { useSpot } from '../use';
+import { useSpot, usoNaMarca } from '../use';
 
 declare module '../buildings' {
   interface Site {
@@ -101,6 +102,9 @@ export function houseBlock(level: HouseLevelDef): string | null {
   if (tilled) {
     return 'Tem canteiro em volta da casa: desfaça com a enxada (clique duas vezes) antes da reforma.';
   }
+  if (gates.some((g) => overlap(f, around(g.x, g.z, 1.6)))) {
+    return 'A casa nova taparia a porteira: mude a casa de lugar em Reorganizar.';
+  }
   if (overlap(f, around(WELL.x, WELL.z, 1.1))) {
     return 'O poço está encostado na casa: afaste com Reorganizar.';
   }
@@ -148,12 +152,6 @@ const dropSpot = ({ id }: Site) => {
   if (at >= 0) spots.splice(at, 1);
 };
 
-/** Hands reach for the walls only while these want materials. */
-function bodyReached(on: boolean) {
-  const body = spotOf('casainfo');
-  if (body) body.semPerto = !on;
-}
-
 SITE_KINDS.reforma = {
   added: (site) => {
     if (!site.v) return;
@@ -168,12 +166,8 @@ SITE_KINDS.reforma = {
       const { x, z } = l2w(site, at.x, at.z);
       Object.assign(spot, { x, z, r: 1.4, rect: around(x, z, 1.1), label: 'Reforma da casa' });
     }
-    bodyReached(true);
   },
-  removed: (site) => {
-    dropCrew(site);
-    bodyReached(false);
-  },
+  removed: dropCrew,
   ready: (site) => {
     beginWork(site, 0);
     sfx.level();
@@ -197,10 +191,13 @@ function beginWork(site: Site, seconds: number) {
 houseBody.wrap((inner) => () => {
   const site = reformaSite();
   if (!site) return inner();
-  const use = () => useSpot(`obra:${site.id}`);
-  return site.buildT === undefined
-    ? { sub: 'Clique para entregar o material da reforma', verb: 'Entregar', use }
-    : { sub: `Em reforma: ${Math.floor(100 * reformaShare(site))}%`, verb: 'Obra', use };
+  const open = site.buildT === undefined;
+  const wants = open && canBring(site);
+  // who stands before the door with nothing to bring wants to go in
+  const use = () => (!wants && usoNaMarca('casa') ? inner().use() : useSpot(`obra:${site.id}`));
+  return open
+    ? { sub: 'Clique para entregar o material da reforma', verb: 'Entregar', use, wants }
+    : { sub: `Em reforma: ${Math.floor(100 * reformaShare(site))}%`, verb: 'Obra', use, wants };
 });
 
 // --- the work ---

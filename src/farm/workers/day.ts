@@ -153,11 +153,13 @@ function goTo(w: Worker, task: WorkerTask, dt: number) {
     task.x = pos.x;
     task.z = pos.z;
   }
-  const [status, short] = taskText(w);
-  say(w, status, short);
+  say(w, ...taskText(w));
   const way = navGo(w, task.x, task.z, task.arrive, dt, WORKER_WALK);
   if (w.nav) w.nav.near = far(w, task) < task.arrive + 1.5;
-  if (way === 'ok') w.act = { t: 0, dur: actTime(task.kind) };
+  if (way === 'ok') {
+    w.act = { t: 0, dur: actTime(task.kind) };
+    say(w, ...taskText(w)); // who stood there already never was on his way
+  }
   if (way !== 'fail') return;
   w.skip.set(ref, game.time + SKIP);
   drop(w);

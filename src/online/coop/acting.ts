@@ -11,7 +11,7 @@ import { noise, tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { actTime, startAct } from '../../farm/actions';
 import { type Bag, bag } from '../../farm/bag';
-import { coopSend, doFor } from '../../farm/deed';
+import { coopSend, doer, doFor } from '../../farm/deed';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { inside, player, toPlayer } from '../../farm/player';
 import { claimed } from '../../production/tasks/tasks';
@@ -48,6 +48,7 @@ coopSend.answer((action) => {
 
 /** Whose deed the host does at the moment, and what the host himself carries meanwhile. */
 export const acting = { who: null as Peer | null, mine: null as Bag | null };
+doer.answer(() => acting.who?.id);
 
 // --- what a deed shows ---
 

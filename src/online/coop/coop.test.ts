@@ -58,6 +58,17 @@ const c = { x: 0, z: 1.6, y: Math.PI, tool: 'enxada' };
 const ask = (wish: object, from = 7) => relayIn(from, { k: 'do', d: { c, ...wish } });
 const reply = (k: string) => sent.find(({ d }) => d.k === k)?.d;
 
+test('two friends press at the same ripe bed: one harvest, and the bed stays', () => {
+  const tile = layBed(0, 0, { crop: 'cenoura', g: 999 });
+  for (const who of [7, 8, 7, 8]) {
+    ask({ a: 'tile', i: 0, j: 0, s: 'ripe' }, who);
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 500);
+  }
+  expect([getTile(0, 0), tile.crop, tile.undo]).toEqual([tile, null, undefined]);
+  for (const who of [7, 8]) ask({ a: 'tile', i: 0, j: 0, s: 'empty' }, who);
+  expect(getTile(0, 0)).toBe(tile); // each has asked once
+});
+
 test('a guest tills and sows with what is his, and sees what he did', () => {
   ask({ a: 'tile', i: 0, j: 0 });
   expect(getTile(0, 0)?.soil).toBe(true);

@@ -148,6 +148,7 @@ export const hiveFeed = deed('hv-feed', { id: index, k: key }, ({ id, k }) => {
   const food = Object.hasOwn(HIVE_FOODS, k) ? HIVE_FOODS[k] : undefined;
   if (!b || !food) return;
   if (b.fed) toast('As abelhas já estão fazendo mel.');
+  else if ((b.honey ?? 0) >= HONEY_MAX) toast('A colmeia está cheia: pegue o mel primeiro.');
   else if (have(k) < 1) toast(food.none);
   else {
     take(k, 1);

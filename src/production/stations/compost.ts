@@ -90,7 +90,8 @@ STATIONS.composteira = {
 };
 
 fullOf.wrap((inner) => (b) => {
-  const full = b.type === 'composteira' && (b.job || b.sx);
+  // leftover points are no fertiliser yet: nobody could take them out
+  const full = b.type === 'composteira' && b.job;
   return full ? 'Esvazie a composteira antes de guardar (pegue o adubo).' : inner(b);
 });
 

@@ -127,7 +127,7 @@ export type TutPhase = 'off' | 'modal' | 'indoors' | 'hidden' | 'select' | 'spot
 export function tutPhase(step: TutStep): TutPhase {
   if (game.state === 'menu' || game.state === 'sleeping') return 'off';
   if (asking(step)) return 'modal';
-  if (inside.indoors) return 'indoors';
+  if (inside.indoors) return game.state === 'panel' ? 'hidden' : 'indoors';
   if (game.state === 'panel' && !(step.panel && panelOpen(step.panel))) return 'hidden';
   if (step.tool && !step.tool.is(player.tool)) return 'select';
   return step.spot ? 'spot' : 'world';

@@ -1,15 +1,18 @@
 import {
-  ConeGeometry,
   DoubleSide,
   type Group,
   type Mesh,
   MeshBasicMaterial,
   RingGeometry,
+  Shape,
+  ShapeGeometry,
+  Vector2,
 } from 'three';
 import { game } from '../../engine/core/game';
 import { add, addGroup } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
-import { scene } from '../../engine/core/stage';
+import { camera, scene, toScreen } from '../../engine/core/stage';
+import { player } from '../../farm/player';
 import type { TutMark } from './tut';
 
 const YELLOW = 0xffd84a;
@@ -18,6 +21,10 @@ const BROWN = 0x4a2a12;
 /** At most so many places are marked at once. */
 const MOST = 3;
 
+/** A flat arrow that points down, its middle at 0: the one that points at buttons, in the same measures. */
+const flat = (...corners: [x: number, y: number][]) =>
+  new ShapeGeometry(new Shape(corners.map(([x, y]) => new Vector2((x - 16) / 26, (16 - y) / 26))));
+
 const parts = once(() => {
   const over = { depthTest: false, transparent: true };
   const ground = { color: YELLOW, opacity: 0.9, transparent: true, side: DoubleSide };
@@ -25,8 +32,23 @@ const parts = once(() => {
     edge: new MeshBasicMaterial({ color: BROWN, ...over }),
     fill: new MeshBasicMaterial({ color: YELLOW, ...over }),
     ground: new MeshBasicMaterial({ ...ground, depthWrite: false }),
-    outer: new ConeGeometry(0.44, 1, 4).rotateX(Math.PI),
-    inner: new ConeGeometry(0.33, 0.8, 4).rotateX(Math.PI),
+    outer: flat(
+      ...([
+        [9, 1],
+        [23, 1],
+        [23, 13],
+        [29.6, 13],
+        [30.8, 14.8],
+      ] as [number, number][]),
+      ...([
+        [17, 30.9],
+        [15, 30.9],
+        [1.2, 14.8],
+        [2.4, 13],
+        [9, 13],
+      ] as [number, number][]),
+    ),
+    inner: flat([11, 3], [21, 3], [21, 15], [28, 15], [16, 29], [4, 15], [11, 15]),
     circle: new RingGeometry(0.78, 1, 40).rotateX(-Math.PI / 2),
     // its corners point along the axes before it is turned
     square: new RingGeometry(0.84, 1, 4).rotateX(-Math.PI / 2).rotateY(Math.PI / 4),
@@ -45,7 +67,7 @@ function tutMarkMesh(): Marker {
   const group = addGroup(scene);
   const arrow = addGroup(group);
   add(arrow, outer, edge, 0, 0, 0, false).renderOrder = 20;
-  add(arrow, inner, fill, 0, 0.03, 0, false).renderOrder = 21;
+  add(arrow, inner, fill, 0, 0, 0, false).renderOrder = 21;
   return {
     group,
     arrow,
@@ -59,8 +81,18 @@ const markers: Marker[] = [];
 /** Half the side of a bed's mark, as the square's shape has it at size 1. */
 const BED = 0.76 / Math.SQRT1_2;
 
+/** Whether an arrow at a point would hide the farmer, as the camera sees them. */
+function hidesHim(x: number, y: number, z: number): boolean {
+  const { pos } = player;
+  const head = toScreen(pos.x, 1.8, pos.z).y;
+  const feet = toScreen(pos.x, 0, pos.z);
+  const [fx, fy, tall] = [feet.x, feet.y, feet.y - head];
+  const at = toScreen(x, y, z);
+  return Math.abs(at.x - fx) < 0.6 * tall && at.y > head - 0.4 * tall && at.y < fy + 0.4 * tall;
+}
+
 /** Shows the marks over the farm, and hides what is left of those before. */
-export function tutMarksUpdate(marks: readonly TutMark[], dt: number): void {
+export function tutMarksUpdate(marks: readonly TutMark[]): void {
   const shown = Math.min(MOST, marks.length);
   while (markers.length < shown) markers.push(tutMarkMesh());
   for (const [k, { group, arrow, circle, square }] of markers.entries()) {
@@ -71,7 +103,8 @@ export function tutMarksUpdate(marks: readonly TutMark[], dt: number): void {
     const pulse = 1 + 0.05 * Math.sin(5 * game.time);
     group.position.set(x, 0, z);
     arrow.position.y = h + 0.18 * Math.sin(4 * game.time + k);
-    arrow.rotation.y += 1.6 * dt;
+    arrow.quaternion.copy(camera.quaternion);
+    arrow.visible = !hidesHim(x, h, z);
     circle.visible = r !== undefined;
     square.visible = r === undefined;
     circle.scale.setScalar((r ?? 1) * pulse);

@@ -10,6 +10,7 @@ import { bold } from '../../engine/page/bold';
 import { navTarget } from '../../engine/world/gates';
 import { player } from '../../farm/player';
 import { listenKeys, nameOf } from '../../shell/controls/keys';
+import { edgeMargins } from '../../shell/edge-arrow';
 import { hotbar } from '../../shell/hotbar';
 import { type TutPhase, tutBtn, tutPhase, tutRun, tutStep } from './course';
 import { tutMarksUpdate } from './marks';
@@ -89,7 +90,7 @@ export function tutFrame(dt: number): void {
   place(ring, hole);
   const taken = point(step, phase, hole);
   drawCard(step, phase, taken, isNew);
-  pointThere(phase === 'world' ? (step.marks?.() ?? []) : [], dt);
+  pointThere(phase === 'world' ? (step.marks?.() ?? []) : []);
 }
 
 /** The tutorial has ended, or the game shows something else. */
@@ -99,7 +100,7 @@ function leave() {
   for (const control of document.querySelectorAll('[data-tut-lock]')) {
     control.removeAttribute('data-tut-lock');
   }
-  tutMarksUpdate([], 0);
+  tutMarksUpdate([]);
 }
 
 // --- what can be pressed ---
@@ -347,25 +348,26 @@ function tutPlaceCard(taken: Box | null, dialog: boolean): { x: number; y: numbe
 // --- into the world ---
 
 /** Marks places on the farm, by the gate if there is a fence between, and says where they are. */
-function pointThere(marks: TutMark[], dt: number) {
+function pointThere(marks: TutMark[]) {
   const [first] = marks;
   if (first) {
     const { x, z } = navTarget(player.pos, first.x, first.z);
     if (Math.hypot(x - first.x, z - first.z) > 1) marks.unshift({ x, z, r: 1.5, h: 2.6 });
   }
-  tutMarksUpdate(marks, dt);
+  tutMarksUpdate(marks);
   pointOff(marks[0]);
 }
 
 /** At the edge of the screen an arrow shows the way to what isn't seen. */
 function pointOff(mark: TutMark | undefined) {
   const far = 40;
+  const { sides, ends } = edgeMargins(view);
   const at = mark && toScreen(mark.x, 1, mark.z);
   const { W, H } = view;
   const seen = !at || (at.ok && at.x > far && at.y > far && at.x < W - far && at.y < H - far);
   edge.hidden = seen;
   if (seen) return;
-  const { x, y, turn } = atEdge(at, far);
+  const { x, y, turn } = atEdge(at, sides, ends);
   edge.style.translate = `${x}px ${y}px`;
   edge.style.rotate = `${turn - Math.PI / 2}rad`;
 }

@@ -379,7 +379,7 @@ export const TUT_STEPS: readonly TutStep[] = [
   {
     id: 'dusk',
     icon: 'assombracao',
-    title: () => (tut.now?.ok ? 'Anoitecendo…' : 'O dia está acabando…'),
+    title: () => (tut.now?.ok ? 'Anoitecendo…' : 'A noite vem aí…'),
     text: () =>
       tut.now?.ok
         ? 'Olhe o céu mudando. As assombrações já vão aparecer!'

@@ -3,7 +3,6 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { now } from '../../engine/core/later';
 import { ico } from '../../engine/icons/icons';
-import { have } from '../../farm/bag';
 import { startPlacing } from '../../farm/building/placing';
 import { cancelSite } from '../../farm/building/sites';
 import { upgradeWell, WELL_UP } from '../../farm/building/upgrades';
@@ -226,6 +225,12 @@ function wellCard(): BuildCard | null {
   };
 }
 
+/** Seconds in which a second press gives a site up. */
+const SURE = 4;
+/** The site whose button was pressed once, and until when that counts. */
+const giveUp = { id: 0, until: 0 };
+const asked = ({ id }: Site) => giveUp.id === id && now() < giveUp.until;
+
 function siteCard(site: Site): BuildCard {
   const row = BUILDS[site.type];
   const cost = row?.cost ?? {};
@@ -240,16 +245,13 @@ function siteCard(site: Site): BuildCard {
     costs: needChips(cost, site.got),
     ...{ state, says: short && !site.work ? 'miss' : 'ok' },
     btn: {
-      label: 'Cancelar obra',
-      press: () => void cancelSite({ id: site.id }),
+      label: asked(site) ? 'Cancelar mesmo?' : 'Cancelar obra',
+      press: () => {
+        if (asked(site)) cancelSite({ id: site.id });
+        else Object.assign(giveUp, { id: site.id, until: now() + SURE });
+      },
       alt: true,
       cancel: site.id,
     },
   };
 }
-
-/** The player holds something that a site lacks. */
-export const canBring = (site: Site) =>
-  Object.entries(BUILDS[site.type]?.cost ?? {}).some(
-    ([k, n]) => (site.got[k] ?? 0) < n && have(k) > 0,
-  );

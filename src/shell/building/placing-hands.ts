@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $ } from '../../engine/core/page';
+import { $, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import { have } from '../../farm/bag';
 import {
@@ -12,16 +12,19 @@ import {
   placement,
   placingSpot,
   rotatePlacing,
+  startPlacing,
   updatePlacing,
 } from '../../farm/building/placing';
 import { BUILDS } from '../../farm/catalogue';
-import { inside } from '../../farm/player';
+import { inside, player } from '../../farm/player';
+import { glance } from '../camera';
 import { mouse } from '../controls/aim';
 import { follow } from '../controls/fingers';
 import { listenKeys, nameOf } from '../controls/keys';
 import { listenPresses } from '../controls/presses';
 import { groundPoint } from '../controls/targets';
 import { touch } from '../controls/touch';
+import { edgeArrow, edgeMargins } from '../edge-arrow';
 import { forHands } from '../words';
 import { needChips } from './costs';
 
@@ -83,7 +86,7 @@ world?.addEventListener('pointercancel', letGo);
 
 const KEYS: Record<string, () => void> = {
   r: rotatePlacing,
-  enter: () => confirmPlacing(),
+  enter: confirmSeen,
   escape: () => cancelPlacing(),
 };
 
@@ -105,13 +108,42 @@ label.className = 'build-label ghost';
 label.hidden = true;
 $('floaters')?.append(label);
 
+/** An arrow leads to the ghost. */
+let wayShown = false;
+
 /** What bar and label show now. */
 let shown = '';
+
+/** A place that is far, or under bars and buttons, is shown at once, until the farmer walks. */
+startPlacing.after(() => {
+  const { now } = placement;
+  const { sides, ends } = edgeMargins(view);
+  glance.at = now?.pin && !isSeen(now, sides, ends) ? now.pin : null;
+});
+
+/** Key and button mark nothing that isn't seen: the first press shows it. */
+function confirmSeen() {
+  const { now } = placement;
+  if (!now?.pin || isSeen(now)) confirmPlacing();
+  else glance.at = now.pin;
+}
+
+/** It is in the picture, so many pixels from its sides and ends. */
+function isSeen({ x, z }: Placing, sides = 0, ends = 0): boolean {
+  const at = toScreen(x, 0, z);
+  const { W, H } = view;
+  return at.ok && at.x > sides && at.x < W - sides && at.y > ends && at.y < H - ends;
+}
 
 /** Keeps ghost, bar and label in step, each frame. */
 export function updatePlacingHands(): void {
   const { now } = placement;
   const on = now !== null && game.state === 'playing' && !inside.indoors;
+  if (!on || player.moveAmt > 0.15) glance.at = null;
+  if (on || wayShown) {
+    wayShown = on;
+    edgeArrow('placing', on ? now : null, 'place', BUILDS[now?.type ?? '']?.name);
+  }
   if (bar.hidden === on) {
     bar.hidden = !on;
     document.body.classList.toggle('placing', on);
@@ -155,7 +187,7 @@ function draw(now: Placing) {
   );
   render(
     html`
-      <button id="placeOk" class="btn" ?disabled=${!now.ok} @click=${() => confirmPlacing()}>Confirmar</button>
+      <button id="placeOk" class="btn" ?disabled=${!now.ok} @click=${confirmSeen}>Confirmar</button>
       ${row.instant ? nothing : html`<button id="placeTurn" class="btn plain" @click=${rotatePlacing}>${forHands('Girar (R)')}</button>`}
       <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>${forHands('Cancelar (Esc)')}</button>
     `,

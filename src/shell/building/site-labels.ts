@@ -4,12 +4,12 @@ import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
+import { canBring } from '../../farm/building/sites';
 import { type Work, workPct, works } from '../../farm/building/works';
 import { type Site, sites } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { inside } from '../../farm/player';
 import { forHands } from '../words';
-import { canBring } from './cards';
 import { needChips } from './costs';
 
 interface Label {

@@ -42,7 +42,7 @@ export const PRESSES: { [K in keyof TargetKinds]?: Press<Target<K>> } = {
     shared: true,
     run: ({ rk }) => void usePickaxe({ n: rocks.indexOf(rk) }),
   },
-  tile: { run: ({ i, j }) => void useOnTile({ i, j }) },
+  tile: { run: ({ i, j, s }) => void useOnTile({ i, j, s }) },
   ground: {
     far: true,
     run: () => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { leaveFarm } from '../../engine/core/later';
 import { rocks } from '../../engine/world/rocks';
 import { buildTrees, type Tree, treeRadius, trees } from '../../engine/world/trees';
 import { updateAct } from '../../farm/actions';
@@ -32,9 +33,10 @@ beforeEach(() => {
   trees.length = rocks.length = animals.length = 0;
   game.state = 'playing';
   inside.place = null;
-  Object.assign(player, { tool: 'machado', act: null, yaw: 0, moveAmt: 0 });
+  Object.assign(player, { tool: 'machado', act: null, yaw: 0, moveAmt: 1 });
   player.pos.set(0, 0, 0);
   wait(1);
+  player.moveAmt = 0;
 });
 
 test('beside a tree the axe works until it falls, and leaves the stump', () => {
@@ -57,6 +59,18 @@ test.each<[what: string, change: () => void]>([
   change();
   wait(1);
   expect(player.act).toBeNull();
+});
+
+test('who has just come to a farm fells nothing before he walks', () => {
+  leaveFarm();
+  trees.push(tree(1 + treeRadius(tree(0, 0)), 0));
+  wait(1);
+  expect(player.act).toBeNull();
+  player.moveAmt = 1;
+  wait(0.1);
+  player.moveAmt = 0;
+  wait(0.1);
+  expect(player.act?.kind).toBe('machado');
 });
 
 test('a rock wins over any vein, and a broken tool is tried once a second', () => {

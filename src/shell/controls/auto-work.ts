@@ -1,5 +1,6 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
+import { whenLeaving } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
 import { rocks } from '../../engine/world/rocks';
 import { treeRadius, trees } from '../../engine/world/trees';
@@ -7,11 +8,13 @@ import { faceTo } from '../../farm/actions';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { useAnimal } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
+import { arrange } from '../../farm/building/arrange';
 import { placement } from '../../farm/building/placing';
 import { netMode } from '../../farm/deed';
 import { inside, player, toPlayer } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { useAxe, usePickaxe } from '../../farm/woodwork';
+import { selectTool } from '../hotbar';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
@@ -57,7 +60,16 @@ export const AUTO_WORK: AutoKind[] = [
 ];
 
 /** The farmer does something that no work by itself may interrupt. */
-export const handsTied = hook((): boolean => placement.now !== null);
+export const handsTied = hook((): boolean => placement.now !== null || arrange.now !== null);
+
+/** The player has walked or chosen a tool here: only then does standing beside a tree mean anything. */
+const begun = { on: false };
+whenLeaving(() => {
+  begun.on = false;
+});
+selectTool.after(() => {
+  begun.on = true;
+});
 
 /** Standing still he works all around; walking, only on what he walks towards. */
 function autoFacing({ x, z }: Pos): boolean {
@@ -103,9 +115,10 @@ function collect(guest: boolean): boolean {
 export const autoWork = hook((dt: number): void => {
   rest.left -= dt;
   if (game.state !== 'playing' || (inside.indoors && !inside.inMine)) return;
+  begun.on ||= player.moveAmt > 0.15;
   if (player.act || rest.left > 0 || handsTied()) return;
   const guest = netMode() === 'guest';
-  if (collect(guest)) return;
+  if (collect(guest) || !begun.on) return;
   for (const plan of AUTO_WORK) {
     if (plan.tool !== player.tool) continue;
     const n = autoNearest(plan);

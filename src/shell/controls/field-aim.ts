@@ -20,10 +20,12 @@ export const aimValue = hook((i: number, j: number, item: string): number => {
 const RIPE_FIRST = 2;
 /** How far the farmer works with the Use action, in metres. */
 const FAR = 2.4;
+/** What a ripe crop behind his back comes after: anything useful before him. */
+const BEHIND = 10;
 
 /**
  * The square that the Use action works on: near, before the farmer rather than beside him, and of
- * use for what he holds. Without one it is the square ahead.
+ * use for what he holds. Without one it is a ripe crop behind him, and at last the square ahead.
  */
 export const aimTile = hook((): { i: number; j: number } => {
   const { pos, yaw, tool } = player;
@@ -37,8 +39,9 @@ export const aimTile = hook((): { i: number; j: number } => {
       const dz = j * TILE - pos.z;
       const d = Math.hypot(dx, dz);
       const ahead = d < 0.35 ? 1 : (dx * fx + dz * fz) / d;
-      if (d > FAR || (ahead < -0.55 && d > 1.1)) continue; // too far, or behind his back
-      const way = d * (1.5 - 0.6 * ahead);
+      const behind = ahead < -0.55 && d > 1.1;
+      if (d > FAR || (behind && !isRipe(getTile(i, j)))) continue;
+      const way = d * (1.5 - 0.6 * ahead) + (behind ? BEHIND : 0);
       if (way - 0.25 * RIPE_FIRST >= least) continue; // whatever grows there
       const value = aimValue(i, j, tool);
       const score = way - 0.25 * value;

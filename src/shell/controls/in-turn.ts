@@ -1,5 +1,6 @@
-import { whenLeaving } from '../../engine/core/later';
+import { now as clock, whenLeaving } from '../../engine/core/later';
 import { IMPACT } from '../../farm/actions';
+import { netMode } from '../../farm/deed';
 import { player } from '../../farm/player';
 
 interface Wish {
@@ -12,6 +13,11 @@ interface Wish {
 let now: Wish | null = null;
 let next: Wish | null = null;
 
+/** A guest's arms move only when the host has answered: until then, in seconds, the same again is one deed. */
+const ANSWER = 0.35;
+/** When the last one began, in seconds since the page was opened. */
+let began = 0;
+
 const samePlace = (a: Wish['at'], b: Wish['at']) => a?.x === b?.x && a?.z === b?.z;
 
 /**
@@ -21,6 +27,8 @@ const samePlace = (a: Wish['at'], b: Wish['at']) => a?.x === b?.x && a?.z === b?
 export function inTurn(deed: () => void, at?: Wish['at']): void {
   const { act } = player;
   if (act && samePlace(at, now?.at) && act.t < act.dur * IMPACT) return;
+  const asked = !act && at && netMode() === 'guest' && clock() - began < ANSWER;
+  if (asked && samePlace(at, now?.at)) return;
   next = { deed, at };
   nextInTurn();
 }
@@ -34,5 +42,6 @@ export function nextInTurn(): void {
   if (player.act || !next) return;
   now = next;
   next = null;
+  began = clock();
   now.deed();
 }

@@ -1,6 +1,7 @@
 import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
+import { oA } from '../../engine/core/texts';
 import { rockAt } from '../../engine/world/rocks';
 import { type Spot, spots } from '../../engine/world/spots';
 import { treeAt } from '../../engine/world/trees';
@@ -9,11 +10,19 @@ import { getTile, isRipe } from '../../farm/beds';
 import { useOnTile } from '../../farm/field-work';
 import { toast } from '../../farm/page';
 import { player, REACH } from '../../farm/player';
-import { spotKind, useSpot } from '../../farm/use';
+import { offMark, spotKind, useSpot } from '../../farm/use';
 import { act } from './act';
 import { aimTile, aimValue } from './field-aim';
 import { inTurn } from './in-turn';
-import { rockTarget, spotDist, type Target, treeTarget, USE_DIST } from './targets';
+import {
+  distTo,
+  rockTarget,
+  spotDist,
+  spotTarget,
+  type Target,
+  treeTarget,
+  USE_DIST,
+} from './targets';
 
 /**
  * One thing that the Use action can turn to. Its verb stands on the phone's button: null for
@@ -52,6 +61,23 @@ interface Ready {
 export const readyAnimal = hook((): Ready | null => null);
 
 const spotVerb = ({ id }: Spot) => spotKind(id).kind?.verb ?? 'Usar';
+
+/** How far from its mark, in metres, a thing is named to whom the Use action finds nothing to do. */
+const A_STEP = 1;
+
+/** Speaks of what the farmer probably meant when nothing here is of use; true when it did. */
+function whatWasMeant(): boolean {
+  const site = spots.find((s) => s.id.startsWith('obra:') && distTo(spotTarget(s)) < 1);
+  if (site) {
+    useSpot(site.id); // it says what it lacks
+    return true;
+  }
+  const marked = spots.filter((s) => s.u && !s.semPerto);
+  const { label = '' } = nearest(marked, ({ u }) => (u ? offMark(u) : 99), A_STEP) ?? {};
+  const name = label.replace(/ · .*| à venda$/, '').toLowerCase();
+  if (name) toast(`Chegue mais perto d${oA(name)} ${name}.`);
+  return !!name;
+}
 
 /** What an item does to the square it is used on; seeds have no row. */
 const FIELD_VERB: Record<string, string> = { enxada: 'Arar', regador: 'Regar', adubo: 'Adubar' };
@@ -101,8 +127,8 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
     },
     verb: () => {
       if (readyAnimal()) return 'Pegar';
-      const spot = spots.find((s) => spotDist(s) < USE_DIST);
-      return spot && spotVerb(spot);
+      const spot = nearest(spots, spotDist, USE_DIST);
+      return spot ? spotVerb(spot) : undefined;
     },
   },
   tree: workOn('machado', treeAt, treeTarget, 'Cortar'),
@@ -110,9 +136,11 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
   tile: {
     use: () => {
       const { i, j } = aimTile();
+      const { tool } = player;
+      if (tool !== 'espada' && !aimValue(i, j, tool) && whatWasMeant()) return true;
       const tile = getTile(i, j);
       // only a click on the bed itself undoes it
-      if (player.tool === 'enxada' && tile?.soil && !tile.crop) {
+      if (tool === 'enxada' && tile?.soil && !tile.crop) {
         toast('Já está arado: plante uma semente, ou are mais adiante.');
       } else useOnTile({ i, j });
       return true;

@@ -197,7 +197,18 @@ test('the Use action takes the nearest spot, then what the tool is for, then the
   use();
   use(); // the verb knows that it is wet
   expect(findTarget(player.pos)).toMatchObject({ sub: expect.stringContaining('Regado') });
-  expect(verbs).toEqual(['Mercado', 'Pegar', 'Cortar', 'Arar', 'Regar', null]);
+  expect(verbs).toEqual(['Encher', 'Pegar', 'Cortar', 'Arar', 'Regar', null]);
+});
+
+test('who finds nothing to do is told of the thing one step away', () => {
+  const u = { id: 'poco', uso: true, x: 0, z: 1.6, r: 0.8, fx: 0, fz: 3 } as const;
+  spots.push(spot('poco', 0, 3, { label: 'Poço', u }));
+  player.tool = 'regador';
+  bag.water = 0;
+  interactNear();
+  player.pos.z = -1;
+  interactNear();
+  expect(said).toEqual(['Chegue mais perto do poço.', 'Regador vazio. Encha no poço.']);
 });
 
 test('in the field the Use action finds the bed that wants what the farmer holds', () => {
@@ -224,7 +235,8 @@ test('in the field the Use action finds the bed that wants what the farmer holds
   expect(aim('sem_cenoura', -1.1)).toBe('0,-1'); // but half a metre behind is nearer than that
   bed(0, -1, 80);
   expect(aim('espada', -0.6)).toBe('0,-1'); // what is ripe comes off with anything
-  expect(aim('espada')).toBe('0,1'); // but not behind his back
+  expect(aim('espada')).toBe('0,-1'); // behind his back only where nothing else is of use
+  expect(aim('regador')).toBe('0,1');
   bag.seeds.cenoura = 0;
   expect(aim('sem_cenoura', -0.6)).toBe('0,-1'); // and with a pouch that is empty
 });

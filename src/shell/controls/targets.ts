@@ -12,6 +12,7 @@ import { type Tree, treeAt, treeRadius } from '../../engine/world/trees';
 import { seedOf } from '../../farm/bag';
 import { getTile, isRipe, type Tile, tileIJ, tileKey, tillBlock } from '../../farm/beds';
 import { paths } from '../../farm/buildings';
+import { type Seen, seen } from '../../farm/field-work';
 import { houseUnderMouse } from '../../farm/house';
 import { keyOf } from '../../farm/page';
 import { player, toPlayer } from '../../farm/player';
@@ -25,7 +26,8 @@ export interface TargetKinds {
   spot: { id: string };
   tree: { tr: Tree };
   rock: { rk: Rock };
-  tile: { i: number; j: number };
+  /** what grew there when it was aimed at */
+  tile: { i: number; j: number; s: Seen };
   ground: object;
 }
 
@@ -96,7 +98,7 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
     const tile = getTile(i, j);
     if (!isTileTool(player.tool) && !tile?.crop) return null;
     const [label, sub] = tileInfo(tile, i, j);
-    return { kind: 'tile', i, j, x: i * TILE, z: j * TILE, label, sub };
+    return { kind: 'tile', i, j, s: seen(tile), x: i * TILE, z: j * TILE, label, sub };
   },
 };
 

@@ -1,4 +1,4 @@
-import { type Group, type Mesh, MeshBasicMaterial } from 'three';
+import { GreaterDepth, type Group, type Mesh, MeshBasicMaterial } from 'three';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
@@ -17,7 +17,7 @@ const APPEARS = 1.8;
 /** How many rings there are at once. */
 const MOST = 4;
 
-const GREEN = 0xb4f0a0;
+const GREEN = 0x9dfa6e;
 const STRAW = 0xfff0b8;
 
 /** Whether a place near the farmer has a ring now: use points always, doors and stalls by their kind. */
@@ -29,6 +29,8 @@ interface Ring {
   whole: Group;
   ring: Mesh;
   disc: Mesh;
+  /** what shows of the ring through whoever stands on it: from above his hat hides where his feet are */
+  veiled: Mesh;
   /** what it lies around, and how far that is */
   place: Spot | UsePoint | null;
   d: number;
@@ -41,7 +43,9 @@ const rings: Ring[] = Array.from({ length: MOST }, () => {
   whole.visible = false;
   const ring = add(whole, ringGeo(), paint(), 0, 0, 0, false);
   const disc = add(whole, discGeo(), paint(), 0, -0.01, 0, false);
-  return { whole, ring, disc, place: null, d: 0 };
+  const veiled = add(whole, ringGeo(), paint(), 0, 0, 0, false);
+  (veiled.material as MeshBasicMaterial).depthFunc = GreaterDepth;
+  return { whole, ring, disc, veiled, place: null, d: 0 };
 });
 
 /** Keeps the nearest places, the nearest first. */
@@ -76,7 +80,7 @@ export const anelFrame = hook((dt: number): void => {
   for (const ring of rings) show(ring);
 });
 
-function show({ whole, ring, disc, place, d }: Ring) {
+function show({ whole, ring, disc, veiled, place, d }: Ring) {
   whole.visible = place !== null;
   if (!place) return;
   const on = d < place.r + 0.3;
@@ -85,9 +89,12 @@ function show({ whole, ring, disc, place, d }: Ring) {
   whole.position.set(place.x, usoArado(place) ? 0.22 : 0.1, place.z);
   whole.scale.setScalar(r * (1 + 0.04 * pulse));
   const near = clamp((place.r + SEEN - d) / APPEARS, 0, 1);
-  for (const part of [ring, disc]) {
+  const light = (part: Mesh, opacity: number) => {
     const colour = part.material as MeshBasicMaterial;
     colour.color.setHex(on ? GREEN : STRAW);
-    colour.opacity = near * (part === ring ? (on ? 0.72 : 0.5) + 0.05 * pulse : on ? 0.14 : 0.07);
-  }
+    colour.opacity = near * opacity;
+  };
+  light(ring, (on ? 0.95 : 0.5) + 0.05 * pulse);
+  light(disc, on ? 0.4 + 0.08 * pulse : 0.07);
+  light(veiled, on ? 0.55 : 0.28);
 }

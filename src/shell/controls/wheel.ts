@@ -1,4 +1,6 @@
 import { game } from '../../engine/core/game';
+import { arrange } from '../../farm/building/arrange';
+import { placement } from '../../farm/building/placing';
 import { player } from '../../farm/player';
 import { isBarTool, SLOTS, selectTool, slotOf } from '../hotbar';
 
@@ -21,8 +23,9 @@ function wheelStep({ deltaX, deltaY, shiftKey, ctrlKey, timeStamp }: WheelEvent)
   return Math.sign(by);
 }
 
-/** The wheel goes along the hotbar, past empty places and food. */
+/** The wheel goes along the hotbar, past empty places and food, unless the hands hold a building. */
 export function turnWheel(e: WheelEvent): void {
+  if (placement.now || arrange.now) return;
   const way = game.state === 'playing' && wheelStep(e);
   if (!way) return;
   const n = SLOTS.length;

@@ -6,6 +6,7 @@ import { view } from '../../engine/core/page';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
+import { tutorialOn } from '../../farm/page';
 import { itemName } from '../../farm/products';
 import { board, card, side } from '../board';
 import { stepsHtml } from '../stepper';
@@ -159,7 +160,7 @@ function buyBoard({ cat, cats, redraw }: Shelf) {
 
 function sellSide(k: string, redraw: () => void) {
   const [n, price] = [have(k), sellPrice(k)];
-  const kept = Math.min(n, orderReserve(k));
+  const asked = n && !tutorialOn() ? orderReserve(k) : 0; // a newcomer is told to sell
   const q = n && clamp(H2L.q[k] ?? n, 1, n);
   const all = q >= n;
   const set = (to: number) => () => {
@@ -188,7 +189,7 @@ function sellSide(k: string, redraw: () => void) {
       line: `Você tem ${n} · ${fmtN(price)} cada`,
       text: html`
         ${k === hotItem() ? html`<b>Em alta hoje:</b> paga 50% a mais. ` : nothing}
-        ${kept > 0 ? `O mural está pedindo ${kept}: pense antes de vender tudo.` : nothing}
+        ${asked > 0 ? `O mural está pedindo ${asked}: pense antes de vender tudo.` : nothing}
       `,
     },
     html`${steps}${sumLine('Você recebe', `Ficam ${n - q} na mochila`, `+${sum}`)}`,

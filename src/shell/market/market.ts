@@ -44,7 +44,12 @@ export const shopView = {
 const MODES: Record<Mode, { name: string; line: () => string; say: string; icons: string[] }> = {
   sell: {
     name: 'Vender',
-    line: () => 'Colheita, pratos e materiais por moedas',
+    line: () => {
+      const hot = hotItem();
+      return hot
+        ? `Em alta hoje: ${itemName(hot).toLowerCase()}, +50%`
+        : 'Colheita, pratos e materiais por moedas';
+    },
     say: 'Venda o que produziu.',
     icons: ['abobora', 'cenoura', 'milho'],
   },

@@ -43,6 +43,7 @@ SPOT_KINDS.cozinha = { use: openKitchen, verb: 'Comida', ring: true };
 function foodCard(k: string) {
   const n = have(k);
   const worth = (FOOD_PTS[k] ?? 0) / MEAL;
+  const meal = worth === 0.5 ? 'meia refeição' : plural(worth, 'refeição', 'refeições');
   const put = (most: number) => () => {
     depositFood({ k, n: most });
     panel.refresh();
@@ -51,7 +52,7 @@ function foodCard(k: string) {
     <article class="card food ${n ? '' : 'dim'}">
       <span class="pic">${ico(k)}<i class="count">${n}</i></span>
       <h3>${itemName(k)}</h3>
-      <p>Cada um vale ${worth} ${worth === 1 ? 'refeição' : 'refeições'}</p>
+      <p>Cada um vale ${meal}</p>
       <button class="btn plain" data-food=${k} ?disabled=${!n} @click=${put(1)}>Pôr 1</button>
       <button class="btn" data-food=${k} ?disabled=${!n} @click=${put(ALL)}>Pôr todos</button>
     </article>
