@@ -8,3 +8,8 @@ import './market';
 import './hatchery/building';
 import './looks/dressing';
 import './following';
+import './panel/panel';
+import './slaughter/building';
+import './slaughter/screen';
+import './slaughter/plaques';
+import './crowded/card';

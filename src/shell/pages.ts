@@ -67,6 +67,9 @@ export function fitPaged<T>(id: string, list: readonly T[]) {
   return { ...paged(id, list, size), held };
 }
 
+/** Height of the line under a list, with the gap before it, in pixels. */
+const LINE = 56;
+
 /** Looks how many cards fit wherever that isn't known; true when something must be drawn again. */
 export function measurePages(panel: Element): boolean {
   let again = false;
@@ -81,7 +84,11 @@ export function measurePages(panel: Element): boolean {
       1,
       ...[...list.children].map((card) => (card as HTMLElement).offsetHeight),
     );
-    const rows = Math.floor((list.clientHeight - edges + gap + 1) / (tallest + gap));
+    const rowsIn = (high: number) => Math.floor((high - edges + gap + 1) / (tallest + gap));
+    let rows = rowsIn(list.clientHeight);
+    // the line that turns the pages takes its share as soon as there is a second one
+    const lined = list.parentElement?.querySelector(':scope > :is(.board-foot, .page-line)');
+    if (list.children.length > cols * rows && !lined) rows = rowsIn(list.clientHeight - LINE);
     fits.set(id, { held, size: cols * Math.max(1, rows) });
     again = true;
   }

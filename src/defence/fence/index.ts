@@ -1,2 +1,7 @@
 // The rooms here that no other names.
-export {};
+import './aim';
+import './frame';
+import './haunts';
+import './icons';
+import './land';
+import './tasks';

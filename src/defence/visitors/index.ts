@@ -1,2 +1,3 @@
 // The rooms here that no other names.
 import './saci/visit';
+import './mule/visit';

@@ -238,9 +238,48 @@ const OPEN_HAND: Drawing = [
     `<path d="M25 45Q31 41.5 38 43.5M27 50Q35 50 44 45M47 41.5Q49 45 47.5 49" fill="none" stroke="#e0a76c" stroke-width="2.4" stroke-linecap="round"/>`,
 ];
 
+const RED = '#c8372c';
+
+/** For books and boards: what is written about the farm. */
+const PAPERS: Record<string, Drawing> = {
+  caderno: [
+    '0 0 64 64',
+    `<rect x="11" y="5" width="44" height="54" rx="6" fill="#a86a38" ${line(3)}/>` +
+      `<path d="M11 11Q11 5 17 5H20V59H17Q11 59 11 53Z" fill="#7a4824" ${line(3)}/>` +
+      `<rect x="26" y="14" width="22" height="17" rx="3" fill="#fbf0d2" ${line(2.4)}/>` +
+      `${streak('M30 20H44M30 25.5H40', 2.2, '#a08358')}` +
+      [13, 25, 39, 51]
+        .map(
+          (y) =>
+            `<path d="M6 ${y}H17" ${line(5.4)}/><path d="M6.6 ${y}H16.4" stroke="#dfe5e8" stroke-width="2.4" stroke-linecap="round"/>`,
+        )
+        .join('') +
+      `<path d="M37 51Q27 44.500 29.500 40Q33 36 37 40.500Q41 36 44.500 40Q47 44.500 37 51Z" fill="#6fae34" ${line(2.4)}/>`,
+  ],
+  trofeu: [
+    '0 0 64 64',
+    `<path d="M17 15H8Q7 29 21 31M47 15H56Q57 29 43 31" fill="none" ${line(7)}/>` +
+      `<path d="M17 15H8Q7 29 21 31M47 15H56Q57 29 43 31" fill="none" stroke="#e9a02c" stroke-width="3"/>` +
+      `<path d="M16 7H48Q49 32 36 37V46H28V37Q15 32 16 7Z" fill="#ffcc4d" ${line(3)}/>` +
+      `<path d="M20 46H44V57H20Z" fill="#8a5428" ${line(3)}/>${streak('M23 13Q23 24 28 30', 3.4, '#fff0b8')}`,
+  ],
+  calendario: [
+    '0 0 64 64',
+    `<rect x="8" y="11" width="48" height="46" rx="6" fill="#fbf0d2" ${line(3)}/>` +
+      `<path d="M8 25V17Q8 11 14 11H50Q56 11 56 17V25Z" fill="${RED}" ${line(3)}/>` +
+      `<path d="M20 6V16M44 6V16" ${line(5)}/>` +
+      [0, 1, 2, 3, 4, 5]
+        .map((i) => {
+          const [x, y] = [16 + 12 * (i % 3), 31 + 11 * Math.floor(i / 3)];
+          return `<rect x="${x}" y="${y}" width="8" height="7" rx="2" fill="${i === 4 ? RED : '#d9c08e'}"/>`;
+        })
+        .join(''),
+  ],
+};
+
 /** The image address of every drawn picture by its key. */
 export const DRAWINGS: Readonly<Record<string, string>> = Object.fromEntries(
-  Object.entries({ ...TOOLS, ...ITEMS, maos: OPEN_HAND }).map(([key, [box, body]]) => {
+  Object.entries({ ...TOOLS, ...ITEMS, ...PAPERS, maos: OPEN_HAND }).map(([key, [box, body]]) => {
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="${box}">${body}</svg>`;
     return [key, `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`];
   }),

@@ -158,10 +158,10 @@ describe('land', () => {
     const forSale = () => ['1,0', '-1,0', '0,-1', '1,-1', '-1,-1', '0,1'].filter(buyable);
     expect(forSale()).toEqual(['1,0', '-1,0', '0,-1']);
     const back = playerLevel.replace(() => 11);
-    expect(landSignSub()).toBe('8.000 moedas · clique para comprar');
+    expect(landSignSub()).toBe('10.000 moedas · clique para comprar');
     own('1,0');
     expect(forSale()).toEqual(['-1,0', '0,-1', '1,-1']);
-    expect(landSignSub()).toBe('Libera no nível 16 · 20.000 moedas');
+    expect(landSignSub()).toBe('Libera no nível 16 · 18.000 moedas');
     back();
   });
 });

@@ -91,7 +91,7 @@ export const hauntOf = (kind: string): SlimeKindDef =>
   (Object.hasOwn(SLIME_KINDS, kind) && SLIME_KINDS[kind]) || SLIME_KINDS.comum;
 
 /** "Um espantalho assombrado", or with the capitals of its name. */
-export const kindName = ({ um, name }: SlimeKindDef, low = true) =>
+export const kindName = ({ um, name }: Pick<SlimeKindDef, 'um' | 'name'>, low = true) =>
   `${um} ${low ? name.toLowerCase() : name}`;
 
 /** The kind of the next one that comes out of the woods. */

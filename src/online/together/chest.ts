@@ -41,7 +41,7 @@ function intoChest(k: string, n: number) {
 const goods = (k: string) => k === 'madeira' || seedOf(k) !== null || Object.hasOwn(bag.inv, k);
 
 /** Puts so many of a thing from the backpack into the chest, or takes them out. */
-const chestMove = deed(
+export const chestMove = deed(
   'chest',
   { dir: v.picklist(['put', 'take']), k: key, n: v.union([whole(1, 1e6), v.literal('all')]) },
   ({ dir, k, n }) => {

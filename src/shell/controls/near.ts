@@ -28,6 +28,7 @@ interface Use {
 /** What the Use action turns to first. */
 const ORDER = [
   'inside',
+  'fire',
   'foe',
   'fishing',
   'mending',

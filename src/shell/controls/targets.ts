@@ -59,6 +59,7 @@ type Finder = (pt: Pos, pointer?: Pixel) => Target | null;
 
 /** What is asked first where things lie over one another. */
 const ORDER = [
+  'fire',
   'worker',
   'animal',
   'house',

@@ -1,0 +1,56 @@
+import { plural } from '../../engine/core/texts';
+import { sfx } from '../../engine/sound/sfx';
+import { type Animal, removeAnimal } from '../../farm/animals/animals';
+import { housing } from '../../farm/animals/homes';
+import { take } from '../../farm/bag';
+import { buildings } from '../../farm/buildings';
+import { reward } from '../../farm/money';
+import { toast } from '../../farm/page';
+import { PRODUCTS } from '../../farm/products';
+import { ABATE_DIAS, criaAdulto, criaGordo, criaNome } from '../kinds';
+import { CRIA_OPS, criaAsk, meaning, meant } from '../requests';
+import { priceOf, puffs } from '../trade';
+
+/** What a fat animal's meat is worth, times its price; a thin one's is half of it. */
+const ABATE_MUL = 2.1;
+
+/** Days on the farm that an animal still lacks. */
+export const abateFalta = ({ dias = 0 }: Animal) => Math.max(0, ABATE_DIAS - dias);
+
+/** Why an animal isn't slaughtered now; nothing when it may be. */
+export function abatePorque(a?: Animal): string {
+  if (!a) return 'Bicho não encontrado';
+  if (!criaAdulto(a)) return 'Filhote: espere crescer';
+  if (a.preg) return 'Prenha: espere a cria nascer';
+  const left = abateFalta(a);
+  return left ? `Chegou há pouco: pode abater em ${plural(left, 'dia', 'dias')}` : '';
+}
+
+/** The meat that an animal gives. */
+export const abateCarnes = (a: Animal) =>
+  Math.max(
+    1,
+    Math.ceil((priceOf(a) * ABATE_MUL * (0.5 + 0.5 * criaGordo(a))) / (PRODUCTS.carne?.sell || 25)),
+  );
+
+export const lotTemAbate = () => buildings.some(({ type }) => type === 'abatedouro');
+
+export const abate = (a: Animal) => criaAsk('abate', meaning(a));
+
+CRIA_OPS.abate = (which) => {
+  if (!lotTemAbate()) return;
+  const a = meant(which);
+  const why = abatePorque(a);
+  if (!a || why) {
+    toast(`${why}.`);
+    return;
+  }
+  const [meat, name] = [abateCarnes(a), criaNome(a)];
+  removeAnimal(a);
+  take('carne', -meat);
+  reward('abates', 3);
+  sfx.pickup();
+  puffs(a.pos, 4);
+  toast(`${name} abatido: +${meat} de carne.`);
+  housing();
+};

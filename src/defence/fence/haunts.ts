@@ -1,0 +1,126 @@
+import { game } from '../../engine/core/game';
+import { clamp, damp, lerpAngle } from '../../engine/core/maths';
+import type { Pos } from '../../engine/core/points';
+import { pick } from '../../engine/core/random';
+import { shake } from '../../engine/effects/shake';
+import { sfx } from '../../engine/sound/sfx';
+import { CELL, isOwned } from '../../engine/world/land';
+import { fenceBeast } from '../../farm/haunts/behaviour';
+import { fenceSleep } from '../../farm/haunts/coming';
+import type { Slime } from '../../farm/haunts/haunt';
+import { kindName } from '../../farm/haunts/kinds';
+import { soundsFrom } from '../../farm/hearing';
+import { toast } from '../../farm/page';
+import { inside, toPlayer } from '../../farm/player';
+import { addPuff } from '../../farm/smoke';
+import { chips, hurtPiece } from './damage';
+import { fence, setHp } from './fence';
+import { penBiteTarget } from './pens';
+import { blocks, type FencePiece, toBox } from './piece';
+import { fenceThock, HEARD } from './sounds';
+
+/** Damage per second to a fence, by the kind of haunt; 1 for one without a row. */
+export const FENCE_DPS: Record<string, number> = {
+  comum: 1,
+  rapida: 0.8,
+  grande: 2.5,
+  mini: 0.5,
+  rainha: 6,
+};
+
+/** Seconds of one blow, and the share of it after which it lands. */
+const FENCE_HIT = 0.75;
+const FENCE_IMPACT = 0.68;
+/** How far a blow reaches beyond the body, in metres. */
+const ARM = 0.3;
+/** Seconds between two warnings that somebody batters the fence. */
+const QUIET = 25;
+const warned = { at: -99 };
+
+/** Metres to the nearest line along which a fence of the farm can run. */
+const toLine = (at: number) => {
+  const cells = at / CELL - 0.5;
+  return CELL * Math.abs(cells - Math.round(cells));
+};
+
+/** Any piece that it can strike from where it stands. */
+function inReach({ x, z }: Pos, reach: number): FencePiece | null {
+  let found: FencePiece | null = null;
+  let best = reach;
+  for (const list of [fence.secs, fence.doors]) {
+    for (const p of list) {
+      if (Math.abs(p.x - x) > 4 || Math.abs(p.z - z) > 4 || !blocks(p)) continue;
+      const d = toBox(x, z, p.obs);
+      if (d >= best) continue;
+      best = d;
+      found = p;
+    }
+  }
+  return found;
+}
+
+/** The piece of the farm's fence that holds it back from its goal, if no opening lets it in. */
+function sideTarget({ pos, noWay, K, bite }: Slime, goal: Pos): FencePiece | null {
+  if (!noWay) return null;
+  const reach = 0.5 * K.scale + ARM;
+  // far from any fence there is nothing to look for
+  if (Math.min(toLine(pos.x), toLine(pos.z)) > reach + 0.5) return null;
+  const before = bite as FencePiece | null;
+  const same = before && before.kind !== 'pen' && blocks(before);
+  const p = same && toBox(pos.x, pos.z, before.obs) < reach ? before : inReach(pos, reach);
+  return p && isOwned(pos.x, pos.z) !== isOwned(goal.x, goal.z) ? p : null;
+}
+
+const goal = { x: 0, z: 0 };
+
+fenceBeast.answer((s, dt, gx, gz) => {
+  goal.x = gx;
+  goal.z = gz;
+  const began = !s.bite;
+  const p = sideTarget(s, goal) ?? penBiteTarget(s, dt, goal);
+  s.bite = p;
+  if (!p) return;
+  const { pos } = s;
+  const x = clamp(pos.x, Math.min(p.ax, p.bx), Math.max(p.ax, p.bx));
+  const z = clamp(pos.z, Math.min(p.az, p.bz), Math.max(p.az, p.bz));
+  s.yaw = lerpAngle(s.yaw, Math.atan2(x - pos.x, z - pos.z), damp(8, dt));
+  if (began) {
+    s.hitPh = 0.05;
+    if (Math.abs(game.time - warned.at) > QUIET) {
+      warned.at = game.time;
+      toast(`${kindName(s.K)} está batendo na cerca!`);
+    }
+  }
+  const was = s.hitPh;
+  s.hitPh = (was + dt / FENCE_HIT) % 1;
+  if (was < FENCE_IMPACT && (s.hitPh >= FENCE_IMPACT || s.hitPh < was)) strike(s, p, { x, z });
+});
+
+function strike({ kind, K }: Slime, p: FencePiece, at: Pos) {
+  chips(p, 7, 0.7, at);
+  addPuff(at.x, 0.3, at.z, 0.7);
+  fenceThock(p);
+  soundsFrom(at, HEARD, () => sfx.ugh(K.ghost));
+  if (!inside.indoors && toPlayer(at) < 10) shake(0.05);
+  hurtPiece(p, (FENCE_DPS[kind] ?? 1) * FENCE_HIT, K);
+}
+
+// --- a night that is slept through ---
+
+/** What each haunt does to a closed fence until the morning. */
+const FENCE_SLEEP = 48;
+
+/** Every opening has a gate, open or shut, and nothing is broken. */
+export const fenceClosed = () =>
+  fence.doors.every(({ built, broken }) => built && !broken) &&
+  !fence.secs.some(({ broken }) => broken);
+
+fenceSleep.answer((threat) => {
+  if (threat <= 0 || !fence.secs.length || !fenceClosed()) return { left: threat, broke: 0 };
+  const p = pick([...fence.secs, ...fence.doors]);
+  const beyond = threat * FENCE_SLEEP - p.hp;
+  setHp(p, -beyond);
+  return beyond < 0
+    ? { left: 0, broke: 0, held: 1 }
+    : { left: Math.floor(beyond / FENCE_SLEEP), broke: 1 };
+});

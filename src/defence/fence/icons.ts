@@ -1,0 +1,21 @@
+import { addIcons } from '../../engine/icons/factory';
+import { gateModel } from './gate-model';
+import { fencePieceModel } from './side-model';
+
+const TIERS = [1, 2, 3, 4];
+
+/** A gate with its leaves a little open. */
+function ajar(tier: number) {
+  const { group, leaves, broken } = gateModel(tier);
+  broken.visible = false;
+  leaves.forEach((leaf, k) => {
+    leaf.rotation.y = k ? -0.5 : 0.5;
+  });
+  return group;
+}
+
+addIcons(() => [
+  ...TIERS.map((t) => [`cerca${t}`, () => fencePieceModel(t), [0.45, 0.5, 1]] as const),
+  ...TIERS.map((t) => [`portao${t}`, () => ajar(t), [0.3, 0.45, 1]] as const),
+  ['portao', () => ajar(1), [0.3, 0.45, 1]],
+]);

@@ -1,0 +1,32 @@
+import { Color } from 'three';
+import { game } from '../../engine/core/game';
+import type { PenPieceModel } from '../../engine/models/pens';
+import type { FencePiece } from './piece';
+
+interface Figure extends PenPieceModel {
+  /** its colour when whole */
+  base: Color;
+  /** the side to which it falls */
+  lean: 1 | -1;
+}
+const figures = new WeakMap<FencePiece, Figure>();
+const ROTTEN = new Color(0x2e1c10);
+
+/** Tells which part of a pen's model shows a piece. */
+export function showsPen(p: FencePiece, model: PenPieceModel, index: number): void {
+  figures.set(p, { ...model, base: model.mat.color.clone(), lean: index % 2 ? 1 : -1 });
+}
+
+/** Shows how a piece of a pen's fence is now: the worse, the darker, lower and more askew. */
+export function penDraw(p: FencePiece): void {
+  const figure = figures.get(p);
+  if (!figure) return;
+  const { grp, mat, base, lean, alongX } = figure;
+  const lost = 1 - p.hp / p.max;
+  const tremor = Math.sin(52 * game.time) * 0.06 * Math.min(1, p.shakeT / 0.2);
+  const turn = p.broken ? 1.05 * lean : 0.3 * lost * lean + tremor;
+  mat.color.lerpColors(base, ROTTEN, Math.min(1, 0.75 * lost));
+  grp.rotation.set(alongX ? turn : 0, 0, alongX ? 0 : turn);
+  grp.scale.y = p.broken ? 0.4 : 1 - 0.12 * lost;
+  grp.position.y = p.broken ? -0.1 : 0;
+}

@@ -1,0 +1,120 @@
+import { near, type Pos } from '../../engine/core/points';
+import { removeBuilding } from '../../farm/building/building';
+import { penAdd, penBreaks } from '../../farm/building/pen';
+import { l2w, rectL2W } from '../../farm/building/space';
+import type { Building } from '../../farm/buildings';
+import { BUILDS } from '../../farm/catalogue';
+import { penBlocks, penNav } from '../../farm/haunts/behaviour';
+import type { Slime } from '../../farm/haunts/haunt';
+import { addPen, dropPens } from './fence';
+import { showsPen } from './pen-look';
+import { boxOf, type FencePiece, newPiece, toBox } from './piece';
+
+declare module '../../farm/haunts/haunt' {
+  interface Slime {
+    /** seconds for which a pen's fence has held it back */
+    penT?: number;
+  }
+}
+
+/** Kinds of haunts that don't look for a pen's entrance. */
+export const PEN_SMASH = new Set(['grande', 'rainha']);
+/** Seconds after which the others lose their patience. */
+const PATIENCE = 2.5;
+
+/** The pieces of each pen's fence. */
+const yards = new Map<Building, FencePiece[]>();
+
+penBreaks.answer(() => true);
+
+penAdd.answer((b, { pens = [] }) => {
+  const pieces = pens.map((model, i) => {
+    const { x0, z0, x1, z1, nx, nz } = model;
+    const [a, e] = [l2w(b, x0, z0), l2w(b, x1, z1)];
+    const out = l2w({ ...b, x: 0, z: 0 }, nx, nz);
+    const obs = rectL2W(b, boxOf(x0, z0, x1, z1, 0.08), { yard: true });
+    const ways = [Math.round(out.x), Math.round(out.z)] as const;
+    const p = newPiece('pen', `${b.id}.${i}`, [a.x, a.z, e.x, e.z], ways, obs);
+    showsPen(p, model, i);
+    b.obs.push(obs);
+    addPen(p);
+    return p;
+  });
+  yards.set(b, pieces);
+  return true;
+});
+
+removeBuilding.after((_, b) => {
+  const pieces = yards.get(b);
+  if (pieces) dropPens(new Set(pieces));
+  yards.delete(b);
+});
+
+/** Where a point lies within a pen, measured from its middle. */
+function within({ x, z, rot }: Building, at: Pos): Pos {
+  const turn = (rot * Math.PI) / 2;
+  const [sin, cos] = [Math.sin(turn), Math.cos(turn)];
+  const [dx, dz] = [at.x - x, at.z - z];
+  return { x: dx * cos - dz * sin, z: dx * sin + dz * cos };
+}
+
+/** The point lies in the pen, or at most `more` metres beside it. */
+export function penIn(b: Building, at: Pos, more: number): boolean {
+  const { w = 4, d = 4 } = BUILDS[b.type] ?? {};
+  // most points are far from most pens
+  if (!near(b, at.x, at.z, w + d)) return false;
+  const { x, z } = within(b, at);
+  return Math.abs(x) < w / 2 + more && Math.abs(z) < d / 2 + more;
+}
+
+/** Metres by which a body counts as inside before its middle is. */
+const EDGE = 0.25;
+
+/** The pen whose whole fence stands between two points. One with a gap separates nobody. */
+function between(a: Pos, b: Pos): Building | null {
+  for (const [pen, pieces] of yards) {
+    if (penIn(pen, a, EDGE) === penIn(pen, b, EDGE)) continue;
+    if (!pieces.some(({ broken }) => broken)) return pen;
+  }
+  return null;
+}
+penBlocks.answer(between);
+
+const goal = { x: 0, z: 0 };
+
+penNav.answer((s, x, z) => {
+  if (!yards.size || PEN_SMASH.has(s.kind)) return null;
+  goal.x = x;
+  goal.z = z;
+  const pen = between(s.pos, goal);
+  if (!pen) return null;
+  const { d = 4 } = BUILDS[pen.type] ?? {};
+  const at = within(pen, s.pos);
+  const side = penIn(pen, s.pos, EDGE) ? -1 : 1;
+  const across = at.z - d / 2;
+  // in the entrance: on to the far side; else first straight before it
+  const passes = Math.abs(at.x) < 0.8 && Math.abs(across) < 2.2;
+  return l2w(pen, 0, d / 2 + (passes ? -2.4 : 1.8) * side);
+});
+
+/** The piece of a pen's fence that it throws itself against, if one has held it back long enough. */
+export function penBiteTarget(s: Slime, dt: number, to: Pos): FencePiece | null {
+  const reach = 0.5 * s.K.scale + 0.3;
+  let found: FencePiece | null = null;
+  let best = reach;
+  for (const [pen, pieces] of yards) {
+    if (!penIn(pen, s.pos, reach + 0.1)) continue;
+    for (const p of pieces) {
+      const d = p.broken ? best : toBox(s.pos.x, s.pos.z, p.obs);
+      if (d >= best) continue;
+      best = d;
+      found = p;
+    }
+  }
+  if (!found || !between(s.pos, to)) {
+    s.penT = 0;
+    return null;
+  }
+  s.penT = (s.penT ?? 0) + dt;
+  return PEN_SMASH.has(s.kind) || s.penT > PATIENCE ? found : null;
+}

@@ -1,0 +1,124 @@
+import { html, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { whenLeaving } from '../../engine/core/later';
+import { clamp } from '../../engine/core/maths';
+import { once } from '../../engine/core/once';
+import { $ } from '../../engine/core/page';
+import type { Pos } from '../../engine/core/points';
+import { toScreen } from '../../engine/core/stage';
+import { ico } from '../../engine/icons/icons';
+import { sfx } from '../../engine/sound/sfx';
+import { faceTo, onImpact, startAct } from '../../farm/actions';
+import { swordLock } from '../../farm/haunts/sword';
+import { closePanels, toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { toolReady } from '../../farm/tools';
+import { rooted } from '../../farm/walking';
+import { act } from '../../shell/controls/act';
+import { interactNear } from '../../shell/controls/near';
+import { chips } from './damage';
+import { findPiece } from './fence';
+import { FENCE_DEEDS, type FenceJob, fenceOn, whyNot } from './hammer';
+import type { FencePiece } from './piece';
+
+/** Seconds of hammering. */
+const FENCE_WORK: Record<FenceJob, number> = { up: 3, gate: 2.5, fix: 1.5 };
+
+interface FenceWork {
+  id: string;
+  kind: FenceJob;
+  /** seconds done */
+  t: number;
+  /** where the hammer strikes */
+  at: Pos;
+}
+
+/** What the farmer is hammering at. */
+export const hammering = { now: null as FenceWork | null };
+
+/** The point of a piece that is nearest to another; a gate is worked on in its middle. */
+export function pointOn(p: FencePiece, { x, z }: Pos): Pos {
+  if (p.kind === 'gate') return { x: p.x, z: p.z };
+  return {
+    x: clamp(x, Math.min(p.ax, p.bx), Math.max(p.ax, p.bx)),
+    z: clamp(z, Math.min(p.az, p.bz), Math.max(p.az, p.bz)),
+  };
+}
+
+/** Begins to hammer at a piece, or says why not. Paid is at the end. */
+export function fenceWorkStart(p: FencePiece, kind: FenceJob): void {
+  if (hammering.now || !toolReady('martelo')) return;
+  const why = whyNot(p, kind);
+  if (why) toast(why);
+  if (why !== null) return;
+  closePanels();
+  player.tool = 'martelo';
+  player.act = null;
+  hammering.now = { id: p.id, kind, t: 0, at: pointOn(p, player.pos) };
+}
+
+/** Hammers on. */
+export function fenceWorkFrame(dt: number): void {
+  const { now } = hammering;
+  const p = now && findPiece(now.id);
+  // the piece has gone, or the farmer has: indoors, or to another tool
+  if (!now || !p || !fenceOn()) {
+    stop();
+    return;
+  }
+  if (game.state !== 'playing') return;
+  const { x, z } = now.at;
+  now.t += dt;
+  faceTo(x, z);
+  if (!player.act) {
+    startAct('martelo', x, z);
+    onImpact(() => {
+      chips(p, 5, 0.55, now.at, true);
+      sfx.chop();
+    });
+  }
+  if (now.t < FENCE_WORK[now.kind]) return;
+  stop();
+  player.act = null;
+  FENCE_DEEDS[now.kind]({ id: p.id });
+}
+
+function stop() {
+  if (!hammering.now) return;
+  hammering.now = null;
+  bubble().hidden = true;
+}
+whenLeaving(stop);
+
+// meanwhile his hands and feet are busy
+rooted.wrap((inner) => () => hammering.now !== null || inner());
+act.wrap((inner) => (tg) => {
+  if (!hammering.now) inner(tg);
+});
+interactNear.wrap((inner) => () => {
+  if (!hammering.now) inner();
+});
+swordLock.wrap((inner) => () => (hammering.now ? null : inner()));
+
+const bubble = once(() => {
+  const element = document.createElement('div');
+  element.className = 'build-label work';
+  $('floaters')?.append(element);
+  return element;
+});
+
+/** Shows over the piece how far the work on it is. */
+export function showWork(): void {
+  const { now } = hammering;
+  const p = now && findPiece(now.id);
+  if (!p) return;
+  const element = bubble();
+  const at = toScreen(p.x, p.kind === 'gate' ? 2.2 : 1.7, p.z);
+  element.hidden = game.state !== 'playing' || !at.ok;
+  element.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+  const pct = Math.min(100, Math.round((100 * now.t) / FENCE_WORK[now.kind]));
+  render(
+    html`${ico('martelo', 's')}<span class="bar"><i style="width:${pct}%"></i></span>`,
+    element,
+  );
+}

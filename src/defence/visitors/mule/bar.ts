@@ -1,0 +1,32 @@
+import { html, render } from 'lit-html';
+import { game } from '../../../engine/core/game';
+import { once } from '../../../engine/core/once';
+import { $ } from '../../../engine/core/page';
+import { netMode } from '../../../farm/deed';
+import { alive, slimes } from '../../../farm/haunts/haunt';
+import { inside } from '../../../farm/player';
+import { mula } from './kind';
+
+const bar = once(() => {
+  const box = document.createElement('div');
+  box.className = 'bossbar mula';
+  box.hidden = true;
+  $('hud')?.append(box);
+  return box;
+});
+
+let shown = '';
+
+/** Shows how much of her still stands. */
+export function mulaBar(): void {
+  const { s, n } = mula;
+  const out = s && alive(s) && slimes.includes(s) && netMode() !== 'guest';
+  const box = bar();
+  box.hidden = !out || inside.indoors || game.state === 'menu';
+  if (box.hidden || !s) return;
+  const name = `Mula sem cabeça${n ? ` · força ${n + 1}` : ''}`;
+  const share = ((100 * Math.max(0, s.hp)) / s.maxHp).toFixed(1);
+  if (shown === name + share) return;
+  shown = name + share;
+  render(html`<b>${name}</b><span class="bb-track"><i style="width:${share}%"></i></span>`, box);
+}

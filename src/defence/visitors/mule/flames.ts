@@ -1,0 +1,141 @@
+import {
+  AdditiveBlending,
+  type BufferGeometry,
+  InstancedMesh,
+  Matrix4,
+  MeshBasicMaterial,
+  type MeshBasicMaterialParameters,
+  PlaneGeometry,
+  Quaternion,
+  Vector3,
+} from 'three';
+import { game } from '../../../engine/core/game';
+import { lerp, nearest } from '../../../engine/core/maths';
+import { once } from '../../../engine/core/once';
+import { pick } from '../../../engine/core/random';
+import { gCone } from '../../../engine/core/shapes';
+import { scene } from '../../../engine/core/stage';
+import { burst } from '../../../engine/effects/particles';
+import { glowTexture } from '../../../engine/models/lamp';
+import { sfx } from '../../../engine/sound/sfx';
+import { alive, slimes } from '../../../farm/haunts/haunt';
+import { soundsFrom } from '../../../farm/hearing';
+import { inside, toPlayer } from '../../../farm/player';
+import { addPuff } from '../../../farm/smoke';
+import type { FencePiece } from '../../fence/piece';
+import { fogo } from './fire';
+
+/** So many burning pieces show flames. */
+const MOST = 12;
+/** And so many mules light the ground under them. */
+const MULES = 4;
+const PER_PIECE = [0.2, 0.5, 0.8];
+/** Seconds before its end in which a fire sinks. */
+const SINKS = 1.2;
+
+/** All flames of one shape are one picture. */
+function many(n: number, shape: BufferGeometry, look: MeshBasicMaterialParameters) {
+  const mesh = new InstancedMesh(
+    shape,
+    new MeshBasicMaterial({ transparent: true, depthWrite: false, fog: false, ...look }),
+    n,
+  );
+  mesh.frustumCulled = false;
+  mesh.count = 0;
+  scene.add(mesh);
+  return mesh;
+}
+
+const flames = once(() => {
+  const n = MOST * PER_PIECE.length;
+  const glow = many(MOST + MULES, new PlaneGeometry(2, 2).rotateX(-Math.PI / 2), {
+    ...{ map: glowTexture(), color: 0xff8a2a, opacity: 0.5, blending: AdditiveBlending },
+  });
+  glow.renderOrder = 2;
+  return {
+    glow,
+    outer: many(n, gCone(0.5, 1, 7), { color: 0xff7a14, opacity: 0.92 }),
+    inner: many(n, gCone(0.28, 0.7, 6), { color: 0xffd23a, opacity: 0.97 }),
+  };
+});
+
+const [m, at, turn, size] = [new Matrix4(), new Vector3(), new Quaternion(), new Vector3()];
+const up = new Vector3(0, 1, 0);
+
+function put(mesh: InstancedMesh, y: number, wide: number, tall: number, x: number, z: number) {
+  m.compose(at.set(x, y, z), turn, size.set(wide, tall, wide));
+  mesh.setMatrixAt(mesh.count++, m);
+}
+
+/** How high the flames of a piece stand now. */
+function heightOf({ kind, fire = 0 }: FencePiece): number {
+  const full = kind === 'pen' ? 0.85 : kind === 'gate' ? 1.4 : 1.2;
+  return fire < SINKS ? full * Math.max(0.25, fire / SINKS) : full;
+}
+
+function burns(p: FencePiece, i: number) {
+  const { glow, outer, inner } = flames();
+  const { time } = game;
+  turn.identity();
+  put(glow, 0.08, 2.1 + 0.18 * Math.sin(9 * time + i), 1, p.x, p.z);
+  const high = heightOf(p);
+  // a gate's posts stay free
+  const edge = p.kind === 'gate' ? 0.3 / Math.hypot(p.bx - p.ax, p.bz - p.az) : 0;
+  const base = p.kind === 'pen' ? 0.35 : 0.5;
+  PER_PIECE.forEach((along, k) => {
+    const share = edge + along * (1 - 2 * edge);
+    const phase = 2.1 * i + 1.7 * k;
+    const h = high * (1 + 0.22 * Math.sin(21 * time + phase + 9 * along));
+    const wide = 0.6 * (1 + 0.15 * Math.sin(17 * time + phase));
+    const [x, z] = [lerp(p.ax, p.bx, share), lerp(p.az, p.bz, share)];
+    turn.setFromAxisAngle(up, 1.7 * time + phase);
+    put(outer, base + h / 2, wide, h, x, z);
+    put(inner, base + 0.35 * h, 1.25 * wide, h, x, z);
+  });
+}
+
+/** Seconds until the next smoke, and the next crackle. */
+const wait = { smoke: 0, crackle: 0 };
+
+/** Shows what burns, on every device. */
+export function fogoDraw(dt: number): void {
+  const hidden = inside.indoors || game.state === 'menu';
+  const list = hidden ? [] : fogo.pieces;
+  const mules = hidden ? [] : slimes.filter((s) => s.K.mule && alive(s));
+  const all = flames();
+  const before = all.glow.count;
+  for (const mesh of Object.values(all)) mesh.count = 0;
+  if (!list.length && !mules.length && !before) return;
+  list.slice(0, MOST).forEach(burns);
+  turn.identity();
+  for (const { pos } of mules.slice(0, MULES)) {
+    put(all.glow, 0.07, 1.5 + 0.15 * Math.sin(10 * game.time), 1, pos.x, pos.z);
+  }
+  for (const mesh of Object.values(all)) {
+    mesh.visible = mesh.count > 0;
+    mesh.instanceMatrix.needsUpdate = true;
+  }
+  if (!list.length) return;
+  smoke(dt, list);
+}
+
+function smoke(dt: number, list: readonly FencePiece[]) {
+  wait.smoke -= dt;
+  if (wait.smoke <= 0) {
+    wait.smoke = 0.16;
+    const p = pick(list);
+    if (toPlayer(p) < 40) {
+      const along = 2.2 * (Math.random() - 0.5);
+      const across = 0.3 * (Math.random() - 0.5);
+      const x = p.x + (p.alongX ? along : across);
+      const z = p.z + (p.alongX ? across : along);
+      if (Math.random() < 0.5) addPuff(x, 1.5, z, 1.3);
+      burst({ x, y: 1.1, z }, pick([0xffb02a, 0xff7a14]), 1, 0.8, 2.6, 0.8);
+    }
+  }
+  wait.crackle -= dt;
+  if (wait.crackle > 0) return;
+  wait.crackle = 0.5 + 0.5 * Math.random();
+  const near = nearest([...list], toPlayer, 26);
+  if (near) soundsFrom(near, 26, () => sfx.crackle());
+}

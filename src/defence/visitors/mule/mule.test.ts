@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { game } from '../../../engine/core/game';
+import { leaveFarm } from '../../../engine/core/later';
+import { STEPS } from '../../../engine/core/steps';
+import { buildFence } from '../../../engine/world/fence';
+import { bag, newBag } from '../../../farm/bag';
+import { DAY_LEN, updateClock } from '../../../farm/clock';
+import { slimeDefeated } from '../../../farm/haunts/defeat';
+import { slimes } from '../../../farm/haunts/haunt';
+import { calmMode, clearHaunts } from '../../../farm/night';
+import { toast } from '../../../farm/page';
+import { player } from '../../../farm/player';
+import { raining } from '../../../farm/weather';
+import { USES } from '../../../shell/controls/near';
+import { fence, fenceLoad, setHp } from '../../fence/fence';
+import type { FencePiece } from '../../fence/piece';
+import { burning, fogo, fogoAcende, fogoPega } from './fire';
+import { mula, mulaForca } from './kind';
+import { mulaNoite } from './visit';
+
+const said: string[] = [];
+toast.replace((text) => void said.push(text));
+let rain = false;
+raining.replace(() => rain);
+let calm = false;
+calmMode.replace(() => calm);
+
+beforeEach(() => {
+  leaveFarm();
+  clearHaunts();
+  rain = calm = false;
+  said.length = 0;
+  Object.assign(game, { state: 'playing', day: 5, t: DAY_LEN - 0.1, nightSpawned: 99 });
+  game.time += 100;
+  Object.assign(bag, newBag());
+  fogo.fdps = 4;
+  buildFence();
+  fenceLoad();
+});
+afterEach(() => {
+  leaveFarm();
+  clearHaunts();
+});
+
+const run = (seconds: number) => {
+  for (let t = 0; t < seconds; t += 0.1) {
+    game.time += 0.1;
+    STEPS.mula?.(0.1);
+  }
+};
+/** Pieces side by side, from one far from any opening. */
+function row(): FencePiece[] {
+  const first = fence.secs.findIndex(
+    (p, i) => [1, 2, 3, 4].every((k) => fence.secs[i + k]?.alongX === p.alongX) && !p.door,
+  );
+  return fence.secs.slice(first, first + 5);
+}
+
+test('she comes on the fifth night of each season, once, and never on a quiet one', () => {
+  expect([5, 6, 7, 12, 19].map((day) => mulaNoite(day))).toEqual([true, false, false, true, true]);
+  updateClock(0.2);
+  run(8);
+  expect(slimes).toHaveLength(0);
+  run(2);
+  expect(slimes.map(({ kind, hp }) => [kind, hp])).toEqual([['mula', 320]]);
+  const she = slimes[0];
+  if (she) slimeDefeated(she);
+  expect(said).toContain(
+    'A Mula sem cabeça apareceu! Ela põe fogo na cerca de madeira: apague com o regador.',
+  );
+  clearHaunts();
+  run(20);
+  expect([slimes.length, mula.pending]).toEqual([0, false]);
+
+  game.day = 12;
+  expect(mulaForca()).toMatchObject({ n: 1, dmg: 16, fdps: 5.5, kick: 3, coins: 85 });
+  run(7);
+  expect(slimes).toHaveLength(1);
+  fogoAcende(row()[0] as FencePiece, 0);
+  calm = true;
+  run(0.1);
+  expect([slimes[0]?.dying, fogo.pieces.length]).toEqual([0.001, 0]);
+});
+
+test('fire leaps two pieces far, eats at wood, and leaves stone alone', () => {
+  game.t = DAY_LEN + 10;
+  mula.dia = 5;
+  const [a, b, c, d] = row() as [FencePiece, FencePiece, FencePiece, FencePiece];
+  expect(fogoAcende(a, 0)).toBe(true);
+  run(3.5);
+  expect([a, b, c].map(burning)).toEqual([true, false, false]);
+  run(0.3);
+  expect([b, c].map(burning)).toEqual([true, false]);
+  run(20);
+  expect(fogo.pieces).toEqual([]);
+  expect([a, b, c, d].map(({ hp, max }) => Math.round(max - hp))).toEqual([32, 32, 32, 0]);
+  expect(fogoPega(d)).toBe(true);
+  d.tier = 3;
+  expect(fogoPega(d)).toBe(false);
+
+  setHp(a, 5);
+  game.time += 20;
+  fogoAcende(a, 2);
+  run(2);
+  expect(a.broken).toBe(true);
+  expect(said.join()).toMatch(/O fogo quebrou/);
+
+  rain = true;
+  setHp(b, b.max);
+  fogoAcende(b, 0);
+  run(2.1);
+  expect([burning(b), burning(c)]).toEqual([false, false]);
+});
+
+test('the watering can puts it out from near by, and needs water', () => {
+  game.t = DAY_LEN + 10;
+  mula.dia = 5;
+  const [p] = row() as [FencePiece];
+  fogoAcende(p, 2);
+  Object.assign(player, { tool: 'regador', act: null });
+  const stand = (far: number) => player.pos.set(p.x - p.nx * far, 0, p.z - p.nz * far);
+  stand(2.7);
+  expect(USES.fire?.use()).toBe(false);
+  stand(2.2);
+  bag.water = 0;
+  USES.fire?.use();
+  expect([burning(p), said.at(-1)]).toEqual([
+    true,
+    'O regador está vazio: encha no poço para apagar o fogo.',
+  ]);
+  bag.water = 3;
+  player.act = null;
+  USES.fire?.use();
+  expect([burning(p), bag.water, fogoPega(p)]).toEqual([false, 2, false]);
+  expect(USES.fire?.verb()).toBeUndefined();
+});

@@ -1,0 +1,160 @@
+import { game } from '../../../engine/core/game';
+import { later, whenLeaving } from '../../../engine/core/later';
+import { over } from '../../../engine/core/points';
+import { pick } from '../../../engine/core/random';
+import { STEPS } from '../../../engine/core/steps';
+import { banner } from '../../../engine/effects/banner';
+import { burst } from '../../../engine/effects/particles';
+import { shake } from '../../../engine/effects/shake';
+import { sfx } from '../../../engine/sound/sfx';
+import { isNight, updateClock } from '../../../farm/clock';
+import { dawn } from '../../../farm/dawn';
+import { netMode } from '../../../farm/deed';
+import { slimesAhead } from '../../../farm/haunts/coming';
+import { slimeDefeated } from '../../../farm/haunts/defeat';
+import { beastPose } from '../../../farm/haunts/figures';
+import { alive, type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
+import { reward } from '../../../farm/money';
+import { calmMode } from '../../../farm/night';
+import { toast } from '../../../farm/page';
+import { inside } from '../../../farm/player';
+import { seasonDay } from '../../../farm/seasons';
+import { FENCE_DPS } from '../../fence/haunts';
+import type { FencePiece } from '../../fence/piece';
+import { mulaBar } from './bar';
+import { fogo, fogoAcende, fogoApagaTudo, fogoTick } from './fire';
+import { fogoDraw } from './flames';
+import { mula, mulaForca } from './kind';
+import type { MuleRig } from './model';
+import './water';
+
+/** The day of a season whose night brings her. */
+const MULA_DIA = 5;
+
+/** Seconds from nightfall until she comes, and when a farm is opened in the middle of her night. */
+const AFTER_DUSK = 9;
+const LATE = 6;
+
+export const mulaNoite = (day = game.day) => seasonDay(day) === MULA_DIA && !calmMode();
+
+function call(t: number) {
+  Object.assign(mula, { pending: true, t, dia: game.day, s: null });
+}
+
+updateClock.wrap((inner) => (dt) => {
+  const was = isNight();
+  inner(dt);
+  if (was || !isNight() || !mulaNoite()) return;
+  banner(
+    'Noite da Mula sem cabeça!',
+    'Ela vem em chamas e põe fogo na cerca: deixe o regador cheio',
+  );
+  if (netMode() !== 'guest') call(AFTER_DUSK);
+});
+
+/** She comes out of the woods, as strong as she is by now. */
+function mulaNasce(): void {
+  const { n, hp, fdps, kick, dmg, coins } = mulaForca();
+  FENCE_DPS.mula = kick;
+  fogo.fdps = fdps;
+  spawnSlime('mula');
+  const s = slimes.at(-1);
+  if (!s?.K.mule) return;
+  s.K = { ...s.K, hp, dmg, coins };
+  s.hp = s.maxHp = hp;
+  Object.assign(mula, { pending: false, s, n });
+  sfx.neigh();
+  shake(0.35);
+  toast('A Mula sem cabeça apareceu! Ela põe fogo na cerca de madeira: apague com o regador.');
+}
+
+/** Seconds between two words about her fires. */
+const QUIET = 20;
+const warned = { at: -99 };
+
+/** Whatever wood she batters catches fire. */
+function lights({ K, bite }: Slime) {
+  if (!K.mule || !bite || !fogoAcende(bite as FencePiece, 0)) return;
+  if (Math.abs(game.time - warned.at) <= QUIET) return;
+  warned.at = game.time;
+  toast('A mula sem cabeça pôs fogo na cerca! Apague com o regador.');
+}
+
+function run(dt: number) {
+  if (!isNight() || calmMode()) {
+    const { s } = mula;
+    if (s && alive(s) && slimes.includes(s)) s.dying = 0.001;
+    Object.assign(mula, { pending: false, s: null });
+    fogoApagaTudo();
+    return;
+  }
+  if (!mula.pending && !mula.s && mula.dia !== game.day && mulaNoite()) call(LATE);
+  if (mula.pending) {
+    mula.t -= dt;
+    if (mula.t <= 0) mulaNasce();
+  }
+  if (mula.s && (!alive(mula.s) || !slimes.includes(mula.s))) mula.s = null;
+  for (const s of slimes) if (alive(s)) lights(s);
+  fogoTick(dt);
+}
+
+STEPS.mula = (dt) => {
+  if (netMode() !== 'guest') run(dt);
+  fogoDraw(dt);
+  mulaBar();
+};
+
+// --- what one sees of her ---
+
+beastPose.after((_told, s, rig, dt) => {
+  if (!s.K.mule || !('flames' in rig)) return;
+  const { time } = game;
+  (rig as MuleRig).flames.forEach((flame, i) => {
+    flame.userData.h ??= flame.scale.y;
+    const h = flame.userData.h as number;
+    const wide = 0.42 * h;
+    flame.scale.set(
+      wide * (1 + 0.18 * Math.sin(16 * time + 1.9 * i)),
+      h * (1 + 0.28 * Math.sin(23 * time + 2.3 * i)),
+      wide * (1 + 0.18 * Math.sin(14 * time + 2.7 * i)),
+    );
+  });
+  if (!alive(s) || inside.indoors || Math.random() >= 9 * dt) return;
+  const aside = () => 0.6 * (Math.random() - 0.5);
+  const at = { x: s.pos.x + aside(), y: 1.5 + 0.6 * Math.random(), z: s.pos.z + aside() };
+  burst(at, pick([0xffb02a, 0xff7a14]), 1, 0.7, 2.4, 0.9);
+});
+
+// --- her end, and the morning ---
+
+slimeDefeated.after((_told, s) => {
+  if (!s.K.mule) return;
+  reward('mulas', 40);
+  if (mula.s === s) mula.s = null;
+  fogoApagaTudo();
+  banner('A Mula sem cabeça sumiu!', `+${s.K.coins} moedas · o fogo se apagou`);
+  sfx.neigh();
+  sfx.level();
+  shake(0.45);
+  burst(over(s.pos, 1), 0xff8a1e, 30, 5, 6, 1.2, 1.5);
+});
+
+dawn.wrap((inner) => () => {
+  Object.assign(mula, { pending: false, s: null });
+  fogoApagaTudo();
+  inner();
+  if (netMode() === 'guest' || !mulaNoite()) return;
+  later(9, () => {
+    if (game.state === 'menu') return;
+    toast('Hoje à noite vem a Mula sem cabeça: encha o regador e confira a cerca.');
+  });
+});
+
+/** Both while she is due and while she is out, she is worth three. */
+slimesAhead.wrap((inner) => () => {
+  const n = inner();
+  if (calmMode()) return n;
+  return n + (mula.pending && isNight() ? 3 : 0) + (mula.s && alive(mula.s) ? 2 : 0);
+});
+
+whenLeaving(() => void Object.assign(mula, { pending: false, s: null, dia: 0 }));

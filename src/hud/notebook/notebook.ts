@@ -1,0 +1,161 @@
+import './notebook.css';
+import { html, nothing } from 'lit-html';
+import { fmtN } from '../../engine/core/texts';
+import { banner } from '../../engine/effects/banner';
+import { ico } from '../../engine/icons/icons';
+import { sfx } from '../../engine/sound/sfx';
+import { have } from '../../farm/bag';
+import { netMode } from '../../farm/deed';
+import { addItem } from '../../farm/items';
+import { earn, reward } from '../../farm/money';
+import { closePanels, saveGame } from '../../farm/page';
+import { bagView, renderBagDetail } from '../../shell/backpack/detail';
+import { board, catTabs } from '../../shell/board';
+import { panelKey } from '../../shell/controls/keys';
+import { makePanel } from '../../shell/panels';
+import { CD_PAGS, counts, nameOf, type Page } from './pages';
+import { caderno, type Tally } from './records';
+
+addItem('caderno', {
+  ...{ name: 'Caderno do agricultor', sell: 0, color: '#a86a38', food: false, start: 1 },
+  cat: 'ferramentas',
+  use: 'Anota tudo o que você colhe, pesca, cria, minera e cozinha. Complete as páginas para ganhar prêmios',
+});
+
+/** Totals that bring a star each. */
+const CD_ESTRELAS = [10, 50, 200];
+const starsOf = (n: number) => '★'.repeat(CD_ESTRELAS.filter((from) => n >= from).length);
+
+const RECORDS = 'recordes';
+let shown: string = CD_PAGS[0]?.id ?? RECORDS;
+
+const found = (page: Page) => page.items().filter((k) => (caderno.n[k] ?? 0) > 0).length;
+const complete = (page: Page) => page.items().length > 0 && found(page) === page.items().length;
+const waits = (page: Page) => complete(page) && !caderno.prem[page.id];
+
+/** Takes the prize of a page that is full. */
+export function cdPremio(id: string): void {
+  const page = CD_PAGS.find((row) => row.id === id);
+  if (!page || netMode() === 'guest' || !waits(page)) return;
+  const { coins, xp } = page.prize;
+  caderno.prem[id] = 1;
+  earn(coins, 'caderno');
+  reward('caderno', xp);
+  sfx.level();
+  banner('Página completa!', `${page.name}: +${coins} moedas e +${xp} XP`);
+  panel.refresh();
+  saveGame();
+}
+
+function prizeLine(page: Page) {
+  const { coins, xp } = page.prize;
+  if (!complete(page)) return html`${ico('moeda', 's')}${coins} + ${xp} XP ao completar`;
+  if (!waits(page)) return html`<b class="cd-done">✓ Página completa</b>`;
+  return html`
+    <button class="btn" id="cdPremio" ?disabled=${netMode() === 'guest'} @click=${() => cdPremio(page.id)}>
+      Pegar prêmio: ${ico('moeda', 's')}${coins} + ${xp} XP
+    </button>
+  `;
+}
+
+function head(page: Page) {
+  const [n, all] = [found(page), page.items().length];
+  const share = all ? Math.round((100 * n) / all) : 0;
+  return html`
+    <header class="cd-head">
+      <h3>${page.name}</h3>
+      <div><span>${n} de ${all} anotados</span><i style="--full:${share}%"></i></div>
+      <p>${prizeLine(page)}</p>
+    </header>
+  `;
+}
+
+function itemCard(k: string) {
+  const n = caderno.n[k] ?? 0;
+  const name = nameOf(k);
+  return n
+    ? html`
+        <article class="card cd-card" data-item=${k} title=${name}>
+          ${ico(k)}<b>${name}</b><span>${fmtN(n)} <em>${starsOf(n)}</em></span>
+        </article>
+      `
+    : html`
+        <article class="card cd-card none" data-item=${k} title="Ainda não anotado">
+          ${ico(k)}<b>???</b><span>ainda não</span>
+        </article>
+      `;
+}
+
+const RECS: [icon: string, label: string, kind: Tally][] = [
+  ['cenoura', 'Maior colheita num dia', 'colheita'],
+  ['lambari', 'Maior pescaria num dia', 'pesca'],
+  ['moeda', 'Mais moedas num dia', 'moedas'],
+];
+
+const recordCard = (icon: string, label: string, value: unknown) => html`
+  <article class="card cd-card record">${ico(icon)}<span>${label}</span><b>${value}</b></article>
+`;
+
+const records = () => [
+  ...RECS.map(([icon, label, kind]) => {
+    const [n, day] = caderno.rec[kind];
+    const when = day ? html`<small> dia ${day}</small>` : nothing;
+    return recordCard(icon, label, html`${fmtN(n)}${when}`);
+  }),
+  ...counts(caderno.ganho).map((row) => recordCard(...row)),
+];
+
+const panel = makePanel({
+  id: 'cadernoPanel',
+  title: 'Caderno do agricultor',
+  icon: 'caderno',
+  wide: true,
+  draw: () => {
+    const page = CD_PAGS.find(({ id }) => id === shown);
+    const tabs = [
+      ...CD_PAGS.map((row) => ({
+        ...{ key: row.id, label: row.name, icon: row.icon },
+        mark: waits(row)
+          ? html`<i class="cd-dot" role="img" aria-label="prêmio para pegar"></i>`
+          : complete(row)
+            ? html`<i class="cd-full">✓</i>`
+            : undefined,
+      })),
+      { key: RECORDS, label: 'Recordes', icon: 'trofeu' },
+    ];
+    return html`
+      <div class="caderno">
+        ${
+          page
+            ? head(page)
+            : html`<header class="cd-head"><h3>Recordes da fazenda</h3><p>o melhor de cada coisa</p></header>`
+        }
+        ${board({
+          id: `caderno:${shown}`,
+          cats: catTabs(tabs, shown, (id) => {
+            shown = id;
+            panel.refresh();
+          }),
+          cards: page ? page.items().map(itemCard) : records(),
+        })}
+      </div>
+    `;
+  },
+});
+
+export function abrirCaderno(): void {
+  if (have('caderno') < 1) return;
+  closePanels();
+  if (panel.open()) sfx.pickup();
+}
+
+panelKey('k', panel.isOpen, abrirCaderno);
+
+renderBagDetail.wrap((inner) => (redraw) => {
+  const detail = inner(redraw);
+  if (bagView.sel !== 'caderno' || have('caderno') < 1) return detail;
+  return html`
+    ${detail}
+    <button class="btn cd-open" @click=${abrirCaderno}>${ico('caderno')}Abrir o caderno</button>
+  `;
+});

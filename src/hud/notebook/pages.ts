@@ -1,0 +1,85 @@
+import { game } from '../../engine/core/game';
+import { fmtN } from '../../engine/core/texts';
+import { CROP_KEYS, isCrop } from '../../engine/world/crop-kinds';
+import { catOf, ITEMS } from '../../farm/items';
+import { itemName, PRODUCTS } from '../../farm/products';
+import { FISH } from '../../production/fishing/fish';
+import { FRUITS } from '../../production/orchard/trees';
+import { profile } from '../../shell/profile/profile';
+import type { Tally } from './records';
+
+/** One page of the notebook. */
+export interface Page {
+  id: string;
+  name: string;
+  icon: string;
+  /** what writing down all of it brings */
+  prize: { coins: number; xp: number };
+  /** the tally of a day that its items count for */
+  tally?: Tally;
+  /** its items; rooms that load later bring more */
+  items(): string[];
+}
+
+/** Those that exist by now. */
+const goods = (...keys: string[]) => keys.filter((k) => Object.hasOwn(PRODUCTS, k));
+
+export const CD_PAGS: readonly Page[] = [
+  {
+    ...{ id: 'horta', name: 'Horta', icon: 'cenoura', prize: { coins: 300, xp: 120 } },
+    tally: 'colheita',
+    items: () => [...CROP_KEYS],
+  },
+  {
+    ...{ id: 'pomar', name: 'Pomar', icon: 'laranja', prize: { coins: 150, xp: 60 } },
+    tally: 'colheita',
+    items: () => Object.keys(FRUITS),
+  },
+  {
+    ...{ id: 'bichos', name: 'Bichos', icon: 'ovo', prize: { coins: 300, xp: 120 } },
+    items: () => goods('ovo', 'ovo_codorna', 'ovo_pato', 'leite', 'la', 'trufa', 'mel'),
+  },
+  {
+    ...{ id: 'pesca', name: 'Pesca', icon: 'lambari', prize: { coins: 400, xp: 160 } },
+    tally: 'pesca',
+    items: () => [...new Set([...Object.keys(FISH), ...goods('caranguejo', 'robalo', 'garoupa')])],
+  },
+  {
+    ...{ id: 'mina', name: 'Mina', icon: 'ferro', prize: { coins: 250, xp: 100 } },
+    items: () => goods('pedra', 'cobre', 'ferro', 'ouro'),
+  },
+  {
+    ...{ id: 'mata', name: 'Mata', icon: 'madeira', prize: { coins: 150, xp: 60 } },
+    items: () => ['madeira', ...goods('gosma', 'cogumelo', 'carne', 'couro')],
+  },
+  {
+    ...{ id: 'cozinha', name: 'Cozinha', icon: 'torta', prize: { coins: 500, xp: 200 } },
+    items: () =>
+      Object.keys(ITEMS).filter(
+        (k) => catOf(k) === 'pratos' && (isCrop(k) || Object.hasOwn(PRODUCTS, k)),
+      ),
+  },
+];
+
+export const nameOf = (k: string) => (k === 'madeira' ? 'Madeira' : itemName(k));
+
+let tracked: Map<string, Page> | undefined;
+
+/** Every item that is counted, with the first page that lists it; worked out at first use. */
+export function pageOf(): ReadonlyMap<string, Page> {
+  if (!tracked) {
+    tracked = new Map();
+    for (const page of CD_PAGS) {
+      for (const k of page.items()) if (!tracked.has(k)) tracked.set(k, page);
+    }
+  }
+  return tracked;
+}
+
+/** What else the page of records tells: icon, label, value. */
+export const counts = (earned: number): readonly (readonly [string, string, string])[] => [
+  ['moeda', 'Moedas ganhas no caderno', fmtN(earned)],
+  ['espada', 'Assombrações espantadas', fmtN(profile.stats.gosmas ?? 0)],
+  ['caranguejo', 'Caranguejos na rede', fmtN(profile.stats.caranguejos ?? 0)],
+  ['calendario', 'Dias na fazenda', fmtN(game.day)],
+];
