@@ -80,16 +80,16 @@ test('two friends work on one farm, which is there again the next time', async (
   await Promise.all([signIn(lia, 'Lia', true), signIn(davi, 'Davi', true)]);
   const open = async () => {
     await press(lia, '#modeOn', '#onMake', '#csGo');
-    await lia.page.locator('#netBox').waitFor();
+    await lia.page.locator('#tmRostos').waitFor();
   };
   await open();
   await press(davi, '#modeOn', '#onJoin', '#svList .btn');
-  await sees(davi, '#netBox', 'com Lia');
-  await sees(lia, '#netBox', 'com Davi');
+  await davi.page.getByLabel('Turma: Lia').waitFor();
+  await sees(lia, '#tmAvisos', 'Davi entrou na fazenda!');
   await till(davi);
   await lia.page.locator(ONE_BED).waitFor();
 
-  await press(lia, '#netLeave', '#netLeave');
+  await press(lia, '#tmRostos', '#netLeave', '#netLeave');
   await press(davi, '#netLostGo');
   await davi.page.locator('#modeOn').waitFor();
   await open();

@@ -7,7 +7,7 @@ import { moveTo } from '../../farm/doors';
 import { closePanels, toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { coopFaint } from '../../farm/sleep';
-import { net, netRelay, onRelay, pace } from '../net';
+import { net, netAvisoTurma, netRelay, onRelay, pace } from '../net';
 
 /** Seconds until he lies at home, and from there until it is light again. */
 const DARK = 0.9;
@@ -52,6 +52,6 @@ coopFaint.answer(() => {
 
 const faints = pace(0.1, 1);
 onRelay('avt', 'peer', {}, (_, from) => {
-  if (!faints(from)) return;
-  toast(`${net.peers.get(from)?.nick} desmaiou e acordou em casa.`);
+  const peer = net.peers.get(from);
+  if (peer && faints(from)) netAvisoTurma(peer, `${peer.nick} desmaiou e acordou em casa.`);
 });

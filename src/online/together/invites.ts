@@ -94,14 +94,25 @@ const panel = makePanel({
   `,
 });
 
+async function askCode() {
+  const { code } = readReply(await api('GET', '/code'), v.object({ code: text(20) })) ?? {};
+  sending.code = code ?? '';
+}
+
 /** Opens the panel from which friends are called. */
-async function openInvite() {
+export async function openInvite(): Promise<void> {
   if (!net.mode) return;
   Object.assign(sending, { line: '', bad: false });
   if (!panel.open()) return;
-  const { code } = readReply(await api('GET', '/code'), v.object({ code: text(20) })) ?? {};
-  sending.code = code ?? '';
+  await askCode();
   panel.refresh();
+}
+
+/** Copies the invitation at once, without that panel. */
+export async function quickInvite(): Promise<void> {
+  if (!sending.code) await askCode();
+  if (sending.code) await copyInvite();
+  else toast('Não deu para pegar o convite agora. Tente de novo.');
 }
 
 NET_BUTTONS.push(

@@ -152,6 +152,9 @@ export function heard(peer: Peer): number {
   return clamp(1 - (toPlayer(peer) - VOICE_NEAR) / (VOICE_FAR - VOICE_NEAR), 0, 1);
 }
 
+/** How loud this player wants to hear one of the others, 1 being as he speaks. */
+export const voiceOf = hook((_id: number): number => 1);
+
 const wave = new Uint8Array(512);
 
 /** How loud it is there now. */
@@ -183,7 +186,7 @@ function place(link: VoiceLink, peer: Peer, looks: boolean) {
   const { gain, pan, ear, muted } = link;
   if (!gain) return;
   const now = gain.context.currentTime;
-  const level = voice.deaf || muted ? 0 : heard(peer) * vol(settings.voice);
+  const level = voice.deaf || muted ? 0 : heard(peer) * vol(settings.voice) * voiceOf(peer.id);
   gain.gain.setTargetAtTime(level, now, 0.08);
   if (pan && !inside.indoors && !peer.in) {
     const { x } = toScreen(peer.x, 1.5, peer.z);

@@ -1,0 +1,118 @@
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { closePanels } from '../../farm/page';
+import { net, type Peer } from '../../online/net';
+import { earArt, micArt } from '../../online/room/buttons';
+import { leaving, pressLeave, stayHere } from '../../online/room/leaving';
+import { isOwner } from '../../online/room/playing';
+import { openInvite, quickInvite } from '../../online/together/invites';
+import { links } from '../../online/voice/links';
+import { voice, voiceDeaf, voiceMic, voiceMutePeer } from '../../online/voice/voice';
+import { PLAYERS_MAX } from '../../online/wire';
+import { makePanel } from '../../shell/panels';
+import { myFace } from '../../shell/profile/avatar';
+import { faceOf, peerFace } from './faces';
+import { turmaOn } from './notices';
+import { setVolume, turmaVol } from './volumes';
+
+const LEAVE = { rest: 'Sair da fazenda', armed: 'Sair mesmo?', going: 'Saindo…' };
+
+const hostOr = (id: number) => (id === net.hostId ? 'cuidando da fazenda' : 'na fazenda');
+
+function status({ id, mic }: Peer) {
+  const link = links.get(id);
+  if (link?.muted) return 'mudo para você';
+  if (link?.talk) return 'falando agora';
+  return mic === false ? 'microfone desligado' : hostOr(id);
+}
+
+/** Does what the button says, and shows it at once. */
+const press = (work: () => unknown) => async () => {
+  await work();
+  panel.refresh();
+};
+
+function myRow() {
+  const { micOn, deaf } = voice;
+  const nick = net.me?.nick ?? 'Você';
+  return html`
+    <li class="card">
+      ${faceOf(nick, myFace())}
+      <p><b>${nick} (você)</b><small>${hostOr(net.me?.id ?? 0)}</small></p>
+      <div class="tm-mine">
+        <button class="btn ${micOn ? '' : 'plain'}" aria-pressed=${micOn}
+          @click=${press(() => voiceMic(!voice.micOn))}>
+          ${micArt(!micOn)}${micOn ? 'Falando' : 'Microfone desligado'}
+        </button>
+        <button class="btn ${deaf ? 'berry' : 'plain'}" aria-pressed=${!deaf}
+          @click=${press(() => voiceDeaf(!voice.deaf))}>
+          ${earArt(deaf)}${deaf ? 'Sem som' : 'Ouvindo'}
+        </button>
+      </div>
+    </li>
+  `;
+}
+
+function row(p: Peer) {
+  const { id, nick } = p;
+  const link = links.get(id);
+  const level = Math.round(100 * turmaVol(id));
+  return html`
+    <li class="card ${link?.talk ? 'talk' : ''}">
+      ${peerFace(p)}
+      <p><b>${nick}</b><small>${status(p)}</small></p>
+      <label class="tm-volume">
+        <span>Volume</span>
+        <input type="range" min="0" max="150" step="5" aria-label=${`Volume de ${nick}`}
+          .value=${`${level}`} style="--full:${level / 1.5}%"
+          @input=${(e: Event) => {
+            setVolume(id, Number((e.target as HTMLInputElement).value) / 100);
+            panel.refresh();
+          }} />
+      </label>
+      <button class="btn ${link?.muted ? 'berry' : 'plain'}" ?disabled=${!link}
+        aria-label=${`${link?.muted ? 'Voltar a ouvir' : 'Deixar mudo'} ${nick}`}
+        @click=${press(() => voiceMutePeer(id))}>${earArt(!!link?.muted)}</button>
+    </li>
+  `;
+}
+
+const panel = makePanel({
+  id: 'turmaPanel',
+  title: () => `${net.room?.alwaysOn ? '⭐ ' : ''}${net.room?.name ?? 'Fazenda'}`,
+  head: () => {
+    const { room, peers } = net;
+    const whose = isOwner() ? 'seu servidor' : `servidor de ${room?.owner ?? ''}`;
+    return html`<span class="tm-room">${peers.size + 1} de ${room?.max ?? PLAYERS_MAX} jogadores · ${whose}</span>`;
+  },
+  draw: () => {
+    const { peers } = net;
+    return html`
+      <ul id="tmLista">
+        ${myRow()}${repeat(peers.values(), ({ id }) => id, row)}
+      </ul>
+      ${
+        peers.size
+          ? ''
+          : html`<p class="none-here">Ninguém mais por aqui ainda. Toque em <b>Convidar amigo</b> para chamar alguém.</p>`
+      }
+      <div class="tm-foot">
+        <button class="btn" @click=${() => {
+          closePanels();
+          void openInvite();
+        }}>Convidar amigo</button>
+        <button class="btn plain" @click=${quickInvite}>Copiar convite</button>
+        <button id="netLeave" class="btn ${leaving.step === 'rest' ? 'plain' : 'berry'}"
+          ?disabled=${leaving.step === 'going'}
+          @click=${() => pressLeave(panel.refresh)}>${LEAVE[leaving.step]}</button>
+      </div>
+    `;
+  },
+});
+
+/** Shows who plays here, how loud each is heard, and the ways in and out. */
+export function turmaAbre(): void {
+  if (!turmaOn()) return;
+  stayHere();
+  panel.open();
+}

@@ -1,0 +1,72 @@
+import { fmtN } from '../../engine/core/texts';
+import { net } from '../../online/net';
+import { cashLog } from '../../online/together/ledger';
+import { isFresh, type Notice, turmaAviso } from './notices';
+
+/** After a longer pause only the last ones are told. */
+const MOST = 3;
+
+/** The farm's ledger as it was seen last; null before the first look. */
+let seen: { last: unknown; lines: string[] } | null = null;
+
+interface Sale {
+  nick: string;
+  name: string;
+  n: number;
+  coins: number;
+  notice: Notice;
+}
+/** The last one told: more of the same goes on in its notice while that can be read. */
+let before: Sale | null = null;
+
+export function forgetSales(): void {
+  seen = before = null;
+}
+
+/** How many lines stand at the end that weren't there: the rest continues the old ones. */
+function added(old: string[], lines: string[]): number {
+  const same = (n: number) =>
+    n <= old.length && lines.slice(0, n).every((l, i) => l === old.at(i - n));
+  let n = lines.length;
+  while (n && !same(n)) n--;
+  return lines.length - n;
+}
+
+/** Tells what friends have sold since the last look. */
+export function watchSales(): void {
+  const last = cashLog.at(-1);
+  if (seen && seen.last === last) return;
+  const lines = cashLog.map((row) => JSON.stringify(row));
+  const fresh = seen ? Math.min(MOST, added(seen.lines, lines)) : 0;
+  seen = { last, lines };
+  if (!fresh) return;
+  for (const [, , nick, why, coins, what] of cashLog.slice(-fresh)) {
+    if (nick && nick !== net.me?.nick && why === 'vendas' && coins > 0) sold(nick, what, coins);
+  }
+}
+
+/** "leite de cabra" → "leites de cabra" */
+const several = (name: string) =>
+  name.replace(/^.*?(?= de |$)/, (thing) => thing.replace(/s?$/, 's'));
+
+const words = ({ nick, n, name, coins }: Omit<Sale, 'notice'>) => ({
+  text: `${nick} vendeu ${n ? `${n} ${n > 1 ? several(name) : name}` : name}`,
+  extra: `+${fmtN(coins)}`,
+});
+
+function sold(nick: string, what: string, coins: number) {
+  const [, count = '0', name = what || 'a colheita'] = /^(\d+)\s+(\S.*)$/.exec(what) ?? [];
+  const n = Number(count);
+  const same = before?.nick === nick && before.name === name && n > 0;
+  if (before && same && isFresh(before.notice)) {
+    before.n += n;
+    before.coins += coins;
+    Object.assign(before.notice, words(before));
+    return;
+  }
+  const sale = { nick, name, n, coins };
+  const who = [...net.peers.values()].find((p) => p.nick === nick) ?? nick;
+  const { text, extra } = words(sale);
+  const notice = turmaAviso(who, text, extra);
+  before = notice && { ...sale, notice };
+}
