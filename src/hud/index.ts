@@ -1,4 +1,5 @@
 // The door of this floor: rooms that no other names, and those that must be heard before upper floors.
 import './group/strip';
+import './map/minimap';
 import './notebook/notebook';
 import './notebook/notice';

@@ -1,0 +1,153 @@
+import './big-map.css';
+import { html, nothing } from 'lit-html';
+import { clamp, nearest } from '../../engine/core/maths';
+import { ico } from '../../engine/icons/icons';
+import { closePanels, toast } from '../../farm/page';
+import { panelKey } from '../../shell/controls/keys';
+import { touch } from '../../shell/controls/touch';
+import { HUD_BUTTONS } from '../../shell/hud-buttons';
+import { makePanel } from '../../shell/panels';
+import { here, mapDots } from './dots';
+import { drawWorld, MAPA, mapLayer } from './picture';
+import { type MapPlace, mapPois } from './places';
+import { mapClearWay, mapSetWay, way } from './way';
+
+/** Metres each way of the close view. */
+const CLOSE = 30;
+/** So near, in pixels, a touch means a place. */
+const FINGER = 16;
+
+const shown = { close: false, places: [] as MapPlace[] };
+
+/** The part of the world that the map shows. */
+function mapFrameView() {
+  const r = shown.close ? CLOSE : MAPA.half;
+  const most = MAPA.half - r;
+  const { x, z } = here();
+  return { cx: clamp(x, -most, most), cz: clamp(z, -most, most), r };
+}
+
+const away = ({ x, z }: MapPlace) => Math.hypot(x - here().x, z - here().z);
+const chosen = ({ x, z }: MapPlace) =>
+  way.to !== null && Math.hypot(way.to.x - x, way.to.z - z) < 0.5;
+
+function pick({ x, z, name }: MapPlace) {
+  mapSetWay(x, z, name);
+  toast(`Destino: ${name}. Siga a setinha do mapinha.`);
+  closePanels();
+}
+
+/** A touch of the ground: the place beside it, or just that point. */
+function press(e: MouseEvent) {
+  const sheet = e.currentTarget as HTMLElement;
+  const { left, top, width } = sheet.getBoundingClientRect();
+  const { cx, cz, r } = mapFrameView();
+  const metres = (2 * r) / width;
+  const [x, z] = [cx - r + (e.clientX - left) * metres, cz - r + (e.clientY - top) * metres];
+  const place = nearest(shown.places, (p) => Math.hypot(p.x - x, p.z - z), FINGER * metres);
+  if (place) pick(place);
+  else mapSetWay(x, z);
+  panel.refresh();
+}
+
+/** Draws the picture once it stands in the page. */
+function paint() {
+  const sheet = document.querySelector<HTMLCanvasElement>('#mapCv');
+  const g = sheet?.getContext('2d');
+  if (!sheet || !g) return;
+  const size = Math.round((sheet.clientWidth || 300) * Math.min(2, devicePixelRatio));
+  if (sheet.width !== size) sheet.width = sheet.height = size;
+  const { cx, cz, r } = mapFrameView();
+  const k = size / (2 * r);
+  drawWorld(g, cx, cz, r, size);
+  mapDots(g, (x, z) => [(x - cx + r) * k, (z - cz + r) * k], 0.8 * k);
+}
+
+function pin(p: MapPlace) {
+  const { cx, cz, r } = mapFrameView();
+  const at = (!shown.close && p.pin) || p;
+  const [u, v] = [(at.x - cx + r) / (2 * r), (at.z - cz + r) / (2 * r)];
+  if ((!shown.close && !p.big) || u < 0 || u > 1 || v < 0 || v > 1) return nothing;
+  return html`
+    <button
+      class="map-pin ${p.big ? 'big' : ''} ${chosen(p) ? 'on' : ''}"
+      style="left:${100 * u}%;top:${100 * v}%"
+      aria-label=${p.name}
+      @click=${() => pick(p)}
+    >
+      ${ico(p.icon)}<small>${p.name.replace(' à venda', '')}</small>
+    </button>
+  `;
+}
+
+const zoom = (close: boolean) => () => {
+  shown.close = close;
+  panel.refresh();
+};
+
+const LEGEND = [
+  ['#ffd84a', 'Você'],
+  ['#3f8fd8', 'Trabalhadores'],
+  ['#fffaf0', 'Bichos'],
+  ['#e5473a', 'Perigo'],
+  ['#a463d8', 'Amigos'],
+] as const;
+
+function goList() {
+  const sign = shown.places.find(({ icon }) => icon === 'terreno');
+  const list = shown.places.filter(({ go }) => go);
+  if (sign) list.push({ ...sign, name: 'Terreno à venda' });
+  return list.map(
+    (p) => html`
+      <button class=${chosen(p) ? 'on' : ''} @click=${() => pick(p)}>
+        ${ico(p.icon)}<b>${p.name}</b><small>${Math.round(away(p))} m</small>
+      </button>
+    `,
+  );
+}
+
+const panel = makePanel({
+  id: 'mapPanel',
+  title: 'Mapa',
+  icon: 'mapa',
+  wide: true,
+  head: () => html`<p class="map-lede">Toque num lugar (ou no chão) para marcar o destino</p>`,
+  draw: () => {
+    queueMicrotask(paint);
+    return html`
+      <div class="big-map">
+        <div id="mapView">
+          <canvas id="mapCv" @click=${press}></canvas>
+          <div id="mapPins">${shown.places.map(pin)}</div>
+          <div class="map-zoom">
+            <button id="mapZin" aria-label="Ver de perto" ?disabled=${shown.close} @click=${zoom(true)}>+</button>
+            <button id="mapZout" aria-label="Ver o mundo todo" ?disabled=${!shown.close} @click=${zoom(false)}>−</button>
+          </div>
+        </div>
+        <aside>
+          <h3>Ir para</h3>
+          <div id="mapGo">${goList()}</div>
+          <button class="btn plain" id="mapClear" ?disabled=${!way.to} @click=${() => {
+            mapClearWay();
+            panel.refresh();
+          }}>Tirar o destino</button>
+          <ul>${LEGEND.map(([color, name]) => html`<li><i style="background:${color}"></i>${name}</li>`)}</ul>
+        </aside>
+      </div>
+    `;
+  },
+});
+
+/** Opens the large map, with the places as they are now. */
+export function mapOpen(): void {
+  mapLayer(true);
+  shown.places = mapPois();
+  panel.open();
+}
+
+panelKey('n', panel.isOpen, mapOpen);
+
+HUD_BUTTONS.push({
+  ...{ id: 'mapBtn', label: 'Mapa', icon: 'mapa', press: mapOpen },
+  shown: () => touch.on,
+});

@@ -1,0 +1,93 @@
+import { caes } from '../../defence/guard/dogs/dogs';
+import type { Pos } from '../../engine/core/points';
+import { animals } from '../../farm/animals/animals';
+import { deer } from '../../farm/deer/deer';
+import { alive, slimes } from '../../farm/haunts/haunt';
+import { inside, player } from '../../farm/player';
+import { workers } from '../../farm/workers/worker';
+import { net } from '../../online/net';
+import type { Pen } from './picture';
+import { way } from './way';
+
+/** Turns a place of the world into one of a drawing. */
+export type ToMap = (x: number, z: number) => readonly [x: number, y: number];
+
+/** The player's own colours, and the pin's. */
+const SUN = '#ffd84a';
+const DARK = '#4a2a12';
+export const RED = '#e5473a';
+
+/** Where the player is on the farm: indoors, where he went in. */
+export const here = () => (inside.indoors ? player.outPos : player.pos);
+
+export function disc(
+  g: Pen,
+  x: number,
+  y: number,
+  r: number,
+  fill: string,
+  edge: string,
+  w = 0.35 * r,
+) {
+  g.beginPath();
+  g.arc(x, y, r, 0, 2 * Math.PI);
+  g.fillStyle = fill;
+  g.fill();
+  g.lineWidth = Math.max(1, w);
+  g.strokeStyle = edge;
+  g.stroke();
+}
+
+/** An arrowhead that points the way the player faces. */
+export function arrowhead(g: Pen, x: number, y: number, s: number, fill: string, edge: string) {
+  g.save();
+  g.translate(x, y);
+  g.rotate(Math.PI - player.yaw);
+  g.beginPath();
+  g.moveTo(0, -s);
+  g.lineTo(0.75 * s, 0.8 * s);
+  g.lineTo(0, 0.35 * s);
+  g.lineTo(-0.75 * s, 0.8 * s);
+  g.closePath();
+  g.lineJoin = 'round';
+  g.lineWidth = Math.max(1.5, 0.22 * s);
+  g.strokeStyle = edge;
+  g.stroke();
+  g.fillStyle = fill;
+  g.fill();
+  g.restore();
+}
+
+/** The pin of the place one goes to; its tip stands on the point. */
+export function mapPin(g: Pen, x: number, y: number, s: number): void {
+  g.beginPath();
+  g.moveTo(x, y);
+  g.bezierCurveTo(x - 1.1 * s, y - 1.3 * s, x - 0.7 * s, y - 2.3 * s, x, y - 2.3 * s);
+  g.bezierCurveTo(x + 0.7 * s, y - 2.3 * s, x + 1.1 * s, y - 1.3 * s, x, y);
+  g.fillStyle = RED;
+  g.fill();
+  g.lineWidth = Math.max(1.2, 0.2 * s);
+  g.strokeStyle = '#fff';
+  g.stroke();
+  g.beginPath();
+  g.arc(x, y - 1.55 * s, 0.38 * s, 0, 2 * Math.PI);
+  g.fillStyle = '#fff';
+  g.fill();
+}
+
+/** Everything that moves, over a map with k pixels for a metre. */
+export function mapDots(g: Pen, to: ToMap, k: number): void {
+  const r = Math.max(2.2, Math.min(5, 1.1 * k));
+  const put = ({ x, z }: Pos, size: number, fill: string, edge = '#fff') =>
+    disc(g, ...to(x, z), size * r, fill, edge);
+  for (const a of animals) put(a.pos, 0.75, '#fffaf0', '#6b5a44');
+  for (const d of deer) put(d.pos, 0.8, d.dead ? '#8a5a33' : '#c99a5e', DARK);
+  for (const w of workers) if (!w.hidden) put(w.pos, 1, '#3f8fd8');
+  for (const s of slimes) if (alive(s)) put(s.pos, 1, RED);
+  for (const p of net.peers.values()) if (p.seen && !p.in) put(p, 1.05, '#a463d8');
+  if (way.to) mapPin(g, ...to(way.to.x, way.to.z), 1.6 * r);
+  const { x, z } = here();
+  arrowhead(g, ...to(x, z), 1.9 * r, SUN, DARK);
+  const dog = 0.8 * Math.min(4.5, Math.max(2, k));
+  for (const c of caes) disc(g, ...to(c.pos.x, c.pos.z), dog, '#a8662e', '#fff', 1);
+}

@@ -1,0 +1,44 @@
+import { beforeEach, expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { STEPS } from '../../engine/core/steps';
+import { addBuilding, clearBuildings } from '../../farm/building/building';
+import { showWay } from '../../farm/building/placing';
+import { toast } from '../../farm/page';
+import { inside, player } from '../../farm/player';
+import { mapOpen } from './big-map';
+import './minimap';
+import { mapSetWay, way } from './way';
+
+const said: string[] = [];
+toast.replace((text) => void said.push(text));
+
+beforeEach(() => {
+  said.length = 0;
+  game.state = 'playing';
+  inside.place = null;
+  player.pos.set(0, 0, 0);
+  showWay(null);
+});
+
+test('a goal lies within the world, leads, and ends where one arrives on the farm', () => {
+  mapSetWay(0, 80);
+  expect(way.to).toMatchObject({ x: 0, z: 71.5, name: 'Marcação' });
+  showWay({ x: 10, z: 0 }, 'Celeiro');
+  player.pos.set(6.4, 0, 0);
+  STEPS.mapa?.(0.1);
+  expect(way.to?.name).toBe('Celeiro');
+  player.pos.set(6.6, 0, 0);
+  STEPS.mapa?.(0.1);
+  expect([way.to, said]).toEqual([null, ['Você chegou: Celeiro.']]);
+});
+
+test('the map knows what stands on the farm, and a press on a place leads there', () => {
+  addBuilding('galinheiro', 9, 9);
+  mapOpen();
+  document.querySelector<HTMLButtonElement>('#mapZin')?.click();
+  const pin = document.querySelector<HTMLButtonElement>('#mapPins [aria-label=Galinheiro]');
+  pin?.click();
+  expect(way.to?.name).toBe('Galinheiro');
+  expect(game.state).toBe('playing');
+  clearBuildings();
+});

@@ -1,0 +1,216 @@
+import './minimap.css';
+import { html, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { once } from '../../engine/core/once';
+import { $ } from '../../engine/core/page';
+import { STEPS } from '../../engine/core/steps';
+import { inside, player } from '../../farm/player';
+import { AREAS, type AreaDef, originOf } from '../../places/inner/areas';
+import { hereArea } from '../../places/inner/walk';
+import { ORE, ores } from '../../places/mine/veins';
+import { settings } from '../../shell/settings';
+import { SETTING_ROWS } from '../../shell/settings-panel';
+import { mapOpen } from './big-map';
+import { arrowhead, disc, here, mapDots, RED } from './dots';
+import { drawWorld, MAP_C, type Pen } from './picture';
+import { mapClearWay, way, wayFrame } from './way';
+
+/** Metres around the player that it shows, on the farm and in inner places. */
+const VIEW = 26;
+const VIEW_IN = 24;
+/** Seconds between two drawings. */
+const EVERY = 1 / 12;
+
+const small = once(() => {
+  const box = document.createElement('div');
+  box.id = 'miniMap';
+  render(
+    html`
+      <button id="mmBtn" title="Mapa (N)" aria-label="Abrir o mapa (N)" @click=${mapOpen}>
+        <canvas id="mmCv"></canvas><span>N</span>
+      </button>
+      <div id="mmWay" hidden>
+        <i id="mmArr"></i>
+        <span><b id="mmWayName"></b><small id="mmWayDist"></small></span>
+        <button id="mmWayX" aria-label="Tirar o destino" @click=${mapClearWay}>✕</button>
+      </div>
+    `,
+    box,
+  );
+  $('hud')?.append(box);
+  return box;
+});
+
+/** Its drawing surface, as large as it shows. */
+function surface(): { g: Pen; size: number; dpr: number } | null {
+  const sheet = $('mmCv') as HTMLCanvasElement | null;
+  const g = sheet?.getContext('2d');
+  if (!sheet || !g) return null;
+  const dpr = Math.min(2, devicePixelRatio);
+  const size = Math.round((sheet.clientWidth || 100) * dpr);
+  if (sheet.width !== size) sheet.width = sheet.height = size;
+  return { g, size, dpr };
+}
+
+/** Draws within the round window. */
+function round(g: Pen, size: number, draw: () => void) {
+  g.clearRect(0, 0, size, size);
+  g.save();
+  g.beginPath();
+  g.arc(size / 2, size / 2, size / 2, 0, 2 * Math.PI);
+  g.clip();
+  draw();
+  g.restore();
+}
+
+function mmDraw() {
+  const s = surface();
+  if (!s) return;
+  const { g, size, dpr } = s;
+  const { x, z } = here();
+  const k = size / (2 * VIEW);
+  const mid = size / 2;
+  round(g, size, () => {
+    drawWorld(g, x, z, VIEW, size);
+    mapDots(g, (px, pz) => [mid + (px - x) * k, mid + (pz - z) * k], k);
+  });
+  if (!way.to) return;
+  const [dx, dz] = [way.to.x - x, way.to.z - z];
+  if (Math.hypot(dx, dz) <= 0.92 * VIEW) return;
+  // it lies beyond the rim: a triangle shows where
+  g.save();
+  g.translate(mid, mid);
+  g.rotate(Math.atan2(dz, dx));
+  g.translate(mid - 7 * dpr, 0);
+  triangle(g, 6 * dpr, RED, '#fff', 1.5 * dpr);
+  g.restore();
+}
+
+/** Points along +x. */
+function triangle(g: Pen, s: number, fill: string, edge: string, wide: number) {
+  g.beginPath();
+  g.moveTo(s, 0);
+  g.lineTo(-0.7 * s, 0.85 * s);
+  g.lineTo(-0.7 * s, -0.85 * s);
+  g.closePath();
+  g.fillStyle = fill;
+  g.fill();
+  g.lineWidth = wide;
+  g.strokeStyle = edge;
+  g.stroke();
+}
+
+const css = (color: number) => `#${color.toString(16).padStart(6, '0')}`;
+
+function mmDrawArea(a: number, area: AreaDef) {
+  const s = surface();
+  if (!s) return;
+  const { g, size, dpr } = s;
+  const o = originOf(a);
+  const { x, z } = player.pos;
+  const k = size / (2 * VIEW_IN);
+  const mid = size / 2;
+  const to = (px: number, pz: number) => [mid + (px - x) * k, mid + (pz - z) * k] as const;
+  round(g, size, () => {
+    g.fillStyle = area.open ? MAP_C.agua : '#1d1713';
+    g.fillRect(0, 0, size, size);
+    g.fillStyle = css(area.floor ?? 0xb7a98c);
+    const halls = () => {
+      for (const { x0, x1, z0, z1 } of area.rooms) {
+        g.fillRect(...to(o.x + x0, o.z + z0), (x1 - x0) * k, (z1 - z0) * k);
+      }
+    };
+    halls();
+    if (!area.open) {
+      // a mine's own floor is too dark to read in so small a picture
+      g.fillStyle = 'rgb(233 220 192 / 0.45)';
+      halls();
+      veins(g, a, to, dpr);
+      ends(g, area, o, to, size, dpr);
+    }
+  });
+  arrowhead(g, mid, mid, 7 * dpr, RED, '#fff');
+}
+
+type To = (x: number, z: number) => readonly [number, number];
+
+function veins(g: Pen, a: number, to: To, dpr: number) {
+  for (const { a: at, stage, kind, x, z } of ores) {
+    if (at !== a || stage !== 'ore') continue;
+    const plain = kind === 'pedra';
+    const color = plain ? '#bdb7ab' : css(ORE[kind]?.vein ?? 0xffffff);
+    disc(g, ...to(x, z), (plain ? 2.1 : 3.3) * dpr, color, 'rgb(20 12 6 / 0.9)', dpr);
+  }
+}
+
+/** The way out and the way down, at the rim when they are farther. */
+function ends(
+  g: Pen,
+  area: AreaDef,
+  o: { x: number; z: number },
+  to: To,
+  size: number,
+  dpr: number,
+) {
+  const mid = size / 2;
+  const most = mid - 9 * dpr;
+  for (const [z, up] of [
+    [8.4, true],
+    [area.down, false],
+  ] as const) {
+    if (z === undefined) continue;
+    const [px, py] = to(o.x, o.z + z);
+    const far = Math.hypot(px - mid, py - mid);
+    const s = far > most ? most / far : 1;
+    const [x, y] = [mid + (px - mid) * s, mid + (py - mid) * s];
+    disc(g, x, y, 7.5 * dpr, up ? '#4fc36a' : '#ffd84a', '#4a2a12', 2 * dpr);
+    g.save();
+    g.translate(x, y);
+    g.rotate(up ? -Math.PI / 2 : Math.PI / 2);
+    triangle(g, 4 * dpr, up ? '#fff' : '#4a2a12', 'transparent', 0);
+    g.restore();
+  }
+}
+
+/** The plate beside it: where one goes, how far, and which way. */
+function plate(hidden: boolean) {
+  const box = $('mmWay');
+  const { to } = way;
+  if (!box) return;
+  box.hidden = hidden || !to;
+  if (!to || hidden) return;
+  const { x, z } = here();
+  const [dx, dz] = [to.x - x, to.z - z];
+  const put = (id: string, text: string) => {
+    const element = $(id);
+    if (element && element.textContent !== text) element.textContent = text;
+  };
+  put('mmWayName', to.name);
+  put('mmWayDist', `${Math.round(Math.hypot(dx, dz))} m`);
+  $('mmArr')?.style.setProperty(
+    'rotate',
+    `${Math.round((Math.atan2(dx, -dz) * 180) / Math.PI)}deg`,
+  );
+}
+
+SETTING_ROWS.Jogo.push({
+  ...{ id: 'stMap', label: 'Tamanho do mapinha', key: 'mapSize', least: 60, most: 160, step: 10 },
+});
+
+let wait = 0;
+
+STEPS.mapa = (dt) => {
+  wayFrame();
+  const box = small();
+  const a = hereArea();
+  const area = a >= 0 ? AREAS[a] : undefined;
+  box.hidden = game.state === 'menu' || (inside.indoors && !area);
+  box.classList.toggle('mina', !!area && !area.open);
+  wait -= dt;
+  if (box.hidden || wait > 0) return;
+  wait = EVERY;
+  box.style.setProperty('--size', `${settings.mapSize / 100}`);
+  if (area) mmDrawArea(a, area);
+  else mmDraw();
+  plate(!!area);
+};

@@ -1,0 +1,191 @@
+import { fence } from '../../defence/fence/fence';
+import { game } from '../../engine/core/game';
+import { once } from '../../engine/core/once';
+import { buyable, CELL, cellRect, owned, type Rect, SALE } from '../../engine/world/land';
+import { HOUSE, houseSize, MARKET, TILE, WELL, WORLD_R } from '../../engine/world/landmarks';
+import { POND } from '../../engine/world/pond';
+import { PATHS } from '../../engine/world/roads';
+import { rocks } from '../../engine/world/rocks';
+import { coastAt, onBeach, SEA, seaK } from '../../engine/world/sea';
+import { buildObs } from '../../engine/world/solid';
+import { trees } from '../../engine/world/trees';
+import { isRipe, tiles } from '../../farm/beds';
+import { type Building, buildings, paths, sites } from '../../farm/buildings';
+import { BUILDS, footprint } from '../../farm/catalogue';
+import { MINE } from '../../places/mine/mouth';
+import { MURAL } from '../../production/market/board';
+
+/** The picture of the whole world: pixels for a metre, and half its side in metres. */
+export const MAPA = { ppm: 4, half: WORLD_R + 2 };
+
+export const MAP_C = {
+  ...{ fora: '#2d4a2b', chao: '#7db14b', meu: '#9fd165', venda: 'rgb(255 255 255 / 0.18)' },
+  ...{ estrada: '#d8b67c', pedraC: '#c9c3b6', terra: '#8a5a33', molhada: '#5c3b22' },
+  ...{ broto: '#5fbf3a', pronto: '#ffd84a', pinho: '#2f6b3a', copa: '#3f8a2e', toco: '#7a5a3a' },
+  ...{ pedra: '#9d998f', cerca: '#6b3f1f', madeira: '#c58a4c', telhado: '#d2493f' },
+  ...{ agua: '#4aa8d8', areia: '#dcc78d', rocha: '#77736c' },
+};
+
+export type Pen = CanvasRenderingContext2D;
+
+const newSheet = () => {
+  const sheet = document.createElement('canvas');
+  sheet.width = sheet.height = 2 * MAPA.half * MAPA.ppm;
+  const g = sheet.getContext('2d');
+  // from here on one draws in metres
+  g?.setTransform(MAPA.ppm, 0, 0, MAPA.ppm, MAPA.half * MAPA.ppm, MAPA.half * MAPA.ppm);
+  return { sheet, g };
+};
+
+function dot(g: Pen, x: number, z: number, r: number, color: string) {
+  g.fillStyle = color;
+  g.beginPath();
+  g.arc(x, z, Math.max(0.2, r), 0, 2 * Math.PI);
+  g.fill();
+}
+
+/** At least `least` metres wide and high, so that it can be seen. */
+function rect(g: Pen, { x0, x1, z0, z1 }: Rect, color: string, least = 0) {
+  const [w, h] = [Math.max(least, x1 - x0), Math.max(least, z1 - z0)];
+  g.fillStyle = color;
+  g.fillRect((x0 + x1 - w) / 2, (z0 + z1 - h) / 2, w, h);
+}
+
+const around = (x: number, z: number, w: number, d: number): Rect => ({
+  ...{ x0: x - w / 2, x1: x + w / 2, z0: z - d / 2, z1: z + d / 2 },
+});
+const inset = ({ x0, x1, z0, z1 }: Rect, m: number): Rect => ({
+  ...{ x0: x0 + m, x1: x1 - m, z0: z0 + m, z1: z1 - m },
+});
+
+function dashed(g: Pen, r: Rect, dash: number, wide: number, color: string) {
+  g.save();
+  g.setLineDash([dash, dash]);
+  g.lineWidth = wide;
+  g.strokeStyle = color;
+  g.strokeRect(r.x0, r.z0, r.x1 - r.x0, r.z1 - r.z0);
+  g.restore();
+}
+
+/** What never changes, over the land: roads, waters, pier and mine. */
+const lasting = once(() => {
+  const { sheet, g } = newSheet();
+  if (!g) return sheet;
+  g.lineCap = 'round';
+  g.lineWidth = 2;
+  g.strokeStyle = MAP_C.estrada;
+  for (const [ax, az, bx, bz] of PATHS) {
+    g.beginPath();
+    g.moveTo(ax, az);
+    g.lineTo(bx, bz);
+    g.stroke();
+  }
+  dot(g, POND.x, POND.z, POND.r + 0.8, MAP_C.areia);
+  dot(g, POND.x, POND.z, POND.r, MAP_C.agua);
+  for (let a = SEA.a - SEA.half - 0.1; a <= SEA.a + SEA.half + 0.1; a += 0.018) {
+    for (let r = 52; r < 96; r += 1.5) {
+      const [x, z] = [r * Math.cos(a), r * Math.sin(a)];
+      if (seaK(x, z) < 0.3) continue;
+      const out = r - coastAt(x, z);
+      if (out > -8) dot(g, x, z, 1.1, out > -0.5 ? MAP_C.agua : MAP_C.areia);
+    }
+  }
+  for (let r = SEA.pierR0; r <= SEA.pierR1; r += 0.8) {
+    dot(g, r * Math.cos(SEA.pierA), r * Math.sin(SEA.pierA), 0.9, '#8a5a33');
+  }
+  const { x, z } = MINE;
+  rect(g, { x0: x - 4.5, x1: x + 4.5, z0: z - 6, z1: z - 0.9 }, MAP_C.rocha);
+  rect(g, { x0: x - 1.1, x1: x + 1.1, z0: z - 1.9, z1: z - 0.9 }, '#1d1712');
+  return sheet;
+});
+
+const OF_KIND: Record<string, string> = { casa_trab: '#3f6fa8', celeiro: '#b8402f' };
+
+function building(g: Pen, b: Building) {
+  const { type, x, z, rot } = b;
+  const row = BUILDS[type];
+  if (!row) return;
+  if (b.fruit) dot(g, x, z, 1.1, '#4f9a34');
+  else if (row.w < 1.5) dot(g, x, z, 0.5, type === 'luminaria' ? '#ffd84a' : MAP_C.madeira);
+  else {
+    const color = row.animal ? '#d9c08a' : (OF_KIND[type] ?? MAP_C.madeira);
+    rect(g, footprint(type, x, z, rot), color);
+  }
+}
+
+function land(g: Pen) {
+  g.fillStyle = MAP_C.fora;
+  g.fillRect(-MAPA.half, -MAPA.half, 2 * MAPA.half, 2 * MAPA.half);
+  dot(g, 0, 0, WORLD_R, MAP_C.chao);
+  for (const cell of owned) rect(g, cellRect(cell), MAP_C.meu);
+  for (const cell of SALE.filter(buyable)) {
+    rect(g, cellRect(cell), MAP_C.venda);
+    dashed(g, inset(cellRect(cell), 1), CELL / 8, 0.5, 'rgb(255 255 255 / 0.7)');
+  }
+}
+
+function field(g: Pen) {
+  for (const path of paths) {
+    const [i = 0, j = 0] = path.split(',').map(Number);
+    rect(g, around(i * TILE, j * TILE, 1.5, 1.5), MAP_C.pedraC);
+  }
+  for (const tile of tiles.values()) {
+    if (!tile.soil) continue;
+    rect(g, around(tile.x, tile.z, 1.44, 1.44), tile.wet ? MAP_C.molhada : MAP_C.terra);
+    if (tile.crop) dot(g, tile.x, tile.z, 0.38, isRipe(tile) ? MAP_C.pronto : MAP_C.broto);
+  }
+  for (const { x, z, s, stage } of rocks) if (stage !== 'gone') dot(g, x, z, 0.6 * s, MAP_C.pedra);
+  for (const { x, z, s, stage, pine } of trees) {
+    if (stage === 'gone' || onBeach(x, z)) continue;
+    if (stage === 'tree') dot(g, x, z, 0.95 * s, pine ? MAP_C.pinho : MAP_C.copa);
+    else dot(g, x, z, 0.35, MAP_C.toco);
+  }
+}
+
+function built(g: Pen) {
+  const [w, d] = HOUSE.rot % 2 ? [houseSize.d, houseSize.w] : [houseSize.w, houseSize.d];
+  const house = around(HOUSE.x, HOUSE.z, w, d);
+  rect(g, house, MAP_C.telhado);
+  rect(g, inset(house, 0.4), '#e8695d');
+  dot(g, WELL.x, WELL.z, 1.1, '#8d8a83');
+  dot(g, WELL.x, WELL.z, 0.6, MAP_C.agua);
+  rect(g, around(MARKET.x, MARKET.z, 3.2, 1.2), '#d2493f');
+  for (let k = 0; k < 4; k++) {
+    rect(g, around(MARKET.x - 1.4 + 0.8 * k, MARKET.z, 0.4, 1.2), '#fff4dc');
+  }
+  rect(g, around(MURAL.x, MURAL.z, 2.2, 0.6), MAP_C.cerca);
+  for (const b of buildings) building(g, b);
+  for (const o of buildObs) rect(g, o, MAP_C.cerca, 0.25);
+  for (const { type, x, z, rot } of sites) {
+    if (BUILDS[type]) dashed(g, footprint(type, x, z, rot), 1, 0.3, '#fff4dc');
+  }
+  for (const p of fence.secs) rect(g, p.obs, p.broken ? '#e5473a' : MAP_C.cerca, 0.4);
+  for (const p of fence.doors) if (p.built) rect(g, p.obs, '#5a3a22', 0.4);
+}
+
+const world = once(newSheet);
+let drawnAt = -99;
+
+/** Seconds of play for which the picture holds. */
+const FRESH = 3;
+
+/** The picture of the world from above; drawn anew when it has grown old, or at once. */
+export function mapLayer(now = false): HTMLCanvasElement {
+  const { sheet, g } = world();
+  if (!g || (!now && Math.abs(game.time - drawnAt) < FRESH)) return sheet;
+  drawnAt = game.time;
+  land(g);
+  g.drawImage(lasting(), -MAPA.half, -MAPA.half, 2 * MAPA.half, 2 * MAPA.half);
+  field(g);
+  built(g);
+  return sheet;
+}
+
+/** Draws the part of it around a point, `r` metres each way, over a square of `size` pixels. */
+export function drawWorld(g: Pen, cx: number, cz: number, r: number, size: number): void {
+  const { half, ppm } = MAPA;
+  const [x, z, side] = [(cx - r + half) * ppm, (cz - r + half) * ppm, 2 * r * ppm];
+  g.fillStyle = MAP_C.fora;
+  g.fillRect(0, 0, size, size);
+  g.drawImage(mapLayer(), x, z, side, side, 0, 0, size, size);
+}

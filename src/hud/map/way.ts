@@ -1,0 +1,118 @@
+import './way.css';
+import { html, render } from 'lit-html';
+import { DoubleSide, Group, type Mesh, MeshBasicMaterial, OctahedronGeometry } from 'three';
+import { game } from '../../engine/core/game';
+import { whenLeaving } from '../../engine/core/later';
+import { add } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import { $, view } from '../../engine/core/page';
+import type { Pos } from '../../engine/core/points';
+import { gCyl, ringGeo } from '../../engine/core/shapes';
+import { atEdge, scene, toScreen } from '../../engine/core/stage';
+import { smooth } from '../../engine/models/palette';
+import { sfx } from '../../engine/sound/sfx';
+import { WORLD_R } from '../../engine/world/landmarks';
+import { showWay } from '../../farm/building/placing';
+import { toast } from '../../farm/page';
+import { inside, toPlayer } from '../../farm/player';
+import { edgeMargins } from '../../shell/edge-arrow';
+
+/** Where the player wants to go. */
+export const way = { to: null as (Pos & { name: string }) | null };
+
+/** Marks a place as the goal. One beyond the world is drawn in to its edge. */
+export function mapSetWay(x: number, z: number, name = 'Marcação'): void {
+  const k = Math.min(1, (WORLD_R - 0.5) / Math.max(0.01, Math.hypot(x, z)));
+  way.to = { x: x * k, z: z * k, name };
+  sfx.plant();
+}
+
+export function mapClearWay(): void {
+  way.to = null;
+}
+
+showWay.answer((to, name) => {
+  if (to) mapSetWay(to.x, to.z, name || undefined);
+  else mapClearWay();
+});
+whenLeaving(mapClearWay);
+
+/** So near, in metres, one has arrived; and so near the marker on the screen isn't needed. */
+const THERE = 3.5;
+const BESIDE = 2.5;
+
+const yellow = (opacity: number) =>
+  new MeshBasicMaterial({
+    ...{ color: 0xffd84a, transparent: true, opacity, depthWrite: false, side: DoubleSide },
+  });
+
+/** A column of light over the place, a ring that spreads, and a gem. */
+const beam = once(() => {
+  const group = new Group();
+  add(group, gCyl(0.22, 0.45, 26, 12), yellow(0.32), 0, 13, 0, false);
+  const ring = add(group, ringGeo(), yellow(0.8), 0, 0.06, 0, false) as Mesh & {
+    material: MeshBasicMaterial;
+  };
+  const red = smooth(0xe5473a, { emissive: 0x5a1008 });
+  const gem = add(group, new OctahedronGeometry(0.42), red, 0, 2.6, 0, false);
+  group.visible = false;
+  scene.add(group);
+  return { group, ring, gem };
+});
+
+function light() {
+  const { group, ring, gem } = beam();
+  group.visible = way.to !== null && !inside.indoors && game.state !== 'menu';
+  if (!way.to || !group.visible) return;
+  const { time } = game;
+  group.position.set(way.to.x, 0, way.to.z);
+  gem.position.y = 2.6 + 0.25 * Math.sin(2.4 * time);
+  gem.rotation.y = 1.6 * time;
+  const p = (0.8 * time) % 1;
+  ring.scale.setScalar(0.7 + 0.8 * p);
+  ring.material.opacity = 0.85 * (1 - p);
+}
+
+const marker = once(() => {
+  const box = document.createElement('div');
+  box.id = 'wayPtr';
+  box.hidden = true;
+  $('floaters')?.append(box);
+  return box;
+});
+let told = '';
+
+/** Stands on the place, or at the screen's edge while it is out of sight. */
+function point() {
+  const box = marker();
+  const { to } = way;
+  const far = to ? toPlayer(to) : 0;
+  box.hidden = !to || inside.indoors || game.state !== 'playing' || far < BESIDE;
+  if (!to || box.hidden) return;
+  const text = `${to.name} · ${Math.round(far)} m`;
+  if (text !== told) {
+    told = text;
+    render(html`<i></i><b>${text}</b>`, box);
+  }
+  const { W, H } = view;
+  const { sides, ends } = edgeMargins(view);
+  const at = toScreen(to.x, 2.4 + 0.2 * Math.sin(2.4 * game.time), to.z);
+  const seen = at.ok && at.x > sides && at.x < W - sides && at.y > ends && at.y < H - ends;
+  box.classList.toggle('edge', !seen);
+  const { x, y, turn } = seen ? { ...at, turn: Math.PI / 2 } : atEdge(at, sides, ends);
+  box.classList.toggle('low', y > H / 2);
+  box.style.translate = `${x}px ${y}px`;
+  box.style.setProperty('--way', `${turn}rad`);
+}
+
+/** Leads to the goal, and ends when the player is there. */
+export function wayFrame(): void {
+  if (way.to && !inside.indoors && game.state !== 'menu' && toPlayer(way.to) < THERE) {
+    toast(`Você chegou: ${way.to.name}.`);
+    mapClearWay();
+  }
+  if (!way.to && !told) return;
+  light();
+  point();
+  if (!way.to) told = '';
+}
