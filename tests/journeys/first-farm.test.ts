@@ -32,7 +32,7 @@ test('a farmer farms, sells, buys land, leaves and goes on', async () => {
     farm.ppos.me = [0, 20.4, 0, 0, 0, 0, 0]; // on the way to the market
   });
   await page.keyboard.press('e');
-  await page.getByRole('button', { name: 'Vender Colheita' }).click();
+  await page.locator('#shopChoose [data-shopmode=sell]').click();
   await page.locator('#shop .go').click(); // his carrot, even if the board asks for it
   await page.keyboard.press('Escape');
 
