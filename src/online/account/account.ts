@@ -4,7 +4,7 @@ import type { Look } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
 import { accountFarmer, accountLook, accountNick } from '../../shell/creator/creator';
 import { accountUser } from '../wire';
-import { api, readReply, wordsOf } from './api';
+import { api, readReply, takeLeave, wordsOf } from './api';
 import { acct, acctChange, acctSet, lsSet } from './state';
 import { SYNC_KEY } from './sync-record';
 
@@ -32,9 +32,11 @@ export function acctLogout(): void {
 }
 
 /** Ends the account for good; resolves to what went wrong, or to null. */
-export async function acctDelete(password: string): Promise<string | null> {
+export const acctDelete = (password: string): Promise<string | null> => takeLeave(remove(password));
+
+async function remove(password: string) {
   const { token } = acct;
-  const reply = await api('DELETE', '/account', { password });
+  const reply = await api('DELETE', '/account', { password }, { last: true });
   if (reply.status !== 204) return wordsOf(reply);
   if (acct.token === token) acctSet(null);
   lsSet(SYNC_KEY, null);

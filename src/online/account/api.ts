@@ -18,6 +18,20 @@ interface Options {
   timeout?: number;
   /** goes on when the page is closed, unless it is too long for that */
   keepalive?: boolean;
+  /** is what ends the sign-in: asks while everything else waits */
+  last?: boolean;
+}
+
+/** What may end the sign-in, as long as nobody knows whether it did. */
+let farewell: Promise<unknown> | null = null;
+
+/** Does what may end the sign-in: a question that came in between would be refused. */
+export function takeLeave<T>(work: Promise<T>): Promise<T> {
+  const wait = work.finally(() => {
+    if (farewell === wait) farewell = null;
+  });
+  farewell = wait;
+  return wait;
 }
 
 /** Browsers let requests of 64 KiB in all outlive their page. */
@@ -38,9 +52,13 @@ export async function api(
   method: 'GET' | 'POST' | 'PUT' | 'DELETE',
   path: string,
   body?: unknown,
-  { noAuth = false, timeout = 15_000, keepalive = false }: Options = {},
+  { noAuth = false, timeout = 15_000, keepalive = false, last = false }: Options = {},
 ): Promise<ApiReply> {
   const token = noAuth ? '' : acct.token;
+  if (farewell && token && !last) {
+    await farewell;
+    if (acct.token !== token) return { ok: false, status: 0, data: {} };
+  }
   const text = body === undefined ? undefined : JSON.stringify(body);
   const giveUp = new AbortController();
   const timer = setTimeout(() => giveUp.abort(), timeout || 15_000);

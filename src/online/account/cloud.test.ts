@@ -123,8 +123,11 @@ test('an account ends only when the server says so', async () => {
   answers = { 'DELETE /account': [200, {}] };
   expect(await acctDelete('x')).toBe('Não deu certo. Tente de novo.');
   expect(acct.user).toEqual(ana.user);
-  answers = { 'DELETE /account': [204, ''] };
-  expect([await acctDelete('x'), acct.user]).toEqual([null, null]);
+  answers = { 'DELETE /account': [204, ''], 'GET /x': [401, { error: 'sessao' }] };
+  const ended = acctDelete('x');
+  const meanwhile = api('GET', '/x');
+  expect([await ended, acct.user]).toEqual([null, null]);
+  expect([(await meanwhile).status, asked.includes('GET /x')]).toEqual([0, false]);
 });
 
 test.each([
