@@ -1,0 +1,106 @@
+import {
+  BoxGeometry,
+  BufferGeometry,
+  DoubleSide,
+  Float32BufferAttribute,
+  Group,
+  type MeshStandardMaterial,
+} from 'three';
+import { add, addGroup, stdMat } from '../../engine/core/meshes';
+import { bent, gBox, gCyl, gTorus, shared } from '../../engine/core/shapes';
+import { blRig } from '../../engine/models/merge';
+
+const NEW = {
+  ...{ hull: 0x2f5f8f, trim: 0xb8432f, deck: 0xc9a46a },
+  ...{ sail: 0xf6f0e2, mast: 0x6b4426, flag: 0xd2493f },
+};
+/** Years in the sun. */
+const OLD: typeof NEW = {
+  ...{ hull: 0x4f7a78, trim: 0x8a5a3a, deck: 0xa88a5e },
+  ...{ sail: 0xddd0b0, mast: 0x5a3d26, flag: 0x9a6a4a },
+};
+
+/** Half its length in metres; the bow points along +z, and the water reaches 0.12 m up. */
+const HALF = 2.6;
+
+/** How wide the boat is at a point along it, as a share: full in the middle, pointed at the bow. */
+const wideAt = (z: number) =>
+  z > 0 ? Math.sqrt(Math.max(0.002, 1 - (z / HALF) ** 2.4)) : 1 - 0.28 * (z / HALF) ** 2;
+
+/** A length of the hull between two heights: it flares upwards and rises to the bow. */
+const strake = (key: string, low: number, high: number, half: number) =>
+  shared(`boat-${key}`, () =>
+    bent(new BoxGeometry(2, 1, 2 * HALF, 2, 2, 14), (p) => {
+      const y = low + (p.y + 0.5) * (high - low);
+      const flare = 0.72 + 0.28 * Math.min(1, Math.max(0, (y + 0.25) / 0.7));
+      p.x *= half * wideAt(p.z) * flare;
+      p.y = y + 0.3 * Math.max(0, p.z / HALF) ** 2 * (0.4 + y);
+    }),
+  );
+
+const triangle = (key: string, ...points: number[]) =>
+  shared(`boat-${key}`, () => {
+    const shape = new BufferGeometry();
+    shape.setAttribute('position', new Float32BufferAttribute(points, 3));
+    shape.computeVertexNormals();
+    return shape;
+  });
+const mainsail = () => triangle('main', 0, 4.3, 0.2, 0, 1.25, 0.2, 0, 1.25, -2.1);
+const jib = () => triangle('jib', 0, 4, 0.42, 0, 1.1, 2.35, 0, 1.3, 0.45);
+
+function boat(colours: typeof NEW, old: boolean): Group {
+  const group = new Group();
+  const paint = (name: keyof typeof NEW) => stdMat(colours[name]);
+  const sail = stdMat(colours.sail, { side: DoubleSide });
+  const [trim, deck, mast] = [paint('trim'), paint('deck'), paint('mast')];
+  add(group, strake('hull', -0.25, 0.42, 0.86), paint('hull'));
+  add(group, strake('stripe', 0.3, 0.36, 0.885), stdMat(colours.sail));
+  add(group, strake('rim', 0.42, 0.54, 0.93), trim);
+  add(group, strake('deck', 0.5, 0.56, 0.78), deck);
+  // the seats, and the well before the helm
+  for (const z of [-1.5, 0.95]) add(group, gBox(1.25, 0.08, 0.34), trim, 0, 0.72, z);
+  add(group, gBox(0.9, 0.04, 1.5), paint('mast'), 0, 0.565, -0.4, false);
+
+  add(group, gCyl(0.05, 0.08, 4.4, 8), mast, 0, 2.7, 0.3);
+  const boom = add(group, gCyl(0.04, 0.04, 2.4, 6), mast, 0, 1.2, -0.95);
+  boom.rotation.x = Math.PI / 2;
+  add(group, mainsail(), sail);
+  add(group, jib(), sail);
+  add(group, gBox(0.02, 0.26, 0.5), paint('flag'), 0, 4.72, 0.02, false);
+  // helm: a tiller and its rudder
+  add(group, gBox(0.08, 0.95, 0.4), trim, 0, 0.2, -2.7);
+  add(group, gBox(0.06, 0.06, 0.9), mast, 0, 0.86, -2.35).rotation.x = 0.2;
+  if (old) wear(group, deck);
+  return group;
+}
+
+/** What grandfather has patched and left aboard. */
+function wear(group: Group, wood: MeshStandardMaterial) {
+  const patch = stdMat(0xc2ab7c);
+  for (const [y, z, h, w, turn] of [
+    [2.1, -0.5, 0.5, 0.45, 0.1],
+    [3.1, -0.15, 0.35, 0.3, -0.15],
+    [1.7, -1.2, 0.4, 0.35, 0.2],
+  ] as const) {
+    add(group, gBox(0.03, h, w), patch, 0, y, z, false).rotation.x = turn;
+  }
+  add(group, gBox(0.5, 0.3, 0.4), stdMat(0x7a5a3a), 0, 0.78, 1.55);
+  add(group, gBox(0.54, 0.05, 0.44), wood, 0, 0.95, 1.55);
+  const rope = addGroup(group, [0.3, 0.62, -1.05], [Math.PI / 2, 0, 0]);
+  for (const [r, y] of [
+    [0.26, 0],
+    [0.22, -0.07],
+  ] as const) {
+    add(rope, gTorus(r, 0.05, 14), stdMat(0xb8a070), 0, 0, y, false);
+  }
+}
+
+/** Tonico's boat. */
+export function portoBoat(size = 1): Group {
+  const { group } = blRig('boat', () => ({ group: boat(NEW, false) }));
+  group.scale.setScalar(size);
+  return group;
+}
+
+/** Grandfather's: the same, patched and faded. */
+export const ilhaOldBoat = (): Group => blRig('old-boat', () => ({ group: boat(OLD, true) })).group;

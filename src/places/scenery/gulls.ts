@@ -1,0 +1,61 @@
+import { DoubleSide, Group } from 'three';
+import { game } from '../../engine/core/game';
+import { add, addGroup, stdMat } from '../../engine/core/meshes';
+import { between } from '../../engine/core/random';
+import { ball, gBox, gCone } from '../../engine/core/shapes';
+import { blRig } from '../../engine/models/merge';
+import { audio, tone } from '../../engine/sound/audio';
+
+const gull = () =>
+  blRig('gull', () => {
+    const group = new Group();
+    const white = stdMat(0xfdfbf4, { side: DoubleSide, emissive: 0x555555 });
+    const body = add(group, ball(0.1, 10, 8), white, 0, 0, 0, false);
+    body.scale.set(0.8, 0.75, 2.2);
+    const beak = add(group, gCone(0.03, 0.1, 5), stdMat(0xf2a23a), 0, 0, 0.25, false);
+    beak.rotation.x = Math.PI / 2;
+    const wing = (side: number) => {
+      const hinge = addGroup(group);
+      add(hinge, gBox(0.36, 0.015, 0.17), white, side * 0.2, 0, 0, false);
+      add(hinge, gBox(0.26, 0.015, 0.11), stdMat(0x9aa4ac), side * 0.48, 0, -0.04, false);
+      return hinge;
+    };
+    return { group, wl: wing(-1), wr: wing(1) };
+  });
+
+interface Sky {
+  count: number;
+  /** where the middles of their circles lie */
+  x: readonly [number, number];
+  z: readonly [number, number];
+  /** radius of the circles, radians a second, and height above the ground */
+  r: readonly [number, number];
+  sp: readonly [number, number];
+  h: readonly [number, number];
+}
+
+/** Gulls that circle over a place; what comes back moves them on. */
+export function flock(place: Group, { count, x, z, r, sp, h }: Sky): () => void {
+  const birds = Array.from({ length: count }, () => ({
+    ...gull(),
+    ...{ cx: between(...x), cz: between(...z), r: between(...r) },
+    ...{ sp: between(...sp), ph: between(0, 6), h: between(...h) },
+  }));
+  place.add(...birds.map(({ group }) => group));
+  return () => {
+    for (const { group, wl, wr, cx, cz, r, sp, ph, h } of birds) {
+      const u = game.time * sp + ph;
+      const at = [cx + r * Math.cos(u), h + 0.6 * Math.sin(2 * u)] as const;
+      group.position.set(...at, cz + 0.7 * r * Math.sin(1.2 * u));
+      group.rotation.y = Math.atan2(-Math.sin(u), 0.84 * Math.cos(1.2 * u));
+      wl.rotation.z = 0.6 * Math.sin(7 * game.time + ph);
+      wr.rotation.z = -wl.rotation.z;
+    }
+  };
+}
+
+export function gullCry(): void {
+  const f = between(1500, 2000);
+  tone(f, 0.35, 'sawtooth', 0.012, 0.6 * f, 0, audio.amb);
+  tone(1.1 * f, 0.25, 'sawtooth', 0.01, 0.55 * f, 0.3, audio.amb);
+}

@@ -1,0 +1,47 @@
+import { AdditiveBlending, type Group, Sprite, SpriteMaterial } from 'three';
+import { game } from '../../engine/core/game';
+import { glowTexture } from '../../engine/models/lamp';
+
+/** The shine around a lamp or a fire, seen only by night. */
+interface Halo {
+  h: Sprite;
+  /** its place */
+  a: number;
+  /** of its flicker, in radians */
+  ph: number;
+  /** the stage of the island's repair from which it may shine */
+  st: number;
+}
+
+const halos: Halo[] = [];
+
+export function ilhaHalo(
+  group: Group,
+  a: number,
+  x: number,
+  y: number,
+  z: number,
+  s = 2.2,
+  color = 0xffc870,
+  st = 0,
+): void {
+  const light = { map: glowTexture(), blending: AdditiveBlending, transparent: true };
+  const h = new Sprite(new SpriteMaterial({ ...light, color, opacity: 0, depthWrite: false }));
+  h.position.set(x, y, z);
+  h.scale.setScalar(s);
+  h.visible = false;
+  group.add(h);
+  halos.push({ h, a, ph: halos.length * 2.4, st });
+}
+
+/** Lets the lamps of a place shine by the share of night, 0 to 1. */
+export function shineHalos(a: number, night: number, stage = 0): void {
+  const { time } = game;
+  for (const halo of halos) {
+    if (halo.a !== a) continue;
+    const { h, ph, st } = halo;
+    const flicker = 0.06 * Math.sin(7 * time + ph) + 0.04 * Math.sin(13 * time + ph);
+    h.material.opacity = st > stage ? 0 : night * (0.62 + flicker);
+    h.visible = h.material.opacity > 0.01;
+  }
+}

@@ -1,0 +1,124 @@
+// How the still scenery of a place under the open sky is made: lists of pieces, each a shape, a colour
+// and where it stands, which become one mesh for each list.
+//
+//   const [solid, glow]: ScenePiece[][] = [[], []];
+//   ilhaPut(solid, gBox(1, 1, 1), 0x8a6a48, ilhaMat(0, 0.5, 3));
+//   ground.group.add(ilhaMesh(solid), ilhaMesh(glow, 'glow'));
+
+import {
+  type BufferGeometry,
+  Color,
+  DoubleSide,
+  Euler,
+  type Material,
+  Matrix4,
+  Mesh,
+  MeshBasicMaterial,
+  type MeshStandardMaterial,
+  Quaternion,
+  Vector3,
+} from 'three';
+import { stdMat } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import { blJunta } from '../../engine/models/join';
+import { blMaterial } from '../../engine/models/vertex-material';
+
+export interface ScenePiece {
+  shape: BufferGeometry;
+  colour: number;
+  place: Matrix4;
+}
+
+const turn = new Euler();
+
+/** Where a piece stands: first it is scaled, then tilted by rz and rx, then turned by ry. */
+export const ilhaMat = (
+  x: number,
+  y: number,
+  z: number,
+  sx = 1,
+  sy = sx,
+  sz = sx,
+  rx = 0,
+  ry = 0,
+  rz = 0,
+): Matrix4 =>
+  new Matrix4().compose(
+    new Vector3(x, y, z),
+    new Quaternion().setFromEuler(turn.set(rx, ry, rz, 'YXZ')),
+    new Vector3(sx, sy, sz),
+  );
+
+/** Adds a piece to a list; with a base it stands in that one's frame, as a beam in a hut. */
+export function ilhaPut(
+  list: ScenePiece[],
+  shape: BufferGeometry,
+  colour: number,
+  place: Matrix4,
+  base?: Matrix4,
+): void {
+  list.push({ shape, colour, place: base ? base.clone().multiply(place) : place });
+}
+
+const UP = new Vector3(0, 1, 0);
+
+/** Stretches a shape that is one metre tall from point to point: ropes, trunks, rafters. */
+export function ilhaBeam(
+  list: ScenePiece[],
+  shape: BufferGeometry,
+  colour: number,
+  ...[ax, ay, az, bx, by, bz, r, base]: [
+    ...[ax: number, ay: number, az: number],
+    ...[bx: number, by: number, bz: number],
+    ...[r: number, base?: Matrix4],
+  ]
+): void {
+  const from = new Vector3(ax, ay, az);
+  const way = new Vector3(bx, by, bz).sub(from);
+  const long = way.length() || 0.001;
+  const place = new Matrix4().compose(
+    from.addScaledVector(way, 0.5),
+    new Quaternion().setFromUnitVectors(UP, way.normalize()),
+    new Vector3(r, long, r),
+  );
+  ilhaPut(list, shape, colour, place, base);
+}
+
+const tone = new Color();
+
+/** The colour a little lighter or darker, by the chance r of the place. */
+export const ilhaTint = (hex: number, r: () => number, amt = 0.06): number =>
+  tone
+    .setHex(hex)
+    .offsetHSL(0, 0, (r() - 0.5) * amt)
+    .getHex();
+
+/** Lamp glass and flames: unlit, a little brighter by night. */
+export const glowMat = once(() => new MeshBasicMaterial({ vertexColors: true, color: 0xcccccc }));
+
+const paints = new Map<string, MeshStandardMaterial>();
+
+function paint(colour: number, leaf: boolean) {
+  const key = `${colour},${leaf}`;
+  let made = paints.get(key);
+  if (!made) {
+    made = stdMat(colour, leaf ? { side: DoubleSide } : {});
+    paints.set(key, made);
+  }
+  return made;
+}
+
+/** All pieces of a list as one mesh: solid, seen from both sides like leaves, or glowing. */
+export function ilhaMesh(
+  list: readonly ScenePiece[],
+  kind: 'solid' | 'leaf' | 'glow' = 'solid',
+): Mesh<BufferGeometry, Material> {
+  const leaf = kind === 'leaf';
+  const items = list.map(({ shape, colour, place }) => ({
+    ...{ shape, place, material: paint(colour, leaf) },
+  }));
+  const material = kind === 'glow' ? glowMat() : (blMaterial(paint(0xffffff, leaf)) as Material);
+  const mesh = new Mesh<BufferGeometry, Material>(blJunta(items), material);
+  if (kind !== 'glow') mesh.name = 'bl'; // it is drawn together with the models around it
+  return mesh;
+}

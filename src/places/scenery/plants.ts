@@ -1,0 +1,132 @@
+import { BufferGeometry, DodecahedronGeometry, Float32BufferAttribute } from 'three';
+import { gCone, gCyl, gIco, shared } from '../../engine/core/shapes';
+import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from './pieces';
+
+// Trees and rocks of the places under the open sky. `r` is the place's own chance, the same on every
+// device; `s` is the size.
+
+type Pieces = ScenePiece[];
+type Chance = () => number;
+
+const anyYaw = (r: Chance) => 6 * r();
+const one = (list: readonly number[], r: Chance) => list[Math.floor(r() * list.length)] as number;
+
+const GREENS = [0x2f7a4a, 0x3a9a5a, 0x2a6a58, 0x45944a];
+/** radius, height and place of the balls of a crown */
+const CROWN = [
+  [2, 3.6, 0, 0],
+  [1.6, 5, 0.3, -0.2],
+  [1.5, 4.4, -0.9, 0.6],
+  [1.4, 4.2, 1, 0.5],
+] as const;
+
+export function ilhaTree(
+  P: Pieces,
+  x: number,
+  z: number,
+  s: number,
+  r: Chance,
+  fine = false,
+): void {
+  const bark = ilhaTint(0x5a3d26, r);
+  ilhaPut(P, gCyl(0.45, 0.7, 3.2, 7), bark, ilhaMat(x, 1.6 * s, z, s, s, s, 0, anyYaw(r)));
+  for (const [radius, y, dx, dz] of CROWN) {
+    const place = ilhaMat(x + dx * s, y * s, z + dz * s, s, 0.85 * s, s, 0, anyYaw(r));
+    ilhaPut(P, gIco(radius, fine ? 1 : 0), ilhaTint(one(GREENS, r), r), place);
+  }
+}
+
+const PINES = [0x2a6a48, 0x2f7a50, 0x245e40];
+
+export function ilhaPine(P: Pieces, x: number, z: number, s: number, r: Chance): void {
+  const yaw = anyYaw(r);
+  const green = ilhaTint(one(PINES, r), r);
+  ilhaPut(P, gCyl(0.25, 0.4, 2, 6), ilhaTint(0x4a3220, r), ilhaMat(x, s, z, s, s, s, 0, yaw));
+  for (let k = 0; k < 3; k++) {
+    const place = ilhaMat(x, (2.2 + 1.25 * k) * s, z, s, s, s, 0, yaw + k);
+    ilhaPut(P, gCone(1.9 - 0.45 * k, 2.4, 7), green, place);
+  }
+}
+
+const stone = () => shared('boulder', () => new DodecahedronGeometry(1));
+
+export function ilhaRock(
+  P: Pieces,
+  x: number,
+  z: number,
+  s: number,
+  r: Chance,
+  moss = false,
+  y = 0,
+): void {
+  const [high, deep] = [s * (0.6 + 0.25 * r()), s * (0.8 + 0.4 * r())];
+  const tilt = () => 0.6 * (r() - 0.5);
+  const place = ilhaMat(x, y + 0.35 * s, z, s, high, deep, tilt(), anyYaw(r), tilt());
+  ilhaPut(P, stone(), ilhaTint(one([0x8a867e, 0x77746c, 0x9a958a], r), r, 0.08), place);
+  if (!moss) return;
+  const top = ilhaMat(x, y + 0.3 * s + 0.8 * high, z, 0.9 * s, 0.25 * s, 0.7 * s, 0, anyYaw(r));
+  ilhaPut(P, gIco(0.8, 1), ilhaTint(0x5a8a3a, r), top);
+}
+
+/** A coconut frond, 2.4 m long along x: it rises a little, droops, and has a ragged edge. */
+export const ilhaFrondGeo = (): BufferGeometry =>
+  shared('frond', () => {
+    const rib = (i: number) => {
+      const t = i / 7;
+      const wide = 0.5 * Math.sin(Math.PI * Math.min(1, 1.05 * t + 0.08)) * (i % 2 ? 0.72 : 1);
+      return { x: 2.4 * t, y: 0.25 * t - 1.1 * t * t, wide };
+    };
+    const points: number[] = [];
+    for (let i = 0; i < 7; i++) {
+      const [a, b] = [rib(i), rib(i + 1)];
+      for (const side of [-1, 1]) {
+        const edge = (p: typeof a) => [p.x, p.y + 0.22 * p.wide, side * p.wide];
+        const mid = (p: typeof a) => [p.x, p.y, 0];
+        const corners = [mid(a), edge(a), mid(b), mid(b), edge(a), edge(b)];
+        points.push(...(side < 0 ? corners.reverse() : corners).flat());
+      }
+    }
+    const shape = new BufferGeometry();
+    shape.setAttribute('position', new Float32BufferAttribute(points, 3));
+    shape.computeVertexNormals();
+    return shape;
+  });
+
+const FRONDS = [0x3f9a3a, 0x5ab04a, 0x2f8a3a, 0x4aa040];
+
+/** A coconut palm of height h that leans towards `dir`; its fronds go into the list of leaves. */
+export function ilhaPalm(
+  P: Pieces,
+  leaves: Pieces,
+  ...[x, z, h, lean, dir, r]: [
+    x: number,
+    z: number,
+    h: number,
+    lean: number,
+    dir: number,
+    r: Chance,
+  ]
+): void {
+  const at = (t: number) => {
+    const out = lean * t * t * h;
+    return [x + Math.sin(dir) * out, t * h, z + Math.cos(dir) * out] as const;
+  };
+  const trunk = gCyl(1, 1.12, 1, 7);
+  for (let k = 0; k < 7; k++) {
+    const [from, to] = [at(k / 7 - 0.01), at((k + 1) / 7 + 0.01)];
+    const thick = 0.27 - (0.11 * k) / 7;
+    ilhaBeam(P, trunk, k % 2 ? 0x8a6a48 : 0xa8865a, ...from, ...to, thick);
+  }
+  const [tx, ty, tz] = at(1);
+  ilhaPut(P, gIco(0.3, 1), 0x6a5a2a, ilhaMat(tx, ty, tz, 1, 0.7, 1));
+  for (let k = 0; k < 3; k++) {
+    const a = (k * Math.PI * 2) / 3 + dir;
+    const place = ilhaMat(tx + 0.26 * Math.cos(a), ty - 0.28, tz + 0.26 * Math.sin(a));
+    ilhaPut(P, gIco(0.17, 1), 0x5a3d1e, place);
+  }
+  for (let k = 0; k < 8; k++) {
+    const [size, yaw] = [0.85 + 0.35 * r(), (k * Math.PI) / 4 + 0.4 * r()];
+    const place = ilhaMat(tx, ty, tz, size, size, size, 0, yaw, -0.1 - 0.4 * r());
+    ilhaPut(leaves, ilhaFrondGeo(), ilhaTint(FRONDS[k % 4] as number, r), place);
+  }
+}

@@ -1,0 +1,81 @@
+import {
+  type BufferGeometry,
+  type Color,
+  Float32BufferAttribute,
+  Mesh,
+  PlaneGeometry,
+} from 'three';
+import { game } from '../../engine/core/game';
+import { stdMat } from '../../engine/core/meshes';
+import { between } from '../../engine/core/random';
+import { audio, noise } from '../../engine/sound/audio';
+
+interface Water {
+  /** metres, and cells of the grid */
+  size: readonly [w: number, d: number];
+  cells: readonly [nx: number, nz: number];
+  /** its middle, in metres of the place */
+  at: readonly [x: number, y: number, z: number];
+  /** height of the waves in metres, and how close they follow one another */
+  amp: number;
+  k?: number;
+  /** colour at a point of the place; one for all if absent */
+  colour?: (x: number, z: number) => Color;
+}
+
+/** Seconds between two steps of the waves: more often nobody sees. */
+const STEP = 0.07;
+
+/** The sea of a place; `roll` moves its waves on while it is seen, `shine` dims it by night. */
+export function makeWater({ size, cells, at, amp, k = 1, colour }: Water) {
+  const shape: BufferGeometry = new PlaneGeometry(...size, ...cells).rotateX(-Math.PI / 2);
+  const points = shape.getAttribute('position');
+  const rest = Float32Array.from(points.array);
+  const [cx, cy, cz] = at;
+  if (colour) {
+    const colours: number[] = [];
+    for (let i = 0; i < points.count; i++) {
+      colours.push(...colour(points.getX(i) + cx, points.getZ(i) + cz).toArray());
+    }
+    shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
+  }
+  const water = stdMat(colour ? 0xffffff : 0x2f8fc6, {
+    ...{ vertexColors: !!colour, roughness: 0.22, metalness: 0.1 },
+    ...{ emissive: 0x0b3a5a, emissiveIntensity: 0.3 },
+  });
+  const mesh = new Mesh(shape, water);
+  mesh.position.set(cx, cy, cz);
+  let wait = 0;
+  return {
+    mesh,
+    shine: (night: number) => {
+      water.emissiveIntensity = 0.3 - 0.22 * night;
+    },
+    roll: (dt: number) => {
+      wait -= dt;
+      if (wait > 0) return;
+      wait = STEP;
+      const t = game.time;
+      for (let i = 0; i < points.count; i++) {
+        const [x, z] = [rest[3 * i] as number, rest[3 * i + 2] as number];
+        const swell = Math.sin(0.16 * k * x + 1.2 * t) * Math.cos(0.13 * k * z + 0.9 * t);
+        points.setY(i, amp * swell);
+      }
+      points.needsUpdate = true;
+    },
+  };
+}
+
+/** Calls again and again after a while between `from` and `to` seconds, as long as `dt` comes. */
+export function nowAndThen(from: number, to: number, work: () => void): (dt: number) => void {
+  let left = from;
+  return (dt) => {
+    left -= dt;
+    if (left > 0 || game.state === 'menu') return;
+    left = between(from, to);
+    work();
+  };
+}
+
+/** A wave runs up the beach. */
+export const swash = (vol = 0.035, freq = 380) => noise(1.6, vol, freq, 0.5, freq * 0.7, audio.amb);
