@@ -3,6 +3,8 @@ import './inner/walk';
 import './mine/levels';
 import './mine/mining';
 import './mine/mouth';
+import './mission/old-door';
+import './mission/sign';
 import './neighbours/marta';
 import './neighbours/neighbours';
 import './neighbours/panel';
