@@ -13,6 +13,7 @@ import { doer } from '../../farm/deed';
 import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
+import '../../shell/hud'; // the sign hangs in its upper left corner
 import {
   dicaFalta,
   MISSOES,
