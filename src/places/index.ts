@@ -7,6 +7,7 @@ import './neighbours/marta';
 import './neighbours/neighbours';
 import './neighbours/panel';
 import './neighbours/tonico';
+import './port/port';
 import './speech/near';
 import './speech/smith';
 import './speech/staff';
