@@ -49,7 +49,7 @@ export function updateTrees(dt: number): void {
 
 /** The farmer is seen through the leaves before him. */
 export function showFarmer(): void {
-  const outdoors = game.state !== 'menu' && !inside.indoors;
+  const outdoors = game.state !== 'menu' && (inside.place?.open ?? !inside.indoors);
   const { x, z } = player.pos;
   seenThrough.value.set(x, 0.9, z, outdoors ? 1.25 : 0);
 }

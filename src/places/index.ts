@@ -10,6 +10,8 @@ import './neighbours/marta';
 import './neighbours/neighbours';
 import './neighbours/panel';
 import './neighbours/tonico';
+import './port/area';
+import './port/trips';
 import './speech/near';
 import './speech/smith';
 import './speech/staff';

@@ -1,4 +1,4 @@
-import type { Group } from 'three';
+import type { Group, Vector3 } from 'three';
 import type { Pos } from '../../engine/core/points';
 import type { Rect } from '../../engine/world/land';
 import type { Obstacle } from '../../engine/world/solid';
@@ -78,6 +78,8 @@ export interface AreaDef {
   onExit?(): void;
   /** Keeps a walker within it, in place of the rooms. */
   collide?(pos: Pos, r: number): void;
+  /** Writes where the camera belongs, `k` times its usual distance away; as on the farm if absent. */
+  camera?(at: Vector3, look: Vector3, k: number): void;
   /** colours it by night and evening, 0 to 1 */
   light?(night: number, eve: number): void;
   /** moves on what lives there, while it is seen */
