@@ -1,0 +1,73 @@
+import {
+  type BufferGeometry,
+  DoubleSide,
+  type Material,
+  type Matrix4,
+  Mesh,
+  PlaneGeometry,
+  RepeatWrapping,
+} from 'three';
+import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
+import { stdMat } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import { bent, shared } from '../../engine/core/shapes';
+import { painted } from '../../engine/core/textures';
+
+/** Side of the drawing in pixels, and of one of its diamonds. */
+const [SIDE, MESH] = [64, 16];
+
+/** Netting: twine in diamonds, and nothing between. */
+export const ilhaNetMat = once(() => {
+  const map = painted(SIDE, SIDE, (c) => {
+    c.strokeStyle = '#fff';
+    c.lineWidth = 3.2;
+    c.beginPath();
+    for (let k = -SIDE; k <= 2 * SIDE; k += MESH) {
+      c.moveTo(k, 0);
+      c.lineTo(k + SIDE, SIDE);
+      c.moveTo(k, 0);
+      c.lineTo(k - SIDE, SIDE);
+    }
+    c.stroke();
+  });
+  map.wrapS = map.wrapT = RepeatWrapping;
+  const look = { map, transparent: true, depthWrite: false, side: DoubleSide, roughness: 1 };
+  return stdMat(0xb8b48a, look);
+});
+
+/** A piece of netting; its drawing is repeated so many times along it. */
+export interface NetPiece {
+  shape: BufferGeometry;
+  place: Matrix4;
+  repeat: number;
+}
+
+/** All pieces of netting as one mesh. */
+export function ilhaMeshUV(list: readonly NetPiece[], material: Material): Mesh {
+  const shapes = list.map(({ shape, place, repeat }) => {
+    const own = shape.toNonIndexed().applyMatrix4(place);
+    const uv = own.getAttribute('uv');
+    for (let i = 0; i < uv.count; i++) uv.setXY(i, uv.getX(i) * repeat, uv.getY(i) * repeat);
+    return own;
+  });
+  const whole = mergeGeometries(shapes);
+  whole.computeVertexNormals();
+  return new Mesh(whole, material);
+}
+
+/** A net 1.7 m wide that hangs from its upper edge. */
+export const ilhaNetHangGeo = (): BufferGeometry =>
+  shared('net-hang', () => {
+    const high = 1.45;
+    const net = bent(new PlaneGeometry(1.7, high, 10, 6), (p) => {
+      const low = (high / 2 - p.y) / high;
+      const { x } = p;
+      p.x *= 1 - 0.12 * low;
+      p.y -= Math.cos(2 * x) * low * 0.08;
+      p.z += Math.sin(9 * x) * 0.06 * (0.3 + low);
+    });
+    const uv = net.getAttribute('uv');
+    for (let i = 0; i < uv.count; i++) uv.setXY(i, 4 * uv.getX(i), 3.4 * uv.getY(i));
+    net.computeVertexNormals();
+    return net;
+  });
