@@ -11,6 +11,7 @@ import './neighbours/neighbours';
 import './neighbours/panel';
 import './neighbours/tonico';
 import './port/area';
+import './port/shops/selling';
 import './port/trips';
 import './speech/near';
 import './speech/smith';

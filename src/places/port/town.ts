@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { lerp } from '../../engine/core/maths';
 import { between, mulberry32 } from '../../engine/core/random';
 import { buildFarmer } from '../../engine/models/farmer';
-import { buildMarketStall } from '../../engine/models/market';
+import { buildFishStall, buildMarketStall } from '../../engine/models/market';
 import type { Circle } from '../../engine/world/solid';
 import { player } from '../../farm/player';
 import { type AreaDef, type Ground, inWorld, originOf } from '../inner/areas';
@@ -20,6 +20,7 @@ import { PORTO_LOOKS, type PortoNpc, porto } from './port';
 import { BARRELS, CRATES, harbour, quayside } from './quay';
 import { PORTO_NODES, startOf, walkOn } from './streets';
 import { PORTO_VENDORS } from './vendors';
+import './shops/panel';
 
 /** Lamps at the edges of the streets, and along the pier. */
 const STREET_LAMPS = [
@@ -110,8 +111,9 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
   }
   group.add(ilhaMesh(panes, 'glow'));
 
-  PORTO_VENDORS.forEach(({ look, shop, sub, x, z }, i) => {
-    const stall = standing(buildMarketStall(), x, z + 1.6);
+  PORTO_VENDORS.forEach(({ kind, look, shop, sub, x, z }, i) => {
+    const build = kind === 'peixaria' ? buildFishStall : buildMarketStall;
+    const stall = standing(build(), x, z + 1.6);
     stall.scale.setScalar(1.05);
     const { root } = buildFarmer(look, { tools: false });
     group.add(stall, standing(root, x, z - 0.6));
