@@ -47,11 +47,11 @@ export function updateTrees(dt: number): void {
   flushTrees();
 }
 
-/** The farmer is seen through the leaves before him. */
+/** The farmer is seen through the leaves before him, in the places beyond the farm, too. */
 export function showFarmer(): void {
-  const outdoors = game.state !== 'menu' && !inside.indoors;
+  const open = game.state !== 'menu' && (!inside.indoors || inside.inMine);
   const { x, z } = player.pos;
-  seenThrough.value.set(x, 0.9, z, outdoors ? 1.25 : 0);
+  seenThrough.value.set(x, 0.9, z, open ? 1.25 : 0);
 }
 
 /** In icons and portraits, which are drawn between two pictures of the farm, nothing opens for him. */
