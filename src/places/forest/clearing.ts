@@ -10,7 +10,7 @@ import { crownShape, rockShape } from '../../engine/world/wild-shapes';
 import { type AreaDef, type Ground, inWorld } from '../inner/areas';
 import { ilhaBeam, ilhaMat, ilhaMesh, ilhaPut, ilhaTint, type ScenePiece } from '../scenery/pieces';
 import { bosqueChest } from './chest';
-import { forestGround, outside, toWay } from './ground';
+import { forestGround, OLD, outside, toWay } from './ground';
 import {
   bosqueTree,
   bush,
@@ -37,9 +37,6 @@ interface Wood {
   L: ScenePiece[];
   G: ScenePiece[];
 }
-
-/** The old tree that glows. */
-export const OLD = { x: -9.5, z: -17, s: 1.9 };
 
 const solid = ({ ground, a }: Wood, x: number, z: number, r: number) =>
   ground.obs.push({ ...inWorld(a, x, z), r });
@@ -100,11 +97,11 @@ function giants({ P, r }: Wood) {
 }
 
 function undergrowth({ P, L, r }: Wood) {
-  for (let i = 0; i < 150; i++) {
+  for (let i = 0; i < 230; i++) {
     const [x, z] = [52 * r() - 26, 50 * r() - 36];
     const off = outside(x, z);
     if (off < 0.9 || off > 9 || (Math.abs(x) < 4 && z > 0)) continue;
-    if (i % 3) bush(P, x, z, 0.5 + 0.6 * r(), r);
+    if (i % 2) bush(P, x, z, 0.5 + 0.6 * r(), r);
     else fern(L, x, z, 1.2 + 0.5 * r(), r);
   }
 }
@@ -140,7 +137,7 @@ function oldTree(wood: Wood) {
 function pondShape() {
   const shape = new RingGeometry(0, 1, 40, 6).rotateX(-Math.PI / 2);
   const points = shape.getAttribute('position');
-  const [deep, shoal] = [new Color(0x0f4a78), new Color(0x46b8c8)];
+  const [deep, shoal] = [new Color(0x0b3a5e), new Color(0x3a9fb0)];
   const colours: number[] = [];
   for (let i = 0; i < points.count; i++) {
     const out = Math.hypot(points.getX(i), points.getZ(i));

@@ -11,16 +11,18 @@ type Chance = () => number;
 
 const one = (list: readonly number[], r: Chance) => list[Math.floor(r() * list.length)] as number;
 
-export const GREENS = [0x3f8f62, 0x4aa86c, 0x35807a, 0x56a860] as const;
+const GREENS = [0x3f8f62, 0x4aa86c, 0x35807a, 0x56a860] as const;
+/** of what grows low, where little light comes */
+const SHADE = [0x2c6a50, 0x2a5f5c, 0x37734c] as const;
 const BARK = [0x6b4a34, 0x5d4436, 0x6a5240] as const;
 
 /** One clump of a giant's leaves, of radius 1: light above, dark below, and uneven like a cauliflower. */
 export const leafShape = () =>
   shared('forest-leaves', () => {
-    const shape = bent(new IcosahedronGeometry(1, 3), (at) => {
+    const shape = bent(new IcosahedronGeometry(1, 4), (at) => {
       const { x, y, z } = at;
       const lumps = Math.sin(5.1 * x + 1.3) * Math.sin(4.7 * y) * Math.sin(5.3 * z + 0.7);
-      at.multiplyScalar(0.95 + 0.16 * lumps + 0.05 * Math.sin(23 * x + 17 * y + 29 * z));
+      at.multiplyScalar(0.95 + 0.24 * lumps + 0.05 * Math.sin(23 * x + 17 * y + 29 * z));
       if (at.y < -0.5) at.y = -0.5 + 0.4 * (at.y + 0.5);
     });
     const points = shape.getAttribute('position');
@@ -75,12 +77,13 @@ export function bosqueTree(P: Pieces, x: number, z: number, s: number, r: Chance
   }
 }
 
-/** Undergrowth: a low ball of leaves or two. */
+/** Undergrowth: low balls of leaves. */
 export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): void {
-  const green = one(GREENS, r);
+  const green = one(SHADE, r);
   for (const [dx, size] of [
     [0, 1],
-    [0.9, 0.65],
+    [0.85, 0.7],
+    [0.95, 0.5],
   ] as const) {
     const a = 6 * r();
     const [bx, bz] = [x + dx * s * Math.cos(a), z + dx * s * Math.sin(a)];

@@ -19,7 +19,7 @@ import { innerWorld, ROOM_LIGHTS } from '../inner/world';
 import { glowMat } from '../scenery/pieces';
 import { CHEST } from './chest';
 import { type Glow, makeGlows } from './glows';
-import { BEAMS } from './ground';
+import { BEAMS, OLD } from './ground';
 import { isPicked, MUSHROOMS, POND } from './mushrooms';
 
 const FIREFLIES = 70;
@@ -77,8 +77,8 @@ export function forestLight(group: Group, a: number) {
     ({ x, z, s }): Glow => ({ x, y: 0.42 * s, z, color: 0x3f96ee, size: 1.9 * s, pool: 1.7 * s }),
   );
   const still: Glow[] = [
-    { x: -9.5, y: 7.5, z: -17, color: 0x245fb8, size: 13, pool: 7 },
-    { x: POND.x, y: 0.3, z: POND.z, color: 0x0c3a58, size: 5, pool: 5 },
+    { ...OLD, y: 7.5, color: 0x245fb8, size: 13, pool: 7 },
+    { x: POND.x, y: 0.3, z: POND.z, color: 0x0a2a40, size: 4, pool: 4.4 },
     { x: 0, y: 1, z: 9.8, color: 0xb08a4a, size: 5, pool: 3.4 },
   ];
   const chest: Glow = { ...CHEST, y: 0.8, color: 0xffc45a, size: 4, pool: 3.2 };
