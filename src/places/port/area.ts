@@ -11,8 +11,8 @@ const camera: AreaDef['camera'] = (at, look, k) => {
   const { x, z } = player.pos;
   const out = smoothstep(clamp((z - ORIGIN - 7) / 9, 0, 1));
   const far = view.upright * k;
-  at.set(x + 1.4 * out, lerp(12, 5.4, out) * far, z + lerp(9.5, 14.2, out) * far);
-  look.set(x - 1.2 * out, lerp(1, 3.1, out), z - 3 * out);
+  at.set(x + 1.6 * out, lerp(12, 4.9, out) * far, z + lerp(9.5, 15.2, out) * far);
+  look.set(x - 1.6 * out, lerp(1, 4, out), z - 3 * out);
 };
 
 const row: AreaDef = {

@@ -87,7 +87,7 @@ export function warehouse() {
 
 export const TOWER = { x: -23, z: 6 };
 /** Height of the lamp. */
-const LAMP = 10.4;
+export const LAMP = 10.4;
 
 const TOWER_MATS = palette(
   {

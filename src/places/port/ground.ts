@@ -126,8 +126,8 @@ function paving(x0: number, x1: number, z0: number, z1: number, y: number): Buff
 function square(): Group {
   const group = new Group();
   const map = cobbles();
-  const stones = smooth(0xe2d8c6, { map, roughness: 0.95 });
-  const street = smooth(0xfff4dc, { map, roughness: 0.95 });
+  const stones = smooth(0xc6cede, { map, roughness: 0.95 });
+  const street = smooth(0xe9edf8, { map, roughness: 0.95 });
   const { x0, x1, z0, z1 } = SQUARE;
   const lay = (shape: BufferGeometry, material = street) => {
     add(group, shape, material, 0, 0, 0, false).receiveShadow = true;
@@ -139,7 +139,7 @@ function square(): Group {
 }
 
 const STONES = palette({
-  ...{ pale: [0xf3ead6], dark: [0x9a5a44], blue: [0x3f7296], gold: [0xe0b050] },
+  ...{ pale: [0xd6cfc0], dark: [0x8f4f3c], blue: [0x3a6c90], gold: [0xcf9c40] },
   ...{ stone: [0x9a9284], cope: [0xc9bea6], wet: [0x6f6a60] },
 });
 

@@ -100,7 +100,9 @@ function nets(group: Group, x: number, z: number): void {
   }
 }
 
-const PENNANTS = [0xd2493f, 0xf2d04a, 0x3f8fc0, 0xf6f0e2, 0x5fae5a];
+const PENNANTS = [0xe0483c, 0xf2d04a, 0x3f9fd0, 0xf6f0e2, 0x5fb85a].map((c) =>
+  stdMat(c, { emissive: c, emissiveIntensity: 0.3 }),
+);
 
 /** Pennants on a line from post to post, which sags in the middle. */
 function pennants(group: Group, x0: number, x1: number, y: number, z: number): void {
@@ -122,8 +124,8 @@ function pennants(group: Group, x0: number, x1: number, y: number, z: number): v
     line.rotation.z = Math.atan2(at(b) - at(a), step);
     const flag = add(
       group,
-      gCone(0.17, 0.34, 3),
-      stdMat(PENNANTS[k % PENNANTS.length] as number),
+      gCone(0.2, 0.42, 3),
+      PENNANTS[k % PENNANTS.length] ?? cord,
       x + step / 2,
       (at(a) + at(b)) / 2 - 0.18,
       z,

@@ -1,20 +1,23 @@
 import type { Group } from 'three';
 import { game } from '../../engine/core/game';
 import { lerp } from '../../engine/core/maths';
-import { between, mulberry32 } from '../../engine/core/random';
+import { between } from '../../engine/core/random';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildFishStall, buildMarketStall } from '../../engine/models/market';
 import type { Circle } from '../../engine/world/solid';
 import { player } from '../../farm/player';
 import { type AreaDef, type Ground, inWorld, originOf } from '../inner/areas';
+import { openDome } from '../scenery/dome';
 import { flock, gullCry } from '../scenery/gulls';
+import { ilhaHalo } from '../scenery/halos';
 import { ilhaLampPost } from '../scenery/lamp-post';
 import { ilhaMesh, type ScenePiece } from '../scenery/pieces';
-import { ilhaPine, ilhaTree } from '../scenery/plants';
+import { lampPools } from '../scenery/pools';
 import { openSky } from '../scenery/sky';
 import { openSun } from '../scenery/sun';
 import { nowAndThen, swash } from '../scenery/water';
-import { HOUSES, lighthouse, portoHouse, TOWER, warehouse } from './buildings';
+import { HOUSES, LAMP, lighthouse, portoHouse, TOWER, warehouse } from './buildings';
+import { greens, PALMS } from './greens';
 import { portoGround } from './ground';
 import { PORTO_LOOKS, type PortoNpc, porto } from './port';
 import { BARRELS, CRATES, harbour, quayside } from './quay';
@@ -32,25 +35,6 @@ const STREET_LAMPS = [
   [6, -13.2],
 ] as const;
 const PIER_LAMPS = [10, 16, 22];
-
-/** Trees behind the village and at its sides, always the same. */
-function woods(): ScenePiece[] {
-  const r = mulberry32(2024);
-  const trees: ScenePiece[] = [];
-  const plant = (x: number, z: number, s: number) => {
-    const grow = r() < 0.3 ? ilhaPine : ilhaTree;
-    grow(trees, x, z, s, r);
-  };
-  for (let k = 0; k < 40; k++) {
-    plant(-30 + 1.55 * k + 0.6 * r(), -34 - 4 * r(), 1.1 + 0.8 * r());
-  }
-  for (let k = 0; k < 12; k++) {
-    for (const side of [-1, 1]) {
-      plant(side * (29 + 3 * r()), -30 + 3.4 * k + 1.2 * r(), 1 + 0.7 * r());
-    }
-  }
-  return trees;
-}
 
 /** Somebody at his first crossing. */
 function settle(d: (typeof PORTO_LOOKS)[number], i: number, { group, spots }: Ground, a: number) {
@@ -104,12 +88,10 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
     solid(x, z, 0.3);
   }
   for (const z of PIER_LAMPS) ilhaLampPost(posts, panes, group, a, -2.2, z, 2.6);
-  for (const pieces of [posts, woods()]) {
-    const mesh = ilhaMesh(pieces);
-    mesh.castShadow = mesh.receiveShadow = true;
-    group.add(mesh);
-  }
-  group.add(ilhaMesh(panes, 'glow'));
+  const lamps = ilhaMesh(posts);
+  lamps.castShadow = true;
+  group.add(lamps, ilhaMesh(panes, 'glow'), ...greens());
+  for (const [x, z] of PALMS) solid(x, z, 0.8);
 
   PORTO_VENDORS.forEach(({ kind, look, shop, sub, x, z }, i) => {
     const build = kind === 'peixaria' ? buildFishStall : buildMarketStall;
@@ -129,6 +111,14 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
   });
   obs.push(...round.map(({ x, z, r }) => ({ ...inWorld(a, x, z), r })));
 
+  ilhaHalo(group, a, TOWER.x, LAMP, TOWER.z, 7, 0xffe0a0);
+  const pools = lampPools(group, [
+    ...STREET_LAMPS,
+    ...PIER_LAMPS.map((z) => [-2, z] as const),
+    ...HOUSES.map(([x, z]) => [x, z + 2.6] as const),
+    ...PORTO_VENDORS.map(({ x, z }) => [x, z + 2.4] as const),
+  ]);
+  const dome = openDome(group);
   const sun = openSun(group, { z: -6 });
   const boats = harbour(group);
   const gulls = flock(group, {
@@ -142,8 +132,10 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
 
   return {
     light: (night, eve) => {
-      openSky(a, night, { hemi: [0.5, 0.4] });
+      openSky(a, night, { hemi: [0.5, 0.4], eve });
+      dome(night, eve);
       sun(night, eve);
+      pools(night);
       sea.shine(night);
       tower.shine.opacity = 0.16 * night;
       tower.beam.visible = night > 0;

@@ -4,7 +4,7 @@ import { lerp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
 import { SUN_OFF } from '../../engine/core/stage';
 
-const SUN = { day: new Color(0xffe7c0), eve: new Color(0xff9550), night: new Color(0x8fa6ff) };
+const SUN = { day: new Color(0xfff0d6), eve: new Color(0xff9550), night: new Color(0x8fa6ff) };
 
 /**
  * A sun of a place's own, with shadows over `half` metres around its middle; it shines only while the
