@@ -3,7 +3,7 @@ import type { Pos } from '../../engine/core/points';
 import type { Rect } from '../../engine/world/land';
 import type { Obstacle } from '../../engine/world/solid';
 import type { Spot } from '../../engine/world/spots';
-import type { Stand } from '../../farm/place';
+import type { Place, Stand } from '../../farm/place';
 
 // Every place beyond the farm lies in one inner world, side by side and far from the farm.
 
@@ -76,6 +76,8 @@ export interface AreaDef {
   build(ground: Ground, area: number): void | Promise<void>;
   /** Leaves it; else one climbs a level, or comes back to the farm. */
   onExit?(): void;
+  /** Where the camera belongs, as `Place` has it; in metres of the inner world. */
+  camera?: Place['camera'];
   /** Keeps a walker within it, in place of the rooms. */
   collide?(pos: Pos, r: number): void;
   /** colours it by night and evening, 0 to 1 */

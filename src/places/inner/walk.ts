@@ -46,6 +46,7 @@ export function placeOf(a: number): Place | null {
       return readyArea(a);
     },
     spots: () => ground.spots,
+    ...(def.camera && { camera: def.camera }),
     get hint() {
       return def.hint?.() ?? 'Não há nada para usar aqui.';
     },
