@@ -1,6 +1,6 @@
 import { gCone, gIco } from '../../engine/core/shapes';
 import { ilhaTint } from '../scenery/pieces';
-import { ilhaPine, ilhaRock, ilhaTree } from '../scenery/plants';
+import { bush, ilhaPine, ilhaRock, ilhaTree } from '../scenery/plants';
 import type { Site } from '../scenery/site';
 
 /** A row of trees: every so many metres one, its size, and how many of them are pines. */
@@ -71,7 +71,7 @@ export function woods(site: Site): void {
 
 const FLOWERS = [0xff9bd4, 0xffffff, 0xffe27a, 0x9bc8ff];
 
-function undergrowth({ put, r, between }: Site) {
+function undergrowth({ P, put, r, between }: Site) {
   for (let k = 0; k < 70; k++) {
     const [x, z] = [between(-11, 11), between(-4, 7)];
     if (Math.abs(x) < 1.8 && z > 3) continue;
@@ -88,29 +88,6 @@ function undergrowth({ put, r, between }: Site) {
   }
   for (let k = 0; k < 9; k++) {
     const [x, z] = [(k % 2 ? 1 : -1) * between(3.2, 4.8), between(7, 9)];
-    bush({ put, r }, x, z, between(0.45, 0.75));
-  }
-}
-
-/** A round bush of a few balls. */
-export function bush({ put, r }: Pick<Site, 'put' | 'r'>, x: number, z: number, s: number): void {
-  for (const [dx, dz, k] of [
-    [0, 0, 1],
-    [0.7, 0.2, 0.72],
-    [-0.6, 0.35, 0.66],
-  ] as const) {
-    const green = ilhaTint(0x3f8a45, r);
-    put(
-      gIco(1, 1),
-      green,
-      x + dx * s,
-      0.5 * s * k,
-      z + dz * s,
-      s * k,
-      0.8 * s * k,
-      s * k,
-      0,
-      6 * r(),
-    );
+    bush(P, x, z, between(0.45, 0.75), r);
   }
 }

@@ -14,6 +14,7 @@ import { campEvento, missaoAoSair, missaoFeita } from '../mission/mission';
 import { falaGuest } from '../neighbours/tonico';
 import type { Life } from '../scenery/life';
 import { openSky } from '../scenery/sky';
+import { wideView } from '../scenery/view';
 import { ilha, ilhaBauAberto, ilhaObra } from './island';
 
 /** What lives there, once it is built. */
@@ -42,6 +43,7 @@ AREAS[AREA.ilha] = {
     ilhaBauAberto(missaoFeita('ilha'));
   },
   onExit: ilhaVoltar,
+  camera: (at, look, k) => wideView(at, look, k, 0.8),
   light: (night) => {
     openSky(AREA.ilha, night, { hemi: [0.92, 0.42], stage: ilha.stage });
     life?.light(night);

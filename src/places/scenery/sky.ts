@@ -7,13 +7,14 @@ import { shareAt } from '../../farm/lighting';
 import { player } from '../../farm/player';
 import { AREAS } from '../inner/areas';
 import { innerWorld, ROOM_LIGHTS } from '../inner/world';
+import { paintSky } from './dome';
 import { shineHalos } from './halos';
 import { glowMat } from './pieces';
 import { softShadows } from './shadows';
 
 /** What sky and fog become by night, and when the sun is low. */
 const NIGHT = new Color(0x0d1630);
-const DUSK = new Color(0xf6a878);
+const DUSK = new Color(0xf9b184);
 const HEMI = { day: new Color(0xfff3dc), dusk: new Color(0xffc8a4), night: new Color(0xb8c8ff) };
 const SUN = { day: new Color(0xffe9c8), dusk: new Color(0xff9a5a), night: new Color(0x8fa6ff) };
 
@@ -40,13 +41,14 @@ export function openSky(
   const world = innerWorld();
   world.bg
     .setHex(def.bg)
-    .lerp(DUSK, 0.75 * dusk)
+    .lerp(DUSK, 0.88 * dusk)
     .lerp(NIGHT, night);
   world.fog.color.copy(world.bg);
+  paintSky(a, world.bg, night, dusk);
   world.hemi.intensity = lit(lerp(hemi[0] as number, hemi[1] as number, night) * (1 - 0.14 * dusk));
   world.hemi.color.copy(HEMI.day).lerp(HEMI.dusk, dusk).lerp(HEMI.night, night);
   world.sky.color.copy(SUN.day).lerp(SUN.dusk, dusk).lerp(SUN.night, night);
-  world.sky.intensity = lit(0.18 + 0.3 * dusk);
+  world.sky.intensity = lit(0.18 + 0.3 * dusk + 0.2 * night);
   const share = lerp(rooms[0] as number, rooms[1] as number, night);
   world.rooms.forEach((light, i) => {
     light.intensity = lit(ROOM_LIGHTS[i] ?? 0) * share;

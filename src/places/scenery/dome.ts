@@ -1,0 +1,85 @@
+import { BackSide, Color, Mesh, ShaderMaterial, SphereGeometry } from 'three';
+import { game } from '../../engine/core/game';
+import { once } from '../../engine/core/once';
+import { camera } from '../../engine/core/stage';
+import { grain } from '../../engine/world/grain';
+import { groundOf } from '../inner/world';
+
+/** Clouds drift over it; the sun sets in the north-west, where one looks, and the moon rises beside it. */
+const PAINT = `
+uniform vec3 low, high;
+uniform float night, dusk, clock;
+uniform sampler2D grain;
+varying vec3 vWay;
+
+float disc(vec3 way, vec3 at, float size) {
+  return smoothstep(size, size * 0.86, distance(way, normalize(at)));
+}
+
+void main() {
+  vec3 way = normalize(vWay);
+  float up = max(way.y, 0.0);
+  vec3 c = mix(low, high, smoothstep(0.0, 0.3, up));
+
+  vec3 sun = normalize(vec3(-0.2, 0.045, -1.0));
+  float near = max(dot(way, sun), 0.0);
+  c += dusk * vec3(0.32, 0.2, 0.04) * pow(near, 14.0);
+  c = mix(c, vec3(1.0, 0.9, 0.66), dusk * disc(way, sun, 0.03));
+
+  vec2 spot = way.xz / (way.y + 0.14);
+  float puffs = texture2D(grain, spot * vec2(0.03, 0.07) + clock * 0.0005).b;
+  puffs += 0.4 * texture2D(grain, spot * vec2(0.09, 0.21) - clock * 0.0003).b;
+  float cloud = smoothstep(0.72, 1.05, puffs) * smoothstep(0.012, 0.05, way.y);
+  vec3 white = mix(vec3(1.0), vec3(1.0, 0.82, 0.7), dusk);
+  c = mix(c, white, cloud * mix(0.75, 0.05, night));
+
+  vec2 cell = vec2(atan(way.x, way.z) * 46.0, way.y * 46.0);
+  vec2 dice = fract(sin(vec2(dot(floor(cell), vec2(12.99, 78.23)), dot(floor(cell), vec2(39.35, 11.14)))) * 43758.5);
+  float star = step(0.72, dice.x) * smoothstep(0.09, 0.02, distance(fract(cell), 0.2 + 0.6 * dice.yx));
+  star *= 0.6 + 0.4 * sin(clock * (1.0 + dice.y) + 40.0 * dice.x);
+  c += night * star * smoothstep(0.005, 0.06, way.y) * (1.0 - cloud);
+  vec3 moon = vec3(0.17, 0.075, -1.0);
+  c += night * vec3(0.1, 0.13, 0.2) * pow(max(dot(way, normalize(moon)), 0.0), 90.0);
+  c = mix(c, vec3(0.97, 0.96, 0.86), night * disc(way, moon, 0.026));
+  gl_FragColor = vec4(c, 1.0);
+}`;
+
+const dome = once(() => {
+  const material = new ShaderMaterial({
+    uniforms: {
+      low: { value: new Color() },
+      high: { value: new Color() },
+      night: { value: 0 },
+      dusk: { value: 0 },
+      clock: { value: 0 },
+      grain: { value: grain() },
+    },
+    vertexShader: `varying vec3 vWay;
+void main() {
+  vWay = position;
+  gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
+}`,
+    fragmentShader: PAINT,
+    ...{ side: BackSide, depthWrite: false },
+  });
+  const mesh = new Mesh(new SphereGeometry(300, 24, 16), material);
+  mesh.renderOrder = -1;
+  return mesh;
+});
+
+/** What the sky over an open place becomes high above its horizon. */
+const HIGH = { day: new Color(0x5fb4e6), dusk: new Color(0x7a6fb0), night: new Color(0x060b1e) };
+
+/** The sky over a place, above a horizon of that colour, by the shares of night and dusk. */
+export function paintSky(a: number, horizon: Color, night: number, dusk: number): void {
+  const { group } = groundOf(a);
+  const { material, position, parent } = dome();
+  if (parent !== group) group.add(dome());
+  position.copy(camera.position).sub(group.position);
+  const { low, high, ...shares } = material.uniforms;
+  low?.value.copy(horizon);
+  high?.value.copy(HIGH.day).lerp(HIGH.dusk, dusk).lerp(HIGH.night, night);
+  for (const [name, value] of Object.entries({ night, dusk, clock: game.time })) {
+    if (shares[name]) shares[name].value = value;
+  }
+}
