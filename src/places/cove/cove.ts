@@ -68,7 +68,7 @@ export function entrarCais(): void {
 
 /** Back through the door. */
 function ilhaSairCais(): void {
-  if (hereArea() !== AREA.cais) return;
+  if (crossing.travel || hereArea() !== AREA.cais) return;
   moveTo(null);
   missaoAoSair();
 }

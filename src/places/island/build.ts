@@ -35,7 +35,7 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
   ilhaBuildObra(ground, a);
 
   const sea = makeWater({
-    ...{ size: [260, 260], cells: [64, 64], at: [0, -0.3, -6], amp: 0.12, out: beyond },
+    ...{ size: [420, 420], cells: [80, 80], at: [0, -0.3, -6], amp: 0.12, out: beyond },
     colour: (x, z) => {
       const d = 18 * (Math.hypot(x / RX, (z - CENTRE) / RZ) - 1);
       return d < 7 ? blend(0x4fd8cf, 0x2fa8d0, d / 7) : blend(0x2fa8d0, 0x1d6fb0, (d - 7) / 18);

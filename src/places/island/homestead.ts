@@ -1,6 +1,6 @@
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { ilhaOldBoat } from '../scenery/boats';
-import { ilhaHalo } from '../scenery/halos';
+import { ilhaHalo, lightPool } from '../scenery/halos';
 import { ilhaLampPost } from '../scenery/lamp-post';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
@@ -49,6 +49,7 @@ export function torches({ G, put, solid, ground, a }: Site): void {
     ilhaPut(G, gCone(0.13, 0.5, 7), 0xff9a30, ilhaMat(x, 2.25, z));
     ilhaPut(G, gCone(0.075, 0.3, 6), 0xfff0a0, ilhaMat(x, 2.17, z + 0.07));
     ilhaHalo(ground.group, a, x, 2.2, z, 2.6, 0xffa850);
+    lightPool(ground.group, a, x, z, 3.4);
     solid(x, z, 0.25);
   }
 }
@@ -57,11 +58,11 @@ export function torches({ G, put, solid, ground, a }: Site): void {
 export function landing({ P, G, put, solid, shade, ground, a }: Site): void {
   const boat = ilhaOldBoat();
   boat.position.set(6.4, -0.06, 8.9);
-  boat.rotation.set(0, -0.5, 0.1);
+  boat.rotation.set(0, Math.PI + 0.47, 0.1); // its bow on the sand
   ground.group.add(boat);
-  shade(6.4, 8.9, 1.8, 2.6);
+  shade(6, 8, 1.6, 2.4);
   put(gCyl(0.07, 0.09, 0.9, 7), 0x5a3d26, 3, 0.42, 5.2, 1, 1, 1, 0, 0, 0.12);
-  ilhaBeam(P, gCyl(1, 1, 1, 5), 0xb8a070, 3, 0.7, 5.2, 5.4, 0.62, 7, 0.03);
+  ilhaBeam(P, gCyl(1, 1, 1, 5), 0xb8a070, 3, 0.7, 5.2, 5.5, 0.8, 7.1, 0.03);
   solid(5.4, 6.9, 0.9, 0);
   solid(6.4, 8.9, 1, 0);
   solid(3, 5.2, 0.25);

@@ -45,7 +45,7 @@ AREAS[AREA.ilha] = {
   onExit: ilhaVoltar,
   camera: (at, look, k) => wideView(at, look, k, 0.8),
   light: (night) => {
-    openSky(AREA.ilha, night, { hemi: [0.92, 0.42], stage: ilha.stage });
+    openSky(AREA.ilha, night, { hemi: [0.92, 0.42], rooms: [0.06, 0.32], stage: ilha.stage });
     life?.light(night);
   },
   frame: (dt) => life?.frame(dt),

@@ -5,7 +5,10 @@ import { camera } from '../../engine/core/stage';
 import { grain } from '../../engine/world/grain';
 import { groundOf } from '../inner/world';
 
-/** Clouds drift over it; the sun sets in the north-west, where one looks, and the moon rises beside it. */
+/** Where the moon and the setting sun stand: metres to the east for each metre to the north. */
+export const [MOON, SUNSET] = [0.06, -0.03];
+
+/** Clouds drift over it; the sun sets and the moon rises in the north, where one looks. */
 const PAINT = `
 uniform vec3 low, high;
 uniform float night, dusk, clock;
@@ -21,7 +24,7 @@ void main() {
   float up = max(way.y, 0.0);
   vec3 c = mix(low, high, smoothstep(0.0, 0.3, up));
 
-  vec3 sun = normalize(vec3(-0.2, 0.045, -1.0));
+  vec3 sun = normalize(vec3(${SUNSET}, 0.04, -1.0));
   float near = max(dot(way, sun), 0.0);
   c += dusk * vec3(0.32, 0.2, 0.04) * pow(near, 14.0);
   c = mix(c, vec3(1.0, 0.9, 0.66), dusk * disc(way, sun, 0.03));
@@ -29,7 +32,7 @@ void main() {
   vec2 spot = way.xz / (way.y + 0.14);
   float puffs = texture2D(grain, spot * vec2(0.03, 0.07) + clock * 0.0005).b;
   puffs += 0.4 * texture2D(grain, spot * vec2(0.09, 0.21) - clock * 0.0003).b;
-  float cloud = smoothstep(0.72, 1.05, puffs) * smoothstep(0.012, 0.05, way.y);
+  float cloud = smoothstep(0.62, 0.95, puffs) * smoothstep(0.012, 0.05, way.y);
   vec3 white = mix(vec3(1.0), vec3(1.0, 0.82, 0.7), dusk);
   c = mix(c, white, cloud * mix(0.75, 0.05, night));
 
@@ -38,7 +41,7 @@ void main() {
   float star = step(0.72, dice.x) * smoothstep(0.09, 0.02, distance(fract(cell), 0.2 + 0.6 * dice.yx));
   star *= 0.6 + 0.4 * sin(clock * (1.0 + dice.y) + 40.0 * dice.x);
   c += night * star * smoothstep(0.005, 0.06, way.y) * (1.0 - cloud);
-  vec3 moon = vec3(0.17, 0.075, -1.0);
+  vec3 moon = vec3(${MOON}, 0.062, -1.0);
   c += night * vec3(0.1, 0.13, 0.2) * pow(max(dot(way, normalize(moon)), 0.0), 90.0);
   c = mix(c, vec3(0.97, 0.96, 0.86), night * disc(way, moon, 0.026));
   gl_FragColor = vec4(c, 1.0);

@@ -7,16 +7,20 @@ import { shareAt } from '../../farm/lighting';
 import { player } from '../../farm/player';
 import { AREAS } from '../inner/areas';
 import { innerWorld, ROOM_LIGHTS } from '../inner/world';
-import { paintSky } from './dome';
+import { MOON, paintSky, SUNSET } from './dome';
 import { shineHalos } from './halos';
 import { glowMat } from './pieces';
 import { softShadows } from './shadows';
+import { glitter } from './water';
 
 /** What sky and fog become by night, and when the sun is low. */
 const NIGHT = new Color(0x0d1630);
 const DUSK = new Color(0xf9b184);
 const HEMI = { day: new Color(0xfff3dc), dusk: new Color(0xffc8a4), night: new Color(0xb8c8ff) };
 const SUN = { day: new Color(0xffe9c8), dusk: new Color(0xff9a5a), night: new Color(0x8fa6ff) };
+
+/** What the sea throws back of a low sun and of the moon. */
+const [SUNLIGHT, MOONLIGHT] = [new Color(0xff9a50), new Color(0xdfe6ff)];
 
 /** No light of the inner world casts shadows: the farmer's goes along with him. */
 const ownShadow = once(() => {
@@ -53,6 +57,9 @@ export function openSky(
   world.rooms.forEach((light, i) => {
     light.intensity = lit(ROOM_LIGHTS[i] ?? 0) * share;
   });
+  const [gleam, from] = night > dusk ? [MOONLIGHT, MOON] : [SUNLIGHT, SUNSET];
+  const strength = Math.max(night, dusk);
+  glitter.set(gleam.r * strength, gleam.g * strength, gleam.b * strength, from);
   glowMat().color.setScalar(0.78 + 0.22 * night);
   ownShadow().position.copy(player.pos);
   shineHalos(a, night, stage);

@@ -4,6 +4,7 @@ import {
   Float32BufferAttribute,
   Mesh,
   PlaneGeometry,
+  Vector4,
 } from 'three';
 import { game } from '../../engine/core/game';
 import { stdMat } from '../../engine/core/meshes';
@@ -31,8 +32,17 @@ interface Water {
 /** Where no beach is near. */
 const OPEN_SEA = 30;
 
+/** The colour that open water throws back, and where from: metres to the east for each to the north. */
+export const glitter = new Vector4();
+
 const PAINT = `${WAVES}
+uniform vec4 glitter;
 vec4 seaPaint(vec4 c) {
+  // towards a low sun or moon the water glitters
+  float aside = abs(vEye.x / max(1.0, -vEye.y) - glitter.w);
+  float spark = texture2D(grain, vSpot * vec2(0.11, 0.33) + clock * vec2(0.02, -0.05)).b;
+  spark *= texture2D(grain, vSpot * vec2(0.19, 0.41) - clock * vec2(0.03, 0.02)).b;
+  c.rgb += glitter.rgb * smoothstep(0.09, 0.0, aside) * smoothstep(0.28, 0.42, spark);
   c.a *= mix(0.55, 1.0, smoothstep(0.0, 5.0, vOut));
   return waves(c, vSpot, vOut, swellAt(vSpot));
 }`;
@@ -67,10 +77,12 @@ export function makeWater({ size, cells, at, amp, k = 1, colour, out }: Water) {
     ...{ transparent: true, opacity: 0.94 },
   });
   paintSurface(water, {
-    uniforms: { grain: { value: grain() }, clock },
+    uniforms: { grain: { value: grain() }, clock, glitter: { value: glitter } },
     attributes: 'attribute float offshore;',
-    varyings: 'varying vec2 vSpot; varying float vOut;',
-    corner: 'vSpot = position.xz; vOut = offshore;',
+    varyings: 'varying vec2 vSpot, vEye; varying float vOut;',
+    corner: `vSpot = position.xz;
+vOut = offshore;
+vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
     code: PAINT,
     pixel: '#include <color_fragment>\ndiffuseColor = seaPaint(diffuseColor);',
   });
