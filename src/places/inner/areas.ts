@@ -74,6 +74,8 @@ export interface AreaDef {
   hint?: () => string;
   /** Makes what there is, once: its code comes with it, `async () => (await import('./port')).build(…)`. */
   build(ground: Ground, area: number): void | Promise<void>;
+  /** The player comes, or goes on where he stopped; it may not be built yet. */
+  enter?(): void;
   /** Leaves it; else one climbs a level, or comes back to the farm. */
   onExit?(): void;
   /** Where the camera belongs, as `Place` has it; in metres of the inner world. */

@@ -56,7 +56,7 @@ function fish({ long: l, skin, back, fin, shiny }: Kind): Group {
   add(group, ball(1), scales).scale.set(...body(THICK, 0.22, 0.5));
   add(group, ball(1), dark, 0, 0.05 * l, -0.01 * l).scale.set(...body(0.125, 0.185, 0.46));
   for (const way of [-1, 1]) {
-    const lobe = add(group, gCone(1, 1, 8), fins, ...body(0, 0.09 * way, -0.58));
+    const lobe = add(group, gCone(1, 1, 8), fins, ...body(0, 0.08 * way, -0.54));
     lobe.scale.set(...body(0.03, 0.3, 0.11));
     lobe.rotation.x = Math.PI / 2 - 0.65 * way; // the tips point forward, the broad ends back
   }

@@ -15,7 +15,7 @@ import { falaGuest } from '../neighbours/tonico';
 import type { Life } from '../scenery/life';
 import { openSky } from '../scenery/sky';
 import { wideView } from '../scenery/view';
-import { ilha, ilhaBauAberto, ilhaObra } from './island';
+import { campIlhaStage, ilha, ilhaBauAberto, ilhaObra } from './island';
 
 /** What lives there, once it is built. */
 let life: Life | undefined;
@@ -40,6 +40,11 @@ AREAS[AREA.ilha] = {
   build: async (ground, a) => {
     life = (await import('./build')).ilhaBuildIlha(ground, a);
     ilhaObra(ilha.stage);
+    ilhaBauAberto(missaoFeita('ilha'));
+  },
+  // as far as this player's own story has come
+  enter: () => {
+    ilhaObra(campIlhaStage());
     ilhaBauAberto(missaoFeita('ilha'));
   },
   onExit: ilhaVoltar,
