@@ -10,6 +10,7 @@ import { addXp } from '../../farm/money';
 import { player } from '../../farm/player';
 import { applyState } from '../../farm/saved';
 import { profile, xpNeed } from '../../shell/profile/profile';
+import { nivelUp } from './seal';
 import './watch';
 
 /** Seals and big titles, with the tenth of a second in which each came. */
@@ -32,11 +33,12 @@ const pass = (seconds: number) => {
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  nivelUp.ate = 0; // this clock begins anew
   leaveFarm();
   game.state = 'playing';
   Object.assign(profile, { lvl: 4, xp: 0 });
   applyState(null);
-  pass(5);
+  pass(1);
   seen.length = tenth = 0;
 });
 afterEach(() => void vi.useRealTimers());

@@ -36,11 +36,11 @@ const rays = svg`
   </svg>
 `;
 
-/** One ear of wheat, bent around the medal's right side. */
-const ear = around(7, (k) => {
+/** One branch of leaves, bent around the medal's right side. */
+const branch = around(7, (k) => {
   const a = 62 - 19 * k;
   return svg`
-    <g transform="rotate(${a}) translate(63 0)">
+    <g transform="rotate(${a}) translate(66 0)">
       <ellipse rx="5.2" ry="11" cx="6" transform="rotate(28)" />
       <ellipse rx="5.2" ry="11" cx="-5" transform="rotate(-28)" />
     </g>
@@ -61,14 +61,14 @@ const medal = svg`
       <path d="m-34 34-22 54 19-5 11 15 22-52Z" />
       <path d="m34 34 22 54-19-5-11 15-22-52Z" />
     </g>
-    <g class="nv-wheat">${ear}</g>
-    <g class="nv-wheat" transform="scale(-1 1)">${ear}</g>
+    <g class="nv-leaves">${branch}</g>
+    <g class="nv-leaves" transform="scale(-1 1)">${branch}</g>
     <g fill="url(#nvRim)" stroke="#7a4a26" stroke-width="3.5">
       ${around(16, (k) => svg`<circle cy="-54" r="11" transform="rotate(${22.5 * k})" />`)}
     </g>
     <circle r="56" fill="url(#nvRim)" />
     <circle r="47" fill="url(#nvGold)" stroke="#b66c10" stroke-width="3" />
-    <path class="nv-shine" d="M-36-14A39 39 0 0 1-8-38" />
+    <path class="nv-shine" d="M-41-5A41 41 0 0 1-31-27" />
   </svg>
 `;
 
@@ -107,7 +107,7 @@ export function nivelMostra(level: number): void {
   render(
     html`
       <div class="nv-medal">
-        ${rays}${medal}<small>NÍVEL</small> <b>${level}</b>${around(18, confetti)}
+        ${rays}${around(18, confetti)}${medal}<small>NÍVEL</small> <b>${level}</b>
       </div>
       <h2>Subiu de nível!</h2>
       <p>Agora você é ${levelTitle()}</p>

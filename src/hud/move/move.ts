@@ -21,7 +21,7 @@ import { inside } from '../../farm/player';
 import { click, press } from '../../shell/controls/touch-controls';
 import { setText } from '../../shell/hud';
 import { nextTip } from '../../shell/tips';
-import { moveArt } from './art';
+import { boxArt, moveArt } from './art';
 import { showMarks } from './markers';
 
 // One thing at a time: what is set down or put away is final and saved, and ends the mode.
@@ -70,7 +70,7 @@ bar.hidden = true;
 $('hud')?.append(bar);
 
 /** Acts only while things are moved, and nothing lies over the farm. */
-const button = (id: string, sign: string, text: string, deed: () => void, looks = 'plain') => html`
+const button = (id: string, sign: unknown, text: string, deed: () => void, looks = 'plain') => html`
   <button
     id=${id}
     class="btn ${looks}"
@@ -103,7 +103,7 @@ function mvLiga() {
     html`
       ${picked ? button('mvOk', '✓', 'Colocar aqui', () => confirmArrange(), picked.ok ? '' : 'nao') : nothing}
       ${picked ? button('mvGira', '↻', 'Girar', rotateArrange) : nothing}
-      ${picked && STASHABLE.includes(picked.type) ? button('mvGuarda', '📦', 'Guardar', () => storeArrange()) : nothing}
+      ${picked && STASHABLE.includes(picked.type) ? button('mvGuarda', boxArt, 'Guardar', () => storeArrange()) : nothing}
       ${button('mvSai', '✕', picked ? 'Voltar' : 'Sair', back)}
     `,
     bar,
