@@ -101,6 +101,8 @@ export const nivelUp = {
   ate: 0,
 };
 
+export const sealShows = () => nivelUp.ate > now();
+
 /** Celebrates a new level. */
 export function nivelMostra(level: number): void {
   const box = seal();

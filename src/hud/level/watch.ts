@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { later, now } from '../../engine/core/later';
+import { later } from '../../engine/core/later';
 import { STEPS } from '../../engine/core/steps';
 import { bannerShows, bannerWhenFree } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
@@ -9,7 +9,7 @@ import { addXp } from '../../farm/money';
 import { toPlayer } from '../../farm/player';
 import { applyState } from '../../farm/saved';
 import { profile } from '../../shell/profile/profile';
-import { nivelMostra, nivelUp } from './seal';
+import { nivelMostra, nivelUp, sealShows } from './seal';
 
 // The level itself is watched: on a shared farm it comes from the host, whoever has earned it.
 
@@ -22,7 +22,7 @@ function nivelFrame() {
   const { lvl } = profile;
   if (game.state === 'menu' || !nivelUp.ult || lvl < nivelUp.ult) nivelUp.ult = lvl;
   if (lvl === nivelUp.ult || game.state !== 'playing') return;
-  if (nivelUp.ate > now() || bannerShows() || fighting()) return;
+  if (sealShows() || bannerShows() || fighting()) return;
   nivelUp.ult++;
   nivelMostra(nivelUp.ult);
 }
@@ -51,7 +51,7 @@ const AGAIN = 0.3;
 
 /** A seal shows, or is due. */
 const sealFirst = () =>
-  nivelUp.ate > now() || (nivelUp.ult > 0 && profile.lvl > nivelUp.ult && game.state !== 'menu');
+  sealShows() || (nivelUp.ult > 0 && profile.lvl > nivelUp.ult && game.state !== 'menu');
 
 bannerWhenFree.wrap((inner) => (title, sub) => {
   if (sealFirst()) later(AGAIN, () => bannerWhenFree(title, sub));

@@ -28,7 +28,15 @@ const EDGE = 20;
 const REACH = 16;
 
 const CONTROLS = [
-  ...['#hud button', '#mobile button', '#stickBase', '.quest', '.hud-left', '#missaoBox'],
+  ...[
+    '#hud button',
+    '#mobile button',
+    '#stickBase',
+    '.quest',
+    '.hud-left',
+    '#taskTip',
+    '#missaoBox',
+  ],
 ].join();
 
 /** Where buttons and boxes lie, and when that was last looked up. */
