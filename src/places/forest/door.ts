@@ -60,7 +60,7 @@ export function buildOldDoor(): Group {
     rock.scale.set(r, 0.95 * r, r);
     rock.rotation.set(0.25 * i, 1.3 * i, 0);
     // moss lies where the rain falls: the same stone, lifted a little out of itself
-    const moss = add(group, rockShape(), M.moss, x, y + 0.085 * r, z, false);
+    const moss = add(group, rockShape(), M.moss, x, y + 0.05 * r, z, false);
     moss.scale.set(0.95 * r, 0.92 * r, 0.95 * r);
     moss.rotation.copy(rock.rotation);
   });

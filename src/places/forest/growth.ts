@@ -146,6 +146,6 @@ export function mossyStone(P: Pieces, x: number, z: number, s: number, r: Chance
   ilhaPut(P, rockShape(), grey, ilhaMat(x, y + 0.4 * high, z, s, high, s, 0, turn));
   // the same stone in green, lifted a little out of itself: moss lies where the rain falls
   const wide = 0.93 * s;
-  const moss = ilhaMat(x, y + 0.53 * high, z, wide, 0.93 * high, wide, 0, turn);
+  const moss = ilhaMat(x, y + 0.475 * high, z, wide, 0.93 * high, wide, 0, turn);
   ilhaPut(P, rockShape(), ilhaTint(0x5f9a48, r), moss);
 }
