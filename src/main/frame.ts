@@ -1,6 +1,6 @@
 import { game } from '../engine/core/game';
 import { clamp } from '../engine/core/maths';
-import { camera, curScene, frame, stage } from '../engine/core/stage';
+import { camera, curScene, frame, isPlayed, stage } from '../engine/core/stage';
 import { runAll, type Steps } from '../engine/core/steps';
 import { moveSun } from '../engine/core/sunlight';
 import { updateFloaters } from '../engine/effects/floaters';
@@ -233,6 +233,7 @@ placeAt.after(saveSoon);
 frame.answer((now) => {
   cancelAnimationFrame(loop.next); // a hidden page has its steps from elsewhere
   loop.next = requestAnimationFrame(frame);
+  if (!document.hidden && !isPlayed(now)) return;
   const passed = clamp((now - loop.last) / 1000, 0, LONGEST);
   loop.last = now;
   if (document.hidden && !netMode()) return;

@@ -1,4 +1,5 @@
 // The door of this floor: rooms that no other names, and those that must be heard before upper floors.
+import './cove/cove';
 import './forest/area';
 import './inner/walk';
 import './mine/levels';

@@ -36,6 +36,9 @@ export const curScene = hook(() => scene);
 /** One step of the whole game, once for each picture of the display; `now` in ms. */
 export const frame = hook((_now: number): void => {});
 
+/** Whether the game plays this picture of the display, or leaves it out to save power; `now` in ms. */
+export const isPlayed = hook((_now: number): boolean => true);
+
 export const camera = new PerspectiveCamera(45, 1, 0.1, 400);
 
 export const hemi = new HemisphereLight(0xd6ecff, 0x6f8f3e, lit(0.5));

@@ -29,28 +29,40 @@ const LEVEL = -0.18;
 const COLS = 45;
 const ROWS = 19;
 
-/** Shallows, ripples and the foam of small waves that run up the beach. */
-const PAINT = `
+/**
+ * Ripples, and the foam of small waves that run up the beach, on water of any colour; `off` is metres
+ * beyond the waterline, `swell` what `swellAt` says.
+ */
+export const WAVES = `
 uniform sampler2D grain;
 uniform float clock;
 
-vec4 waterPaint(vec4 deep) {
-  float swell = texture2D(grain, vSpot / 17.0 + clock * vec2(0.006, 0.009)).b;
-  float chop = texture2D(grain, vSpot / 11.0 - clock * vec2(0.011, 0.004)).b;
-  float far = smoothstep(0.0, 7.0, vOut + swell * 2.0);
-  vec4 c = mix(vec4(0.36, 0.78, 0.76, 0.62), deep, far);
+float swellAt(vec2 spot) {
+  return texture2D(grain, spot / 17.0 + clock * vec2(0.006, 0.009)).b;
+}
+
+vec4 waves(vec4 c, vec2 spot, float off, float swell) {
+  float chop = texture2D(grain, spot / 11.0 - clock * vec2(0.011, 0.004)).b;
   float ripple = 1.0 - smoothstep(0.0, 0.035, abs(swell - chop));
-  c.rgb += ripple * 0.13 * (1.0 - smoothstep(5.0, 70.0, vOut));
+  c.rgb += ripple * 0.13 * (1.0 - smoothstep(5.0, 70.0, off));
 
   // where the last wave reaches; the sand's own edge is too coarse to show
   float breath = sin(clock * 0.9 + swell * 5.0);
-  float reach = vOut - 0.25 + breath * 0.2 - (chop - 0.5) * 0.5;
-  float coming = vOut - 2.0 + breath * 0.5 - (swell - 0.5) * 1.6;
+  float reach = off - 0.25 + breath * 0.2 - (chop - 0.5) * 0.5;
+  float coming = off - 2.0 + breath * 0.5 - (swell - 0.5) * 1.6;
   float foam = 1.0 - smoothstep(0.1, 0.45, reach);
   foam = max(foam, (1.0 - smoothstep(0.04, 0.16, abs(coming))) * smoothstep(0.3, 0.55, chop) * 0.7);
   c = mix(c, vec4(1.0, 1.0, 0.97, 0.95), foam * 0.9);
   c.a *= smoothstep(0.0, 0.07, reach);
   return c;
+}`;
+
+/** The farm's sea: shallow near the beach. */
+const PAINT = `${WAVES}
+vec4 waterPaint(vec4 deep) {
+  float swell = swellAt(vSpot);
+  float far = smoothstep(0.0, 7.0, vOut + swell * 2.0);
+  return waves(mix(vec4(0.36, 0.78, 0.76, 0.62), deep, far), vSpot, vOut, swell);
 }`;
 
 export function buildSea(): void {

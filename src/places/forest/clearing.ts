@@ -1,8 +1,8 @@
-import { Group, Mesh } from 'three';
+import { Color, Float32BufferAttribute, Group, Mesh, RingGeometry } from 'three';
 import { game } from '../../engine/core/game';
 import { add, stdMat } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
-import { discGeo, gBox, gCyl, gTorus } from '../../engine/core/shapes';
+import { gCyl, gTorus } from '../../engine/core/shapes';
 import { merged } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { tone } from '../../engine/sound/audio';
@@ -10,8 +10,18 @@ import { crownShape, rockShape } from '../../engine/world/wild-shapes';
 import { type AreaDef, type Ground, inWorld } from '../inner/areas';
 import { ilhaBeam, ilhaMat, ilhaMesh, ilhaPut, ilhaTint, type ScenePiece } from '../scenery/pieces';
 import { bosqueChest } from './chest';
-import { forestGround, outside, toWay } from './ground';
-import { bosqueTree, bush, CROWN, fern, flower, giantTrunk, mossyStone, tuft } from './growth';
+import { forestGround, OLD, outside, toWay } from './ground';
+import {
+  bosqueTree,
+  bush,
+  CROWN,
+  fern,
+  flower,
+  giantTrunk,
+  leafShape,
+  mossyStone,
+  tuft,
+} from './growth';
 import { forestLight } from './light';
 import { buildMushroom, isPicked, MUSHROOMS, POND, pickNear, toPond } from './mushrooms';
 
@@ -27,9 +37,6 @@ interface Wood {
   L: ScenePiece[];
   G: ScenePiece[];
 }
-
-/** The old tree that glows. */
-export const OLD = { x: -9.5, z: -17, s: 1.9 };
 
 const solid = ({ ground, a }: Wood, x: number, z: number, r: number) =>
   ground.obs.push({ ...inWorld(a, x, z), r });
@@ -90,11 +97,11 @@ function giants({ P, r }: Wood) {
 }
 
 function undergrowth({ P, L, r }: Wood) {
-  for (let i = 0; i < 150; i++) {
+  for (let i = 0; i < 230; i++) {
     const [x, z] = [52 * r() - 26, 50 * r() - 36];
     const off = outside(x, z);
     if (off < 0.9 || off > 9 || (Math.abs(x) < 4 && z > 0)) continue;
-    if (i % 3) bush(P, x, z, 0.5 + 0.6 * r(), r);
+    if (i % 2) bush(P, x, z, 0.5 + 0.6 * r(), r);
     else fern(L, x, z, 1.2 + 0.5 * r(), r);
   }
 }
@@ -104,11 +111,11 @@ function oldTree(wood: Wood) {
   const { x, z, s } = OLD;
   giantTrunk(P, x, z, 1.15 * s, r);
   const tree = new Group();
-  const leaves = [0x3a8aff, 0x56b4ff, 0x3f74e8, 0x62c8f4].map((c, i) =>
-    stdMat(c, { vertexColors: true, emissive: 0x1f5fc8, emissiveIntensity: 0.75 + 0.12 * i }),
+  const leaves = [0x3a8aff, 0x4fa4f4, 0x3f6fe0, 0x56b8ee].map((c, i) =>
+    stdMat(c, { vertexColors: true, emissive: 0x1f5fc8, emissiveIntensity: 0.34 + 0.06 * i }),
   );
   CROWN.forEach(([radius, y, dx, dz], i) => {
-    const ball = add(tree, crownShape(), leaves[i] as (typeof leaves)[0], dx * s, y * s, dz * s);
+    const ball = add(tree, leafShape(), leaves[i] as (typeof leaves)[0], dx * s, y * s, dz * s);
     ball.scale.set(radius * s, 0.85 * radius * s, radius * s);
     ball.rotation.y = 6 * r();
   });
@@ -126,14 +133,32 @@ function oldTree(wood: Wood) {
   solid(wood, x, z, 1.1);
 }
 
+/** Deep and dark in its middle, pale where it runs out on the bank. */
+function pondShape() {
+  const shape = new RingGeometry(0, 1, 40, 6).rotateX(-Math.PI / 2);
+  const points = shape.getAttribute('position');
+  const [deep, shoal] = [new Color(0x0b3a5e), new Color(0x3a9fb0)];
+  const colours: number[] = [];
+  for (let i = 0; i < points.count; i++) {
+    const out = Math.hypot(points.getX(i), points.getZ(i));
+    colours.push(
+      ...deep
+        .clone()
+        .lerp(shoal, out ** 3)
+        .toArray(),
+    );
+  }
+  return shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
+}
+
 function pond(wood: Wood) {
   const { group, P, G, r } = wood;
   const { x, z, long } = POND;
-  const water = smooth(0x3aa6c8, {
-    ...{ emissive: 0x0f5a86, emissiveIntensity: 0.75, roughness: 0.12, metalness: 0.15 },
+  const water = smooth(0xffffff, {
+    ...{ vertexColors: true, emissive: 0x062c44, roughness: 0.12, metalness: 0.15 },
   });
-  const mirror = new Mesh(discGeo(), water);
-  mirror.position.set(x, 0.05, z);
+  const mirror = new Mesh(pondShape(), water);
+  mirror.position.set(x, 0.035, z);
   mirror.scale.set(POND.r * long, 1, POND.r);
   group.add(mirror);
   const rim = ilhaMat(x, 0.02, z, long * POND.r, POND.r, 1, Math.PI / 2);
@@ -192,7 +217,7 @@ function meadow(wood: Wood) {
     while (x < 3 && toWay(x, z) > toWay(x + 0.1, z)) x += 0.1;
     const s = 0.42 + 0.16 * r();
     const place = ilhaMat(x + 0.6 * (r() - 0.5), -0.015, z, s, 0.09, 0.78 * s, 0, 6 * r());
-    ilhaPut(P, rockShape(), ilhaTint(0x6f8078, r, 0.08), place);
+    ilhaPut(P, rockShape(), ilhaTint(0x566a60, r, 0.08), place);
   }
 }
 
@@ -202,12 +227,11 @@ function arch(wood: Wood) {
   const z = 8.4;
   for (const side of [-1, 1]) {
     const x = 1.85 * side;
-    ilhaPut(P, gBox(0.8, 2.3, 0.75), 0x838c84, ilhaMat(x, 1.12, z, 1, 1, 1, 0, 0.12 * side));
-    ilhaPut(P, gBox(0.95, 0.3, 0.9), 0x737d76, ilhaMat(x, 0.12, z, 1, 1, 1, 0, 0.2));
+    ilhaPut(P, rockShape(), 0x98a298, ilhaMat(x, 1.05, z, 0.56, 1.75, 0.52, 0, 0.5 * side));
     mossyStone(P, 2.75 * side, z + 0.3, 0.6, r);
     mossyStone(P, 2.5 * side, z - 0.6, 0.38, r);
   }
-  ilhaPut(P, gBox(4.2, 0.55, 0.85), 0x8d968c, ilhaMat(0, 2.5, z, 1, 1, 1, 0, 0, 0.025));
+  ilhaPut(P, rockShape(), 0xa2aca0, ilhaMat(0, 2.45, z, 2.45, 0.45, 0.58, 0, 0.05, 0.025));
   for (let k = 0; k < 8; k++) {
     const x = -1.9 + 0.54 * k;
     const s = 0.28 + 0.16 * r();

@@ -1,9 +1,10 @@
-import { Group } from 'three';
+import { AdditiveBlending, Group, Sprite, SpriteMaterial } from 'three';
 import { game } from '../../engine/core/game';
 import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCyl, gTorus } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
+import { glowTexture } from '../../engine/models/lamp';
 import { merged } from '../../engine/models/merge';
 import { palette, smooth } from '../../engine/models/palette';
 import { buildWorld } from '../../engine/world/build';
@@ -60,11 +61,14 @@ export function buildOldDoor(): Group {
     rock.rotation.set(0.25 * i, 1.3 * i, 0);
   });
   for (const [x, y, z, s] of [
-    [0.1, 3.75, -2.4, 1.5],
-    [-2.3, 2.5, -1.3, 1.05],
-    [2.4, 2.5, -1.4, 1.1],
+    [0.1, 3.62, -2.5, 1.5],
+    [0.9, 3.3, -1.7, 0.8],
+    [-1.6, 3.2, -2.4, 1],
+    [-2.3, 2.36, -1.3, 1.05],
+    [2.4, 2.4, -1.4, 1.15],
+    [3, 1.9, -0.7, 0.6],
   ] as const) {
-    add(group, crownShape(), M.moss, x, y, z).scale.set(s, 0.32 * s, 0.9 * s);
+    add(group, crownShape(), M.moss, x, y, z).scale.set(s, 0.3 * s, 0.9 * s);
   }
 
   add(group, gBox(1.5, 2.3, 0.18), M.frame, 0, 1.15, 0.1);
@@ -106,6 +110,20 @@ buildWorld.after(() => {
     mushroom.position.set(x, 0, z);
     mushroom.scale.setScalar(s);
     door.add(mushroom);
+  }
+  for (const [x, y, z, size] of [
+    [0.98, 2.06, 0.6, 1.9],
+    [-1.4, 0.4, 0.8, 1.6],
+  ] as const) {
+    const shine = new Sprite(
+      new SpriteMaterial({
+        ...{ map: glowTexture(), color: 0x5ab0ff, opacity: 0.5 },
+        ...{ blending: AdditiveBlending, depthWrite: false },
+      }),
+    );
+    shine.position.set(x, y, z);
+    shine.scale.setScalar(size);
+    door.add(shine);
   }
   door.position.set(PORTA.x, 0, PORTA.z);
   door.rotation.y = YAW;

@@ -12,8 +12,11 @@ import { POND, toPond } from './mushrooms';
 /** From 0 at a to 1 at b, gliding. */
 const ramp = (a: number, b: number, x: number) => smoothstep(clamp((x - a) / (b - a), 0, 1));
 
+/** The old tree that glows. */
+export const OLD = { x: -9.5, z: -17, s: 1.9 };
+
 /** The trodden way from the arch to the place of the chest. */
-export const WAY = [
+const WAY = [
   ...[[0, 12] as const, [0, 6] as const, [1.6, 0] as const, [-1.8, -6.5] as const],
   ...[[0.6, -13] as const, [0, -19] as const],
 ] as const;
@@ -65,7 +68,7 @@ function colourAt(x: number, z: number): Color {
     .copy(MOSS)
     .lerp(LIGHT, clamp(0.85 * sun + 0.35 * (noise2(0.3 * x + 9, 0.3 * z) - 0.4), 0, 1));
   tone.lerp(PATH, 0.62 * (1 - ramp(0.5, 1.5, toWay(x, z) + 0.8 * (grain - 0.5))));
-  tone.lerp(BLUE, 0.5 * (1 - ramp(1, 6.5, Math.hypot(x + 9.5, z + 17))));
+  tone.lerp(BLUE, 0.5 * (1 - ramp(1, 6.5, Math.hypot(x - OLD.x, z - OLD.z))));
   tone.lerp(MUD, 0.8 * (1 - ramp(POND.r, POND.r + 1, toPond(x, z))));
   tone.multiplyScalar(0.56 + 0.42 * sun + 0.12 * grain);
   return tone.lerp(DEEP, ramp(-1, 4.5, outside(x, z) + 1.6 * (grain - 0.5)));

@@ -1,5 +1,5 @@
-import type { Matrix4 } from 'three';
-import { ball, gCone, gCyl } from '../../engine/core/shapes';
+import { Float32BufferAttribute, IcosahedronGeometry, type Matrix4 } from 'three';
+import { ball, bent, gCone, gCyl, shared } from '../../engine/core/shapes';
 import { crownShape, rockShape, trunkShape } from '../../engine/world/wild-shapes';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from '../scenery/pieces';
 import { ilhaFrondGeo } from '../scenery/plants';
@@ -11,8 +11,32 @@ type Chance = () => number;
 
 const one = (list: readonly number[], r: Chance) => list[Math.floor(r() * list.length)] as number;
 
-export const GREENS = [0x3f8f62, 0x4aa86c, 0x35807a, 0x56a860] as const;
+const GREENS = [0x3f8f62, 0x4aa86c, 0x35807a, 0x56a860] as const;
+/** of what grows low, where little light comes */
+const SHADE = [0x2c6a50, 0x2a5f5c, 0x37734c] as const;
 const BARK = [0x6b4a34, 0x5d4436, 0x6a5240] as const;
+
+/** One clump of a giant's leaves, of radius 1: light above, dark below, and uneven like a cauliflower. */
+export const leafShape = () =>
+  shared('forest-leaves', () => {
+    const shape = bent(new IcosahedronGeometry(1, 4), (at) => {
+      const { x, y, z } = at;
+      const lumps = Math.sin(5.1 * x + 1.3) * Math.sin(4.7 * y) * Math.sin(5.3 * z + 0.7);
+      at.multiplyScalar(0.95 + 0.24 * lumps + 0.05 * Math.sin(23 * x + 17 * y + 29 * z));
+      if (at.y < -0.5) at.y = -0.5 + 0.4 * (at.y + 0.5);
+    });
+    const points = shape.getAttribute('position');
+    const shades: number[] = [];
+    for (let i = 0; i < points.count; i++) {
+      const [x, y, z] = [points.getX(i), points.getY(i), points.getZ(i)];
+      // what lies deeper between the lumps is darker
+      const deep = Math.hypot(x, Math.max(y, -0.5), z) - 0.95;
+      const light = 0.66 + 0.36 * y + 1.5 * deep;
+      shades.push(light, light, light);
+    }
+    shape.setAttribute('color', new Float32BufferAttribute(shades, 3));
+    return shape;
+  });
 
 /** radius, height and place of the balls of leaves of a tree of size 1 */
 export const CROWN = [
@@ -49,16 +73,17 @@ export function bosqueTree(P: Pieces, x: number, z: number, s: number, r: Chance
     const [cx, cz] = [x + s * (dx * cos - dz * sin), z + s * (dx * sin + dz * cos)];
     const size = radius * s;
     const place = ilhaMat(cx, y * s, cz, size, 0.85 * size, size, 0, 6 * r());
-    ilhaPut(P, crownShape(), ilhaTint(green, r, 0.09), place);
+    ilhaPut(P, leafShape(), ilhaTint(green, r, 0.09), place);
   }
 }
 
-/** Undergrowth: a low ball of leaves or two. */
+/** Undergrowth: low balls of leaves. */
 export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): void {
-  const green = one(GREENS, r);
+  const green = one(SHADE, r);
   for (const [dx, size] of [
     [0, 1],
-    [0.9, 0.65],
+    [0.85, 0.7],
+    [0.95, 0.5],
   ] as const) {
     const a = 6 * r();
     const [bx, bz] = [x + dx * s * Math.cos(a), z + dx * s * Math.sin(a)];
@@ -72,11 +97,16 @@ export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): voi
 export function fern(leaves: Pieces, x: number, z: number, s: number, r: Chance): void {
   const turn = 6 * r();
   const green = ilhaTint(one([0x4fae62, 0x3f9a70, 0x6ab85a], r), r);
-  const count = 6 + Math.floor(2 * r());
+  const count = 8 + Math.floor(3 * r());
   for (let k = 0; k < count; k++) {
     const size = s * (0.3 + 0.08 * r());
     const yaw = turn + (k * 2 * Math.PI) / count;
-    ilhaPut(leaves, ilhaFrondGeo(), green, ilhaMat(x, 0.05, z, size, size, size, 0, yaw, 0.35));
+    ilhaPut(
+      leaves,
+      ilhaFrondGeo(),
+      green,
+      ilhaMat(x, 0.05, z, size, size, 0.5 * size, 0, yaw, 0.35),
+    );
   }
 }
 

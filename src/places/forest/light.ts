@@ -19,10 +19,10 @@ import { innerWorld, ROOM_LIGHTS } from '../inner/world';
 import { glowMat } from '../scenery/pieces';
 import { CHEST } from './chest';
 import { type Glow, makeGlows } from './glows';
-import { BEAMS } from './ground';
+import { BEAMS, OLD } from './ground';
 import { isPicked, MUSHROOMS, POND } from './mushrooms';
 
-const FIREFLIES = 54;
+const FIREFLIES = 70;
 
 const HIGH = 11;
 
@@ -77,16 +77,16 @@ export function forestLight(group: Group, a: number) {
     ({ x, z, s }): Glow => ({ x, y: 0.42 * s, z, color: 0x3f96ee, size: 1.9 * s, pool: 1.7 * s }),
   );
   const still: Glow[] = [
-    { x: -9.5, y: 7.5, z: -17, color: 0x245fb8, size: 13, pool: 7 },
-    { x: POND.x, y: 0.3, z: POND.z, color: 0x12506e, size: 6, pool: 6 },
+    { ...OLD, y: 7.5, color: 0x245fb8, size: 13, pool: 7 },
+    { x: POND.x, y: 0.3, z: POND.z, color: 0x0a2a40, size: 4, pool: 4.4 },
     { x: 0, y: 1, z: 9.8, color: 0xb08a4a, size: 5, pool: 3.4 },
   ];
   const chest: Glow = { ...CHEST, y: 0.8, color: 0xffc45a, size: 4, pool: 3.2 };
   const flies = Array.from({ length: FIREFLIES }, () => ({
-    ...{ x: 28 * r() - 14, y: 0.5 + 1.9 * r(), z: 32 * r() - 25, ph: 6.28 * r() },
+    ...{ x: 36 * r() - 18, y: 0.5 + 1.9 * r(), z: 38 * r() - 29, ph: 6.28 * r() },
     ...{ sp: 0.25 + 0.4 * r(), far: 0.6 + 1.6 * r() },
   }));
-  const sparks = flies.map((fly): Glow => ({ ...fly, color: 0xdcff7a, size: 0.42 }));
+  const sparks = flies.map((fly): Glow => ({ ...fly, color: 0xdcff7a, size: 0.5 }));
   const list = [...mushrooms, ...still, chest, ...sparks];
   const glows = makeGlows(group, list);
   const [firstStill, chestAt] = [mushrooms.length, mushrooms.length + still.length];

@@ -1,9 +1,9 @@
-import type { Group, Vector3 } from 'three';
+import type { Group } from 'three';
 import type { Pos } from '../../engine/core/points';
 import type { Rect } from '../../engine/world/land';
 import type { Obstacle } from '../../engine/world/solid';
 import type { Spot } from '../../engine/world/spots';
-import type { Stand } from '../../farm/place';
+import type { Place, Stand } from '../../farm/place';
 
 // Every place beyond the farm lies in one inner world, side by side and far from the farm.
 
@@ -74,12 +74,14 @@ export interface AreaDef {
   hint?: () => string;
   /** Makes what there is, once: its code comes with it, `async () => (await import('./port')).build(…)`. */
   build(ground: Ground, area: number): void | Promise<void>;
+  /** The player comes, or goes on where he stopped; it may not be built yet. */
+  enter?(): void;
   /** Leaves it; else one climbs a level, or comes back to the farm. */
   onExit?(): void;
+  /** Where the camera belongs, as `Place` has it; in metres of the inner world. */
+  camera?: Place['camera'];
   /** Keeps a walker within it, in place of the rooms. */
   collide?(pos: Pos, r: number): void;
-  /** Writes where the camera belongs, `k` times its usual distance away; as on the farm if absent. */
-  camera?(at: Vector3, look: Vector3, k: number): void;
   /** colours it by night and evening, 0 to 1 */
   light?(night: number, eve: number): void;
   /** moves on what lives there, while it is seen */

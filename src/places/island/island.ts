@@ -5,6 +5,7 @@ import type { Pos } from '../../engine/core/points';
 import type { Obstacle } from '../../engine/world/solid';
 import { AREA, AREAS, type Ground, inWorld, rr } from '../inner/areas';
 import { groundOf } from '../inner/world';
+import { missaoFeita } from '../mission/mission';
 import type { Doll } from '../scenery/tonico';
 
 // Grandfather's island, as its scenery, the works on it and the missions know it. Points are metres of
@@ -71,6 +72,13 @@ export const obra = {
 
 /** Builds what is in ruins and what is repaired into the island's group, and writes it into `obra`. */
 export const ilhaBuildObra = hook((_ground: Ground, _area: number): void => {});
+
+/** How many repairs the player has done, in their order. */
+export function campIlhaStage(): number {
+  let n = 0;
+  while (n < LAST_STAGE && missaoFeita(`reparo${n + 1}`)) n++;
+  return n;
+}
 
 /** Shows the island's repair up to a stage; returns it. Before the island is built it is remembered. */
 export function ilhaObra(n: number): number {

@@ -4,6 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { later, whenLeaving } from '../../engine/core/later';
 import { $, restartAnim } from '../../engine/core/page';
 import { fmtN } from '../../engine/core/texts';
+import { banner } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
@@ -73,4 +74,7 @@ whenLeaving(() => {
   box.hidden = true;
 });
 
-SHOWS.missaoConcluida = missaoConcluida as unknown as (typeof SHOWS)[string];
+/** The big title, for the player whose mission it is: the others don't see it. */
+export const missaoAviso = hook((title: string, sub: string): void => banner(title, sub));
+
+Object.assign(SHOWS, { missaoConcluida, missaoAviso });

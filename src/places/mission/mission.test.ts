@@ -8,6 +8,8 @@ import { showWay } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
+import { coopBagOf } from '../../online/coop/bags';
+import { net, netSend, newPeer, relayIn } from '../../online/net';
 import { profile } from '../../shell/profile/profile';
 import { siteOf } from '../neighbours/neighbours';
 import { bosqueAceita, bosqueEntrega, tonicoEstado } from '../neighbours/tonico';
@@ -30,6 +32,7 @@ beforeEach(() => {
   inside.place = null;
   player.pos.set(0, 0, 0);
   said.length = 0;
+  way = null;
 });
 
 /** Leaves the page and comes back. */
@@ -100,6 +103,34 @@ test('the first mission is played to its end, with the page closed after every s
   expect([tonicoEstado(), story.missoesFeitas, way]).toEqual(['feito', ['bosque'], null]);
   expect(portaSub()).toBe('Entrar no bosque escondido');
   expect(said).toContain('Uma porta velha, trancada. Quem sabe o Tonico conhece essa história?');
+});
+
+test('a guest plays his own, and only he is told of it', () => {
+  const sent: { fx?: [string][] }[] = [];
+  const end = netSend.replace((frame) => {
+    sent.push((frame as { d: (typeof sent)[0] }).d);
+    return true;
+  });
+  Object.assign(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  net.peers.set(7, newPeer(7, 'Beto'));
+  const c = { x: 960, z: 400, y: 0, tool: 'machado' };
+  const ask = (wish: object) => relayIn(7, { k: 'do', d: { c, ...wish } });
+  ask({ a: 'missao', act: 'aceitar' });
+  const his = coopBagOf(7);
+  his.inv.cenoura = 5;
+  ask({ a: 'missao', act: 'chave' });
+  ask({ a: 'missao', act: 'chave' });
+  ask({ a: 'porta_velha' });
+  expect([story.missao, bag.inv.chave_velha, way]).toEqual([null, 0, null]);
+  const { missao, inv } = coopBagOf(7);
+  expect([missao.m?.step, inv.cenoura, inv.chave_velha]).toEqual([3, 0, 1]);
+  const shown = sent.flatMap(({ fx = [] }) => fx.map(([name]) => name));
+  expect(shown.filter((name) => name.startsWith('missao'))).toEqual([
+    ...['missaoAviso', 'missaoAviso', 'missaoFala'],
+  ]);
+  Object.assign(net, { mode: null, hostId: 0 });
+  net.peers.clear();
+  end();
 });
 
 test('another mission is not moved on by the door, the chest or Dona Marta', () => {

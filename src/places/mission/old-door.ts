@@ -4,7 +4,6 @@ import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { SAVED, type Section } from '../../engine/core/section';
 import { STEPS } from '../../engine/core/steps';
-import { banner } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
@@ -26,6 +25,7 @@ import {
   tonicoEstado,
 } from '../neighbours/tonico';
 import { falaSay } from '../speech/say';
+import { missaoAviso } from './finished';
 import { campGive } from './items';
 import {
   MISSOES,
@@ -93,11 +93,11 @@ const says = hook((id: string, line: string): void => {
   const w = siteOf(id);
   if (w) falaSay(w, line);
 });
-SHOWS.missaoFala = says as unknown as (typeof SHOWS)[string];
+Object.assign(SHOWS, { missaoFala: says });
 
 const ACTS: Record<string, () => void> = {
   aceitar: () => {
-    if (missaoComeca('bosque', 1)) banner('Nova missão', MISSOES.bosque?.title);
+    if (missaoComeca('bosque', 1)) missaoAviso('Nova missão', 'O segredo do bosque');
   },
   chave: () => {
     const missao = running();
@@ -106,7 +106,7 @@ const ACTS: Record<string, () => void> = {
     missao.flags.chave = true;
     campGive({ chave_velha: 1 });
     floatText(over(player.pos, 1.9), `−${CARROTS} cenouras`, 'info', 1.6);
-    banner('Chave velha', 'Agora a porta velha pode ser aberta');
+    missaoAviso('Chave velha', 'Agora a porta velha pode ser aberta');
     says('marta', 'chave');
     sfx.level();
     missaoSet(2);
@@ -215,7 +215,7 @@ export function missaoColetou(): void {
   if (missao?.step !== 3) return;
   missao.n++;
   if (missao.n < MIS_N) return;
-  banner('Cogumelos coletados', 'Olhe para o fundo da clareira: apareceu um baú');
+  missaoAviso('Cogumelos coletados', 'Olhe para o fundo da clareira: apareceu um baú');
   missaoSet(4);
 }
 
@@ -231,7 +231,7 @@ export const bauVovo = deed('bau_vovo', {}, () => {
   bag.inv.carta_vovo = 1;
   burst(over(player.pos, 1), 0xffd27a, 24, 3.5, 4.5, 0.9, 1.2);
   sfx.level();
-  banner(
+  missaoAviso(
     'Baú do vovô',
     'Uma carta antiga, 60 moedas e um pouco de palha. Leve a carta para o Tonico.',
   );

@@ -7,7 +7,6 @@ import { buildFishStall, buildMarketStall } from '../../engine/models/market';
 import type { Circle } from '../../engine/world/solid';
 import { player } from '../../farm/player';
 import { type AreaDef, type Ground, inWorld, originOf } from '../inner/areas';
-import { openDome } from '../scenery/dome';
 import { flock, gullCry } from '../scenery/gulls';
 import { ilhaHalo } from '../scenery/halos';
 import { ilhaLampPost } from '../scenery/lamp-post';
@@ -118,7 +117,6 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
     ...HOUSES.map(([x, z]) => [x, z + 2.6] as const),
     ...PORTO_VENDORS.map(({ x, z }) => [x, z + 2.4] as const),
   ]);
-  const dome = openDome(group);
   const sun = openSun(group, { z: -6 });
   const boats = harbour(group);
   const gulls = flock(group, {
@@ -132,8 +130,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
 
   return {
     light: (night, eve) => {
-      openSky(a, night, { hemi: [0.5, 0.4], eve });
-      dome(night, eve);
+      openSky(a, night, { hemi: [0.5, 0.4] });
       sun(night, eve);
       pools(night);
       sea.shine(night);

@@ -1,102 +1,88 @@
-import {
-  BackSide,
-  BufferGeometry,
-  Color,
-  Float32BufferAttribute,
-  type Group,
-  Mesh,
-  type MeshStandardMaterial,
-  Points,
-  PointsMaterial,
-  ShaderMaterial,
-  SphereGeometry,
-} from 'three';
-import { stdMat } from '../../engine/core/meshes';
-import { mulberry32 } from '../../engine/core/random';
-import { gIco } from '../../engine/core/shapes';
-import { innerWorld } from '../inner/world';
-import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from './pieces';
+import { BackSide, Color, Mesh, ShaderMaterial, SphereGeometry } from 'three';
+import { game } from '../../engine/core/game';
+import { once } from '../../engine/core/once';
+import { camera } from '../../engine/core/stage';
+import { grain } from '../../engine/world/grain';
+import { groundOf } from '../inner/world';
 
-// The sky of a place where the camera comes down and sees the horizon.
+/** Where the moon and the setting sun stand: metres to the east for each metre to the north. */
+export const [MOON, SUNSET] = [0.06, -0.03];
 
-const HIGH = { day: new Color(0x4d9fdc), eve: new Color(0x6a6fb0), night: new Color(0x060a1c) };
-/** Along the horizon, while the sun goes down. */
-const GLOW = new Color(0xff9a5c);
-/** Metres to the stars, beyond all hills. */
-const FAR = 230;
+/** Clouds drift over it; the sun sets and the moon rises in the north, where one looks. */
+const PAINT = `
+uniform vec3 low, high;
+uniform float night, dusk, clock;
+uniform sampler2D grain;
+varying vec3 vWay;
 
-const shader = {
-  vertexShader: `
-varying float high;
+float disc(vec3 way, vec3 at, float size) {
+  return smoothstep(size, size * 0.86, distance(way, normalize(at)));
+}
+
 void main() {
-  high = normalize(position).y;
+  vec3 way = normalize(vWay);
+  float up = max(way.y, 0.0);
+  vec3 c = mix(low, high, smoothstep(0.0, 0.3, up));
+
+  vec3 sun = normalize(vec3(${SUNSET}, 0.04, -1.0));
+  float near = max(dot(way, sun), 0.0);
+  c += dusk * vec3(0.32, 0.2, 0.04) * pow(near, 14.0);
+  c = mix(c, vec3(1.0, 0.9, 0.66), dusk * disc(way, sun, 0.03));
+
+  vec2 spot = way.xz / (way.y + 0.14);
+  float puffs = texture2D(grain, spot * vec2(0.03, 0.07) + clock * 0.0005).b;
+  puffs += 0.4 * texture2D(grain, spot * vec2(0.09, 0.21) - clock * 0.0003).b;
+  float cloud = smoothstep(0.62, 0.95, puffs) * smoothstep(0.012, 0.05, way.y);
+  vec3 white = mix(vec3(1.0), vec3(1.0, 0.82, 0.7), dusk);
+  c = mix(c, white, cloud * mix(0.75, 0.05, night));
+
+  vec2 cell = vec2(atan(way.x, way.z) * 46.0, way.y * 46.0);
+  vec2 dice = fract(sin(vec2(dot(floor(cell), vec2(12.99, 78.23)), dot(floor(cell), vec2(39.35, 11.14)))) * 43758.5);
+  float star = step(0.72, dice.x) * smoothstep(0.09, 0.02, distance(fract(cell), 0.2 + 0.6 * dice.yx));
+  star *= 0.6 + 0.4 * sin(clock * (1.0 + dice.y) + 40.0 * dice.x);
+  c += night * star * smoothstep(0.005, 0.06, way.y) * (1.0 - cloud);
+  vec3 moon = vec3(${MOON}, 0.062, -1.0);
+  c += night * vec3(0.1, 0.13, 0.2) * pow(max(dot(way, normalize(moon)), 0.0), 90.0);
+  c = mix(c, vec3(0.97, 0.96, 0.86), night * disc(way, moon, 0.026));
+  gl_FragColor = vec4(c, 1.0);
+}`;
+
+const dome = once(() => {
+  const material = new ShaderMaterial({
+    uniforms: {
+      low: { value: new Color() },
+      high: { value: new Color() },
+      night: { value: 0 },
+      dusk: { value: 0 },
+      clock: { value: 0 },
+      grain: { value: grain() },
+    },
+    vertexShader: `varying vec3 vWay;
+void main() {
+  vWay = position;
   gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
 }`,
-  fragmentShader: `
-uniform vec3 low;
-uniform vec3 top;
-varying float high;
-void main() {
-  gl_FragColor = vec4(mix(low, top, smoothstep(0.02, 0.5, high)), 1.0);
-}`,
-};
+    fragmentShader: PAINT,
+    ...{ side: BackSide, depthWrite: false },
+  });
+  const mesh = new Mesh(new SphereGeometry(300, 24, 16), material);
+  mesh.renderOrder = -1;
+  return mesh;
+});
 
-/** Stars to the north, always the same. */
-function stars(): Points<BufferGeometry, PointsMaterial> {
-  const r = mulberry32(7);
-  const points: number[] = [];
-  for (let k = 0; k < 260; k++) {
-    const [way, up] = [Math.PI * (1.1 + 0.8 * r()), 0.1 + 0.7 * r() ** 1.4];
-    const flat = Math.cos(up) * (FAR - 8);
-    points.push(Math.cos(way) * flat, Math.sin(up) * (FAR - 8), Math.sin(way) * flat);
+/** What the sky over an open place becomes high above its horizon. */
+const HIGH = { day: new Color(0x5fb4e6), dusk: new Color(0x7a6fb0), night: new Color(0x060b1e) };
+
+/** The sky over a place, above a horizon of that colour, by the shares of night and dusk. */
+export function paintSky(a: number, horizon: Color, night: number, dusk: number): void {
+  const { group } = groundOf(a);
+  const { material, position, parent } = dome();
+  if (parent !== group) group.add(dome());
+  position.copy(camera.position).sub(group.position);
+  const { low, high, ...shares } = material.uniforms;
+  low?.value.copy(horizon);
+  high?.value.copy(HIGH.day).lerp(HIGH.dusk, dusk).lerp(HIGH.night, night);
+  for (const [name, value] of Object.entries({ night, dusk, clock: game.time })) {
+    if (shares[name]) shares[name].value = value;
   }
-  const shape = new BufferGeometry();
-  shape.setAttribute('position', new Float32BufferAttribute(points, 3));
-  const light = { color: 0xdfe8ff, size: 2.2, sizeAttenuation: false };
-  return new Points(
-    shape,
-    new PointsMaterial({ ...light, transparent: true, opacity: 0, depthWrite: false, fog: false }),
-  );
-}
-
-const CLOUD = { day: new Color(0x8d9aa8), eve: new Color(0xb0604a), night: new Color(0x0c1226) };
-
-/** Heaps of white over the hills. */
-function clouds(): Mesh<BufferGeometry, MeshStandardMaterial> {
-  const r = mulberry32(41);
-  const puffs: ScenePiece[] = [];
-  for (let k = 0; k < 8; k++) {
-    const [x, y, z] = [-130 + 36 * k + 12 * r(), 27 + 15 * r(), -118 - 22 * r()];
-    const size = 0.8 + 0.7 * r();
-    for (const [dx, dy, s] of [
-      [-8, -0.8, 3.6],
-      [-3.2, 0.8, 5.2],
-      [2.6, 0.2, 4.6],
-      [7.2, -1, 3.2],
-    ] as const) {
-      const place = ilhaMat(x + size * dx, y + size * dy, z, s * size, 0.62 * s * size, s * size);
-      ilhaPut(puffs, gIco(1, 2), 0xffffff, place);
-    }
-  }
-  // no haze lies on them, or they would be as blue as the sky
-  return new Mesh(ilhaMesh(puffs).geometry, stdMat(0xdfe4ea, { fog: false }));
-}
-
-/** What comes back colours the sky by the share of night and evening; after `openSky`. */
-export function openDome(place: Group): (night: number, eve: number) => void {
-  const uniforms = { low: { value: new Color() }, top: { value: new Color() } };
-  const paint = new ShaderMaterial({ ...shader, uniforms, side: BackSide, depthWrite: false });
-  const dome = new Mesh(new SphereGeometry(FAR, 24, 16), paint);
-  const far = stars();
-  const heaps = clouds();
-  dome.renderOrder = 2; // only where nothing else is
-  far.renderOrder = 3;
-  place.add(dome, far, heaps);
-  return (night, eve) => {
-    uniforms.low.value.copy(innerWorld().bg).lerp(GLOW, 0.75 * eve * (1 - night));
-    heaps.material.emissive.copy(CLOUD.day).lerp(CLOUD.eve, eve).lerp(CLOUD.night, night);
-    uniforms.top.value.copy(HIGH.day).lerp(HIGH.eve, eve).lerp(HIGH.night, night);
-    far.material.opacity = 0.85 * night;
-    far.visible = night > 0.02;
-  };
 }

@@ -68,6 +68,19 @@ export function ilhaRock(
   ilhaPut(P, gIco(0.8, 1), ilhaTint(0x5a8a3a, r), top);
 }
 
+/** A round bush of three balls. */
+export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): void {
+  for (const [dx, dz, k] of [
+    [0, 0, 1],
+    [0.7, 0.2, 0.72],
+    [-0.6, 0.35, 0.66],
+  ] as const) {
+    const [size, high] = [s * k, 0.8 * s * k];
+    const place = ilhaMat(x + dx * s, 0.6 * high, z + dz * s, size, high, size, 0, anyYaw(r));
+    ilhaPut(P, gIco(1, 1), ilhaTint(0x3f8a45, r), place);
+  }
+}
+
 /** A coconut frond, 2.4 m long along x: it rises a little, droops, and has a ragged edge. */
 export const ilhaFrondGeo = (): BufferGeometry =>
   shared('frond', () => {

@@ -1,37 +1,66 @@
 import { Color } from 'three';
 import { lit } from '../../engine/core/colours';
 import { lerp } from '../../engine/core/maths';
+import { once } from '../../engine/core/once';
+import { hourNow } from '../../farm/clock';
+import { shareAt } from '../../farm/lighting';
+import { player } from '../../farm/player';
 import { AREAS } from '../inner/areas';
 import { innerWorld, ROOM_LIGHTS } from '../inner/world';
+import { MOON, paintSky, SUNSET } from './dome';
 import { shineHalos } from './halos';
 import { glowMat } from './pieces';
+import { softShadows } from './shadows';
+import { glitter } from './water';
 
-/** What sky and fog become in the evening, and by night. */
-const EVENING = new Color(0xf2a878);
+/** What sky and fog become by night, and when the sun is low. */
 const NIGHT = new Color(0x0d1630);
-const HEMI = { day: new Color(0xfff3dc), eve: new Color(0xffc9a8), night: new Color(0xb8c8ff) };
-const day = new Color();
+const DUSK = new Color(0xf9b184);
+const HEMI = { day: new Color(0xfff3dc), dusk: new Color(0xffc8a4), night: new Color(0xb8c8ff) };
+const SUN = { day: new Color(0xffe9c8), dusk: new Color(0xff9a5a), night: new Color(0x8fa6ff) };
+
+/** What the sea throws back of a low sun and of the moon. */
+const [SUNLIGHT, MOONLIGHT] = [new Color(0xff9a50), new Color(0xdfe6ff)];
+
+/** No light of the inner world casts shadows: the farmer's goes along with him. */
+const ownShadow = once(() => {
+  const shadow = softShadows([[0, 0, 0.42, 0.42, 0.025]]);
+  innerWorld().scene.add(shadow);
+  return shadow;
+});
 
 /**
- * Colours an open place by the share of night, and of evening, 0 to 1. `hemi`: strength of the sky's light by day and
+ * Colours an open place by the share of night, 0 to 1. `hemi`: strength of the sky's light by day and
  * by night; `rooms`: share of the lights that go along with the farmer.
  */
 export function openSky(
   a: number,
   night: number,
-  { hemi = [1, 0.42], rooms = [0.06, 0.6], stage = 0, eve = 0 } = {},
+  { hemi = [1, 0.42], rooms = [0.06, 0.6], stage = 0 } = {},
 ): void {
   const def = AREAS[a];
   if (!def) return;
+  // most of all when the sun touches the horizon; before and after it fades
+  const dusk = Math.min(1, 2 * shareAt(hourNow()).eve * (1 - night));
   const world = innerWorld();
-  world.bg.copy(day.setHex(def.bg)).lerp(EVENING, eve).lerp(NIGHT, night);
+  world.bg
+    .setHex(def.bg)
+    .lerp(DUSK, 0.88 * dusk)
+    .lerp(NIGHT, night);
   world.fog.color.copy(world.bg);
-  world.hemi.intensity = lit(lerp(hemi[0] as number, hemi[1] as number, night));
-  world.hemi.color.copy(HEMI.day).lerp(HEMI.eve, eve).lerp(HEMI.night, night);
+  paintSky(a, world.bg, night, dusk);
+  world.hemi.intensity = lit(lerp(hemi[0] as number, hemi[1] as number, night) * (1 - 0.14 * dusk));
+  world.hemi.color.copy(HEMI.day).lerp(HEMI.dusk, dusk).lerp(HEMI.night, night);
+  world.sky.color.copy(SUN.day).lerp(SUN.dusk, dusk).lerp(SUN.night, night);
+  world.sky.intensity = lit(0.18 + 0.3 * dusk + 0.2 * night);
   const share = lerp(rooms[0] as number, rooms[1] as number, night);
   world.rooms.forEach((light, i) => {
     light.intensity = lit(ROOM_LIGHTS[i] ?? 0) * share;
   });
+  const [gleam, from] = night > dusk ? [MOONLIGHT, MOON] : [SUNLIGHT, SUNSET];
+  const strength = Math.max(night, dusk);
+  glitter.set(gleam.r * strength, gleam.g * strength, gleam.b * strength, from);
   glowMat().color.setScalar(0.78 + 0.22 * night);
+  ownShadow().position.copy(player.pos);
   shineHalos(a, night, stage);
 }

@@ -4,11 +4,15 @@ import {
   Float32BufferAttribute,
   Mesh,
   PlaneGeometry,
+  Vector4,
 } from 'three';
 import { game } from '../../engine/core/game';
 import { stdMat } from '../../engine/core/meshes';
 import { between } from '../../engine/core/random';
 import { audio, noise } from '../../engine/sound/audio';
+import { grain } from '../../engine/world/grain';
+import { paintSurface } from '../../engine/world/paint';
+import { WAVES } from '../../engine/world/water';
 
 interface Water {
   /** metres, and cells of the grid */
@@ -21,13 +25,33 @@ interface Water {
   k?: number;
   /** colour at a point of the place; one for all if absent */
   colour?: (x: number, z: number) => Color;
+  /** metres beyond the waterline, where waves run up a beach; none if absent */
+  out?: (x: number, z: number) => number;
 }
+
+/** Where no beach is near. */
+const OPEN_SEA = 30;
+
+/** The colour that open water throws back, and where from: metres to the east for each to the north. */
+export const glitter = new Vector4();
+
+const PAINT = `${WAVES}
+uniform vec4 glitter;
+vec4 seaPaint(vec4 c) {
+  // towards a low sun or moon the water glitters
+  float aside = abs(vEye.x / max(1.0, -vEye.y) - glitter.w);
+  float spark = texture2D(grain, vSpot * vec2(0.11, 0.33) + clock * vec2(0.02, -0.05)).b;
+  spark *= texture2D(grain, vSpot * vec2(0.19, 0.41) - clock * vec2(0.03, 0.02)).b;
+  c.rgb += glitter.rgb * smoothstep(0.09, 0.0, aside) * smoothstep(0.28, 0.42, spark);
+  c.a *= mix(0.55, 1.0, smoothstep(0.0, 5.0, vOut));
+  return waves(c, vSpot, vOut, swellAt(vSpot));
+}`;
 
 /** Seconds between two steps of the waves: more often nobody sees. */
 const STEP = 0.07;
 
 /** The sea of a place; `roll` moves its waves on while it is seen, `shine` dims it by night. */
-export function makeWater({ size, cells, at, amp, k = 1, colour }: Water) {
+export function makeWater({ size, cells, at, amp, k = 1, colour, out }: Water) {
   const shape: BufferGeometry = new PlaneGeometry(...size, ...cells).rotateX(-Math.PI / 2);
   const points = shape.getAttribute('position');
   const rest = Float32Array.from(points.array);
@@ -39,12 +63,32 @@ export function makeWater({ size, cells, at, amp, k = 1, colour }: Water) {
     }
     shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
   }
+  const offshore = new Float32Array(points.count).fill(OPEN_SEA);
+  if (out) {
+    for (let i = 0; i < points.count; i++) {
+      offshore[i] = out(points.getX(i) + cx, points.getZ(i) + cz);
+    }
+  }
+  shape.setAttribute('offshore', new Float32BufferAttribute(offshore, 1));
+  const clock = { value: 0 };
   const water = stdMat(colour ? 0xffffff : 0x2f8fc6, {
     ...{ vertexColors: !!colour, roughness: 0.22, metalness: 0.1 },
     ...{ emissive: 0x0b3a5a, emissiveIntensity: 0.3 },
+    ...{ transparent: true, opacity: 0.94 },
+  });
+  paintSurface(water, {
+    uniforms: { grain: { value: grain() }, clock, glitter: { value: glitter } },
+    attributes: 'attribute float offshore;',
+    varyings: 'varying vec2 vSpot, vEye; varying float vOut;',
+    corner: `vSpot = position.xz;
+vOut = offshore;
+vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
+    code: PAINT,
+    pixel: '#include <color_fragment>\ndiffuseColor = seaPaint(diffuseColor);',
   });
   const mesh = new Mesh(shape, water);
   mesh.position.set(cx, cy, cz);
+  mesh.renderOrder = 1;
   let wait = 0;
   return {
     mesh,
@@ -52,6 +96,7 @@ export function makeWater({ size, cells, at, amp, k = 1, colour }: Water) {
       water.emissiveIntensity = 0.3 - 0.22 * night;
     },
     roll: (dt: number) => {
+      clock.value = game.time;
       wait -= dt;
       if (wait > 0) return;
       wait = STEP;

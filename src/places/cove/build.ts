@@ -1,0 +1,110 @@
+import { game } from '../../engine/core/game';
+import { clamp } from '../../engine/core/maths';
+import { between } from '../../engine/core/random';
+import { gCyl } from '../../engine/core/shapes';
+import { audio, tone } from '../../engine/sound/audio';
+import type { Ground } from '../inner/areas';
+import { inWorld } from '../inner/areas';
+import { ilha } from '../island/island';
+import type { Life } from '../scenery/life';
+import { ilhaTint } from '../scenery/pieces';
+import { blend, type Site, siteOn } from '../scenery/site';
+import { makeSoil, offWay } from '../scenery/soil';
+import { ilhaTonico, tonicoWaits } from '../scenery/tonico';
+import { makeWater, nowAndThen, swash } from '../scenery/water';
+import { clearing } from './clearing';
+import { oldPier } from './pier';
+import { secretDoor } from './secret-door';
+import { woods } from './woods';
+
+/** z of the shoreline: the beach curves out to a point at each end of the bay. */
+const ilhaShore = (x: number) =>
+  -10.2 - 0.4 * Math.sin(0.45 * x + 1) - 0.35 * Math.max(0, Math.abs(x) - 11) ** 2;
+
+/** The hidden cove: a bay closed in by woods, an old pier, and grandfather's boat. */
+export function ilhaBuildCais(ground: Ground, a: number): Life {
+  const site = siteOn(ground, a, 5151);
+  land(site);
+  woods(site);
+  secretDoor(site);
+  clearing(site);
+  const boat = oldPier(site);
+  const tonico = ilhaTonico(ground.group, -0.65, -19.4, 0);
+  tonico.root.position.y = 0.02;
+  ilha.tonicoCais = tonico;
+  site.solid(-0.65, -19.4, 0.45, 0);
+  site.finish();
+
+  const sea = makeWater({
+    ...{ size: [150, 190], cells: [50, 64], at: [0, -0.24, -101], amp: 0.05, k: 0.3, out: bay },
+    colour: (_x, z) => blend(0x6cc8bc, 0x2a7ea6, (-z - 11) / 22),
+  });
+  site.add(sea.mesh);
+
+  ground.spots.push(
+    {
+      ...{ id: 'saida', ...inWorld(a, 0, 8.7), r: 1.5 },
+      ...{ label: 'Porta secreta', sub: 'Voltar para a fazenda' },
+    },
+    {
+      ...{ id: 'ilha_barco', ...inWorld(a, 1.6, -21.5), r: 2.4 },
+      ...{ label: 'Barco do vovô', sub: 'Navegar até a ilha' },
+    },
+  );
+
+  const waves = nowAndThen(2.6, 4.6, () => swash(0.02, 360));
+  const birds = nowAndThen(2.5, 7.5, chirp);
+  return {
+    light: sea.shine,
+    frame: (dt) => {
+      const t = game.time;
+      sea.roll(dt);
+      boat.position.y = -0.18 + 0.04 * Math.sin(1.2 * t);
+      boat.rotation.z = 0.025 * Math.sin(t);
+      tonicoWaits(tonico, dt);
+      waves(dt);
+      birds(dt);
+    },
+  };
+}
+
+/** How many metres of water lie between a point and the nearest land; below 0 on land. */
+function bay(x: number, z: number): number {
+  const beach = (ilhaShore(x) - z) / Math.hypot(1, 0.7 * Math.max(0, Math.abs(x) - 11));
+  const sides = 16.3 - Math.abs(x) + 0.5 * Math.sin(0.5 * z + x);
+  const far = z + 52 + 0.8 * Math.sin(0.4 * x);
+  const mouth = 5.6 - Math.abs(x - 0.8) + 0.5 * Math.sin(0.6 * z);
+  const open = -90 - z + 3 * Math.sin(0.1 * x);
+  return Math.max(Math.min(beach, sides, Math.max(far, mouth)), open);
+}
+
+const TRAIL = [
+  [0, 12],
+  [0.2, 5],
+  [-0.5, 1.5],
+  [0.3, -2],
+  [0, -6.8],
+] as const;
+
+function land({ add, put, r, between }: Site) {
+  const soil = makeSoil({
+    ...{ x: [0, 70], z: [-12, 85], cells: [120, 150], level: -0.24, out: bay },
+    grass: (x, z) => Math.min(z + 4.4 - 0.6 * Math.sin(0.6 * x), -bay(x, z) - 1),
+    path: (x, z) => offWay(x, z, TRAIL) - 0.95,
+    shade: (x, z) => clamp((Math.hypot(x / 14, (z + 0.5) / 9.5) - 0.85) * 2.5, 0, 1),
+    colours: { grass: 0x6fae4f, dry: 0x86c05c, dirt: 0xa58d5e, sand: 0xe6d3a0, wet: 0xbfa673 },
+  });
+  add(soil);
+  for (let k = 0; k < 8; k++) {
+    const step = between(0.3, 0.42);
+    const at = [k % 2 ? 0.35 : -0.3, 0, 3.9 + 0.85 * k] as const;
+    put(gCyl(1, 1.08, 0.05, 8), ilhaTint(0xa09a8a, r), ...at, step, 1, 0.8 * step, 0, 6 * r());
+  }
+}
+
+/** A small bird in the woods. */
+function chirp() {
+  const f = between(1800, 2700);
+  tone(f, 0.14, 'sine', 0.014, 1.3 * f, 0, audio.sfx);
+  tone(1.15 * f, 0.12, 'sine', 0.011, 1.5 * f, 0.16, audio.sfx);
+}

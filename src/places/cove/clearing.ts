@@ -1,0 +1,114 @@
+import { PlaneGeometry } from 'three';
+import { gBox, gCyl, gIco, shared } from '../../engine/core/shapes';
+import { ilhaLampPost } from '../scenery/lamp-post';
+import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
+import type { Site } from '../scenery/site';
+
+const [WOOD, CRATE, STAVE, HOOP] = [0x5a3d26, 0xa87444, 0x7a5232, 0x3a3633];
+
+/** What fishermen have left on the beach and in the grass. */
+export function clearing(site: Site): void {
+  const { P, G, put, solid, ground, a } = site;
+  canoe(site);
+  for (const [x, y, z, turn] of [
+    [-4.4, 0.35, -5.6, 0.2],
+    [-3.2, 0.35, -6.3, -0.4],
+    [-4.3, 1.02, -5.6, 0.5],
+  ] as const) {
+    crate(site, x, y, z, turn);
+  }
+  solid(-4.2, -5.7, 0.9);
+  solid(-3.2, -6.3, 0.7);
+  for (const [x, z] of [
+    [3.9, -6.6],
+    [4.7, -5.8],
+    [4.1, -5.2],
+  ] as const) {
+    put(gCyl(0.33, 0.3, 0.85, 12), STAVE, x, 0.42, z);
+    put(gCyl(0.29, 0.29, 0.02, 12), 0x946a44, x, 0.86, z);
+    for (const y of [0.18, 0.66]) put(gCyl(0.345, 0.345, 0.06, 12), HOOP, x, y, z);
+    solid(x, z, 0.45);
+  }
+  campfire(site);
+  netRack(site);
+
+  // a fallen log, with moss along its back
+  put(gCyl(0.3, 0.36, 4.2, 9), WOOD, -9.6, 0.28, -1.2, 1, 1, 1, 0, -0.36, Math.PI / 2);
+  put(gIco(1, 1), 0x5a8a3a, -9.9, 0.52, -1.1, 1.1, 0.12, 0.26, 0, -0.36);
+  put(gIco(1, 1), 0x6a9a42, -8.4, 0.5, -1.65, 0.5, 0.12, 0.24, 0, -0.36);
+  solid(-10.4, -0.9, 0.6);
+  solid(-8.8, -1.5, 0.6);
+
+  for (const x of [-2.8, 2.4]) {
+    ilhaLampPost(P, G, ground.group, a, x, 5.4, 2.2);
+    solid(x, 5.4, 0.3);
+  }
+  put(gBox(0.12, 1.5, 0.12), WOOD, -1.9, 0.75, -6.6);
+  put(gBox(0.95, 0.4, 0.07), 0xc99a5e, -1.9, 1.3, -6.52, 1, 1, 1, 0, 0, 0.05);
+  put(gBox(0.7, 0.04, 0.09), 0x8a5c34, -1.9, 1.36, -6.51, 1, 1, 1, 0, 0, 0.05);
+  solid(-1.9, -6.6, 0.3);
+}
+
+function crate({ put, r }: Site, x: number, y: number, z: number, turn: number) {
+  put(gBox(0.7, 0.62, 0.7), ilhaTint(CRATE, r), x, y, z, 1, 1, 1, 0, turn);
+  for (const dy of [-0.26, 0.26]) {
+    put(gBox(0.76, 0.1, 0.76), ilhaTint(0x8a5c34, r), x, y + dy, z, 1, 1, 1, 0, turn);
+  }
+}
+
+/** A rowing boat, keel up. */
+function canoe({ P, solid }: Site) {
+  const base = ilhaMat(-7.6, 0.05, -6.8, 1, 1, 1, 0, 0.6);
+  // pointed at both ends: shorter rounds towards them
+  for (let k = -4; k <= 4; k++) {
+    const wide = Math.sqrt(1 - (k / 5) ** 2);
+    const place = ilhaMat(0, 0, 0.32 * k, 0.72 * wide, 0.33, 0.62 * wide, Math.PI / 2);
+    ilhaPut(P, gCyl(1, 1, 1, 12), k % 2 ? 0x4f7a78 : 0x578481, place, base);
+  }
+  ilhaPut(P, gBox(0.08, 0.1, 2.7), 0x8a5a3a, ilhaMat(0, 0.62, 0), base);
+  solid(-7.9, -7.4, 1);
+  solid(-7.3, -6.2, 1);
+}
+
+function campfire({ put, r, solid }: Site) {
+  const [x, z] = [6.6, -1.8];
+  put(gCyl(0.62, 0.62, 0.03, 14), 0x4a453e, x, 0, z);
+  for (let k = 0; k < 8; k++) {
+    const a = (k * Math.PI) / 4;
+    const grey = ilhaTint(0x8a867e, r, 0.1);
+    put(gIco(0.2, 0), grey, x + 0.75 * Math.cos(a), 0.1, z + 0.75 * Math.sin(a), 1, 0.8, 1, 0, k);
+  }
+  for (const turn of [0.3, 1.4, 2.5]) {
+    put(gCyl(0.08, 0.1, 0.95, 6), 0x2b2622, x, 0.13, z, 1, 1, 1, Math.PI / 2 - 0.12, turn);
+  }
+  solid(x, z, 1);
+}
+
+/** Nets hung up to dry between two poles. */
+function netRack({ P, L, put, solid }: Site) {
+  for (const x of [8.2, 10.6]) {
+    put(gCyl(0.07, 0.09, 2, 7), WOOD, x, 1, -5.8);
+    solid(x, -5.8, 0.3);
+  }
+  ilhaBeam(P, gCyl(1, 1, 1, 6), 0x8a6a48, 8, 1.9, -5.8, 10.8, 1.9, -5.8, 0.05);
+  for (let k = 0; k < 6; k++) {
+    const colour = k % 2 ? 0x4a7a6a : 0x3a6a5a;
+    const long = 1.05 + 0.25 * Math.sin(2 * k);
+    const place = ilhaMat(
+      8.5 + 0.36 * k,
+      1.87 - long / 2,
+      -5.8,
+      0.34,
+      long,
+      1,
+      0.1,
+      0.25 * (-1) ** k,
+    );
+    ilhaPut(
+      L,
+      shared('flat', () => new PlaneGeometry(1, 1)),
+      colour,
+      place,
+    );
+  }
+}

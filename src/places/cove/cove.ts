@@ -1,0 +1,80 @@
+import { later } from '../../engine/core/later';
+import { clamp, smoothstep } from '../../engine/core/maths';
+import { banner } from '../../engine/effects/banner';
+import { noise, tone } from '../../engine/sound/audio';
+import { moveTo } from '../../farm/doors';
+import { player } from '../../farm/player';
+import { SPOT_KINDS } from '../../farm/use';
+import { profile } from '../../shell/profile/profile';
+import { crossing } from '../crossing/crossing';
+import { AREA, AREAS, inWorld, rr } from '../inner/areas';
+import { enterArea, hereArea } from '../inner/walk';
+import { viajarIlha } from '../island/trips';
+import { campEvento, missaoAoSair } from '../mission/mission';
+import type { Life } from '../scenery/life';
+import { openSky } from '../scenery/sky';
+import { wideView } from '../scenery/view';
+
+/** What lives there, once it is built. */
+let life: Life | undefined;
+
+AREAS[AREA.cais] = {
+  name: 'Cais escondido',
+  tip: 'Uma enseada escondida no mato, com o barco antigo do vovô',
+  mul: 1,
+  bg: 0xa6d8e8,
+  floor: 0x6fae4f,
+  walls: [0x77746c],
+  open: true,
+  fog: [45, 140],
+  hemi: [0xfff3dc, 0x4a6a4a, 1.1],
+  lightC: 0xffe2b0,
+  lamp: 0.12,
+  exitZ: 9.1,
+  // clearing and beach, the trail to the door, the pier
+  rooms: [rr(-11, 11, -8.6, 7.2), rr(-1.6, 1.6, 6, 9.6), rr(-1.25, 1.25, -25.2, -7)],
+  arrival: { x: 0, z: 4.8, yaw: Math.PI },
+  hint: () => 'O barco do vovô está no fim do píer.',
+  build: async (ground, a) => {
+    life = (await import('./build')).ilhaBuildCais(ground, a);
+  },
+  onExit: ilhaSairCais,
+  // it sinks as one walks out of the clearing, until the whole bay is seen from the pier
+  camera: (at, look, k) => {
+    const out = (inWorld(AREA.cais, 0, -2).z - player.pos.z) / 9;
+    wideView(at, look, k, smoothstep(clamp(out, 0, 1)));
+  },
+  light: (night) => {
+    openSky(AREA.cais, night);
+    life?.light(night);
+  },
+  frame: (dt) => life?.frame(dt),
+};
+
+/** Enters the cove from the farm, through the door in the scrub. */
+export function entrarCais(): void {
+  if (crossing.travel || !enterArea(AREA.cais, player.pos)) return;
+  noise(0.4, 0.08, 700, 1, 300);
+  tone(440, 0.5, 'sine', 0.03, 660);
+  tone(660, 0.6, 'sine', 0.025, 880, 0.12);
+  const { stats } = profile;
+  stats.caisVisita = (stats.caisVisita ?? 0) + 1;
+  later(0.5, () => {
+    if (hereArea() !== AREA.cais) return;
+    banner('Cais escondido', 'O barco do vovô está amarrado no fim do píer');
+  });
+  campEvento('chegou_cais');
+}
+
+/** Back through the door. */
+function ilhaSairCais(): void {
+  if (crossing.travel || hereArea() !== AREA.cais) return;
+  moveTo(null);
+  missaoAoSair();
+}
+
+SPOT_KINDS.ilha_barco = {
+  // the missions may say that it is too early
+  use: () => void (campEvento('barco_cais') || viajarIlha()),
+  verb: 'Navegar',
+};

@@ -1,0 +1,42 @@
+import { DodecahedronGeometry } from 'three';
+import { gBox, gCone, gCyl, shared } from '../../engine/core/shapes';
+import { ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
+import type { Site } from '../scenery/site';
+
+const [STONE, WOOD, IRON, VINE] = [0x77826f, 0x6a4426, 0x2f2c2a, 0x3f8a3a];
+
+/** The door to the farm, seen from inside: overgrown stones, and an old leaf that stands open. */
+export function secretDoor({ P, put, r, between, solid }: Site): void {
+  const boulder = shared('boulder', () => new DodecahedronGeometry(1));
+  for (const side of [-1, 1]) {
+    put(boulder, ilhaTint(STONE, r), 2.1 * side, 1.2, 8.8, 0.8, 1.52, 0.8, 0, side);
+    put(boulder, ilhaTint(STONE, r), 2.6 * side, 0.4, 9.2, 0.75, 0.7, 0.75, 0, 2 * side);
+    put(gBox(0.2, 2.5, 0.24), 0x5a3d26, 1.35 * side, 1.25, 8.8);
+    solid(2.2 * side, 8.8, 0.8);
+  }
+  put(gBox(4.6, 0.55, 0.8), STONE, 0, 2.85, 8.8, 1, 1, 1, 0, 0, 0.015);
+  for (const x of [-1.5, -0.3, 0.9, 1.7]) {
+    put(boulder, ilhaTint(0x5a8a3a, r), x, 3.12, 8.75, 0.6, 0.14, 0.42, 0, 6 * r());
+  }
+
+  // it hangs on the western post and stands open inward
+  const leaf = ilhaMat(-1.25, 0, 8.3, 1, 1, 1, 0, -1.25);
+  for (let k = 0; k < 5; k++) {
+    const plank = ilhaMat(0.125 + 0.25 * k, 1.15, 0);
+    ilhaPut(P, gBox(0.235, 2.3, 0.08), ilhaTint(WOOD, r, 0.08), plank, leaf);
+  }
+  for (const y of [0.4, 1.15, 1.95]) {
+    ilhaPut(P, gBox(1.2, 0.09, 0.12), IRON, ilhaMat(0.62, y, 0), leaf);
+  }
+  ilhaPut(P, gCyl(0.05, 0.05, 0.2, 6), IRON, ilhaMat(1.08, 1.05, 0, 1, 1, 1, Math.PI / 2), leaf);
+
+  for (let k = 0; k < 9; k++) {
+    const [x, long] = [-2 + 0.5 * k + between(-0.1, 0.1), between(0.5, 1.25)];
+    const z = 8.36;
+    put(gCyl(0.025, 0.012, 1, 4), VINE, x, 2.75 - long / 2, z, 1, long, 1);
+    for (let y = 0.15; y < long; y += 0.2) {
+      const way = k + 9 * y;
+      put(gCone(0.09, 0.2, 4), ilhaTint(VINE, r), x, 2.75 - y, z - 0.03, 1, 1, 0.5, 2.4, way);
+    }
+  }
+}

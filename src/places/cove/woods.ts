@@ -1,0 +1,93 @@
+import { gCone, gIco } from '../../engine/core/shapes';
+import { ilhaTint } from '../scenery/pieces';
+import { bush, ilhaPine, ilhaRock, ilhaTree } from '../scenery/plants';
+import type { Site } from '../scenery/site';
+
+/** A row of trees: every so many metres one, its size, and how many of them are pines. */
+function grow(
+  { P, r, between, shade }: Site,
+  x: number,
+  z: number,
+  size: readonly [number, number],
+  pines: number,
+  fine = false,
+) {
+  const s = between(...size);
+  if (fine) shade(x, z, 2.2 * s);
+  if (r() < pines) ilhaPine(P, x, z, s, r);
+  else ilhaTree(P, x, z, s, r, fine);
+}
+
+/** What closes the cove in. */
+export function woods(site: Site): void {
+  const { P, r, between, solid } = site;
+  // behind the door, with an aisle for the trail
+  for (const [z, aisle] of [
+    [9.4, 4.6],
+    [13.4, 5.1],
+  ] as const) {
+    for (let x = -22; x <= 22; x += 2.3) {
+      const at = x + between(-0.6, 0.6);
+      if (Math.abs(at) > aisle) grow(site, at, z + between(0, 2.5), [1.05, 1.65], 0.3, true);
+    }
+  }
+  for (const side of [-1, 1]) {
+    for (let z = -6; z <= 10; z += 2.4) {
+      grow(site, side * between(14.5, 20.5), z, [1, 1.6], 0.35, true);
+    }
+    for (let z = -12; z >= -52; z -= 2.8) {
+      grow(site, side * between(19, 25), z, [1.1, 1.8], 0.4);
+    }
+    for (let z = -14; z >= -50; z -= 3.2) {
+      ilhaRock(P, side * between(15.8, 17.3), z, between(1.4, 2.8), r, r() < 0.6);
+    }
+    for (const [x, z, s] of [
+      [12.8, -9.4, 1.6],
+      [14.2, -11.2, 2.1],
+      [12.4, -5.8, 1.1],
+      [between(5.5, 7.5), -47, between(2.4, 3.4)],
+      [9, -49, 2.8],
+    ] as const) {
+      ilhaRock(P, side * x, z, s, r, true);
+    }
+    solid(12.6 * side, -9, 1.6);
+    solid(12.2 * side, -5.8, 1.1);
+  }
+  // across the far shore, open where the bay meets the sea
+  for (let x = -40; x <= 40; x += 2.6) {
+    if (x < -5 || x > 7) grow(site, x, between(-61, -55), [1.2, 1.9], 0.4);
+  }
+  for (const [x, z, s] of [
+    [-9.5, 2, 0.7],
+    [9.8, 4.4, 0.6],
+    [-6.6, 6.2, 0.5],
+    [8.4, -3.4, 0.55],
+  ] as const) {
+    ilhaRock(P, x, z, s, r, true);
+    solid(x, z, s + 0.2);
+  }
+  undergrowth(site);
+}
+
+const FLOWERS = [0xff9bd4, 0xffffff, 0xffe27a, 0x9bc8ff];
+
+function undergrowth({ P, put, r, between }: Site) {
+  for (let k = 0; k < 70; k++) {
+    const [x, z] = [between(-11, 11), between(-4, 7)];
+    if (Math.abs(x) < 1.8 && z > 3) continue;
+    const tall = between(0.25, 0.45);
+    const blade = gCone(0.06, 1, 4);
+    for (const [dx, turn] of [
+      [0, 0.1],
+      [0.1, 0.35],
+      [-0.09, -0.3],
+    ] as const) {
+      put(blade, ilhaTint(0x3f8a3a, r), x + dx, tall / 2, z, 1, tall, 1, 0, 0, -turn);
+    }
+    if (r() < 0.4) put(gIco(0.08, 0), FLOWERS[k % 4] as number, x, tall + 0.04, z);
+  }
+  for (let k = 0; k < 9; k++) {
+    const [x, z] = [(k % 2 ? 1 : -1) * between(3.2, 4.8), between(7, 9)];
+    bush(P, x, z, between(0.45, 0.75), r);
+  }
+}

@@ -1,0 +1,129 @@
+import { game } from '../../engine/core/game';
+import { clamp } from '../../engine/core/maths';
+import { gCyl } from '../../engine/core/shapes';
+import { type Ground, inWorld } from '../inner/areas';
+import { flock, gullCry } from '../scenery/gulls';
+import type { Life } from '../scenery/life';
+import { ilhaTint } from '../scenery/pieces';
+import { blend, type Site, siteOn } from '../scenery/site';
+import { makeSoil, offWay } from '../scenery/soil';
+import { ilhaTonico, tonicoWaits } from '../scenery/tonico';
+import { makeWater, nowAndThen, swash } from '../scenery/water';
+import { ilhaRedeFrame } from './cast-net';
+import { ilhaPescFrame } from './catch';
+import { chest } from './chest';
+import { crabWalks } from './crab';
+import { hutBase, landing, torches } from './homestead';
+import { ilha, ilhaBuildObra, LAST_STAGE } from './island';
+import { CENTRE, islandR, palms, RX, RZ, shore } from './shore';
+import { worksFrame } from './works-frame';
+import './repair/works';
+
+/** Grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
+export function ilhaBuildIlha(ground: Ground, a: number): Life {
+  const site = siteOn(ground, a, 8080);
+  land(site);
+  palms(site);
+  shore(site);
+  hutBase(site);
+  torches(site);
+  chest(site);
+  landing(site);
+  const tonico = ilhaTonico(ground.group, 3.6, 3.3, Math.atan2(1.6 - 3.6, 5 - 3.3));
+  ilha.tonicoIlha = tonico;
+  site.solid(3.6, 3.3, 0.45, 0);
+  site.finish();
+  ilhaBuildObra(ground, a);
+
+  const sea = makeWater({
+    ...{ size: [420, 420], cells: [80, 80], at: [0, -0.3, -6], amp: 0.12, out: beyond },
+    colour: (x, z) => {
+      const d = 18 * (Math.hypot(x / RX, (z - CENTRE) / RZ) - 1);
+      return d < 7 ? blend(0x4fd8cf, 0x2fa8d0, d / 7) : blend(0x2fa8d0, 0x1d6fb0, (d - 7) / 18);
+    },
+  });
+  site.add(sea.mesh);
+
+  const talk = { id: 'ilha_tonico', ...inWorld(a, 3.6, 3.3), r: 1.2 };
+  ground.spots.push(
+    {
+      ...{ id: 'ilha_bau', ...inWorld(a, -2.4, -8.7), r: 1.8 },
+      ...{ label: 'Baú do vovô', sub: 'O baú que o vovô deixou na ilha' },
+    },
+    {
+      ...{ id: 'ilha_volta', ...inWorld(a, 5, 6.6), r: 2.6 },
+      ...{ label: 'Barco', sub: 'Voltar para a fazenda' },
+    },
+    Object.assign(talk, { label: 'Tonico', sub: 'Conversar' }),
+    {
+      ...{ id: 'ilha_rede', ...ilha.redePos, r: 1.6, label: 'Rede de pesca' },
+      sub: () => (ilha.stage < LAST_STAGE ? 'O ranchinho ainda não existe' : 'Jogar a rede'),
+    },
+  );
+
+  const gulls = flock(ground.group, {
+    ...{ count: 5, x: [-12, 12], z: [-14, 10], r: [6, 16] },
+    ...{ sp: [0.2, 0.5], h: [6, 11] },
+  });
+  const crab = crabWalks(ground.group, -4, 6);
+  const waves = nowAndThen(1.8, 3.4, () => swash());
+  const cries = nowAndThen(6, 15, gullCry);
+  return {
+    light: sea.shine,
+    frame: (dt) => {
+      sea.roll(dt);
+      tonicoWaits(tonico, dt);
+      const { x, z } = tonico.root.position;
+      Object.assign(talk, inWorld(a, x, z));
+      gulls();
+      crab(game.time);
+      worksFrame(game.time);
+      ilhaRedeFrame(dt);
+      ilhaPescFrame(dt);
+      waves(dt);
+      cries(dt);
+    },
+  };
+}
+
+/** Metres beyond the waterline. */
+const beyond = (x: number, z: number) => {
+  const [dx, dz] = [x / RX, (z - CENTRE) / RZ];
+  return 18 * (Math.hypot(dx, dz) / islandR(Math.atan2(dz, dx)) - 1.03);
+};
+
+/** Where grass grows: middles and half their sizes. */
+const MEADOWS = [
+  [-3.5, -12.5, 9.5, 6.5],
+  [3, -14, 5, 3.6],
+  [-8, -8.5, 3.5, 2.5],
+] as const;
+
+/** From the beach to the hut. */
+const WAY = [
+  [1.2, 3],
+  [0.6, -1],
+  [-1.4, -4.6],
+  [-3.4, -7.8],
+] as const;
+
+function land({ add, put, r, between }: Site) {
+  const soil = makeSoil({
+    ...{ x: [0, 60], z: [CENTRE, 60], cells: [110, 110], level: -0.3, steep: 0.15, out: beyond },
+    grass: (x, z) =>
+      Math.max(
+        ...MEADOWS.map(([cx, cz, rx, rz]) => rz * (1 - Math.hypot((x - cx) / rx, (z - cz) / rz))),
+      ),
+    path: (x, z) => offWay(x, z, WAY) - 0.55,
+    shade: (x, z) => 0.35 * clamp(1 - Math.hypot((x + 4) / 8, (z + 14) / 5), 0, 1),
+    colours: { grass: 0x78aa46, dry: 0x98c05c, dirt: 0xd0b078, sand: 0xecd6a2, wet: 0xcdb07a },
+  });
+  add(soil);
+  for (let k = 0; k < 9; k++) {
+    const t = k / 8;
+    const step = between(0.3, 0.42);
+    const x = 1.2 - 4.6 * t + 0.5 * Math.sin(3 * t) + (k % 2 ? 0.16 : -0.16);
+    const stone = gCyl(1, 1.08, 0.06, 8);
+    put(stone, ilhaTint(0xb8ad98, r), x, 0, 3 - 10.8 * t, step, 1, 0.8 * step, 0, 6 * r());
+  }
+}

@@ -1,0 +1,94 @@
+import type { Object3D } from 'three';
+import { between, chance } from '../../engine/core/random';
+import { player } from '../../farm/player';
+import { AREA, originOf } from '../inner/areas';
+import { groundOf } from '../inner/world';
+import { ilhaPeixeProto } from './catch-models';
+
+/** One animal that jumps out of the net. */
+interface CatchFlight {
+  g: Object3D;
+  /** m/s */
+  vx: number;
+  vz: number;
+  vy: number;
+  /** seconds since it leaves; below 0 it still waits */
+  t: number;
+  /** its size, and the height at which it comes to rest */
+  s: number;
+  fy: number;
+  fish: boolean;
+  /** radians a second */
+  spin: number;
+  /** it has landed */
+  land: boolean;
+}
+
+const pescados: CatchFlight[] = [];
+
+const GRAVITY = 9;
+/** Seconds in which it grows, lies there, and fades away. */
+const [GROW, REST, FADE] = [0.22, 2.6, 0.4];
+
+/** Lets the catch jump out of the net around the player, one after another. */
+export function ilhaPescado(kinds: readonly string[]): void {
+  const { group } = groundOf(AREA.ilha);
+  if (!group.children.length || !Array.isArray(kinds)) return;
+  const o = originOf(AREA.ilha);
+  for (const [i, kind] of kinds.entries()) {
+    const { model, s, fish, half } = ilhaPeixeProto(kind);
+    const g = model.clone();
+    g.position.set(player.pos.x - o.x, 0.95, player.pos.z - o.z);
+    g.scale.setScalar(0.01);
+    g.visible = false;
+    group.add(g);
+    pescados.push({
+      ...{ g, s, fish, fy: 0.1 + half, land: false, t: -0.09 * i },
+      ...{ vx: between(0.3, 0.55), vy: between(3, 3.5) },
+      vz: between(1.6, 2.1) * (i % 2 ? 1 : -1) + between(-0.15, 0.15),
+      spin: between(7, 12) * (chance.next() < 0.5 ? -1 : 1),
+    });
+  }
+}
+
+export function ilhaPescFrame(dt: number): void {
+  for (const one of [...pescados]) {
+    const { g } = one;
+    one.t += dt;
+    if (one.t < 0) continue;
+    g.visible = true;
+    if (one.land) rest(one);
+    else fly(one, dt);
+  }
+}
+
+function fly(one: CatchFlight, dt: number) {
+  const { g, fy, s, fish } = one;
+  g.scale.setScalar(s * Math.min(1, Math.max(0.01, one.t / GROW)));
+  one.vy -= GRAVITY * dt;
+  g.position.x += one.vx * dt;
+  g.position.y += one.vy * dt;
+  g.position.z += one.vz * dt;
+  g.rotation.x += one.spin * dt;
+  if (g.position.y > fy || one.vy > 0) return;
+  g.position.y = fy;
+  g.scale.setScalar(s);
+  // a fish lies on its side
+  g.rotation.set(0, one.spin, fish ? Math.PI / 2 : 0);
+  one.land = true;
+  one.t = 0;
+}
+
+/** A fish flaps, weaker and weaker; a crab stamps; then they are in the bag. */
+function rest(one: CatchFlight) {
+  const { g, t, fy, s, fish, spin } = one;
+  const left = Math.max(0, 1 - t / REST);
+  const beat = Math.abs(Math.sin((fish ? 11 : 16) * t)) * left;
+  g.position.y = fy + (fish ? 0.14 : 0.03) * beat;
+  g.rotation.y = spin + (fish ? 0.35 : 0.12) * Math.sin(11 * t) * left;
+  if (t < REST) return;
+  g.scale.setScalar(s * Math.max(0.01, 1 - (t - REST) / FADE));
+  if (t < REST + FADE) return;
+  g.removeFromParent();
+  pescados.splice(pescados.indexOf(one), 1);
+}

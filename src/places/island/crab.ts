@@ -1,0 +1,12 @@
+import type { Group } from 'three';
+import { crabModel } from './catch-models';
+
+/** A crab that walks to and fro, sideways as crabs do; what comes back moves it on. */
+export function crabWalks(place: Group, x: number, z: number): (t: number) => void {
+  const crab = crabModel();
+  place.add(crab);
+  return (t) => {
+    crab.position.set(x + 2.6 * Math.sin(0.35 * t), 0.02 * Math.abs(Math.sin(9 * t)), z);
+    crab.rotation.z = 0.08 * Math.sin(9 * t);
+  };
+}

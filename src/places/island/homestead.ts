@@ -1,0 +1,71 @@
+import { gBox, gCone, gCyl } from '../../engine/core/shapes';
+import { ilhaOldBoat } from '../scenery/boats';
+import { ilhaHalo, lightPool } from '../scenery/halos';
+import { ilhaLampPost } from '../scenery/lamp-post';
+import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
+import type { Site } from '../scenery/site';
+import { ILHA_HUT, ilhaHutXZ } from './island';
+
+const OLD_WOOD = [0x7f6a52, 0x6e5a44, 0x8a7458, 0x5e4c3a];
+
+/** What is left of grandfather's hut, and what every repair builds on: stilts, sills, floor, two posts. */
+export function hutBase({ P, r, solid }: Site): void {
+  const { x, z, turn } = ILHA_HUT;
+  const base = ilhaMat(x, 0, z, 1, 1, 1, 0, turn);
+  const wood = (k: number) => ilhaTint(OLD_WOOD[k % 4] as number, r, 0.05);
+  for (const sx of [-1, 1]) {
+    for (const sz of [-1, 1]) {
+      ilhaPut(P, gCyl(0.13, 0.16, 0.6, 7), wood(0), ilhaMat(1.9 * sx, 0.3, 1.5 * sz), base);
+    }
+  }
+  for (const side of [-1, 1]) {
+    ilhaPut(P, gBox(4, 0.16, 0.18), wood(1), ilhaMat(0, 0.56, 1.4 * side), base);
+    ilhaPut(P, gBox(0.18, 1.85, 0.18), wood(3), ilhaMat(-1.9, 1.56, 1.5 * side), base);
+  }
+  for (const k of [0, 1, 2, 4, 6, 7]) {
+    ilhaPut(P, gBox(0.46, 0.08, 3.3), wood(k), ilhaMat(-1.68 + 0.48 * k, 0.68, 0), base);
+  }
+  for (const [lx, lz] of [
+    [-1.68, -1.2],
+    [-1.68, 1.2],
+    [1.68, -1.2],
+    [1.68, 1.2],
+    [0, 0],
+  ] as const) {
+    const at = ilhaHutXZ(lx, lz);
+    solid(at.x, at.z, 1.1, 1.4);
+  }
+}
+
+export function torches({ G, put, solid, ground, a }: Site): void {
+  for (const [x, z] of [
+    [-0.4, -5.2],
+    [2.6, -1.6],
+    [-3.6, 4.6],
+  ] as const) {
+    put(gCyl(0.05, 0.07, 1.8, 7), 0x6a4a2a, x, 0.9, z);
+    put(gCyl(0.15, 0.07, 0.28, 8), 0x4a3220, x, 1.9, z);
+    put(gCyl(0.155, 0.155, 0.05, 8), 0xb8a070, x, 1.84, z);
+    ilhaPut(G, gCone(0.13, 0.5, 7), 0xff9a30, ilhaMat(x, 2.25, z));
+    ilhaPut(G, gCone(0.075, 0.3, 6), 0xfff0a0, ilhaMat(x, 2.17, z + 0.07));
+    ilhaHalo(ground.group, a, x, 2.2, z, 2.6, 0xffa850);
+    lightPool(ground.group, a, x, z, 3.4);
+    solid(x, z, 0.25);
+  }
+}
+
+/** Grandfather's boat, pulled up where one lands. */
+export function landing({ P, G, put, solid, shade, ground, a }: Site): void {
+  const boat = ilhaOldBoat();
+  boat.position.set(6.4, -0.06, 8.9);
+  boat.rotation.set(0, Math.PI + 0.47, 0.1); // its bow on the sand
+  ground.group.add(boat);
+  shade(6, 8, 1.6, 2.4);
+  put(gCyl(0.07, 0.09, 0.9, 7), 0x5a3d26, 3, 0.42, 5.2, 1, 1, 1, 0, 0, 0.12);
+  ilhaBeam(P, gCyl(1, 1, 1, 5), 0xb8a070, 3, 0.7, 5.2, 5.5, 0.8, 7.1, 0.03);
+  solid(5.4, 6.9, 0.9, 0);
+  solid(6.4, 8.9, 1, 0);
+  solid(3, 5.2, 0.25);
+  ilhaLampPost(P, G, ground.group, a, 8.4, 4.6, 2.1);
+  solid(8.4, 4.6, 0.3);
+}

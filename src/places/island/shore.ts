@@ -1,0 +1,103 @@
+import { gCone, gIco } from '../../engine/core/shapes';
+import { ilhaTint } from '../scenery/pieces';
+import { bush, ilhaPalm, ilhaRock } from '../scenery/plants';
+import type { Site } from '../scenery/site';
+
+/** Half the island's size along x and z, and z of its middle. */
+export const [RX, RZ, CENTRE] = [20, 17, -6];
+
+/** How far the outline lies out at an angle around the middle, as a share of that size. */
+export const islandR = (angle: number) =>
+  1 + 0.05 * Math.sin(3 * angle + 0.5) + 0.03 * Math.sin(5 * angle + 2);
+
+/** x, z and height */
+const PALMS = [
+  [-13, -2.5, 5.2],
+  [-15.5, -9, 6],
+  [-11, -17.5, 5.5],
+  [-4.5, -19.5, 6.2],
+  [2, -20, 5],
+  [9, -17.5, 5.8],
+  [13.5, -12, 6.2],
+  [16, -5, 5],
+  [12.5, 1.5, 5.6],
+  [-12.5, 3, 4.8],
+  [-10.6, 6, 5.4],
+  [-14.5, -13.5, 5],
+] as const;
+
+/** They lean out over the sea; those before the camera lean little. */
+export function palms({ P, L, r, between, solid }: Site): void {
+  for (const [x, z, h] of PALMS) {
+    const way = Math.atan2(x, z - CENTRE) + between(-0.3, 0.3);
+    const lean = between(0.18, 0.38) * (Math.cos(way) > 0.3 ? 0.5 : 1);
+    ilhaPalm(P, L, x, z, h, lean, way, r);
+    solid(x, z, 0.45, 0.9);
+  }
+}
+
+const SHELLS = [0xf6d2c8, 0xfff2e0, 0xf2b8a0, 0xe8d0f0];
+
+/** Rocks at the water's edge, bushes, shells and starfish. */
+export function shore(site: Site): void {
+  const { P, put, r, between, solid } = site;
+  for (const [x, z, s] of [
+    [-17.5, 0, 1.6],
+    [-18.6, -3, 1],
+    [15.5, -16, 1.8],
+    [17.4, -13.4, 1.1],
+    [3.5, -23.5, 1.5],
+    [6, -22.8, 0.9],
+    [-11.8, 9.2, 1.2],
+    [-19, -12, 1.3],
+    [16.8, 3.6, 1.3],
+  ] as const) {
+    ilhaRock(P, x, z, s, r, false, -0.3);
+  }
+  for (const [x, z, s] of [
+    [-10, -4, 0.6],
+    [11, -3, 0.5],
+    [6.5, -12.5, 0.55],
+  ] as const) {
+    ilhaRock(P, x, z, s, r, true);
+    solid(x, z, s + 0.2);
+  }
+  for (const [x, z] of [
+    [-10.5, -14],
+    [-1.5, -16.5],
+    [5.5, -16],
+    [-12.5, -7.5],
+    [11.5, -9.5],
+  ] as const) {
+    bush(P, x, z, between(0.65, 0.85), r);
+    solid(x, z, 0.9, 1.1);
+  }
+  for (let k = 0; k < 60; k++) {
+    const [turn, far] = [6.283 * r(), Math.sqrt(r())];
+    const [x, z] = [-3.5 + 9.2 * far * Math.cos(turn), -12.5 + 6.2 * far * Math.sin(turn)];
+    const tall = between(0.3, 0.55);
+    for (const lean of [-0.35, 0.05, 0.4]) {
+      const blade = gCone(0.06, 1, 4);
+      put(blade, ilhaTint(0x5f9a3a, r), x + 0.2 * lean, tall / 2, z, 1, tall, 1, 0, 0, -lean);
+    }
+  }
+  for (let k = 0; k < 40; k++) {
+    const turn = 6.283 * r();
+    const far = between(0.78, 0.94) * islandR(turn);
+    const [x, z] = [RX * far * Math.cos(turn), CENTRE + RZ * far * Math.sin(turn)];
+    if (k % 5) {
+      const [size, colour] = [between(0.08, 0.14), SHELLS[k % 4] as number];
+      put(gCone(1, 1.3, 6), colour, x, 0.03, z, size, size, 0.6 * size, 1.4, 6 * r());
+    } else starfish(site, x, z, 6 * r());
+  }
+}
+
+function starfish({ put, r }: Site, x: number, z: number, turn: number) {
+  const colour = ilhaTint(0xf08a3a, r);
+  put(gIco(0.07, 0), colour, x, 0.03, z, 1, 0.5, 1);
+  for (let k = 0; k < 5; k++) {
+    const way = turn + (k * 2 * Math.PI) / 5;
+    const at = [x + 0.1 * Math.sin(way), 0.02, z + 0.1 * Math.cos(way)] as const;
+    put(gCone(0.05, 0.2, 5), colour, ...at, 1, 1, 0.5, Math.PI / 2, way);
+  }
+}

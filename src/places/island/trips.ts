@@ -1,0 +1,95 @@
+import { game } from '../../engine/core/game';
+import { later } from '../../engine/core/later';
+import { banner } from '../../engine/effects/banner';
+import { moveTo } from '../../farm/doors';
+import { toast } from '../../farm/page';
+import { inside } from '../../farm/player';
+import { SPOT_KINDS } from '../../farm/use';
+import { profile } from '../../shell/profile/profile';
+import { crossing, portoFade } from '../crossing/crossing';
+import { AREA, AREAS, rr } from '../inner/areas';
+import { hereArea, placeOf } from '../inner/walk';
+import { readyArea } from '../inner/world';
+import { campEvento, missaoAoSair, missaoFeita } from '../mission/mission';
+import { falaGuest } from '../neighbours/tonico';
+import type { Life } from '../scenery/life';
+import { openSky } from '../scenery/sky';
+import { wideView } from '../scenery/view';
+import { campIlhaStage, ilha, ilhaBauAberto, ilhaObra } from './island';
+
+/** What lives there, once it is built. */
+let life: Life | undefined;
+
+AREAS[AREA.ilha] = {
+  name: 'Ilha do vovô',
+  tip: 'A ilha onde o vovô morou: praia, coqueiros e a cabana dele',
+  mul: 1,
+  bg: 0x8fd6f5,
+  floor: 0xf0dca8,
+  walls: [0x8a867e],
+  open: true,
+  fog: [70, 190],
+  hemi: [0xfff3dc, 0x7a9a8a, 1.15],
+  lightC: 0xfff1d6,
+  lamp: 0.1,
+  exitZ: null,
+  // the last one is the landing beach
+  rooms: [rr(-15, 15, -12, 1), rr(-11, 11, -18, 5), rr(-6, 8, 4, 7.2)],
+  arrival: { x: 1.6, z: 4.8, yaw: Math.PI },
+  hint: () => 'O barco para voltar está na praia.',
+  build: async (ground, a) => {
+    life = (await import('./build')).ilhaBuildIlha(ground, a);
+    ilhaObra(ilha.stage);
+    ilhaBauAberto(missaoFeita('ilha'));
+  },
+  // as far as this player's own story has come
+  enter: () => {
+    ilhaObra(campIlhaStage());
+    ilhaBauAberto(missaoFeita('ilha'));
+  },
+  onExit: ilhaVoltar,
+  camera: (at, look, k) => wideView(at, look, k, 0.8),
+  light: (night) => {
+    openSky(AREA.ilha, night, { hemi: [0.92, 0.42], rooms: [0.06, 0.32], stage: ilha.stage });
+    life?.light(night);
+  },
+  frame: (dt) => life?.frame(dt),
+};
+
+/** Sails to the island, from the cove or the farm. */
+export function viajarIlha(): void {
+  if (falaGuest()) {
+    toast('Só quem cuida da fazenda viaja de barco.');
+    return;
+  }
+  const place = placeOf(AREA.ilha);
+  const atHome = inside.indoors && !inside.inMine;
+  if (!place || atHome || hereArea() === AREA.ilha) return;
+  if (game.state !== 'playing' || crossing.travel) return;
+  const land = () => {
+    moveTo(place);
+    const { stats } = profile;
+    stats.ilhaVisita = (stats.ilhaVisita ?? 0) + 1;
+    later(0.7, () => {
+      if (hereArea() !== AREA.ilha) return;
+      banner('Ilha do vovô', 'A cabana do vovô fica no meio dos coqueiros');
+    });
+    campEvento('chegou_ilha');
+  };
+  void portoFade('Navegando até a ilha…', land, readyArea(AREA.ilha));
+}
+
+/** Sails home: he comes out where he left the farm. */
+export function ilhaVoltar(): void {
+  const here = hereArea();
+  if (crossing.travel || (here !== AREA.ilha && here !== AREA.cais)) return;
+  void portoFade('Voltando para a fazenda…', () => {
+    moveTo(null);
+    missaoAoSair();
+  });
+}
+
+SPOT_KINDS.ilha_volta = { use: ilhaVoltar, verb: 'Voltar' };
+SPOT_KINDS.ilha_bau = { use: () => void campEvento('bau_ilha'), verb: 'Abrir' };
+SPOT_KINDS.ilha_tonico = { use: () => void campEvento('tonico_ilha'), verb: 'Conversar' };
+SPOT_KINDS.ilha_rede = { use: () => void campEvento('rede_ilha'), verb: 'Pescar' };

@@ -1,0 +1,104 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Color,
+  type ColorRepresentation,
+  Mesh,
+  MeshLambertMaterial,
+} from 'three';
+import { clamp, lerp } from '../../engine/core/maths';
+import { grain } from '../../engine/world/grain';
+import { paintSurface } from '../../engine/world/paint';
+
+/** The ground of a place under the open sky, in metres of the place. */
+interface Soil {
+  /** middle, and how far it reaches each way; its cells are finest in the middle */
+  x: readonly [middle: number, reach: number];
+  z: readonly [middle: number, reach: number];
+  /** cells each way */
+  cells: readonly [nx: number, nz: number];
+  /** at the waterline it is `level` high, and `steep` a metre lower for each metre beyond */
+  level: number;
+  steep?: number;
+  /** metres beyond the waterline, within the grass, and off the trodden path; all may be below 0 */
+  out(x: number, z: number): number;
+  grass(x: number, z: number): number;
+  path(x: number, z: number): number;
+  /** how dark it is under the trees, 0 to 1 */
+  shade?(x: number, z: number): number;
+  colours: { grass: number; dry: number; dirt: number; sand: number; wet: number };
+}
+
+/** Borders are painted finer than the cells are: they wander, and blades of grass stand in them. */
+const PAINT = `
+uniform sampler2D grain;
+uniform vec3 grass, dry, dirt, sand, wet;
+
+vec3 soilPaint() {
+  vec3 near = texture2D(grain, vSpot / 5.0).rgb - 0.5;
+  float cloud = texture2D(grain, vSpot / 19.0).b - 0.5;
+  float frayed = near.b * 0.3 + cloud * 0.6 + near.r * 0.25;
+  float patches = texture2D(grain, vSpot / 31.0 + 0.3).b - 0.5 + cloud * 0.35;
+  vec3 c = mix(grass, dry, smoothstep(-0.1, 0.22, patches)) * (1.0 + near.r * 0.5 + cloud * 0.12);
+  vec3 beach = mix(sand, wet, smoothstep(-1.3, -0.4, vLie.x + cloud * 0.6));
+  c = mix(beach * (1.0 + near.g * 0.2 + cloud * 0.08), c, smoothstep(-0.12, 0.12, vLie.y + frayed));
+  float worn = 1.0 - smoothstep(0.0, 0.25, vLie.z + frayed * 0.7);
+  c = mix(c, dirt * (1.0 + near.g * 0.45), worn * 0.92);
+  return c * (1.0 - 0.45 * vLie.w);
+}`;
+
+/** Half its cells lie in the middle quarter. */
+const spread = (share: number) => 0.45 * share + 0.55 * share ** 3;
+const PATTERN = [0, 2, 1, 1, 2, 3];
+
+export function makeSoil({ colours, level, steep = 0.16, ...soil }: Soil): Mesh {
+  const [nx, nz] = soil.cells;
+  const at = ([middle, reach]: Soil['x'], n: number, of: number) =>
+    middle + reach * spread((2 * n) / of - 1);
+  const points: number[] = [];
+  const lies: number[] = [];
+  const faces: number[] = [];
+  for (let j = 0; j <= nz; j++) {
+    for (let i = 0; i <= nx; i++) {
+      const [x, z] = [at(soil.x, i, nx), at(soil.z, j, nz)];
+      const out = soil.out(x, z);
+      points.push(x, clamp(level - steep * out, -2, -0.015), z);
+      lies.push(out, soil.grass(x, z), soil.path(x, z), soil.shade?.(x, z) ?? 0);
+      const p = j * (nx + 1) + i;
+      const corners = [p, p + 1, p + nx + 1, p + nx + 2];
+      if (i < nx && j < nz) faces.push(...PATTERN.map((n) => corners[n] as number));
+    }
+  }
+  const shape = new BufferGeometry().setIndex(faces);
+  shape.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
+  shape.setAttribute('lie', new BufferAttribute(new Float32Array(lies), 4));
+  shape.computeVertexNormals();
+  const material = new MeshLambertMaterial();
+  const uniform = (colour: ColorRepresentation) => ({ value: new Color(colour) });
+  paintSurface(material, {
+    uniforms: {
+      grain: { value: grain() },
+      ...Object.fromEntries(Object.entries(colours).map(([name, c]) => [name, uniform(c)])),
+    },
+    attributes: 'attribute vec4 lie;',
+    varyings: 'varying vec2 vSpot; varying vec4 vLie;',
+    corner: 'vSpot = position.xz; vLie = lie;',
+    code: PAINT,
+    pixel: 'diffuseColor.rgb = soilPaint();',
+  });
+  const ground = new Mesh(shape, material);
+  ground.renderOrder = 1; // most of it lies under something: that comes first
+  return ground;
+}
+
+/** How far a point is from the way between two others. */
+export function offWay(x: number, z: number, way: readonly (readonly [number, number])[]): number {
+  let least = Infinity;
+  for (let i = 1; i < way.length; i++) {
+    const [[ax, az], [bx, bz]] = [way[i - 1], way[i]] as [[number, number], [number, number]];
+    const [dx, dz] = [bx - ax, bz - az];
+    const t = clamp(((x - ax) * dx + (z - az) * dz) / (dx * dx + dz * dz), 0, 1);
+    least = Math.min(least, Math.hypot(x - lerp(ax, bx, t), z - lerp(az, bz, t)));
+  }
+  return least;
+}
