@@ -205,5 +205,6 @@ export function portoGround() {
       return water.lerp(DEEP, clamp((out - 14) / lerp(50, 60, 0.5), 0, 1));
     },
   });
+  sea.mesh.material.roughness = 0.5; // lamps near the quay would burn spots into it
   return { sea, still: [land(), merged(paved)] };
 }
