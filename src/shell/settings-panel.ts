@@ -244,7 +244,11 @@ const tabs = () => html`
   <div id="stTabs" role="group" aria-label="Página">
     ${Object.keys(SETTING_TABS).map(
       (title) => html`
-        <button class="btn" aria-pressed=${title === view.tab} @click=${() => showTab(title)}>
+        <button
+          class=${title === view.tab ? 'btn' : 'btn plain'}
+          aria-pressed=${title === view.tab}
+          @click=${() => showTab(title)}
+        >
           ${title}
         </button>
       `,

@@ -1,5 +1,6 @@
 import './minimap.css';
 import { html, render } from 'lit-html';
+import { Color } from 'three';
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { $ } from '../../engine/core/page';
@@ -12,7 +13,7 @@ import { settings } from '../../shell/settings';
 import { SETTING_ROWS } from '../../shell/settings-panel';
 import { mapOpen } from './big-map';
 import { arrowhead, disc, here, mapDots, RED } from './dots';
-import { drawWorld, MAP_C, type Pen } from './picture';
+import { drawWorld, type Pen } from './picture';
 import { mapClearWay, way, wayFrame } from './way';
 
 /** Metres around the player that it shows, on the farm and in inner places. */
@@ -102,6 +103,11 @@ function triangle(g: Pen, s: number, fill: string, edge: string, wide: number) {
 
 const css = (color: number) => `#${color.toString(16).padStart(6, '0')}`;
 
+const air = new Color();
+const SEA = new Color(0x3d86b8);
+/** What lies around an open place: the sea, in the light of its sky. */
+const around = (bg: number) => `#${air.setHex(bg).lerp(SEA, 0.55).getHexString()}`;
+
 function mmDrawArea(a: number, area: AreaDef) {
   const s = surface();
   if (!s) return;
@@ -112,7 +118,7 @@ function mmDrawArea(a: number, area: AreaDef) {
   const mid = size / 2;
   const to = (px: number, pz: number) => [mid + (px - x) * k, mid + (pz - z) * k] as const;
   round(g, size, () => {
-    g.fillStyle = area.open ? MAP_C.agua : '#1d1713';
+    g.fillStyle = area.open ? around(area.bg) : '#1d1713';
     g.fillRect(0, 0, size, size);
     g.fillStyle = css(area.floor ?? 0xb7a98c);
     const halls = () => {

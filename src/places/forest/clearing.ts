@@ -112,7 +112,7 @@ function oldTree(wood: Wood) {
   giantTrunk(P, x, z, 1.15 * s, r);
   const tree = new Group();
   const leaves = [0x3a8aff, 0x4fa4f4, 0x3f6fe0, 0x56b8ee].map((c, i) =>
-    stdMat(c, { vertexColors: true, emissive: 0x1f5fc8, emissiveIntensity: 0.34 + 0.06 * i }),
+    stdMat(c, { vertexColors: true, emissive: 0x1f5fc8, emissiveIntensity: 0.2 + 0.05 * i }),
   );
   CROWN.forEach(([radius, y, dx, dz], i) => {
     const ball = add(tree, leafShape(), leaves[i] as (typeof leaves)[0], dx * s, y * s, dz * s);

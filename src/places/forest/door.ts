@@ -59,17 +59,11 @@ export function buildOldDoor(): Group {
     const rock = add(group, rockShape(), M[tone], x, y, z);
     rock.scale.set(r, 0.95 * r, r);
     rock.rotation.set(0.25 * i, 1.3 * i, 0);
+    // moss lies where the rain falls: the same stone, lifted a little out of itself
+    const moss = add(group, rockShape(), M.moss, x, y + 0.05 * r, z, false);
+    moss.scale.set(0.95 * r, 0.92 * r, 0.95 * r);
+    moss.rotation.copy(rock.rotation);
   });
-  for (const [x, y, z, s] of [
-    [0.1, 3.62, -2.5, 1.5],
-    [0.9, 3.3, -1.7, 0.8],
-    [-1.6, 3.2, -2.4, 1],
-    [-2.3, 2.36, -1.3, 1.05],
-    [2.4, 2.4, -1.4, 1.15],
-    [3, 1.9, -0.7, 0.6],
-  ] as const) {
-    add(group, crownShape(), M.moss, x, y, z).scale.set(s, 0.3 * s, 0.9 * s);
-  }
 
   add(group, gBox(1.5, 2.3, 0.18), M.frame, 0, 1.15, 0.1);
   add(group, gBox(1.3, 2.15, 0.1), M.plank, 0, 1.09, 0.2);

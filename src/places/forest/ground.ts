@@ -53,7 +53,7 @@ const tone = new Color();
 
 /** How much of the day reaches the ground under the leaves, 0 to 1. */
 function sunAt(x: number, z: number): number {
-  let sun = 0.5 * ramp(0.55, 0.85, noise2(0.55 * x + 40, 0.55 * z));
+  let sun = 0.42 * ramp(0.45, 0.9, noise2(0.36 * x + 40, 0.36 * z));
   for (const [bx, bz, wide] of BEAMS) {
     sun = Math.max(sun, 1 - ramp(0.35 * wide, 1.15 * wide, Math.hypot(x - bx, z - bz)));
   }

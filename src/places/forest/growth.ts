@@ -1,4 +1,4 @@
-import { Float32BufferAttribute, IcosahedronGeometry, type Matrix4 } from 'three';
+import { Float32BufferAttribute, IcosahedronGeometry } from 'three';
 import { ball, bent, gCone, gCyl, shared } from '../../engine/core/shapes';
 import { crownShape, rockShape, trunkShape } from '../../engine/world/wild-shapes';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from '../scenery/pieces';
@@ -144,6 +144,8 @@ export function mossyStone(P: Pieces, x: number, z: number, s: number, r: Chance
   const high = 0.7 * s;
   const grey = ilhaTint(one([0x87928a, 0x77857f, 0x94998c], r), r, 0.08);
   ilhaPut(P, rockShape(), grey, ilhaMat(x, y + 0.4 * high, z, s, high, s, 0, turn));
-  const place: Matrix4 = ilhaMat(x, y + 0.82 * high, z, 0.72 * s, 0.3 * s, 0.66 * s, 0, turn);
-  ilhaPut(P, crownShape(), ilhaTint(0x5f9a48, r), place);
+  // the same stone in green, lifted a little out of itself: moss lies where the rain falls
+  const wide = 0.93 * s;
+  const moss = ilhaMat(x, y + 0.475 * high, z, wide, 0.93 * high, wide, 0, turn);
+  ilhaPut(P, rockShape(), ilhaTint(0x5f9a48, r), moss);
 }

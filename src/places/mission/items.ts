@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { addGroup } from '../../engine/core/meshes';
 import { over } from '../../engine/core/points';
-import { gBox, gCyl } from '../../engine/core/shapes';
+import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { floatText } from '../../engine/effects/floaters';
 import { addIcons } from '../../engine/icons/factory';
 import { hoop, orb, put } from '../../engine/icons/shaping';
@@ -22,6 +22,12 @@ addItem('chave_velha', {
 });
 addItem('carta_vovo', {
   ...{ name: 'Carta do vovô', use: 'Uma carta antiga do baú do bosque. O Tonico vai querer ler' },
+  ...kept,
+});
+
+addItem('pregos', {
+  name: 'Pregos do capitão',
+  use: 'Pregos de ferro com ponta de ouro, para o barco do vovô. Leve para o Tonico',
   ...kept,
 });
 
@@ -59,7 +65,25 @@ function letter() {
   return group;
 }
 
+function nails() {
+  const group = new Group();
+  const iron = smooth(0x9aa0a8, { metalness: 0.4, roughness: 0.4 });
+  const gold = smooth(0xf2b830, { metalness: 0.4, roughness: 0.35 });
+  for (const [x, turn] of [
+    [-0.42, 0.28],
+    [0, 0],
+    [0.42, -0.28],
+  ] as const) {
+    const nail = addGroup(group, [x, 0, 0], [0, 0, turn]);
+    put(nail, gCyl(0.2, 0.2, 0.1, 12), iron, [0, 0.72, 0]);
+    put(nail, gCyl(0.085, 0.085, 1, 10), iron, [0, 0.2, 0]);
+    put(nail, gCone(0.085, 0.4, 10), gold, [0, -0.5, 0], 1, [Math.PI, 0, 0]);
+  }
+  return group;
+}
+
 addIcons(() => [
   ['chave_velha', key, [0.1, 0.1, 1]],
   ['carta_vovo', letter, [0.1, 0.15, 1]],
+  ['pregos', nails, [0.1, 0.1, 1]],
 ]);

@@ -1,4 +1,5 @@
-import { html } from 'lit-html';
+import './talk.css';
+import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
@@ -6,6 +7,7 @@ import { SAVED, type Section } from '../../engine/core/section';
 import { STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
+import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, give, have, take } from '../../farm/bag';
 import { deed, key } from '../../farm/deed';
@@ -14,6 +16,7 @@ import { closePanels, toast } from '../../farm/page';
 import { inside, player, toPlayer } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { SHOWS } from '../../online/coop/acting';
+import { portraitURL } from '../../shell/creator/portrait';
 import { profile } from '../../shell/profile/profile';
 import { siteOf, vizAsleep } from '../neighbours/neighbours';
 import { missaoTalk } from '../neighbours/panel';
@@ -143,16 +146,18 @@ const giveCarrots = () => {
 missaoTalk.answer((id) => {
   if (id !== 'marta' || bosqueStep() !== 1) return null;
   const carrots = have('cenoura');
+  const face = portraitURL(siteOf(id)?.v.look ?? {});
   return html`
-    <div class="viz-talk">
+    <div class="mission-talk">
+      ${face ? html`<img src=${face} alt="" />` : nothing}
       <p>
         Ah, o Tonico finalmente lembrou da porta do avô dele! Cenouras frescas, que beleza. Troco por
         esta chave velha. Cuidado no bosque, viu?
       </p>
       <button class="btn go" ?disabled=${carrots < CARROTS} @click=${giveCarrots}>
-        Entregar ${CARROTS} cenouras
+        ${ico('cenoura', 's')}Entregar ${CARROTS} cenouras
       </button>
-      <small>${carrots < CARROTS ? `Você tem ${carrots} de ${CARROTS}` : ''}</small>
+      <small>${carrots < CARROTS ? `Você tem ${carrots} de ${CARROTS}` : nothing}</small>
     </div>
   `;
 });

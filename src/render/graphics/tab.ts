@@ -94,7 +94,7 @@ const meter: Choice = {
 
 const preset = (key: GfxPreset) => html`
   <button
-    class="btn"
+    class=${key === gfx.preset ? 'btn' : 'btn plain'}
     data-v=${key}
     aria-pressed=${key === gfx.preset}
     @click=${() => byHand(() => gfxPreset(key))}
