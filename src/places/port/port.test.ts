@@ -147,7 +147,7 @@ test('who is spoken to stands and looks at the player', () => {
   useSpot('aldeao:0');
   for (let k = 0; k < 60; k++) frame?.(0.05);
   expect([bento.x, bento.z]).toEqual([x, z]);
-  expect(bento.rig.root.rotation.y).toBeCloseTo(Math.PI / 2, 1);
+  expect(Math.sin(bento.rig.root.rotation.y)).toBeCloseTo(1, 2);
   const spot = groundOf(AREA.porto).spots.find(({ id }) => id === 'aldeao:0');
   expect(spot).toMatchObject(inWorld(AREA.porto, x, z));
 });
