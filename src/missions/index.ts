@@ -4,3 +4,6 @@ import './chain/port-missions';
 import './chain/island-missions';
 import './chain/port-people';
 import './chain/signs';
+import './marks/approach';
+import './marks/rings';
+import './marks/targets';
