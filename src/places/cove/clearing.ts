@@ -33,9 +33,9 @@ export function clearing(site: Site): void {
   netRack(site);
 
   // a fallen log, with moss along its back
-  put(gCyl(0.3, 0.36, 4.2, 9), WOOD, -9.6, 0.28, -1.2, 1, 1, 1, 0, -0.36, Math.PI / 2);
-  put(gIco(1, 1), 0x5a8a3a, -9.9, 0.52, -1.1, 1.1, 0.12, 0.26, 0, -0.36);
-  put(gIco(1, 1), 0x6a9a42, -8.4, 0.5, -1.65, 0.5, 0.12, 0.24, 0, -0.36);
+  put(gCyl(0.3, 0.36, 4.2, 9), WOOD, -9.6, 0.28, -1.2, 1, 1, 1, 0, 0.36, Math.PI / 2);
+  put(gIco(1, 1), 0x5a8a3a, -9.9, 0.52, -1.1, 1.1, 0.12, 0.26, 0, 0.36);
+  put(gIco(1, 1), 0x6a9a42, -8.4, 0.5, -1.65, 0.5, 0.12, 0.24, 0, 0.36);
   solid(-10.4, -0.9, 0.6);
   solid(-8.8, -1.5, 0.6);
 
