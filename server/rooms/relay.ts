@@ -28,8 +28,21 @@ const codes = limit(15, 600);
 const targets = limit(150, 600);
 /** Passwords that one account may have worked out in ten minutes: each costs a tenth of a second. */
 const works = limit(40, 600);
+/** Accounts for which one is being worked out: connecting anew brings no second one. */
+const working = new Set<number>();
 
 const TOO_MANY = 'Muitas tentativas. Espere alguns minutos.';
+
+/** Works out a password for a player: one at a time, and not without end. */
+async function workOut<T>({ id }: Player, password: () => Promise<T>): Promise<T> {
+  if (working.has(id) || !works.take(id)) throw new Refused(TOO_MANY);
+  working.add(id);
+  try {
+    return await password();
+  } finally {
+    working.delete(id);
+  }
+}
 
 const words = (most: number) => v.pipe(v.string(), v.trim(), v.maxLength(most));
 
@@ -50,8 +63,7 @@ onFrame(
     if (locked && password.length < PASSWORD_MIN && (password || !known?.password)) {
       throw new Refused(`A senha do servidor precisa ter pelo menos ${PASSWORD_MIN} caracteres.`);
     }
-    if (locked && password && !works.take(player.id)) throw new Refused(TOO_MANY);
-    const hash = locked && password ? await hashPassword(password) : null;
+    const hash = locked && password ? await workOut(player, () => hashPassword(password)) : null;
     if (!isHere(player)) return;
     if (!known) addRoom(player.id, name, hash);
     else if (hash || (!locked && known.password)) {
@@ -90,10 +102,11 @@ onFrame('join', join, async (player, { room, password, code, invite }) => {
   if (!found) throw new Refused(GONE);
   if (found.password && found.owner !== player.id) {
     const guess = `${player.id} ${found.id}`;
-    if (!guesses.take(guess) || !works.take(player.id) || !targets.take(found.id)) {
-      throw new Refused(TOO_MANY);
+    if (!guesses.take(guess) || !targets.take(found.id)) throw new Refused(TOO_MANY);
+    const kept = found.password;
+    if (!(await workOut(player, () => isPassword(password, kept)))) {
+      throw new Refused('Senha errada.');
     }
-    if (!(await isPassword(password, found.password))) throw new Refused('Senha errada.');
     guesses.forget(guess);
     if (!isHere(player)) return;
   }

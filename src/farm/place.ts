@@ -26,6 +26,8 @@ export interface Place {
   hint: string;
   /** Keeps a walker of radius r within it, and takes who walks out to where that leads. */
   walls(pos: Pos, r: number): void;
+  /** under the open sky: what is tall there opens before the farmer, as on the farm */
+  open?: boolean;
   /** Writes where the camera belongs, `k` times its usual distance away; as outdoors if absent. */
   camera?(at: Vector3, look: Vector3, k: number): void;
   /** Colours it by the share of night and evening, 0 to 1. */

@@ -47,9 +47,9 @@ export function updateTrees(dt: number): void {
   flushTrees();
 }
 
-/** The farmer is seen through the leaves before him. */
+/** The farmer is seen through the leaves before him, in the places beyond the farm, too. */
 export function showFarmer(): void {
-  const outdoors = game.state !== 'menu' && !inside.indoors;
+  const outdoors = game.state !== 'menu' && (inside.place?.open ?? !inside.indoors);
   const { x, z } = player.pos;
   seenThrough.value.set(x, 0.9, z, outdoors ? 1.25 : 0);
 }

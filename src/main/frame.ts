@@ -1,6 +1,6 @@
 import { game } from '../engine/core/game';
 import { clamp } from '../engine/core/maths';
-import { camera, curScene, frame, stage } from '../engine/core/stage';
+import { camera, curScene, frame, isPlayed, stage } from '../engine/core/stage';
 import { runAll, type Steps } from '../engine/core/steps';
 import { moveSun } from '../engine/core/sunlight';
 import { updateFloaters } from '../engine/effects/floaters';
@@ -95,6 +95,7 @@ const WORLD: Steps = [
   'cerca',
   'combate',
   'mina',
+  'porta velha',
   'festa',
 ];
 
@@ -151,6 +152,7 @@ const ALWAYS: Steps = [
   'ilha',
   'pedidos',
   'aproxima',
+  'alvos',
   'vale',
   'vila',
   'falas',
@@ -176,6 +178,7 @@ const ALWAYS: Steps = [
   ['placa da reforma', updateHouseLabel],
   ['nomes dos ajudantes', updateWorkerLabels],
   'placas da cerca',
+  'marcas',
   ['tutorial', tutFrame],
   ['amigos na tela', reactionsFrame],
   ['setas na beira da tela', edgeArrowsFrame],
@@ -232,6 +235,7 @@ placeAt.after(saveSoon);
 frame.answer((now) => {
   cancelAnimationFrame(loop.next); // a hidden page has its steps from elsewhere
   loop.next = requestAnimationFrame(frame);
+  if (!document.hidden && !isPlayed(now)) return;
   const passed = clamp((now - loop.last) / 1000, 0, LONGEST);
   loop.last = now;
   if (document.hidden && !netMode()) return;

@@ -166,13 +166,14 @@ document.body.append(cover);
 const titled = ({ label, small }: Row) =>
   html`${label}${small ? html`<small>${small}</small>` : nothing}`;
 
-const choice = (row: Choice) => html`
+/** A row of buttons, one for each choice. */
+export const choice = (row: Choice, press = (value: string) => setOption(row.id, value)) => html`
   <div class="st-row" id=${row.id} role="group" aria-label=${row.label}>
     <span>${titled(row)}</span>
     <span class="st-seg">
       ${row.choices().map(
         ([value, label]) => html`
-          <button data-v=${value} aria-pressed=${value === row.now()} @click=${() => setOption(row.id, value)}>
+          <button data-v=${value} aria-pressed=${value === row.now()} @click=${() => press(value)}>
             ${label}
           </button>
         `,
@@ -243,7 +244,11 @@ const tabs = () => html`
   <div id="stTabs" role="group" aria-label="Página">
     ${Object.keys(SETTING_TABS).map(
       (title) => html`
-        <button class="btn" aria-pressed=${title === view.tab} @click=${() => showTab(title)}>
+        <button
+          class=${title === view.tab ? 'btn' : 'btn plain'}
+          aria-pressed=${title === view.tab}
+          @click=${() => showTab(title)}
+        >
           ${title}
         </button>
       `,

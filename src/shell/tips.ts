@@ -6,9 +6,7 @@ import { animals, livingIn } from '../farm/animals/animals';
 import { waiting } from '../farm/animals/homes';
 import { bag, have, seedOf } from '../farm/bag';
 import { isRipe, soilCount, tiles } from '../farm/beds';
-import { arrange } from '../farm/building/arrange';
 import { placement } from '../farm/building/placing';
-import { STASHABLE } from '../farm/building/stash';
 import { buildings, sites } from '../farm/buildings';
 import { BUILDS, RES_NAME } from '../farm/catalogue';
 import { portionsOf, RECIPES } from '../farm/interior/recipes';
@@ -45,13 +43,6 @@ export const nextTip = hook((): string => {
 
 /** While the hands hold what shall be built. */
 function placingTip(): string | null {
-  if (arrange.now) {
-    const { picked } = arrange.now;
-    const store = STASHABLE.includes(picked?.type ?? '') ? '<b>G</b> guarda · ' : '';
-    return picked
-      ? `Clique no novo lugar · <b>R</b> gira · ${store}<b>Esc</b> volta`
-      : 'Reorganizando: clique no que quer mover. No fim, <b>Aplicar</b> ou <b>Desfazer tudo</b>';
-  }
   const row = BUILDS[placement.now?.type ?? ''];
   if (!row) return null;
   return row.instant

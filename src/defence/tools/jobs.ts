@@ -137,7 +137,9 @@ export const toolTake = deed('tool-take', { t: place.t }, ({ t }) => {
     toolBanner(`${label} ${TIERS[tier - 1]?.name}`, gain);
   } else toast(`${toolArt(t)} voltou novinh${TOOLS[t].fem ? 'a' : 'o'}: ${toolMax(t)} usos.`);
   sfx.pickup();
-  floatText(over(player.pos, 2.2), `+ ${label.toLowerCase()}`, 'gold');
+  // several that come back at once are read one over the other
+  const more = toolJobsAt(job).filter(({ done }) => done).length;
+  floatText(over(player.pos, 2.2 + 0.8 * more), `+ ${label.toLowerCase()}`, 'gold');
 });
 
 /** Takes back everything that is ready at a workshop; how much that is. */

@@ -16,3 +16,15 @@ ShaderChunk.lights_pars_begin = ShaderChunk.lights_pars_begin.replace(
 }
 float libraryAttenuation(`,
 );
+
+// A surface out of a lamp's reach costs nothing but the look at how far it is: most are, by day all.
+ShaderChunk.lights_fragment_begin = ShaderChunk.lights_fragment_begin.replace(
+  /(getPointLightInfo\([\s\S]*?)(RE_Direct\([^;]*;)/,
+  '$1if ( directLight.visible ) $2',
+);
+
+// Nor is the shadow's picture looked at where no shadows are wanted.
+ShaderChunk.shadowmap_pars_fragment = ShaderChunk.shadowmap_pars_fragment.replaceAll(
+  'inFrustum && shadowCoord.z <= 1.0',
+  'inFrustum && shadowCoord.z <= 1.0 && shadowIntensity > 0.0',
+);

@@ -36,11 +36,17 @@ export const curScene = hook(() => scene);
 /** One step of the whole game, once for each picture of the display; `now` in ms. */
 export const frame = hook((_now: number): void => {});
 
+/** Whether the game plays this picture of the display, or leaves it out to save power; `now` in ms. */
+export const isPlayed = hook((_now: number): boolean => true);
+
 export const camera = new PerspectiveCamera(45, 1, 0.1, 400);
 
 export const hemi = new HemisphereLight(0xd6ecff, 0x6f8f3e, lit(0.5));
 export const sun = new DirectionalLight(0xffe0b0, lit(0.72));
 scene.add(hemi, sun, sun.target);
+
+/** Suns of other places that cast shadows, each a part of its place. */
+export const suns: DirectionalLight[] = [];
 
 /** From the point that the sun lights to the sun, in metres. */
 export const SUN_OFF = { x: -20, y: 30, z: 12 };

@@ -30,7 +30,7 @@ export const FARM_ICONS: readonly IconRecipe[] = [
   ...SHIRTS.map((shirt, i): IconRecipe => [`w${i}`, () => buildWorker(shirt).root, [0.4, 0.25, 1]]),
 ];
 
-/** Without the fire's light, for which all shaders would be made anew. */
+/** Without the fire's light on the ground, which is none in the picture. */
 function kitchen() {
   const { group, fire } = buildKitchen();
   fire.light.removeFromParent();

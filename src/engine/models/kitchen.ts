@@ -1,7 +1,7 @@
-import { AdditiveBlending, Group, type Mesh, MeshBasicMaterial, PointLight } from 'three';
-import { lit } from '../core/colours';
+import { AdditiveBlending, Group, type Mesh, MeshBasicMaterial } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
-import { gBox, gCone, gCyl, gIco, gTorus } from '../core/shapes';
+import { discGeo, gBox, gCone, gCyl, gIco, gTorus } from '../core/shapes';
+import { glowTexture } from './lamp';
 import { blRig } from './merge';
 import { mats } from './palette';
 import { barrel, sack } from './props';
@@ -130,8 +130,11 @@ function buildFire(kitchen: Group) {
   add(group, gTorus(0.28, 0.012, 12, Math.PI), iron, 0, 1.15, 0, false).scale.y = 0.6;
   add(group, gCyl(0.27, 0.27, 0.02, 14), stdMat(0xd8c08a), 0, 1.165, 0, false);
 
-  const light = new PointLight(0xff8a3a, lit(1), 7, 1.6);
-  light.position.y = 0.7;
-  group.add(light);
+  const shine = new MeshBasicMaterial({
+    ...{ color: 0xff8a3a, map: glowTexture(), fog: false },
+    ...{ transparent: true, opacity: 0.2, blending: AdditiveBlending, depthWrite: false },
+  });
+  const light = add(group, discGeo(), shine, 0, 0.07, 0, false);
+  light.scale.setScalar(4.5);
   return { group, flames, light, mats: glow };
 }

@@ -11,77 +11,119 @@ import { signMat } from './signs';
 const SLOPE = 0.24;
 
 const words = once(() => signMat('MERCADO', 256, 80, '#c99a5e', '#4a2a14'));
+const fishWords = once(() => signMat('PEIXARIA', 256, 80, '#8fc4e0', '#0f3250'));
 
 /** The market stall; people trade over its counter, from the +z side. */
 export const buildMarketStall = (): Group =>
-  blRig('barraca', (): Group => {
-    const stall = new Group();
-    const { plank, woodD, iron, corn, white } = mats();
+  blRig('barraca', () => {
+    const stall = frame(words(), mats().red);
     const light = stdMat(0xb98a52);
-
-    // the counter
-    add(stall, gBox(3, 0.92, 0.9), plank, 0, 0.46);
-    add(stall, gBox(3.2, 0.07, 1.06), light, 0, 0.955);
-    add(stall, gBox(3.06, 0.12, 0.96), woodD, 0, 0.06, 0, false);
-    for (const face of [-0.45, 0.45]) {
-      for (let k = -4; k <= 4; k++) {
-        add(stall, gBox(0.025, 0.8, 0.02), woodD, k * 0.333, 0.52, face, false);
-      }
-    }
-
-    // posts and beams
-    for (const x of [-1.45, 1.45]) {
-      for (const [z, h] of [
-        [-0.45, 2.65],
-        [0.5, 2.4],
-      ] as const) {
-        add(stall, gBox(0.12, h, 0.12), woodD, x, h / 2, z);
-        add(stall, gIco(0.09, 1), corn, x, h + 0.14, z, false);
-      }
-    }
-    add(stall, gBox(2.9, 0.09, 0.08), woodD, 0, 2.1, -0.45);
-    add(stall, gBox(2.9, 0.09, 0.08), woodD, 0, 1.9, 0.5);
-    awning(stall);
-
-    // the sign, to be read from both sides
-    for (const x of [-0.65, 0.65]) add(stall, gBox(0.07, 0.4, 0.07), woodD, x, 2.7, 0, false);
-    add(stall, gBox(1.7, 0.46, 0.08), woodD, 0, 3);
-    const face = shared('marketSign', () => new PlaneGeometry(1.6, 0.38));
-    add(stall, face, words(), 0, 3, 0.045, false);
-    add(stall, face, words(), 0, 3, -0.045, false).rotation.y = Math.PI;
-
-    // on the counter
+    const { plank, woodD, iron } = mats();
     carrotCrate(crate(stall, light, -1.16));
     cornCrate(crate(stall, light, -0.44));
     pumpkinCrate(crate(stall, light, 0.28));
     eggBasket(stall);
-    balance(stall);
-
-    // in front of it
-    const slate = addGroup(stall, [-0.75, 0.4, 0.56], [-0.16, 0, 0]);
-    add(slate, gBox(0.6, 0.78, 0.04), light, 0, 0, -0.01, false);
-    add(slate, gBox(0.5, 0.68, 0.04), stdMat(0x2f3a33));
-    for (const [k, w] of [0.36, 0.24, 0.3].entries()) {
-      add(slate, gBox(w, 0.035, 0.01), white, w / 2 - 0.18, 0.17 - k * 0.16, 0.02, false);
-    }
     const cloth = stdMat(0xd9b860);
     sack(stall, cloth, woodD, 0.26, 0.68, 0.2);
     sack(stall, cloth, woodD, 0.7, 0.7, 0.23);
     barrel(stall, plank, iron, 1.22, 0.74, 0.24, 0.64);
-    lantern(stall);
     return stall;
   });
 
-/** Eight strips, red and white in turn, with a scalloped edge and pennants. */
-function awning(stall: Group): void {
-  const { white, red, corn, cap } = mats();
+/** The fishmonger's: blue, with fish on ice. */
+export const buildFishStall = (): Group =>
+  blRig('peixaria', () => {
+    const stall = frame(fishWords(), stdMat(0x2f86c0));
+    const ice = stdMat(0xe3f4fb, { roughness: 0.3 });
+    const tin = stdMat(0x6f8fa3);
+    for (const [i, x] of [-1.1, -0.3, 0.5].entries()) {
+      const tray = addGroup(stall, [x, 1.08, 0.08], [0.24, 0, 0]);
+      add(tray, gBox(0.76, 0.04, 0.52), tin);
+      add(tray, gBox(0.72, 0.08, 0.48), ice, 0, 0.04);
+      for (let j = 0; j < 3; j++) iceFish(tray, i + j, (j - 1) * 0.23, (j - 1) * 0.3);
+    }
+    for (const [x, r] of [
+      [0.25, 0.2],
+      [0.85, 0.24],
+    ] as const) {
+      add(stall, gCyl(r, 0.8 * r, 0.34, 12), tin, x, 0.17, 0.72);
+      add(stall, gCyl(0.9 * r, 0.9 * r, 0.02, 12), ice, x, 0.33, 0.72, false);
+    }
+    return stall;
+  });
+
+const SCALES = [0xc9d3dc, 0xf0a040, 0x7f9db3];
+
+function iceFish(tray: Group, kind: number, x: number, turn: number): void {
+  const fish = addGroup(tray, [x, 0.11, 0], [0, Math.PI / 2 + turn, 0]);
+  const skin = stdMat(SCALES[kind % 3] as number, { roughness: 0.4, flatShading: false });
+  add(fish, gIco(0.1, 2), skin, 0, 0, 0, false).scale.set(1.9, 0.6, 0.8);
+  const tail = add(fish, gCone(0.09, 0.12, 3), stdMat(0x5a7f97), -0.21, 0, 0, false);
+  tail.rotation.z = -Math.PI / 2;
+  tail.scale.y = 0.5;
+  add(fish, gIco(0.016, 0), mats().woodD, 0.12, 0.04, 0.04, false);
+}
+
+/** What both stalls share: counter, roof, sign, scales and lantern. */
+function frame(sign: Material, stripes: Material): Group {
+  const stall = new Group();
+  const { plank, woodD, corn, white } = mats();
+  const light = stdMat(0xb98a52);
+
+  // the counter
+  add(stall, gBox(3, 0.92, 0.9), plank, 0, 0.46);
+  add(stall, gBox(3.2, 0.07, 1.06), light, 0, 0.955);
+  add(stall, gBox(3.06, 0.12, 0.96), woodD, 0, 0.06, 0, false);
+  for (const face of [-0.45, 0.45]) {
+    for (let k = -4; k <= 4; k++) {
+      add(stall, gBox(0.025, 0.8, 0.02), woodD, k * 0.333, 0.52, face, false);
+    }
+  }
+
+  // posts and beams
+  for (const x of [-1.45, 1.45]) {
+    for (const [z, h] of [
+      [-0.45, 2.65],
+      [0.5, 2.4],
+    ] as const) {
+      add(stall, gBox(0.12, h, 0.12), woodD, x, h / 2, z);
+      add(stall, gIco(0.09, 1), corn, x, h + 0.14, z, false);
+    }
+  }
+  add(stall, gBox(2.9, 0.09, 0.08), woodD, 0, 2.1, -0.45);
+  add(stall, gBox(2.9, 0.09, 0.08), woodD, 0, 1.9, 0.5);
+  awning(stall, stripes);
+
+  // the sign, to be read from both sides
+  for (const x of [-0.65, 0.65]) add(stall, gBox(0.07, 0.4, 0.07), woodD, x, 2.7, 0, false);
+  add(stall, gBox(1.7, 0.46, 0.08), woodD, 0, 3);
+  const face = shared('marketSign', () => new PlaneGeometry(1.6, 0.38));
+  add(stall, face, sign, 0, 3, 0.045, false);
+  add(stall, face, sign, 0, 3, -0.045, false).rotation.y = Math.PI;
+
+  balance(stall);
+
+  // in front of it
+  const slate = addGroup(stall, [-0.75, 0.4, 0.56], [-0.16, 0, 0]);
+  add(slate, gBox(0.6, 0.78, 0.04), light, 0, 0, -0.01, false);
+  add(slate, gBox(0.5, 0.68, 0.04), stdMat(0x2f3a33));
+  for (const [k, w] of [0.36, 0.24, 0.3].entries()) {
+    add(slate, gBox(w, 0.035, 0.01), white, w / 2 - 0.18, 0.17 - k * 0.16, 0.02, false);
+  }
+  lantern(stall);
+  return stall;
+}
+
+/** Eight strips, coloured and white in turn, with a scalloped edge and pennants. */
+function awning(stall: Group, coloured: Material): void {
+  const { white, corn, cap } = mats();
   const cover = addGroup(stall, [0, 2.55, 0.08], [SLOPE, 0, 0]);
   // what hangs from an edge hangs straight
   const edge = (z: number) => addGroup(cover, [0, 0, z], [-SLOPE, 0, 0]);
   const front = edge(0.85);
   const back = edge(-0.85);
   for (let k = 0; k < 8; k++) {
-    const stripe = k % 2 ? white : red;
+    const stripe = k % 2 ? white : coloured;
     const x = k * 0.4 - 1.4;
     add(cover, gBox(0.4, 0.05, 1.7), stripe, x);
     add(front, gBox(0.4, 0.15, 0.03), stripe, x, -0.05);

@@ -6,7 +6,7 @@ import { camera, scene, stage } from '../core/stage';
  * Readies the device to draw the farm with these lights, which are off. It needs a new program of
  * every material for each number of lights, and would halt the game when they go on.
  */
-export function readyFor(lights: readonly Light[]): void {
+export function readyFor(lights: readonly Light[], done?: () => void): void {
   const { renderer } = stage;
   if (!renderer) return;
   const drawn = new Object3D();
@@ -25,7 +25,10 @@ export function readyFor(lights: readonly Light[]): void {
   } finally {
     for (const light of lights) light.visible = false;
   }
-  finish((renderer.info.programs ?? []).filter((program) => !before.has(program)));
+  finish(
+    (renderer.info.programs ?? []).filter((program) => !before.has(program)),
+    done,
+  );
 }
 
 /** Milliseconds after which the farm is drawn all the same. */
@@ -60,10 +63,16 @@ export async function readyFarm(): Promise<void> {
 const REST = 0.3;
 
 /** Many devices put a program off until it is asked for something: one by one that goes unnoticed. */
-function finish([next, ...rest]: NonNullable<WebGLRenderer['info']['programs']>): void {
-  if (!next) return;
+function finish(
+  [next, ...rest]: NonNullable<WebGLRenderer['info']['programs']>,
+  done?: () => void,
+): void {
+  if (!next) {
+    done?.();
+    return;
+  }
   later(REST, () => {
     next.getUniforms();
-    finish(rest);
+    finish(rest, done);
   });
 }

@@ -15,10 +15,10 @@ bool inTheWay(vec3 leaf) {
   return share < 0.95 && aside < seenThrough.w * (0.75 + 0.5 * grain);
 }
 
-/** It is higher than a farmer, and not his own hat. */
+/** It is higher than anybody with a hat, and not the farmer himself. */
 bool isTall(vec3 at) {
   vec3 place = cameraPosition - at * mat3(viewMatrix);
-  return place.y > 1.9 && distance(place.xz, seenThrough.xz) > 0.9;
+  return place.y > 2.4 && distance(place.xz, seenThrough.xz) > 0.9;
 }`;
 
 /** Opens what a shader draws where it would hide the farmer: all of it, or only what is tall. */

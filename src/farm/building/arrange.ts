@@ -1,3 +1,4 @@
+import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { whenLeaving } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
@@ -58,9 +59,10 @@ const placeOf = ({ x, z, rot }: Placed): Placed => ({ x, z, rot });
 /** Begins to move what stands on the farm. */
 export const startArrange = hook((): void => {
   if (inside.indoors) {
-    toast('Saia de casa para reorganizar.');
+    toast(`Saia ${inside.inMine ? 'da mina' : 'de casa'} para mudar as coisas de lugar.`);
     return;
   }
+  if (game.state !== 'playing') return;
   if (netMode() === 'guest') {
     toast('Só quem cuida desta fazenda pode reorganizar.');
     return;
@@ -69,9 +71,7 @@ export const startArrange = hook((): void => {
   const b = new Map(buildings.map((b) => [b.id, placeOf(b)]));
   const snap = { house: placeOf(HOUSE), well: placeOf(WELL), b, paths: [...paths] };
   arrange.now = { snap, picked: null, stored: [] };
-  toast(
-    'Reorganizar: clique numa construção (ou num quadrado de caminho) para mudar de lugar ou guardar.',
-  );
+  sfx.pickup();
 });
 
 const covers = (r: { x0: number; x1: number; z0: number; z1: number }, pt: Pos, m: number) =>
@@ -244,16 +244,17 @@ export const arrangeClick = hook((pt: Pos, button: number): void => {
 /** Keeps the farm as it stands now. */
 export const applyArrange = hook((): void => {
   if (!arrange.now) return;
-  endArrange();
+  mvSai();
   saveGame();
   banner('Fazenda reorganizada', 'A nova arrumação foi aplicada');
 });
 
-function endArrange() {
+/** Ends the moving of things; what is in the hand goes back. */
+export function mvSai(): void {
   letGo();
   arrange.now = null;
 }
-whenLeaving(endArrange);
+whenLeaving(mvSai);
 
 /** What was put into the store while things were moved comes back. */
 export const stashUndo = hook((_was: Arrange): void => {});
@@ -263,7 +264,7 @@ export const undoArrange = hook((): void => {
   const { now } = arrange;
   if (!now) return;
   const { snap } = now;
-  endArrange();
+  mvSai();
   for (const key of [...paths]) if (!snap.paths.includes(key)) removePath(key);
   for (const key of snap.paths) {
     const [i = 0, j = 0] = key.split(',').map(Number);

@@ -1,5 +1,4 @@
 import '../../engine/models/yard-ground';
-import { lit } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
 import { near } from '../../engine/core/points';
 import { buildKitchen, type Flame } from '../../engine/models/kitchen';
@@ -93,7 +92,7 @@ function burn(b: Building, fire: NonNullable<Building['fire']>, dt: number) {
     m.scale.set(1 + 0.1 * Math.sin(7 * time + i), s, 1 + 0.1 * Math.cos(8 * time + i));
     m.position.y = base + (h * s) / 2;
   });
-  fire.light.intensity = lit((1 + 1.2 * dusk.n) * (0.8 + 0.35 * Math.random()));
+  fire.light.material.opacity = (0.15 + 0.45 * dusk.n) * (0.85 + 0.3 * Math.random());
   b.puffT = (b.puffT ?? 0) - dt;
   if (b.puffT > 0 || b === lifted.building) return; // it isn't where it stood
   b.puffT = 0.35;

@@ -1,4 +1,6 @@
 import { caes } from '../../defence/guard/dogs/dogs';
+import { alarmAt } from '../../defence/guard/tower/alarm';
+import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import { animals } from '../../farm/animals/animals';
 import { deer } from '../../farm/deer/deer';
@@ -89,5 +91,23 @@ export function mapDots(g: Pen, to: ToMap, k: number): void {
   const { x, z } = here();
   arrowhead(g, ...to(x, z), 1.9 * r, SUN, DARK);
   const dog = 0.8 * Math.min(4.5, Math.max(2, k));
-  for (const c of caes) disc(g, ...to(c.pos.x, c.pos.z), dog, '#a8662e', '#fff', 1);
+  for (const c of caes) {
+    disc(g, ...to(c.pos.x, c.pos.z), dog, c.down ? '#7a6a55' : '#a8662e', '#fff', 1);
+  }
+  const alarm = alarmAt();
+  if (alarm) blink(g, ...to(alarm.x, alarm.z));
+}
+
+/** A dot from which a ring spreads, again and again. */
+function blink(g: Pen, x: number, y: number) {
+  const p = (2.5 * game.time) % 1;
+  g.beginPath();
+  g.arc(x, y, 4 + 10 * p, 0, 2 * Math.PI);
+  g.lineWidth = 2.5;
+  g.strokeStyle = `rgb(229 71 58 / ${1 - p})`;
+  g.stroke();
+  g.beginPath();
+  g.arc(x, y, 3.5, 0, 2 * Math.PI);
+  g.fillStyle = RED;
+  g.fill();
 }

@@ -1,10 +1,12 @@
 import './minimap.css';
 import { html, render } from 'lit-html';
+import { Color } from 'three';
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { $ } from '../../engine/core/page';
 import { STEPS } from '../../engine/core/steps';
 import { inside, player } from '../../farm/player';
+import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREAS, type AreaDef, originOf } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ORE, ores } from '../../places/mine/veins';
@@ -12,7 +14,7 @@ import { settings } from '../../shell/settings';
 import { SETTING_ROWS } from '../../shell/settings-panel';
 import { mapOpen } from './big-map';
 import { arrowhead, disc, here, mapDots, RED } from './dots';
-import { drawWorld, MAP_C, type Pen } from './picture';
+import { drawWorld, type Pen } from './picture';
 import { mapClearWay, way, wayFrame } from './way';
 
 /** Metres around the player that it shows, on the farm and in inner places. */
@@ -102,6 +104,11 @@ function triangle(g: Pen, s: number, fill: string, edge: string, wide: number) {
 
 const css = (color: number) => `#${color.toString(16).padStart(6, '0')}`;
 
+const air = new Color();
+const SEA = new Color(0x3d86b8);
+/** What lies around an open place: the sea, in the light of its sky. */
+const around = (bg: number) => `#${air.setHex(bg).lerp(SEA, 0.55).getHexString()}`;
+
 function mmDrawArea(a: number, area: AreaDef) {
   const s = surface();
   if (!s) return;
@@ -112,7 +119,7 @@ function mmDrawArea(a: number, area: AreaDef) {
   const mid = size / 2;
   const to = (px: number, pz: number) => [mid + (px - x) * k, mid + (pz - z) * k] as const;
   round(g, size, () => {
-    g.fillStyle = area.open ? MAP_C.agua : '#1d1713';
+    g.fillStyle = area.open ? around(area.bg) : '#1d1713';
     g.fillRect(0, 0, size, size);
     g.fillStyle = css(area.floor ?? 0xb7a98c);
     const halls = () => {
@@ -127,6 +134,10 @@ function mmDrawArea(a: number, area: AreaDef) {
       halls();
       veins(g, a, to, dpr);
       ends(g, area, o, to, size, dpr);
+    }
+    const pulse = 1 + 0.25 * Math.sin(5 * game.time);
+    for (const { x, z } of campAreaAlvos()) {
+      disc(g, ...to(x, z), 4.5 * pulse * dpr, '#ffd84a', '#6b3f12', 1.6 * dpr);
     }
   });
   arrowhead(g, mid, mid, 7 * dpr, RED, '#fff');

@@ -7,6 +7,8 @@ import { buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { house } from '../../farm/house';
 import { MINE } from '../../places/mine/mouth';
+import { story } from '../../places/mission/mission';
+import { PORTA } from '../../places/mission/old-door';
 import { VIZ, vizL2W } from '../../places/neighbours/neighbours';
 import { MURAL } from '../../production/market/board';
 
@@ -41,6 +43,9 @@ export function mapPois(): MapPlace[] {
     { name: 'Mural de pedidos', icon: 'mural', ...south(MURAL, 0.8) },
     { name: 'Lago', icon: 'lambari', x: pier.x, z: pier.z, pin: POND, ...main },
     { name: 'Mina', icon: 'ferro', ...south(MINE, 0.5), ...main },
+    ...(story.missao || story.missoesFeitas.length
+      ? [{ name: 'Porta velha', icon: 'cogumelo', ...south(PORTA, 3), ...main }]
+      : []),
     ...VIZ.map((v) => ({
       name: v.name,
       icon: trabIcon(v.roof),

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
 import { round2 } from '../../engine/core/maths';
-import { or, real, text } from '../../engine/core/outside';
+import { counts, may, or, real, text } from '../../engine/core/outside';
 import { banner, bannerWhenFree } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -31,9 +31,9 @@ declare module '../net' {
   }
 }
 
-/** Where a guest stood, and what he held, when he did something. */
+/** Where a guest stood, and what he held, when he did something. Places beyond the farm lie far out. */
 const context = v.object({
-  ...{ x: or(real(-500, 500), 0), z: or(real(-500, 500), 0), y: or(real(-100, 100), 0) },
+  ...{ x: or(real(-500, 5000), 0), z: or(real(-500, 500), 0), y: or(real(-100, 100), 0) },
   tool: or(text(40), 'machado'),
 });
 type Context = v.InferOutput<typeof context>;
@@ -115,7 +115,7 @@ function noticed([name, args]: Effect, from: Context): boolean {
 /** Share of a tool's time after which his next use counts: lines are not even. */
 const HASTE = 0.75;
 /** Deeds that take his arms. */
-const WORK: ReadonlySet<string> = new Set(['tile', 'tree', 'rock']);
+const WORK: ReadonlySet<string> = new Set(['tile', 'tree', 'rock', 'ore']);
 /** Deeds that are taken from one guest: a sale of 99 pieces is as many deeds. */
 const deeds = pace(15, 100);
 /** Strokes of the sword. */
@@ -197,7 +197,7 @@ const argument = v.nullish(
     v.pipe(v.number(), v.finite()),
     v.boolean(),
     v.object({ x: real(), y: real(), z: real() }),
-    v.object({ xp: real(), coins: real() }),
+    v.object({ xp: real(), coins: real(), items: may(counts) }),
   ]),
 );
 const effects = v.pipe(v.array(v.tuple([text(30), v.array(argument)])), v.maxLength(200));

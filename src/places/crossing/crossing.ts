@@ -1,12 +1,8 @@
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { layerOpened } from '../../shell/panels';
 
 /** A trip by boat is under way: no second one begins. */
 export const crossing = { travel: false };
-
-/** Shows the picture of the trip, over everything; returns what lets it fade. */
-export const viagemMostra = hook((_text: string): (() => void) => () => {});
 
 const MIDDLE = 1.8;
 const END = 1.9;
@@ -26,7 +22,8 @@ export async function portoFade(
   crossing.travel = true;
   game.state = 'panel';
   const landed = layerOpened({ close: () => {} });
-  const fade = viagemMostra(text);
+  // its code comes with the first trip; without it one travels all the same
+  const film = import('./film').then(({ viagemMostra }) => viagemMostra(text)).catch(() => null);
   await Promise.all([wait(MIDDLE), ready]);
   if (atSea()) {
     game.state = 'playing';
@@ -39,7 +36,7 @@ export async function portoFade(
     await wait(END);
   }
   landed();
-  fade();
+  void film.then((fade) => fade?.());
   if (atSea()) game.state = 'playing';
   crossing.travel = false;
 }

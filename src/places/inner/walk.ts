@@ -38,6 +38,8 @@ export function placeOf(a: number): Place | null {
   const place: Place = {
     where: 2,
     area: a,
+    open: !!def.open,
+    ...(def.camera && { camera: def.camera }),
     scene: () => innerWorld().scene,
     entrance: () => stand(a, def.arrival ?? AT_EXIT),
     enter: () => {
@@ -47,7 +49,6 @@ export function placeOf(a: number): Place | null {
       return readyArea(a);
     },
     spots: () => ground.spots,
-    ...(def.camera && { camera: def.camera }),
     get hint() {
       return def.hint?.() ?? 'Não há nada para usar aqui.';
     },

@@ -17,6 +17,7 @@ import { hutBase, landing, torches } from './homestead';
 import { ilha, ilhaBuildObra, LAST_STAGE } from './island';
 import { CENTRE, islandR, palms, RX, RZ, shore } from './shore';
 import { worksFrame } from './works-frame';
+import './repair/works';
 
 /** Grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
 export function ilhaBuildIlha(ground: Ground, a: number): Life {

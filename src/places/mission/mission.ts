@@ -1,5 +1,15 @@
+import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
+import { or, real, rows, text, whole } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
+import { SAVED } from '../../engine/core/section';
+import { bag, carries, give } from '../../farm/bag';
+import { earn, reward } from '../../farm/money';
+import { saveGame } from '../../farm/page';
+import { missaoConcluida } from './finished';
+
+// Missions run one at a time. Each player carries his own, like his backpack: on a shared farm the
+// device that runs it keeps them for all, so whatever moves a mission on is a `deed`.
 
 /** A mission that runs. */
 export interface Mission {
@@ -30,14 +40,81 @@ export interface MissionDef {
 /** Every mission by its id. */
 export const MISSOES: Record<string, MissionDef> = {};
 
+/** How far a player's missions are, as it is kept. */
+export interface MissionBook {
+  /** form of this record */
+  v: number;
+  /** the one that runs */
+  m: Mission | null;
+  /** ids of those that are done, in their order */
+  f: string[];
+}
+
+declare module '../../farm/bag' {
+  interface Bag {
+    missao: MissionBook;
+  }
+}
+
+const FORM = 2;
+const known = v.pipe(
+  text(40),
+  v.check((id) => Object.hasOwn(MISSOES, id)),
+);
+
+/** How each field is read. Rooms that keep more with a player's missions add theirs. */
+export const BOOK = {
+  v: or(whole(), 0),
+  m: or(
+    v.nullable(
+      v.object({
+        ...{ id: known, step: whole(0, 99), n: or(whole(), 0), since: or(whole(), 0) },
+        flags: or(v.record(v.string(), v.union([v.boolean(), real()])), {}),
+      }),
+    ),
+    null,
+  ),
+  f: or(rows(text(40)), []),
+} as v.ObjectEntries;
+
+const newBook = () => v.parse(v.object(BOOK), { v: FORM }) as unknown as MissionBook;
+
+/** The first mission was another one in older games: it is played again. */
+function renew(book: MissionBook): MissionBook {
+  if (book.v >= FORM) return book;
+  const m = book.m?.id === 'bosque' ? null : book.m;
+  return { ...book, v: FORM, m, f: book.f.filter((id) => id !== 'bosque') };
+}
+
+SAVED.missao = carries(
+  'missao',
+  v.pipe(
+    v.lazy(() => v.object(BOOK)),
+    v.transform((book) => renew(book as unknown as MissionBook)),
+  ),
+  newBook,
+);
+
 /** Where the player is in his story: one mission runs at a time. */
 export const story = {
-  missao: null as Mission | null,
+  get missao(): Mission | null {
+    return bag.missao.m;
+  },
+  set missao(m) {
+    bag.missao.m = m;
+  },
   /** ids of those that are done, in their order */
-  missoesFeitas: [] as string[],
+  get missoesFeitas(): string[] {
+    return bag.missao.f;
+  },
+  set missoesFeitas(f) {
+    bag.missao.f = f;
+  },
 };
 
 export const missaoFeita = (id: string) => story.missoesFeitas.includes(id);
+
+// --- what is to be done ---
 
 /** What the sign says, and where the way leads. */
 export interface MissionPlacard {
@@ -52,14 +129,62 @@ export interface MissionPlacard {
   secret?: boolean;
 }
 
-/** The running mission's step. Later missions answer for themselves. */
+/** The running mission's step. Later missions answer for themselves, by a wrap. */
 export const missaoPasso = hook((): MissionPlacard | null => null);
 
 /** An offer that waits while no mission runs. */
 export const campPendente = hook((): MissionPlacard | null => null);
 
+/** The running step, or else what is on offer. */
+export const missaoPlaca = hook(
+  (): MissionPlacard | null => missaoPasso() ?? (story.missao ? null : campPendente()),
+);
+
+/** Seconds until a hint may be asked for where a secret step leads. */
+const DICA_SEC = 60;
+export const dicaFalta = () =>
+  story.missao ? Math.max(0, DICA_SEC - (Date.now() - story.missao.since) / 1000) : 0;
+
 /** Tells the chain of missions what has happened; true when it takes the matter over. */
 export const campEvento = hook((_event: string): boolean => false);
 
+// --- its course ---
+
+/** The player has something else to do now: sign and way follow. */
+export const missaoMudou = hook((): void => {});
+
 /** The player is back on the farm: the way to his next step is shown again. */
 export const missaoAoSair = hook((): void => {});
+
+/** Begins a mission; false while another runs. */
+export function missaoComeca(id: string, step = 0): boolean {
+  if (story.missao || !Object.hasOwn(MISSOES, id)) return false;
+  story.missao = { id, step, n: 0, flags: {}, since: 0 };
+  missaoSet(step);
+  return true;
+}
+
+/** Opens a step of the running mission. */
+export const missaoSet = hook((step: number): void => {
+  const { missao } = story;
+  if (!missao) return;
+  Object.assign(missao, { step, since: Date.now() });
+  missaoMudou();
+  saveGame();
+});
+
+/** The running mission is done: what it promised is paid. */
+export function missaoTermina(): void {
+  const { missao } = story;
+  const def = missao && MISSOES[missao.id];
+  if (!def) return;
+  story.missao = null;
+  story.missoesFeitas.push(missao.id);
+  const { coins = 0, xp = 0, items = {} } = def.reward;
+  earn(coins, 'missões');
+  reward('missoes', xp);
+  for (const [k, n] of Object.entries(items)) give(k, n);
+  missaoConcluida(def.title, { coins, xp, items });
+  missaoMudou();
+  saveGame();
+}

@@ -3,7 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { pick } from '../../engine/core/random';
 import { ico } from '../../engine/icons/icons';
 import { profile } from '../../shell/profile/profile';
-import { falaCard, falaOpts } from '../speech/answers';
+import { type FalaCardDef, falaCard, falaOpts } from '../speech/answers';
 import type { Speaker } from '../speech/lines';
 import { FALA_BRAIN, greeting } from '../speech/near';
 import { falaSay, falaSeq } from '../speech/say';
@@ -16,7 +16,7 @@ type Estado = 'nada' | 'oferta' | 's1' | 's2' | 's5' | 'ocupado' | 'feito' | 'oc
 export const tonicoEstado = hook((): Estado => 'nada');
 
 /** The first mission's reward, and what the player's answers do. */
-export const bosqueReward = hook((): { coins?: number; xp?: number } => ({}));
+export const bosqueReward = hook((): FalaCardDef['reward'] => ({}));
 export const bosqueAceita = hook((): void => {});
 /** The letter is handed over, and paid for; once. */
 export const bosqueEntrega = hook((): void => {});

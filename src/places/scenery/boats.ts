@@ -51,7 +51,9 @@ const jib = () => triangle('jib', 0, 4, 0.42, 0, 1.1, 2.35, 0, 1.3, 0.45);
 function boat(colours: typeof NEW, old: boolean): Group {
   const group = new Group();
   const paint = (name: keyof typeof NEW) => stdMat(colours[name]);
-  const sail = stdMat(colours.sail, { side: DoubleSide });
+  // cloth lets the sun through
+  const glow = { emissive: colours.sail, emissiveIntensity: 0.2 };
+  const sail = stdMat(colours.sail, { side: DoubleSide, ...glow });
   const [trim, deck, mast] = [paint('trim'), paint('deck'), paint('mast')];
   add(group, strake('hull', -0.25, 0.42, 0.86), paint('hull'));
   add(group, strake('stripe', 0.3, 0.36, 0.885), stdMat(colours.sail));

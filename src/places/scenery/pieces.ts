@@ -98,11 +98,12 @@ export const glowMat = once(() => new MeshBasicMaterial({ vertexColors: true, co
 
 const paints = new Map<string, MeshStandardMaterial>();
 
-function paint(colour: number, leaf: boolean) {
-  const key = `${colour},${leaf}`;
+/** A shape that brings shades of its own, like the crowns of the farm's trees, keeps them. */
+function paint(colour: number, leaf: boolean, vertexColors: boolean) {
+  const key = `${colour},${leaf},${vertexColors}`;
   let made = paints.get(key);
   if (!made) {
-    made = stdMat(colour, leaf ? { side: DoubleSide } : {});
+    made = stdMat(colour, { vertexColors, ...(leaf ? { side: DoubleSide } : {}) });
     paints.set(key, made);
   }
   return made;
@@ -115,9 +116,10 @@ export function ilhaMesh(
 ): Mesh<BufferGeometry, Material> {
   const leaf = kind === 'leaf';
   const items = list.map(({ shape, colour, place }) => ({
-    ...{ shape, place, material: paint(colour, leaf) },
+    ...{ shape, place, material: paint(colour, leaf, 'color' in shape.attributes) },
   }));
-  const material = kind === 'glow' ? glowMat() : (blMaterial(paint(0xffffff, leaf)) as Material);
+  const material =
+    kind === 'glow' ? glowMat() : (blMaterial(paint(0xffffff, leaf, false)) as Material);
   const mesh = new Mesh<BufferGeometry, Material>(blJunta(items), material);
   if (kind !== 'glow') mesh.name = 'bl'; // it is drawn together with the models around it
   return mesh;

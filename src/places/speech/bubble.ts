@@ -1,4 +1,5 @@
 import './speech.css';
+import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { $, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
@@ -58,6 +59,7 @@ export function placeBubble({ w, ended }: FalaLine, fades: boolean): void {
   if (bubble.hidden) return;
   bubble.classList.toggle('fading', fades);
   bubble.classList.toggle('speaks', !ended);
+  bubble.classList.toggle('covered', game.state === 'panel');
   const at = performance.now();
   if (at - place.measured > 300) {
     place.measured = at;

@@ -8,6 +8,7 @@ import { isRipe } from '../../farm/beds';
 import { placement } from '../../farm/building/placing';
 import { workPct } from '../../farm/building/works';
 import { isNight } from '../../farm/clock';
+import { swordLock } from '../../farm/haunts/sword';
 import { calmMode, hauntsOut } from '../../farm/night';
 import { player } from '../../farm/player';
 import { H2L } from '../../shell/market/cards';
@@ -401,6 +402,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     progress: () => [scared() - run().base, FIRST_NIGHT, 'espantados'],
     done: () => scared() - run().base >= FIRST_NIGHT || !isNight() || calmMode(),
     marks: () => {
+      if (swordLock()) return []; // the sword marks him itself, in red
       const haunts = nearest(hauntsOut(), 2).map(({ x, z }) => ({ x, z, r: 0.9, h: 2.1 }));
       return haunts.length ? haunts : nearest(crops()).map(bedMark);
     },

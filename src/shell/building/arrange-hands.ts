@@ -1,17 +1,18 @@
-import { html, nothing, render } from 'lit-html';
+import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { HOUSE, WELL } from '../../engine/world/landmarks';
 import { standing, well } from '../../engine/world/moving';
 import {
-  applyArrange,
   arrange,
   arrangeClick,
   confirmArrange,
+  type Movable,
   movableAt,
+  mvSai,
+  pickMovable,
   rotateArrange,
-  undoArrange,
   unpickArrange,
   updateArrange,
 } from '../../farm/building/arrange';
@@ -22,19 +23,19 @@ import { BUILDS, buildCatOf, dims } from '../../farm/catalogue';
 import { closePanels, toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { mouse, showAim } from '../controls/aim';
+import { follow } from '../controls/fingers';
 import { listenKeys, nameOf } from '../controls/keys';
 import { interactNear } from '../controls/near';
 import { listenPresses } from '../controls/presses';
 import { findTarget, groundPoint, type Target } from '../controls/targets';
 import { touch } from '../controls/touch';
 import { openPanel } from '../panels';
-import { forHands } from '../words';
 import { stashCards } from './cards';
 import { type Standing, seenAt } from './seen';
 
 const busy = () => arrange.now !== null && !inside.indoors;
 
-const refuse = () => toast('Termine a arrumação primeiro: Aplicar ou Desfazer tudo.');
+const refuse = () => toast('Termine a arrumação primeiro.');
 
 interactNear.wrap((inner) => () => (busy() ? refuse() : inner()));
 openPanel.wrap((inner) => (id) => {
@@ -68,6 +69,16 @@ function takeHold({ x, z }: Pos, isNew: boolean) {
   Object.assign(grip, on ? { x: dx, z: dz } : { x: 0, z: 0 });
 }
 
+/** Takes up what a press beside it means, on its marker say, and lets it follow that pointer. */
+export function pickBy(m: Movable, { clientX: x, clientY: y, pointerId }: PointerEvent): void {
+  Object.assign(mouse, { x, y, in: true });
+  pickMovable(m);
+  const pt = groundPoint(x, y);
+  if (pt) takeHold(pt, true);
+  const world = $('game');
+  if (world) follow(world, pointerId);
+}
+
 listenPresses('arrange', (pt, e) => {
   if (!busy()) return false;
   const { picked } = arrange.now ?? {};
@@ -83,7 +94,7 @@ listenPresses('arrange', (pt, e) => {
 const KEYS: Record<string, () => void> = {
   r: rotateArrange,
   g: () => storeArrange(),
-  escape: () => unpickArrange(),
+  escape: () => (arrange.now?.picked ? unpickArrange() : mvSai()),
   enter: () => confirmArrange(),
   b: refuse,
 };
@@ -117,50 +128,12 @@ function target({ x, z }: Pos, mx?: number, my?: number): Target {
 
 findTarget.wrap((inner) => (pt, mx, my) => (busy() ? target(pt, mx, my) : inner(pt, mx, my)));
 
-const bar = document.createElement('div');
-bar.id = 'arrangeBar';
-bar.className = 'place-bar';
-bar.hidden = true;
-$('hud')?.append(bar);
-
-const button = (id: string, text: string, press: () => void, plain = true) =>
-  html`<button id=${id} class="btn ${plain ? 'plain' : ''}" @click=${press}>${forHands(text)}</button>`;
-
-/** What the bar shows now. */
-let shown = '';
-
-/** Lets what was picked follow the pointer, each frame, and keeps the bar in step. */
+/** Lets what was picked follow the pointer, each frame. */
 export function updateArrangeHands(): void {
-  const on = busy() && game.state === 'playing';
-  if (bar.hidden === on) {
-    bar.hidden = !on;
-    document.body.classList.toggle('arranging', on);
-  }
-  if (!on) return;
-  const picked = arrange.now?.picked;
-  if (picked && (mouse.in || touch.on)) {
-    const pt = groundPoint(mouse.x, mouse.y);
-    updateArrange(pt && gripped(pt));
-  }
-  const why = touch.on && picked ? picked.why : '';
-  const key = `${picked?.type}${touch.on}${why}`;
-  if (key === shown) return;
-  shown = key;
-  render(
-    html`
-      ${why ? html`<p class="build-label refused"><em>${why}</em></p>` : nothing}
-      ${picked && touch.on ? button('arrPut', 'Colocar aqui', () => confirmArrange(), false) : nothing}
-      ${picked ? button('arrRot', 'Girar (R)', rotateArrange) : nothing}
-      ${
-        picked && STASHABLE.includes(picked.type)
-          ? button('arrStore', 'Guardar (G)', () => storeArrange())
-          : nothing
-      }
-      ${button('arrApply', 'Aplicar arrumação', () => applyArrange(), !!picked)}
-      ${button('arrUndo', 'Desfazer tudo', () => undoArrange())}
-    `,
-    bar,
-  );
+  if (!arrange.now?.picked || !busy() || game.state !== 'playing') return;
+  if (!mouse.in && !touch.on) return;
+  const pt = groundPoint(mouse.x, mouse.y);
+  updateArrange(pt && gripped(pt));
 }
 
 stashCards.answer((shows) =>

@@ -117,12 +117,12 @@ export function mobileUse(): void {
 }
 
 /** For who presses by other means than a finger: a screen reader, a switch. */
-const click = (deed: () => void) => (e: MouseEvent) => {
+export const click = (deed: () => void) => (e: MouseEvent) => {
   if (e.detail === 0 && game.state === 'playing') deed();
 };
 
 /** A button that acts when the finger comes down, and keeps the press to itself. */
-const press = (deed: () => void) => (e: PointerEvent) => {
+export const press = (deed: () => void) => (e: PointerEvent) => {
   e.preventDefault();
   e.stopPropagation();
   initAudio();

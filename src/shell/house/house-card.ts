@@ -2,8 +2,9 @@ import { house, houseL, nextHouse } from '../../farm/house';
 import { reformaSite, startReforma } from '../../farm/interior/renovation';
 import { closePanels } from '../../farm/page';
 import { type BuildCard, houseCard } from '../building/cards';
+import { costChips } from '../building/costs';
 import { forHands } from '../words';
-import { houseGains, priceChips, reformaWants } from './levels';
+import { houseGains, reformaWants } from './levels';
 
 /** Begins the renovation; what leads there closes. */
 export function beginReforma(): void {
@@ -27,7 +28,7 @@ houseCard.answer((): BuildCard => {
     look: locked ? 'lock' : wants || reformaSite() ? undefined : 'ready',
     ...{ icon: `b_casa${house.lvl + 1}`, tag: `Nv ${house.lvl}→${house.lvl + 1}`, gold: locked },
     ...{ name: `Reformar: ${next.name}`, desc: houseGains(house.lvl + 1).join(' · ') },
-    costs: priceChips(next),
+    costs: costChips(next.cost ?? {}, next.coins), // the button names the level
     ...offer(wants),
   };
 });

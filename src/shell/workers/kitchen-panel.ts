@@ -40,10 +40,13 @@ const panel = makePanel({
 export const openKitchen = () => void panel.open();
 SPOT_KINDS.cozinha = { use: openKitchen, verb: 'Comida', ring: true };
 
+/** Parts of a meal, in words. */
+const MEALS: Record<number, string> = { 0.5: 'meia refeição', 1.5: 'uma refeição e meia' };
+
 function foodCard(k: string) {
   const n = have(k);
   const worth = (FOOD_PTS[k] ?? 0) / MEAL;
-  const meal = worth === 0.5 ? 'meia refeição' : plural(worth, 'refeição', 'refeições');
+  const meal = MEALS[worth] ?? plural(worth, 'refeição', 'refeições');
   const put = (most: number) => () => {
     depositFood({ k, n: most });
     panel.refresh();

@@ -25,7 +25,7 @@ import { RING, TORRE, TOWER, torreR, towers } from './towers';
 /** Seconds until a tower tells the same kind of thing again, and between any two alarms. */
 const AGAIN = 12;
 const GAP = 4;
-/** Seconds that the alarm stays on the screen, and for which one waits behind an open panel. */
+/** Seconds that the alarm stays on the screen, and for which one is news: on maps, and behind a panel. */
 const SHOWN = 6;
 const WAITS = 8;
 /** Seconds between two looks, and for which the bell swings. */
@@ -38,6 +38,9 @@ const first = () => ({
   /** `game.time` of the last alarm, and until when it shows */
   ultimo: -GAP,
   fim: 0,
+  /** where it was, and until when the maps show that */
+  lugar: { x: 0, z: 0 },
+  ate: 0,
   /** rang while a panel was open, and until when it is still worth showing */
   espera: null as (Alert & { ate: number }) | null,
   /** when a tower last told a kind of thing, by its number and that kind */
@@ -50,6 +53,9 @@ whenLeaving(() => {
   Object.assign(alerta, first());
   alertaApaga();
 });
+
+/** Where the bell has just rung for something, while that is news. */
+export const alarmAt = (): Pos | null => (game.time < alerta.ate ? alerta.lugar : null);
 
 /** For a while a tower's ring is easily seen. */
 export function lightRing(b: Building): void {
@@ -109,6 +115,7 @@ export const alertaDir = (dx: number, dz: number) =>
 
 /** Rings the bell of a tower for something that happens at a point. */
 function alertaMostra(b: Building, { x, z }: Pos, text: string) {
+  Object.assign(alerta, { lugar: { x, z }, ate: game.time + WAITS });
   const me = outdoorPos();
   const [dx, dz] = [x - me.x, z - me.z];
   const alert: Alert = {

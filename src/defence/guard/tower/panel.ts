@@ -14,7 +14,7 @@ import { SPOT_KINDS } from '../../../farm/use';
 import { costChips, missingList, needChips } from '../../../shell/building/costs';
 import { makePanel } from '../../../shell/panels';
 import { lightRing } from './alarm';
-import { TORRE, TOWER, torreR } from './towers';
+import { TORRE, TOWER, torreR, type Upgrade } from './towers';
 
 /** The tower whose panel is open. */
 let torreCur = 0;
@@ -53,6 +53,12 @@ function lacks({ lvl }: Building): string {
   return [missingList(up.cost), coins > 0 ? `${coins} moedas` : ''].filter(Boolean).join(', ');
 }
 
+/** What it costs; of what is short also how much is there. */
+const priceChips = ({ cost, coins }: Upgrade) => [
+  ...Object.entries(cost).map(([k, n]) => (have(k) < n ? needChips : costChips)({ [k]: n })),
+  game.coins < coins ? needChips({ moeda: coins }, { moeda: game.coins }) : costChips({}, coins),
+];
+
 function draw(b: Building) {
   const up = TORRE.up[b.lvl + 1];
   const guest = netMode() === 'guest';
@@ -72,7 +78,7 @@ function draw(b: Building) {
                   O raio passa de ${torreR(b)} m para ${torreR(b, 1)} m.
                   ${guest ? 'Quem cuida da fazenda é que melhora a torre.' : nothing}
                 </p>
-                <p class="costs">${needChips(up.cost)}${costChips({}, up.coins)}</p>
+                <p class="costs">${priceChips(up)}</p>
               `
             : html`
                 <h3>Nível máximo</h3>

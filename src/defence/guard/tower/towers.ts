@@ -10,7 +10,7 @@ import { torreAnel, torreModelo } from './model';
 
 export const TOWER = 'torre_alerta';
 
-interface Upgrade {
+export interface Upgrade {
   cost: Record<string, number>;
   coins: number;
 }

@@ -88,7 +88,8 @@ export function fogoTick(dt: number): void {
       continue;
     }
     const rain = raining();
-    p.fire = (p.fire ?? 0) - dt * (rain ? RAIN : 1);
+    // who takes a farm over from its host knows only that it burns
+    p.fire = Math.min(p.fire ?? 0, FOGO_T) - dt * (rain ? RAIN : 1);
     if (!p.fireSp && p.fire < LEAPS_AT) {
       p.fireSp = true;
       const gen = (p.fireGen ?? 0) + 1;

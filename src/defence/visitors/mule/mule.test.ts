@@ -2,9 +2,11 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { leaveFarm } from '../../../engine/core/later';
 import { STEPS } from '../../../engine/core/steps';
+import { banner } from '../../../engine/effects/banner';
 import { buildFence } from '../../../engine/world/fence';
 import { bag, newBag } from '../../../farm/bag';
 import { DAY_LEN, updateClock } from '../../../farm/clock';
+import { dawn } from '../../../farm/dawn';
 import { slimeDefeated } from '../../../farm/haunts/defeat';
 import { slimes } from '../../../farm/haunts/haunt';
 import { calmMode, clearHaunts } from '../../../farm/night';
@@ -110,6 +112,23 @@ test('fire leaps two pieces far, eats at wood, and leaves stone alone', () => {
   fogoAcende(b, 0);
   run(2.1);
   expect([burning(b), burning(c)]).toEqual([false, false]);
+
+  // who takes over from a host knows that it burns, not for how long
+  rain = false;
+  setHp(d, d.max);
+  d.tier = 1;
+  d.fire = 99;
+  fogo.pieces = [d];
+  run(8.2);
+  expect([burning(d), d.broken]).toEqual([false, false]);
+});
+
+test('the morning tells how the night went', () => {
+  const news: string[] = [];
+  const end = banner.replace((_, sub = '') => void news.push(sub));
+  dawn({ threat: 9, lost: 2, broke: 1, held: false });
+  end();
+  expect(news.join()).toContain('as assombrações estragaram 2 plantas');
 });
 
 test('the watering can puts it out from near by, and needs water', () => {

@@ -1,0 +1,124 @@
+import './seal.css';
+import { html, render, svg } from 'lit-html';
+import { now } from '../../engine/core/later';
+import { once } from '../../engine/core/once';
+import { $, restartAnim } from '../../engine/core/page';
+import { over } from '../../engine/core/points';
+import { burst } from '../../engine/effects/particles';
+import { shake } from '../../engine/effects/shake';
+import { tone } from '../../engine/sound/audio';
+import { sfx } from '../../engine/sound/sfx';
+import { inside, player } from '../../farm/player';
+import { levelTitle } from '../../shell/profile/profile';
+
+declare module '../../engine/sound/sfx' {
+  interface Sfx {
+    /** the bright chime of a new level */
+    plim(out?: Out): void;
+  }
+}
+
+sfx.plim = (out) => {
+  tone(1568, 0.55, 'sine', 0.17, 0, 0, out);
+  tone(2093, 0.75, 'sine', 0.13, 0, 0.09, out);
+  tone(3136, 0.4, 'sine', 0.05, 0, 0.09, out);
+  [1319, 1568, 2093, 2637].forEach((f, i) => {
+    tone(f, 0.18, 'triangle', 0.04, 0, 0.3 + 0.06 * i, out);
+  });
+};
+
+const around = <T>(n: number, draw: (k: number) => T) =>
+  Array.from({ length: n }, (_, k) => draw(k));
+
+const rays = svg`
+  <svg class="nv-rays" viewBox="-100 -100 200 200" aria-hidden="true">
+    ${around(12, (k) => svg`<path d="M0 0-13-98a99 99 0 0 1 26 0Z" transform="rotate(${30 * k})" />`)}
+  </svg>
+`;
+
+/** One branch of leaves, bent around the medal's right side. */
+const branch = around(7, (k) => {
+  const a = 62 - 19 * k;
+  return svg`
+    <g transform="rotate(${a}) translate(66 0)">
+      <ellipse rx="5.2" ry="11" cx="6" transform="rotate(28)" />
+      <ellipse rx="5.2" ry="11" cx="-5" transform="rotate(-28)" />
+    </g>
+  `;
+});
+
+const medal = svg`
+  <svg class="nv-disc" viewBox="-100 -100 200 200" aria-hidden="true">
+    <defs>
+      <linearGradient id="nvRim" x2="0" y2="1">
+        <stop stop-color="#ffe58a" /><stop offset="1" stop-color="#d98a12" />
+      </linearGradient>
+      <radialGradient id="nvGold" cx="0.4" cy="0.28" r="0.85">
+        <stop stop-color="#fff6cf" /><stop offset="0.5" stop-color="#ffd34f" /><stop offset="1" stop-color="#f0a01e" />
+      </radialGradient>
+    </defs>
+    <g class="nv-ribbon">
+      <path d="m-34 34-22 54 19-5 11 15 22-52Z" />
+      <path d="m34 34 22 54-19-5-11 15-22-52Z" />
+    </g>
+    <g class="nv-leaves">${branch}</g>
+    <g class="nv-leaves" transform="scale(-1 1)">${branch}</g>
+    <g fill="url(#nvRim)" stroke="#7a4a26" stroke-width="3.5">
+      ${around(16, (k) => svg`<circle cy="-54" r="11" transform="rotate(${22.5 * k})" />`)}
+    </g>
+    <circle r="56" fill="url(#nvRim)" />
+    <circle r="47" fill="url(#nvGold)" stroke="#b66c10" stroke-width="3" />
+    <path class="nv-shine" d="M-41-5A41 41 0 0 1-31-27" />
+  </svg>
+`;
+
+const COLORS = ['#ffd84a', '#ff7a6b', '#6fd36a', '#58c0f2', '#c58bf2', '#ff9ec8'];
+
+/** A piece of confetti: its colour, how far it flies, in pixels, how it turns, and when. */
+function confetti(k: number) {
+  const a = (2 * Math.PI * k) / 18;
+  const r = 110 + 40 * (k % 3);
+  const [x, y] = [Math.cos(a) * r, Math.sin(a) * r * 0.7 + 40];
+  const turn = (k % 2 ? 1 : -1) * (180 + 20 * k);
+  return html`<i style="--c:${COLORS[k % 6]};--x:${x.toFixed()}px;--y:${y.toFixed()}px;--turn:${turn}deg;--late:${0.04 * (k % 4)}s"></i>`;
+}
+
+const seal = once(() => {
+  const box = document.createElement('div');
+  box.id = 'nivelUp';
+  box.setAttribute('role', 'status');
+  $('hud')?.append(box);
+  return box;
+});
+
+/** Seconds for which it shows. */
+const SHOWS = 2.9;
+
+export const nivelUp = {
+  /** the level celebrated last; 0 while that isn't known */
+  ult: 0,
+  /** until when the seal shows, in seconds since the page was opened */
+  ate: 0,
+};
+
+export const sealShows = () => nivelUp.ate > now();
+
+/** Celebrates a new level. */
+export function nivelMostra(level: number): void {
+  const box = seal();
+  render(
+    html`
+      <div class="nv-medal">
+        ${rays}${around(18, confetti)}${medal}<small>NÍVEL</small> <b>${level}</b>
+      </div>
+      <h2>Subiu de nível!</h2>
+      <p>Agora você é ${levelTitle()}</p>
+    `,
+    box,
+  );
+  restartAnim(box, 'show');
+  nivelUp.ate = now() + SHOWS;
+  sfx.plim();
+  if (!inside.indoors) burst(over(player.pos, 1.6), 0xffd84a, 26, 4, 5, 1.1, 1.2);
+  shake(0.12);
+}

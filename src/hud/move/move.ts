@@ -1,0 +1,133 @@
+import './move.css';
+import { html, nothing, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { STEPS } from '../../engine/core/steps';
+import { banner } from '../../engine/effects/banner';
+import {
+  applyArrange,
+  arrange,
+  confirmArrange,
+  mvSai,
+  rotateArrange,
+  startArrange,
+  unpickArrange,
+} from '../../farm/building/arrange';
+import { placement } from '../../farm/building/placing';
+import { STASHABLE, storeArrange } from '../../farm/building/stash';
+import { BUILDS } from '../../farm/catalogue';
+import { toast } from '../../farm/page';
+import { inside } from '../../farm/player';
+import { click, press } from '../../shell/controls/touch-controls';
+import { setText } from '../../shell/hud';
+import { nextTip } from '../../shell/tips';
+import { boxArt, moveArt } from './art';
+import { showMarks } from './markers';
+
+// One thing at a time: what is set down or put away is final and saved, and ends the mode.
+
+/** Keeps the farm as it stands now, and says so in one line. */
+function mvAplica(message = '') {
+  const loud = banner.replace(() => {});
+  try {
+    applyArrange();
+  } finally {
+    loud();
+  }
+  if (message) toast(message);
+}
+
+const emptied = () => arrange.now !== null && !arrange.now.picked;
+
+confirmArrange.wrap((inner) => () => {
+  const row = BUILDS[arrange.now?.picked?.type ?? ''];
+  inner();
+  if (row && emptied()) mvAplica(`Pronto! ${row.name} mudou de lugar.`);
+});
+
+storeArrange.wrap((inner) => () => {
+  const held = arrange.now?.picked;
+  inner();
+  if (held && emptied()) mvAplica();
+});
+
+nextTip.wrap((inner) => () => {
+  if (!arrange.now || inside.indoors) return inner();
+  const { picked } = arrange.now;
+  if (!picked) return 'Toque no que quer <b>mudar de lugar</b>';
+  return picked.ok || !picked.why
+    ? '<b>Arraste</b> para o lugar novo e toque em <b>Colocar aqui</b>'
+    : picked.why;
+});
+
+/** Back: what is held goes where it was; with empty hands, the mode ends. */
+const back = () => (arrange.now?.picked ? unpickArrange() : mvSai());
+
+const bar = document.createElement('div');
+bar.id = 'mvBar';
+bar.className = 'place-bar';
+bar.hidden = true;
+$('hud')?.append(bar);
+
+/** Acts only while things are moved, and nothing lies over the farm. */
+const button = (id: string, sign: unknown, text: string, deed: () => void, looks = 'plain') => html`
+  <button
+    id=${id}
+    class="btn ${looks}"
+    @click=${() => arrange.now && game.state === 'playing' && deed()}
+  ><i>${sign}</i> <span>${text}</span></button>
+`;
+
+const moveButton = document.createElement('div');
+moveButton.id = 'mvAbre';
+$('mobile')?.append(moveButton);
+
+const toggle = () => (arrange.now ? mvSai() : startArrange());
+
+/** What the screen shows now. */
+let shown = '';
+
+/** Brings the screen in step with the mode. */
+function mvLiga() {
+  const { picked } = arrange.now ?? {};
+  const on = arrange.now !== null;
+  const hidden = inside.indoors || (placement.now !== null && !on);
+  const key = [on, hidden, picked?.type, picked?.ok].join();
+  if (key === shown) return;
+  shown = key;
+  document.body.classList.toggle('mover', on);
+  document.body.classList.toggle('mover-pego', !!picked);
+  setText(document.querySelector('.quest h3'), on ? 'Mudar de lugar' : 'Objetivo');
+  bar.hidden = !on;
+  render(
+    html`
+      ${picked ? button('mvOk', '✓', 'Colocar aqui', () => confirmArrange(), picked.ok ? '' : 'nao') : nothing}
+      ${picked ? button('mvGira', '↻', 'Girar', rotateArrange) : nothing}
+      ${picked && STASHABLE.includes(picked.type) ? button('mvGuarda', boxArt, 'Guardar', () => storeArrange()) : nothing}
+      ${button('mvSai', '✕', picked ? 'Voltar' : 'Sair', back)}
+    `,
+    bar,
+  );
+  render(
+    html`
+      <button
+        id="mMove"
+        class="thumb ${on ? 'on' : ''}"
+        tabindex="-1"
+        aria-label="Mover construções"
+        aria-pressed=${on}
+        ?hidden=${hidden}
+        @pointerdown=${press(toggle)}
+        @click=${click(toggle)}
+      >${moveArt}<b>Mover</b></button>
+    `,
+    moveButton,
+  );
+}
+
+STEPS.mover = () => {
+  // who is carried home, or falls asleep, holds no house in his hands
+  if (arrange.now && inside.indoors) mvSai();
+  showMarks(emptied() && game.state === 'playing');
+  mvLiga();
+};

@@ -1,0 +1,121 @@
+import type { TemplateResult } from 'lit-html';
+import { hook } from '../../engine/core/hook';
+import { have } from '../../farm/bag';
+import { itemName } from '../../farm/products';
+import {
+  MISSOES,
+  type MissionDef,
+  type MissionPlacard,
+  missaoFeita,
+  story,
+} from '../../places/mission/mission';
+
+// The story after the first mission: a chain of missions, each a row of steps. How a kind of step is
+// told and ended stands in STEP_KINDS, who takes part in RECEIVERS, and the missions are data.
+//
+//   addMission('rede', { title: 'A rede furada', giver: 'tonico', after: 'bosque', …, steps: [
+//     { kind: 'entregar', who: 'tonico', items: { madeira: 12 }, text: '…', lembra: '…', fim: '…' },
+//   ] });
+
+export type Items = Readonly<Record<string, number>>;
+
+export interface MissionStep {
+  /** a row of STEP_KINDS */
+  kind: string;
+  /** on the sign */
+  text: string;
+  /** who takes the goods: a row of RECEIVERS */
+  who?: string;
+  items?: Items;
+  /** what the player gets when the step is done */
+  give?: Items;
+  /** the receiver's line while something is missing, and while he takes the goods */
+  lembra?: string;
+  fim?: string;
+  /** said before `fim` when the goods were there at the offer already */
+  jaTem?: string;
+  /** Tonico's line on the farm while somebody else waits for the goods */
+  tonico?: string;
+  /** the receiver offers the next mission right after */
+  depois?: string;
+  /** of the island's repair, and seconds that it takes */
+  stage?: number;
+  sec?: number;
+}
+
+/** A mission of several steps. */
+export interface CampDef extends MissionDef {
+  /** must be done before this one is offered */
+  after: string;
+  /** lines of the offer, and the one said when it is repeated */
+  offer: readonly string[];
+  volta?: string;
+  aceita?: string;
+  recusa?: string;
+  /** what stands on the card */
+  card: TemplateResult | string;
+  steps: readonly MissionStep[];
+}
+
+const CHAINED: Record<string, CampDef> = {};
+
+/** The order in which missions are offered. Only ever add to its end. */
+export const CAMP: string[] = [];
+
+/** Brings a mission into the game; one outside the chain is offered by its own room. */
+export function addMission(id: string, def: CampDef, inChain = true): void {
+  MISSOES[id] = CHAINED[id] = def;
+  if (inChain) CAMP.push(id);
+}
+
+/** The running mission, if it has steps of this kind, and its step. */
+export const campDef = () => (story.missao ? CHAINED[story.missao.id] : undefined);
+export const campStep = () => campDef()?.steps[story.missao?.step ?? 0];
+
+const entries = (items: Items = {}) => Object.entries(items);
+const nameOf = (k: string) => (k === 'gosma' ? 'palha' : itemName(k).toLowerCase());
+
+export const campHas = (items?: Items) => entries(items).every(([k, n]) => have(k) >= n);
+
+/** "5/12 madeira · 4/4 palha" */
+export const campConta = (items?: Items) =>
+  entries(items)
+    .map(([k, n]) => `${Math.min(n, have(k))}/${n} ${nameOf(k)}`)
+    .join(' · ');
+
+/** "−12 madeira · −4 palha" */
+export const given = (items?: Items) =>
+  entries(items)
+    .map(([k, n]) => `−${n} ${nameOf(k)}`)
+    .join(' · ');
+
+export type Offer = CampDef & { id: string };
+export const offerOf = (id: string): Offer | null => {
+  const def = CHAINED[id];
+  return def ? { ...def, id } : null;
+};
+
+/** The next mission that can be offered, by anybody or by this giver; none while one runs. */
+export const campOfertaDe = hook((giver?: string): Offer | null => {
+  if (story.missao) return null;
+  const id = CAMP.find((one) => !missaoFeita(one));
+  const next = id === undefined ? null : offerOf(id);
+  if (!next || !missaoFeita(next.after)) return null;
+  return !giver || next.giver === giver ? next : null;
+});
+
+// --- tables that later chapters fill ---
+
+export interface StepKind {
+  /** what the sign says */
+  sign(step: MissionStep): MissionPlacard;
+  /** Says no as long as the step isn't done: a guest's device may be wrong. */
+  done?(step: MissionStep): boolean;
+}
+export const STEP_KINDS: Record<string, StepKind> = {};
+
+/** Who takes goods: what the sign says, given its text with the counts. */
+export const RECEIVERS: Record<string, (text: string) => MissionPlacard> = {};
+
+/** What the sign says of somebody who has a mission to offer, by giver. */
+export const OFFERS: Record<string, () => MissionPlacard> = {};

@@ -1,0 +1,74 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { over } from '../../engine/core/points';
+import { STEPS } from '../../engine/core/steps';
+import { floatText } from '../../engine/effects/floaters';
+import { take } from '../../farm/bag';
+import { deed, key } from '../../farm/deed';
+import { closePanels } from '../../farm/page';
+import { player } from '../../farm/player';
+import { missaoAviso } from '../../places/mission/finished';
+import { campGive } from '../../places/mission/items';
+import { missaoComeca, missaoSet, missaoTermina, story } from '../../places/mission/mission';
+import { inTalk } from '../../places/speech/say';
+import { campDef, campHas, campOfertaDe, campStep, given, offerOf, STEP_KINDS } from './chain';
+
+// How missions of the chain move on. Each deed names the mission and the step that it means, so one
+// that comes twice, or late, changes nothing.
+
+const place = v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(99));
+const meant = ({ id, step }: { id: string; step: number }) =>
+  story.missao?.id === id && story.missao.step === step;
+const now = () => ({ id: story.missao?.id ?? '', step: story.missao?.step ?? 0 });
+
+/** Begins a mission that is on offer. */
+export const campInicia = deed('campInicia', { id: key }, ({ id }) => {
+  const def = offerOf(id);
+  if (!def || story.missao) return;
+  if (campOfertaDe()?.id !== id && !offeredApart(id)) return;
+  if (missaoComeca(id, 0)) missaoAviso('Nova missão', def.title);
+});
+
+/** Missions outside the chain that can begin now, by their own rooms. */
+const APART: Record<string, () => boolean> = {};
+export const offerApart = (id: string, able: () => boolean) => {
+  APART[id] = able;
+};
+const offeredApart = (id: string) => (Object.hasOwn(APART, id) ? (APART[id]?.() ?? false) : false);
+
+/** Hands over what the step asks for. It is over when the receiver has said his thanks. */
+const handOver = deed('campEntrega', { id: key, step: place }, (which) => {
+  const step = campStep();
+  const { missao } = story;
+  if (!missao || !meant(which) || missao.flags.pago || !step?.items || !campHas(step.items)) return;
+  for (const [k, n] of Object.entries(step.items)) take(k, n);
+  missao.flags.pago = true;
+  floatText(over(player.pos, 2.3), given(step.items), 'info', 1.8);
+});
+export const campTake = () => void handOver(now());
+
+/** The step is done: the next one begins, or the mission ends and is paid. */
+const goOn = deed('campPasso', { id: key, step: place }, (which) => {
+  const [def, step] = [campDef(), campStep()];
+  if (!def || !step || !story.missao || !meant(which)) return;
+  if (STEP_KINDS[step.kind]?.done?.(step) === false) return;
+  if (step.give) campGive(step.give);
+  story.missao.flags = {};
+  if (which.step + 1 < def.steps.length) missaoSet(which.step + 1);
+  else missaoTermina();
+});
+export function campPasso(): void {
+  const last = campStep() === campDef()?.steps.at(-1);
+  if (last && game.state === 'panel') closePanels(); // what was earned is celebrated in sight
+  goOn(now());
+}
+
+/** Seconds between two looks for goods that were taken and never thanked for: the page was closed. */
+const EVERY = 1;
+let wait = 0;
+STEPS.campanha = (dt) => {
+  wait -= dt;
+  if (wait > 0) return;
+  wait = EVERY;
+  if (story.missao?.flags.pago && game.state === 'playing' && !inTalk()) campPasso();
+};

@@ -1,0 +1,73 @@
+import { hook } from '../../engine/core/hook';
+import type { Pos } from '../../engine/core/points';
+import { AREA } from '../../places/inner/areas';
+import { hereArea } from '../../places/inner/walk';
+import {
+  campPendente,
+  type MissionPlacard,
+  missaoPasso,
+  story,
+} from '../../places/mission/mission';
+import { npcPos } from '../../places/mission/old-door';
+import { porto } from '../../places/port/port';
+import {
+  campConta,
+  campDef,
+  campOfertaDe,
+  campStep,
+  type MissionStep,
+  OFFERS,
+  RECEIVERS,
+  STEP_KINDS,
+} from './chain';
+
+/** Before the moss door, which leads to the hidden cove. */
+export const campDoorPos = hook((): Pos | null => null);
+
+const HERE = ' · procure o ! em cima dele';
+
+export const toTonico = (text: string): MissionPlacard => ({
+  ...{ text, to: npcPos('tonico'), label: 'Tonico' },
+});
+export const toCove = (text: string): MissionPlacard => ({
+  ...{ text, to: campDoorPos(), label: 'Porta do cais' },
+});
+/** In the port one looks for the mark; elsewhere the way leads to Tonico's boat. */
+export const toPort = (text: string): MissionPlacard =>
+  hereArea() === AREA.porto
+    ? { text: text + HERE }
+    : { text, to: porto.dock ?? npcPos('tonico'), label: 'Barco para o porto' };
+/** On the island one is there. */
+export const toIsland = (text: string): MissionPlacard =>
+  hereArea() === AREA.ilha ? { text } : toCove(text);
+
+RECEIVERS.tonico = toTonico;
+RECEIVERS.tonico_ilha = toIsland;
+for (let i = 0; i < 8; i++) RECEIVERS[`porto:${i}`] = toPort;
+
+const withCounts = ({ text, items }: MissionStep) =>
+  items ? `${text} (${campConta(items)})` : text;
+
+STEP_KINDS.entregar = {
+  sign: (step) => (RECEIVERS[step.who ?? ''] ?? ((text) => ({ text })))(withCounts(step)),
+  // goods first
+  done: (step) => !step.items || !!story.missao?.flags.pago,
+};
+
+/** The running step's sign. Places where something is still missing come before it. */
+export const campPasso = hook((): MissionPlacard | null => {
+  const step = campStep();
+  return step ? (STEP_KINDS[step.kind]?.sign(step) ?? { text: step.text }) : null;
+});
+
+missaoPasso.wrap((inner) => () => (campDef() ? campPasso() : inner()));
+
+OFFERS.tonico = () => toTonico('O Tonico tem um serviço para você');
+OFFERS.tonico_ilha = () => toIsland('O Tonico tem um serviço na ilha');
+OFFERS['porto:0'] = () => toPort('O Capitão Bento quer falar com você, no porto');
+
+campPendente.wrap((inner) => () => {
+  const next = campOfertaDe();
+  const sign = next && OFFERS[next.giver]?.();
+  return sign ? { title: 'Nova missão', ...sign } : inner();
+});

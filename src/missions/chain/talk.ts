@@ -1,0 +1,131 @@
+import { pick } from '../../engine/core/random';
+import { missaoFeita } from '../../places/mission/mission';
+import { falaGuest, tonicoDepois } from '../../places/neighbours/tonico';
+import { falaCard, falaOpts } from '../../places/speech/answers';
+import type { Speaker } from '../../places/speech/lines';
+import { FALA_BRAIN } from '../../places/speech/near';
+import { falaSay, falaSeq } from '../../places/speech/say';
+import { profile } from '../../shell/profile/profile';
+import { campDef, campHas, campOfertaDe, campStep, type MissionStep, type Offer } from './chain';
+import { campInicia, campPasso, campTake } from './course';
+
+// How missions are offered, accepted and paid for in talk. The giver's voice has the lines that the
+// mission's row names.
+
+/** Offers a mission: the first time with its story. */
+export function campOferta(w: Speaker, d: Offer): void {
+  const { stats } = profile;
+  const heard = `of_${d.id}`;
+  if (stats[heard]) falaSay(w, d.volta ?? 'oi2', () => cardOrGoods(w, d, true));
+  else {
+    stats[heard] = 1;
+    falaSeq(w, d.offer, () => cardOrGoods(w, d, false));
+  }
+}
+
+/** The first step asks for goods that the giver takes himself, and the player has them all. */
+const hasAll = ({ steps: [first], giver }: Offer) =>
+  first?.kind === 'entregar' && first.who === giver && campHas(first.items) ? first : null;
+
+function cardOrGoods(w: Speaker, d: Offer, again: boolean) {
+  const step = hasAll(d);
+  if (!step) {
+    card(w, d, again);
+    return;
+  }
+  campInicia({ id: d.id });
+  campEntrega(w, step, step.jaTem ?? 'ja_tem');
+}
+
+function card(w: Speaker, d: Offer, again: boolean) {
+  falaCard(w, {
+    ...{ title: d.title, text: d.card, reward: d.reward },
+    yes: () => {
+      campInicia({ id: d.id });
+      const step = hasAll(d);
+      if (step) campEntrega(w, step, step.jaTem ?? 'ja_tem');
+      else falaSay(w, d.aceita ?? 'combinado');
+    },
+    no: () => falaSay(w, d.recusa ?? 'recusa'),
+    more: again ? () => falaSeq(w, d.offer, () => card(w, d, false)) : undefined,
+  });
+}
+
+/** Who gives missions, by the speaker: neighbours by their own name. */
+const giverOf = (w: Speaker & { giver?: string }) => w.giver ?? w.voz;
+
+/** He takes the goods and says his thanks; with them the step ends, also when they are cut short. */
+export function campEntrega(w: Speaker, step: MissionStep, preface?: string): void {
+  if (preface) {
+    falaSay(w, preface, () => campEntrega(w, step));
+    return;
+  }
+  if (!step.fim) return;
+  const next = () => {
+    const offer = step.depois ? campOfertaDe(giverOf(w)) : null;
+    if (offer) campOferta(w, offer);
+  };
+  campTake();
+  falaSay(w, step.fim, next, campPasso);
+}
+
+/** Somebody who waits for the running step's goods takes them, or says what is missing. */
+export function campRecebe(w: Speaker, step: MissionStep, preface?: string): void {
+  if (campHas(step.items)) campEntrega(w, step, preface);
+  else if (step.lembra) falaSay(w, step.lembra);
+}
+
+// --- Tonico on the farm ---
+
+const SMALL_TALK = ['papo1', 'papo2', 'ilha_papo'];
+
+/** He speaks of the chain; false when there is nothing of it to say. */
+function campTonico(w: Speaker): boolean {
+  const step = campStep();
+  if (step?.kind === 'entregar' && step.who === 'tonico') {
+    campRecebe(w, step, step.fim === step.lembra ? undefined : 'ja_tem');
+  } else if (step?.tonico) falaSay(w, step.tonico);
+  else if (step?.kind === 'barco' || step?.kind === 'bau') falaSay(w, 'ilha_papo');
+  else if (step?.kind !== 'seguir') {
+    const offer = campDef() ? null : offerHere();
+    if (offer) campOferta(w, offer);
+    else if (!campDef() && missaoFeita('ilha')) {
+      falaSay(w, pick(SMALL_TALK), () => tonicoDepois(w));
+    } else return false;
+  }
+  return true;
+}
+
+/** What he offers, once he has told how the forest's story ended. */
+const offerHere = () => (profile.stats.tonicoFim ? campOfertaDe('tonico') : null);
+
+/** He has something to say, and calls from afar. */
+export const campTonicoTem = () => {
+  const step = campStep();
+  return step?.who === 'tonico' ? campHas(step.items) : !!offerHere();
+};
+
+const old = FALA_BRAIN.tonico;
+if (old) {
+  FALA_BRAIN.tonico = {
+    ...old,
+    temAlgo: (...asked) => (!falaGuest() && campTonicoTem()) || old.temAlgo(...asked),
+    conversa: (w) => {
+      if (falaGuest() || !campTonico(w)) old.conversa(w);
+    },
+  };
+}
+
+tonicoDepois.wrap((inner) => (w) => {
+  const offer = falaGuest() ? null : campOfertaDe('tonico');
+  if (!offer) {
+    inner(w);
+    return;
+  }
+  const bye = { label: 'Até mais!', go: () => falaSay(w, 'tchau') };
+  falaOpts(w, [
+    { label: 'Tem algum serviço pra mim?', go: () => campOferta(w, offer) },
+    { label: 'O que tem no porto?', go: () => falaSay(w, 'porto', () => falaOpts(w, [bye])) },
+    bye,
+  ]);
+});

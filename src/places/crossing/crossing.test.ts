@@ -1,0 +1,40 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../../engine/core/game';
+import { closePanels } from '../../farm/page';
+import { crossing, portoFade } from './crossing';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  game.state = 'playing';
+});
+afterEach(() => {
+  vi.useRealTimers();
+  game.state = 'menu';
+});
+
+test('one trip at a time lands once, and nothing ends it early', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const mid = vi.fn(() => {
+    expect(game.state).toBe('playing');
+    throw new Error('a stone on the beach');
+  });
+  let stands = () => {};
+  const trip = portoFade('…', mid, new Promise((done) => (stands = done)));
+  void portoFade('…', mid);
+  await vi.advanceTimersByTimeAsync(3000);
+  closePanels();
+  expect([mid.mock.calls.length, game.state, crossing.travel]).toEqual([0, 'panel', true]);
+  stands();
+  await vi.advanceTimersByTimeAsync(2000);
+  await trip;
+  expect([mid.mock.calls.length, game.state, crossing.travel]).toEqual([1, 'playing', false]);
+});
+
+test('who is thrown back to the start screen on the way stays there', async () => {
+  const mid = vi.fn();
+  const trip = portoFade('…', mid);
+  game.state = 'menu';
+  await vi.advanceTimersByTimeAsync(4000);
+  await trip;
+  expect([mid.mock.calls.length, game.state, crossing.travel]).toEqual([0, 'menu', false]);
+});

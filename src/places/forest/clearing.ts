@@ -1,0 +1,259 @@
+import { Color, Float32BufferAttribute, Group, Mesh, RingGeometry } from 'three';
+import { game } from '../../engine/core/game';
+import { add, stdMat } from '../../engine/core/meshes';
+import { mulberry32 } from '../../engine/core/random';
+import { gCyl, gTorus } from '../../engine/core/shapes';
+import { merged } from '../../engine/models/merge';
+import { smooth } from '../../engine/models/palette';
+import { tone } from '../../engine/sound/audio';
+import { crownShape, rockShape } from '../../engine/world/wild-shapes';
+import { type AreaDef, type Ground, inWorld } from '../inner/areas';
+import { ilhaBeam, ilhaMat, ilhaMesh, ilhaPut, ilhaTint, type ScenePiece } from '../scenery/pieces';
+import { bosqueChest } from './chest';
+import { forestGround, OLD, outside, toWay } from './ground';
+import {
+  bosqueTree,
+  bush,
+  CROWN,
+  fern,
+  flower,
+  giantTrunk,
+  leafShape,
+  mossyStone,
+  tuft,
+} from './growth';
+import { forestLight } from './light';
+import { buildMushroom, isPicked, MUSHROOMS, POND, pickNear, toPond } from './mushrooms';
+
+/** What the forest is built into. */
+interface Wood {
+  group: Group;
+  ground: Ground;
+  a: number;
+  /** chance that is the same on every device */
+  r: () => number;
+  /** pieces: solid, leaves, and what shines by itself */
+  P: ScenePiece[];
+  L: ScenePiece[];
+  G: ScenePiece[];
+}
+
+const solid = ({ ground, a }: Wood, x: number, z: number, r: number) =>
+  ground.obs.push({ ...inWorld(a, x, z), r });
+
+/** The hidden forest, built when somebody first comes to its door. */
+export function buildBosqueScene(ground: Ground, def: AreaDef, a: number): void {
+  const { group } = ground;
+  const wood: Wood = { group, ground, a, r: mulberry32(4243), P: [], L: [], G: [] };
+  ilhaPut(wood.P, forestGround(), 0xffffff, ilhaMat(0, 0, 0));
+  giants(wood);
+  undergrowth(wood);
+  oldTree(wood);
+  pond(wood);
+  meadow(wood);
+  arch(wood);
+  group.add(ilhaMesh(wood.P), ilhaMesh(wood.L, 'leaf'), ilhaMesh(wood.G, 'glow'));
+
+  const mushrooms = MUSHROOMS.map(({ x, z, s }, i) => {
+    const g = buildMushroom();
+    g.position.set(x, 0, z);
+    g.scale.setScalar(s);
+    g.rotation.set(0, 2.4 * i, 0.08 * Math.sin(5 * i));
+    group.add(g);
+    return g;
+  });
+  const chest = bosqueChest(ground, a);
+  const light = forestLight(group, a);
+  def.light = light.hour;
+  def.frame = (dt) => {
+    pickNear();
+    mushrooms.forEach((g, i) => {
+      g.visible = !isPicked(i);
+    });
+    light.frame(chest());
+    twinkle(dt);
+  };
+  chest();
+}
+
+/** Four rows in turn: behind, left, right, and low ones before the camera. */
+function giants({ P, r }: Wood) {
+  const rows = [
+    () => [30 * r() - 15, -28 - 4 * r(), 1.3 + 0.7 * r()],
+    () => [-17 - 4 * r(), 32 * r() - 26, 1.1 + 0.8 * r()],
+    () => [17 + 4 * r(), 32 * r() - 26, 1.1 + 0.8 * r()],
+    () => [(6 + 12 * r()) * (r() < 0.5 ? 1 : -1), 11 + 3 * r(), 0.55 + 0.2 * r()],
+  ] as const;
+  const taken: (readonly [x: number, z: number])[] = [];
+  for (let i = 0; i < 46; i++) {
+    for (let tries = 0; tries < 12; tries++) {
+      const [x = 0, z = 0, s = 1] = rows[i % 4]?.() ?? [];
+      if (tries < 11 && taken.some(([tx, tz]) => Math.hypot(tx - x, tz - z) < 2.4)) continue;
+      taken.push([x, z]);
+      bosqueTree(P, x, z, s, r);
+      break;
+    }
+  }
+}
+
+function undergrowth({ P, L, r }: Wood) {
+  for (let i = 0; i < 230; i++) {
+    const [x, z] = [52 * r() - 26, 50 * r() - 36];
+    const off = outside(x, z);
+    if (off < 0.9 || off > 9 || (Math.abs(x) < 4 && z > 0)) continue;
+    if (i % 2) bush(P, x, z, 0.5 + 0.6 * r(), r);
+    else fern(L, x, z, 1.2 + 0.5 * r(), r);
+  }
+}
+
+function oldTree(wood: Wood) {
+  const { group, r, P, G } = wood;
+  const { x, z, s } = OLD;
+  giantTrunk(P, x, z, 1.15 * s, r);
+  const tree = new Group();
+  const leaves = [0x3a8aff, 0x4fa4f4, 0x3f6fe0, 0x56b8ee].map((c, i) =>
+    stdMat(c, { vertexColors: true, emissive: 0x1f5fc8, emissiveIntensity: 0.2 + 0.05 * i }),
+  );
+  CROWN.forEach(([radius, y, dx, dz], i) => {
+    const ball = add(tree, leafShape(), leaves[i] as (typeof leaves)[0], dx * s, y * s, dz * s);
+    ball.scale.set(radius * s, 0.85 * radius * s, radius * s);
+    ball.rotation.y = 6 * r();
+  });
+  tree.position.set(x, 0, z);
+  group.add(merged(tree));
+  // strands with drops of light hang from it
+  for (let k = 0; k < 16; k++) {
+    const turn = k * 0.393 + 0.2 * r();
+    const far = s * (1.3 + 0.75 * r());
+    const [sx, sz] = [x + far * Math.cos(turn), z + far * Math.sin(turn)];
+    const [top, low] = [2.7 * s, s * (0.8 + 0.9 * r())];
+    ilhaBeam(P, gCyl(1, 1, 1, 4), 0x4f86b8, sx, top, sz, sx, low, sz, 0.018);
+    ilhaPut(G, gCyl(0.03, 0.07, 0.2, 6), 0xa8e4ff, ilhaMat(sx, low - 0.08, sz));
+  }
+  solid(wood, x, z, 1.1);
+}
+
+/** Deep and dark in its middle, pale where it runs out on the bank. */
+function pondShape() {
+  const shape = new RingGeometry(0, 1, 40, 6).rotateX(-Math.PI / 2);
+  const points = shape.getAttribute('position');
+  const [deep, shoal] = [new Color(0x0b3a5e), new Color(0x3a9fb0)];
+  const colours: number[] = [];
+  for (let i = 0; i < points.count; i++) {
+    const out = Math.hypot(points.getX(i), points.getZ(i));
+    colours.push(
+      ...deep
+        .clone()
+        .lerp(shoal, out ** 3)
+        .toArray(),
+    );
+  }
+  return shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
+}
+
+function pond(wood: Wood) {
+  const { group, P, G, r } = wood;
+  const { x, z, long } = POND;
+  const water = smooth(0xffffff, {
+    ...{ vertexColors: true, emissive: 0x062c44, roughness: 0.12, metalness: 0.15 },
+  });
+  const mirror = new Mesh(pondShape(), water);
+  mirror.position.set(x, 0.035, z);
+  mirror.scale.set(POND.r * long, 1, POND.r);
+  group.add(mirror);
+  const rim = ilhaMat(x, 0.02, z, long * POND.r, POND.r, 1, Math.PI / 2);
+  ilhaPut(P, gTorus(1, 0.05, 40), 0x5f5a40, rim);
+
+  const bank = (turn: number, far: number) =>
+    [x + far * long * Math.cos(turn), z + far * Math.sin(turn)] as const;
+  for (let k = 0; k < 26; k++) {
+    const [sx, sz] = bank(k * 0.2417 + 0.1 * r(), POND.r + 0.08 + 0.15 * r());
+    const s = 0.18 + 0.2 * r();
+    const grey = ilhaTint(0x8a958a, r, 0.12);
+    ilhaPut(P, rockShape(), grey, ilhaMat(sx, 0.06, sz, s, 0.7 * s, s, 0, 6 * r()));
+  }
+  for (let k = 0; k < 10; k++) {
+    const [sx, sz] = bank(3.6 + 0.26 * k + 0.15 * r(), POND.r - 0.12 - 0.25 * r());
+    const high = 1 + 0.6 * r();
+    const tip = [sx + 0.16 * (r() - 0.5), high, sz + 0.1] as const;
+    ilhaBeam(P, gCyl(0.5, 1, 1, 5), 0x6aa85a, sx, 0, sz, ...tip, 0.03);
+    ilhaPut(P, gCyl(0.055, 0.055, 0.3, 7), 0x7a4a2a, ilhaMat(tip[0], high, tip[2]));
+  }
+  for (let k = 0; k < 9; k++) {
+    const [lx, lz] = bank(6.28 * r(), 0.9 + 1.9 * r());
+    const s = 0.26 + 0.2 * r();
+    const place = ilhaMat(lx, 0.075 + 0.002 * k, lz, s, 1, s, 0, 6 * r());
+    ilhaPut(P, gCyl(1, 1, 0.02, 9), ilhaTint(0x4f9a58, r, 0.1), place);
+    if (k % 3) continue;
+    for (let n = 0; n < 6; n++) {
+      const leaf = ilhaMat(lx, 0.13, lz, 0.06, 0.17, 0.06, 0.7, 1.047 * n);
+      ilhaPut(P, crownShape(), 0xf4b4e4, leaf);
+    }
+    ilhaPut(G, gCyl(0.05, 0.05, 0.06, 6), 0xfff0b8, ilhaMat(lx, 0.2, lz));
+  }
+  for (const px of [5.2, 7.4, 9.6, 11.8]) solid(wood, px, z, 1.6);
+}
+
+const PETALS = [0xff9bd4, 0xffffff, 0x9bc8ff, 0xffe27a];
+
+function meadow(wood: Wood) {
+  const { P, L, G, r } = wood;
+  for (let i = 0; i < 90; i++) {
+    const [x, z] = [27 * r() - 13.5, 31 * r() - 23.5];
+    if (Math.hypot(x - POND.x, z - POND.z) < 4.2 || toWay(x, z) < 0.7) continue;
+    tuft(P, x, z, 1 + 0.7 * r(), r);
+    if (i % 2) flower(P, G, x + 0.25, z + 0.15, PETALS[(i >> 1) % 4] as number, r);
+    if (i % 4 === 0) fern(L, x - 0.5, z, 1.2, r);
+  }
+  for (let i = 0; i < 9; i++) {
+    const [x, z] = [25 * r() - 12.5, 27 * r() - 21];
+    if (toPond(x, z) < 4.5 || toWay(x, z) < 1.5) continue;
+    mossyStone(P, x, z, 0.5 + 0.5 * r(), r);
+    solid(wood, x, z, 0.6);
+  }
+  // flat stones to step on
+  for (let z = 6; z > -19; z -= 1.25) {
+    let x = -3;
+    while (x < 3 && toWay(x, z) > toWay(x + 0.1, z)) x += 0.1;
+    const s = 0.42 + 0.16 * r();
+    const place = ilhaMat(x + 0.6 * (r() - 0.5), -0.015, z, s, 0.09, 0.78 * s, 0, 6 * r());
+    ilhaPut(P, rockShape(), ilhaTint(0x566a60, r, 0.08), place);
+  }
+}
+
+/** Two tall stones with a third across: here one comes in and goes home. */
+function arch(wood: Wood) {
+  const { ground, a, P, r } = wood;
+  const z = 8.4;
+  for (const side of [-1, 1]) {
+    const x = 1.85 * side;
+    ilhaPut(P, rockShape(), 0x98a298, ilhaMat(x, 1.05, z, 0.56, 1.75, 0.52, 0, 0.5 * side));
+    mossyStone(P, 2.75 * side, z + 0.3, 0.6, r);
+    mossyStone(P, 2.5 * side, z - 0.6, 0.38, r);
+  }
+  ilhaPut(P, rockShape(), 0xa2aca0, ilhaMat(0, 2.45, z, 2.45, 0.45, 0.58, 0, 0.05, 0.025));
+  for (let k = 0; k < 8; k++) {
+    const x = -1.9 + 0.54 * k;
+    const s = 0.28 + 0.16 * r();
+    const moss = ilhaTint(0x5f9a48, r, 0.1);
+    ilhaPut(P, crownShape(), moss, ilhaMat(x, 2.78, z + 0.2 * (r() - 0.5), 1.4 * s, 0.4 * s, s));
+    const low = 2.3 - 0.9 * r();
+    ilhaBeam(P, gCyl(1, 0.4, 1, 4), moss, x, 2.7, z - 0.45, x + 0.1, low, z - 0.47, 0.035);
+  }
+  ground.spots.push({
+    ...{ id: 'saida', ...inWorld(a, 0, 8.7), r: 1.4 },
+    ...{ label: 'Sair do bosque', sub: 'Voltar para a fazenda' },
+  });
+}
+
+// --- its sound ---
+
+const next = { left: 3 };
+
+function twinkle(dt: number) {
+  next.left -= dt;
+  if (next.left > 0 || game.state === 'menu') return;
+  next.left = 2 + 4 * Math.random();
+  tone(1900 + 900 * Math.random(), 0.2, 'sine', 0.012, 2600);
+  tone(2400 + 700 * Math.random(), 0.15, 'sine', 0.01, 3000, 0.12);
+}

@@ -1,0 +1,139 @@
+import { AdditiveBlending, Group, Sprite, SpriteMaterial } from 'three';
+import { game } from '../../engine/core/game';
+import { add, addGroup } from '../../engine/core/meshes';
+import { gBox, gCyl, gTorus } from '../../engine/core/shapes';
+import { scene } from '../../engine/core/stage';
+import { STEPS } from '../../engine/core/steps';
+import { glowTexture } from '../../engine/models/lamp';
+import { merged } from '../../engine/models/merge';
+import { palette, smooth } from '../../engine/models/palette';
+import { buildWorld } from '../../engine/world/build';
+import { obstacles } from '../../engine/world/solid';
+import { spots } from '../../engine/world/spots';
+import { crownShape, rockShape } from '../../engine/world/wild-shapes';
+import { inside, toPlayer } from '../../farm/player';
+import { AREA } from '../inner/areas';
+import { clearGround } from '../inner/clear-ground';
+import { readyArea } from '../inner/world';
+import { PORTA, portaSub } from '../mission/old-door';
+import { buildMushroom } from './mushrooms';
+
+/** It looks to the middle of the farm. */
+const YAW = Math.atan2(-PORTA.x, -PORTA.z);
+
+/** So many metres before the door. */
+export const beforeDoor = (d: number) => ({
+  x: PORTA.x + d * Math.sin(YAW),
+  z: PORTA.z + d * Math.cos(YAW),
+});
+
+const paints = palette(
+  {
+    grey: [0x8d8a84, { vertexColors: true, flatShading: true }],
+    dim: [0x78756e, { vertexColors: true, flatShading: true }],
+    moss: [0x5a8f42, { vertexColors: true, flatShading: true }],
+    frame: [0x3f2a1a],
+    plank: [0x6a4426],
+    groove: [0x4a2e18],
+    iron: [0x34353a, { metalness: 0.45, roughness: 0.5 }],
+    vine: [0x4f8a3a],
+    glass: [0xbfe8ff, { emissive: 0x7fcfff, emissiveIntensity: 1.2 }],
+  },
+  smooth,
+);
+
+/** radius, place and colour of the rocks behind the door */
+const ROCKS = [
+  [2.7, 0, 1.2, -2.5, 'grey'],
+  [1.9, -2.2, 0.8, -1.3, 'dim'],
+  [1.9, 2.2, 0.8, -1.4, 'grey'],
+  [2.2, -1.2, 1.9, -2.7, 'dim'],
+  [2.2, 1.5, 1.7, -2.9, 'grey'],
+] as const;
+
+/** An old door in a mound of mossy rocks. */
+export function buildOldDoor(): Group {
+  const group = new Group();
+  const M = paints();
+  ROCKS.forEach(([r, x, y, z, tone], i) => {
+    const rock = add(group, rockShape(), M[tone], x, y, z);
+    rock.scale.set(r, 0.95 * r, r);
+    rock.rotation.set(0.25 * i, 1.3 * i, 0);
+    // moss lies where the rain falls: the same stone, lifted a little out of itself
+    const moss = add(group, rockShape(), M.moss, x, y + 0.05 * r, z, false);
+    moss.scale.set(0.95 * r, 0.92 * r, 0.95 * r);
+    moss.rotation.copy(rock.rotation);
+  });
+
+  add(group, gBox(1.5, 2.3, 0.18), M.frame, 0, 1.15, 0.1);
+  add(group, gBox(1.3, 2.15, 0.1), M.plank, 0, 1.09, 0.2);
+  for (let k = -2; k <= 2; k++) add(group, gBox(0.03, 2.1, 0.02), M.groove, 0.22 * k, 1.09, 0.25);
+  for (const y of [0.4, 1.1, 1.8]) add(group, gBox(1.32, 0.12, 0.03), M.iron, 0, y, 0.262);
+  add(group, gBox(0.2, 0.3, 0.04), M.iron, 0.42, 1.02, 0.28);
+  add(group, gTorus(0.1, 0.022, 16), M.iron, 0.42, 0.98, 0.33);
+  for (const s of [-1, 1]) add(group, gBox(0.28, 2.45, 0.34), M.groove, 0.88 * s, 1.22, 0.16);
+  add(group, gBox(2.25, 0.3, 0.42), M.groove, 0, 2.52, 0.18);
+
+  for (let k = 0; k < 6; k++) {
+    const [x, long] = [-0.95 + 0.36 * k, 0.45 + 0.3 * ((k * 5) % 4)];
+    const vine = add(group, gBox(0.07, long, 0.03), M.vine, x, 2.66 - long / 2, 0.41);
+    vine.rotation.z = 0.08 * ((k % 3) - 1);
+    const leaf = add(group, crownShape(), M.moss, x, 2.68, 0.22);
+    leaf.scale.set(0.3, 0.13, 0.25);
+    add(group, crownShape(), M.moss, x + 0.03, 2.66 - long, 0.42).scale.setScalar(0.09);
+  }
+
+  const lamp = addGroup(group, [0.98, 2.06, 0.52]);
+  add(lamp, gBox(0.05, 0.05, 0.34), M.iron, 0, 0.26, -0.14);
+  add(lamp, gCyl(0.02, 0.13, 0.09, 10), M.iron, 0, 0.16, 0);
+  add(lamp, gCyl(0.09, 0.1, 0.24, 10), M.glass, 0, 0, 0);
+  add(lamp, gCyl(0.12, 0.12, 0.04, 10), M.iron, 0, -0.14, 0);
+  return group;
+}
+
+/** Nothing grows so near the door, in metres: trees, and rocks. */
+const CLEAR = [9, 8] as const;
+
+buildWorld.after(() => {
+  const door = merged(buildOldDoor());
+  for (const [x, z, s] of [
+    [-1.25, 0.75, 1.1],
+    [-1.6, 0.5, 0.7],
+  ] as const) {
+    const mushroom = buildMushroom();
+    mushroom.position.set(x, 0, z);
+    mushroom.scale.setScalar(s);
+    door.add(mushroom);
+  }
+  for (const [x, y, z, size] of [
+    [0.98, 2.06, 0.6, 1.9],
+    [-1.4, 0.4, 0.8, 1.6],
+  ] as const) {
+    const shine = new Sprite(
+      new SpriteMaterial({
+        ...{ map: glowTexture(), color: 0x5ab0ff, opacity: 0.5 },
+        ...{ blending: AdditiveBlending, depthWrite: false },
+      }),
+    );
+    shine.position.set(x, y, z);
+    shine.scale.setScalar(size);
+    door.add(shine);
+  }
+  door.position.set(PORTA.x, 0, PORTA.z);
+  door.rotation.y = YAW;
+  scene.add(door);
+  obstacles.push({ rect: true, x0: 18.6, x1: 25.4, z0: -61.8, z1: -58.2 });
+  spots.push({
+    ...{ id: 'porta_velha', ...beforeDoor(1.6), r: 1.8 },
+    ...{ label: 'Porta velha', sub: portaSub },
+  });
+  clearGround(({ x, z }, rock) => Math.hypot(x - PORTA.x, z - PORTA.z) < CLEAR[rock ? 1 : 0]);
+});
+
+/** Metres at which the forest is made ready for who comes. */
+const COMES = 16;
+
+STEPS['porta velha'] = () => {
+  if (game.state !== 'playing' || inside.indoors || toPlayer(PORTA) > COMES) return;
+  void readyArea(AREA.bosque);
+};

@@ -1,0 +1,93 @@
+import {
+  AdditiveBlending,
+  BufferAttribute,
+  BufferGeometry,
+  Color,
+  type Group,
+  InstancedMesh,
+  MeshBasicMaterial,
+  Object3D,
+  Points,
+  PointsMaterial,
+} from 'three';
+import { discGeo } from '../../engine/core/shapes';
+import { glowTexture } from '../../engine/models/lamp';
+
+// Painted light: the place has hundreds of things that shine, and two strokes draw them all.
+
+/** Something that shines, in metres of its place. */
+export interface Glow {
+  x: number;
+  y: number;
+  z: number;
+  color: number;
+  /** width of its shine */
+  size: number;
+  /** radius of the light that it throws on the ground; none if absent */
+  pool?: number;
+}
+
+const light = () => ({
+  ...{ map: glowTexture(), transparent: true, blending: AdditiveBlending, depthWrite: false },
+});
+
+const tone = new Color();
+const disc = new Object3D();
+
+/** Lets things shine. Each can be dimmed and moved by its place in the list. */
+export function makeGlows(group: Group, list: readonly Glow[]) {
+  const part = (size: number) => new BufferAttribute(new Float32Array(size * list.length), size);
+  const [at, tint, wide] = [part(3), part(3), part(1)];
+  const shape = new BufferGeometry();
+  Object.assign(shape.attributes, { position: at, color: tint, wide });
+  const paint = new PointsMaterial({ ...light(), size: 1, vertexColors: true });
+  paint.onBeforeCompile = (shader) => {
+    shader.vertexShader = `attribute float wide;\n${shader.vertexShader}`.replace(
+      'gl_PointSize = size;',
+      'gl_PointSize = size * wide;',
+    );
+  };
+  const halos = new Points(shape, paint);
+
+  const thrown = list.flatMap(({ pool }, i) => (pool ? [i] : []));
+  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(light()), thrown.length);
+  const poolOf = new Map(thrown.map((i, n) => [i, n]));
+
+  const move = (i: number, x: number, y: number, z: number) => void at.setXYZ(i, x, y, z);
+  /** `k` is its strength: 0 is dark, 1 as it was made. */
+  const shine = (i: number, k: number) => {
+    const glow = list[i];
+    if (!glow) return;
+    tone.setHex(glow.color).multiplyScalar(k);
+    tint.setXYZ(i, tone.r, tone.g, tone.b);
+    const n = poolOf.get(i);
+    if (n !== undefined) pools.setColorAt(n, tone.multiplyScalar(0.6));
+  };
+  list.forEach(({ x, y, z, size, pool }, i) => {
+    move(i, x, y, z);
+    wide.setX(i, size);
+    const n = poolOf.get(i);
+    if (pool && n !== undefined) {
+      disc.position.set(x, 0.05 + 0.002 * (n % 9), z);
+      disc.scale.setScalar(pool);
+      disc.updateMatrix();
+      pools.setMatrixAt(n, disc.matrix);
+    }
+    shine(i, 1);
+  });
+  for (const stroke of [pools, halos]) {
+    stroke.frustumCulled = false;
+    stroke.raycast = () => {};
+    group.add(stroke);
+  }
+  return {
+    move,
+    shine,
+    /** sends what has changed to the screen */
+    show: () => {
+      at.needsUpdate = true;
+      tint.needsUpdate = true;
+      if (pools.instanceColor) pools.instanceColor.needsUpdate = true;
+    },
+  };
+}

@@ -1,0 +1,97 @@
+import {
+  type BufferAttribute,
+  type BufferGeometry,
+  Color,
+  Float32BufferAttribute,
+  PlaneGeometry,
+} from 'three';
+import { clamp, smoothstep } from '../../engine/core/maths';
+import { noise2 } from '../../engine/core/random';
+import { POND, toPond } from './mushrooms';
+
+/** From 0 at a to 1 at b, gliding. */
+const ramp = (a: number, b: number, x: number) => smoothstep(clamp((x - a) / (b - a), 0, 1));
+
+/** The old tree that glows. */
+export const OLD = { x: -9.5, z: -17, s: 1.9 };
+
+/** The trodden way from the arch to the place of the chest. */
+const WAY = [
+  ...[[0, 12] as const, [0, 6] as const, [1.6, 0] as const, [-1.8, -6.5] as const],
+  ...[[0.6, -13] as const, [0, -19] as const],
+] as const;
+
+/** How far a point is from the way, in metres. */
+export function toWay(x: number, z: number): number {
+  let least = Infinity;
+  WAY.forEach(([bx, bz], i) => {
+    const [ax, az] = WAY[i - 1] ?? [bx, bz];
+    const [dx, dz] = [bx - ax, bz - az];
+    const t = clamp(((x - ax) * dx + (z - az) * dz) / (dx * dx + dz * dz || 1), 0, 1);
+    least = Math.min(least, Math.hypot(x - ax - t * dx, z - az - t * dz));
+  });
+  return least;
+}
+
+/** How far a point is outside the clearing; 0 within it and on the way out. */
+export const outside = (x: number, z: number) =>
+  Math.abs(x) < 1.6 && z > 0 && z < 12
+    ? 0
+    : Math.hypot(Math.max(0, Math.abs(x) - 14), Math.max(0, -24 - z, z - 8));
+
+/** Where light falls through the leaves: its middle, how wide, how far the beam leans. */
+export const BEAMS = [
+  ...[[-6, -3, 3.4, 0.32] as const, [3.5, -6, 2.6, 0.4] as const, [9.5, -4, 3, 0.28] as const],
+  ...[[-11.5, -8, 2.4, 0.36] as const, [0.6, -19.5, 3.6, 0.3] as const],
+  ...[[5.5, -20, 2.4, 0.38] as const, [-3, 4, 2.6, 0.34] as const, [8, 5, 2.8, 0.3] as const],
+] as const;
+
+const [MOSS, LIGHT, PATH, MUD, DEEP, BLUE] = [
+  ...[0x2c6a58, 0x5fae5c, 0x8a8f66, 0x2f5650, 0x0c2a2c, 0x2f6fb8],
+].map((c) => new Color(c)) as [Color, Color, Color, Color, Color, Color];
+const tone = new Color();
+
+/** How much of the day reaches the ground under the leaves, 0 to 1. */
+function sunAt(x: number, z: number): number {
+  let sun = 0.42 * ramp(0.45, 0.9, noise2(0.36 * x + 40, 0.36 * z));
+  for (const [bx, bz, wide] of BEAMS) {
+    sun = Math.max(sun, 1 - ramp(0.35 * wide, 1.15 * wide, Math.hypot(x - bx, z - bz)));
+  }
+  return Math.max(sun, 1 - ramp(2, 5, Math.hypot(x, z - 10)));
+}
+
+/** Moss in the shade of the leaves, with patches of light, and the dark between the trees. */
+function colourAt(x: number, z: number): Color {
+  const grain = noise2(1.1 * x, 1.1 * z);
+  const sun = sunAt(x, z);
+  tone
+    .copy(MOSS)
+    .lerp(LIGHT, clamp(0.85 * sun + 0.35 * (noise2(0.3 * x + 9, 0.3 * z) - 0.4), 0, 1));
+  tone.lerp(PATH, 0.62 * (1 - ramp(0.5, 1.5, toWay(x, z) + 0.8 * (grain - 0.5))));
+  tone.lerp(BLUE, 0.5 * (1 - ramp(1, 6.5, Math.hypot(x - OLD.x, z - OLD.z))));
+  tone.lerp(MUD, 0.8 * (1 - ramp(POND.r, POND.r + 1, toPond(x, z))));
+  tone.multiplyScalar(0.56 + 0.42 * sun + 0.12 * grain);
+  return tone.lerp(DEEP, ramp(-1, 4.5, outside(x, z) + 1.6 * (grain - 0.5)));
+}
+
+/** Metres that the ground reaches beyond the clearing, and the side of one of its cells. */
+const REACH = 24;
+const CELL = 0.8;
+
+/** The ground, flat where one walks, with banks under the trees. */
+export function forestGround(): BufferGeometry {
+  const [w, d] = [28 + 2 * REACH, 32 + 2 * REACH];
+  const shape = new PlaneGeometry(w, d, w / CELL, d / CELL).rotateX(-Math.PI / 2);
+  shape.translate(0, 0, -8);
+  const points = shape.getAttribute('position') as BufferAttribute;
+  const colours: number[] = [];
+  for (let i = 0; i < points.count; i++) {
+    const [x, z] = [points.getX(i), points.getZ(i)];
+    const bank = ramp(0.8, 7, outside(x, z));
+    points.setY(i, bank * (0.5 + 1.3 * noise2(0.3 * x, 0.3 * z)));
+    colours.push(...colourAt(x, z).toArray());
+  }
+  shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
+  shape.computeVertexNormals();
+  return shape;
+}

@@ -1,0 +1,146 @@
+import { Group } from 'three';
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { add } from '../../engine/core/meshes';
+import { or, rows, whole } from '../../engine/core/outside';
+import { over, type Pos } from '../../engine/core/points';
+import { mulberry32 } from '../../engine/core/random';
+import { ball, gCyl, shared, turned } from '../../engine/core/shapes';
+import { floatText } from '../../engine/effects/floaters';
+import { burst } from '../../engine/effects/particles';
+import { addIcons } from '../../engine/icons/factory';
+import { blRig } from '../../engine/models/merge';
+import { smooth } from '../../engine/models/palette';
+import { sfx } from '../../engine/sound/sfx';
+import { bag, give } from '../../farm/bag';
+import { deed, index } from '../../farm/deed';
+import { addItem } from '../../farm/items';
+import { toPlayer } from '../../farm/player';
+import { AREA, inWorld } from '../inner/areas';
+import { BOOK } from '../mission/mission';
+import { missaoColetou } from '../mission/old-door';
+
+addItem('cogumelo', {
+  ...{ name: 'Cogumelo azul', sell: 14, color: '#4aa8ff', food: false },
+  ...{ cat: 'materiais', sold: true },
+  use: 'Brilha no escuro. Cresce só no bosque escondido; os vizinhos gostam',
+});
+
+declare module '../mission/mission' {
+  interface MissionBook {
+    /** the mushrooms that the player has picked on that day, 1 for each in their order */
+    bs: { day: number; t: number[] };
+  }
+}
+BOOK.bs = or(v.object({ day: whole(), t: rows(whole(0, 1)) }), { day: 0, t: [] });
+
+/** The pond, which is 1.2 times as long as wide. */
+export const POND = { x: 8.5, z: -13, r: 3.4, long: 1.2 };
+
+/** How far a point is from the pond's middle, as if it were round. */
+export const toPond = (x: number, z: number) => Math.hypot((x - POND.x) / POND.long, z - POND.z);
+
+export interface ForestMushroom {
+  x: number;
+  z: number;
+  s: number;
+}
+
+/** On its bank nothing stands in the water. */
+const BANK = 4.3;
+
+function ashore(x: number, z: number): readonly [x: number, z: number] {
+  const k = BANK / Math.max(0.01, toPond(x, z));
+  return k > 1 ? [POND.x + (x - POND.x) * k, POND.z + (z - POND.z) * k] : [x, z];
+}
+
+const r = mulberry32(4242);
+
+/** In metres of the forest. Saved games know each by its place in the list. */
+export const MUSHROOMS: readonly ForestMushroom[] = [
+  ...(
+    [
+      ...[[-5, 3] as const, [5, 2] as const, [-11, -4] as const, [11, -2] as const],
+      ...[[-3, -10] as const, [2, -22] as const, [-12, -14] as const, [12, -20] as const],
+    ] as const
+  ).map(([x, z]) => ({ x, z, s: 1.5 })),
+  ...Array.from({ length: 18 }, () => {
+    const [x, z] = ashore(26 * r() - 13, 28 * r() - 23);
+    return { x, z, s: 0.7 + 0.4 * r() };
+  }),
+];
+
+const PLACES = MUSHROOMS.map(({ x, z }) => inWorld(AREA.bosque, x, z));
+
+const cap = () =>
+  shared('mushroom-cap', () =>
+    turned(
+      [
+        [0.05, 0.27],
+        [0.2, 0.265],
+        [0.27, 0.29],
+        [0.25, 0.36],
+        [0.17, 0.43],
+        [0.08, 0.465],
+        [0, 0.475],
+      ],
+      14,
+    ),
+  );
+
+/** 0.48 m high, with a cap that glows. */
+export const buildMushroom = (): Group =>
+  blRig('cogumelo', () => {
+    const group = new Group();
+    const stalk = smooth(0xeee6d0, { emissive: 0x1a3a5a });
+    const blue = smooth(0x3a8bff, { emissive: 0x1c56b8, emissiveIntensity: 1.1, roughness: 0.4 });
+    const dots = smooth(0xffffff, { emissive: 0xbfe6ff, emissiveIntensity: 0.9 });
+    add(group, gCyl(0.07, 0.1, 0.34, 9), stalk, 0, 0.17, 0, false);
+    add(group, cap(), blue, 0, 0, 0, false);
+    for (const [x, y, z, size] of [
+      [0.1, 0.425, 0.09, 1],
+      [-0.13, 0.41, 0.05, 0.8],
+      [0, 0.42, -0.14, 0.9],
+      [0.02, 0.36, 0.215, 0.7],
+    ] as const) {
+      add(group, ball(0.04, 8, 6), dots, x, y, z, false).scale.set(size, 0.6 * size, size);
+    }
+    return group;
+  });
+
+addIcons(() => [['cogumelo', buildMushroom, [0.6, 0.5, 1.3]]]);
+
+/** The player has picked it today; yesterday's have grown again. */
+export const isPicked = (i: number) => {
+  const { day, t } = bag.missao.bs;
+  return day === game.day && t[i] === 1;
+};
+
+function markPicked(i: number) {
+  const t = MUSHROOMS.map((_, n) => Number(n === i || isPicked(n)));
+  bag.missao.bs = { day: game.day, t };
+}
+
+const pick = deed('cogumelo', { i: index }, ({ i }) => {
+  const mushroom = MUSHROOMS[i];
+  if (!mushroom || isPicked(i)) return;
+  markPicked(i);
+  give('cogumelo', 1);
+  const at = PLACES[i] as Pos;
+  burst(over(at, 0.6), 0x5ab0ff, 14, 2.2, 3.2, 0.7);
+  sfx.pickup();
+  floatText(over(at, 1.3), '+1 cogumelo azul', 'gold');
+  missaoColetou();
+});
+
+/** Whoever comes so near, in metres, picks it. */
+const REACHED = 1.5;
+
+/** The player picks what he walks past. */
+export function pickNear(): void {
+  PLACES.forEach((at, i) => {
+    if (toPlayer(at) >= REACHED || isPicked(i)) return;
+    // a guest's comes with the host's answer: until then it isn't there twice
+    if (pick({ i })) markPicked(i);
+  });
+}

@@ -1,0 +1,98 @@
+import { Group, type Matrix4 } from 'three';
+import { gBox, gCyl } from '../../../engine/core/shapes';
+import { type Ground, inWorld } from '../../inner/areas';
+import {
+  ilhaBeam,
+  ilhaMat,
+  ilhaMesh,
+  ilhaPut,
+  ilhaTint,
+  type ScenePiece,
+} from '../../scenery/pieces';
+import { ILHA_HUT, ILHA_RANCHO, obra } from '../island';
+
+// How the works on the island are put together: each stage is a group of its own that is only shown or
+// hidden later.
+
+/** The island while it is built. */
+export interface Works {
+  ground: Ground;
+  a: number;
+  /** chance that is the same at every start */
+  r: () => number;
+}
+
+/** What a stage is made of. */
+export interface Stage extends Works {
+  group: Group;
+  /** solid pieces, pieces seen from both sides, and what glows */
+  P: ScenePiece[];
+  leaves: ScenePiece[];
+  G: ScenePiece[];
+}
+
+/** Shown from one stage of the repair to before another. */
+export function stage(works: Works, n0: number, n1: number, fill: (made: Stage) => void): void {
+  const made: Stage = { ...works, group: new Group(), P: [], leaves: [], G: [] };
+  const { group, P, leaves, G } = made;
+  fill(made);
+  for (const [list, kind] of [
+    [P, 'solid'],
+    [leaves, 'leaf'],
+    [G, 'glow'],
+  ] as const) {
+    if (list.length) group.add(ilhaMesh(list, kind));
+  }
+  group.visible = false;
+  works.ground.group.add(group);
+  obra.g.push({ g: group, n0, n1 });
+}
+
+/** Solid from a stage on; metres of the island. */
+export const solidFrom = ({ a }: Works, n0: number, x: number, z: number, r: number) =>
+  obra.obs.push({ n0, o: { ...inWorld(a, x, z), r } });
+
+const frameOf = ({ x, z, turn }: typeof ILHA_HUT) => ilhaMat(x, 0, z, 1, 1, 1, 0, turn);
+export const HUT = frameOf(ILHA_HUT);
+export const RANCHO = frameOf(ILHA_RANCHO);
+
+const tones = (...list: number[]) => {
+  return (r: () => number) => ilhaTint(list[Math.floor(r() * list.length)] as number, r, 0.05);
+};
+export const rotten = tones(0x7f6a52, 0x6e5a44, 0x8a7458, 0x5e4c3a);
+export const worn = tones(0x8a6a48, 0x7a5a3a, 0x9a7a52, 0x6e4e30);
+export const fresh = tones(0xb08050, 0xa47448, 0xbc8c58, 0x9a6a3c);
+export const stones = tones(0x9a958a, 0x8a867e, 0xa8a296, 0x7d7a72);
+export const straw = tones(0xcfa44c, 0xe6c676);
+
+type Three = readonly [x: number, y: number, z: number];
+
+/** A box of that size in a frame; it may be turned. */
+export const box = (
+  list: ScenePiece[],
+  base: Matrix4 | undefined,
+  colour: number,
+  [x, y, z]: Three,
+  [w, h, d]: Three,
+  [rx, ry, rz]: Three = [0, 0, 0],
+) => ilhaPut(list, gBox(1, 1, 1), colour, ilhaMat(x, y, z, w, h, d, rx, ry, rz), base);
+
+/** A square beam from point to point. */
+export const beam = (
+  list: ScenePiece[],
+  base: Matrix4 | undefined,
+  colour: number,
+  from: Three,
+  to: Three,
+  thick = 0.12,
+) => ilhaBeam(list, gBox(1, 1, 1), colour, ...from, ...to, thick, base);
+
+/** A round pole or a rope. */
+export const pole = (
+  list: ScenePiece[],
+  base: Matrix4 | undefined,
+  colour: number,
+  from: Three,
+  to: Three,
+  radius: number,
+) => ilhaBeam(list, gCyl(1, 1, 1, 7), colour, ...from, ...to, radius, base);

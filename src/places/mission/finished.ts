@@ -1,0 +1,80 @@
+import './finished.css';
+import { html, nothing, render } from 'lit-html';
+import { hook } from '../../engine/core/hook';
+import { later, whenLeaving } from '../../engine/core/later';
+import { $, restartAnim } from '../../engine/core/page';
+import { fmtN } from '../../engine/core/texts';
+import { banner } from '../../engine/effects/banner';
+import { burst } from '../../engine/effects/particles';
+import { ico } from '../../engine/icons/icons';
+import { sfx } from '../../engine/sound/sfx';
+import { player } from '../../farm/player';
+import { itemName } from '../../farm/products';
+import { SHOWS } from '../../online/coop/acting';
+
+/** What was earned. */
+interface Earned {
+  coins?: number;
+  xp?: number;
+  items?: Readonly<Record<string, number>>;
+}
+
+/** Seconds for which it is seen. */
+const SEEN = 5.2;
+const CONFETTI = [0xffd84a, 0x86dc5a, 0xff8a6e];
+
+const box = document.createElement('div');
+box.id = 'missaoDone';
+box.hidden = true;
+box.setAttribute('role', 'status');
+
+const star = html`
+  <svg class="ico" viewBox="0 0 24 24" aria-hidden="true">
+    <path d="m12 2 3 6.6 7.2.8-5.4 4.8 1.6 7.1L12 17.6l-6.4 3.7 1.6-7.1L1.8 9.4 9 8.6z" />
+  </svg>
+`;
+
+let hide = () => {};
+
+/** Celebrates a finished mission with what it has earned. */
+export const missaoConcluida = hook((title: string, { coins, xp, items = {} }: Earned): void => {
+  if (!box.isConnected) $('hud')?.append(box);
+  render(
+    html`
+      <span class="rib">Missão concluída!</span>
+      <h2>${title}</h2>
+      <p>
+        ${coins ? html`<span>${ico('moeda')}<b>+${fmtN(coins)}</b> moedas</span>` : nothing}
+        ${xp ? html`<span>${star}<b>+${fmtN(xp)}</b> XP</span>` : nothing}
+        ${Object.entries(items).map(
+          ([k, n]) => html`<span>${ico(k)}<b>×${n}</b> ${itemName(k).toLowerCase()}</span>`,
+        )}
+      </p>
+    `,
+    box,
+  );
+  box.hidden = false;
+  restartAnim(box, 'show');
+  hide();
+  hide = later(SEEN, () => {
+    box.hidden = true;
+  });
+  sfx.level();
+  later(0.35, () => sfx.coin());
+  later(0.6, () => sfx.pickup());
+  CONFETTI.forEach((color, i) => {
+    later(0.22 * i, () => {
+      const { x, z } = player.pos;
+      const [dx, dz] = [Math.random() - 0.5, Math.random() - 0.5];
+      burst({ x: x + 2 * dx, y: 1.2 + 0.4 * i, z: z + 2 * dz }, color, 22, 3.5, 4.5, 1, 1.1);
+    });
+  });
+});
+whenLeaving(() => {
+  box.hidden = true;
+});
+
+/** The big title, for the player whose mission it is: the others don't see it. */
+export const missaoAviso = hook((title: string, sub: string): void => banner(title, sub));
+
+Object.assign(SHOWS, { missaoConcluida, missaoAviso });

@@ -1,0 +1,245 @@
+import './talk.css';
+import { html, nothing } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { over } from '../../engine/core/points';
+import { SAVED, type Section } from '../../engine/core/section';
+import { STEPS } from '../../engine/core/steps';
+import { floatText } from '../../engine/effects/floaters';
+import { burst } from '../../engine/effects/particles';
+import { ico } from '../../engine/icons/icons';
+import { sfx } from '../../engine/sound/sfx';
+import { bag, give, have, take } from '../../farm/bag';
+import { deed, key } from '../../farm/deed';
+import { earn } from '../../farm/money';
+import { closePanels, toast } from '../../farm/page';
+import { inside, player, toPlayer } from '../../farm/player';
+import { SPOT_KINDS } from '../../farm/use';
+import { SHOWS } from '../../online/coop/acting';
+import { portraitURL } from '../../shell/creator/portrait';
+import { profile } from '../../shell/profile/profile';
+import { siteOf, vizAsleep } from '../neighbours/neighbours';
+import { missaoTalk } from '../neighbours/panel';
+import {
+  bosqueAceita,
+  bosqueEntrega,
+  bosqueReward,
+  falaGuest,
+  tonicoEstado,
+} from '../neighbours/tonico';
+import { falaSay } from '../speech/say';
+import { missaoAviso } from './finished';
+import { campGive } from './items';
+import {
+  MISSOES,
+  type MissionPlacard,
+  missaoComeca,
+  missaoFeita,
+  missaoPasso,
+  missaoSet,
+  missaoTermina,
+  story,
+} from './mission';
+
+// The first mission: Tonico tells of his grandfather's door, Dona Marta gives the key for five carrots,
+// in the forest behind it grow blue mushrooms, and in its depth the chest with the letter appears.
+
+MISSOES.bosque = {
+  title: 'O segredo do bosque',
+  giver: 'tonico',
+  reward: { coins: 300, xp: 150, items: { adubo: 5 } },
+};
+
+const CARROTS = 5;
+/** Mushrooms to pick. */
+export const MIS_N = 6;
+
+/** The old door, north of the farm. */
+export const PORTA = { x: 22, z: -58 };
+
+/** Goes through the old door; the forest answers. */
+export const enterBosque = hook((): void => {});
+
+/** The first mission, if it runs. */
+const running = () => (story.missao?.id === 'bosque' ? story.missao : null);
+/** Its step; 0 when it doesn't run. */
+export const bosqueStep = () => running()?.step ?? 0;
+
+/** Where a neighbour stands now. */
+export const npcPos = (id: string) => siteOf(id)?.at() ?? null;
+
+const PLACARDS: Record<number, () => MissionPlacard> = {
+  1: () => ({
+    text: `Leve ${CARROTS} cenouras para a Dona Marta: ela guarda a chave`,
+    ...{ to: npcPos('marta'), label: 'Dona Marta' },
+  }),
+  2: () => ({
+    text: 'Vá até a porta velha, ao norte da fazenda',
+    ...{ to: { x: PORTA.x, z: PORTA.z + 4 }, label: 'Porta velha' },
+  }),
+  3: () => {
+    const n = Math.min(MIS_N, running()?.n ?? 0);
+    return { text: `Colete ${MIS_N} cogumelos azuis no bosque (${n}/${MIS_N})` };
+  },
+  4: () => ({ text: 'Abra o baú do vovô, no fundo do bosque' }),
+  5: () => ({
+    text: 'Volte ao Tonico com a carta do vovô',
+    ...{ to: npcPos('tonico'), label: 'Tonico' },
+  }),
+};
+missaoPasso.answer(() => PLACARDS[bosqueStep()]?.() ?? null);
+
+// --- with the neighbours ---
+
+/** A neighbour says something about the mission, to whoever has done it. */
+const says = hook((id: string, line: string): void => {
+  const w = siteOf(id);
+  if (w) falaSay(w, line);
+});
+Object.assign(SHOWS, { missaoFala: says });
+
+const ACTS: Record<string, () => void> = {
+  aceitar: () => {
+    if (missaoComeca('bosque', 1)) missaoAviso('Nova missão', 'O segredo do bosque');
+  },
+  chave: () => {
+    const missao = running();
+    if (missao?.step !== 1 || have('cenoura') < CARROTS) return;
+    take('cenoura', CARROTS);
+    missao.flags.chave = true;
+    campGive({ chave_velha: 1 });
+    floatText(over(player.pos, 1.9), `−${CARROTS} cenouras`, 'info', 1.6);
+    missaoAviso('Chave velha', 'Agora a porta velha pode ser aberta');
+    says('marta', 'chave');
+    sfx.level();
+    missaoSet(2);
+  },
+  entregar: () => {
+    if (bosqueStep() !== 5) return;
+    Object.assign(bag.inv, { chave_velha: 0, carta_vovo: 0 });
+    missaoTermina();
+  },
+};
+
+/** What the first mission has the player do with a neighbour. */
+export const missaoAct = deed('missao', { act: key }, ({ act }) => {
+  if (Object.hasOwn(ACTS, act)) ACTS[act]?.();
+});
+
+tonicoEstado.answer(() => {
+  if (!story.missao) return missaoFeita('bosque') ? 'feito' : 'oferta';
+  const step = bosqueStep();
+  if (!step) return 'ocupado';
+  return step === 1 ? 's1' : step === 5 ? 's5' : 's2';
+});
+bosqueReward.answer(() => MISSOES.bosque?.reward ?? {});
+bosqueAceita.answer(() => void missaoAct({ act: 'aceitar' }));
+bosqueEntrega.answer(() => {
+  if (bosqueStep() === 5) missaoAct({ act: 'entregar' });
+});
+
+const giveCarrots = () => {
+  if (game.state === 'panel') closePanels();
+  missaoAct({ act: 'chave' });
+};
+
+missaoTalk.answer((id) => {
+  if (id !== 'marta' || bosqueStep() !== 1) return null;
+  const carrots = have('cenoura');
+  const face = portraitURL(siteOf(id)?.v.look ?? {});
+  return html`
+    <div class="mission-talk">
+      ${face ? html`<img src=${face} alt="" />` : nothing}
+      <p>
+        Ah, o Tonico finalmente lembrou da porta do avô dele! Cenouras frescas, que beleza. Troco por
+        esta chave velha. Cuidado no bosque, viu?
+      </p>
+      <button class="btn go" ?disabled=${carrots < CARROTS} @click=${giveCarrots}>
+        ${ico('cenoura', 's')}Entregar ${CARROTS} cenouras
+      </button>
+      <small>${carrots < CARROTS ? `Você tem ${carrots} de ${CARROTS}` : nothing}</small>
+    </div>
+  `;
+});
+
+/** So near, in metres, she takes the carrots by herself; looked at every so many seconds. */
+const HANDS = 3.4;
+const EVERY = 0.4;
+let wait = 0;
+
+STEPS.bosque = (dt) => {
+  if (bosqueStep() !== 1 || game.state !== 'playing' || inside.indoors) return;
+  wait -= dt;
+  if (wait > 0) return;
+  wait = EVERY;
+  const marta = npcPos('marta');
+  if (!marta || toPlayer(marta) >= HANDS || vizAsleep() || have('cenoura') < CARROTS) return;
+  missaoAct({ act: 'chave' });
+};
+
+// a farm from before they were things has the player's key and letter only in his story
+const section = SAVED.missao as Section;
+SAVED.missao = {
+  ...section,
+  load: (saved, farm) => {
+    section.load(saved, farm);
+    const { inv } = bag;
+    if (running()?.flags.chave) inv.chave_velha = Math.max(1, inv.chave_velha ?? 0);
+    if (bosqueStep() === 5) inv.carta_vovo = Math.max(1, inv.carta_vovo ?? 0);
+  },
+};
+
+// --- at the door and behind it ---
+
+export function portaSub(): string {
+  const missao = running();
+  if (missao) return missao.flags.chave ? 'Abrir com a chave velha' : 'Trancada: falta a chave';
+  return missaoFeita('bosque') ? 'Entrar no bosque escondido' : 'Uma porta velha, trancada';
+}
+
+/** The key turns for the first time. */
+const unlock = deed('porta_velha', {}, () => {
+  if (bosqueStep() === 2) missaoSet(3);
+});
+
+/** Somebody tries the old door. */
+export function portaVelha(): void {
+  const missao = running();
+  if (falaGuest()) toast('Só quem cuida da fazenda abre a porta.');
+  else if (missaoFeita('bosque') || missao?.flags.chave) {
+    if (missao?.step === 2) unlock({});
+    enterBosque();
+  } else if (missao) toast('Trancada. Falta pegar a chave com a Dona Marta.');
+  else toast('Uma porta velha, trancada. Quem sabe o Tonico conhece essa história?');
+}
+SPOT_KINDS.porta_velha = { use: portaVelha, verb: 'Porta' };
+
+/** A blue mushroom was picked. */
+export function missaoColetou(): void {
+  const missao = running();
+  if (missao?.step !== 3) return;
+  missao.n++;
+  if (missao.n < MIS_N) return;
+  missaoAviso('Cogumelos coletados', 'Olhe para o fundo da clareira: apareceu um baú');
+  missaoSet(4);
+}
+
+/** Grandfather's chest, which can be opened once. */
+export const bauVovo = deed('bau_vovo', {}, () => {
+  if (bosqueStep() !== 4) {
+    if (missaoFeita('bosque')) toast('O baú já está vazio.');
+    return;
+  }
+  profile.stats.bauVovo = 1;
+  earn(60, 'missões');
+  give('gosma', 3);
+  bag.inv.carta_vovo = 1;
+  burst(over(player.pos, 1), 0xffd27a, 24, 3.5, 4.5, 0.9, 1.2);
+  sfx.level();
+  missaoAviso(
+    'Baú do vovô',
+    'Uma carta antiga, 60 moedas e um pouco de palha. Leve a carta para o Tonico.',
+  );
+  missaoSet(5);
+});
+SPOT_KINDS.bau_vovo = { use: () => void bauVovo({}), verb: 'Abrir' };

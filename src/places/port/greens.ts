@@ -1,0 +1,58 @@
+import { Color, type Mesh } from 'three';
+import { mulberry32 } from '../../engine/core/random';
+import { gCyl, gIco } from '../../engine/core/shapes';
+import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from '../scenery/pieces';
+import { ilhaPalm, ilhaPine, ilhaTree } from '../scenery/plants';
+
+/** Palms at the corners of the rose: x, z, height and where they lean. */
+export const PALMS = [
+  [-5.6, -5.9, 4.6, -0.9],
+  [5.6, -5.9, 4.2, 0.8],
+  [-5.6, -11.6, 4.3, -2],
+  [5.6, -11.6, 4.8, 2.2],
+] as const;
+
+const SUNNY = new Color(0xb4d65a);
+const tone = new Color();
+
+/** Trees behind the village and at its sides, and the palms of the square; always the same. */
+export function greens(): Mesh[] {
+  const r = mulberry32(2024);
+  const trees: ScenePiece[] = [];
+  const plant = (x: number, z: number, s: number) => {
+    const first = trees.length;
+    const grow = r() < 0.3 ? ilhaPine : ilhaTree;
+    grow(trees, x, z, s, r);
+    // by the sea they stand in more light than in a forest
+    const warm = 0.12 + 0.2 * r();
+    for (const piece of trees.slice(first + 1)) {
+      piece.colour = tone.setHex(piece.colour).lerp(SUNNY, warm).getHex();
+    }
+  };
+  for (let k = 0; k < 40; k++) {
+    plant(-30 + 1.55 * k + 0.6 * r(), -34 - 4 * r(), 1.1 + 0.8 * r());
+  }
+  for (let k = 0; k < 12; k++) {
+    for (const side of [-1, 1]) {
+      plant(side * (29 + 3 * r()), -30 + 3.4 * k + 1.2 * r(), 1 + 0.7 * r());
+    }
+  }
+
+  const pots: ScenePiece[] = [];
+  const fronds: ScenePiece[] = [];
+  for (const [x, z, h, lean] of PALMS) {
+    ilhaPut(pots, gCyl(0.74, 0.66, 0.44, 16), 0xb9ad96, ilhaMat(x, 0.22, z));
+    ilhaPut(pots, gCyl(0.82, 0.82, 0.1, 16), 0xd6cbb2, ilhaMat(x, 0.44, z));
+    ilhaPut(pots, gCyl(0.68, 0.68, 0.04, 16), 0x6b4a30, ilhaMat(x, 0.48, z));
+    for (let k = 0; k < 9; k++) {
+      const [a, far] = [0.7 * k, 0.52];
+      const at = ilhaMat(x + far * Math.cos(a), 0.55, z + far * Math.sin(a));
+      const colour = k % 3 ? 0x5c9a3a : ([0xf06a8a, 0xf5d04a, 0xffffff][k / 3] ?? 0xffffff);
+      ilhaPut(pots, gIco(k % 3 ? 0.16 : 0.13, 1), colour, at);
+    }
+    ilhaPalm(pots, fronds, x, z, h, 0.09, lean, r);
+  }
+  const made = [ilhaMesh(trees), ilhaMesh(pots), ilhaMesh(fronds, 'leaf')];
+  for (const mesh of made) mesh.castShadow = mesh.receiveShadow = true;
+  return made;
+}

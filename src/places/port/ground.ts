@@ -1,0 +1,210 @@
+import {
+  BufferGeometry,
+  type CanvasTexture,
+  Color,
+  Float32BufferAttribute,
+  Group,
+  Mesh,
+  PlaneGeometry,
+  RepeatWrapping,
+} from 'three';
+import { clamp, lerp, smoothstep } from '../../engine/core/maths';
+import { add, stdMat } from '../../engine/core/meshes';
+import { mulberry32, noise2 } from '../../engine/core/random';
+import { bent, gBox, gCyl } from '../../engine/core/shapes';
+import { painted } from '../../engine/core/textures';
+import { merged } from '../../engine/models/merge';
+import { palette, smooth } from '../../engine/models/palette';
+import { makeWater } from '../scenery/water';
+
+/** The square ends at the sea with a wall. */
+export const QUAY = 10;
+const SQUARE = { x0: -27, x1: 27, z0: -31, z1: QUAY };
+
+/** Metres from a point to the shore; negative in the water. */
+function inland(x: number, z: number): number {
+  const back = smoothstep(clamp((-30 - z) / 36, 0, 1));
+  const side = 36 + 22 * back - Math.abs(x) + 3 * noise2(0.11 * x + 3, 0.13 * z) - 1.5;
+  const far = z + 92 + 8 * noise2(0.07 * x, 5);
+  return Math.min(side, QUAY + 1.2 - z + noise2(0.3 * x, 9), far);
+}
+
+/** Height of the land, flat where people live. */
+function landAt(x: number, z: number): number {
+  const d = inland(x, z);
+  if (d < 2) return Math.max(-2.5, -0.75 + 0.33 * d);
+  const hill = smoothstep(clamp((-39 - z) / 26, 0, 1)) * smoothstep(clamp(d / 16, 0, 1));
+  const rise = 4 + 11 * noise2(0.045 * x + 7, 0.05 * z - 2);
+  return -0.09 + hill * rise;
+}
+
+const SAND = new Color(0xe9d9ab);
+const GRASS = [new Color(0x8bb955), new Color(0x6fa548), new Color(0x4f8a48)] as const;
+const tone = new Color();
+
+/** The headland on which the village lies, with hills behind. */
+function land(): Mesh {
+  const shape = bent(new PlaneGeometry(132, 112, 66, 56).rotateX(-Math.PI / 2), (p) => {
+    p.z -= 42;
+    p.y = landAt(p.x, p.z);
+  }).toNonIndexed();
+  const at = shape.getAttribute('position');
+  const colours: number[] = [];
+  for (let i = 0; i < at.count; i += 3) {
+    // one colour for each face
+    const [x, y, z] = (['getX', 'getY', 'getZ'] as const).map(
+      (get) => (at[get](i) + at[get](i + 1) + at[get](i + 2)) / 3,
+    ) as [number, number, number];
+    const grass = clamp((inland(x, z) - 4 + 2.5 * noise2(0.4 * x, 0.4 * z)) / 1.5, 0, 1);
+    tone.copy(GRASS[0]).lerp(GRASS[1], noise2(0.21 * x, 0.21 * z));
+    tone.lerp(GRASS[2], clamp(y / 8, 0, 1));
+    tone.lerpColors(SAND, tone, grass);
+    for (let k = 0; k < 3; k++) colours.push(...tone.toArray());
+  }
+  shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
+  shape.computeVertexNormals();
+  const mesh = new Mesh(shape, stdMat(0xffffff, { vertexColors: true, roughness: 1 }));
+  mesh.receiveShadow = true;
+  return mesh;
+}
+
+/** Metres that one picture of the cobbles covers. */
+const COBBLES = 3.86;
+
+/** Rounded stones in rows, every other one shifted by half a stone. */
+function cobbles(): CanvasTexture {
+  const r = mulberry32(99);
+  const picture = painted(256, 256, (pen) => {
+    pen.fillStyle = '#a89878';
+    pen.fillRect(0, 0, 256, 256);
+    for (let row = 0; row < 8; row++) {
+      for (let k = -1; k < 8; k++) {
+        const g = 150 + Math.floor(50 * r());
+        const [x, y] = [32 * k + (row % 2 ? 16 : 0), 32 * row];
+        // what leaves the picture on one side comes back on the other
+        for (const at of k < 0 ? [x, x + 256] : [x]) {
+          pen.fillStyle = `rgb(${g}, ${g - 14}, ${g - 40})`;
+          pen.beginPath();
+          pen.roundRect(at + 1.5, y + 1.5, 29, 29, 7);
+          pen.fill();
+          pen.fillStyle = 'rgba(255, 255, 255, .1)';
+          pen.fillRect(at + 6, y + 5, 18, 4);
+        }
+      }
+    }
+  });
+  picture.wrapS = picture.wrapT = RepeatWrapping;
+  return picture;
+}
+
+/** A flat piece of paving: its stones lie as in all others. */
+function paving(x0: number, x1: number, z0: number, z1: number, y: number): BufferGeometry {
+  const shape = new BufferGeometry();
+  const corners = [
+    [x0, z1],
+    [x1, z1],
+    [x1, z0],
+    [x0, z0],
+  ] as const;
+  const set = (name: string, size: number, values: number[]) =>
+    shape.setAttribute(name, new Float32BufferAttribute(values, size));
+  set(
+    'position',
+    3,
+    corners.flatMap(([x, z]) => [x, y, z]),
+  );
+  set('normal', 3, [0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1, 0]);
+  set(
+    'uv',
+    2,
+    corners.flatMap(([x, z]) => [x / COBBLES, -z / COBBLES]),
+  );
+  return shape.setIndex([0, 1, 2, 0, 2, 3]);
+}
+
+/** The cobbled square with its lighter streets, and a compass rose in its middle. */
+function square(): Group {
+  const group = new Group();
+  const map = cobbles();
+  const stones = smooth(0xc6cede, { map, roughness: 0.95 });
+  const street = smooth(0xe9edf8, { map, roughness: 0.95 });
+  const { x0, x1, z0, z1 } = SQUARE;
+  const lay = (shape: BufferGeometry, material = street) => {
+    add(group, shape, material, 0, 0, 0, false).receiveShadow = true;
+  };
+  lay(paving(x0, x1, z0, z1, 0), stones);
+  for (const z of [-3, -15, -26]) lay(paving(-25, 25, z - 1.6, z + 1.6, 0.012));
+  for (const x of [-22, 0, 22]) lay(paving(x - 1.6, x + 1.6, -26.5, -2.5, 0.018));
+  return group;
+}
+
+const STONES = palette({
+  ...{ pale: [0xd6cfc0], dark: [0x8f4f3c], blue: [0x3a6c90], gold: [0xcf9c40] },
+  ...{ stone: [0x9a9284], cope: [0xc9bea6], wet: [0x6f6a60] },
+});
+
+/** Of light and dark stone, its north to the hills. */
+function rose(group: Group, x: number, z: number): void {
+  const { pale, dark, blue, gold } = STONES();
+  const flat = (r: number, material = pale, y = 0.02) => {
+    add(group, gCyl(r, r, 0.01, 40), material, x, y, z, false).receiveShadow = true;
+  };
+  flat(3.7, dark);
+  flat(3.45, pale, 0.026);
+  flat(2.9, blue, 0.032);
+  flat(2.72, pale, 0.038);
+  for (let k = 0; k < 16; k++) {
+    const long = k % 4 === 0 ? 3.3 : k % 2 === 0 ? 2.4 : 0;
+    const turn = (k * Math.PI) / 8;
+    if (!long) continue;
+    for (const side of [-1, 1]) {
+      const ray = new BufferGeometry();
+      const wide = 0.42 * side;
+      const points = [0, 0, 0, wide, 0, -0.55, 0, 0, -long];
+      const order =
+        side > 0 ? points : [...points.slice(0, 3), ...points.slice(6), ...points.slice(3, 6)];
+      ray.setAttribute('position', new Float32BufferAttribute(order, 3));
+      ray.computeVertexNormals();
+      const paint = side < 0 ? gold : k % 4 === 0 ? dark : blue;
+      const mesh = add(group, ray, paint, x, k % 4 === 0 ? 0.052 : 0.047, z, false);
+      mesh.rotation.y = turn;
+      mesh.receiveShadow = true;
+    }
+  }
+}
+
+/** The wall in which the square ends at the water, with its coping and iron rings. */
+function quayWall(group: Group): void {
+  const { stone, cope, wet } = STONES();
+  const { x0, x1, z1 } = SQUARE;
+  const wide = x1 - x0;
+  add(group, gBox(wide, 1.6, 0.7), stone, 0, -0.82, z1 - 0.05).receiveShadow = true;
+  add(group, gBox(wide, 0.5, 0.74), wet, 0, -0.5, z1 - 0.05, false);
+  for (let k = 0; k < 27; k++) {
+    const x = x0 + 1 + 2 * k;
+    const slab = add(group, gBox(1.94, 0.16, 0.86), k % 3 ? cope : stone, x, 0.02, z1 - 0.1, false);
+    slab.receiveShadow = true;
+  }
+}
+
+const DEEP = new Color(0x1f74b0);
+const BLUE = new Color(0x3193c8);
+const SHALLOW = new Color(0x63cfd0);
+const water = new Color();
+
+/** Everything that lies: land, sea and paving. */
+export function portoGround() {
+  const paved = square();
+  rose(paved, 0, -9);
+  quayWall(paved);
+  const sea = makeWater({
+    ...{ size: [320, 220], cells: [64, 44], at: [0, -0.32, 30], amp: 0.13 },
+    colour: (x, z) => {
+      const out = -inland(x, z);
+      water.lerpColors(SHALLOW, BLUE, smoothstep(clamp(out / 13, 0, 1)));
+      return water.lerp(DEEP, clamp((out - 14) / lerp(50, 60, 0.5), 0, 1));
+    },
+  });
+  sea.mesh.material.roughness = 0.5; // lamps near the quay would burn spots into it
+  return { sea, still: [land(), merged(paved)] };
+}

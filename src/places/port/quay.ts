@@ -1,0 +1,176 @@
+import { Group } from 'three';
+import { add, addGroup, stdMat } from '../../engine/core/meshes';
+import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
+import { merged } from '../../engine/models/merge';
+import { mats, palette } from '../../engine/models/palette';
+import { sack } from '../../engine/models/props';
+import { vizBarrel } from '../neighbours/homestead';
+import { portoBoat } from '../scenery/boats';
+
+/** The pier's middle and half its width. */
+export const BARRELS = [
+  [-9, 2],
+  [-7.2, 3.3],
+  [6.6, 2.2],
+  [-3.4, 6.6],
+  [3.6, 7.2],
+] as const;
+
+/** x, z and turn */
+export const CRATES = [
+  [-4, 4.4, 0.12],
+  [4.6, 5, -0.18],
+] as const;
+
+const M = palette({
+  ...{ deck: [0x9a6a3c], old: [0x8a5e36], seam: [0x5a3d26], pile: [0x6b4a2c], iron: [0x2f3238] },
+  ...{ net: [0x8fa58c], cork: [0xe0b060], red: [0xd2493f], white: [0xf6f0e2] },
+});
+
+/** The pier on which one lands, with its piles and bollards. */
+function pier(group: Group): void {
+  const { deck, old, seam, pile, iron } = M();
+  add(group, gBox(4.8, 0.16, 16.4), seam, 0, -0.09, 16.2);
+  for (let k = 0; k < 27; k++) {
+    const board = add(group, gBox(4.8, 0.1, 0.55), k % 4 === 1 ? old : deck, 0, 0, 8.3 + 0.607 * k);
+    board.receiveShadow = true;
+  }
+  for (let k = 0; k < 6; k++) {
+    for (const side of [-1, 1]) {
+      add(group, gCyl(0.17, 0.2, 2.6, 8), pile, 2.42 * side, -0.75, 9.4 + 3 * k);
+      const rope = add(
+        group,
+        gTorus(0.2, 0.035, 12),
+        mats().sack,
+        2.42 * side,
+        0.3,
+        9.4 + 3 * k,
+        false,
+      );
+      rope.rotation.x = Math.PI / 2;
+    }
+  }
+  for (const z of [11, 17, 23]) {
+    add(group, gCyl(0.13, 0.16, 0.36, 12), iron, 2.05, 0.22, z);
+    add(group, gCyl(0.2, 0.2, 0.09, 12), iron, 2.05, 0.42, z);
+  }
+}
+
+/** A crate with iron corners; one has a sack on top. */
+function crate(group: Group, x: number, z: number, turn: number, laden: boolean): void {
+  const { plank, woodD, stem } = mats();
+  const iron = stdMat(0x4a4640);
+  const box = addGroup(group, [x, 0, z], [0, turn, 0]);
+  add(box, gBox(1.4, 0.8, 1), plank, 0, 0.4, 0).receiveShadow = true;
+  add(box, gBox(1.48, 0.07, 1.08), stdMat(0xb98a52), 0, 0.83, 0).receiveShadow = true;
+  for (const side of [-1, 1]) {
+    for (const y of [0.2, 0.58]) add(box, gBox(1.44, 0.1, 0.04), woodD, 0, y, 0.51 * side, false);
+    for (const end of [-1, 1]) {
+      add(box, gBox(0.1, 0.82, 0.1), iron, 0.68 * side, 0.41, 0.48 * end, false);
+    }
+  }
+  if (!laden) return;
+  const load = addGroup(box, [0.1, 0.86, 0]);
+  sack(load, mats().sack, stem, 0, 0, 0.3);
+}
+
+/** Nets dry on a rack, buoys and pots wait at its foot. */
+function nets(group: Group, x: number, z: number): void {
+  const { woodD } = mats();
+  const { net, cork, red, white } = M();
+  const rack = addGroup(group, [x, 0, z]);
+  for (const side of [-1, 1]) add(rack, gCyl(0.06, 0.08, 1.7, 7), woodD, 1.5 * side, 0.85, 0);
+  add(rack, gCyl(0.05, 0.05, 3.3, 6), woodD, 0, 1.6, 0).rotation.z = Math.PI / 2;
+  // a net is its cords: seen from above, a cloth would look like a sail
+  for (let k = 0; k < 15; k++) {
+    const cord = add(rack, gBox(0.03, 1.35, 0.03), net, 0.2 * (k - 7), 0.92, 0.12, false);
+    cord.rotation.set(-0.16, 0, k % 2 ? 0.1 : -0.1);
+  }
+  for (let k = 0; k < 6; k++) {
+    add(rack, gBox(2.9, 0.03, 0.03), net, 0, 0.36 + 0.22 * k, 0.22 - 0.035 * k, false);
+  }
+  for (let k = 0; k < 7; k++) add(rack, gIco(0.08, 1), cork, 0.45 * (k - 3), 0.26, 0.26, false);
+  for (const [bx, bz, paint] of [
+    [-1.9, 0.5, red],
+    [-1.5, 0.8, white],
+    [1.85, 0.5, red],
+  ] as const) {
+    add(rack, gIco(0.22, 1), paint, bx, 0.2, bz);
+    add(rack, gCyl(0.225, 0.225, 0.06, 12), paint === red ? white : red, bx, 0.2, bz, false);
+  }
+}
+
+const PENNANTS = [0xe0483c, 0xf2d04a, 0x3f9fd0, 0xf6f0e2, 0x5fb85a].map((c) =>
+  stdMat(c, { emissive: c, emissiveIntensity: 0.3 }),
+);
+
+/** Pennants on a line from post to post, which sags in the middle. */
+function pennants(group: Group, x0: number, x1: number, y: number, z: number): void {
+  const cord = mats().sack;
+  const n = Math.round(Math.abs(x1 - x0) / 0.55);
+  const at = (t: number) => y - 2.2 * t * (1 - t);
+  for (let k = 0; k < n; k++) {
+    const [a, b] = [k / n, (k + 1) / n];
+    const [x, step] = [x0 + (x1 - x0) * a, (x1 - x0) / n];
+    const line = add(
+      group,
+      gBox(0.6, 0.02, 0.02),
+      cord,
+      x + step / 2,
+      (at(a) + at(b)) / 2,
+      z,
+      false,
+    );
+    line.rotation.z = Math.atan2(at(b) - at(a), step);
+    const flag = add(
+      group,
+      gCone(0.2, 0.42, 3),
+      PENNANTS[k % PENNANTS.length] ?? cord,
+      x + step / 2,
+      (at(a) + at(b)) / 2 - 0.18,
+      z,
+      false,
+    );
+    flag.rotation.x = Math.PI;
+    flag.scale.z = 0.15;
+  }
+}
+
+/** What stands on quay and pier, as one model. */
+export function quayside(): Group {
+  const group = new Group();
+  pier(group);
+  for (const [x, z] of BARRELS) vizBarrel(group, x, z);
+  CRATES.forEach(([x, z, turn], i) => {
+    crate(group, x, z, turn, i === 0);
+  });
+  nets(group, -9.2, 8.9);
+  pennants(group, -6, 6, 3.1, -1.1);
+  return merged(group);
+}
+
+/** x, z, turn and size of the boats that lie here; the first is Tonico's. */
+const BOATS = [
+  [5.3, 19.5, Math.PI / 2 + 0.05, 1],
+  [-5.2, 14.2, 0.12, 0.8],
+  [14, 12.6, -Math.PI / 2 + 0.08, 0.86],
+  [-17, 13, Math.PI / 2 - 0.1, 0.78],
+  [31, 21, 0.7, 1.1],
+] as const;
+
+/** Boats that rock at their moorings; what comes back moves them. */
+export function harbour(place: Group): (time: number) => void {
+  const boats = BOATS.map(([x, z, turn, size]) => {
+    const boat = portoBoat(size);
+    boat.position.set(x, -0.12, z);
+    boat.rotation.y = turn;
+    place.add(boat);
+    return boat;
+  });
+  return (time) => {
+    boats.forEach((boat, i) => {
+      boat.position.y = -0.12 + 0.05 * Math.sin(1.5 * time + 2 * i);
+      boat.rotation.z = 0.035 * Math.sin(1.2 * time + 1.3 * i);
+    });
+  };
+}

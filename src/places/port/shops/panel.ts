@@ -1,0 +1,139 @@
+import './panel.css';
+import { html, nothing } from 'lit-html';
+import { game } from '../../../engine/core/game';
+import { fmtN } from '../../../engine/core/texts';
+import { ico } from '../../../engine/icons/icons';
+import { have } from '../../../farm/bag';
+import { itemName } from '../../../farm/products';
+import { board, card, catTabs, side } from '../../../shell/board';
+import { portraitURL } from '../../../shell/creator/portrait';
+import { compactUI } from '../../../shell/layout';
+import { sellPrice } from '../../../shell/market/trade';
+import { makePanel } from '../../../shell/panels';
+import { openPortoFeira } from '../port';
+import { PORTO_VENDORS, type Vendor } from '../vendors';
+import {
+  moreOf,
+  PORTO_CATS,
+  portoLeft,
+  portoLista,
+  portoPlano,
+  portoPreco,
+  portoTarde,
+  portoVende,
+  portoVendeTudo,
+  worthOf,
+} from './selling';
+
+/** What is on show; each shop remembers its category and its item while the page lives. */
+const shown = { i: 0, cat: {} as Record<string, string>, item: {} as Record<string, string> };
+const shop = () => PORTO_VENDORS[shown.i] as Vendor;
+
+const andShow = (work: () => unknown) => () => {
+  work();
+  panel.refresh();
+};
+
+function head() {
+  const { look, greet } = shop();
+  const face = portraitURL(look);
+  const half = portoTarde() ? 'nesta tarde' : 'nesta manhã';
+  return html`
+    ${face ? html`<img class="porto-face" src=${face} alt="" />` : nothing}
+    <p class="porto-says">“${greet}”</p>
+    <span class="coins">${ico('moeda')}${fmtN(game.coins)}</span>
+    <span class="coins" title="Quanto as lojas do porto ainda compram hoje">
+      ${ico('mochila')}${portoLeft()} ${compactUI() ? 'itens' : `itens ${half}`}
+    </span>
+  `;
+}
+
+/** Held ones first, then the dearest; no card moves while one sells. */
+function keysOf(kind: Vendor['kind'], cat: string) {
+  const held = (k: string) => (have(k) > 0 ? 0 : 1);
+  return portoLista(kind, cat).sort(
+    (a, b) => held(a) - held(b) || portoPreco(b) - portoPreco(a) || a.localeCompare(b),
+  );
+}
+
+function sellAll() {
+  const { kind } = shop();
+  const total = worthOf(portoPlano(shown.i));
+  const fish = kind === 'peixaria';
+  const small = compactUI();
+  const closed = portoTarde()
+    ? small
+      ? 'Fechado por hoje'
+      : 'Compraram tudo por hoje'
+    : small
+      ? 'Volte à tarde'
+      : 'Compraram tudo nesta manhã: volte à tarde';
+  const what = small
+    ? 'Vender tudo · '
+    : fish
+      ? 'Vender todo o pescado · '
+      : 'Vender tudo, menos material · ';
+  const none = small ? 'Nada a vender' : fish ? 'Sem pescado para vender' : 'Nada para vender';
+  return html`
+    <button id="portoAll" class="btn sun" ?disabled=${total < 1} @click=${andShow(() => portoVendeTudo({ i: shown.i }))}>
+      ${!portoLeft() ? closed : total ? html`${what}${ico('moeda', 's')}\u00a0${fmtN(total)}` : none}
+    </button>
+  `;
+}
+
+function chosen(k: string) {
+  const [n, price] = [have(k), portoPreco(k)];
+  const all = Math.min(n, portoLeft());
+  const sell = (count: number) => andShow(() => portoVende({ i: shown.i, k, n: count }));
+  return side(
+    {
+      ...{ label: 'Sua venda', icon: k, name: itemName(k) },
+      line: n ? `Você tem ${n}` : 'Você não tem',
+      text: html`Aqui <b>${fmtN(price)}</b> cada. Na fazenda: ${fmtN(sellPrice(k))}`,
+    },
+    html`
+      <button class="btn plain" data-n="all" ?disabled=${all < 1} @click=${sell(Math.max(1, all))}>
+        Tudo · ${fmtN(all * price)}
+      </button>
+    `,
+    html`<button class="btn go" data-n="1" ?disabled=${all < 1} @click=${sell(1)}>Vender 1</button>`,
+  );
+}
+
+function draw() {
+  const { kind } = shop();
+  const cats = PORTO_CATS[kind];
+  const cat = cats.find(({ key }) => key === shown.cat[kind])?.key ?? cats[0].key;
+  const keys = keysOf(kind, cat);
+  const k = keys.find((key) => key === shown.item[kind]) ?? keys[0];
+  return board({
+    id: `porto:${kind}:${cat}`,
+    listId: 'portoList',
+    cats: catTabs<string>(cats, cat, (to) => andShow(() => (shown.cat[kind] = to))()),
+    grid: [4, 2],
+    empty: 'Nada para vender nesta parte.',
+    cards: keys.map((key) =>
+      card({
+        ...{ key, icon: key, name: itemName(key), count: have(key) || undefined },
+        line: html`${ico('moeda', 's')}${fmtN(portoPreco(key))} <em class="more">+${moreOf(key)}%</em>`,
+        on: key === k,
+        dim: !have(key),
+        press: andShow(() => (shown.item[kind] = key)),
+      }),
+    ),
+    foot: sellAll(),
+    side: k ? chosen(k) : nothing,
+  });
+}
+
+const panel = makePanel({
+  ...{ id: 'portoPanel', title: () => shop().shop, wide: true },
+  head,
+  draw,
+});
+
+openPortoFeira.answer((i) => {
+  shown.i = PORTO_VENDORS[i] ? i : 0;
+  document.getElementById('portoPanel')?.classList.toggle('fish', shop().kind === 'peixaria');
+  if (panel.open()) document.getElementById('portoPanelClose')?.focus({ preventScroll: true });
+});

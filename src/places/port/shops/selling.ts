@@ -1,0 +1,144 @@
+import { game } from '../../../engine/core/game';
+import { clamp } from '../../../engine/core/maths';
+import { plural } from '../../../engine/core/texts';
+import { sfx } from '../../../engine/sound/sfx';
+import { bag, have } from '../../../farm/bag';
+import { hourNow } from '../../../farm/clock';
+import { amount, deed, index, key } from '../../../farm/deed';
+import { catOf, isGoods, sellItems } from '../../../farm/items';
+import { earn, reward } from '../../../farm/money';
+import { toast } from '../../../farm/page';
+import { itemName } from '../../../farm/products';
+import { FISH } from '../../../production/fishing/fish';
+import { sellCatOf } from '../../../shell/market/market';
+import { orderReserve, sellPrice } from '../../../shell/market/trade';
+import { porto } from '../port';
+import { PORTO_VENDORS, type Vendor } from '../vendors';
+
+/** What the port pays, times the farm's price: for materials less. */
+const PORTO_MULT = 1.5;
+const PORTO_MAT = 1.2;
+/** How many things both shops buy in half a day. */
+const PORTO_CAP = 40;
+
+/** What the sea gives; the net and the traps bring it up. */
+export const SEA_CATCH = ['caranguejo', 'robalo', 'garoupa'];
+
+/** The second half of the day's trade, from 13:00 until dawn. */
+export const portoTarde = () => hourNow() >= 13;
+const portoTurno = () => 2 * game.day + (portoTarde() ? 1 : 0);
+
+/** How many things both shops still buy in this half day. */
+export const portoLeft = () => {
+  if (porto.day !== portoTurno()) return PORTO_CAP;
+  const sold = Object.values(porto.sold).reduce((sum, n) => sum + n, 0);
+  return Math.max(0, PORTO_CAP - sold);
+};
+
+const factor = (k: string) => (catOf(k) === 'materiais' ? PORTO_MAT : PORTO_MULT);
+export const portoPreco = (k: string) => Math.max(1, Math.round(sellPrice(k) * factor(k)));
+/** How much more than on the farm, in percent. */
+export const moreOf = (k: string) => Math.round(100 * (factor(k) - 1));
+
+type Kind = Vendor['kind'];
+
+export const PORTO_CATS = {
+  mercado: [
+    { key: 'colheita', label: 'Colheita', icon: 'cenoura' },
+    { key: 'animais', label: 'Animais', icon: 'ovo' },
+    { key: 'pratos', label: 'Pratos', icon: 'torta' },
+    { key: 'materiais', label: 'Materiais', icon: 'pedra' },
+  ],
+  peixaria: [
+    { key: 'rio', label: 'Peixes do rio', icon: 'tilapia' },
+    { key: 'mar', label: 'Do mar', icon: 'caranguejo' },
+  ],
+} as const satisfies Record<Kind, readonly { key: string; label: string; icon: string }[]>;
+
+const worth = (k: string) => isGoods(k) && sellPrice(k) > 0;
+const fromWater = (k: string) => Object.hasOwn(FISH, k) || SEA_CATCH.includes(k);
+
+/** What a shop buys in one of its categories. */
+export function portoLista(kind: Kind, cat: string): string[] {
+  if (kind === 'peixaria') {
+    const fish =
+      cat === 'rio' ? Object.keys(FISH).filter((k) => !SEA_CATCH.includes(k)) : SEA_CATCH;
+    return fish.filter(worth);
+  }
+  return sellItems().filter((k) => worth(k) && !fromWater(k) && sellCatOf(k) === cat);
+}
+
+const bought = ({ kind }: Vendor) => PORTO_CATS[kind].flatMap(({ key }) => portoLista(kind, key));
+
+/** What the player holds that a shop buys, or either of them, the dearest first. */
+export function portoItens(i?: number): string[] {
+  const shops = i === undefined ? PORTO_VENDORS : PORTO_VENDORS.slice(i, i + 1);
+  const held = new Set(shops.flatMap(bought).filter((k) => have(k) > 0));
+  return [...held].sort((a, b) => portoPreco(b) - portoPreco(a));
+}
+
+/** What selling all at a shop takes: no materials, and nothing that is put by for orders. */
+export function portoPlano(i: number): [k: string, n: number][] {
+  let left = portoLeft();
+  const plan: [string, number][] = [];
+  for (const k of portoItens(i)) {
+    if (PORTO_VENDORS[i]?.kind === 'mercado' && sellCatOf(k) === 'materiais') continue;
+    const n = clamp(have(k) - orderReserve(k), 0, left);
+    if (n > 0) plan.push([k, n]);
+    left -= n;
+  }
+  return plan;
+}
+
+export const worthOf = (plan: readonly (readonly [string, number])[]) =>
+  plan.reduce((sum, [k, n]) => sum + n * portoPreco(k), 0);
+
+function handOver(plan: readonly (readonly [string, number])[]): number {
+  if (porto.day !== portoTurno()) Object.assign(porto, { day: portoTurno(), sold: {} });
+  const before = porto.sold;
+  let count = 0;
+  for (const [k, n] of plan) {
+    bag.inv[k] = have(k) - n;
+    before[k] = (Object.hasOwn(before, k) ? (before[k] ?? 0) : 0) + n;
+    count += n;
+  }
+  reward('portoVendas', 0, count);
+  sfx.coin();
+  return count;
+}
+
+function refusal(k: string, shop: Vendor): string {
+  if (!bought(shop).includes(k)) {
+    return shop.kind === 'peixaria' ? 'Aqui só compro peixe!' : 'Isso você leva na peixaria.';
+  }
+  if (portoLeft()) return have(k) ? '' : 'Você não tem isso.';
+  return portoTarde()
+    ? 'O porto já comprou o que podia hoje. Volte amanhã.'
+    : 'O porto já comprou o que podia nesta manhã. Volte à tarde (depois das 13h).';
+}
+
+/** Sells n of an item in shop i, or as many of those as there are and it still takes. */
+export const portoVende = deed('portoVende', { i: index, k: key, n: amount }, ({ i, k, n }) => {
+  const shop = PORTO_VENDORS[i];
+  if (!shop) return;
+  const no = refusal(k, shop);
+  if (no) {
+    toast(no);
+    return;
+  }
+  const sold = Math.min(n, have(k), portoLeft());
+  earn(portoPreco(k) * sold, 'porto', `${sold}× ${itemName(k).toLowerCase()} (${shop.shop})`);
+  handOver([[k, sold]]);
+});
+
+/** Sells all that a shop takes and that is worth selling. */
+export const portoVendeTudo = deed('portoVendeTudo', { i: index }, ({ i }) => {
+  const shop = PORTO_VENDORS[i];
+  const plan = portoPlano(i);
+  if (!shop || !plan.length) return;
+  const total = worthOf(plan);
+  const count = handOver(plan);
+  const what = plural(count, 'item', 'itens');
+  earn(total, 'porto', `${what} (${shop.shop})`);
+  toast(`Vendeu ${what} por ${total} moedas.`);
+});

@@ -1,0 +1,158 @@
+import type { Group } from 'three';
+import { game } from '../../engine/core/game';
+import { lerp } from '../../engine/core/maths';
+import { between } from '../../engine/core/random';
+import { buildFarmer } from '../../engine/models/farmer';
+import { buildFishStall, buildMarketStall } from '../../engine/models/market';
+import type { Circle } from '../../engine/world/solid';
+import { player } from '../../farm/player';
+import { type AreaDef, type Ground, inWorld, originOf } from '../inner/areas';
+import { flock, gullCry } from '../scenery/gulls';
+import { ilhaHalo } from '../scenery/halos';
+import { ilhaLampPost } from '../scenery/lamp-post';
+import { ilhaMesh, type ScenePiece } from '../scenery/pieces';
+import { lampPools } from '../scenery/pools';
+import { openSky } from '../scenery/sky';
+import { openSun } from '../scenery/sun';
+import { nowAndThen, swash } from '../scenery/water';
+import { HOUSES, LAMP, lighthouse, portoHouse, TOWER, warehouse } from './buildings';
+import { greens, PALMS } from './greens';
+import { portoGround } from './ground';
+import { PORTO_LOOKS, type PortoNpc, porto } from './port';
+import { BARRELS, CRATES, harbour, quayside } from './quay';
+import { PORTO_NODES, startOf, walkOn } from './streets';
+import { PORTO_VENDORS } from './vendors';
+import './shops/panel';
+
+/** Lamps at the edges of the streets, and along the pier. */
+const STREET_LAMPS = [
+  [-6, -1.1],
+  [6, -1.1],
+  [-18, -1.1],
+  [18, -1.1],
+  [-6, -13.2],
+  [6, -13.2],
+] as const;
+const PIER_LAMPS = [10, 16, 22];
+
+/** Somebody at his first crossing. */
+function settle(d: (typeof PORTO_LOOKS)[number], i: number, { group, spots }: Ground, a: number) {
+  const rig = buildFarmer(d.look, { tools: false });
+  const at = startOf(i);
+  const { x, z } = PORTO_NODES[at] ?? { x: 0, z: 0 };
+  const spot = { id: `aldeao:${i}`, ...inWorld(a, x, z), r: 1.5, label: d.name, sub: 'Conversar' };
+  rig.root.position.set(x, 0, z);
+  group.add(rig.root);
+  spots.push(spot);
+  const npc: PortoNpc = {
+    ...{ d, rig, spot, at, to: at, x, z, talk: 0 },
+    ...{ wait: between(0, 3), walk: between(0, 6), chk: 0, lastD: Infinity },
+  };
+  porto.npcs.push(npc);
+}
+
+const standing = (group: Group, x: number, z: number) => {
+  group.position.set(x, 0, z);
+  return group;
+};
+
+/** Builds the port; what comes back colours it by the hour and lets it live. */
+export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'light' | 'frame'>> {
+  const { group, obs, spots } = ground;
+  const { sea, still } = portoGround();
+  const { group: store, wheel } = warehouse();
+  const tower = lighthouse();
+  group.add(sea.mesh, ...still, quayside(), store, tower.group);
+
+  // round things stand in everybody's way, walls in the player's: the streets keep clear of them
+  const round: Circle[] = [];
+  const solid = (x: number, z: number, r: number) => round.push({ x, z, r });
+  for (const house of HOUSES) {
+    const { group: model, wall } = portoHouse(house);
+    group.add(model);
+    for (let x = wall.x0 - 0.3; x <= wall.x1 + 0.3; x += 1.3) {
+      solid(x, wall.z0 + 0.8, 0.9);
+      solid(x, wall.z1 - 0.5, 0.9);
+    }
+  }
+  for (const x of [-19, -17.6, -16.2, -14.8]) solid(x, 3.4, 1.1);
+  solid(TOWER.x, TOWER.z, 1.9);
+  for (const [x, z] of BARRELS) solid(x, z, 0.5);
+  for (const [x, z] of CRATES) solid(x, z, 0.8);
+
+  const posts: ScenePiece[] = [];
+  const panes: ScenePiece[] = [];
+  for (const [x, z] of STREET_LAMPS) {
+    ilhaLampPost(posts, panes, group, a, x, z, 2.6);
+    solid(x, z, 0.3);
+  }
+  for (const z of PIER_LAMPS) ilhaLampPost(posts, panes, group, a, -2.2, z, 2.6);
+  const lamps = ilhaMesh(posts);
+  lamps.castShadow = true;
+  group.add(lamps, ilhaMesh(panes, 'glow'), ...greens());
+  for (const [x, z] of PALMS) solid(x, z, 0.8);
+
+  PORTO_VENDORS.forEach(({ kind, look, shop, sub, x, z }, i) => {
+    const build = kind === 'peixaria' ? buildFishStall : buildMarketStall;
+    const stall = standing(build(), x, z + 1.6);
+    stall.scale.setScalar(1.05);
+    const { root } = buildFarmer(look, { tools: false });
+    group.add(stall, standing(root, x, z - 0.6));
+    spots.push({ id: `porto_feira:${i}`, ...inWorld(a, x, z + 1.6), r: 2.4, label: shop, sub });
+    for (const dx of [-1.2, 0, 1.2]) solid(x + dx, z + 1.6, 0.8);
+  });
+  spots.push({
+    ...{ id: 'barco_volta', ...inWorld(a, 2.2, 21.5), r: 2.4 },
+    ...{ label: 'Barco do Tonico', sub: 'Voltar para a fazenda' },
+  });
+  PORTO_LOOKS.forEach((look, i) => {
+    settle(look, i, ground, a);
+  });
+  obs.push(...round.map(({ x, z, r }) => ({ ...inWorld(a, x, z), r })));
+
+  ilhaHalo(group, a, TOWER.x, LAMP, TOWER.z, 7, 0xffe0a0);
+  const pools = lampPools(group, [
+    ...STREET_LAMPS,
+    ...PIER_LAMPS.map((z) => [-2, z] as const),
+    ...HOUSES.map(([x, z]) => [x, z + 2.6] as const),
+    ...PORTO_VENDORS.map(({ x, z }) => [x, z + 2.4] as const),
+  ]);
+  const sun = openSun(group, { z: -6 });
+  const boats = harbour(group);
+  const gulls = flock(group, {
+    ...{ count: 7, x: [-20, 20], z: [10, 40] },
+    ...{ r: [5, 15], sp: [0.25, 0.55], h: [5, 10] },
+  });
+  const sounds = [nowAndThen(1.8, 3.4, swash), nowAndThen(6, 15, gullCry)];
+  const street = { npcs: porto.npcs, obs: round };
+  const origin = originOf(a);
+  const me = { x: 0, z: 0 };
+
+  return {
+    light: (night, eve) => {
+      openSky(a, night, { hemi: [0.5, 0.4] });
+      sun(night, eve);
+      pools(night);
+      sea.shine(night);
+      tower.shine.opacity = 0.16 * night;
+      tower.beam.visible = night > 0;
+      tower.light.emissiveIntensity = lerp(0.5, 2.1, night);
+    },
+    frame: (dt) => {
+      const { time } = game;
+      tower.beam.rotation.y += 0.7 * dt;
+      wheel.rotation.z -= 1.4 * dt;
+      sea.roll(dt);
+      boats(time);
+      gulls();
+      for (const sound of sounds) sound(dt);
+      me.x = player.pos.x - origin.x;
+      me.z = player.pos.z - origin.z;
+      for (const npc of porto.npcs) {
+        walkOn(npc, dt, time, street, me);
+        npc.rig.root.position.set(npc.x, 0, npc.z);
+        Object.assign(npc.spot, inWorld(a, npc.x, npc.z));
+      }
+    },
+  };
+}

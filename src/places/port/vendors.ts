@@ -1,0 +1,37 @@
+import type { Look } from '../../engine/models/look';
+
+/** Somebody who sells at one of the port's stalls. */
+export interface Vendor {
+  name: string;
+  kind: 'mercado' | 'peixaria';
+  shop: string;
+  sub: string;
+  /** said over his counter */
+  greet: string;
+  /** in metres of the port */
+  x: number;
+  z: number;
+  look: Partial<Look>;
+}
+
+/** The two shops by their number. */
+export const PORTO_VENDORS: readonly Vendor[] = [
+  {
+    ...{ name: 'Seu Almir', kind: 'mercado', shop: 'Mercado do Almir', x: 15.5, z: 1.8 },
+    sub: 'Colheita, ovos, leite, pratos e mais: paga mais caro',
+    greet: 'Chegue, freguês! Compro de tudo um pouco e pago bem pelo que vem de fora.',
+    look: {
+      ...{ hat: 'cowboy', hatC: 0xb8432f, shirt: 0xf2d04a, pants: 0x35404a, skin: 0xb07a4a },
+      ...{ hair: 0x888888, hairS: 'curto', beard: 'bigode', bottom: 'macacao' },
+    },
+  },
+  {
+    ...{ name: 'Dona Léa', kind: 'peixaria', shop: 'Peixaria da Léa', x: 21, z: 1.8 },
+    sub: 'Só peixe e pescado: paga mais caro',
+    greet: 'Peixe fresco é comigo! Traga o que você pescou que eu pago bem.',
+    look: {
+      ...{ body: 'f', hat: 'nada', shirt: 0x3a9ac8, pants: 0xf2efe6, skin: 0xe0ae7c },
+      ...{ hair: 0x3a2418, hairS: 'coque', bottom: 'saia' },
+    },
+  },
+];

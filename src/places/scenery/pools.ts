@@ -1,0 +1,27 @@
+import { AdditiveBlending, type Group, InstancedMesh, MeshBasicMaterial, Object3D } from 'three';
+import { discGeo } from '../../engine/core/shapes';
+import { glowTexture } from '../../engine/models/lamp';
+
+/** The light that lamps throw on the ground; what comes back sets it by the share of night. */
+export function lampPools(
+  place: Group,
+  lamps: readonly (readonly [x: number, z: number])[],
+  size = 4.2,
+): (night: number) => void {
+  const light = { map: glowTexture(), transparent: true, depthWrite: false, opacity: 0 };
+  const paint = new MeshBasicMaterial({ ...light, color: 0xffa050, blending: AdditiveBlending });
+  const pools = new InstancedMesh(discGeo(), paint, lamps.length);
+  const disc = new Object3D();
+  lamps.forEach(([x, z], i) => {
+    disc.position.set(x, 0.07 + 0.001 * (i % 8), z);
+    disc.scale.setScalar(size);
+    disc.updateMatrix();
+    pools.setMatrixAt(i, disc.matrix);
+  });
+  pools.frustumCulled = false;
+  place.add(pools);
+  return (night) => {
+    pools.visible = night > 0.02;
+    paint.opacity = 0.5 * night;
+  };
+}

@@ -1,0 +1,63 @@
+import { DirectionalLight, type Scene } from 'three';
+import { view } from '../../engine/core/page';
+import { curScene, stage, sun, suns } from '../../engine/core/stage';
+import { GFX_SOMBRAS, gfx } from './options';
+
+// Nothing here changes a shader program: the device would halt while it makes them anew.
+
+/** Of the device's own dots more are never drawn: nobody sees them. */
+const SHARPEST = view.coarse ? 1.5 : 2;
+
+/** Draws as sharply as is wanted. The picture is lost with the change, so the next thing is to draw it. */
+function sharpen() {
+  const ratio = Math.max(0.5, (Math.min(devicePixelRatio || 1, SHARPEST) * gfx.res) / 100);
+  if (stage.renderer?.getPixelRatio() !== ratio) stage.renderer?.setPixelRatio(ratio);
+}
+
+/** What throws shadows in each scene: in the house that is the day behind its windows. */
+const casters = new WeakMap<Scene, DirectionalLight[]>();
+
+function castersOf(scene: Scene): DirectionalLight[] {
+  let list = casters.get(scene);
+  if (!list) {
+    list = scene.children.filter(
+      (one): one is DirectionalLight => one instanceof DirectionalLight && one.castShadow,
+    );
+    casters.set(scene, list);
+  }
+  return list;
+}
+
+const drawn = { pictures: 0, scene: null as Scene | null, sombra: '' };
+
+function shade() {
+  const { size, reach, every, radius } = GFX_SOMBRAS[gfx.sombra];
+  const { shadow } = sun;
+  const edge = shadow.camera;
+  if (edge.right !== reach) {
+    Object.assign(edge, { left: -reach, right: reach, top: reach, bottom: -reach });
+    edge.updateProjectionMatrix();
+  }
+  shadow.mapSize.setScalar(size);
+  shadow.radius = radius;
+
+  const scene = curScene();
+  const isNew = drawn.scene !== scene || drawn.sombra !== gfx.sombra;
+  Object.assign(drawn, { scene, sombra: gfx.sombra });
+  drawn.pictures++;
+  const due = isNew || (every > 0 && drawn.pictures % every === 0);
+  for (const list of [castersOf(scene), suns]) {
+    for (const { shadow: own } of list) {
+      own.autoUpdate = false;
+      own.intensity = every ? 1 : 0;
+      own.needsUpdate = due;
+    }
+  }
+}
+
+/** Puts the options in force, just before each picture. */
+export function gfxAplica(): void {
+  sharpen();
+  shade();
+  document.body.classList.toggle('gfx-sem-vidro', !gfx.vidro);
+}

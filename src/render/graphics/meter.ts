@@ -1,0 +1,67 @@
+import './meter.css';
+import { API_BASE } from '../../online/addresses';
+import { net } from '../../online/net';
+import { gfx } from './options';
+
+/** ms over which pictures are counted, and between two pings. */
+const WINDOW = 700;
+const PING = 4000;
+
+const gfxMed = { el: null as HTMLElement | null, from: 0, n: 0 };
+
+/** How long the server takes to answer. The first question also pays for the connection: the least of three counts. */
+const ping = { samples: [] as number[], last: -PING, busy: false, ms: null as number | null };
+
+function askServer(now: number) {
+  if (!net.mode) {
+    ping.samples = [];
+    ping.ms = null;
+    return;
+  }
+  if (ping.busy || now - ping.last < PING) return;
+  ping.busy = true;
+  ping.last = now;
+  const sent = performance.now();
+  const address = `${new URL(API_BASE, location.href).origin}/health?t=${Date.now()}`;
+  fetch(address, { mode: 'no-cors', cache: 'no-store', signal: AbortSignal.timeout(PING) })
+    .then(() => {
+      ping.samples = [...ping.samples, performance.now() - sent].slice(-3);
+      ping.ms = Math.round(Math.min(...ping.samples));
+    })
+    .catch(() => {
+      ping.ms = null;
+    })
+    .finally(() => {
+      ping.busy = false;
+    });
+}
+
+const paceOf = (fps: number) => (fps >= 50 ? 'bom' : fps >= 30 ? 'medio' : 'ruim');
+
+/** Counts the pictures that are played and shows them, if the player wants to know. */
+export function gfxMedida(now: number): void {
+  if (!gfx.medidor) {
+    gfxMed.from = 0;
+    if (gfxMed.el) gfxMed.el.hidden = true;
+    return;
+  }
+  gfxMed.el ??= makeMeter();
+  gfxMed.el.hidden = false;
+  askServer(now);
+  if (!gfxMed.from) Object.assign(gfxMed, { from: now, n: 0 });
+  else gfxMed.n++;
+  const passed = now - gfxMed.from;
+  if (passed < WINDOW) return;
+  const fps = Math.round((gfxMed.n * 1000) / passed);
+  gfxMed.el.textContent = `${fps} FPS${ping.ms === null ? '' : ` · ping ${ping.ms} ms`}`;
+  gfxMed.el.className = paceOf(fps);
+  Object.assign(gfxMed, { from: now, n: 0 });
+}
+
+function makeMeter(): HTMLElement {
+  const el = document.createElement('div');
+  el.id = 'gfxMed';
+  el.ariaHidden = 'true';
+  document.body.append(el);
+  return el;
+}

@@ -1,0 +1,131 @@
+import { view } from '../../engine/core/page';
+import { saveSettings, settings } from '../../shell/settings';
+
+/** How the sun's shadow is drawn. */
+interface Shadow {
+  name: string;
+  /** dots along each side of its picture */
+  size: number;
+  /** metres from the farmer to the edge of what has shadows */
+  reach: number;
+  /** it is drawn anew in every so many pictures */
+  every: number;
+  /** how soft its edges are */
+  radius: number;
+}
+
+export const GFX_SOMBRAS = {
+  off: { name: 'Nenhuma', size: 16, reach: 16, every: 0, radius: 1 },
+  minima: { name: 'Mínimas', size: 512, reach: 16, every: 2, radius: 1.5 },
+  leve: { name: 'Leves', size: 1024, reach: 22, every: 1, radius: 1.4 },
+  suave: { name: 'Suaves', size: view.coarse ? 1024 : 2048, reach: 26, every: 1, radius: 1 },
+} satisfies Record<string, Shadow>;
+
+/** What a preset decides. */
+export interface GfxFields {
+  sombra: keyof typeof GFX_SOMBRAS;
+  /** share of the device's own dots that is drawn, in per cent */
+  res: number;
+  /** most pictures in a second; 0: as many as the display shows */
+  fps: number;
+  /** one light that goes with the farmer, or one for each lamp */
+  luzes: 'perto' | 'todas';
+  /** what lies behind the touch controls is blurred */
+  vidro: boolean;
+}
+
+/** In the order in which a set of options is recognised. */
+export const GFX_PRESETS = {
+  economico: {
+    name: 'Econômico',
+    look: { sombra: 'minima', res: 70, fps: 30, luzes: 'perto', vidro: false },
+  },
+  equilibrado: {
+    name: 'Equilibrado',
+    look: { sombra: 'leve', res: 100, fps: 60, luzes: 'perto', vidro: true },
+  },
+  bonito: {
+    name: 'Bonito',
+    look: { sombra: 'suave', res: 100, fps: 0, luzes: 'perto', vidro: true },
+  },
+} satisfies Record<string, { name: string; look: GfxFields }>;
+
+export type GfxPreset = keyof typeof GFX_PRESETS;
+
+export const RES = [50, 70, 85, 100];
+export const FPS = [30, 60, 0];
+
+export interface Gfx extends GfxFields {
+  preset: GfxPreset | 'custom';
+  /** the pictures in a second are shown */
+  medidor: boolean;
+  /** the game no longer lowers anything by itself on this device */
+  autoOff: boolean;
+  /** how often it has */
+  autoN: number;
+}
+
+declare module '../../shell/settings' {
+  interface Settings {
+    gfx: Gfx;
+  }
+}
+
+const isIn = <T extends object>(table: T, key: unknown): key is keyof T =>
+  typeof key === 'string' && Object.hasOwn(table, key);
+
+/** Reads what is kept. A preset is what it is today, whatever it was when it was chosen. */
+export function gfxCarrega(kept: unknown): Gfx {
+  const g: Record<string, unknown> = kept !== null && typeof kept === 'object' ? { ...kept } : {};
+  const first = view.coarse ? 'equilibrado' : 'bonito';
+  const named = isIn(GFX_PRESETS, g.preset) ? g.preset : null;
+  const base: GfxFields = GFX_PRESETS[named ?? first].look;
+  const own = named || g.preset !== 'custom' ? {} : g;
+  const among = (list: number[], value: unknown, else_: number) =>
+    value !== null && value !== '' && list.includes(Number(value)) ? Number(value) : else_;
+  return {
+    preset: named ?? (g.preset === 'custom' ? 'custom' : first),
+    sombra: isIn(GFX_SOMBRAS, own.sombra) ? own.sombra : base.sombra,
+    res: among(RES, own.res, base.res),
+    fps: among(FPS, own.fps, base.fps),
+    luzes: own.luzes === 'todas' || own.luzes === 'perto' ? own.luzes : base.luzes,
+    vidro: 'vidro' in own ? ![false, 0, '0'].includes(own.vidro as never) : base.vidro,
+    medidor: !!g.medidor,
+    autoOff: !!g.autoOff,
+    autoN: Math.max(0, Math.trunc(Number(g.autoN)) || 0),
+  };
+}
+
+// not one of the choices that "Restaurar padrão" takes back
+settings.gfx = gfxCarrega(settings.gfx);
+
+/** The graphics of this device: one record for the whole run. */
+export const gfx = settings.gfx;
+
+const same = (look: GfxFields) =>
+  Object.entries(look).every(([key, value]) => gfx[key as keyof GfxFields] === value);
+
+/** Sets some of the options, and recognises the preset that they make. */
+export function gfxFixa(fields: Partial<GfxFields>): void {
+  Object.assign(gfx, fields);
+  const keys = Object.keys(GFX_PRESETS) as GfxPreset[];
+  gfx.preset = keys.find((key) => same(GFX_PRESETS[key].look)) ?? 'custom';
+  saveSettings();
+}
+
+export const gfxPreset = (key: GfxPreset): void => gfxFixa(GFX_PRESETS[key].look);
+
+/** Takes the next step towards a lighter game; false when there is none left. */
+export function gfxMaisLeve(): boolean {
+  const { preset, luzes, sombra, res, vidro } = gfx;
+  if (preset === 'bonito') gfxPreset('equilibrado');
+  else if (preset === 'equilibrado') gfxPreset('economico');
+  else if (luzes !== 'perto') gfxFixa({ luzes: 'perto' });
+  else if (sombra === 'suave' || sombra === 'leve') gfxFixa({ sombra: 'minima' });
+  else if (res > 70) gfxFixa({ res: 70 });
+  else if (vidro) gfxFixa({ vidro: false });
+  else if (res > 50) gfxFixa({ res: 50 });
+  else if (sombra !== 'off') gfxFixa({ sombra: 'off' });
+  else return false;
+  return true;
+}

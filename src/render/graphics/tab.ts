@@ -1,0 +1,125 @@
+import './tab.css';
+import { html } from 'lit-html';
+import { saveSettings } from '../../shell/settings';
+import { type Choice, choice, paint, SETTING_TABS } from '../../shell/settings-panel';
+import {
+  FPS,
+  GFX_PRESETS,
+  GFX_SOMBRAS,
+  type GfxFields,
+  type GfxPreset,
+  gfx,
+  gfxFixa,
+  gfxPreset,
+  RES,
+} from './options';
+
+/** A choice by hand holds: from then on the game changes nothing by itself. */
+function byHand(choose: () => void) {
+  gfx.autoOff = true;
+  choose();
+  paint();
+}
+
+type Row = Omit<Choice, 'now' | 'choose'>;
+
+/** A row for one of the options; `read` makes its value of the button's text. */
+function option<K extends keyof GfxFields>(key: K, row: Row, read: (v: string) => unknown) {
+  const full = { ...row, now: () => `${gfx[key]}`, choose: () => {} };
+  return () => choice(full, (v) => byHand(() => gfxFixa({ [key]: read(v) })));
+}
+
+const ROWS = [
+  option(
+    'sombra',
+    {
+      ...{ id: 'gfxSombra', label: 'Sombras', small: 'o que mais pesa' },
+      choices: () => Object.entries(GFX_SOMBRAS).map(([key, { name }]) => [key, name] as const),
+    },
+    String,
+  ),
+  option(
+    'res',
+    {
+      ...{ id: 'gfxRes', label: 'Nitidez', small: 'resolução da imagem' },
+      choices: () => RES.map((n) => [`${n}`, `${n}%`] as const),
+    },
+    Number,
+  ),
+  option(
+    'fps',
+    {
+      ...{ id: 'gfxFps', label: 'Quadros por segundo', small: 'menos = mais frio' },
+      choices: () => FPS.map((n) => [`${n}`, n ? `${n}` : 'Livre'] as const),
+    },
+    Number,
+  ),
+  option(
+    'luzes',
+    {
+      ...{ id: 'gfxLuzes', label: 'Luzes das luminárias', small: 'acompanha = bem mais leve' },
+      choices: () => [
+        ['perto', 'Acompanha você'],
+        ['todas', 'Todas'],
+      ],
+    },
+    String,
+  ),
+  option(
+    'vidro',
+    {
+      ...{ id: 'gfxVidro', label: 'Vidro nos botões', small: 'borrão no celular' },
+      choices: () => [
+        ['true', 'Sim'],
+        ['false', 'Não'],
+      ],
+    },
+    (v) => v === 'true',
+  ),
+];
+
+const meter: Choice = {
+  ...{ id: 'gfxMedidor', label: 'Mostrar FPS', small: 'e o ping, jogando junto' },
+  choices: () => [
+    ['false', 'Não'],
+    ['true', 'Sim'],
+  ],
+  now: () => `${gfx.medidor}`,
+  choose: (v) => {
+    gfx.medidor = v === 'true';
+    saveSettings();
+    paint();
+  },
+};
+
+const preset = (key: GfxPreset) => html`
+  <button
+    class=${key === gfx.preset ? 'btn' : 'btn plain'}
+    data-v=${key}
+    aria-pressed=${key === gfx.preset}
+    @click=${() => byHand(() => gfxPreset(key))}
+  >
+    ${GFX_PRESETS[key].name}
+  </button>
+`;
+
+const hint = () =>
+  gfx.autoOff
+    ? html`Pesado ou travando? Escolha <b>Econômico</b>. Vale na hora.`
+    : 'Se ficar pesado, o jogo deixa mais leve sozinho. Escolhendo aqui, vale a sua escolha.';
+
+SETTING_TABS.Gráficos = () => html`
+  <div id="stGfx">
+    <section>
+      <h3>
+        Qualidade
+        <small>${gfx.preset === 'custom' ? 'Personalizado' : GFX_PRESETS[gfx.preset].name}</small>
+      </h3>
+      <div class="gfx-presets" role="group" aria-label="Qualidade">
+        ${(Object.keys(GFX_PRESETS) as GfxPreset[]).map(preset)}
+      </div>
+      <p>${hint()}</p>
+    </section>
+    <section>${ROWS.map((row) => row())}${choice(meter, meter.choose)}</section>
+  </div>
+`;
