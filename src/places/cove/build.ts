@@ -43,7 +43,7 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
     colour: (_x, z) => blend(0x6cc8bc, 0x2a7ea6, (-z - 11) / 22),
   });
   site.add(sea.mesh);
-  const sun = openSun(ground.group, { z: -10, half: 30 });
+  const sun = openSun(ground.group, { z: -10, half: 30, day: 0.52 });
   const pools = lampPools(ground.group, [...PIER_LAMPS, ...DOOR_LAMPS]);
 
   ground.spots.push(
@@ -61,7 +61,7 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
   const birds = nowAndThen(2.5, 7.5, chirp);
   return {
     light: (night, eve) => {
-      openSky(a, night, { hemi: [0.54, 0.4] });
+      openSky(a, night, { hemi: [0.48, 0.4] });
       sun(night, eve);
       pools(night);
       sea.shine(night);

@@ -47,7 +47,7 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
     },
   });
   site.add(sea.mesh);
-  const sun = openSun(ground.group, { z: CENTRE, half: 27 });
+  const sun = openSun(ground.group, { z: CENTRE, half: 27, day: 0.5 });
   const pools = lampPools(ground.group, [...TORCHES, LAMP]);
 
   const talk = { id: 'ilha_tonico', ...inWorld(a, 3.6, 3.3), r: 1.2 };
@@ -76,7 +76,7 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
   const cries = nowAndThen(6, 15, gullCry);
   return {
     light: (night, eve) => {
-      openSky(a, night, { hemi: [0.52, 0.4], rooms: [0.06, 0.32], stage: ilha.stage });
+      openSky(a, night, { hemi: [0.48, 0.4], rooms: [0.06, 0.32], stage: ilha.stage });
       sun(night, eve);
       pools(night);
       sea.shine(night);
