@@ -33,9 +33,16 @@ export function siteOn(ground: Ground, a: number, seed: number): Site {
     solid: (x, z, radius) => void ground.obs.push({ ...inWorld(a, x, z), r: radius }),
     add: (...things) => void ground.group.add(...things),
     finish: () => {
-      const meshes = [ilhaMesh(P), ilhaMesh(L, 'leaf')];
-      for (const mesh of meshes) mesh.castShadow = mesh.receiveShadow = true;
-      ground.group.add(...meshes, ilhaMesh(G, 'glow'));
+      for (const [list, kind] of [
+        [P, 'solid'],
+        [L, 'leaf'],
+        [G, 'glow'],
+      ] as const) {
+        if (!list.length) continue;
+        const mesh = ilhaMesh(list, kind);
+        mesh.castShadow = mesh.receiveShadow = kind !== 'glow';
+        ground.group.add(mesh);
+      }
     },
   };
 }
