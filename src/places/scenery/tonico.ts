@@ -7,7 +7,6 @@ import type { FarmerRig } from '../../engine/models/rigs';
 import { player } from '../../farm/player';
 import { VIZ } from '../neighbours/neighbours';
 import { fala } from '../speech/say';
-import { softShadows } from './shadows';
 
 /** Tonico where he waits for the player, away from his own place. */
 export interface Doll extends FarmerRig {
@@ -25,7 +24,6 @@ export function ilhaTonico(place: Group, lx: number, lz: number, yaw0: number): 
   const rig = buildFarmer(look, { tools: false });
   rig.root.position.set(lx, 0, lz);
   rig.root.rotation.y = yaw0;
-  rig.root.add(softShadows([[0, 0, 0.42]]));
   place.add(rig.root);
   const { x, z } = place.position;
   return Object.assign(rig, { yaw0, lx, lz, x: x + lx, z: z + lz });
