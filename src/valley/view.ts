@@ -1,5 +1,6 @@
 import type { Vector3 } from 'three';
 import { clamp, lerp, smoothstep } from '../engine/core/maths';
+import type { Pos } from '../engine/core/points';
 import { player } from '../farm/player';
 import { AREA, originOf } from '../places/inner/areas';
 import { wideView } from '../places/scenery/view';
@@ -20,4 +21,15 @@ export function valeView(at: Vector3, look: Vector3, k: number): void {
   const gate = clamp((7 - aside) / 4, 0, 1) * smoothstep(clamp((z - 22) / 8, 0, 1));
   const deep = clamp((VALE_T.z0 + 3 - z) / 4, 0, 1);
   wideView(at, look, k, lerp(OPEN * room, deep, gate));
+  turnAbout(at, player.pos, TOWARDS * gate * deep);
+  turnAbout(look, player.pos, TOWARDS * gate * deep);
+}
+
+/** At the gate the picture turns a little to the right, where the waterfall is. */
+const TOWARDS = 0.24;
+
+function turnAbout(point: Vector3, { x, z }: Pos, by: number): void {
+  const [dx, dz, c, s] = [point.x - x, point.z - z, Math.cos(by), Math.sin(by)];
+  point.x = x + c * dx - s * dz;
+  point.z = z + s * dx + c * dz;
 }

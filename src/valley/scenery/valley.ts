@@ -1,7 +1,7 @@
 import { between } from '../../engine/core/random';
 import { audio, tone } from '../../engine/sound/audio';
 import { player } from '../../farm/player';
-import type { Ground } from '../../places/inner/areas';
+import type { AreaDef, Ground } from '../../places/inner/areas';
 import type { Life } from '../../places/scenery/life';
 import { lampPools } from '../../places/scenery/pools';
 import { siteOn } from '../../places/scenery/site';
@@ -13,8 +13,10 @@ import type { valleyGrowth } from '../trees';
 import { bridges } from './bridges';
 import { cover, pebbles } from './cover';
 import { land } from './land';
-import { ridge, tunnel, wall } from './mountains';
+import { valeMapa } from './map';
+import { ridge, wall } from './mountains';
 import { streams } from './streams';
+import { gate, tunnel } from './tunnel';
 import { DOORSTEPS, LAMPS, village } from './village';
 import { waterfall } from './waterfall';
 import { woods } from './woods';
@@ -24,7 +26,7 @@ export function valeMonta(
   ground: Ground,
   a: number,
   { arvores, palmas }: ReturnType<typeof valleyGrowth>,
-): Life {
+): Life & Pick<AreaDef, 'picture'> {
   const site = siteOn(ground, a, 2026);
   const sea = land(site, arvores);
   const water = streams();
@@ -47,7 +49,9 @@ export function valeMonta(
     const { x, z } = ground.group.position;
     if (dark < 0.5 && !valeNoTunel(player.pos.x - x, player.pos.z - z)) chirp();
   });
+  const lintel = gate(ground.group);
   return {
+    picture: valeMapa(),
     light: (night, eve) => {
       dark = night;
       openSky(a, night, { hemi: [0.5, 0.4] });
@@ -62,6 +66,7 @@ export function valeMonta(
       water.run();
       falls.fall(dt);
       birds(dt);
+      lintel(dt);
     },
   };
 }
