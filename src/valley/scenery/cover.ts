@@ -1,10 +1,12 @@
-import { gCone, gIco } from '../../engine/core/shapes';
+import { CylinderGeometry } from 'three';
+import { gCone, gIco, shared } from '../../engine/core/shapes';
 import { crownShape, rockShape } from '../../engine/world/wild-shapes';
 import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
 import type { Site } from '../../places/scenery/site';
 import {
   along,
   VALE_LAGOA,
+  VALE_POCO,
   VALE_PRACA,
   VALE_RIO_W,
   VALE_RIOS,
@@ -27,6 +29,7 @@ const isOpen = (x: number, z: number) =>
   Math.hypot(x - VALE_PRACA.x, z - VALE_PRACA.z) > 7.5 &&
   valeEll(x, z, VALE_SERRA) > 1.08 &&
   valeEll(x, z, VALE_LAGOA) > 1.1 &&
+  valeEll(x, z, VALE_POCO) > 1.1 &&
   !valeNoTunel(x, z);
 
 /** Tufts of grass, flowers and low bushes all over the valley. */
@@ -116,3 +119,40 @@ export function pebbles({ P, L, r }: Site): void {
     }
   }
 }
+
+/** Water lilies on the lagoon, in two drifts off the current. */
+export function lilies({ P, r }: Site): void {
+  for (let k = 0; k < 34; k++) {
+    const [u, far] = [(k % 2 ? 2.2 : 5.6) + 1.3 * (r() - 0.5), 0.5 + 0.38 * r()];
+    const x = VALE_LAGOA.x + VALE_LAGOA.rx * far * Math.cos(u);
+    const z = VALE_LAGOA.z + VALE_LAGOA.rz * far * Math.sin(u);
+    const size = 0.26 + 0.22 * r();
+    ilhaPut(
+      P,
+      leafPad(),
+      ilhaTint(0x4f9a4a, r, 0.1),
+      ilhaMat(x, -0.16, z, size, 1, size, 0, 6 * r()),
+    );
+    if (k % 3) continue;
+    for (let n = 0; n < 6; n++) {
+      const [px, pz] = [x + 0.09 * Math.cos(1.05 * n), z + 0.09 * Math.sin(1.05 * n)];
+      const petal = ilhaMat(
+        px,
+        -0.05,
+        pz,
+        0.6,
+        1.4,
+        0.6,
+        0.5 * Math.sin(1.05 * n),
+        0,
+        -0.5 * Math.cos(1.05 * n),
+      );
+      ilhaPut(P, gIco(0.09, 0), n % 2 ? 0xffc2dc : 0xfff0f6, petal);
+    }
+    ilhaPut(P, gIco(0.05, 0), 0xffd34e, ilhaMat(x, 0, z));
+  }
+}
+
+/** A round leaf with a notch. */
+const leafPad = () =>
+  shared('lily-pad', () => new CylinderGeometry(1, 0.96, 0.03, 11, 1, false, 0.25, 5.8));

@@ -36,18 +36,29 @@ export function crag(
   }
 }
 
+/** A mountain that narrows to a pale top. */
+function peak({ P, r }: Site, x: number, z: number, w: number, h: number): void {
+  const rock = ilhaTint(ROCK[Math.floor(4 * r())] as number, r, 0.06);
+  for (const [from, to, wide, colour] of [
+    [-0.03, 0.72, 0.52, rock],
+    [0.5, 0.93, 0.36, rock],
+    [0.8, 1.04, 0.2, 0xe9eef2],
+  ] as const) {
+    const at = ilhaMat(x, from * h, z, wide * w, (to - from) * h, wide * w, 0, 6 * r());
+    ilhaPut(P, cragShape(), colour, at);
+  }
+}
+
 /** The northern ridge, highest over the waterfall, with terraces before it and boulders at its foot. */
 export function ridge(site: Site): void {
-  const { P, r, between } = site;
+  const { r, between } = site;
   for (let k = 0; k < 26; k++) {
     const t = k / 25;
     const x = -41.8 + 83.6 * t + between(-2, 2);
     const h = 6 + 9 * Math.sin(Math.PI * t) + 4 * r();
     const [z, w] = [between(-59, -53), between(5, 9)];
-    crag(site, x, z, 1.5 * w, 0.9 * h, h <= 13);
-    if (h <= 13) continue;
-    const snow = ilhaMat(x, 0.86 * h, z, 0.42 * w, 0.16 * h, 0.42 * w, 0, 6 * r());
-    ilhaPut(P, cragShape(), 0xe6ebee, snow);
+    if (h > 13) peak(site, x, z, 1.5 * w, 0.9 * h);
+    else crag(site, x, z, 1.5 * w, 0.9 * h);
   }
   for (let k = 0; k < 17; k++) {
     const t = k / 16;

@@ -69,7 +69,7 @@ export function gate(place: Group): (dt: number) => void {
     ilhaPut(P, crownShape(), k % 2 ? 0x5f9a3c : 0x74b048, at);
   }
   const mesh = ilhaMesh(P);
-  const paint = new MeshLambertMaterial({ vertexColors: true, transparent: true });
+  const paint = new MeshLambertMaterial({ vertexColors: true, transparent: true, opacity: 0 });
   Object.assign(mesh, { material: paint, name: '', castShadow: true });
   place.add(mesh);
   return (dt) => {

@@ -11,7 +11,7 @@ import { nowAndThen } from '../../places/scenery/water';
 import { valeNoTunel } from '../shape';
 import type { valleyGrowth } from '../trees';
 import { bridges } from './bridges';
-import { cover, pebbles } from './cover';
+import { cover, lilies, pebbles } from './cover';
 import { land } from './land';
 import { valeMapa } from './map';
 import { ridge, wall } from './mountains';
@@ -39,6 +39,7 @@ export function valeMonta(
   village(site);
   woods(site, arvores, palmas);
   cover(site);
+  lilies(site);
   site.finish();
 
   const falls = waterfall(ground.group);
