@@ -177,6 +177,7 @@ const ALWAYS: Steps = [
   ['placa da reforma', updateHouseLabel],
   ['nomes dos ajudantes', updateWorkerLabels],
   'placas da cerca',
+  'placas da ilha',
   ['tutorial', tutFrame],
   ['amigos na tela', reactionsFrame],
   ['setas na beira da tela', edgeArrowsFrame],

@@ -4,3 +4,7 @@ import './chain/port-missions';
 import './chain/island-missions';
 import './chain/port-people';
 import './chain/signs';
+import './island/chapter';
+import './island/pier-sign';
+import './island/sea-catch';
+import './island/steps';
