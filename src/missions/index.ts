@@ -4,3 +4,6 @@ import './chain/port-missions';
 import './chain/island-missions';
 import './chain/port-people';
 import './chain/signs';
+import './orders/residents.words';
+import './orders/in-port';
+import './orders/task';

@@ -9,7 +9,7 @@ import { campOferta, campRecebe } from './talk';
 
 const CAMP_PORTO: Record<number, string> = { 0: 'bento', 3: 'lourdes' };
 /** Seconds for which somebody stands still and listens. */
-const LISTENS = 9;
+export const LISTENS = 9;
 
 const speakers = new Map<string, Speaker>();
 
