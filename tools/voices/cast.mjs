@@ -1,6 +1,6 @@
 // Who has which voice. `variant` and `pitch` (0 to 99) are the machine's; `size` makes it smaller and
 // higher (above 1) or larger and deeper; `bright` and `low` cut it off, in Hz.
-const captain = { variant: 'm7', pitch: 14, size: 0.86, bright: 3600 };
+const captain = { variant: 'm6', pitch: 10, size: 0.87, bright: 3900 };
 const granny = { variant: 'f4', pitch: 38, size: 0.98, bright: 3700 };
 
 const CAST = {
