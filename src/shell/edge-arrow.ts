@@ -1,5 +1,4 @@
 import './edge-arrow.css';
-import { html, render } from 'lit-html';
 import { game } from '../engine/core/game';
 import { whenLeaving } from '../engine/core/later';
 import { $, view } from '../engine/core/page';
@@ -8,7 +7,7 @@ import { atEdge, toScreen } from '../engine/core/stage';
 import { inside } from '../farm/player';
 
 /** What is there, by which an arrow has its colour and sign. */
-const SIGNS = { danger: '!', place: '⚒', friend: '☺' };
+const SIGNS = { danger: '!', place: '⚒', friend: '☺', goal: '★' };
 
 interface Arrow {
   box: HTMLElement;
@@ -38,12 +37,17 @@ export function edgeArrow(
   }
   if (known) {
     known.point = point;
+    const text = known.box.lastElementChild;
+    if (text && text.textContent !== label) text.textContent = label;
     return;
   }
   const box = document.createElement('div');
   box.className = `edge-arrow ${kind}`;
   box.hidden = true;
-  render(html`<i></i><b>${SIGNS[kind]}</b><small>${label}</small>`, box);
+  box.innerHTML = '<i></i><b></b><small></small>';
+  const [, sign, text] = box.children;
+  if (sign) sign.textContent = SIGNS[kind];
+  if (text) text.textContent = label;
   $('floaters')?.append(box);
   arrows.set(id, { box, point });
 }
@@ -60,17 +64,20 @@ export const edgeMargins = ({ W, H, coarse }: typeof view) => ({
 /** So near to the window's edge, in pixels, a thing counts as seen. */
 const BARELY = 24;
 
+/** Places beyond the farm lie east of this, in metres. */
+const BEYOND = 250;
+
 /** Keeps every arrow on its way, each frame. */
 export function edgeArrowsFrame(): void {
   if (!arrows.size) return;
-  const outdoors = game.state !== 'menu' && !inside.indoors;
+  const outdoors = game.state !== 'menu' && (!inside.indoors || inside.inMine);
   const { W, H } = view;
   const { sides, ends } = edgeMargins(view);
   for (const { box, point } of arrows.values()) {
     const at = toScreen(point.x, HIGH, point.z);
     const { x, y, ok } = at;
     const seen = ok && x > BARELY && x < W - BARELY && y > 2 * BARELY && y < H - ends + BARELY;
-    box.hidden = !outdoors || seen;
+    box.hidden = !outdoors || seen || point.x > BEYOND !== inside.inMine;
     if (box.hidden) continue;
     const edge = atEdge(at, sides, ends);
     box.style.translate = `${edge.x}px ${edge.y}px`;

@@ -45,6 +45,9 @@ export const hemi = new HemisphereLight(0xd6ecff, 0x6f8f3e, lit(0.5));
 export const sun = new DirectionalLight(0xffe0b0, lit(0.72));
 scene.add(hemi, sun, sun.target);
 
+/** Suns of other places that cast shadows, each a part of its place. */
+export const suns: DirectionalLight[] = [];
+
 /** From the point that the sun lights to the sun, in metres. */
 export const SUN_OFF = { x: -20, y: 30, z: 12 };
 

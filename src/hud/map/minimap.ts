@@ -6,6 +6,7 @@ import { once } from '../../engine/core/once';
 import { $ } from '../../engine/core/page';
 import { STEPS } from '../../engine/core/steps';
 import { inside, player } from '../../farm/player';
+import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREAS, type AreaDef, originOf } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ORE, ores } from '../../places/mine/veins';
@@ -133,6 +134,10 @@ function mmDrawArea(a: number, area: AreaDef) {
       halls();
       veins(g, a, to, dpr);
       ends(g, area, o, to, size, dpr);
+    }
+    const pulse = 1 + 0.25 * Math.sin(5 * game.time);
+    for (const { x, z } of campAreaAlvos()) {
+      disc(g, ...to(x, z), 4.5 * pulse * dpr, '#ffd84a', '#6b3f12', 1.6 * dpr);
     }
   });
   arrowhead(g, mid, mid, 7 * dpr, RED, '#fff');

@@ -1,12 +1,10 @@
 import { game } from '../../engine/core/game';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/products';
-import { AREA, inWorld } from '../../places/inner/areas';
 import { falaGuest } from '../../places/neighbours/tonico';
 import type { PortOrder } from '../../places/port/orders';
 import { porto } from '../../places/port/port';
 import { campPortoTem } from '../chain/port-people';
-import { pedD } from './residents';
 
 // What each of the port's people has for the player now.
 
@@ -35,18 +33,3 @@ export function pedKind(i: number): '!' | 'espera' | '✓' | '✉' | '' {
   if (q.t === 'recado') return '';
   return pedPronto(q) ? '✓' : 'espera';
 }
-
-/** What somebody waits for, and how much of it the player has: goes with the mark 'espera'. */
-export function pedConta(i: number): { k: string; tem: number; n: number } | null {
-  const q = pedidoDe(i);
-  return q?.st && q.t === 'trazer' ? { k: q.k, tem: Math.min(have(q.k), q.n), n: q.n } : null;
-}
-
-/** Those who can get now what they asked for, with where they stand. */
-export const pedAlvos = () =>
-  porto.ped.list.flatMap((q) => {
-    const to = q.t === 'recado' ? q.to : q.i;
-    const npc = porto.npcs[to];
-    const waits = npc && q.st === 1 && pedPronto(q) && !campPortoTem(to);
-    return waits ? [{ ...inWorld(AREA.porto, npc.x, npc.z), name: pedD(to).nome }] : [];
-  });

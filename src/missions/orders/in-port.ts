@@ -5,11 +5,11 @@ import { AREA } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto } from '../../places/port/port';
-import { inTalk, talksWith } from '../../places/speech/say';
+import { inTalk } from '../../places/speech/say';
+import { portTalks } from '../chain/port-people';
 import { pedAcerta, pedBoxUpdate } from './course';
 import { pedGera } from './draw';
-import { PED_DADOS } from './residents';
-import { pedSpk } from './talk';
+import './talk';
 
 // The port of somebody who has come for the day's order.
 
@@ -28,7 +28,7 @@ const seen = {
 
 STEPS.pedidos = (dt) => {
   const here = hereArea() === AREA.porto && !falaGuest();
-  if (here) listen();
+  if (here && inTalk()) listen();
   seen.wait -= dt;
   if (seen.wait > 0) return;
   seen.wait = EVERY;
@@ -43,10 +43,9 @@ STEPS.pedidos = (dt) => {
 
 /** Who speaks with the player stands still. */
 function listen() {
-  for (const { i } of PED_DADOS) {
-    const [npc, s] = [porto.npcs[i], pedSpk(i)];
-    if (npc && s && talksWith(s)) npc.talk = Math.max(npc.talk, STAYS);
-  }
+  porto.npcs.forEach((npc, i) => {
+    if (portTalks(i)) npc.talk = Math.max(npc.talk, STAYS);
+  });
 }
 
 /** Somebody is chosen for the day, and the player hears of it. */

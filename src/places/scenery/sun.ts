@@ -2,7 +2,7 @@ import { Color, DirectionalLight, type Group } from 'three';
 import { lit } from '../../engine/core/colours';
 import { lerp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
-import { SUN_OFF } from '../../engine/core/stage';
+import { SUN_OFF, suns } from '../../engine/core/stage';
 
 const SUN = { day: new Color(0xfff0d6), eve: new Color(0xff9550), night: new Color(0x8fa6ff) };
 
@@ -20,6 +20,7 @@ export function openSun(place: Group, { x = 0, z = 0, half = 32, day = 0.72, nig
   const [left, right, top, bottom] = [-half, half, half, -half];
   Object.assign(sun.shadow.camera, { left, right, top, bottom, near: 10, far: 130 });
   place.add(sun, sun.target);
+  suns.push(sun);
   return (n: number, eve: number): void => {
     sun.color.copy(SUN.day).lerp(SUN.eve, eve).lerp(SUN.night, n);
     sun.intensity = lit(lerp(day, night, n));

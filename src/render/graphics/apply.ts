@@ -1,6 +1,6 @@
 import { DirectionalLight, type Scene } from 'three';
 import { view } from '../../engine/core/page';
-import { curScene, stage, sun } from '../../engine/core/stage';
+import { curScene, stage, sun, suns } from '../../engine/core/stage';
 import { GFX_SOMBRAS, gfx } from './options';
 
 // Nothing here changes a shader program: the device would halt while it makes them anew.
@@ -45,10 +45,13 @@ function shade() {
   const isNew = drawn.scene !== scene || drawn.sombra !== gfx.sombra;
   Object.assign(drawn, { scene, sombra: gfx.sombra });
   drawn.pictures++;
-  for (const light of castersOf(scene)) {
-    light.shadow.autoUpdate = false;
-    light.shadow.intensity = every ? 1 : 0;
-    light.shadow.needsUpdate = isNew || (every > 0 && drawn.pictures % every === 0);
+  const due = isNew || (every > 0 && drawn.pictures % every === 0);
+  for (const list of [castersOf(scene), suns]) {
+    for (const { shadow: own } of list) {
+      own.autoUpdate = false;
+      own.intensity = every ? 1 : 0;
+      own.needsUpdate = due;
+    }
   }
 }
 

@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { add, addGroup } from '../../engine/core/meshes';
 import { discGeo, ringGeo } from '../../engine/core/shapes';
-import { scene } from '../../engine/core/stage';
+import { curScene, scene } from '../../engine/core/stage';
 import { type Spot, spots, type UsePoint } from '../../engine/world/spots';
 import { netMode } from '../../farm/deed';
 import { inside, toPlayer } from '../../farm/player';
@@ -24,6 +24,11 @@ const STRAW = 0xfff0b8;
 export const anelOk = hook(
   (place: Spot | UsePoint): boolean => 'uso' in place || !!spotKind(place.id).kind?.ring,
 );
+
+/** Height of rings that lie on piers. */
+const RAISED: Record<string, number> = {
+  ...{ barco: 0.13, barco_volta: 0.24, ilha_barco: 0.15, ilha_rede: 0.15 },
+};
 
 interface Ring {
   whole: Group;
@@ -68,9 +73,10 @@ function offer(place: Spot | UsePoint, d: number) {
 export const anelFrame = hook((dt: number): void => {
   usoFrame(dt); // first, so that no ring lies where its point was
   for (const ring of rings) ring.place = null;
-  if (game.state === 'playing' && !inside.indoors) {
-    const guest = netMode() === 'guest';
-    for (const spot of spots) {
+  const { place: room } = inside;
+  if (game.state === 'playing') {
+    const guest = netMode() === 'guest' && !room;
+    for (const spot of room?.spots() ?? spots) {
       if (spot.semPerto || (guest && !spot.u)) continue;
       const place = spot.u ?? spot;
       const d = toPlayer(place);
@@ -83,10 +89,12 @@ export const anelFrame = hook((dt: number): void => {
 function show({ whole, ring, disc, veiled, place, d }: Ring) {
   whole.visible = place !== null;
   if (!place) return;
+  const home = curScene();
+  if (whole.parent !== home) home.add(whole);
   const on = d < place.r + 0.3;
   const r = 'uso' in place ? place.r : clamp(0.6 * place.r, 0.8, 1.5);
   const pulse = Math.sin(game.time * (on ? 6 : 3.2));
-  whole.position.set(place.x, usoArado(place) ? 0.22 : 0.1, place.z);
+  whole.position.set(place.x, RAISED[place.id] ?? (usoArado(place) ? 0.22 : 0.1), place.z);
   whole.scale.setScalar(r * (1 + 0.04 * pulse));
   const near = clamp((place.r + SEEN - d) / APPEARS, 0, 1);
   const light = (part: Mesh, opacity: number) => {

@@ -1,0 +1,75 @@
+import { game } from '../../engine/core/game';
+import type { Pos } from '../../engine/core/points';
+import { STEPS } from '../../engine/core/steps';
+import { toPlayer } from '../../farm/player';
+import { AREA, inWorld } from '../../places/inner/areas';
+import { hereArea } from '../../places/inner/walk';
+import { ilha } from '../../places/island/island';
+import { campEvento } from '../../places/mission/mission';
+import { falaGuest } from '../../places/neighbours/tonico';
+import { porto, portoFala } from '../../places/port/port';
+import { forgetAnswers } from '../../places/speech/answers';
+import { fala, inTalk } from '../../places/speech/say';
+import { aproxIlhaTem, portMark } from './heads';
+
+// Who has something for the player begins to speak when he walks up. Neighbours on the farm do so by
+// themselves.
+
+interface Talker {
+  at: Pos;
+  /** metres at which he begins, and beyond which he may begin anew */
+  near: number;
+  far: number;
+  /** seconds until he begins again by himself */
+  calm: number;
+  talk(): void;
+}
+
+function* talkers(): Generator<readonly [id: string, who: Talker, wants: boolean]> {
+  const a = hereArea();
+  const { tonicoIlha } = ilha;
+  if (a === AREA.ilha && tonicoIlha) {
+    const { x, z } = tonicoIlha.root.position;
+    const talk = () => void campEvento('tonico_ilha');
+    yield ['ilha', { at: inWorld(a, x, z), near: 3.4, far: 7.5, calm: 45, talk }, aproxIlhaTem()];
+  }
+  if (a !== AREA.porto) return;
+  for (const [i, { x, z }] of porto.npcs.entries()) {
+    const mark = portMark(i);
+    const wants = mark !== null && (mark.kind !== 'espera' || !mark.order);
+    const who = { at: inWorld(a, x, z), near: 3.2, far: 7, calm: 90, talk: () => portoFala(i) };
+    yield [`p${i}`, who, wants];
+  }
+}
+
+/** Seconds of calm that are left, and who has spoken since the player came. */
+const calm = new Map<string, number>();
+const spoke = new Set<string>();
+const EVERY = 0.2;
+let wait = 0;
+
+STEPS.aproxima = (dt) => {
+  wait -= dt;
+  if (wait > 0) return;
+  wait = EVERY;
+  for (const [id, left] of calm) calm.set(id, left - EVERY);
+  walksAway();
+  if (game.state !== 'playing' || falaGuest() || inTalk()) return;
+  for (const [id, { at, near, far, calm: rest, talk }, wants] of talkers()) {
+    const d = toPlayer(at);
+    if (!wants || d > far) spoke.delete(id);
+    if (!wants || d > near || spoke.has(id) || (calm.get(id) ?? 0) > 0) continue;
+    spoke.add(id);
+    calm.set(id, rest);
+    talk();
+    return;
+  }
+};
+
+/** So far away, in metres, nobody waits for an answer any more. */
+const GONE = 8;
+
+function walksAway() {
+  const w = fala.cur?.w;
+  if (w && hereArea() >= 0 && toPlayer(w.at()) > GONE) forgetAnswers(w);
+}

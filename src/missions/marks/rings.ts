@@ -1,0 +1,28 @@
+import { spotKind } from '../../farm/use';
+import { missaoFeita } from '../../places/mission/mission';
+import { falaGuest } from '../../places/neighbours/tonico';
+import { portoItens } from '../../places/port/shops/selling';
+import { FALA_BRAIN } from '../../places/speech/near';
+import { anelOk } from '../../shell/controls/use-rings';
+import { campStep } from '../chain/chain';
+import { aproxIlhaTem } from './heads';
+
+// Which places beyond the farm, and which people, have a ring on the ground now.
+
+const always = () => true;
+const RINGS: Record<string, (ref: string) => boolean> = {
+  ...{ mina: always, descer: always, saida: always, porta: always, porta_velha: always },
+  ...{ barco_volta: always, ilha_barco: always, ilha_volta: always, fogao: always, quadro: always },
+  barco: () => missaoFeita('bosque'),
+  cais_porta: () => missaoFeita('ilha') || campStep()?.kind === 'seguir',
+  viz: (id) => !falaGuest() && !!FALA_BRAIN[id]?.temAlgo(),
+  ilha_tonico: aproxIlhaTem,
+  ilha_bau: () => campStep()?.kind === 'bau',
+  ilha_rede: () => missaoFeita('reparo5'),
+  porto_feira: (i) => portoItens(Number(i)).length > 0,
+};
+
+anelOk.wrap((inner) => (place) => {
+  const name = place.id.split(':')[0] ?? '';
+  return Object.hasOwn(RINGS, name) ? !!RINGS[name]?.(spotKind(place.id).ref) : inner(place);
+});

@@ -1,0 +1,148 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { whenLeaving } from '../../engine/core/later';
+import type { Pos } from '../../engine/core/points';
+import { STEPS } from '../../engine/core/steps';
+import { listPt } from '../../engine/core/texts';
+import { have } from '../../farm/bag';
+import { inside, player } from '../../farm/player';
+import { itemName } from '../../farm/products';
+import { AREA, AREAS, inWorld } from '../../places/inner/areas';
+import { hereArea } from '../../places/inner/walk';
+import { groundOf } from '../../places/inner/world';
+import { ilha } from '../../places/island/island';
+import { MINE } from '../../places/mine/mouth';
+import { ORE, ores } from '../../places/mine/veins';
+import { missaoMudou, story } from '../../places/mission/mission';
+import { porto } from '../../places/port/port';
+import { edgeArrow } from '../../shell/edge-arrow';
+import { campOfertaDe, campStep } from '../chain/chain';
+import { campPortoTem } from '../chain/port-people';
+import { campPasso } from '../chain/signs';
+
+/** Somebody or something that the player looks for in the place where he is. */
+export interface AreaTarget extends Pos {
+  /** metres of the inner world */
+  nome: string;
+}
+
+/** What is looked for here: the small map shows it, and an arrow at the screen's edge. */
+export const campAreaAlvos = hook((): AreaTarget[] => {
+  const a = hereArea();
+  if (a === AREA.porto) return inPort();
+  if (a === AREA.cais || a === AREA.ilha) return onIsland(a);
+  return campNaMina() ? inMine() : [];
+});
+
+const inPort = () =>
+  porto.npcs.flatMap(({ d, x, z }, i) =>
+    campPortoTem(i) ? [{ ...inWorld(AREA.porto, x, z), nome: d.name }] : [],
+  );
+
+function onIsland(a: number): AreaTarget[] {
+  const step = campStep();
+  const { tonicoCais, tonicoIlha, bau } = ilha;
+  if (step?.kind === 'barco' && a === AREA.cais && tonicoCais) {
+    return [{ x: tonicoCais.x, z: tonicoCais.z, nome: 'Barco do vovô' }];
+  }
+  if (a !== AREA.ilha) return [];
+  if (step?.kind === 'bau' && bau) {
+    const { x, z } = bau.group.position;
+    return [{ ...inWorld(a, x, z), nome: 'Baú do vovô' }];
+  }
+  const called = step?.who === 'tonico_ilha' || campOfertaDe('tonico_ilha');
+  return called && tonicoIlha ? [{ x: tonicoIlha.x, z: tonicoIlha.z, nome: 'Tonico' }] : [];
+}
+
+// --- ore that is still missing ---
+
+/** Goods that others than the running mission ask for. */
+export const alsoWanted = hook((): Readonly<Record<string, number>>[] => []);
+
+/** How much of each ore is missing for the running step, and for what else is asked for. */
+export function campFaltaMinerio(withOrders = false): Record<string, number> {
+  const step = campStep();
+  const asked = step?.kind === 'entregar' && step.items ? [step.items] : [];
+  const missing: Record<string, number> = {};
+  for (const items of [...asked, ...(withOrders ? alsoWanted() : [])]) {
+    for (const [k, n] of Object.entries(items)) {
+      const less = n - have(k);
+      if (less > 0 && k !== 'pedra' && Object.hasOwn(ORE, k))
+        missing[k] = Math.max(less, missing[k] ?? 0);
+    }
+  }
+  return missing;
+}
+
+/** The player is in a mine with veins. */
+export function campNaMina(): boolean {
+  const a = hereArea();
+  return a >= 0 && !AREAS[a]?.open && ores.some((o) => o.a === a);
+}
+
+function inMine(): AreaTarget[] {
+  const a = hereArea();
+  const missing = campFaltaMinerio(true);
+  const wanted = ores.filter(({ kind }) => Object.hasOwn(missing, kind));
+  const { x, z } = player.pos;
+  const [vein] = wanted
+    .filter((o) => o.a === a && o.stage === 'ore')
+    .sort((p, q) => Math.hypot(p.x - x, p.z - z) - Math.hypot(q.x - x, q.z - z));
+  if (vein) return [{ x: vein.x, z: vein.z, nome: itemName(vein.kind) }];
+  const elsewhere = (deeper: boolean) => [
+    ...new Set(wanted.filter((o) => (deeper ? o.a > a : o.a < a)).map(({ kind }) => kind)),
+  ];
+  const stairs = (id: string) => groundOf(a).spots.find((spot) => spot.id === id);
+  for (const [kinds, way, nome] of [
+    [elsewhere(true), stairs('descer'), (k: string) => `Descer: ${k} mais fundo`],
+    [elsewhere(false), stairs('saida'), (k: string) => `Subir: ${k} lá em cima`],
+  ] as const) {
+    if (kinds.length && way) return [{ x: way.x, z: way.z, nome: nome(listPt(kinds)) }];
+  }
+  return [];
+}
+
+campPasso.wrap((inner) => () => {
+  const sign = inner();
+  const missing = sign ? Object.keys(campFaltaMinerio()) : [];
+  if (!sign || !missing.length || inside.inMine) return sign;
+  const names = listPt(missing);
+  return {
+    text: `${sign.text} · falta ${names}: busque na mina`,
+    ...{ to: { x: MINE.x, z: MINE.z + 1.6 }, label: `Mina · ${names}` },
+  };
+});
+
+/** The ore of the running step is complete, or not yet: the way on the map follows. */
+let led = '';
+function followOre() {
+  const { missao } = story;
+  if (game.state !== 'playing' || !missao || inside.inMine) return;
+  const step = `${missao.id} ${missao.step}`;
+  const now = `${step} ${Object.keys(campFaltaMinerio()).length > 0}`;
+  if (now !== led && led.startsWith(`${step} `)) missaoMudou();
+  led = now;
+}
+
+// --- the arrow at the screen's edge ---
+
+/** So near, in metres, nobody needs an arrow. */
+const NEAR = 4;
+/** Seconds between two looks. */
+const EVERY = 0.25;
+let wait = 0;
+
+STEPS.alvos = (dt) => {
+  wait -= dt;
+  if (wait > 0) return;
+  wait = EVERY;
+  followOre();
+  const { x, z } = player.pos;
+  const far = (t: AreaTarget) => Math.hypot(t.x - x, t.z - z);
+  const [next] = game.state === 'playing' ? campAreaAlvos().sort((a, b) => far(a) - far(b)) : [];
+  const shown = next && far(next) > NEAR ? next : null;
+  edgeArrow('alvo', shown, 'goal', shown ? `${shown.nome} · ${Math.round(far(shown))} m` : '');
+};
+whenLeaving(() => {
+  led = '';
+});

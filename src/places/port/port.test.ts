@@ -1,0 +1,153 @@
+import * as v from 'valibot';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../../engine/core/game';
+import { SAVED } from '../../engine/core/section';
+import { buildWorld } from '../../engine/world/build';
+import { SEA } from '../../engine/world/sea';
+import { spotOf } from '../../engine/world/spots';
+import { bag, newBag } from '../../farm/bag';
+import { moveTo } from '../../farm/doors';
+import { toast } from '../../farm/page';
+import { inside, player } from '../../farm/player';
+import { useSpot } from '../../farm/use';
+import { profile } from '../../shell/profile/profile';
+import { crossing } from '../crossing/crossing';
+import { AREA, AREAS, inWorld } from '../inner/areas';
+import { cool, exitMine } from '../inner/walk';
+import { groundOf, readyArea } from '../inner/world';
+import { story } from '../mission/mission';
+import { falaGuest } from '../neighbours/tonico';
+import './area';
+import { porto } from './port';
+import { PORTO_NODES, portoPush, portoSteer } from './streets';
+import './trips';
+
+const said: string[] = [];
+toast.replace((text) => void said.push(text));
+
+beforeAll(async () => {
+  buildWorld();
+  await readyArea(AREA.porto);
+});
+beforeEach(() => {
+  vi.useFakeTimers();
+  Object.assign(bag, newBag());
+  Object.assign(game, { state: 'playing', t: 100 });
+  Object.assign(story, { missao: null, missoesFeitas: ['bosque'] });
+  profile.stats = {};
+  player.pos.set(SEA.boatSpot.x, 0, SEA.boatSpot.z);
+  said.length = 0;
+});
+afterEach(() => {
+  vi.useRealTimers();
+  if (inside.place) moveTo(null);
+});
+
+const crossed = () => vi.advanceTimersByTimeAsync(6000);
+
+test('Tonico takes along only who has helped him', async () => {
+  const sub = spotOf('barco')?.sub;
+  story.missoesFeitas = [];
+  useSpot('barco');
+  const back = falaGuest.replace(() => true);
+  useSpot('barco');
+  back();
+  expect([typeof sub === 'function' && sub(), ...said, crossing.travel]).toEqual([
+    'O Tonico leva você ao porto depois da missão do bosque',
+    'O barco é do Tonico. Ajude ele com a porta do vovô e ele leva você ao porto.',
+    'Só quem cuida da fazenda viaja de barco.',
+    false,
+  ]);
+});
+
+test('one sails to the port and back to the pier, by the boat or by any way out', async () => {
+  for (const home of [() => useSpot('barco_volta'), exitMine]) {
+    useSpot('barco');
+    useSpot('barco');
+    await crossed();
+    expect(inside.place?.area).toBe(AREA.porto);
+    expect(player.pos).toMatchObject(inWorld(AREA.porto, 0, 19));
+    // nobody walks off the pier's end
+    cool.until = 0;
+    Object.assign(player.pos, inWorld(AREA.porto, 0, 40));
+    inside.place?.walls(player.pos, 0.42);
+    expect(player.pos.z).toBeCloseTo(inWorld(AREA.porto, 0, 23.58).z);
+    home();
+    await crossed();
+    expect([inside.place, player.pos.x, player.pos.z]).toEqual([
+      ...[null, SEA.boatSpot.x, SEA.boatSpot.z],
+    ]);
+  }
+  expect([porto.visitas, profile.stats.portoVisita, game.state]).toEqual([2, 2, 'playing']);
+});
+
+test('what a player did there is kept, without what is no count', () => {
+  const section = SAVED.porto;
+  if (!section) throw new Error('Nothing is kept.');
+  const again = (saved: unknown) => {
+    const read = v.safeParse(section.read, saved);
+    section.load(read.success ? read.output : undefined, { fresh: false, raw: {} });
+    return [porto.day, porto.sold, porto.visitas];
+  };
+  Object.assign(porto, { day: 15, sold: { ovo: 3 }, visitas: 4 });
+  const kept = structuredClone(section.write());
+  expect(again(undefined)).toEqual([0, {}, 0]);
+  expect(again(kept)).toEqual([15, { ovo: 3 }, 4]);
+  expect(again({ day: '15', sold: { ovo: -2, leite: 5 } })).toEqual([0, { leite: 5 }, 0]);
+});
+
+test('two who meet pass each other on the right', () => {
+  const [a, b] = [
+    { x: -4, z: 0 },
+    { x: 4, z: 0 },
+  ];
+  const street = { npcs: [a, b] as unknown as typeof porto.npcs, obs: [] };
+  const far = { x: 99, z: 99 };
+  for (let k = 0; k < 200; k++) {
+    for (const [n, way] of [
+      [a, 1],
+      [b, -1],
+    ] as const) {
+      const { x, z } = portoSteer(n, way, 0, street, far);
+      n.x += 0.05 * x;
+      n.z += 0.05 * z;
+      portoPush(n, street);
+    }
+    if (a.x < b.x) expect(Math.hypot(a.x - b.x, a.z - b.z)).toBeGreaterThan(0.6);
+  }
+  expect(a.x).toBeGreaterThan(3);
+  expect(b.x).toBeLessThan(-3);
+  expect(a.z).toBeGreaterThan(b.z);
+});
+
+test('in ten minutes everybody gets about, and nobody into a wall or onto the pier', () => {
+  const { frame } = AREAS[AREA.porto] ?? {};
+  const seen = porto.npcs.map(() => new Set<number>());
+  const wrong: string[] = [];
+  Object.assign(player.pos, inWorld(AREA.porto, 0, 19));
+  for (let k = 0; k < 12000; k++) {
+    game.time += 0.05;
+    frame?.(0.05);
+    porto.npcs.forEach(({ x, z, at, d }, i) => {
+      seen[i]?.add(at);
+      if (z > 8.01 || Math.abs(x) > 27.01) wrong.push(`${d.name} ${x} ${z}`);
+    });
+  }
+  const stuck = porto.npcs.filter((_, i) => (seen[i]?.size ?? 0) < 6).map(({ d }) => d.name);
+  expect([wrong.slice(0, 3), stuck]).toEqual([[], []]);
+  expect(new Set(seen.flatMap((nodes) => [...nodes])).size).toBe(PORTO_NODES.length);
+});
+
+test('who is spoken to stands and looks at the player', () => {
+  const [bento] = porto.npcs;
+  if (!bento) throw new Error('Nobody lives there.');
+  const { frame } = AREAS[AREA.porto] ?? {};
+  const [x, z] = [bento.x, bento.z];
+  Object.assign(player.pos, inWorld(AREA.porto, x + 1, z));
+  useSpot('aldeao:0');
+  for (let k = 0; k < 60; k++) frame?.(0.05);
+  expect([bento.x, bento.z]).toEqual([x, z]);
+  expect(Math.sin(bento.rig.root.rotation.y)).toBeCloseTo(1, 2);
+  const spot = groundOf(AREA.porto).spots.find(({ id }) => id === 'aldeao:0');
+  expect(spot).toMatchObject(inWorld(AREA.porto, x, z));
+});
