@@ -11,3 +11,7 @@ import './island/chapter';
 import './island/pier-sign';
 import './island/sea-catch';
 import './island/steps';
+import './orders/residents.words';
+import './orders/in-port';
+import './orders/marks';
+import './orders/task';
