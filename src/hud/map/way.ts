@@ -12,7 +12,7 @@ import { atEdge, scene, toScreen } from '../../engine/core/stage';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
 import { WORLD_R } from '../../engine/world/landmarks';
-import { showWay } from '../../farm/building/placing';
+import { showWay, wayOn } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
 import { edgeMargins } from '../../shell/edge-arrow';
@@ -35,6 +35,7 @@ showWay.answer((to, name) => {
   if (to) mapSetWay(to.x, to.z, name || undefined);
   else mapClearWay();
 });
+wayOn.answer(() => way.to !== null);
 whenLeaving(mapClearWay);
 
 /** So near, in metres, one has arrived; and so near the marker on the screen isn't needed. */

@@ -11,7 +11,7 @@ import { missaoAviso } from '../../places/mission/finished';
 import { campGive } from '../../places/mission/items';
 import { missaoComeca, missaoSet, missaoTermina, story } from '../../places/mission/mission';
 import { inTalk } from '../../places/speech/say';
-import { campDef, campHas, campOfertaDe, campStep, given, offerOf, STEP_KINDS } from './chain';
+import { campDef, campHas, campSegue, campStep, given, offerOf, STEP_KINDS } from './chain';
 
 // How missions of the chain move on. Each deed names the mission and the step that it means, so one
 // that comes twice, or late, changes nothing.
@@ -21,11 +21,11 @@ const meant = ({ id, step }: { id: string; step: number }) =>
   story.missao?.id === id && story.missao.step === step;
 const now = () => ({ id: story.missao?.id ?? '', step: story.missao?.step ?? 0 });
 
-/** Begins a mission that is on offer. */
+/** Begins the mission that comes next. */
 export const campInicia = deed('campInicia', { id: key }, ({ id }) => {
   const def = offerOf(id);
   if (!def || story.missao) return;
-  if (campOfertaDe()?.id !== id && !offeredApart(id)) return;
+  if (campSegue()?.id !== id && !offeredApart(id)) return;
   if (missaoComeca(id, 0)) missaoAviso('Nova missão', def.title);
 });
 

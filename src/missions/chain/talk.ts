@@ -6,7 +6,15 @@ import type { Speaker } from '../../places/speech/lines';
 import { FALA_BRAIN } from '../../places/speech/near';
 import { falaSay, falaSeq } from '../../places/speech/say';
 import { profile } from '../../shell/profile/profile';
-import { campDef, campHas, campOfertaDe, campStep, type MissionStep, type Offer } from './chain';
+import {
+  campDef,
+  campHas,
+  campOfertaDe,
+  campSegue,
+  campStep,
+  type MissionStep,
+  type Offer,
+} from './chain';
 import { campInicia, campPasso, campTake } from './course';
 
 // How missions are offered, accepted and paid for in talk. The giver's voice has the lines that the
@@ -62,7 +70,7 @@ export function campEntrega(w: Speaker, step: MissionStep, preface?: string): vo
   }
   if (!step.fim) return;
   const next = () => {
-    const offer = step.depois ? campOfertaDe(giverOf(w)) : null;
+    const offer = step.depois ? campSegue(giverOf(w)) : null; // one story: without a rest between
     if (offer) campOferta(w, offer);
   };
   campTake();

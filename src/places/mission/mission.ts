@@ -173,6 +173,9 @@ export const missaoSet = hook((step: number): void => {
   saveGame();
 });
 
+/** A mission is behind the player; it is kept with him right after. */
+export const missaoAcabou = hook((_id: string): void => {});
+
 /** The running mission is done: what it promised is paid. */
 export function missaoTermina(): void {
   const { missao } = story;
@@ -180,6 +183,7 @@ export function missaoTermina(): void {
   if (!def) return;
   story.missao = null;
   story.missoesFeitas.push(missao.id);
+  missaoAcabou(missao.id);
   const { coins = 0, xp = 0, items = {} } = def.reward;
   earn(coins, 'missões');
   reward('missoes', xp);
