@@ -17,9 +17,6 @@ import { pedD } from './residents';
 // How orders move on: offered, accepted, delivered, paid. Each deed names whose order it means and
 // does only the step that is next, so one that comes twice, or late, changes nothing.
 
-/** The player's orders are others now: `force` when he should see it at once. */
-export const pedBoxUpdate = hook((_force: boolean): void => {});
-
 const withState = (i: number, st: PortOrder['st']) =>
   porto.ped.list.find((q) => q.i === i && q.st === st);
 

@@ -7,7 +7,7 @@ import { falaGuest } from '../../places/neighbours/tonico';
 import { porto } from '../../places/port/port';
 import { inTalk } from '../../places/speech/say';
 import { portTalks } from '../chain/port-people';
-import { pedAcerta, pedBoxUpdate } from './course';
+import { pedAcerta } from './course';
 import { pedGera } from './draw';
 import './talk';
 
@@ -21,8 +21,6 @@ const EVERY = 0.5;
 const seen = {
   /** the day for which the player was told whether there is an order; -1 away from the port */
   vistoDia: -1,
-  /** the orders that the sign was told of */
-  orders: '',
   wait: 0,
 };
 
@@ -36,9 +34,6 @@ STEPS.pedidos = (dt) => {
   if (quiet) pedAcerta();
   if (here && quiet) today();
   if (!here) seen.vistoDia = -1;
-  const orders = porto.ped.list.map(({ i, st }) => `${i}${st}`).join();
-  pedBoxUpdate(orders !== seen.orders);
-  seen.orders = orders;
 };
 
 /** Who speaks with the player stands still. */
