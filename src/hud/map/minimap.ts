@@ -7,9 +7,10 @@ import { $ } from '../../engine/core/page';
 import { STEPS } from '../../engine/core/steps';
 import { inside, player } from '../../farm/player';
 import { campAreaAlvos } from '../../missions/marks/targets';
-import { AREAS, type AreaDef, originOf } from '../../places/inner/areas';
+import { AREA, AREAS, type AreaDef, originOf } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ORE, ores } from '../../places/mine/veins';
+import { porto } from '../../places/port/port';
 import { settings } from '../../shell/settings';
 import { SETTING_ROWS } from '../../shell/settings-panel';
 import { mapOpen } from './big-map';
@@ -128,6 +129,10 @@ function mmDrawArea(a: number, area: AreaDef) {
       }
     };
     halls();
+    if (a === AREA.porto) {
+      for (const { spot } of porto.npcs)
+        disc(g, ...to(spot.x, spot.z), 3 * dpr, '#3f8fd8', '#fff', dpr);
+    }
     if (!area.open) {
       // a mine's own floor is too dark to read in so small a picture
       g.fillStyle = 'rgb(233 220 192 / 0.45)';

@@ -6,6 +6,11 @@ import type { Site } from '../scenery/site';
 
 const [WOOD, CRATE, STAVE, HOOP] = [0x5a3d26, 0xa87444, 0x7a5232, 0x3a3633];
 
+export const DOOR_LAMPS = [
+  [-2.8, 5.4],
+  [2.4, 5.4],
+] as const;
+
 /** What fishermen have left on the beach and in the grass. */
 export function clearing(site: Site): void {
   const { P, G, put, solid, ground, a } = site;
@@ -33,15 +38,15 @@ export function clearing(site: Site): void {
   netRack(site);
 
   // a fallen log, with moss along its back
-  put(gCyl(0.3, 0.36, 4.2, 9), WOOD, -9.6, 0.28, -1.2, 1, 1, 1, 0, -0.36, Math.PI / 2);
-  put(gIco(1, 1), 0x5a8a3a, -9.9, 0.52, -1.1, 1.1, 0.12, 0.26, 0, -0.36);
-  put(gIco(1, 1), 0x6a9a42, -8.4, 0.5, -1.65, 0.5, 0.12, 0.24, 0, -0.36);
+  put(gCyl(0.3, 0.36, 4.2, 9), WOOD, -9.6, 0.28, -1.2, 1, 1, 1, 0, 0.36, Math.PI / 2);
+  put(gIco(1, 1), 0x5a8a3a, -9.9, 0.52, -1.1, 1.1, 0.12, 0.26, 0, 0.36);
+  put(gIco(1, 1), 0x6a9a42, -8.4, 0.5, -1.65, 0.5, 0.12, 0.24, 0, 0.36);
   solid(-10.4, -0.9, 0.6);
   solid(-8.8, -1.5, 0.6);
 
-  for (const x of [-2.8, 2.4]) {
-    ilhaLampPost(P, G, ground.group, a, x, 5.4, 2.2);
-    solid(x, 5.4, 0.3);
+  for (const [x, z] of DOOR_LAMPS) {
+    ilhaLampPost(P, G, ground.group, a, x, z, 2.2);
+    solid(x, z, 0.3);
   }
   put(gBox(0.12, 1.5, 0.12), WOOD, -1.9, 0.75, -6.6);
   put(gBox(0.95, 0.4, 0.07), 0xc99a5e, -1.9, 1.3, -6.52, 1, 1, 1, 0, 0, 0.05);

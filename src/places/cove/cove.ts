@@ -12,7 +12,6 @@ import { enterArea, hereArea } from '../inner/walk';
 import { viajarIlha } from '../island/trips';
 import { campEvento, missaoAoSair } from '../mission/mission';
 import type { Life } from '../scenery/life';
-import { openSky } from '../scenery/sky';
 import { wideView } from '../scenery/view';
 
 /** What lives there, once it is built. */
@@ -44,10 +43,7 @@ AREAS[AREA.cais] = {
     const out = (inWorld(AREA.cais, 0, -2).z - player.pos.z) / 9;
     wideView(at, look, k, smoothstep(clamp(out, 0, 1)));
   },
-  light: (night) => {
-    openSky(AREA.cais, night);
-    life?.light(night);
-  },
+  light: (night, eve) => life?.light(night, eve),
   frame: (dt) => life?.frame(dt),
 };
 

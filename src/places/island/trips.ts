@@ -13,7 +13,6 @@ import { readyArea } from '../inner/world';
 import { campEvento, missaoAoSair, missaoFeita } from '../mission/mission';
 import { falaGuest } from '../neighbours/tonico';
 import type { Life } from '../scenery/life';
-import { openSky } from '../scenery/sky';
 import { wideView } from '../scenery/view';
 import { campIlhaStage, ilha, ilhaBauAberto, ilhaObra } from './island';
 
@@ -49,10 +48,7 @@ AREAS[AREA.ilha] = {
   },
   onExit: ilhaVoltar,
   camera: (at, look, k) => wideView(at, look, k, 0.8),
-  light: (night) => {
-    openSky(AREA.ilha, night, { hemi: [0.92, 0.42], rooms: [0.06, 0.32], stage: ilha.stage });
-    life?.light(night);
-  },
+  light: (night, eve) => life?.light(night, eve),
   frame: (dt) => life?.frame(dt),
 };
 

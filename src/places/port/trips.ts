@@ -11,6 +11,7 @@ import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
+import { TAREFAS } from '../../production/tasks/table';
 import { profile } from '../../shell/profile/profile';
 import { crossing, portoFade } from '../crossing/crossing';
 import { AREA } from '../inner/areas';
@@ -87,3 +88,10 @@ portoVoltar.answer(() => {
     missaoAoSair();
   });
 });
+
+TAREFAS[22] = {
+  ...{ icon: 'b_casa_trab3', title: 'Viaje de barco até o porto', goal: 1, xp: 40, coins: 60 },
+  has: () => profile.stats.portoVisita ?? 0,
+  hint: () =>
+    'Termine a missão do bosque: o barco fica no píer do Tonico. No porto a feira paga mais',
+};

@@ -87,6 +87,7 @@ export function makeSoil({ colours, level, steep = 0.16, ...soil }: Soil): Mesh 
     pixel: 'diffuseColor.rgb = soilPaint();',
   });
   const ground = new Mesh(shape, material);
+  ground.receiveShadow = true;
   ground.renderOrder = 1; // most of it lies under something: that comes first
   return ground;
 }

@@ -6,8 +6,8 @@ import { buildFarmer } from '../../engine/models/farmer';
 import type { FarmerRig } from '../../engine/models/rigs';
 import { player } from '../../farm/player';
 import { VIZ } from '../neighbours/neighbours';
+import { gesture, type Talker } from '../speech/near';
 import { fala } from '../speech/say';
-import { softShadows } from './shadows';
 
 /** Tonico where he waits for the player, away from his own place. */
 export interface Doll extends FarmerRig {
@@ -18,6 +18,8 @@ export interface Doll extends FarmerRig {
   /** … and of the inner world */
   x: number;
   z: number;
+  /** as somebody who speaks: his hands follow his words */
+  talker?: Talker;
 }
 
 export function ilhaTonico(place: Group, lx: number, lz: number, yaw0: number): Doll {
@@ -25,7 +27,6 @@ export function ilhaTonico(place: Group, lx: number, lz: number, yaw0: number): 
   const rig = buildFarmer(look, { tools: false });
   rig.root.position.set(lx, 0, lz);
   rig.root.rotation.y = yaw0;
-  rig.root.add(softShadows([[0, 0, 0.42]]));
   place.add(rig.root);
   const { x, z } = place.position;
   return Object.assign(rig, { yaw0, lx, lz, x: x + lx, z: z + lz });
@@ -46,6 +47,8 @@ export function tonicoWaits(doll: Doll, dt: number): void {
   const to: Pos = { x: player.pos.x - doll.x, z: player.pos.z - doll.z };
   const yaw = Math.hypot(to.x, to.z) < SEES ? Math.atan2(to.x, to.z) : yaw0;
   root.rotation.y = lerpAngle(root.rotation.y, yaw, damp(fala.cur ? 6 : 3, dt));
+  if (doll.talker) gesture(doll.talker);
+  if (doll.talker?.speak) return;
   armL.rotation.x = 0.06 * Math.sin(1.1 * t);
   armR.rotation.x = 0.06 * Math.sin(1.1 * t + 1.4);
   armL.rotation.z = 0.06 + 0.02 * breath;
