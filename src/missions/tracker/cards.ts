@@ -1,11 +1,11 @@
 import type { Pos } from '../../engine/core/points';
 import { listPt } from '../../engine/core/texts';
-import { bag, have } from '../../farm/bag';
+import { have } from '../../farm/bag';
 import { inside } from '../../farm/player';
 import { itemName } from '../../farm/products';
 import { MISSOES, missaoPasso, type Reward, story } from '../../places/mission/mission';
 import { MIS_N } from '../../places/mission/old-door';
-import { PORTO_LOOKS } from '../../places/port/port';
+import { PORTO_LOOKS, porto } from '../../places/port/port';
 import { campDef, campStep, type Items } from '../chain/chain';
 import { campFaltaMinerio } from '../marks/targets';
 
@@ -100,20 +100,9 @@ export function rtMissao(): TrackerCard | null {
   };
 }
 
-interface Order {
-  i: number;
-  st: number;
-  R: Reward;
-  t: string;
-  k: string;
-  n: number;
-  to: number;
-}
-const orders = () => (bag.porto.ped as unknown as { list?: Order[] } | null)?.list ?? [];
-
 /** The orders that the player has accepted in the port. */
 export const rtPedidos = (): TrackerCard[] =>
-  orders().flatMap((q): TrackerCard[] => {
+  porto.ped.list.flatMap((q): TrackerCard[] => {
     if (q.st !== 1) return [];
     const giver = inPort(q.i);
     const card = {
