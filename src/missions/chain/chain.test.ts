@@ -56,6 +56,7 @@ test('goods in the bag make the card needless, and everything is paid once', () 
   campPasso();
   expect([game.coins, bag.wood, bag.inv.gosma, bag.inv.adubo]).toEqual([180, 0, 1, 3]);
   expect([story.missao, story.missoesFeitas]).toEqual([null, ['bosque', 'rede']]);
+  game.day += 3; // he has rested
   expect([campOfertaDe()?.id, campOfertaDe('porto:0')]).toEqual(['encomenda', null]);
   expect(missaoPlaca()?.text).toBe('O Tonico tem um serviço para você');
 });

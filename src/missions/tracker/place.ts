@@ -90,6 +90,7 @@ export function rtPoe(box: HTMLElement): void {
   const { pos } = put;
   box.classList.toggle('livre', pos !== null);
   if (!pos) {
+    box.style.left = box.style.top = '';
     const [w, h] = [room.right - room.left, room.bottom - room.top];
     // the sign of an offer needs its room too
     const { offsetWidth, offsetHeight } = missaoBox;

@@ -17,6 +17,7 @@ import { missaoMarca, missaoRender, trilha } from '../../places/mission/sign';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto } from '../../places/port/port';
 import { readText, writeText } from '../../shell/device';
+import { pedBoxUpdate } from '../orders/course';
 import { rtCartao } from './card';
 import { rtMissao, rtPedidos, type TrackerCard } from './cards';
 import { rtArrasta, rtPoe, rtSolto } from './place';
@@ -169,4 +170,5 @@ STEPS.rastreador = (dt) => {
   rtFrame();
 };
 missaoRender.after(rtFrame);
+pedBoxUpdate.after((_, now) => now && rtFrame());
 window.addEventListener('resize', () => rtPoe(box));
