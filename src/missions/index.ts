@@ -7,3 +7,6 @@ import './chain/signs';
 import './marks/approach';
 import './marks/rings';
 import './marks/targets';
+import './saturnino/saturnino.words';
+import './saturnino/saturnino';
+import './saturnino/errand';
