@@ -2,3 +2,6 @@
 import './area';
 import './tunnel/chapter';
 import './tunnel/window';
+import './village/board';
+import './village/marks';
+import './village/talk';
