@@ -4,3 +4,6 @@ import './gather/fish';
 import './gather/gems';
 import './tunnel/chapter';
 import './tunnel/window';
+import './village/board';
+import './village/marks';
+import './village/talk';
