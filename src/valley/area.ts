@@ -24,11 +24,12 @@ import {
   valeNoTunel,
   valePonteDir,
 } from './shape';
+import { valleyGrowth } from './trees';
 
 /** The valley as its rooms share it. */
 export const VALE = {
-  /** round things that stand in the way, in metres of the valley; r is a radius */
-  obs: [] as (Pos & { r: number })[],
+  /** its palms, its trees, and the round things that stand in the way, those trees among them */
+  ...valleyGrowth(),
   built: false,
   /** he has stepped out of the tunnel on this visit */
   viu: false,
