@@ -12,7 +12,7 @@ const SIGNS = { danger: '!', place: '⚒', friend: '☺', goal: '★' };
 interface Arrow {
   box: HTMLElement;
   point: Pos;
-  /** half the width of its words, in pixels */
+  /** half the width of its words, in pixels; 0 before they are seen */
   half: number;
 }
 
@@ -49,7 +49,7 @@ export function edgeArrow(
     const text = known.box.lastElementChild;
     if (text && text.textContent !== label) {
       text.textContent = label;
-      known.half = text.clientWidth / 2;
+      known.half = 0;
     }
     return;
   }
@@ -61,7 +61,7 @@ export function edgeArrow(
   if (sign) sign.textContent = SIGNS[kind];
   if (text) text.textContent = label;
   $('floaters')?.append(box);
-  arrows.set(id, { box, point, half: text ? text.clientWidth / 2 : 0 });
+  arrows.set(id, { box, point, half: 0 });
 }
 
 whenLeaving(() => {
@@ -85,7 +85,8 @@ export function edgeArrowsFrame(): void {
   const outdoors = game.state !== 'menu' && (!inside.indoors || inside.inMine);
   const { W, H } = view;
   const { sides, ends } = edgeMargins(view);
-  for (const { box, point, half } of arrows.values()) {
+  for (const arrow of arrows.values()) {
+    const { box, point } = arrow;
     const at = toScreen(point.x, HIGH, point.z);
     const { x, y, ok } = at;
     const seen = ok && x > BARELY && x < W - BARELY && y > 2 * BARELY && y < H - ends + BARELY;
@@ -95,6 +96,7 @@ export function edgeArrowsFrame(): void {
     box.style.translate = `${edge.x}px ${edge.y}px`;
     box.style.setProperty('--way', `${edge.turn}rad`);
     box.classList.toggle('low', edge.y > H / 2);
-    keepWordsIn(box, edge.x, half);
+    arrow.half ||= (box.lastElementChild?.clientWidth ?? 0) / 2;
+    keepWordsIn(box, edge.x, arrow.half);
   }
 }
