@@ -17,3 +17,6 @@ import './orders/marks';
 import './orders/task';
 import './pace/notice';
 import './tracker/tracker';
+import './saturnino/saturnino.words';
+import './saturnino/saturnino';
+import './saturnino/errand';

@@ -6,6 +6,7 @@ const granny = { variant: 'f4', pitch: 38, size: 0.98, bright: 3700 };
 const CAST = {
   tonico: { variant: 'm3', pitch: 46, size: 1.12 },
   marta: { variant: 'f2', pitch: 52, size: 1.04, bright: 4600 },
+  saturnino: { variant: 'm7', pitch: 62, size: 1.2, bright: 5200 },
   ze: { variant: 'm1', pitch: 30, size: 0.96, bright: 4200 },
   // the port: two of them also speak of the chain of missions
   bento: captain,

@@ -45,7 +45,7 @@ export interface MissionStep {
 
 /** A mission of several steps. */
 export interface CampDef extends MissionDef {
-  /** must be done before this one is offered */
+  /** must be done before the chain offers this one; empty for one outside it */
   after: string;
   /** lines of the offer, and the one said when it is repeated */
   offer: readonly string[];

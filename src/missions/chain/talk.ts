@@ -1,6 +1,6 @@
 import { pick } from '../../engine/core/random';
 import { hear, heard } from '../../places/mission/heard';
-import { missaoFeita } from '../../places/mission/mission';
+import { missaoFeita, story } from '../../places/mission/mission';
 import { falaGuest, tonicoDepois } from '../../places/neighbours/tonico';
 import { falaCard, falaOpts } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
@@ -89,10 +89,13 @@ export function campEntrega(
   );
 }
 
-/** Somebody who waits for the running step's goods takes them, or says what is missing. */
-export function campRecebe(w: Speaker, step: MissionStep, preface?: string): void {
-  if (campHas(step.items)) campEntrega(w, step, preface);
+/** Somebody who waits for the running step's goods takes them, or says what is missing: then true. */
+export function campRecebe(w: Speaker, step: MissionStep, preface?: string): boolean {
+  if (story.missao?.flags.pago) return false; // he is saying his thanks
+  const waits = !campHas(step.items);
+  if (!waits) campEntrega(w, step, preface);
   else if (step.lembra) falaSay(w, step.lembra);
+  return waits;
 }
 
 // --- Tonico on the farm ---

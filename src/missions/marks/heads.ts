@@ -69,7 +69,7 @@ interface Head {
   mark: Mark | null;
 }
 
-function neighbour(id: string): Head | null {
+export function neighbour(id: string): Head | null {
   const w = siteOf(id);
   if (!w || inside.indoors || !w.seen()) return null;
   return { at: w.at(), w, mark: aproxEntrega(id) ?? (FALA_BRAIN[id]?.temAlgo() ? CALLS : null) };

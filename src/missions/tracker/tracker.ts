@@ -17,7 +17,7 @@ import { missaoMarca, missaoRender, trilha } from '../../places/mission/sign';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto } from '../../places/port/port';
 import { readText, writeText } from '../../shell/device';
-import { pedBoxUpdate } from '../orders/course';
+import { pedConcluir } from '../orders/course';
 import { rtCartao } from './card';
 import { rtMissao, rtPedidos, type TrackerCard } from './cards';
 import { rtArrasta, rtPoe, rtSolto } from './place';
@@ -170,5 +170,5 @@ STEPS.rastreador = (dt) => {
   rtFrame();
 };
 missaoRender.after(rtFrame);
-pedBoxUpdate.after((_, now) => now && rtFrame());
+pedConcluir.after(rtFrame);
 window.addEventListener('resize', () => rtPoe(box));

@@ -25,7 +25,7 @@ export function hear(k: string): void {
 }
 
 /** Older games kept it among the farm's counters. */
-const OLD = /^(of_.+|tonicoOferta|tonicoFim|redeExplica|tunelTonico)$/;
+const OLD = /^(of_.+|tonicoOferta|tonicoFim|redeExplica|tunelTonico|valePerto|valeViu)$/;
 
 const { missao } = SAVED;
 if (missao) {

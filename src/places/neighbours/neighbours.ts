@@ -29,9 +29,9 @@ export interface NeighbourDef {
   place: string;
   x: number;
   z: number;
-  /** which of the workers' houses he lives in */
-  roof: 1 | 2 | 3;
-  kind: 'horta' | 'leite' | 'pesca';
+  /** which of the workers' houses he lives in, and what he does there */
+  roof?: 1 | 2 | 3;
+  kind?: 'horta' | 'leite' | 'pesca';
   look: Partial<Look>;
   /** what he buys, the dearest to him first */
   loves: readonly string[];
@@ -44,6 +44,7 @@ export interface NeighbourDef {
   /** where his front looks; to the farm if absent */
   ang?: number;
   sub?: string;
+  /** on the map, instead of his house */
   icon?: string;
   /** builds a place of his own */
   build?(v: NeighbourDef): Group;
