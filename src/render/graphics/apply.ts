@@ -46,9 +46,9 @@ function shade() {
   Object.assign(drawn, { scene, sombra: gfx.sombra });
   drawn.pictures++;
   for (const light of castersOf(scene)) {
-    light.shadow.autoUpdate = false;
+    light.shadow.autoUpdate = every === 1;
     light.shadow.intensity = every ? 1 : 0;
-    light.shadow.needsUpdate = isNew || (every > 0 && drawn.pictures % every === 0);
+    light.shadow.needsUpdate = isNew || (every > 1 && drawn.pictures % every === 0);
   }
 }
 
