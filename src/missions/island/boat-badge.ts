@@ -6,6 +6,7 @@ import { atEdge, toScreen } from '../../engine/core/stage';
 import { spotOf } from '../../engine/world/spots';
 import { inside, toPlayer } from '../../farm/player';
 import { missaoFeita } from '../../places/mission/mission';
+import { missaoBox } from '../../places/mission/sign';
 
 // A badge over the nearest boat says where it goes, and from the screen's edge where it lies.
 
@@ -48,6 +49,20 @@ const [SIDES, TOP, BOTTOM] = [90, 70, 140];
 /** The box's middle lies so much higher than the window's. */
 const RAISED = (BOTTOM - TOP) / 2;
 
+/** The corner where the farmer's plate and his mission hang: there nothing could be read. */
+const corner = { right: 0, bottom: 0, measured: 0 };
+/** Seconds between two measurings, and pixels below it. */
+const [EVERY, BELOW] = [0.5, 28];
+
+function measureCorner() {
+  if (Math.abs(game.time - corner.measured) < EVERY) return;
+  const parts = [document.querySelector('.hud-left'), $('hpWrap'), missaoBox];
+  const rects = parts.map((part) => part?.getBoundingClientRect());
+  corner.right = Math.max(...rects.map((r) => r?.right ?? 0));
+  corner.bottom = Math.max(...rects.map((r) => r?.bottom ?? 0));
+  corner.measured = game.time;
+}
+
 export function barcoMkFrame(): void {
   const boat = game.state === 'playing' ? barcoAqui() : null;
   const far = boat ? toPlayer(boat.at) : 0;
@@ -67,6 +82,9 @@ export function barcoMkFrame(): void {
   }
   p.y += RAISED;
   const edge = atEdge(p, SIDES, (TOP + BOTTOM) / 2);
-  badge.style.transform = `translate(${edge.x}px, ${edge.y - RAISED}px) translate(-50%, -50%)`;
+  measureCorner();
+  const least = edge.x < corner.right + SIDES ? corner.bottom + BELOW : 0;
+  const y = Math.max(least, edge.y - RAISED);
+  badge.style.transform = `translate(${edge.x}px, ${y}px) translate(-50%, -50%)`;
   badge.style.setProperty('--way', `${edge.turn}rad`);
 }

@@ -1,15 +1,15 @@
-import { DodecahedronGeometry, Group } from 'three';
+import { Group } from 'three';
 import { game } from '../../engine/core/game';
 import { add, addGroup } from '../../engine/core/meshes';
 import type { Pos } from '../../engine/core/points';
-import { ball, gBox, gCyl, shared } from '../../engine/core/shapes';
+import { ball, gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { merged } from '../../engine/models/merge';
 import { palette, smooth } from '../../engine/models/palette';
 import { buildWorld } from '../../engine/world/build';
 import { obstacles } from '../../engine/world/solid';
 import { spots } from '../../engine/world/spots';
-import { crownShape } from '../../engine/world/wild-shapes';
+import { crownShape, rockShape } from '../../engine/world/wild-shapes';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
@@ -47,18 +47,16 @@ campDoorPos.answer(() => onFarm(BEFORE));
 
 const paints = palette(
   {
-    stone: [0x6f6a60, { flatShading: true, roughness: 0.95 }],
+    stone: [0x6f6a60, { vertexColors: true, flatShading: true }],
     pale: [0x8a8478, { flatShading: true, roughness: 0.95 }],
     moss: [0x4f7a32, { vertexColors: true, flatShading: true }],
-    light: [0x6f9a42, { vertexColors: true, flatShading: true }],
+    light: [0x6a9442, { vertexColors: true, flatShading: true }],
     plank: [0x6b4426],
     batten: [0x4a2e18],
     iron: [0x3a3a40, { metalness: 0.5, roughness: 0.5 }],
   },
   smooth,
 );
-
-const boulder = () => shared('boulder', () => new DodecahedronGeometry(1));
 
 /** radius, and place, of the stones of the bank */
 const STONES = [
@@ -67,27 +65,19 @@ const STONES = [
   [1.1, 1.7, 0.4, -0.45],
 ] as const;
 
-/** radius, and place, of what grows on them */
-const MOSS = [
-  [1.5, 0, 2.25, -1.45],
-  [0.9, -1.8, 1.55, -0.55],
-  [0.8, 1.75, 1.3, -0.5],
-  [0.75, 0.9, 1.95, -0.75],
-] as const;
-
 /** An old door in a bank of stones, nearly overgrown. */
 export function mossDoor(): Group {
   const group = new Group();
   const M = paints();
   STONES.forEach(([r, ...at], i) => {
-    const stone = add(group, boulder(), M.stone, ...at);
-    stone.scale.set(r, 0.9 * r, r);
-    stone.rotation.set(0.4 * i, 1.1 * i, 0.2);
-  });
-  MOSS.forEach(([r, ...at], i) => {
-    const clump = add(group, crownShape(), i % 2 ? M.light : M.moss, ...at);
-    clump.scale.set(r, 0.28 * r, r);
-    clump.rotation.y = 2 * i;
+    const stone = add(group, rockShape(), M.stone, ...at);
+    stone.scale.set(r, 0.95 * r, r);
+    stone.rotation.set(0.3 * i, 1.9 * i + 0.6, 0);
+    // moss lies where the rain falls: the same stone, lifted a little out of itself
+    const [x, y, z] = at;
+    const moss = add(group, rockShape(), i % 2 ? M.light : M.moss, x, y + 0.17 * r, z, false);
+    moss.scale.set(0.9 * r, 0.84 * r, 0.9 * r);
+    moss.rotation.copy(stone.rotation);
   });
 
   const leaf = addGroup(group, [0, 0, 0.72]);
@@ -99,6 +89,16 @@ export function mossDoor(): Group {
   add(leaf, gBox(1.95, 0.24, 0.42), M.batten, 0, 2.2, 0);
   const tuft = add(leaf, crownShape(), M.moss, 0, 2.36, 0);
   tuft.scale.set(1, 0.2, 0.36);
+
+  for (const [x, long] of [
+    [-0.78, 0.9],
+    [-0.5, 0.4],
+    [0.35, 0.55],
+    [0.72, 1.1],
+  ] as const) {
+    add(leaf, gBox(0.06, long, 0.03), M.light, x, 2.3 - long / 2, 0.23);
+    add(leaf, crownShape(), M.light, x, 2.3 - long, 0.24).scale.setScalar(0.09);
+  }
 
   // flat stones that nobody has walked on for long
   for (const [x, z, r] of [
@@ -113,6 +113,8 @@ export function mossDoor(): Group {
   return group;
 }
 
+/** It looks past his bushes to the beach: turned as he is, it would show everybody its back. */
+const TURNED = -1.5;
 /** Radius of the bank for walkers, in metres. */
 const WIDE = 2.3;
 
@@ -121,7 +123,7 @@ buildWorld.after(() => {
   const door = merged(mossDoor());
   const { x, z } = onFarm(CAMP_DOOR);
   door.position.set(x, 0, z);
-  door.rotation.y = vizAng(home);
+  door.rotation.y = vizAng(home) + TURNED;
   scene.add(door);
   obstacles.push({ x, z, r: WIDE });
   spots.push({
