@@ -19,6 +19,12 @@ const CAST = {
   pp_isa: { variant: 'f3', pitch: 50, size: 1.07, bright: 4000 },
   pp_tiao: { variant: 'm5', pitch: 24, size: 0.92, bright: 4400 },
   pp_lia: { variant: 'f1', pitch: 82, size: 1.42, bright: 6200 },
+  // the valley's village
+  vale_juca: { variant: 'm1', pitch: 22, size: 0.94, bright: 4000 },
+  vale_cida: { variant: 'f2', pitch: 56, size: 1.08, bright: 5400 },
+  vale_rosa: { variant: 'f4', pitch: 38, size: 0.99, bright: 4200 },
+  vale_otavio: { variant: 'm7', pitch: 34, size: 0.98, bright: 5200 },
+  vale_lino: { variant: 'm3', pitch: 78, size: 1.4, bright: 6200 },
 };
 
 /** Voices without a row of their own sound like nobody else all the same. */

@@ -7,10 +7,10 @@ import { AREA, originOf } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ilhaBauAberto } from '../../places/island/island';
 import { missaoAviso } from '../../places/mission/finished';
+import { hear, heard } from '../../places/mission/heard';
 import { campEvento, missaoFeita, story } from '../../places/mission/mission';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { falaSay, falaSeq } from '../../places/speech/say';
-import { profile } from '../../shell/profile/profile';
 import { campDef, campOfertaDe, campStep, STEP_KINDS } from '../chain/chain';
 import { campPasso } from '../chain/course';
 import { toCove } from '../chain/signs';
@@ -99,7 +99,7 @@ function campIlhaTalk(): void {
   else if (step?.kind === 'obra') falaSay(w, 'rep_obra');
   else if (campDef()) falaSay(w, 'ilha_papo2');
   else if (offer) campOferta(w, offer);
-  else if (shed && !profile.stats.redeExplica) tellsOfNet();
+  else if (shed && !heard('redeExplica')) tellsOfNet();
   else falaSay(w, pick(['ilha_papo2', shed ? 'rede_vila' : 'ilha_papo']));
 }
 
@@ -107,7 +107,7 @@ function campIlhaTalk(): void {
 function tellsOfNet(): void {
   const w = campIlhaSpk();
   if (!w) return;
-  profile.stats.redeExplica = 1;
+  hear('redeExplica');
   falaSeq(w, ['rede_explica', 'rede_vila']);
 }
 

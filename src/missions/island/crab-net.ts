@@ -12,6 +12,7 @@ import { noise } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, give } from '../../farm/bag';
 import { deed, doer } from '../../farm/deed';
+import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { itemName } from '../../farm/products';
@@ -24,7 +25,6 @@ import { ilha } from '../../places/island/island';
 import { BOOK, missaoFeita } from '../../places/mission/mission';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { falaSay } from '../../places/speech/say';
-import { profile } from '../../shell/profile/profile';
 import { progressLabel } from './progress-label';
 import { campIlhaSpk } from './tonico-away';
 
@@ -71,6 +71,7 @@ const haul = deed('rede_puxa', {}, () => {
   give('caranguejo', crabs);
   give('robalo', robalos);
   give('garoupa', garoupas);
+  reward('caranguejos', 0, crabs);
   caught(crabs, robalos, garoupas);
 });
 
@@ -82,8 +83,6 @@ const caught = hook((caranguejo: number, robalo: number, garoupa: number): void 
   const names = all.map(([k, n]) => `+${n} ${itemName(k).toLowerCase()}`);
   floatText(over(player.pos, 2.4), names.join(' · '), 'gold', 2.2);
   sfx.pickup();
-  const { stats } = profile;
-  stats.caranguejos = (stats.caranguejos ?? 0) + caranguejo;
   if (!garoupa) return;
   sfx.level();
   banner('Garoupa!', 'Um peixe enorme: a feira da vila paga muito bem');

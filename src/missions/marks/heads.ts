@@ -12,6 +12,7 @@ import { inside } from '../../farm/player';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
+import { heard } from '../../places/mission/heard';
 import { missaoFeita } from '../../places/mission/mission';
 import { siteOf } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
@@ -19,7 +20,6 @@ import { porto } from '../../places/port/port';
 import type { Speaker } from '../../places/speech/lines';
 import { FALA_BRAIN } from '../../places/speech/near';
 import { talksWith } from '../../places/speech/say';
-import { profile } from '../../shell/profile/profile';
 import { campDef, campHas, campOfertaDe, campStep } from '../chain/chain';
 import { campPortoTem, portTalks } from '../chain/port-people';
 
@@ -54,7 +54,7 @@ export function aproxIlhaTem(): boolean {
   if (falaGuest() || step?.kind === 'obra') return false;
   if (step?.who === 'tonico_ilha') return campHas(step.items);
   if (campDef()) return false;
-  return !!campOfertaDe('tonico_ilha') || (missaoFeita('reparo5') && !profile.stats.redeExplica);
+  return !!campOfertaDe('tonico_ilha') || (missaoFeita('reparo5') && !heard('redeExplica'));
 }
 
 /** What stands over somebody of the port. Orders come after this. */

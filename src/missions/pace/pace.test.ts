@@ -11,11 +11,11 @@ import { showWay, wayOn } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { SEASON_LEN } from '../../farm/seasons';
+import { hear } from '../../places/mission/heard';
 import { campPendente, missaoTermina, story } from '../../places/mission/mission';
 import { falaGuest, tonicoEstado } from '../../places/neighbours/tonico';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
-import { profile } from '../../shell/profile/profile';
 import '..';
 import { addMission, CAMP, campOfertaDe, campStep } from '../chain/chain';
 import { campInicia } from '../chain/course';
@@ -32,7 +32,7 @@ beforeEach(() => {
   Object.assign(bag, newBag());
   Object.assign(game, { state: 'playing', day: 1, t: 100 });
   inside.place = null;
-  profile.stats = { tonicoFim: 1 };
+  hear('tonicoFim');
   said.length = ways.length = 0;
 });
 

@@ -14,6 +14,7 @@ import { SPOT_KINDS } from '../../farm/use';
 import { TAREFAS } from '../../production/tasks/table';
 import { profile } from '../../shell/profile/profile';
 import { crossing, portoFade } from '../crossing/crossing';
+import { landed } from '../crossing/landed';
 import { AREA } from '../inner/areas';
 import { enterArea, hereArea } from '../inner/walk';
 import { readyArea } from '../inner/world';
@@ -72,9 +73,7 @@ function land() {
     return;
   }
   if (!enterArea(AREA.porto, SEA.boatSpot, LANDING)) return;
-  porto.visitas++;
-  const { stats } = profile;
-  stats.portoVisita = (stats.portoVisita ?? 0) + 1;
+  landed({ k: 'portoVisita' });
   later(0.7, () => {
     if (hereArea() !== AREA.porto) return;
     banner('Porto', 'Venda no mercado e na peixaria (pagam mais) e converse com o povo');

@@ -12,6 +12,9 @@ import { fish, fishStop, fishWorld, openFishing } from '../../production/fishing
 import { giveRod } from '../../production/fishing/rod';
 import '../../places';
 import '..';
+import { SAVED } from '../../engine/core/section';
+import { VALE } from '../area';
+import { useOnValleyTree } from './felling';
 import { valeAgua, valeBites } from './fish';
 
 const share = (lagoon: boolean) => {
@@ -64,4 +67,28 @@ test('a line is thrown into the nearest water, and the farm’s pond stays where
   expect(Math.hypot(fish.bob.x - bank.x, fish.bob.z - bank.z)).toBeLessThan(5);
   fishStop();
   expect([POND, bag.inv.pirarucu]).toEqual([pond, 0]);
+});
+
+test('a felled tree is a stump for two days, also after the farm was loaded', () => {
+  game.day = 4;
+  const [n, tree] = [7, VALE.arvores[7]];
+  if (!tree) throw new Error('Nothing grows in the valley.');
+  const foot = inWorld(AREA.vale, tree.x, tree.z + 1);
+  player.pos.set(foot.x, 0, foot.z);
+  const wood = bag.wood;
+  for (let blow = 0; blow < 5; blow++) {
+    player.act = null;
+    useOnValleyTree({ n });
+    (player.act as { fn?: () => void } | null)?.fn?.();
+  }
+  expect([tree.st, tree.volta, bag.wood - wood]).toEqual(['toco', 6, 4]);
+  const kept = SAVED.vale?.write();
+  expect(kept).toMatchObject({ arv: [[n, 6]] });
+  SAVED.vale?.load({}, { fresh: false, raw: {} });
+  expect(tree.st).toBe('arvore');
+  SAVED.vale?.load(kept, { fresh: false, raw: {} });
+  expect(tree.st).toBe('toco');
+  game.day = 6;
+  SAVED.vale?.load(kept, { fresh: false, raw: {} });
+  expect(tree.st).toBe('arvore');
 });

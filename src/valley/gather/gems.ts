@@ -1,6 +1,5 @@
 import { DodecahedronGeometry, Group } from 'three';
 import { add } from '../../engine/core/meshes';
-import { mulberry32 } from '../../engine/core/random';
 import { gCone, shared } from '../../engine/core/shapes';
 import { addIcons } from '../../engine/icons/factory';
 import { blRig } from '../../engine/models/merge';
@@ -8,25 +7,7 @@ import { smooth } from '../../engine/models/palette';
 import { AREA, AREAS } from '../../places/inner/areas';
 import { oreModel } from '../../places/mine/vein-models';
 import { mineOresDe, ORE, oreGoods } from '../../places/mine/veins';
-import {
-  VALE_CASAS,
-  VALE_LAGOA,
-  VALE_MURO_Z,
-  VALE_POCO,
-  VALE_PONTES,
-  VALE_PRACA,
-  VALE_RIO_W,
-  VALE_RX,
-  VALE_RZ,
-  VALE_SERRA,
-  VALE_T,
-  valeE,
-  valeEll,
-  valeRioD,
-  valeTrilhaD,
-} from '../shape';
-
-// Gems at the foot of the ridge and in the northern woods, some gold, and stones all over the valley.
+import { valleyVeins } from '../veins';
 
 /** Colour, what one sells for, blows, experience, and seconds until the vein is there again. */
 const GEMS = {
@@ -41,64 +22,9 @@ for (const [k, [name, vein, sell, hp, xp, respawn]] of Object.entries(GEMS)) {
   oreGoods(k, sell, 'Pedra rara do Vale do Outro Lado: o Mestre Otávio paga bem');
 }
 
-type Vein = readonly [kind: string, x: number, z: number];
-const FIXED: readonly Vein[] = [
-  ...([
-    [-14, -38],
-    [16, -37.5],
-    [-26, -33],
-    [27, -33],
-    [-42, -26],
-    [45, -14],
-  ].map(([x, z]) => ['ametista', x, z]) as Vein[]),
-  ...([
-    [-20, -36],
-    [22, -35.5],
-    [-50, -18],
-    [52, -6],
-  ].map(([x, z]) => ['esmeralda', x, z]) as Vein[]),
-  ['safira', -8, -39.5],
-  ['safira', 9, -39.5],
-  ['ouro', -33, -29],
-  ['ouro', 36, -27],
-  ['pedra', -30, -22],
-  ['pedra', 40, -20],
-];
-const STONES = 24;
-
-const near = (x: number, z: number, p: { x: number; z: number }, d: number) =>
-  Math.hypot(x - p.x, z - p.z) < d;
-
-/** A stone may lie there: off the water, the paths, the village and the way from the tunnel. */
-function mayLie(x: number, z: number): boolean {
-  if (valeE(x, z) > 0.82 || z > VALE_MURO_Z + 8) return false;
-  if (valeRioD(x, z) < VALE_RIO_W + 2.6 || valeTrilhaD(x, z) < 2.6) return false;
-  if (valeEll(x, z, VALE_LAGOA) < 1.45 || valeEll(x, z, VALE_POCO) < 1.5) return false;
-  if (valeEll(x, z, VALE_SERRA) < 1.2 || near(x, z, VALE_PRACA, 16)) return false;
-  if (Math.abs(x - VALE_T.x) < 12 && z > 26) return false;
-  return (
-    !VALE_PONTES.some((bridge) => near(x, z, bridge, 5)) &&
-    !VALE_CASAS.some((house) => near(x, z, house, 6))
-  );
-}
-
-/** The same on every device: veins are known by their number. */
-function veins(): Vein[] {
-  const r = mulberry32(512);
-  const all = [...FIXED];
-  const point = (half: number) => Math.round(10 * (2 * r() - 1) * half * 0.85) / 10;
-  for (let n = 0; n < 4000 && all.length < FIXED.length + STONES; n++) {
-    const [x, z] = [point(VALE_RX), point(VALE_RZ)];
-    if (mayLie(x, z) && !all.some(([, vx, vz]) => Math.hypot(x - vx, z - vz) <= 6)) {
-      all.push(['pedra', x, z]);
-    }
-  }
-  return all;
-}
-
 const row = AREAS[AREA.vale];
 if (row) {
-  row.ores = veins();
+  row.ores = valleyVeins;
   mineOresDe(AREA.vale);
 }
 

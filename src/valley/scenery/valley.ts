@@ -14,6 +14,7 @@ import {
   valeRioD,
   valeTrilhaD,
 } from '../shape';
+import { valeVilaMonta } from '../village/village';
 
 /** The valley is built once, the same on every device. */
 export function valeMonta(ground: Ground, a: number): Life {
@@ -33,6 +34,7 @@ export function valeMonta(ground: Ground, a: number): Life {
   });
   site.add(sea.mesh);
   site.finish();
+  valeVilaMonta(ground, a);
   return {
     light: (night) => {
       openSky(a, night, { hemi: [0.95, 0.4] });

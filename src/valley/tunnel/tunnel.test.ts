@@ -10,8 +10,8 @@ import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { campOfertaDe } from '../../missions/chain/chain';
 import { AREA, inWorld, originOf } from '../../places/inner/areas';
+import { hear } from '../../places/mission/heard';
 import { missaoComeca, missaoPlaca, story } from '../../places/mission/mission';
-import { profile } from '../../shell/profile/profile';
 import { valeCollide } from '../area';
 import { valeE, valeRioD } from '../shape';
 import '../../missions';
@@ -24,7 +24,7 @@ beforeAll(() => buildWorld());
 beforeEach(() => {
   Object.assign(bag, newBag());
   Object.assign(game, { state: 'playing', coins: VALE_MOEDAS });
-  profile.stats = { valePerto: 1 };
+  hear('valePerto');
   inside.place = null;
   tunel.aberto = false;
   clearWorks();
