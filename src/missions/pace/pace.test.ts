@@ -1,11 +1,12 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/later';
+import { spoilt } from '../../engine/core/outside';
 import { chance } from '../../engine/core/random';
 import { SAVED } from '../../engine/core/section';
 import { STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
-import { bag, newBag } from '../../farm/bag';
+import { bag, newBag, readBag, writeBag } from '../../farm/bag';
 import { showWay, wayOn } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
@@ -145,4 +146,12 @@ test('farms from before the rests go on at once, and a guest without missions ha
   const end = falaGuest.replace(() => true);
   expect([campOfertaDe(), campOfertaDe('tonico_ilha'), campPendente()]).toEqual([null, null, null]);
   end();
+});
+
+test('what a new player carries is read again as it was written', () => {
+  const [before, first] = [spoilt.n, newBag()];
+  expect(readBag(JSON.parse(JSON.stringify(writeBag(first))))).toMatchObject({
+    ...{ missao: first.missao, porto: first.porto },
+  });
+  expect(spoilt.n).toBe(before);
 });

@@ -78,7 +78,7 @@ const oneOffer = (list: PortOrder[]) => {
 
 export const pedLoad = v.pipe(
   v.object({
-    ...{ d: or(whole(), -1), v: or(whole(), 0), u: or(whole(-1), -1) },
+    ...{ d: or(whole(-1), -1), v: or(whole(), 0), u: or(whole(-1), -1) },
     l: or(v.pipe(rows(order), v.transform(oneOffer)), []),
   }),
   v.transform(({ d, v, u, l }): PedBook => ({ day: d, livre: v, ult: u, list: l })),
