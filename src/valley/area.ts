@@ -25,6 +25,7 @@ import {
   valePonteDir,
 } from './shape';
 import { valleyGrowth } from './trees';
+import { valeView } from './view';
 
 /** The valley as its rooms share it. */
 export const VALE = {
@@ -139,13 +140,13 @@ const row: AreaDef = {
   rooms: [rr(-VALE_RX, VALE_RX, -VALE_RZ, VALE_RZ)],
   arrival: { x: VALE_T.x, z: 34.5, yaw: Math.PI },
   hint: () => 'Chegue perto de alguém, da água ou de uma árvore.',
-  collide: valeCollide,
+  ...{ collide: valeCollide, camera: valeView },
   enter: () => {
     VALE.viu = false;
   },
   build: async (ground, a) => {
     const { valeMonta } = await import('./scenery/valley');
-    Object.assign(row, valeMonta(ground, a));
+    Object.assign(row, valeMonta(ground, a, VALE));
     VALE.built = true;
   },
 };

@@ -116,11 +116,12 @@ function mmDrawArea(a: number, area: AreaDef) {
   const { g, size, dpr } = s;
   const o = originOf(a);
   const { x, z } = player.pos;
-  const k = size / (2 * VIEW_IN);
+  const { picture } = area;
+  const k = size / (2 * (picture?.reach ?? VIEW_IN));
   const mid = size / 2;
   const to = (px: number, pz: number) => [mid + (px - x) * k, mid + (pz - z) * k] as const;
   round(g, size, () => {
-    g.fillStyle = area.open ? around(area.bg) : '#1d1713';
+    g.fillStyle = picture?.around ?? (area.open ? around(area.bg) : '#1d1713');
     g.fillRect(0, 0, size, size);
     g.fillStyle = css(area.floor ?? 0xb7a98c);
     const halls = () => {
@@ -128,7 +129,13 @@ function mmDrawArea(a: number, area: AreaDef) {
         g.fillRect(...to(o.x + x0, o.z + z0), (x1 - x0) * k, (z1 - z0) * k);
       }
     };
-    halls();
+    if (picture) {
+      const { image, x0, z0, perMetre } = picture;
+      const wide = (pixels: number) => (pixels / perMetre) * k;
+      g.drawImage(image, ...to(o.x + x0, o.z + z0), wide(image.width), wide(image.height));
+    } else {
+      halls();
+    }
     if (a === AREA.porto) {
       for (const { spot } of porto.npcs)
         disc(g, ...to(spot.x, spot.z), 3 * dpr, '#3f8fd8', '#fff', dpr);

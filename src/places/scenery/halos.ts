@@ -2,7 +2,7 @@ import { AdditiveBlending, type Group, Sprite, SpriteMaterial } from 'three';
 import { game } from '../../engine/core/game';
 import { glowTexture } from '../../engine/models/lamp';
 
-/** The shine around a lamp or a fire, seen only by night. */
+/** The shine around a lamp or a fire, seen only by night unless it burns always. */
 interface Halo {
   h: Sprite;
   /** its place */
@@ -11,6 +11,7 @@ interface Halo {
   ph: number;
   /** the stage of the island's repair from which it may shine */
   st: number;
+  always: boolean;
 }
 
 const halos: Halo[] = [];
@@ -24,6 +25,7 @@ export function ilhaHalo(
   s = 2.2,
   color = 0xffc870,
   st = 0,
+  always = false,
 ): void {
   const light = { map: glowTexture(), blending: AdditiveBlending, transparent: true };
   const h = new Sprite(new SpriteMaterial({ ...light, color, opacity: 0, depthWrite: false }));
@@ -31,7 +33,7 @@ export function ilhaHalo(
   h.scale.setScalar(s);
   h.visible = false;
   group.add(h);
-  halos.push({ h, a, ph: halos.length * 2.4, st });
+  halos.push({ h, a, ph: halos.length * 2.4, st, always });
 }
 
 /** Lets the lamps of a place shine by the share of night, 0 to 1. */
@@ -39,9 +41,9 @@ export function shineHalos(a: number, night: number, stage = 0): void {
   const { time } = game;
   for (const halo of halos) {
     if (halo.a !== a) continue;
-    const { h, ph, st } = halo;
+    const { h, ph, st, always } = halo;
     const flicker = 0.06 * Math.sin(7 * time + ph) + 0.04 * Math.sin(13 * time + ph);
-    h.material.opacity = st > stage ? 0 : night * (0.62 + flicker);
+    h.material.opacity = st > stage ? 0 : (always ? 1 : night) * (0.62 + flicker);
     h.visible = h.material.opacity > 0.01;
   }
 }

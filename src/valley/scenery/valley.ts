@@ -1,54 +1,80 @@
-import type { Ground } from '../../places/inner/areas';
+import { between } from '../../engine/core/random';
+import { audio, tone } from '../../engine/sound/audio';
+import { player } from '../../farm/player';
+import type { AreaDef, Ground } from '../../places/inner/areas';
 import type { Life } from '../../places/scenery/life';
-import { blend, siteOn } from '../../places/scenery/site';
+import { lampPools } from '../../places/scenery/pools';
+import { siteOn } from '../../places/scenery/site';
 import { openSky } from '../../places/scenery/sky';
-import { makeSoil } from '../../places/scenery/soil';
-import { makeWater } from '../../places/scenery/water';
-import {
-  VALE_LAGOA,
-  VALE_POCO,
-  VALE_PRACA,
-  VALE_RIO_W,
-  valeE,
-  valeEll,
-  valeRioD,
-  valeTrilhaD,
-} from '../shape';
+import { openSun } from '../../places/scenery/sun';
+import { nowAndThen } from '../../places/scenery/water';
+import { valeNoTunel } from '../shape';
+import type { valleyGrowth } from '../trees';
 import { valeVilaMonta } from '../village/village';
+import { bridges } from './bridges';
+import { cover, pebbles } from './cover';
+import { land } from './land';
+import { valeMapa } from './map';
+import { ridge, wall } from './mountains';
+import { streams } from './streams';
+import { gate, tunnel } from './tunnel';
+import { DOORSTEPS, LAMPS, village } from './village';
+import { waterfall } from './waterfall';
+import { woods } from './woods';
 
 /** The valley is built once, the same on every device. */
-export function valeMonta(ground: Ground, a: number): Life {
+export function valeMonta(
+  ground: Ground,
+  a: number,
+  { arvores, palmas }: ReturnType<typeof valleyGrowth>,
+): Life & Pick<AreaDef, 'picture'> {
   const site = siteOn(ground, a, 2026);
-  site.add(
-    makeSoil({
-      ...{ x: [0, 90], z: [0, 76], cells: [130, 110], level: -0.3, out: wet },
-      grass: (x, z) => 60 * (0.92 - valeE(x, z)),
-      path: (x, z) =>
-        Math.min(valeTrilhaD(x, z) - 1.4, Math.hypot(x - VALE_PRACA.x, z - VALE_PRACA.z) - 7),
-      colours: { grass: 0x7cc25a, dry: 0x9ccc62, dirt: 0xc9a66b, sand: 0xf0d99a, wet: 0xd9be82 },
-    }),
-  );
-  const sea = makeWater({
-    ...{ size: [420, 360], cells: [100, 86], at: [0, -0.3, 0], amp: 0.06, out: wet },
-    colour: (x, z) => blend(0x4fd8cf, 0x1d6fb0, (valeE(x, z) - 1) * 1.6),
-  });
-  site.add(sea.mesh);
+  const sea = land(site, arvores);
+  const water = streams();
+  site.add(water.mesh);
+  pebbles(site);
+  ridge(site);
+  wall(site);
+  tunnel(site);
+  bridges(site);
+  village(site);
+  woods(site, arvores, palmas);
+  cover(site);
   site.finish();
   valeVilaMonta(ground, a);
+
+  const falls = waterfall(ground.group);
+  const sun = openSun(ground.group, { half: 34, day: 0.5, along: true });
+  const pools = lampPools(ground.group, [...LAMPS, ...DOORSTEPS]);
+  let dark = 0;
+  const birds = nowAndThen(3, 9, () => {
+    const { x, z } = ground.group.position;
+    if (dark < 0.5 && !valeNoTunel(player.pos.x - x, player.pos.z - z)) chirp();
+  });
+  const lintel = gate(ground.group);
   return {
-    light: (night) => {
-      openSky(a, night, { hemi: [0.95, 0.4] });
+    picture: valeMapa(),
+    light: (night, eve) => {
+      dark = night;
+      openSky(a, night, { hemi: [0.5, 0.4] });
+      sun(night, eve);
+      pools(night);
       sea.shine(night);
+      water.shine(night);
+      falls.shine(night);
     },
-    frame: (dt) => sea.roll(dt),
+    frame: (dt) => {
+      sea.roll(dt);
+      water.run();
+      falls.fall(dt);
+      birds(dt);
+      lintel(dt);
+    },
   };
 }
 
-/** Metres into the water: the sea, the streams, the lagoon and the pool. */
-const wet = (x: number, z: number) =>
-  Math.max(
-    60 * (valeE(x, z) - 1),
-    VALE_RIO_W - valeRioD(x, z),
-    VALE_LAGOA.rz * (1 - valeEll(x, z, VALE_LAGOA)),
-    VALE_POCO.rz * (1 - valeEll(x, z, VALE_POCO)),
-  );
+function chirp() {
+  const f = between(2200, 3100);
+  tone(f, 0.1, 'sine', 0.012, 1.25 * f, 0, audio.amb);
+  tone(1.2 * f, 0.09, 'sine', 0.01, 1.4 * f, 0.12, audio.amb);
+}
