@@ -9,10 +9,11 @@ export const PATHS: readonly (readonly [ax: number, az: number, bx: number, bz: 
   [0, 9, 0, 21],
 ];
 
-/** Where many feet wear the grass off, beyond a metre's width: x, z and radius. House and well bring theirs along. */
+/** Where many feet wear the grass off, beyond a metre's width: x, z and radius. House, well and fish stall bring theirs along. */
 export const atDoor = new Vector3();
 export const atWell = new Vector3();
-export const TRODDEN = [atDoor, atWell, new Vector3(MARKET.x, MARKET.z - 0.8, 1.5)];
+export const atFish = new Vector3();
+export const TRODDEN = [atDoor, atWell, atFish, new Vector3(MARKET.x, MARKET.z - 0.8, 1.5)];
 
 /** Metres from a point to the nearest of the segments, at most 99. */
 export function pathDist(x: number, z: number, segs: typeof PATHS): number {

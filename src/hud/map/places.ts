@@ -48,7 +48,7 @@ export function mapPois(): MapPlace[] {
       : []),
     ...VIZ.map((v) => ({
       name: v.name,
-      icon: trabIcon(v.roof),
+      icon: v.icon ?? trabIcon(v.roof ?? 1),
       ...vizL2W(v, 0, 2.2),
       ...main,
     })),

@@ -13,7 +13,7 @@ import { blend, type Site, siteOn } from '../scenery/site';
 import { openSky } from '../scenery/sky';
 import { makeSoil, offWay } from '../scenery/soil';
 import { openSun } from '../scenery/sun';
-import { ilhaTonico, tonicoWaits } from '../scenery/tonico';
+import { dollWaits, ilhaTonico } from '../scenery/tonico';
 import { makeWater, nowAndThen, swash } from '../scenery/water';
 import { clearing, DOOR_LAMPS } from './clearing';
 import { oldPier, PIER_LAMPS } from './pier';
@@ -71,7 +71,7 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
       sea.roll(dt);
       boat.position.y = -0.18 + 0.04 * Math.sin(1.2 * t);
       boat.rotation.z = 0.025 * Math.sin(t);
-      tonicoWaits(tonico, dt);
+      dollWaits(tonico, dt);
       waves(dt);
       birds(dt);
     },

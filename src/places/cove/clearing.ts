@@ -1,5 +1,5 @@
 import { PlaneGeometry } from 'three';
-import { gBox, gCyl, gIco, shared } from '../../engine/core/shapes';
+import { ball, gBox, gCyl, gIco, gTorus, shared } from '../../engine/core/shapes';
 import { ilhaLampPost } from '../scenery/lamp-post';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
@@ -64,13 +64,10 @@ function crate({ put, r }: Site, x: number, y: number, z: number, turn: number) 
 /** A rowing boat, keel up. */
 function canoe({ P, solid }: Site) {
   const base = ilhaMat(-7.6, 0.05, -6.8, 1, 1, 1, 0, 0.6);
-  // pointed at both ends: shorter rounds towards them
-  for (let k = -4; k <= 4; k++) {
-    const wide = Math.sqrt(1 - (k / 5) ** 2);
-    const place = ilhaMat(0, 0, 0.32 * k, 0.72 * wide, 0.33, 0.62 * wide, Math.PI / 2);
-    ilhaPut(P, gCyl(1, 1, 1, 12), k % 2 ? 0x4f7a78 : 0x578481, place, base);
-  }
-  ilhaPut(P, gBox(0.08, 0.1, 2.7), 0x8a5a3a, ilhaMat(0, 0.62, 0), base);
+  ilhaPut(P, ball(1, 16, 12), 0x4f7a78, ilhaMat(0, 0, 0, 0.74, 0.62, 1.7), base);
+  // the rim on which it lies
+  ilhaPut(P, gTorus(1, 0.06, 24), 0x8a5a3a, ilhaMat(0, 0.03, 0, 0.76, 1.72, 1, 1.57), base);
+  ilhaPut(P, gBox(0.09, 0.1, 2), 0x8a5a3a, ilhaMat(0, 0.58, 0), base);
   solid(-7.9, -7.4, 1);
   solid(-7.3, -6.2, 1);
 }

@@ -5,8 +5,8 @@ import { noise, tone } from '../../engine/sound/audio';
 import { moveTo } from '../../farm/doors';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
-import { profile } from '../../shell/profile/profile';
 import { crossing } from '../crossing/crossing';
+import { landed } from '../crossing/landed';
 import { AREA, AREAS, inWorld, rr } from '../inner/areas';
 import { enterArea, hereArea } from '../inner/walk';
 import { viajarIlha } from '../island/trips';
@@ -53,8 +53,7 @@ export function entrarCais(): void {
   noise(0.4, 0.08, 700, 1, 300);
   tone(440, 0.5, 'sine', 0.03, 660);
   tone(660, 0.6, 'sine', 0.025, 880, 0.12);
-  const { stats } = profile;
-  stats.caisVisita = (stats.caisVisita ?? 0) + 1;
+  landed({ k: 'caisVisita' });
   later(0.5, () => {
     if (hereArea() !== AREA.cais) return;
     banner('Cais escondido', 'O barco do vovô está amarrado no fim do píer');

@@ -10,7 +10,7 @@ import { blend, type Site, siteOn } from '../scenery/site';
 import { openSky } from '../scenery/sky';
 import { makeSoil, offWay } from '../scenery/soil';
 import { openSun } from '../scenery/sun';
-import { ilhaTonico, tonicoWaits } from '../scenery/tonico';
+import { dollWaits, ilhaTonico } from '../scenery/tonico';
 import { makeWater, nowAndThen, swash } from '../scenery/water';
 import { ilhaRedeFrame } from './cast-net';
 import { ilhaPescFrame } from './catch';
@@ -83,7 +83,7 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
     },
     frame: (dt) => {
       sea.roll(dt);
-      tonicoWaits(tonico, dt);
+      dollWaits(tonico, dt);
       const { x, z } = tonico.root.position;
       Object.assign(talk, inWorld(a, x, z));
       gulls();

@@ -5,8 +5,8 @@ import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
-import { profile } from '../../shell/profile/profile';
 import { crossing, portoFade } from '../crossing/crossing';
+import { landed } from '../crossing/landed';
 import { AREA, AREAS, rr } from '../inner/areas';
 import { hereArea, placeOf } from '../inner/walk';
 import { readyArea } from '../inner/world';
@@ -64,8 +64,7 @@ export function viajarIlha(): void {
   if (game.state !== 'playing' || crossing.travel) return;
   const land = () => {
     moveTo(place);
-    const { stats } = profile;
-    stats.ilhaVisita = (stats.ilhaVisita ?? 0) + 1;
+    landed({ k: 'ilhaVisita' });
     later(0.7, () => {
       if (hereArea() !== AREA.ilha) return;
       banner('Ilha do vovô', 'A cabana do vovô fica no meio dos coqueiros');

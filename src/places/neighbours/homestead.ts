@@ -22,8 +22,8 @@ interface Home {
   x: number;
   z: number;
   place: string;
-  roof: number;
-  kind: 'horta' | 'leite' | 'pesca';
+  roof?: number;
+  kind?: 'horta' | 'leite' | 'pesca';
 }
 
 const M = palette({
@@ -52,7 +52,7 @@ export const vizBarrel = (group: Group, x: number, z: number) =>
 
 /** A neighbour's house, yard and work; `toWorld` tells where a point of it lies on the farm. */
 export function homestead(
-  { x, z, place, roof, kind }: Home,
+  { x, z, place, roof = 1, kind = 'horta' }: Home,
   turn: number,
   toWorld: (lx: number, lz: number) => Pos,
 ): Group {
@@ -106,7 +106,7 @@ const at = <T extends Group>(thing: T, x: number, z: number, turn = 0, size = 1)
 };
 
 /** What he does: the plain pieces go into the yard, whole models come back. */
-const WORK: Record<Home['kind'], (yard: Group) => Group[]> = {
+const WORK: Record<NonNullable<Home['kind']>, (yard: Group) => Group[]> = {
   horta: (yard) => {
     const { soil, ridge, hay, tie } = M();
     const plants: Group[] = [];

@@ -10,6 +10,7 @@ import { openSun } from '../../places/scenery/sun';
 import { nowAndThen } from '../../places/scenery/water';
 import { valeNoTunel } from '../shape';
 import type { valleyGrowth } from '../trees';
+import { valeVilaMonta } from '../village/village';
 import { bridges } from './bridges';
 import { cover, lilies, pebbles } from './cover';
 import { land } from './land';
@@ -41,6 +42,7 @@ export function valeMonta(
   cover(site);
   lilies(site);
   site.finish();
+  valeVilaMonta(ground, a);
 
   const falls = waterfall(ground.group);
   const sun = openSun(ground.group, { half: 34, day: 0.5, along: true });

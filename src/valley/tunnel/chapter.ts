@@ -11,6 +11,7 @@ import { campPasso } from '../../missions/chain/course';
 import { campOferta } from '../../missions/chain/talk';
 import { AREA } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
+import { hear, heard } from '../../places/mission/heard';
 import { missaoFeita, missaoMudou, story } from '../../places/mission/mission';
 import { npcPos } from '../../places/mission/old-door';
 import { siteOf, vizAsleep } from '../../places/neighbours/neighbours';
@@ -18,7 +19,6 @@ import { openViz } from '../../places/neighbours/panel';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { FALA_BRAIN } from '../../places/speech/near';
 import { falaSay, falaSeq } from '../../places/speech/say';
-import { profile } from '../../shell/profile/profile';
 import { VALE_TUNEL } from '../area';
 import { tunel, tunelFalta, valeToque, vvTunFrente } from './tunnel';
 import './chapter.words';
@@ -60,7 +60,7 @@ STEP_KINDS.tunel_lino = {
 const due = () => !falaGuest() && campOfertaDe()?.id === 'tunel';
 
 OFFERS.ze = () =>
-  profile.stats.tunelTonico
+  heard('tunelTonico')
     ? { text: 'O Seu Zé tem uma história antiga para contar', to: npcPos('ze'), label: 'Seu Zé' }
     : { text: 'O Tonico quer falar com você', to: npcPos('tonico'), label: 'Tonico' };
 
@@ -69,12 +69,12 @@ OFFERS.ze = () =>
 const old = FALA_BRAIN.tonico;
 if (old) {
   FALA_BRAIN.tonico = {
-    temAlgo: () => (due() && !profile.stats.tunelTonico) || old.temAlgo(),
+    temAlgo: () => (due() && !heard('tunelTonico')) || old.temAlgo(),
     conversa: (w) => {
       if (!due()) old.conversa(w);
-      else if (profile.stats.tunelTonico) falaSay(w, 'tun_ton_lembra');
+      else if (heard('tunelTonico')) falaSay(w, 'tun_ton_lembra');
       else {
-        profile.stats.tunelTonico = 1;
+        hear('tunelTonico');
         falaSeq(w, ['tun_ton1', 'tun_ton2']);
         missaoMudou();
       }
@@ -90,7 +90,7 @@ const LEGEND = 45;
 
 openViz.wrap((inner) => (id) => {
   const w = id === 'ze' && !falaGuest() && !vizAsleep() ? siteOf('ze') : null;
-  const offer = w && profile.stats.tunelTonico ? campOfertaDe('ze') : null;
+  const offer = w && heard('tunelTonico') ? campOfertaDe('ze') : null;
   if (w && offer) {
     tells = now() + LEGEND;
     campOferta(w, offer);

@@ -23,8 +23,8 @@ import { inside, toPlayer } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { STRUCTURE } from '../../online/coop/sync';
 import { clearGround } from '../../places/inner/clear-ground';
+import { hear, heard } from '../../places/mission/heard';
 import { usoBase } from '../../shell/controls/use-points';
-import { profile } from '../../shell/profile/profile';
 import { VALE_TUNEL, valeEntra } from '../area';
 import { valeMontanha } from './mountain';
 
@@ -159,9 +159,8 @@ STRUCTURE.tunel = () => tunel.aberto;
 /** So near, in metres, one sees it for the first time. */
 const SIGHT = 14;
 STEPS.tunel = () => {
-  const { stats } = profile;
-  if (stats.valePerto || tunel.aberto || game.state !== 'playing' || inside.indoors) return;
+  if (heard('valePerto') || tunel.aberto || game.state !== 'playing' || inside.indoors) return;
   if (toPlayer(VALE_TUNEL) > SIGHT) return;
-  stats.valePerto = 1;
+  hear('valePerto');
   banner('O túnel da montanha', 'Está fechado por pedras. Dizem que do outro lado tem um vale...');
 };

@@ -1,0 +1,94 @@
+import { html } from 'lit-html';
+import { pick } from '../../engine/core/random';
+import { hear, heard } from '../../places/mission/heard';
+import { missaoFeita, story } from '../../places/mission/mission';
+import { npcPos } from '../../places/mission/old-door';
+import { vizPanelOpen } from '../../places/neighbours/panel';
+import { falaGuest } from '../../places/neighbours/tonico';
+import { type FalaReply, falaOpts } from '../../places/speech/answers';
+import type { Speaker } from '../../places/speech/lines';
+import { FALA_BRAIN, greeting } from '../../places/speech/near';
+import { falaSay, falaSeq } from '../../places/speech/say';
+import { hasRod } from '../../production/fishing/rod';
+import { addMission, campHas, campStep, offerOf, RECEIVERS } from '../chain/chain';
+import { offerApart } from '../chain/course';
+import { campOferta, campRecebe } from '../chain/talk';
+
+// What Saturnino talks of, and his one errand. It stands outside the chain: he offers it himself.
+
+const ERRAND = 'peixaria';
+
+addMission(
+  ERRAND,
+  {
+    ...{ title: 'Peixe para os mineiros', giver: 'saturnino', after: '' },
+    reward: { coins: 180, xp: 100, items: { peixefrito: 1 } },
+    offer: ['px_of1', 'px_of2'],
+    volta: 'px_volta',
+    card: html`Leve <b>5 lambaris</b> e <b>3 tilápias</b> para o <b>Saturnino</b>, na banca de peixe
+      ao lado da mina. Os dois dão no píer do lago.`,
+    steps: [
+      {
+        ...{ kind: 'entregar', who: 'saturnino', items: { lambari: 5, tilapia: 3 } },
+        text: 'Leve 5 lambaris e 3 tilápias para o Saturnino, ao lado da mina',
+        ...{ lembra: 'px_lembra', fim: 'px_fim' },
+      },
+    ],
+  },
+  false,
+);
+
+RECEIVERS.saturnino = (text) => ({ text, to: npcPos('saturnino'), label: 'Saturnino' });
+
+/** Nobody gets it who couldn't fish. */
+const satOferta = () =>
+  !story.missao && !missaoFeita(ERRAND) && hasRod() ? offerOf(ERRAND) : null;
+offerApart(ERRAND, () => satOferta() !== null);
+
+/** What the player can say to him. */
+function satOpts(w: Speaker): void {
+  const work: FalaReply[] =
+    missaoFeita(ERRAND) || story.missao?.id === ERRAND
+      ? []
+      : [{ label: 'Tem algum serviço pra mim?', go: () => satServico(w) }];
+  falaOpts(w, [
+    { label: 'Vender peixe', go: () => vizPanelOpen('saturnino', 'sell') },
+    ...work,
+    { label: 'Até mais!', go: () => falaSay(w, 'tchau') },
+  ]);
+}
+
+function satServico(w: Speaker): void {
+  const offer = satOferta();
+  if (offer) campOferta(w, offer);
+  else falaSay(w, story.missao ? 'ocupado' : 'sem_vara', () => satOpts(w));
+}
+
+/** The errand, as long as he hasn't told of it. */
+const news = () => (heard(`of_${ERRAND}`) ? null : satOferta());
+
+/** What he says to a player with missions of his own. */
+function satFala(w: Speaker): void {
+  const step = campStep();
+  const offer = news();
+  if (!heard('of_saturnino')) {
+    hear('of_saturnino');
+    falaSeq(w, ['apres1', 'apres2'], () => satOpts(w));
+  } else if (step?.who === 'saturnino') {
+    if (campRecebe(w, step, 'ja_tem')) satOpts(w);
+  } else if (offer) campOferta(w, offer);
+  else {
+    falaSay(w, pick(['papo1', 'papo2', ...(missaoFeita(ERRAND) ? ['papo3'] : [])]));
+    satOpts(w);
+  }
+}
+
+FALA_BRAIN.saturnino = {
+  temAlgo: () => {
+    if (falaGuest()) return false;
+    const step = campStep();
+    if (step?.who === 'saturnino') return campHas(step.items);
+    return !heard('of_saturnino') || news() !== null;
+  },
+  conversa: (w) => (falaGuest() ? falaSay(w, greeting()) : satFala(w)),
+};

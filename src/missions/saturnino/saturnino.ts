@@ -1,0 +1,21 @@
+import { type NeighbourDef, VIZ } from '../../places/neighbours/neighbours';
+import { FISH_KEYS } from '../../production/fishing/fish';
+import { HEADS, neighbour } from '../marks/heads';
+import { satBanca } from './stall';
+
+// Saturnino sells roast fish to the miners, and buys it from whoever fishes in the pond.
+
+const SAT: NeighbourDef = {
+  ...{ id: 'saturnino', name: 'Saturnino', place: 'Banca de peixe', icon: 'tilapia' },
+  ...{ x: 54, z: -23, ang: -0.4, build: satBanca },
+  look: {
+    ...{ hat: 'bonetras', hatC: 0x2f8fb8, shirt: 0x35a59a, pants: 0x3a4a63, boots: 0x3a3028 },
+    ...{ skin: 0xd9a06b, hair: 0x2a1c12, hairS: 'espetado', beard: 'nada', bottom: 'calca' },
+  },
+  ...{ talker: true, trade: true, mult: 1.2, tabela: true },
+  loves: FISH_KEYS,
+  sub: 'Conversar: ele compra o seu peixe e paga mais que o mercado',
+};
+VIZ.push(SAT);
+
+HEADS.saturnino = () => neighbour('saturnino');

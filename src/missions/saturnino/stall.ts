@@ -1,0 +1,156 @@
+import { Group, type Object3D, PlaneGeometry } from 'three';
+import { add, addGroup } from '../../engine/core/meshes';
+import { gBox, gCone, gCyl, gIco, shared } from '../../engine/core/shapes';
+import { merged } from '../../engine/models/merge';
+import { mats, palette, smooth } from '../../engine/models/palette';
+import { signMat } from '../../engine/models/signs';
+import { atFish } from '../../engine/world/roads';
+import { obstacles } from '../../engine/world/solid';
+import { vizBarrel } from '../../places/neighbours/homestead';
+import { type NeighbourDef, vizAng, vizL2W } from '../../places/neighbours/neighbours';
+import { FISH, FISH_KEYS } from '../../production/fishing/fish';
+
+// His stall: x to the side, z to the front, where he stands at (0, 0.6) with the counter on his right.
+
+const M = palette({
+  light: [0xa9743f],
+  blue: [0x2f8fb8],
+  cream: [0xf6f0e2],
+  ice: [0xe6f3fa, { roughness: 0.3 }],
+  water: [0x6fbfe0, { roughness: 0.2 }],
+  eye: [0x1c1a18],
+});
+
+const COUNTER = { x: -2.35, z: 0.35 };
+const SLOPE = 0.16;
+
+/** [x, z, turn, scale] of each fish on the ice. */
+const ON_ICE = [
+  [-0.95, 0.22, 0.3, 1],
+  [-0.5, -0.18, -0.2, 0.9],
+  [-0.05, 0.2, 0.15, 1.15],
+  [0.4, -0.2, -0.35, 1],
+  [0.85, 0.18, 0.25, 1.25],
+  [0.95, -0.24, -0.1, 0.85],
+  [-0.9, -0.26, 0.1, 0.8],
+] as const;
+
+/** Circles that stop a walker: [x, z, r]. */
+const SOLID: readonly (readonly [number, number, number])[] = [
+  ...[0, 1, 2, 3, 4].map((k) => [-3.55 + 0.6 * k, 0.4, 0.62] as const),
+  [-3.35, -1.25, 0.6],
+  [-1.75, -1.3, 0.6],
+  [1.55, -0.95, 0.48],
+  [1.15, -0.1, 0.3],
+];
+
+/** A small fish that lies there, looking to +x. */
+export function satPeixe(
+  parent: Object3D,
+  x: number,
+  y: number,
+  z: number,
+  color: number,
+  turn: number,
+  size: number,
+): Group {
+  const fish = addGroup(parent, [x, y, z], [0, turn, 0], size);
+  const skin = smooth(color, { metalness: 0.25, roughness: 0.4 });
+  add(fish, gIco(0.16, 1), skin).scale.set(1.75, 0.42, 0.62);
+  const tail = add(fish, gCone(0.1, 0.18, 4), skin, -0.34, 0, 0, false);
+  tail.rotation.z = -Math.PI / 2;
+  tail.scale.x = 0.3;
+  add(fish, gIco(0.022, 1), M().eye, 0.19, 0.035, 0.045, false);
+  return fish;
+}
+
+/** The colour of the n-th fish of the pond. */
+const scales = (n: number) => FISH[FISH_KEYS[n % FISH_KEYS.length] ?? '']?.color ?? 0xc9d3dc;
+
+/** Builds his stall, and what stops a walker there. */
+export function satBanca(v: NeighbourDef): Group {
+  const site = new Group();
+  site.position.set(v.x, 0, v.z);
+  site.rotation.y = vizAng(v);
+  const at = addGroup(site, [COUNTER.x, 0, COUNTER.z]);
+  counter(at);
+  roof(at);
+  scale(at);
+  behind(site);
+  for (const [x, z, r] of SOLID) obstacles.push({ ...vizL2W(v, x, z), r });
+  const yard = vizL2W(v, -1.1, -0.1);
+  atFish.set(yard.x, yard.z, 3.3);
+  return merged(site);
+}
+
+function counter(at: Group) {
+  const { light, ice } = M();
+  const { woodD } = mats();
+  add(at, gBox(2.8, 0.12, 1.1), light, 0, 0.9);
+  add(at, gBox(2.6, 0.5, 0.07), woodD, 0, 0.6, 0.46);
+  for (const x of [-1.25, 1.25])
+    for (const z of [-0.42, 0.42]) add(at, gBox(0.12, 0.86, 0.12), woodD, x, 0.43, z);
+  const tray = addGroup(at, [0, 1.02, 0], [SLOPE, 0, 0]);
+  add(tray, gBox(2.5, 0.16, 0.92), ice);
+  for (const z of [-0.49, 0.49]) add(tray, gBox(2.6, 0.2, 0.06), woodD, 0, 0.01, z);
+  for (const [n, [x, z, turn, size]] of ON_ICE.entries())
+    satPeixe(tray, x, 0.12, z, scales(n), turn, size);
+}
+
+function roof(at: Group) {
+  const { blue, cream } = M();
+  const { woodD } = mats();
+  for (const x of [-1.5, 1.5]) {
+    add(at, gBox(0.12, 2.5, 0.12), woodD, x, 1.25, -1);
+    add(at, gBox(0.12, 3.05, 0.12), woodD, x, 1.525, 0.66);
+  }
+  const cover = addGroup(at, [0, 2.6, -0.19], [-SLOPE, 0, 0]);
+  for (let k = 0; k < 8; k++) {
+    const [x, cloth] = [0.425 * (k - 3.5), k % 2 ? cream : blue];
+    add(cover, gBox(0.425, 0.06, 1.86), cloth, x);
+    const disc = add(at, gCyl(0.2, 0.2, 0.04, 16), cloth, x, 2.52, 0.74, false);
+    disc.rotation.x = Math.PI / 2;
+  }
+  const words = signMat('Peixaria do Saturnino', 460, 72, '#2f6f8f', '#fff6dc');
+  const face = shared('satSign', () => new PlaneGeometry(2.94, 0.46));
+  const sign = addGroup(at, [0, 2.82, 0.76]);
+  add(sign, gBox(3.05, 0.5, 0.07), woodD);
+  add(sign, face, words, 0, 0, 0.04, false);
+  add(sign, face, words, 0, 0, -0.04, false).rotation.y = Math.PI;
+}
+
+/** Hangs from the roof: a rod with a yellow weight, and a pan on three strings. */
+function scale(at: Group) {
+  const { iron, brass, woodD } = mats();
+  const hung = addGroup(at, [1.05, 0, 0.2]);
+  add(hung, gCyl(0.02, 0.02, 0.3, 6), woodD, 0, 2.5, 0, false);
+  add(hung, gCyl(0.13, 0.13, 0.22, 14), brass, 0, 2.26);
+  for (let k = 0; k < 3; k++) {
+    const a = (k * 2 * Math.PI) / 3;
+    const string = addGroup(hung, [0, 2.15, 0], [0, a, 0]);
+    add(string, gCyl(0.008, 0.008, 0.57, 4), woodD, 0.1, -0.27, 0, false).rotation.z = 0.36;
+  }
+  add(hung, gCyl(0.24, 0.16, 0.08, 16), iron, 0, 1.62);
+}
+
+/** What stands around: crates, a cool box, a barrel with a live fish, a bucket. */
+function behind(site: Group) {
+  const { blue, cream, water } = M();
+  const { wood, woodD, iron } = mats();
+  for (const [y, turn] of [
+    [0.25, 0.08],
+    [0.76, -0.14],
+  ] as const) {
+    const crate = addGroup(site, [-3.35, y, -1.25], [0, turn, 0]);
+    add(crate, gBox(0.8, 0.48, 0.6), wood);
+    for (const dy of [-0.17, 0.17]) add(crate, gBox(0.84, 0.09, 0.64), woodD, 0, dy, 0, false);
+  }
+  const cool = addGroup(site, [-1.75, 0, -1.3]);
+  add(cool, gBox(0.95, 0.5, 0.6), cream, 0, 0.25);
+  add(cool, gBox(1.01, 0.12, 0.66), blue, 0, 0.56);
+  vizBarrel(site, 1.55, -0.95);
+  add(site, gCyl(0.27, 0.27, 0.02, 16), water, 1.55, 0.76, -0.95, false);
+  satPeixe(site, 1.55, 0.78, -0.95, scales(4), 0.7, 0.8);
+  add(site, gCyl(0.22, 0.17, 0.34, 14), iron, 1.15, 0.17, -0.1);
+  add(site, gCyl(0.19, 0.19, 0.02, 14), water, 1.15, 0.34, -0.1, false);
+}
