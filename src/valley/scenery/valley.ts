@@ -13,6 +13,7 @@ import type { valleyGrowth } from '../trees';
 import { valeVilaMonta } from '../village/village';
 import { bridges } from './bridges';
 import { cover, lilies, pebbles } from './cover';
+import { fireflies } from './fireflies';
 import { land } from './land';
 import { valeMapa } from './map';
 import { ridge, wall } from './mountains';
@@ -41,6 +42,7 @@ export function valeMonta(
   woods(site, arvores, palmas);
   cover(site);
   lilies(site);
+  const flies = fireflies(site);
   site.finish();
   valeVilaMonta(ground, a);
 
@@ -57,17 +59,19 @@ export function valeMonta(
     picture: valeMapa(),
     light: (night, eve) => {
       dark = night;
-      openSky(a, night, { hemi: [0.5, 0.4] });
+      openSky(a, night, { hemi: [0.5, 0.34] });
       sun(night, eve);
       pools(night);
       sea.shine(night);
       water.shine(night);
       falls.shine(night);
+      flies.shine(night);
     },
     frame: (dt) => {
       sea.roll(dt);
       water.run();
       falls.fall(dt);
+      flies.dance();
       birds(dt);
       lintel(dt);
     },
