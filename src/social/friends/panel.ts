@@ -89,7 +89,7 @@ async function remove(p: Person) {
 }
 
 const row = (p: Person, line: string, buttons: unknown, news = false) => html`
-  <div class="am-row card ${news ? 'news' : ''}">
+  <div class="am-row card ${news ? 'waits' : ''}">
     ${mwImg(p.nick, p.look)}
     <p><b>${p.nick}</b>${p.dev ? ' 👑' : nothing}<small>${line}</small></p>
     ${buttons}
