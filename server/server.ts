@@ -6,16 +6,20 @@ import { serve } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { accountRoutes } from './account/routes';
+import { chatRoutes } from './chat/routes';
 import { closeDatabase, openDatabase } from './core/database';
 import { answerError, notTooLong } from './core/http';
 import { sendAllHome, welcome } from './core/players';
 import { settings } from './core/settings';
+import { friendRoutes } from './friends/routes';
+import { helpRoutes } from './help/routes';
 import { invitationRoutes } from './invitations/routes';
 import './rooms/relay';
 import { roomRoutes } from './rooms/routes';
 import { saveRoutes } from './saves/routes';
 import { versionRoutes } from './version/routes';
 import { voiceRoutes } from './voice/routes';
+import { worldRoutes } from './world/routes';
 
 const app = new Hono()
   // the page of an app lies elsewhere; what counts is the token, which no browser sends by itself
@@ -28,6 +32,10 @@ const app = new Hono()
   .route('/api', roomRoutes)
   .route('/api', invitationRoutes)
   .route('/api', voiceRoutes)
+  .route('/api', friendRoutes)
+  .route('/api', worldRoutes)
+  .route('/api', helpRoutes)
+  .route('/api', chatRoutes)
   .notFound((c) => c.json({ message: 'Isso não existe neste servidor.' }, 404))
   .onError(answerError);
 

@@ -30,7 +30,7 @@ export interface Account {
 }
 
 /** What two nicks have in common that look alike: João, joao, JOÃO. */
-const nameOf = (nick: string) => nick.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+export const nameOf = (nick: string) => nick.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
 
 const DAY = 24 * 3600 * 1000;
 /** Days after which a device that was never opened must sign in again. */

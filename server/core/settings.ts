@@ -13,6 +13,8 @@ export const settings = {
   /** the newest published version, and the https address of the phone's package */
   build: Number(env.TRALVINA_BUILD || GAME_BUILD),
   apk: env.TRALVINA_APK || '',
+  /** nick of whoever makes the game: his farm stands out in the world */
+  dev: env.TRALVINA_DEV || '',
   /** a TURN server for voices between networks, by commas, and the secret that it shares with this one */
   turn: (env.TRALVINA_TURN || '').split(',').filter(Boolean),
   turnSecret: env.TRALVINA_TURN_SECRET || '',

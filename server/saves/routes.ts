@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { Hono } from 'hono';
 import * as v from 'valibot';
+import { hook } from '../../src/engine/core/hook';
 import { whole } from '../../src/engine/core/outside';
 import type { CloudCopy } from '../../src/online/wire';
 import { hashed } from '../account/accounts';
@@ -38,6 +39,9 @@ const keep = sql<[number, string, number, string, string | null, string, number]
   VALUES (?, ?, ?, ?, ?, ?, ?)`,
 );
 
+/** A player's farm was kept: others tell of it. */
+export const farmKept = hook((_account: number, _farm: unknown): void => {});
+
 const upload = v.object({
   data: savedFarm,
   baseRev: v.nullish(v.union([v.string(), v.number()]), null),
@@ -68,5 +72,6 @@ export const saveRoutes = new Hono()
     }
     const rev = randomUUID();
     keep.run(id, rev, headingOf(data).savedAt, JSON.stringify(data), base, sender, nth);
+    farmKept(id, data);
     return c.json({ rev });
   });

@@ -6,6 +6,12 @@ import { text, whole } from '../engine/core/outside';
 
 /** An index of the crop grid. */
 export const square = whole(-1000, 1000);
+/** Quarter turns; others than 0 to 3 are brought there. */
+export const turn = v.pipe(
+  v.number(),
+  v.finite(),
+  v.transform((n) => ((Math.trunc(n) % 4) + 4) % 4),
+);
 /** A place in a list that every device holds in the same order. */
 export const index = whole(0, 1e6);
 /** How many: whole, and at least one. */

@@ -1,6 +1,8 @@
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import type { Pos } from '../engine/core/points';
+import { curScene } from '../engine/core/stage';
+import { sceneAt } from '../engine/effects/scenes';
 import { audio } from '../engine/sound/audio';
 import { panTo } from '../engine/sound/synth';
 import { inside, player } from './player';
@@ -8,13 +10,14 @@ import { inside, player } from './player';
 const heard = { g: 0, pan: 0 };
 
 /**
- * Loudness, from 0 to 1, and side, from left -1 to right 1, of what sounds at a place of the farm.
- * The answer is one record, written anew by the next call.
+ * Loudness, from 0 to 1, and side, from left -1 to right 1, of what sounds at a place of the world:
+ * muffled, when the farmer is in the house. The answer is one record, written anew by the next call.
  */
 export function spatial(x: number, z: number, range: number): typeof heard {
-  const ear = inside.indoors ? player.outPos : player.pos;
+  const beside = !inside.indoors || sceneAt(x) === curScene();
+  const ear = beside ? player.pos : player.outPos;
   const near = Math.max(0, 1 - Math.hypot(x - ear.x, z - ear.z) / range);
-  heard.g = near * near * (inside.indoors ? 0.35 : 1);
+  heard.g = near * near * (beside ? 1 : 0.35);
   heard.pan = 0.75 * clamp((x - ear.x) / (range / 2), -1, 1);
   return heard;
 }

@@ -58,7 +58,7 @@ const bite = ({ x, z }: Tree) => ({
 });
 
 /** How much one blow takes off a tree or a rock. */
-const blow = (tool: string) => (buffOn('forca') ? 2 : 1) * toolPower(tool);
+export const blow = (tool: string) => (buffOn('forca') ? 2 : 1) * toolPower(tool);
 
 /** One blow of the axe. */
 export const chopTree = hook((tree: Tree): void => {

@@ -95,6 +95,7 @@ const WORLD: Steps = [
   'cerca',
   'combate',
   'mina',
+  'tunel',
   'porta velha',
   'festa',
 ];
@@ -110,6 +111,7 @@ const OWN: Steps = [
   ['árvores', updateTrees],
   ['pedras', updateRocks],
   'minérios',
+  'árvores do vale',
   ['fogão', updateCooking],
   ['cochos', updateFeeding],
   ['reforma', updateReforma],
@@ -178,6 +180,7 @@ const ALWAYS: Steps = [
   ['nomes dos ajudantes', updateWorkerLabels],
   'placas da cerca',
   'marcas',
+  'placas da ilha',
   ['tutorial', tutFrame],
   ['amigos na tela', reactionsFrame],
   ['setas na beira da tela', edgeArrowsFrame],

@@ -12,6 +12,15 @@ const SIGNS = { danger: '!', place: '⚒', friend: '☺', goal: '★' };
 interface Arrow {
   box: HTMLElement;
   point: Pos;
+  /** half the width of its words, in pixels; 0 before they are seen */
+  half: number;
+}
+
+/** Shifts the words of an arrow at x so that they stay on the screen. */
+export function keepWordsIn(box: HTMLElement, x: number, half: number): void {
+  const edge = half + 8;
+  const shift = Math.max(edge, Math.min(view.W - edge, x)) - x;
+  box.style.setProperty('--by', `${Math.round(shift)}px`);
 }
 
 const arrows = new Map<string, Arrow>();
@@ -38,7 +47,10 @@ export function edgeArrow(
   if (known) {
     known.point = point;
     const text = known.box.lastElementChild;
-    if (text && text.textContent !== label) text.textContent = label;
+    if (text && text.textContent !== label) {
+      text.textContent = label;
+      known.half = 0;
+    }
     return;
   }
   const box = document.createElement('div');
@@ -49,7 +61,7 @@ export function edgeArrow(
   if (sign) sign.textContent = SIGNS[kind];
   if (text) text.textContent = label;
   $('floaters')?.append(box);
-  arrows.set(id, { box, point });
+  arrows.set(id, { box, point, half: 0 });
 }
 
 whenLeaving(() => {
@@ -73,7 +85,8 @@ export function edgeArrowsFrame(): void {
   const outdoors = game.state !== 'menu' && (!inside.indoors || inside.inMine);
   const { W, H } = view;
   const { sides, ends } = edgeMargins(view);
-  for (const { box, point } of arrows.values()) {
+  for (const arrow of arrows.values()) {
+    const { box, point } = arrow;
     const at = toScreen(point.x, HIGH, point.z);
     const { x, y, ok } = at;
     const seen = ok && x > BARELY && x < W - BARELY && y > 2 * BARELY && y < H - ends + BARELY;
@@ -83,5 +96,7 @@ export function edgeArrowsFrame(): void {
     box.style.translate = `${edge.x}px ${edge.y}px`;
     box.style.setProperty('--way', `${edge.turn}rad`);
     box.classList.toggle('low', edge.y > H / 2);
+    arrow.half ||= (box.lastElementChild?.clientWidth ?? 0) / 2;
+    keepWordsIn(box, edge.x, arrow.half);
   }
 }

@@ -21,14 +21,14 @@ export const flag = v.pipe(v.unknown(), v.transform(Boolean));
 
 export const text = (most: number) => v.pipe(v.string(), v.maxLength(most));
 
-/** A field that takes a default when it is missing or bad. */
+/** A field that takes a default, each time a new one, when it is missing or bad. */
 export const or = <const S extends v.GenericSchema, D extends v.InferOutput<S>>(
   schema: S,
   first: D,
 ) =>
   v.fallback(schema, (data) => {
     note(data?.value);
-    return first;
+    return structuredClone(first);
   });
 
 /** A field that is left out when it is missing or bad. */

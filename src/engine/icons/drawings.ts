@@ -33,6 +33,13 @@ const metal = (shape: string, shade: string, shine: string) =>
   `<path d="${shape}" fill="none" ${line(3.5)}/>` +
   streak(shine);
 
+/** A farmer in his straw hat, seen from the shoulders up. */
+const farmerHead = (x: number, y: number, shirt: string) =>
+  `<path d="M${x - 17} ${y + 36}Q${x - 17} ${y + 18} ${x} ${y + 18}Q${x + 17} ${y + 18} ${x + 17} ${y + 36}Z" fill="${shirt}" ${line(3.2)}/>` +
+  `<circle cx="${x}" cy="${y + 8}" r="10.5" fill="#f0bd8a" ${line(3.2)}/>` +
+  `<path d="M${x - 18} ${y + 4}Q${x} ${y - 5} ${x + 18} ${y + 4}Q${x} ${y + 9} ${x - 18} ${y + 4}Z" fill="#f4cf6a" ${line(3)}/>` +
+  `<path d="M${x - 9} ${y + 1}Q${x - 8} ${y - 14} ${x} ${y - 14}Q${x + 8} ${y - 14} ${x + 9} ${y + 1}Q${x} ${y + 4} ${x - 9} ${y + 1}Z" fill="#f9dd8a" ${line(3)}/>`;
+
 const leaning = (degrees: number, body: string) => `<g transform="rotate(${degrees})">${body}</g>`;
 
 const drop = (x: number, y: number) =>
@@ -208,6 +215,7 @@ const ITEMS: Record<string, Drawing> = {
     `<path d="M14 8H50Q60 8 60 18V34Q60 44 50 44H32L18 57V44H14Q4 44 4 34V18Q4 8 14 8Z" fill="#fffaf0" ${line(3.6)}/>` +
       [19, 32, 45].map((x) => `<circle cx="${x}" cy="26" r="4" fill="#c98a4b"/>`).join(''),
   ],
+  amigos: ['0 0 64 64', farmerHead(43, 20, '#8fd257') + farmerHead(22, 24, '#f08a4b')],
   canteiro: [
     '-0.6 -3.9 65.2 65.2',
     `<path d="M13 22H51L62 48V55H2V48Z" fill="#5a9632"/><path d="M13 22H51L62 48H2Z" fill="#8fd257"/>` +

@@ -15,7 +15,7 @@ export function signTexture(text: string, w: number, h: number, bg: string, fg: 
       c.font = font;
       c.textAlign = 'center';
       c.textBaseline = 'middle';
-      c.fillText(text, w / 2, h / 2 + 2);
+      c.fillText(text, w / 2, h / 2 + 2, 0.93 * w); // long words close up
       sign.needsUpdate = true;
     };
     const font = `800 ${Math.round(0.56 * h)}px Fredoka, "Baloo 2", "Trebuchet MS", sans-serif`;

@@ -59,19 +59,27 @@ export async function readyFarm(): Promise<void> {
   await Promise.race([ready, new Promise((done) => setTimeout(done, PATIENCE))]);
 }
 
-/** Seconds between two programs. */
-const REST = 0.3;
+/** Seconds between two programs: where the device makes them beside the game, and where it may not. */
+const REST = { beside: 0.05, alone: 0.3 };
+
+/** The library's types leave out that a program tells when the device has made it. */
+type Programs = (NonNullable<WebGLRenderer['info']['programs']>[number] & {
+  isReady?(): boolean;
+})[];
 
 /** Many devices put a program off until it is asked for something: one by one that goes unnoticed. */
-function finish(
-  [next, ...rest]: NonNullable<WebGLRenderer['info']['programs']>,
-  done?: () => void,
-): void {
+function finish(programs: Programs, done?: () => void): void {
+  const [next, ...rest] = programs;
   if (!next) {
     done?.();
     return;
   }
-  later(REST, () => {
+  const beside = stage.renderer?.extensions.has('KHR_parallel_shader_compile');
+  later(beside ? REST.beside : REST.alone, () => {
+    if (beside && next.usedTimes > 0 && next.isReady?.() === false) {
+      finish(programs, done);
+      return;
+    }
     next.getUniforms();
     finish(rest, done);
   });

@@ -136,6 +136,22 @@ export const stumpShape = () =>
     return mergeGeometries([dark, ...rings]) as BufferGeometry;
   });
 
+/** A crag 1 high over its foot and about 1 in radius there: ledges of pale and dark rock. */
+export const cragShape = () =>
+  shared('crag', () => {
+    const speckle = facets(11, 0.16);
+    const crag = bend(new CylinderGeometry(0.62, 1, 1, 8, 4).translate(0, 0.5, 0), (at) => {
+      const out = 0.84 + 0.34 * bump(at, 11);
+      const up = at.y > 0.9 ? -0.16 * bump(at, 5) : 0.1 * (bump(at, 3) - 0.5) * at.y;
+      at.set(at.x * out, at.y + up, at.z * out);
+    });
+    return paint(crag, ({ y }, n) => {
+      const ledge = Math.sin(17 * y) > 0.2 ? 1.07 : 0.94;
+      const light = speckle(n) * ledge * (0.7 + 0.38 * clamp(y, 0, 1));
+      return y < 0.1 ? [0.82 * light, 0.94 * light, 0.7 * light] : light;
+    });
+  });
+
 /** A boulder of radius 1 around its middle, green at its foot. */
 export const rockShape = () =>
   shared('rock', () => {

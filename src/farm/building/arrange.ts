@@ -11,7 +11,6 @@ import { buildObs, setStaticSolid } from '../../engine/world/solid';
 import { tileIJ, tileKey } from '../beds';
 import { type Building, buildingOf, buildings, paths, sites } from '../buildings';
 import { BUILDS, footprint } from '../catalogue';
-import { netMode } from '../deed';
 import { saveGame, toast } from '../page';
 import { inside, toPlayer } from '../player';
 import { dropObs, relocateBuilding } from './building';
@@ -45,7 +44,7 @@ interface Snapshot {
   paths: string[];
 }
 
-interface Arrange {
+export interface Arrange {
   snap: Snapshot;
   picked: Picked | null;
   /** what was put into the store since: its kind, its old number, and where it had stood */
@@ -63,10 +62,6 @@ export const startArrange = hook((): void => {
     return;
   }
   if (game.state !== 'playing') return;
-  if (netMode() === 'guest') {
-    toast('Só quem cuida desta fazenda pode reorganizar.');
-    return;
-  }
   cancelPlacing();
   const b = new Map(buildings.map((b) => [b.id, placeOf(b)]));
   const snap = { house: placeOf(HOUSE), well: placeOf(WELL), b, paths: [...paths] };
@@ -78,7 +73,7 @@ const covers = (r: { x0: number; x1: number; z0: number; z1: number }, pt: Pos, 
   pt.x > r.x0 - m && pt.x < r.x1 + m && pt.z > r.z0 - m && pt.z < r.z1 + m;
 
 /** The house is being rebuilt. */
-const rebuilding = () => sites.some((s) => s.type === 'reforma');
+export const rebuilding = () => sites.some((s) => s.type === 'reforma');
 
 /** What could be moved at a point of the ground. */
 export const movableAt = hook((pt: Pos): Movable | null => {

@@ -48,6 +48,9 @@ export const placement = { now: null as Placing | null };
 /** Shows the way to a place, under a name; null ends that. The map answers. */
 export const showWay = hook((_to: Pos | null, _name = ''): void => {});
 
+/** The player is being led somewhere. */
+export const wayOn = hook((): boolean => false);
+
 const GOOD = 0x8fd16a;
 const BAD = 0xd2493f;
 

@@ -51,6 +51,16 @@ const standingHere = (b: Building) => b !== lifted.building || !inHand();
 /** Something stands in the way that later rooms know of. */
 export const alsoInWay = hook((_type: string, _ground: Rect): string | null => null);
 
+/** Why the ground there is no place for a kind of building at all, or null. */
+export function offLand(type: string, x: number, z: number, rot = 0): string | null {
+  if (!BUILDS[type]?.outside) {
+    return owns(footprint(type, x, z, rot)) ? null : 'Só dá para construir dentro do seu terreno';
+  }
+  return toLand({ x, z }) > TRAP_REACH
+    ? `Longe demais da cerca: no máximo ${TRAP_REACH} m do seu terreno`
+    : null;
+}
+
 /**
  * Why a kind of building may not stand there, or null. `moved`: it exists already, so that no
  * limit on their number can forbid it.
@@ -66,11 +76,8 @@ export const placeCheck = hook(
     const margin = tight || small ? 0.1 : 0.4;
     const grown = tight || small ? 0.3 : 0.8;
 
-    if (row.outside) {
-      if (toLand({ x, z }) > TRAP_REACH) {
-        return `Longe demais da cerca: no máximo ${TRAP_REACH} m do seu terreno`;
-      }
-    } else if (!owns(f)) return 'Só dá para construir dentro do seu terreno';
+    const off = offLand(type, x, z, rot);
+    if (off) return off;
 
     if (type !== 'caminho') {
       const skip = type === 'casa' || type === 'poco' ? type : undefined;

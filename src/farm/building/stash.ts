@@ -1,5 +1,5 @@
 import { hook } from '../../engine/core/hook';
-import { counts, or, real, whole } from '../../engine/core/outside';
+import { counts, or, real } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
 import { oA } from '../../engine/core/texts';
@@ -9,7 +9,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { tileIJ, tileKey } from '../beds';
 import type { Building } from '../buildings';
 import { BUILDS } from '../catalogue';
-import { deed, key } from '../deed';
+import { deed, key, turn } from '../deed';
 import { toast } from '../page';
 import { arrange, letGo, type Movable, stashUndo } from './arrange';
 import { addBuilding, removeBuilding } from './building';
@@ -80,7 +80,7 @@ let placed = false;
 /** Sets a stored thing up again, for nothing: it was built already. */
 const stashPlace = deed(
   'stash',
-  { t: key, x: real(-500, 500), z: real(-500, 500), r: or(whole(0, 3), 0) },
+  { t: key, x: real(-500, 500), z: real(-500, 500), r: or(turn, 0) },
   ({ t: type, x, z, r: rot }) => {
     const row = STASHABLE.includes(type) ? BUILDS[type] : undefined;
     if (!row) return;

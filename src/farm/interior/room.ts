@@ -99,10 +99,12 @@ export function furnish(): void {
   }
 }
 
-/** Has the shaders for the room's lights made before somebody opens its door. */
+/** Has the shaders for the room's lights made before somebody opens its door, those of his figure too. */
 export function prepareRoom(): void {
   if (!room.model) furnish();
-  void stage.renderer?.compileAsync(world().inner, camera);
+  const { inner } = world();
+  void stage.renderer?.compileAsync(inner, camera);
+  if (player.rig) void stage.renderer?.compileAsync(player.rig.root, camera, inner);
 }
 
 /** The player is in the house, not in the inner world. */

@@ -7,9 +7,10 @@ import { $ } from '../../engine/core/page';
 import { STEPS } from '../../engine/core/steps';
 import { inside, player } from '../../farm/player';
 import { campAreaAlvos } from '../../missions/marks/targets';
-import { AREAS, type AreaDef, originOf } from '../../places/inner/areas';
+import { AREA, AREAS, type AreaDef, originOf } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ORE, ores } from '../../places/mine/veins';
+import { porto } from '../../places/port/port';
 import { settings } from '../../shell/settings';
 import { SETTING_ROWS } from '../../shell/settings-panel';
 import { mapOpen } from './big-map';
@@ -115,11 +116,12 @@ function mmDrawArea(a: number, area: AreaDef) {
   const { g, size, dpr } = s;
   const o = originOf(a);
   const { x, z } = player.pos;
-  const k = size / (2 * VIEW_IN);
+  const { picture } = area;
+  const k = size / (2 * (picture?.reach ?? VIEW_IN));
   const mid = size / 2;
   const to = (px: number, pz: number) => [mid + (px - x) * k, mid + (pz - z) * k] as const;
   round(g, size, () => {
-    g.fillStyle = area.open ? around(area.bg) : '#1d1713';
+    g.fillStyle = picture?.around ?? (area.open ? around(area.bg) : '#1d1713');
     g.fillRect(0, 0, size, size);
     g.fillStyle = css(area.floor ?? 0xb7a98c);
     const halls = () => {
@@ -127,7 +129,17 @@ function mmDrawArea(a: number, area: AreaDef) {
         g.fillRect(...to(o.x + x0, o.z + z0), (x1 - x0) * k, (z1 - z0) * k);
       }
     };
-    halls();
+    if (picture) {
+      const { image, x0, z0, perMetre } = picture;
+      const wide = (pixels: number) => (pixels / perMetre) * k;
+      g.drawImage(image, ...to(o.x + x0, o.z + z0), wide(image.width), wide(image.height));
+    } else {
+      halls();
+    }
+    if (a === AREA.porto) {
+      for (const { spot } of porto.npcs)
+        disc(g, ...to(spot.x, spot.z), 3 * dpr, '#3f8fd8', '#fff', dpr);
+    }
     if (!area.open) {
       // a mine's own floor is too dark to read in so small a picture
       g.fillStyle = 'rgb(233 220 192 / 0.45)';

@@ -12,10 +12,10 @@ import { atEdge, scene, toScreen } from '../../engine/core/stage';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
 import { WORLD_R } from '../../engine/world/landmarks';
-import { showWay } from '../../farm/building/placing';
+import { showWay, wayOn } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
-import { edgeMargins } from '../../shell/edge-arrow';
+import { edgeMargins, keepWordsIn } from '../../shell/edge-arrow';
 
 /** Where the player wants to go. */
 export const way = { to: null as (Pos & { name: string }) | null };
@@ -35,6 +35,7 @@ showWay.answer((to, name) => {
   if (to) mapSetWay(to.x, to.z, name || undefined);
   else mapClearWay();
 });
+wayOn.answer(() => way.to !== null);
 whenLeaving(mapClearWay);
 
 /** So near, in metres, one has arrived; and so near the marker on the screen isn't needed. */
@@ -81,6 +82,7 @@ const marker = once(() => {
   return box;
 });
 let told = '';
+let half = 0;
 
 /** Stands on the place, or at the screen's edge while it is out of sight. */
 function point() {
@@ -93,6 +95,7 @@ function point() {
   if (text !== told) {
     told = text;
     render(html`<i></i><b>${text}</b>`, box);
+    half = (box.querySelector('b')?.clientWidth ?? 0) / 2;
   }
   const { W, H } = view;
   const { sides, ends } = edgeMargins(view);
@@ -103,6 +106,7 @@ function point() {
   box.classList.toggle('low', y > H / 2);
   box.style.translate = `${x}px ${y}px`;
   box.style.setProperty('--way', `${turn}rad`);
+  keepWordsIn(box, x, half);
 }
 
 /** Leads to the goal, and ends when the player is there. */

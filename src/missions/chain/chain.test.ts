@@ -2,11 +2,11 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
+import { hear } from '../../places/mission/heard';
 import { MISSOES, missaoPlaca, story } from '../../places/mission/mission';
 import { lineOf, type Speaker } from '../../places/speech/lines';
 import { FALA_BRAIN, type Talker } from '../../places/speech/near';
 import { falaSay } from '../../places/speech/say';
-import { profile } from '../../shell/profile/profile';
 import '..';
 import { CAMP, type CampDef, campOfertaDe } from './chain';
 import { campPasso, campTake } from './course';
@@ -21,7 +21,7 @@ beforeAll(() => buildWorld());
 beforeEach(() => {
   Object.assign(bag, newBag());
   Object.assign(game, { state: 'playing', coins: 0 });
-  profile.stats = { tonicoFim: 1 };
+  hear('tonicoFim');
   story.missoesFeitas = ['bosque'];
   said.length = 0;
   falaSay.replace((w, id, then, fin) => {
@@ -56,6 +56,7 @@ test('goods in the bag make the card needless, and everything is paid once', () 
   campPasso();
   expect([game.coins, bag.wood, bag.inv.gosma, bag.inv.adubo]).toEqual([180, 0, 1, 3]);
   expect([story.missao, story.missoesFeitas]).toEqual([null, ['bosque', 'rede']]);
+  game.day += 3; // he has rested
   expect([campOfertaDe()?.id, campOfertaDe('porto:0')]).toEqual(['encomenda', null]);
   expect(missaoPlaca()?.text).toBe('O Tonico tem um serviço para você');
 });

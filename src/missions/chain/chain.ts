@@ -95,14 +95,19 @@ export const offerOf = (id: string): Offer | null => {
   return def ? { ...def, id } : null;
 };
 
-/** The next mission that can be offered, by anybody or by this giver; none while one runs. */
-export const campOfertaDe = hook((giver?: string): Offer | null => {
-  if (story.missao) return null;
-  const id = CAMP.find((one) => !missaoFeita(one));
+/** The first one of the chain that isn't done. */
+export const campProxima = () => CAMP.find((id) => !missaoFeita(id));
+
+/** The mission that comes next, if it is anybody's or this giver's; none while one runs. */
+export function campSegue(giver?: string): Offer | null {
+  const id = story.missao ? undefined : campProxima();
   const next = id === undefined ? null : offerOf(id);
   if (!next || !missaoFeita(next.after)) return null;
   return !giver || next.giver === giver ? next : null;
-});
+}
+
+/** The next mission that is on offer now. */
+export const campOfertaDe = hook(campSegue);
 
 // --- tables that later chapters fill ---
 

@@ -1,31 +1,36 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
+import { later } from '../../engine/core/later';
 import { over } from '../../engine/core/points';
 import { STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { take } from '../../farm/bag';
-import { deed, key } from '../../farm/deed';
+import { deed, key, netMode } from '../../farm/deed';
 import { closePanels } from '../../farm/page';
 import { player } from '../../farm/player';
 import { missaoAviso } from '../../places/mission/finished';
 import { campGive } from '../../places/mission/items';
 import { missaoComeca, missaoSet, missaoTermina, story } from '../../places/mission/mission';
 import { inTalk } from '../../places/speech/say';
-import { campDef, campHas, campOfertaDe, campStep, given, offerOf, STEP_KINDS } from './chain';
+import { campDef, campHas, campSegue, campStep, given, offerOf, STEP_KINDS } from './chain';
 
 // How missions of the chain move on. Each deed names the mission and the step that it means, so one
 // that comes twice, or late, changes nothing.
 
 const place = v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(99));
-const meant = ({ id, step }: { id: string; step: number }) =>
-  story.missao?.id === id && story.missao.step === step;
-const now = () => ({ id: story.missao?.id ?? '', step: story.missao?.step ?? 0 });
+/** A step of a mission. */
+export interface Which {
+  id: string;
+  step: number;
+}
+const meant = ({ id, step }: Which) => story.missao?.id === id && story.missao.step === step;
+export const stepNow = (): Which => ({ id: story.missao?.id ?? '', step: story.missao?.step ?? 0 });
 
-/** Begins a mission that is on offer. */
+/** Begins the mission that comes next. */
 export const campInicia = deed('campInicia', { id: key }, ({ id }) => {
   const def = offerOf(id);
   if (!def || story.missao) return;
-  if (campOfertaDe()?.id !== id && !offeredApart(id)) return;
+  if (campSegue()?.id !== id && !offeredApart(id)) return;
   if (missaoComeca(id, 0)) missaoAviso('Nova missão', def.title);
 });
 
@@ -45,7 +50,7 @@ const handOver = deed('campEntrega', { id: key, step: place }, (which) => {
   missao.flags.pago = true;
   floatText(over(player.pos, 2.3), given(step.items), 'info', 1.8);
 });
-export const campTake = () => void handOver(now());
+export const campTake = (which = stepNow()) => void handOver(which);
 
 /** The step is done: the next one begins, or the mission ends and is paid. */
 const goOn = deed('campPasso', { id: key, step: place }, (which) => {
@@ -57,10 +62,19 @@ const goOn = deed('campPasso', { id: key, step: place }, (which) => {
   if (which.step + 1 < def.steps.length) missaoSet(which.step + 1);
   else missaoTermina();
 });
-export function campPasso(): void {
+export function campPasso(which = stepNow()): void {
   const last = campStep() === campDef()?.steps.at(-1);
   if (last && game.state === 'panel') closePanels(); // what was earned is celebrated in sight
-  goOn(now());
+  goOn(which);
+}
+
+/** Seconds that a guest's device waits for the host's answer. */
+const ANSWER = 3;
+
+/** Does what comes when a step is over: at once, or as soon as whoever runs the farm says so. */
+export function whenOver(which: Which, next: () => void, left = ANSWER): void {
+  if (!meant(which)) next();
+  else if (netMode() === 'guest' && left > 0) later(0.1, () => whenOver(which, next, left - 0.1));
 }
 
 /** Seconds between two looks for goods that were taken and never thanked for: the page was closed. */

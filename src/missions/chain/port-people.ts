@@ -2,6 +2,7 @@ import { AREA, inWorld } from '../../places/inner/areas';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto, portoFala } from '../../places/port/port';
 import { byFigure, type Speaker } from '../../places/speech/lines';
+import { talksWith } from '../../places/speech/say';
 import { campOfertaDe, campStep } from './chain';
 import { campOferta, campRecebe } from './talk';
 
@@ -9,9 +10,9 @@ import { campOferta, campRecebe } from './talk';
 
 const CAMP_PORTO: Record<number, string> = { 0: 'bento', 3: 'lourdes' };
 /** Seconds for which somebody stands still and listens. */
-const LISTENS = 9;
+export const LISTENS = 9;
 
-const speakers = new Map<string, Speaker>();
+const speakers = new Map<string, Speaker & { giver: string }>();
 
 /** Somebody of the port as he speaks, with a voice of that name. */
 export function portSpeaker(i: number, voz: string): Speaker | null {
@@ -27,6 +28,10 @@ export function portSpeaker(i: number, voz: string): Speaker | null {
   speakers.set(voz, made);
   return made;
 }
+
+/** He speaks with the player, or waits for an answer, in whichever of his voices. */
+export const portTalks = (i: number) =>
+  [...speakers.values()].some((w) => w.giver === `porto:${i}` && talksWith(w));
 
 /** He has an offer of the chain, or waits for its goods. */
 export const campPortoTem = (i: number) =>

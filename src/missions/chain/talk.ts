@@ -1,24 +1,31 @@
 import { pick } from '../../engine/core/random';
+import { hear, heard } from '../../places/mission/heard';
 import { missaoFeita, story } from '../../places/mission/mission';
 import { falaGuest, tonicoDepois } from '../../places/neighbours/tonico';
 import { falaCard, falaOpts } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
 import { FALA_BRAIN } from '../../places/speech/near';
 import { falaSay, falaSeq } from '../../places/speech/say';
-import { profile } from '../../shell/profile/profile';
-import { campDef, campHas, campOfertaDe, campStep, type MissionStep, type Offer } from './chain';
-import { campInicia, campPasso, campTake } from './course';
+import {
+  campDef,
+  campHas,
+  campOfertaDe,
+  campSegue,
+  campStep,
+  type MissionStep,
+  type Offer,
+} from './chain';
+import { campInicia, campPasso, campTake, stepNow, type Which, whenOver } from './course';
 
 // How missions are offered, accepted and paid for in talk. The giver's voice has the lines that the
 // mission's row names.
 
 /** Offers a mission: the first time with its story. */
 export function campOferta(w: Speaker, d: Offer): void {
-  const { stats } = profile;
-  const heard = `of_${d.id}`;
-  if (stats[heard]) falaSay(w, d.volta ?? 'oi2', () => cardOrGoods(w, d, true));
+  const offer = `of_${d.id}`;
+  if (heard(offer)) falaSay(w, d.volta ?? 'oi2', () => cardOrGoods(w, d, true));
   else {
-    stats[heard] = 1;
+    hear(offer);
     falaSeq(w, d.offer, () => cardOrGoods(w, d, false));
   }
 }
@@ -27,6 +34,9 @@ export function campOferta(w: Speaker, d: Offer): void {
 const hasAll = ({ steps: [first], giver }: Offer) =>
   first?.kind === 'entregar' && first.who === giver && campHas(first.items) ? first : null;
 
+/** Its first step; a guest's mission begins a moment after he has said yes. */
+const firstOf = ({ id }: Offer): Which => ({ id, step: 0 });
+
 function cardOrGoods(w: Speaker, d: Offer, again: boolean) {
   const step = hasAll(d);
   if (!step) {
@@ -34,7 +44,7 @@ function cardOrGoods(w: Speaker, d: Offer, again: boolean) {
     return;
   }
   campInicia({ id: d.id });
-  campEntrega(w, step, step.jaTem ?? 'ja_tem');
+  campEntrega(w, step, step.jaTem ?? 'ja_tem', firstOf(d));
 }
 
 function card(w: Speaker, d: Offer, again: boolean) {
@@ -43,7 +53,7 @@ function card(w: Speaker, d: Offer, again: boolean) {
     yes: () => {
       campInicia({ id: d.id });
       const step = hasAll(d);
-      if (step) campEntrega(w, step, step.jaTem ?? 'ja_tem');
+      if (step) campEntrega(w, step, step.jaTem ?? 'ja_tem', firstOf(d));
       else falaSay(w, d.aceita ?? 'combinado');
     },
     no: () => falaSay(w, d.recusa ?? 'recusa'),
@@ -55,18 +65,28 @@ function card(w: Speaker, d: Offer, again: boolean) {
 const giverOf = (w: Speaker & { giver?: string }) => w.giver ?? w.voz;
 
 /** He takes the goods and says his thanks; with them the step ends, also when they are cut short. */
-export function campEntrega(w: Speaker, step: MissionStep, preface?: string): void {
+export function campEntrega(
+  w: Speaker,
+  step: MissionStep,
+  preface?: string,
+  which = stepNow(),
+): void {
   if (preface) {
-    falaSay(w, preface, () => campEntrega(w, step));
+    falaSay(w, preface, () => campEntrega(w, step, undefined, which));
     return;
   }
   if (!step.fim) return;
   const next = () => {
-    const offer = step.depois ? campOfertaDe(giverOf(w)) : null;
+    const offer = step.depois ? campSegue(giverOf(w)) : null; // one story: without a rest between
     if (offer) campOferta(w, offer);
   };
-  campTake();
-  falaSay(w, step.fim, next, campPasso);
+  campTake(which);
+  falaSay(
+    w,
+    step.fim,
+    () => whenOver(which, next),
+    () => campPasso(which),
+  );
 }
 
 /** Somebody who waits for the running step's goods takes them, or says what is missing: then true. */
@@ -100,7 +120,7 @@ function campTonico(w: Speaker): boolean {
 }
 
 /** What he offers, once he has told how the forest's story ended. */
-const offerHere = () => (profile.stats.tonicoFim ? campOfertaDe('tonico') : null);
+const offerHere = () => (heard('tonicoFim') ? campOfertaDe('tonico') : null);
 
 /** He has something to say, and calls from afar. */
 export const campTonicoTem = () => {

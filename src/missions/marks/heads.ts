@@ -1,5 +1,5 @@
 import './heads.css';
-import { html, nothing, render } from 'lit-html';
+import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
@@ -12,6 +12,7 @@ import { inside } from '../../farm/player';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
+import { heard } from '../../places/mission/heard';
 import { missaoFeita } from '../../places/mission/mission';
 import { siteOf } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
@@ -19,15 +20,19 @@ import { porto } from '../../places/port/port';
 import type { Speaker } from '../../places/speech/lines';
 import { FALA_BRAIN } from '../../places/speech/near';
 import { talksWith } from '../../places/speech/say';
-import { profile } from '../../shell/profile/profile';
 import { campDef, campHas, campOfertaDe, campStep } from '../chain/chain';
-import { campPortoTem } from '../chain/port-people';
+import { campPortoTem, portTalks } from '../chain/port-people';
 
 /** What stands over somebody's head: he has something to say, waits for goods, or can take them. */
-export type Mark =
-  | { kind: '!' | 'ok' }
-  /** the first of the goods, and how many of all there are; `order`: one need not talk about it */
-  | { kind: 'espera'; k: string; h: number; n: number; order?: boolean };
+export type Mark = {
+  /** it is about an order of the port, not about a mission */
+  order?: boolean;
+} & (
+  | { kind: '!' | 'ok' | 'recado' }
+  /** the first of the goods, and how many of all there are */
+  | { kind: 'espera'; k: string; h: number; n: number }
+);
+const SIGNS = { '!': '!', ok: '✓', recado: '✉' };
 
 /** How far the running step's delivery to somebody is; none when it isn't for him. */
 export function aproxEntrega(who: string): Mark | null {
@@ -49,10 +54,10 @@ export function aproxIlhaTem(): boolean {
   if (falaGuest() || step?.kind === 'obra') return false;
   if (step?.who === 'tonico_ilha') return campHas(step.items);
   if (campDef()) return false;
-  return !!campOfertaDe('tonico_ilha') || (missaoFeita('reparo5') && !profile.stats.redeExplica);
+  return !!campOfertaDe('tonico_ilha') || (missaoFeita('reparo5') && !heard('redeExplica'));
 }
 
-/** What stands over somebody of the port. Orders come before this. */
+/** What stands over somebody of the port. Orders come after this. */
 export const portMark = hook((i: number): Mark | null =>
   campPortoTem(i) ? (aproxEntrega(`porto:${i}`) ?? CALLS) : null,
 );
@@ -80,7 +85,8 @@ function islander(): Head | null {
 
 function villager(i: number): Head | null {
   const npc = hereArea() === AREA.porto ? porto.npcs[i] : undefined;
-  return npc ? { at: inWorld(AREA.porto, npc.x, npc.z), mark: portMark(i) } : null;
+  if (!npc || portTalks(i)) return null;
+  return { at: inWorld(AREA.porto, npc.x, npc.z), mark: portMark(i) };
 }
 
 /** Everybody who can have something to say. */
@@ -117,10 +123,12 @@ function look(id: string, label: Label) {
   const seen = JSON.stringify(mark ?? null);
   if (!mark || seen === label.seen) return;
   label.seen = seen;
-  label.box.className = `camp-mark ${mark.kind === '!' ? '' : mark.kind}`;
+  label.box.className = `camp-mark ${mark.kind === '!' ? '' : mark.kind} ${mark.order ? 'order' : ''}`;
   const inner =
-    mark.kind === 'espera' ? html`${ico(mark.k)}<small>${mark.h}/${mark.n}</small>` : nothing;
-  render(mark.kind === '!' ? '!' : mark.kind === 'ok' ? '✓' : inner, label.box);
+    mark.kind === 'espera'
+      ? html`${ico(mark.k)}<small>${mark.h}/${mark.n}</small>`
+      : SIGNS[mark.kind];
+  render(inner, label.box);
 }
 
 /** Height over the ground, and seconds between two looks. */

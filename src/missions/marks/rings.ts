@@ -7,10 +7,9 @@ import { anelOk } from '../../shell/controls/use-rings';
 import { campStep } from '../chain/chain';
 import { aproxIlhaTem } from './heads';
 
-// Which places beyond the farm, and which people, have a ring on the ground now.
-
 const always = () => true;
-const RINGS: Record<string, (ref: string) => boolean> = {
+/** Whether a place beyond the farm, or somebody, has a ring on the ground now, by the kind of spot. */
+export const RINGS: Record<string, (ref: string) => boolean> = {
   ...{ mina: always, descer: always, saida: always, porta: always, porta_velha: always },
   ...{ barco_volta: always, ilha_barco: always, ilha_volta: always, fogao: always, quadro: always },
   barco: () => missaoFeita('bosque'),

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { pick } from '../../engine/core/random';
+import { hear, heard } from '../../places/mission/heard';
 import { missaoFeita, story } from '../../places/mission/mission';
 import { npcPos } from '../../places/mission/old-door';
 import { vizPanelOpen } from '../../places/neighbours/panel';
@@ -9,7 +10,6 @@ import type { Speaker } from '../../places/speech/lines';
 import { FALA_BRAIN, greeting } from '../../places/speech/near';
 import { falaSay, falaSeq } from '../../places/speech/say';
 import { hasRod } from '../../production/fishing/rod';
-import { profile } from '../../shell/profile/profile';
 import { addMission, campHas, campStep, offerOf, RECEIVERS } from '../chain/chain';
 import { offerApart } from '../chain/course';
 import { campOferta, campRecebe } from '../chain/talk';
@@ -65,15 +65,14 @@ function satServico(w: Speaker): void {
 }
 
 /** The errand, as long as he hasn't told of it. */
-const news = () => (profile.stats[`of_${ERRAND}`] ? null : satOferta());
+const news = () => (heard(`of_${ERRAND}`) ? null : satOferta());
 
 /** What he says to a player with missions of his own. */
 function satFala(w: Speaker): void {
-  const { stats } = profile;
   const step = campStep();
   const offer = news();
-  if (!stats.of_saturnino) {
-    stats.of_saturnino = 1;
+  if (!heard('of_saturnino')) {
+    hear('of_saturnino');
     falaSeq(w, ['apres1', 'apres2'], () => satOpts(w));
   } else if (step?.who === 'saturnino') {
     if (campRecebe(w, step, 'ja_tem')) satOpts(w);
@@ -89,7 +88,7 @@ FALA_BRAIN.saturnino = {
     if (falaGuest()) return false;
     const step = campStep();
     if (step?.who === 'saturnino') return campHas(step.items);
-    return !profile.stats.of_saturnino || news() !== null;
+    return !heard('of_saturnino') || news() !== null;
   },
   conversa: (w) => (falaGuest() ? falaSay(w, greeting()) : satFala(w)),
 };

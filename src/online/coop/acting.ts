@@ -19,7 +19,7 @@ import { net, netRelay, onRelay, type Peer, pace } from '../net';
 import { bagSet, bags, coopBagOf, sendBag } from './bags';
 import { dishesOfGuest } from './dishes';
 import './hunt';
-import { syncSoon } from './sync';
+import { coopSendAll, syncSoon } from './sync';
 
 // A guest never changes the farm himself. What he does goes to the device that runs it, which does
 // it in his place, and answers with what he would have seen and heard.
@@ -46,8 +46,14 @@ coopSend.answer((action) => {
   return true;
 });
 
-/** Whose deed the host does at the moment, and what the host himself carries meanwhile. */
-export const acting = { who: null as Peer | null, mine: null as Bag | null };
+export const acting = {
+  /** whose deed the host does at the moment */
+  who: null as Peer | null,
+  /** what the host himself carries meanwhile */
+  mine: null as Bag | null,
+  /** he sees something that isn't so: the whole farm follows the answer */
+  astray: false,
+};
 doer.answer(() => acting.who?.id);
 
 // --- what a deed shows ---
@@ -182,9 +188,11 @@ onRelay(
   ({ d: { c, ...wish } }, from) => {
     const who = net.peers.get(from);
     if (net.mode !== 'host' || game.state === 'menu' || !who || !inTime(who, wish.a)) return;
+    acting.astray = false;
     const fx = coopAs(who, c, () => void doFor(wish));
     netRelay({ k: 'did', fx }, from);
-    sendBag(from);
+    if (acting.astray) coopSendAll(from);
+    else sendBag(from);
     syncSoon();
   },
 );

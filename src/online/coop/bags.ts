@@ -30,8 +30,20 @@ export const bagSet = (b: Bag) => void Object.assign(bag, b);
 /** Sends a player what he carries. */
 export const sendBag = (id: number) => netRelay({ k: 'bag', b: writeBag(coopBagOf(id)) }, id);
 
+/** This player is new on another's farm, and the host hasn't sent yet what is his. */
+let awaited = false;
+export const bagAwaited = () => net.mode === 'guest' && awaited;
+
+/** Until the host has sent his own, a guest has what a newcomer has. */
+export function awaitBag(): void {
+  bagSet(guestBag());
+  awaited = true;
+}
+
 onRelay('bag', 'host', { b: savedBag }, ({ b }) => {
-  if (net.mode === 'guest') bagSet(b);
+  if (net.mode !== 'guest') return;
+  bagSet(b);
+  awaited = false;
 });
 
 // a new day finds everybody's can full

@@ -168,17 +168,17 @@ const guest = {
 /** Another farm stands here: everything is taken as new. */
 export const forgetTaken = () => guest.taken.clear();
 
-/** Asks for the whole farm. */
-export function coopNeed(): void {
-  if (net.mode !== 'guest' || !net.hostId || now() - guest.asked < NEED_EVERY) return;
+/** Asks for the whole farm; not soon again, unless it must be. */
+export function coopNeed(must = false): void {
+  if (net.mode !== 'guest' || !net.hostId) return;
+  if (!must && now() - guest.asked < NEED_EVERY) return;
   guest.asked = now();
   netRelay({ k: 'need' }, net.hostId);
 }
 
 document.addEventListener('visibilitychange', () => {
   if (document.hidden || net.mode !== 'guest' || game.state === 'menu' || arrange.now) return;
-  guest.asked = Number.NEGATIVE_INFINITY; // much may have been missed meanwhile
-  coopNeed();
+  coopNeed(true); // much may have been missed meanwhile
 });
 
 const update = v.looseObject({

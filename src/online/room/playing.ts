@@ -3,7 +3,6 @@ import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
 import { banner } from '../../engine/effects/banner';
 import { initAudio } from '../../engine/sound/audio';
-import { guestBag } from '../../farm/bag';
 import { clearBuffs } from '../../farm/buffs';
 import { initDeer } from '../../farm/deer/deer';
 import { readLook } from '../../farm/looks';
@@ -17,7 +16,7 @@ import { profile } from '../../shell/profile/profile';
 import { leaveRoom, reload } from '../../shell/profile/profile-panel';
 import { lookForSave } from '../../shell/save-file';
 import { acct } from '../account/state';
-import { bagSet, coopTakeBags } from '../coop/bags';
+import { awaitBag, coopTakeBags } from '../coop/bags';
 import { coopSendAll } from '../coop/sync';
 import { net, netSend } from '../net';
 import { voiceIce } from '../voice/links';
@@ -64,7 +63,7 @@ export const startOnline = hook(({ role, farm, catchUp }: Entry): void => {
   }
   if (role === 'host') coopTakeBags(farm);
   else {
-    bagSet(guestBag()); // until the host has sent his own
+    awaitBag();
     clearBuffs(); // health and effects of dishes were the host's
     player.hp = player.maxHp;
   }

@@ -8,12 +8,15 @@ import { inWorld } from '../inner/areas';
 import { ilha } from '../island/island';
 import type { Life } from '../scenery/life';
 import { ilhaTint } from '../scenery/pieces';
+import { lampPools } from '../scenery/pools';
 import { blend, type Site, siteOn } from '../scenery/site';
+import { openSky } from '../scenery/sky';
 import { makeSoil, offWay } from '../scenery/soil';
-import { ilhaTonico, tonicoWaits } from '../scenery/tonico';
+import { openSun } from '../scenery/sun';
+import { dollWaits, ilhaTonico } from '../scenery/tonico';
 import { makeWater, nowAndThen, swash } from '../scenery/water';
-import { clearing } from './clearing';
-import { oldPier } from './pier';
+import { clearing, DOOR_LAMPS } from './clearing';
+import { oldPier, PIER_LAMPS } from './pier';
 import { secretDoor } from './secret-door';
 import { woods } from './woods';
 
@@ -32,7 +35,7 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
   const tonico = ilhaTonico(ground.group, -0.65, -19.4, 0);
   tonico.root.position.y = 0.02;
   ilha.tonicoCais = tonico;
-  site.solid(-0.65, -19.4, 0.45, 0);
+  site.solid(-0.65, -19.4, 0.45);
   site.finish();
 
   const sea = makeWater({
@@ -40,6 +43,8 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
     colour: (_x, z) => blend(0x6cc8bc, 0x2a7ea6, (-z - 11) / 22),
   });
   site.add(sea.mesh);
+  const sun = openSun(ground.group, { z: -10, half: 30, day: 0.52 });
+  const pools = lampPools(ground.group, [...PIER_LAMPS, ...DOOR_LAMPS]);
 
   ground.spots.push(
     {
@@ -55,13 +60,18 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
   const waves = nowAndThen(2.6, 4.6, () => swash(0.02, 360));
   const birds = nowAndThen(2.5, 7.5, chirp);
   return {
-    light: sea.shine,
+    light: (night, eve) => {
+      openSky(a, night, { hemi: [0.48, 0.4] });
+      sun(night, eve);
+      pools(night);
+      sea.shine(night);
+    },
     frame: (dt) => {
       const t = game.time;
       sea.roll(dt);
       boat.position.y = -0.18 + 0.04 * Math.sin(1.2 * t);
       boat.rotation.z = 0.025 * Math.sin(t);
-      tonicoWaits(tonico, dt);
+      dollWaits(tonico, dt);
       waves(dt);
       birds(dt);
     },

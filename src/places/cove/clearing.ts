@@ -1,10 +1,15 @@
 import { PlaneGeometry } from 'three';
-import { gBox, gCyl, gIco, shared } from '../../engine/core/shapes';
+import { ball, gBox, gCyl, gIco, gTorus, shared } from '../../engine/core/shapes';
 import { ilhaLampPost } from '../scenery/lamp-post';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
 
 const [WOOD, CRATE, STAVE, HOOP] = [0x5a3d26, 0xa87444, 0x7a5232, 0x3a3633];
+
+export const DOOR_LAMPS = [
+  [-2.8, 5.4],
+  [2.4, 5.4],
+] as const;
 
 /** What fishermen have left on the beach and in the grass. */
 export function clearing(site: Site): void {
@@ -33,15 +38,15 @@ export function clearing(site: Site): void {
   netRack(site);
 
   // a fallen log, with moss along its back
-  put(gCyl(0.3, 0.36, 4.2, 9), WOOD, -9.6, 0.28, -1.2, 1, 1, 1, 0, -0.36, Math.PI / 2);
-  put(gIco(1, 1), 0x5a8a3a, -9.9, 0.52, -1.1, 1.1, 0.12, 0.26, 0, -0.36);
-  put(gIco(1, 1), 0x6a9a42, -8.4, 0.5, -1.65, 0.5, 0.12, 0.24, 0, -0.36);
+  put(gCyl(0.3, 0.36, 4.2, 9), WOOD, -9.6, 0.28, -1.2, 1, 1, 1, 0, 0.36, Math.PI / 2);
+  put(gIco(1, 1), 0x5a8a3a, -9.9, 0.52, -1.1, 1.1, 0.12, 0.26, 0, 0.36);
+  put(gIco(1, 1), 0x6a9a42, -8.4, 0.5, -1.65, 0.5, 0.12, 0.24, 0, 0.36);
   solid(-10.4, -0.9, 0.6);
   solid(-8.8, -1.5, 0.6);
 
-  for (const x of [-2.8, 2.4]) {
-    ilhaLampPost(P, G, ground.group, a, x, 5.4, 2.2);
-    solid(x, 5.4, 0.3);
+  for (const [x, z] of DOOR_LAMPS) {
+    ilhaLampPost(P, G, ground.group, a, x, z, 2.2);
+    solid(x, z, 0.3);
   }
   put(gBox(0.12, 1.5, 0.12), WOOD, -1.9, 0.75, -6.6);
   put(gBox(0.95, 0.4, 0.07), 0xc99a5e, -1.9, 1.3, -6.52, 1, 1, 1, 0, 0, 0.05);
@@ -59,13 +64,10 @@ function crate({ put, r }: Site, x: number, y: number, z: number, turn: number) 
 /** A rowing boat, keel up. */
 function canoe({ P, solid }: Site) {
   const base = ilhaMat(-7.6, 0.05, -6.8, 1, 1, 1, 0, 0.6);
-  // pointed at both ends: shorter rounds towards them
-  for (let k = -4; k <= 4; k++) {
-    const wide = Math.sqrt(1 - (k / 5) ** 2);
-    const place = ilhaMat(0, 0, 0.32 * k, 0.72 * wide, 0.33, 0.62 * wide, Math.PI / 2);
-    ilhaPut(P, gCyl(1, 1, 1, 12), k % 2 ? 0x4f7a78 : 0x578481, place, base);
-  }
-  ilhaPut(P, gBox(0.08, 0.1, 2.7), 0x8a5a3a, ilhaMat(0, 0.62, 0), base);
+  ilhaPut(P, ball(1, 16, 12), 0x4f7a78, ilhaMat(0, 0, 0, 0.74, 0.62, 1.7), base);
+  // the rim on which it lies
+  ilhaPut(P, gTorus(1, 0.06, 24), 0x8a5a3a, ilhaMat(0, 0.03, 0, 0.76, 1.72, 1, 1.57), base);
+  ilhaPut(P, gBox(0.09, 0.1, 2), 0x8a5a3a, ilhaMat(0, 0.58, 0), base);
   solid(-7.9, -7.4, 1);
   solid(-7.3, -6.2, 1);
 }

@@ -5,14 +5,13 @@ import { noise, tone } from '../../engine/sound/audio';
 import { moveTo } from '../../farm/doors';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
-import { profile } from '../../shell/profile/profile';
 import { crossing } from '../crossing/crossing';
+import { landed } from '../crossing/landed';
 import { AREA, AREAS, inWorld, rr } from '../inner/areas';
 import { enterArea, hereArea } from '../inner/walk';
 import { viajarIlha } from '../island/trips';
 import { campEvento, missaoAoSair } from '../mission/mission';
 import type { Life } from '../scenery/life';
-import { openSky } from '../scenery/sky';
 import { wideView } from '../scenery/view';
 
 /** What lives there, once it is built. */
@@ -44,10 +43,7 @@ AREAS[AREA.cais] = {
     const out = (inWorld(AREA.cais, 0, -2).z - player.pos.z) / 9;
     wideView(at, look, k, smoothstep(clamp(out, 0, 1)));
   },
-  light: (night) => {
-    openSky(AREA.cais, night);
-    life?.light(night);
-  },
+  light: (night, eve) => life?.light(night, eve),
   frame: (dt) => life?.frame(dt),
 };
 
@@ -57,8 +53,7 @@ export function entrarCais(): void {
   noise(0.4, 0.08, 700, 1, 300);
   tone(440, 0.5, 'sine', 0.03, 660);
   tone(660, 0.6, 'sine', 0.025, 880, 0.12);
-  const { stats } = profile;
-  stats.caisVisita = (stats.caisVisita ?? 0) + 1;
+  landed({ k: 'caisVisita' });
   later(0.5, () => {
     if (hereArea() !== AREA.cais) return;
     banner('Cais escondido', 'O barco do vovô está amarrado no fim do píer');

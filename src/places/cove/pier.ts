@@ -8,6 +8,12 @@ import type { Site } from '../scenery/site';
 const BROWNS = [0x9a6a3c, 0x8a5c34, 0xa47448, 0x7e5430];
 const [ROPE, IRON] = [0xb8a070, 0x3a3633];
 
+export const PIER_LAMPS = [
+  [-1.45, -10],
+  [-1.45, -16],
+  [-1.45, -22],
+] as const;
+
 /** The old pier, with grandfather's boat at its end; returns the boat. */
 export function oldPier({ P, G, put, r, between, ground, a }: Site): Group {
   for (let k = 0; k < 38; k++) {
@@ -38,7 +44,7 @@ export function oldPier({ P, G, put, r, between, ground, a }: Site): Group {
     put(gCyl(0.1, 0.14, 0.5, 8), IRON, 1.15, 0.35, z);
     put(gCyl(0.17, 0.15, 0.1, 8), IRON, 1.15, 0.62, z);
   }
-  for (const z of [-10, -16, -22]) ilhaLampPost(P, G, ground.group, a, -1.45, z, 2.1);
+  for (const [x, z] of PIER_LAMPS) ilhaLampPost(P, G, ground.group, a, x, z, 2.1);
   for (const [radius, y] of [
     [0.3, 0.14],
     [0.24, 0.22],

@@ -5,7 +5,7 @@ import type { Site } from '../scenery/site';
 
 /** A row of trees: every so many metres one, its size, and how many of them are pines. */
 function grow(
-  { P, r, between, shade }: Site,
+  { P, r, between }: Site,
   x: number,
   z: number,
   size: readonly [number, number],
@@ -13,7 +13,6 @@ function grow(
   fine = false,
 ) {
   const s = between(...size);
-  if (fine) shade(x, z, 2.2 * s);
   if (r() < pines) ilhaPine(P, x, z, s, r);
   else ilhaTree(P, x, z, s, r, fine);
 }

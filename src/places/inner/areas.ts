@@ -35,6 +35,18 @@ export interface Ground {
   spots: Spot[];
 }
 
+/** A place from above. */
+export interface AreaPicture {
+  image: HTMLCanvasElement;
+  /** its north-west corner in metres of the place, and its pixels for each metre */
+  x0: number;
+  z0: number;
+  perMetre: number;
+  /** metres from the middle of the small map to its rim, and the colour of what lies beyond the picture */
+  reach: number;
+  around: string;
+}
+
 /** One place. Points and rectangles are metres from its own origin: x to the east, z to the south. */
 export interface AreaDef {
   /** of a mine level: "Nível 1 · Galeria da entrada" */
@@ -82,6 +94,8 @@ export interface AreaDef {
   camera?: Place['camera'];
   /** Keeps a walker within it, in place of the rooms. */
   collide?(pos: Pos, r: number): void;
+  /** what the small map shows in place of the rooms */
+  picture?: AreaPicture;
   /** colours it by night and evening, 0 to 1 */
   light?(night: number, eve: number): void;
   /** moves on what lives there, while it is seen */

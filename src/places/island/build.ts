@@ -5,16 +5,20 @@ import { type Ground, inWorld } from '../inner/areas';
 import { flock, gullCry } from '../scenery/gulls';
 import type { Life } from '../scenery/life';
 import { ilhaTint } from '../scenery/pieces';
+import { lampPools } from '../scenery/pools';
 import { blend, type Site, siteOn } from '../scenery/site';
+import { openSky } from '../scenery/sky';
 import { makeSoil, offWay } from '../scenery/soil';
-import { ilhaTonico, tonicoWaits } from '../scenery/tonico';
+import { openSun } from '../scenery/sun';
+import { dollWaits, ilhaTonico } from '../scenery/tonico';
 import { makeWater, nowAndThen, swash } from '../scenery/water';
 import { ilhaRedeFrame } from './cast-net';
 import { ilhaPescFrame } from './catch';
 import { chest } from './chest';
 import { crabWalks } from './crab';
-import { hutBase, landing, torches } from './homestead';
-import { ilha, ilhaBuildObra, LAST_STAGE } from './island';
+import { hutBase, LAMP, landing, TORCHES, torches } from './homestead';
+import { ilha, LAST_STAGE } from './island';
+import { ilhaBuildObra } from './repair/works';
 import { CENTRE, islandR, palms, RX, RZ, shore } from './shore';
 import { worksFrame } from './works-frame';
 import './repair/works';
@@ -31,7 +35,7 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
   landing(site);
   const tonico = ilhaTonico(ground.group, 3.6, 3.3, Math.atan2(1.6 - 3.6, 5 - 3.3));
   ilha.tonicoIlha = tonico;
-  site.solid(3.6, 3.3, 0.45, 0);
+  site.solid(3.6, 3.3, 0.45);
   site.finish();
   ilhaBuildObra(ground, a);
 
@@ -43,6 +47,8 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
     },
   });
   site.add(sea.mesh);
+  const sun = openSun(ground.group, { z: CENTRE, half: 27, day: 0.5 });
+  const pools = lampPools(ground.group, [...TORCHES, LAMP]);
 
   const talk = { id: 'ilha_tonico', ...inWorld(a, 3.6, 3.3), r: 1.2 };
   ground.spots.push(
@@ -69,10 +75,15 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
   const waves = nowAndThen(1.8, 3.4, () => swash());
   const cries = nowAndThen(6, 15, gullCry);
   return {
-    light: sea.shine,
+    light: (night, eve) => {
+      openSky(a, night, { hemi: [0.48, 0.4], rooms: [0.06, 0.32], stage: ilha.stage });
+      sun(night, eve);
+      pools(night);
+      sea.shine(night);
+    },
     frame: (dt) => {
       sea.roll(dt);
-      tonicoWaits(tonico, dt);
+      dollWaits(tonico, dt);
       const { x, z } = tonico.root.position;
       Object.assign(talk, inWorld(a, x, z));
       gulls();

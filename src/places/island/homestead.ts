@@ -1,6 +1,6 @@
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { ilhaOldBoat } from '../scenery/boats';
-import { ilhaHalo, lightPool } from '../scenery/halos';
+import { ilhaHalo } from '../scenery/halos';
 import { ilhaLampPost } from '../scenery/lamp-post';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
@@ -33,39 +33,41 @@ export function hutBase({ P, r, solid }: Site): void {
     [0, 0],
   ] as const) {
     const at = ilhaHutXZ(lx, lz);
-    solid(at.x, at.z, 1.1, 1.4);
+    solid(at.x, at.z, 1.1);
   }
 }
 
+export const TORCHES = [
+  [-0.4, -5.2],
+  [2.6, -1.6],
+  [-3.6, 4.6],
+] as const;
+/** The lamp where one lands. */
+export const LAMP = [8.4, 4.6] as const;
+
 export function torches({ G, put, solid, ground, a }: Site): void {
-  for (const [x, z] of [
-    [-0.4, -5.2],
-    [2.6, -1.6],
-    [-3.6, 4.6],
-  ] as const) {
+  for (const [x, z] of TORCHES) {
     put(gCyl(0.05, 0.07, 1.8, 7), 0x6a4a2a, x, 0.9, z);
     put(gCyl(0.15, 0.07, 0.28, 8), 0x4a3220, x, 1.9, z);
     put(gCyl(0.155, 0.155, 0.05, 8), 0xb8a070, x, 1.84, z);
     ilhaPut(G, gCone(0.13, 0.5, 7), 0xff9a30, ilhaMat(x, 2.25, z));
     ilhaPut(G, gCone(0.075, 0.3, 6), 0xfff0a0, ilhaMat(x, 2.17, z + 0.07));
     ilhaHalo(ground.group, a, x, 2.2, z, 2.6, 0xffa850);
-    lightPool(ground.group, a, x, z, 3.4);
     solid(x, z, 0.25);
   }
 }
 
 /** Grandfather's boat, pulled up where one lands. */
-export function landing({ P, G, put, solid, shade, ground, a }: Site): void {
+export function landing({ P, G, put, solid, ground, a }: Site): void {
   const boat = ilhaOldBoat();
   boat.position.set(6.4, -0.06, 8.9);
   boat.rotation.set(0, Math.PI + 0.47, 0.1); // its bow on the sand
   ground.group.add(boat);
-  shade(6, 8, 1.6, 2.4);
   put(gCyl(0.07, 0.09, 0.9, 7), 0x5a3d26, 3, 0.42, 5.2, 1, 1, 1, 0, 0, 0.12);
   ilhaBeam(P, gCyl(1, 1, 1, 5), 0xb8a070, 3, 0.7, 5.2, 5.5, 0.8, 7.1, 0.03);
-  solid(5.4, 6.9, 0.9, 0);
-  solid(6.4, 8.9, 1, 0);
+  solid(5.4, 6.9, 0.9);
+  solid(6.4, 8.9, 1);
   solid(3, 5.2, 0.25);
-  ilhaLampPost(P, G, ground.group, a, 8.4, 4.6, 2.1);
-  solid(8.4, 4.6, 0.3);
+  ilhaLampPost(P, G, ground.group, a, ...LAMP, 2.1);
+  solid(...LAMP, 0.3);
 }

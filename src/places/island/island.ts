@@ -1,9 +1,8 @@
 import type { Group, Object3D, Sprite } from 'three';
-import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import type { Obstacle } from '../../engine/world/solid';
-import { AREA, AREAS, type Ground, inWorld, rr } from '../inner/areas';
+import { AREA, AREAS, inWorld, rr } from '../inner/areas';
 import { groundOf } from '../inner/world';
 import { missaoFeita } from '../mission/mission';
 import type { Doll } from '../scenery/tonico';
@@ -69,9 +68,6 @@ export const obra = {
   boat: null as Object3D | null,
   cat: null as Object3D | null,
 };
-
-/** Builds what is in ruins and what is repaired into the island's group, and writes it into `obra`. */
-export const ilhaBuildObra = hook((_ground: Ground, _area: number): void => {});
 
 /** How many repairs the player has done, in their order. */
 export function campIlhaStage(): number {

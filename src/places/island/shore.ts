@@ -32,7 +32,7 @@ export function palms({ P, L, r, between, solid }: Site): void {
     const way = Math.atan2(x, z - CENTRE) + between(-0.3, 0.3);
     const lean = between(0.18, 0.38) * (Math.cos(way) > 0.3 ? 0.5 : 1);
     ilhaPalm(P, L, x, z, h, lean, way, r);
-    solid(x, z, 0.45, 0.9);
+    solid(x, z, 0.45);
   }
 }
 
@@ -70,7 +70,7 @@ export function shore(site: Site): void {
     [11.5, -9.5],
   ] as const) {
     bush(P, x, z, between(0.65, 0.85), r);
-    solid(x, z, 0.9, 1.1);
+    solid(x, z, 0.9);
   }
   for (let k = 0; k < 60; k++) {
     const [turn, far] = [6.283 * r(), Math.sqrt(r())];

@@ -5,15 +5,14 @@ import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
-import { profile } from '../../shell/profile/profile';
 import { crossing, portoFade } from '../crossing/crossing';
+import { landed } from '../crossing/landed';
 import { AREA, AREAS, rr } from '../inner/areas';
 import { hereArea, placeOf } from '../inner/walk';
 import { readyArea } from '../inner/world';
 import { campEvento, missaoAoSair, missaoFeita } from '../mission/mission';
 import { falaGuest } from '../neighbours/tonico';
 import type { Life } from '../scenery/life';
-import { openSky } from '../scenery/sky';
 import { wideView } from '../scenery/view';
 import { campIlhaStage, ilha, ilhaBauAberto, ilhaObra } from './island';
 
@@ -49,10 +48,7 @@ AREAS[AREA.ilha] = {
   },
   onExit: ilhaVoltar,
   camera: (at, look, k) => wideView(at, look, k, 0.8),
-  light: (night) => {
-    openSky(AREA.ilha, night, { hemi: [0.92, 0.42], rooms: [0.06, 0.32], stage: ilha.stage });
-    life?.light(night);
-  },
+  light: (night, eve) => life?.light(night, eve),
   frame: (dt) => life?.frame(dt),
 };
 
@@ -68,8 +64,7 @@ export function viajarIlha(): void {
   if (game.state !== 'playing' || crossing.travel) return;
   const land = () => {
     moveTo(place);
-    const { stats } = profile;
-    stats.ilhaVisita = (stats.ilhaVisita ?? 0) + 1;
+    landed({ k: 'ilhaVisita' });
     later(0.7, () => {
       if (hereArea() !== AREA.ilha) return;
       banner('Ilha do vovô', 'A cabana do vovô fica no meio dos coqueiros');

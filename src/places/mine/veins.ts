@@ -33,15 +33,16 @@ export const ORE: Record<string, OreDef> = {
   diamante: { name: 'Diamante', vein: 0x8fe9ff, hp: 12, n: 1, xp: 18, respawn: 480 },
 };
 
-const goods = (k: keyof typeof ORE, sell: number, use: string) => {
+/** Makes what a vein gives a thing in the backpack, with its price. */
+export const oreGoods = (k: string, sell: number, use: string): void => {
   const { name = k, vein = 0 } = ORE[k] ?? {};
   const color = `#${vein.toString(16).padStart(6, '0')}`;
   addItem(k, { name, sell, color, food: false, cat: 'materiais', use, sold: true });
 };
-goods('cobre', 15, 'Reforça a cerca e os portões; também vende');
-goods('ferro', 25, 'Ferramentas de ferro, luminária, muro reforçado e obras');
-goods('ouro', 90, 'Ferramentas de ouro no mercado, ou vende bem');
-goods('diamante', 320, 'A pedra mais rara da mina, só lá no fundo: vende muito bem');
+oreGoods('cobre', 15, 'Reforça a cerca e os portões; também vende');
+oreGoods('ferro', 25, 'Ferramentas de ferro, luminária, muro reforçado e obras');
+oreGoods('ouro', 90, 'Ferramentas de ouro no mercado, ou vende bem');
+oreGoods('diamante', 320, 'A pedra mais rara da mina, só lá no fundo: vende muito bem');
 
 Object.assign(RES_NAME, { cobre: 'cobre', ouro: 'ouro' });
 Object.assign(RES_LABEL, { cobre: 'Cobre', ouro: 'Ouro' });

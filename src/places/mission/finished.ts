@@ -37,11 +37,12 @@ const star = html`
 let hide = () => {};
 
 /** Celebrates a finished mission with what it has earned. */
-export const missaoConcluida = hook((title: string, { coins, xp, items = {} }: Earned): void => {
-  if (!box.isConnected) $('hud')?.append(box);
-  render(
-    html`
-      <span class="rib">Missão concluída!</span>
+export const missaoConcluida = hook(
+  (title: string, { coins, xp, items = {} }: Earned, rib = 'Missão concluída!'): void => {
+    if (!box.isConnected) $('hud')?.append(box);
+    render(
+      html`
+      <span class="rib">${rib}</span>
       <h2>${title}</h2>
       <p>
         ${coins ? html`<span>${ico('moeda')}<b>+${fmtN(coins)}</b> moedas</span>` : nothing}
@@ -51,25 +52,26 @@ export const missaoConcluida = hook((title: string, { coins, xp, items = {} }: E
         )}
       </p>
     `,
-    box,
-  );
-  box.hidden = false;
-  restartAnim(box, 'show');
-  hide();
-  hide = later(SEEN, () => {
-    box.hidden = true;
-  });
-  sfx.level();
-  later(0.35, () => sfx.coin());
-  later(0.6, () => sfx.pickup());
-  CONFETTI.forEach((color, i) => {
-    later(0.22 * i, () => {
-      const { x, z } = player.pos;
-      const [dx, dz] = [Math.random() - 0.5, Math.random() - 0.5];
-      burst({ x: x + 2 * dx, y: 1.2 + 0.4 * i, z: z + 2 * dz }, color, 22, 3.5, 4.5, 1, 1.1);
+      box,
+    );
+    box.hidden = false;
+    restartAnim(box, 'show');
+    hide();
+    hide = later(SEEN, () => {
+      box.hidden = true;
     });
-  });
-});
+    sfx.level();
+    later(0.35, () => sfx.coin());
+    later(0.6, () => sfx.pickup());
+    CONFETTI.forEach((color, i) => {
+      later(0.22 * i, () => {
+        const { x, z } = player.pos;
+        const [dx, dz] = [Math.random() - 0.5, Math.random() - 0.5];
+        burst({ x: x + 2 * dx, y: 1.2 + 0.4 * i, z: z + 2 * dz }, color, 22, 3.5, 4.5, 1, 1.1);
+      });
+    });
+  },
+);
 whenLeaving(() => {
   box.hidden = true;
 });

@@ -168,7 +168,12 @@ test('the sign shows an offer while no mission runs, and hides in menus', () => 
   const end = campPendente.replace(() => ({ title: 'Nova missão', text: 'Fale com o Tonico' }));
   pass(0.6);
   const box = document.getElementById('missaoBox');
-  expect([box?.hidden, box?.className, sign()]).toEqual([false, 'nova', 'Fale com o Tonico']);
+  const news = () => box?.querySelector('.news')?.textContent;
+  expect([box?.hidden, box?.className, sign(), news()]).toEqual([false, 'nova', undefined, '1']);
+  box?.querySelector('button')?.click(); // an offer comes folded
+  expect([sign(), way]).toEqual(['Fale com o Tonico', null]);
+  box?.querySelector<HTMLElement>('.mb-min')?.click();
+  expect([sign(), news()]).toEqual([undefined, undefined]);
   game.state = 'panel';
   pass(0.6);
   expect(box?.hidden).toBe(true);

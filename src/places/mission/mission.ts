@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { or, real, rows, text, whole } from '../../engine/core/outside';
+import { counts, or, real, rows, text, whole } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
 import { SAVED } from '../../engine/core/section';
 import { bag, carries, give } from '../../farm/bag';
@@ -48,6 +48,8 @@ export interface MissionBook {
   m: Mission | null;
   /** ids of those that are done, in their order */
   f: string[];
+  /** what he has been told: see `heard` */
+  fs: Record<string, number>;
 }
 
 declare module '../../farm/bag' {
@@ -75,6 +77,7 @@ export const BOOK = {
     null,
   ),
   f: or(rows(text(40)), []),
+  fs: or(counts, {}),
 } as v.ObjectEntries;
 
 const newBook = () => v.parse(v.object(BOOK), { v: FORM }) as unknown as MissionBook;
@@ -173,6 +176,9 @@ export const missaoSet = hook((step: number): void => {
   saveGame();
 });
 
+/** A mission is behind the player; it is kept with him right after. */
+export const missaoAcabou = hook((_id: string): void => {});
+
 /** The running mission is done: what it promised is paid. */
 export function missaoTermina(): void {
   const { missao } = story;
@@ -180,6 +186,7 @@ export function missaoTermina(): void {
   if (!def) return;
   story.missao = null;
   story.missoesFeitas.push(missao.id);
+  missaoAcabou(missao.id);
   const { coins = 0, xp = 0, items = {} } = def.reward;
   earn(coins, 'missões');
   reward('missoes', xp);

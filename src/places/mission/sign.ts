@@ -8,12 +8,14 @@ import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { STEPS } from '../../engine/core/steps';
 import { fmtTime } from '../../engine/core/texts';
+import { sfx } from '../../engine/sound/sfx';
 import { showWay } from '../../farm/building/placing';
 import { doer } from '../../farm/deed';
 import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
-import '../../shell/hud'; // the sign hangs in its upper left corner
+import { readText, writeText } from '../../shell/device';
+import '../../shell/hud'; // it hangs in its upper left corner
 import {
   dicaFalta,
   MISSOES,
@@ -25,21 +27,54 @@ import {
   story,
 } from './mission';
 
-/** The sign below the farmer's plate: what the running mission asks for, or who has one to offer. */
-export const missaoBox = document.createElement('button');
+/** Below the farmer's plate: what the player has to do. */
+export const trilha = document.createElement('div');
+trilha.id = 'trilha';
+trilha.addEventListener('click', ({ target }) => {
+  if (target instanceof Element) target.closest('button')?.blur(); // keys go on to the game
+});
+$('hud')?.append(trilha);
+
+/** The sign there: who has a mission to offer, or what the running one asks for. */
+export const missaoBox = document.createElement('div');
 missaoBox.id = 'missaoBox';
 missaoBox.hidden = true;
-missaoBox.addEventListener('click', () => {
-  missaoBox.blur(); // keys go on to the game
-  press();
-});
+trilha.append(missaoBox);
+
+/** Where this device keeps that its player folds the running mission's sign. */
+const MIN = 'trv-mbox-min';
+const seen = {
+  min: readText(MIN) === '1',
+  /** what the sign says, and what it said when it was last open */
+  now: '',
+  open: '',
+  /** the player has opened the offer that it shows */
+  opened: false,
+};
+
+/** An offer comes folded, so that it is in nobody's way; else the player's choice holds. */
+function folded(says: string): boolean {
+  if (says !== seen.now) Object.assign(seen, { now: says, opened: false });
+  const fold = story.missao || seen.opened ? seen.min : true;
+  if (!fold) seen.open = says;
+  return fold;
+}
+
+function fold(min: boolean) {
+  seen.min = min;
+  seen.opened ||= !min;
+  writeText(MIN, min ? '1' : '0');
+  sfx.pickup();
+  missaoRender();
+}
 
 const mark = (to: Pos, label = 'Missão') => showWay(to, label);
 
 /** A hint leads somewhere near the place, so many metres away. */
 const HINT = [5, 10] as const;
 
-function press() {
+/** Leads the player to what he has to do, or near it. */
+export function missaoMarca(): void {
   const placard = missaoPlaca();
   if (!placard?.to || inside.inMine) return;
   const { to, label, secret } = placard;
@@ -69,23 +104,45 @@ function foot({ to, secret }: MissionPlacard): string {
 
 const shown = (placard: MissionPlacard | null) => placard !== null && game.state !== 'menu';
 
+const FLAG = html`
+  <svg viewBox="0 0 24 24" aria-hidden="true">
+    <path d="M6 21V4" stroke="currentColor" stroke-width="2.6" stroke-linecap="round" />
+    <path d="M7.5 4.5c4-2 6 2 10.5 0v8.5c-4.5 2-6.5-2-10.5 0Z" fill="currentColor" />
+  </svg>
+`;
+
+const small = (title: string, news: boolean) => html`
+  <button class="mb-ico" aria-expanded="false" aria-label=${title} title=${title} @click=${() => fold(false)}>
+    ${story.missao ? FLAG : html`<b>!</b>`}${news ? html`<i class="news">1</i>` : nothing}
+  </button>
+`;
+
+const large = (title: string, placard: MissionPlacard) => {
+  const below = foot(placard);
+  return html`
+    <button class="mb-text" @click=${missaoMarca}>
+      <small>Missão</small><b>${title}</b><span>${placard.text}</span>${below ? html`<i>${below}</i>` : nothing}
+    </button>
+    <button class="mb-min" aria-expanded="true" aria-label="Recolher" title="Recolher" @click=${() => fold(true)}>
+      –
+    </button>
+  `;
+};
+
 /** Writes the sign anew. */
 export const missaoRender = hook((): void => {
   const placard = missaoPlaca();
   missaoBox.hidden = !shown(placard);
   if (!placard) return;
-  if (!missaoBox.isConnected) $('hudTop')?.append(missaoBox);
-  const { to, secret, text, title = MISSOES[story.missao?.id ?? '']?.title } = placard;
+  const { to, secret, text, title = MISSOES[story.missao?.id ?? '']?.title ?? '' } = placard;
   const there = !!to;
+  const says = `${title}|${text}`;
+  const min = folded(says);
   missaoBox.classList.toggle('nova', !story.missao);
   missaoBox.classList.toggle('go', there && !secret);
   missaoBox.classList.toggle('dica', there && !!secret);
   missaoBox.classList.toggle('pronta', !!secret && !dicaFalta());
-  const below = foot(placard);
-  render(
-    html`<small>Missão</small><b>${title}</b><span>${text}</span>${below ? html`<i>${below}</i>` : nothing}`,
-    missaoBox,
-  );
+  render(min ? small(title, says !== seen.open) : large(title, placard), missaoBox);
 });
 
 // --- the way on the map ---

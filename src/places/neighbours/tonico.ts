@@ -2,7 +2,8 @@ import { html } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import { pick } from '../../engine/core/random';
 import { ico } from '../../engine/icons/icons';
-import { profile } from '../../shell/profile/profile';
+import { bagAwaited } from '../../online/coop/bags';
+import { hear, heard } from '../mission/heard';
 import { type FalaCardDef, falaCard, falaOpts } from '../speech/answers';
 import type { Speaker } from '../speech/lines';
 import { FALA_BRAIN, greeting } from '../speech/near';
@@ -21,8 +22,8 @@ export const bosqueAceita = hook((): void => {});
 /** The letter is handed over, and paid for; once. */
 export const bosqueEntrega = hook((): void => {});
 
-/** A guest whose own missions haven't come yet is only greeted. */
-export const falaGuest = hook((): boolean => false);
+/** This device plays no missions: its player's own haven't come from the host yet. He is only greeted. */
+export const falaGuest = hook(bagAwaited);
 
 /** Tells the offer, and lets him ask. */
 function perguntas(w: Speaker, asked: boolean) {
@@ -60,10 +61,9 @@ export const tonicoDepois = hook((w: Speaker): void => {
 
 const TALK: Partial<Record<Estado, (w: Speaker) => void>> = {
   oferta: (w) => {
-    const { stats } = profile;
-    if (stats.tonicoOferta) falaSay(w, 'volta', () => cartao(w, true));
+    if (heard('tonicoOferta')) falaSay(w, 'volta', () => cartao(w, true));
     else {
-      stats.tonicoOferta = 1;
+      hear('tonicoOferta');
       falaSeq(w, ['of1', 'of2'], () => perguntas(w, false));
     }
   },
@@ -77,7 +77,7 @@ FALA_BRAIN.tonico = {
   temAlgo: () => {
     if (falaGuest()) return false;
     const now = tonicoEstado();
-    return now === 'oferta' || now === 's5' || (now === 'feito' && !profile.stats.tonicoFim);
+    return now === 'oferta' || now === 's5' || (now === 'feito' && !heard('tonicoFim'));
   },
   conversa: (w) => {
     if (falaGuest()) {
@@ -87,8 +87,8 @@ FALA_BRAIN.tonico = {
     const now = tonicoEstado();
     const talk = TALK[now];
     if (talk) talk(w);
-    else if (now === 'feito' && !profile.stats.tonicoFim) {
-      profile.stats.tonicoFim = 1;
+    else if (now === 'feito' && !heard('tonicoFim')) {
+      hear('tonicoFim');
       falaSay(w, 'fim', () => tonicoDepois(w));
     } else falaSay(w, pick(['papo1', 'papo2']), () => tonicoDepois(w));
   },

@@ -4,12 +4,14 @@ import { gCyl, gIco } from '../../engine/core/shapes';
 import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from '../scenery/pieces';
 import { ilhaPalm, ilhaPine, ilhaTree } from '../scenery/plants';
 
-/** Palms at the corners of the rose: x, z, height and where they lean. */
+/** Palms at the corners of the rose and behind it: x, z, height and where they lean. */
 export const PALMS = [
   [-5.6, -5.9, 4.6, -0.9],
   [5.6, -5.9, 4.2, 0.8],
   [-5.6, -11.6, 4.3, -2],
   [5.6, -11.6, 4.8, 2.2],
+  [-5, -20.8, 4.5, -1.6],
+  [5, -20.8, 4.3, 1.4],
 ] as const;
 
 const SUNNY = new Color(0xb4d65a);

@@ -26,7 +26,13 @@ function inland(x: number, z: number): number {
   const back = smoothstep(clamp((-30 - z) / 36, 0, 1));
   const side = 36 + 22 * back - Math.abs(x) + 3 * noise2(0.11 * x + 3, 0.13 * z) - 1.5;
   const far = z + 92 + 8 * noise2(0.07 * x, 5);
-  return Math.min(side, QUAY + 1.2 - z + noise2(0.3 * x, 9), far);
+  // before the square the water reaches its wall, beside it there is a beach
+  const front = lerp(
+    QUAY - 2.5,
+    QUAY + 2.6 + noise2(0.3 * x, 9),
+    clamp(Math.abs(x) - 27, 0, 2) / 2,
+  );
+  return Math.min(side, front - z, far);
 }
 
 /** Height of the land, flat where people live. */
@@ -140,7 +146,7 @@ function square(): Group {
 
 const STONES = palette({
   ...{ pale: [0xd6cfc0], dark: [0x8f4f3c], blue: [0x3a6c90], gold: [0xcf9c40] },
-  ...{ stone: [0x9a9284], cope: [0xc9bea6], wet: [0x6f6a60] },
+  ...{ stone: [0x9a9284], cope: [0xaca290], wet: [0x6f6a60] },
 });
 
 /** Of light and dark stone, its north to the hills. */
@@ -202,7 +208,7 @@ export function portoGround() {
     colour: (x, z) => {
       const out = -inland(x, z);
       water.lerpColors(SHALLOW, BLUE, smoothstep(clamp(out / 13, 0, 1)));
-      return water.lerp(DEEP, clamp((out - 14) / lerp(50, 60, 0.5), 0, 1));
+      return water.lerp(DEEP, clamp((out - 14) / 55, 0, 1));
     },
   });
   sea.mesh.material.roughness = 0.5; // lamps near the quay would burn spots into it

@@ -7,7 +7,7 @@ import { sack } from '../../engine/models/props';
 import { vizBarrel } from '../neighbours/homestead';
 import { portoBoat } from '../scenery/boats';
 
-/** The pier's middle and half its width. */
+/** x and z */
 export const BARRELS = [
   [-9, 2],
   [-7.2, 3.3],
@@ -25,28 +25,29 @@ export const CRATES = [
 const M = palette({
   ...{ deck: [0x9a6a3c], old: [0x8a5e36], seam: [0x5a3d26], pile: [0x6b4a2c], iron: [0x2f3238] },
   ...{ net: [0x8fa58c], cork: [0xe0b060], red: [0xd2493f], white: [0xf6f0e2] },
+  ...{ stone: [0x9a9284], ice: [0xdff2fa], fish: [0x7f9fb8, { roughness: 0.4 }] },
 });
 
 /** The pier on which one lands, with its piles and bollards. */
 function pier(group: Group): void {
   const { deck, old, seam, pile, iron } = M();
   add(group, gBox(4.8, 0.16, 16.4), seam, 0, -0.09, 16.2);
-  for (let k = 0; k < 27; k++) {
-    const board = add(group, gBox(4.8, 0.1, 0.55), k % 4 === 1 ? old : deck, 0, 0, 8.3 + 0.607 * k);
+  for (let k = 0; k < 23; k++) {
+    const board = add(
+      group,
+      gBox(4.8, 0.1, 0.55),
+      k % 4 === 1 ? old : deck,
+      0,
+      0,
+      10.66 + 0.607 * k,
+    );
     board.receiveShadow = true;
   }
   for (let k = 0; k < 6; k++) {
     for (const side of [-1, 1]) {
-      add(group, gCyl(0.17, 0.2, 2.6, 8), pile, 2.42 * side, -0.75, 9.4 + 3 * k);
-      const rope = add(
-        group,
-        gTorus(0.2, 0.035, 12),
-        mats().sack,
-        2.42 * side,
-        0.3,
-        9.4 + 3 * k,
-        false,
-      );
+      const [x, z] = [2.42 * side, 10.9 + 2.6 * k];
+      add(group, gCyl(0.17, 0.2, 2.6, 8), pile, x, -0.75, z);
+      const rope = add(group, gTorus(0.2, 0.035, 12), mats().sack, x, 0.3, z, false);
       rope.rotation.x = Math.PI / 2;
     }
   }
@@ -136,6 +137,73 @@ function pennants(group: Group, x0: number, x1: number, y: number, z: number): v
   }
 }
 
+/** Where the things stand that nobody walks through: x, z and radius. */
+export const QUAY_THINGS = [
+  [-9.2, 8.9, 0.7],
+  [-10.7, 8.9, 0.6],
+  [-7.7, 8.9, 0.6],
+  [9.8, 4.6, 1],
+  [12.6, 8.5, 0.9],
+  [19, 8.5, 0.9],
+  [24.6, 7.6, 0.9],
+] as const;
+
+/** An old anchor on a stone, in memory of those at sea. */
+function anchor(group: Group, x: number, z: number): void {
+  const { stone, iron, deck } = M();
+  const block = addGroup(group, [x, 0, z], [0, 0.25, 0]);
+  add(block, gCyl(0.95, 1.05, 0.3, 8), stone, 0, 0.15, 0).receiveShadow = true;
+  add(block, gCyl(0.62, 0.72, 0.35, 8), stone, 0, 0.45, 0).receiveShadow = true;
+  const old = addGroup(block, [0, 0.62, 0], [0, 0, 0.12]);
+  add(old, gCyl(0.08, 0.1, 1.75, 8), iron, 0, 0.95, 0);
+  add(old, gTorus(0.2, 0.05, 16), iron, 0, 1.98, 0);
+  add(old, gBox(1.1, 0.12, 0.12), deck, 0, 1.55, 0);
+  const arms = add(old, gTorus(0.72, 0.09, 20, Math.PI), iron, 0, 0.78, 0);
+  arms.rotation.z = Math.PI;
+  for (const side of [-1, 1]) {
+    const fluke = add(old, gCone(0.17, 0.36, 4), iron, 0.72 * side, 0.86, 0);
+    fluke.rotation.z = -0.25 * side;
+  }
+}
+
+/** A bench that looks out to sea. */
+function bench(group: Group, x: number, z: number): void {
+  const { deck, iron } = M();
+  const seat = addGroup(group, [x, 0, z]);
+  for (const dz of [-0.16, 0.04, 0.24]) add(seat, gBox(1.7, 0.06, 0.16), deck, 0, 0.46, dz);
+  for (const y of [0.68, 0.88]) add(seat, gBox(1.7, 0.14, 0.06), deck, 0, y, -0.3);
+  for (const side of [-1, 1]) {
+    add(seat, gBox(0.08, 0.46, 0.5), iron, 0.72 * side, 0.23, 0.02);
+    add(seat, gBox(0.07, 0.6, 0.07), iron, 0.72 * side, 0.7, -0.32);
+  }
+}
+
+/** Pots for lobsters, and fish in its ice. */
+function catchOfTheDay(group: Group, x: number, z: number): void {
+  const { net, pile, deck, ice, fish } = M();
+  for (const [dx, y, turn] of [
+    [-0.55, 0, 0.1],
+    [0.5, 0, -0.15],
+    [0, 0.52, 0.3],
+  ] as const) {
+    const pot = addGroup(group, [x + dx, y, z - 0.3], [0, turn, 0]);
+    add(pot, gBox(0.92, 0.06, 0.6), pile, 0, 0.05, 0);
+    for (let k = 0; k < 5; k++) {
+      const hoop = add(pot, gTorus(0.27, 0.025, 12, Math.PI), pile, 0.21 * (k - 2), 0.08, 0);
+      hoop.rotation.y = Math.PI / 2;
+      hoop.scale.y = 1.5;
+    }
+    add(pot, gCyl(0.24, 0.24, 0.84, 10), net, 0, 0.26, 0, false).rotation.z = Math.PI / 2;
+  }
+  const box = addGroup(group, [x - 0.2, 0, z + 0.7], [0, 0.2, 0]);
+  add(box, gBox(0.9, 0.26, 0.55), deck, 0, 0.13, 0);
+  add(box, gBox(0.8, 0.06, 0.45), ice, 0, 0.26, 0, false);
+  for (let k = 0; k < 4; k++) {
+    const one = add(box, gIco(0.13, 1), fish, 0.19 * (k - 1.5), 0.31, 0.02 * (k % 2), false);
+    one.scale.set(0.5, 0.4, 1.5);
+  }
+}
+
 /** What stands on quay and pier, as one model. */
 export function quayside(): Group {
   const group = new Group();
@@ -145,7 +213,11 @@ export function quayside(): Group {
     crate(group, x, z, turn, i === 0);
   });
   nets(group, -9.2, 8.9);
-  pennants(group, -6, 6, 3.1, -1.1);
+  anchor(group, 9.8, 4.6);
+  bench(group, 12.6, 8.5);
+  bench(group, 19, 8.5);
+  catchOfTheDay(group, 24.6, 7.6);
+  for (const z of [-1.1, -13.2]) pennants(group, -6, 6, 3.1, z);
   return merged(group);
 }
 

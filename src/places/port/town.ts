@@ -19,7 +19,7 @@ import { HOUSES, LAMP, lighthouse, portoHouse, TOWER, warehouse } from './buildi
 import { greens, PALMS } from './greens';
 import { portoGround } from './ground';
 import { PORTO_LOOKS, type PortoNpc, porto } from './port';
-import { BARRELS, CRATES, harbour, quayside } from './quay';
+import { BARRELS, CRATES, harbour, QUAY_THINGS, quayside } from './quay';
 import { PORTO_NODES, startOf, walkOn } from './streets';
 import { PORTO_VENDORS } from './vendors';
 import './shops/panel';
@@ -79,6 +79,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
   solid(TOWER.x, TOWER.z, 1.9);
   for (const [x, z] of BARRELS) solid(x, z, 0.5);
   for (const [x, z] of CRATES) solid(x, z, 0.8);
+  for (const [x, z, r] of QUAY_THINGS) solid(x, z, r);
 
   const posts: ScenePiece[] = [];
   const panes: ScenePiece[] = [];

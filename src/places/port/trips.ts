@@ -11,8 +11,10 @@ import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
+import { TAREFAS } from '../../production/tasks/table';
 import { profile } from '../../shell/profile/profile';
 import { crossing, portoFade } from '../crossing/crossing';
+import { landed } from '../crossing/landed';
 import { AREA } from '../inner/areas';
 import { enterArea, hereArea } from '../inner/walk';
 import { readyArea } from '../inner/world';
@@ -71,9 +73,7 @@ function land() {
     return;
   }
   if (!enterArea(AREA.porto, SEA.boatSpot, LANDING)) return;
-  porto.visitas++;
-  const { stats } = profile;
-  stats.portoVisita = (stats.portoVisita ?? 0) + 1;
+  landed({ k: 'portoVisita' });
   later(0.7, () => {
     if (hereArea() !== AREA.porto) return;
     banner('Porto', 'Venda no mercado e na peixaria (pagam mais) e converse com o povo');
@@ -87,3 +87,10 @@ portoVoltar.answer(() => {
     missaoAoSair();
   });
 });
+
+TAREFAS[22] = {
+  ...{ icon: 'b_casa_trab3', title: 'Viaje de barco até o porto', goal: 1, xp: 40, coins: 60 },
+  has: () => profile.stats.portoVisita ?? 0,
+  hint: () =>
+    'Termine a missão do bosque: o barco fica no píer do Tonico. No porto a feira paga mais',
+};

@@ -1,7 +1,7 @@
 import type { Group, Matrix4 } from 'three';
 import { Vector3 } from 'three';
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
-import { ilhaHalo, lightPool } from './halos';
+import { ilhaHalo } from './halos';
 import { ilhaMat, ilhaPut, type ScenePiece } from './pieces';
 
 const [WOOD, IRON] = [0x5a3d26, 0x2b2724];
@@ -32,7 +32,6 @@ export function ilhaLampPost(
   glass.set(x + 0.4, h - 0.57, z);
   if (base) glass.applyMatrix4(base);
   ilhaHalo(W, a, glass.x, glass.y, glass.z, 2.4, undefined, st);
-  lightPool(W, a, glass.x, glass.z, 3, st);
 }
 
 const pane = () => gCyl(0.12, 0.11, 0.3, 8);

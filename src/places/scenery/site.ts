@@ -2,7 +2,6 @@ import { type BufferGeometry, Color, type Object3D } from 'three';
 import { mulberry32 } from '../../engine/core/random';
 import { type Ground, inWorld } from '../inner/areas';
 import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from './pieces';
-import { type Shadow, softShadows } from './shadows';
 
 /** A place that is being built. Points are metres of the place. */
 export interface Site {
@@ -17,10 +16,8 @@ export interface Site {
   G: ScenePiece[];
   /** Adds a solid piece: its colour, then where it stands as `ilhaMat` has it. */
   put(shape: BufferGeometry, colour: number, ...at: Parameters<typeof ilhaMat>): void;
-  /** Lays a soft shadow on the ground. */
-  shade(...at: Shadow): void;
-  /** Nobody walks through this circle; what stands there has a shadow. */
-  solid(x: number, z: number, r: number, shadow?: number): void;
+  /** Nobody walks through this circle. */
+  solid(x: number, z: number, r: number): void;
   add(...things: Object3D[]): void;
   /** Makes meshes of the lists. */
   finish(): void;
@@ -28,23 +25,24 @@ export interface Site {
 
 export function siteOn(ground: Ground, a: number, seed: number): Site {
   const r = mulberry32(seed);
-  const shadows: Shadow[] = [];
   const [P, L, G]: [ScenePiece[], ScenePiece[], ScenePiece[]] = [[], [], []];
   return {
     ...{ ground, a, r, P, L, G },
     between: (from, to) => from + (to - from) * r(),
     put: (shape, colour, ...at) => ilhaPut(P, shape, colour, ilhaMat(...at)),
-    shade: (...at) => void shadows.push(at),
-    solid: (x, z, radius, shadow = radius) => {
-      ground.obs.push({ ...inWorld(a, x, z), r: radius });
-      if (shadow) shadows.push([x, z, 1.2 * shadow]);
-    },
+    solid: (x, z, radius) => void ground.obs.push({ ...inWorld(a, x, z), r: radius }),
     add: (...things) => void ground.group.add(...things),
     finish: () => {
-      ground.group.add(ilhaMesh(P));
-      if (shadows.length) ground.group.add(softShadows(shadows));
-      if (L.length) ground.group.add(ilhaMesh(L, 'leaf'));
-      if (G.length) ground.group.add(ilhaMesh(G, 'glow'));
+      for (const [list, kind] of [
+        [P, 'solid'],
+        [L, 'leaf'],
+        [G, 'glow'],
+      ] as const) {
+        if (!list.length) continue;
+        const mesh = ilhaMesh(list, kind);
+        mesh.castShadow = mesh.receiveShadow = kind !== 'glow';
+        ground.group.add(mesh);
+      }
     },
   };
 }

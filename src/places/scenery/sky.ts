@@ -1,16 +1,13 @@
 import { Color } from 'three';
 import { lit } from '../../engine/core/colours';
 import { lerp } from '../../engine/core/maths';
-import { once } from '../../engine/core/once';
 import { hourNow } from '../../farm/clock';
 import { shareAt } from '../../farm/lighting';
-import { player } from '../../farm/player';
 import { AREAS } from '../inner/areas';
 import { innerWorld, ROOM_LIGHTS } from '../inner/world';
 import { MOON, paintSky, SUNSET } from './dome';
 import { shineHalos } from './halos';
 import { glowMat } from './pieces';
-import { softShadows } from './shadows';
 import { glitter } from './water';
 
 /** What sky and fog become by night, and when the sun is low. */
@@ -21,13 +18,6 @@ const SUN = { day: new Color(0xffe9c8), dusk: new Color(0xff9a5a), night: new Co
 
 /** What the sea throws back of a low sun and of the moon. */
 const [SUNLIGHT, MOONLIGHT] = [new Color(0xff9a50), new Color(0xdfe6ff)];
-
-/** No light of the inner world casts shadows: the farmer's goes along with him. */
-const ownShadow = once(() => {
-  const shadow = softShadows([[0, 0, 0.42, 0.42, 0.025]]);
-  innerWorld().scene.add(shadow);
-  return shadow;
-});
 
 /**
  * Colours an open place by the share of night, 0 to 1. `hemi`: strength of the sky's light by day and
@@ -61,6 +51,5 @@ export function openSky(
   const strength = Math.max(night, dusk);
   glitter.set(gleam.r * strength, gleam.g * strength, gleam.b * strength, from);
   glowMat().color.setScalar(0.78 + 0.22 * night);
-  ownShadow().position.copy(player.pos);
   shineHalos(a, night, stage);
 }

@@ -26,7 +26,9 @@ interface Soil {
   path(x: number, z: number): number;
   /** how dark it is under the trees, 0 to 1 */
   shade?(x: number, z: number): number;
-  colours: { grass: number; dry: number; dirt: number; sand: number; wet: number };
+  /** metres into water that has cut a bed of its own: there the ground is open; below 0 on land */
+  cut?(x: number, z: number): number;
+  colours: { grass: number; dry: number; dirt: number; sand: number; wet: number; rim?: number };
 }
 
 /** Borders are painted finer than the cells are: they wander, and blades of grass stand in them. */
@@ -47,6 +49,19 @@ vec3 soilPaint() {
   return c * (1.0 - 0.45 * vLie.w);
 }`;
 
+/** Where water has cut its bed the ground ends; its rim is mossy and full of pebbles. */
+const RIM = `
+uniform vec3 rim;
+
+vec3 soilWithRim() {
+  vec3 near = texture2D(grain, vSpot / 3.0).rgb - 0.5;
+  float cloud = texture2D(grain, vSpot / 9.0).b - 0.5;
+  float into = vCut + cloud * 0.35 + near.r * 0.12;
+  if (into > 0.0) discard;
+  vec3 bank = rim * (1.0 + near.g * 0.9 + cloud * 0.3);
+  return mix(soilPaint(), bank, 0.85 * smoothstep(-0.75, -0.3, into + near.b * 0.5));
+}`;
+
 /** Half its cells lie in the middle quarter. */
 const spread = (share: number) => 0.45 * share + 0.55 * share ** 3;
 const PATTERN = [0, 2, 1, 1, 2, 3];
@@ -57,6 +72,7 @@ export function makeSoil({ colours, level, steep = 0.16, ...soil }: Soil): Mesh 
     middle + reach * spread((2 * n) / of - 1);
   const points: number[] = [];
   const lies: number[] = [];
+  const cuts: number[] = [];
   const faces: number[] = [];
   for (let j = 0; j <= nz; j++) {
     for (let i = 0; i <= nx; i++) {
@@ -64,6 +80,7 @@ export function makeSoil({ colours, level, steep = 0.16, ...soil }: Soil): Mesh 
       const out = soil.out(x, z);
       points.push(x, clamp(level - steep * out, -2, -0.015), z);
       lies.push(out, soil.grass(x, z), soil.path(x, z), soil.shade?.(x, z) ?? 0);
+      if (soil.cut) cuts.push(soil.cut(x, z));
       const p = j * (nx + 1) + i;
       const corners = [p, p + 1, p + nx + 1, p + nx + 2];
       if (i < nx && j < nz) faces.push(...PATTERN.map((n) => corners[n] as number));
@@ -72,6 +89,7 @@ export function makeSoil({ colours, level, steep = 0.16, ...soil }: Soil): Mesh 
   const shape = new BufferGeometry().setIndex(faces);
   shape.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
   shape.setAttribute('lie', new BufferAttribute(new Float32Array(lies), 4));
+  if (soil.cut) shape.setAttribute('cut', new BufferAttribute(new Float32Array(cuts), 1));
   shape.computeVertexNormals();
   const material = new MeshLambertMaterial();
   const uniform = (colour: ColorRepresentation) => ({ value: new Color(colour) });
@@ -80,13 +98,14 @@ export function makeSoil({ colours, level, steep = 0.16, ...soil }: Soil): Mesh 
       grain: { value: grain() },
       ...Object.fromEntries(Object.entries(colours).map(([name, c]) => [name, uniform(c)])),
     },
-    attributes: 'attribute vec4 lie;',
-    varyings: 'varying vec2 vSpot; varying vec4 vLie;',
-    corner: 'vSpot = position.xz; vLie = lie;',
-    code: PAINT,
-    pixel: 'diffuseColor.rgb = soilPaint();',
+    attributes: `attribute vec4 lie;${soil.cut ? ' attribute float cut;' : ''}`,
+    varyings: `varying vec2 vSpot; varying vec4 vLie;${soil.cut ? ' varying float vCut;' : ''}`,
+    corner: `vSpot = position.xz; vLie = lie;${soil.cut ? ' vCut = cut;' : ''}`,
+    code: soil.cut ? PAINT + RIM : PAINT,
+    pixel: `diffuseColor.rgb = ${soil.cut ? 'soilWithRim' : 'soilPaint'}();`,
   });
   const ground = new Mesh(shape, material);
+  ground.receiveShadow = true;
   ground.renderOrder = 1; // most of it lies under something: that comes first
   return ground;
 }

@@ -3,17 +3,28 @@ import { lit } from '../../engine/core/colours';
 import { lerp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
 import { SUN_OFF, suns } from '../../engine/core/stage';
+import { player } from '../../farm/player';
 
 const SUN = { day: new Color(0xfff0d6), eve: new Color(0xff9550), night: new Color(0x8fa6ff) };
 
+/** Metres that a sun which goes along with the farmer moves at once: shadows would tremble otherwise. */
+const STEP = 4;
+
 /**
- * A sun of a place's own, with shadows over `half` metres around its middle; it shines only while the
- * place is seen. What comes back colours it by the share of night and evening, 0 to 1.
+ * A sun of a place's own, with shadows over `half` metres around its middle, or around the farmer if
+ * the place is larger; it shines only while the place is seen. What comes back colours it by the share
+ * of night and evening, 0 to 1.
  */
-export function openSun(place: Group, { x = 0, z = 0, half = 32, day = 0.72, night = 0.2 } = {}) {
+export function openSun(
+  place: Group,
+  { x = 0, z = 0, half = 32, day = 0.72, night = 0.2, along = false } = {},
+) {
   const sun = new DirectionalLight(SUN.day, lit(day));
-  sun.target.position.set(x, 0, z);
-  sun.position.set(x + 2 * SUN_OFF.x, 2 * SUN_OFF.y, z + 2 * SUN_OFF.z);
+  const over = (tx: number, tz: number) => {
+    sun.target.position.set(tx, 0, tz);
+    sun.position.set(tx + 2 * SUN_OFF.x, 2 * SUN_OFF.y, tz + 2 * SUN_OFF.z);
+  };
+  over(x, z);
   sun.castShadow = true;
   sun.shadow.mapSize.setScalar(view.coarse ? 1024 : 2048);
   sun.shadow.bias = -0.0008;
@@ -21,7 +32,9 @@ export function openSun(place: Group, { x = 0, z = 0, half = 32, day = 0.72, nig
   Object.assign(sun.shadow.camera, { left, right, top, bottom, near: 10, far: 130 });
   place.add(sun, sun.target);
   suns.push(sun);
+  const near = (at: number, origin: number) => STEP * Math.round((at - origin) / STEP);
   return (n: number, eve: number): void => {
+    if (along) over(near(player.pos.x, place.position.x), near(player.pos.z, place.position.z) - 8);
     sun.color.copy(SUN.day).lerp(SUN.eve, eve).lerp(SUN.night, n);
     sun.intensity = lit(lerp(day, night, n));
   };

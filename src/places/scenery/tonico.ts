@@ -3,13 +3,14 @@ import { game } from '../../engine/core/game';
 import { damp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { buildFarmer } from '../../engine/models/farmer';
+import type { Look } from '../../engine/models/look';
 import type { FarmerRig } from '../../engine/models/rigs';
 import { player } from '../../farm/player';
 import { VIZ } from '../neighbours/neighbours';
+import { gesture, type Talker } from '../speech/near';
 import { fala } from '../speech/say';
-import { softShadows } from './shadows';
 
-/** Tonico where he waits for the player, away from his own place. */
+/** Somebody who waits for the player at one point of a place. */
 export interface Doll extends FarmerRig {
   /** how he looks and where he stands when nothing calls him: metres of the place … */
   yaw0: number;
@@ -18,25 +19,35 @@ export interface Doll extends FarmerRig {
   /** … and of the inner world */
   x: number;
   z: number;
+  /** as somebody who speaks: his hands follow his words */
+  talker?: Talker;
 }
 
-export function ilhaTonico(place: Group, lx: number, lz: number, yaw0: number): Doll {
-  const look = VIZ.find(({ id }) => id === 'tonico')?.look;
+export function placeDoll(
+  place: Group,
+  look: Partial<Look> | undefined,
+  lx: number,
+  lz: number,
+  yaw0: number,
+): Doll {
   const rig = buildFarmer(look, { tools: false });
   rig.root.position.set(lx, 0, lz);
   rig.root.rotation.y = yaw0;
-  rig.root.add(softShadows([[0, 0, 0.42]]));
   place.add(rig.root);
   const { x, z } = place.position;
   return Object.assign(rig, { yaw0, lx, lz, x: x + lx, z: z + lz });
 }
+
+/** Tonico, away from his own place. */
+export const ilhaTonico = (place: Group, lx: number, lz: number, yaw0: number) =>
+  placeDoll(place, VIZ.find(({ id }) => id === 'tonico')?.look, lx, lz, yaw0);
 
 /** Metres from his point at which he is on an errand, and within which he looks at the player. */
 const AWAY = 0.3;
 const SEES = 9;
 
 /** He breathes, and looks at who comes; on an errand somebody else moves him. */
-export function tonicoWaits(doll: Doll, dt: number): void {
+export function dollWaits(doll: Doll, dt: number): void {
   const { root, body, armL, armR, lx, lz, yaw0 } = doll;
   const t = game.time;
   const breath = Math.sin(2.1 * t);
@@ -46,6 +57,8 @@ export function tonicoWaits(doll: Doll, dt: number): void {
   const to: Pos = { x: player.pos.x - doll.x, z: player.pos.z - doll.z };
   const yaw = Math.hypot(to.x, to.z) < SEES ? Math.atan2(to.x, to.z) : yaw0;
   root.rotation.y = lerpAngle(root.rotation.y, yaw, damp(fala.cur ? 6 : 3, dt));
+  if (doll.talker) gesture(doll.talker);
+  if (doll.talker?.speak) return;
   armL.rotation.x = 0.06 * Math.sin(1.1 * t);
   armR.rotation.x = 0.06 * Math.sin(1.1 * t + 1.4);
   armL.rotation.z = 0.06 + 0.02 * breath;

@@ -10,6 +10,10 @@ import type { Speaker } from './lines';
 /** One answer that the player can give. */
 export interface FalaReply {
   label: string;
+  /** a speech bubble if absent */
+  icon?: string;
+  /** a class of buttons: "sun", "plain" */
+  kind?: string;
   go(): void;
 }
 
@@ -27,7 +31,7 @@ export interface FalaCardDef {
 }
 
 const shown = {
-  opts: null as { w: Speaker; list: readonly FalaReply[] } | null,
+  opts: null as { w: Speaker; list: readonly FalaReply[]; about: TemplateResult | null } | null,
   card: null as { w: Speaker; def: FalaCardDef } | null,
 };
 
@@ -47,9 +51,9 @@ function press(work: () => void) {
   work();
 }
 
-const answer = ({ label, go }: FalaReply, i: number) => html`
+const answer = ({ label, go, icon = 'fala', kind = '' }: FalaReply, i: number) => html`
   <button
-    class="btn"
+    class="btn ${kind}"
     style="--i:${i}"
     @click=${() =>
       press(() => {
@@ -57,7 +61,7 @@ const answer = ({ label, go }: FalaReply, i: number) => html`
         go();
       })}
   >
-    ${ico('fala', 's')}${label}
+    ${ico(icon, 's')}${label}
   </button>
 `;
 
@@ -89,6 +93,7 @@ function paint() {
   render(
     html`
       ${ask ? card(ask.w, ask.def) : nothing}
+      ${opts?.about ?? nothing}
       ${opts ? html`<div class="replies" role="group" aria-label="Responder">${opts.list.map(answer)}</div>` : nothing}
     `,
     layer,
@@ -98,9 +103,13 @@ function paint() {
   document.body.classList.toggle('fala-card', ask !== null);
 }
 
-/** Offers answers to what somebody said. */
-export function falaOpts(w: Speaker, list: readonly FalaReply[]): void {
-  shown.opts = list.length ? { w, list } : null;
+/** Offers answers to what somebody said; `about` stands over them. */
+export function falaOpts(
+  w: Speaker,
+  list: readonly FalaReply[],
+  about: TemplateResult | null = null,
+): void {
+  shown.opts = list.length ? { w, list, about } : null;
   paint();
   if (list.length) tone(740, 0.07, 'triangle', 0.035, 990);
 }

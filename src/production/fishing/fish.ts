@@ -24,10 +24,14 @@ export interface FishDef extends FishLook {
 export const FISH: Record<string, FishDef> = {};
 
 /** Brings a kind of fish into the game, with its price. */
-function addFish(k: string, sell: number, fish: FishDef): void {
+export function addFish(
+  k: string,
+  sell: number,
+  fish: FishDef,
+  use = 'Vende ou vira moqueca e peixe frito',
+): void {
   FISH[k] = fish;
   const color = `#${fish.color.toString(16).padStart(6, '0')}`;
-  const use = 'Vende ou vira moqueca e peixe frito';
   addItem(k, { name: fish.name, sell, color, food: false, cat: 'animais', use, load: 'peixe' });
 }
 

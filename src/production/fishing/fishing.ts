@@ -5,7 +5,7 @@ import { later, whenLeaving } from '../../engine/core/later';
 import { lerp } from '../../engine/core/maths';
 import { over } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
-import { scene } from '../../engine/core/stage';
+import { curScene } from '../../engine/core/stage';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -18,14 +18,14 @@ import { give } from '../../farm/bag';
 import { ECO } from '../../farm/economy';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
-import { inside, player } from '../../farm/player';
+import { player } from '../../farm/player';
 import { inputDir } from '../../farm/walking';
 import { pickFish } from '../../farm/workers/fishing';
 import { profile } from '../../shell/profile/profile';
 import { FISH } from './fish';
-import { nearPond } from './pond';
 import { hasRod, tellHost } from './rod';
 import { hideTackle, rodTip, showTackle } from './tackle';
+import { type Water, waterHere } from './water';
 
 /** Seconds in which the float reaches the water, and in which a bite can be pulled. */
 const FISH_CAST = 0.6;
@@ -42,6 +42,8 @@ export const fish = {
   wait: 0,
   /** what bites */
   kind: null as string | null,
+  /** where he fishes */
+  water: POND as Water,
   /** where the float lies */
   bob: { x: 0, y: WATER, z: 0 },
   /** what the farmer held before */
@@ -62,7 +64,9 @@ export function openFishing(): void {
     return;
   }
   if (fish.st === 'bite') fishPull();
-  if (fish.st !== 'idle' || game.state !== 'playing' || inside.indoors) return;
+  const water = waterHere();
+  if (fish.st !== 'idle' || game.state !== 'playing' || !water) return;
+  fish.water = water;
   if (player.tool !== 'vara') {
     fish.prevTool = player.tool;
     player.tool = 'vara';
@@ -72,15 +76,16 @@ export function openFishing(): void {
 
 /** Throws the line to the farmer's side of the water. */
 function fishCast() {
-  const dx = player.pos.x - POND.x;
-  const dz = player.pos.z - POND.z;
+  const { x, z, r } = fish.water;
+  const dx = player.pos.x - x;
+  const dz = player.pos.z - z;
   const far = Math.hypot(dx, dz) || 1;
-  const out = POND.r * between(0.35, 0.55);
+  const out = r * between(0.35, 0.55);
   const aside = between(-0.8, 0.8);
-  faceTo(POND.x, POND.z);
-  fish.bob.x = POND.x + (dx * out - dz * aside) / far;
+  faceTo(x, z);
+  fish.bob.x = x + (dx * out - dz * aside) / far;
   fish.bob.y = WATER;
-  fish.bob.z = POND.z + (dz * out + dx * aside) / far;
+  fish.bob.z = z + (dz * out + dx * aside) / far;
   fish.kind = null;
   enter('cast');
   startAct('vara');
@@ -122,7 +127,7 @@ export const fishPull = hook((): void => {
   fish.flyMesh = buildFish(row);
   fish.flyMesh.scale.setScalar(0.55);
   fish.flyMesh.position.set(bob.x, bob.y, bob.z);
-  scene.add(fish.flyMesh);
+  curScene().add(fish.flyMesh);
   enter('got');
   burst(over(bob, 0.15), 0xcfefff, 12, 1.8, 3.5, 0.6);
   ringFx(over(bob, WATER), 0xffffff, 0.15, 1.2, 0.7, 0.6);
@@ -133,10 +138,10 @@ const wish = player.pos.clone();
 
 /** Whether the line has to come in, and what is said then. */
 function endsBy(): string | null {
-  const away = game.state === 'sleeping' || game.state === 'menu' || inside.indoors;
+  const away = game.state === 'sleeping' || game.state === 'menu';
   if (away || player.tool !== 'vara') return '';
   if (game.state === 'playing' && inputDir(wish).lengthSq() > 0.02) return 'Você recolheu a linha.';
-  return nearPond() ? null : '';
+  return waterHere() ? null : '';
 }
 
 /** Moves the fishing on; it waits while a panel is open. */
@@ -170,7 +175,7 @@ const STEPS = {
     shown.z = lerp(from.z, fish.bob.z, q);
     showTackle(shown, 0.05);
     if (q < 1) return;
-    startWait(ECO.fishWait, between(1, 2));
+    startWait(fish.water.wait ?? ECO.fishWait, between(1, 2));
     ringFx(over(fish.bob, WATER), 0xffffff, 0.1, 0.8, 0.7, 0.6);
     noise(0.15, 0.15, 900, 1, 300);
   },
@@ -196,7 +201,7 @@ const STEPS = {
     const { time } = game;
     showAt(0.04 * Math.sin(23 * time), -0.13 + 0.02 * Math.sin(30 * time), 0.08);
     if (fish.t < FISH_BITE) return;
-    startWait(ECO.fishAgain, 1.5);
+    startWait(fish.water.again ?? ECO.fishAgain, 1.5);
     toast('Ih, escapou! Espere a próxima mordida.');
   },
 
@@ -228,7 +233,7 @@ function startWait(range: [number, number], nib: number) {
 
 function bite() {
   enter('bite');
-  fish.kind = pickFish();
+  fish.kind = fish.water.pick?.() ?? pickFish();
   fish.ring = 0;
   floatText(over(player.pos, 2.8), '!', 'gold', 0.9);
   burst(over(fish.bob, 0.1), 0xcfefff, 10, 1.4, 3, 0.5);

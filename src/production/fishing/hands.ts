@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { ico } from '../../engine/icons/icons';
 import { toast } from '../../farm/page';
-import { player } from '../../farm/player';
+import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { act } from '../../shell/controls/act';
 import { handsTied } from '../../shell/controls/auto-work';
@@ -12,11 +12,12 @@ import { listenKeys } from '../../shell/controls/keys';
 import { USES } from '../../shell/controls/near';
 import { touch } from '../../shell/controls/touch';
 import { fish, fishPull, fishWorld, openFishing } from './fishing';
-import { nearPond, updatePond } from './pond';
+import { updatePond } from './pond';
+import { waterHere } from './water';
 
 SPOT_KINDS.pesca = { use: openFishing, verb: 'Pescar' };
 
-const atWater = () => player.tool === 'vara' && nearPond();
+const atWater = () => player.tool === 'vara' && waterHere() !== null;
 
 /** The Use action with the rod in hand. */
 USES.fishing = {
@@ -33,7 +34,8 @@ act.wrap((inner) => (tg) => {
   const free = game.state === 'playing' && !player.act;
   const ground = tg.kind === 'ground' || tg.kind === 'tile';
   if (player.tool !== 'vara' || !ground || !free) inner(tg);
-  else if (nearPond()) openFishing();
+  else if (waterHere()) openFishing();
+  else if (inside.indoors) toast('Chegue mais perto da água para pescar.');
   else toast('Chegue perto do lago (oeste do mercado) para pescar.');
 });
 

@@ -9,6 +9,7 @@ import { owns } from '../../shell/backpack/order';
 import { BUY } from '../../shell/market/goods';
 import { profile } from '../../shell/profile/profile';
 import { FISH } from './fish';
+import { waterHere } from './water';
 
 /** Somebody on this farm has bought a fishing rod; all who play there may use it. */
 const rod = { owned: false };
@@ -46,8 +47,8 @@ asHost('fish', { k: key }, ({ k }) => {
   const row = Object.hasOwn(FISH, k) ? FISH[k] : undefined;
   const now = performance.now() / 1000; // a slow host must not lose the fish of a quick guest
   const before = last.get(bag.inv) ?? Number.NEGATIVE_INFINITY;
-  if (!row || !rod.owned || !inPond(player.pos.x, player.pos.z, SHORE) || now - before < SOONEST)
-    return;
+  const atWater = inPond(player.pos.x, player.pos.z, SHORE) || waterHere();
+  if (!row || !rod.owned || !atWater || now - before < SOONEST) return;
   last.set(bag.inv, now);
   give(k, 1);
   const seen = `peixe_${k}`;

@@ -2,14 +2,14 @@ import { BufferAttribute, BufferGeometry, Line, LineBasicMaterial, Vector3 } fro
 import { lerp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import type { Point } from '../../engine/core/points';
-import { scene } from '../../engine/core/stage';
+import { curScene } from '../../engine/core/stage';
 import { buildFloat } from '../../engine/models/fish';
 import { player } from '../../farm/player';
 
 /** Points of the line from the rod to the float. */
 const KNOTS = 14;
 
-/** The line and the float, made for the first cast; a room with a water of its own may move them there. */
+/** The line and the float, made for the first cast; they go to whatever place is on show. */
 const tackle = once(() => {
   const pos = new BufferAttribute(new Float32Array(KNOTS * 3), 3);
   const line = new Line(
@@ -18,7 +18,6 @@ const tackle = once(() => {
   );
   line.frustumCulled = false;
   const float = buildFloat();
-  scene.add(line, float);
   return { pos, line, float };
 });
 
@@ -40,6 +39,8 @@ export function hideTackle(): void {
 export function showTackle(at: Point, sag: number): void {
   const { pos, line, float } = tackle();
   const from = rodTip();
+  const home = curScene();
+  if (line.parent !== home) home.add(line, float);
   line.visible = float.visible = true;
   float.position.set(at.x, at.y, at.z);
   for (let i = 0; i < KNOTS; i++) {

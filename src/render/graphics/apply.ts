@@ -45,12 +45,11 @@ function shade() {
   const isNew = drawn.scene !== scene || drawn.sombra !== gfx.sombra;
   Object.assign(drawn, { scene, sombra: gfx.sombra });
   drawn.pictures++;
-  const due = isNew || (every > 0 && drawn.pictures % every === 0);
   for (const list of [castersOf(scene), suns]) {
     for (const { shadow: own } of list) {
-      own.autoUpdate = false;
+      own.autoUpdate = every === 1;
       own.intensity = every ? 1 : 0;
-      own.needsUpdate = due;
+      own.needsUpdate = isNew || (every > 1 && drawn.pictures % every === 0);
     }
   }
 }

@@ -12,6 +12,10 @@ import { isDue, isTooSlow, newPace, newWatch } from './pace';
 
 const pace = newPace();
 isPlayed.answer((now) => isDue(pace, now, gfx.fps));
+// a window of another size has lost its picture: the next one can't be left out
+window.addEventListener('resize', () => {
+  pace.last = 0;
+});
 
 const auto = { watch: newWatch(), told: false };
 

@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import '../../farm/animals/voices';
+import '../../farm/doors';
 import '../../farm/haunts/voices';
 import '../../farm/sounds';
 import { at, spatial } from '../../farm/hearing';

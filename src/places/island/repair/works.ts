@@ -1,11 +1,12 @@
 import { mulberry32 } from '../../../engine/core/random';
-import { ilhaBuildObra } from '../island';
+import type { Ground } from '../../inner/areas';
 import { fishingHut } from './fishing-hut';
 import { fallenRoof, fallenWalls, newRoof, wallsAndDoor } from './hut';
 import { brokenPier, newPier } from './pier';
 import { stoveAndCistern } from './stove';
 
-ilhaBuildObra.answer((ground, a) => {
+/** Builds what is in ruins and what is repaired into the island's group, and writes it into `obra`. */
+export function ilhaBuildObra(ground: Ground, a: number): void {
   const works = { ground, a, r: mulberry32(9191) };
   for (const build of [
     ...[fallenRoof, fallenWalls, newRoof, wallsAndDoor],
@@ -13,4 +14,4 @@ ilhaBuildObra.answer((ground, a) => {
   ]) {
     build(works);
   }
-});
+}

@@ -1,17 +1,14 @@
-import './panel.css';
 import { html, nothing } from 'lit-html';
-import { game } from '../../../engine/core/game';
 import { fmtN } from '../../../engine/core/texts';
 import { ico } from '../../../engine/icons/icons';
 import { have } from '../../../farm/bag';
-import { itemName } from '../../../farm/products';
-import { board, card, catTabs, side } from '../../../shell/board';
-import { portraitURL } from '../../../shell/creator/portrait';
+import { board, catTabs } from '../../../shell/board';
 import { compactUI } from '../../../shell/layout';
-import { sellPrice } from '../../../shell/market/trade';
 import { makePanel } from '../../../shell/panels';
 import { openPortoFeira } from '../port';
 import { PORTO_VENDORS, type Vendor } from '../vendors';
+import { worthOf } from './counter';
+import { counterCard, counterHead, counterSide } from './counter-view';
 import {
   moreOf,
   PORTO_CATS,
@@ -22,7 +19,6 @@ import {
   portoTarde,
   portoVende,
   portoVendeTudo,
-  worthOf,
 } from './selling';
 
 /** What is on show; each shop remembers its category and its item while the page lives. */
@@ -36,16 +32,12 @@ const andShow = (work: () => unknown) => () => {
 
 function head() {
   const { look, greet } = shop();
-  const face = portraitURL(look);
   const half = portoTarde() ? 'nesta tarde' : 'nesta manhã';
-  return html`
-    ${face ? html`<img class="porto-face" src=${face} alt="" />` : nothing}
-    <p class="porto-says">“${greet}”</p>
-    <span class="coins">${ico('moeda')}${fmtN(game.coins)}</span>
-    <span class="coins" title="Quanto as lojas do porto ainda compram hoje">
-      ${ico('mochila')}${portoLeft()} ${compactUI() ? 'itens' : `itens ${half}`}
-    </span>
-  `;
+  return counterHead({
+    ...{ look, says: `“${greet}”` },
+    takes: `${portoLeft()} ${compactUI() ? 'itens' : `itens ${half}`}`,
+    title: 'Quanto as lojas do porto ainda compram hoje',
+  });
 }
 
 /** Held ones first, then the dearest; no card moves while one sells. */
@@ -58,7 +50,7 @@ function keysOf(kind: Vendor['kind'], cat: string) {
 
 function sellAll() {
   const { kind } = shop();
-  const total = worthOf(portoPlano(shown.i));
+  const total = worthOf(portoPlano(shown.i), portoPreco);
   const fish = kind === 'peixaria';
   const small = compactUI();
   const closed = portoTarde()
@@ -81,25 +73,6 @@ function sellAll() {
   `;
 }
 
-function chosen(k: string) {
-  const [n, price] = [have(k), portoPreco(k)];
-  const all = Math.min(n, portoLeft());
-  const sell = (count: number) => andShow(() => portoVende({ i: shown.i, k, n: count }));
-  return side(
-    {
-      ...{ label: 'Sua venda', icon: k, name: itemName(k) },
-      line: n ? `Você tem ${n}` : 'Você não tem',
-      text: html`Aqui <b>${fmtN(price)}</b> cada. Na fazenda: ${fmtN(sellPrice(k))}`,
-    },
-    html`
-      <button class="btn plain" data-n="all" ?disabled=${all < 1} @click=${sell(Math.max(1, all))}>
-        Tudo · ${fmtN(all * price)}
-      </button>
-    `,
-    html`<button class="btn go" data-n="1" ?disabled=${all < 1} @click=${sell(1)}>Vender 1</button>`,
-  );
-}
-
 function draw() {
   const { kind } = shop();
   const cats = PORTO_CATS[kind];
@@ -113,16 +86,17 @@ function draw() {
     grid: [4, 2],
     empty: 'Nada para vender nesta parte.',
     cards: keys.map((key) =>
-      card({
-        ...{ key, icon: key, name: itemName(key), count: have(key) || undefined },
-        line: html`${ico('moeda', 's')}${fmtN(portoPreco(key))} <em class="more">+${moreOf(key)}%</em>`,
+      counterCard(key, portoPreco(key), moreOf(key), {
         on: key === k,
-        dim: !have(key),
         press: andShow(() => (shown.item[kind] = key)),
       }),
     ),
     foot: sellAll(),
-    side: k ? chosen(k) : nothing,
+    side: k
+      ? counterSide(k, portoPreco(k), portoLeft(), (n) =>
+          andShow(() => portoVende({ i: shown.i, k, n })),
+        )
+      : nothing,
   });
 }
 

@@ -1,8 +1,6 @@
 import { game } from '../../../engine/core/game';
-import { clamp } from '../../../engine/core/maths';
 import { plural } from '../../../engine/core/texts';
-import { sfx } from '../../../engine/sound/sfx';
-import { bag, have } from '../../../farm/bag';
+import { have } from '../../../farm/bag';
 import { hourNow } from '../../../farm/clock';
 import { amount, deed, index, key } from '../../../farm/deed';
 import { catOf, isGoods, sellItems } from '../../../farm/items';
@@ -14,6 +12,7 @@ import { sellCatOf } from '../../../shell/market/market';
 import { orderReserve, sellPrice } from '../../../shell/market/trade';
 import { porto } from '../port';
 import { PORTO_VENDORS, type Vendor } from '../vendors';
+import { fillSale, handOver, type Sale, worthOf } from './counter';
 
 /** What the port pays, times the farm's price: for materials less. */
 const PORTO_MULT = 1.5;
@@ -55,8 +54,9 @@ export const PORTO_CATS = {
   ],
 } as const satisfies Record<Kind, readonly { key: string; label: string; icon: string }[]>;
 
-const worth = (k: string) => isGoods(k) && sellPrice(k) > 0;
-const fromWater = (k: string) => Object.hasOwn(FISH, k) || SEA_CATCH.includes(k);
+/** A good that brings something. */
+export const worth = (k: string) => isGoods(k) && sellPrice(k) > 0;
+export const fromWater = (k: string) => Object.hasOwn(FISH, k) || SEA_CATCH.includes(k);
 
 /** What a shop buys in one of its categories. */
 export function portoLista(kind: Kind, cat: string): string[] {
@@ -78,32 +78,18 @@ export function portoItens(i?: number): string[] {
 }
 
 /** What selling all at a shop takes: no materials, and nothing that is put by for orders. */
-export function portoPlano(i: number): [k: string, n: number][] {
-  let left = portoLeft();
-  const plan: [string, number][] = [];
-  for (const k of portoItens(i)) {
-    if (PORTO_VENDORS[i]?.kind === 'mercado' && sellCatOf(k) === 'materiais') continue;
-    const n = clamp(have(k) - orderReserve(k), 0, left);
-    if (n > 0) plan.push([k, n]);
-    left -= n;
-  }
-  return plan;
+export function portoPlano(i: number) {
+  const market = PORTO_VENDORS[i]?.kind === 'mercado';
+  const goods = portoItens(i).filter((k) => !market || sellCatOf(k) !== 'materiais');
+  return fillSale(goods, portoLeft(), orderReserve);
 }
 
-export const worthOf = (plan: readonly (readonly [string, number])[]) =>
-  plan.reduce((sum, [k, n]) => sum + n * portoPreco(k), 0);
-
-function handOver(plan: readonly (readonly [string, number])[]): number {
+function sell(sale: Sale): number {
   if (porto.day !== portoTurno()) Object.assign(porto, { day: portoTurno(), sold: {} });
-  const before = porto.sold;
-  let count = 0;
-  for (const [k, n] of plan) {
-    bag.inv[k] = have(k) - n;
-    before[k] = (Object.hasOwn(before, k) ? (before[k] ?? 0) : 0) + n;
-    count += n;
-  }
+  const { sold } = porto;
+  for (const [k, n] of sale) sold[k] = (Object.hasOwn(sold, k) ? (sold[k] ?? 0) : 0) + n;
+  const count = handOver(sale);
   reward('portoVendas', 0, count);
-  sfx.coin();
   return count;
 }
 
@@ -128,7 +114,7 @@ export const portoVende = deed('portoVende', { i: index, k: key, n: amount }, ({
   }
   const sold = Math.min(n, have(k), portoLeft());
   earn(portoPreco(k) * sold, 'porto', `${sold}× ${itemName(k).toLowerCase()} (${shop.shop})`);
-  handOver([[k, sold]]);
+  sell([[k, sold]]);
 });
 
 /** Sells all that a shop takes and that is worth selling. */
@@ -136,8 +122,8 @@ export const portoVendeTudo = deed('portoVendeTudo', { i: index }, ({ i }) => {
   const shop = PORTO_VENDORS[i];
   const plan = portoPlano(i);
   if (!shop || !plan.length) return;
-  const total = worthOf(plan);
-  const count = handOver(plan);
+  const total = worthOf(plan, portoPreco);
+  const count = sell(plan);
   const what = plural(count, 'item', 'itens');
   earn(total, 'porto', `${what} (${shop.shop})`);
   toast(`Vendeu ${what} por ${total} moedas.`);

@@ -1,0 +1,174 @@
+import { Hono } from 'hono';
+import * as v from 'valibot';
+import { text, whole } from '../../src/engine/core/outside';
+import { CANAIS, DENUNCIA_MOST, FALA_MOST, MOTIVOS } from '../../src/social/wire';
+import { type SignedIn, signedIn } from '../account/signed-in';
+import { sql } from '../core/database';
+import { body, refuse } from '../core/http';
+import { limit } from '../core/limits';
+import { atOdds, FROM, PERSON, type PersonRow, personFor, personOf } from '../people/people';
+import {
+  type Channel,
+  keepReport,
+  lastPrivate,
+  type Message,
+  messageOf,
+  newer,
+  read,
+  say,
+  seen,
+  silenceOf,
+  talk,
+  unreadOf,
+} from './messages';
+import { clean } from './words';
+
+/** Messages that one player may write in half a minute, and reports in an hour. */
+const sayings = limit(10, 30);
+const reportings = limit(10, 3600);
+
+/** Who has looked into the chat in the last seconds counts as there. */
+const HERE = 45_000;
+const lookedIn = new Map<number, number>();
+function online(me: number): number {
+  const now = Date.now();
+  lookedIn.set(me, now);
+  for (const [id, at] of lookedIn) if (at < now - HERE) lookedIn.delete(id);
+  return lookedIn.size;
+}
+
+const friends = sql<[number], PersonRow>(`${PERSON} ${FROM} WHERE friend = 'sim'`);
+const block = sql<[number, number]>('INSERT OR IGNORE INTO blocks VALUES (?, ?)');
+const unblock = sql<[number, number]>('DELETE FROM blocks WHERE account = ? AND other = ?');
+const blocked = sql<[number], { id: number; nick: string; look: string | null }>(
+  `SELECT id, nick, look FROM blocks JOIN accounts ON accounts.id = other WHERE account = ?
+  ORDER BY name`,
+);
+
+const sum = (counts: ReadonlyMap<number, number>) =>
+  [...counts.values()].reduce((a, b) => a + b, 0);
+const shown = ({ id, author, text, at }: Message) => ({ id, de: author, texto: text, em: at });
+
+function channel(me: number, messages: readonly Message[]) {
+  const authors = new Set(messages.map(({ author }) => author));
+  return {
+    eu: { id: me, ...silenceOf(me) },
+    msgs: messages.map(shown),
+    gente: Object.fromEntries([...authors].map((id) => [id, personFor(me, id)])),
+    priv: sum(unreadOf(me)),
+  };
+}
+
+/** A private word is for friends only. */
+function friendOr(me: number, id: number) {
+  const friend = personFor(me, id);
+  if (friend?.amigo !== 'sim' || atOdds(me, id)) {
+    refuse(403, 'Vocês não são mais amigos.', 'amigos');
+  }
+  return friend;
+}
+
+const saying = v.object({
+  canal: v.picklist(CANAIS),
+  texto: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(FALA_MOST)),
+  para: v.optional(whole(1)),
+});
+const report = v.object({
+  msg: whole(1),
+  motivo: v.picklist(MOTIVOS),
+  texto: v.optional(v.pipe(v.string(), v.maxLength(DENUNCIA_MOST)), ''),
+  plataforma: v.optional(text(20), ''),
+  build: v.optional(whole(), 0),
+});
+
+/** A channel's newest message by somebody else, with who wrote it. */
+function newest(me: number, message: Message | undefined) {
+  const who = message && message.author !== me ? personFor(me, message.author) : undefined;
+  if (!message || !who) return undefined;
+  return { ...shown(message), nick: who.nick, look: who.look, canal: message.channel };
+}
+
+export const chatRoutes = new Hono<SignedIn>()
+  .use('/chat', signedIn)
+  .use('/chat/*', signedIn)
+  .get('/chat/novidades', (c) => {
+    const { id: me } = c.var.account;
+    const [vm, va] = ['vm', 'va'].map((name) => Math.trunc(Number(c.req.query(name))) || 0);
+    const amigos = newer('amigos', me, va ?? 0);
+    return c.json({
+      ...{ mundo: newer('mundo', me, vm ?? 0), amigos, priv: sum(unreadOf(me)) },
+      ultima: amigos
+        ? newest(
+            me,
+            read('amigos', me).findLast(({ author }) => author !== me),
+          )
+        : undefined,
+      ultimaPriv: newest(me, lastPrivate(me)),
+    });
+  })
+  .get('/chat/conversas', (c) => {
+    const { id: me } = c.var.account;
+    const unread = unreadOf(me);
+    const gente = friends.all(me).map((row) => {
+      const { id, nick, look } = personOf(row);
+      const last = talk(me, id).at(-1);
+      const ult = last && { id: last.id, texto: last.text, meu: last.author === me, em: last.at };
+      return { id, nick, look, novas: unread.get(id) ?? 0, ult };
+    });
+    gente.sort((a, b) => (b.ult?.em ?? 0) - (a.ult?.em ?? 0) || a.nick.localeCompare(b.nick));
+    return c.json({ gente, priv: sum(unread) });
+  })
+  .get('/chat/bloqueados', (c) => {
+    const gente = blocked.all(c.var.account.id).map(({ id, nick, look }) => ({
+      id,
+      nick,
+      ...(look !== null && { look: JSON.parse(look) }),
+    }));
+    return c.json({ gente });
+  })
+  .post('/chat/bloquear/:id{[0-9]+}', (c) => {
+    const { id: me } = c.var.account;
+    const other = Number(c.req.param('id'));
+    if (other === me || !personFor(me, other)) refuse(404, 'Não achei essa pessoa.');
+    block.run(me, other);
+    return c.json({});
+  })
+  .delete('/chat/bloquear/:id{[0-9]+}', (c) => {
+    unblock.run(c.var.account.id, Number(c.req.param('id')));
+    return c.json({});
+  })
+  .post('/chat/denuncia', body(report), (c) => {
+    const { id: me } = c.var.account;
+    const { msg, motivo, texto, plataforma, build } = c.req.valid('json');
+    const about = messageOf(msg);
+    const mine = about?.receiver == null || about.receiver === me;
+    if (!about || !mine || about.author === me) refuse(404, 'Essa mensagem não existe mais.');
+    if (!reportings.take(me)) refuse(429, 'Você já denunciou bastante por agora. Obrigado!');
+    keepReport(me, about, motivo, texto, `${plataforma} ${build}`);
+    return c.json({});
+  })
+  .get('/chat', (c) => {
+    const { id: me } = c.var.account;
+    const canal = c.req.query('canal') ?? '';
+    if (canal === 'priv') {
+      const other = Number(c.req.query('com')) || 0;
+      const friend = friendOr(me, other);
+      seen(me, other);
+      const reply = channel(me, talk(me, other));
+      return c.json({ ...reply, gente: { ...reply.gente, [other]: friend } });
+    }
+    if (canal !== 'mundo' && canal !== 'amigos') refuse(400, 'Essa conversa não existe.');
+    const reply = channel(me, read(canal satisfies Channel, me));
+    return c.json({ ...reply, ...(canal === 'mundo' && { online: online(me) }) });
+  })
+  .post('/chat', body(saying), (c) => {
+    const { id: me } = c.var.account;
+    const { canal, texto, para } = c.req.valid('json');
+    const { ban, ate } = silenceOf(me);
+    if (ban) refuse(403, 'Você não pode mais escrever no chat.', 'banido');
+    if (ate > Date.now()) refuse(403, 'Você está em silêncio por um tempo.', 'silenciado');
+    if (!sayings.take(me)) refuse(429, 'Calma! Espere um pouquinho para mandar mais.');
+    if (canal === 'priv') friendOr(me, para ?? 0);
+    say(canal, me, canal === 'priv' ? (para ?? 0) : null, clean(texto));
+    return c.json({});
+  });

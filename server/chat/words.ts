@@ -1,0 +1,39 @@
+// What nobody has to read: such words come as ***. Letters that stand in for others are seen through.
+
+const ROOTS = [
+  ...['caralh', 'porra', 'merda', 'bosta', 'buceta', 'boceta', 'cacete', 'viad', 'puta', 'puto'],
+  ...['foder', 'fodas', 'fodid', 'foda', 'arrombad', 'corno', 'otari', 'babaca', 'imbecil'],
+  ...['idiota', 'retardad', 'desgracad', 'vagabund', 'piranha', 'pinto', 'rola', 'xota', 'xoxota'],
+  ...['pqp', 'vsf', 'vtnc', 'fdp', 'krl', 'macaco', 'nazist', 'fuck', 'shit', 'bitch', 'nigg'],
+];
+/** Whole words that begin like those and mean no harm. */
+const FINE = new Set(['pintor', 'pintora', 'pintou', 'pintos', 'rolar', 'rolando', 'rolamento']);
+/** Words that only count whole: with an ending they are something else. */
+const WHOLE = new Set(['puta', 'puto', 'pinto', 'rola', 'foda', 'macaco', 'corno']);
+
+const LOOKS: Record<string, string> = {
+  ...{ 0: 'o', 1: 'i', 3: 'e', 4: 'a', 5: 's', 7: 't', '@': 'a', $: 's', '!': 'i' },
+};
+
+const plain = (word: string) =>
+  word
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .toLowerCase()
+    .replace(/[013457@$!]/g, (sign) => LOOKS[sign] ?? sign)
+    .replace(/(.)\1+/g, '$1');
+
+const single = (root: string) => root.replace(/(.)\1+/g, '$1');
+
+const isBad = (word: string) => {
+  const read = plain(word);
+  if (FINE.has(read)) return false;
+  return ROOTS.some((root) =>
+    WHOLE.has(root)
+      ? read === single(root) || read === `${single(root)}s`
+      : read.startsWith(single(root)),
+  );
+};
+
+export const clean = (text: string): string =>
+  text.replace(/[\p{L}\p{M}\d@$!]+/gu, (word) => (isBad(word) ? '***' : word));

@@ -1,0 +1,108 @@
+import * as v from 'valibot';
+import { or, whole } from '../../src/engine/core/outside';
+import type { Person } from '../../src/social/wire';
+import { sql, tables } from '../core/database';
+import { settings } from '../core/settings';
+import { farmKept } from '../saves/routes';
+
+// What everybody may know of a player: his farm's heading, and how he stands to whoever asks.
+
+tables(
+  'people',
+  `CREATE TABLE people (
+    account INTEGER PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
+    lvl INTEGER NOT NULL,
+    house INTEGER NOT NULL,
+    played INTEGER NOT NULL,
+    -- others may visit the farm
+    open INTEGER NOT NULL DEFAULT 1
+  );
+  CREATE INDEX people_played ON people (played);
+  INSERT INTO people (account, lvl, house, played)
+    SELECT account, coalesce(json_extract(data, '$.profile.lvl'), 1),
+      min(4, max(1, coalesce(json_extract(data, '$.houseLvl'), 1))), saved_at FROM solo_farms`,
+  `CREATE TABLE friends (
+    -- who asked, and who was asked
+    asker INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    asked INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    since INTEGER NOT NULL,
+    agreed INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (asker, asked)
+  );
+  CREATE INDEX friends_asked ON friends (asked);
+  CREATE TABLE blocks (
+    account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    other INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    PRIMARY KEY (account, other)
+  );
+  CREATE TABLE likes (
+    owner INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    by INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    day INTEGER NOT NULL,
+    PRIMARY KEY (owner, by, day)
+  )`,
+);
+
+const heading = v.object({
+  profile: or(v.object({ lvl: or(whole(1), 1) }), { lvl: 1 }),
+  houseLvl: or(whole(1, 4), 1),
+  savedAt: or(whole(), 0),
+});
+const note = sql<[number, number, number, number]>(
+  `INSERT INTO people (account, lvl, house, played) VALUES (?, ?, ?, ?)
+  ON CONFLICT (account) DO UPDATE SET lvl = excluded.lvl, house = excluded.house,
+  played = excluded.played`,
+);
+farmKept.after((_, account, farm) => {
+  const { profile, houseLvl, savedAt } = v.parse(heading, farm);
+  note.run(account, profile.lvl, houseLvl, Math.min(savedAt, Date.now()));
+});
+
+export const DAY = 24 * 3600_000;
+export const today = () => Math.floor(Date.now() / DAY);
+
+/** A row of a question that begins with PERSON. */
+export interface PersonRow {
+  id: number;
+  nick: string;
+  look: string | null;
+  lvl: number | null;
+  house: number | null;
+  played: number | null;
+  likes: number;
+  friend: string | null;
+}
+
+/**
+ * The columns of a person `p` (of accounts) as he stands to the account that is the first value given;
+ * what follows may join and order.
+ */
+export const PERSON = `WITH me (id) AS (VALUES (?))
+  SELECT p.id, p.nick, p.look, f.lvl, f.house, f.played,
+    (SELECT count(*) FROM likes WHERE owner = p.id) AS likes,
+    (SELECT CASE WHEN agreed THEN 'sim' WHEN asker = me.id THEN 'pedi' ELSE 'pediu' END
+      FROM friends WHERE (asker = me.id AND asked = p.id) OR (asker = p.id AND asked = me.id)
+      ORDER BY agreed DESC LIMIT 1) AS friend`;
+export const FROM = 'FROM me, accounts p LEFT JOIN people f ON f.account = p.id';
+/** Neither of the two has blocked the other. */
+export const AT_PEACE = `NOT EXISTS (SELECT 1 FROM blocks WHERE
+  (account = me.id AND other = p.id) OR (account = p.id AND other = me.id))`;
+
+export const personOf = (row: PersonRow): Partial<Person> & Pick<Person, 'id' | 'nick'> => ({
+  ...{ id: row.id, nick: row.nick, lvl: row.lvl ?? 0, casa: row.house ?? 0 },
+  ...{ jogou: row.played ?? 0, curtidas: row.likes, amigo: row.friend as Person['amigo'] },
+  ...(row.look !== null && { look: JSON.parse(row.look) }),
+  ...(settings.dev && row.nick === settings.dev && { dev: true }),
+});
+
+const one = sql<[number, number], PersonRow>(`${PERSON} ${FROM} WHERE p.id = ?`);
+/** Somebody as he stands to `me`. */
+export function personFor(me: number, id: number) {
+  const row = one.one(me, id);
+  return row && personOf(row);
+}
+
+const blocked = sql<[number, number, number, number]>(
+  'SELECT 1 FROM blocks WHERE (account = ? AND other = ?) OR (account = ? AND other = ?)',
+);
+export const atOdds = (a: number, b: number) => blocked.one(a, b, b, a) !== undefined;

@@ -1,0 +1,132 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { sql } from './core/database';
+import { settings } from './core/settings';
+import { openServer } from './server';
+
+Object.assign(settings, { file: ':memory:', port: 0 });
+let server: Awaited<ReturnType<typeof openServer>>;
+beforeAll(async () => {
+  server = await openServer();
+});
+afterAll(() => server.close());
+
+/** A player with what he asks of the server. */
+async function player(nick: string, farm?: object) {
+  let token = '';
+  const ask = async (method: string, path: string, body?: unknown) => {
+    const reply = await fetch(`http://127.0.0.1:${server.port}/api${path}`, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      ...(body !== undefined && { body: JSON.stringify(body) }),
+    });
+    // biome-ignore lint/suspicious/noExplicitAny: each reply has a form of its own
+    return { status: reply.status, ...((await reply.json()) as any) };
+  };
+  const made = await ask('POST', '/register', { nick, password: 'segredo' });
+  token = made.token;
+  if (farm) await ask('PUT', '/save/solo', { data: { day: 3, savedAt: 5, ...farm }, nth: 1 });
+  return { ask, id: made.user.id as number, nick };
+}
+
+test('a farm is visited, liked once a day and closed, and blocked players stay outside', async () => {
+  const ana = await player('Ana', { houseLvl: 3, profile: { lvl: 12 }, coins: 7 });
+  const beto = await player('Beto', { profile: { lvl: 4 } });
+  const [seen] = (await beto.ask('GET', '/mundo?n=200')).gente;
+  expect(seen).toMatchObject({ id: ana.id, nick: 'Ana', lvl: 12, casa: 3, amigo: null });
+  const visit = () => beto.ask('GET', `/mundo/fazenda/${ana.id}`);
+  expect(await visit()).toMatchObject({ data: { coins: 7 }, dono: { nick: 'Ana', curti: false } });
+  for (const _ of [1, 2]) {
+    expect((await beto.ask('POST', `/mundo/curtir/${ana.id}`)).curtidas).toBe(1);
+  }
+  expect((await ana.ask('GET', '/mundo/novidades')).visitasNovas).toBe(1);
+  const { visitas } = await ana.ask('GET', '/mundo/visitas');
+  expect(visitas).toMatchObject([{ nick: 'Beto', curtiu: true, novo: true }]);
+  expect((await ana.ask('GET', '/mundo/novidades')).visitasNovas).toBe(0);
+  expect((await beto.ask('GET', '/mundo/ranking?tipo=nivel')).eu.pos).toBe(2);
+  expect((await beto.ask('GET', '/mundo/ranking?tipo=toString')).status).toBe(400);
+  expect((await beto.ask('GET', `/mundo?q=${encodeURIComponent("â' OR 1")}`)).gente).toEqual([]);
+  expect((await beto.ask('GET', '/mundo?q=%C3%A2N')).gente).toHaveLength(1);
+
+  await ana.ask('PUT', '/mundo/privacidade', { aberta: false });
+  expect([(await visit()).status, (await beto.ask('GET', '/mundo')).gente]).toEqual([404, []]);
+  await ana.ask('PUT', '/mundo/privacidade', { aberta: true });
+  await ana.ask('POST', `/chat/bloquear/${beto.id}`);
+  expect([(await visit()).status, (await beto.ask('GET', '/mundo')).gente]).toEqual([404, []]);
+  expect((await ana.ask('GET', `/mundo/fazenda/${ana.id}`)).status).toBe(404);
+});
+
+test('friends are friends when both say so', async () => {
+  const [lia, davi] = [await player('Lia'), await player('Davi')];
+  expect(await lia.ask('POST', `/amigos/${davi.id}`)).toMatchObject({
+    amigo: 'pedi',
+    nick: 'Davi',
+  });
+  expect((await davi.ask('GET', '/amigos')).pedidos).toMatchObject([{ nick: 'Lia' }]);
+  expect((await lia.ask('POST', `/amigos/${lia.id}`)).status).toBe(404);
+  expect((await davi.ask('POST', `/amigos/${lia.id}`)).amigo).toBe('sim');
+  expect((await lia.ask('GET', '/amigos')).amigos).toMatchObject([{ nick: 'Davi', amigo: 'sim' }]);
+  await davi.ask('DELETE', `/amigos/${lia.id}`);
+  expect((await lia.ask('GET', '/amigos')).amigos).toEqual([]);
+});
+
+test('help arrives once, and only its owner says that it has', async () => {
+  const owner = await player('Dona', { day: 3 });
+  const [one, other] = [await player('Uma'), await player('Dois')];
+  const water = { t: 'regar', k: '3,4', d: null };
+  const help = (who: typeof one, ...itens: object[]) =>
+    who.ask('POST', `/ajuda/${owner.id}`, { itens });
+  await help(one, water, { t: 'colher', k: '1,1', d: { c: 'milho', n: 2 } });
+  await help(other, water);
+  expect((await help(one, { t: 'roubar', k: 'x', d: null })).status).toBe(400);
+  expect((await help(owner, water)).status).toBe(403);
+  const { itens } = await owner.ask('GET', '/ajuda/pendentes');
+  expect(itens).toMatchObject([
+    { ...water, de: one.id, nick: 'Uma' },
+    { t: 'colher', d: { c: 'milho', n: 2 } },
+  ]);
+  const ids = itens.map(({ id }: { id: number }) => id);
+  await other.ask('POST', '/ajuda/entregue', { ids });
+  expect((await owner.ask('GET', '/ajuda/pendentes')).itens).toHaveLength(2);
+  await owner.ask('POST', '/ajuda/entregue', { ids: ids.slice(0, 1) });
+  expect((await owner.ask('GET', '/ajuda/pendentes')).itens).toHaveLength(1);
+  expect((await one.ask('GET', `/ajuda/de/${owner.id}`)).itens).toMatchObject([{ meu: true }]);
+});
+
+test('everybody reads the world, friends each other, and two their own words', async () => {
+  const [rui, eva, mal] = [await player('Rui'), await player('Eva'), await player('Mal')];
+  await rui.ask('POST', `/amigos/${eva.id}`);
+  await eva.ask('POST', `/amigos/${rui.id}`);
+  const say = (who: typeof rui, canal: string, texto: string, para?: number) =>
+    who.ask('POST', '/chat', { canal, texto, para });
+  const hears = async (who: typeof rui, canal: string) =>
+    (await who.ask('GET', `/chat?canal=${canal}`)).msgs.map((m: { texto: string }) => m.texto);
+  await say(rui, 'mundo', 'Oi! Que m3rda de chuva, pintor');
+  await say(rui, 'amigos', 'só para amigos');
+  await say(rui, 'priv', 'só para você', eva.id);
+  expect(await hears(mal, 'mundo')).toEqual(['Oi! Que *** de chuva, pintor']);
+  expect([await hears(eva, 'amigos'), await hears(mal, 'amigos')]).toEqual([
+    ['só para amigos'],
+    [],
+  ]);
+  expect(await eva.ask('GET', '/chat/novidades?vm=0&va=0')).toMatchObject({
+    ...{ mundo: 1, amigos: 1, priv: 1, ultimaPriv: { nick: 'Rui', texto: 'só para você' } },
+  });
+  expect(await say(mal, 'priv', 'oi', eva.id)).toMatchObject({ status: 403, error: 'amigos' });
+  expect((await mal.ask('GET', `/chat?canal=priv&com=${eva.id}`)).error).toBe('amigos');
+  expect(await hears(eva, `priv&com=${rui.id}`)).toEqual(['só para você']);
+  expect((await eva.ask('GET', '/chat/conversas')).gente).toMatchObject([
+    { nick: 'Rui', novas: 0 },
+  ]);
+
+  const [first] = (await mal.ask('GET', '/chat?canal=mundo')).msgs;
+  const report = { msg: first.id, motivo: 'ofensa', texto: '' };
+  expect((await mal.ask('POST', '/chat/denuncia', report)).status).toBe(200);
+  // nobody reports, and so reads, what was said between two others
+  expect((await mal.ask('POST', '/chat/denuncia', { ...report, msg: first.id + 2 })).status).toBe(
+    404,
+  );
+  await mal.ask('POST', `/chat/bloquear/${rui.id}`);
+  expect(await hears(mal, 'mundo')).toEqual([]);
+  sql<[number, number | null]>('INSERT INTO silenced VALUES (?, ?)').run(mal.id, null);
+  expect((await say(mal, 'mundo', 'oi')).error).toBe('banido');
+});

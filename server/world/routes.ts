@@ -1,0 +1,156 @@
+import { Hono } from 'hono';
+import * as v from 'valibot';
+import { nameOf } from '../account/accounts';
+import { type SignedIn, signedIn } from '../account/signed-in';
+import { sql, tables } from '../core/database';
+import { body, refuse } from '../core/http';
+import { limit } from '../core/limits';
+import { requestsTo } from '../friends/routes';
+import {
+  AT_PEACE,
+  atOdds,
+  DAY,
+  FROM,
+  PERSON,
+  type PersonRow,
+  personFor,
+  personOf,
+  today,
+} from '../people/people';
+
+tables(
+  'world',
+  `CREATE TABLE visits (
+    owner INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    visitor INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    at INTEGER NOT NULL,
+    seen INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (owner, visitor)
+  )`,
+);
+
+const WORLD = `${FROM} WHERE f.open = 1 AND p.id <> me.id AND ${AT_PEACE}`;
+const farms = sql<[number, number], PersonRow>(
+  `${PERSON} ${WORLD} ORDER BY friend = 'sim' DESC, f.played DESC LIMIT ?`,
+);
+const named = sql<[number, string, number], PersonRow>(
+  `${PERSON} ${FROM} WHERE p.id <> me.id AND ${AT_PEACE} AND instr(p.name, ?) > 0
+  ORDER BY friend = 'sim' DESC, length(p.nick), f.played DESC LIMIT ?`,
+);
+const isOpen = sql<[number], { open: number }>('SELECT open FROM people WHERE account = ?');
+const setOpen = sql<[number, number]>('UPDATE people SET open = ? WHERE account = ?');
+const farmOf = sql<[number], { data: string }>('SELECT data FROM solo_farms WHERE account = ?');
+
+const visit = sql<[number, number, number]>(
+  `INSERT INTO visits (owner, visitor, at) VALUES (?, ?, ?)
+  ON CONFLICT (owner, visitor) DO UPDATE SET at = excluded.at, seen = 0`,
+);
+const news = sql<[number], { n: number }>(
+  'SELECT count(*) AS n FROM visits WHERE owner = ? AND NOT seen',
+);
+interface VisitRow extends PersonRow {
+  at: number;
+  seen: number;
+  liked: number;
+}
+const visitors = sql<[number], VisitRow>(
+  `${PERSON}, w.at, w.seen, EXISTS (SELECT 1 FROM likes WHERE owner = me.id AND by = p.id) AS liked
+  ${FROM} JOIN visits w ON w.visitor = p.id AND w.owner = me.id WHERE ${AT_PEACE}
+  ORDER BY w.at DESC LIMIT 100`,
+);
+const see = sql<[number]>('UPDATE visits SET seen = 1 WHERE owner = ?');
+
+const like = sql<[number, number, number]>('INSERT OR IGNORE INTO likes VALUES (?, ?, ?)');
+const likedToday = sql<[number, number, number]>(
+  'SELECT 1 FROM likes WHERE owner = ? AND by = ? AND day = ?',
+);
+const likes = sql<[number], { n: number }>('SELECT count(*) AS n FROM likes WHERE owner = ?');
+
+const RANKS = {
+  nivel: 'f.lvl',
+  curtidas: '(SELECT count(*) FROM likes WHERE owner = p.id)',
+  ajudas: '(SELECT count(*) FROM helps WHERE helper = p.id AND at > me.since)',
+} as const;
+type Rank = keyof typeof RANKS;
+const RANKED = (value: string) =>
+  `${PERSON.replace('me (id) AS (VALUES (?))', 'me (id, since) AS (VALUES (?, ?))')}, ${value} AS value
+  ${FROM} WHERE f.account IS NOT NULL AND ${value} > 0 ORDER BY value DESC, f.played DESC`;
+const ranking = Object.fromEntries(
+  Object.entries(RANKS).map(([kind, value]) => [
+    kind,
+    sql<[number, number], PersonRow & { value: number }>(`${RANKED(value)} LIMIT 1000`),
+  ]),
+) as Record<Rank, ReturnType<typeof sql<[number, number], PersonRow & { value: number }>>>;
+const TOP = 50;
+
+const number = (text: string | undefined, most: number) =>
+  Math.min(most, Math.max(1, Math.trunc(Number(text)) || most));
+
+const visitings = limit(120, 600);
+
+export const mayVisit = (me: number, owner: number) =>
+  owner !== me && isOpen.one(owner)?.open === 1 && !atOdds(me, owner);
+
+export const worldRoutes = new Hono<SignedIn>()
+  .use('/mundo', signedIn)
+  .use('/mundo/*', signedIn)
+  .get('/mundo', (c) => {
+    const { id: me } = c.var.account;
+    const n = number(c.req.query('n'), 200);
+    const q = nameOf((c.req.query('q') ?? '').trim().slice(0, 16));
+    if (q) return c.json({ gente: named.all(me, q, n).map(personOf) });
+    const mine = personFor(me, me);
+    const eu = {
+      ...{ visitasNovas: news.one(me)?.n ?? 0, pedidos: requestsTo(me) },
+      ...{ curtidas: likes.one(me)?.n ?? 0, aberta: isOpen.one(me)?.open !== 0 },
+    };
+    const gente = farms.all(me, n).map(personOf);
+    return c.json({ eu, ...(mine?.casa && { minha: { ...mine, eu: true } }), gente });
+  })
+  .get('/mundo/novidades', (c) => {
+    const { id: me } = c.var.account;
+    return c.json({ visitasNovas: news.one(me)?.n ?? 0, pedidos: requestsTo(me) });
+  })
+  .get('/mundo/visitas', (c) => {
+    const { id: me } = c.var.account;
+    const visitas = visitors.all(me).map((row) => ({
+      ...personOf(row),
+      ...{ em: row.at, curtiu: row.liked === 1, novo: !row.seen },
+    }));
+    see.run(me);
+    return c.json({ curtidas: likes.one(me)?.n ?? 0, visitas });
+  })
+  .get('/mundo/ranking', (c) => {
+    const { id: me } = c.var.account;
+    const kind = c.req.query('tipo') as Rank;
+    if (!Object.hasOwn(RANKS, kind)) refuse(400, 'Essa lista não existe.');
+    const all = ranking[kind].all(me, Date.now() - 7 * DAY);
+    const top = all.slice(0, TOP).map((row) => ({
+      ...personOf(row),
+      ...{ valor: row.value, eu: row.id === me },
+    }));
+    return c.json({ eu: { pos: all.findIndex(({ id }) => id === me) + 1 }, top });
+  })
+  .put('/mundo/privacidade', body(v.object({ aberta: v.boolean() })), (c) => {
+    const { aberta } = c.req.valid('json');
+    setOpen.run(aberta ? 1 : 0, c.var.account.id);
+    return c.json({ aberta });
+  })
+  .get('/mundo/fazenda/:id{[0-9]+}', (c) => {
+    const { id: me } = c.var.account;
+    const owner = Number(c.req.param('id'));
+    if (!visitings.take(me)) refuse(429, 'Muitas visitas. Descanse um pouco.');
+    const farm = mayVisit(me, owner) ? farmOf.one(owner) : undefined;
+    const dono = personFor(me, owner);
+    if (!farm || !dono) refuse(404, 'Essa fazenda está fechada para visitas.');
+    visit.run(owner, me, Date.now());
+    const curti = likedToday.one(owner, me, today()) !== undefined;
+    return c.json({ data: JSON.parse(farm.data), dono: { ...dono, curti } });
+  })
+  .post('/mundo/curtir/:id{[0-9]+}', (c) => {
+    const { id: me } = c.var.account;
+    const owner = Number(c.req.param('id'));
+    if (!mayVisit(me, owner)) refuse(404, 'Essa fazenda está fechada para visitas.');
+    like.run(owner, me, today());
+    return c.json({ curtidas: likes.one(owner)?.n ?? 0 });
+  });

@@ -1,0 +1,90 @@
+import './boat-badge.css';
+import { game } from '../../engine/core/game';
+import { $, view } from '../../engine/core/page';
+import type { Pos } from '../../engine/core/points';
+import { atEdge, toScreen } from '../../engine/core/stage';
+import { spotOf } from '../../engine/world/spots';
+import { inside, toPlayer } from '../../farm/player';
+import { missaoFeita } from '../../places/mission/mission';
+import { missaoBox } from '../../places/mission/sign';
+
+// A badge over the nearest boat says where it goes, and from the screen's edge where it lies.
+
+/** The little boat: a red hull with a white sail. */
+const BARCO_SVG = `
+  <svg viewBox="0 0 32 32" aria-hidden="true">
+    <path d="M15 4v18" stroke="#6b4426" stroke-width="2.4" stroke-linecap="round"/>
+    <path d="M17.4 5.5c5 4 7.6 9 7.8 14h-7.8z" fill="#fff" stroke="#3a2a1c" stroke-width="1.6" stroke-linejoin="round"/>
+    <path d="M12.8 9.5c-3 3-4.8 6.4-5.3 10h5.3z" fill="#f3e3c0" stroke="#3a2a1c" stroke-width="1.6" stroke-linejoin="round"/>
+    <path d="M3 21.5h26c-1 4.6-4 7-8 7H11c-4 0-7-2.4-8-7z" fill="#d2493f" stroke="#3a2a1c" stroke-width="1.6" stroke-linejoin="round"/>
+  </svg>`;
+
+/** The boats away from the farm, by the ids of their spots. */
+const BOATS: Record<string, string> = {
+  barco_volta: 'Voltar para a fazenda',
+  ilha_barco: 'Ir à ilha',
+  ilha_volta: 'Voltar para a fazenda',
+};
+
+/** The boat of the place where the player is, and what its badge says. */
+export function barcoAqui(): { at: Pos; title: string } | null {
+  if (!inside.indoors) {
+    const at = spotOf('barco');
+    return at ? { at, title: missaoFeita('bosque') ? 'Ir ao porto' : 'Barco do Tonico' } : null;
+  }
+  const at = inside.place?.spots().find(({ id }) => Object.hasOwn(BOATS, id));
+  return at ? { at, title: BOATS[at.id] ?? '' } : null;
+}
+
+const badge = document.createElement('div');
+badge.className = 'boat-badge';
+badge.hidden = true;
+badge.innerHTML = `<i></i>${BARCO_SVG}<b></b>`;
+const words = badge.querySelector('b');
+
+/** Metres between which it is seen, and how high over the water it hangs. */
+const [NEAREST, FARTHEST, HIGH] = [1.2, 30, 2.6];
+/** The box on whose edge it stays, in pixels from the window's sides, top and bottom. */
+const [SIDES, TOP, BOTTOM] = [90, 70, 140];
+/** The box's middle lies so much higher than the window's. */
+const RAISED = (BOTTOM - TOP) / 2;
+
+/** The corner where the farmer's plate and his mission hang: there nothing could be read. */
+const corner = { right: 0, bottom: 0, measured: 0 };
+/** Seconds between two measurings, and pixels below it. */
+const [EVERY, BELOW] = [0.5, 28];
+
+function measureCorner() {
+  if (Math.abs(game.time - corner.measured) < EVERY) return;
+  const parts = [document.querySelector('.hud-left'), $('hpWrap'), missaoBox];
+  const rects = parts.map((part) => part?.getBoundingClientRect());
+  corner.right = Math.max(...rects.map((r) => r?.right ?? 0));
+  corner.bottom = Math.max(...rects.map((r) => r?.bottom ?? 0));
+  corner.measured = game.time;
+}
+
+export function barcoMkFrame(): void {
+  const boat = game.state === 'playing' ? barcoAqui() : null;
+  const far = boat ? toPlayer(boat.at) : 0;
+  badge.hidden = !boat || far < NEAREST || far > FARTHEST;
+  if (!boat || badge.hidden) return;
+  if (!badge.isConnected) $('floaters')?.append(badge);
+  if (words && words.textContent !== boat.title) words.textContent = boat.title;
+
+  const p = toScreen(boat.at.x, HIGH, boat.at.z);
+  const { W, H } = view;
+  const off = !p.ok || p.x < SIDES || p.x > W - SIDES || p.y < TOP || p.y > H - BOTTOM;
+  badge.classList.toggle('edge', off);
+  if (!off) {
+    const bob = view.reduceMotion ? 0 : 4 * Math.sin(performance.now() / 260);
+    badge.style.transform = `translate(${p.x}px, ${p.y + bob}px) translate(-50%, -100%)`;
+    return;
+  }
+  p.y += RAISED;
+  const edge = atEdge(p, SIDES, (TOP + BOTTOM) / 2);
+  measureCorner();
+  const least = edge.x < corner.right + SIDES ? corner.bottom + BELOW : 0;
+  const y = Math.max(least, edge.y - RAISED);
+  badge.style.transform = `translate(${edge.x}px, ${y}px) translate(-50%, -50%)`;
+  badge.style.setProperty('--way', `${edge.turn}rad`);
+}

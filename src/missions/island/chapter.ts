@@ -1,0 +1,120 @@
+import { over } from '../../engine/core/points';
+import { pick } from '../../engine/core/random';
+import { burst } from '../../engine/effects/particles';
+import { toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { AREA, originOf } from '../../places/inner/areas';
+import { hereArea } from '../../places/inner/walk';
+import { ilhaBauAberto } from '../../places/island/island';
+import { missaoAviso } from '../../places/mission/finished';
+import { hear, heard } from '../../places/mission/heard';
+import { campEvento, missaoFeita, story } from '../../places/mission/mission';
+import { falaGuest } from '../../places/neighbours/tonico';
+import { falaSay, falaSeq } from '../../places/speech/say';
+import { campDef, campOfertaDe, campStep, STEP_KINDS } from '../chain/chain';
+import { campPasso } from '../chain/course';
+import { toCove } from '../chain/signs';
+import { campOferta, campRecebe } from '../chain/talk';
+import { campRedeUsa } from './crab-net';
+import { campIlhaSpk, coveTonico, saysSoon } from './tonico-away';
+
+// What happens in the cove and on the island, as the story has it.
+
+/** Whose deed it is stands in that place. */
+const standsIn = (a: number) => Math.abs(player.pos.x - originOf(a).x) < 70;
+
+STEP_KINDS.seguir = {
+  sign: ({ text }) => toCove(text),
+  done: () => standsIn(AREA.cais),
+};
+STEP_KINDS.barco = {
+  sign: ({ text }) =>
+    hereArea() === AREA.cais
+      ? { text }
+      : toCove('Volte ao cais escondido: a porta de musgo atrás do sítio do Tonico'),
+  done: () => standsIn(AREA.ilha),
+};
+STEP_KINDS.bau = {
+  sign: ({ text }) =>
+    hereArea() === AREA.ilha
+      ? { text }
+      : toCove('Volte à ilha: porta de musgo atrás do sítio do Tonico, depois o barco'),
+  done: () => standsIn(AREA.ilha),
+};
+
+/** The step of the first journey, while that is the mission. */
+const journey = () => (story.missao?.id === 'ilha' ? story.missao.step : -1);
+
+const EVENTS: Record<string, () => boolean> = {
+  tonico_ilha: () => {
+    campIlhaTalk();
+    return true;
+  },
+  rede_ilha: () => {
+    campRedeUsa();
+    return true;
+  },
+  chegou_cais: () => {
+    const step = journey();
+    if (step === 0) campPasso();
+    if (step === 0 || step === 1) saysSoon(0.7, coveTonico, 'ilha_barco');
+    return false;
+  },
+  barco_cais: () => {
+    if (journey() >= 1 || missaoFeita('ilha')) return false;
+    toast('O barco do vovô… só o Tonico sabe pilotar.');
+    return true;
+  },
+  chegou_ilha: () => {
+    if (journey() !== 1) return false;
+    campPasso();
+    saysSoon(0.9, campIlhaSpk, 'ilha_chegou');
+    return false;
+  },
+  bau_ilha: () => {
+    if (journey() === 2) openChest();
+    else if (missaoFeita('ilha')) toast('O baú do vovô já está vazio.');
+    else toast('Um baú velho e pesado. Melhor abrir com o Tonico por perto.');
+    return true;
+  },
+};
+campEvento.answer((event) => (Object.hasOwn(EVENTS, event) ? !!EVENTS[event]?.() : false));
+
+function openChest() {
+  ilhaBauAberto(true);
+  burst(over(player.pos, 1), 0xffd27a, 30, 3.5, 4.5, 0.9, 1.2);
+  missaoAviso('O tesouro do vovô', 'Moedas antigas e pepitas de ouro');
+  campPasso();
+  saysSoon(1.2, campIlhaSpk, 'ilha_bau');
+}
+
+/** Tonico on the island: he takes goods, offers repairs, or chats. */
+function campIlhaTalk(): void {
+  const w = campIlhaSpk();
+  if (!w || falaGuest()) return;
+  const step = campStep();
+  const offer = campOfertaDe('tonico_ilha');
+  const shed = missaoFeita('reparo5');
+  if (step?.who === 'tonico_ilha') campRecebe(w, step, 'ja_tem');
+  else if (step?.kind === 'obra') falaSay(w, 'rep_obra');
+  else if (campDef()) falaSay(w, 'ilha_papo2');
+  else if (offer) campOferta(w, offer);
+  else if (shed && !heard('redeExplica')) tellsOfNet();
+  else falaSay(w, pick(['ilha_papo2', shed ? 'rede_vila' : 'ilha_papo']));
+}
+
+/** How the net is used, once. */
+function tellsOfNet(): void {
+  const w = campIlhaSpk();
+  if (!w) return;
+  hear('redeExplica');
+  falaSeq(w, ['rede_explica', 'rede_vila']);
+}
+
+/** A repair is done, and he is there: what comes next. */
+export function nextRepair(): void {
+  const w = campIlhaSpk();
+  const offer = campOfertaDe('tonico_ilha');
+  if (w && offer) campOferta(w, offer);
+  else if (missaoFeita('reparo5')) tellsOfNet();
+}

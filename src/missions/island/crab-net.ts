@@ -1,0 +1,143 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { later, now, whenLeaving } from '../../engine/core/later';
+import { or, whole } from '../../engine/core/outside';
+import { over } from '../../engine/core/points';
+import { chance } from '../../engine/core/random';
+import { plural } from '../../engine/core/texts';
+import { banner } from '../../engine/effects/banner';
+import { floatText } from '../../engine/effects/floaters';
+import { noise } from '../../engine/sound/audio';
+import { sfx } from '../../engine/sound/sfx';
+import { bag, give } from '../../farm/bag';
+import { deed, doer } from '../../farm/deed';
+import { reward } from '../../farm/money';
+import { toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { itemName } from '../../farm/products';
+import { SHOWS } from '../../online/coop/acting';
+import { AREA } from '../../places/inner/areas';
+import { hereArea } from '../../places/inner/walk';
+import { ilhaRede } from '../../places/island/cast-net';
+import { ilhaPescado } from '../../places/island/catch';
+import { ilha } from '../../places/island/island';
+import { BOOK, missaoFeita } from '../../places/mission/mission';
+import { falaGuest } from '../../places/neighbours/tonico';
+import { falaSay } from '../../places/speech/say';
+import { progressLabel } from './progress-label';
+import { campIlhaSpk } from './tonico-away';
+
+// The fishing hut's net: five casts a day, for crabs and now and then a big fish.
+
+/** Casts in a day, seconds in the water, and seconds from there to the bag. */
+const [REDE_MAX, REDE_SEC, HAUL] = [5, 6, 0.8];
+
+interface NetDay {
+  /** the day of the last casts, and how many there were */
+  day: number;
+  n: number;
+  /** the net is out since then, in seconds of `now`; never kept, so a new page finds it dry */
+  out?: number;
+}
+
+declare module '../../places/mission/mission' {
+  interface MissionBook {
+    rd: NetDay;
+  }
+}
+
+BOOK.rd = or(v.object({ day: whole(), n: whole() }), { day: 0, n: 0 });
+
+/** Casts of today. */
+const castsToday = () => (bag.missao.rd.day === game.day ? bag.missao.rd.n : 0);
+
+const cast = deed('rede_joga', {}, () => {
+  const n = castsToday();
+  if (!missaoFeita('reparo5') || n >= REDE_MAX) return;
+  bag.missao.rd = { day: game.day, n: n + 1, out: now() };
+});
+
+/** What was caught goes into the bag; once for each cast. */
+const haul = deed('rede_puxa', {}, () => {
+  const { out, ...rd } = bag.missao.rd;
+  if (out === undefined) return;
+  // a guest's net is watched by his own device
+  if (doer() !== undefined && now() - out < REDE_SEC) return;
+  bag.missao.rd = rd;
+  const comes = (p: number) => (chance.next() < p ? 1 : 0);
+  const crabs = 1 + comes(0.55) + comes(0.25);
+  const [robalos, garoupas] = [comes(0.25), comes(0.08)];
+  give('caranguejo', crabs);
+  give('robalo', robalos);
+  give('garoupa', garoupas);
+  reward('caranguejos', 0, crabs);
+  caught(crabs, robalos, garoupas);
+});
+
+/** Shows whoever cast the net what was in it. */
+const caught = hook((caranguejo: number, robalo: number, garoupa: number): void => {
+  const all = Object.entries({ caranguejo, robalo, garoupa }).filter(([, n]) => n > 0);
+  if (hereArea() === AREA.ilha) ilhaPescado(all.flatMap(([k, n]) => Array<string>(n).fill(k)));
+  ilhaRede('fora');
+  const names = all.map(([k, n]) => `+${n} ${itemName(k).toLowerCase()}`);
+  floatText(over(player.pos, 2.4), names.join(' · '), 'gold', 2.2);
+  sfx.pickup();
+  if (!garoupa) return;
+  sfx.level();
+  banner('Garoupa!', 'Um peixe enorme: a feira da vila paga muito bem');
+});
+Object.assign(SHOWS, { pescou: caught });
+
+/** Seconds that this player's net has been in the water; null when it is dry. */
+let inWater: number | null = null;
+whenLeaving(() => {
+  inWater = null;
+  ilhaRede('fora');
+});
+
+/** Somebody uses the net on the pier. */
+export function campRedeUsa(): void {
+  if (falaGuest()) toast('Só quem cuida da fazenda pesca na ilha.');
+  else if (!missaoFeita('reparo5')) {
+    toast('O ranchinho de pesca ainda não existe. Ajude o Tonico a consertar a ilha.');
+  } else if (inWater !== null) toast('A rede está na água: espere um pouquinho.');
+  else {
+    const left = REDE_MAX - castsToday() - 1;
+    if (left < 0) enough();
+    else castNet(left);
+  }
+}
+
+function enough() {
+  const w = campIlhaSpk();
+  if (w) falaSay(w, 'rede_chega');
+  toast('Por hoje chega de rede: amanhã tem mais caranguejo.');
+}
+
+function castNet(left: number) {
+  cast({});
+  inWater = 0;
+  ilhaRede('agua');
+  noise(0.5, 0.12, 900, 1, 300);
+  toast(`Rede na água! Espere um pouquinho… (${plural(left, 'lance', 'lances')} hoje)`);
+}
+
+export function campRedeFrame(dt: number): void {
+  if (inWater === null || inWater >= REDE_SEC) return;
+  inWater += dt;
+  if (inWater < REDE_SEC) return;
+  ilhaRede('puxando');
+  later(HAUL, () => {
+    inWater = null;
+    haul({});
+  });
+}
+
+const label = progressLabel('caranguejo');
+
+/** How long the net still has to lie there, over the water. */
+export function campRedeLabel(): void {
+  const seen = inWater !== null && inWater < REDE_SEC && hereArea() === AREA.ilha;
+  label(seen ? over(ilha.redeAgua, 1.6) : null, (inWater ?? 0) / REDE_SEC);
+}

@@ -1,0 +1,181 @@
+import { Group } from 'three';
+import { game } from '../../engine/core/game';
+import { add, addGroup } from '../../engine/core/meshes';
+import type { Pos } from '../../engine/core/points';
+import { ball, gBox, gCyl } from '../../engine/core/shapes';
+import { scene } from '../../engine/core/stage';
+import { merged } from '../../engine/models/merge';
+import { palette, smooth } from '../../engine/models/palette';
+import { buildWorld } from '../../engine/world/build';
+import { obstacles } from '../../engine/world/solid';
+import { spots } from '../../engine/world/spots';
+import { crownShape, rockShape } from '../../engine/world/wild-shapes';
+import { toast } from '../../farm/page';
+import { inside, toPlayer } from '../../farm/player';
+import { SPOT_KINDS } from '../../farm/use';
+import { entrarCais } from '../../places/cove/cove';
+import { AREA } from '../../places/inner/areas';
+import { clearGround } from '../../places/inner/clear-ground';
+import { readyArea } from '../../places/inner/world';
+import { missaoFeita, story } from '../../places/mission/mission';
+import { VIZ, vizAng, vizClear, vizL2W } from '../../places/neighbours/neighbours';
+import { falaGuest } from '../../places/neighbours/tonico';
+import { campDoorPos } from '../chain/signs';
+
+// A door under moss, behind Tonico's bushes: beyond it lies the hidden cove. Points are metres of his
+// place, as `vizL2W` has them: he lives at 0, 0 and looks to +z.
+
+/** How he walks from where he stands: out at the front, and through the bushes at the side. */
+const CAMP_PATH = [
+  [0, 0.6],
+  [0, 6.8],
+  [-11, 6.8],
+  [-11, 1.2],
+] as const;
+const CAMP_DOOR = [-11, -1] as const;
+/** Where one stands to open it. */
+const BEFORE = [-11, 0.9] as const;
+
+const home = VIZ.find(({ id }) => id === 'tonico');
+const onFarm = ([x, z]: readonly [number, number]): Pos => (home ? vizL2W(home, x, z) : { x, z });
+
+/** His way to the door, in metres of the farm. */
+export const wayToDoor = () => CAMP_PATH.map(onFarm);
+campDoorPos.answer(() => onFarm(BEFORE));
+
+// --- what it looks like ---
+
+const paints = palette(
+  {
+    stone: [0x6f6a60, { vertexColors: true, flatShading: true }],
+    pale: [0x8a8478, { flatShading: true, roughness: 0.95 }],
+    moss: [0x4f7a32, { vertexColors: true, flatShading: true }],
+    light: [0x6a9442, { vertexColors: true, flatShading: true }],
+    plank: [0x6b4426],
+    batten: [0x4a2e18],
+    iron: [0x3a3a40, { metalness: 0.5, roughness: 0.5 }],
+  },
+  smooth,
+);
+
+/** radius, and place, of the stones of the bank */
+const STONES = [
+  [2.1, 0, 0.5, -1.5],
+  [1.3, -1.75, 0.45, -0.5],
+  [1.1, 1.7, 0.4, -0.45],
+] as const;
+
+/** An old door in a bank of stones, nearly overgrown. */
+export function mossDoor(): Group {
+  const group = new Group();
+  const M = paints();
+  STONES.forEach(([r, ...at], i) => {
+    const stone = add(group, rockShape(), M.stone, ...at);
+    stone.scale.set(r, 0.95 * r, r);
+    stone.rotation.set(0.3 * i, 1.9 * i + 0.6, 0);
+    // moss lies where the rain falls: the same stone, lifted a little out of itself
+    const [x, y, z] = at;
+    const moss = add(group, rockShape(), i % 2 ? M.light : M.moss, x, y + 0.17 * r, z, false);
+    moss.scale.set(0.9 * r, 0.84 * r, 0.9 * r);
+    moss.rotation.copy(stone.rotation);
+  });
+
+  const leaf = addGroup(group, [0, 0, 0.72]);
+  add(leaf, gBox(1.3, 2, 0.18), M.plank, 0, 1, 0);
+  for (const x of [-0.33, 0, 0.33]) add(leaf, gBox(0.04, 1.96, 0.02), M.batten, x, 1, 0.095);
+  for (const y of [0.45, 1.55]) add(leaf, gBox(1.32, 0.12, 0.22), M.iron, 0, y, 0);
+  add(leaf, ball(0.075), M.iron, 0.45, 1, 0.15);
+  for (const s of [-1, 1]) add(leaf, gBox(0.22, 2.2, 0.34), M.batten, 0.76 * s, 1.1, 0);
+  add(leaf, gBox(1.95, 0.24, 0.42), M.batten, 0, 2.2, 0);
+  const tuft = add(leaf, crownShape(), M.moss, 0, 2.36, 0);
+  tuft.scale.set(1, 0.2, 0.36);
+
+  for (const [x, long] of [
+    [-0.78, 0.9],
+    [-0.5, 0.4],
+    [0.35, 0.55],
+    [0.72, 1.1],
+  ] as const) {
+    add(leaf, gBox(0.06, long, 0.03), M.light, x, 2.3 - long / 2, 0.23);
+    add(leaf, crownShape(), M.light, x, 2.3 - long, 0.24).scale.setScalar(0.09);
+  }
+
+  // flat stones that nobody has walked on for long
+  for (const [x, z, r] of [
+    [0.05, 1.35, 0.5],
+    [-0.2, 2.2, 0.42],
+    [0.2, 2.95, 0.36],
+  ] as const) {
+    const slab = add(group, gCyl(1, 1.08, 0.08, 8), M.pale, x, 0.04, z, false);
+    slab.scale.set(r, 1, 0.8 * r);
+    slab.rotation.y = 3 * z;
+  }
+  return group;
+}
+
+/** It looks past his bushes to the beach: turned as he is, it would show everybody its back. */
+const TURNED = -1.5;
+/** Radius of the bank for walkers, in metres. */
+const WIDE = 2.3;
+
+buildWorld.after(() => {
+  if (!home) return;
+  const door = merged(mossDoor());
+  const { x, z } = onFarm(CAMP_DOOR);
+  door.position.set(x, 0, z);
+  door.rotation.y = vizAng(home) + TURNED;
+  scene.add(door);
+  obstacles.push({ x, z, r: WIDE });
+  spots.push({
+    ...{ id: 'cais_porta', ...onFarm(BEFORE), r: 2, label: 'Porta de musgo' },
+    sub: () => (campPortaAberta() ? 'Entrar no cais escondido' : 'Trancada por dentro'),
+  });
+  campClear();
+});
+
+/** Nothing grows so near to the way and to the door, in metres. */
+const [WAY, ROUND] = [2.6, 4.5];
+
+/** How far a point is from the way between two others. */
+function offLine({ x, z }: Pos, a: Pos, b: Pos): number {
+  const [dx, dz] = [b.x - a.x, b.z - a.z];
+  const along = ((x - a.x) * dx + (z - a.z) * dz) / (dx * dx + dz * dz);
+  const t = Math.min(1, Math.max(0, along));
+  return Math.hypot(x - a.x - t * dx, z - a.z - t * dz);
+}
+
+/** Keeps Tonico's way to the door free. */
+function campClear(): void {
+  const door = onFarm(CAMP_DOOR);
+  const way = [...wayToDoor(), door];
+  clearGround(
+    (at) =>
+      Math.hypot(at.x - door.x, at.z - door.z) < ROUND ||
+      way.some((to, i) => i > 0 && offLine(at, way[i - 1] as Pos, to) < WAY),
+  );
+}
+vizClear.after(campClear);
+
+// --- what it does ---
+
+/** The player knows what lies behind it. */
+export const campPortaAberta = () => missaoFeita('ilha') || story.missao?.id === 'ilha';
+
+/** Somebody tries the moss door. */
+function caisPorta(): void {
+  if (falaGuest()) toast('Só quem cuida da fazenda abre essa porta.');
+  else if (campPortaAberta()) entrarCais();
+  else {
+    toast('Uma porta coberta de musgo, trancada por dentro. O que será que tem atrás dela?');
+  }
+}
+SPOT_KINDS.cais_porta = { use: caisPorta, verb: 'Abrir', body: [1, 2.2] };
+
+/** Metres at which the cove is made ready for who comes. */
+const COMES = 16;
+
+/** So that the door opens at once. */
+export function doorFrame(): void {
+  if (game.state !== 'playing' || inside.indoors || !campPortaAberta()) return;
+  if (toPlayer(onFarm(BEFORE)) < COMES) void readyArea(AREA.cais);
+}

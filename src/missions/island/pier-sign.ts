@@ -1,0 +1,36 @@
+import { Group } from 'three';
+import { add } from '../../engine/core/meshes';
+import { gBox, gCyl } from '../../engine/core/shapes';
+import { scene } from '../../engine/core/stage';
+import { merged } from '../../engine/models/merge';
+import { mats } from '../../engine/models/palette';
+import { signMat } from '../../engine/models/signs';
+import { buildWorld } from '../../engine/world/build';
+import { SEA } from '../../engine/world/sea';
+
+/** A signpost with the same words on both sides. */
+export function buildPierSign(): Group {
+  const group = new Group();
+  const { woodD, plank } = mats();
+  add(group, gCyl(0.07, 0.08, 1.6, 8), woodD, 0, 0.8, 0);
+  add(group, gBox(2.1, 0.46, 0.15), plank, 0, 1.5, 0);
+  const words = signMat('Barco para o porto', 360, 80, '#c99a5e', '#4a2a12');
+  for (const side of [-1, 1]) {
+    const face = add(group, gBox(2, 0.4, 0.02), words, 0, 1.5, 0.08 * side, false);
+    if (side < 0) face.rotation.y = Math.PI;
+  }
+  return merged(group);
+}
+
+/** Metres before the pier's first board, and beside it. */
+const [BEFORE, BESIDE] = [1.6, 2.1];
+
+buildWorld.after(() => {
+  const { pierA, pierR0 } = SEA;
+  const [x, z] = [Math.cos(pierA), Math.sin(pierA)];
+  const out = pierR0 - BEFORE;
+  const sign = buildPierSign();
+  sign.position.set(x * out - z * BESIDE, 0, z * out + x * BESIDE);
+  sign.rotation.y = Math.atan2(-x, -z); // it faces the land
+  scene.add(sign);
+});

@@ -1,0 +1,30 @@
+import { html, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import type { Point } from '../../engine/core/points';
+import { toScreen } from '../../engine/core/stage';
+import { ico } from '../../engine/icons/icons';
+
+/**
+ * A bar that floats over a place and says how far something there is. Call what comes back in each
+ * frame: with the place and a share from 0 to 1, or with null to hide it.
+ */
+export function progressLabel(icon: string): (at: Point | null, share?: number) => void {
+  const box = document.createElement('div');
+  box.className = 'build-label work';
+  let shown = -1;
+  return (at, share = 0) => {
+    const p = at && game.state === 'playing' ? toScreen(at.x, at.y, at.z) : null;
+    box.hidden = !p?.ok;
+    if (!p?.ok) return;
+    if (!box.isConnected) $('floaters')?.append(box);
+    box.style.transform = `translate(${p.x}px, ${p.y}px) translate(-50%, -100%)`;
+    const percent = Math.round(100 * Math.min(1, share));
+    if (percent === shown) return;
+    shown = percent;
+    render(
+      html`${ico(icon, 's')}<span class="bar"><i style="width:${percent}%"></i></span><b>${percent}%</b>`,
+      box,
+    );
+  };
+}

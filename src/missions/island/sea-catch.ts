@@ -1,0 +1,30 @@
+import { addIcons } from '../../engine/icons/factory';
+import { addItem } from '../../farm/items';
+import { ilhaPeixeProto } from '../../places/island/catch-models';
+
+// What the island's net brings up, for the backpack and the markets.
+
+const PESCADO = {
+  caranguejo: {
+    ...{ name: 'Caranguejo', sell: 30 },
+    use: 'Da rede do ranchinho da ilha. A feira da vila paga bem',
+  },
+  robalo: {
+    ...{ name: 'Robalo', sell: 70 },
+    use: 'Peixe grande que às vezes vem na rede da ilha',
+  },
+  garoupa: {
+    ...{ name: 'Garoupa', sell: 140 },
+    use: 'Peixe enorme e raro da rede da ilha: vale muito na vila',
+  },
+} as const;
+
+for (const [k, row] of Object.entries(PESCADO)) {
+  addItem(k, { ...row, color: '#e0582f', food: false, cat: 'animais' });
+}
+
+addIcons(() => [
+  ['caranguejo', () => ilhaPeixeProto('caranguejo').model.clone(), [0.1, 1.1, 1]],
+  ['robalo', () => ilhaPeixeProto('robalo').model.clone(), [1, 0.25, 0.15]],
+  ['garoupa', () => ilhaPeixeProto('garoupa').model.clone(), [1, 0.25, 0.3]],
+]);

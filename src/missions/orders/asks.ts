@@ -1,0 +1,35 @@
+import { game } from '../../engine/core/game';
+import { have } from '../../farm/bag';
+import { itemName } from '../../farm/products';
+import { falaGuest } from '../../places/neighbours/tonico';
+import type { PortOrder } from '../../places/port/orders';
+import { porto } from '../../places/port/port';
+import { campPortoTem } from '../chain/port-people';
+
+// What each of the port's people has for the player now.
+
+export const pedNome = (k: string) => (k === 'madeira' ? 'Madeira' : itemName(k));
+
+/** The player has all that it needs. */
+export const pedPronto = (q: PortOrder) => q.t === 'recado' || have(q.k) >= q.n;
+
+/** The message that somebody is to hear. */
+export const recadoPara = (i: number) =>
+  porto.ped.list.find((q) => q.st === 1 && q.t === 'recado' && q.to === i);
+
+/** What somebody offers or waits for; an offer is good on its day only. */
+export const pedidoDe = (i: number) =>
+  porto.ped.list.find((q) => q.i === i && (q.st === 1 || (!q.st && porto.ped.day === game.day)));
+
+/**
+ * The mark over somebody's head: '!' he has something to ask, 'espera' he waits for it, '✓' the
+ * player has it all, '✉' the player has a message for him; '' none.
+ */
+export function pedKind(i: number): '!' | 'espera' | '✓' | '✉' | '' {
+  if (falaGuest() || campPortoTem(i)) return '';
+  if (recadoPara(i)) return '✉';
+  const q = pedidoDe(i);
+  if (!q?.st) return q ? '!' : '';
+  if (q.t === 'recado') return '';
+  return pedPronto(q) ? '✓' : 'espera';
+}

@@ -1,0 +1,72 @@
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { over } from '../../engine/core/points';
+import { floatText } from '../../engine/effects/floaters';
+import { take } from '../../farm/bag';
+import { deed, index } from '../../farm/deed';
+import { earn, reward } from '../../farm/money';
+import { closePanels, saveGame, toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { missaoConcluida } from '../../places/mission/finished';
+import type { PortOrder } from '../../places/port/orders';
+import { porto } from '../../places/port/port';
+import { pedNome, pedPronto } from './asks';
+import { pedCheio } from './draw';
+import { pedD } from './residents';
+
+// How orders move on: offered, accepted, delivered, paid. Each deed names whose order it means and
+// does only the step that is next, so one that comes twice, or late, changes nothing.
+
+const withState = (i: number, st: PortOrder['st']) =>
+  porto.ped.list.find((q) => q.i === i && q.st === st);
+
+/** The player accepts what somebody has offered on that day. */
+export const pedAceita = deed('pedAceita', { i: index, day: index }, ({ i, day }) => {
+  const q = withState(i, 0);
+  if (!q || day !== porto.ped.day || pedCheio()) return;
+  q.st = 1;
+  toast(
+    q.t === 'trazer'
+      ? `Pedido aceito: ${q.n} × ${pedNome(q.k)} para ${pedD(i).nome}.`
+      : `Recado aceito: fale com ${pedD(q.to).nome}.`,
+  );
+  saveGame();
+});
+
+/** Goods or message are handed over. What they bring comes with the thanks. */
+export const pedEntrega = deed('pedEntrega', { i: index }, ({ i }) => {
+  const q = withState(i, 1);
+  if (!q || !pedPronto(q)) return;
+  q.st = 2;
+  if (q.t === 'trazer') {
+    take(q.k, q.n);
+    const given = `−${q.n} ${pedNome(q.k).toLowerCase()}`;
+    floatText(over(player.pos, 2.3), given, 'info', 1.8);
+  }
+  saveGame();
+});
+
+const finish = deed('pedConcluir', { i: index }, ({ i }) => {
+  const q = withState(i, 2);
+  if (!q) return;
+  const { ped } = porto;
+  ped.list = ped.list.filter((one) => one !== q);
+  Object.assign(ped, { livre: game.day + 1, ult: i });
+  earn(q.R.coins, 'missões');
+  reward('pedidos', q.R.xp);
+  missaoConcluida(`${q.t === 'trazer' ? 'Pedido' : 'Recado'} de ${pedD(i).nome}`, q.R);
+  toast('Amanhã tem outro pedido no porto.');
+  saveGame();
+});
+
+/** Pays what has been handed over to him. */
+export const pedConcluir = hook((i: number): void => {
+  if (game.state === 'panel') closePanels(); // it is celebrated in sight
+  finish({ i });
+});
+
+/** Pays at once what somebody is still saying thanks for, or was when the page was closed. */
+export function pedAcerta(): void {
+  const q = porto.ped.list.find(({ st }) => st === 2);
+  if (q) pedConcluir(q.i);
+}

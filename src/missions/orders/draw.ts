@@ -1,0 +1,87 @@
+import { game } from '../../engine/core/game';
+import { mulberry32 } from '../../engine/core/random';
+import { isCrop } from '../../engine/world/crop-kinds';
+import { have } from '../../farm/bag';
+import { deed } from '../../farm/deed';
+import type { PortOrder } from '../../places/port/orders';
+import { porto } from '../../places/port/port';
+import { cropOnTheTable, marketUnlocked } from '../../production/market/known';
+import { sellPrice } from '../../shell/market/trade';
+import { profile } from '../../shell/profile/profile';
+import { campPortoTem } from '../chain/port-people';
+import { PED_DADOS, pedD } from './residents';
+
+// Who of the port has something to ask today, and what. The same day always chooses the same.
+
+/** Orders accepted at the same time. */
+const PED_MAX = 1;
+/** Share of messages. */
+const RECADO = 0.3;
+/** The level from which on orders grow no more; each one below makes them 2 % larger. */
+const LVL_MAX = 20;
+const GROWTH = 0.02;
+
+/** What an item is worth that the market doesn't buy. */
+const PED_VAL: Record<string, number> = { madeira: 8, pedra: 4 };
+const OTHER_VAL = 10;
+
+/** Only asked for when the farm can make them now. */
+const PED_DA_FAZENDA = new Set([
+  ...['ovo', 'leite', 'mel', 'la', 'lambari', 'tilapia', 'cafezinho', 'queijo', 'bolo', 'geleia'],
+  ...['couro', 'gosma'],
+]);
+
+/** What one of an item is worth to them. */
+export const pedVal = (k: string) => Math.max(0, sellPrice(k)) || (PED_VAL[k] ?? OTHER_VAL);
+
+/** The player can come by so many of an item now. */
+export function pedPossivel(k: string, n: number): boolean {
+  if (have(k) >= n) return true;
+  if (isCrop(k)) return cropOnTheTable(k);
+  return !PED_DA_FAZENDA.has(k) || marketUnlocked(true).includes(k);
+}
+
+/** What somebody asks for. The draws of `r` come in a fixed order. */
+export function pedNova(i: number, r: () => number): PortOrder {
+  const who = pedD(i);
+  const lvl = Math.min(profile.lvl, LVL_MAX);
+  const message = (): PortOrder => ({
+    ...{ i, t: 'recado', to: who.par, st: 0 },
+    R: { coins: 45 + 3 * lvl, xp: 18 },
+  });
+  if (r() < RECADO) return message();
+  const first = Math.floor(4 * r());
+  for (let turn = 0; turn < 4; turn++) {
+    const v = (first + turn) % 4;
+    const { k, n: range } = who.itens[v] as (typeof who.itens)[0];
+    const [least, most] = range;
+    const base = least + Math.floor(r() * (most - least + 1));
+    const n = Math.max(1, Math.round(base * (1 + GROWTH * lvl)));
+    if (!pedPossivel(k, n)) continue;
+    const coins = 5 * Math.round((pedVal(k) * n * 1.6) / 5) + 20;
+    return { i, t: 'trazer', v, k, n, st: 0, R: { coins, xp: 10 + 2 * n } };
+  }
+  return message();
+}
+
+export const pedAceitos = () => porto.ped.list.filter(({ st }) => st).length;
+export const pedCheio = () => pedAceitos() >= PED_MAX;
+
+const draw = deed('pedGera', {}, () => {
+  const { ped } = porto;
+  const { day } = game;
+  if (ped.day === day) return;
+  ped.day = day;
+  ped.list = ped.list.filter(({ st }) => st);
+  if (ped.list.length || day < ped.livre) return;
+  const r = mulberry32(day * 7919 + 101);
+  const all = PED_DADOS.map(({ i }) => i);
+  const free = all.filter((i) => i !== ped.ult && !campPortoTem(i));
+  const those = free.length ? free : all;
+  ped.list.push(pedNova(those[Math.floor(r() * those.length)] ?? 0, r));
+});
+
+/** The day's draw, once a day. */
+export function pedGera(): void {
+  if (porto.ped.day !== game.day) draw({});
+}

@@ -1,0 +1,164 @@
+import * as v from 'valibot';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { SAVED } from '../../engine/core/section';
+import { STEPS } from '../../engine/core/steps';
+import { buildFarmer } from '../../engine/models/farmer';
+import { buildWorld } from '../../engine/world/build';
+import { bag, INV0, newBag } from '../../farm/bag';
+import { story } from '../../places/mission/mission';
+import type { PortOrder } from '../../places/port/orders';
+import { PORTO_LOOKS, type PortoNpc, porto, portoFala } from '../../places/port/port';
+import { lineOf } from '../../places/speech/lines';
+import { falaSay } from '../../places/speech/say';
+import { profile } from '../../shell/profile/profile';
+import '..';
+import { CAMP } from '../chain/chain';
+import { pedKind } from './asks';
+import { pedAceita, pedConcluir, pedEntrega } from './course';
+import { pedGera } from './draw';
+import { PED_DADOS } from './residents';
+
+const said: string[] = [];
+/** The next thanks are cut short, or never end because the page is closed. */
+let end: 'normal' | 'cut' | 'never' = 'normal';
+
+beforeAll(() => {
+  buildWorld();
+  const rig = buildFarmer({}, { tools: false });
+  porto.npcs = PORTO_LOOKS.map((d) => ({ d, rig, x: 0, z: 0, talk: 0 }) as unknown as PortoNpc);
+});
+beforeEach(() => {
+  Object.assign(bag, newBag());
+  Object.assign(game, { state: 'playing', coins: 0, day: 1 });
+  Object.assign(profile, { lvl: 10, stats: {} });
+  story.missoesFeitas = ['bosque', ...CAMP];
+  said.length = 0;
+  end = 'normal';
+  falaSay.replace((w, id, then, fin) => {
+    said.push(`${w.voz} ${id}`);
+    if (end !== 'never') fin?.();
+    if (end === 'normal') then?.();
+  });
+});
+
+const put = (order: Partial<PortOrder>, more = {}) =>
+  Object.assign(porto.ped, { day: game.day, list: [order], ...more });
+const wood = { i: 4, t: 'trazer', v: 1, k: 'madeira', n: 10, R: { coins: 100, xp: 30 } } as const;
+const note = { i: 1, t: 'recado', to: 5, R: { coins: 75, xp: 18 } } as const;
+const button = (kind: string) =>
+  document.querySelector<HTMLElement>(`#falaAnswers footer .btn${kind}`)?.click();
+
+test('a month of orders is the same for everybody', () => {
+  for (const k in INV0) bag.inv[k] = 999; // whatever they ask for can be had
+  bag.wood = 999;
+  const month: string[] = [];
+  for (game.day = 1; game.day <= 30; game.day++) {
+    pedGera();
+    pedGera();
+    const [q, ...more] = porto.ped.list;
+    if (!q || more.length) throw new Error(`Day ${game.day} has ${porto.ped.list.length} orders.`);
+    month.push(q.t === 'trazer' ? `${q.i}:${q.n} ${q.k}` : `${q.i}>${q.to}`);
+    porto.ped.ult = q.i;
+  }
+  expect(month.join('|')).toBe(
+    '0:4 cobre|7>6|2:1 bolo|6:12 pedra|7:10 lambari|2:1 bolo|7:7 lambari|5:6 morango|3:11 ovo|' +
+      '5:2 mel|6:1 couro|4:6 tomate|3:2 abobora|7>6|6:1 couro|0:1 cafezinho|2:6 milho|4:4 tomate|' +
+      '5>1|1:5 girassol|2>0|6:12 pedra|7:5 lambari|4:11 madeira|1:2 girassol|0>2|1:4 leite|5:2 la|' +
+      '0>2|3:10 ovo',
+  );
+});
+
+test('goods are asked for, taken and paid once, and the next order comes another day', () => {
+  put({ ...wood, st: 0 });
+  bag.wood = 9;
+  expect(pedKind(4)).toBe('!');
+  portoFala(4);
+  button(':not(.plain)');
+  expect([said, pedKind(4)]).toEqual([['pp_beto of2', 'pp_beto aceita'], 'espera']);
+  portoFala(4);
+  expect([said.at(-1), bag.wood]).toEqual(['pp_beto lembra', 9]);
+  bag.wood = 25;
+  expect(pedKind(4)).toBe('✓');
+  end = 'cut';
+  portoFala(4);
+  for (const again of [pedEntrega, pedAceita]) again({ i: 4, day: game.day });
+  pedConcluir(4);
+  expect([said.at(-1), bag.wood, game.coins]).toEqual(['pp_beto fim2', 15, 100]);
+  expect([profile.stats.pedidos, porto.ped.list]).toEqual([1, []]);
+  portoFala(2);
+  expect(said.at(-1)).toBe('pp_zeca amanha');
+  game.day++;
+  pedGera();
+  expect(porto.ped.list.map(({ i, st }) => [i === 4, st])).toEqual([[false, 0]]);
+});
+
+test('a message is heard by the friend, and a refused order stays on offer', () => {
+  put({ ...note, st: 0 });
+  portoFala(1);
+  button('.plain');
+  portoFala(1);
+  button(':not(.plain)');
+  expect([pedKind(1), pedKind(5)]).toEqual(['', '✉']);
+  portoFala(5);
+  expect(said).toEqual(
+    ['nina rec_of', 'nina recusa', 'nina rec_of', 'nina aceita', 'isa rec_ok', 'isa amanha'].map(
+      (line) => `pp_${line}`,
+    ),
+  );
+  expect([game.coins, porto.ped.ult]).toEqual([75, 1]);
+});
+
+test('goods that were taken when the page closed are paid after the next start', () => {
+  put({ ...wood, st: 1 });
+  bag.wood = 12;
+  end = 'never';
+  portoFala(4);
+  const { read, load, write } = SAVED.porto as NonNullable<typeof SAVED.porto>;
+  const saved = JSON.parse(JSON.stringify(write()));
+  expect([bag.wood, game.coins, saved.ped.l]).toEqual([
+    2,
+    0,
+    [[4, 0, 1, 'madeira', 10, -1, 100, 30, 2]],
+  ]);
+  bag.porto = newBag().porto;
+  load(v.parse(read, saved), { fresh: false, raw: {} });
+  STEPS.pedidos?.(1);
+  STEPS.pedidos?.(1);
+  expect([game.coins, porto.ped.list]).toEqual([100, []]);
+});
+
+test('orders from older or foreign games keep what makes sense', () => {
+  const { read } = SAVED.porto as NonNullable<typeof SAVED.porto>;
+  const row = (i: unknown, k: string, st: unknown) => [i, 0, 0, k, 3, -1, 50, 16, st];
+  const ped = (given: unknown) => (v.parse(read, { ped: given }) as typeof bag.porto).ped;
+  const fresh = { day: -1, livre: 0, ult: -1, list: [] };
+  expect([ped(null), ped(undefined), ped({ l: 'x' })]).toEqual([fresh, fresh, fresh]);
+  const l = [row(1, 'ovo', 0), row(2, 'milho', 0), row(3, 'ovo', 1)];
+  const bad = [row(8, 'ovo', 1), row(1, '<b>', 1), 7, row('1', 'ovo', 1)];
+  const { day, list } = ped({ d: 4, l: [...l, ...bad] });
+  expect([day, list.map(({ i, st }) => [i, st])]).toEqual([
+    4,
+    [
+      [1, 0],
+      [3, 1],
+    ],
+  ]);
+});
+
+test('whoever has business of the chain speaks of nothing else', () => {
+  story.missoesFeitas = ['bosque', 'rede', 'encomenda'];
+  put({ ...wood, i: 0, v: 0, st: 1 });
+  bag.wood = 50;
+  expect(pedKind(0)).toBe('');
+  portoFala(0);
+  expect([said[0], bag.wood]).toEqual(['bento cap_of1', 50]);
+});
+
+test('everybody can say all that he is asked to, and nobody speaks like another', () => {
+  const ids = `of1 of2 of3 of4 fim1 fim2 fim3 fim4 rec_of rec_ok lembra aceita recusa papo1 papo2 amanha`;
+  const words = PED_DADOS.flatMap(({ voz }) => ids.split(' ').map((id) => lineOf(voz, id)));
+  expect(words.filter((text) => !text)).toEqual([]);
+  expect(new Set(words).size).toBe(128);
+  for (const { i, par } of PED_DADOS) expect(PED_DADOS[par]?.par).toBe(i);
+});

@@ -1,0 +1,76 @@
+/** An item, and how many are asked for at least and at most. */
+interface OrderWish {
+  k: string;
+  n: readonly [least: number, most: number];
+}
+const wish = (k: string, least: number, most: number): OrderWish => ({ k, n: [least, most] });
+
+/** What somebody of the port asks for. */
+interface ResidentOrderDef {
+  /** his number among the port's people */
+  i: number;
+  nome: string;
+  /** his voice. It has two lines for each wish, in their order: of1 to of4 and fim1 to fim4 */
+  voz: string;
+  itens: readonly [OrderWish, OrderWish, OrderWish, OrderWish];
+  /** who hears his messages, and sends him his own */
+  par: number;
+}
+
+export const PED_DADOS: readonly ResidentOrderDef[] = [
+  {
+    ...{ i: 0, nome: 'Capitão Bento', voz: 'pp_bento', par: 2 },
+    itens: [
+      wish('madeira', 8, 16),
+      wish('cobre', 3, 6),
+      wish('ferro', 3, 5),
+      wish('cafezinho', 1, 3),
+    ],
+  },
+  {
+    ...{ i: 1, nome: 'Nina', voz: 'pp_nina', par: 5 },
+    itens: [wish('ovo', 6, 12), wish('leite', 3, 6), wish('girassol', 2, 4), wish('queijo', 1, 2)],
+  },
+  {
+    ...{ i: 2, nome: 'Zeca', voz: 'pp_zeca', par: 0 },
+    itens: [wish('cenoura', 5, 10), wish('pedra', 8, 14), wish('bolo', 1, 2), wish('milho', 4, 8)],
+  },
+  {
+    ...{ i: 3, nome: 'Dona Lourdes', voz: 'pp_lourdes', par: 4 },
+    itens: [
+      wish('tilapia', 2, 4),
+      wish('ovo', 6, 10),
+      wish('mandioca', 2, 4),
+      wish('abobora', 1, 3),
+    ],
+  },
+  {
+    ...{ i: 4, nome: 'Beto', voz: 'pp_beto', par: 3 },
+    itens: [
+      wish('lambari', 4, 8),
+      wish('madeira', 8, 14),
+      wish('gosma', 5, 10),
+      wish('tomate', 3, 6),
+    ],
+  },
+  {
+    ...{ i: 5, nome: 'Isa', voz: 'pp_isa', par: 1 },
+    itens: [wish('mel', 2, 4), wish('la', 2, 4), wish('morango', 3, 6), wish('geleia', 1, 2)],
+  },
+  {
+    ...{ i: 6, nome: 'Tião', voz: 'pp_tiao', par: 7 },
+    itens: [wish('ferro', 3, 5), wish('pedra', 8, 14), wish('couro', 1, 3), wish('cobre', 2, 4)],
+  },
+  {
+    ...{ i: 7, nome: 'Lia', voz: 'pp_lia', par: 6 },
+    itens: [
+      wish('cogumelo', 2, 4),
+      wish('lambari', 4, 8),
+      wish('abobora', 1, 2),
+      wish('leite', 2, 4),
+    ],
+  },
+];
+
+/** By the number, of which a saved game or another device has only those that there are. */
+export const pedD = (i: number) => PED_DADOS[i] as ResidentOrderDef;

@@ -1,0 +1,99 @@
+import { html } from 'lit-html';
+import { pick } from '../../engine/core/random';
+import { have } from '../../farm/bag';
+import { toast } from '../../farm/page';
+import { falaGuest } from '../../places/neighbours/tonico';
+import type { PortOrder } from '../../places/port/orders';
+import { PORTO_LOOKS, porto, portoFala } from '../../places/port/port';
+import { falaCard, shakeAnswers } from '../../places/speech/answers';
+import type { Speaker } from '../../places/speech/lines';
+import { falaSay, talksWith } from '../../places/speech/say';
+import { campPortoTem, LISTENS, portSpeaker } from '../chain/port-people';
+import { pedidoDe, pedNome, pedPronto, recadoPara } from './asks';
+import { pedAceita, pedAcerta, pedConcluir, pedEntrega } from './course';
+import { pedCheio, pedGera } from './draw';
+import { pedD } from './residents';
+
+// The port's people speak of their orders. What the chain of missions wants of them comes first.
+
+/** Somebody as he speaks of orders, in a voice of his own. */
+export const pedSpk = (i: number): Speaker | null => portSpeaker(i, pedD(i).voz);
+
+/** Speaks with somebody of his orders; false when he has business of another kind. */
+export function pedFala(i: number): boolean {
+  if (falaGuest() || campPortoTem(i)) return false;
+  pedGera();
+  const [npc, s] = [porto.npcs[i], pedSpk(i)];
+  if (!npc || !s) return false;
+  npc.talk = LISTENS;
+  if (talksWith(s)) {
+    shakeAnswers();
+    return true;
+  }
+  pedAcerta();
+  const message = recadoPara(i);
+  const own = pedidoDe(i);
+  if (message) deliver(s, message, 'rec_ok');
+  else if (own?.st) remind(s, own);
+  else if (own) offer(s, own);
+  else falaSay(s, porto.ped.livre > porto.ped.day ? 'amanha' : pick(['papo1', 'papo2']));
+  return true;
+}
+
+function offer(s: Speaker, q: PortOrder) {
+  falaSay(s, q.t === 'trazer' ? `of${q.v + 1}` : 'rec_of', () => pedCard(s, q));
+}
+
+function remind(s: Speaker, q: PortOrder) {
+  if (q.t === 'trazer' && pedPronto(q)) {
+    deliver(s, q, `fim${q.v + 1}`);
+    return;
+  }
+  falaSay(s, 'lembra');
+  toast(
+    q.t === 'trazer'
+      ? `Falta: ${have(q.k)}/${q.n} ${pedNome(q.k).toLowerCase()}.`
+      : `Leve o recado para ${pedD(q.to).nome}, aqui no porto.`,
+  );
+}
+
+/** He gets what was asked for; with his thanks it is paid, also when they are cut short. */
+function deliver(s: Speaker, { i }: PortOrder, thanks: string) {
+  pedEntrega({ i });
+  falaSay(
+    s,
+    thanks,
+    () => falaSay(s, 'amanha'),
+    () => pedConcluir(i),
+  );
+}
+
+const isWoman = (i: number) => PORTO_LOOKS[i]?.look.body === 'f';
+
+const cardText = (q: PortOrder) =>
+  q.t === 'trazer'
+    ? html`Traga <b>${q.n} × ${pedNome(q.k)}</b> para ${pedD(q.i).nome}.`
+    : html`Leve o recado ${isWoman(q.i) ? 'da' : 'do'} <b>${pedD(q.i).nome}</b> para
+        <b>${pedD(q.to).nome}</b>, aqui no porto. É só conversar com ${isWoman(q.to) ? 'ela' : 'ele'}.`;
+
+/** The card of an offer. */
+export function pedCard(s: Speaker, q: PortOrder): void {
+  const { day } = porto.ped;
+  falaCard(s, {
+    rib: 'Pedido do porto',
+    title: q.t === 'trazer' ? `Pedido de ${pedD(q.i).nome}` : `Recado para ${pedD(q.to).nome}`,
+    ...{ text: cardText(q), reward: q.R },
+    yes: () => {
+      if (pedCheio()) {
+        toast('Você já tem um pedido aceito. Termine antes de aceitar outro.');
+        falaSay(s, 'recusa');
+        return;
+      }
+      pedAceita({ i: q.i, day });
+      falaSay(s, 'aceita');
+    },
+    no: () => falaSay(s, 'recusa'),
+  });
+}
+
+portoFala.wrap((inner) => (i) => void (pedFala(i) || inner(i)));

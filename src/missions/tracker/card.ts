@@ -1,0 +1,72 @@
+import { html, nothing } from 'lit-html';
+import { fmtTime } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { inside, toPlayer } from '../../farm/player';
+import { itemName } from '../../farm/products';
+import { dicaFalta } from '../../places/mission/mission';
+import { touch } from '../../shell/controls/touch';
+import type { TrackerCard, TrackerRow } from './cards';
+
+// How a card of the tracker looks.
+
+const rowHtml = (row: TrackerRow) =>
+  'txt' in row
+    ? html`<span class="rt-row tarefa">${row.txt}</span>`
+    : html`
+        <span class=${row.ok ? 'rt-row ok' : 'rt-row'}>
+          ${ico(row.k, 's')}<span>${row.nome}</span><b>${row.have}/${row.need}</b>
+        </span>
+      `;
+
+const dots = ([now, all]: TrackerCard['etapa']) =>
+  all < 2
+    ? nothing
+    : html`
+        <span class="rt-dots" title="Etapa ${now + 1} de ${all}">
+          ${Array.from({ length: all }, (_, i) => html`<i class=${i < now ? 'feita' : i === now ? 'agora' : ''}></i>`)}
+        </span>
+      `;
+
+const far = ({ to }: TrackerCard) =>
+  to && !inside.inMine ? html`<small>${Math.round(toPlayer(to))} m</small>` : nothing;
+
+/** Where it goes on; what phones have no room for stands in `i`. */
+function goal(c: TrackerCard) {
+  const { alvo, pronto } = c;
+  const who =
+    alvo && html`<b>${alvo.nome}</b>${alvo.onde ? html` <em>${alvo.onde}</em>` : nothing}`;
+  if (c.busca && !pronto) {
+    return html`<i>Buscar </i><b>${c.busca}</b> na <b>mina</b>${touch.on ? nothing : far(c)}`;
+  }
+  if (c.entrega && alvo) {
+    return html`<i>${pronto ? 'Tudo pronto! Entregue para ' : 'Entregar para '}</i>${who}${far(c)}`;
+  }
+  if (alvo) return html`<i>Fale com </i>${who}`;
+  if (c.to) return html`<i>Ir até </i><b>${c.rotulo || 'o destino'}</b>${far(c)}`;
+  if (!c.secreto) return nothing;
+  const wait = dicaFalta();
+  return wait > 0
+    ? `Procure por perto · dica em ${fmtTime(wait)}`
+    : 'Toque aqui para pedir uma dica';
+}
+
+const prize = ({ premio: { coins = 0, xp = 0, items = {} } }: TrackerCard) => html`
+  <span class="rt-prize">
+    Prêmio ${coins ? html`<b>${ico('moeda', 's')}${coins}</b>` : nothing}
+    ${xp ? html`<b>${xp} XP</b>` : nothing}
+    ${Object.entries(items).map(([k, n]) => html`<b>${n} ${itemName(k).toLowerCase()}</b>`)}
+  </span>
+`;
+
+/** One card; `nova` slides in, `pulsa` asks for a look. */
+export function rtCartao(c: TrackerCard, nova: boolean, pulsa: boolean, mark: () => void) {
+  const next = goal(c);
+  const looks = ['rt-card', c.tipo, c.pronto && 'pronto', nova && 'nova', pulsa && 'pulsa'];
+  return html`
+    <button class=${looks.filter(Boolean).join(' ')} data-id=${c.id} @click=${mark}>
+      <span class="rt-title"><b class="rt-tx">${c.titulo}</b>${dots(c.etapa)}</span>
+      <span class="rt-rows">${c.rows.map(rowHtml)}</span>
+      ${next === nothing ? nothing : html`<span class="rt-goal">${next}</span>`}${prize(c)}
+    </button>
+  `;
+}

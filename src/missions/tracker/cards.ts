@@ -1,0 +1,121 @@
+import type { Pos } from '../../engine/core/points';
+import { listPt } from '../../engine/core/texts';
+import { have } from '../../farm/bag';
+import { inside } from '../../farm/player';
+import { itemName } from '../../farm/products';
+import { MISSOES, missaoPasso, type Reward, story } from '../../places/mission/mission';
+import { MIS_N } from '../../places/mission/old-door';
+import { PORTO_LOOKS, porto } from '../../places/port/port';
+import { campDef, campStep, type Items } from '../chain/chain';
+import { campFaltaMinerio } from '../marks/targets';
+
+// What the tracker tells of each mission and order that the player has accepted.
+
+/** Something to bring, or else something to do. */
+export type TrackerRow =
+  { k: string; nome: string; have: number; need: number; ok: boolean } | { txt: string };
+
+interface Recipient {
+  nome: string;
+  /** where he is, if not on the farm */
+  onde: string;
+}
+
+export interface TrackerCard {
+  /** "m:" and the mission, or "p:" and who ordered */
+  id: string;
+  tipo: 'missao' | 'pedido';
+  titulo: string;
+  /** the step, from 0, and how many there are */
+  etapa: readonly [now: number, all: number];
+  rows: TrackerRow[];
+  /** who gets the goods, or is to be spoken with */
+  alvo: Recipient | null;
+  /** it asks for goods, and they are all there */
+  entrega: boolean;
+  pronto: boolean;
+  premio: Reward;
+  /** where it leads, but for a secret place, and how that is called */
+  to: Pos | null;
+  rotulo: string;
+  secreto: boolean;
+  /** ores that are still to be fetched in the mine */
+  busca: string;
+}
+
+const PEOPLE: Record<string, Recipient> = {
+  tonico: { nome: 'Tonico', onde: '' },
+  tonico_ilha: { nome: 'Tonico', onde: 'na ilha' },
+  marta: { nome: 'Dona Marta', onde: '' },
+  saturnino: { nome: 'Saturnino', onde: 'ao lado da mina' },
+};
+
+const inPort = (i: number): Recipient => ({
+  ...{ nome: PORTO_LOOKS[i]?.name ?? 'um morador', onde: 'no porto' },
+});
+
+/** Who somebody is, by the key under which missions know him. */
+export function rtQuem(who = ''): Recipient | null {
+  if (who.startsWith('porto:')) return inPort(Number(who.slice(6)));
+  return PEOPLE[who] ?? (who ? { nome: who, onde: '' } : null);
+}
+
+const NAMES: Record<string, string> = { gosma: 'Palha', madeira: 'Madeira' };
+
+const itemRow = (k: string, need: number, got = have(k)): TrackerRow => ({
+  ...{ k, need, nome: NAMES[k] ?? itemName(k) },
+  ...{ have: Math.min(need, got), ok: got >= need },
+});
+const complete = (rows: TrackerRow[]) => rows.every((row) => 'ok' in row && row.ok);
+
+/** Goods that the first mission asks for, by its step. */
+const FOREST: Record<number, { who: string; items: Items }> = {
+  1: { who: 'marta', items: { cenoura: 5 } },
+  5: { who: 'tonico', items: { carta_vovo: 1 } },
+};
+const FOREST_STEPS = 5;
+
+/** The running mission. */
+export function rtMissao(): TrackerCard | null {
+  const { missao } = story;
+  const [def, placard] = [MISSOES[missao?.id ?? ''], missaoPasso()];
+  if (!missao || !def || !placard) return null;
+  const chain = campDef();
+  const step = chain ? campStep() : FOREST[missao.step];
+  const items = Object.entries(step?.items ?? {});
+  const picks = !chain && missao.step === 3;
+  const rows = items.length
+    ? items.map(([k, n]) => itemRow(k, n))
+    : picks
+      ? [{ ...itemRow('cogumelo', MIS_N, missao.n), nome: 'Cogumelos azuis' }]
+      : [{ txt: placard.text }];
+  const { to = null, label = '', secret = false } = placard;
+  return {
+    ...{ id: `m:${missao.id}`, tipo: 'missao', titulo: def.title, premio: def.reward, rows },
+    etapa: chain ? [missao.step, chain.steps.length] : [missao.step - 1, FOREST_STEPS],
+    ...{ alvo: items.length ? rtQuem(step?.who) : null, entrega: items.length > 0 },
+    pronto: items.length > 0 && complete(rows),
+    ...{ to: secret ? null : to, rotulo: label, secreto: secret && !!to },
+    busca: inside.inMine ? '' : listPt(Object.keys(campFaltaMinerio())),
+  };
+}
+
+/** The orders that the player has accepted in the port. */
+export const rtPedidos = (): TrackerCard[] =>
+  porto.ped.list.flatMap((q): TrackerCard[] => {
+    if (q.st !== 1) return [];
+    const giver = inPort(q.i);
+    const card = {
+      ...({ id: `p:${q.i}`, tipo: 'pedido', etapa: [0, 1], premio: q.R } as const),
+      ...{ to: null, rotulo: '', secreto: false, busca: '' },
+    };
+    if (q.t === 'recado') {
+      const alvo = inPort(q.to);
+      const rows = [{ txt: `Leve o recado para ${alvo.nome}` }];
+      const titulo = `Recado de ${giver.nome}`;
+      return [{ ...card, titulo, rows, alvo, entrega: false, pronto: false }];
+    }
+    const rows = [itemRow(q.k, q.n)];
+    const titulo = `Pedido de ${giver.nome}`;
+    return [{ ...card, titulo, rows, alvo: giver, entrega: true, pronto: complete(rows) }];
+  });

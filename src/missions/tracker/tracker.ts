@@ -1,0 +1,174 @@
+import './tracker.css';
+import { html, nothing, render } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { whenLeaving } from '../../engine/core/later';
+import { $ } from '../../engine/core/page';
+import { STEPS } from '../../engine/core/steps';
+import { sfx } from '../../engine/sound/sfx';
+import { showWay } from '../../farm/building/placing';
+import { toast } from '../../farm/page';
+import { inside } from '../../farm/player';
+import { startOnline } from '../../online/room/playing';
+import { AREA } from '../../places/inner/areas';
+import { hereArea } from '../../places/inner/walk';
+import { missaoMarca, missaoRender, trilha } from '../../places/mission/sign';
+import { falaGuest } from '../../places/neighbours/tonico';
+import { porto } from '../../places/port/port';
+import { readText, writeText } from '../../shell/device';
+import { pedConcluir } from '../orders/course';
+import { rtCartao } from './card';
+import { rtMissao, rtPedidos, type TrackerCard } from './cards';
+import { rtArrasta, rtPoe, rtSolto } from './place';
+
+// One card for each mission and order that the player has accepted, wherever he is.
+
+/** Where this device keeps that its player folds the tracker. */
+const MIN = 'trv-rastro-min';
+/** ms for which a card slides in, and pulses when it is ready or has a new step. */
+const SLIDES = 700;
+const READY = 2200;
+const STEP = 1600;
+
+/** What is known of a card from the last look. */
+interface Seen {
+  pronto: boolean;
+  passo: number;
+  /** until when it slides in, and pulses, in ms */
+  nova: number;
+  pulsa: number;
+}
+
+const rt = {
+  min: readText(MIN) === '1',
+  /** the cards by their id; none before the first look at a farm, whose cards are no news */
+  seen: null as Map<string, Seen> | null,
+};
+whenLeaving(() => {
+  rt.seen = null;
+});
+
+const box = document.createElement('section');
+box.id = 'rastro';
+box.hidden = true;
+box.setAttribute('aria-label', 'Missões');
+const head = document.createElement('button');
+head.className = 'rt-head';
+const list = document.createElement('div');
+list.className = 'rt-list';
+box.append(head, list);
+trilha.prepend(box);
+rtArrasta(box, head);
+
+function fold(min: boolean) {
+  rt.min = min;
+  writeText(MIN, min ? '1' : '0');
+}
+head.addEventListener('click', () => {
+  if (rtSolto()) return;
+  fold(!rt.min);
+  sfx.pickup();
+  rtFrame();
+});
+
+// among friends the screen is full enough
+startOnline.after(() => {
+  rt.min = true;
+});
+
+/** The player wants to know where a card leads. */
+function rtMarca({ tipo, alvo }: TrackerCard) {
+  if (rtSolto()) return;
+  if (tipo === 'missao' && !inside.inMine) missaoMarca();
+  else if (tipo === 'missao') {
+    if (alvo) toast(`Procure ${alvo.nome} ${alvo.onde || 'por aqui'}.`);
+  } else if (!inside.inMine && porto.dock) {
+    showWay(porto.dock, 'Barco para o porto');
+    toast('Marquei no mapa: o barco para o porto.');
+  } else toast(`Procure ${alvo?.nome} ${hereArea() === AREA.porto ? 'aqui ' : ''}no porto.`);
+}
+
+function ready({ titulo, alvo }: TrackerCard) {
+  const where = alvo?.onde ? ` ${alvo.onde}` : '';
+  toast(`Tudo pronto! ${titulo}${alvo ? `: entregue para ${alvo.nome}${where}` : ''}.`);
+  sfx.level();
+}
+
+/** Compares the cards with the last look, and tells what is new. */
+function news(cards: TrackerCard[]): Map<string, Seen> {
+  const now = performance.now();
+  const known = rt.seen;
+  const seen = new Map<string, Seen>();
+  for (const c of cards) {
+    const { pronto, etapa } = c;
+    const last = known?.get(c.id);
+    const is = { nova: 0, pulsa: 0, ...last, pronto, passo: etapa[0] };
+    seen.set(c.id, is);
+    if (known && !last) {
+      is.nova = now + SLIDES;
+      fold(false);
+    } else if (last && pronto && !last.pronto) {
+      is.pulsa = now + READY;
+      ready(c);
+    } else if (last && last.passo !== is.passo) is.pulsa = now + STEP;
+  }
+  return seen;
+}
+
+/** Nobody plays missions of his own here, or they are none of this moment. */
+export const rtLigado = hook(() => game.state !== 'menu' && !$('hud')?.hidden && !falaGuest());
+
+/** What a folded tracker says in one line: the first card, and how far its first goods are. */
+function headHtml(cards: TrackerCard[]) {
+  const [first] = cards;
+  const [row] = first?.rows ?? [];
+  return html`
+    <span class="rt-name">Missões</span>
+    <span class="h2-res">${first?.titulo}</span>
+    ${row && 'need' in row ? html`<b class="h2-prog">${row.have}/${row.need}</b>` : nothing}
+    <b class="rt-n">${cards.length}</b>
+    ${cards.some(({ pronto }) => pronto) ? html`<i class="rt-check">✓</i>` : nothing}
+    <svg class="rt-arrow" viewBox="0 0 24 24" aria-hidden="true"><path d="m6 15 6-6 6 6" /></svg>
+  `;
+}
+
+/** Brings the tracker up to date. */
+function rtFrame(): void {
+  const on = rtLigado();
+  const cards = on ? [rtMissao() ?? [], rtPedidos()].flat() : [];
+  // the mission's card says it all: the sign is left for offers
+  document.body.classList.toggle('rt-missao', cards[0]?.tipo === 'missao');
+  box.hidden = !cards.length;
+  if (!on) return;
+  rt.seen = news(cards);
+  rtPoe(box);
+  if (!cards.length) return;
+  box.classList.toggle('min', rt.min);
+  head.setAttribute('aria-expanded', `${!rt.min}`);
+  head.setAttribute('aria-label', `Missões: ${cards.length}`);
+  render(headHtml(cards), head);
+  const now = performance.now();
+  const draw = (c: TrackerCard) => {
+    const { nova = 0, pulsa = 0 } = rt.seen?.get(c.id) ?? {};
+    return rtCartao(c, nova > now, pulsa > now, () => rtMarca(c));
+  };
+  render(rt.min ? nothing : repeat(cards, ({ id }) => id, draw), list);
+  const { scrollTop, scrollLeft, clientWidth, clientHeight, scrollWidth, scrollHeight } = list;
+  list.classList.toggle('mais-baixo', scrollTop + clientHeight < scrollHeight - 2);
+  list.classList.toggle('mais-lado', scrollLeft + clientWidth < scrollWidth - 2);
+}
+
+/** Seconds between two looks. */
+const EVERY = 0.25;
+let wait = 0;
+
+STEPS.rastreador = (dt) => {
+  wait -= dt;
+  if (wait > 0) return;
+  wait = EVERY;
+  rtFrame();
+};
+missaoRender.after(rtFrame);
+pedConcluir.after(rtFrame);
+window.addEventListener('resize', () => rtPoe(box));

@@ -1,0 +1,131 @@
+import * as v from 'valibot';
+import { or, real, rows, text, whole } from '../../engine/core/outside';
+import { HOUSE, type Placed, TILE, WELL } from '../../engine/world/landmarks';
+import { moveHouse, moveWell } from '../../engine/world/moving';
+import { tileIJ, tileKey } from '../../farm/beds';
+import {
+  type Arrange,
+  applyArrange,
+  arrange,
+  rebuilding,
+  undoArrange,
+  unpickArrange,
+} from '../../farm/building/arrange';
+import { relocateBuilding, removeBuilding } from '../../farm/building/building';
+import { addPath, removePath } from '../../farm/building/path';
+import { offLand, snap } from '../../farm/building/rules';
+import { STASHABLE, stash, stashN, stashWhy } from '../../farm/building/stash';
+import { buildingOf, buildings, paths } from '../../farm/buildings';
+import { asHost, coopSend, netMode, turn } from '../../farm/deed';
+import { saveGame, toast } from '../../farm/page';
+import { acting } from './acting';
+import { coopNeed } from './sync';
+
+// A guest moves things on his own device first. What he has moved goes to the host in one piece.
+
+type Spot = [x: number, z: number, rot: number];
+
+const spotOf = ({ x, z, rot }: Placed): Spot => [x, z, rot];
+const moved = (from: Placed, to: Placed) => String(spotOf(from)) !== String(spotOf(to));
+
+/** What stands elsewhere than when he began. */
+function changes({ snap: before, stored }: Arrange) {
+  const was = new Set(before.paths);
+  return {
+    h: moved(before.house, HOUSE) ? spotOf(HOUSE) : null,
+    w: moved(before.well, WELL) ? spotOf(WELL) : null,
+    b: buildings.flatMap((b) => {
+      const from = before.b.get(b.id);
+      return from && moved(from, b) ? [[b.id, ...spotOf(b)]] : [];
+    }),
+    pd: before.paths.filter((key) => !paths.has(key)),
+    pa: [...paths].filter((key) => !was.has(key)),
+    st: stored.map(({ type, id, at }) => [type, id ? 'b' : 'path', at.x, at.z]),
+  };
+}
+
+applyArrange.wrap((inner) => () => {
+  if (arrange.now && netMode() === 'guest') {
+    unpickArrange();
+    coopSend({ a: 'arr', ...changes(arrange.now) });
+  }
+  inner();
+});
+
+undoArrange.after(() => coopNeed(true)); // what was rebuilt stands in another order now
+
+// --- on the device that runs the farm ---
+
+const far = real(-500, 500);
+const spot = v.tuple([far, far, or(turn, 0)]);
+const square = v.pipe(text(12), v.regex(/^-?\d+,-?\d+$/));
+const fields = {
+  ...{ h: or(v.nullable(spot), null), w: or(v.nullable(spot), null) },
+  b: or(rows(v.tuple([whole(1), far, far, or(turn, 0)])), []),
+  ...{ pd: or(rows(square), []), pa: or(rows(square), []) },
+  st: or(rows(v.tuple([text(40), text(4), far, far])), []),
+};
+
+const layout = () =>
+  JSON.stringify([
+    buildings.map((b) => [b.id, ...spotOf(b)]),
+    ...[spotOf(HOUSE), spotOf(WELL), [...paths].sort()],
+  ]);
+
+/** Metres by which a stored thing may have stood elsewhere. */
+const NEAR = 0.3;
+
+/** Puts away what stands there, if such a thing does. */
+function store(type: string, kind: string, x: number, z: number): void {
+  if (!STASHABLE.includes(type)) return;
+  if (kind === 'b') {
+    const b = buildings.find(
+      (b) => b.type === type && Math.abs(b.x - x) < NEAR && Math.abs(b.z - z) < NEAR,
+    );
+    if (!b || stashWhy({ ...b, kind: 'b', b })) return;
+    removeBuilding(b);
+  } else {
+    const { i, j } = tileIJ(x, z);
+    if (type !== 'caminho' || !paths.has(tileKey(i, j))) return;
+    removePath(tileKey(i, j));
+  }
+  stash[type] = stashN(type) + 1;
+}
+
+asHost('arr', fields, ({ h, w, b, pd, pa, st }) => {
+  const before = layout();
+  const put = (type: string, [x, z, rot]: Spot, move: (...to: Spot) => void) => {
+    const to: Spot = [snap(type, x), snap(type, z), rot];
+    if (offLand(type, ...to)) acting.astray = true;
+    else move(...to);
+  };
+  if (arrange.now) {
+    toast('Outra pessoa está reorganizando a fazenda agora. Tente de novo daqui a pouco.');
+  } else {
+    for (const row of st) store(...row);
+    if (h && !rebuilding()) put('casa', h, moveHouse);
+    if (w) put('poco', w, moveWell);
+    for (const [id, ...to] of b) {
+      const it = buildingOf(id);
+      if (it) put(it.type, to, (...at) => void relocateBuilding(it, ...at));
+    }
+    // stones are laid anew, never made
+    let stones = 0;
+    for (const key of pd) {
+      if (!paths.has(key)) continue;
+      removePath(key);
+      stones++;
+    }
+    for (const key of pa) {
+      const [i = 0, j = 0] = key.split(',').map(Number);
+      if (paths.has(key)) continue;
+      if (!stones || offLand('caminho', i * TILE, j * TILE)) acting.astray = true;
+      else {
+        addPath(i, j);
+        stones--;
+      }
+    }
+    saveGame();
+  }
+  acting.astray ||= layout() === before;
+});

@@ -1,0 +1,14 @@
+import * as v from 'valibot';
+import { bag } from '../../farm/bag';
+import { deed } from '../../farm/deed';
+import { reward } from '../../farm/money';
+
+/** Counts that a player has come to a place across the water or behind the moss: for the farm's tasks. */
+export const landed = deed(
+  'chegou',
+  { k: v.picklist(['portoVisita', 'ilhaVisita', 'caisVisita']) },
+  ({ k }) => {
+    if (k === 'portoVisita') bag.porto.visitas++;
+    reward(k, 0);
+  },
+);

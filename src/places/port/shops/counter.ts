@@ -1,0 +1,35 @@
+import { sfx } from '../../../engine/sound/sfx';
+import { bag, have } from '../../../farm/bag';
+
+// What all shops away from the farm do alike.
+
+/** What is sold at once: items, and how many of each. */
+export type Sale = readonly (readonly [k: string, n: number])[];
+
+/** Of these goods, in their order, as much as a shop still takes; `kept` stay in the backpack. */
+export function fillSale(
+  goods: readonly string[],
+  takes: number,
+  kept = (_k: string) => 0,
+): [k: string, n: number][] {
+  let left = takes;
+  return goods.flatMap((k) => {
+    const n = Math.max(0, Math.min(have(k) - kept(k), left));
+    left -= n;
+    return n ? [[k, n]] : [];
+  });
+}
+
+export const worthOf = (sale: Sale, price: (k: string) => number) =>
+  sale.reduce((sum, [k, n]) => sum + n * price(k), 0);
+
+/** Takes the goods out of the backpack; returns how many they were. */
+export function handOver(sale: Sale): number {
+  let count = 0;
+  for (const [k, n] of sale) {
+    bag.inv[k] = have(k) - n;
+    count += n;
+  }
+  sfx.coin();
+  return count;
+}

@@ -1,0 +1,103 @@
+import './preview.css';
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { or, text, whole } from '../../engine/core/outside';
+import { $ } from '../../engine/core/page';
+import { toast, tutorialOn } from '../../farm/page';
+import { api, readReply } from '../../online/account/api';
+import { acct } from '../../online/account/state';
+import { HUD_BUTTONS } from '../../shell/hud-buttons';
+import { type Aba, CHAT, chVisto, type Partner } from './channel';
+
+const closed = 'Entre numa conta para usar o chat: Menu › Sair › Conta, na tela inicial.';
+
+/** Opens the chat, on a tab or with a friend if one is named. Its panel comes with the first time. */
+export async function chatAbre(aba?: Aba, com?: Partner): Promise<void> {
+  if (!acct.user) toast(closed);
+  else if (game.state === 'playing' && !CHAT.aberto) {
+    hidePreview();
+    (await import('./panel')).chatMostra(aba, com);
+  }
+}
+
+/** A talk with one friend. */
+export const chatConversa = (friend: Partner) => chatAbre('priv', friend);
+
+const unread = () =>
+  acct.user && !CHAT.aberto ? CHAT.nov.mundo + CHAT.nov.amigos + CHAT.nov.priv : 0;
+
+HUD_BUTTONS.push({
+  ...{ id: 'chBtn', label: 'Chat', icon: 'fala' },
+  press: () => void chatAbre(),
+  shown: () => !tutorialOn(),
+  news: unread,
+});
+
+// --- news while it is closed ---
+
+const line = v.object({
+  ...{ id: whole(1), de: whole(1), nick: text(40), look: v.optional(v.unknown()) },
+  ...{ texto: v.string(), canal: v.string(), em: or(whole(), 0) },
+});
+const news = v.object({
+  ...{ mundo: or(whole(), 0), amigos: or(whole(), 0), priv: or(whole(), 0) },
+  ...{ ultima: v.optional(line), ultimaPriv: v.optional(line) },
+});
+
+/** Milliseconds between two looks, after which a message is old, and for which it is shown. */
+const EVERY = 25_000;
+const OLD = 600_000;
+const SHOWN = 5000;
+/** The newest message that was shown. */
+const seen = { id: 0 };
+
+async function look() {
+  const idle = game.state === 'playing' || game.state === 'panel';
+  if (!acct.user || CHAT.aberto || document.hidden || !idle || tutorialOn()) return;
+  if (Date.now() - CHAT.novAt < EVERY) return;
+  CHAT.novAt = Date.now();
+  const { mundo, amigos } = chVisto();
+  const told = readReply(await api('GET', `/chat/novidades?vm=${mundo}&va=${amigos}`), news);
+  if (!told || CHAT.aberto) return;
+  Object.assign(CHAT.nov, { mundo: told.mundo, amigos: told.amigos, priv: told.priv });
+  const { ultima, ultimaPriv } = told;
+  const next =
+    ultimaPriv && ultimaPriv.id > seen.id
+      ? ultimaPriv
+      : ultima && ultima.id > Math.max(seen.id, amigos)
+        ? ultima
+        : null;
+  if (!next) return;
+  seen.id = next.id;
+  if (!next.em || Date.now() - next.em < OLD) preview(next);
+}
+window.setInterval(() => void look(), 5000);
+
+const box = document.createElement('button');
+box.id = 'chPrev';
+box.hidden = true;
+box.setAttribute('role', 'status');
+let timer = 0;
+let from: Partner | null = null;
+box.addEventListener('click', () => void (from ? chatConversa(from) : chatAbre('amigos')));
+
+function hidePreview() {
+  window.clearTimeout(timer);
+  box.hidden = true;
+}
+
+function preview({ canal, de, nick, look, texto }: v.InferOutput<typeof line>) {
+  const at = $('chBtn')?.getBoundingClientRect();
+  if (game.state !== 'playing' || !at?.width) return;
+  if (!box.isConnected) $('hud')?.append(box);
+  const mine = canal === 'priv';
+  from = mine ? { id: de, nick, look } : null;
+  const name = document.createElement('b');
+  name.textContent = nick;
+  box.replaceChildren(name, `${mine ? ' (só para você)' : ''}: ${texto}`);
+  box.hidden = false;
+  box.style.top = `${at.bottom + 6}px`;
+  box.style.right = `${Math.max(8, window.innerWidth - at.right + 18)}px`;
+  window.clearTimeout(timer);
+  timer = window.setTimeout(hidePreview, SHOWN);
+}

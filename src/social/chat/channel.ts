@@ -1,0 +1,146 @@
+import * as v from 'valibot';
+import { hook } from '../../engine/core/hook';
+import { or, rows, text, whole } from '../../engine/core/outside';
+import { toast } from '../../farm/page';
+import { api, readReply, wordsOf } from '../../online/account/api';
+import { acct, lsGet, lsSet } from '../../online/account/state';
+import { person } from '../wire';
+
+// What is said in the chat, as the server tells it.
+
+export type Aba = 'mundo' | 'amigos' | 'priv';
+
+const message = v.object({ id: whole(1), de: whole(1), texto: v.string(), em: or(whole(), 0) });
+export type Message = v.InferOutput<typeof message>;
+
+const channel = v.object({
+  eu: v.object({ id: whole(1), ban: or(v.boolean(), false), ate: or(whole(), 0) }),
+  msgs: rows(message),
+  gente: or(v.record(v.string(), person), {}),
+  online: v.optional(whole()),
+  priv: v.optional(whole()),
+});
+export type Channel = v.InferOutput<typeof channel>;
+
+/** One of the two in a private talk. */
+export interface Partner {
+  id: number;
+  nick: string;
+  look?: unknown;
+}
+
+const talks = v.object({
+  gente: rows(
+    v.object({
+      ...{ id: whole(1), nick: text(40), look: v.optional(v.unknown()), novas: or(whole(), 0) },
+      ult: v.optional(
+        v.object({ id: whole(1), texto: v.string(), meu: v.boolean(), em: or(whole(), 0) }),
+      ),
+    }),
+  ),
+  priv: v.optional(whole()),
+});
+export type Talk = v.InferOutput<typeof talks>['gente'][number];
+
+export const CHAT = {
+  aberto: false,
+  aba: 'mundo' as Aba,
+  /** what each tab shows; for "priv" the open talk */
+  d: {} as Partial<Record<Aba, Channel | undefined>>,
+  /** with whom; none: the list of talks */
+  com: null as Partner | null,
+  conv: null as Talk[] | null,
+  /** why nothing is there */
+  erro: '',
+  /** unread messages */
+  nov: { mundo: 0, amigos: 0, priv: 0 },
+  /** when it was last asked about while closed, in ms since the epoch */
+  novAt: 0,
+  /** on their way to the server */
+  indo: [] as { aba: Aba; com: number; texto: string }[],
+};
+
+/** Shows a talk with a friend, or the list of them. */
+export const chConversa = hook((_com: Partner | null): void => {});
+
+/** What is shown has changed. */
+export const chDesenha = hook((): void => {});
+
+let newest = 0;
+let loading = false;
+
+/** Loads what the open tab shows; `now` also while another answer is on its way. */
+export async function chCarrega(now = false): Promise<void> {
+  if (!CHAT.aberto || document.hidden || (loading && !now)) return;
+  const nth = ++newest;
+  loading = true;
+  const { aba, com } = CHAT;
+  const list = aba === 'priv' && !com;
+  const path = list ? '/chat/conversas' : `/chat?canal=${aba}${com ? `&com=${com.id}` : ''}`;
+  const reply = await api('GET', path);
+  if (nth !== newest) return;
+  loading = false;
+  if (!CHAT.aberto || aba !== CHAT.aba || com?.id !== CHAT.com?.id) return;
+  if (!reply.ok) {
+    if (com && (reply.data.error === 'amigos' || reply.data.error === 'apelido')) {
+      toast(wordsOf(reply, 'Vocês não são mais amigos.'));
+      chParceiro(null);
+      void chCarrega(true);
+    } else if (list ? !CHAT.conv : !CHAT.d[aba]) {
+      CHAT.erro = wordsOf(reply, 'Não deu para abrir o chat. Tente de novo.');
+    }
+    chDesenha();
+    return;
+  }
+  CHAT.erro = '';
+  const told = list ? readReply(reply, talks) : readReply(reply, channel);
+  if (told && 'msgs' in told) CHAT.d[aba] = told;
+  else if (told) CHAT.conv = told.gente;
+  if (told?.priv !== undefined) CHAT.nov.priv = told.priv;
+  chDesenha();
+}
+
+/** Drops every answer that is still on its way. */
+export const chEsquece = () => void newest++;
+
+/** Opens a talk with somebody, or the list of all. */
+export function chParceiro(com: Partner | null): void {
+  if (com?.id !== CHAT.com?.id) CHAT.d.priv = undefined;
+  CHAT.com = com;
+  CHAT.erro = '';
+}
+
+/** Says something; false when it didn't arrive. */
+export async function chEnvia(texto: string): Promise<boolean> {
+  const { aba, com } = CHAT;
+  const said = { aba, com: com?.id ?? 0, texto };
+  CHAT.indo.push(said);
+  chDesenha();
+  const reply = await api('POST', '/chat', { canal: aba, texto, ...(com && { para: com.id }) });
+  CHAT.indo = CHAT.indo.filter((one) => one !== said);
+  if (!reply.ok) toast(wordsOf(reply, 'Não deu para mandar. Tente de novo.'));
+  if (reply.data.error === 'amigos' && com && CHAT.com?.id === com.id) {
+    CHAT.conv = null;
+    chParceiro(null);
+  }
+  chDesenha();
+  const { error } = reply.data;
+  if (reply.ok || error === 'silenciado' || error === 'banido') void chCarrega(true);
+  return reply.ok;
+}
+
+// --- what has been seen, on this device ---
+
+const seen = v.object({ mundo: or(whole(), 0), amigos: or(whole(), 0) });
+const seenKey = () => `trv-chat-visto-${acct.user?.id ?? 0}`;
+
+export function chVisto(): v.InferOutput<typeof seen> {
+  const read = v.safeParse(seen, lsGet(seenKey()));
+  return read.success ? read.output : { mundo: 0, amigos: 0 };
+}
+
+export function chVistoPoe(aba: 'mundo' | 'amigos', id: number): void {
+  const before = chVisto();
+  if (id > before[aba]) lsSet(seenKey(), { ...before, [aba]: id });
+  CHAT.nov[aba] = 0;
+}

@@ -1,0 +1,265 @@
+import { html, nothing } from 'lit-html';
+import * as v from 'valibot';
+import { GAME_BUILD } from '../../engine/core/build-number';
+import { rows, text, whole } from '../../engine/core/outside';
+import { toast } from '../../farm/page';
+import { api, readReply, wordsOf } from '../../online/account/api';
+import { mwImg } from '../people/faces';
+import { MW_CASA_NOME, mwNovidades } from '../people/news';
+import { visitaPode, visitar } from '../visit/ask';
+import { DENUNCIA_MOST, type MOTIVOS, type Person } from '../wire';
+import { CHAT, chCarrega, chConversa, chDesenha, chParceiro, type Message } from './channel';
+
+// What lies over the chat: somebody's card, a report, and who is blocked.
+
+const CH_MOTIVOS: Record<(typeof MOTIVOS)[number], string> = {
+  ...{ ofensa: 'Palavrão ou ofensa', propaganda: 'Propaganda' },
+  ...{ senha: 'Pediu senha', outro: 'Outro motivo' },
+};
+
+const blockedOne = v.object({ id: whole(1), nick: text(40), look: v.optional(v.unknown()) });
+const blockedList = v.object({ gente: rows(blockedOne) });
+
+type Pop =
+  | { kind: 'card' | 'report'; m: Message; who: Person; reason: string; words: string }
+  | { kind: 'blocked'; list: v.InferOutput<typeof blockedOne>[] | null; wrong: string };
+let pop: Pop | null = null;
+/** The button whose second press counts, and the one whose answer is on its way. */
+let armed = false;
+let busy = false;
+
+/** What is open: the number of a message, or true for the list. */
+export const popup = () => (pop ? (pop.kind === 'blocked' ? true : pop.m.id) : null);
+export function chPopFecha(): void {
+  pop = null;
+  armed = busy = false;
+}
+const shut = () => {
+  chPopFecha();
+  chDesenha();
+};
+
+/** Asks the server for something; a refusal is said aloud. */
+async function ask(method: 'POST' | 'DELETE', path: string, body?: unknown, otherwise?: string) {
+  busy = true;
+  chDesenha();
+  const reply = await api(method, path, body);
+  busy = false;
+  if (!reply.ok) toast(wordsOf(reply, otherwise));
+  chDesenha();
+  return reply;
+}
+
+/** Who wrote a message of the open tab. */
+export function chCartao(id: number): void {
+  const said = CHAT.d[CHAT.aba];
+  const m = said?.msgs.find((one) => one.id === id);
+  const who = m && said?.gente[m.de];
+  if (!m || !who || m.de === said.eu.id) return;
+  pop = { kind: 'card', m, who, reason: '', words: '' };
+  chDesenha();
+}
+
+const FRIEND = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };
+
+async function befriend(who: Person) {
+  const { ok, data } = await ask(
+    'POST',
+    `/amigos/${who.id}`,
+    undefined,
+    'Não deu certo. Tente de novo.',
+  );
+  if (!ok) return;
+  const amigo = data.amigo === 'sim' ? 'sim' : 'pedi';
+  for (const aba of ['mundo', 'amigos'] as const) {
+    const same = CHAT.d[aba]?.gente[who.id];
+    if (same) same.amigo = amigo;
+  }
+  who.amigo = amigo;
+  CHAT.conv = null;
+  toast(
+    amigo === 'sim' ? 'Agora vocês são amigos!' : `Pedido de amizade enviado para ${who.nick}.`,
+  );
+  chDesenha();
+  void mwNovidades(true);
+}
+
+/** What others have said is asked for anew. */
+function forget() {
+  for (const aba of ['mundo', 'amigos'] as const) if (aba !== CHAT.aba) CHAT.d[aba] = undefined;
+  CHAT.conv = null;
+}
+
+async function block(who: Person) {
+  if (!armed) {
+    armed = true;
+    window.setTimeout(() => {
+      armed = false;
+      chDesenha();
+    }, 3000);
+    chDesenha();
+    return;
+  }
+  const { ok } = await ask(
+    'POST',
+    `/chat/bloquear/${who.id}`,
+    undefined,
+    'Não deu certo. Tente de novo.',
+  );
+  if (!ok) return;
+  chPopFecha();
+  toast(`Você bloqueou ${who.nick}. As mensagens dele não aparecem mais para você.`);
+  forget();
+  if (CHAT.com) chParceiro(null);
+  chDesenha();
+  void chCarrega(true);
+}
+
+function card({ who }: { who: Person }) {
+  const { nick, look, lvl, casa, amigo } = who;
+  const friends = amigo === 'sim';
+  return html`
+    <div class="ch-who">
+      ${mwImg(nick, look)}
+      <span>
+        <b>${nick}</b>
+        <small>${[lvl && `Nível ${lvl}`, MW_CASA_NOME[casa]].filter(Boolean).join(' · ')}</small>
+      </span>
+      ${friends ? html`<em>Amigos</em>` : nothing}
+    </div>
+    ${casa && visitaPode() ? html`<button class="btn" @click=${() => visitar(who)}>Visitar</button>` : nothing}
+    ${
+      friends
+        ? CHAT.com
+          ? nothing
+          : html`<button class="btn sun" @click=${() => chConversa(who)}>Mandar mensagem</button>`
+        : html`
+            <button class="btn sun" ?disabled=${busy || amigo === 'pedi'} @click=${() => befriend(who)}>
+              ${FRIEND[amigo ?? 'none']}
+            </button>
+            <p class="ch-note">Para mandar mensagem só para ${nick}, vocês precisam ser amigos.</p>
+          `
+    }
+    <footer>
+      <button class="btn plain" @click=${report}>🚩 Denunciar</button>
+      <button class="btn plain" ?disabled=${busy} @click=${() => block(who)}>
+        ${armed ? 'Certeza? Toque de novo' : '🚫 Bloquear'}
+      </button>
+    </footer>
+  `;
+}
+
+// --- reports ---
+
+function report() {
+  if (pop && pop.kind === 'card') pop = { ...pop, kind: 'report', reason: '' };
+  chDesenha();
+}
+
+async function send(about: Pop & { kind: 'card' | 'report' }) {
+  const { ok } = await ask(
+    ...(['POST', '/chat/denuncia'] as const),
+    {
+      ...{ msg: about.m.id, motivo: about.reason, texto: about.words.trim() },
+      ...{ plataforma: 'web', build: GAME_BUILD },
+    },
+    'Não deu para enviar. Tente de novo.',
+  );
+  if (!ok) return;
+  shut();
+  toast('Denúncia enviada. Obrigado! A equipe vai ver.');
+}
+
+const form = (about: Pop & { kind: 'card' | 'report' }) => html`
+  <div class="ch-who">${mwImg(about.who.nick, about.who.look)}<b>Denunciar ${about.who.nick}</b></div>
+  <div class="ch-why">
+    ${Object.entries(CH_MOTIVOS).map(
+      ([key, label]) => html`
+        <button class=${key === about.reason ? 'on' : ''} aria-pressed=${key === about.reason}
+          @click=${() => {
+            about.reason = key;
+            chDesenha();
+          }}>${label}</button>
+      `,
+    )}
+  </div>
+  <textarea class="field" maxlength=${DENUNCIA_MOST} rows="2" aria-label="O que aconteceu"
+    placeholder="Conte o que aconteceu (se quiser)" .value=${about.words}
+    @input=${(e: Event) => {
+      about.words = (e.target as HTMLTextAreaElement).value;
+    }}></textarea>
+  <p class="ch-note">Um print das últimas mensagens vai junto para a equipe ver.</p>
+  <footer>
+    <button class="btn plain" @click=${shut}>Cancelar</button>
+    <button class="btn berry" ?disabled=${!about.reason || busy} @click=${() => send(about)}>
+      ${busy ? 'Enviando…' : '🚩 Enviar denúncia'}
+    </button>
+  </footer>
+`;
+
+// --- who is blocked ---
+
+export async function chBloqueados(): Promise<void> {
+  const open: Pop = { kind: 'blocked', list: null, wrong: '' };
+  pop = open;
+  chDesenha();
+  const reply = await api('GET', '/chat/bloqueados');
+  const read = readReply(reply, blockedList);
+  if (read) open.list = read.gente;
+  else open.wrong = wordsOf(reply, 'Não deu para carregar.');
+  chDesenha();
+}
+
+async function free(list: v.InferOutput<typeof blockedOne>[], id: number) {
+  const { ok } = await ask(
+    'DELETE',
+    `/chat/bloquear/${id}`,
+    undefined,
+    'Não deu certo. Tente de novo.',
+  );
+  if (!ok) return;
+  list.splice(
+    list.findIndex((one) => one.id === id),
+    1,
+  );
+  forget();
+  chDesenha();
+  void chCarrega(true);
+}
+
+function blocked({ list, wrong }: Pop & { kind: 'blocked' }) {
+  const none = 'Você não bloqueou ninguém. Para bloquear, toque numa mensagem da pessoa.';
+  return html`
+    <h3>Pessoas bloqueadas</h3>
+    ${
+      list?.length
+        ? html`<ul>
+            ${list.map(
+              ({ id, nick, look }) => html`
+                <li>
+                  ${mwImg(nick, look)}<b>${nick}</b>
+                  <button class="btn plain" ?disabled=${busy} @click=${() => free(list, id)}>Desbloquear</button>
+                </li>
+              `,
+            )}
+          </ul>`
+        : html`<p class="ch-note">${list ? none : wrong || 'Carregando…'}</p>`
+    }
+  `;
+}
+
+/** What is open, over a shade that covers only the chat. */
+export function chPop() {
+  if (!pop) return nothing;
+  const beside = (e: Event) => {
+    if (e.target === e.currentTarget) shut();
+  };
+  return html`
+    <div class="ch-shade" @click=${beside}>
+      <section class="ch-pop" role="dialog">
+        <button class="cross" aria-label="Fechar" @click=${shut}>✕</button>
+        ${pop.kind === 'blocked' ? blocked(pop) : pop.kind === 'report' ? form(pop) : card(pop)}
+      </section>
+    </div>
+  `;
+}

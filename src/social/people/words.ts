@@ -1,0 +1,39 @@
+const DAY = 24 * 3600_000;
+const two = (n: number) => String(n).padStart(2, '0');
+
+const midnight = () => new Date().setHours(0, 0, 0, 0);
+
+/** "09:05" */
+export const mwHora = (at: number) => {
+  const when = new Date(at);
+  return `${two(when.getHours())}:${two(when.getMinutes())}`;
+};
+export const mwHoje = (at: number) => at >= midnight();
+const date = (at: number) => {
+  const when = new Date(at);
+  return `${two(when.getDate())}/${two(when.getMonth() + 1)}`;
+};
+
+/** "jogou hoje", "ontem", "há 3 dias", "faz tempo"; empty when nothing is known. */
+export function mwQuando(at = 0, verb = ''): string {
+  if (!at) return '';
+  const days = Math.ceil((midnight() - at) / DAY);
+  if (days >= 60) return 'faz tempo';
+  if (days >= 2) return `há ${days} dias`;
+  const word = days < 1 ? 'hoje' : 'ontem';
+  return verb ? `${verb} ${word}` : word;
+}
+
+/** When a message was written. */
+export function chQuando(at: number): string {
+  const s = (Date.now() - at) / 1000;
+  if (s < 60) return 'agora';
+  if (s < 3600) return `${Math.floor(s / 60)} min`;
+  return mwHoje(at) ? mwHora(at) : date(at);
+}
+
+/** Until when somebody may not write. */
+export const chAte = (at: number) =>
+  new Date(at).toDateString() === new Date().toDateString()
+    ? `as ${mwHora(at)}`
+    : `${date(at)} às ${mwHora(at)}`;

@@ -1,0 +1,160 @@
+import { now } from '../engine/core/later';
+import type { Pos } from '../engine/core/points';
+import { banner } from '../engine/effects/banner';
+import { noise, tone } from '../engine/sound/audio';
+import { inside } from '../farm/player';
+import { AREA, AREAS, type AreaDef, originOf, rr } from '../places/inner/areas';
+import { cool, enterArea, exitMine, keepOffThings } from '../places/inner/walk';
+import { hear, heard } from '../places/mission/heard';
+import {
+  along,
+  type Ellipse,
+  VALE_LAGOA,
+  VALE_POCO,
+  VALE_PONTES,
+  VALE_RIO_W,
+  VALE_RIOS,
+  VALE_RX,
+  VALE_RZ,
+  VALE_SERRA,
+  VALE_T,
+  valeDistLinha,
+  valeE,
+  valeEll,
+  valeNoTunel,
+  valePonteDir,
+} from './shape';
+import { valleyGrowth } from './trees';
+import { valeView } from './view';
+
+/** The valley as its rooms share it. */
+export const VALE = {
+  /** its palms, its trees, and the round things that stand in the way, those trees among them */
+  ...valleyGrowth(),
+  built: false,
+  /** he has stepped out of the tunnel on this visit */
+  viu: false,
+};
+
+/** The tunnel's mouth on the farm, and where one comes out of it. */
+export const VALE_TUNEL = { x: 46, z: -52 };
+const OUTSIDE = { x: VALE_TUNEL.x, z: VALE_TUNEL.z + 3.6 };
+
+/** Half a body, in metres. */
+const R = 0.42;
+/** So far out, as a share of the outline, one can walk. */
+const SHORE = 0.965;
+
+/** Pushes a point out of an ellipse that is m metres larger. */
+export function valePushEll(p: Pos, e: Ellipse, m: number): void {
+  const wide = { ...e, rx: e.rx + m, rz: e.rz + m };
+  const in_ = valeEll(p.x, p.z, wide);
+  if (in_ >= 1 || in_ === 0) return;
+  p.x = e.x + (p.x - e.x) / in_;
+  p.z = e.z + (p.z - e.z) / in_;
+}
+
+function pushOff(p: Pos, o: Pos, r: number) {
+  const [dx, dz] = [p.x - o.x, p.z - o.z];
+  const d = Math.hypot(dx, dz);
+  if (d >= r || d === 0) return;
+  p.x = o.x + (dx / d) * r;
+  p.z = o.z + (dz / d) * r;
+}
+
+/** On a bridge he stays between the rails; anywhere else he stays out of the stream. */
+function crossStreams(p: Pos) {
+  const off = VALE_RIO_W + R;
+  for (const way of VALE_RIOS) {
+    const { d, i, t } = valeDistLinha(p.x, p.z, way);
+    if (d >= off || onBridge(p)) continue;
+    const [ux, uz] = along(way, i);
+    const [ax, az] = way[i] as readonly [number, number];
+    const [bx, bz] = way[i + 1] as readonly [number, number];
+    const [mx, mz] = [ax + t * (bx - ax), az + t * (bz - az)];
+    const [nx, nz] = d > 0.001 ? [(p.x - mx) / d, (p.z - mz) / d] : [-uz, ux];
+    p.x = mx + nx * off;
+    p.z = mz + nz * off;
+  }
+}
+
+function onBridge(p: Pos): boolean {
+  for (const bridge of VALE_PONTES) {
+    const [ux, uz] = valePonteDir(bridge);
+    const [dx, dz] = [p.x - bridge.x, p.z - bridge.z];
+    const [down, across] = [dx * ux + dz * uz, dz * ux - dx * uz];
+    if (Math.abs(down) >= 1.6 || Math.abs(across) >= 3.6) continue;
+    const held = Math.min(1.15, Math.max(-1.15, down));
+    p.x += (held - down) * ux;
+    p.z += (held - down) * uz;
+    return true;
+  }
+  return false;
+}
+
+/** Keeps a walker in the valley. */
+export function valeCollide(pos: Pos): void {
+  const o = originOf(AREA.vale);
+  const p = { x: pos.x - o.x, z: pos.z - o.z };
+  const put = () => {
+    pos.x = o.x + p.x;
+    pos.z = o.z + p.z;
+  };
+  if (valeNoTunel(p.x, p.z)) {
+    const half = VALE_T.hw - R;
+    p.x = Math.min(VALE_T.x + half, Math.max(VALE_T.x - half, p.x));
+    if (p.z > VALE_T.z1 + 0.3 && now() > cool.until) {
+      put();
+      exitMine();
+      return;
+    }
+    p.z = Math.min(p.z, VALE_T.z1 + 0.4);
+  } else {
+    const e = valeE(p.x, p.z);
+    if (e > SHORE) {
+      p.x *= SHORE / e;
+      p.z *= SHORE / e;
+    }
+    for (const water of [VALE_SERRA, VALE_POCO, VALE_LAGOA]) valePushEll(p, water, R);
+    crossStreams(p);
+  }
+  for (const round of VALE.obs) pushOff(p, round, round.r + R);
+  put();
+  keepOffThings(AREA.vale, pos, R);
+  if (!VALE.viu && p.z < VALE_T.z0 - 1) stepsOut();
+}
+
+function stepsOut() {
+  VALE.viu = true;
+  if (heard('valeViu')) return;
+  hear('valeViu');
+  banner('Vale do Outro Lado', 'Do outro lado da montanha: riachos, cachoeira e uma vila');
+}
+
+const row: AreaDef = {
+  name: 'Vale do Outro Lado',
+  tip: 'Riachos, cachoeira e uma vila do outro lado da montanha',
+  ...{ mul: 1.2, depth: 0, bg: 0x9fdcf5, floor: 0x7cc25a, open: true, fog: [90, 240] },
+  hemi: [0xfff3dc, 0x6a8a5a, 1.15],
+  ...{ lightC: 0xfff1d6, lamp: 0.08, exitZ: null },
+  rooms: [rr(-VALE_RX, VALE_RX, -VALE_RZ, VALE_RZ)],
+  arrival: { x: VALE_T.x, z: 34.5, yaw: Math.PI },
+  hint: () => 'Chegue perto de alguém, da água ou de uma árvore.',
+  ...{ collide: valeCollide, camera: (at, look, k) => valeView(VALE.arvores, at, look, k) },
+  enter: () => {
+    VALE.viu = false;
+  },
+  build: async (ground, a) => {
+    const { valeMonta } = await import('./scenery/valley');
+    Object.assign(row, valeMonta(ground, a, VALE));
+    VALE.built = true;
+  },
+};
+AREAS[AREA.vale] = row;
+
+/** Goes through the tunnel from the farm. */
+export function valeEntra(): void {
+  if (inside.indoors || !enterArea(AREA.vale, OUTSIDE)) return;
+  noise(0.35, 0.1, 400, 1, 200);
+  tone(200, 0.3, 'sine', 0.04, 140);
+}

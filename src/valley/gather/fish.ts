@@ -1,0 +1,130 @@
+import { chance } from '../../engine/core/random';
+import { isNight } from '../../farm/clock';
+import { player } from '../../farm/player';
+import { SPOT_KINDS } from '../../farm/use';
+import { AREA, originOf } from '../../places/inner/areas';
+import { hereArea } from '../../places/inner/walk';
+import { addFish } from '../../production/fishing/fish';
+import { openFishing } from '../../production/fishing/fishing';
+import { hasRod } from '../../production/fishing/rod';
+import { type Water, waterHere } from '../../production/fishing/water';
+import { roomTarget } from '../../shell/household/indoors';
+import {
+  type Ellipse,
+  VALE_LAGOA,
+  VALE_POCO,
+  VALE_RIO_W,
+  VALE_RIOS,
+  valeDistLinha,
+  valeEll,
+} from '../shape';
+
+// The valley's own fish: streams and the pool below the waterfall have others than the lagoon.
+
+interface Kind {
+  /** where it bites */
+  onde: 'rio' | 'lago' | 'todos';
+  /** how often beside the others */
+  w: number;
+  /** bites most by night */
+  noite?: boolean;
+}
+const KINDS: Record<string, Kind> = {};
+
+const USE = 'Peixe do Vale do Outro Lado: o Seu Juca paga bem';
+const add = (
+  k: string,
+  name: string,
+  [sell, xp]: readonly [number, number],
+  [color, fin]: readonly [number, number],
+  kind: Kind,
+  marks?: 'bands' | 'spots',
+) => {
+  KINDS[k] = kind;
+  addFish(k, sell, { name, xp, w: kind.w, color, fin, ...(marks && { marks }) }, USE);
+};
+add('piau', 'Piau', [42, 4], [0x9aa88a, 0xd2793a], { onde: 'rio', w: 34 });
+add('truta', 'Truta', [64, 6], [0xc89aa4, 0x6a7a8a], { onde: 'rio', w: 26 }, 'spots');
+add('pintado', 'Pintado', [96, 8], [0x9a9a88, 0x3a3a2a], { onde: 'todos', w: 16 }, 'spots');
+add('pirarucu', 'Pirarucu', [180, 14], [0x6a5a48, 0xc0392b], { onde: 'lago', w: 14 }, 'bands');
+add('carpa', 'Carpa-dourada', [280, 20], [0xf2b830, 0xff6a2a], {
+  onde: 'todos',
+  w: 1.6,
+  noite: true,
+});
+
+/** How often each kind bites in the lagoon, or in a stream. */
+export function valeBites(lagoon: boolean): [k: string, weight: number][] {
+  return Object.entries(KINDS).flatMap(([k, { onde, w, noite }]) => {
+    if (onde === (lagoon ? 'rio' : 'lago')) return [];
+    const hour = noite ? (isNight() ? 3 : 0.6) : 1;
+    return [[k, w * hour * (k === 'pintado' && lagoon ? 1.4 : 1)]];
+  });
+}
+
+function pick(lagoon: boolean): string {
+  const bites = valeBites(lagoon);
+  let left = chance.next() * bites.reduce((sum, [, w]) => sum + w, 0);
+  const found = bites.find(([, w]) => {
+    left -= w;
+    return left <= 0;
+  });
+  return (found ?? bites[0] ?? ['piau'])[0];
+}
+
+/** The float falls this far from the shore, and so far away a line still reaches, in metres. */
+const OUT = 1.8;
+const REACHES = 4.4;
+
+/** The nearest water that a point of the valley can be fished from. */
+export function valeAgua(x: number, z: number): Water | null {
+  const found: { at: Water; d: number }[] = [];
+  const offer = (wx: number, wz: number, lagoon: boolean) => {
+    const o = originOf(AREA.vale);
+    const waits = { wait: [6, 12] as [number, number], again: [4, 8] as [number, number] };
+    const at = { x: o.x + wx, z: o.z + wz, r: 2.4, ...waits, pick: () => pick(lagoon) };
+    found.push({ at, d: Math.hypot(x - wx, z - wz) });
+  };
+  for (const way of VALE_RIOS) {
+    const { i, t } = valeDistLinha(x, z, way);
+    const [[ax, az], [bx, bz]] = [way[i], way[i + 1]] as [[number, number], [number, number]];
+    offer(ax + t * (bx - ax), az + t * (bz - az), false);
+  }
+  const inPool = (e: Ellipse, lagoon: boolean) => {
+    const turn = Math.atan2((z - e.z) / e.rz, (x - e.x) / e.rx);
+    offer(e.x + (e.rx - OUT) * Math.cos(turn), e.z + (e.rz - OUT) * Math.sin(turn), lagoon);
+  };
+  inPool(VALE_LAGOA, true);
+  inPool(VALE_POCO, false);
+  const near = found.reduce((a, b) => (b.d < a.d ? b : a));
+  return near.d < REACHES ? near.at : null;
+}
+
+const inValley = (p: { x: number; z: number }) => {
+  const o = originOf(AREA.vale);
+  return [p.x - o.x, p.z - o.z] as const;
+};
+
+waterHere.wrap(
+  (inner) => () => (hereArea() === AREA.vale ? valeAgua(...inValley(player.pos)) : inner()),
+);
+
+// --- water under the pointer ---
+
+SPOT_KINDS.vpesca = { use: openFishing, verb: 'Pescar' };
+
+roomTarget.wrap((inner) => (pt) => {
+  const found = inner(pt);
+  if (found || hereArea() !== AREA.vale) return found;
+  const [x, z] = inValley(pt);
+  const lagoon = valeEll(x, z, VALE_LAGOA) < 1.08;
+  const stream = VALE_RIOS.some((way) => valeDistLinha(x, z, way).d < VALE_RIO_W + 0.6);
+  if (!lagoon && !stream && valeEll(x, z, VALE_POCO) > 1.1) return null;
+  return {
+    ...{ kind: 'spot', id: 'vpesca', x: pt.x, z: pt.z, r: 1.2, pad: 3.4 },
+    label: lagoon ? 'Lagoa' : 'Riacho',
+    sub: hasRod()
+      ? 'Pescar: peixes do vale'
+      : 'Pescar (precisa de vara, tem no mercado da fazenda)',
+  };
+});

@@ -1,0 +1,62 @@
+import { DodecahedronGeometry, Group } from 'three';
+import { add } from '../../engine/core/meshes';
+import { gCone, shared } from '../../engine/core/shapes';
+import { addIcons } from '../../engine/icons/factory';
+import { blRig } from '../../engine/models/merge';
+import { smooth } from '../../engine/models/palette';
+import { AREA, AREAS } from '../../places/inner/areas';
+import { oreModel } from '../../places/mine/vein-models';
+import { mineOresDe, ORE, oreGoods } from '../../places/mine/veins';
+import { valleyVeins } from '../veins';
+
+/** Colour, what one sells for, blows, experience, and seconds until the vein is there again. */
+const GEMS = {
+  ametista: ['Ametista', 0xa070e0, 140, 9, 9, 300],
+  esmeralda: ['Esmeralda', 0x3fd07a, 210, 10, 12, 380],
+  safira: ['Safira', 0x3f6fe8, 400, 12, 18, 520],
+} as const;
+export const isGem = (k: string): k is keyof typeof GEMS => Object.hasOwn(GEMS, k);
+
+for (const [k, [name, vein, sell, hp, xp, respawn]] of Object.entries(GEMS)) {
+  ORE[k] = { name, vein, hp, n: 1, xp, respawn };
+  oreGoods(k, sell, 'Pedra rara do Vale do Outro Lado: o Mestre Otávio paga bem');
+}
+
+const row = AREAS[AREA.vale];
+if (row) {
+  row.ores = valleyVeins;
+  mineOresDe(AREA.vale);
+}
+
+// --- how they look ---
+
+const rock = () => shared('gem-rock', () => new DodecahedronGeometry(0.75));
+/** x, y, z, height, and how far each crystal leans */
+const CRYSTALS = [
+  [0.1, 0.95, 0, 0.62, 0, 0],
+  [-0.35, 0.8, 0.25, 0.44, 0.3, 0.4],
+  [0.42, 0.74, 0.2, 0.42, 0.2, -0.5],
+  [0, 0.72, -0.42, 0.38, -0.5, 0],
+  [0.3, 0.6, -0.3, 0.3, -0.3, -0.6],
+] as const;
+
+function gem(k: string, bare = false) {
+  const group = new Group();
+  if (!bare) {
+    const grey = smooth(0x7d7a74, { flatShading: true, roughness: 0.95 });
+    add(group, rock(), grey, 0, 0.45, 0).scale.y = 0.8;
+  }
+  const colour = ORE[k]?.vein ?? 0xffffff;
+  const look = { flatShading: true, roughness: 0.2, metalness: 0.15 };
+  const glass = smooth(colour, { ...look, emissive: colour, emissiveIntensity: 0.35 });
+  for (const [x, y, z, high, rx, rz] of CRYSTALS) {
+    add(group, gCone(0.14, high, 5), glass, x, y, z).rotation.set(rx, 0, rz);
+  }
+  return group;
+}
+
+oreModel.wrap(
+  (inner) => (kind) =>
+    isGem(kind) ? blRig(`gema ${kind}`, () => ({ group: gem(kind) })).group : inner(kind),
+);
+addIcons(() => Object.keys(GEMS).map((k) => [k, () => gem(k, true), [1, 0.7, 1.3]]));

@@ -1,0 +1,166 @@
+import { Group } from 'three';
+import { add, addGroup, stdMat } from '../../engine/core/meshes';
+import { gBox, gCyl, gIco, shared, turned } from '../../engine/core/shapes';
+import { houseGlow } from '../../engine/models/glow';
+import { merged } from '../../engine/models/merge';
+import { darker, lighter, mats } from '../../engine/models/palette';
+import {
+  workerHouseMats,
+  workerLantern,
+  workerWindow,
+} from '../../engine/models/worker-house-parts';
+import { crownShape } from '../../engine/world/wild-shapes';
+
+/** Width, height and depth of its walls, in metres. */
+const [W, H, D] = [4.6, 2.6, 4];
+const FRONT = D / 2;
+
+/** Four sides of shingles in rows that bell out to the eaves; one metre wide each way, one high. */
+const hipRoof = () =>
+  shared('hip-roof', () => {
+    const rows = 7;
+    const wide = (t: number) => 0.5 * (1 - t) ** 1.25 + 0.035 * (1 - t);
+    const line: [number, number][] = [[0.1, -0.03]];
+    for (let k = 0; k < rows; k++) {
+      const [low, high] = [k / rows, (k + 1) / rows];
+      line.push([wide(low) * Math.SQRT2, low], [(wide(high) + 0.014) * Math.SQRT2, high]);
+    }
+    line.push([0, 1.02]);
+    const roof = turned(line, 4)
+      .rotateY(Math.PI / 4)
+      .toNonIndexed();
+    roof.computeVertexNormals();
+    return roof;
+  });
+
+const PETALS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xb07ae0, 0xf08a3a];
+
+/** A cottage that looks to +z: timber and plaster under a roof of that colour, with a garden. */
+export function cottage(colour: number, plaster: number, n: number): Group {
+  const group = new Group();
+  const m = {
+    ...workerHouseMats(1),
+    ...{
+      roof: stdMat(colour),
+      accent: stdMat(darker(colour, 0.86)),
+      ridge: stdMat(darker(colour, 0.7)),
+    },
+  };
+  const wall = stdMat(plaster, { emissive: plaster, emissiveIntensity: 0.16 });
+  const { leaf, plank, woodD } = mats();
+
+  add(group, gBox(W, H, D), wall, 0, H / 2, 0).receiveShadow = true;
+  add(group, gBox(W + 0.2, 0.42, D + 0.2), m.stone, 0, 0.21, 0).receiveShadow = true;
+  for (let k = 0; k < 9; k++) {
+    const x = -2.1 + 0.525 * k;
+    if (Math.abs(x) > 0.6)
+      add(
+        group,
+        gBox(0.42, 0.2, 0.06),
+        k % 2 ? m.stoneD : m.stone,
+        x,
+        0.14 + 0.14 * (k % 2),
+        FRONT + 0.12,
+        false,
+      );
+  }
+  for (const x of [-W / 2, W / 2]) {
+    for (const z of [-FRONT, FRONT]) add(group, gBox(0.2, H, 0.2), m.beam, x, H / 2, z);
+    add(group, gBox(0.07, 0.14, D), m.beam, x, H / 2 + 0.1, 0);
+    for (const side of [-1, 1]) {
+      add(group, gBox(0.06, 1.5, 0.12), m.beam, x, 1.9, 0.9 * side, false).rotation.x = 0.7 * side;
+    }
+  }
+  for (const z of [-FRONT, FRONT]) {
+    add(group, gBox(W, 0.16, 0.08), m.beam, 0, H - 0.12, z);
+    for (const side of [-1, 1]) {
+      add(group, gBox(0.12, H, 0.07), m.beam, 0.78 * side, H / 2, z, false);
+    }
+  }
+
+  // the roof, and a small window in it
+  const roof = add(group, hipRoof(), m.roof, 0, H - 0.16, 0);
+  roof.scale.set(W + 1, 2.5, D + 1.05);
+  const eaves = add(group, gBox(W + 0.85, 0.1, D + 0.9), m.ridge, 0, H - 0.16, 0);
+  eaves.receiveShadow = true;
+  add(group, gIco(0.16, 1), m.ridge, 0, H + 2.34, 0, false);
+  const dormer = addGroup(group, [0, H + 0.62, 1.32]);
+  add(dormer, gBox(1, 0.86, 1.1), wall, 0, 0, 0);
+  add(dormer, gBox(0.62, 0.5, 0.1), m.beam, 0, 0.02, 0.54, false);
+  add(dormer, gBox(0.48, 0.36, 0.13), houseGlow, 0, 0.02, 0.54, false);
+  add(dormer, gBox(0.04, 0.36, 0.15), m.beam, 0, 0.02, 0.54, false);
+  for (const side of [-1, 1]) {
+    add(dormer, gBox(0.86, 0.09, 1.45), m.roof, 0.33 * side, 0.6, 0.08).rotation.z = -0.72 * side;
+  }
+
+  // the chimney
+  add(group, gBox(0.62, 2.3, 0.62), m.stone, 1.3, H + 1, -0.7);
+  add(group, gBox(0.78, 0.16, 0.78), m.stoneD, 1.3, H + 2.15, -0.7);
+  for (const dx of [-0.14, 0.14])
+    add(group, gCyl(0.1, 0.12, 0.26, 8), m.roof, 1.3 + dx, H + 2.34, -0.7);
+
+  // the door under its own little roof
+  add(group, gBox(1.14, 2.06, 0.1), m.beam, 0, 1.1, FRONT + 0.03);
+  add(group, gBox(0.92, 1.9, 0.14), m.accent, 0, 1.05, FRONT + 0.04, false);
+  for (const x of [-0.23, 0, 0.23])
+    add(group, gBox(0.02, 1.86, 0.155), m.ridge, x, 1.05, FRONT + 0.04, false);
+  add(group, gBox(0.34, 0.34, 0.17), houseGlow, 0, 1.62, FRONT + 0.04, false);
+  add(group, gIco(0.055, 1), m.light, 0.34, 1.02, FRONT + 0.14, false);
+  add(group, gBox(1.7, 0.14, 0.8), m.stone, 0, 0.07, FRONT + 0.5).receiveShadow = true;
+  for (const side of [-1, 1]) {
+    add(group, gBox(0.11, 2.2, 0.11), m.beam, 0.8 * side, 1.15, FRONT + 0.8);
+    add(group, gBox(1.2, 0.08, 1.2), m.roof, 0.46 * side, 2.42, FRONT + 0.45).rotation.z =
+      -0.5 * side;
+  }
+  add(group, gBox(0.14, 0.1, 1.24), m.ridge, 0, 2.68, FRONT + 0.45, false);
+
+  for (const side of [-1, 1]) {
+    const x = 1.55 * side;
+    workerWindow(group, m, x, 1.5, FRONT + 0.02, true);
+    add(group, gBox(0.5, 0.4, 0.115), houseGlow, x, 1.5, FRONT + 0.02, false);
+    const aside = addGroup(group, [(side * W) / 2, 0, 0], [0, (side * Math.PI) / 2, 0]);
+    workerWindow(aside, m, 0, 1.5, 0.02, true);
+    add(aside, gBox(0.5, 0.4, 0.115), houseGlow, 0, 1.5, 0.02, false);
+  }
+  workerLantern(group, m, 0.98, 1.75, FRONT + 0.04);
+
+  garden(group, n, leaf, plank);
+  // a climbing rose on one corner
+  const [corner, rose] = [n % 2 ? 1 : -1, stdMat(PETALS[n % 5] as number)];
+  for (let k = 0; k < 9; k++) {
+    const x = corner * (2.32 - 0.1 * (k % 3));
+    const y = 0.4 + 0.28 * k;
+    const size = 0.34 - 0.012 * k;
+    add(
+      group,
+      crownShape(),
+      k % 2 ? leaf : stdMat(0x6fae3e),
+      x,
+      y,
+      FRONT + 0.08,
+      false,
+    ).scale.setScalar(size);
+    add(group, gIco(0.085, 0), rose, x - 0.12 * corner, y + 0.1, FRONT + 0.36, false);
+  }
+  add(group, gBox(0.5, 0.5, 0.5), woodD, -corner * 2.7, 0.25, -0.6);
+  return merged(group);
+}
+
+/** Two bushes by the door, and beds of flowers along the front. */
+function garden(group: Group, n: number, leaf: ReturnType<typeof stdMat>, plank: typeof leaf) {
+  const pale = stdMat(lighter(0x5aa03c, 0.12));
+  for (const side of [-1, 1]) {
+    const bed = addGroup(group, [1.75 * side, 0, FRONT + 0.55]);
+    add(bed, gBox(1.5, 0.16, 0.62), plank, 0, 0.08, 0);
+    add(bed, gBox(1.38, 0.18, 0.5), stdMat(0x5f4228), 0, 0.08, 0, false);
+    for (let k = 0; k < 8; k++) {
+      const [x, z] = [-0.6 + 0.17 * k, k % 2 ? 0.12 : -0.1];
+      const high = 0.3 + 0.09 * ((k * 5) % 3);
+      add(bed, gIco(0.13, 0), k % 2 ? leaf : pale, x, high - 0.08, z, false);
+      const petal = stdMat(PETALS[(k + n + (side > 0 ? 2 : 0)) % 5] as number);
+      add(bed, gIco(0.085, 0), petal, x, high + 0.05, z + 0.03, false);
+    }
+    const shrub = add(group, crownShape(), leaf, 1.05 * side, 0.36, FRONT + 1.15);
+    shrub.scale.set(0.42, 0.5, 0.42);
+  }
+}

@@ -1,0 +1,158 @@
+import { CylinderGeometry } from 'three';
+import { gCone, gIco, shared } from '../../engine/core/shapes';
+import { crownShape, rockShape } from '../../engine/world/wild-shapes';
+import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
+import type { Site } from '../../places/scenery/site';
+import {
+  along,
+  VALE_LAGOA,
+  VALE_POCO,
+  VALE_PRACA,
+  VALE_RIO_W,
+  VALE_RIOS,
+  VALE_RX,
+  VALE_RZ,
+  VALE_SERRA,
+  valeE,
+  valeEll,
+  valeNoTunel,
+  valeRioD,
+  valeTrilhaD,
+} from '../shape';
+
+const PETALS = [0xff7fa6, 0xffd95a, 0xffffff, 0xb48af0, 0xff8a5a];
+
+const isOpen = (x: number, z: number) =>
+  valeE(x, z) < 0.88 &&
+  valeRioD(x, z) > 2.9 &&
+  valeTrilhaD(x, z) > 1.4 &&
+  Math.hypot(x - VALE_PRACA.x, z - VALE_PRACA.z) > 7.5 &&
+  valeEll(x, z, VALE_SERRA) > 1.08 &&
+  valeEll(x, z, VALE_LAGOA) > 1.1 &&
+  valeEll(x, z, VALE_POCO) > 1.1 &&
+  !valeNoTunel(x, z);
+
+/** Tufts of grass, flowers and low bushes all over the valley. */
+export function cover(site: Site): void {
+  const { r } = site;
+  for (let k = 0; k < 900; k++) {
+    const [x, z] = [VALE_RX * (2 * r() - 1), VALE_RZ * (2 * r() - 1)];
+    if (!isOpen(x, z)) continue;
+    const kind = r();
+    if (kind < 0.45) tuft(site, x, z);
+    else if (kind < 0.8) flowers(site, x, z, PETALS[k % 5] as number);
+    else lowBush(site, x, z, 0.35 + 0.3 * r());
+  }
+}
+
+function tuft({ L, r }: Site, x: number, z: number) {
+  for (let k = 0; k < 5; k++) {
+    const [high, lean] = [0.28 + 0.26 * r(), 0.7 * (r() - 0.5)];
+    const at = ilhaMat(
+      x + 0.3 * (r() - 0.5),
+      0.45 * high,
+      z + 0.3 * (r() - 0.5),
+      1,
+      high,
+      0.5,
+      lean,
+      6 * r(),
+      lean,
+    );
+    ilhaPut(L, gCone(0.06, 1, 3), ilhaTint(k % 2 ? 0x5c9a38 : 0x86c04e, r), at);
+  }
+}
+
+/** A patch of one colour. */
+function flowers({ P, r }: Site, x: number, z: number, petal: number) {
+  for (let k = 0; k < 6; k++) {
+    const [u, far] = [2.4 * k + r(), 0.26 * Math.sqrt(k) + 0.1 * r()];
+    const [px, pz, high] = [x + far * Math.cos(u), z + far * Math.sin(u), 0.22 + 0.16 * r()];
+    ilhaPut(P, gCone(0.1, 1, 4), 0x5c9a3a, ilhaMat(px, high / 2, pz, 1, high, 1));
+    ilhaPut(P, gIco(0.09, 0), petal, ilhaMat(px, high + 0.02, pz, 1, 0.7, 1, 0, 6 * r()));
+  }
+}
+
+function lowBush({ P, r }: Site, x: number, z: number, s: number) {
+  for (const [dx, dz, k] of [
+    [0, 0, 1],
+    [0.75, 0.2, 0.7],
+    [-0.6, 0.35, 0.62],
+  ] as const) {
+    const at = ilhaMat(x + dx * s, 0.4 * s * k, z + dz * s, s * k, 0.85 * s * k, s * k, 0, 6 * r());
+    ilhaPut(P, crownShape(), ilhaTint(k === 1 ? 0x5a9c3a : 0x70b048, r), at);
+  }
+}
+
+/** Pebbles on the banks, with reeds here and there. */
+export function pebbles({ P, L, r }: Site): void {
+  for (const way of VALE_RIOS) {
+    for (let i = 0; i + 1 < way.length; i++) {
+      const [[ax, az], [bx, bz]] = [way[i], way[i + 1]] as [[number, number], [number, number]];
+      const [ux, uz] = along(way, i);
+      for (let k = 0; k < 4; k++) {
+        const [t, side] = [r(), r() < 0.5 ? -1 : 1];
+        const off = side * (VALE_RIO_W + 0.4);
+        const [x, z] = [ax + t * (bx - ax) - uz * off, az + t * (bz - az) + ux * off];
+        const [s, reeds] = [0.22 + 0.3 * r(), r() < 0.5];
+        if (valeE(x, z) > 0.93 || valeRioD(x, z) < VALE_RIO_W + 0.2) continue;
+        ilhaPut(
+          P,
+          rockShape(),
+          ilhaTint(0xaaa396, r, 0.1),
+          ilhaMat(x, 0.06, z, s, 0.7 * s, s, 0, 6 * r()),
+        );
+        if (!reeds) continue;
+        for (let n = 0; n < 7; n++) {
+          const [high, px, pz] = [0.7 + 0.7 * r(), x + 0.5 * (r() - 0.5), z + 0.5 * (r() - 0.5)];
+          const lean = 0.24 * (r() - 0.5);
+          ilhaPut(
+            L,
+            gCone(0.05, 1, 3),
+            0x6fa848,
+            ilhaMat(px, high / 2, pz, 1, high, 0.5, lean, 0, lean),
+          );
+          if (n % 3) continue;
+          ilhaPut(P, gIco(0.07, 0), 0x7a4e2c, ilhaMat(px, high, pz, 0.8, 2.4, 0.8, lean, 0, lean));
+        }
+      }
+    }
+  }
+}
+
+/** Water lilies on the lagoon, in two drifts off the current. */
+export function lilies({ P, r }: Site): void {
+  for (let k = 0; k < 34; k++) {
+    const [u, far] = [(k % 2 ? 2.2 : 5.6) + 1.3 * (r() - 0.5), 0.5 + 0.38 * r()];
+    const x = VALE_LAGOA.x + VALE_LAGOA.rx * far * Math.cos(u);
+    const z = VALE_LAGOA.z + VALE_LAGOA.rz * far * Math.sin(u);
+    const size = 0.26 + 0.22 * r();
+    ilhaPut(
+      P,
+      leafPad(),
+      ilhaTint(0x4f9a4a, r, 0.1),
+      ilhaMat(x, -0.16, z, size, 1, size, 0, 6 * r()),
+    );
+    if (k % 3) continue;
+    for (let n = 0; n < 6; n++) {
+      const [px, pz] = [x + 0.09 * Math.cos(1.05 * n), z + 0.09 * Math.sin(1.05 * n)];
+      const petal = ilhaMat(
+        px,
+        -0.05,
+        pz,
+        0.6,
+        1.4,
+        0.6,
+        0.5 * Math.sin(1.05 * n),
+        0,
+        -0.5 * Math.cos(1.05 * n),
+      );
+      ilhaPut(P, gIco(0.09, 0), n % 2 ? 0xffc2dc : 0xfff0f6, petal);
+    }
+    ilhaPut(P, gIco(0.05, 0), 0xffd34e, ilhaMat(x, 0, z));
+  }
+}
+
+/** A round leaf with a notch. */
+const leafPad = () =>
+  shared('lily-pad', () => new CylinderGeometry(1, 0.96, 0.03, 11, 1, false, 0.25, 5.8));

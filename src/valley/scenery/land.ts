@@ -1,0 +1,66 @@
+import { clamp } from '../../engine/core/maths';
+import type { Site } from '../../places/scenery/site';
+import { blend } from '../../places/scenery/site';
+import { makeSoil } from '../../places/scenery/soil';
+import { makeWater } from '../../places/scenery/water';
+import {
+  VALE_MURO_Z,
+  VALE_PRACA,
+  VALE_SERRA,
+  VALE_T,
+  valeE,
+  valeEll,
+  valeNoTunel,
+  valeTrilhaD,
+} from '../shape';
+import type { ValleyTree } from '../trees';
+import { valeDoce } from './streams';
+
+/** South of this line there is land again: the farm's side of the mountain. */
+const FARM_SIDE = 46;
+
+/** Metres out in the sea. */
+const atSea = (x: number, z: number) => Math.min(60 * (valeE(x, z) - 1), FARM_SIDE - z);
+
+const onPath = (x: number, z: number) =>
+  Math.min(
+    valeTrilhaD(x, z) - 1.25,
+    Math.hypot(x - VALE_PRACA.x, z - VALE_PRACA.z) - 6.6,
+    valeNoTunel(x, z) ? Math.abs(x - VALE_T.x) - 2.4 : 9,
+  );
+
+/** Grass up to the beach; below the mountain's wall up to the rock. */
+const onGrass = (x: number, z: number) =>
+  Math.max(60 * (0.9 - valeE(x, z)), z > VALE_MURO_Z ? (z - VALE_MURO_Z) * 1.5 : -99);
+
+/** The ground with its paths, and the sea around it. */
+export function land(site: Site, trees: readonly ValleyTree[]) {
+  const shade = (x: number, z: number) => {
+    let dark = 0.7 * clamp(1.6 - valeEll(x, z, VALE_SERRA), 0, 0.3);
+    for (const tree of trees) {
+      const d = Math.hypot(x - tree.x, z - tree.z);
+      if (d < 3) dark += 0.2 * (1 - d / 3);
+    }
+    return Math.min(0.5, dark);
+  };
+  site.add(
+    makeSoil({
+      ...{ x: [0, 100], z: [4, 84], cells: [170, 150], level: -0.3 },
+      ...{ out: atSea, grass: onGrass, path: onPath, shade },
+      cut: (x, z) => Math.min(valeDoce(x, z), 60 * (1.01 - valeE(x, z))),
+      colours: {
+        ...{ grass: 0x74b84c, dry: 0x98cc5c, dirt: 0xcfae74, sand: 0xf0d99a, wet: 0xd9be82 },
+        rim: 0x8f8a5e,
+      },
+    }),
+  );
+  const sea = makeWater({
+    ...{ size: [420, 360], cells: [100, 86], at: [0, -0.3, 0], amp: 0.06, out: atSea },
+    colour: (x, z) => {
+      const d = 60 * (valeE(x, z) - 1);
+      return d < 14 ? blend(0x4fd8cf, 0x2fa8d0, d / 14) : blend(0x2fa8d0, 0x1d6fb0, (d - 14) / 50);
+    },
+  });
+  site.add(sea.mesh);
+  return sea;
+}

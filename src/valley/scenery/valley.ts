@@ -1,0 +1,85 @@
+import { between } from '../../engine/core/random';
+import { audio, tone } from '../../engine/sound/audio';
+import { player } from '../../farm/player';
+import type { AreaDef, Ground } from '../../places/inner/areas';
+import type { Life } from '../../places/scenery/life';
+import { lampPools } from '../../places/scenery/pools';
+import { siteOn } from '../../places/scenery/site';
+import { openSky } from '../../places/scenery/sky';
+import { openSun } from '../../places/scenery/sun';
+import { nowAndThen } from '../../places/scenery/water';
+import { valeNoTunel } from '../shape';
+import type { valleyGrowth } from '../trees';
+import { valeVilaMonta } from '../village/village';
+import { bridges } from './bridges';
+import { cover, lilies, pebbles } from './cover';
+import { fireflies } from './fireflies';
+import { land } from './land';
+import { valeMapa } from './map';
+import { ridge, wall } from './mountains';
+import { streams } from './streams';
+import { gate, tunnel } from './tunnel';
+import { DOORSTEPS, LAMPS, village } from './village';
+import { waterfall } from './waterfall';
+import { woods } from './woods';
+
+/** The valley is built once, the same on every device. */
+export function valeMonta(
+  ground: Ground,
+  a: number,
+  { arvores, palmas }: ReturnType<typeof valleyGrowth>,
+): Life & Pick<AreaDef, 'picture'> {
+  const site = siteOn(ground, a, 2026);
+  const sea = land(site, arvores);
+  const water = streams();
+  site.add(water.mesh);
+  pebbles(site);
+  ridge(site);
+  wall(site);
+  tunnel(site);
+  bridges(site);
+  village(site);
+  woods(site, arvores, palmas);
+  cover(site);
+  lilies(site);
+  const flies = fireflies(site);
+  site.finish();
+  valeVilaMonta(ground, a);
+
+  const falls = waterfall(ground.group);
+  const sun = openSun(ground.group, { half: 34, day: 0.5, along: true });
+  const pools = lampPools(ground.group, [...LAMPS, ...DOORSTEPS]);
+  let dark = 0;
+  const birds = nowAndThen(3, 9, () => {
+    const { x, z } = ground.group.position;
+    if (dark < 0.5 && !valeNoTunel(player.pos.x - x, player.pos.z - z)) chirp();
+  });
+  const lintel = gate(ground.group);
+  return {
+    picture: valeMapa(),
+    light: (night, eve) => {
+      dark = night;
+      openSky(a, night, { hemi: [0.5, 0.34] });
+      sun(night, eve);
+      pools(night);
+      sea.shine(night);
+      water.shine(night);
+      falls.shine(night);
+      flies.shine(night);
+    },
+    frame: (dt) => {
+      sea.roll(dt);
+      water.run();
+      falls.fall(dt);
+      flies.dance();
+      birds(dt);
+      lintel(dt);
+    },
+  };
+}
+
+function chirp() {
+  const f = between(2200, 3100);
+  tone(f, 0.1, 'sine', 0.012, 1.25 * f, 0, audio.amb);
+  tone(1.2 * f, 0.09, 'sine', 0.01, 1.4 * f, 0.12, audio.amb);
+}

@@ -1,0 +1,135 @@
+import { Color } from 'three';
+import { gCyl, gIco } from '../../engine/core/shapes';
+import { buildMuralModel } from '../../engine/models/board';
+import { buildWell } from '../../engine/models/well';
+import { crownShape, rockShape } from '../../engine/world/wild-shapes';
+import { ilhaHalo } from '../../places/scenery/halos';
+import { ilhaLampPost } from '../../places/scenery/lamp-post';
+import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
+import type { Site } from '../../places/scenery/site';
+import { VALE_CASAS, VALE_PRACA, valeTrilhaD } from '../shape';
+import { VALE_FONTE } from '../trees';
+import { cottage } from './cottage';
+
+const PLASTER = [0xf7ead0, 0xf4e2c2, 0xfaf0dc, 0xf3dcc0, 0xf2e6e0];
+
+/** Lanterns about the square, along the trails and at the bridges. */
+export const LAMPS = [
+  ...[
+    [-1.6, 33.4],
+    [13.4, 27],
+    [1.6, 23.2],
+    [11.6, 37.4],
+  ],
+  ...[
+    [-14, 33.3],
+    [-27, 34],
+    [6.6, 12.4],
+    [-1.8, -14],
+    [-28.4, -4.8],
+    [10.2, -18.6],
+    [41.6, 22.6],
+  ],
+] as unknown as readonly (readonly [x: number, z: number])[];
+
+/** What a house's windows and its lantern throw before it, by night. */
+export const DOORSTEPS = VALE_CASAS.map(
+  ({ x, z, yaw }) => [x + 3.1 * Math.sin(yaw), z + 3.1 * Math.cos(yaw)] as const,
+);
+
+/** Five cottages about the square, with the board in its middle, the well, lanterns and flowers. */
+export function village(site: Site): void {
+  const { P, G, ground, a, r, add } = site;
+  VALE_CASAS.forEach(({ x, z, yaw, roof }, n) => {
+    const house = cottage(roof, PLASTER[n] as number, n);
+    house.position.set(x, 0, z);
+    house.rotation.y = yaw;
+    add(house);
+    const [fx, fz] = [x + 2.5 * Math.sin(yaw), z + 2.5 * Math.cos(yaw)];
+    ilhaHalo(ground.group, a, fx, 1.9, fz, 2.4);
+  });
+
+  const { group: board } = buildMuralModel();
+  board.position.set(VALE_PRACA.x, 0.05, VALE_PRACA.z);
+  board.scale.setScalar(1.12);
+  const { group: well } = buildWell(0x3f7fd9);
+  well.position.set(VALE_FONTE.x, 0, VALE_FONTE.z);
+  add(board, well);
+
+  paving(site);
+  beds(site);
+  for (const [x, z] of LAMPS) {
+    ilhaLampPost(P, G, ground.group, a, x, z, 2.6);
+    for (let k = 0; k < 5; k++) {
+      const at = ilhaMat(x + 0.3 * Math.cos(1.26 * k), 0.05, z + 0.3 * Math.sin(1.26 * k), 0.16);
+      ilhaPut(P, rockShape(), ilhaTint(0xa39c90, r), at);
+    }
+  }
+}
+
+/** Rings of flagstones about the board. */
+function paving({ P, r }: Site) {
+  for (let ring = 0; ring < 6; ring++) {
+    const far = 1.5 + 0.95 * ring;
+    const count = Math.round((2 * Math.PI * far) / 1.02);
+    for (let k = 0; k < count; k++) {
+      const th = (2 * Math.PI * (k + 0.5 * (ring % 2))) / count;
+      const [x, z] = [VALE_PRACA.x + far * Math.cos(th), VALE_PRACA.z + far * Math.sin(th)];
+      const place = ilhaMat(x, 0.005, z, 0.5, 0.05, 0.43, 0, -th - Math.PI / 2);
+      ilhaPut(
+        P,
+        gCyl(1, 1.05, 1, 6),
+        ilhaTint(ring % 3 === 1 ? 0xc9b48e : 0xd9c8a4, r, 0.09),
+        place,
+      );
+    }
+  }
+}
+
+const PETALS = [0xff6f91, 0xffd34e, 0xffffff, 0xb98af0, 0xff9a4a];
+const tone = new Color();
+
+/** Flower beds on an oval around the square, open where trails come in and where houses stand. */
+function beds({ P, r }: Site) {
+  for (let k = 0; k < 26; k++) {
+    const th = (2 * Math.PI * k) / 26;
+    const [x, z] = [VALE_PRACA.x + 13 * Math.cos(th), VALE_PRACA.z + 10 * Math.sin(th)];
+    const taken = VALE_CASAS.some((house) => Math.hypot(x - house.x, z - house.z) < 3.6);
+    if (taken || valeTrilhaD(x, z) < 2.2) continue;
+    for (let i = 0; i < 9; i++) {
+      const u = (2 * Math.PI * i) / 9;
+      const stone = ilhaMat(
+        x + 0.95 * Math.cos(u),
+        0.06,
+        z + 0.7 * Math.sin(u),
+        0.22,
+        0.17,
+        0.2,
+        0,
+        6 * r(),
+      );
+      ilhaPut(P, rockShape(), ilhaTint(0xb4ab9c, r), stone);
+    }
+    ilhaPut(P, gCyl(1, 1, 0.1, 12), 0x5f4228, ilhaMat(x, 0.05, z, 0.9, 1, 0.66));
+    const petal = PETALS[k % 5] as number;
+    for (let i = 0; i < 14; i++) {
+      const [u, far] = [2.4 * i, 0.2 * Math.sqrt(i)];
+      const [px, pz, high] = [
+        x + far * Math.cos(u),
+        z + 0.72 * far * Math.sin(u),
+        0.42 - 0.2 * far + 0.08 * r(),
+      ];
+      ilhaPut(
+        P,
+        crownShape(),
+        i % 2 ? 0x5c9c3a : 0x70b044,
+        ilhaMat(px, 0.7 * high, pz, 0.17, 0.2, 0.17),
+      );
+      const pale = tone
+        .setHex(petal)
+        .lerp(tone.clone().setHex(0xffffff), 0.3 * r())
+        .getHex();
+      ilhaPut(P, gIco(0.1, 0), pale, ilhaMat(px, high + 0.12, pz, 1, 0.8, 1, 0, 6 * r()));
+    }
+  }
+}

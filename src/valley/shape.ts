@@ -1,0 +1,124 @@
+import type { Pos } from '../engine/core/points';
+
+// How the valley lies. Points are metres from its middle: x to the east, z to the south. In the north
+// stands the ridge with the waterfall, in the south the mountain with the tunnel to the farm.
+
+/** Half its width and its depth; the outline wobbles about this ellipse. */
+export const VALE_RX = 70;
+export const VALE_RZ = 56;
+/** The tunnel: a corridor to the south that ends on the farm. */
+export const VALE_T = { x: -40, z0: 38, z1: 50, hw: 1.8 };
+
+export interface Ellipse extends Pos {
+  rx: number;
+  rz: number;
+}
+export const VALE_LAGOA: Ellipse = { x: 29, z: 0, rx: 9.5, rz: 6.5 };
+/** Below the waterfall. */
+export const VALE_POCO: Ellipse = { x: 0, z: -35.5, rx: 6, rz: 4.2 };
+export const VALE_SERRA: Ellipse = { x: 0, z: -54, rx: 44, rz: 16 };
+
+export type Way = readonly (readonly [x: number, z: number])[];
+/** Points in a row: x, z, x, z … */
+const way = (...all: number[]): Way =>
+  all.flatMap((x, i) => (i % 2 ? [] : [[x, all[i + 1] as number] as const]));
+
+/** The middles of the streams, from source to mouth, and half their width. */
+export const VALE_RIO_W = 2.3;
+export const VALE_RIOS: readonly Way[] = [
+  way(-3, -33, -12, -27, -20, -19, -28, -12, -36, -6, -46, 0, -56, 5, -66, 8, -78, 9),
+  way(3, -33, 10, -27, 16, -19, 21, -10, 25, -4),
+  way(33, 4, 39, 11, 46, 18, 54, 25, 62, 31, 74, 37),
+];
+/** The west, the north and the east bridge. */
+export const VALE_PONTES: readonly Pos[] = [
+  { x: -32, z: -9 },
+  { x: 13, z: -23 },
+  { x: 46, z: 18 },
+];
+
+/** The middle of the village's square. */
+export const VALE_PRACA: Pos = { x: 6, z: 30 };
+/** Houses with their front's direction and the colour of their roof; people live in them by number. */
+export const VALE_CASAS = [
+  { x: -7, z: 24, yaw: 0.9, roof: 0xd9503f },
+  { x: 1, z: 18.5, yaw: 0.25, roof: 0x3f7fd9 },
+  { x: 12, z: 18.5, yaw: -0.25, roof: 0x3fa65a },
+  { x: 19.5, z: 24, yaw: -0.9, roof: 0xe08a2e },
+  { x: -4, z: 37.5, yaw: 2.3, roof: 0x9a5ad0 },
+] as const;
+
+export const VALE_TRILHAS: readonly Way[] = [
+  way(-40, 36, -32, 33, -20, 31.5, -8, 31, 6, 30),
+  way(6, 30, 4, 12, 1, -2, 0, -16, 0, -29),
+  way(1, -2, -12, -4, -24, -6, -32, -9, -38, -15, -42, -24),
+  way(0, -16, 7, -20, 13, -23, 20, -27, 28, -26),
+  way(6, 30, 20, 28, 34, 23, 46, 18, 54, 12),
+];
+
+/** South of this line the rim is the mountain's wall, elsewhere a beach. */
+export const VALE_MURO_Z = 16;
+
+const wob = (th: number) =>
+  1 + 0.04 * Math.sin(3 * th + 0.5) + 0.03 * Math.sin(5 * th + 2) + 0.02 * Math.sin(7 * th + 1);
+
+/** 0 in the middle, 1 on the outline. */
+export function valeE(x: number, z: number): number {
+  const [u, v] = [x / VALE_RX, z / VALE_RZ];
+  return Math.hypot(u, v) / wob(Math.atan2(v, u));
+}
+
+/** The point of the outline in a direction, `k` times as far out. */
+export function onOutline(th: number, k = 1): Pos {
+  const r = k * wob(th);
+  return { x: VALE_RX * r * Math.cos(th), z: VALE_RZ * r * Math.sin(th) };
+}
+
+/** 1 on the rim of an ellipse. */
+export const valeEll = (x: number, z: number, e: Ellipse) =>
+  Math.hypot((x - e.x) / e.rx, (z - e.z) / e.rz);
+
+/** The nearest point of a way: how far it is, on which piece, and where on that, 0 to 1. */
+export function valeDistLinha(x: number, z: number, way: Way) {
+  let best = { d: Number.POSITIVE_INFINITY, i: 0, t: 0 };
+  for (let i = 0; i + 1 < way.length; i++) {
+    const [[ax, az], [bx, bz]] = [way[i] as Way[0], way[i + 1] as Way[0]];
+    const [dx, dz] = [bx - ax, bz - az];
+    const long = dx * dx + dz * dz || 1;
+    const t = Math.min(1, Math.max(0, ((x - ax) * dx + (z - az) * dz) / long));
+    const d = Math.hypot(x - ax - t * dx, z - az - t * dz);
+    if (d < best.d) best = { d, i, t };
+  }
+  return best;
+}
+
+const toNearest = (x: number, z: number, ways: readonly Way[]) =>
+  Math.min(...ways.map((way) => valeDistLinha(x, z, way).d));
+/** How far the middle of the nearest stream, and the nearest trail is. */
+export const valeRioD = (x: number, z: number) => toNearest(x, z, VALE_RIOS);
+export const valeTrilhaD = (x: number, z: number) => toNearest(x, z, VALE_TRILHAS);
+
+/** In the tunnel, or right before it. */
+export const valeNoTunel = (x: number, z: number) =>
+  z > VALE_T.z0 - 1.5 && Math.abs(x - VALE_T.x) < 6;
+
+/** The direction of a piece of a way, one metre long. */
+export function along(way: Way, i: number): readonly [x: number, z: number] {
+  const [[ax, az], [bx, bz]] = [way[i] as Way[0], way[i + 1] as Way[0]];
+  const long = Math.hypot(bx - ax, bz - az) || 1;
+  return [(bx - ax) / long, (bz - az) / long];
+}
+
+const dirs = new Map<Pos, readonly [number, number]>();
+
+/** Where the stream under a bridge flows. */
+export function valePonteDir(bridge: Pos): readonly [x: number, z: number] {
+  let dir = dirs.get(bridge);
+  if (!dir) {
+    const all = VALE_RIOS.map((way) => ({ way, ...valeDistLinha(bridge.x, bridge.z, way) }));
+    const nearest = all.reduce((a, b) => (b.d < a.d ? b : a));
+    dir = along(nearest.way, nearest.i);
+    dirs.set(bridge, dir);
+  }
+  return dir;
+}

@@ -1,0 +1,139 @@
+import { hook } from '../engine/core/hook';
+import type { Pos } from '../engine/core/points';
+import { mulberry32 } from '../engine/core/random';
+import {
+  onOutline,
+  VALE_CASAS,
+  VALE_LAGOA,
+  VALE_POCO,
+  VALE_PONTES,
+  VALE_PRACA,
+  VALE_RIO_W,
+  VALE_RX,
+  VALE_RZ,
+  VALE_SERRA,
+  VALE_T,
+  valeE,
+  valeEll,
+  valeNoTunel,
+  valeRioD,
+  valeTrilhaD,
+} from './shape';
+import { valleyVeins } from './veins';
+
+// What grows in the valley, and what stands there before it grows. The same on every device: saved
+// stumps and friends know a tree by its place in the list, so nothing here may change the draws.
+
+/** A round thing that stands in the way, in metres of the valley; r is its radius. */
+export type Round = Pos & { r: number };
+
+export interface ValleyTree extends Pos {
+  /** 0 broadleaf, 1 pine, 2 flowering */
+  t: 0 | 1 | 2;
+  /** its number among the trees of its kind */
+  i: number;
+  /** size, and height */
+  s: number;
+  sy: number;
+  ry: number;
+  ob: Round;
+  st: 'arvore' | 'toco';
+  /** blows that it still stands; 0 while nobody has touched it */
+  hp: number;
+  /** seconds for which it still sways */
+  sh: number;
+  /** the day on which a stump stands again */
+  volta: number;
+  /** its lightness */
+  tint: number;
+}
+
+/** Draws one tree anew, or its stump; does nothing before the valley is built. */
+export const valeArvore = hook((_index: number): void => {});
+
+/** The village's well. */
+export const VALE_FONTE: Pos = { x: 12, z: 33 };
+
+/** The hill beside the tunnel, the houses, the board and the well. */
+const builtThings = (): Round[] => [
+  { x: -49.5, z: 45.5, r: 7.6 },
+  { x: -30.5, z: 45.5, r: 7.6 },
+  ...VALE_CASAS.map(({ x, z }) => ({ x, z, r: 2.9 })),
+  { ...VALE_PRACA, r: 1.4 },
+  { ...VALE_FONTE, r: 1.3 },
+];
+
+/** A palm of the beaches, h metres high, which leans out to the sea: `dir` as for `ilhaPalm`. */
+export interface ValleyPalm extends Pos {
+  h: number;
+  dir: number;
+}
+
+function growPalms(r: () => number): ValleyPalm[] {
+  const palms: ValleyPalm[] = [];
+  for (let k = 0; k < 34; k++) {
+    const [th, out, h] = [2 * Math.PI * r(), 0.86 + 0.06 * r(), 4.6 + 2 * r()];
+    const { x, z } = onOutline(th, out);
+    const free =
+      valeEll(x, z, VALE_SERRA) >= 1.3 &&
+      valeRioD(x, z) >= 5 &&
+      z <= 10 &&
+      !valeNoTunel(x, z) &&
+      Math.hypot(x - VALE_T.x, z - 46) >= 16;
+    if (free) palms.push({ x, z, h, dir: Math.atan2(x, z) });
+  }
+  return palms;
+}
+
+const inNorthWest = (x: number, z: number) => x < -18 && z < -12;
+const inWoods = (x: number, z: number) =>
+  inNorthWest(x, z) || (x > 34 && z < 2) || (x < -52 && z > 12) || (x > 40 && z > 26 && z < 40);
+
+const isFree = (x: number, z: number) =>
+  valeE(x, z) < 0.84 &&
+  valeRioD(x, z) > VALE_RIO_W + 2.2 &&
+  valeTrilhaD(x, z) > 2.6 &&
+  valeEll(x, z, VALE_LAGOA) > 1.35 &&
+  valeEll(x, z, VALE_POCO) > 1.35 &&
+  valeEll(x, z, VALE_SERRA) > 1.12 &&
+  Math.hypot(x - VALE_PRACA.x, z - VALE_PRACA.z) > 17 &&
+  !(Math.abs(x - VALE_T.x) < 14 && z > 28) &&
+  VALE_PONTES.every((bridge) => Math.hypot(x - bridge.x, z - bridge.z) > 4.5) &&
+  valleyVeins.every(([, vx, vz]) => Math.hypot(x - vx, z - vz) > 2.4);
+
+const [MOST, TRIES] = [320, 2600];
+
+function growTrees(r: () => number, obs: Round[]): ValleyTree[] {
+  const kinds: ValleyTree[][] = [[], [], []];
+  for (let k = 0, grown = 0; k < TRIES && grown < MOST; k++) {
+    const [x, z] = [(2 * r() - 1) * VALE_RX, (2 * r() - 1) * VALE_RZ];
+    if (!isFree(x, z) || (!inWoods(x, z) && r() > 0.12)) continue;
+    if (obs.some((o) => Math.hypot(x - o.x, z - o.z) <= o.r + 1.6)) continue;
+    const pine = () => (r() < (inNorthWest(x, z) ? 0.7 : 0.3) ? 1 : 0);
+    const t = !inNorthWest(x, z) && r() < 0.18 ? 2 : pine();
+    const ob = { x, z, r: 0.5 };
+    obs.push(ob);
+    const s = 0.85 + 0.55 * r();
+    const of = kinds[t] as ValleyTree[];
+    of.push({
+      ...{ t, i: of.length, x, z, s, sy: s, ry: 2 * Math.PI * r(), ob },
+      ...{ st: 'arvore', hp: 0, sh: 0, volta: 0, tint: 1 },
+    });
+    grown++;
+  }
+  const trees = kinds.flat();
+  for (const tree of trees) {
+    tree.sy = tree.s * (0.9 + 0.25 * r());
+    tree.tint = 0.92 + 0.16 * r();
+  }
+  return trees;
+}
+
+/** All that grows, and all that stands in the way, in this order: built things, palms, trees. */
+export function valleyGrowth() {
+  const r = mulberry32(2026);
+  const palmas = growPalms(r);
+  const obs = [...builtThings(), ...palmas.map(({ x, z }) => ({ x, z, r: 0.45 }))];
+  const arvores = growTrees(r, obs);
+  return { palmas, arvores, obs };
+}

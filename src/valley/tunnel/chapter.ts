@@ -1,0 +1,136 @@
+import { html } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { now } from '../../engine/core/later';
+import { STEPS } from '../../engine/core/steps';
+import { fmtTime } from '../../engine/core/texts';
+import { workOn } from '../../farm/building/works';
+import { toast } from '../../farm/page';
+import { inside, toPlayer } from '../../farm/player';
+import { addMission, campOfertaDe, campStep, OFFERS, STEP_KINDS } from '../../missions/chain/chain';
+import { campPasso } from '../../missions/chain/course';
+import { campOferta } from '../../missions/chain/talk';
+import { AREA } from '../../places/inner/areas';
+import { hereArea } from '../../places/inner/walk';
+import { hear, heard } from '../../places/mission/heard';
+import { missaoFeita, missaoMudou, story } from '../../places/mission/mission';
+import { npcPos } from '../../places/mission/old-door';
+import { siteOf, vizAsleep } from '../../places/neighbours/neighbours';
+import { openViz } from '../../places/neighbours/panel';
+import { falaGuest } from '../../places/neighbours/tonico';
+import { FALA_BRAIN } from '../../places/speech/near';
+import { falaSay, falaSeq } from '../../places/speech/say';
+import { VALE_TUNEL } from '../area';
+import { tunel, tunelFalta, valeToque, vvTunFrente } from './tunnel';
+import './chapter.words';
+
+// The chain's last chapter: Tonico sends the player to Seu Zé, who knows of the tunnel.
+
+addMission('tunel', {
+  ...{ title: 'O túnel da montanha', giver: 'ze', after: 'reparo5' },
+  reward: { coins: 400, xp: 250 },
+  ...{ offer: ['tun_of1', 'tun_of2', 'tun_of3'], volta: 'tun_volta', aceita: 'tun_aceita' },
+  card: html`O Seu Zé contou que, <b>depois da mina, no fim do mapa</b>, tem uma pedra enorme com um
+    túnel. <b>Abra o túnel</b> e descubra o vale do outro lado!`,
+  steps: [
+    { kind: 'tunel_ir', text: 'Vá até a pedra enorme, depois da mina, no fim do mapa' },
+    { kind: 'tunel_abrir', text: 'Abra o túnel: toque na pedra e comece a obra' },
+    { kind: 'tunel_lino', text: 'Atravesse o túnel e fale com o Lino, na vila do vale' },
+  ],
+});
+
+const toStone = { to: vvTunFrente, label: 'Pedra do túnel' };
+STEP_KINDS.tunel_ir = { sign: ({ text }) => ({ text, ...toStone }) };
+STEP_KINDS.tunel_abrir = {
+  sign: ({ text }) => ({
+    text: workOn('tunel')
+      ? `Os construtores estão abrindo o túnel · falta ${fmtTime(tunelFalta())}`
+      : text,
+    ...toStone,
+  }),
+  done: () => tunel.aberto,
+};
+STEP_KINDS.tunel_lino = {
+  sign: ({ text }) =>
+    hereArea() === AREA.vale
+      ? { text: `${text} · procure o ! em cima dele` }
+      : { text, to: vvTunFrente, label: 'Túnel do vale' },
+};
+
+/** The chapter is next, and nobody else's matter. */
+const due = () => !falaGuest() && campOfertaDe()?.id === 'tunel';
+
+OFFERS.ze = () =>
+  heard('tunelTonico')
+    ? { text: 'O Seu Zé tem uma história antiga para contar', to: npcPos('ze'), label: 'Seu Zé' }
+    : { text: 'O Tonico quer falar com você', to: npcPos('tonico'), label: 'Tonico' };
+
+// --- Tonico sends him there ---
+
+const old = FALA_BRAIN.tonico;
+if (old) {
+  FALA_BRAIN.tonico = {
+    temAlgo: () => (due() && !heard('tunelTonico')) || old.temAlgo(),
+    conversa: (w) => {
+      if (!due()) old.conversa(w);
+      else if (heard('tunelTonico')) falaSay(w, 'tun_ton_lembra');
+      else {
+        hear('tunelTonico');
+        falaSeq(w, ['tun_ton1', 'tun_ton2']);
+        missaoMudou();
+      }
+    },
+  };
+}
+
+// --- Seu Zé tells the legend ---
+
+/** Until then, in seconds of the clock, his other lines wait. */
+let tells = 0;
+const LEGEND = 45;
+
+openViz.wrap((inner) => (id) => {
+  const w = id === 'ze' && !falaGuest() && !vizAsleep() ? siteOf('ze') : null;
+  const offer = w && heard('tunelTonico') ? campOfertaDe('ze') : null;
+  if (w && offer) {
+    tells = now() + LEGEND;
+    campOferta(w, offer);
+    return;
+  }
+  if (w && campStep()?.kind === 'tunel_ir') falaSay(w, 'tun_lembra');
+  inner(id);
+});
+
+falaSay.wrap((inner) => (w, id, ...rest) => {
+  const greets = w.voz === 'ze' && (id === 'oi1' || id === 'oi2');
+  if (!greets || now() > tells) inner(w, id, ...rest);
+});
+
+// --- the tunnel waits for the story ---
+
+export const vvTunLiberado = () =>
+  tunel.aberto || !!workOn('tunel') || story.missao?.id === 'tunel' || missaoFeita('tunel');
+
+valeToque.wrap((inner) => () => {
+  if (vvTunLiberado()) inner();
+  else {
+    toast(
+      'Pedras enormes fecham a passagem… Quem sabe algum vizinho conhece a história desse túnel.',
+    );
+  }
+});
+
+/** So near, in metres, one has found the stone. */
+const FOUND = 10;
+const EVERY = 0.7;
+let wait = 0;
+
+STEPS.vale = (dt) => {
+  wait -= dt;
+  if (wait > 0 || game.state === 'menu') return;
+  wait = EVERY;
+  const kind = campStep()?.kind;
+  const near = !inside.indoors && toPlayer(VALE_TUNEL) < FOUND;
+  if (kind === 'tunel_ir' ? tunel.aberto || near : kind === 'tunel_abrir' && tunel.aberto) {
+    campPasso();
+  }
+};

@@ -1,0 +1,96 @@
+import { Group } from 'three';
+import { add, addGroup } from '../../engine/core/meshes';
+import { mulberry32 } from '../../engine/core/random';
+import { gBox, gCyl, gIco } from '../../engine/core/shapes';
+import { merged } from '../../engine/models/merge';
+import { palette, smooth } from '../../engine/models/palette';
+
+const stone = palette({
+  ...{ a: [0x8d877c], b: [0x7a756c], c: [0x9c968a], snow: [0xe8e6de] },
+  ...{ moss: [0x5f9a3e], bush: [0x3f8a3a], wood: [0x7a5230], dark: [0x15110e] },
+});
+
+/** Width, x, z and top of each mass of rock, in metres from the mouth; z points to the farm. */
+const MASSES = [
+  [6.4, -6.2, -1.6, 5.2],
+  [6.2, 6.4, -1.8, 5.6],
+  [7, -10.5, -6, 6.6],
+  [7.2, 10.6, -6.4, 7.2],
+  [7.5, -4.2, -7, 9.4],
+  [7.5, 4.6, -7.4, 9],
+  [7.5, -6.5, -13.5, 11.4],
+  [7.5, 1, -15, 13.2],
+  [7, 8.2, -13.8, 10.6],
+] as const;
+
+/** The mountain beyond the mine; the tunnel's mouth is at its 0, and looks along z. */
+export function valeMontanha() {
+  const group = new Group();
+  const r = mulberry32(46);
+  const m = stone();
+  const tones = [m.a, m.b, m.c];
+  MASSES.forEach(([wide, x, z, top], i) => {
+    const tone = tones[i % 3] ?? m.a;
+    const body = add(group, gIco(1, 1), tone, x, 0.22 * top, z);
+    body.scale.set(0.62 * wide, 0.86 * top, 0.6 * wide);
+    body.rotation.set(0.12 * (r() - 0.5), 6 * r(), 0.12 * (r() - 0.5));
+    const ledge = add(group, gIco(1, 0), tones[(i + 1) % 3] ?? m.b, x + r() - 0.5, 0.2, z + 1.6);
+    ledge.scale.set(0.5 * wide, 0.34 * top, 0.42 * wide);
+    ledge.rotation.y = 6 * r();
+    if (top > 9) {
+      const cap = add(group, gIco(1, 1), m.snow, x, 0.95 * top, z);
+      cap.scale.set(0.2 * wide, 0.12 * top, 0.2 * wide);
+    } else {
+      const moss = add(group, gIco(1, 1), m.moss, x, 1.0 * top, z + 0.2);
+      moss.scale.set(0.26 * wide, 0.06 * top, 0.26 * wide);
+    }
+  });
+  // what closes over the opening
+  const brow = add(group, gIco(1, 1), m.b, 0, 4.9, -2.4);
+  brow.scale.set(4.6, 1.7, 2.6);
+  for (const side of [-1, 1]) {
+    const cheek = add(group, gIco(1, 0), m.c, 3.1 * side, 1.5, -0.9);
+    cheek.scale.set(1.6, 2.5, 1.5);
+    cheek.rotation.y = side;
+  }
+  add(group, gBox(3.2, 3.4, 0.2), m.dark, 0, 1.7, -1.7, false);
+  for (const x of [-1.75, 1.75]) add(group, gBox(0.34, 3.6, 0.34), m.wood, x, 1.8, 0.1);
+  add(group, gBox(4.3, 0.36, 0.4), m.wood, 0, 3.7, 0.1);
+  for (const side of [-1, 1]) {
+    add(group, gBox(0.18, 0.9, 0.18), m.wood, 1.45 * side, 3.25, 0.1).rotation.z = 0.75 * side;
+  }
+  for (const [x, z, s] of [
+    [-5.4, 1.9, 0.9],
+    [5.2, 2, 0.8],
+    [-8.8, 0.2, 1.1],
+    [9, -0.6, 1],
+  ] as const) {
+    const bush = add(group, gIco(1, 1), m.bush, x, 0.4 * s, z);
+    bush.scale.set(s, 0.75 * s, s);
+  }
+  const lamp = addGroup(group, [1.75, 2.7, 0.38]);
+  const glass = smooth(0xffe2a0, { emissive: 0xffb24a, emissiveIntensity: 1 });
+  add(lamp, gCyl(0.15, 0.15, 0.05, 8), m.dark, 0, 0.2, 0, false);
+  add(lamp, gCyl(0.11, 0.13, 0.28, 8), glass, 0, 0, 0, false);
+  const sign = addGroup(group, [-3, 0, 2.2], [0, 0.25, 0]);
+  add(sign, gCyl(0.06, 0.08, 1.3, 7), m.wood, 0, 0.65, 0);
+  add(sign, gBox(1.1, 0.5, 0.08), m.wood, 0, 1.25, 0.05);
+
+  // the stones that close the way, until builders take them out
+  const tampa = addGroup(group);
+  for (const [x, y, z, s] of [
+    [-1, 0.55, 0, 0.85],
+    [0.1, 0.6, 0.15, 0.95],
+    [1.1, 0.5, 0, 0.8],
+    [-0.7, 1.45, -0.15, 0.75],
+    [0.55, 1.5, -0.1, 0.8],
+    [1.25, 1.2, -0.2, 0.5],
+    [-0.15, 2.15, -0.25, 0.6],
+    [-1.3, 1.3, -0.25, 0.45],
+  ] as const) {
+    const rock = add(tampa, gIco(1, 0), tones[Math.floor(3 * r())] ?? m.a, x, y, z - 0.4);
+    rock.scale.set(s, 0.8 * s, 0.8 * s);
+    rock.rotation.set(r(), 6 * r(), r());
+  }
+  return merged({ group, tampa });
+}

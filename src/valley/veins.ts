@@ -1,0 +1,63 @@
+import { mulberry32 } from '../engine/core/random';
+import {
+  VALE_CASAS,
+  VALE_LAGOA,
+  VALE_MURO_Z,
+  VALE_POCO,
+  VALE_PONTES,
+  VALE_PRACA,
+  VALE_RIO_W,
+  VALE_RX,
+  VALE_RZ,
+  VALE_SERRA,
+  VALE_T,
+  valeE,
+  valeEll,
+  valeRioD,
+  valeTrilhaD,
+} from './shape';
+
+type Vein = readonly [kind: string, x: number, z: number];
+
+const of = (kind: string, ...at: readonly (readonly [number, number])[]): Vein[] =>
+  at.map(([x, z]) => [kind, x, z]);
+
+const STONES = 24;
+const TRIES = 4000;
+
+/**
+ * The valley's veins, in metres of the valley: gems at the ridge's foot and in the woods, then stones
+ * all over. Saved games know a vein by its place in this list.
+ */
+export const valleyVeins: readonly Vein[] = scatter([
+  ...of('ametista', [-14, -38], [16, -37.5], [-26, -33], [27, -33], [-42, -26], [45, -14]),
+  ...of('esmeralda', [-20, -36], [22, -35.5], [-50, -18], [52, -6]),
+  ...of('safira', [-8, -39.5], [9, -39.5]),
+  ...of('ouro', [-33, -29], [36, -27]),
+  ...of('pedra', [-30, -22], [40, -20]),
+]);
+
+function scatter(veins: Vein[]): Vein[] {
+  const r = mulberry32(512);
+  const within = (half: number) => Math.round(10 * (2 * r() - 1) * half * 0.85) / 10;
+  const all = veins.length + STONES;
+  for (let k = 0; k < TRIES && veins.length < all; k++) {
+    const [x, z] = [within(VALE_RX), within(VALE_RZ)];
+    const near = (o: { x: number; z: number }, d: number) => Math.hypot(x - o.x, z - o.z) < d;
+    const taken =
+      valeE(x, z) > 0.82 ||
+      valeRioD(x, z) < VALE_RIO_W + 2.6 ||
+      valeTrilhaD(x, z) < 2.6 ||
+      valeEll(x, z, VALE_LAGOA) < 1.45 ||
+      valeEll(x, z, VALE_POCO) < 1.5 ||
+      valeEll(x, z, VALE_SERRA) < 1.2 ||
+      near(VALE_PRACA, 16) ||
+      (Math.abs(x - VALE_T.x) < 12 && z > 26) ||
+      z > VALE_MURO_Z + 8 ||
+      VALE_PONTES.some((bridge) => near(bridge, 5)) ||
+      VALE_CASAS.some((house) => near(house, 6)) ||
+      veins.some(([, vx, vz]) => Math.hypot(x - vx, z - vz) <= 6);
+    if (!taken) veins.push(['pedra', x, z]);
+  }
+  return veins;
+}

@@ -1,0 +1,32 @@
+import { html } from 'lit-html';
+import { closePanels } from '../../farm/page';
+import { SPOT_KINDS } from '../../farm/use';
+import { makePanel } from '../../shell/panels';
+import { boardNote, note } from './notes';
+import { VALE_MORADORES } from './residents';
+import { vvAsk, vvMissao, vvPedHoje } from './story';
+
+// The board on the square tells what the village asks for. Everything is handed to who asked.
+
+function orderOfDay() {
+  const done = vvPedHoje()?.feito;
+  const lines = ['Volte amanhã para o próximo.'];
+  return html`
+    <p>Você completou todas as missões do vale! Todo dia tem um pedido novo aqui.</p>
+    ${done ? note({ title: 'Pedido de hoje: entregue!', lines, ready: true }) : asked()}
+  `;
+}
+
+const asked = () => VALE_MORADORES.map((_, i) => vvAsk(i)).map((ask) => ask && boardNote(ask));
+
+const panel = makePanel({
+  ...{ id: 'vvQuadro', title: 'Quadro da vila', icon: 'mural' },
+  draw: () => html`
+    <p>Missões e pedidos do Vale do Outro Lado</p>
+    ${vvMissao() ? asked() : orderOfDay()}
+    <button class="btn go" @click=${() => closePanels()}>Fechar</button>
+  `,
+});
+
+const vvQuadro = () => void panel.open();
+SPOT_KINDS.vquadro = { use: vvQuadro, verb: 'Ler', ring: true };

@@ -1,0 +1,52 @@
+import './notes.css';
+import { html } from 'lit-html';
+import { bag } from '../../farm/bag';
+import { VALE_MORADORES } from './residents';
+import { VALE_MISSOES, type ValleyAsk, vvMet, vvPedPreco, vvProgress } from './story';
+
+// How the village writes down what it asks for: over the answers to somebody, and on its board.
+
+interface Note {
+  title: string;
+  lines?: readonly string[];
+  /** it can be handed in, or has been */
+  ready?: boolean;
+}
+export const note = ({ title, lines = [], ready = false }: Note) => html`
+  <section class="vila-note ${ready ? 'ready' : ''}">
+    <b>${title}</b>
+    ${lines.map((line) => html`<span>${line}</span>`)}
+  </section>
+`;
+
+const prize = ({ coins, xp }: { coins: number; xp: number }) =>
+  `Prêmio: ${coins} moedas + ${xp} XP`;
+
+/** What somebody asks for, as he tells it himself. */
+export function askNote({ missao, pedido, itens, ready }: ValleyAsk) {
+  const bring = `Traga: ${vvProgress(itens)}`;
+  if (pedido) {
+    const lines = [bring, `Pago: ${vvPedPreco(pedido)} moedas`];
+    return note({ title: 'Pedido de hoje', lines, ready });
+  }
+  if (!missao) return null;
+  const goal = missao.itens ? bring : `Moradores: ${vvMet()}/4`;
+  return note({ title: `Missão: ${missao.titulo}`, lines: [goal, prize(missao.premio)], ready });
+}
+
+/** The same on the board. */
+export function boardNote({ missao, pedido, itens, ready }: ValleyAsk) {
+  if (pedido) {
+    const title = `Pedido de ${VALE_MORADORES[pedido.quem]?.name}`;
+    const lines = [`Traga: ${vvProgress(itens)}`, `Paga: ${vvPedPreco(pedido)} moedas`];
+    return note({ title, lines });
+  }
+  if (!missao) return null;
+  const goal = missao.itens
+    ? `Leve para ${VALE_MORADORES[missao.quem]?.name}: ${vvProgress(itens)}`
+    : `Converse com os 4 moradores da vila (Seu Juca, Dona Cida, Tia Rosa e Mestre Otávio) e volte ao Lino. (${vvMet()}/4)`;
+  return html`
+    <p>Missão ${bag.vila.m + 1} de ${VALE_MISSOES.length}</p>
+    ${note({ title: missao.titulo, lines: [goal, prize(missao.premio)], ready })}
+  `;
+}

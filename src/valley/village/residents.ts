@@ -1,0 +1,66 @@
+import type { Look } from '../../engine/models/look';
+import type { Doll } from '../../places/scenery/tonico';
+import type { Talker } from '../../places/speech/near';
+
+/** Somebody who lives in the valley's village. */
+interface ValleyResidentDef {
+  name: string;
+  papel: string;
+  /** his voice */
+  voz: string;
+  /** his house, by its number */
+  casa: number;
+  /** what he buys, as a key of VALE_LOJAS */
+  loja?: string;
+  look: Partial<Look>;
+}
+
+/** Missions, orders and saved games know them by their number: only ever add to the end. */
+export const VALE_MORADORES: readonly ValleyResidentDef[] = [
+  {
+    ...{ name: 'Seu Juca', papel: 'Pescador', voz: 'vale_juca', casa: 1, loja: 'peixe' },
+    look: {
+      ...{ hat: 'pescador', hatC: 0x3a6a8a, shirt: 0x4a7aa8, pants: 0x3a3a4a, skin: 0xc98a5a },
+      ...{ hairS: 'curto', hair: 0x888888, beard: 'cheia', bottom: 'calca' },
+    },
+  },
+  {
+    ...{ name: 'Dona Cida', papel: 'Quitandeira', voz: 'vale_cida', casa: 3, loja: 'quitanda' },
+    look: {
+      ...{ body: 'f', hat: 'palha', hatC: 0xe6c776, shirt: 0xe08a2e, pants: 0x6b4a2e },
+      ...{ skin: 0xe0ae7c, hairS: 'coque', hair: 0x5a3a1d, bottom: 'saia' },
+    },
+  },
+  {
+    ...{ name: 'Tia Rosa', papel: 'Cozinheira', voz: 'vale_rosa', casa: 0, loja: 'pratos' },
+    look: {
+      ...{ body: 'f', hat: 'nada', shirt: 0xd9503f, pants: 0xf2efe6, skin: 0xb07a4a },
+      ...{ hairS: 'cacheado', hair: 0x2a1a10, bottom: 'saia' },
+    },
+  },
+  {
+    ...{ name: 'Mestre Otávio', papel: 'Joalheiro', voz: 'vale_otavio', casa: 4, loja: 'joias' },
+    look: {
+      ...{ hat: 'cowboy', hatC: 0x5a3a8a, shirt: 0xf2efe6, pants: 0x3a2a4a, skin: 0xf0c08c },
+      ...{ hairS: 'curto', hair: 0xcfcfcf, beard: 'bigode', bottom: 'calca' },
+    },
+  },
+  {
+    ...{ name: 'Lino', papel: 'O menino da vila', voz: 'vale_lino', casa: 2 },
+    look: {
+      ...{ hat: 'bone', hatC: 0x3fa65a, shirt: 0xf2d04a, pants: 0x3f6fa8, skin: 0xc98a5a },
+      ...{ hairS: 'curto', hair: 0x1a1410, beard: 'nada', bottom: 'short' },
+    },
+  },
+];
+export const LINO = 4;
+
+/** One of them before his door. */
+export interface ValleyResident extends Doll {
+  talker: Talker;
+}
+
+export const VV = {
+  /** the people in the order of VALE_MORADORES; empty until the valley is built */
+  npcs: [] as ValleyResident[],
+};

@@ -1,0 +1,86 @@
+import { html, nothing } from 'lit-html';
+import { fmtN, plural } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { closePanels } from '../../farm/page';
+import { counterCard, counterHead, counterSide } from '../../places/port/shops/counter-view';
+import { board } from '../../shell/board';
+import { compactUI } from '../../shell/layout';
+import { makePanel } from '../../shell/panels';
+import { VALE_MORADORES } from './residents';
+import {
+  shopOf,
+  VVENDA_MULT,
+  vvLeft,
+  vvLojaItens,
+  vvPreco,
+  vvTotal,
+  vvVende,
+  vvVendeTudo,
+} from './shops';
+
+/** Percent over the farm's price. */
+const MORE = Math.round(100 * (VVENDA_MULT - 1));
+
+/** Whose shop is on show, and what is chosen in it. */
+const shown = { i: 0, item: '', back: () => {} };
+
+const andShow = (work: () => unknown) => () => {
+  work();
+  panel.refresh();
+};
+
+function back() {
+  closePanels();
+  shown.back();
+}
+
+function draw() {
+  const { i } = shown;
+  const keys = vvLojaItens(i);
+  const k = keys.find((key) => key === shown.item) ?? keys[0];
+  const total = vvTotal(i);
+  return board({
+    ...{ id: `vila:${i}`, listId: 'valeList' },
+    empty: `Você não tem nada que eu compre agora. ${shopOf(i)?.hint}`,
+    cards: keys.map((key) =>
+      counterCard(key, vvPreco(key), MORE, {
+        on: key === k,
+        press: andShow(() => (shown.item = key)),
+      }),
+    ),
+    foot: html`
+      <button class="btn plain" @click=${back}>Voltar</button>
+      ${
+        total
+          ? html`<button id="valeTudo" class="btn sun" @click=${andShow(() => vvVendeTudo({ i }))}>
+              Vender tudo · ${ico('moeda', 's')}${fmtN(total)}
+            </button>`
+          : nothing
+      }
+    `,
+    side: k
+      ? counterSide(k, vvPreco(k), vvLeft(i), (n) => andShow(() => vvVende({ i, k, n })))
+      : nothing,
+  });
+}
+
+const panel = makePanel({
+  ...{ id: 'valeLoja', title: () => shopOf(shown.i)?.nome ?? '', wide: true },
+  head: () => {
+    const left = plural(vvLeft(shown.i), 'item', 'itens');
+    return counterHead({
+      look: VALE_MORADORES[shown.i]?.look ?? {},
+      says: `Paga ${MORE}% a mais que a fazenda`,
+      takes: compactUI() ? left : `hoje ainda compra ${left}`,
+      title: 'Quanto esta loja ainda compra hoje',
+    });
+  },
+  draw,
+});
+
+/** Opens a resident's shop; `back` goes on with what was before it. */
+export function vvLoja(i: number, back: () => void): void {
+  if (!shopOf(i)) return;
+  Object.assign(shown, { i, back });
+  if (panel.open()) document.getElementById('valeLojaClose')?.focus({ preventScroll: true });
+}

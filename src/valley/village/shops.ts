@@ -1,0 +1,94 @@
+import { game } from '../../engine/core/game';
+import { plural } from '../../engine/core/texts';
+import { bag, have } from '../../farm/bag';
+import { amount, deed, index, key } from '../../farm/deed';
+import { catOf, sellItems } from '../../farm/items';
+import { earn } from '../../farm/money';
+import { toast } from '../../farm/page';
+import { itemName } from '../../farm/products';
+import { fillSale, handOver, type Sale, worthOf } from '../../places/port/shops/counter';
+import { fromWater, worth } from '../../places/port/shops/selling';
+import { sellPrice } from '../../shell/market/trade';
+import { VALE_MORADORES } from './residents';
+
+/** What the village pays, times the farm's price, and how many things each resident buys in a day. */
+export const VVENDA_MULT = 1.35;
+const VVENDA_CAP = 35;
+
+interface ValleyShopDef {
+  nome: string;
+  buys(k: string): boolean;
+  /** said to who has nothing for it */
+  hint: string;
+}
+
+const GEMS = ['cobre', 'ferro', 'ouro', 'diamante', 'ametista', 'esmeralda', 'safira'];
+
+const VALE_LOJAS: Record<string, ValleyShopDef> = {
+  peixe: { nome: 'Peixaria do Juca', hint: 'Traga peixe!', buys: fromWater },
+  quitanda: {
+    ...{ nome: 'Quitanda da Cida', hint: 'Traga colheita, ovo ou leite!' },
+    buys: (k) => ['colheita', 'animais'].includes(catOf(k) ?? '') && !fromWater(k),
+  },
+  pratos: {
+    ...{ nome: 'Cozinha da Tia Rosa', hint: 'Traga um prato pronto!' },
+    buys: (k) => catOf(k) === 'pratos',
+  },
+  joias: {
+    ...{ nome: 'Joalheria do Otávio', hint: 'Traga pedras e minérios!' },
+    buys: (k) => GEMS.includes(k),
+  },
+};
+
+/** A resident's shop. */
+export const shopOf = (i: number) => VALE_LOJAS[VALE_MORADORES[i]?.loja ?? ''];
+
+export const vvPreco = (k: string) => Math.max(1, Math.round(sellPrice(k) * VVENDA_MULT));
+
+/** How many things a resident still buys today. */
+export function vvLeft(i: number): number {
+  const { d, n } = bag.vila.sold;
+  return d === game.day ? Math.max(0, VVENDA_CAP - (n[i] ?? 0)) : VVENDA_CAP;
+}
+
+/** What the player holds that a resident buys, the dearest first. */
+export const vvLojaItens = (i: number) =>
+  sellItems()
+    .filter((k) => shopOf(i)?.buys(k) && worth(k) && have(k) > 0)
+    .sort((a, b) => vvPreco(b) - vvPreco(a));
+
+/** What selling all to a resident takes, and brings. */
+export const vvTudo = (i: number) => fillSale(vvLojaItens(i), vvLeft(i));
+export const vvTotal = (i: number) => worthOf(vvTudo(i), vvPreco);
+
+function sell(i: number, sale: Sale): number {
+  const { vila } = bag;
+  if (vila.sold.d !== game.day) vila.sold = { d: game.day, n: {} };
+  const count = handOver(sale);
+  vila.sold.n[i] = (vila.sold.n[i] ?? 0) + count;
+  return count;
+}
+
+/** Sells n of an item to a resident, or as many of those as there are and he still takes. */
+export const vvVende = deed('valeVende', { i: index, k: key, n: amount }, ({ i, k, n }) => {
+  const shop = shopOf(i);
+  if (!shop?.buys(k) || !worth(k)) return;
+  const left = vvLeft(i);
+  const sold = Math.min(n, have(k), left);
+  if (sold < 1) {
+    toast(left ? 'Você não tem isso.' : 'Hoje eu já comprei bastante. Volte amanhã!');
+    return;
+  }
+  earn(vvPreco(k) * sold, 'vale', `${sold}× ${itemName(k).toLowerCase()} (${shop.nome})`);
+  sell(i, [[k, sold]]);
+});
+
+/** Sells a resident all that he buys. */
+export const vvVendeTudo = deed('valeVendeTudo', { i: index }, ({ i }) => {
+  const sale = vvTudo(i);
+  if (!sale.length) return;
+  const total = vvTotal(i);
+  const what = plural(sell(i, sale), 'item', 'itens');
+  earn(total, 'vale', `${what} (${shopOf(i)?.nome})`);
+  toast(`Vendeu ${what} por ${total} moedas.`);
+});

@@ -1,0 +1,64 @@
+import { game } from '../../engine/core/game';
+import { whenLeaving } from '../../engine/core/later';
+import { STEPS } from '../../engine/core/steps';
+import { bag } from '../../farm/bag';
+import { toPlayer } from '../../farm/player';
+import { SPOT_KINDS } from '../../farm/use';
+import { AREA, type Ground, inWorld } from '../../places/inner/areas';
+import { exitMine, hereArea } from '../../places/inner/walk';
+import { falaGuest } from '../../places/neighbours/tonico';
+import { dollWaits, placeDoll } from '../../places/scenery/tonico';
+import { byFigure } from '../../places/speech/lines';
+import { falaSay, inTalk } from '../../places/speech/say';
+import { VALE_CASAS, VALE_PRACA, VALE_T } from '../shape';
+import { LINO, VALE_MORADORES, VV } from './residents';
+
+/** Metres from the middle of a house to who stands before its door. */
+const DOOR = 3.6;
+
+/** Brings the people, the board and the way home into the valley that has been built. */
+export function valeVilaMonta({ group, obs, spots }: Ground, a: number): void {
+  VV.npcs = VALE_MORADORES.map(({ name, papel, voz, casa, loja, look }, i) => {
+    const { x, z, yaw } = VALE_CASAS[casa] ?? VALE_CASAS[0];
+    const [lx, lz] = [x + DOOR * Math.sin(yaw), z + DOOR * Math.cos(yaw)];
+    const doll = placeDoll(group, look, lx, lz, yaw);
+    const at = inWorld(a, lx, lz);
+    obs.push({ ...at, r: 0.5 });
+    const sub = `${papel} · ${loja ? 'vender e conversar' : 'conversar'}`;
+    spots.push({ id: `vnpc:${i}`, ...at, r: 1.7, label: name, sub });
+    const talker = {
+      ...{ voz, nome: name, headY: 2.7, rig: doll },
+      at: () => at,
+      seen: byFigure(doll.root),
+    };
+    return Object.assign(doll, { talker });
+  });
+  spots.push(
+    {
+      ...{ id: 'vquadro', ...inWorld(a, VALE_PRACA.x, VALE_PRACA.z + 1.3), r: 1.6 },
+      ...{ label: 'Quadro da vila', sub: 'Missões e pedidos' },
+    },
+    {
+      ...{ id: 'vsaida', ...inWorld(a, VALE_T.x, VALE_T.z1 - 0.6), r: 1.5 },
+      ...{ label: 'Voltar para a fazenda', sub: 'Pelo túnel da montanha' },
+    },
+  );
+}
+SPOT_KINDS.vsaida = { use: exitMine, verb: 'Sair', ring: true };
+
+/** Lino calls who comes so near, in metres, once until his story begins. */
+const CALLS = 16;
+let called = false;
+whenLeaving(() => {
+  called = false;
+});
+
+STEPS.vila = (dt) => {
+  if (hereArea() !== AREA.vale) return;
+  for (const npc of VV.npcs) dollWaits(npc, dt);
+  const lino = VV.npcs[LINO];
+  if (!lino || called || bag.vila.m || game.state !== 'playing' || falaGuest() || inTalk()) return;
+  if (toPlayer(lino) > CALLS) return;
+  called = true;
+  falaSay(lino.talker, 'chama');
+};
