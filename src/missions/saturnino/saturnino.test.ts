@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
+import { hear } from '../../places/mission/heard';
 import { missaoComeca, missaoPlaca, story } from '../../places/mission/mission';
 import { siteOf } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
@@ -87,7 +88,7 @@ test('he tells who he is, and gives work only to somebody with a rod and free ha
 });
 
 test('who has the fish already is paid at once, and once, however often he taps', () => {
-  profile.stats.of_saturnino = 1;
+  hear('of_saturnino');
   giveRod();
   Object.assign(bag.inv, { lambari: 10, tilapia: 6 });
   talk();
