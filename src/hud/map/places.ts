@@ -42,7 +42,8 @@ export function mapPois(): MapPlace[] {
     { name: 'Mercado', icon: 'moeda', ...south(MARKET, 1.2), ...main },
     { name: 'Mural de pedidos', icon: 'mural', ...south(MURAL, 0.8) },
     { name: 'Lago', icon: 'lambari', x: pier.x, z: pier.z, pin: POND, ...main },
-    { name: 'Mina', icon: 'ferro', ...south(MINE, 0.5), ...main },
+    // over its rocks: before them stands the fish stall
+    { name: 'Mina', icon: 'ferro', ...south(MINE, 0.5), pin: south(MINE, -7), ...main },
     ...(story.missao || story.missoesFeitas.length
       ? [{ name: 'Porta velha', icon: 'cogumelo', ...south(PORTA, 3), ...main }]
       : []),

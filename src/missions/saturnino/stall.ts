@@ -17,6 +17,7 @@ const M = palette({
   blue: [0x2f8fb8],
   cream: [0xf6f0e2],
   ice: [0xe6f3fa, { roughness: 0.3 }],
+  cube: [0xc4e2f2, { roughness: 0.15 }],
   water: [0x6fbfe0, { roughness: 0.2 }],
   eye: [0x1c1a18],
 });
@@ -84,7 +85,7 @@ export function satBanca(v: NeighbourDef): Group {
 }
 
 function counter(at: Group) {
-  const { light, ice } = M();
+  const { light, ice, cube } = M();
   const { woodD } = mats();
   add(at, gBox(2.8, 0.12, 1.1), light, 0, 0.9);
   add(at, gBox(2.6, 0.5, 0.07), woodD, 0, 0.6, 0.46);
@@ -93,6 +94,13 @@ function counter(at: Group) {
   const tray = addGroup(at, [0, 1.02, 0], [SLOPE, 0, 0]);
   add(tray, gBox(2.5, 0.16, 0.92), ice);
   for (const z of [-0.49, 0.49]) add(tray, gBox(2.6, 0.2, 0.06), woodD, 0, 0.01, z);
+  for (let k = 0; k < 26; k++) {
+    const piece = add(tray, gBox(0.09, 0.07, 0.08), cube, 0, 0.1, 0, false);
+    // spread evenly, without rows
+    piece.position.x = 2.3 * ((k * 0.618) % 1) - 1.15;
+    piece.position.z = 0.8 * ((k + 0.5) / 26) - 0.4;
+    piece.rotation.set(0.3 * Math.sin(k), 1.7 * k, 0.3 * Math.cos(k));
+  }
   for (const [n, [x, z, turn, size]] of ON_ICE.entries())
     satPeixe(tray, x, 0.12, z, scales(n), turn, size);
 }
