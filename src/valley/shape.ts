@@ -80,14 +80,21 @@ export const valeEll = (x: number, z: number, e: Ellipse) =>
 
 /** The nearest point of a way: how far it is, on which piece, and where on that, 0 to 1. */
 export function valeDistLinha(x: number, z: number, way: Way) {
-  let best = { d: Number.POSITIVE_INFINITY, i: 0, t: 0 };
+  const best = { d: Number.POSITIVE_INFINITY, i: 0, t: 0 };
+  let from = way[0] as Way[0];
   for (let i = 0; i + 1 < way.length; i++) {
-    const [[ax, az], [bx, bz]] = [way[i] as Way[0], way[i + 1] as Way[0]];
-    const [dx, dz] = [bx - ax, bz - az];
+    const to = way[i + 1] as Way[0];
+    const [ax, az] = from;
+    const [dx, dz] = [to[0] - ax, to[1] - az];
     const long = dx * dx + dz * dz || 1;
     const t = Math.min(1, Math.max(0, ((x - ax) * dx + (z - az) * dz) / long));
     const d = Math.hypot(x - ax - t * dx, z - az - t * dz);
-    if (d < best.d) best = { d, i, t };
+    if (d < best.d) {
+      best.d = d;
+      best.i = i;
+      best.t = t;
+    }
+    from = to;
   }
   return best;
 }

@@ -21,8 +21,8 @@ describe('what grows in the valley', () => {
         .reduce((sum, n, i) => sum + n * (i + 1), 0);
     const { arvores } = valleyGrowth();
     const veins = valleyVeins.map(([, x, z]) => ({ x, z }));
-    expect([arvores.length, round(arvores)]).toEqual([0, 0]);
-    expect([veins.length, round(veins)]).toEqual([0, 0]);
+    expect([arvores.length, round(arvores)]).toEqual([135, -93359102]);
+    expect([veins.length, round(veins)]).toEqual([40, -2626998]);
     arvores.forEach((tree, n) => {
       expect(tree.t).toBeGreaterThanOrEqual(arvores[n - 1]?.t ?? 0);
       expect(arvores.filter(({ t }) => t === tree.t)[tree.i]).toBe(tree);

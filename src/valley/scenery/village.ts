@@ -16,9 +16,9 @@ const PLASTER = [0xf7ead0, 0xf4e2c2, 0xfaf0dc, 0xf3dcc0, 0xf2e6e0];
 /** Lanterns about the square, along the trails and at the bridges. */
 export const LAMPS = [
   ...[
-    [-1.6, 33.4],
+    [-1.4, 28.4],
     [13.4, 27],
-    [1.6, 23.2],
+    [7.3, 21.8],
     [11.6, 37.4],
   ],
   ...[
@@ -39,7 +39,7 @@ export const DOORSTEPS = VALE_CASAS.map(
 
 /** Five cottages about the square, with the board in its middle, the well, lanterns and flowers. */
 export function village(site: Site): void {
-  const { P, G, ground, a, r, add } = site;
+  const { P, G, ground, a, r, add, solid } = site;
   VALE_CASAS.forEach(({ x, z, yaw, roof }, n) => {
     const house = cottage(roof, PLASTER[n] as number, n);
     house.position.set(x, 0, z);
@@ -60,6 +60,7 @@ export function village(site: Site): void {
   beds(site);
   for (const [x, z] of LAMPS) {
     ilhaLampPost(P, G, ground.group, a, x, z, 2.6);
+    solid(x, z, 0.25);
     for (let k = 0; k < 5; k++) {
       const at = ilhaMat(x + 0.3 * Math.cos(1.26 * k), 0.05, z + 0.3 * Math.sin(1.26 * k), 0.16);
       ilhaPut(P, rockShape(), ilhaTint(0xa39c90, r), at);
