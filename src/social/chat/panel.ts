@@ -249,7 +249,7 @@ function talk({ id, nick, look, novas, ult }: Talk) {
     open({ id, nick, look });
   };
   return html`
-    <button class="ch-talk ${novas ? 'news' : ''}" @click=${begin}>
+    <button class="ch-talk ${novas ? 'unread' : ''}" @click=${begin}>
       ${mwImg(nick, look)}
       <span>
         <b>${nick}</b>

@@ -145,7 +145,7 @@ const sent = (p: Person) =>
   );
 
 const part = (title: string, list: readonly Person[], line: (p: Person) => unknown) =>
-  list.length ? [html`<h3>${title}</h3>`, ...list.map(line)] : [];
+  list.map((p, i) => (i ? line(p) : html`<div><h3>${title}</h3>${line(p)}</div>`));
 
 function draw() {
   const { lists, wrong } = AMG;
@@ -163,7 +163,7 @@ function draw() {
   };
   return html`
     <div class="am-top">
-      <p>Para fazer amigos: toque numa casa do Mundo ou numa mensagem do Chat.</p>
+      <p>Para fazer amigos: toque numa mensagem do Chat.</p>
       <button class="btn plain" @click=${chat}>Conversar com os amigos</button>
     </div>
     <div class="am-list" data-fit="amigos" data-held=${page.held ?? nothing}>
@@ -172,7 +172,7 @@ function draw() {
           ? page.items
           : html`<div class="none-here">
               <p>Você ainda não tem amigos.</p>
-              <p>Toque numa casa do <b>Mundo</b> ou numa mensagem do <b>Chat</b> e em <b>Pedir amizade</b>.</p>
+              <p>Toque numa mensagem do <b>Chat</b> e em <b>Pedir amizade</b>.</p>
             </div>`
       }
     </div>
