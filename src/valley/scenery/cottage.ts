@@ -86,6 +86,7 @@ export function cottage(colour: number, plaster: number, n: number): Group {
   add(group, gIco(0.16, 1), m.ridge, 0, H + 2.34, 0, false);
   const dormer = addGroup(group, [0, H + 0.62, 1.32]);
   add(dormer, gBox(1, 0.86, 1.1), wall, 0, 0, 0);
+  add(dormer, gBox(0.6, 0.6, 1.08), wall, 0, 0.34, 0).rotation.z = Math.PI / 4;
   add(dormer, gBox(0.62, 0.5, 0.1), m.beam, 0, 0.02, 0.54, false);
   add(dormer, gBox(0.48, 0.36, 0.13), houseGlow, 0, 0.02, 0.54, false);
   add(dormer, gBox(0.04, 0.36, 0.15), m.beam, 0, 0.02, 0.54, false);
