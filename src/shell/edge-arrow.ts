@@ -5,6 +5,7 @@ import { $, view } from '../engine/core/page';
 import type { Pos } from '../engine/core/points';
 import { atEdge, toScreen } from '../engine/core/stage';
 import { inside } from '../farm/player';
+import { settings } from './settings';
 
 /** What is there, by which an arrow has its colour and sign. */
 const SIGNS = { danger: '!', place: '⚒', friend: '☺', goal: '★' };
@@ -73,6 +74,16 @@ export const edgeMargins = ({ W, H, coarse }: typeof view) => ({
   sides: coarse ? Math.min(190, 0.22 * W) : 46,
   ends: H < 560 ? 88 : 120,
 });
+
+/** Where at the window's edge an arrow stands: over the small map in a computer's lower left corner, never under it. */
+export function edgePlace(at: Parameters<typeof atEdge>[0]): ReturnType<typeof atEdge> {
+  const { sides, ends } = edgeMargins(view);
+  const edge = atEdge(at, sides, ends);
+  const map = ((view.H < 560 ? 104 : 132) * settings.mapSize) / 100 + 34;
+  if (!view.coarse && edge.x < map) edge.y = Math.min(edge.y, view.H - map);
+  return edge;
+}
+
 /** So near to the window's edge, in pixels, a thing counts as seen. */
 const BARELY = 24;
 
@@ -84,7 +95,7 @@ export function edgeArrowsFrame(): void {
   if (!arrows.size) return;
   const outdoors = game.state !== 'menu' && (!inside.indoors || inside.inMine);
   const { W, H } = view;
-  const { sides, ends } = edgeMargins(view);
+  const { ends } = edgeMargins(view);
   for (const arrow of arrows.values()) {
     const { box, point } = arrow;
     const at = toScreen(point.x, HIGH, point.z);
@@ -92,7 +103,7 @@ export function edgeArrowsFrame(): void {
     const seen = ok && x > BARELY && x < W - BARELY && y > 2 * BARELY && y < H - ends + BARELY;
     box.hidden = !outdoors || seen || point.x > BEYOND !== inside.inMine;
     if (box.hidden) continue;
-    const edge = atEdge(at, sides, ends);
+    const edge = edgePlace(at);
     box.style.translate = `${edge.x}px ${edge.y}px`;
     box.style.setProperty('--way', `${edge.turn}rad`);
     box.classList.toggle('low', edge.y > H / 2);

@@ -50,6 +50,25 @@ function press(e: MouseEvent) {
   panel.refresh();
 }
 
+/** Names stand under their pins; over them where something lies there already, or else not at all. */
+function placeNames() {
+  const pins = [...document.querySelectorAll<HTMLElement>('#mapPins .map-pin')];
+  const taken = pins.map((pin) => ({ pin, box: pin.getBoundingClientRect() }));
+  for (const pin of pins) {
+    const free = ['under', 'over'].find((side) => {
+      pin.dataset.name = side;
+      const name = pin.querySelector('small')?.getBoundingClientRect();
+      if (!name || taken.some((other) => other.pin !== pin && meet(name, other.box))) return false;
+      taken.push({ pin, box: name });
+      return true;
+    });
+    pin.dataset.name = free ?? 'none';
+  }
+}
+
+const meet = (a: DOMRect, b: DOMRect) =>
+  a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+
 /** Draws the picture once it stands in the page. */
 function paint() {
   const sheet = document.querySelector<HTMLCanvasElement>('#mapCv');
@@ -113,7 +132,10 @@ const panel = makePanel({
   wide: true,
   head: () => html`<p class="map-lede">Toque num lugar (ou no chão) para marcar o destino</p>`,
   draw: () => {
-    queueMicrotask(paint);
+    queueMicrotask(() => {
+      paint();
+      placeNames();
+    });
     return html`
       <div class="big-map">
         <div id="mapView">

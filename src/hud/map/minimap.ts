@@ -149,13 +149,20 @@ function mmDrawArea(a: number, area: AreaDef) {
     }
     const pulse = 1 + 0.25 * Math.sin(5 * game.time);
     for (const { x, z } of campAreaAlvos()) {
-      disc(g, ...to(x, z), 4.5 * pulse * dpr, '#ffd84a', '#6b3f12', 1.6 * dpr);
+      const at = atRim(to(x, z), mid, 8 * dpr);
+      disc(g, ...at, 4.5 * pulse * dpr, '#ffd84a', '#6b3f12', 1.6 * dpr);
     }
   });
   arrowhead(g, mid, mid, 7 * dpr, RED, '#fff');
 }
 
 type To = (x: number, z: number) => readonly [number, number];
+
+/** What lies beyond the round window shows at its rim, so many pixels inside. */
+function atRim([px, py]: ReturnType<To>, mid: number, inside: number): ReturnType<To> {
+  const s = Math.min(1, (mid - inside) / Math.max(1, Math.hypot(px - mid, py - mid)));
+  return [mid + (px - mid) * s, mid + (py - mid) * s];
+}
 
 function veins(g: Pen, a: number, to: To, dpr: number) {
   for (const { a: at, stage, kind, x, z } of ores) {
@@ -175,17 +182,12 @@ function ends(
   size: number,
   dpr: number,
 ) {
-  const mid = size / 2;
-  const most = mid - 9 * dpr;
   for (const [z, up] of [
     [8.4, true],
     [area.down, false],
   ] as const) {
     if (z === undefined) continue;
-    const [px, py] = to(o.x, o.z + z);
-    const far = Math.hypot(px - mid, py - mid);
-    const s = far > most ? most / far : 1;
-    const [x, y] = [mid + (px - mid) * s, mid + (py - mid) * s];
+    const [x, y] = atRim(to(o.x, o.z + z), size / 2, 9 * dpr);
     disc(g, x, y, 7.5 * dpr, up ? '#4fc36a' : '#ffd84a', '#4a2a12', 2 * dpr);
     g.save();
     g.translate(x, y);

@@ -8,14 +8,14 @@ import { once } from '../../engine/core/once';
 import { $, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { gCyl, ringGeo } from '../../engine/core/shapes';
-import { atEdge, scene, toScreen } from '../../engine/core/stage';
+import { scene, toScreen } from '../../engine/core/stage';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
 import { WORLD_R } from '../../engine/world/landmarks';
 import { showWay, wayOn } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
-import { edgeMargins, keepWordsIn } from '../../shell/edge-arrow';
+import { edgeMargins, edgePlace, keepWordsIn } from '../../shell/edge-arrow';
 
 /** Where the player wants to go. */
 export const way = { to: null as (Pos & { name: string }) | null };
@@ -102,7 +102,7 @@ function point() {
   const at = toScreen(to.x, 2.4 + 0.2 * Math.sin(2.4 * game.time), to.z);
   const seen = at.ok && at.x > sides && at.x < W - sides && at.y > ends && at.y < H - ends;
   box.classList.toggle('edge', !seen);
-  const { x, y, turn } = seen ? { ...at, turn: Math.PI / 2 } : atEdge(at, sides, ends);
+  const { x, y, turn } = seen ? { ...at, turn: Math.PI / 2 } : edgePlace(at);
   box.classList.toggle('low', y > H / 2);
   box.style.translate = `${x}px ${y}px`;
   box.style.setProperty('--way', `${turn}rad`);

@@ -3,6 +3,7 @@ import { fmtN } from '../../engine/core/texts';
 import { CROP_KEYS, isCrop } from '../../engine/world/crop-kinds';
 import { catOf, ITEMS } from '../../farm/items';
 import { itemName, PRODUCTS } from '../../farm/products';
+import { story } from '../../places/mission/mission';
 import { FISH } from '../../production/fishing/fish';
 import { FRUITS } from '../../production/orchard/trees';
 import { profile } from '../../shell/profile/profile';
@@ -84,4 +85,5 @@ export const counts = (earned: number): readonly (readonly [string, string, stri
   ['espada', 'Assombrações espantadas', fmtN(profile.stats.gosmas ?? 0)],
   ['caranguejo', 'Caranguejos na rede', fmtN(profile.stats.caranguejos ?? 0)],
   ['calendario', 'Dias na fazenda', fmtN(game.day)],
+  ['trofeu', 'Missões concluídas', fmtN(story.missoesFeitas.length)],
 ];

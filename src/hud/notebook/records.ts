@@ -113,7 +113,10 @@ earn.after((_told, n) => {
 
 SAVED.caderno = section({
   read: may(savedBook),
-  write: () => caderno,
+  write: () => {
+    if (before && !acting.who) cadernoConta(); // what came since the last look is in the backpack already
+    return caderno;
+  },
   load: (saved) => {
     Object.assign(caderno, blank(), structuredClone(saved));
     news.length = 0;
