@@ -19,7 +19,7 @@ const place = {
   /** the lowest that its tip may lie, in pixels from above, and when that was last measured */
   low: 0,
   measured: 0,
-  /** the farmer's plate in the upper left corner, which stays free */
+  /** the farmer's plate in the upper left corner, with his health below it: it stays free */
   plate: { right: 0, bottom: 0 },
 };
 
@@ -66,9 +66,8 @@ export function placeBubble({ w, ended }: FalaLine, fades: boolean): void {
   if (at - place.measured > 300) {
     place.measured = at;
     place.low = lowest();
-    const { right = 0, bottom = 0 } =
-      document.querySelector('.hud-left')?.getBoundingClientRect() ?? {};
-    place.plate = { right, bottom };
+    place.plate.right = document.querySelector('.hud-left')?.getBoundingClientRect().right ?? 0;
+    place.plate.bottom = $('hpWrap')?.getBoundingClientRect().bottom ?? 0;
   }
   const { x, z } = w.at();
   const p = toScreen(x, w.headY, z);

@@ -30,7 +30,7 @@ export const fishingHut = (works: Works) =>
     for (const [at, turn] of [
       [[0.62, 0.76, 0.38], 0.1],
       [[0.82, 1.07, 0.42], -0.5],
-      [[0.3, 0.27, 1.75], 0.5],
+      [[0.74, 0.17, 2], 0.5],
     ] as const) {
       covo(P, nets, at, turn);
     }
@@ -73,7 +73,7 @@ export const fishingHut = (works: Works) =>
     ilhaHalo(group, a, lamp[12], lamp[13], lamp[14], 2.4, undefined, 5);
 
     const cat = sleepingCat();
-    const bed = ilhaMat(-0.12, 0.16, 1.48).premultiply(RANCHO).elements;
+    const bed = ilhaMat(-0.05, 0.16, 1.48).premultiply(RANCHO).elements;
     cat.position.set(bed[12], bed[13], bed[14]);
     cat.rotation.y = ILHA_RANCHO.turn + 0.3;
     group.add(cat);
