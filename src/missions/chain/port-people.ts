@@ -1,7 +1,7 @@
 import { AREA, inWorld } from '../../places/inner/areas';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto, portoFala } from '../../places/port/port';
-import { byFigure, type Speaker } from '../../places/speech/lines';
+import { byFigureThere, type Speaker } from '../../places/speech/lines';
 import { talksWith } from '../../places/speech/say';
 import { campOfertaDe, campStep } from './chain';
 import { campOferta, campRecebe } from './talk';
@@ -23,7 +23,7 @@ export function portSpeaker(i: number, voz: string): Speaker | null {
   const made = {
     ...{ voz, nome: npc.d.name, headY: 2.7, giver: `porto:${i}` },
     at: () => inWorld(AREA.porto, npc.x, npc.z),
-    seen: byFigure(npc.rig.root),
+    seen: byFigureThere(npc.rig.root),
   };
   speakers.set(voz, made);
   return made;

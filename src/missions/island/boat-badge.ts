@@ -44,13 +44,15 @@ const words = badge.querySelector('b');
 
 /** Metres between which it is seen, and how high over the water it hangs. */
 const [NEAREST, FARTHEST, HIGH] = [1.2, 30, 2.6];
-/** The box on whose edge it stays, in pixels from the window's sides, top and bottom. */
-const [SIDES, TOP, BOTTOM] = [90, 70, 140];
+/** The box on whose edge it stays, in pixels from the window's top and bottom; its arrow's share at the sides. */
+const [TOP, BOTTOM, ARROW] = [70, 140, 24];
 /** The box's middle lies so much higher than the window's. */
 const RAISED = (BOTTOM - TOP) / 2;
 
 /** The corner where the farmer's plate and his mission hang: there nothing could be read. */
 const corner = { right: 0, bottom: 0, measured: 0 };
+/** Half of its own width with the arrow: so far its middle stays from the window's sides. */
+let sides = 90;
 /** Seconds between two measurings, and pixels below it. */
 const [EVERY, BELOW] = [0.5, 28];
 
@@ -61,6 +63,7 @@ function measureCorner() {
   corner.right = Math.max(...rects.map((r) => r?.right ?? 0));
   corner.bottom = Math.max(...rects.map((r) => r?.bottom ?? 0));
   corner.measured = game.time;
+  sides = badge.offsetWidth / 2 + ARROW;
 }
 
 export function barcoMkFrame(): void {
@@ -73,7 +76,8 @@ export function barcoMkFrame(): void {
 
   const p = toScreen(boat.at.x, HIGH, boat.at.z);
   const { W, H } = view;
-  const off = !p.ok || p.x < SIDES || p.x > W - SIDES || p.y < TOP || p.y > H - BOTTOM;
+  measureCorner();
+  const off = !p.ok || p.x < sides || p.x > W - sides || p.y < TOP || p.y > H - BOTTOM;
   badge.classList.toggle('edge', off);
   if (!off) {
     const bob = view.reduceMotion ? 0 : 4 * Math.sin(performance.now() / 260);
@@ -81,9 +85,8 @@ export function barcoMkFrame(): void {
     return;
   }
   p.y += RAISED;
-  const edge = atEdge(p, SIDES, (TOP + BOTTOM) / 2);
-  measureCorner();
-  const least = edge.x < corner.right + SIDES ? corner.bottom + BELOW : 0;
+  const edge = atEdge(p, sides, (TOP + BOTTOM) / 2);
+  const least = edge.x < corner.right + sides ? corner.bottom + BELOW : 0;
   const y = Math.max(least, edge.y - RAISED);
   badge.style.transform = `translate(${edge.x}px, ${y}px) translate(-50%, -50%)`;
   badge.style.setProperty('--way', `${edge.turn}rad`);

@@ -3,7 +3,7 @@ import { later } from '../../engine/core/later';
 import { crossing } from '../../places/crossing/crossing';
 import { ilha } from '../../places/island/island';
 import type { Doll } from '../../places/scenery/tonico';
-import { byFigure } from '../../places/speech/lines';
+import { byFigureThere } from '../../places/speech/lines';
 import type { Talker } from '../../places/speech/near';
 import { falaSay } from '../../places/speech/say';
 
@@ -16,7 +16,7 @@ function campDollSpk(rig: Doll | null, giver?: string): Talker | null {
   if (!rig) return null;
   rig.talker ??= Object.assign(
     {
-      ...{ voz: 'tonico', nome: 'Tonico', headY: 2.7, rig, seen: byFigure(rig.root) },
+      ...{ voz: 'tonico', nome: 'Tonico', headY: 2.7, rig, seen: byFigureThere(rig.root) },
       at: () => {
         const { x, z } = rig.root.getWorldPosition(spot);
         return { x, z };

@@ -19,6 +19,8 @@ const place = {
   /** the lowest that its tip may lie, in pixels from above, and when that was last measured */
   low: 0,
   measured: 0,
+  /** the farmer's plate in the upper left corner, with his health below it: it stays free */
+  plate: { right: 0, bottom: 0 },
 };
 
 export function showBubble({ w, text, bub }: FalaLine): void {
@@ -64,12 +66,15 @@ export function placeBubble({ w, ended }: FalaLine, fades: boolean): void {
   if (at - place.measured > 300) {
     place.measured = at;
     place.low = lowest();
+    place.plate.right = document.querySelector('.hud-left')?.getBoundingClientRect().right ?? 0;
+    place.plate.bottom = $('hpWrap')?.getBoundingClientRect().bottom ?? 0;
   }
   const { x, z } = w.at();
   const p = toScreen(x, w.headY, z);
   const { offsetWidth: wide, offsetHeight: high } = bubble;
   const left = clamp(p.x, wide / 2 + 8, view.W - wide / 2 - 8);
-  const tip = Math.max(high + 18, Math.min(place.low, p.ok ? p.y : Infinity));
+  const top = left - wide / 2 < place.plate.right ? place.plate.bottom : 0;
+  const tip = Math.max(top + high + 18, Math.min(place.low, p.ok ? p.y : Infinity));
   const { style } = bubble;
   style.transform = `translate(${left - wide / 2}px, ${tip - high - 10}px)`;
   style.setProperty('--tail', `${clamp(wide / 2 + p.x - left, 18, wide - 18)}px`);

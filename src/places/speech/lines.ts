@@ -1,5 +1,6 @@
 import type { Object3D } from 'three';
 import type { Pos } from '../../engine/core/points';
+import { inside } from '../../farm/player';
 
 /** The text of each line, by its id. */
 export type Lines = Readonly<Record<string, string>>;
@@ -70,4 +71,10 @@ export interface FalaLine {
 export const byFigure = (root: Object3D) => (): boolean => {
   for (let node: Object3D | null = root; node; node = node.parent) if (!node.visible) return false;
   return true;
+};
+
+/** The same for who lives beyond the farm: his figure stays there when the player has gone home. */
+export const byFigureThere = (root: Object3D) => {
+  const shown = byFigure(root);
+  return () => inside.inMine && shown();
 };

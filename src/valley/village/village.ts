@@ -8,7 +8,7 @@ import { AREA, type Ground, inWorld } from '../../places/inner/areas';
 import { exitMine, hereArea } from '../../places/inner/walk';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { dollWaits, placeDoll } from '../../places/scenery/tonico';
-import { byFigure } from '../../places/speech/lines';
+import { byFigureThere } from '../../places/speech/lines';
 import { falaSay, inTalk } from '../../places/speech/say';
 import { VALE_CASAS, VALE_PRACA, VALE_T } from '../shape';
 import { LINO, VALE_MORADORES, VV } from './residents';
@@ -29,7 +29,7 @@ export function valeVilaMonta({ group, obs, spots }: Ground, a: number): void {
     const talker = {
       ...{ voz, nome: name, headY: 2.7, rig: doll },
       at: () => at,
-      seen: byFigure(doll.root),
+      seen: byFigureThere(doll.root),
     };
     return Object.assign(doll, { talker });
   });

@@ -1,9 +1,9 @@
-import { Group } from 'three';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../../../engine/core/shapes';
 import { ilhaHalo } from '../../scenery/halos';
-import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from '../../scenery/pieces';
+import { ilhaMat, ilhaPut, type ScenePiece } from '../../scenery/pieces';
 import { ILHA_PX, ILHA_RANCHO, obra } from '../island';
 import { ilhaMeshUV, ilhaNetHangGeo, ilhaNetMat, type NetPiece } from '../nets';
+import { sleepingCat } from './cat';
 import {
   beam,
   box,
@@ -30,7 +30,7 @@ export const fishingHut = (works: Works) =>
     for (const [at, turn] of [
       [[0.62, 0.76, 0.38], 0.1],
       [[0.82, 1.07, 0.42], -0.5],
-      [[0.3, 0.27, 1.75], 0.5],
+      [[0.74, 0.17, 2], 0.5],
     ] as const) {
       covo(P, nets, at, turn);
     }
@@ -72,8 +72,8 @@ export const fishingHut = (works: Works) =>
     const lamp = ilhaMat(-1.2, 1.85, 1.2).premultiply(RANCHO).elements;
     ilhaHalo(group, a, lamp[12], lamp[13], lamp[14], 2.4, undefined, 5);
 
-    const cat = sleeper();
-    const bed = ilhaMat(0.35, 0.3, 1.32).premultiply(RANCHO).elements;
+    const cat = sleepingCat();
+    const bed = ilhaMat(-0.05, 0.16, 1.48).premultiply(RANCHO).elements;
     cat.position.set(bed[12], bed[13], bed[14]);
     cat.rotation.y = ILHA_RANCHO.turn + 0.3;
     group.add(cat);
@@ -90,7 +90,7 @@ function shed({ P, leaves, r }: Stage) {
   for (let k = 0; k < 8; k++) {
     box(P, RANCHO, fresh(r), [-1.33 + 0.38 * k, 0.26, 0.05], [0.36, 0.07, 2.4]);
   }
-  box(P, RANCHO, fresh(r), [0.2, 0.12, 1.4], [1.3, 0.08, 0.34]);
+  box(P, RANCHO, fresh(r), [0.2, 0.12, 1.48], [1.3, 0.08, 0.5]);
   for (const x of [-1.4, 1.4]) {
     beam(P, RANCHO, fresh(r), [x, 0, -1.05], [x, 2, -1.05], 0.13);
     beam(P, RANCHO, fresh(r), [x, 0, 1.15], [x, 2.42, 1.15], 0.13);
@@ -184,23 +184,4 @@ function sign({ P, r }: Stage) {
     ilhaPut(P, gIco(0.08, 1), silver, ilhaMat(x, 1.92, 1.3, 0.8, 2, 0.4), RANCHO);
     ilhaPut(P, gCone(0.07, 0.1, 3), silver, ilhaMat(x, 1.74, 1.3, 1, 1, 0.4), RANCHO);
   }
-}
-
-/** Grandfather's cat, curled up; it breathes about its own origin. */
-function sleeper(): Group {
-  const P: ScenePiece[] = [];
-  const put = (s: number, colour: number, ...place: Parameters<typeof ilhaMat>) =>
-    ilhaPut(P, gIco(s, 2), colour, ilhaMat(...place));
-  const FUR = 0xf09a4a;
-  put(0.2, FUR, 0, 0.11, 0, 1.25, 0.72, 1);
-  put(0.105, FUR, 0.19, 0.11, 0.12, 1, 0.88, 1);
-  for (const x of [-0.055, 0.055]) {
-    ilhaPut(P, gCone(0.04, 0.08, 4), FUR, ilhaMat(0.19 + x, 0.215, 0.11));
-  }
-  for (const x of [-0.1, 0.02]) put(0.15, 0xc86a28, x, 0.145, 0, 0.2, 0.78, 1.06);
-  put(0.05, FUR, -0.12, 0.06, 0.2, 2.4, 0.9, 1, 0, 0.35);
-  put(0.05, 0xfff2e0, 0.06, 0.06, 0.26, 1.5, 0.9, 1, 0, -0.1);
-  const cat = new Group();
-  cat.add(ilhaMesh(P));
-  return cat;
 }

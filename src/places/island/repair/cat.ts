@@ -1,0 +1,64 @@
+import { Group } from 'three';
+import { gBox, gCone, gIco } from '../../../engine/core/shapes';
+import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from '../../scenery/pieces';
+
+const [FUR, DARK, CREAM] = [0xf09a4a, 0xc86a28, 0xfff2e0];
+
+/** Metres from the middle of its curl to its spine, and to its tail. */
+const [SPINE, TAIL] = [0.13, 0.215];
+
+/** Grandfather's cat, curled up, its face to +z; it breathes about its own origin. */
+export function sleepingCat(): Group {
+  const P: ScenePiece[] = [];
+  const ball = (colour: number, ...place: Parameters<typeof ilhaMat>) =>
+    ilhaPut(P, gIco(1, 2), colour, ilhaMat(...place));
+  /** Around the curl, from the hip at 2.6 rad over the back to the shoulder at 6.6. */
+  const on = (turn: number, far: number) => [far * Math.cos(turn), far * Math.sin(turn)] as const;
+
+  ball(FUR, 0, 0.07, 0, 0.15, 0.08, 0.15);
+  for (let k = 0; k <= 8; k++) {
+    const turn = 2.6 + 0.5 * k;
+    const [x, z] = on(turn, SPINE);
+    const s = 0.128 - 0.003 * k;
+    ball(FUR, x, 0.88 * s, z, s, 0.92 * s, s);
+    if (k % 2 === 0 || k > 6) continue;
+    const across = Math.atan2(-Math.cos(turn), -Math.sin(turn));
+    ball(DARK, x, 0.88 * s + 0.004, z, 0.032, 0.97 * s, 1.03 * s, 0, across);
+  }
+  for (let k = 0; k <= 9; k++) {
+    const [x, z] = on(2.75 - 0.16 * k, TAIL);
+    const colour = k > 7 ? CREAM : k % 3 === 2 ? DARK : FUR;
+    ilhaPut(P, gIco(1, 1), colour, ilhaMat(x, 0.045, z, 0.046 - 0.001 * k));
+  }
+
+  const head = ilhaMat(0.1, 0.125, 0.15, 1.12, 1.12, 1.12, 0.12, 0.2, -0.16);
+  const part = (
+    shape: (typeof P)[0]['shape'],
+    colour: number,
+    ...place: Parameters<typeof ilhaMat>
+  ) => ilhaPut(P, shape, colour, ilhaMat(...place), head);
+  part(gIco(1, 2), FUR, 0, 0, 0, 0.118, 0.098, 0.1);
+  for (const s of [-1, 1]) {
+    part(gCone(0.05, 0.075, 4), FUR, 0.068 * s, 0.105, -0.01, 1, 1, 0.6, 0, 0, -0.28 * s);
+    part(gCone(0.03, 0.05, 4), 0xf2b0a0, 0.067 * s, 0.1, 0.012, 1, 1, 0.5, 0, 0, -0.28 * s);
+    part(gIco(1, 1), CREAM, 0.022 * s, -0.03, 0.086, 0.03, 0.024, 0.024);
+    part(
+      gBox(0.036, 0.008, 0.012),
+      0x4a2a18,
+      0.05 * s,
+      0.014,
+      0.088,
+      1,
+      1,
+      1,
+      0,
+      0.45 * s,
+      0.25 * s,
+    );
+    part(gBox(0.012, 0.045, 0.012), DARK, 0.022 * s, 0.078, 0.058, 1, 1, 1, -0.7);
+  }
+  part(gIco(1, 1), 0xd8786a, 0, -0.012, 0.107, 0.012, 0.009, 0.009);
+  const cat = new Group();
+  cat.add(ilhaMesh(P));
+  return cat;
+}
