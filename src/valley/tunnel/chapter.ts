@@ -32,7 +32,7 @@ addMission('tunel', {
   card: html`O Seu Zé contou que, <b>depois da mina, no fim do mapa</b>, tem uma pedra enorme com um
     túnel. <b>Abra o túnel</b> e descubra o vale do outro lado!`,
   steps: [
-    { kind: 'tunel_ir', text: 'Vá até a pedra enorme, depois da mina, no fim do mapa' },
+    { kind: 'tunel_ir', text: 'Vá até a pedra grande depois da mina, no fim do mapa' },
     { kind: 'tunel_abrir', text: 'Abra o túnel: toque na pedra e comece a obra' },
     { kind: 'tunel_lino', text: 'Atravesse o túnel e fale com o Lino, na vila do vale' },
   ],
