@@ -3,20 +3,19 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { pick } from '../../engine/core/random';
-import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { toast } from '../../farm/page';
 import { itemName } from '../../farm/products';
 import { SPOT_KINDS } from '../../farm/use';
 import { board, card, catTabs, side } from '../../shell/board';
-import { portraitURL } from '../../shell/creator/portrait';
 import { sellPrice } from '../../shell/market/trade';
 import { makePanel } from '../../shell/panels';
 import { profile } from '../../shell/profile/profile';
 import { lineOf } from '../speech/lines';
 import { falaTap } from '../speech/near';
 import { falaSay } from '../speech/say';
+import { traderHead } from '../trade/head';
 import { type NeighbourDef, siteOf, vizAsleep } from './neighbours';
 import { falaGuest } from './tonico';
 import { vizBuy, vizLeft, vizMult, vizPrice, vizSell, vizStock } from './trade';
@@ -179,13 +178,11 @@ function head() {
   const { v, tab, greeting } = shown;
   if (!v) return nothing;
   const words = lineOf(v.id, `g${greeting}`);
-  const face = portraitURL(v.look);
-  return html`
-    ${face ? html`<img class="viz-face" src=${face} alt="" />` : nothing}
-    <p class="viz-says">${words ? `“${words}”` : nothing}</p>
-    <span class="coins">${ico('moeda')}${fmtN(game.coins)}</span>
-    ${tab === 'sell' ? html`<span class="coins" title="Hoje ele ainda compra">${ico('mochila')}${vizLeft(v.id)} itens hoje</span>` : nothing}
-  `;
+  return traderHead({
+    look: v.look,
+    says: words ? `“${words}”` : '',
+    ...(tab === 'sell' && { takes: `${vizLeft(v.id)} itens hoje`, title: 'Hoje ele ainda compra' }),
+  });
 }
 
 const panel = makePanel({

@@ -2,7 +2,8 @@ import { html, nothing } from 'lit-html';
 import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { closePanels } from '../../farm/page';
-import { counterCard, counterHead, counterSide } from '../../places/port/shops/counter-view';
+import { counterCard, counterSide } from '../../places/port/shops/counter-view';
+import { traderHead } from '../../places/trade/head';
 import { board } from '../../shell/board';
 import { compactUI } from '../../shell/layout';
 import { makePanel } from '../../shell/panels';
@@ -68,7 +69,7 @@ const panel = makePanel({
   ...{ id: 'valeLoja', title: () => shopOf(shown.i)?.nome ?? '', wide: true },
   head: () => {
     const left = plural(vvLeft(shown.i), 'item', 'itens');
-    return counterHead({
+    return traderHead({
       look: VALE_MORADORES[shown.i]?.look ?? {},
       says: `Paga ${MORE}% a mais que a fazenda`,
       takes: compactUI() ? left : `hoje ainda compra ${left}`,

@@ -1,35 +1,13 @@
 import './counter-view.css';
-import { html, nothing } from 'lit-html';
-import { game } from '../../../engine/core/game';
+import { html } from 'lit-html';
 import { fmtN } from '../../../engine/core/texts';
 import { ico } from '../../../engine/icons/icons';
-import type { Look } from '../../../engine/models/look';
 import { have } from '../../../farm/bag';
 import { itemName } from '../../../farm/products';
 import { card, side } from '../../../shell/board';
-import { portraitURL } from '../../../shell/creator/portrait';
 import { sellPrice } from '../../../shell/market/trade';
 
-// How the panel of a shop away from the farm looks: who buys, the goods, and the one that is chosen.
-
-interface Head {
-  look: Partial<Look>;
-  /** beside the face */
-  says: string;
-  /** how much is still bought, and what that means */
-  takes: string;
-  title: string;
-}
-
-export function counterHead({ look, says, takes, title }: Head) {
-  const face = portraitURL(look);
-  return html`
-    ${face ? html`<img class="shop-face" src=${face} alt="" />` : nothing}
-    <p class="shop-says">${says}</p>
-    <span class="coins">${ico('moeda')}${fmtN(game.coins)}</span>
-    <span class="coins" title=${title}>${ico('mochila')}${takes}</span>
-  `;
-}
+// How the goods of a shop away from the farm look, and the one that is chosen.
 
 /** A good with its price here, and how much more that is than on the farm, in percent. */
 export const counterCard = (

@@ -5,10 +5,11 @@ import { have } from '../../../farm/bag';
 import { board, catTabs } from '../../../shell/board';
 import { compactUI } from '../../../shell/layout';
 import { makePanel } from '../../../shell/panels';
+import { traderHead } from '../../trade/head';
 import { openPortoFeira } from '../port';
 import { PORTO_VENDORS, type Vendor } from '../vendors';
 import { worthOf } from './counter';
-import { counterCard, counterHead, counterSide } from './counter-view';
+import { counterCard, counterSide } from './counter-view';
 import {
   moreOf,
   PORTO_CATS,
@@ -33,7 +34,7 @@ const andShow = (work: () => unknown) => () => {
 function head() {
   const { look, greet } = shop();
   const half = portoTarde() ? 'nesta tarde' : 'nesta manhã';
-  return counterHead({
+  return traderHead({
     ...{ look, says: `“${greet}”` },
     takes: `${portoLeft()} ${compactUI() ? 'itens' : `itens ${half}`}`,
     title: 'Quanto as lojas do porto ainda compram hoje',
