@@ -6,7 +6,7 @@ import { toast } from '../../farm/page';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import { mwImg } from '../people/faces';
 import { MW_CASA_NOME, mwNovidades } from '../people/news';
-import { visitaPode, visitar } from '../visit/ask';
+import { visitaAbrir, visitaPode } from '../visit/ask';
 import { DENUNCIA_MOST, type MOTIVOS, type Person } from '../wire';
 import { CHAT, chCarrega, chConversa, chDesenha, chParceiro, type Message } from './channel';
 
@@ -127,7 +127,7 @@ function card({ who }: { who: Person }) {
       </span>
       ${friends ? html`<em>Amigos</em>` : nothing}
     </div>
-    ${casa && visitaPode() ? html`<button class="btn" @click=${() => visitar(who)}>Visitar</button>` : nothing}
+    ${casa && visitaPode() ? html`<button class="btn" @click=${() => visitaAbrir(who.id, who.nick)}>Visitar</button>` : nothing}
     ${
       friends
         ? CHAT.com

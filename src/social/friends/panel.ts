@@ -12,7 +12,7 @@ import { chatAbre, chatConversa } from '../chat/button';
 import { facesDrawn, mwImg } from '../people/faces';
 import { houseWords, nov } from '../people/news';
 import { mwQuando } from '../people/words';
-import { visitaPode, visitar } from '../visit/ask';
+import { visitaAbrir, visitaPode } from '../visit/ask';
 import { type Person, person } from '../wire';
 
 const reply = v.object({ pedidos: rows(person), amigos: rows(person), enviados: rows(person) });
@@ -100,7 +100,7 @@ const visit = (p: Person) =>
   p.casa && visitaPode()
     ? html`<button class="btn" @click=${() => {
         closePanels();
-        visitar(p);
+        void visitaAbrir(p.id, p.nick);
       }}>Visitar</button>`
     : nothing;
 
