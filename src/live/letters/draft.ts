@@ -1,0 +1,39 @@
+import * as v from 'valibot';
+import { or } from '../../engine/core/outside';
+
+export type LetterKind = 'sugestao' | 'suporte';
+
+/** Letters as the player counts them. */
+export const TITLE_MOST = 60;
+export const TEXT_MOST = 2000;
+
+const KEY = 'trv-sugestao';
+const kept = v.object({
+  t: or(v.string(), ''),
+  x: or(v.string(), ''),
+  k: or(v.picklist(['sugestao', 'suporte']), 'sugestao'),
+});
+
+const cut = (text: string, most: number) => [...text].slice(0, most).join('');
+
+/** What was written and not sent yet, here or before the page was closed. */
+export function readDraft(): { kind: LetterKind; title: string; text: string } {
+  let data: unknown = {};
+  try {
+    data = JSON.parse(localStorage.getItem(KEY) ?? '{}');
+  } catch {}
+  const read = v.safeParse(kept, data);
+  const { t, x, k } = read.success ? read.output : v.parse(kept, {});
+  return { kind: k, title: cut(t, TITLE_MOST), text: cut(x, TEXT_MOST) };
+}
+
+/** Keeps it; without anything, forgets it. */
+export function keepDraft(draft?: { kind: LetterKind; title: string; text: string }): void {
+  try {
+    if (!draft) localStorage.removeItem(KEY);
+    else {
+      const { kind: k, title: t, text: x } = draft;
+      localStorage.setItem(KEY, JSON.stringify({ t, x, k }));
+    }
+  } catch {}
+}
