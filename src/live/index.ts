@@ -1,2 +1,2 @@
 // The door of this floor: rooms that no other names, and those that must be heard before upper floors.
-export {};
+import './windows';
