@@ -1,2 +1,3 @@
 // The door of this floor: rooms that no other names, and those that must be heard before upper floors.
+import './windows';
 import './letters/letter';

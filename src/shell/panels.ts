@@ -34,6 +34,10 @@ export function layerOpened(layer: Layer): () => void {
 /** The world stands still for a window. Never in a shared farm. */
 export const paused = () => !netMode() && layers.some((l) => l.pauses);
 
+/** No window and no panel lies over the world. */
+export const uncovered = () =>
+  !layers.length && !document.querySelector(':is(body, #panels) > .overlay:not([hidden])');
+
 export interface PanelPlan {
   id: string;
   title: string | (() => string);
