@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { or } from '../../engine/core/outside';
+import { lsGet, lsSet } from '../../online/account/state';
 
 export type LetterKind = 'sugestao' | 'suporte';
 
@@ -18,22 +19,11 @@ const cut = (text: string, most: number) => [...text].slice(0, most).join('');
 
 /** What was written and not sent yet, here or before the page was closed. */
 export function readDraft(): { kind: LetterKind; title: string; text: string } {
-  let data: unknown = {};
-  try {
-    data = JSON.parse(localStorage.getItem(KEY) ?? '{}');
-  } catch {}
-  const read = v.safeParse(kept, data);
+  const read = v.safeParse(kept, lsGet(KEY));
   const { t, x, k } = read.success ? read.output : v.parse(kept, {});
   return { kind: k, title: cut(t, TITLE_MOST), text: cut(x, TEXT_MOST) };
 }
 
 /** Keeps it; without anything, forgets it. */
-export function keepDraft(draft?: { kind: LetterKind; title: string; text: string }): void {
-  try {
-    if (!draft) localStorage.removeItem(KEY);
-    else {
-      const { kind: k, title: t, text: x } = draft;
-      localStorage.setItem(KEY, JSON.stringify({ t, x, k }));
-    }
-  } catch {}
-}
+export const keepDraft = (draft?: { kind: LetterKind; title: string; text: string }) =>
+  void lsSet(KEY, draft ? { t: draft.title, x: draft.text, k: draft.kind } : null);
