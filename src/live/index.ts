@@ -2,3 +2,4 @@
 import './windows';
 import './letters/letter';
 import './letters/messages';
+import './rating/rating';
