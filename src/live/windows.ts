@@ -24,7 +24,7 @@ import { visita } from '../social/visit/state';
 
 export interface WindowPlan {
   id: string;
-  title: string | (() => string);
+  title: string | (() => unknown);
   /** an icon's key, beside the title */
   icon?: string | (() => string);
   /** a ribbon on its upper edge */
@@ -65,15 +65,15 @@ export function makeWindow(plan: WindowPlan): LiveWindow {
   let gone = () => {};
 
   const isOpen = () => !cover.hidden;
-  const text = (one: string | (() => string)) => (typeof one === 'string' ? one : one());
+  const says = <T>(one: T | (() => T)) => (one instanceof Function ? one() : one);
   const paint = () =>
     render(
       html`
         <section class="panel" role="dialog" aria-modal="true" aria-labelledby=${`${id}Title`}>
           ${ribbon ? html`<em class="live-ribbon">${ribbon()}</em>` : nothing}
           <header>
-            ${icon ? ico(text(icon)) : nothing}
-            <h2 id=${`${id}Title`}>${text(title)}</h2>
+            ${icon ? ico(says(icon)) : nothing}
+            <h2 id=${`${id}Title`}>${says<unknown>(title)}</h2>
             <button id=${`${id}Close`} class="cross" aria-label="Fechar" @click=${refuse}>✕</button>
           </header>
           <div class="panel-body">${draw()}</div>
@@ -121,23 +121,22 @@ whenLeaving(() => {
 
 // --- those that open by themselves ---
 
+/** The player is on his own farm with his hands free: nobody talks, and nothing lies over the world. */
+export const sossego = () =>
+  game.state === 'playing' &&
+  uncovered() &&
+  !tutorialOn() &&
+  !inTalk() &&
+  !placement.now &&
+  !arrange.now &&
+  fish.st === 'idle' &&
+  !crossing.travel &&
+  !CARGA.on &&
+  !(visita.on || visita.troca || visita.entrando);
+
 /** Nothing else asks for the player's eyes: a window may open by itself now. */
 export const livre = hook(
-  (): boolean =>
-    game.state === 'playing' &&
-    uncovered() &&
-    !tutorialOn() &&
-    !inTalk() &&
-    !fighting() &&
-    !inside.inMine &&
-    !placement.now &&
-    !arrange.now &&
-    fish.st === 'idle' &&
-    !crossing.travel &&
-    !CARGA.on &&
-    !(visita.on || visita.troca || visita.entrando) &&
-    !bannerShows() &&
-    !sealShows(),
+  (): boolean => sossego() && !fighting() && !inside.inMine && !bannerShows() && !sealShows(),
 );
 
 /** Something that would open by itself. */

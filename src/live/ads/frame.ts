@@ -1,0 +1,6 @@
+import { STEPS } from '../../engine/core/steps';
+import { cardFrame } from './card';
+
+STEPS.anúncios = () => {
+  cardFrame();
+};
