@@ -4,3 +4,6 @@ import './ads/dog';
 import './ads/frame';
 import './ads/test-screen';
 import './ads/watch';
+import './works/pill';
+import './works/start-card';
+import './works/times';
