@@ -3,7 +3,4 @@ import './chat/button';
 import './friends/panel';
 import './help/help';
 import './help/offers';
-import './loading/loading';
-import './map/map';
-import './map/view';
-import './world/state';
+import './world/button';

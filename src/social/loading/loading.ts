@@ -1,5 +1,6 @@
 import './loading.css';
-import { html, render, svg } from 'lit-html';
+import { html, render } from 'lit-html';
+import { ico } from '../../engine/icons/icons';
 
 /** The picture that covers everything while one screen makes way for another. */
 export const CARGA = {
@@ -27,28 +28,7 @@ const CREEP = 120;
 const DONE = 220;
 const FADE = 260;
 
-const ICONS = {
-  casa: svg`
-    <path d="M24 56h72v44a6 6 0 0 1-6 6H30a6 6 0 0 1-6-6z" fill="#fff2d6" />
-    <path d="M24 56h72v9H24z" fill="#e6cfa2" />
-    <path d="M78 20h12v24L78 33z" fill="#a8703e" />
-    <path d="M60 12 8 56q-3 8 5 8h94q8 0 5-8z" fill="#d9503f" />
-    <path d="M60 12 8 56q-3 8 5 8h5l42-38z" fill="#f0705c" />
-    <path d="M49 106V82a11 11 0 0 1 22 0v24z" fill="#8a5530" />
-    <circle cx="66" cy="92" r="2.4" fill="#ffc23d" />
-    <path d="M31 75h12v13H31zM77 75h12v13H77z" fill="#8fd3ef" stroke="#a8703e" stroke-width="3" />
-  `,
-  mundo: svg`
-    <circle cx="60" cy="60" r="48" fill="#58b7e6" />
-    <g fill="#7cc043">
-      <path d="M20 34q14-18 34-21 10 1 6 9-2 6 4 9 6 4-1 10-9 3-10 11-3 9-12 6-8-5-15 0-9 2-12-6 1-11 6-18z" />
-      <path d="M76 40q10-8 20-4 10 10 12 24-2 18-13 31-9 3-9-7 1-8-7-11-11-3-10-14 0-12 7-19z" />
-      <path d="M30 72q10-3 18 5 6 8-1 15-3 7-9 8-13-9-16-24 3-4 8-4z" />
-    </g>
-    <path d="M60 12a48 48 0 0 1 0 96 60 60 0 0 0 0-96z" fill="#123f5c" opacity="0.14" />
-    <path d="M28 40q8-15 22-20" fill="none" stroke="#fff" stroke-linecap="round" stroke-width="6" opacity="0.7" />
-  `,
-};
+const ICONS = { casa: 'lar', mundo: 'mundo' };
 
 const screen = { icon: 'mundo' as keyof typeof ICONS, title: '' };
 
@@ -72,7 +52,7 @@ function cargaPinta() {
   render(
     html`
       <div>
-        <svg viewBox="0 0 120 120" aria-hidden="true">${ICONS[screen.icon]}</svg>
+        ${ico(ICONS[screen.icon])}
         <h2>${screen.title}</h2>
         <i><b style="width:${percent}%"></b></i>
         <p>${line}</p>
