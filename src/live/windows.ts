@@ -35,6 +35,8 @@ export interface WindowPlan {
   focus?: string;
   /** a game played alone stands still while it is open */
   pauses?: boolean;
+  /** it must be answered: no cross, and a tap beside it does nothing */
+  firm?: boolean;
   /** the back key, Escape, the cross and a tap beside it: closes it if absent */
   refuse?: () => void;
 }
@@ -53,14 +55,14 @@ const all: LiveWindow[] = [];
 
 /** Makes a window that stands alone: a question, a gift, a message. It may open over a panel. */
 export function makeWindow(plan: WindowPlan): LiveWindow {
-  const { id, title, icon, ribbon, draw, focus, pauses = false } = plan;
+  const { id, title, icon, ribbon, draw, focus, firm, pauses = false } = plan;
   const cover = document.createElement('div');
   cover.id = id;
   cover.className = 'overlay live';
   cover.hidden = true;
   const refuse = () => (plan.refuse ?? close)();
   cover.addEventListener('click', (e) => {
-    if (e.target === cover) refuse();
+    if (e.target === cover && !firm) refuse();
   });
   let gone = () => {};
 
@@ -74,7 +76,11 @@ export function makeWindow(plan: WindowPlan): LiveWindow {
           <header>
             ${icon ? ico(says(icon)) : nothing}
             <h2 id=${`${id}Title`}>${says<unknown>(title)}</h2>
-            <button id=${`${id}Close`} class="cross" aria-label="Fechar" @click=${refuse}>✕</button>
+            ${
+              firm
+                ? nothing
+                : html`<button id=${`${id}Close`} class="cross" aria-label="Fechar" @click=${refuse}>✕</button>`
+            }
           </header>
           <div class="panel-body">${draw()}</div>
         </section>

@@ -8,6 +8,7 @@ import { now, whenLeaving } from '../../engine/core/later';
 import { $ } from '../../engine/core/page';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
+import { doer } from '../../farm/deed';
 import { aboveHotbar } from '../../shell/above-hotbar';
 import { livre, sossego } from '../windows';
 import { GIFT, OBRA_ICO_PLAY } from './art';
@@ -37,6 +38,7 @@ livre.wrap((inner) => () => !ANUNCIO.of && !adOcupado() && inner());
 
 /** Shows an offer over the hotbar, if it isn't the wrong moment and there weren't too many. */
 export function adOferta(offer: AdOffer): boolean {
+  if (doer() !== undefined) return false; // what befalls a guest is his own matter
   if (!adExiste() || ANUNCIO.of || !(offer.livre ?? adLivre)()) return false;
   const t = now();
   const last = ANUNCIO.cd[offer.tipo];

@@ -84,6 +84,11 @@ function ends(won: boolean, why = ''): void {
   if (game.state !== 'menu') saveGame();
 }
 
+/** Nobody waits any more for a video of that kind that hasn't begun. */
+export function adDesiste(tipo: string): void {
+  if (ANUNCIO.vendo?.tipo === tipo && ANUNCIO.vendo.esperando) ANUNCIO.vendo = null;
+}
+
 Object.assign(window, {
   trvAnuncioFim: (_kind: unknown, won: unknown, why: unknown) => {
     // a late word on the last video earns nothing for one that hasn't begun

@@ -111,7 +111,7 @@ function draw(work: Work): TemplateResult {
       }
       ${coins ? payButton(work) : nothing}
     </div>
-    <button id="oacNao" class="obra-no" @click=${leave()}>Agora não</button>
+    <button id="oacNao" class="no-thanks" @click=${leave()}>Agora não</button>
   `;
 }
 
