@@ -3,6 +3,7 @@ import { caoAnuncioOk, caoMorre, caoOferta } from '../../defence/guard/dogs/fall
 import { adExiste } from '../../defence/tools/ad-fix';
 import { now } from '../../engine/core/later';
 import { netMode } from '../../farm/deed';
+import { visita } from '../../social/visit/state';
 import { adOferta } from './card';
 import { AD_CD, ANUNCIO } from './state';
 
@@ -10,7 +11,7 @@ import { AD_CD, ANUNCIO } from './state';
 
 AD_CD.cao = 1;
 
-caoAnuncioOk.answer(() => adExiste() && netMode() !== 'guest');
+caoAnuncioOk.answer(() => adExiste() && netMode() !== 'guest' && !visita.on);
 
 caoOferta.answer((c, premio) => {
   const shown = adOferta({

@@ -57,10 +57,17 @@ const card = makeWindow({
   },
 });
 
+/** He lies on his back, above the ground by half his thickness; or he stands. */
+function lie(down: boolean) {
+  player.pos.y = down ? 0.28 : 0;
+  if (player.rig) player.rig.root.rotation.x = down ? -Math.PI / 2 : 0;
+}
+
 const tooSoon = () => now() - lying.at < FIGHT;
 
 function leave() {
   ANUNCIO.morte = false;
+  lie(false);
   card.close();
 }
 
@@ -109,10 +116,14 @@ faint.wrap((inner) => () => {
     return;
   }
   ANUNCIO.morte = true;
+  player.act = null;
+  lie(true);
   Object.assign(lying, { at: now(), says: '', sleep: inner });
   card.refresh();
 });
 
 whenLeaving(() => {
+  if (!ANUNCIO.morte) return;
   ANUNCIO.morte = false;
+  lie(false);
 });
