@@ -32,7 +32,7 @@ export function cut(tree: Tree, power: number, from: Pos): number {
   tree.shake = TREMBLE;
   if (tree.hp > 0) return 0;
   topple(tree, from);
-  change(tree, 'stump');
+  changeTree(tree, 'stump');
   const leaves = tree.pine ? 0x2f6b3a : 0x6aa140;
   burst(over(tree, 2.5 * tree.s), leaves, 22, 3.5, 3, 0.9, 1.4);
   return woodOf(tree);
@@ -43,11 +43,15 @@ export function crack(rock: Rock, power: number): number {
   rock.hp -= power;
   rock.shake = TREMBLE;
   if (rock.hp > 0) return 0;
+  removeRock(rock);
+  burst(over(rock, 0.4), 0x8d8a83, 16, 3.5, 4, 0.7, 1.2);
+  return stonesOf(rock);
+}
+
+export function removeRock(rock: Rock): void {
   Object.assign(rock, { stage: 'gone', timer: 0, shake: 0 });
   setRockVisual(rock);
   flushRocks();
-  burst(over(rock, 0.4), 0x8d8a83, 16, 3.5, 4, 0.7, 1.2);
-  return stonesOf(rock);
 }
 
 /** Where the chips fly: from the farmer's side, before the crown that would hide them. */
@@ -84,14 +88,15 @@ export const chopTree = hook((tree: Tree): void => {
 });
 
 function pullStump(tree: Tree) {
-  change(tree, 'gone');
+  changeTree(tree, 'gone');
   give('madeira', 1);
   sfx.chop();
   burst(over(tree, 0.3), 0x8a6440, 10, 2.5, 3, 0.5);
   floatText(over(tree, 1.2), '+1 madeira · toco arrancado', 'info');
 }
 
-function change(tree: Tree, stage: Tree['stage']) {
+/** Turns a tree into a stump, or takes it away. */
+export function changeTree(tree: Tree, stage: Tree['stage']): void {
   Object.assign(tree, { stage, timer: 0, shake: 0 });
   setTreeVisual(tree);
   flushTrees();

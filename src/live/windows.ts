@@ -24,7 +24,7 @@ import { visita } from '../social/visit/state';
 
 export interface WindowPlan {
   id: string;
-  title: string | (() => string);
+  title: string | (() => unknown);
   /** an icon's key, beside the title */
   icon?: string | (() => string);
   /** a ribbon on its upper edge */
@@ -35,6 +35,8 @@ export interface WindowPlan {
   focus?: string;
   /** a game played alone stands still while it is open */
   pauses?: boolean;
+  /** it must be answered: no cross, and a tap beside it does nothing */
+  firm?: boolean;
   /** the back key, Escape, the cross and a tap beside it: closes it if absent */
   refuse?: () => void;
 }
@@ -53,28 +55,32 @@ const all: LiveWindow[] = [];
 
 /** Makes a window that stands alone: a question, a gift, a message. It may open over a panel. */
 export function makeWindow(plan: WindowPlan): LiveWindow {
-  const { id, title, icon, ribbon, draw, focus, pauses = false } = plan;
+  const { id, title, icon, ribbon, draw, focus, firm, pauses = false } = plan;
   const cover = document.createElement('div');
   cover.id = id;
   cover.className = 'overlay live';
   cover.hidden = true;
   const refuse = () => (plan.refuse ?? close)();
   cover.addEventListener('click', (e) => {
-    if (e.target === cover) refuse();
+    if (e.target === cover && !firm) refuse();
   });
   let gone = () => {};
 
   const isOpen = () => !cover.hidden;
-  const text = (one: string | (() => string)) => (typeof one === 'string' ? one : one());
+  const says = <T>(one: T | (() => T)) => (one instanceof Function ? one() : one);
   const paint = () =>
     render(
       html`
         <section class="panel" role="dialog" aria-modal="true" aria-labelledby=${`${id}Title`}>
           ${ribbon ? html`<em class="live-ribbon">${ribbon()}</em>` : nothing}
           <header>
-            ${icon ? ico(text(icon)) : nothing}
-            <h2 id=${`${id}Title`}>${text(title)}</h2>
-            <button id=${`${id}Close`} class="cross" aria-label="Fechar" @click=${refuse}>✕</button>
+            ${icon ? ico(says(icon)) : nothing}
+            <h2 id=${`${id}Title`}>${says<unknown>(title)}</h2>
+            ${
+              firm
+                ? nothing
+                : html`<button id=${`${id}Close`} class="cross" aria-label="Fechar" @click=${refuse}>✕</button>`
+            }
           </header>
           <div class="panel-body">${draw()}</div>
         </section>
@@ -121,23 +127,22 @@ whenLeaving(() => {
 
 // --- those that open by themselves ---
 
+/** The player is on his own farm with his hands free: nobody talks, and nothing lies over the world. */
+export const sossego = () =>
+  game.state === 'playing' &&
+  uncovered() &&
+  !tutorialOn() &&
+  !inTalk() &&
+  !placement.now &&
+  !arrange.now &&
+  fish.st === 'idle' &&
+  !crossing.travel &&
+  !CARGA.on &&
+  !(visita.on || visita.troca || visita.entrando);
+
 /** Nothing else asks for the player's eyes: a window may open by itself now. */
 export const livre = hook(
-  (): boolean =>
-    game.state === 'playing' &&
-    uncovered() &&
-    !tutorialOn() &&
-    !inTalk() &&
-    !fighting() &&
-    !inside.inMine &&
-    !placement.now &&
-    !arrange.now &&
-    fish.st === 'idle' &&
-    !crossing.travel &&
-    !CARGA.on &&
-    !(visita.on || visita.troca || visita.entrando) &&
-    !bannerShows() &&
-    !sealShows(),
+  (): boolean => sossego() && !fighting() && !inside.inMine && !bannerShows() && !sealShows(),
 );
 
 /** Something that would open by itself. */

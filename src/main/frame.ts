@@ -247,8 +247,8 @@ frame.answer((now) => {
   game.time += dt;
   const played = game.state === 'playing' || game.state === 'panel';
   if (played && !paused()) {
-    runAll(WORLD, dt);
-    runAll(netMode() === 'guest' ? GUEST : OWN, dt);
+    runAll(WORLD, dt, true);
+    runAll(netMode() === 'guest' ? GUEST : OWN, dt, true);
   } else runAll(STILL, dt);
   runAll(ALWAYS, dt);
 });

@@ -2,6 +2,8 @@
 export interface HudButton {
   id: string;
   label: string;
+  /** what it is for, told by a screen reader and beside the mouse; its label if absent */
+  title?: string;
   /** beside a thumb, where there is room for one short word */
   short?: string;
   /** an icon's key */
@@ -11,8 +13,8 @@ export interface HudButton {
   press(): void;
   /** there is something to open now; always if absent */
   shown?(): boolean;
-  /** a number on its corner, of what is new; nothing at 0 */
-  news?(): number;
+  /** on its corner, how much is new, or a short word; nothing at 0 */
+  news?(): number | string;
 }
 
 /** Each room adds the one that opens it. */

@@ -113,12 +113,12 @@ if (H2.on) {
   });
 }
 
-const buttonHtml = ({ id, label, short, icon, key, press, news }: HudButton) => html`
+const buttonHtml = ({ id, label, title, short, icon, key, press, news }: HudButton) => html`
   <button
     id=${id}
     class="hud-btn"
-    title=${label}
-    aria-label=${label}
+    title=${title ?? label}
+    aria-label=${title ?? label}
     @click=${() => game.state === 'playing' && press()}
   >
     ${H2.on ? LINE_ART[id] : nothing}${ico(icon)}<b data-short=${short ?? label}><span>${label}</span></b>

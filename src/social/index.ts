@@ -1,9 +1,7 @@
 // The door of this floor: rooms that no other names, and those that must be heard before upper floors.
 import './chat/button';
 import './friends/panel';
-import './help/help';
+import './help/hands';
 import './help/offers';
-import './loading/loading';
-import './map/map';
-import './map/view';
-import './world/state';
+import './visit/visit';
+import './world/button';

@@ -290,10 +290,73 @@ const PAPERS: Record<string, Drawing> = {
   ],
 };
 
+/** A magnifying glass with something in it. */
+const lens = (inside = '') =>
+  `<path d="M41 41L56 56" ${line(12)}/><path d="M42 42L55.5 55.5" stroke="#c98a4b" stroke-width="6.5" stroke-linecap="round"/>` +
+  `<circle cx="26" cy="26" r="19" fill="#d8f1fb" ${line(4)}/>${inside || streak('M16 24Q17 16 25 15', 3.6, '#fff')}`;
+
+/** The left print of a boot, turned by degrees. */
+const footprint = (x: number, y: number, turn: number) =>
+  `<g transform="translate(${x} ${y}) rotate(${turn})" fill="#b77b45" ${line(2.8)}>` +
+  `<path d="M-8 3Q-10 -14 0 -15Q10 -14 8 3Q0 6 -8 3Z"/><path d="M-6.5 8Q0 11 6.5 8V13Q6 18 0 18Q-6 18 -6.5 13Z"/></g>`;
+
+/** What has to do with other players and their farms. */
+const PEOPLE: Record<string, Drawing> = {
+  mundo: [
+    '0 0 64 64',
+    `<circle cx="32" cy="32" r="27" fill="#58b7e6"/>` +
+      `<path d="M9 18Q17 7 30 5.5Q37 6 34 11Q33 15 36.5 16.5Q39 19 35 22Q30 24 29.5 28Q28 33 22 32Q17 29 13 31.5Q7 33 5.5 28Q6 22 9 18Z" fill="#7cc043"/>` +
+      `<path d="M41 21Q47 16 54 18.5Q59 25 59 33Q58 44 51 51Q46 53 46 48Q46.5 43 42 41.5Q36 40 37 33Q36.5 26 41 21Z" fill="#7cc043"/>` +
+      `<path d="M14 39Q20 37 24 41.5Q28 46 24 50Q22.5 54.5 18.5 55Q11 50 9 41Q11 39 14 39Z" fill="#7cc043"/>` +
+      `<path d="M32 5A27 27 0 0 1 32 59A36 36 0 0 0 32 5Z" fill="#123f5c" opacity=".14"/>` +
+      `${streak('M12.5 21Q17 13 24 10.5', 3.4, '#fff')}<circle cx="32" cy="32" r="27" fill="none" ${line(3.2)}/>`,
+  ],
+  lar: [
+    '0 0 64 64',
+    `<path d="M42 10H49V22H42Z" fill="#a8703e" ${line(3)}/>` +
+      `<path d="M12 29H52V57H12Z" fill="#fff2d6" ${line(3.2)}/>` +
+      `<path d="M32 5L4.5 28Q4 33 8 33H56Q60 33 59.5 28Z" fill="#e0574a" ${line(3.2)}/>` +
+      `${streak('M31 11.5L12 27.5', 3, '#f68d7a')}<path d="M26 57V46Q26 40 32 40Q38 40 38 46V57Z" fill="#8a5530" ${line(2.8)}/>` +
+      `<path d="M16.5 39H22V45H16.5ZM42 39H47.5V45H42Z" fill="#8fd3ef" ${line(2.2)}/>`,
+  ],
+  coroa: [
+    '0 0 64 64',
+    `<path d="M8 20L21 31L32 11L43 31L56 20L51 50H13Z" fill="#ffcc4d" ${line(3.4)}/>` +
+      `<path d="M13 50H51V57H13Z" fill="#e9a02c" ${line(3.4)}/>${streak('M17 32L19 44', 3.2, '#fff0b8')}` +
+      [8, 32, 56]
+        .map(
+          (x, i) =>
+            `<circle cx="${x}" cy="${i === 1 ? 10 : 19}" r="4.5" fill="#ffe48a" ${line(2.8)}/>`,
+        )
+        .join('') +
+      `<circle cx="32" cy="41" r="4.5" fill="${RED}" ${line(2.4)}/>`,
+  ],
+  amigo: [
+    '0 0 64 64',
+    farmerHead(26, 20, '#f08a4b') +
+      `<path d="M45 33H55V42H63V52H55V61H45V52H37V42H45Z" fill="#8fd257" ${line(3.2)}/>`,
+  ],
+  olho: [
+    '0 0 64 64',
+    `<path d="M4 32Q17 13 32 13Q47 13 60 32Q47 51 32 51Q17 51 4 32Z" fill="#fffaf0" ${line(3.6)}/>` +
+      `<circle cx="32" cy="32" r="12" fill="#5bb4dd" ${line(3.2)}/><circle cx="32" cy="32" r="5" fill="${INK}"/><circle cx="37" cy="27" r="3" fill="#fff"/>`,
+  ],
+  pegadas: ['0 0 64 64', footprint(19, 40, -12) + footprint(44, 22, 10)],
+  lupa: ['0 0 64 64', lens()],
+  perto: ['0 0 64 64', lens(`<path d="M17 26H35M26 17V35" ${line(5)}/>`)],
+  longe: ['0 0 64 64', lens(`<path d="M17 26H35" ${line(5)}/>`)],
+  arrasta: [
+    '0 0 64 64',
+    `<path d="M32 4L42 15H36V28H49V22L60 32L49 42V36H36V49H42L32 60L22 49H28V36H15V42L4 32L15 22V28H28V15H22Z" fill="#fffaf0" ${line(3.2)}/>`,
+  ],
+};
+
 /** The image address of every drawn picture by its key. */
 export const DRAWINGS: Readonly<Record<string, string>> = Object.fromEntries(
-  Object.entries({ ...TOOLS, ...ITEMS, ...PAPERS, maos: OPEN_HAND }).map(([key, [box, body]]) => {
-    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="${box}">${body}</svg>`;
-    return [key, `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`];
-  }),
+  Object.entries({ ...TOOLS, ...ITEMS, ...PAPERS, ...PEOPLE, maos: OPEN_HAND }).map(
+    ([key, [box, body]]) => {
+      const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="${box}">${body}</svg>`;
+      return [key, `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`];
+    },
+  ),
 );

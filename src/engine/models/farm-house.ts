@@ -217,15 +217,17 @@ const manor: House = {
 
 const HOUSES = [null, cottage, farmHouse, bigHouse, manor];
 
-/** The farm house of a level, 1 to 4. Its data name the point where smoke leaves. */
-export function buildFarmHouse(level: number): Group {
+/** The farm house of a level, 1 to 4, in its pieces: for who makes something else of them. */
+export function farmHousePieces(level: number): Group {
   const house = HOUSES[level];
   const style = HOUSE_STYLE[level];
   if (!house || !style) throw new Error(`Não há casa de nível ${level}`);
-  return blRig(`casa ${level}`, () => {
-    const g = new Group();
-    house.build(g, houseMats(style), house.smoke);
-    g.userData.chimney = house.smoke;
-    return g;
-  });
+  const g = new Group();
+  house.build(g, houseMats(style), house.smoke);
+  g.userData.chimney = house.smoke;
+  return g;
 }
+
+/** The farm house of a level, 1 to 4. Its data name the point where smoke leaves. */
+export const buildFarmHouse = (level: number): Group =>
+  blRig(`casa ${level}`, () => farmHousePieces(level));

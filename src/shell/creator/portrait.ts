@@ -14,7 +14,7 @@ export function portraitURL(look?: Partial<Look>): string | null {
   const key = JSON.stringify(look ?? {});
   const kept = portraitMem.get(key);
   if (kept) return kept;
-  const drawn = draw(look);
+  const drawn = drawPortrait(look);
   if (!drawn) return null;
   for (const oldest of portraitMem.keys()) {
     if (portraitMem.size < MOST) break;
@@ -24,7 +24,8 @@ export function portraitURL(look?: Partial<Look>): string | null {
   return drawn;
 }
 
-function draw(look?: Partial<Look>): string | null {
+/** Draws it anew, for whoever keeps it himself. */
+export function drawPortrait(look?: Partial<Look>): string | null {
   const renderer = borrowRenderer();
   if (!renderer) return null;
   try {
@@ -39,7 +40,7 @@ function draw(look?: Partial<Look>): string | null {
     camera.position.set(0.25, 1.96, 2.25);
     camera.lookAt(0, 1.78, 0);
     renderer.render(scene, camera);
-    return renderer.domElement.toDataURL();
+    return renderer.domElement.toDataURL('image/webp', 0.9);
   } catch (error) {
     console.error('O retrato não foi desenhado', error);
     return null;

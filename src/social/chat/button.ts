@@ -7,6 +7,7 @@ import { toast, tutorialOn } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
+import { upTo9 } from '../people/news';
 import { type Aba, CHAT, chVisto, type Partner } from './channel';
 
 const closed = 'Entre numa conta para usar o chat: Menu › Sair › Conta, na tela inicial.';
@@ -24,7 +25,7 @@ export async function chatAbre(aba?: Aba, com?: Partner): Promise<void> {
 export const chatConversa = (friend: Partner) => chatAbre('priv', friend);
 
 const unread = () =>
-  acct.user && !CHAT.aberto ? CHAT.nov.mundo + CHAT.nov.amigos + CHAT.nov.priv : 0;
+  upTo9(acct.user && !CHAT.aberto ? CHAT.nov.mundo + CHAT.nov.amigos + CHAT.nov.priv : 0);
 
 HUD_BUTTONS.push({
   ...{ id: 'chBtn', label: 'Chat', icon: 'fala' },

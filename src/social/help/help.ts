@@ -1,4 +1,18 @@
+import './help.css';
+import { html, nothing, render } from 'lit-html';
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { or, text, whole } from '../../engine/core/outside';
+import { $, restartAnim } from '../../engine/core/page';
+import { over } from '../../engine/core/points';
+import { floatText } from '../../engine/effects/floaters';
+import { ico } from '../../engine/icons/icons';
+import { sfx } from '../../engine/sound/sfx';
 import type { Animal } from '../../farm/animals/animals';
+import { saveGame, toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { api } from '../../online/account/api';
+import { profile } from '../../shell/profile/profile';
 import { visita } from '../visit/state';
 import type { HelpItem } from '../wire';
 
@@ -17,13 +31,158 @@ export const AJUDA = {
   consNao: new Set<string>(),
 };
 
+export const ajNick = () => visita.dono?.nick ?? 'o dono';
+
+// --- telling the owner ---
+
+interface Told extends HelpItem {
+  /** how often it didn't get through */
+  n: number;
+}
+const post = { fila: [] as Told[], timer: 0, mandando: false };
+
+/** Things in one message, and how often each is sent. */
+const MOST = 40;
+const TRIES = 4;
+/** Milliseconds until the first message, the next, the next after one that failed, and a look whether one is under way. */
+const WAIT = { first: 1200, next: 250, failed: 4000, busy: 700 };
+
+function sendIn(ms: number) {
+  window.clearTimeout(post.timer);
+  post.timer = window.setTimeout(() => void ajEnvia(), ms);
+}
+
 /** Tells the owner of a thing done for him. */
-export const ajManda = (_t: HelpItem['t'], _k: string, _d: HelpItem['d'] = null): void => {};
+export function ajManda(t: HelpItem['t'], k: string, d: HelpItem['d'] = null): void {
+  post.fila.push({ t, k, d, n: 0 });
+  if (!post.timer) sendIn(WAIT.first);
+}
+
+const bare = (items: readonly Told[]) => ({ itens: items.map(({ t, k, d }) => ({ t, k, d })) });
+
+async function ajEnvia() {
+  window.clearTimeout(post.timer);
+  post.timer = 0;
+  const { dono } = visita;
+  if (!dono || !post.fila.length) return;
+  if (post.mandando) {
+    sendIn(WAIT.busy);
+    return;
+  }
+  const batch = post.fila.splice(0, MOST);
+  post.mandando = true;
+  const { ok, status } = await api('POST', `/ajuda/${dono.id}`, bare(batch));
+  post.mandando = false;
+  if (visita.dono !== dono) return;
+  if (!ok && (!status || status >= 500)) {
+    for (const item of batch) item.n++;
+    post.fila.unshift(...batch.filter(({ n }) => n < TRIES));
+  }
+  if (post.fila.length) sendIn(ok ? WAIT.next : WAIT.failed);
+}
+
+/** The visit ends, or its page: what still waits goes out at once. */
+export function ajudaSaindo(): void {
+  window.clearTimeout(post.timer);
+  post.timer = 0;
+  const { dono } = visita;
+  while (post.fila.length) {
+    const batch = post.fila.splice(0, MOST);
+    if (dono) void api('POST', `/ajuda/${dono.id}`, bare(batch), { keepalive: true });
+  }
+}
+window.addEventListener('pagehide', ajudaSaindo);
+
+// --- what the helper gets for it ---
+
+/** Points for a prize, its coins, and prizes in a day. */
+const AJ_META = 30;
+const AJ_MOEDAS = 50;
+const AJ_MAX = 10;
+
+const savedCount = v.object({
+  dia: text(10),
+  pts: or(whole(0, AJ_META - 1), 0),
+  premios: or(whole(0, AJ_MAX), 0),
+});
+
+declare module '../../shell/profile/profile' {
+  interface Profile {
+    /** help given on one day: points towards the next prize, and prizes won */
+    ajuda?: v.InferOutput<typeof savedCount>;
+  }
+}
+
+const two = (n: number) => String(n).padStart(2, '0');
+/** "2026-07-31", where the player lives. */
+const ajHoje = (now = new Date()) =>
+  `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
+
+/** What he has helped today. */
+export function ajConta(): NonNullable<typeof profile.ajuda> {
+  const read = v.safeParse(savedCount, profile.ajuda);
+  const today = ajHoje();
+  const known = read.success && read.output.dia === today ? read.output : null;
+  profile.ajuda = known ?? { dia: today, pts: 0, premios: 0 };
+  return profile.ajuda;
+}
 
 /** Points of helping, which become coins. */
-export const ajPonto = (_n: number): void => {};
+export function ajPonto(n: number): void {
+  const count = ajConta();
+  const won = count.premios < AJ_MAX && count.pts + n >= AJ_META;
+  if (count.premios < AJ_MAX) count.pts += n;
+  if (won) {
+    count.premios++;
+    count.pts = count.premios === AJ_MAX ? 0 : count.pts - AJ_META;
+    prize(count.premios === AJ_MAX);
+  }
+  ajChipPinta(won);
+}
+
+function prize(last: boolean) {
+  game.coins += AJ_MOEDAS;
+  profile.ganho.Ajuda = (profile.ganho.Ajuda ?? 0) + AJ_MOEDAS;
+  floatText(over(player.pos, 2.6), `+${AJ_MOEDAS} moedas por ajudar!`, 'gold', 1.8);
+  sfx.coin();
+  toast(
+    last
+      ? `Mais ${AJ_MOEDAS} moedas! Você ganhou todos os prêmios de ajuda de hoje.`
+      : `Você ganhou ${AJ_MOEDAS} moedas por ajudar ${ajNick()}!`,
+  );
+  saveGame();
+}
+
+/** How far the next prize is, and the seeds from a video that are left. */
+function ajudaChip() {
+  const { pts, premios } = ajConta();
+  const full = premios >= AJ_MAX;
+  const { sem } = AJUDA;
+  return html`
+    <span
+      class="aj-chip ${full ? 'full' : ''}"
+      title=${
+        full
+          ? 'Você já ganhou os prêmios de hoje'
+          : `A cada ${AJ_META} ajudas você ganha ${AJ_MOEDAS} moedas`
+      }
+      style="--got:${full ? 100 : Math.round((100 * pts) / AJ_META)}%"
+      >${ico('moeda', 's')}<i></i><b>${full ? `${AJ_MAX}/${AJ_MAX} hoje` : `${pts}/${AJ_META}`}</b></span
+    >
+    ${
+      sem?.n
+        ? html`<span class="aj-chip seeds" title="Sementes do vídeo para plantar aqui"
+            >${ico(`sem_${sem.c}`, 's')}<b>${sem.n}</b></span
+          >`
+        : nothing
+    }
+  `;
+}
 
 /** The bar over the farm shows the newest count; it hops when something has come. */
-export const ajChipPinta = (_hop = false): void => {};
-
-export const ajNick = () => visita.dono?.nick ?? 'o dono';
+export function ajChipPinta(hop = false): void {
+  const place = $('ajChips');
+  if (!place) return;
+  render(ajudaChip(), place);
+  if (hop) restartAnim(place, 'hop');
+}

@@ -1,26 +1,21 @@
 import type { Person } from '../wire';
 
-/** A farm on the map. */
-export interface MapHouse {
-  x: number;
-  z: number;
-  /** height of what its name plate points at, and the ground point under that */
-  y: number;
-  px: number;
-  pz: number;
-  /** where the camera looks to show it */
-  zc: number;
-  g: Person;
+export { type MapHouse, mapa } from './state';
+
+/** The rooms that build and draw it come when the first map is wanted. */
+let rooms: typeof import('./scene') | null = null;
+/** How many have been wanted or cleared away: an old one isn't built any more. */
+let wanted = 0;
+
+/** Builds the map of these people's farms in `MUNDO.mapa`; false where it can't be drawn. */
+export async function mwMonta(people: readonly Person[]): Promise<boolean> {
+  const own = ++wanted;
+  rooms ??= await import('./scene');
+  return own === wanted && rooms.buildMap(people);
 }
 
-export const mapa = {
-  casas: [] as MapHouse[],
-  /** it doesn't fit on one screen */
-  grande: false,
-};
-
-/** Builds the map of these people's farms; false where it can't be drawn. */
-export const mwMonta = (_people: readonly Person[]): boolean => false;
-
 /** Gives back what the map took. */
-export const mwLimpa = (): void => {};
+export function mwLimpa(): void {
+  wanted++;
+  rooms?.closePicture();
+}

@@ -33,3 +33,6 @@ export const houseWords = ({ lvl, casa }: { lvl: number; casa: number }) =>
   casa
     ? [lvl && `Nv ${lvl}`, MW_CASA_NOME[casa]].filter(Boolean).join(' · ')
     : 'ainda sem fazenda no Mundo';
+
+/** On a button's corner. */
+export const upTo9 = (n: number) => (n > 9 ? '9+' : n);

@@ -1,0 +1,146 @@
+import { isCrop } from '../../engine/world/crop-kinds';
+import { rocks } from '../../engine/world/rocks';
+import { trees } from '../../engine/world/trees';
+import { type Animal, animals, livingIn } from '../../farm/animals/animals';
+import { animalOf } from '../../farm/animals/kinds';
+import { give } from '../../farm/bag';
+import { getTile, isRipe, plant, removeCrop, setFert, setWet, type Tile } from '../../farm/beds';
+import { obraAvanca, obraChave } from '../../farm/building/hurry';
+import { setFed } from '../../farm/building/pen';
+import { works } from '../../farm/building/works';
+import { buildingOf } from '../../farm/buildings';
+import { changeTree, removeRock, stonesOf, woodOf } from '../../farm/woodwork';
+import { ORE, ores, setOreVisual } from '../../places/mine/veins';
+import { FISH_KEYS } from '../../production/fishing/fish';
+import type { HelpItem } from '../wire';
+
+/** What somebody gains, by item. */
+export type Gains = Record<string, number>;
+
+/** How help changes the farm as it is now: how much came of it, 0 when it no longer fits. */
+type Apply = (
+  k: string,
+  d: NonNullable<HelpItem['d']>,
+  gain: (k: string, n: number) => void,
+) => number;
+
+const numberOf = (k: string) => (/^\d{1,9}$/.test(k) ? Number(k) : -1);
+
+/** The bed of a text like "3,-4". */
+export function tileOf(k: string): Tile | undefined {
+  const read = /^(-?\d{1,4}),(-?\d{1,4})$/.exec(k);
+  return read ? getTile(Number(read[1]), Number(read[2])) : undefined;
+}
+
+/** Takes a ripe crop off its bed; how many there were. */
+export function reap(tile: Tile): number {
+  const n = tile.fert ? 2 : 1;
+  removeCrop(tile);
+  setWet(tile, false);
+  setFert(tile, false);
+  return n;
+}
+
+const kin = (home: number, type: string) =>
+  animals.filter((a) => a.home === home && a.type === type);
+
+/** What an animal is called in help: its house, its kind, and its place among those. */
+export const animalKey = (a: Animal) => `${a.home}:${a.type}:${kin(a.home, a.type).indexOf(a)}`;
+
+/** Whether a house's animals wait for feed. */
+export function hungry(id: number): boolean {
+  const b = buildingOf(id);
+  return !!b?.feeder && !b.fed && livingIn(b) > 0;
+}
+
+const APPLY: Record<HelpItem['t'], Apply> = {
+  arvore: (k, _, gain) => {
+    const [, n = '', stump] = /^(\d{1,9})(:toco)?$/.exec(k) ?? [];
+    const tree = trees[numberOf(n)];
+    if (!tree?.reach || tree.fora || tree.mine || tree.pond) return 0;
+    if (tree.stage !== (stump ? 'stump' : 'tree')) return 0;
+    const wood = stump ? 1 : woodOf(tree);
+    changeTree(tree, stump ? 'gone' : 'stump');
+    gain('madeira', wood);
+    return wood;
+  },
+  pedra: (k, _, gain) => {
+    const rock = rocks[numberOf(k)];
+    if (rock?.stage !== 'rock' || rock.mine || rock.pond) return 0;
+    removeRock(rock);
+    gain('pedra', stonesOf(rock));
+    return stonesOf(rock);
+  },
+  minerio: (k, _, gain) => {
+    const o = ores[numberOf(k)];
+    const row = o && ORE[o.kind];
+    if (o?.stage !== 'ore' || !row) return 0;
+    Object.assign(o, { stage: 'gone', timer: 0, shake: 0, hp: o.max });
+    setOreVisual(o);
+    gain(o.kind, row.n);
+    if (o.kind !== 'pedra') gain('pedra', 1);
+    return row.n;
+  },
+  peixe: (_, { p = '' }, gain) => {
+    if (!FISH_KEYS.includes(p)) return 0; // visitors reach the pond and no other water
+    gain(p, 1);
+    return 1;
+  },
+  colher: (k, { c }, gain) => {
+    const tile = tileOf(k);
+    const type = tile?.crop?.type;
+    if (!tile || !type || !isRipe(tile) || (c && c !== type)) return 0;
+    const n = reap(tile);
+    gain(type, n);
+    return n;
+  },
+  regar: (k) => {
+    const tile = tileOf(k);
+    if (!tile?.crop || tile.wet) return 0;
+    setWet(tile, true);
+    return 1;
+  },
+  coletar: (k, _, gain) => {
+    const [, home = '', type = '', at = ''] = /^(\d+):(\w+):(\d+)$/.exec(k) ?? [];
+    const all = kin(numberOf(home), type);
+    const one = all[numberOf(at)];
+    const a = one?.ready ? one : all.find(({ ready }) => ready);
+    if (!a) return 0;
+    a.ready = false;
+    gain(animalOf(a.type).prod, 1);
+    return 1;
+  },
+  plantar: (k, { c }) => {
+    const tile = tileOf(k);
+    if (!tile?.soil || tile.crop || !isCrop(c)) return 0;
+    plant(tile, c);
+    return 1;
+  },
+  racao: (k) => {
+    const b = buildingOf(numberOf(k));
+    if (!b || !hungry(b.id)) return 0;
+    setFed(b);
+    return 1;
+  },
+  obra: (k) => {
+    const work = works.find((w) => obraChave(w) === k && w.t < w.total);
+    return work && obraAvanca(work) ? 1 : 0;
+  },
+};
+
+/**
+ * Lays one thing that a visitor did on the farm as it is now; how much came of it. With `gains` the
+ * player owns the farm and gets the goods, which are counted there.
+ */
+export function ajAplica({ t, k, d }: HelpItem, gains?: Gains): number {
+  try {
+    return APPLY[t](k, d ?? {}, (item, n) => {
+      if (!gains) return;
+      give(item, n);
+      gains[item] = (gains[item] ?? 0) + n;
+    });
+  } catch (error) {
+    console.error(`Ajuda que não coube na fazenda: ${t}`, error);
+    return 0;
+  }
+}

@@ -1,0 +1,139 @@
+import {
+  Box3,
+  type BufferGeometry,
+  Color,
+  type Frustum,
+  Group,
+  InstancedBufferAttribute,
+  InstancedMesh,
+  type Material,
+  type Matrix4,
+} from 'three';
+import type { Pos } from '../../engine/core/points';
+
+// What stands on the map many times, as trees and houses do, is drawn in one go for each shape. The
+// map is cut into squares, and only what stands in those that are in sight is handed over.
+
+/** Metres along a square, and how far what stands in it may reach over its border. */
+const [SQUARE, OVER, HIGH] = [24, 8, 14];
+
+interface Crowd {
+  mesh: InstancedMesh;
+  /** places and tints of all, square by square, and where in the list each square begins */
+  places: Float32Array;
+  tints: Float32Array;
+  starts: number[];
+}
+
+interface Stand {
+  place: Matrix4;
+  tint: number;
+}
+
+export interface Copies {
+  group: Group;
+  /** until the map stands: by shape, then by square */
+  waiting: Map<BufferGeometry, Map<string, Stand[]>>;
+  squares: { box: Box3; seen: boolean }[];
+  crowds: Crowd[];
+}
+
+export const makeCopies = (): Copies => ({
+  ...{ group: new Group(), waiting: new Map(), squares: [], crowds: [] },
+});
+
+const squareOf = ({ x, z }: Pos) => `${Math.floor(x / SQUARE)},${Math.floor(z / SQUARE)}`;
+
+/** Lets a shape stand somewhere; its own colours are multiplied by the tint. */
+export function stand(
+  { waiting }: Copies,
+  shape: BufferGeometry,
+  place: Matrix4,
+  tint = 0xffffff,
+): void {
+  const square = squareOf({ x: place.elements[12], z: place.elements[14] });
+  const all = waiting.get(shape) ?? new Map<string, Stand[]>();
+  waiting.set(shape, all);
+  const there = all.get(square) ?? [];
+  all.set(square, there);
+  there.push({ place, tint });
+}
+
+const tone = new Color();
+
+/** Makes the meshes of all that stands. */
+export function finishCopies(
+  copies: Copies,
+  material: Material,
+  inShadow: (shape: BufferGeometry) => boolean,
+) {
+  const { waiting, squares, crowds, group } = copies;
+  const names = [...new Set([...waiting.values()].flatMap((all) => [...all.keys()]))];
+  for (const name of names) {
+    const [x = 0, z = 0] = name.split(',').map((n) => Number(n) * SQUARE);
+    const box = new Box3();
+    box.min.set(x - OVER, -1, z - OVER);
+    box.max.set(x + SQUARE + OVER, HIGH, z + SQUARE + OVER);
+    squares.push({ box, seen: false });
+  }
+  for (const [shape, all] of waiting) {
+    const lists = names.map((name) => all.get(name) ?? []);
+    const list = lists.flat();
+    const crowd: Crowd = {
+      mesh: new InstancedMesh(shape, material, list.length),
+      places: new Float32Array(list.length * 16),
+      tints: new Float32Array(list.length * 3),
+      starts: [0],
+    };
+    list.forEach(({ place, tint }, i) => {
+      place.toArray(crowd.places, i * 16);
+      tone.setHex(tint).toArray(crowd.tints, i * 3);
+    });
+    for (const { length } of lists) crowd.starts.push((crowd.starts.at(-1) ?? 0) + length);
+    const { mesh } = crowd;
+    mesh.instanceColor = new InstancedBufferAttribute(new Float32Array(list.length * 3), 3);
+    mesh.frustumCulled = false;
+    mesh.castShadow = true;
+    mesh.receiveShadow = inShadow(shape);
+    group.add(mesh);
+    crowds.push(crowd);
+  }
+  waiting.clear();
+}
+
+/** Draws what the camera sees from now on, and what else lies in that box. */
+export function showCopies({ squares, crowds }: Copies, sight: Frustum, more: Box3 | null): void {
+  let changed = false;
+  for (const square of squares) {
+    const seen = sight.intersectsBox(square.box) || !!more?.intersectsBox(square.box);
+    changed ||= seen !== square.seen;
+    square.seen = seen;
+  }
+  if (!changed) return;
+  for (const { mesh, places, tints, starts } of crowds) {
+    const drawn = [mesh.instanceMatrix, mesh.instanceColor] as InstancedBufferAttribute[];
+    let n = 0;
+    squares.forEach(({ seen }, i) => {
+      const [from = 0, to = 0] = [starts[i], starts[i + 1]];
+      if (!seen || from === to) return;
+      drawn[0]?.array.set(places.subarray(from * 16, to * 16), n * 16);
+      drawn[1]?.array.set(tints.subarray(from * 3, to * 3), n * 3);
+      n += to - from;
+    });
+    mesh.count = n;
+    mesh.visible = n > 0;
+    for (const part of drawn) {
+      part.clearUpdateRanges();
+      part.addUpdateRange(0, n * part.itemSize);
+      part.needsUpdate = true;
+    }
+  }
+}
+
+/** Gives the places back; the shapes stay for the next map. */
+export function dropCopies({ crowds }: Copies): void {
+  for (const { mesh } of crowds) {
+    mesh.geometry.dispose(); // only what the device holds of it
+    mesh.dispose();
+  }
+}

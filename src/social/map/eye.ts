@@ -1,0 +1,106 @@
+import { PerspectiveCamera, Vector2, Vector3 } from 'three';
+import { clamp, lerp } from '../../engine/core/maths';
+import type { Pos } from '../../engine/core/points';
+import { touch } from '../../shell/controls/touch';
+import { MUNDO } from '../world/state';
+
+/** How steeply the camera looks down. */
+const [DOWN, BACK] = [Math.sin((50 * Math.PI) / 180), Math.cos((50 * Math.PI) / 180)];
+/** How much farther away it is in the far view. */
+export const FAR = 2.4;
+
+/** Whoever looks at the map. */
+export const eye = {
+  camera: new PerspectiveCamera(32, 1, 1, 700),
+  /** the ground point in the middle, and how far it may go */
+  at: { x: 0, z: 0 } as Pos,
+  lim: { x0: 0, x1: 0, z0: 0, z1: 0 },
+  /** metres from there to the camera */
+  dist: 94,
+  /** the far view, kept when the World closes */
+  far: false,
+};
+
+/** Puts the camera over a ground point. */
+export function lookAt({ x, z }: Pos, dist = eye.dist): void {
+  const { camera } = eye;
+  camera.position.set(x, DOWN * dist, z + BACK * dist);
+  camera.lookAt(x, 0, z);
+  camera.updateMatrixWorld();
+}
+
+/** Keeps the middle on the map; tells for each axis whether it had to. */
+export function keepInside() {
+  const { at, lim } = eye;
+  const [x, z] = [clamp(at.x, lim.x0, lim.x1), clamp(at.z, lim.z0, lim.z1)];
+  const held = { x: x !== at.x, z: z !== at.z };
+  Object.assign(at, { x, z });
+  return held;
+}
+
+const p = new Vector3();
+
+/** What a village takes up on the screen seen from so far: the farthest to the side, the highest, the lowest. */
+function spread(dist: number) {
+  lookAt({ x: 0, z: 0 }, dist);
+  const half = ((touch.on ? 3 : 4) - 1) * 9 + 9;
+  let [side, top, low] = [0, -Infinity, Infinity];
+  for (const x of [-half, half]) {
+    for (const y of [0, 10]) {
+      for (const z of [-16.5, 17.9]) {
+        p.set(x, y, z).project(eye.camera);
+        side = Math.max(side, Math.abs(p.x));
+        top = Math.max(top, p.y);
+        low = Math.min(low, p.y);
+      }
+    }
+  }
+  return { side, top, low };
+}
+
+/** Fits a village of three or four columns between the bars of a screen of that size. */
+export function fitEye(w: number, h: number): void {
+  const { camera } = eye;
+  camera.aspect = w / h;
+  camera.clearViewOffset();
+  camera.updateProjectionMatrix();
+  const [above, below] = h < 420 ? [104, 26] : [124, 40];
+  const band = { top: 1 - (2 * above) / h, low: -1 + (2 * below) / h };
+  let dist = 40;
+  const fits = () => {
+    const { side, top, low } = spread(dist);
+    return side < 0.96 && top - low < band.top - band.low;
+  };
+  while (dist < 400 && !fits()) dist += 2;
+  eye.dist = dist * (eye.far ? FAR : 1);
+  const { top, low } = spread(eye.dist);
+  const up = ((band.top + band.low - top - low) / 2) * (h / 2);
+  camera.setViewOffset(w, h, 0, up, w, h);
+}
+
+const ray = new Vector3();
+
+/** The ground point seen at a place of the picture, both ways from -1 to 1; none above the horizon. */
+export function groundSeen(x: number, y: number): Pos | null {
+  const { position } = eye.camera;
+  ray.set(x, y, 0.5).unproject(eye.camera).sub(position);
+  if (ray.y >= -1e-4) return null;
+  const k = -position.y / ray.y;
+  return { x: position.x + k * ray.x, z: position.z + k * ray.z };
+}
+
+/** The ground under a pixel of the window. */
+export function groundAt(clientX: number, clientY: number): Pos | null {
+  const screen = MUNDO.mapa?.getBoundingClientRect();
+  if (!screen?.width || !screen.height) return null;
+  const [x, y] = [(clientX - screen.left) / screen.width, (clientY - screen.top) / screen.height];
+  return groundSeen(lerp(-1, 1, x), lerp(1, -1, y));
+}
+
+const pixel = new Vector2();
+
+/** Where a point of the map lies on a screen of that size, in pixels; none behind the camera. */
+export function seenAt(x: number, y: number, z: number, w: number, h: number): Vector2 | null {
+  p.set(x, y, z).project(eye.camera);
+  return p.z < 1 ? pixel.set(((p.x + 1) / 2) * w, ((1 - p.y) / 2) * h) : null;
+}

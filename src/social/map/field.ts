@@ -1,0 +1,92 @@
+import { CatmullRomCurve3, DataTexture, LinearFilter, RGBAFormat, Vector3 } from 'three';
+import { clamp } from '../../engine/core/maths';
+import type { Pos } from '../../engine/core/points';
+
+/** What the ground of the map can be, in the order of the texture's colours. */
+export const [TRAIL, WATER, YARD, SHADE] = [0, 1, 2, 3];
+
+/** Metres from one point of the record to the next, and how far beside a border it still tells how far. */
+const [CELL, REACH] = [0.6, 3];
+
+export interface Field {
+  /** for each point how far it lies within a trail, a brook and a yard, and how dark the woods are */
+  data: Uint8Array;
+  w: number;
+  h: number;
+  x0: number;
+  z0: number;
+}
+
+export function makeField({
+  x0,
+  x1,
+  z0,
+  z1,
+}: {
+  x0: number;
+  x1: number;
+  z0: number;
+  z1: number;
+}): Field {
+  const [w, h] = [Math.ceil((x1 - x0) / CELL), Math.ceil((z1 - z0) / CELL)];
+  return { data: new Uint8Array(w * h * 4), w, h, x0, z0 };
+}
+
+const code = (metres: number) => (0.5 + clamp(metres / REACH, -1, 1) / 2) * 255;
+
+/** Marks a circle; where several lie over one another the one counts in which a point lies deepest. */
+export function mark(field: Field, kind: number, x: number, z: number, r: number): void {
+  const { data, w, h, x0, z0 } = field;
+  const far = r + REACH;
+  const [cx, cz] = [(x - x0) / CELL - 0.5, (z - z0) / CELL - 0.5];
+  const [j0, j1] = [Math.max(0, Math.ceil(cz - far / CELL)), Math.min(h - 1, cz + far / CELL)];
+  const [i0, i1] = [Math.max(0, Math.ceil(cx - far / CELL)), Math.min(w - 1, cx + far / CELL)];
+  for (let j = j0; j <= j1; j++) {
+    for (let i = i0; i <= i1; i++) {
+      const n = (j * w + i) * 4 + kind;
+      const into = code(r - CELL * Math.sqrt((i - cx) ** 2 + (j - cz) ** 2));
+      if (into > (data[n] as number)) data[n] = into;
+    }
+  }
+}
+
+/** Marks a way that winds through these points. */
+export function markWay(field: Field, kind: number, line: readonly Pos[], wide: number): void {
+  const curve = new CatmullRomCurve3(line.map(({ x, z }) => new Vector3(x, 0, z)));
+  const steps = Math.round(curve.getLength() / CELL);
+  curve.arcLengthDivisions = 3 * steps;
+  curve.updateArcLengths();
+  for (const { x, z } of curve.getSpacedPoints(steps)) mark(field, kind, x, z, wide / 2);
+}
+
+/** The trees' shade on the ground: soft, and deeper where they stand close. */
+export function shade({ data, w, h, x0, z0 }: Field, x: number, z: number, r: number): void {
+  const [cx, cz] = [(x - x0) / CELL - 0.5, (z - z0) / CELL - 0.5];
+  const far = r / CELL;
+  for (let j = Math.max(0, Math.ceil(cz - far)); j <= Math.min(h - 1, cz + far); j++) {
+    for (let i = Math.max(0, Math.ceil(cx - far)); i <= Math.min(w - 1, cx + far); i++) {
+      const n = (j * w + i) * 4 + SHADE;
+      const k = 1 - ((i - cx) ** 2 + (j - cz) ** 2) / far ** 2;
+      if (k > 0) data[n] = Math.min(255, (data[n] as number) + 110 * k);
+    }
+  }
+}
+
+/** Metres within a trail, a brook or a yard, at most `REACH` either way. */
+export function into({ data, w, h, x0, z0 }: Field, kind: number, { x, z }: Pos): number {
+  const i = clamp(Math.round((x - x0) / CELL - 0.5), 0, w - 1);
+  const j = clamp(Math.round((z - z0) / CELL - 0.5), 0, h - 1);
+  return ((data[(j * w + i) * 4 + kind] ?? 0) / 255 - 0.5) * 2 * REACH;
+}
+
+export function textureOf({ data, w, h }: Field): DataTexture {
+  const texture = new DataTexture(data, w, h, RGBAFormat);
+  texture.magFilter = texture.minFilter = LinearFilter;
+  texture.needsUpdate = true;
+  return texture;
+}
+
+/** For the shader: what turns metres of the map into the texture's measures, and its colours into metres. */
+export const scaleOf = ({ w, h, x0, z0 }: Field) =>
+  [1 / (w * CELL), 1 / (h * CELL), -x0 / (w * CELL), -z0 / (h * CELL)] as const;
+export const METRES = (2 * REACH).toFixed(1);

@@ -1,0 +1,107 @@
+import {
+  type BufferGeometry,
+  Color,
+  type DataTexture,
+  Group,
+  Mesh,
+  MeshLambertMaterial,
+  PlaneGeometry,
+  Vector4,
+} from 'three';
+import { add } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import { gBox } from '../../engine/core/shapes';
+import { mats } from '../../engine/models/palette';
+import { grain } from '../../engine/world/grain';
+import { paintSurface } from '../../engine/world/paint';
+import { type Field, METRES, scaleOf, textureOf } from './field';
+import { shapeOf } from './shape';
+
+/** Metres of ground beyond the woods, so that nobody sees an end. */
+const BEYOND = 450;
+
+/** Meadow, yards, trails and brooks, all painted on one plane. */
+const PAINT = `
+uniform sampler2D grain, field;
+uniform vec4 fieldAt;
+uniform vec3 grass, dry, mown, wood, dirt, bank, water, deep;
+
+vec3 mapPaint() {
+  vec3 near = texture2D(grain, vSpot / 9.0).rgb - 0.5;
+  float cloud = texture2D(grain, vSpot / 37.0).b - 0.5;
+  float patches = texture2D(grain, vSpot / 83.0 + 0.3).b - 0.5 + cloud * 0.35;
+  float frayed = near.b * 0.5 + cloud * 0.5 + near.r * 0.2;
+  vec4 lie = texture2D(field, vSpot * fieldAt.xy + fieldAt.zw);
+  vec3 into = (lie.rgb - 0.5) * ${METRES};
+
+  vec3 c = mix(grass, dry, smoothstep(-0.1, 0.25, patches));
+  c = mix(c, wood, lie.a * 0.8);
+  float yard = smoothstep(-0.25, 0.25, into.b + frayed);
+  c = mix(c, mown * (1.0 + 0.035 * sign(sin(vSpot.x * 2.6))), yard * 0.85);
+  c *= 1.0 + near.r * 0.35 + cloud * 0.1;
+
+  // two ruts, and a little grass between them
+  float worn = smoothstep(-0.12, 0.2, into.r + frayed * 0.7);
+  vec3 earth = dirt * (1.0 + near.g * 0.35 + 0.1 * smoothstep(0.3, 0.0, abs(into.r - 0.6)));
+  c = mix(c, earth, worn * 0.94);
+
+  float wet = into.g + frayed * 0.35;
+  c = mix(c, bank * (1.0 + near.g * 0.7), smoothstep(-0.7, -0.35, wet));
+  float ripple = texture2D(grain, vSpot * vec2(0.16, 0.05)).b - 0.5;
+  vec3 brook = mix(water, deep, smoothstep(0.1, 1.5, wet + ripple));
+  brook += 0.16 * smoothstep(0.16, 0.2, ripple) + 0.22 * smoothstep(0.22, 0.0, wet - 0.05);
+  return mix(c, brook, smoothstep(-0.08, 0.02, wet));
+}`;
+
+const COLOURS = {
+  ...{ grass: 0x76ab46, dry: 0x93b853, mown: 0x9acb5e, wood: 0x4b7f38 },
+  ...{ dirt: 0xd4b37a, bank: 0xb9a274, water: 0x7fcdec, deep: 0x3f9fd0 },
+};
+
+export interface MapGround {
+  mesh: Mesh;
+  /** its own copies: what the game's renderer has of the textures stays there */
+  textures: DataTexture[];
+}
+
+export function makeGround(field: Field, x: number, z: number, w: number, d: number): MapGround {
+  const textures = [grain().clone(), textureOf(field)] as const;
+  const soil = new MeshLambertMaterial();
+  paintSurface(soil, {
+    uniforms: {
+      grain: { value: textures[0] },
+      field: { value: textures[1] },
+      fieldAt: { value: new Vector4(...scaleOf(field)) },
+      ...Object.fromEntries(
+        Object.entries(COLOURS).map(([name, c]) => [name, { value: new Color(c) }]),
+      ),
+    },
+    ...{ attributes: '', varyings: 'varying vec2 vSpot;' },
+    corner: 'vSpot = (modelMatrix * vec4(position, 1.0)).xz;',
+    code: PAINT,
+    pixel: 'diffuseColor.rgb = mapPaint();',
+  });
+  const plane = new PlaneGeometry(w + 2 * BEYOND, d + 2 * BEYOND).rotateX(-Math.PI / 2);
+  const mesh = new Mesh(plane, soil);
+  mesh.position.set(x, 0, z);
+  mesh.receiveShadow = true;
+  mesh.renderOrder = 1; // most of it lies under something: that comes first
+  return { mesh, textures: [...textures] };
+}
+
+/** A wooden bridge along x, 4.6 m long, with a rail on both sides. */
+export const bridge = once((): BufferGeometry => {
+  const g = new Group();
+  const { plank, wood } = mats();
+  for (let i = 0; i < 9; i++) {
+    const x = (i - 4) * 0.56;
+    const high = 0.42 - 0.045 * (i - 4) ** 2 * 0.5;
+    const board = add(g, gBox(0.5, 0.12, 3.2), i % 2 ? plank : wood, x, high);
+    board.rotation.z = -0.045 * (i - 4);
+  }
+  for (const side of [-1, 1]) {
+    for (const x of [-2.1, -0.7, 0.7, 2.1]) add(g, gBox(0.2, 1, 0.2), wood, x, 0.6, 1.5 * side);
+    add(g, gBox(4.7, 0.14, 0.16), plank, 0, 1.05, 1.5 * side);
+  }
+  return shapeOf(g);
+});

@@ -1,0 +1,90 @@
+import { nearest } from '../../engine/core/maths';
+import type { Pos } from '../../engine/core/points';
+import { MUNDO, mwCartao, mwDicaSome } from '../world/state';
+import { eye, groundAt, keepInside, lookAt } from './eye';
+import { askFrame, flick, motion, stopMotion } from './motion';
+import { mapa } from './state';
+
+/** Pixels that a finger may tremble and still taps. */
+const TREMBLE = 9;
+/** Metres from a farm's middle within which a tap is meant for it. */
+const LOT = 7.5;
+/** Milliseconds of a drag that make its speed, and how soon after its last move it must end to glide on. */
+const [LATELY, AT_ONCE] = [100, 110];
+
+/** A finger or the mouse that holds the map. */
+let drag: {
+  id: number;
+  x: number;
+  y: number;
+  /** the ground that it took hold of */
+  ground: Pos;
+  on: Element;
+  moved: boolean;
+  path: { t: number; x: number; z: number }[];
+} | null = null;
+
+export function press(e: PointerEvent): void {
+  const { mapa: layer } = MUNDO;
+  const on = e.target;
+  if (drag || e.button || !mapa.casas || !(on instanceof Element) || !layer?.contains(on)) return;
+  const ground = groundAt(e.clientX, e.clientY);
+  if (!ground) return;
+  stopMotion();
+  drag = { id: e.pointerId, x: e.clientX, y: e.clientY, ground, on, moved: false, path: [] };
+  try {
+    layer.setPointerCapture(e.pointerId);
+  } catch {
+    // it still works as long as the pointer stays over the map
+  }
+}
+
+export function move(e: PointerEvent): void {
+  if (e.pointerId !== drag?.id) return;
+  if (!drag.moved) {
+    if (Math.hypot(e.clientX - drag.x, e.clientY - drag.y) <= TREMBLE) return;
+    drag.moved = motion.held = true;
+    MUNDO.mapa?.classList.add('held');
+    mwDicaSome();
+  }
+  lookAt(eye.at);
+  const under = groundAt(e.clientX, e.clientY);
+  if (!under) return;
+  eye.at.x += drag.ground.x - under.x;
+  eye.at.z += drag.ground.z - under.z;
+  keepInside();
+  const t = performance.now();
+  drag.path.push({ t, ...eye.at });
+  while (drag.path.length > 2 && t - (drag.path[0]?.t ?? t) > LATELY) drag.path.shift();
+  askFrame();
+}
+
+export function release(e: PointerEvent): void {
+  if (e.pointerId !== drag?.id) return;
+  const { moved, path, on } = drag;
+  letGo();
+  if (!moved) {
+    if (e.type === 'pointerup') tap(e, on);
+    return;
+  }
+  const [first, last] = [path[0], path.at(-1)];
+  if (!first || !last || first === last || performance.now() - last.t >= AT_ONCE) return;
+  const ms = Math.max(16, last.t - first.t);
+  flick({ x: (last.x - first.x) / ms, z: (last.z - first.z) / ms });
+}
+
+export function letGo(): void {
+  drag = null;
+  motion.held = false;
+  MUNDO.mapa?.classList.remove('held');
+}
+
+/** Opens the card of the farm whose name plate or ground was touched. */
+function tap(e: PointerEvent, on: Element) {
+  const plaque = on.closest<HTMLElement>('[data-farm]')?.dataset.farm;
+  const ground = groundAt(e.clientX, e.clientY);
+  const farm = plaque
+    ? mapa.casas[Number(plaque)]
+    : ground && nearest(mapa.casas, ({ x, z }) => Math.hypot(x - ground.x, z + 1 - ground.z), LOT);
+  if (farm) mwCartao(farm.g);
+}

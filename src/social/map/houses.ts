@@ -1,0 +1,112 @@
+import { Box3, type BufferGeometry, Group } from 'three';
+import { add, addGroup } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import { gBox, gCone, gCyl, gIco } from '../../engine/core/shapes';
+import { farmHousePieces } from '../../engine/models/farm-house';
+import { mats, palette } from '../../engine/models/palette';
+import { castle } from './castle';
+import { shapeOf } from './shape';
+
+// A farm as the map shows it: the owner's house at its level, and more around it the higher that is.
+// The house stands on the origin and looks at the trail, which passes at z 9.4.
+
+/** The level at which the maker of the game lives. */
+export const CASTLE = 5;
+
+export interface Farm {
+  shape: BufferGeometry;
+  /** what its name plate points at: height, and where from the middle of the lot */
+  top: number;
+  px: number;
+  pz: number;
+}
+
+const M = palette({
+  soil: [0x7a5434],
+  rim: [0x9a6a3a],
+  fence: [0xa8744a],
+  post: [0x3f6fb8],
+  lamp: [0xffe08a, { emissive: 0xffe08a, emissiveIntensity: 0.6 }],
+  iron: [0x3a3f48],
+  cabbage: [0x8ccf5a],
+  cloth: [0xd9564a],
+});
+
+/** All kinds of farms by their level; index 0 holds nothing. */
+export const farms = once((): (Farm | null)[] => [null, ...[1, 2, 3, 4].map(farm), castle()]);
+
+function farm(level: number): Farm {
+  const house = farmHousePieces(level);
+  const top = new Box3().setFromObject(house).max.y + 0.3;
+  const lot = new Group().add(house);
+  letterBox(lot);
+  if (level === 1) woodpile(lot);
+  if (level > 1) garden(lot, -3.9, 3.2, mats().carrot);
+  if (level > 2) garden(lot, 4.1, 4, mats().red);
+  if (level > 3) {
+    for (const [ax, bx] of [
+      [-6.2, -1.2],
+      [1.9, 6.2],
+    ] as const)
+      fence(lot, [ax, 6.4], [bx, 6.4]);
+    for (const x of [-6.2, 6.2]) fence(lot, [x, -3.5], [x, 6.4]);
+    for (const x of [-1.7, 1.7]) lampPost(lot, x, 6.4);
+  }
+  return { shape: shapeOf(lot), top, px: 0, pz: 0 };
+}
+
+function letterBox(lot: Group) {
+  add(lot, gBox(0.14, 1.1, 0.14), M().rim, 1.4, 0.55, 6.2);
+  add(lot, gBox(0.55, 0.38, 0.34), M().post, 1.4, 1.2, 6.2);
+}
+
+/** Logs for the stove, and the block on which they are split. */
+function woodpile(lot: Group) {
+  const pile = addGroup(lot, [-3.1, 0, 0.6]);
+  for (const [x, y] of [
+    [-0.5, 0.2],
+    [0, 0.2],
+    [0.5, 0.2],
+    [-0.25, 0.58],
+    [0.25, 0.58],
+    [0, 0.95],
+  ]) {
+    add(pile, gCyl(0.24, 0.24, 1.3, 7), mats().plank, x, y).rotation.x = Math.PI / 2;
+  }
+  add(lot, gCyl(0.35, 0.4, 0.5, 8), mats().wood, -2.9, 0.25, 2.6);
+}
+
+/** A bed of two rows within a wooden rim. */
+function garden(lot: Group, x: number, z: number, fruit: ReturnType<typeof mats>['carrot']) {
+  const bed = addGroup(lot, [x, 0, z]);
+  add(bed, gBox(2.9, 0.24, 1.9), M().rim, 0, 0.12);
+  add(bed, gBox(2.6, 0.1, 1.6), M().soil, 0, 0.24);
+  for (const row of [-0.4, 0.4]) {
+    for (const at of [-1, -0.34, 0.34, 1]) {
+      add(bed, gIco(0.27, 0), M().cabbage, at, 0.42, row);
+      add(bed, gIco(0.13, 0), fruit, at + 0.12, 0.62, row + 0.12);
+    }
+  }
+}
+
+type Corner = readonly [x: number, z: number];
+
+export function fence(lot: Group, [ax, az]: Corner, [bx, bz]: Corner) {
+  const long = Math.hypot(bx - ax, bz - az);
+  const run = addGroup(
+    lot,
+    [(ax + bx) / 2, 0, (az + bz) / 2],
+    [0, Math.atan2(az - bz, bx - ax), 0],
+  );
+  const gaps = Math.max(1, Math.round(long / 1.3));
+  for (let i = 0; i <= gaps; i++) {
+    add(run, gBox(0.16, 0.95, 0.16), M().fence, (i / gaps - 0.5) * long, 0.47);
+  }
+  for (const y of [0.38, 0.72]) add(run, gBox(long, 0.1, 0.09), M().fence, 0, y);
+}
+
+function lampPost(lot: Group, x: number, z: number) {
+  add(lot, gCyl(0.08, 0.11, 2.2, 6), M().iron, x, 1.1, z);
+  add(lot, gIco(0.24, 1), M().lamp, x, 2.35, z);
+  add(lot, gCone(0.3, 0.22, 6), M().iron, x, 2.62, z);
+}

@@ -1,0 +1,91 @@
+import { hook } from '../../engine/core/hook';
+import { clamp, easeOut } from '../../engine/core/maths';
+import type { Pos } from '../../engine/core/points';
+import { eye, keepInside } from './eye';
+
+// The map is drawn only while something moves.
+
+/** Draws the map once. */
+export const drawMap = hook((): void => {});
+
+/** Metres per ms: no flick is faster, and below the other it has come to rest. */
+const [FASTEST, SLOWEST] = [0.25, 0.002];
+
+export const motion = {
+  /** a finger holds the map */
+  held: false,
+  /** how the map glides after a flick, in metres per ms */
+  vel: { x: 0, z: 0 } as Pos,
+  /** the way to a farm: from, to, how much is done, and its whole time in ms */
+  fly: null as { from: Pos; to: Pos; done: number; time: number } | null,
+  /** the frame that was asked for, 0 for none, and when the last one was; 0 after a pause */
+  asked: 0,
+  last: 0,
+};
+
+export function stopMotion(): void {
+  motion.vel = { x: 0, z: 0 };
+  motion.fly = null;
+}
+
+/** It is dragged, glides or flies. */
+export const isMoving = () => motion.held || !!motion.fly || !!(motion.vel.x || motion.vel.z);
+
+export function flyTo(to: Pos): void {
+  stopMotion();
+  const from = { ...eye.at };
+  const far = Math.hypot(to.x - from.x, to.z - from.z);
+  motion.fly = { from, to, done: 0, time: 300 + Math.min(700, 3 * far) };
+  askFrame();
+}
+
+/** Lets the map glide on at that speed. */
+export function flick({ x, z }: Pos): void {
+  motion.vel = { x: clamp(x, -FASTEST, FASTEST), z: clamp(z, -FASTEST, FASTEST) };
+  askFrame();
+}
+
+export function askFrame(): void {
+  motion.asked ||= requestAnimationFrame(frame);
+}
+
+export function forgetFrame(): void {
+  cancelAnimationFrame(motion.asked);
+  Object.assign(motion, { asked: 0, last: 0, held: false });
+  stopMotion();
+}
+
+function frame(now: number) {
+  const ms = motion.last ? clamp(now - motion.last, 0, 50) : 16;
+  motion.asked = 0;
+  motion.last = now;
+  const goesOn = motion.fly ? flyOn(motion.fly, ms) : glideOn(ms);
+  const held = keepInside();
+  if (held.x) motion.vel.x = 0;
+  if (held.z) motion.vel.z = 0;
+  drawMap();
+  if (goesOn) askFrame();
+  else if (!motion.asked) motion.last = 0;
+}
+
+function flyOn(fly: NonNullable<typeof motion.fly>, ms: number): boolean {
+  fly.done = Math.min(1, fly.done + ms / fly.time);
+  const k = easeOut(fly.done);
+  eye.at.x = fly.from.x + (fly.to.x - fly.from.x) * k;
+  eye.at.z = fly.from.z + (fly.to.z - fly.from.z) * k;
+  if (fly.done === 1) motion.fly = null;
+  return fly.done < 1;
+}
+
+function glideOn(ms: number): boolean {
+  const { vel } = motion;
+  if (motion.held || !(vel.x || vel.z)) return false;
+  eye.at.x += vel.x * ms;
+  eye.at.z += vel.z * ms;
+  const slower = 0.004 ** (ms / 1000);
+  vel.x *= slower;
+  vel.z *= slower;
+  if (Math.hypot(vel.x, vel.z) >= SLOWEST) return true;
+  stopMotion();
+  return false;
+}

@@ -1,0 +1,135 @@
+import type { Pos } from '../../engine/core/points';
+
+// Where everything on the map lies, in metres: x to the right, z towards whoever looks.
+
+/** From column to column, what a brook between two of them adds, and after how many there is one. */
+const [COLUMN, BROOK, BROOK_EVERY] = [18, 10, 7];
+/** From a village's back row to its front row, and from village to village. */
+const [ROW, VILLAGE] = [19, 56];
+/** From a farm's middle to the trail that passes its front. */
+export const TO_TRAIL = 9.4;
+/** The rows are staggered, so that no house hides the one behind it. */
+const [BACK_SHIFT, FRONT_SHIFT] = [-0.12 * COLUMN, 0.18 * COLUMN];
+/** The player's own farm and 200 others. */
+const MOST = 201;
+
+/** Room for one farm. */
+export interface Lot extends Pos {
+  /** in the row further away */
+  back: boolean;
+  /** where the camera looks to show its village */
+  zc: number;
+}
+
+export interface Plan {
+  /** the first is the middle one, where the map opens; each next one lies further out */
+  lots: Lot[];
+  /** how many of them are taken */
+  farms: number;
+  villages: number;
+  columns: number;
+  /** the points that each winds through */
+  trails: Pos[][];
+  brooks: Pos[][];
+  bridges: Pos[];
+  /** of the woods around */
+  x0: number;
+  x1: number;
+  z0: number;
+  z1: number;
+  /** where the camera looks on a map without farms */
+  zc: number;
+}
+
+export function planOf(people: number): Plan {
+  const farms = Math.min(people, MOST);
+  const villages = Math.max(1, Math.round(Math.sqrt(farms / 7.8)));
+  const columns = Math.max(3, Math.ceil(farms / (2 * villages)));
+  const each = <T>(n: number, make: (i: number) => T) =>
+    Array.from({ length: n }, (_, i) => make(i));
+
+  const gaps = each(Math.ceil((columns - 1) / BROOK_EVERY), (i) => i * BROOK_EVERY);
+  const wide = each(columns, (c) => COLUMN * c + BROOK * gaps.filter((k) => k < c).length);
+  const half = (wide.at(-1) ?? 0) / 2;
+  const xs = wide.map((x) => x - half);
+  const backs = each(villages, (p) => VILLAGE * p - (VILLAGE * (villages - 1) + ROW) / 2);
+
+  const middle = (backs[Math.floor((villages - 1) / 2)] ?? 0) + ROW / 2;
+  const apart = ({ x, z }: Pos) => x ** 2 + (1.6 * (z - middle)) ** 2;
+  const lots = backs
+    .flatMap((z) => [
+      ...xs.map((x) => ({ x: x + BACK_SHIFT, z, back: true, zc: z + 12.5 })),
+      ...xs.map((x) => ({ x: x + FRONT_SHIFT, z: z + ROW, back: false, zc: z + 12.5 })),
+    ])
+    .sort((a, b) => apart(a) - apart(b));
+
+  const [left, right] = [(xs[0] ?? 0) + BACK_SHIFT, (xs.at(-1) ?? 0) + FRONT_SHIFT];
+  const [z0, z1] = [(backs[0] ?? 0) - 120, (backs.at(-1) ?? 0) + ROW + 60];
+  const brooks = gaps.map((k) => brook(((xs[k] ?? 0) + (xs[k + 1] ?? 0)) / 2, backs, z0, z1));
+  return {
+    ...{ lots, farms, villages, columns },
+    trails: trails(xs, backs, left - 16),
+    brooks: brooks.map(({ line }) => line),
+    bridges: brooks.flatMap((one) => one.bridges),
+    ...{ x0: left - 70, x1: right + 70, z0, z1, zc: middle + 3 },
+  };
+}
+
+/** A round through each village, and the long trail on the left that links them. */
+function trails(xs: number[], backs: number[], start: number): Pos[][] {
+  const end = (xs.at(-1) ?? 0) + 13;
+  const rounds = backs.map((back) => {
+    const [a, b] = [back + TO_TRAIL, back + ROW + TO_TRAIL];
+    return [
+      { x: start, z: a },
+      ...xs.map((x) => ({ x: x + BACK_SHIFT, z: a })),
+      ...[
+        { x: end - 3, z: a + 1 },
+        { x: end, z: (a + b) / 2 },
+        { x: end - 3, z: b - 1 },
+      ],
+      ...xs.map((x) => ({ x: x + FRONT_SHIFT, z: b })).reverse(),
+      { x: start, z: b },
+    ];
+  });
+  const first = (backs[0] ?? 0) + TO_TRAIL;
+  const long = backs.flatMap((back, p) => {
+    const [a, b] = [back + TO_TRAIL, back + ROW + TO_TRAIL];
+    const next = backs[p + 1];
+    return [
+      ...[
+        { x: start, z: a },
+        { x: start - 1.5, z: (a + b) / 2 },
+        { x: start, z: b },
+      ],
+      { x: start + 1.5, z: next === undefined ? b + 45 : (b + next + TO_TRAIL) / 2 },
+    ];
+  });
+  return [...rounds, [{ x: start + 1, z: first - 45 }, ...long]];
+}
+
+/** It comes down between two columns; where a trail crosses it lies a bridge. */
+function brook(between: number, backs: number[], z0: number, z1: number) {
+  const a = between + BACK_SHIFT;
+  const b = a + FRONT_SHIFT - BACK_SHIFT;
+  const first = backs[0] ?? 0;
+  const line: Pos[] = [
+    { x: a + 3, z: z0 - 10 },
+    { x: a - 3, z: (z0 + first) / 2 },
+  ];
+  const bridges: Pos[] = [];
+  backs.forEach((back, p) => {
+    const crossings = [
+      { x: a, z: back + TO_TRAIL },
+      { x: b, z: back + ROW + TO_TRAIL },
+    ] as const;
+    bridges.push(...crossings);
+    const next = backs[p + 1];
+    const below = next === undefined ? z1 + 10 : (crossings[1].z + next - 7) / 2;
+    line.push(...[{ x: a, z: back - 7 }, crossings[0], { x: b, z: back + ROW + 1 }, crossings[1]], {
+      x: (a + b) / 2 + (p % 2 ? 2.5 : -2.5),
+      z: below,
+    });
+  });
+  return { line, bridges };
+}

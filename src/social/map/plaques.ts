@@ -1,0 +1,110 @@
+import './plaques.css';
+import { html, nothing, render } from 'lit-html';
+import { facesDrawn, mwImg } from '../people/faces';
+import { mwHoje } from '../people/words';
+import type { Person } from '../wire';
+import { MUNDO, mwTampas } from '../world/state';
+import { eye, seenAt } from './eye';
+import { askFrame } from './motion';
+import { type MapHouse, mapa } from './state';
+
+// Only few farms show a name: the player's own, that of who makes the game, and the one that was searched.
+
+/** A name plate that stands in the layer, with its size and the room that it needs around it. */
+interface Plaque {
+  house: MapHouse;
+  node: HTMLElement;
+  w: number;
+  h: number;
+}
+
+const shown = {
+  layer: null as HTMLElement | null,
+  list: null as Plaque[] | null,
+  /** where the screen's own buttons lie */
+  covers: null as DOMRect[] | null,
+};
+
+export function openPlaques(): void {
+  shown.layer = document.createElement('div');
+  shown.layer.className = 'mw-plaques';
+  MUNDO.mapa?.append(shown.layer);
+}
+
+export function closePlaques(): void {
+  shown.layer?.remove();
+  Object.assign(shown, { layer: null, list: null, covers: null });
+}
+
+/** Makes them anew at the next picture, with what they say now. */
+export function renewPlaques(): void {
+  Object.assign(shown, { list: null, covers: null });
+  askFrame();
+}
+facesDrawn.after(() => {
+  if (shown.list?.length) renewPlaques();
+});
+
+const crown = html`
+  <svg viewBox="0 0 24 24" aria-hidden="true">
+    <path d="M3 8l4.5 4L12 5l4.5 7L21 8l-2 10H5z" fill="#e09a1c" stroke="#8a5a0c" stroke-width="1.4" stroke-linejoin="round" />
+    <path d="M5.2 19.6h13.6" stroke="#8a5a0c" stroke-width="2" stroke-linecap="round" />
+  </svg>
+`;
+
+function words({ nick, look, lvl, jogou, dev, eu }: Person) {
+  if (dev) {
+    return html`${crown}<span>Desenvolvedor<small>${eu ? 'Sua fazenda' : `${nick} · criador do jogo`}</small></span>`;
+  }
+  if (eu) return html`${mwImg(nick, look)}<span>Sua fazenda</span>`;
+  return html`
+    ${mwImg(nick, look)}
+    <span>${nick}<small class="lvl">Nv ${lvl}</small></span>
+    ${jogou && mwHoje(jogou) ? html`<i class="today" title="jogou hoje"></i>` : nothing}
+  `;
+}
+
+function classes({ eu, dev, amigo }: Person, found: boolean) {
+  const all = { 'mw-plaque': true, own: eu, dev, friend: amigo === 'sim', found };
+  return Object.entries(all)
+    .filter(([, on]) => on)
+    .map(([name]) => name)
+    .join(' ');
+}
+
+function makePlaques(layer: HTMLElement): Plaque[] {
+  const houses = mapa.casas.filter(({ g }, i) => g.eu || g.dev || i === MUNDO.achou);
+  layer.classList.toggle('far', eye.far);
+  render(
+    houses.map((house) => {
+      const i = mapa.casas.indexOf(house);
+      return html`<div class=${classes(house.g, i === MUNDO.achou)} data-farm=${i}>${words(house.g)}</div>`;
+    }),
+    layer,
+  );
+  return [...layer.querySelectorAll<HTMLElement>('.mw-plaque')].map((node, n) => ({
+    ...{ house: houses[n] as MapHouse, node },
+    ...{ w: node.offsetWidth + 8, h: node.offsetHeight + 12 },
+  }));
+}
+
+/** Puts each over its farm; it hides under the screen's own buttons. */
+export function placePlaques(): void {
+  const { layer } = shown;
+  if (!layer) return;
+  shown.list ??= makePlaques(layer);
+  shown.covers ??= mwTampas();
+  const { left, top, width, height } = layer.getBoundingClientRect();
+  for (const { house, node, w, h } of shown.list) {
+    const at = seenAt(house.px, house.y, house.pz, width, height);
+    const [x, y] = [at?.x ?? 0, at?.y ?? 0];
+    const isCovered = (r: DOMRect) =>
+      x + w / 2 > r.left - left &&
+      x - w / 2 < r.right - left &&
+      y > r.top - top &&
+      y - h < r.bottom - top;
+    const away = !at || x < -90 || x > width + 90 || y < -10 || y > height + 80;
+    node.style.visibility = away || y < h || shown.covers.some(isCovered) ? 'hidden' : '';
+    node.style.translate = `calc(${x.toFixed(1)}px - 50%) calc(${(y - 10).toFixed(1)}px - 100%)`;
+  }
+}

@@ -1,0 +1,130 @@
+import { type BufferGeometry, Group, Matrix4, Quaternion, Vector3 } from 'three';
+import { add, stdMat } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import type { Pos } from '../../engine/core/points';
+import { gCyl, gIco } from '../../engine/core/shapes';
+import { crownShape, rockShape, tierShape, trunkShape } from '../../engine/world/wild-shapes';
+import { type Copies, stand } from './copies';
+import { type Field, into, shade, TRAIL, WATER } from './field';
+import type { Plan } from './plan';
+import { shapeOf } from './shape';
+
+type Chance = () => number;
+
+/** The farm's own trees and rocks, each as one shape. */
+export const plants = once(() => {
+  const own = (color: number) => stdMat(color, { vertexColors: true });
+  const bark = own(0x6b4a2f);
+
+  const tree = (color: number, lean: number) => {
+    const g = new Group();
+    add(g, trunkShape(), bark, 0, -0.1).scale.set(1.3, 2.4, 1.3);
+    const crown = add(g, crownShape(), own(color), 0, 3.3);
+    crown.scale.set(1.85, 1.6, 1.85);
+    const side = add(
+      g,
+      crownShape(),
+      own(color),
+      0.95 * Math.cos(lean),
+      2.8,
+      0.95 * Math.sin(lean),
+    );
+    side.scale.set(1.3, 1.15, 1.3);
+    side.rotation.y = 1;
+    return shapeOf(g);
+  };
+  const pine = (color: number) => {
+    const g = new Group();
+    add(g, trunkShape(), bark, 0, -0.1).scale.set(1.2, 1.6, 1.2);
+    for (let k = 0; k < 3; k++) {
+      const tier = add(g, tierShape(), own(color), 0, 1.15 + 1.05 * k);
+      tier.scale.set(1.75 - 0.45 * k, 2 - 0.24 * k, 1.75 - 0.45 * k);
+      tier.rotation.y = 0.4 * k;
+    }
+    return shapeOf(g);
+  };
+  const bush = () => {
+    const g = new Group();
+    const leaf = own(0x5b9638);
+    add(g, crownShape(), leaf, 0, 0.4).scale.set(0.9, 0.75, 0.9);
+    add(g, crownShape(), leaf, 0.7, 0.28, 0.25).scale.setScalar(0.55);
+    return shapeOf(g);
+  };
+  const rock = () => {
+    const g = new Group();
+    add(g, rockShape(), own(0xa39d92), 0, 0.3).scale.set(1, 0.7, 0.85);
+    add(g, rockShape(), own(0x8f897e), 0.95, 0.15, 0.4).scale.setScalar(0.45);
+    return shapeOf(g);
+  };
+  const flowers = () => {
+    const g = new Group();
+    add(g, gCyl(0.75, 0.85, 0.1, 7), stdMat(0x5f9638), 0, 0.05, 0, false);
+    [0xf6d14a, 0xf28ab0, 0xffffff, 0xb98ae0, 0xf6d14a, 0xffffff, 0xf28ab0].forEach((petal, i) => {
+      const [a, r] = [i * 2.4, 0.26 * Math.sqrt(i)];
+      add(g, gIco(0.17, 0), stdMat(petal), r * Math.cos(a), 0.2, r * Math.sin(a), false);
+    });
+    return shapeOf(g);
+  };
+  return {
+    trees: [tree(0x6aa140, 0.4), tree(0x5b9638, 2.6), tree(0x86b348, 1.5)],
+    pines: [pine(0x2f6b3a), pine(0x3c7a44)],
+    ...{ bush: bush(), rock: rock(), flowers: flowers() },
+  };
+});
+
+const UP = new Vector3(0, 1, 0);
+
+/** How something of that size, turned by a, stands on the ground. */
+export const standing = (x: number, z: number, size = 1, a = 0) =>
+  new Matrix4().compose(
+    new Vector3(x, 0, z),
+    new Quaternion().setFromAxisAngle(UP, a),
+    new Vector3().setScalar(size),
+  );
+
+const one = <T>(list: readonly T[], r: Chance) => list[Math.floor(r() * list.length)] as T;
+/** No two are quite alike. */
+const TINTS = [0xffffff, 0xe8f0dc, 0xf4ecd0, 0xdce8d8];
+
+function put(copies: Copies, shape: BufferGeometry, { x, z }: Pos, size: number, r: Chance) {
+  stand(copies, shape, standing(x, z, size, 6 * r()), one(TINTS, r));
+}
+
+function treeLike(copies: Copies, field: Field, at: Pos, size: number, r: Chance) {
+  const { trees, pines, rock } = plants();
+  const kind = r();
+  if (kind >= 0.93) {
+    put(copies, rock, at, 0.7 * size, r);
+    return;
+  }
+  put(copies, one(kind < 0.42 ? pines : trees, r), at, size, r);
+  shade(field, at.x + 0.8, at.z - 0.6, 3.4 * size);
+}
+
+/** Metres between two places where something can grow. */
+const STEP = 6.2;
+/** Metres around a farm that are kept clear, and that are open meadow. */
+const [CLEAR, OPEN] = [9, 16];
+
+/** Woods around the villages, and single trees and flowers in them. */
+export function plantWoods(copies: Copies, field: Field, plan: Plan, r: Chance): void {
+  const { lots, farms, x0, x1, z0, z1 } = plan;
+  const { bush, flowers } = plants();
+  const isNear = ({ x, z }: Pos, far: number, of: readonly Pos[]) =>
+    of.some((lot) => (lot.x - x) ** 2 + (lot.z + 1 - z) ** 2 < far ** 2);
+  const taken = lots.slice(0, farms);
+
+  for (let z = z0; z < z1; z += STEP) {
+    for (let x = x0; x < x1; x += STEP) {
+      const at = { x: x + STEP * r(), z: z + STEP * r() };
+      if (into(field, TRAIL, at) > -1.9 || into(field, WATER, at) > -2) continue;
+      if (isNear(at, CLEAR, taken)) continue;
+      const kind = r();
+      if (!isNear(at, OPEN, lots)) {
+        if (kind < 0.82) treeLike(copies, field, at, 0.9 + 0.8 * r(), r);
+      } else if (kind < 0.22) treeLike(copies, field, at, 0.8 + 0.6 * r(), r);
+      else if (kind < 0.29) put(copies, bush, at, 0.6 + 0.5 * r(), r);
+      else if (kind < 0.36) put(copies, flowers, at, 1, r);
+    }
+  }
+}

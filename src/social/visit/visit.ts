@@ -1,0 +1,209 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { later } from '../../engine/core/later';
+import { rows } from '../../engine/core/outside';
+import { $ } from '../../engine/core/page';
+import { banner } from '../../engine/effects/banner';
+import { START } from '../../engine/world/landmarks';
+import { isNight } from '../../farm/clock';
+import { netMode } from '../../farm/deed';
+import { stand } from '../../farm/doors';
+import { calmMode } from '../../farm/night';
+import { closePanels, saveGame, toast, tutorialOn } from '../../farm/page';
+import { inside, player } from '../../farm/player';
+import { applyState, serializeGame } from '../../farm/saved';
+import { api, readReply, wordsOf } from '../../online/account/api';
+import { cloudPush } from '../../online/account/cloud';
+import { acct } from '../../online/account/state';
+import { layerOpened } from '../../shell/panels';
+import { reload } from '../../shell/profile/profile-panel';
+import { lookForSave } from '../../shell/save-file';
+import { ajudaEntrou, type Pending } from '../help/arrival';
+import { ajudaBusca } from '../help/delivery';
+import { ajudaSaindo } from '../help/help';
+import {
+  CARGA,
+  cargaCorre,
+  cargaFim,
+  cargaMostra,
+  cargaPasso,
+  cargaQuadro,
+  cargaSai,
+} from '../loading/loading';
+import { mwNovidades } from '../people/news';
+import { helpItem, person } from '../wire';
+import { MUNDO, mundoFecha } from '../world/state';
+import { visitaAbrir, visitaPode, visitaVoltou } from './ask';
+import { visitaBarra } from './bar';
+import { backHome, keepHome } from './home';
+import { asOwner, ownersGoods } from './purse';
+import { visAtiva, visita } from './state';
+import './gates';
+
+const farmReply = v.object({ data: v.record(v.string(), v.unknown()), dono: person });
+type FarmReply = v.InferOutput<typeof farmReply>;
+const helpReply = v.object({
+  itens: rows(v.object({ ...helpItem.entries, meu: v.fallback(v.boolean(), false) })),
+});
+
+const WELCOME = 'Colha, corte árvores, quebre pedras, minere e pesque: vai tudo para o dono';
+const NOT_OPEN = 'Não deu para abrir essa fazenda.';
+const OUTSIDE = 'Saia para o lado de fora para visitar.';
+
+/** A journey to another farm is under way. */
+const journey = { on: false };
+
+function whyNotVisit(): string | null {
+  if (visita.on || visita.troca) return 'Volte para a sua fazenda antes de visitar outra.';
+  if (netMode()) return 'Visitar é só no jogo solo.';
+  return inside.indoors ? OUTSIDE : null;
+}
+
+visitaPode.answer(
+  () => !!acct.user && !netMode() && !visita.on && !visita.troca && !journey.on && !tutorialOn(),
+);
+
+visitaAbrir.answer(async (id, nick) => {
+  if (journey.on) return false;
+  const refusal = whyNotVisit();
+  if (refusal) {
+    toast(refusal);
+    return false;
+  }
+  journey.on = true;
+  // the farm that is left stands still behind the picture, and the back key calls the journey off
+  const landed = layerOpened({ close: cargaSai, pauses: true });
+  try {
+    return await travel(id, nick, landed);
+  } finally {
+    landed();
+    journey.on = false;
+  }
+});
+
+async function travel(id: number, nick: string, landed: () => void): Promise<boolean> {
+  const n = cargaMostra(nick ? `Indo para a fazenda de ${nick}` : 'Indo visitar', 'casa');
+  const still = () => CARGA.on && CARGA.n === n;
+  cargaCorre(50, 'Buscando a fazenda');
+  const answer = await api('GET', `/mundo/fazenda/${id}`, undefined, { timeout: 25_000 });
+  if (!still()) return false;
+  const farm = readReply(answer, farmReply);
+  if (!farm) {
+    cargaSai();
+    toast(wordsOf(answer, `${NOT_OPEN} Tente de novo.`));
+    return false;
+  }
+  cargaPasso(60, 'Montando a fazenda');
+  await cargaQuadro();
+  if (!still()) return false;
+  const help = await api('GET', `/ajuda/de/${id}`, undefined, { timeout: 12_000 });
+  if (!still()) return false;
+  landed();
+  if (!visitaEntra(farm, readReply(help, helpReply)?.itens)) {
+    cargaSai();
+    return false;
+  }
+  cargaPasso(90);
+  await cargaQuadro();
+  await cargaFim(900);
+  if (visita.on) banner(`Fazenda de ${farm.dono.nick}`, WELCOME);
+  return true;
+}
+
+/** Lays somebody's farm on the world in place of the player's own; true when he stands on it. */
+export function visitaEntra({ data, dono }: FarmReply, done: readonly Pending[] = []): boolean {
+  if (visita.on || visita.troca) return false;
+  if (MUNDO.aberto) mundoFecha(true);
+  if (game.state === 'panel') closePanels();
+  if (game.state !== 'playing' || inside.indoors) {
+    toast(OUTSIDE);
+    return false;
+  }
+  const own = saveGame() ? lookForSave().farm : null;
+  if (!own) {
+    toast('Não deu para guardar a sua fazenda antes da visita.');
+    return false;
+  }
+  void cloudPush();
+  keepHome(own);
+  Object.assign(visita, { troca: true, entrando: true });
+  try {
+    ownersGoods(data);
+    asOwner(() => applyState(data, 'purse'));
+  } catch (error) {
+    console.error('A fazenda visitada não carregou', error);
+    if (goBack(own)) toast(NOT_OPEN);
+    return false;
+  }
+  Object.assign(visita, { on: true, troca: false, dono, curti: dono.curti });
+  later(2.5, () => {
+    visita.entrando = false;
+  });
+  ajudaEntrou(done);
+  player.act = null;
+  stand({ ...START, yaw: 0 });
+  visitaBarra(true, () => void visitaSai());
+  return true;
+}
+
+/** Nothing of the visit is left. */
+function ended() {
+  backHome();
+  Object.assign(visita, { on: false, troca: false, entrando: false, dono: null, curti: false });
+  visitaBarra(false);
+}
+
+/** Lays the player's own farm on the world again; the page begins anew if that fails. */
+function goBack(farm: unknown): boolean {
+  Object.assign(visita, { on: false, troca: true });
+  try {
+    applyState(farm);
+  } catch (error) {
+    console.error('A fazenda não voltou: a página abre de novo', error);
+    reload();
+    return false;
+  }
+  ended();
+  return true;
+}
+
+// the player goes on with a farm from elsewhere: another page has played on with his own
+applyState.after(() => {
+  if (visita.on) ended();
+});
+
+/** Ends the visit. */
+export async function visitaSai(): Promise<void> {
+  if (!visAtiva() || journey.on) return;
+  journey.on = true;
+  if (game.state === 'panel') closePanels();
+  ajudaSaindo();
+  saveGame();
+  const landed = layerOpened({ close: () => {}, pauses: true });
+  try {
+    cargaMostra('Voltando para a sua fazenda', 'casa');
+    cargaPasso(35, 'Arrumando a sua fazenda');
+    await cargaQuadro();
+    // also what the device didn't take: nothing that he carries is lost
+    if (!goBack(JSON.parse(JSON.stringify(serializeGame())))) return;
+    cargaPasso(90);
+    await cargaQuadro();
+    await cargaFim(700);
+  } finally {
+    landed();
+    journey.on = false;
+  }
+  $('game')?.focus({ preventScroll: true });
+  const haunted = isNight() && !calmMode();
+  banner('De volta para casa', haunted ? 'Ainda é noite: as assombrações voltaram a andar' : '');
+  visitaVoltou();
+  void mwNovidades(true);
+  later(2.5, () => void ajudaBusca(true));
+}
+
+// the phone's back key, with nothing left to close, is the way home
+toast.wrap((inner) => (text) => {
+  if (!visAtiva() || !/voltar de novo para sair/i.test(text)) return inner(text);
+  Object.assign(window, { __bk: 0 });
+  void visitaSai();
+});

@@ -1,0 +1,44 @@
+import { html, nothing } from 'lit-html';
+import { ico } from '../../engine/icons/icons';
+import { mwImg } from '../people/faces';
+import { mwBtAmigo } from '../people/friendship';
+import { MW_CASA_NOME } from '../people/news';
+import { crown, mwBtVisitar } from '../people/row';
+import { mwQuando } from '../people/words';
+import type { Person } from '../wire';
+import { MUNDO, mwCartao, mwDesenha } from './state';
+
+mwCartao.answer((g) => {
+  Object.assign(MUNDO, { cartao: g, lista: null });
+  mwDesenha();
+});
+
+/** Somebody's farm, with what can be done about it. */
+export function card(g: Person) {
+  const { nick, look, lvl, jogou, dev, casa, curtidas, amigo, eu } = g;
+  const open = MUNDO.dados?.eu.aberta !== false;
+  return html`
+    <div class="mw-card-top ${dev ? 'dev' : ''}">
+      ${mwImg(nick, look)}
+      <div>
+        <h2>${eu ? 'Sua fazenda' : `Fazenda de ${nick}`}</h2>
+        <p>${[`Nível ${lvl}`, mwQuando(jogou, 'jogou')].filter(Boolean).join(' · ')}</p>
+      </div>
+    </div>
+    <div class="mw-chips">
+      ${dev ? html`<span class="gold">${crown}Desenvolvedor do jogo</span>` : nothing}
+      ${casa ? html`<span>${ico(`b_casa${casa}`, 's')}${MW_CASA_NOME[casa]}</span>` : nothing}
+      ${curtidas ? html`<span>♥ ${curtidas}</span>` : nothing}
+      ${amigo === 'sim' ? html`<span class="friend">Amigos</span>` : nothing}
+    </div>
+    ${
+      eu
+        ? html`<p>${
+            open
+              ? 'É assim que os outros jogadores veem a sua casa no mapa.'
+              : 'Suas visitas estão fechadas: só você vê esta casa no mapa.'
+          }</p>`
+        : html`<div class="mw-do">${mwBtVisitar(g)}${mwBtAmigo(g)}</div>`
+    }
+  `;
+}

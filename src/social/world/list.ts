@@ -1,0 +1,55 @@
+import { html, nothing } from 'lit-html';
+import type * as v from 'valibot';
+import { ico } from '../../engine/icons/icons';
+import { api, readReply, wordsOf } from '../../online/account/api';
+import { pager } from '../../shell/pages';
+import { mwAtualiza } from '../people/friendship';
+import { peopleList } from '../people/list';
+import type { Person } from '../wire';
+import { type Lista, MUNDO, mwDesenha } from './state';
+
+/** Opens an empty list over the map. */
+export function mwListaAbre(titulo: string, icon: string, topo?: () => unknown): Lista {
+  const lista: Lista = { titulo, icon, topo, itens: null, vazio: '', erro: '' };
+  pager.mwLista = 0;
+  Object.assign(MUNDO, { lista, cartao: null });
+  mwDesenha();
+  return lista;
+}
+
+/** Asks for what a list shows; nothing when that failed, or when the list has gone meanwhile. */
+export async function mwListaPede<S extends v.GenericSchema>(
+  lista: Lista,
+  path: string,
+  schema: S,
+) {
+  const answer = await api('GET', path);
+  if (MUNDO.lista !== lista) return undefined;
+  const read = readReply(answer, schema);
+  if (!read) {
+    lista.erro = wordsOf(answer, 'Não deu para abrir. Tente de novo.');
+    mwDesenha();
+  }
+  return read;
+}
+
+/** Somebody belongs in the open list no more. */
+export function mwListaTira({ id }: Person): void {
+  const { lista } = MUNDO;
+  if (lista?.itens) lista.itens = lista.itens.filter((item) => 'sec' in item || item.p.id !== id);
+  mwDesenha();
+}
+
+mwAtualiza.after((_done, id, news) => {
+  const { dados, lista, cartao } = MUNDO;
+  const listed = lista?.itens?.flatMap((item) => ('p' in item ? [item.p] : [])) ?? [];
+  for (const p of [...(dados?.gente ?? []), dados?.minha, cartao, ...listed]) {
+    if (p?.id === id) Object.assign(p, news);
+  }
+});
+
+export const listPanel = ({ titulo, icon, topo, itens, vazio, erro }: Lista) => html`
+  <header>${ico(icon)}<h2>${titulo}</h2></header>
+  ${topo ? html`<div class="mw-list-top">${topo()}</div>` : nothing}
+  ${itens ? peopleList('mwLista', itens, vazio) : html`<p class="none-here">${erro || 'Carregando…'}</p>`}
+`;

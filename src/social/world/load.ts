@@ -1,0 +1,79 @@
+import { api, readReply, wordsOf } from '../../online/account/api';
+import {
+  cargaCorre,
+  cargaFim,
+  cargaMostra,
+  cargaPasso,
+  cargaQuadro,
+  cargaSai,
+} from '../loading/loading';
+import { mapa, mwMonta } from '../map/map';
+import { mwPlacasRefaz } from '../map/view';
+import { mwRostosJa } from '../people/faces';
+import { nov } from '../people/news';
+import { hint } from './hint';
+import { MUNDO, mwDesenha, worldReply } from './state';
+
+/** A word to the player in the middle of the map. */
+export const middle = {
+  title: '',
+  text: '',
+  /** what its button does: closes the World, or loads it again */
+  button: '' as '' | 'Entendi' | 'Tentar de novo',
+};
+
+export function mwMeio(title = '', text = '', button: typeof middle.button = ''): void {
+  Object.assign(middle, { title, text, button });
+  mwDesenha();
+}
+
+/** Farms that are asked for besides the player's own. */
+const MW_MAX = 200;
+
+/** Loads everybody's farms and builds their map, behind the picture that covers the way there. */
+export async function mwCarrega(): Promise<void> {
+  const nth = ++MUNDO.pedido;
+  const old = () => nth !== MUNDO.pedido || !MUNDO.aberto;
+  mwMeio();
+  cargaMostra('Indo para o Mundo', 'mundo');
+  cargaCorre(45, 'Buscando as fazendas');
+  const answer = await api('GET', `/mundo?n=${MW_MAX}`);
+  if (old()) return;
+  const read = readReply(answer, worldReply);
+  if (!read) {
+    cargaSai();
+    mwMeio('Não deu para abrir o Mundo', wordsOf(answer, 'Tente de novo.'), 'Tentar de novo');
+    if (!mapa.casas.length) await mwMonta([]);
+    return;
+  }
+  MUNDO.dados = read;
+  const { eu, minha, gente } = read;
+  Object.assign(nov, { visitasNovas: eu.visitasNovas, pedidos: eu.pedidos });
+  cargaPasso(50, 'Montando o mapa');
+  await cargaQuadro();
+  if (old()) return;
+  const drawn = await mwMonta(minha ? [minha, ...gente] : gente);
+  if (old()) return;
+  if (!drawn) {
+    cargaSai();
+    mwMeio('Este aparelho não conseguiu desenhar o mapa.');
+    return;
+  }
+  if (gente.length) mwMeio();
+  else {
+    mwMeio(
+      'Ainda não tem ninguém por aqui',
+      'Quando outros jogadores com conta jogarem, as casas deles aparecem neste mapa.',
+    );
+  }
+  cargaPasso(70, 'Preparando o desenho');
+  await cargaQuadro();
+  if (old()) return;
+  cargaPasso(80, 'Desenhando os moradores');
+  if (MUNDO.el) await mwRostosJa(MUNDO.el, 900, (share) => !old() && cargaPasso(80 + 17 * share));
+  if (old()) return;
+  await cargaFim(900);
+  if (old()) return;
+  hint.show(mapa.grande);
+  mwPlacasRefaz();
+}

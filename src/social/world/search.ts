@@ -1,0 +1,110 @@
+import { html } from 'lit-html';
+import * as v from 'valibot';
+import { rows } from '../../engine/core/outside';
+import { toast } from '../../farm/page';
+import { api, readReply, wordsOf } from '../../online/account/api';
+import { mapa } from '../map/map';
+import { mwPlacasRefaz, mwVai } from '../map/view';
+import { mwBtAmigo } from '../people/friendship';
+import { houseWords } from '../people/news';
+import { mwBtVisitar, mwLinha } from '../people/row';
+import { mwQuando } from '../people/words';
+import { person } from '../wire';
+import { mwListaAbre } from './list';
+import { MUNDO, mwDesenha } from './state';
+
+/** What is typed, and what was last searched; none since the World has opened. */
+export const search = { text: '', last: null as string | null, timer: 0 };
+/** Milliseconds after the last letter. */
+const PAUSE = 600;
+
+/** A name as it is compared: small letters without accents. */
+export const mwNorm = (name: string) =>
+  name
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+    .trim();
+
+/** The places of those names that hold the text, first those that begin with it. */
+export function matches(names: readonly string[], text: string): number[] {
+  const q = mwNorm(text);
+  const all = q ? names.flatMap((name, i) => (mwNorm(name).includes(q) ? [i] : [])) : [];
+  const begins = (i: number) => mwNorm(names[i] ?? '').startsWith(q);
+  return [...all.filter(begins), ...all.filter((i) => !begins(i))];
+}
+
+export function searchAnew(): void {
+  window.clearTimeout(search.timer);
+  Object.assign(search, { text: '', last: null });
+  Object.assign(MUNDO, { achados: [], achN: 0, achou: -1 });
+}
+
+/** Shows one of the farms that were found; after the last comes the first. */
+function mwAchado(k: number) {
+  MUNDO.achN = k % MUNDO.achados.length;
+  MUNDO.achou = MUNDO.achados[MUNDO.achN] ?? -1;
+  mwDesenha();
+  mwPlacasRefaz();
+  mwVai(MUNDO.achou);
+}
+export const nextMatch = () => mwAchado(MUNDO.achN + 1);
+
+/** Looks for a name on the map, and then among all players. */
+export function mwBusca(text: string): void {
+  window.clearTimeout(search.timer);
+  search.last = text.trim();
+  const shown = MUNDO.achou >= 0;
+  const achados = matches(
+    mapa.casas.map(({ g }) => g.nick),
+    text,
+  );
+  Object.assign(MUNDO, { achados, achN: 0, achou: -1 });
+  MUNDO.pedidoBusca++;
+  if (achados.length) {
+    mwAchado(0);
+    return;
+  }
+  if (shown) mwPlacasRefaz();
+  mwDesenha();
+  if (mwNorm(text)) void mwBuscaFora(search.last);
+}
+
+export function typed(text: string): void {
+  search.text = text;
+  window.clearTimeout(search.timer);
+  search.timer = window.setTimeout(() => {
+    if (MUNDO.aberto && search.text.trim() !== search.last) mwBusca(search.text);
+  }, PAUSE);
+  mwDesenha();
+}
+
+export function entered(): void {
+  if (search.text.trim() !== search.last) mwBusca(search.text);
+  else if (MUNDO.achados.length > 1) nextMatch();
+}
+
+const found = v.object({ gente: rows(person) });
+
+async function mwBuscaFora(q: string) {
+  const nth = MUNDO.pedidoBusca;
+  const answer = await api('GET', `/mundo?n=8&q=${encodeURIComponent(q)}`);
+  if (!MUNDO.aberto || nth !== MUNDO.pedidoBusca) return;
+  const { gente } = readReply(answer, found) ?? { gente: [] };
+  if (!gente.length) {
+    const none = `Ninguém com "${q}" no Mundo.`;
+    toast(answer.ok ? none : wordsOf(answer, 'Não deu para buscar. Tente de novo.'));
+    return;
+  }
+  const list = mwListaAbre(`Busca: ${q}`, 'lupa');
+  list.itens = gente.map((p) => ({
+    p,
+    html: () =>
+      mwLinha(
+        p,
+        [houseWords(p), mwQuando(p.jogou, 'jogou')].filter(Boolean).join(' · '),
+        html`${mwBtVisitar(p)}${mwBtAmigo(p)}`,
+      ),
+  }));
+  mwDesenha();
+}

@@ -1,0 +1,29 @@
+import { game } from '../../engine/core/game';
+import { takeStep } from '../../engine/core/steps';
+import { banner } from '../../engine/effects/banner';
+import { isNight } from '../../farm/clock';
+import { netMode } from '../../farm/deed';
+import { calmMode } from '../../farm/night';
+import { visita } from '../visit/state';
+import { MUNDO } from './state';
+
+/** What waits while the World covers the farm: its time, the night's fight, and its picture. Crops and works go on. */
+const WAITS = new Set([
+  ...['relógio', 'assombrações', 'mula', 'saci', 'armadilhas', 'bestas', 'uivos ao longe'],
+  ...['torre', 'cachorros', 'combate', 'imagem'],
+]);
+takeStep.wrap((inner) => (run, dt, label, farm) => {
+  if (!MUNDO.aberto || !WAITS.has(label)) inner(run, dt, label, farm);
+});
+
+/** Milliseconds after which who comes back is told that it is still night. */
+const LOOK = 1400;
+
+export function mwNoiteAvisa(): void {
+  const danger = () => isNight() && !calmMode() && !netMode() && !visita.on;
+  if (!danger()) return;
+  window.setTimeout(() => {
+    if (game.state !== 'playing' || !danger()) return;
+    banner('Ainda é noite na sua fazenda', 'As assombrações voltaram a andar: proteja a fazenda');
+  }, LOOK);
+}
