@@ -1,5 +1,6 @@
 // The door of this floor: rooms that no other names, and those that must be heard before upper floors.
 import './windows';
+import './daily/gift';
 import './letters/letter';
 import './letters/messages';
 import './rating/rating';
