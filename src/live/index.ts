@@ -16,4 +16,5 @@ import './video-help/mending';
 import './video-help/planting';
 import './works/pill';
 import './works/start-card';
+import './week/week';
 import './works/times';
