@@ -16,5 +16,6 @@ import './video-help/mending';
 import './video-help/planting';
 import './works/pill';
 import './works/start-card';
+import './shop/shop';
 import './week/week';
 import './works/times';

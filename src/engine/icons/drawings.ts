@@ -376,6 +376,14 @@ const GIFTS: Record<string, Drawing> = {
       `<path d="M6 30H58" ${line(3.6)}/><rect x="25" y="32" width="14" height="14" rx="3" fill="#ffd24a" ${line(3)}/>` +
       `<path d="M32 37V42" ${line(3.4)}/>`,
   ],
+  loja: [
+    '0 0 64 64',
+    `<path d="M10 28H54V58H10Z" fill="#fff2d4" ${line(3.6)}/><path d="M16 58V38H30V58Z" fill="#a8692f" ${line(3)}/>` +
+      `<rect x="36" y="38" width="12" height="11" fill="#8fd0ee" ${line(2.8)}/>` +
+      `<path d="M8 12H56L61 28Q56 36 50 28Q44 36 38 28Q32 36 26 28Q20 36 14 28Q8 36 3 28Z" fill="#e2574c" ${line(3.6)}/>` +
+      streak('M21 15L17 27M33 15V27M45 15L49 27', 5, '#fff2d4') +
+      coin(52, 54),
+  ],
   lj_casa: [
     '0 0 64 64',
     `<path d="M12 30H52V57H12Z" fill="#fff2d4" ${line(3.6)}/>` +
