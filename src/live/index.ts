@@ -3,6 +3,8 @@ import './windows';
 import './daily/gift';
 import './letters/letter';
 import './letters/messages';
+import './notices/asking';
+import './notices/later-gifts';
 import './rating/rating';
 import './ads/dog';
 import './ads/frame';
