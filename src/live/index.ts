@@ -1,6 +1,8 @@
 // The door of this floor: rooms that no other names, and those that must be heard before upper floors.
 import './windows';
+import './christmas/christmas';
 import './daily/gift';
+import './fair/fair';
 import './letters/letter';
 import './letters/messages';
 import './notices/asking';
