@@ -15,7 +15,7 @@ export const mwLinha = (
   novo = false,
   place = 0,
 ) => html`
-  <div class="who card ${novo ? 'waits' : ''}">
+  <div class="folk card ${novo ? 'waits' : ''}">
     ${place ? html`<i class="place p${place}">${place}º</i>` : nothing}
     ${mwImg(p.nick, p.look)}
     <p><b>${p.nick}${p.dev ? crown : nothing}</b><small>${extra}</small></p>
@@ -36,7 +36,7 @@ async function mwVisitar({ id, nick }: Person) {
 
 /** The way to somebody's farm, where he has one. `leave` closes what lies over it. */
 export function mwBtVisitar(p: Person, leave?: () => void) {
-  if (!p.casa || p.eu || !visitaPode()) return nothing;
+  if (!p.casa || p.eu || !(towards || visitaPode())) return nothing;
   const go = () => {
     leave?.();
     void mwVisitar(p);
