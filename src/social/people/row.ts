@@ -5,7 +5,8 @@ import type { Person } from '../wire';
 import { mwImg } from './faces';
 import { mwAtualiza } from './friendship';
 
-export const crown = html`<span title="Desenvolvedor do jogo">${ico('coroa', 's')}</span>`;
+/** Beside the name of who makes the game. */
+export const crown = () => html`<span title="Desenvolvedor do jogo">${ico('coroa', 's')}</span>`;
 
 /** Somebody's row in a list; `novo`: it is news. In a ranking his place stands before his face. */
 export const mwLinha = (
@@ -18,7 +19,7 @@ export const mwLinha = (
   <div class="folk card ${novo ? 'waits' : ''}">
     ${place ? html`<i class="place p${place}">${place}º</i>` : nothing}
     ${mwImg(p.nick, p.look)}
-    <p><b>${p.nick}${p.dev ? crown : nothing}</b><small>${extra}</small></p>
+    <p><b>${p.nick}${p.dev ? crown() : nothing}</b><small>${extra}</small></p>
     ${botoes}
   </div>
 `;

@@ -56,7 +56,7 @@ export function mundoMostra(): boolean {
   el.hidden = false;
   if (acct.user) void mwCarrega();
   else {
-    void mwMonta([]);
+    mwMonta([]).catch(console.error);
     mwMeio(
       'Entre numa conta para usar o Mundo',
       'Com conta, a sua fazenda aparece no mapa e você pode visitar a dos outros. Para entrar: Menu › Sair › Conta, na tela inicial.',
