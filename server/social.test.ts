@@ -90,6 +90,15 @@ test('help arrives once, and only its owner says that it has', async () => {
   await owner.ask('POST', '/ajuda/entregue', { ids: ids.slice(0, 1) });
   expect((await owner.ask('GET', '/ajuda/pendentes')).itens).toHaveLength(1);
   expect((await one.ask('GET', `/ajuda/de/${owner.id}`)).itens).toMatchObject([{ meu: true }]);
+
+  // the answer was lost, and the helper sends again what the owner has by now
+  const fish = { t: 'peixe', k: 'p1', d: { p: 'lambari' } };
+  for (const left of [2, 1]) {
+    await help(one, fish);
+    const { itens } = await owner.ask('GET', '/ajuda/pendentes');
+    expect(itens).toHaveLength(left);
+    await owner.ask('POST', '/ajuda/entregue', { ids: itens.slice(1).map(({ id }: never) => id) });
+  }
 });
 
 test('everybody reads the world, friends each other, and two their own words', async () => {

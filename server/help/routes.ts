@@ -25,6 +25,8 @@ tables(
   CREATE INDEX helps_helper ON helps (helper, at);
   -- the same thing is helped with once until the owner has it
   CREATE UNIQUE INDEX helps_once ON helps (owner, kind, key) WHERE NOT done`,
+  // a fish has a key of its own for ever: sent again after its owner has it, it is no other
+  `CREATE UNIQUE INDEX helps_fish ON helps (owner, key) WHERE kind = 'peixe'`,
 );
 
 interface Row {

@@ -45,7 +45,7 @@ const FARM: ReadonlySet<string> = new Set([
 const AT_HOME: ReadonlySet<string> = new Set([
   ...['tarefas', 'tutorial', 'missão da cooperativa', 'mural', 'falas', 'missões', 'ritmo'],
   ...['campanha', 'bosque', 'porto', 'ilha', 'placas da ilha', 'pedidos', 'aproxima', 'alvos'],
-  ...['vale', 'vila', 'mapa', 'caderno', 'nível novo', 'mover'],
+  ...['vale', 'vila', 'caderno', 'nível novo', 'mover'],
   ...['presente do dia', 'semana', 'avisos', 'natal'],
 ]);
 takeStep.wrap((inner) => (run, dt, label, farm) => {
