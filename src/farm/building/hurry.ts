@@ -36,7 +36,9 @@ export function obraAvanca(work: Work): boolean {
   if (!works.includes(work)) return false;
   const step = obraLonga(work);
   work.t = step ? Math.min(work.t + OBRA_PASSO, work.total - 1) : work.total;
-  const says = step ? `-1 hora! Falta ${fmtTime(obraFalta(work))}` : `${work.name} pront${oA(work.name)}!`;
+  const says = step
+    ? `-1 hora! Falta ${fmtTime(obraFalta(work))}`
+    : `${work.name} pront${oA(work.name)}!`;
   floatText(over(work, Math.max(work.w, work.d) >= 3.5 ? 3.4 : 2), says, 'gold', 1.6);
   return true;
 }
