@@ -46,7 +46,7 @@ const AT_HOME: ReadonlySet<string> = new Set([
   ...['tarefas', 'tutorial', 'missão da cooperativa', 'mural', 'falas', 'missões', 'ritmo'],
   ...['campanha', 'bosque', 'porto', 'ilha', 'placas da ilha', 'pedidos', 'aproxima', 'alvos'],
   ...['vale', 'vila', 'caderno', 'nível novo', 'mover'],
-  ...['presente do dia', 'semana', 'avisos', 'natal'],
+  ...['presente do dia', 'semana', 'avisos'],
 ]);
 takeStep.wrap((inner) => (run, dt, label, farm) => {
   if (!visita.on || (farm ? HIS.has(label) : !AT_HOME.has(label))) inner(run, dt, label, farm);
