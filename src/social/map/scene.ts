@@ -1,4 +1,4 @@
-import { Color, Fog, HemisphereLight, MeshLambertMaterial, Scene } from 'three';
+import { Color, DoubleSide, Fog, HemisphereLight, MeshLambertMaterial, Scene } from 'three';
 import { lit } from '../../engine/core/colours';
 import { once } from '../../engine/core/once';
 import { mulberry32 } from '../../engine/core/random';
@@ -20,8 +20,8 @@ export { closePicture };
 
 const HAZE = 0xf3dcb6;
 
-/** Everything that stands has its colours in its corners. */
-const paint = once(() => new MeshLambertMaterial({ vertexColors: true }));
+/** Everything that stands has its colours in its corners. Houses have no backs: their fronts throw the shadow. */
+const paint = once(() => new MeshLambertMaterial({ vertexColors: true, shadowSide: DoubleSide }));
 
 /** Builds the map of these people's farms and shows it; false where it can't be drawn. */
 export function buildMap(people: readonly Person[]): boolean {
