@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { setTouchMode } from '../../shell/controls/touch';
 import type { Person } from '../wire';
 import { MUNDO, mwCartao } from '../world/state';
-import { eye, fitEye, groundAt, seenAt } from './eye';
+import { eye, fitEye, groundAt, lookAt, seenAt } from './eye';
 import { letGo, move, press, release } from './hands';
 import { flyTo, forgetFrame, isMoving, motion } from './motion';
 import { planOf } from './plan';
@@ -148,11 +148,14 @@ test('the ground stays under the finger, and goes no farther than the map', () =
   point('pointerdown', 600, 400);
   point('pointermove', 700, 420);
   expect(isMoving()).toBe(true);
-  eye.camera.position.x += 0; // the camera follows with the next picture
   const before = { ...eye.at };
   point('pointermove', 700, 420);
-  expect(round(eye.at.x - before.x)).toBe(0);
-  expect(held && eye.at.x).toBeLessThan(-5);
+  expect(eye.at.x).toBeCloseTo(before.x);
+  lookAt(eye.at);
+  const under = groundAt(700, 420);
+  expect([under?.x, under?.z].map((n) => round(n ?? 0))).toEqual(
+    [held?.x, held?.z].map((n) => round(n ?? 0)),
+  );
   point('pointermove', 5000, 420);
   expect(eye.at.x).toBe(eye.lim.x0);
 });
@@ -160,11 +163,10 @@ test('the ground stays under the finger, and goes no farther than the map', () =
 test('it glides on after a flick, stays where it was put down, and flies to a farm', async () => {
   const drag = async (wait: number) => {
     point('pointerdown', 600, 400);
-    for (const x of [620, 660, 700]) {
-      point('pointermove', x, 400);
-      await soon(5);
-    }
-    await soon(wait);
+    point('pointermove', 620, 400);
+    await soon(5);
+    point('pointermove', 700, 400);
+    if (wait) await soon(wait);
     point('pointerup', 700, 400);
     return isMoving();
   };
