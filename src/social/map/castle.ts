@@ -3,7 +3,7 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { palette } from '../../engine/models/palette';
 import type { Farm } from './houses';
-import { lightFronts, shapeOf } from './shape';
+import { facingUs, shapeOf } from './shape';
 
 const M = palette({
   wall: [0xf4ecd8],
@@ -30,7 +30,7 @@ export function castle(): Farm {
   smallTower(house);
   const top = new Box3().setFromObject(house).max.y + 0.9;
   yard(lot);
-  return { shape: lightFronts(shapeOf(lot)), top, px: -2.75 * SIZE, pz: -1.5 * SIZE };
+  return { shape: facingUs(shapeOf(lot)), top, px: -2.75 * SIZE, pz: -1.5 * SIZE };
 }
 
 function hall(g: G) {
@@ -109,8 +109,8 @@ function yard(lot: G) {
   const { wall, stone, red, gold, glass, leaf, pink, water } = M();
   add(lot, gCyl(6.3, 6.3, 0.08, 28), stone, 0, 0.04, 1.2, false);
   add(lot, gCyl(3, 3, 0.1, 24), wall, 0, 0.07, 4, false);
-  add(lot, gBox(1.7, 0.06, 4.6), gold, 0, 0.12, 4.7, false);
-  add(lot, gBox(1.36, 0.06, 4.6), red, 0, 0.15, 4.7, false);
+  add(lot, gBox(1.7, 0.08, 4.6), gold, 0, 0.12, 4.7, false);
+  add(lot, gBox(1.36, 0.08, 4.6), red, 0, 0.15, 4.7, false);
 
   const fountain = addGroup(lot, [-3.4, 0, 4.3]);
   add(fountain, gCyl(1.15, 1.25, 0.5, 14), stone, 0, 0.25);

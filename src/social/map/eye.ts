@@ -11,7 +11,7 @@ export const FAR = 2.4;
 
 /** Whoever looks at the map. */
 export const eye = {
-  camera: new PerspectiveCamera(32, 1, 1, 700),
+  camera: new PerspectiveCamera(32, 1, 20, 700),
   /** the ground point in the middle, and how far it may go */
   at: { x: 0, z: 0 } as Pos,
   lim: { x0: 0, x1: 0, z0: 0, z1: 0 },

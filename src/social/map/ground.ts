@@ -32,7 +32,7 @@ vec3 mapPaint() {
   float patches = texture2D(grain, vSpot / 83.0 + 0.3).b - 0.5 + cloud * 0.35;
   float frayed = near.b * 0.5 + cloud * 0.4 + near.r * 0.25;
   // nothing runs quite straight
-  vec2 spot = vSpot + 2.6 * vec2(patches, cloud);
+  vec2 spot = vSpot + vec2(2.6 * patches, 2.0 * patches + 1.5 * cloud);
   vec4 lie = texture2D(field, spot * fieldAt.xy + fieldAt.zw);
   vec3 into = (lie.rgb - 0.5) * ${METRES};
 

@@ -10,8 +10,13 @@ let wanted = 0;
 /** Builds the map of these people's farms in `MUNDO.mapa`; false where it can't be drawn. */
 export async function mwMonta(people: readonly Person[]): Promise<boolean> {
   const own = ++wanted;
-  rooms ??= await import('./scene');
-  return own === wanted && rooms.buildMap(people);
+  try {
+    rooms ??= await import('./scene');
+    return own === wanted && rooms.buildMap(people);
+  } catch (error) {
+    console.error(error);
+    return false;
+  }
 }
 
 /** Gives back what the map took. */

@@ -1,5 +1,5 @@
 import { hook } from '../../engine/core/hook';
-import { clamp, easeOut } from '../../engine/core/maths';
+import { clamp, easeOut, lerp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { eye, keepInside } from './eye';
 
@@ -16,8 +16,8 @@ export const motion = {
   held: false,
   /** how the map glides after a flick, in metres per ms */
   vel: { x: 0, z: 0 } as Pos,
-  /** the way to a farm: from, to, how much is done, and its whole time in ms */
-  fly: null as { from: Pos; to: Pos; done: number; time: number } | null,
+  /** the way to a farm, when it began and how long it takes, in ms */
+  fly: null as { from: Pos; to: Pos; began: number; time: number } | null,
   /** the frame that was asked for, 0 for none, and when the last one was; 0 after a pause */
   asked: 0,
   last: 0,
@@ -35,7 +35,7 @@ export function flyTo(to: Pos): void {
   stopMotion();
   const from = { ...eye.at };
   const far = Math.hypot(to.x - from.x, to.z - from.z);
-  motion.fly = { from, to, done: 0, time: 300 + Math.min(700, 3 * far) };
+  motion.fly = { from, to, began: performance.now(), time: 300 + Math.min(700, 3 * far) };
   askFrame();
 }
 
@@ -59,7 +59,7 @@ function frame(now: number) {
   const ms = motion.last ? clamp(now - motion.last, 0, 50) : 16;
   motion.asked = 0;
   motion.last = now;
-  const goesOn = motion.fly ? flyOn(motion.fly, ms) : glideOn(ms);
+  const goesOn = motion.fly ? flyOn(motion.fly) : glideOn(ms);
   const held = keepInside();
   if (held.x) motion.vel.x = 0;
   if (held.z) motion.vel.z = 0;
@@ -68,13 +68,12 @@ function frame(now: number) {
   else if (!motion.asked) motion.last = 0;
 }
 
-function flyOn(fly: NonNullable<typeof motion.fly>, ms: number): boolean {
-  fly.done = Math.min(1, fly.done + ms / fly.time);
-  const k = easeOut(fly.done);
-  eye.at.x = fly.from.x + (fly.to.x - fly.from.x) * k;
-  eye.at.z = fly.from.z + (fly.to.z - fly.from.z) * k;
-  if (fly.done === 1) motion.fly = null;
-  return fly.done < 1;
+function flyOn({ from, to, began, time }: NonNullable<typeof motion.fly>): boolean {
+  const done = clamp((performance.now() - began) / time, 0, 1);
+  eye.at.x = lerp(from.x, to.x, easeOut(done));
+  eye.at.z = lerp(from.z, to.z, easeOut(done));
+  if (done === 1) motion.fly = null;
+  return done < 1;
 }
 
 function glideOn(ms: number): boolean {

@@ -9,9 +9,10 @@ import {
   WebGLRenderer,
 } from 'three';
 import { stage } from '../../engine/core/stage';
-import { MUNDO } from '../world/state';
+import { MUNDO, mwDicaSome } from '../world/state';
 import { type Copies, coarsen, showCopies } from './copies';
 import { eye, FAR, fitEye, lookAt } from './eye';
+import { letGo } from './hands';
 import { drawMap, forgetFrame, stopMotion } from './motion';
 import { closePlaques, openPlaques, placePlaques, renewPlaques } from './plaques';
 import { fitShadow, isShadowOld, moveShadow } from './shadow';
@@ -31,6 +32,7 @@ const picture = { renderer: null as WebGLRenderer | null, land: null as Land | n
 export function openPicture(): boolean {
   if (picture.renderer?.getContext().isContextLost()) closePicture();
   if (picture.renderer) return true;
+  if (!MUNDO.mapa) return false;
   try {
     const renderer = new WebGLRenderer({ antialias: true, powerPreference: 'high-performance' });
     renderer.debug.checkShaderErrors = import.meta.env.DEV;
@@ -40,7 +42,7 @@ export function openPicture(): boolean {
     renderer.shadowMap.type = PCFShadowMap;
     renderer.domElement.className = 'mw-land';
     renderer.domElement.addEventListener('webglcontextrestored', () => fitPicture());
-    MUNDO.mapa?.append(renderer.domElement);
+    MUNDO.mapa.append(renderer.domElement);
     picture.renderer = renderer;
     openPlaques();
     return true;
@@ -50,12 +52,12 @@ export function openPicture(): boolean {
 }
 
 export function showLand(land: Land): void {
-  dropLand();
   picture.land = land;
   fitPicture();
 }
 
 export function dropLand(): void {
+  letGo();
   forgetFrame();
   picture.land?.free();
   picture.land = null;
@@ -94,6 +96,7 @@ export function zoom(): void {
   if (!picture.land) return;
   eye.far = !eye.far;
   stopMotion();
+  mwDicaSome();
   fitPicture();
 }
 

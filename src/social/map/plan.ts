@@ -64,19 +64,19 @@ export function planOf(people: number): Plan {
     .sort((a, b) => apart(a) - apart(b));
 
   const [left, right] = [(xs[0] ?? 0) + BACK_SHIFT, (xs.at(-1) ?? 0) + FRONT_SHIFT];
-  const [z0, z1] = [(backs[0] ?? 0) - 120, (backs.at(-1) ?? 0) + ROW + 60];
+  const [z0, z1] = [(backs[0] ?? 0) - 175, (backs.at(-1) ?? 0) + ROW + 75];
   const brooks = gaps.map((k) => brook(((xs[k] ?? 0) + (xs[k + 1] ?? 0)) / 2, backs, z0, z1));
   return {
     ...{ lots, farms, villages, columns },
-    trails: trails(xs, backs, left - 16),
+    trails: trails(xs, backs, left - 16, z0, z1),
     brooks: brooks.map(({ line }) => line),
     bridges: brooks.flatMap((one) => one.bridges),
-    ...{ x0: left - 70, x1: right + 70, z0, z1, zc: middle + 3 },
+    ...{ x0: left - 150, x1: right + 150, z0, z1, zc: middle + 3 },
   };
 }
 
-/** A round through each village, and the long trail on the left that links them. */
-function trails(xs: number[], backs: number[], start: number): Pos[][] {
+/** A round through each village, and the long trail on the left that links them and leads out of the woods. */
+function trails(xs: number[], backs: number[], start: number, z0: number, z1: number): Pos[][] {
   const end = (xs.at(-1) ?? 0) + 13;
   const rounds = backs.map((back) => {
     const [a, b] = [back + TO_TRAIL, back + ROW + TO_TRAIL];
@@ -105,7 +105,11 @@ function trails(xs: number[], backs: number[], start: number): Pos[][] {
       { x: start + 1.5, z: next === undefined ? b + 45 : (b + next + TO_TRAIL) / 2 },
     ];
   });
-  return [...rounds, [{ x: start + 1, z: first - 45 }, ...long]];
+  const ends = [
+    { x: start - 9, z: z0 - 10 },
+    { x: start + 1, z: first - 45 },
+  ];
+  return [...rounds, [...ends, ...long, { x: start - 6, z: z1 + 10 }]];
 }
 
 /** It comes down between two columns; where a trail crosses it lies a bridge. */

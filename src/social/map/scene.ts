@@ -1,6 +1,5 @@
-import { Color, Fog, HemisphereLight, MeshLambertMaterial, Scene } from 'three';
+import { Color, DoubleSide, Fog, HemisphereLight, MeshLambertMaterial, Scene } from 'three';
 import { lit } from '../../engine/core/colours';
-import { once } from '../../engine/core/once';
 import { mulberry32 } from '../../engine/core/random';
 import { touch } from '../../shell/controls/touch';
 import type { Person } from '../wire';
@@ -19,9 +18,6 @@ import './answers';
 export { closePicture };
 
 const HAZE = 0xf3dcb6;
-
-/** Everything that stands has its colours in its corners. */
-const paint = once(() => new MeshLambertMaterial({ vertexColors: true }));
 
 /** Builds the map of these people's farms and shows it; false where it can't be drawn. */
 export function buildMap(people: readonly Person[]): boolean {
@@ -43,8 +39,10 @@ export function buildMap(people: readonly Person[]): boolean {
   const sun = makeSun();
   const { x0, x1, z0, z1 } = plan;
   const { mesh, textures } = makeGround(field, (x0 + x1) / 2, (z0 + z1) / 2, x1 - x0, z1 - z0);
+  // houses have no backs: their fronts throw the shadow
+  const paint = new MeshLambertMaterial({ vertexColors: true, shadowSide: DoubleSide });
   const solid = new Set([...farms().map((farm) => farm?.shape), bridge()]);
-  finishCopies(copies, paint(), (shape) => solid.has(shape));
+  finishCopies(copies, paint, (shape) => solid.has(shape));
   scene.add(
     new HemisphereLight(0xd6ecff, 0x8a9a5f, lit(0.62)),
     sun,
@@ -58,7 +56,7 @@ export function buildMap(people: readonly Person[]): boolean {
     ...{ scene, fog, sun, copies },
     free: () => {
       dropCopies(copies);
-      for (const one of [...textures, mesh.geometry, mesh.material, sun]) {
+      for (const one of [...textures, mesh.geometry, mesh.material, paint, sun]) {
         (one as { dispose(): void }).dispose();
       }
       mapa.casas = [];
@@ -105,12 +103,9 @@ function settle(copies: Copies, field: Field, g: Person, lot: Lot): MapHouse {
   if (level === CASTLE) {
     extra(pines[0], 4.9, -2.4, 0.9);
     extra(pines[1], 2, -3.6, 0.7);
-    for (const [dx, dz] of [
-      [-4.9, 1.6],
-      [4.9, 2.2],
-      [-1.8, 5.2],
-    ] as const)
-      extra(flowers, dx, dz);
+    extra(flowers, -4.9, 1.6);
+    extra(flowers, 4.9, 2.2);
+    extra(flowers, -1.8, 5.2);
   } else if (level > 2) {
     extra(flowers, 3.6, 1.9);
     extra(flowers, -3.6, 5.4);

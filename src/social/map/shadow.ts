@@ -8,7 +8,8 @@ import { eye, FAR, groundSeen, lookAt } from './eye';
 // The map's shadows are drawn only when the view has moved on by some metres, for an area that
 // reaches as much farther than the picture.
 
-const STEP = 24;
+/** From afar the map runs faster under the finger: there the steps are longer. */
+const step = () => 24 * (eye.far ? FAR : 1);
 /** Metres beyond the picture from where shadows may fall into it. */
 const OUTSIDE = 8;
 /** How far the sun stands away. */
@@ -50,7 +51,7 @@ function areaSeen() {
   ] as const;
   const seen = corners.map(([x, y]) => groundSeen(x, y) ?? { x: 90 * x, z: -95 });
   const [xs, zs] = [seen.map(({ x }) => x), seen.map(({ z }) => z)];
-  const more = STEP + OUTSIDE;
+  const more = step() + OUTSIDE;
   const back = -95 * (eye.far ? FAR : 1);
   return {
     x0: Math.min(0, ...xs) - more,
@@ -85,7 +86,7 @@ export function fitShadow(sun: DirectionalLight): void {
 /** The shadows are too far behind the view. */
 export function isShadowOld(): boolean {
   const { at } = shadow;
-  return !at || Math.abs(at.x - eye.at.x) > STEP || Math.abs(at.z - eye.at.z) > STEP;
+  return !at || Math.max(Math.abs(at.x - eye.at.x), Math.abs(at.z - eye.at.z)) > step();
 }
 
 const point = new Vector3();

@@ -2,18 +2,20 @@ import { Box3, type BufferAttribute, type BufferGeometry, type Group, Mesh, Vect
 import { blJunta, type MergeItem } from '../../engine/models/join';
 
 /** Metres: what is thinner, as trims and handles are, nobody sees from so high up, or from afar. */
-const [FINE, COARSE] = [0.07, 0.17];
+const [FINE, COARSE] = [0.07, 0.3];
 
 const box = new Box3();
 const size = new Vector3();
 
-function isThin({ geometry, matrixWorld }: Mesh, limit: number): boolean {
+function isUnseen({ geometry, matrixWorld }: Mesh, limit: number): boolean {
   if (!geometry.boundingBox) geometry.computeBoundingBox();
-  const { x, y, z } = box
-    .copy(geometry.boundingBox as Box3)
-    .applyMatrix4(matrixWorld)
-    .getSize(size);
-  return x + y + z - Math.max(x, y, z) - Math.min(x, y, z) < limit;
+  box.copy(geometry.boundingBox as Box3).applyMatrix4(matrixWorld);
+  const [thin = 0, wide = 0] = box
+    .getSize(size)
+    .toArray()
+    .sort((a, b) => a - b);
+  // boards that run all through a house show no more than their edges
+  return wide < limit || (thin < FINE && wide > 1.9);
 }
 
 /** The shape that stands for it in the far view. */
@@ -21,9 +23,9 @@ const ofFar = new WeakMap<BufferGeometry, BufferGeometry>();
 export const farShape = (shape: BufferGeometry) => ofFar.get(shape) ?? shape;
 
 /** All pieces of a model as one shape in its colours by day, without what can't be seen from above. */
-export function shapeOf(model: Group): BufferGeometry {
+export function shapeOf(model: Group, far?: Group): BufferGeometry {
   const shape = joined(model, FINE);
-  ofFar.set(shape, joined(model, COARSE));
+  ofFar.set(shape, joined(far ?? model, COARSE));
   return shape;
 }
 
@@ -31,7 +33,7 @@ function joined(model: Group, limit: number): BufferGeometry {
   model.updateMatrixWorld(true);
   const items: MergeItem[] = [];
   model.traverseVisible((piece) => {
-    if (!(piece instanceof Mesh) || isThin(piece, limit)) return;
+    if (!(piece instanceof Mesh) || isUnseen(piece, limit)) return;
     items.push({ shape: piece.geometry, material: piece.material, place: piece.matrixWorld });
   });
   const shape = blJunta(items);
@@ -44,11 +46,25 @@ function joined(model: Group, limit: number): BufferGeometry {
   return shape;
 }
 
-/** The sun stands so high that house fronts, which all look at the viewer, would be grey. */
-export function lightFronts(house: BufferGeometry): BufferGeometry {
-  for (const shape of new Set([house, farShape(house)])) {
+/** How far to the side and how steeply one can look at a house, for each metre from its back to its front. */
+const VIEWS = [-1.3, 1.3].flatMap((x) => [0.6, 2.4].map((y) => new Vector3(x, y, 1)));
+
+/**
+ * A house looks at the viewer and never turns: what faces away is left out. The sun stands so high that
+ * fronts would be grey, so they are lighter.
+ */
+export function facingUs(house: BufferGeometry): BufferGeometry {
+  for (const shape of [house, farShape(house)]) {
     const { color, normal } = shape.attributes as Record<string, BufferAttribute>;
-    for (let i = 0; color && normal && i < color.count; i++) {
+    const index = shape.index?.array;
+    if (!color || !normal || !index) continue;
+    const isSeen = (corner: number) =>
+      VIEWS.some((view) => size.fromBufferAttribute(normal, corner).dot(view) > 0);
+    const faces = Array.from({ length: index.length / 3 }, (_, n) => [
+      ...index.slice(3 * n, 3 * n + 3),
+    ]);
+    shape.setIndex(faces.filter((corners) => corners.some(isSeen)).flat());
+    for (let i = 0; i < color.count; i++) {
       const k = 1 + 0.35 * Math.max(0, normal.getZ(i)) ** 2;
       color.setXYZ(i, color.getX(i) * k, color.getY(i) * k, color.getZ(i) * k);
     }

@@ -2,7 +2,7 @@ import { type BufferGeometry, Group, Matrix4, Quaternion, Vector3 } from 'three'
 import { add, stdMat } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
-import { gCyl, gIco } from '../../engine/core/shapes';
+import { gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { crownShape, rockShape, tierShape, trunkShape } from '../../engine/world/wild-shapes';
 import { type Copies, stand } from './copies';
 import { type Field, into, shade, TRAIL, WATER } from './field';
@@ -31,7 +31,10 @@ export const plants = once(() => {
     );
     side.scale.set(1.3, 1.15, 1.3);
     side.rotation.y = 1;
-    return shapeOf(g);
+    const far = new Group();
+    add(far, gCyl(0.3, 0.45, 2.2, 5), bark, 0, 1.1);
+    add(far, crownShape(), own(color), 0.15 * Math.cos(lean), 3.2).scale.set(2.05, 1.7, 2.05);
+    return shapeOf(g, far);
   };
   const pine = (color: number) => {
     const g = new Group();
@@ -41,7 +44,11 @@ export const plants = once(() => {
       tier.scale.set(1.75 - 0.45 * k, 2 - 0.24 * k, 1.75 - 0.45 * k);
       tier.rotation.y = 0.4 * k;
     }
-    return shapeOf(g);
+    const far = new Group();
+    for (let k = 0; k < 3; k++) {
+      add(far, gCone(1.75 - 0.42 * k, 2, 7), stdMat(color), 0, 1.9 + 1.05 * k).rotation.y = k;
+    }
+    return shapeOf(g, far);
   };
   const bush = () => {
     const g = new Group();
