@@ -203,6 +203,7 @@ const ALWAYS: Steps = [
   'mensagens',
   'avisos',
   'natal',
+  'janelas',
   ['vida do lobisomem', bossFrame],
   ['painéis', refreshPanels],
   ['salvar', autosave],

@@ -29,6 +29,8 @@ export interface Choice extends Row {
   choices: () => readonly (readonly [value: string, label: string])[];
   now(): string;
   choose(value: string): void;
+  /** stands in place of the choices, which nobody has now */
+  locked?: unknown;
 }
 
 /** A level between two ends, in per cent. */
@@ -170,15 +172,20 @@ const titled = ({ label, small }: Row) =>
 export const choice = (row: Choice, press = (value: string) => setOption(row.id, value)) => html`
   <div class="st-row" id=${row.id} role="group" aria-label=${row.label}>
     <span>${titled(row)}</span>
-    <span class="st-seg">
-      ${row.choices().map(
-        ([value, label]) => html`
-          <button data-v=${value} aria-pressed=${value === row.now()} @click=${() => press(value)}>
-            ${label}
-          </button>
-        `,
-      )}
-    </span>
+    ${
+      row.locked ??
+      html`
+        <span class="st-seg">
+          ${row.choices().map(
+            ([value, label]) => html`
+              <button data-v=${value} aria-pressed=${value === row.now()} @click=${() => press(value)}>
+                ${label}
+              </button>
+            `,
+          )}
+        </span>
+      `
+    }
   </div>
 `;
 

@@ -19,6 +19,7 @@ import { netMode } from '../../farm/deed';
 import { tutorialOn } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { fish } from '../../production/fishing/fishing';
+import { aboveHotbar } from '../../shell/above-hotbar';
 import { showBuild } from '../../shell/building/build-panel';
 import { profile } from '../../shell/profile/profile';
 import { abateOpen } from '../panel/panel';
@@ -75,6 +76,9 @@ export const lotLivre = hook(
     !placement.now &&
     !arrange.now,
 );
+
+/** Its card shows. */
+export const lotShows = () => LOT.de !== 0;
 
 /** In the morning: one house that holds too many since lately will be told of. */
 criaDawn.after(() => {
@@ -140,22 +144,12 @@ function lotMostra(b: Building): void {
   }
 }
 
-/** Puts it right above the hotbar and the tool's name. */
-function lotLugar(): void {
-  const tops = ['toolName', 'hotbar'].map((id) => $(id)?.getBoundingClientRect());
-  const top = Math.min(
-    innerHeight - 90,
-    ...tops.flatMap((r) => (r?.height && r.top > 0.45 * innerHeight ? [r.top] : [])),
-  );
-  box.style.bottom = `${Math.round(innerHeight - top + 12)}px`;
-}
-
 STEPS.lotado = (dt) => {
   if (LOT.de) {
     LOT.left -= dt;
     if (LOT.left <= 0) lotFecha();
     box.style.visibility = game.state === 'playing' ? '' : 'hidden';
-    lotLugar();
+    aboveHotbar(box, 12);
     return;
   }
   LOT.pause = Math.max(0, LOT.pause - dt);

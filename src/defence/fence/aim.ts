@@ -1,4 +1,5 @@
 import { Plane, Vector3 } from 'three';
+import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
 import { rayAt } from '../../engine/core/stage';
 import { faceTo, foeNear } from '../../farm/actions';
@@ -70,7 +71,7 @@ PRESSES.fence = {
 };
 
 /** What a click, a tap or the Use action does to a piece. */
-export function fenceUse(p: FencePiece): void {
+export const fenceUse = hook((p: FencePiece): void => {
   if (hammering.now) return;
   if (!fenceOn()) fenceToggle(p);
   else if (damaged(p)) fenceWorkStart(p, 'fix');
@@ -78,7 +79,7 @@ export function fenceUse(p: FencePiece): void {
   else if (p.tier === FENCE_TOP) {
     toast(`${p.kind === 'gate' ? 'Este portão' : 'Este pedaço'} já está no nível máximo.`);
   } else openFence(p);
-}
+});
 
 // --- the Use action ---
 

@@ -63,7 +63,7 @@ export function fenceWorkFrame(dt: number): void {
   const p = now && findPiece(now.id);
   // the piece has gone, or the farmer has: indoors, or to another tool
   if (!now || !p || !fenceOn()) {
-    stop();
+    fenceWorkStop();
     return;
   }
   if (game.state !== 'playing') return;
@@ -78,17 +78,18 @@ export function fenceWorkFrame(dt: number): void {
     });
   }
   if (now.t < FENCE_WORK[now.kind]) return;
-  stop();
+  fenceWorkStop();
   player.act = null;
   FENCE_DEEDS[now.kind]({ id: p.id });
 }
 
-function stop() {
+/** Lays the hammer down; nothing comes of it, and nothing is paid. */
+export function fenceWorkStop(): void {
   if (!hammering.now) return;
   hammering.now = null;
   bubble().hidden = true;
 }
-whenLeaving(stop);
+whenLeaving(fenceWorkStop);
 
 // meanwhile his hands and feet are busy
 rooted.wrap((inner) => () => hammering.now !== null || inner());

@@ -10,8 +10,13 @@ import { toolDurOf, toolMax, type WearTool } from './wear';
 
 /** Whether this device can show ads that are rewarded. */
 export const adExiste = hook((): boolean => false);
-/** Shows one; `prize` runs if it was watched to its end. */
-export const adVer = hook((_kind: string, _prize: () => void): void => {});
+/**
+ * Shows one; `prize` runs if it was watched to its end. Otherwise `failed` hears why, in a word and
+ * in a sentence for the player; without it he is told by a toast.
+ */
+export const adVer = hook(
+  (_kind: string, _prize: () => void, _failed?: (why: string, says: string) => void): void => {},
+);
 
 /** Who lacks the price may watch an ad that gives it; never a guest, whose goods the host keeps. */
 export const toolAdPode = () => adExiste() && netMode() !== 'guest';

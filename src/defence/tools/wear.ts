@@ -122,6 +122,9 @@ toolAway.answer((k) => isWearTool(k) && !!bag.toolDur.jobs[k]);
 
 /** A title about a player's own tool; on a shared farm nobody else sees it. */
 export const toolBanner = hook((title: string, sub: string): void => banner(title, sub));
+/** A player's own tool has broken; this, too, reaches only him. */
+export const toolBroke = hook((_t: WearTool): void => {});
+SHOWS.toolBroke = toolBroke as unknown as (typeof SHOWS)[string];
 SHOWS.toolBanner = toolBanner as unknown as (typeof SHOWS)[string];
 
 /** Seconds between two refusals: who holds the button down hears it once. */
@@ -161,6 +164,7 @@ toolWear.answer((t, uses = 1) => {
   bag.toolDur.left[t] = left;
   if (before > 0 && left <= 0) {
     toolBanner(`${label} quebrou!`, 'Conserte na Carpintaria ou na oficina do Mercado');
+    toolBroke(t);
     sfx.hurt();
     shake(0.12);
     if (player.tool === t && t !== 'espada') player.act = null;

@@ -2,6 +2,7 @@ import './besta-panel.css';
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { plural } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
@@ -14,6 +15,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
 import { have, take } from '../../farm/bag';
 import { atBuilding, startWork, WORK_KINDS, workPct } from '../../farm/building/works';
+import type { Building } from '../../farm/buildings';
 import { buildLocked, buildLvl, RES_NAME } from '../../farm/catalogue';
 import { deed, index } from '../../farm/deed';
 import { XP } from '../../farm/experience';
@@ -139,7 +141,10 @@ WORK_KINDS.besta = {
 
 const shown = { id: 0 };
 
-const row = (icon: string, name: string, below: unknown, button: unknown = nothing) => html`
+/** A way to load it that rooms upstairs know of. */
+export const bestaMore = hook((_b: Building): unknown => nothing);
+
+export const row = (icon: string, name: string, below: unknown, button: unknown = nothing) => html`
   <li>${ico(icon)}<div><b>${name}</b><small>${below}</small></div>${button}</li>
 `;
 
@@ -184,6 +189,7 @@ function draw() {
         </p>
       </div>
       <ul id="bsAct">
+        ${bestaMore(b)}
         ${row(
           'flecha',
           'Flechas da mochila',

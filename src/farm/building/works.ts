@@ -52,6 +52,8 @@ export interface WorkKind {
   /** its place, size, length and name; nothing when there is nothing to work on */
   plan(ref: number): Omit<Work, 'kind' | 'ref' | 't'> | null;
   finish(work: Work): void;
+  /** its seconds are final, whatever other works take */
+  exact?: true;
 }
 
 /** Kinds of work; a room that lets something be improved adds its own. */
@@ -78,11 +80,15 @@ declare module '../catalogue' {
 /** The seconds of work on a kind of building. */
 export const workTime = hook((type: string): number => BUILDS[type]?.work ?? USUAL);
 
+/** How long a work takes whose row names so many seconds. */
+export const workLasts = hook((_kind: string, seconds: number): number => seconds);
+
 /** Sends builders to a site, or to something that becomes better. `done` seconds are behind them. */
 export const startWork = hook((kind: string, ref: number, done = 0): Work | null => {
   const plan = WORK_KINDS[kind]?.plan(ref);
   if (!plan) return null;
-  const work: Work = { kind, ref, ...plan, t: Math.min(done, plan.total - 0.1) };
+  const total = WORK_KINDS[kind]?.exact ? plan.total : workLasts(kind, plan.total);
+  const work: Work = { kind, ref, ...plan, total, t: Math.min(done, total - 0.1) };
   if (work.site) {
     work.site.work = work;
     work.grow = workPreview(work.site.type);

@@ -15,7 +15,7 @@ import { nivelMostra, nivelUp, sealShows } from './seal';
 
 /** A haunt so near, in metres, is a fight: nothing may lie over it. */
 const FIGHT = 10;
-const fighting = () => slimes.some((s) => alive(s) && toPlayer(s.pos) < FIGHT);
+export const fighting = () => slimes.some((s) => alive(s) && toPlayer(s.pos) < FIGHT);
 
 /** Celebrates what the level has risen by, one seal for each, when there is room for it. */
 function nivelFrame() {

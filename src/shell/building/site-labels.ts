@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { html, render, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
@@ -17,12 +17,19 @@ interface Label {
   text: string;
   /** still wanted this frame */
   alive: boolean;
+  /** it carries a button */
+  button?: boolean;
 }
 
 const labels = new Map<Site | Work, Label>();
 
 /** What a site of its own kind says over its place; nothing hides it. */
 export const ownSiteLabel = hook((_site: Site): string | null | undefined => undefined);
+
+/** What a work's label says beside its bar. */
+export const workSays = hook((work: Work): string => `${workPct(work)}%`);
+/** A button on that label, if there is something to be done about the work. */
+export const workButton = hook((_work: Work): TemplateResult | null => null);
 
 function labelOf(thing: Site | Work, cls: string): Label {
   let label = labels.get(thing);
@@ -37,8 +44,13 @@ function labelOf(thing: Site | Work, cls: string): Label {
   return label;
 }
 
+/** Pixels from above within which the screen's own buttons lie, and the height of a label with one. */
+const TOP = 64;
+const HIGH = 44;
+
 function place(label: Label, x: number, y: number, z: number) {
   const at = toScreen(x, y, z);
+  if (label.button && at.y > 0) at.y = Math.max(at.y, TOP + HIGH);
   label.element.hidden = !at.ok;
   if (at.ok) {
     label.element.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
@@ -69,11 +81,12 @@ function showWork(work: Work) {
   const label = labelOf(work, 'build-label work');
   place(label, work.x, Math.max(work.w, work.d) >= 3.5 ? 3.9 : 2.4, work.z);
   if (label.text && !look.now) return;
-  const share = workPct(work);
-  if (label.text === `${share}`) return;
-  label.text = `${share}`;
+  const [share, says, button] = [workPct(work), workSays(work), workButton(work)];
+  const text = `${share} ${says} ${!!button}`;
+  if (label.text === text) return;
+  Object.assign(label, { text, button: !!button });
   render(
-    html`${ico('martelo', 's')}<span class="bar"><i style="width:${share}%"></i></span><b>${share}%</b>`,
+    html`${ico('martelo', 's')}<span class="bar"><i style="width:${share}%"></i></span><b>${says}</b>${button}`,
     label.element,
   );
 }

@@ -1,0 +1,60 @@
+import * as v from 'valibot';
+import { makeWhole, TOOLS, toolBroke, toolMax, WEAR_TOOLS } from '../../../defence/tools/wear';
+import { over } from '../../../engine/core/points';
+import { floatText } from '../../../engine/effects/floaters';
+import { deed } from '../../../farm/deed';
+import { hurtPlayer } from '../../../farm/haunts/hurt';
+import { toast } from '../../../farm/page';
+import { inside, player } from '../../../farm/player';
+import { toolAway, updateSlots } from '../../../shell/hotbar';
+import { updateHUD } from '../../../shell/hud';
+import { adLivre, adOferta } from '../card';
+
+// What a player has with him: his tools and his health. These offers reach guests, too.
+
+/** Seconds in which nothing hurts who has been healed. */
+const SPARED = 1.5;
+/** Share of the health below which it is offered. */
+const LOW = 0.3;
+
+/** A tool is made whole on the spot; a guest's lies in the host's keeping. */
+const mendNow = deed('ad-tool', { t: v.picklist(WEAR_TOOLS) }, ({ t }) => {
+  const { label, fem } = TOOLS[t];
+  if (toolAway(t)) {
+    toast(`${label} já está na oficina.`);
+    return;
+  }
+  makeWhole(t);
+  toast(`${label} ${fem ? 'consertada' : 'consertado'}: ${toolMax(t)} usos.`);
+  floatText(over(player.pos, 2.4), `${label} ${fem ? 'nova' : 'novo'}!`, 'info');
+});
+
+toolBroke.after((_, t) => {
+  if (toolAway(t)) return;
+  adOferta({
+    ...{ tipo: 'ferramenta', ico: t, tit: `${TOOLS[t].label} quebrou!` },
+    sub: 'Veja um anúncio e ela volta novinha, aqui mesmo',
+    premio: () => {
+      mendNow({ t });
+      updateSlots();
+      updateHUD();
+    },
+  });
+});
+
+hurtPlayer.after(() => {
+  if (player.hp <= 0 || player.hp >= LOW * player.maxHp) return;
+  adOferta({
+    ...{ tipo: 'vida', ico: 'torta', tit: 'Vida baixa!' },
+    sub: 'Veja um anúncio e a sua vida enche na hora',
+    livre: () => adLivre() && !inside.indoors,
+    premio: () => {
+      if (player.hp <= 0) return;
+      player.hp = player.maxHp;
+      player.invuln = Math.max(player.invuln, SPARED);
+      updateSlots();
+      updateHUD();
+      floatText(over(player.pos, 2.4), 'Vida cheia!', 'info');
+    },
+  });
+});

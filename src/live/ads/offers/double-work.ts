@@ -1,0 +1,91 @@
+import './double-work.css';
+import { html } from 'lit-html';
+import { adExiste, adVer } from '../../../defence/tools/ad-fix';
+import { whenLeaving } from '../../../engine/core/later';
+import { over } from '../../../engine/core/points';
+import { floatText } from '../../../engine/effects/floaters';
+import { ico } from '../../../engine/icons/icons';
+import { obraRelogio } from '../../../farm/building/hurry';
+import { netMode } from '../../../farm/deed';
+import { toast } from '../../../farm/page';
+import { updateWorkers, workHours } from '../../../farm/workers/day';
+import { JOB_INFO } from '../../../farm/workers/jobs';
+import { workers } from '../../../farm/workers/worker';
+import { renderWorkers } from '../../../shell/workers/workers-panel';
+import { OBRA_ICO_PLAY } from '../art';
+import { adOferta } from '../card';
+import { adPorque, adPronto } from '../watch';
+
+/** Seconds of double work for a video, and between two signs of it over the helpers. */
+const AD_TRAB_S = 60;
+const SIGN = 1.6;
+
+const double = {
+  /** seconds left; only those of play count */
+  left: 0,
+  sign: 0,
+};
+whenLeaving(() => {
+  double.left = 0;
+});
+
+updateWorkers.wrap((inner) => (dt) => inner(double.left > 0 ? 2 * dt : dt));
+
+function begin() {
+  Object.assign(double, { left: AD_TRAB_S, sign: 0 });
+  toast('Seus trabalhadores estão animados: trabalham em dobro por 1 minuto!');
+}
+
+/** Counts it down, and shows it over those who work. */
+export function doubleFrame(dt: number): void {
+  if (!double.left) return;
+  double.left = Math.max(0, double.left - dt);
+  double.sign -= dt;
+  if (double.sign <= 0) {
+    double.sign = SIGN;
+    for (const w of workers) if (!w.hidden) floatText(over(w.pos, 2.5), '×2', 'gold', 0.9);
+  }
+  if (!double.left) toast('Os trabalhadores voltaram ao ritmo normal.');
+}
+
+export function offerDouble(): void {
+  const busy = workers.some((w) => w.fedToday && !JOB_INFO[w.job].off);
+  if (double.left || !workHours() || !busy) return;
+  adOferta({
+    ...{ tipo: 'trabalhador', ico: 'martelo', tit: 'Trabalhadores animados' },
+    sub: 'Veja um anúncio e eles trabalham em dobro por 1 minuto',
+    premio: begin,
+  });
+}
+
+const watch = () => {
+  if (!double.left) adVer('trabalhador', begin);
+};
+
+function box() {
+  if (double.left) {
+    return html`
+      <p id="adTrab" class="card">
+        ${ico('martelo')}<b>Trabalhando em dobro · ${obraRelogio(Math.ceil(double.left))}</b>
+      </p>
+    `;
+  }
+  const open = workHours();
+  const says = open
+    ? 'Por 1 minuto, todos trabalham duas vezes mais rápido'
+    : 'Só de dia, quando eles estão trabalhando';
+  return html`
+    <p id="adTrab" class="card">
+      ${ico('martelo')}
+      <span><b>Trabalho em dobro</b><small>${(!adPronto() && adPorque()) || says}</small></span>
+      <button class="btn ad-breathe" ?disabled=${!open} @click=${watch}>
+        ${OBRA_ICO_PLAY}Ver anúncio
+      </button>
+    </p>
+  `;
+}
+
+renderWorkers.wrap((inner) => () => {
+  const rest = inner();
+  return adExiste() && netMode() !== 'guest' && workers.length ? html`${box()}${rest}` : rest;
+});

@@ -1,0 +1,129 @@
+import './faint.css';
+import { html } from 'lit-html';
+import { adExiste, adVer } from '../../../defence/tools/ad-fix';
+import { game } from '../../../engine/core/game';
+import { now, whenLeaving } from '../../../engine/core/later';
+import { $ } from '../../../engine/core/page';
+import { fmtN } from '../../../engine/core/texts';
+import { START } from '../../../engine/world/landmarks';
+import { netMode } from '../../../farm/deed';
+import { moveTo } from '../../../farm/doors';
+import { toast, tutorialOn } from '../../../farm/page';
+import { inside, player } from '../../../farm/player';
+import { faint } from '../../../farm/sleep';
+import { snapCamera } from '../../../shell/camera';
+import { updateSlots } from '../../../shell/hotbar';
+import { updateHUD } from '../../../shell/hud';
+import { makeWindow } from '../../windows';
+import { OBRA_ICO_PLAY } from '../art';
+import { adFecha } from '../card';
+import { ANUNCIO } from '../state';
+import { adDesiste } from '../watch';
+
+/** Seconds in which a press is still meant for the fight, and nothing is chosen by it. */
+const FIGHT = 0.6;
+/** Seconds in which nothing hurts who has been woken. */
+const SPARED = 3;
+
+const lying = {
+  /** when he fell */
+  at: 0,
+  /** why the last video brought nothing */
+  says: '',
+  /** the night passes without him */
+  sleep: () => {},
+};
+
+const card = makeWindow({
+  id: 'adMorte',
+  title: 'Você desmaiou!',
+  focus: 'adViver',
+  firm: true,
+  refuse: () => accept(),
+  draw: () => {
+    const lost = Math.floor(game.coins / 4);
+    return html`
+      <p>
+        Se aceitar, a noite passa sem você: as assombrações comem a horta que não estiver
+        protegida${lost ? html` e você perde <b>${fmtN(lost)} moedas</b>` : ''}.
+      </p>
+      <button id="adViver" class="btn ad-breathe" @click=${watch}>
+        ${OBRA_ICO_PLAY}
+        <span>Ver anúncio e voltar agora<small>Acorda em casa na hora, sem perder nada</small></span>
+      </button>
+      <p class="ad-why" role="status" ?hidden=${!lying.says}>${lying.says}</p>
+      <button id="adDormir" class="btn plain" @click=${accept}>Aceitar e dormir</button>
+    `;
+  },
+});
+
+/** He lies on his back, above the ground by half his thickness; or he stands. */
+function lie(down: boolean) {
+  player.pos.y = down ? 0.28 : 0;
+  if (player.rig) player.rig.root.rotation.x = down ? -Math.PI / 2 : 0;
+}
+
+const tooSoon = () => now() - lying.at < FIGHT;
+
+function leave() {
+  ANUNCIO.morte = false;
+  lie(false);
+  card.close();
+}
+
+function accept() {
+  if (!ANUNCIO.morte || tooSoon()) return;
+  adDesiste('reviver');
+  leave();
+  lying.sleep();
+}
+
+function watch() {
+  if (tooSoon()) return;
+  adVer('reviver', wake, (_, says) => {
+    lying.says = says;
+    card.refresh();
+  });
+}
+
+function wake() {
+  if (!ANUNCIO.morte) return;
+  leave();
+  if (inside.place) moveTo(null);
+  player.pos.set(START.x, 0, START.z);
+  player.kb.set(0, 0, 0);
+  Object.assign(player, { yaw: 0, targetYaw: 0, act: null, hp: player.maxHp, invuln: SPARED });
+  snapCamera();
+  flash();
+  updateSlots();
+  updateHUD();
+  toast('Você acordou em casa, sem perder nada.');
+}
+
+/** Light comes back. */
+function flash() {
+  const light = document.createElement('div');
+  light.className = 'ad-flash';
+  light.addEventListener('animationend', () => light.remove());
+  $('hud')?.append(light);
+}
+
+faint.wrap((inner) => () => {
+  const may = adExiste() && !netMode() && !ANUNCIO.vendo && !tutorialOn();
+  adFecha();
+  if (!may || !card.open()) {
+    inner();
+    return;
+  }
+  ANUNCIO.morte = true;
+  player.act = null;
+  lie(true);
+  Object.assign(lying, { at: now(), says: '', sleep: inner });
+  card.refresh();
+});
+
+whenLeaving(() => {
+  if (!ANUNCIO.morte) return;
+  ANUNCIO.morte = false;
+  lie(false);
+});

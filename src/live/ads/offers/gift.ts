@@ -1,0 +1,101 @@
+import * as v from 'valibot';
+import { whole } from '../../../engine/core/outside';
+import { over } from '../../../engine/core/points';
+import { between, chance, pick } from '../../../engine/core/random';
+import { floatText } from '../../../engine/effects/floaters';
+import { CROP_KEYS, CROPS } from '../../../engine/world/crop-kinds';
+import { playerLevel } from '../../../engine/world/land';
+import { give } from '../../../farm/bag';
+import { earn } from '../../../farm/money';
+import { toast } from '../../../farm/page';
+import { player } from '../../../farm/player';
+import { inSeason } from '../../../farm/seasons';
+import { readText, writeText } from '../../../shell/device';
+import { updateSlots } from '../../../shell/hotbar';
+import { updateHUD } from '../../../shell/hud';
+import { MONEY_IN } from '../../../shell/profile/profile';
+import { adOferta } from '../card';
+
+MONEY_IN.presente = 'Presentes';
+
+/** Gifts a day. */
+const AD_PRES_DIA = 6;
+const KEY = 'trv-ad-presente';
+
+const today = () => new Date().toISOString().slice(0, 10);
+const saved = v.object({ d: v.string(), n: whole(0) });
+
+/** Gifts received today. */
+function received(): number {
+  try {
+    const { d, n } = v.parse(saved, JSON.parse(readText(KEY) ?? ''));
+    return d === today() ? n : 0;
+  } catch {
+    return 0;
+  }
+}
+
+interface Gift {
+  weight: number;
+  /** what is given, which is also its icon */
+  k: string;
+  n: number;
+  /** in the plural */
+  name: string;
+}
+
+/** Seeds dearer than this are no gift. */
+const DEAR = 12;
+const some = (least: number, most: number) => Math.floor(between(least, most + 1));
+
+function gifts(): Gift[] {
+  const coins = Math.min(400, 150 + 25 * playerLevel());
+  const list: Gift[] = [
+    { weight: 3, k: 'madeira', n: some(30, 50), name: 'madeiras' },
+    { weight: 2, k: 'pedra', n: some(25, 40), name: 'pedras' },
+    { weight: 2, k: 'racao', n: 10, name: 'rações' },
+    { weight: 2, k: 'moeda', n: coins, name: 'moedas' },
+  ];
+  const crops = CROP_KEYS.filter((k) => CROPS[k].seed <= DEAR && inSeason(k));
+  if (crops.length) {
+    const c = pick(crops);
+    const name = CROPS[c].name.toLowerCase();
+    list.push(
+      { weight: 2, k: c, n: 15, name: /[aeiou]$/.test(name) ? `${name}s` : name },
+      { weight: 2, k: `sem_${c}`, n: 20, name: `sementes de ${name}` },
+    );
+  }
+  return list;
+}
+
+/** The rarer the lighter; `r` from 0 to 1 chooses. */
+export function chooseGift(r = chance.next()): Gift {
+  const list = gifts();
+  let x = r * list.reduce((sum, { weight }) => sum + weight, 0);
+  const chosen = list.find(({ weight }) => {
+    x -= weight;
+    return x <= 0;
+  });
+  return chosen ?? (list[0] as Gift);
+}
+
+function unwrap({ k, n, name }: Gift) {
+  if (k === 'moeda') earn(n, 'presente');
+  else give(k, n);
+  writeText(KEY, JSON.stringify({ d: today(), n: received() + 1 }));
+  updateSlots();
+  updateHUD();
+  toast(`Presente recebido: +${n} ${name}.`);
+  floatText(over(player.pos, 2.4), `+${n} ${name}`, 'info');
+}
+
+/** Offers a surprise; false when it was the wrong moment, and it should be tried again soon. */
+export function offerGift(): boolean {
+  if (received() >= AD_PRES_DIA) return true;
+  const gift = chooseGift();
+  return adOferta({
+    ...{ tipo: 'presente', ico: gift.k, tit: 'Presente surpresa!' },
+    sub: `Veja um anúncio e ganhe +${gift.n} ${gift.name}`,
+    premio: () => unwrap(gift),
+  });
+}

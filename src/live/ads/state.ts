@@ -1,0 +1,65 @@
+import { hook } from '../../engine/core/hook';
+import { readText, removeText, writeText } from '../../shell/device';
+
+/** A prize for who watches a video. */
+export interface AdOffer {
+  /** its kind: a row of `AD_CD`, and what the shell is told */
+  tipo: string;
+  /** an icon's key */
+  ico: string;
+  tit: string;
+  /** what the video gives */
+  sub: string;
+  premio(): void;
+  /** whether it may show now; `adLivre` if absent */
+  livre?(): boolean;
+}
+
+/** A video that is being watched. */
+export interface Watch {
+  tipo: string;
+  ok(): void;
+  falhou: ((why: string, says: string) => void) | undefined;
+  /** no video is loaded yet */
+  esperando: boolean;
+  /** the timer that gives up a shell which never tells how it ended */
+  limit: number;
+}
+
+const TEST = 'trv-anuncio-teste';
+
+/** The address switches a test screen on, which takes the videos' place; the device remembers it. */
+function testMode(): boolean {
+  const asked = new URLSearchParams(location.search).get('anuncio');
+  if (asked === 'teste') writeText(TEST, '1');
+  if (asked === 'nao') removeText(TEST);
+  return readText(TEST) === '1';
+}
+
+export const ANUNCIO = {
+  /** on the card */
+  of: null as AdOffer | null,
+  /** when the card closes, in seconds of the page's clock */
+  fim: 0,
+  vendo: null as Watch | null,
+  /** when the last card of each kind showed, and all cards of the last hour */
+  cd: {} as Record<string, number>,
+  hist: [] as number[],
+  teste: testMode(),
+  /** the farmer lies fainted, and may be woken by a video */
+  morte: false,
+  /** the test screen is open */
+  telaTeste: false,
+};
+
+/** Least seconds between two cards of a kind; each room adds its own. */
+export const AD_CD: Record<string, number> = {
+  ...{ ferramenta: 60, regar: 300, vida: 180, cerca: 240 },
+  ...{ trabalhador: 720, flechas: 300, racao: 600 },
+};
+
+/** A video plays, or its place is taken by something that must be answered. */
+export const adOcupado = () => !!ANUNCIO.vendo || ANUNCIO.morte || ANUNCIO.telaTeste;
+
+/** Puts the test screen up; `end` hears whether it was watched to its end. */
+export const adTesteMostra = hook((_tipo: string, _end: (won: boolean) => void): void => {});

@@ -1,0 +1,52 @@
+import './test-screen.css';
+import { html } from 'lit-html';
+import { makeWindow } from '../windows';
+import { ANUNCIO, adTesteMostra } from './state';
+
+/** Seconds until the prize may be taken. */
+const LASTS = 5;
+
+const shown = { left: 0, timer: 0, end: (_won: boolean) => {} };
+
+const screen = makeWindow({
+  id: 'adTeste',
+  title: 'ANÚNCIO DE TESTE',
+  refuse: () => leave(false),
+  draw: () => html`
+    <p>Aqui aparece o vídeo do anúncio</p>
+    <p class="ad-count">${shown.left ? `O prêmio sai em ${shown.left} s` : 'Pronto!'}</p>
+    <footer>
+      <button id="adTesteOk" class="btn" ?disabled=${shown.left > 0} @click=${() => leave(true)}>
+        Receber o prêmio
+      </button>
+      <button id="adTesteNao" class="btn plain" @click=${() => leave(false)}>
+        Fechar antes do fim
+      </button>
+    </footer>
+  `,
+});
+
+function leave(won: boolean) {
+  if (!ANUNCIO.telaTeste) return;
+  ANUNCIO.telaTeste = false;
+  clearInterval(shown.timer);
+  screen.close();
+  shown.end(won);
+}
+
+function second() {
+  if (!screen.isOpen()) leave(false); // the world has taken it away
+  shown.left = Math.max(0, shown.left - 1);
+  screen.refresh();
+}
+
+/** Stands in for a video, where there are none to test with. */
+adTesteMostra.answer((_tipo, end) => {
+  Object.assign(shown, { left: LASTS, end });
+  if (!screen.open()) {
+    end(false);
+    return;
+  }
+  ANUNCIO.telaTeste = true;
+  shown.timer = window.setInterval(second, 1000);
+});

@@ -1,0 +1,147 @@
+import { adExiste, adVer } from '../../defence/tools/ad-fix';
+import { game } from '../../engine/core/game';
+import { now, whenLeaving } from '../../engine/core/later';
+import { sfx } from '../../engine/sound/sfx';
+import { saveGame, toast } from '../../farm/page';
+import { ANUNCIO, adTesteMostra, type Watch } from './state';
+
+/** What the phone's shell does for videos. Any of it may be missing, and may throw. */
+interface VideoShell {
+  /** a video is loaded; where this is missing there are none */
+  anuncioPronto?(): unknown;
+  anuncioCarregar?(): void;
+  /** "pronto", "carregando", "iniciando", "consentimento", or "erro", its number and a text */
+  anuncioEstado?(): unknown;
+  /** plays it; the shell calls `trvAnuncioFim` once it has ended */
+  verAnuncio?(kind: string): void;
+}
+
+function videos(): VideoShell | null {
+  const { TralvinaApp: shell } = window as { TralvinaApp?: VideoShell };
+  return typeof shell?.anuncioPronto === 'function' ? shell : null;
+}
+
+function tried<T>(ask: () => T): T | undefined {
+  try {
+    return ask();
+  } catch {
+    return undefined;
+  }
+}
+
+adExiste.answer(() => !!videos() || ANUNCIO.teste);
+
+/** A video can play now. */
+export function adPronto(): boolean {
+  const shell = videos();
+  return shell ? !!tried(() => shell.anuncioPronto?.()) : ANUNCIO.teste;
+}
+
+const ERRORS: Record<string, string> = {
+  0: 'Erro interno do AdMob',
+  1: 'O AdMob recusou o pedido (configuração)',
+  2: 'Sem internet para buscar o anúncio',
+  3: 'O AdMob ainda não tem anúncio para este app (app novo: pode levar algumas horas)',
+};
+const LOADING = 'Buscando um anúncio…';
+
+/** Why no video is ready; nothing when that isn't known. */
+export function adPorque(): string {
+  const state = String(tried(() => videos()?.anuncioEstado?.()) ?? '');
+  if (!state || state === 'pronto') return '';
+  if (state === 'carregando' || state === 'iniciando') return LOADING;
+  if (state === 'consentimento') return 'Esperando a permissão de anúncios';
+  const code = /^erro (-?\d+)/.exec(state)?.[1] ?? '';
+  return ERRORS[code] ?? `AdMob: ${state.replace(/^erro /, '')}`;
+}
+
+function whyNot(why: string): string {
+  if (why === 'erro') return 'O anúncio não abriu. Tente daqui a pouco.';
+  if (why !== 'sem') return 'O anúncio foi fechado antes do fim: sem prêmio desta vez.';
+  const reason = adPorque();
+  const known = reason && reason !== LOADING ? ` (${reason})` : '';
+  return `Nenhum anúncio disponível agora${known}. Tente daqui a pouco.`;
+}
+
+/** Ends the video that is being watched: with its prize, or with why there is none. */
+function ends(won: boolean, why = ''): void {
+  const watch = ANUNCIO.vendo;
+  if (!watch) return;
+  clearTimeout(watch.limit);
+  ANUNCIO.vendo = null;
+  if (!won) {
+    const says = whyNot(why);
+    if (watch.falhou) watch.falhou(why, says);
+    else toast(says);
+    return;
+  }
+  try {
+    watch.ok();
+  } catch (error) {
+    console.error('O prêmio do anúncio falhou', error);
+  }
+  sfx.coin();
+  if (game.state !== 'menu') saveGame();
+}
+
+/** Nobody waits any more for a video of that kind that hasn't begun. */
+export function adDesiste(tipo: string): void {
+  if (ANUNCIO.vendo?.tipo === tipo && ANUNCIO.vendo.esperando) ANUNCIO.vendo = null;
+}
+
+Object.assign(window, {
+  trvAnuncioFim: (_kind: unknown, won: unknown, why: unknown) => {
+    // a late word on the last video earns nothing for one that hasn't begun
+    if (won && ANUNCIO.vendo?.esperando) return;
+    ends(!!won, String(why ?? ''));
+  },
+});
+
+/** Seconds for which a tap waits for a video to load, and between two looks. */
+const AD_ESPERA = 8;
+const LOOK = 0.3;
+/** Seconds after which a shell that never tells how a video ended is given up. */
+const LOST = 300;
+
+function play(watch: Watch) {
+  watch.esperando = false;
+  watch.limit = window.setTimeout(() => {
+    if (ANUNCIO.vendo === watch) ends(false, 'erro');
+  }, LOST * 1000);
+  try {
+    videos()?.verAnuncio?.(watch.tipo);
+    if (!videos()?.verAnuncio) ends(false, 'erro');
+  } catch {
+    if (ANUNCIO.vendo === watch) ends(false, 'erro');
+  }
+}
+
+function playWhenReady(watch: Watch, until: number) {
+  if (ANUNCIO.vendo !== watch || !watch.esperando) return;
+  if (adPronto()) play(watch);
+  else if (now() > until) ends(false, 'sem');
+  else setTimeout(playWhenReady, LOOK * 1000, watch, until);
+}
+
+adVer.answer((tipo, ok, falhou) => {
+  if (ANUNCIO.vendo) return;
+  const watch: Watch = { tipo, ok, falhou, esperando: false, limit: 0 };
+  ANUNCIO.vendo = watch;
+  const shell = videos();
+  if (!shell) {
+    if (ANUNCIO.teste) adTesteMostra(tipo, (won) => ends(won, 'fechou'));
+    else ends(false, 'sem');
+  } else if (adPronto()) play(watch);
+  else {
+    watch.esperando = true;
+    tried(() => shell.anuncioCarregar?.());
+    toast('Carregando o anúncio…');
+    playWhenReady(watch, now() + AD_ESPERA);
+  }
+});
+
+// what it would have given belongs to the farm that has been left
+whenLeaving(() => {
+  clearTimeout(ANUNCIO.vendo?.limit);
+  ANUNCIO.vendo = null;
+});

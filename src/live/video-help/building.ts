@@ -1,0 +1,57 @@
+import { adExiste } from '../../defence/tools/ad-fix';
+import { obraAvanca, obraChave, obraLonga } from '../../farm/building/hurry';
+import { type Work, works } from '../../farm/building/works';
+import { toast } from '../../farm/page';
+import { AJUDA, ajManda, ajNick } from '../../social/help/help';
+import { ajObraJan, ajTemVideo } from '../../social/help/offers';
+import { visAtiva } from '../../social/visit/state';
+import { obraJanAbre, obraOferta } from '../works/speed-up';
+import { ajVideo } from './window';
+
+ajTemVideo.answer(() => adExiste());
+
+ajObraJan.answer((key) => {
+  const work = works.find((w) => obraChave(w) === key);
+  if (work) obraJanAbre(work);
+});
+
+obraJanAbre.wrap((inner) => (work) => {
+  if (!visAtiva()) inner(work);
+  else if (!ajTemVideo()) {
+    toast(
+      'Para ajudar na obra você assiste a um vídeo, e o vídeo só existe no aplicativo do celular.',
+    );
+  } else if (AJUDA.obras.has(obraChave(work))) {
+    toast(
+      `Você já ajudou nessa obra. Dá para ajudar de novo depois que ${ajNick()} entrar no jogo.`,
+    );
+  } else inner(work);
+});
+
+/** The owner's work: a visitor gives a video, never coins, and doesn't wait between two. */
+obraOferta.wrap(
+  (inner) => (work) =>
+    visAtiva()
+      ? {
+          title: 'Ajudar na obra?',
+          says: [`${work.name} de ${ajNick()} · faltam `, '. O vídeo é a sua ajuda:'],
+          video: {
+            text: 'Ver vídeo e ajudar',
+            small: `Assista até o fim e a obra ${obraLonga(work) ? 'anda 1 hora' : 'fica pronta'}`,
+            watch: () => ajVideo('obra', () => help(work)),
+          },
+          coins: false,
+        }
+      : inner(work),
+);
+
+/** Names that a message to the owner may carry, in letters. */
+const NAME = 40;
+
+function help(work: Work) {
+  const key = obraChave(work);
+  AJUDA.obras.add(key);
+  obraAvanca(work);
+  ajManda('obra', key, { n: work.name.slice(0, NAME) });
+  toast(`Você ajudou na obra de ${ajNick()}!`);
+}

@@ -1,0 +1,35 @@
+import { over } from '../../engine/core/points';
+import { floatText } from '../../engine/effects/floaters';
+import { sfx } from '../../engine/sound/sfx';
+import { animals } from '../../farm/animals/animals';
+import { setFed } from '../../farm/building/pen';
+import { buildingOf } from '../../farm/buildings';
+import { BUILDS } from '../../farm/catalogue';
+import { toast } from '../../farm/page';
+import { hungry } from '../../social/help/apply';
+import { AJUDA, ajManda, ajNick, ajPonto } from '../../social/help/help';
+import { ajRacaoJan } from '../../social/help/offers';
+import { ajJanAbre, ajVideo } from './window';
+
+ajRacaoJan.answer(({ id, type }) => {
+  const name = BUILDS[type]?.name ?? 'Abrigo';
+  ajJanAbre({
+    ...{ ico: 'racao', tit: 'Dar ração aos bichos?' },
+    sub: `${name} de ${ajNick()}: os bichos estão sem ração. Assista a um vídeo e o cocho deste abrigo fica cheio.`,
+    ...{ bt: 'Ver vídeo e dar ração', peq: 'Enche o cocho deste abrigo' },
+    ver: () => ajVideo('racao', () => feed(id)),
+  });
+});
+
+function feed(id: number) {
+  const b = buildingOf(id);
+  if (!b || !hungry(id)) return;
+  // what they give from now on is their owner's
+  AJUDA.cochos.set(id, new Set(animals.filter((a) => a.home === id && a.ready)));
+  setFed(b);
+  sfx.plant();
+  floatText(over(b, 1.6), `Ração para os bichos de ${ajNick()}`, 'info', 1.6);
+  ajManda('racao', String(id), { b: b.type });
+  toast(`Você encheu o cocho para ${ajNick()}!`);
+  ajPonto(1);
+}

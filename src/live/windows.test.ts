@@ -1,0 +1,76 @@
+import { html } from 'lit-html';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../engine/core/game';
+import { STEPS } from '../engine/core/steps';
+import { closePanels } from '../farm/page';
+import { makePanel, paused } from '../shell/panels';
+import { CALLERS, livre, makeWindow } from './windows';
+
+const panel = makePanel({ id: 'tstPanel', title: 'x', draw: () => html`x` });
+const gift = makeWindow({ id: 'tstGift', title: 'x', draw: () => html`x`, pauses: true });
+const news = makeWindow({ id: 'tstNews', title: 'x', draw: () => html`x` });
+
+/** Seconds of the page's clock. */
+let clock = 1000;
+vi.spyOn(performance, 'now').mockImplementation(() => clock * 1000);
+const pass = (seconds: number) => {
+  for (let s = 0; s < seconds; s += 0.5) {
+    clock += 0.5;
+    STEPS.janelas?.(0.5);
+  }
+};
+
+beforeEach(() => {
+  for (const one of [gift, news]) one.close();
+  game.state = 'playing';
+});
+
+test('the front window closes first, and the world goes on when the last one has gone', () => {
+  panel.open();
+  gift.open();
+  news.open();
+  expect(paused()).toBe(true);
+  closePanels();
+  expect([news.isOpen(), gift.isOpen(), paused()]).toEqual([false, true, true]);
+  closePanels();
+  expect([gift.isOpen(), paused(), game.state]).toEqual([false, false, 'panel']);
+  closePanels();
+  expect(game.state).toBe('playing');
+
+  gift.open();
+  news.open();
+  gift.close(); // it ended by itself, behind the other
+  expect([paused(), game.state]).toEqual([false, 'panel']);
+  news.close();
+  expect(game.state).toBe('playing');
+  game.state = 'sleeping';
+  expect(gift.open()).toBe(false);
+});
+
+test('windows that open by themselves wait for a free screen and for one another', () => {
+  let wanted = true;
+  CALLERS['presente do dia'] = { due: (played) => wanted && played >= 3, open: () => gift.open() };
+  CALLERS.semana = { due: () => true, open: () => news.open() };
+  game.state = 'menu';
+  pass(5);
+  game.state = 'playing';
+  const talk = livre.replace(() => false);
+  pass(10);
+  expect([gift.isOpen(), news.isOpen()]).toEqual([false, false]);
+  talk();
+  pass(1);
+  expect(gift.isOpen()).toBe(false); // not right upon it
+  pass(2);
+  expect([gift.isOpen(), news.isOpen()]).toEqual([true, false]);
+  wanted = false;
+  gift.close();
+  pass(1);
+  expect(news.isOpen()).toBe(false);
+  pass(3);
+  expect(news.isOpen()).toBe(true);
+
+  game.state = 'sleeping'; // the others on the farm have gone to bed
+  pass(0.5);
+  expect([news.isOpen(), game.state]).toEqual([false, 'sleeping']);
+  for (const name of ['presente do dia', 'semana'] as const) delete CALLERS[name];
+});

@@ -1,0 +1,184 @@
+import './windows.css';
+import { html, nothing, render } from 'lit-html';
+import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
+import { now, whenLeaving } from '../engine/core/later';
+import { $ } from '../engine/core/page';
+import { STEPS } from '../engine/core/steps';
+import { bannerShows } from '../engine/effects/banner';
+import { ico } from '../engine/icons/icons';
+import { arrange } from '../farm/building/arrange';
+import { cancelPlacing, placement } from '../farm/building/placing';
+import { tutorialOn } from '../farm/page';
+import { inside } from '../farm/player';
+import { sealShows } from '../hud/level/seal';
+import { fighting } from '../hud/level/watch';
+import { crossing } from '../places/crossing/crossing';
+import { inTalk } from '../places/speech/say';
+import { fish } from '../production/fishing/fishing';
+import { layerOpened, uncovered } from '../shell/panels';
+import { CARGA } from '../social/loading/loading';
+import { visita } from '../social/visit/state';
+
+// --- windows ---
+
+export interface WindowPlan {
+  id: string;
+  title: string | (() => unknown);
+  /** an icon's key, beside the title */
+  icon?: string | (() => string);
+  /** a ribbon on its upper edge */
+  ribbon?: () => unknown;
+  /** what stands under the title, drawn from the game's state */
+  draw: () => unknown;
+  /** the id of what the keyboard reaches first; the closing cross if absent, or while it is locked */
+  focus?: string;
+  /** a game played alone stands still while it is open */
+  pauses?: boolean;
+  /** it must be answered: no cross, and a tap beside it does nothing */
+  firm?: boolean;
+  /** the back key, Escape, the cross and a tap beside it: closes it if absent */
+  refuse?: () => void;
+}
+
+export interface LiveWindow {
+  /** Opens it in front of everything; false when nobody plays, or it is open. */
+  open(): boolean;
+  /** Takes it away. The world is played again when nothing else lies over it. */
+  close(): void;
+  /** Draws it anew if it is open. */
+  refresh(): void;
+  isOpen(): boolean;
+}
+
+const all: LiveWindow[] = [];
+
+/** Makes a window that stands alone: a question, a gift, a message. It may open over a panel. */
+export function makeWindow(plan: WindowPlan): LiveWindow {
+  const { id, title, icon, ribbon, draw, focus, firm, pauses = false } = plan;
+  const cover = document.createElement('div');
+  cover.id = id;
+  cover.className = 'overlay live';
+  cover.hidden = true;
+  const refuse = () => (plan.refuse ?? close)();
+  cover.addEventListener('click', (e) => {
+    if (e.target === cover && !firm) refuse();
+  });
+  let gone = () => {};
+
+  const isOpen = () => !cover.hidden;
+  const says = <T>(one: T | (() => T)) => (one instanceof Function ? one() : one);
+  const paint = () =>
+    render(
+      html`
+        <section class="panel" role="dialog" aria-modal="true" aria-labelledby=${`${id}Title`}>
+          ${ribbon ? html`<em class="live-ribbon">${ribbon()}</em>` : nothing}
+          <header>
+            ${icon ? ico(says(icon)) : nothing}
+            <h2 id=${`${id}Title`}>${says<unknown>(title)}</h2>
+            ${
+              firm
+                ? nothing
+                : html`<button id=${`${id}Close`} class="cross" aria-label="Fechar" @click=${refuse}>✕</button>`
+            }
+          </header>
+          <div class="panel-body">${draw()}</div>
+        </section>
+      `,
+      cover,
+    );
+  function close() {
+    if (!isOpen()) return;
+    cover.hidden = true;
+    gone();
+    if (game.state !== 'panel' || !uncovered()) return;
+    game.state = 'playing';
+    $('game')?.focus({ preventScroll: true });
+  }
+
+  const one: LiveWindow = {
+    isOpen,
+    close,
+    refresh: () => {
+      if (isOpen()) paint();
+    },
+    open: () => {
+      if (isOpen() || (game.state !== 'playing' && game.state !== 'panel')) return false;
+      cancelPlacing();
+      game.state = 'panel';
+      const hint = $('tooltip');
+      if (hint) hint.hidden = true;
+      gone = layerOpened({ close: refuse, pauses });
+      cover.hidden = false;
+      $('panels')?.append(cover); // the last opened lies in front
+      paint();
+      $(focus ?? '')?.focus({ preventScroll: true });
+      if (!cover.contains(document.activeElement)) $(`${id}Close`)?.focus({ preventScroll: true });
+      return true;
+    },
+  };
+  all.push(one);
+  return one;
+}
+
+whenLeaving(() => {
+  for (const one of all) one.close();
+});
+
+// --- those that open by themselves ---
+
+/** The player is on his own farm with his hands free: nobody talks, and nothing lies over the world. */
+export const sossego = () =>
+  game.state === 'playing' &&
+  uncovered() &&
+  !tutorialOn() &&
+  !inTalk() &&
+  !placement.now &&
+  !arrange.now &&
+  fish.st === 'idle' &&
+  !crossing.travel &&
+  !CARGA.on &&
+  !(visita.on || visita.troca || visita.entrando);
+
+/** Nothing else asks for the player's eyes: a window may open by itself now. */
+export const livre = hook(
+  (): boolean => sossego() && !fighting() && !inside.inMine && !bannerShows() && !sealShows(),
+);
+
+/** Something that would open by itself. */
+export interface Caller {
+  /** it has something to show, after so many seconds of play since the farm was entered */
+  due(played: number): boolean;
+  open(): void;
+}
+
+/** Who comes first when several wait. Each room fills the place that bears its name: `CALLERS.semana = …`. */
+const TURNS = ['presente do dia', 'avaliar', 'mensagens', 'semana', 'loja', 'avisos'] as const;
+export const CALLERS: Partial<Record<(typeof TURNS)[number], Caller>> = {};
+
+/** Seconds between two looks. */
+const LOOK = 0.5;
+/** Seconds for which nothing else must have asked for the eyes: no window comes right upon a fight or another. */
+const BREATH = 2;
+
+/** Moments of the page's own clock, in seconds. */
+const at = { entered: 0, look: 0, free: 0 };
+whenLeaving(() => {
+  at.entered = now();
+});
+
+STEPS.janelas = () => {
+  const time = now();
+  if (game.state === 'menu') at.entered = time;
+  if (time < at.look) return;
+  at.look = time + LOOK;
+  for (const one of all) {
+    // whoever faints, lies down or loses the line finds no old window when he wakes
+    if (game.state === 'panel') one.refresh();
+    else one.close();
+  }
+  if (!livre()) at.free = time + BREATH;
+  if (time < at.free) return;
+  const due = TURNS.map((name) => CALLERS[name]).find((one) => one?.due(time - at.entered));
+  due?.open();
+};

@@ -1,0 +1,24 @@
+import { html } from 'lit-html';
+import { obraFalta, obraRelogio } from '../../farm/building/hurry';
+import { netMode } from '../../farm/deed';
+import { workButton, workSays } from '../../shell/building/site-labels';
+import { obraJanAbre } from './speed-up';
+
+workSays.answer((work) => obraRelogio(obraFalta(work)));
+
+workButton.answer((work) =>
+  netMode() === 'guest' || work.total - work.t <= 1
+    ? null
+    : html`
+        <button
+          class="obra-go"
+          title="Acelerar a obra"
+          aria-label="Acelerar a obra"
+          @click=${() => obraJanAbre(work)}
+        >
+          <svg viewBox="0 0 24 24" fill="currentColor" aria-hidden="true">
+            <path d="M3 5.5v13l9.5-6.5zM12 5.5v13l9.5-6.5z" />
+          </svg>
+        </button>
+      `,
+);

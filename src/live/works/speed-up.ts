@@ -1,0 +1,154 @@
+import './speed-up.css';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { adExiste, adVer } from '../../defence/tools/ad-fix';
+import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
+import { fmtN } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { sfx } from '../../engine/sound/sfx';
+import {
+  obraAvanca,
+  obraFalta,
+  obraLonga,
+  obraPreco,
+  obraRelogio,
+} from '../../farm/building/hurry';
+import { type Work, works } from '../../farm/building/works';
+import { netMode } from '../../farm/deed';
+import { spend } from '../../farm/money';
+import { saveGame } from '../../farm/page';
+import { updateHUD } from '../../shell/hud';
+import { OBRA_ICO_PLAY } from '../ads/art';
+import { makeWindow } from '../windows';
+import { obraEspera, obraMarcaEspera } from './waits';
+
+/** What the window offers for a work. */
+export interface SpeedUp {
+  title: string;
+  /** what comes before and after the time left */
+  says: readonly [before: string, after: string];
+  /** the video: none where none can be had */
+  video: { text: string; small: string; locked?: boolean; watch(): void } | null;
+  /** it can be paid for */
+  coins: boolean;
+}
+
+/** What a video is watched for, here and on the card. */
+export function obraPremio(work: Work): void {
+  if (!works.includes(work)) return;
+  obraMarcaEspera(work);
+  obraAvanca(work);
+}
+
+/** A video speeds the work up. */
+export function obraVerAnuncio(work: Work): void {
+  if (netMode() === 'guest' || !works.includes(work) || obraEspera(work)) return;
+  adVer('obra', () => obraPremio(work));
+}
+
+function ownVideo(work: Work): SpeedUp['video'] {
+  if (!adExiste()) return null;
+  const wait = obraEspera(work);
+  const gives = obraLonga(work) ? 'a obra anda 1 hora' : 'a obra fica pronta';
+  return {
+    text: 'Ver anúncio',
+    small: wait
+      ? `Próximo anúncio em ${obraRelogio(wait)}`
+      : `Grátis: assista até o fim e ${gives}`,
+    locked: wait > 0,
+    watch: () => obraVerAnuncio(work),
+  };
+}
+
+export const obraOferta = hook(
+  (work: Work): SpeedUp => ({
+    title: 'Acelerar a obra?',
+    says: [
+      `${work.name} · faltam `,
+      obraLonga(work) ? '. Cada vez adianta 1 hora:' : '. Ela fica pronta na hora:',
+    ],
+    video: ownVideo(work),
+    coins: true,
+  }),
+);
+
+const shown = { work: null as Work | null };
+
+const panel = makeWindow({
+  id: 'obraJan',
+  icon: 'martelo',
+  title: () => html`<span id="oacTit">${shown.work && obraOferta(shown.work).title}</span>`,
+  pauses: true,
+  focus: 'oacAd',
+  draw: () => (shown.work ? draw(shown.work) : nothing),
+});
+
+/** Closes the window, then does what its button says. */
+const leave = (to?: () => void) => () => {
+  panel.close();
+  to?.();
+};
+
+function draw(work: Work): TemplateResult {
+  if (obraFalta(work) <= 0 || !works.includes(work)) queueMicrotask(panel.close);
+  const { says, video, coins } = obraOferta(work);
+  return html`
+    <p id="oacSub">${says[0]}<b>${obraRelogio(obraFalta(work))}</b>${says[1]}</p>
+    <div class="obra-ways">
+      ${
+        video
+          ? html`
+              <button
+                id="oacAd"
+                class="btn ad-breathe"
+                ?disabled=${video.locked}
+                @click=${leave(video.watch)}
+              >
+                ${OBRA_ICO_PLAY}<span id="oacAdTxt">${video.text}<small>${video.small}</small></span>
+              </button>
+            `
+          : nothing
+      }
+      ${coins ? payButton(work) : nothing}
+    </div>
+    <button id="oacNao" class="no-thanks" @click=${leave()}>Agora não</button>
+  `;
+}
+
+function payButton(work: Work) {
+  const price = obraPreco(work);
+  const short = price - game.coins;
+  const small =
+    short > 0
+      ? `Você tem ${fmtN(Math.floor(game.coins))}: faltam ${fmtN(Math.ceil(short))}`
+      : obraLonga(work)
+        ? 'Adianta 1 hora da obra'
+        : '200 moedas por minuto que falta';
+  return html`
+    <button id="oacMoe" class="btn sun" ?disabled=${short > 0} @click=${() => pay(work)}>
+      ${ico('moeda')}<span>Pagar ${fmtN(price)} moedas<small>${small}</small></span>
+    </button>
+  `;
+}
+
+function pay(work: Work) {
+  const price = obraPreco(work);
+  if (!works.includes(work)) panel.close();
+  else if (game.coins < price) panel.refresh();
+  else {
+    spend(price, 'Acelerar obra');
+    panel.close();
+    obraAvanca(work);
+    sfx.coin();
+    updateHUD();
+    saveGame();
+  }
+}
+
+/** Asks how a work is to be sped up. */
+export const obraJanAbre = hook((work: Work): void => {
+  if (game.state !== 'playing' || netMode() === 'guest') return;
+  if (!works.includes(work) || obraFalta(work) <= 1) return;
+  shown.work = work;
+  panel.open();
+});

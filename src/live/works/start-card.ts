@@ -1,0 +1,26 @@
+import { later } from '../../engine/core/later';
+import { fmtTime } from '../../engine/core/texts';
+import { obraFalta, obraLonga } from '../../farm/building/hurry';
+import { startWork, works } from '../../farm/building/works';
+import { netMode } from '../../farm/deed';
+import { adOferta } from '../ads/card';
+import { AD_CD } from '../ads/state';
+import { obraPremio } from './speed-up';
+
+AD_CD.obra = 90;
+
+/** Seconds that the message of the beginning has for itself. */
+const AFTER = 2.6;
+
+startWork.after((work, _kind, _ref, done) => {
+  if (!work || done || netMode() === 'guest') return;
+  later(AFTER, () => {
+    if (!works.includes(work)) return;
+    const gives = obraLonga(work) ? 'a obra anda 1 hora' : 'ela fica pronta agora';
+    adOferta({
+      ...{ tipo: 'obra', ico: 'martelo', tit: `${work.name}: obra começou` },
+      sub: `Veja um anúncio e ${gives} (faltam ${fmtTime(obraFalta(work))})`,
+      premio: () => obraPremio(work),
+    });
+  });
+});
