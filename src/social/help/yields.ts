@@ -13,7 +13,7 @@ import { mineOre } from '../../places/mine/mining';
 import { ORE, ores } from '../../places/mine/veins';
 import { fish, fishPull } from '../../production/fishing/fishing';
 import { profile } from '../../shell/profile/profile';
-import { ownersTurn } from '../visit/purse';
+import { ownersTurn } from '../visit/home';
 import { visita } from '../visit/state';
 import type { HelpItem } from '../wire';
 import { animalKey } from './apply';

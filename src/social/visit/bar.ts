@@ -78,6 +78,8 @@ function visitaBarraLugar() {
     return box?.height && box.top < 90 ? box.bottom : [];
   });
   bar.style.top = lows.length ? `${Math.round(Math.max(...lows) + 6)}px` : '';
+  const { bottom } = bar.getBoundingClientRect();
+  document.body.style.setProperty('--under-visit', `${Math.round(bottom + 10)}px`);
 }
 let settle = 0;
 window.addEventListener('resize', () => {

@@ -11,7 +11,7 @@ import { falaGuest } from '../../places/neighbours/tonico';
 import { type Away, runAway } from '../../production/away';
 import { swordPress } from '../../shell/controls/act';
 import { openPanel } from '../../shell/panels';
-import { asOwner, ownersTurn } from './purse';
+import { asOwner, ownersTurn } from './home';
 import { visita } from './state';
 
 // What happens on somebody else's farm is what these lists name, and nothing else.

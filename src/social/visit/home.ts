@@ -1,8 +1,61 @@
+import { game } from '../../engine/core/game';
+import { bag, newBag, readBag } from '../../farm/bag';
 import { serializeGame } from '../../farm/saved';
-import { asVisitor } from './purse';
 
-// The player's own farm while he visits another. Whatever is saved meanwhile is this farm, with what
-// he carries with him: nothing of the visited one is ever written or sent.
+// What stays the player's own while another's farm is on show: his goods, and the farm he has left.
+
+// --- goods ---
+//
+// Helpers, mills and builders of a visited farm take from `bag` and give to it, as everywhere. While
+// the farm moves on, its owner's goods lie there, and the visitor's wait aside.
+
+const aside = { bag: newBag() as unknown as Record<string, unknown>, coins: 0, waterMax: 10 };
+const turn = { owner: false };
+
+/** What happens now is the owner's, not the visitor's. */
+export const ownersTurn = () => turn.owner;
+
+function swap() {
+  const here = bag as unknown as Record<string, unknown>;
+  for (const field in here) {
+    const mine = here[field];
+    here[field] = aside.bag[field];
+    aside.bag[field] = mine;
+  }
+  const { coins, waterMax } = game;
+  game.coins = aside.coins;
+  game.waterMax = aside.waterMax;
+  aside.coins = coins;
+  aside.waterMax = waterMax;
+  turn.owner = !turn.owner;
+}
+
+const during =
+  (owner: boolean) =>
+  <T, A = undefined>(work: (arg: A) => T, arg?: A): T => {
+    if (turn.owner === owner) return work(arg as A);
+    swap();
+    try {
+      return work(arg as A);
+    } finally {
+      swap();
+    }
+  };
+
+/** Does something that the visited farm's owner pays for and gains from. */
+export const asOwner = during(true);
+/** Does something with the visitor's own goods, whoever's turn it is. */
+export const asVisitor = during(false);
+
+/** Lays out what the owner of a farm has, as his saved game says. */
+export function ownersGoods(farm: Readonly<Record<string, unknown>>): void {
+  aside.bag = readBag(farm) as unknown as Record<string, unknown>;
+}
+
+// --- the farm at home ---
+//
+// Whatever is saved meanwhile is this farm, with what he has with him: nothing of the visited one is
+// ever written or sent.
 
 /** What a visitor keeps with him, by its fields of the saved game. */
 const PART = [
@@ -15,7 +68,7 @@ type Farm = Record<string, unknown>;
 const home = { farm: null as Farm | null, savedAt: 0 };
 
 /** What the visitor has with him now, as his saved game writes it. */
-export const visParte = (farm: Farm): Farm =>
+const visParte = (farm: Farm): Farm =>
   Object.fromEntries(PART.filter((field) => field in farm).map((field) => [field, farm[field]]));
 
 serializeGame.wrap((inner) => () => {

@@ -35,8 +35,7 @@ import { helpItem, person } from '../wire';
 import { MUNDO, mundoFecha } from '../world/state';
 import { visitaAbrir, visitaPode, visitaVoltou } from './ask';
 import { visitaBarra } from './bar';
-import { backHome, keepHome } from './home';
-import { asOwner, ownersGoods } from './purse';
+import { asOwner, backHome, keepHome, ownersGoods } from './home';
 import { visAtiva, visita } from './state';
 import './gates';
 
