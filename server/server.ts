@@ -11,12 +11,15 @@ import { closeDatabase, openDatabase } from './core/database';
 import { answerError, notTooLong } from './core/http';
 import { sendAllHome, welcome } from './core/players';
 import { settings } from './core/settings';
+import { eventRoutes } from './events/routes';
 import { friendRoutes } from './friends/routes';
 import { helpRoutes } from './help/routes';
 import { invitationRoutes } from './invitations/routes';
+import { letterRoutes } from './letters/routes';
 import './rooms/relay';
 import { roomRoutes } from './rooms/routes';
 import { saveRoutes } from './saves/routes';
+import { shopRoutes } from './shop/routes';
 import { versionRoutes } from './version/routes';
 import { voiceRoutes } from './voice/routes';
 import { worldRoutes } from './world/routes';
@@ -36,6 +39,9 @@ const app = new Hono()
   .route('/api', worldRoutes)
   .route('/api', helpRoutes)
   .route('/api', chatRoutes)
+  .route('/api', shopRoutes)
+  .route('/api', eventRoutes)
+  .route('/api', letterRoutes)
   .notFound((c) => c.json({ message: 'Isso não existe neste servidor.' }, 404))
   .onError(answerError);
 

@@ -1,32 +1,6 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { sql } from './core/database';
-import { settings } from './core/settings';
-import { openServer } from './server';
-
-Object.assign(settings, { file: ':memory:', port: 0 });
-let server: Awaited<ReturnType<typeof openServer>>;
-beforeAll(async () => {
-  server = await openServer();
-});
-afterAll(() => server.close());
-
-/** A player with what he asks of the server. */
-async function player(nick: string, farm?: object) {
-  let token = '';
-  const ask = async (method: string, path: string, body?: unknown) => {
-    const reply = await fetch(`http://127.0.0.1:${server.port}/api${path}`, {
-      method,
-      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-      ...(body !== undefined && { body: JSON.stringify(body) }),
-    });
-    // biome-ignore lint/suspicious/noExplicitAny: each reply has a form of its own
-    return { status: reply.status, ...((await reply.json()) as any) };
-  };
-  const made = await ask('POST', '/register', { nick, password: 'segredo' });
-  token = made.token;
-  if (farm) await ask('PUT', '/save/solo', { data: { day: 3, savedAt: 5, ...farm }, nth: 1 });
-  return { ask, id: made.user.id as number, nick };
-}
+import { player } from './playing';
 
 test('a farm is visited, liked once a day and closed, and blocked players stay outside', async () => {
   const ana = await player('Ana', { houseLvl: 3, profile: { lvl: 12 }, coins: 7 });

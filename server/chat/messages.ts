@@ -123,11 +123,18 @@ export const keepReport = (
   report.run(by, about.author, about.id, reason, text, said, client, Date.now());
 };
 
-const silence = sql<[number], { until: number | null }>(
+const setSilence = sql<[number, number | null]>('INSERT OR REPLACE INTO silenced VALUES (?, ?)');
+const endSilence = sql<[number]>('DELETE FROM silenced WHERE account = ?');
+/** Takes the chat from somebody until then, or for good. */
+export const silence = (account: number, until: number | null) =>
+  void setSilence.run(account, until);
+export const speak = (account: number) => void endSilence.run(account);
+
+const silentUntil = sql<[number], { until: number | null }>(
   'SELECT until FROM silenced WHERE account = ?',
 );
 /** Whether somebody may write: banned for good, or silent until then. */
 export function silenceOf(me: number): { ban: boolean; ate: number } {
-  const row = silence.one(me);
+  const row = silentUntil.one(me);
   return { ban: !!row && row.until === null, ate: Math.max(0, row?.until ?? 0) };
 }

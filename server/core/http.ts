@@ -9,6 +9,8 @@ import type * as v from 'valibot';
 /** Bytes in which a whole farm has room, and those that must do for everything else. */
 export const FARM_MOST = 4 * 1024 * 1024;
 const MOST = 16 * 1024;
+/** A letter may bring a photo. */
+const LETTER_MOST = 800 * 1024;
 
 /** Ends a request with a text for the player; `error` is a word for the page. */
 export function refuse(status: ContentfulStatusCode, message: string, error?: string): never {
@@ -38,11 +40,15 @@ export const body = <S extends v.GenericSchema>(schema: S) =>
 const most = (maxSize: number) =>
   bodyLimit({ maxSize, onError: () => refuse(413, 'Isso é grande demais para o servidor.') });
 const farms = most(FARM_MOST);
+const letters = most(LETTER_MOST);
 const others = most(MOST);
 
 /** Turns bodies away that are too long for what they are. */
-export const notTooLong: MiddlewareHandler = (c, next) =>
-  (c.req.path.startsWith('/api/save/') ? farms : others)(c, next);
+export const notTooLong: MiddlewareHandler = (c, next) => {
+  const { path } = c.req;
+  if (path.startsWith('/api/save/')) return farms(c, next);
+  return (path === '/api/sugestao' ? letters : others)(c, next);
+};
 
 /**
  * Where a request comes from. The page's own server sits between on this same machine and adds the

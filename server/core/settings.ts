@@ -18,4 +18,10 @@ export const settings = {
   /** a TURN server for voices between networks, by commas, and the secret that it shares with this one */
   turn: (env.TRALVINA_TURN || '').split(',').filter(Boolean),
   turnSecret: env.TRALVINA_TURN_SECRET || '',
+  /**
+   * Where the store's checker answers, and its secret. It gets {produto, token} and says {pago}, and
+   * for which buyer, {conta}, as the game named him to the store. Without it nobody can buy.
+   */
+  store: env.TRALVINA_STORE || '',
+  storeSecret: env.TRALVINA_STORE_SECRET || '',
 };

@@ -1,5 +1,13 @@
 // The door of this floor: rooms that no other names, and those that must be heard before upper floors.
 import './windows';
+import './christmas/christmas';
+import './daily/gift';
+import './fair/fair';
+import './letters/letter';
+import './letters/messages';
+import './notices/asking';
+import './notices/later-gifts';
+import './rating/rating';
 import './ads/dog';
 import './ads/frame';
 import './ads/offers/carried';
@@ -12,4 +20,6 @@ import './video-help/mending';
 import './video-help/planting';
 import './works/pill';
 import './works/start-card';
+import './shop/shop';
+import './week/week';
 import './works/times';

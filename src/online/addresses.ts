@@ -17,6 +17,9 @@ export const INV_BASE: string = env.VITE_INV_BASE || `${origin}/`;
 /** The phone's package; empty where there is none. */
 export const APK_LINK: string = env.VITE_APK_LINK || '';
 
+/** The game's page in the phone's store, where players tell what they think of it. */
+export const PLAY_PAGE: string = env.VITE_PLAY_PAGE || '';
+
 /** The page runs in the desktop's shell; in a shell at all. */
 export const IN_PC = hostname === (env.VITE_PC_HOST || 'pc.tralvina.invalid');
 export const IN_APP = IN_PC || hostname === (env.VITE_APP_HOST || 'app.tralvina.invalid');

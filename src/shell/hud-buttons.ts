@@ -15,6 +15,8 @@ export interface HudButton {
   shown?(): boolean;
   /** on its corner, how much is new, or a short word; nothing at 0 */
   news?(): number | string;
+  /** how much of something is done, from 0 to 1: a thin bar under the icon */
+  done?(): number;
 }
 
 /** Each room adds the one that opens it. */

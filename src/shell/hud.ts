@@ -113,7 +113,7 @@ if (H2.on) {
   });
 }
 
-const buttonHtml = ({ id, label, title, short, icon, key, press, news }: HudButton) => html`
+const buttonHtml = ({ id, label, title, short, icon, key, press, news, done }: HudButton) => html`
   <button
     id=${id}
     class="hud-btn"
@@ -123,6 +123,7 @@ const buttonHtml = ({ id, label, title, short, icon, key, press, news }: HudButt
   >
     ${H2.on ? LINE_ART[id] : nothing}${ico(icon)}<b data-short=${short ?? label}><span>${label}</span></b>
     ${key ? html`<kbd>${key}</kbd>` : nothing}
+    ${done ? html`<i class="done"><i style="width:${Math.round(100 * done())}%"></i></i>` : nothing}
     ${news?.() ? html`<i class="news">${news()}</i>` : nothing}
   </button>
 `;
@@ -137,7 +138,9 @@ function showRooms() {
   if (now - roomsAt < ROOMS_EVERY) return;
   roomsAt = now;
   const buttons = shownButtons();
-  const marks = buttons.map((b) => `${b.id}${b.news?.() ?? ''}`).join();
+  const marks = buttons
+    .map(({ id, icon, news, done }) => [id, icon, news?.(), done?.().toFixed(2)].join())
+    .join(';');
   if (isNew(parts.buttons, marks)) render(buttons.map(buttonHtml), parts.buttons as HTMLElement);
   const lines = HUD_LINES.flatMap((line) => line() || []);
   if (isNew(parts.lines, lines.join('|'))) {

@@ -34,6 +34,9 @@ export function layerOpened(layer: Layer): () => void {
 /** The world stands still for a window. Never in a shared farm. */
 export const paused = () => !netMode() && layers.some((l) => l.pauses);
 
+/** Such a window is open. */
+export const windowOpen = () => layers.length > 0;
+
 /** No window and no panel lies over the world. */
 export const uncovered = () =>
   !layers.length && !document.querySelector(':is(body, #panels) > .overlay:not([hidden])');

@@ -351,9 +351,52 @@ const PEOPLE: Record<string, Drawing> = {
   ],
 };
 
+const spark = (x: number, y: number, r: number) =>
+  `<path d="M${x} ${y - r}L${x + r / 3} ${y - r / 3}L${x + r} ${y}L${x + r / 3} ${y + r / 3}L${x} ${y + r}L${x - r / 3} ${y + r / 3}L${x - r} ${y}L${x - r / 3} ${y - r / 3}Z" fill="#fff6cf" ${line(2.2)}/>`;
+const coin = (x: number, y: number) =>
+  `<circle cx="${x}" cy="${y}" r="6.5" fill="#ffd24a" ${line(2.8)}/><path d="M${x - 2} ${y - 3}V${y + 3}" stroke="#fff3b8" stroke-width="2.4" stroke-linecap="round"/>`;
+
+/** Emblems of gifts and of the shop. */
+const GIFTS: Record<string, Drawing> = {
+  lj_estrela: [
+    '0 0 64 64',
+    `<path d="M30 6L38 24L57 26L43 39L47 58L30 48L13 58L17 39L3 26L22 24Z" fill="#ffc93a" ${line(3.6)}/>` +
+      streak('M27 18L22 29L12 31', 3.4, '#fff0b0') +
+      spark(54, 12, 7) +
+      spark(57, 48, 5),
+  ],
+  lj_bau: [
+    '0 0 64 64',
+    `<path d="M8 30Q8 12 24 12H40Q56 12 56 30Z" fill="#a8692f" ${line(3.6)}/>` +
+      coin(22, 27) +
+      coin(42, 27) +
+      coin(32, 23) +
+      `<path d="M6 30H58V54Q58 57 55 57H9Q6 57 6 54Z" fill="#8a5428" ${line(3.6)}/>` +
+      `<path d="M16 30V57M48 30V57" stroke="#e8b83a" stroke-width="5"/>` +
+      `<path d="M6 30H58" ${line(3.6)}/><rect x="25" y="32" width="14" height="14" rx="3" fill="#ffd24a" ${line(3)}/>` +
+      `<path d="M32 37V42" ${line(3.4)}/>`,
+  ],
+  loja: [
+    '0 0 64 64',
+    `<path d="M10 28H54V58H10Z" fill="#fff2d4" ${line(3.6)}/><path d="M16 58V38H30V58Z" fill="#a8692f" ${line(3)}/>` +
+      `<rect x="36" y="38" width="12" height="11" fill="#8fd0ee" ${line(2.8)}/>` +
+      `<path d="M8 12H56L61 28Q56 36 50 28Q44 36 38 28Q32 36 26 28Q20 36 14 28Q8 36 3 28Z" fill="#e2574c" ${line(3.6)}/>` +
+      streak('M21 15L17 27M33 15V27M45 15L49 27', 5, '#fff2d4') +
+      coin(52, 54),
+  ],
+  lj_casa: [
+    '0 0 64 64',
+    `<path d="M12 30H52V57H12Z" fill="#fff2d4" ${line(3.6)}/>` +
+      `<path d="M32 7L60 32H4Z" fill="#d5503f" ${line(3.6)}/>` +
+      streak('M31 14L15 28', 3, '#f4937f') +
+      `<path d="M26 57V42H38V57Z" fill="#a8692f" ${line(3)}/>` +
+      `<rect x="15" y="37" width="8" height="8" fill="#8fd0ee" ${line(2.6)}/><rect x="41" y="37" width="8" height="8" fill="#8fd0ee" ${line(2.6)}/>`,
+  ],
+};
+
 /** The image address of every drawn picture by its key. */
 export const DRAWINGS: Readonly<Record<string, string>> = Object.fromEntries(
-  Object.entries({ ...TOOLS, ...ITEMS, ...PAPERS, ...PEOPLE, maos: OPEN_HAND }).map(
+  Object.entries({ ...TOOLS, ...ITEMS, ...PAPERS, ...PEOPLE, ...GIFTS, maos: OPEN_HAND }).map(
     ([key, [box, body]]) => {
       const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="${box}">${body}</svg>`;
       return [key, `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`];

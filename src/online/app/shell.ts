@@ -1,4 +1,4 @@
-import { IN_APP } from '../addresses';
+import { IN_APP, IN_PC } from '../addresses';
 
 /** What the phone's and the desktop's shell around the page can do to renew the game. */
 interface Renewal {
@@ -24,3 +24,10 @@ export function fromPlay(): boolean {
     return false;
   }
 }
+
+/** What the game runs in, for who reads the players' letters. */
+export const sugPlataforma = () => {
+  if (IN_PC) return 'pc';
+  if (!APP) return 'web';
+  return fromPlay() ? 'play' : 'apk';
+};

@@ -62,6 +62,7 @@ export function netAvatar(p: Peer, look?: Look): void {
     tag.addEventListener('click', () => voiceMutePeer(p.id));
     $('floaters')?.append(tag);
   }
+  rig.root.userData.jogador = true; // he wears what he chose
   scene.add(rig.root);
   const { x, z, yaw } = p;
   p.figure = {

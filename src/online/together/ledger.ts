@@ -28,7 +28,7 @@ const CASH_MAX = 80;
 /** The player whose deed is done now. */
 export const whoActs = () => acting.who?.nick ?? net.me?.nick ?? profile.name;
 
-function cashNote(coins: number, why: string, what = '') {
+export function cashNote(coins: number, why: string, what = '') {
   const n = Math.round(coins);
   if (net.mode !== 'host' || !n) return;
   cashLog.push([game.day, Math.floor(hourNow() % 24), whoActs(), why, n, what]);

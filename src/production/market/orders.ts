@@ -52,7 +52,8 @@ MONEY_IN.pedidos = 'Pedidos entregues';
 
 // --- the item of the day ---
 
-const basePrice = (k: string) => (isCrop(k) ? CROPS[k].sell : (PRODUCTS[k]?.sell ?? 0));
+/** What an item is worth before the market and its days change it. */
+export const basePrice = (k: string) => (isCrop(k) ? CROPS[k].sell : (PRODUCTS[k]?.sell ?? 0));
 
 hotItem.answer(() => market.hot);
 sellPrice.wrap((inner) => (k) => (k === market.hot ? Math.round(inner(k) * HOT_MULT) : inner(k)));

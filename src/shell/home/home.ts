@@ -240,10 +240,15 @@ const howto = () => html`
   </div>
 `;
 
+/** The menu that has been drawn: until then it holds the first look that came with the page. */
+let drawn: HTMLElement | null = null;
+
 /** Shows the start screen as it is now. */
 export function drawHome(): void {
   const menu = $('menu');
   if (!menu) return;
+  if (drawn !== menu) menu.replaceChildren();
+  drawn = menu;
   const { centred, draw } = HOME_VIEWS[home.view] ?? {};
   menu.className = centred ? 'centered' : '';
   const label = audio.muted ? 'Ligar som' : 'Desligar som';
@@ -301,7 +306,6 @@ export function bindHome(): void {
     homeView('modes', false); // it has the line that tells
     inner(message);
   });
-  $('menu')?.replaceChildren(); // the first look that came with the page
   listenKeys('menu', menuKey);
   window.addEventListener('resize', fitTitles);
   document.fonts.ready.then(fitTitles);

@@ -13,6 +13,7 @@ import { saveGame, toast } from '../../farm/page';
 import { panelKey } from '../controls/keys';
 import { editLook } from '../creator/creator';
 import { gearArt } from '../hud-art';
+import { sugAbre } from '../letter';
 import { makePanel } from '../panels';
 import { openSettings } from '../settings-panel';
 import { avatar } from './avatar';
@@ -149,6 +150,7 @@ const draw = (): TemplateResult => {
           <span>${ico('moeda', 's')} <b id="pfCoins">${fmtN(game.coins)}</b></span>
         </div>
         <button id="pfLook" class="btn plain" @click=${editLook}>Mudar visual</button>
+        ${letter('pfHelp2')}
         <button id="pfLeave" class="btn berry" ?disabled=${leaving.step === 'going'} @click=${leave}>
           <span id="pfLeaveTxt">${leaveText()}</span>
         </button>
@@ -168,7 +170,15 @@ const draw = (): TemplateResult => {
   `;
 };
 
-const gear = () => html`
+const letter = (id: string) => html`
+  <button id=${id} class="btn plain small" @click=${(e: Event) => {
+    (e.currentTarget as HTMLElement).blur();
+    sugAbre();
+  }}>💬 Suporte e sugestões</button>
+`;
+
+const head = () => html`
+  ${letter('pfHelp')}
   <button
     id="pfGear"
     class="cross gear"
@@ -180,7 +190,7 @@ const gear = () => html`
   </button>
 `;
 
-const panel = makePanel({ id: 'profile', title: 'Perfil', head: gear, draw });
+const panel = makePanel({ id: 'profile', title: 'Perfil', head, draw });
 
 export const openProfile = () => panel.open();
 

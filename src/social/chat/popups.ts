@@ -4,6 +4,7 @@ import { GAME_BUILD } from '../../engine/core/build-number';
 import { rows, text, whole } from '../../engine/core/outside';
 import { toast } from '../../farm/page';
 import { api, readReply, wordsOf } from '../../online/account/api';
+import { sugPlataforma } from '../../online/app/shell';
 import { mwImg } from '../people/faces';
 import { MW_CASA_NOME, mwNovidades } from '../people/news';
 import { visitaAbrir, visitaPode } from '../visit/ask';
@@ -161,7 +162,7 @@ async function send(about: Pop & { kind: 'card' | 'report' }) {
     ...(['POST', '/chat/denuncia'] as const),
     {
       ...{ msg: about.m.id, motivo: about.reason, texto: about.words.trim() },
-      ...{ plataforma: 'web', build: GAME_BUILD },
+      ...{ plataforma: sugPlataforma(), build: GAME_BUILD },
     },
     'Não deu para enviar. Tente de novo.',
   );

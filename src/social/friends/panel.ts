@@ -60,24 +60,29 @@ function gone({ id }: Person) {
 function draw() {
   const { itens, wrong } = AMG;
   if (!itens) return html`<p class="none-here">${wrong || 'Carregando…'}</p>`;
-  const chat = () => {
-    closePanels();
-    void chatAbre('amigos');
-  };
   const empty = html`
     <p>Você ainda não tem amigos.</p>
     <p>Toque numa casa do <b>Mundo</b> ou numa mensagem do <b>Chat</b> e em <b>Pedir amizade</b>.</p>
   `;
+  return peopleList('amgLista', itens, empty);
+}
+
+function head() {
+  const chat = () => {
+    closePanels();
+    void chatAbre('amigos');
+  };
   return html`
-    <div class="am-top">
-      <p>Para fazer amigos: toque numa casa do Mundo ou numa mensagem do Chat.</p>
-      <button class="btn plain" @click=${chat}>Conversar com os amigos</button>
-    </div>
-    ${peopleList('amgLista', itens, empty)}
+    <p class="am-hint">Para fazer amigos: toque numa casa do Mundo ou numa mensagem do Chat.</p>
+    <button class="btn plain" @click=${chat}>Conversar com os amigos</button>
   `;
 }
 
-const panel = makePanel({ ...{ id: 'amigos', title: 'Amigos', icon: 'amigos', wide: true }, draw });
+const panel = makePanel({
+  ...{ id: 'amigos', title: 'Amigos', icon: 'amigos', wide: true },
+  head,
+  draw,
+});
 facesDrawn.after(() => panel.refresh());
 mwAtualiza.after((_done, id, news) => {
   for (const item of AMG.itens ?? []) {

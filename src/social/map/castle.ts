@@ -3,7 +3,7 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { palette } from '../../engine/models/palette';
 import type { Farm } from './houses';
-import { shapeOf } from './shape';
+import { lightFronts, shapeOf } from './shape';
 
 const M = palette({
   wall: [0xf4ecd8],
@@ -30,7 +30,7 @@ export function castle(): Farm {
   smallTower(house);
   const top = new Box3().setFromObject(house).max.y + 0.9;
   yard(lot);
-  return { shape: shapeOf(lot), top, px: -2.75 * SIZE, pz: -1.5 * SIZE };
+  return { shape: lightFronts(shapeOf(lot)), top, px: -2.75 * SIZE, pz: -1.5 * SIZE };
 }
 
 function hall(g: G) {
@@ -40,7 +40,6 @@ function hall(g: G) {
   add(g, gBox(5.56, 0.2, 4.16), gold, 0, 2.95);
   const top = add(g, gCone(4.1, 2.3, 4), roof, 0, 4.2);
   top.rotation.y = Math.PI / 4;
-  top.scale.set(1, 1, 1);
   add(g, gIco(0.3, 1), gold, 0, 5.5);
   add(g, gBox(1.5, 2.1, 0.12), gold, 0, 1.05, 2.03);
   add(g, gBox(1.2, 1.9, 0.16), dark, 0, 0.95, 2.05);

@@ -10,6 +10,7 @@ import {
   type Matrix4,
 } from 'three';
 import type { Pos } from '../../engine/core/points';
+import { farShape } from './shape';
 
 // What stands on the map many times, as trees and houses do, is drawn in one go for each shape. The
 // map is cut into squares, and only what stands in those that are in sight is handed over.
@@ -18,6 +19,7 @@ import type { Pos } from '../../engine/core/points';
 const [SQUARE, OVER, HIGH] = [24, 8, 14];
 
 interface Crowd {
+  shape: BufferGeometry;
   mesh: InstancedMesh;
   /** places and tints of all, square by square, and where in the list each square begins */
   places: Float32Array;
@@ -80,6 +82,7 @@ export function finishCopies(
     const lists = names.map((name) => all.get(name) ?? []);
     const list = lists.flat();
     const crowd: Crowd = {
+      shape,
       mesh: new InstancedMesh(shape, material, list.length),
       places: new Float32Array(list.length * 16),
       tints: new Float32Array(list.length * 3),
@@ -130,10 +133,15 @@ export function showCopies({ squares, crowds }: Copies, sight: Frustum, more: Bo
   }
 }
 
+/** Takes simpler shapes in the far view. */
+export function coarsen(copies: Copies, far: boolean): void {
+  for (const { mesh, shape } of copies.crowds) mesh.geometry = far ? farShape(shape) : shape;
+}
+
 /** Gives the places back; the shapes stay for the next map. */
 export function dropCopies({ crowds }: Copies): void {
-  for (const { mesh } of crowds) {
-    mesh.geometry.dispose(); // only what the device holds of it
+  for (const { mesh, shape } of crowds) {
+    for (const one of [shape, farShape(shape)]) one.dispose(); // only what the device holds of it
     mesh.dispose();
   }
 }

@@ -30,32 +30,35 @@ vec3 mapPaint() {
   vec3 near = texture2D(grain, vSpot / 9.0).rgb - 0.5;
   float cloud = texture2D(grain, vSpot / 37.0).b - 0.5;
   float patches = texture2D(grain, vSpot / 83.0 + 0.3).b - 0.5 + cloud * 0.35;
-  float frayed = near.b * 0.5 + cloud * 0.5 + near.r * 0.2;
-  vec4 lie = texture2D(field, vSpot * fieldAt.xy + fieldAt.zw);
+  float frayed = near.b * 0.5 + cloud * 0.4 + near.r * 0.25;
+  // nothing runs quite straight
+  vec2 spot = vSpot + 2.6 * vec2(patches, cloud);
+  vec4 lie = texture2D(field, spot * fieldAt.xy + fieldAt.zw);
   vec3 into = (lie.rgb - 0.5) * ${METRES};
 
-  vec3 c = mix(grass, dry, smoothstep(-0.1, 0.25, patches));
+  vec3 c = mix(grass, dry, smoothstep(-0.12, 0.25, patches));
   c = mix(c, wood, lie.a * 0.8);
-  float yard = smoothstep(-0.25, 0.25, into.b + frayed);
-  c = mix(c, mown * (1.0 + 0.035 * sign(sin(vSpot.x * 2.6))), yard * 0.85);
-  c *= 1.0 + near.r * 0.35 + cloud * 0.1;
+  c = mix(c, mown, 0.75 * smoothstep(-0.5, 0.9, into.b + frayed * 1.6));
+  c *= 1.0 + near.r * 0.45 + cloud * 0.16;
 
   // two ruts, and a little grass between them
-  float worn = smoothstep(-0.12, 0.2, into.r + frayed * 0.7);
-  vec3 earth = dirt * (1.0 + near.g * 0.35 + 0.1 * smoothstep(0.3, 0.0, abs(into.r - 0.6)));
+  float worn = smoothstep(-0.15, 0.2, into.r + frayed * 0.8);
+  float rut = smoothstep(0.34, 0.1, abs(into.r - 0.62));
+  float tuft = smoothstep(0.1, 0.3, near.r + frayed * 0.5) * smoothstep(0.95, 1.25, into.r);
+  vec3 earth = mix(dirt * (0.97 + near.g * 0.4 + 0.1 * rut), grass, 0.55 * tuft);
   c = mix(c, earth, worn * 0.94);
 
   float wet = into.g + frayed * 0.35;
-  c = mix(c, bank * (1.0 + near.g * 0.7), smoothstep(-0.7, -0.35, wet));
-  float ripple = texture2D(grain, vSpot * vec2(0.16, 0.05)).b - 0.5;
+  c = mix(c, bank * (1.0 + near.g * 0.8), smoothstep(-0.65, -0.3, wet));
+  float ripple = texture2D(grain, spot * vec2(0.16, 0.05)).b - 0.5;
   vec3 brook = mix(water, deep, smoothstep(0.1, 1.5, wet + ripple));
-  brook += 0.16 * smoothstep(0.16, 0.2, ripple) + 0.22 * smoothstep(0.22, 0.0, wet - 0.05);
+  brook += 0.12 * smoothstep(0.17, 0.2, ripple) + 0.2 * smoothstep(0.2, 0.0, wet - 0.05);
   return mix(c, brook, smoothstep(-0.08, 0.02, wet));
 }`;
 
 const COLOURS = {
-  ...{ grass: 0x76ab46, dry: 0x93b853, mown: 0x9acb5e, wood: 0x4b7f38 },
-  ...{ dirt: 0xd4b37a, bank: 0xb9a274, water: 0x7fcdec, deep: 0x3f9fd0 },
+  ...{ grass: 0x648f3f, dry: 0x7f9c49, mown: 0x7fa84a, wood: 0x43692f },
+  ...{ dirt: 0xbd9d68, bank: 0x9c8a63, water: 0x6aaec6, deep: 0x3b84aa },
 };
 
 export interface MapGround {

@@ -5,7 +5,7 @@ import { gBox, gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { farmHousePieces } from '../../engine/models/farm-house';
 import { mats, palette } from '../../engine/models/palette';
 import { castle } from './castle';
-import { shapeOf } from './shape';
+import { lightFronts, shapeOf } from './shape';
 
 // A farm as the map shows it: the owner's house at its level, and more around it the higher that is.
 // The house stands on the origin and looks at the trail, which passes at z 9.4.
@@ -52,7 +52,7 @@ function farm(level: number): Farm {
     for (const x of [-6.2, 6.2]) fence(lot, [x, -3.5], [x, 6.4]);
     for (const x of [-1.7, 1.7]) lampPost(lot, x, 6.4);
   }
-  return { shape: shapeOf(lot), top, px: 0, pz: 0 };
+  return { shape: lightFronts(shapeOf(lot)), top, px: 0, pz: 0 };
 }
 
 function letterBox(lot: Group) {

@@ -10,7 +10,7 @@ import {
 } from 'three';
 import { stage } from '../../engine/core/stage';
 import { MUNDO } from '../world/state';
-import { type Copies, showCopies } from './copies';
+import { type Copies, coarsen, showCopies } from './copies';
 import { eye, FAR, fitEye, lookAt } from './eye';
 import { drawMap, forgetFrame, stopMotion } from './motion';
 import { closePlaques, openPlaques, placePlaques, renewPlaques } from './plaques';
@@ -84,6 +84,7 @@ export function fitPicture(): void {
   fitEye(w, h);
   const far = eye.far ? FAR : 1;
   Object.assign(land.fog, { near: 120 * far, far: 230 * far });
+  coarsen(land.copies, eye.far);
   fitShadow(land.sun);
   renewPlaques();
 }

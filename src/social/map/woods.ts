@@ -66,7 +66,7 @@ export const plants = once(() => {
     return shapeOf(g);
   };
   return {
-    trees: [tree(0x6aa140, 0.4), tree(0x5b9638, 2.6), tree(0x86b348, 1.5)],
+    trees: [tree(0x5f9038, 0.4), tree(0x528732, 2.6), tree(0x7c9d40, 1.5)],
     pines: [pine(0x2f6b3a), pine(0x3c7a44)],
     ...{ bush: bush(), rock: rock(), flowers: flowers() },
   };

@@ -45,6 +45,7 @@ const heights = new Map<string, number>();
 const sizes = new ResizeObserver((changed) => {
   for (const { target, contentRect } of changed) {
     if (contentRect.height) heights.set(target.id, contentRect.height);
+    else if (!target.isConnected) sizes.unobserve(target);
   }
   pageTurned();
 });

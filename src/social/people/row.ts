@@ -5,7 +5,8 @@ import type { Person } from '../wire';
 import { mwImg } from './faces';
 import { mwAtualiza } from './friendship';
 
-export const crown = html`<span title="Desenvolvedor do jogo">${ico('coroa', 's')}</span>`;
+/** Beside the name of who makes the game. */
+export const crown = () => html`<span title="Desenvolvedor do jogo">${ico('coroa', 's')}</span>`;
 
 /** Somebody's row in a list; `novo`: it is news. In a ranking his place stands before his face. */
 export const mwLinha = (
@@ -15,10 +16,10 @@ export const mwLinha = (
   novo = false,
   place = 0,
 ) => html`
-  <div class="who card ${novo ? 'waits' : ''}">
+  <div class="folk card ${novo ? 'waits' : ''}">
     ${place ? html`<i class="place p${place}">${place}º</i>` : nothing}
     ${mwImg(p.nick, p.look)}
-    <p><b>${p.nick}${p.dev ? crown : nothing}</b><small>${extra}</small></p>
+    <p><b>${p.nick}${p.dev ? crown() : nothing}</b><small>${extra}</small></p>
     ${botoes}
   </div>
 `;
@@ -36,7 +37,7 @@ async function mwVisitar({ id, nick }: Person) {
 
 /** The way to somebody's farm, where he has one. `leave` closes what lies over it. */
 export function mwBtVisitar(p: Person, leave?: () => void) {
-  if (!p.casa || p.eu || !visitaPode()) return nothing;
+  if (!p.casa || p.eu || !(towards || visitaPode())) return nothing;
   const go = () => {
     leave?.();
     void mwVisitar(p);

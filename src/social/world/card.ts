@@ -26,7 +26,7 @@ export function card(g: Person) {
       </div>
     </div>
     <div class="mw-chips">
-      ${dev ? html`<span class="gold">${crown}Desenvolvedor do jogo</span>` : nothing}
+      ${dev ? html`<span class="gold">${crown()}Desenvolvedor do jogo</span>` : nothing}
       ${casa ? html`<span>${ico(`b_casa${casa}`, 's')}${MW_CASA_NOME[casa]}</span>` : nothing}
       ${curtidas ? html`<span>♥ ${curtidas}</span>` : nothing}
       ${amigo === 'sim' ? html`<span class="friend">Amigos</span>` : nothing}

@@ -11,6 +11,7 @@ import { mapa, mwMonta } from '../map/map';
 import { mwPlacasRefaz } from '../map/view';
 import { mwRostosJa } from '../people/faces';
 import { nov } from '../people/news';
+import type { Person } from '../wire';
 import { hint } from './hint';
 import { MUNDO, mwDesenha, worldReply } from './state';
 
@@ -27,6 +28,13 @@ export function mwMeio(title = '', text = '', button: typeof middle.button = '')
   mwDesenha();
 }
 
+/** Builds the map; null when it has not come over the line. */
+const build = (people: readonly Person[]) =>
+  mwMonta(people).catch((error) => {
+    console.error(error);
+    return null;
+  });
+
 /** Farms that are asked for besides the player's own. */
 const MW_MAX = 200;
 
@@ -40,10 +48,13 @@ export async function mwCarrega(): Promise<void> {
   const answer = await api('GET', `/mundo?n=${MW_MAX}`);
   if (old()) return;
   const read = readReply(answer, worldReply);
-  if (!read) {
+  const fail = () => {
     cargaSai();
     mwMeio('Não deu para abrir o Mundo', wordsOf(answer, 'Tente de novo.'), 'Tentar de novo');
-    if (!mapa.casas.length) await mwMonta([]);
+  };
+  if (!read) {
+    fail();
+    if (!mapa.casas.length) await build([]);
     return;
   }
   MUNDO.dados = read;
@@ -52,8 +63,12 @@ export async function mwCarrega(): Promise<void> {
   cargaPasso(50, 'Montando o mapa');
   await cargaQuadro();
   if (old()) return;
-  const drawn = await mwMonta(minha ? [minha, ...gente] : gente);
+  const drawn = await build(minha ? [minha, ...gente] : gente);
   if (old()) return;
+  if (drawn === null) {
+    fail();
+    return;
+  }
   if (!drawn) {
     cargaSai();
     mwMeio('Este aparelho não conseguiu desenhar o mapa.');

@@ -6,6 +6,7 @@ import { ico } from '../../engine/icons/icons';
 import { cancelPlacing } from '../../farm/building/placing';
 import { closePanels } from '../../farm/page';
 import { acct } from '../../online/account/state';
+import { markLayout } from '../../shell/layout';
 import { pageTurned } from '../../shell/pages';
 import { layerOpened } from '../../shell/panels';
 import { CARGA, cargaFim, cargaMostra, cargaPasso, cargaQuadro } from '../loading/loading';
@@ -55,7 +56,7 @@ export function mundoMostra(): boolean {
   el.hidden = false;
   if (acct.user) void mwCarrega();
   else {
-    void mwMonta([]);
+    mwMonta([]).catch(console.error);
     mwMeio(
       'Entre numa conta para usar o Mundo',
       'Com conta, a sua fazenda aparece no mapa e você pode visitar a dos outros. Para entrar: Menu › Sair › Conta, na tela inicial.',
@@ -189,7 +190,7 @@ function layer() {
   };
   return html`
     <div class="overlay" @click=${beside}>
-      <section class="panel ${lista ? 'mw-list' : 'mw-card'}" role="dialog" aria-modal="true">
+      <section class="panel ${lista ? 'wide mw-list' : 'mw-card'}" role="dialog" aria-modal="true">
         ${lista ? listPanel(lista) : cartao && card(cartao)}
         <button class="cross" aria-label="Fechar" @click=${() => closePanels()}>✕</button>
       </section>
@@ -199,6 +200,7 @@ function layer() {
 
 function paint() {
   if (!el.isConnected || el.hidden) return;
+  markLayout();
   render(
     html`${top()}${middle.title ? message(middle) : nothing}${acct.user ? bottom() : nothing}${layer()}`,
     over,

@@ -1,0 +1,105 @@
+import { Hono } from 'hono';
+import * as v from 'valibot';
+import { text, whole } from '../../src/engine/core/outside';
+import { whoHas } from '../account/accounts';
+import { tokenOf } from '../account/signed-in';
+import { sql, tables } from '../core/database';
+import { addressOf, body, refuse } from '../core/http';
+import { limit } from '../core/limits';
+
+// Letters between the players and who looks after the game: with an account or without.
+
+tables(
+  'letters',
+  `CREATE TABLE notices (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    -- none: to everybody
+    account INTEGER REFERENCES accounts ON DELETE CASCADE,
+    title TEXT NOT NULL,
+    text TEXT NOT NULL,
+    at INTEGER NOT NULL
+  );
+  CREATE INDEX notices_account ON notices (account);
+  CREATE TABLE notices_seen (
+    notice INTEGER NOT NULL REFERENCES notices ON DELETE CASCADE,
+    account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    PRIMARY KEY (notice, account)
+  );
+  CREATE TABLE suggestions (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    account INTEGER REFERENCES accounts ON DELETE CASCADE,
+    -- sugestao, suporte
+    kind TEXT NOT NULL,
+    title TEXT NOT NULL,
+    text TEXT NOT NULL,
+    -- a JPEG, in base 64
+    photo TEXT,
+    client TEXT NOT NULL,
+    at INTEGER NOT NULL
+  )`,
+);
+
+interface Notice {
+  id: number;
+  title: string;
+  text: string;
+}
+/** Days for which a notice to everybody is told. */
+const TOLD = 30;
+const unseen = sql<[number, number, number], Notice>(
+  `SELECT id, title, text FROM notices WHERE (account = ? OR (account IS NULL AND at > ?))
+  AND id NOT IN (SELECT notice FROM notices_seen WHERE account = ?) ORDER BY id LIMIT 20`,
+);
+const see = sql<[number, number, number]>(
+  `INSERT OR IGNORE INTO notices_seen (notice, account)
+  SELECT id, ? FROM notices WHERE id = ? AND (account IS NULL OR account = ?)`,
+);
+const write = sql<[number | null, string, string, number]>(
+  'INSERT INTO notices (account, title, text, at) VALUES (?, ?, ?, ?)',
+);
+/** Writes to one player, or to everybody. */
+export const writeTo = (account: number | null, text: string, title = '') =>
+  void write.run(account, title, text, Date.now());
+
+const keep = sql<[number | null, string, string, string, string | null, string, number]>(
+  `INSERT INTO suggestions (account, kind, title, text, photo, client, at)
+  VALUES (?, ?, ?, ?, ?, ?, ?)`,
+);
+
+/** Letters that one connection may write in a day. */
+const writings = limit(5, 24 * 3600);
+
+const photo = v.pipe(v.string(), v.regex(/^data:image\/jpeg;base64,[\w+/]+=*$/));
+const letter = v.object({
+  tipo: v.picklist(['sugestao', 'suporte']),
+  // their letters are counted as the player counts them, not by what each takes up
+  titulo: v.pipe(v.string(), v.trim(), v.minLength(3), v.maxLength(240)),
+  texto: v.pipe(v.string(), v.trim(), v.minLength(5), v.maxLength(8000)),
+  foto: v.optional(photo),
+  plataforma: v.optional(text(20), ''),
+  build: v.optional(whole(), 0),
+});
+
+export const letterRoutes = new Hono()
+  .get('/mensagens', (c) => {
+    const me = whoHas(tokenOf(c))?.id ?? 0;
+    const rows = unseen.all(me, Date.now() - TOLD * 24 * 3600_000, me);
+    return c.json({
+      mensagens: rows.map(({ id, title, text }) => ({ id, titulo: title, texto: text })),
+    });
+  })
+  .post('/mensagens/vista', body(v.object({ id: whole(1) })), (c) => {
+    const me = whoHas(tokenOf(c));
+    if (me) see.run(me.id, c.req.valid('json').id, me.id);
+    return c.json({});
+  })
+  .post('/sugestao', body(letter), (c) => {
+    const { tipo, titulo, texto, foto, plataforma, build } = c.req.valid('json');
+    if (!writings.take(addressOf(c))) {
+      refuse(429, 'Você já mandou bastante por hoje. Obrigado! Amanhã tem mais.');
+    }
+    const me = whoHas(tokenOf(c))?.id ?? null;
+    const image = foto?.slice(foto.indexOf(',') + 1) ?? null;
+    keep.run(me, tipo, titulo, texto, image, `${plataforma} ${build}`, Date.now());
+    return c.json({});
+  });

@@ -1,0 +1,102 @@
+import { Hono } from 'hono';
+import * as v from 'valibot';
+import { whole } from '../../src/engine/core/outside';
+import { LOJA_PROD } from '../../src/live/shop/products';
+import { hashed } from '../account/accounts';
+import { type SignedIn, signedIn } from '../account/signed-in';
+import { sql, tables } from '../core/database';
+import { body, refuse } from '../core/http';
+import { limit } from '../core/limits';
+import { askStore } from './store';
+
+tables(
+  'shop',
+  `CREATE TABLE purchases (
+    -- what the store's token hashes to
+    token TEXT PRIMARY KEY,
+    account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    product TEXT NOT NULL,
+    at INTEGER NOT NULL,
+    -- the goods lie on a farm that is stored
+    done INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE TABLE gifts (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    product TEXT NOT NULL,
+    reason TEXT NOT NULL,
+    at INTEGER NOT NULL,
+    done INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX gifts_account ON gifts (account, done)`,
+);
+
+const bought = sql<[string], { account: number; product: string; done: number }>(
+  'SELECT account, product, done FROM purchases WHERE token = ?',
+);
+const buy = sql<[string, number, string, number]>(
+  'INSERT OR IGNORE INTO purchases (token, account, product, at) VALUES (?, ?, ?, ?)',
+);
+const delivered = sql<[string, number]>(
+  'UPDATE purchases SET done = 1 WHERE token = ? AND account = ?',
+);
+const gifts = sql<[number], { id: number; product: string; reason: string }>(
+  'SELECT id, product, reason FROM gifts WHERE account = ? AND NOT done ORDER BY id LIMIT 50',
+);
+const taken = sql<[number, number]>('UPDATE gifts SET done = 1 WHERE id = ? AND account = ?');
+const add = sql<[number, string, string, number]>(
+  'INSERT INTO gifts (account, product, reason, at) VALUES (?, ?, ?, ?)',
+);
+export const giveProduct = (account: number, product: string, reason: string) =>
+  void add.run(account, product, reason, Date.now());
+
+const askings = limit(60, 600);
+
+const token = v.pipe(v.string(), v.minLength(1), v.maxLength(2000));
+const purchase = v.object({ produto: v.string(), token });
+
+export const shopRoutes = new Hono<SignedIn>()
+  .use('/compra', signedIn)
+  .use('/compra/*', signedIn)
+  .use('/presentes', signedIn)
+  .use('/presentes/*', signedIn)
+  .post('/compra', body(purchase), async (c) => {
+    const { id: me } = c.var.account;
+    const { produto, token } = c.req.valid('json');
+    if (!Object.hasOwn(LOJA_PROD, produto)) refuse(400, 'A loja não tem esse produto.');
+    const key = hashed(token);
+    let row = bought.one(key);
+    if (!row) {
+      if (!askings.take(me))
+        refuse(503, 'Muitas compras de uma vez. Os itens chegam daqui a pouco.');
+      const said = await askStore(produto, token, me);
+      if (said === 'unknown') {
+        refuse(
+          503,
+          'A loja ainda não confirmou a compra. Os itens chegam assim que ela confirmar.',
+        );
+      }
+      if (said === 'refused') refuse(402, 'A loja não reconheceu essa compra.');
+      buy.run(key, me, produto, Date.now());
+      row = bought.one(key);
+    }
+    if (row?.account !== me || row.product !== produto) {
+      refuse(403, 'Essa compra é de outra conta.');
+    }
+    return c.json({ entregue: row.done === 1 });
+  })
+  .post('/compra/entregue', body(v.object({ token })), (c) => {
+    const { changes } = delivered.run(hashed(c.req.valid('json').token), c.var.account.id);
+    if (!changes) refuse(404, 'Essa compra não existe.');
+    return c.json({});
+  })
+  .get('/presentes', (c) => {
+    const presentes = gifts
+      .all(c.var.account.id)
+      .map(({ id, product, reason }) => ({ id, produto: product, motivo: reason }));
+    return c.json({ presentes });
+  })
+  .post('/presentes/entregue', body(v.object({ id: whole(1) })), (c) => {
+    taken.run(c.req.valid('json').id, c.var.account.id);
+    return c.json({});
+  });

@@ -1,0 +1,74 @@
+import {
+  AdditiveBlending,
+  Color,
+  InstancedMesh,
+  Matrix4,
+  MeshBasicMaterial,
+  OctahedronGeometry,
+} from 'three';
+import { once } from '../../engine/core/once';
+
+/** Red, green, gold and a warm white. */
+const NATAL_CORES = [0xff3b30, 0x2fd35a, 0xffc93a, 0xfff1d0].map((c) => new Color(c));
+
+export interface Bulb {
+  x: number;
+  y: number;
+  z: number;
+  /** its colour */
+  c: number;
+}
+type Point3 = readonly [x: number, y: number, z: number];
+
+/** A string of bulbs between two points, `sag` lower in its middle; they run on in colour from the last. */
+export function natalFio(list: Bulb[], a: Point3, b: Point3, sag: number, spacing: number): void {
+  const n = Math.max(2, Math.round(Math.hypot(b[0] - a[0], b[1] - a[1], b[2] - a[2]) / spacing));
+  for (let k = 0; k <= n; k++) {
+    const u = k / n;
+    const at = (i: 0 | 1 | 2) => a[i] + (b[i] - a[i]) * u;
+    list.push({ x: at(0), y: at(1) - 4 * sag * u * (1 - u), z: at(2), c: list.length % 4 });
+  }
+}
+
+const made = once(() => ({
+  bulb: new OctahedronGeometry(0.06),
+  glow: new OctahedronGeometry(0.14),
+  lit: new MeshBasicMaterial({ toneMapped: false }),
+  haze: new MeshBasicMaterial({
+    ...{ toneMapped: false, transparent: true, opacity: 0.28 },
+    ...{ blending: AdditiveBlending, depthWrite: false },
+  }),
+}));
+
+/** All bulbs in one stroke, and the haze around them at night in another. */
+export function layBulbs(list: readonly Bulb[]) {
+  const { bulb, glow, lit, haze } = made();
+  const place = new Matrix4();
+  const im = new InstancedMesh(bulb, lit, list.length);
+  const halo = new InstancedMesh(glow, haze, list.length);
+  for (const mesh of [im, halo]) {
+    mesh.frustumCulled = false;
+    for (const [i, { x, y, z }] of list.entries()) {
+      mesh.setMatrixAt(i, place.makeTranslation(x, y, z));
+    }
+  }
+  return [im, halo] as const;
+}
+
+const colour = new Color();
+
+/** A third never goes out, and of the others one half shines while the other rests. */
+export function natalCores(
+  list: readonly Bulb[],
+  [im, halo]: readonly [InstancedMesh, InstancedMesh],
+  fase: number,
+  night: boolean,
+): void {
+  for (const [i, { c }] of list.entries()) {
+    const lit = (i + fase) % 2 === 0 || i % 3 === 0;
+    const own = NATAL_CORES[c] ?? colour;
+    im.setColorAt(i, colour.copy(own).multiplyScalar(lit ? (night ? 1.35 : 1) : 0.35));
+    halo.setColorAt(i, colour.copy(own).multiplyScalar(lit ? 0.7 : 0));
+  }
+  for (const { instanceColor } of [im, halo]) if (instanceColor) instanceColor.needsUpdate = true;
+}

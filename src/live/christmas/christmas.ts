@@ -1,0 +1,184 @@
+import { Group, type Object3D } from 'three';
+import * as v from 'valibot';
+import { fence } from '../../defence/fence/fence';
+import { now } from '../../engine/core/later';
+import { scene } from '../../engine/core/stage';
+import { STEPS } from '../../engine/core/steps';
+import { CHAPEUS } from '../../engine/models/hats';
+import { MARKET } from '../../engine/world/landmarks';
+import { setStaticSolid } from '../../engine/world/solid';
+import { isNight } from '../../farm/clock';
+import { player } from '../../farm/player';
+import { api, readReply } from '../../online/account/api';
+import { lsSet } from '../../online/account/state';
+import { gfx } from '../../render/graphics/options';
+import { pole } from '../fair/models';
+import { type Bulb, layBulbs, natalCores, natalFio } from './bulbs';
+import { natalGorro, natalNoel, natalPinheirao } from './models';
+import { KEPT, NATAL, natalTeste } from './state';
+
+// Lights along the fence and over the market, a big pine, Santa, and a red hat for everybody who works.
+
+/** Seconds between two questions to the server, two blinks, and two looks at who needs a hat. */
+const NATAL_CADA = 60;
+const BLINK = 0.8;
+const HATS = 1;
+/** Seconds after the page has opened until it asks first. */
+const FIRST = 1.5;
+
+const reply = v.object({ natal: v.boolean() });
+
+async function natalPergunta() {
+  const read = readReply(await api('GET', '/eventos', undefined, { noAuth: true }), reply);
+  if (!read) return;
+  NATAL.quer = read.natal;
+  lsSet(KEPT, read);
+}
+
+const POSTS = [
+  [-7, -6],
+  [7, -6],
+  [7, 6],
+  [-7, 6],
+] as const;
+const PINE = [-4.6, -3.2] as const;
+const SANTA = [2.7, -2.2] as const;
+const circle = (x: number, z: number, r: number) => ({ x: MARKET.x + x, z: MARKET.z + z, r });
+const obs = [
+  ...POSTS.map(([x, z]) => circle(x, z, 0.15)),
+  circle(...PINE, 1.1),
+  circle(...SANTA, 0.5),
+];
+
+/** What stands for Christmas, built when it first comes. */
+function natalMonta() {
+  const group = new Group();
+  const market = new Group();
+  market.position.set(MARKET.x, 0, MARKET.z);
+  group.add(market);
+  for (const [x, z] of POSTS) pole(market, x, z, 3.4, 0.08);
+  const pine = natalPinheirao();
+  pine.group.position.set(PINE[0], 0, PINE[1]);
+  const santa = natalNoel();
+  santa.root.position.set(SANTA[0], 0, SANTA[1]);
+  santa.root.rotation.y = -0.35;
+  market.add(pine.group, santa.root);
+  return {
+    group,
+    star: pine.star,
+    santa,
+    bulbs: [] as Bulb[],
+    meshes: null as Meshes | null,
+    fence: '',
+  };
+}
+type Meshes = ReturnType<typeof layBulbs>;
+let natal: ReturnType<typeof natalMonta> | null = null;
+
+/** Another stretch of fence stands when land has been bought. */
+const fenceNow = () => [fence.secs.length, fence.secs[0]?.key, fence.secs.at(-1)?.key].join(':');
+
+function natalLampadas(on: NonNullable<typeof natal>) {
+  for (const mesh of on.meshes ?? []) {
+    mesh.removeFromParent();
+    mesh.dispose();
+  }
+  const list: Bulb[] = [];
+  for (const { ax, az, bx, bz, nx, nz } of fence.secs) {
+    const [dx, dz] = [0.06 * nx, 0.06 * nz];
+    natalFio(list, [ax + dx, 1.02, az + dz], [bx + dx, 1.02, bz + dz], 0.18, 0.45);
+  }
+  const at = (x: number, y: number, z: number) => [MARKET.x + x, y, MARKET.z + z] as const;
+  for (const [i, [x, z]] of POSTS.entries()) {
+    const [x1, z1] = POSTS[(i + 1) % 4] ?? POSTS[0];
+    natalFio(list, at(x, 3.3, z), at(x1, 3.3, z1), 0.55, 0.5);
+  }
+  natalFio(list, at(-1.6, 2.3, -0.75), at(1.6, 2.3, -0.75), 0.12, 0.32);
+  for (let k = 0; k < 60; k++) {
+    const u = k / 59;
+    const [angle, r] = [u * 4.5 * 2 * Math.PI, 1.95 * (1 - u) + 0.3];
+    const [x, y, z] = at(
+      PINE[0] + r * Math.cos(angle),
+      0.75 + 3.5 * u,
+      PINE[1] + r * Math.sin(angle),
+    );
+    list.push({ x, y, z, c: k % 4 });
+  }
+  on.bulbs = list;
+  on.meshes = layBulbs(list);
+  on.group.add(...on.meshes);
+  on.fence = fenceNow();
+}
+
+// --- hats ---
+
+/** The red hat beside each usual one. */
+const hats = new WeakMap<Group, Group>();
+
+const within = (node: Object3D | null, root: Object3D): boolean =>
+  !!node && (node === root || within(node.parent, root));
+
+/** Who works on the farm gets one; players wear what they chose, and others live elsewhere. */
+function wantsHat(hat: Group): boolean {
+  const own = [player.rig?.root, natal?.santa.root].some((root) => root && within(hat, root));
+  return NATAL.on && !own && !isPlayer(hat) && within(hat, scene);
+}
+
+/** The farmers of a shared farm carry their names. */
+const isPlayer = (hat: Object3D | null): boolean =>
+  !!hat && (hat.userData.jogador === true || isPlayer(hat.parent));
+
+function natalGorros() {
+  for (const hat of CHAPEUS) {
+    if (!hat.parent) continue;
+    const wants = wantsHat(hat);
+    let red = hats.get(hat);
+    if (wants && !red) {
+      red = natalGorro(Number(hat.userData.H) || 0);
+      hat.parent.add(red);
+      hats.set(hat, red);
+    }
+    if (!red) continue;
+    red.visible = wants;
+    hat.visible = !wants;
+  }
+}
+
+function natalLiga(on: boolean) {
+  natal ??= on ? natalMonta() : null;
+  NATAL.on = on;
+  if (!natal) return;
+  if (on) scene.add(natal.group);
+  else natal.group.removeFromParent();
+  for (const one of obs) setStaticSolid(one, on);
+  natalGorros();
+}
+
+const at = { ask: FIRST, blink: 0, hats: 0 };
+let fase = 0;
+
+STEPS.natal = () => {
+  const time = now();
+  if (!natalTeste && time >= at.ask) {
+    at.ask = time + NATAL_CADA;
+    void natalPergunta();
+  }
+  if (NATAL.quer !== NATAL.on) natalLiga(NATAL.quer);
+  if (!NATAL.on || !natal) return;
+  if (!natal.meshes || natal.fence !== fenceNow()) {
+    natalLampadas(natal);
+    at.blink = 0;
+  }
+  if (time >= at.blink && natal.meshes) {
+    at.blink = time + BLINK;
+    fase = 1 - fase;
+    natalCores(natal.bulbs, natal.meshes, fase, isNight());
+    natal.meshes[1].visible = isNight() && gfx.vidro;
+  }
+  if (time >= at.hats) {
+    at.hats = time + HATS;
+    natalGorros();
+  }
+  natal.star.rotation.y = 0.8 * time;
+  natal.santa.armR.rotation.z = 2.5 + 0.35 * Math.sin(5 * time);
+};

@@ -1,0 +1,97 @@
+import { Group, MeshBasicMaterial, OctahedronGeometry } from 'three';
+import { add, addGroup } from '../../engine/core/meshes';
+import { once } from '../../engine/core/once';
+import { gBox, gCone, gCyl, gIco, gTorus, shared } from '../../engine/core/shapes';
+import { HEAD_NECK, HEAD_R, HEAD_Y } from '../../engine/models/look';
+import { merged } from '../../engine/models/merge';
+import { smooth } from '../../engine/models/palette';
+import { buildWorker } from '../../engine/models/worker';
+
+const cloth = once(() => ({ red: smooth(0xc8262c), white: smooth(0xf7f3ea) }));
+
+/** A red hat with a pompom, for a head whose middle lies at height H. */
+export const natalGorro = (H: number): Group => {
+  const { red, white } = cloth();
+  const hat = new Group();
+  hat.position.set(0, H + 0.5 * HEAD_R, -0.02);
+  hat.rotation.x = -0.12;
+  add(hat, gTorus(0.86 * HEAD_R, 0.055, 18), white).rotation.x = Math.PI / 2;
+  add(hat, gCyl(0.3 * HEAD_R, 0.88 * HEAD_R, 0.36, 16), red, 0, 0.18);
+  const tip = addGroup(hat, [0, 0.34, 0], [0, 0, -1.05]);
+  add(tip, gCone(0.3 * HEAD_R, 0.34, 12), red, 0, 0.15);
+  add(tip, gIco(0.075, 2), white, 0, 0.33);
+  return merged(hat);
+};
+
+/** Where the baubles of the pine hang: `u` runs from its foot to its tip. */
+const around = (angle: number, r: number, y: number) =>
+  [r * Math.cos(angle), y, r * Math.sin(angle)] as const;
+
+const PRESENTS = [
+  [0.9, 0.25, 0xd8343a, 0xffd23a],
+  [-0.8, 0.55, 0x2f8a46, 0xffffff],
+  [0.2, -1, 0xf7f3ea, 0xd8343a],
+  [-0.4, 1, 0xffd23a, 0xd8343a],
+] as const;
+
+/** The big pine with its baubles and presents; its star turns. */
+export const natalPinheirao = () => {
+  const group = new Group();
+  add(group, gCyl(0.22, 0.28, 0.9, 8), smooth(0x6b4a2f), 0, 0.45);
+  const needles = [smooth(0x2f7a3a), smooth(0x24632e)];
+  const tiers = [
+    [1.9, 1.7, 1.25],
+    [1.5, 1.5, 2.25],
+    [1.05, 1.3, 3.15],
+    [0.6, 1, 3.9],
+  ] as const;
+  for (const [i, [r, h, y]] of tiers.entries()) {
+    const green = needles[i % 2];
+    if (green) add(group, gCone(r, h, 14), green, 0, y);
+  }
+  const balls = [0xd8343a, 0xffc93a, 0xd8343a, 0xf7f3ea].map((c) => smooth(c, { roughness: 0.3 }));
+  for (let k = 0; k < 16; k++) {
+    const u = (k % 4) / 4 + 0.1;
+    const ball = balls[k % 4];
+    if (ball)
+      add(group, gIco(0.11, 1), ball, ...around(2.4 * k, 1.9 * (1 - u) + 0.15, 0.9 + 3 * u));
+  }
+  for (const [px, pz, paper, ribbon] of PRESENTS) {
+    const b = 0.32 + 0.07 * (Math.abs(7 * px + 3 * pz) % 3);
+    const one = addGroup(group, [1.6 * px, 0, 1.6 * pz], [0, 2 * px, 0]);
+    const band = smooth(ribbon);
+    add(one, gBox(1.3 * b, b, 1.3 * b), smooth(paper), 0, b / 2);
+    add(one, gBox(1.32 * b, 1.02 * b, 0.07), band, 0, b / 2);
+    add(one, gBox(0.07, 1.02 * b, 1.32 * b), band, 0, b / 2);
+    add(one, gIco(0.08, 1), band, 0, b + 0.05);
+  }
+  const gold = new MeshBasicMaterial({ color: 0xffd84a, toneMapped: false });
+  const star = add(
+    group,
+    shared('natal estrela', () => new OctahedronGeometry(0.42)),
+    gold,
+    0,
+    4.75,
+  );
+  star.scale.z = 0.35;
+  return merged({ group, star });
+};
+
+/** Santa with his sack. */
+export function natalNoel() {
+  const white = 0xf4f1ea;
+  const rig = buildWorker(0, {
+    ...{ body: 'm', skin: 0xf6d2b0, hair: white, hairS: 'curto', beard: 'cheia' },
+    ...{ shirt: 0xc8262c, pants: 0xc8262c, bottom: 'calca', hat: 'nenhum', boots: 0x1e1a18 },
+  });
+  const { root, body, head } = rig;
+  const dark = smooth(0x1e1a18);
+  add(body, gCyl(0.43, 0.43, 0.13, 18), dark, 0, 1);
+  add(body, gBox(0.16, 0.14, 0.04), smooth(0xe8b83a), 0, 1, 0.43);
+  add(body, gCyl(0.45, 0.45, 0.08, 18), cloth().white, 0, 0.76);
+  head.add(natalGorro(HEAD_Y - HEAD_NECK));
+  const sack = add(root, gIco(0.42, 2), smooth(0x8a5a33), -0.62, 0.45, -0.25);
+  sack.scale.y = 1.15;
+  root.scale.setScalar(1.08);
+  return rig;
+}

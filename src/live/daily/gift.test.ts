@@ -1,0 +1,56 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../../engine/core/game';
+import { bag } from '../../farm/bag';
+import { closePanels } from '../../farm/page';
+import { profile } from '../../shell/profile/profile';
+import { dayAfter } from '../days';
+import { CALLERS } from '../windows';
+import './gift';
+import { diaEstado, diaPremios, diaProximo } from './streak';
+
+vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] });
+const first = new Date(2026, 11, 3, 9);
+const on = (day: number) => vi.setSystemTime(dayAfter(first, day, 9));
+const caller = () => CALLERS['presente do dia'];
+
+beforeEach(() => {
+  game.state = 'playing';
+  profile.diario = undefined;
+});
+
+test('four weeks of gifts, one a day however often it is pressed, and a missed day begins anew', () => {
+  const cards: number[] = [];
+  for (let day = 0; day < 28; day++) {
+    if (day === 9) continue;
+    on(day);
+    expect(caller()?.due(2)).toBe(false);
+    expect(caller()?.due(3)).toBe(true);
+    const { i, perdeu } = diaProximo();
+    expect(perdeu).toBe(day === 10);
+    cards.push(i + 1);
+    const before = { coins: game.coins, feed: bag.racao };
+    caller()?.open();
+    closePanels(); // Escape takes it, too
+    closePanels();
+    vi.advanceTimersByTime(1500);
+    expect([game.state, caller()?.due(9)]).toEqual(['playing', false]);
+    if (i === 1) expect(bag.racao - before.feed).toBe(15);
+    if (i === 6) expect(game.coins - before.coins).toBe(800);
+  }
+  expect(cards.join('')).toBe(`123456712${'1234567'.repeat(3).slice(0, 18)}`);
+  expect(diaEstado()).toMatchObject({ s: 18, m: 18, t: 27 });
+  on(3); // the clock was set back
+  expect(caller()?.due(9)).toBe(false);
+});
+
+test.each([
+  [1, [100, 300, 800]],
+  [2, [110, 320, 850]],
+  [16, [200, 600, 1600]],
+  [40, [300, 900, 2400]],
+])('coins at level %i', (lvl, coins) => {
+  profile.lvl = lvl;
+  const given = diaPremios().flatMap(({ itens }) => itens.filter(([k]) => k === 'moedas'));
+  expect(given.map(([, n]) => n)).toEqual(coins);
+  profile.lvl = 1;
+});

@@ -1,0 +1,104 @@
+import './gift.css';
+import { html, nothing } from 'lit-html';
+import { fmtN } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { sfx } from '../../engine/sound/sfx';
+import { netMode } from '../../farm/deed';
+import { saveGame, toast } from '../../farm/page';
+import { updateHUD } from '../../shell/hud';
+import { MONEY_IN } from '../../shell/profile/profile';
+import { dayText } from '../days';
+import { goodsText, hand } from '../goods';
+import { CALLERS, makeWindow } from '../windows';
+import { type DayGift, diaEstado, diaPremios, diaProximo, type StreakPosition } from './streak';
+
+const REASON = 'Presente do dia';
+MONEY_IN[REASON] = REASON;
+
+/** Seconds of play before the window comes, and for which a taken gift is shown. */
+const AFTER = 3;
+const SHOWN = 1.5;
+
+const DIA = {
+  px: null as StreakPosition | null,
+  /** the gift has been taken, and the window is about to close */
+  taken: false,
+};
+
+function diaMostra(): boolean {
+  const px = diaProximo();
+  if (!px.pode) return false;
+  Object.assign(DIA, { px, taken: false });
+  return panel.open();
+}
+
+function diaPega() {
+  if (DIA.taken) return;
+  const px = diaProximo();
+  if (!px.pode) return panel.close();
+  const { itens } = diaPremios()[px.i] as DayGift;
+  Object.assign(DIA, { px, taken: true });
+  hand(itens, REASON);
+  const kept = diaEstado();
+  const { seq: s } = px;
+  Object.assign(kept, { u: dayText(), s, m: Math.max(kept.m, s), t: kept.t + 1 });
+  sfx.coin();
+  updateHUD();
+  saveGame();
+  panel.refresh();
+  window.setTimeout(() => {
+    panel.close();
+    toast(`Você ganhou ${goodsText(itens)}!`);
+  }, SHOWN * 1000);
+}
+
+function card({ ic, bau, itens }: DayGift, i: number, { i: today }: StreakPosition) {
+  const taken = i < today || (i === today && DIA.taken);
+  const [, n] = itens[0] ?? ['', 0];
+  return html`
+    <li class="card ${bau ? 'chest' : ''} ${i === today ? 'today' : ''} ${taken ? 'taken' : ''}">
+      <small>Dia ${i + 1}</small>${ico(ic)}<b>${bau ? 'Baú' : fmtN(n)}</b>
+      ${taken ? html`<i aria-label="Já pego">✓</i>` : nothing}
+    </li>
+  `;
+}
+
+function button({ i }: StreakPosition) {
+  if (!DIA.taken) return 'Pegar o presente';
+  return i === 6 ? 'Semana completa! Amanhã começa outra' : `Volte amanhã para o Dia ${i + 2}!`;
+}
+
+function draw() {
+  const { px } = DIA;
+  if (!px) return nothing;
+  const gifts = diaPremios();
+  return html`
+    <p class=${px.perdeu ? 'lost' : ''}>
+      ${
+        px.perdeu
+          ? 'Você faltou um dia e a sequência voltou para o Dia 1. Entre todo dia para chegar ao baú!'
+          : 'Entre todo dia: o presente cresce até o baú do Dia 7. Se faltar um dia, volta para o Dia 1.'
+      }
+    </p>
+    <ol>${gifts.map((gift, i) => card(gift, i, px))}</ol>
+    <p>Hoje você ganha: <b>${goodsText(gifts[px.i]?.itens ?? [])}.</b></p>
+    <button id="diaOk" class="btn go" ?disabled=${DIA.taken} @click=${diaPega}>${button(px)}</button>
+  `;
+}
+
+const panel = makeWindow({
+  id: 'diaJan',
+  title: 'Presente do dia!',
+  ribbon: () => ((DIA.px?.seq ?? 0) > 1 ? `🔥 ${DIA.px?.seq} dias seguidos` : '🎁 Presente do dia'),
+  draw,
+  focus: 'diaOk',
+  pauses: true,
+  firm: true,
+  refuse: diaPega,
+});
+
+CALLERS['presente do dia'] = {
+  // what a guest gets lies in the host's keeping
+  due: (played) => played >= AFTER && netMode() !== 'guest' && diaProximo().pode,
+  open: diaMostra,
+};

@@ -1,0 +1,101 @@
+import * as v from 'valibot';
+import { or, text, whole } from '../../engine/core/outside';
+import { CROP_KEYS, type CropKey } from '../../engine/world/crop-kinds';
+import { inSeason } from '../../farm/seasons';
+import { profile } from '../../shell/profile/profile';
+import { dayAfter, dayText } from '../days';
+import { coinsFor, type Goods } from '../goods';
+
+const record = v.object({
+  /** the day of the last gift; empty before the first */
+  u: or(text(10), ''),
+  /** days in a row up to then, the most there ever were, and all gifts */
+  s: or(whole(), 0),
+  m: or(whole(), 0),
+  t: or(whole(), 0),
+});
+
+declare module '../../shell/profile/profile' {
+  interface Profile {
+    /** gifts of the days */
+    diario?: v.InferOutput<typeof record>;
+  }
+}
+
+export function diaEstado(): v.InferOutput<typeof record> {
+  const read = v.safeParse(record, profile.diario);
+  profile.diario = read.success ? read.output : v.parse(record, {});
+  return profile.diario;
+}
+
+export interface StreakPosition {
+  /** a gift may be taken today */
+  pode: boolean;
+  /** days in a row, with today */
+  seq: number;
+  /** the card of the week, 0 to 6 */
+  i: number;
+  /** a streak was broken */
+  perdeu: boolean;
+}
+
+export function diaProximo(): StreakPosition {
+  const { u, s } = diaEstado();
+  const now = new Date();
+  // a clock that was set back brings no second gift
+  if (u && u >= dayText(now)) {
+    return { pode: false, seq: s, i: (Math.max(1, s) - 1) % 7, perdeu: false };
+  }
+  const goesOn = u === dayText(dayAfter(now, -1));
+  const seq = goesOn ? s + 1 : 1;
+  return { pode: true, seq, i: (seq - 1) % 7, perdeu: u !== '' && !goesOn && s > 1 };
+}
+
+/** The crop of the day: the same all day long, while the farm's season lasts. */
+function diaSemente(): CropKey {
+  const crops = CROP_KEYS.filter((k) => inSeason(k));
+  const now = new Date();
+  const h = ((7 * 31 + now.getFullYear()) * 31 + now.getMonth() + 1) * 31 + now.getDate();
+  return crops[h % crops.length] ?? 'cenoura';
+}
+
+export interface DayGift {
+  ic: string;
+  bau?: true;
+  itens: Goods;
+}
+
+/** The week's gifts, for the player's level and the farm's season. */
+export function diaPremios(): readonly DayGift[] {
+  const seed = `sem_${diaSemente()}`;
+  return [
+    { ic: 'moeda', itens: [['moedas', coinsFor(100)]] },
+    { ic: 'racao', itens: [['racao', 15]] },
+    { ic: seed, itens: [[seed, 10]] },
+    {
+      ic: 'madeira',
+      itens: [
+        ['madeira', 60],
+        ['pedra', 30],
+      ],
+    },
+    { ic: 'moeda', itens: [['moedas', coinsFor(300)]] },
+    {
+      ic: 'adubo',
+      itens: [
+        ['adubo', 8],
+        ['racao', 20],
+      ],
+    },
+    {
+      ic: 'lj_bau',
+      bau: true,
+      itens: [
+        ['moedas', coinsFor(800)],
+        ['ferro', 8],
+        ['ouro', 2],
+        [seed, 15],
+      ],
+    },
+  ];
+}

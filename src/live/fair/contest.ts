@@ -1,0 +1,107 @@
+import { html, nothing } from 'lit-html';
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { flag, or, text, whole } from '../../engine/core/outside';
+import { SAVED, section } from '../../engine/core/section';
+import { banner } from '../../engine/effects/banner';
+import { sfx } from '../../engine/sound/sfx';
+import { isCrop } from '../../engine/world/crop-kinds';
+import { have, take } from '../../farm/bag';
+import { deed, netMode } from '../../farm/deed';
+import { addXp, earn } from '../../farm/money';
+import { toast } from '../../farm/page';
+import { inSeason } from '../../farm/seasons';
+import { SHARED } from '../../online/coop/shared';
+import { goalRow } from '../../production/goal-row';
+import { basePrice, orderName } from '../../production/market/orders';
+import { moreOrders } from '../../production/market/orders-tab';
+import { festaNow, isFesta } from './fairs';
+
+// Who brings enough of one thing before the day of the fair is over wins its prize.
+
+const saved = v.object({
+  /** of the fair */
+  day: whole(1),
+  k: text(40),
+  /** asked for, and brought */
+  ...{ n: whole(1, 1e4), got: or(whole(), 0) },
+  done: or(flag, false),
+  coins: whole(0, 1e7),
+});
+type Contest = v.InferOutput<typeof saved>;
+
+const XP = 30;
+const festa = { now: null as Contest | null };
+
+/** Today's contest. */
+export function festaEnsure(): Contest | null {
+  if (!isFesta()) return null;
+  if (festa.now?.day === game.day) return festa.now;
+  const { items, n } = festaNow();
+  const k = items.find((item) => !isCrop(item) || inSeason(item)) ?? items.at(-1) ?? 'cenoura';
+  const coins = Math.round(n * basePrice(k) * 2 + 80);
+  festa.now = { day: game.day, k, n, got: 0, done: false, coins };
+  return festa.now;
+}
+
+export const festaDeliver = deed('festa', {}, () => {
+  const now = festaEnsure();
+  if (!now || now.done) return;
+  const { k, coins } = now;
+  const m = Math.min(have(k), now.n - now.got);
+  if (m < 1) {
+    toast(`Você não tem ${orderName(k).toLowerCase()} na mochila.`);
+    return;
+  }
+  take(k, m);
+  now.got += m;
+  sfx.pickup();
+  if (now.got < now.n) return;
+  now.done = true;
+  const { name } = festaNow();
+  earn(coins, 'pedidos', `concurso da ${name.toLowerCase()}`);
+  addXp(XP);
+  sfx.level();
+  banner('Você ganhou o concurso!', `${name}: +${coins} moedas`);
+});
+
+function card() {
+  const now = netMode() === 'guest' ? (isFesta() ? festa.now : null) : festaEnsure();
+  if (!now || now.day !== game.day) return nothing;
+  const { k, n, got, done, coins } = now;
+  const held = Math.min(have(k), n - got);
+  const end = done
+    ? html`<small>Prêmio ganho! 🎉</small>`
+    : held > 0
+      ? html`<button class="btn" data-festa @click=${() => festaDeliver({})}>Entregar ${held}</button>`
+      : html`<small>Sem ${orderName(k).toLowerCase()} na mochila</small>`;
+  return goalRow({
+    ...{ icon: k, tag: festaNow().name, title: `Concurso: ${n} × ${orderName(k)}` },
+    text: 'Só hoje! Bandeirinhas e fogueira estão à venda no Construir.',
+    ...{ got, goal: n, coins, xp: XP, end },
+  });
+}
+moreOrders.wrap((inner) => () => [card(), inner()]);
+
+const read = v.nullable(saved);
+
+SAVED.festa = section({
+  read,
+  write: () => structuredClone(festa.now),
+  load: (kept = null) => {
+    festa.now = kept;
+  },
+});
+
+SHARED.fe = {
+  now: () => festa.now,
+  read,
+  take: (value) => {
+    const before = festa.now;
+    festa.now = value as Contest | null;
+    const now = festa.now;
+    if (!now?.done || before?.day !== now.day || before.done) return;
+    sfx.level();
+    banner('A fazenda ganhou o concurso!', `+${now.coins} moedas`);
+  },
+};

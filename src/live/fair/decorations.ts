@@ -1,0 +1,72 @@
+import { Group } from 'three';
+import { game } from '../../engine/core/game';
+import { addIcons } from '../../engine/icons/factory';
+import { merged } from '../../engine/models/merge';
+import { rectL2W } from '../../farm/building/space';
+import { BUILDS, type BuildDef } from '../../farm/catalogue';
+import { isFesta, JUNINA } from './fairs';
+import { type Bonfire, bonfire, burn, flagString, pole } from './models';
+
+// What can be built on a fair's day, and stays.
+
+declare module '../../farm/buildings' {
+  interface Building {
+    /** a bonfire's flame and its light */
+    festa?: Pick<Bonfire, 'flame' | 'shine'>;
+  }
+}
+
+/** Metres between the middle of the bunting and its posts. */
+const POST = 1.5;
+
+const bunting = () => {
+  const group = new Group();
+  for (const x of [-POST, POST]) pole(group, x, 0, 2.4, 0.07);
+  const flags = flagString(2 * POST, JUNINA, 0.35);
+  flags.position.y = 2.2;
+  group.add(flags);
+  return merged(group);
+};
+
+/** Offered on a fair's day only; what was marked then is finished. */
+const todayOnly = (row: BuildDef): BuildDef =>
+  Object.defineProperty(row, 'hidden', { get: () => !isFesta(game.day), enumerable: true });
+
+BUILDS.bandeirinha = todayOnly({
+  name: 'Bandeirinhas',
+  ...{ cost: { madeira: 2 }, coins: 30, w: 3.2, d: 0.8, cat: 'decor', work: 6 },
+  desc: 'Enfeite da festa: fica na fazenda',
+  ready: ['Bandeirinhas prontas', 'A fazenda ficou em clima de festa'],
+  preview: bunting,
+  setup: (b) => {
+    for (const side of [-POST, POST]) {
+      b.obs.push(rectL2W(b, { x0: side - 0.15, x1: side + 0.15, z0: -0.15, z1: 0.15 }));
+    }
+    return bunting();
+  },
+});
+
+const coldFire = () => {
+  const fire = bonfire();
+  burn(fire, false, 0);
+  return fire.group;
+};
+
+BUILDS.fogueira = todayOnly({
+  name: 'Fogueira',
+  ...{ cost: { madeira: 5 }, coins: 20, w: 1.5, d: 1.5, cat: 'decor', work: 6 },
+  desc: 'Enfeite da festa: acende à noite',
+  ready: ['Fogueira pronta', 'Acende sozinha quando escurecer'],
+  preview: coldFire,
+  setup: (b) => {
+    const { group, flame, shine } = bonfire();
+    b.festa = { flame, shine };
+    b.obs.push(rectL2W(b, { x0: -0.6, x1: 0.6, z0: -0.6, z1: 0.6 }));
+    return group;
+  },
+});
+
+addIcons(() => [
+  ['b_bandeirinha', bunting, [0.2, 0.25, 1]],
+  ['b_fogueira', () => bonfire().group, [1, 0.7, 1.2]],
+]);

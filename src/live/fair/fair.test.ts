@@ -1,0 +1,57 @@
+import { afterEach, expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { SAVED } from '../../engine/core/section';
+import { STEPS } from '../../engine/core/steps';
+import { bag, give } from '../../farm/bag';
+import { addBuilding } from '../../farm/building/building';
+import { BUILDS } from '../../farm/catalogue';
+import { NATAL } from '../christmas/state';
+import { festaDeliver, festaEnsure } from './contest';
+import { isFesta } from './fairs';
+import './fair';
+
+afterEach(() => {
+  Object.assign(game, { day: 1, state: 'menu', coins: 0 });
+  NATAL.quer = false;
+});
+
+test.each([
+  [4, 'morango', 10, 600],
+  [11, 'girassol', 8, 848],
+  [18, 'abobora', 5, 780],
+  [25, 'pamonha', 2, 800],
+  [32, 'morango', 10, 600],
+])('the fair of day %i asks for %s and is won once', (day, k, n, coins) => {
+  game.day = day;
+  bag.inv[k] = 0;
+  game.coins = 0;
+  STEPS.festa?.(0.1);
+  expect(festaEnsure()).toMatchObject({ k, n, coins });
+  give(k, n - 1);
+  festaDeliver({});
+  const kept = SAVED.festa?.write();
+  SAVED.festa?.load(structuredClone(kept) as never, { fresh: false, raw: {} });
+  expect([festaEnsure()?.got, game.coins]).toEqual([n - 1, 0]);
+  give(k, 5);
+  festaDeliver({});
+  festaDeliver({});
+  expect([game.coins, bag.inv[k], festaEnsure()?.done]).toEqual([coins, 4, true]);
+});
+
+test('its decorations are offered that day only, stay, and Christmas takes its place', () => {
+  const offered = () => [BUILDS.bandeirinha?.hidden, BUILDS.fogueira?.hidden];
+  expect([3, 4, 5, 11].map((day) => isFesta(day))).toEqual([false, true, false, true]);
+  game.day = 4;
+  expect(offered()).toEqual([false, false]);
+  const fire = addBuilding('fogueira', 10, 10, 0);
+  game.day = 5;
+  game.t = 0;
+  STEPS.festa?.(0.1);
+  expect([offered(), fire?.festa?.flame.visible]).toEqual([[true, true], false]);
+  game.t = 600; // at night
+  STEPS.festa?.(0.1);
+  expect(fire?.festa?.flame.visible).toBe(true);
+  game.day = 4;
+  NATAL.quer = true;
+  expect([isFesta(), festaEnsure(), offered()]).toEqual([false, null, [true, true]]);
+});

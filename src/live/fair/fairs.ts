@@ -1,0 +1,41 @@
+import { game } from '../../engine/core/game';
+import { seasonDay, seasonIdx } from '../../farm/seasons';
+import { NATAL } from '../christmas/state';
+
+/** The day of each season that has one. */
+const FESTA_DAY = 4;
+
+interface Fair {
+  name: string;
+  /** what its contest may ask for, and how much of it */
+  items: readonly string[];
+  n: number;
+  /** of its bunting */
+  colors: readonly number[];
+}
+
+/** By season. */
+const FESTAS: readonly [Fair, Fair, Fair, Fair] = [
+  {
+    ...{ name: 'Festa das Flores', items: ['morango', 'cenoura'], n: 10 },
+    colors: [0xf7c623, 0xe58bb0, 0xffffff, 0x86dc5a, 0xd98aa8],
+  },
+  {
+    ...{ name: 'Carnaval da Fazenda', items: ['girassol', 'tomate'], n: 8 },
+    colors: [0xe5394a, 0xf7c623, 0x3d97e0, 0x8a5ab8, 0x55b532],
+  },
+  {
+    ...{ name: 'Festa da Colheita', items: ['abobora', 'mandioca'], n: 5 },
+    colors: [0xe8762b, 0xb5652e, 0xf2d04a, 0x6aa140, 0xc0473f],
+  },
+  {
+    ...{ name: 'Festa Junina', items: ['pamonha'], n: 2 },
+    colors: [0xe5394a, 0xf7c623, 0x3d97e0, 0x55b532, 0xffffff],
+  },
+];
+export const JUNINA = FESTAS[3].colors;
+
+/** The day has a fair; Christmas takes its place. */
+export const isFesta = (day = game.day) => seasonDay(day) === FESTA_DAY && !NATAL.quer && !NATAL.on;
+
+export const festaNow = () => FESTAS[seasonIdx()] ?? FESTAS[0];

@@ -1,0 +1,46 @@
+import { listPt, plural } from '../engine/core/texts';
+import { playerLevel } from '../engine/world/land';
+import { give, seedOf } from '../farm/bag';
+import { earn } from '../farm/money';
+import { itemName } from '../farm/products';
+
+// Prizes: what they hold, how they are handed over, and how they are told.
+
+/** Things and how many of each; "moedas" are coins. */
+export type Goods = readonly (readonly [key: string, n: number])[];
+
+/** Coins of a prize: they grow with the player's level, up to three times as many. */
+export const coinsFor = (n: number) =>
+  10 * Math.round((n * (1 + Math.min(2, (playerLevel() - 1) / 15))) / 10);
+
+/** Hands a prize over; `why` is the reason under which its coins are counted. */
+export function hand(goods: Goods, why: string): void {
+  for (const [k, n] of goods) {
+    if (k === 'moedas') earn(n, why);
+    else give(k, n);
+  }
+}
+
+const NAMES: Record<string, readonly [one: string, many: string]> = {
+  moedas: ['moedas', 'moedas'],
+  racao: ['ração', 'rações'],
+  madeira: ['madeira', 'madeiras'],
+  pedra: ['pedra', 'pedras'],
+  adubo: ['adubo', 'adubos'],
+  ferro: ['ferro', 'ferros'],
+  ouro: ['ouro', 'ouros'],
+  diamante: ['diamante', 'diamantes'],
+};
+
+function goodText(k: string, n: number): string {
+  const crop = seedOf(k);
+  if (crop) return `${n} sementes de ${itemName(crop).toLowerCase()}`;
+  const [one, many] = NAMES[k] ?? [itemName(k).toLowerCase(), itemName(k).toLowerCase()];
+  return plural(n, one, many);
+}
+
+/** "800 moedas, 8 ferros e 2 ouros" */
+export const goodsText = (goods: Goods) => listPt(goods.map(([k, n]) => goodText(k, n)));
+
+/** The key of its picture. */
+export const goodIcon = (k: string) => (k === 'moedas' ? 'moeda' : k);

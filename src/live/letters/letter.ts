@@ -1,0 +1,258 @@
+import './letter.css';
+import { html, nothing, render } from 'lit-html';
+import { GAME_BUILD } from '../../engine/core/build-number';
+import { game } from '../../engine/core/game';
+import { view } from '../../engine/core/page';
+import { initAudio } from '../../engine/sound/audio';
+import { sfx } from '../../engine/sound/sfx';
+import { closePanels } from '../../farm/page';
+import { api, wordsOf } from '../../online/account/api';
+import { acct } from '../../online/account/state';
+import { IN_PC } from '../../online/addresses';
+import { APP, sugPlataforma } from '../../online/app/shell';
+import { HOME_PARTS, HOME_VIEWS, home, homeBack } from '../../shell/home/home';
+import { sugAbre } from '../../shell/letter';
+import { layerOpened } from '../../shell/panels';
+import { keepDraft, type LetterKind, readDraft, TEXT_MOST, TITLE_MOST } from './draft';
+import { BadPhoto, sugEscolheFoto } from './photo';
+
+/** What the form says for each kind of letter. */
+const SUG_TX = {
+  sugestao: {
+    tab: '💡 Sugestão',
+    title: 'Título',
+    titleHint: 'Ex.: Cavalo para andar mais rápido',
+    text: 'Sua sugestão',
+    textHint: 'Conte a sua ideia: o que você queria ter no jogo, o que podia melhorar...',
+    noTitle: 'Escreva um título para a sua ideia.',
+    noText: 'Conte a sua sugestão no espaço de baixo.',
+    thanks: 'Obrigado pela ideia!',
+    after:
+      'Sua sugestão chegou para a gente. Cada ideia é lida com carinho e as melhores viram novidade no jogo.',
+  },
+  suporte: {
+    tab: '🆘 Preciso de ajuda',
+    title: 'Qual é o problema?',
+    titleHint: 'Ex.: Minha fazenda sumiu',
+    text: 'Conte o que aconteceu',
+    textHint:
+      'O que você estava fazendo, o que apareceu na tela... Quanto mais detalhe, mais rápido a gente ajuda.',
+    noTitle: 'Escreva em poucas palavras qual é o problema.',
+    noText: 'Conte o que aconteceu no espaço de baixo.',
+    thanks: 'Recebemos seu pedido!',
+    after: 'A equipe vai ver e responder por uma mensagem aqui no jogo, na sua conta.',
+  },
+} as const;
+
+const SUG = {
+  kind: 'sugestao' as LetterKind,
+  title: '',
+  text: '',
+  /** as the address of a JPEG; it outlives the window, not the page */
+  photo: '',
+  wrong: '',
+  sending: false,
+  sent: false,
+};
+
+/** The phone's shell can't open a picker for files. */
+const photos = IN_PC || !APP;
+
+const root = document.createElement('div');
+root.id = 'sgJan';
+root.className = 'overlay';
+root.hidden = true;
+root.addEventListener('click', (e) => e.target === root && sugFecha());
+document.body.append(root);
+
+let shut: (() => void) | null = null;
+
+function sugFecha() {
+  if (!shut) return;
+  shut();
+  shut = null;
+  root.hidden = true;
+  // a field that has gone would keep a phone's keyboard open
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
+sugAbre.answer(() => {
+  if (shut) return;
+  initAudio();
+  Object.assign(SUG, readDraft(), { wrong: '', sending: false, sent: false });
+  shut = layerOpened({ close: sugFecha });
+  root.hidden = false;
+  draw();
+  if (!view.coarse) field('sgTitle')?.focus();
+});
+
+homeBack.wrap((inner) => () => {
+  if (!shut) return inner();
+  closePanels();
+  return true;
+});
+
+const field = (id: string) => root.querySelector<HTMLInputElement>(`#${id}`);
+const length = (text: string) => [...text].length;
+
+function wrote(change: Partial<typeof SUG>) {
+  Object.assign(SUG, change, { wrong: '' });
+  keepDraft(SUG);
+  draw();
+}
+
+async function pick({ target }: Event) {
+  const input = target as HTMLInputElement;
+  const [file] = input.files ?? [];
+  input.value = '';
+  if (!file) return;
+  try {
+    Object.assign(SUG, { photo: await sugEscolheFoto(file), wrong: '' });
+  } catch (error) {
+    if (!(error instanceof BadPhoto)) throw error;
+    if (file.type.startsWith('image/')) SUG.photo = '';
+    SUG.wrong = error.message;
+  }
+  draw();
+}
+
+async function sugEnvia(e: Event) {
+  e.preventDefault();
+  if (SUG.sending) return;
+  const { kind, photo } = SUG;
+  const titulo = SUG.title.replace(/\s+/g, ' ').trim();
+  const texto = SUG.text.trim();
+  const short = length(titulo) < 3 ? 'sgTitle' : length(texto) < 5 ? 'sgText' : '';
+  if (short) {
+    SUG.wrong = SUG_TX[kind][short === 'sgTitle' ? 'noTitle' : 'noText'];
+    draw();
+    field(short)?.focus();
+    return;
+  }
+  Object.assign(SUG, { sending: true, wrong: '' });
+  draw();
+  const reply = await api(
+    'POST',
+    '/sugestao',
+    {
+      ...{ tipo: kind, titulo, texto, ...(photo && { foto: photo }) },
+      ...{ plataforma: sugPlataforma(), build: GAME_BUILD },
+    },
+    { timeout: 30_000 },
+  );
+  SUG.sending = false;
+  if (reply.ok) {
+    keepDraft();
+    Object.assign(SUG, { sent: true, photo: '' });
+    sfx.coin();
+  } else if (reply.status) SUG.wrong = wordsOf(reply, 'Não deu para mandar agora. Tente de novo.');
+  else SUG.wrong = 'Sem internet agora. Seu texto ficou guardado: tente de novo daqui a pouco.';
+  draw();
+}
+
+const counter = (text: string, most: number) => html`
+  <small class=${length(text) >= most ? 'full' : ''}>${length(text)} / ${most}</small>
+`;
+
+/** Fields count letters, not what each takes up: an emoji is one. */
+const typed = (name: 'title' | 'text', most: number) => (e: Event) => {
+  const input = e.target as HTMLInputElement;
+  if (length(input.value) > most) input.value = [...input.value].slice(0, most).join('');
+  wrote({ [name]: input.value });
+};
+
+function toText(e: KeyboardEvent) {
+  if (e.key !== 'Enter') return;
+  e.preventDefault();
+  field('sgText')?.focus();
+}
+
+const photoRow = () => html`
+  <label class="btn plain sg-photo">
+    ${
+      SUG.photo
+        ? html`<img src=${SUG.photo} alt="" />Foto anexada <small>trocar</small>`
+        : html`📎 Anexar foto <small>(opcional)</small>`
+    }
+    <input type="file" accept="image/*" @change=${pick} />
+  </label>
+  ${
+    SUG.photo
+      ? html`<button type="button" class="btn plain" @click=${() => {
+          SUG.photo = '';
+          draw();
+        }}>tirar</button>`
+      : nothing
+  }
+`;
+
+function form() {
+  const say = SUG_TX[SUG.kind];
+  return html`
+    <form @submit=${sugEnvia}>
+      <div class="sg-kinds" role="group" aria-label="O que você quer mandar">
+        ${(['sugestao', 'suporte'] as const).map(
+          (kind) => html`
+            <button type="button" class="btn ${kind === SUG.kind ? 'sun' : 'plain'}" aria-pressed=${kind === SUG.kind}
+              @click=${() => wrote({ kind })}>${SUG_TX[kind].tab}</button>
+          `,
+        )}
+      </div>
+      <label for="sgTitle">${say.title} ${counter(SUG.title, TITLE_MOST)}</label>
+      <input id="sgTitle" class="field" placeholder=${say.titleHint} .value=${SUG.title} autocomplete="off"
+        @input=${typed('title', TITLE_MOST)} @keydown=${toText} />
+      <label for="sgText">${say.text} ${counter(SUG.text, TEXT_MOST)}</label>
+      <textarea id="sgText" class="field" rows="5" placeholder=${say.textHint} .value=${SUG.text}
+        @input=${typed('text', TEXT_MOST)}></textarea>
+      ${
+        SUG.kind === 'suporte' && !acct.user
+          ? html`<p class="sg-note">
+              Você está sem conta: a gente lê, mas não consegue te responder. Para receber a
+              resposta, entre numa conta.
+            </p>`
+          : nothing
+      }
+      ${SUG.wrong ? html`<p class="sg-wrong" role="alert">${SUG.wrong}</p>` : nothing}
+      <footer>
+        ${photos ? photoRow() : nothing}
+        <button class="btn go" ?disabled=${SUG.sending}>${SUG.sending ? 'Enviando…' : 'Enviar ✓'}</button>
+      </footer>
+    </form>
+  `;
+}
+
+const thanks = () => html`
+  <div class="sg-thanks">
+    <span>💚</span>
+    <h3>${SUG_TX[SUG.kind].thanks}</h3>
+    <p>${SUG_TX[SUG.kind].after}</p>
+    <button class="btn go" @click=${sugFecha}>Voltar ao jogo</button>
+  </div>
+`;
+
+const draw = () =>
+  render(
+    html`
+      <section class="panel" role="dialog" aria-modal="true" aria-label="Suporte e sugestões">
+        <header>
+          <h2>💬 Suporte e sugestões <small>A gente lê todas!</small></h2>
+          <button class="cross" aria-label="Fechar" @click=${sugFecha}>✕</button>
+        </header>
+        <div class="panel-body">${SUG.sent ? thanks() : form()}</div>
+      </section>
+    `,
+    root,
+  );
+
+// on the start screen, under its corner's small buttons
+HOME_PARTS.over.push(() =>
+  game.state !== 'menu' ||
+  HOME_VIEWS[home.view]?.centred ||
+  !['modes', 'offline'].includes(home.view)
+    ? nothing
+    : html`
+        <button id="sgBtn" class="btn sun" @click=${() => sugAbre()}>
+          <i aria-hidden="true">💬</i><b>Suporte e sugestões</b><small>Ideia, dúvida ou problema</small>
+        </button>
+      `,
+);

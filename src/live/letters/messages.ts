@@ -1,0 +1,109 @@
+import './messages.css';
+import { html } from 'lit-html';
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { now } from '../../engine/core/later';
+import { or, rows, whole } from '../../engine/core/outside';
+import { STEPS } from '../../engine/core/steps';
+import { tone } from '../../engine/sound/audio';
+import { netMode } from '../../farm/deed';
+import { api, readReply } from '../../online/account/api';
+import { lsGet, lsSet } from '../../online/account/state';
+import { windowOpen } from '../../shell/panels';
+import { CALLERS, makeWindow } from '../windows';
+
+// What those who make the game write to everybody, or to one player.
+
+const message = v.object({
+  id: whole(),
+  titulo: or(v.string(), ''),
+  texto: v.string(),
+});
+type TeamMessage = v.InferOutput<typeof message>;
+const reply = v.object({ mensagens: rows(message) });
+
+const MSG = {
+  /** ids of those that were read on this device, the last 200 */
+  vistas: 'trv-msg-vistas',
+  /** seconds between two questions to the server, and of quiet after the farm is entered */
+  cada: 60,
+  espera: 5,
+};
+
+let queue: TeamMessage[] = [];
+let shown: TeamMessage | null = null;
+/** moments of the page's clock: the farm was entered or the last message closed, and the next question */
+const at = { quiet: Number.POSITIVE_INFINITY, ask: 0 };
+let asking = false;
+
+function seen(): number[] {
+  const read = v.safeParse(rows(whole()), lsGet(MSG.vistas));
+  return read.success ? read.output : [];
+}
+
+async function msgBusca() {
+  asking = true;
+  const read = readReply(await api('GET', '/mensagens'), reply);
+  asking = false;
+  if (!read) return;
+  const known = new Set([...seen(), ...queue.map(({ id }) => id), shown?.id]);
+  queue.push(...read.mensagens.filter(({ id }) => !known.has(id)));
+}
+
+function msgMostra() {
+  const [next, ...rest] = queue;
+  if (!next || !panel.open()) return;
+  queue = rest;
+  shown = next;
+  panel.refresh();
+  tone(660, 0.09, 'sine', 0.05);
+  tone(880, 0.12, 'sine', 0.05, undefined, 0.11);
+}
+
+function msgFecha() {
+  panel.close();
+  if (!shown) return;
+  const { id } = shown;
+  shown = null;
+  lsSet(MSG.vistas, [...seen().filter((one) => one !== id), id].slice(-200));
+  void api('POST', '/mensagens/vista', { id });
+  at.quiet = now() + 0.7;
+}
+
+const panel = makeWindow({
+  id: 'msgJan',
+  title: () => shown?.titulo.trim() || 'Mensagem da Tralvina',
+  ribbon: () => (netMode() ? '✉ Mensagem' : '⏸ Jogo pausado'),
+  draw: () => html`
+    <span class="msg-art" aria-hidden="true">✉️</span>
+    <p class="msg-text">${shown?.texto}</p>
+    <p class="msg-from">Equipe da Tralvina</p>
+    <button id="msgOk" class="btn go" @click=${msgFecha}>Entendi!</button>
+  `,
+  focus: 'msgOk',
+  pauses: true,
+  refuse: msgFecha,
+});
+
+const due = () => queue.length > 0 && now() >= at.quiet;
+
+CALLERS.mensagens = { due, open: msgMostra };
+
+STEPS.mensagens = () => {
+  if (game.state === 'menu') {
+    at.quiet = Number.POSITIVE_INFINITY;
+    return;
+  }
+  const time = now();
+  if (at.quiet === Number.POSITIVE_INFINITY) {
+    if (game.state !== 'playing') return;
+    at.quiet = at.ask = time + MSG.espera;
+  }
+  const played = game.state === 'playing' || game.state === 'panel';
+  if (played && !asking && time >= at.ask) {
+    at.ask = time + MSG.cada;
+    void msgBusca();
+  }
+  // a panel with goods may wait behind it; a question or a talk may not
+  if (game.state === 'panel' && !windowOpen() && due()) msgMostra();
+};

@@ -1,0 +1,59 @@
+import { fmtN } from '../../engine/core/texts';
+import { CROPS, type CropKey } from '../../engine/world/crop-kinds';
+import { itemName } from '../../farm/products';
+import { LOJA_PROD, type ShopProductDef } from './products';
+
+// What a product holds, as the shop and its celebration tell it.
+
+/** Short enough for a chip; others are called as everywhere. */
+const SHORT: Record<string, string> = {
+  ...{ ferro: 'ferro', cobre: 'cobre', ouro: 'ouro', pedra: 'pedra', gosma: 'palha' },
+  ...{ xarope: 'xarope', flecha: 'flechas', adubo: 'adubo', lambari: 'lambari' },
+  ...{ tilapia: 'tilápia', traira: 'traíra', ovo: 'ovos', leite: 'leite', cenoura: 'cenoura' },
+  ...{ milho: 'milho', abobora: 'abóbora', girassol: 'girassol', mel: 'mel' },
+};
+
+export interface Chip {
+  icon: string;
+  n: string;
+  name: string;
+  hint?: string;
+}
+
+export function lojaChips(p: ShopProductDef): Chip[] {
+  const chip = (icon: string, n: number, name: string) => ({ icon, n: fmtN(n), name });
+  const list: Chip[] = [];
+  if (p.moedas) list.push(chip('moeda', p.moedas, 'moedas'));
+  if (p.vara) list.push(chip('vara', 1, 'vara'));
+  const seeds = Object.entries(p.sementes ?? {});
+  if (seeds.length > 2) {
+    const all = seeds.reduce((sum, [, n]) => sum + n, 0);
+    const first = `sem_${seeds[0]?.[0]}`;
+    list.push({ ...chip(first, all, 'sementes'), hint: `${seeds.length} tipos de semente` });
+  } else {
+    for (const [k, n] of seeds) {
+      list.push(chip(`sem_${k}`, n, `sem. ${CROPS[k as CropKey].name.toLowerCase()}`));
+    }
+  }
+  if (p.madeira) list.push(chip('madeira', p.madeira, 'madeira'));
+  if (p.racao) list.push(chip('racao', p.racao, 'ração'));
+  for (const [k, n] of Object.entries(p.itens ?? {})) {
+    list.push(chip(k, n, SHORT[k] ?? itemName(k).toLowerCase()));
+  }
+  return list;
+}
+
+/** How many coins more a product brings for its price than the first pack, in percent. */
+export function lojaBonus({ moedas = 0, preco }: ShopProductDef): number {
+  const first = LOJA_PROD.moedas_1;
+  if (!moedas || !first?.moedas) return 0;
+  return Math.max(0, Math.round((100 * moedas * first.preco) / (preco * first.moedas) - 100));
+}
+
+/** Rows of coins that a pile shows, from below. */
+export function lojaPilha(n: number): readonly number[] {
+  if (n >= 10) return [4, 3, 2, 1];
+  if (n >= 7) return [3, 2, 1];
+  if (n >= 4) return [3, 1];
+  return n >= 2 ? [2] : [1];
+}

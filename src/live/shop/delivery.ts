@@ -1,0 +1,76 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { or, text } from '../../engine/core/outside';
+import { give } from '../../farm/bag';
+import { netMode } from '../../farm/deed';
+import { saveGame } from '../../farm/page';
+import { lsGet, lsSet } from '../../online/account/state';
+import { net } from '../../online/net';
+import { netSaved } from '../../online/room/playing';
+import { cashNote } from '../../online/together/ledger';
+import { giveRod } from '../../production/fishing/rod';
+import { profile } from '../../shell/profile/profile';
+import { visita } from '../../social/visit/state';
+import { LOJA_PROD } from './products';
+
+// How paid goods and gifts come onto the player's own farm: once, and to stay.
+
+declare module '../../shell/profile/profile' {
+  interface Profile {
+    /** when a product was delivered that each account gets once, in ms since the epoch */
+    loja?: Record<string, number>;
+    /** the last deliveries, by their keys */
+    lojaTok?: string[];
+  }
+}
+
+const KEPT = 40;
+const keys = or(v.array(text(40)), []);
+const read = (list: unknown): string[] => v.parse(keys, list ?? []);
+
+/** This device remembers them, too: what went to a shared farm isn't given again on the own one. */
+const DEVICE = 'trv-loja-tok';
+
+const wasDelivered = (key: string) =>
+  read(profile.lojaTok).includes(key) || read(lsGet(DEVICE)).includes(key);
+
+/** What is given now lies on the player's own farm, and is saved with it. */
+export const lojaSalvaAgora = () =>
+  (game.state === 'playing' || game.state === 'panel') &&
+  !(visita.on || visita.troca || visita.entrando) &&
+  netMode() !== 'guest' &&
+  !net.gone;
+
+/** Gives what a product holds, unless that delivery was made before; true when it gave something. */
+export function lojaEntregar(id: string, key: string): boolean {
+  const p = LOJA_PROD[id];
+  if (!p || wasDelivered(key)) return false;
+  profile.lojaTok = [...read(profile.lojaTok), key].slice(-KEPT);
+  if (p.moedas) {
+    game.coins += p.moedas;
+    cashNote(p.moedas, 'Loja');
+  }
+  for (const [k, n] of Object.entries(p.sementes ?? {})) give(`sem_${k}`, n);
+  if (p.madeira) give('madeira', p.madeira);
+  if (p.racao) give('racao', p.racao);
+  if (p.vara) giveRod();
+  for (const [k, n] of Object.entries(p.itens ?? {})) give(k, n);
+  if (p.once) profile.loja = { ...profile.loja, [id]: Date.now() };
+  profile.stats.lojaCompras = (profile.stats.lojaCompras ?? 0) + 1;
+  return true;
+}
+
+/** Seconds after which a farm that was sent, with a line that still stands, has arrived. */
+const ARRIVED = 2;
+
+/** Stores the farm with what was delivered; true when it is certain that it stays. */
+export async function lojaGuarda(key: string): Promise<boolean> {
+  if (!saveGame()) return false;
+  if (netMode()) {
+    if (!netSaved(true)) return false;
+    await new Promise((done) => setTimeout(done, ARRIVED * 1000));
+    if (!netSaved(true)) return false;
+  }
+  lsSet(DEVICE, [...read(lsGet(DEVICE)).filter((one) => one !== key), key].slice(-KEPT));
+  return true;
+}

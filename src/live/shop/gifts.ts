@@ -1,0 +1,64 @@
+import * as v from 'valibot';
+import { game } from '../../engine/core/game';
+import { now } from '../../engine/core/later';
+import { or, rows, whole } from '../../engine/core/outside';
+import { STEPS } from '../../engine/core/steps';
+import { netMode } from '../../farm/deed';
+import { api, readReply } from '../../online/account/api';
+import { acct } from '../../online/account/state';
+import { isOwner } from '../../online/room/playing';
+import { CALLERS } from '../windows';
+import { lojaFesta, lojaPendentes, lojaTentaDeNovo } from './buying';
+import { lojaEntregar, lojaGuarda, lojaSalvaAgora } from './delivery';
+import { LOJA_PROD } from './products';
+
+// Packs that who looks after the game gives to a player.
+
+const gift = v.object({ id: whole(1), produto: v.string(), motivo: or(v.string(), '') });
+const reply = v.object({ presentes: rows(gift) });
+
+/** Seconds between two looks, and between two tries of what had to wait. */
+const ASK = 90;
+const AGAIN = 6;
+/** Letters of a reason that are shown. */
+const REASON = 200;
+
+let waiting: v.InferOutput<typeof gift>[] = [];
+/** moments of the page's clock */
+const at = { ask: 0, again: 0 };
+
+const mayGet = () => !!acct.user && lojaSalvaAgora() && (!netMode() || isOwner());
+
+async function lojaPresentes() {
+  const read = readReply(await api('GET', '/presentes'), reply);
+  // what this version doesn't know waits for one that does
+  if (read) waiting = read.presentes.filter(({ produto }) => Object.hasOwn(LOJA_PROD, produto));
+}
+
+async function unwrap() {
+  const next = waiting.shift();
+  if (!next || !mayGet()) return;
+  const { coins } = game;
+  const key = `pres${next.id}`;
+  const why = next.motivo.replace(/\s+/g, ' ').trim().slice(0, REASON);
+  if (lojaEntregar(next.produto, key)) {
+    lojaFesta(next.produto, coins, 'Você ganhou um presente!', why);
+  }
+  if (await lojaGuarda(key)) await api('POST', '/presentes/entregue', { id: next.id });
+}
+
+CALLERS.loja = { due: () => waiting.length > 0 && mayGet(), open: () => void unwrap() };
+
+STEPS.loja = () => {
+  if (game.state !== 'playing') return;
+  const time = now();
+  if (time >= at.again) {
+    at.again = time + AGAIN;
+    lojaTentaDeNovo();
+  }
+  if (time < at.ask || !mayGet()) return;
+  const first = !at.ask;
+  at.ask = time + ASK;
+  void lojaPresentes();
+  if (first) lojaPendentes(); // paid before the page was closed
+};

@@ -1,0 +1,182 @@
+import './party.css';
+import { html, nothing, render } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { now, whenLeaving } from '../../engine/core/later';
+import { $, restartAnim, view } from '../../engine/core/page';
+import { fmtN } from '../../engine/core/texts';
+import { ICONS, ico } from '../../engine/icons/icons';
+import { tone } from '../../engine/sound/audio';
+import { sfx } from '../../engine/sound/sfx';
+import { cancelPlacing } from '../../farm/building/placing';
+import { netMode } from '../../farm/deed';
+import { updateHUD } from '../../shell/hud';
+import { layerOpened, uncovered } from '../../shell/panels';
+import { lojaFesta } from './buying';
+import { type Chip, lojaChips } from './contents';
+import { lojaEmblema } from './emblem';
+import { LOJA_PROD } from './products';
+
+// What was bought or given is shown over the farm, and then flies to where it lies.
+
+const COLOURS = ['#ffc93a', '#e2574c', '#5ab0e8', '#7cc243', '#f291b8', '#fff2d4'];
+const CONFETTI = 34;
+/** Seconds after which it goes by itself, and before which a word that came along can't be closed. */
+const LASTS = 4.2;
+const READ = 0.9;
+/** Seconds for which the purse may show less than there is. */
+const COUNTS = 15;
+
+const cover = document.createElement('div');
+cover.id = 'ljFesta';
+cover.hidden = true;
+document.body.append(cover);
+
+/** The celebration that runs; what belongs to an older one stops. */
+let party = 0;
+/** what the purse shows until the coins have flown there */
+const purse = { shows: null as number | null, until: 0 };
+
+function pursed() {
+  if (purse.shows !== null && now() > purse.until) purse.shows = null;
+  const coins = $('coins');
+  if (coins) coins.textContent = fmtN(purse.shows ?? game.coins);
+}
+updateHUD.after(() => {
+  if (purse.shows !== null) pursed();
+});
+
+const middleOf = (element: Element | null) => {
+  const { x = 0, y = 20, width = innerWidth, height = 0 } = element?.getBoundingClientRect() ?? {};
+  return width ? { x: x + width / 2, y: y + height / 2 } : { x: innerWidth / 2, y: 20 };
+};
+
+/** A picture flies in a bow from one place to another. */
+function fly(icon: string, from: { x: number; y: number }, to: Element | null, wait: number) {
+  const image = document.createElement('img');
+  Object.assign(image, { className: 'lj-flies', src: ICONS[icon] ?? '', alt: '' });
+  document.body.append(image);
+  const end = middleOf(to);
+  const at = (x: number, y: number, size: number) => `translate(${x}px, ${y}px) scale(${size})`;
+  const aside = 180 * Math.random() - 90;
+  const flight = image.animate(
+    [
+      { transform: at(from.x, from.y, 0.6), opacity: 0 },
+      { transform: at(from.x + aside, from.y - 40, 1.25), opacity: 1, offset: 0.25 },
+      { transform: at(end.x, end.y, 0.55), opacity: 1 },
+    ],
+    { delay: wait, duration: 620 + 200 * Math.random(), easing: 'ease-in-out', fill: 'both' },
+  );
+  return flight.finished.then(
+    () => image.remove(),
+    () => image.remove(),
+  );
+}
+
+async function goods(nth: number, chips: readonly Chip[], before: number, gain: number) {
+  const from = middleOf(cover.querySelector('.lj-badge'));
+  const [wallet, bag] = [$('coins'), $('bagHud')];
+  const coins = gain ? Math.min(16, 6 + 2 * Math.round(gain / 1000)) : 0;
+  const things = chips.filter(({ icon }) => icon !== 'moeda').slice(0, 6);
+  let arrived = 0;
+  const flights = Array.from({ length: coins }, async (_, i) => {
+    await fly('moeda', from, wallet, 70 * i);
+    if (nth !== party) return;
+    arrived++;
+    purse.shows = arrived < coins ? before + Math.round((gain * arrived) / coins) : null;
+    pursed();
+    tone(1500 + 120 * (i % 4), 0.05, 'square', 0.03);
+  });
+  const packs = things.map(async ({ icon }, i) => {
+    await fly(icon, from, bag, (coins ? 260 : 0) + 110 * i);
+    if (nth !== party) return;
+    restartAnim(bag, 'gain');
+    if (i === things.length - 1) sfx.pickup();
+  });
+  await Promise.all([...flights, ...packs]);
+  if (nth === party && gain) sfx.coin();
+}
+
+const confetti = () =>
+  Array.from({ length: CONFETTI }, (_, i) => {
+    const r = (from: number, to: number) => from + (to - from) * Math.random();
+    const style = [
+      `left:${r(2, 98)}%;background:${COLOURS[i % COLOURS.length]}`,
+      `animation-delay:${r(0, 0.9)}s;animation-duration:${r(1.6, 2.8)}s`,
+      `--turn:${r(-540, 540)}deg;--drift:${r(-60, 60)}px`,
+    ];
+    return html`<i class="lj-paper" style=${style.join(';')}></i>`;
+  });
+
+let leave: (() => void) | null = null;
+
+lojaFesta.answer((id, before, title = 'Compra concluída!', reason = '') => {
+  const p = LOJA_PROD[id];
+  if (!p) return;
+  leave?.();
+  const nth = ++party;
+  const chips = lojaChips(p);
+  const gain = Math.max(0, game.coins - before);
+  Object.assign(purse, {
+    shows: gain ? before : null,
+    until: now() + COUNTS + (reason ? 3600 : 0),
+  });
+  const opened = now();
+  const played = game.state === 'playing';
+  let gone = () => {};
+  let timer = 0;
+
+  const out = () => {
+    if (reason && now() - opened < READ) return; // a tap that was meant for the game
+    end();
+    if (gain) purse.until = now() + COUNTS;
+    void goods(nth, chips, before, gain);
+  };
+  const end = () => {
+    clearTimeout(timer);
+    leave = null;
+    cover.hidden = true;
+    gone();
+    if (reason && played && game.state === 'panel' && uncovered()) game.state = 'playing';
+  };
+  leave = end;
+
+  if (reason) {
+    cancelPlacing();
+    if (played) game.state = 'panel';
+    gone = layerOpened({ close: out, pauses: true });
+  } else timer = window.setTimeout(out, LASTS * 1000);
+
+  render(
+    html`
+      <div class="lj-party" @click=${() => !reason && out()}>
+        ${view.reduceMotion ? nothing : confetti()}
+        <section class="panel" role="dialog" aria-modal=${!!reason} aria-label=${title}>
+          ${reason ? html`<em class="live-ribbon">${netMode() ? '🎁 Presente' : '⏸ Jogo pausado'}</em>` : nothing}
+          ${lojaEmblema(p)}
+          <h2>${title}</h2>
+          <p>${p.nome}</p>
+          <ul>${chips.map(({ icon, n, name }) => html`<li class="card">${ico(icon, 's')}<b>+${n}</b> ${name}</li>`)}</ul>
+          ${reason ? html`<blockquote>💌 ${reason}<footer>Equipe da Tralvina</footer></blockquote>` : nothing}
+          <button id="ljOk" class="btn go" @click=${(e: Event) => {
+            e.stopPropagation();
+            out();
+          }}>${reason ? 'Oba, obrigado!' : 'Oba!'}</button>
+        </section>
+      </div>
+    `,
+    cover,
+  );
+  cover.hidden = false;
+  if (reason) $('ljOk')?.focus({ preventScroll: true });
+  sfx.level();
+  for (const [i, f] of [1320, 1500, 1680, 1860].entries()) {
+    tone(f, 0.06, 'square', 0.032, undefined, 0.26 + 0.09 * i);
+  }
+});
+
+whenLeaving(() => {
+  party++;
+  leave?.();
+  purse.shows = null;
+  pursed();
+});

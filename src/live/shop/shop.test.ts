@@ -1,0 +1,152 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../../engine/core/game';
+import { STEPS } from '../../engine/core/steps';
+import { bag } from '../../farm/bag';
+import { closePanels, saveGame, toast } from '../../farm/page';
+import { acct, lsSet } from '../../online/account/state';
+import { profile } from '../../shell/profile/profile';
+import { visita } from '../../social/visit/state';
+import { CALLERS } from '../windows';
+import { LOJA, lojaComprar } from './buying';
+import { lojaBonus, lojaChips } from './contents';
+import { LOJA_PROD } from './products';
+import './shop';
+
+// A phone's shell and a server, which fail when a test says so.
+
+const page = window as unknown as Record<string, (...given: unknown[]) => void>;
+/** paid and not used up: the store hands them in whenever it is asked */
+let paid: [product: string, token: string][] = [];
+const status = { check: 200, report: 200 };
+const reported = new Set<string>();
+let gifts: object[] = [];
+const said: string[] = [];
+let stores = true;
+let nth = 0;
+let clock = 1000;
+
+vi.stubGlobal('TralvinaApp', {
+  play: () => true,
+  comprar(product: string) {
+    paid.push([product, `${++nth}`.padStart(40, 'token')]);
+    page.lojaCompra?.(...(paid.at(-1) ?? []));
+  },
+  pendentes: () => paid.map((one) => page.lojaCompra?.(...one)),
+  consumir: (token: string) => {
+    paid = paid.filter(([, one]) => one !== token);
+  },
+});
+vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
+  const { token = '', id } = JSON.parse(`${body ?? '{}'}`);
+  const path = url.slice(url.indexOf('/api') + 4);
+  const answer = (code: number, data = {}) => {
+    if (!code) throw new Error('no line');
+    return new Response(JSON.stringify(data), { status: code });
+  };
+  if (path === '/compra') return answer(status.check, { entregue: reported.has(token) });
+  if (path === '/compra/entregue' && status.report === 200) reported.add(token);
+  if (path === '/presentes/entregue')
+    gifts = gifts.filter((gift) => !('id' in gift && gift.id === id));
+  return answer(path === '/compra/entregue' ? status.report : 200, { presentes: gifts });
+});
+vi.spyOn(performance, 'now').mockImplementation(() => clock * 1000);
+saveGame.replace(() => stores);
+toast.replace((text) => void said.push(text));
+
+const settle = () => new Promise((done) => setTimeout(done, 20));
+const buy = async (id: string) => {
+  lojaComprar(id);
+  lojaComprar(id);
+  await settle();
+};
+/** Half a minute of play, in which the store is asked again. */
+async function later() {
+  for (let i = 0; i < 5; i++) {
+    clock += 7;
+    STEPS.loja?.(1);
+    await settle();
+  }
+}
+
+beforeEach(() => {
+  Object.assign(acct, { token: 'x', user: { id: 5, nick: 'Ana' } });
+  Object.assign(profile, { loja: undefined, lojaTok: undefined });
+  Object.assign(game, { state: 'playing', coins: 0 });
+  Object.assign(status, { check: 200, report: 200 });
+  Object.assign(LOJA, { busy: '', arm: '', adiada: false });
+  lsSet('trv-loja-tok', null);
+  [paid, stores, said.length] = [[], true, 0];
+});
+
+test.each([
+  ['all goes well', () => {}, () => {}],
+  ['no line to the server', () => (status.check = 0), () => (status.check = 200)],
+  ['the store is silent', () => (status.check = 503), () => (status.check = 200)],
+  ['the report is lost', () => (status.report = 0), () => (status.report = 200)],
+  ['the device has no room', () => (stores = false), () => (stores = true)],
+  ['he is on another farm', () => (visita.on = true), () => (visita.on = false)],
+])('a purchase is given once and used up in the end: %s', async (_, fails, ends) => {
+  fails();
+  await buy('moedas_1');
+  ends();
+  LOJA.adiada ||= paid.length > 0; // the shop is opened again, or the game
+  await later();
+  await later();
+  expect([game.coins, paid, LOJA.busy]).toEqual([1000, [], '']);
+});
+
+test('what was stored before the page closed is not given on another farm', async () => {
+  status.report = 500;
+  await buy('moedas_1');
+  Object.assign(profile, { lojaTok: undefined });
+  game.coins = 0;
+  status.report = 200;
+  LOJA.adiada = true;
+  await later();
+  expect([game.coins, paid]).toEqual([0, []]);
+});
+
+test('one tap asks, another buys; a pack for each account is bought once', async () => {
+  lojaComprar('pacote_inicio');
+  expect([LOJA.arm, paid.length]).toEqual(['pacote_inicio', 0]);
+  const { feed, wood } = { feed: bag.racao, wood: bag.wood };
+  lojaComprar('pacote_inicio');
+  await settle();
+  expect([game.coins, bag.racao - feed, bag.wood - wood]).toEqual([1500, 30, 100]);
+  await buy('pacote_inicio');
+  expect(game.coins).toBe(1500);
+  acct.user = null;
+  lojaComprar('moedas_1');
+  expect(said.at(-1)).toContain('Entre na sua conta');
+});
+
+test('a gift comes once, with its words, and waits until they are read', async () => {
+  gifts = [
+    { id: 7, produto: 'moedas_1', motivo: `Obrigado\n ${'a'.repeat(500)}` },
+    { id: 8, produto: 'from a later version' },
+  ];
+  clock += 100;
+  await later();
+  expect(CALLERS.loja?.due(9)).toBe(true);
+  CALLERS.loja?.open();
+  await settle();
+  const words = () => document.querySelector('#ljFesta:not([hidden]) blockquote')?.textContent;
+  expect([game.coins, game.state, words()?.includes('Obrigado aaa')]).toEqual([
+    1000,
+    'panel',
+    true,
+  ]);
+  closePanels();
+  expect(words()).toBeTruthy(); // this tap was meant for the game
+  clock += 1;
+  closePanels();
+  expect([words(), game.state, gifts.length]).toEqual([undefined, 'playing', 1]);
+});
+
+test('what the cards say', () => {
+  expect(Object.values(LOJA_PROD).map(lojaBonus).filter(Boolean)).toEqual([12, 20, 33]);
+  const chips = (id: string) =>
+    lojaChips(LOJA_PROD[id] as never).map(({ n, name }) => `${n} ${name}`);
+  expect(chips('kit_plantador')).toEqual(['120 sementes']);
+  expect(chips('kit_pescador')).toEqual(['1 vara', '20 lambari', '10 tilápia', '6 traíra']);
+});

@@ -1,0 +1,117 @@
+import './shop.css';
+import './gifts';
+import './party';
+import { html, nothing } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { fmtN } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { netMode } from '../../farm/deed';
+import { acct } from '../../online/account/state';
+import { board, catTabs } from '../../shell/board';
+import { panelKey } from '../../shell/controls/keys';
+import { readText, writeText } from '../../shell/device';
+import { HUD_BUTTONS } from '../../shell/hud-buttons';
+import { makePanel } from '../../shell/panels';
+import { LOJA, lojaComprar, lojaJa, lojaMuda, lojaPendentes } from './buying';
+import { lojaBonus, lojaChips } from './contents';
+import { lojaEmblema } from './emblem';
+import { LOJA_PROD, type ShopProductDef } from './products';
+import { lojaPlay, storePrices } from './store';
+
+const SEEN = 'trv-loja-visto';
+
+const LOJA_TABS = [
+  { key: 'moedas', label: 'Moedas', icon: 'moeda' },
+  { key: 'kits', label: 'Kits', icon: 'mochila' },
+  { key: 'combos', label: 'Combos', icon: 'lj_estrela' },
+] as const;
+let tab: ShopProductDef['tab'] = 'moedas';
+
+const reais = new Intl.NumberFormat('pt-BR', { minimumFractionDigits: 2 });
+const lojaPrecoTxt = (id: string, { preco }: ShopProductDef) =>
+  LOJA.precos[id] ?? `R$ ${reais.format(preco / 100)}`;
+
+function buttonText(id: string, p: ShopProductDef) {
+  if (lojaJa(id)) return 'Já comprado';
+  if (LOJA.busy === id) return 'Processando…';
+  return LOJA.arm === id ? `Confirmar ${lojaPrecoTxt(id, p)}` : lojaPrecoTxt(id, p);
+}
+
+function productCard(id: string, p: ShopProductDef) {
+  const bonus = lojaBonus(p);
+  const had = lojaJa(id);
+  return html`
+    <article class="card lj-card ${p.tag ? 'best' : ''} ${had ? 'had' : ''}" data-card=${id}>
+      ${p.tag ? html`<em class="lj-tag">${p.tag}</em>` : nothing}
+      ${bonus ? html`<span class="lj-extra">+${bonus}%<small>extra</small></span>` : nothing}
+      ${lojaEmblema(p)}
+      <h3>${p.nome}</h3>
+      ${
+        p.tab === 'moedas'
+          ? html`<p class="lj-coins">${ico('moeda', 's')}<b>${fmtN(p.moedas ?? 0)}</b></p>`
+          : html`
+              <p>${p.desc}</p>
+              <ul>
+                ${lojaChips(p).map(
+                  ({ icon, n, name, hint }) =>
+                    html`<li title=${`${n} ${hint ?? name}`}>${ico(icon, 's')}<b>${n}</b> ${name}</li>`,
+                )}
+              </ul>
+            `
+      }
+      <button class="btn ${LOJA.arm === id ? '' : 'sun'}" ?disabled=${had || LOJA.busy === id}
+        @click=${() => lojaComprar(id)}>${buttonText(id, p)}</button>
+    </article>
+  `;
+}
+
+function note() {
+  if (netMode() === 'guest') {
+    return 'Só o dono da fazenda compra. Entre na sua fazenda para usar a loja.';
+  }
+  if (!lojaPlay()) {
+    return 'As compras só funcionam no app da Google Play, com o pagamento confirmado pela loja.';
+  }
+  return acct.user
+    ? ''
+    : 'Entre na sua conta para comprar: assim a compra fica guardada e protegida.';
+}
+
+const panel = makePanel({
+  id: 'lojaPanel',
+  title: 'Loja',
+  icon: 'loja',
+  head: () =>
+    html`<span class="pill lj-purse">${ico('moeda', 's')}<b>${fmtN(game.coins)}</b></span>`,
+  wide: true,
+  draw: () =>
+    board({
+      id: `loja:${tab}`,
+      cats: catTabs(LOJA_TABS, tab, (to) => {
+        tab = to;
+        LOJA.arm = '';
+        panel.refresh();
+      }),
+      cards: Object.entries(LOJA_PROD).flatMap(([id, p]) =>
+        p.tab === tab ? productCard(id, p) : [],
+      ),
+      foot: html`<p class="lj-note">${note() || 'Ofertas especiais para a sua fazenda crescer mais rápido!'}</p>`,
+    }),
+});
+lojaMuda.after(() => panel.refresh());
+
+function lojaOpen() {
+  if (!panel.open()) return;
+  writeText(SEEN, '1');
+  LOJA.arm = '';
+  lojaPendentes();
+  if (lojaPlay() && !Object.keys(LOJA.precos).length) storePrices(Object.keys(LOJA_PROD));
+}
+
+panelKey('l', panel.isOpen, lojaOpen);
+
+HUD_BUTTONS.push({
+  ...{ id: 'lojaBtn', label: 'Loja', icon: 'loja', key: 'L' },
+  news: () => (readText(SEEN) ? 0 : '!'),
+  press: lojaOpen,
+});

@@ -1,0 +1,96 @@
+import * as v from 'valibot';
+import { clamp } from '../../engine/core/maths';
+import { or, real, text, whole } from '../../engine/core/outside';
+import { chance } from '../../engine/core/random';
+import { CROP_KEYS } from '../../engine/world/crop-kinds';
+import { playerLevel } from '../../engine/world/land';
+import { RECIPES } from '../../farm/interior/recipes';
+import { marketUnlocked } from '../../production/market/known';
+import { ORDER_Q } from '../../production/market/neighbours';
+import { profile } from '../../shell/profile/profile';
+import { dayText } from '../days';
+import { SEM_EV, semFaltam, semPlanta, semSegunda, semTema } from './themes';
+
+const order = v.object({ k: text(40), n: whole(1), ok: or(v.boolean(), false) });
+const record = v.object({
+  /** the week's Monday, and its theme */
+  w: text(10),
+  ev: v.picklist(['colheita', 'bichos', 'pesca', 'mina', 'encomenda']),
+  /** what was done of it, how hard it was made for this player, and how many steps are paid */
+  p: or(whole(), 0),
+  f: real(0.1, 2),
+  pg: or(whole(0, 3), 0),
+  /** its window has been seen */
+  visto: or(v.boolean(), false),
+  planta: v.optional(v.picklist(CROP_KEYS)),
+  enc: v.optional(v.pipe(v.array(order), v.length(3))),
+});
+export type WeekRecord = v.InferOutput<typeof record>;
+
+declare module '../../shell/profile/profile' {
+  interface Profile {
+    semana?: WeekRecord;
+    /** weeks with gold */
+    semOuros?: number;
+  }
+}
+
+/** How hard a week is made: by the player's level, and by the days that are left of it. */
+function semFator(): number {
+  const lvl = playerLevel();
+  const [, byLevel = 1.6] =
+    [
+      [3, 0.5],
+      [8, 0.75],
+      [15, 1],
+      [25, 1.3],
+    ].find(([most = 0]) => lvl <= most) ?? [];
+  return Math.round(100 * byLevel * Math.max(0.45, semFaltam() / 7)) / 100;
+}
+
+const semRedondo = (n: number) => (n < 20 ? Math.max(3, Math.round(n)) : 5 * Math.round(n / 5));
+
+export function semMetas({ ev, f }: WeekRecord): readonly number[] {
+  const { metas } = SEM_EV[ev];
+  return ev === 'encomenda' ? metas : metas.map((n) => semRedondo(n * f));
+}
+
+/** Steps that have been reached. */
+export const semDegraus = (week: WeekRecord) =>
+  semMetas(week).filter((goal) => week.p >= goal).length;
+
+/** What the city asks for: things that the farm can make, and much of them. */
+function semEncomenda(f: number): NonNullable<WeekRecord['enc']> {
+  const pool = marketUnlocked(true)
+    .filter((k) => ORDER_Q[k] && !RECIPES[k])
+    .map((k) => ({ k, at: chance.next() }))
+    .sort((a, b) => a.at - b.at)
+    .map(({ k }) => k);
+  const keys = [...new Set([...pool.slice(0, 3), 'madeira', 'pedra', 'cenoura'])].slice(0, 3);
+  return keys.map((k) => ({
+    ...{ k, ok: false },
+    n: semRedondo((ORDER_Q[k]?.[1] ?? 10) * 4 * Math.max(0.6, f)),
+  }));
+}
+
+/** This week's record; that of an older week goes with all that it had not paid. */
+export function semEstado(): WeekRecord {
+  const monday = semSegunda();
+  const [w, ev] = [dayText(monday), semTema(monday)];
+  const { semana: kept } = profile;
+  // read once: afterwards it is the very record that was made or read here
+  if (kept === known && kept?.w === w && kept.ev === ev) return kept;
+  const read = v.safeParse(record, kept);
+  if (read.success && read.output.w === w && read.output.ev === ev) known = read.output;
+  else {
+    const f = clamp(semFator(), 0.1, 2);
+    known = {
+      ...{ w, ev, p: 0, f, pg: 0, visto: false },
+      ...(ev === 'colheita' && { planta: semPlanta(monday) }),
+      ...(ev === 'encomenda' && { enc: semEncomenda(f) }),
+    };
+  }
+  profile.semana = known;
+  return known;
+}
+let known: WeekRecord | undefined;

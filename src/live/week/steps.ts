@@ -1,0 +1,88 @@
+import { game } from '../../engine/core/game';
+import { bannerWhenFree } from '../../engine/effects/banner';
+import { sfx } from '../../engine/sound/sfx';
+import { have, take } from '../../farm/bag';
+import { netMode } from '../../farm/deed';
+import { reward } from '../../farm/money';
+import { saveGame, toast, tutorialOn } from '../../farm/page';
+import { updateHUD } from '../../shell/hud';
+import { MONEY_IN, profile } from '../../shell/profile/profile';
+import { visita } from '../../social/visit/state';
+import { MUNDO } from '../../social/world/state';
+import { coinsFor, type Goods, goodsText, hand } from '../goods';
+import { semDegraus, semEstado } from './record';
+import { SEM_EV } from './themes';
+
+const REASON = 'Evento da semana';
+MONEY_IN[REASON] = REASON;
+
+export const SEM_MEDALHA = ['🥉', '🥈', '🥇'] as const;
+export const SEM_DEGRAU = ['Bronze', 'Prata', 'Ouro'] as const;
+
+export const semPremios = (): readonly Goods[] => [
+  [
+    ['moedas', coinsFor(250)],
+    ['racao', 10],
+  ],
+  [
+    ['moedas', coinsFor(700)],
+    ['adubo', 8],
+    ['ferro', 5],
+  ],
+  [
+    ['moedas', coinsFor(1800)],
+    ['ouro', 4],
+    ['diamante', 1],
+  ],
+];
+
+/** What the player gets now stays his: he is on a farm that is saved with him. */
+const semPodeDar = () =>
+  (game.state === 'playing' || game.state === 'panel') &&
+  !(visita.troca || visita.entrando) &&
+  netMode() !== 'guest' &&
+  !MUNDO.aberto;
+
+/** Pays every step that was reached and not paid yet. */
+export function semPaga(): void {
+  const week = semEstado();
+  const reached = semDegraus(week);
+  if (week.pg >= reached || !semPodeDar()) return;
+  for (const [i, prize] of semPremios().entries()) {
+    if (i < week.pg || i >= reached) continue;
+    week.pg = i + 1;
+    hand(prize, REASON);
+    if (i === 2) profile.semOuros = (profile.semOuros ?? 0) + 1;
+    bannerWhenFree(
+      `${SEM_MEDALHA[i]} ${SEM_DEGRAU[i]} na ${SEM_EV[week.ev].nome}!`,
+      `Você ganhou ${goodsText(prize)}`,
+    );
+    sfx.level();
+  }
+  updateHUD();
+  saveGame();
+}
+
+reward.after((_, stat, _xp, n = 1) => {
+  if (game.state === 'menu' || tutorialOn()) return;
+  const week = semEstado();
+  if (SEM_EV[week.ev].stats.includes(stat)) week.p += n;
+});
+
+/** Hands over one of the things that the city asked for. */
+export function semEntrega(i: number): void {
+  const week = semEstado();
+  const order = week.enc?.[i];
+  if (!order || order.ok) return;
+  const missing = order.n - have(order.k);
+  if (!semPodeDar()) toast('Entregue quando estiver na sua fazenda.');
+  else if (missing > 0) toast(`Ainda faltam ${missing}.`);
+  else {
+    take(order.k, order.n);
+    order.ok = true;
+    week.p = week.enc?.filter(({ ok }) => ok).length ?? 0;
+    sfx.coin();
+    semPaga();
+    saveGame();
+  }
+}

@@ -1,0 +1,129 @@
+import './week.css';
+import './advantages';
+import { html, nothing } from 'lit-html';
+import { game } from '../../engine/core/game';
+import { now } from '../../engine/core/later';
+import { STEPS } from '../../engine/core/steps';
+import { fmtN, plural } from '../../engine/core/texts';
+import { ico } from '../../engine/icons/icons';
+import { have } from '../../farm/bag';
+import { saveGame, tutorialOn } from '../../farm/page';
+import { orderName } from '../../production/market/orders';
+import { HUD_BUTTONS } from '../../shell/hud-buttons';
+import { visita } from '../../social/visit/state';
+import { MUNDO } from '../../social/world/state';
+import { type Goods, goodIcon } from '../goods';
+import { CALLERS, makeWindow } from '../windows';
+import { semDegraus, semEstado, semMetas, type WeekRecord } from './record';
+import { SEM_DEGRAU, SEM_MEDALHA, semEntrega, semPaga, semPremios } from './steps';
+import { SEM_EV, semFaltam, semFaltaTx, semPlanta } from './themes';
+
+/** Seconds of play before the week is told, and between two looks at its steps. */
+const AFTER = 5;
+const LOOK = 1;
+
+function semFecha() {
+  panel.close();
+  const week = semEstado();
+  if (week.visto) return;
+  week.visto = true;
+  saveGame();
+}
+
+function orderCard({ k, n, ok }: NonNullable<WeekRecord['enc']>[number], i: number) {
+  const held = Math.min(have(k), n);
+  return html`
+    <li class="card">
+      ${ico(k)}<b>${n} × ${orderName(k)}</b>
+      ${
+        ok
+          ? html`<span>Entregue ✓</span>`
+          : html`
+              <span>Você tem ${held}/${n}</span>
+              <button class="btn small" ?disabled=${held < n} @click=${() => {
+                semEntrega(i);
+                panel.refresh();
+              }}>Entregar</button>
+            `
+      }
+    </li>
+  `;
+}
+
+function progress(week: WeekRecord) {
+  const goals = semMetas(week);
+  const most = goals[2] ?? 1;
+  const at = (n: number) => `${Math.min(100, (100 * n) / most).toFixed(1)}%`;
+  return html`
+    <div class="sem-bar">
+      <i style="width:${at(week.p)}"></i>
+      ${goals.slice(0, 2).map((goal) => html`<em style="left:${at(goal)}"></em>`)}
+      <b>${fmtN(Math.min(week.p, most))} / ${fmtN(most)}</b>
+    </div>
+  `;
+}
+
+function step(prize: Goods, i: number, week: WeekRecord) {
+  const reached = semDegraus(week);
+  const [one, many] = SEM_EV[week.ev].un;
+  return html`
+    <li class="card ${i < reached ? 'reached' : ''} ${i === reached ? 'next' : ''}">
+      <span class="medal">${SEM_MEDALHA[i]}${i < reached ? html`<i aria-label="Ganho">✓</i>` : nothing}</span>
+      <b>${SEM_DEGRAU[i]} · ${plural(semMetas(week)[i] ?? 0, one, many)}</b>
+      <p>${prize.map(([k, n]) => html`<span>${ico(goodIcon(k), 's')}${fmtN(n)}</span>`)}</p>
+    </li>
+  `;
+}
+
+function draw() {
+  const week = semEstado();
+  const { faz, bonus } = SEM_EV[week.ev];
+  return html`
+    <p>${faz}</p>
+    <p class="sem-bonus">✨ ${bonus(week.planta ?? semPlanta())}</p>
+    ${week.enc ? html`<ul class="sem-orders">${week.enc.map(orderCard)}</ul>` : progress(week)}
+    <ol>${semPremios().map((prize, i) => step(prize, i, week))}</ol>
+    <button id="semOk" class="btn go" @click=${semFecha}>${week.visto ? 'Fechar' : 'Bora!'}</button>
+  `;
+}
+
+const panel = makeWindow({
+  id: 'semJan',
+  title: () => `${SEM_EV[semEstado().ev].nome}!`,
+  icon: () => SEM_EV[semEstado().ev].ic,
+  ribbon: () => `⭐ Evento da semana · ${semFaltaTx(semFaltam())}`,
+  draw,
+  focus: 'semOk',
+  pauses: true,
+  refuse: semFecha,
+});
+
+CALLERS.semana = {
+  due: (played) => played >= AFTER && !semEstado().visto,
+  open: () => panel.open(),
+};
+
+let lookAt = 0;
+STEPS.semana = () => {
+  if ((game.state !== 'playing' && game.state !== 'panel') || tutorialOn() || now() < lookAt)
+    return;
+  lookAt = now() + LOOK;
+  semPaga();
+};
+
+HUD_BUTTONS.push({
+  ...{ id: 'semBtn', label: 'Evento', title: 'Evento da semana' },
+  get icon() {
+    return SEM_EV[semEstado().ev].ic;
+  },
+  shown: () => !tutorialOn() && !visita.on && !MUNDO.aberto,
+  news() {
+    const week = semEstado();
+    return week.visto ? (SEM_MEDALHA[semDegraus(week) - 1] ?? 0) : '!';
+  },
+  done() {
+    const week = semEstado();
+    return Math.min(1, week.p / (semMetas(week)[2] ?? 1));
+  },
+  press: () => panel.open(),
+});
