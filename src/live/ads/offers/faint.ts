@@ -116,7 +116,8 @@ faint.wrap((inner) => () => {
     return;
   }
   ANUNCIO.morte = true;
-  player.act = null;
+  // nobody strikes who lies there, so he needn't flicker
+  Object.assign(player, { act: null, invuln: 0 });
   lie(true);
   Object.assign(lying, { at: now(), says: '', sleep: inner });
   card.refresh();
