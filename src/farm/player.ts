@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import * as v from 'valibot';
 import { real } from '../engine/core/outside';
 import type { Pos } from '../engine/core/points';
 import { fieldSection } from '../engine/core/section';
@@ -77,4 +78,14 @@ export const controls = {
   run: false,
 };
 
-export const healthSection = fieldSection(player, 'hp', real(1, 1000), 100, true);
+/** Who was kept without health, as one who lies fainted, has all of it again. */
+export const healthSection = fieldSection(
+  player,
+  'hp',
+  v.pipe(
+    real(0, 1000),
+    v.transform((hp) => hp || 100),
+  ),
+  100,
+  true,
+);

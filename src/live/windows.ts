@@ -37,6 +37,8 @@ export interface WindowPlan {
   pauses?: boolean;
   /** it must be answered: no cross, and a tap beside it does nothing */
   firm?: boolean;
+  /** what it is about has gone: it closes by itself */
+  over?: () => boolean;
   /** the back key, Escape, the cross and a tap beside it: closes it if absent */
   refuse?: () => void;
 }
@@ -100,7 +102,9 @@ export function makeWindow(plan: WindowPlan): LiveWindow {
     isOpen,
     close,
     refresh: () => {
-      if (isOpen()) paint();
+      if (!isOpen()) return;
+      if (plan.over?.()) close();
+      else paint();
     },
     open: () => {
       if (isOpen() || (game.state !== 'playing' && game.state !== 'panel')) return false;

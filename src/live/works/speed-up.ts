@@ -80,6 +80,7 @@ const panel = makeWindow({
   title: () => html`<span id="oacTit">${shown.work && obraOferta(shown.work).title}</span>`,
   pauses: true,
   focus: 'oacAd',
+  over: () => !shown.work || !works.includes(shown.work) || obraFalta(shown.work) <= 0,
   draw: () => (shown.work ? draw(shown.work) : nothing),
 });
 
@@ -90,7 +91,6 @@ const leave = (to?: () => void) => () => {
 };
 
 function draw(work: Work): TemplateResult {
-  if (obraFalta(work) <= 0 || !works.includes(work)) queueMicrotask(panel.close);
   const { says, video, coins } = obraOferta(work);
   return html`
     <p id="oacSub">${says[0]}<b>${obraRelogio(obraFalta(work))}</b>${says[1]}</p>
@@ -133,8 +133,7 @@ function payButton(work: Work) {
 
 function pay(work: Work) {
   const price = obraPreco(work);
-  if (!works.includes(work)) panel.close();
-  else if (game.coins < price) panel.refresh();
+  if (!works.includes(work) || game.coins < price) panel.refresh();
   else {
     spend(price, 'Acelerar obra');
     panel.close();

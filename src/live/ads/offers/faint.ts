@@ -12,13 +12,22 @@ import { toast, tutorialOn } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
 import { faint } from '../../../farm/sleep';
 import { snapCamera } from '../../../shell/camera';
+import { gameBegun } from '../../../shell/home/begin';
 import { updateSlots } from '../../../shell/hotbar';
 import { updateHUD } from '../../../shell/hud';
+import { profile } from '../../../shell/profile/profile';
 import { makeWindow } from '../../windows';
 import { OBRA_ICO_PLAY } from '../art';
 import { adFecha } from '../card';
 import { ANUNCIO } from '../state';
 import { adDesiste } from '../watch';
+
+declare module '../../../shell/profile/profile' {
+  interface Profile {
+    /** he lies there and hasn't chosen yet */
+    desmaiado?: boolean;
+  }
+}
 
 /** Seconds in which a press is still meant for the fight, and nothing is chosen by it. */
 const FIGHT = 0.6;
@@ -67,6 +76,7 @@ const tooSoon = () => now() - lying.at < FIGHT;
 
 function leave() {
   ANUNCIO.morte = false;
+  delete profile.desmaiado;
   lie(false);
   card.close();
 }
@@ -116,10 +126,20 @@ faint.wrap((inner) => () => {
     return;
   }
   ANUNCIO.morte = true;
-  player.act = null;
+  profile.desmaiado = true;
+  // nobody strikes who lies there, so he needn't flicker
+  Object.assign(player, { act: null, invuln: 0 });
   lie(true);
   Object.assign(lying, { at: now(), says: '', sleep: inner });
   card.refresh();
+});
+
+// closing the page is no way out
+gameBegun.after(() => {
+  if (!profile.desmaiado) return;
+  delete profile.desmaiado; // without videos now, he sleeps once
+  player.hp = 0;
+  faint();
 });
 
 whenLeaving(() => {

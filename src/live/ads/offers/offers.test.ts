@@ -21,6 +21,7 @@ import { updateWorkers } from '../../../farm/workers/day';
 import type { Worker } from '../../../farm/workers/helper';
 import { hireWorker } from '../../../farm/workers/hiring';
 import { workers } from '../../../farm/workers/worker';
+import { gameBegun } from '../../../shell/home/begin';
 import { profile } from '../../../shell/profile/profile';
 import '../../index';
 import { adFecha } from '../card';
@@ -150,6 +151,13 @@ test('who faints chooses: a video wakes him, else the night and a quarter of his
   closePanels();
   video.won(); // too late
   expect([ANUNCIO.morte, slept.mock.calls.length, game.coins]).toEqual([false, 1, 750]);
+
+  profile.desmaiado = true; // the page was closed on him
+  gameBegun(false);
+  expect(ANUNCIO.morte).toBe(true);
+  clock += 1;
+  closePanels();
+  expect(game.coins).toBe(563);
 
   for (const [why, undo] of [
     ['no videos', () => (ads = true)],
