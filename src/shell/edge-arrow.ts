@@ -75,12 +75,21 @@ export const edgeMargins = ({ W, H, coarse }: typeof view) => ({
   ends: H < 560 ? 88 : 120,
 });
 
-/** Where at the window's edge an arrow stands: over the small map in a computer's lower left corner, never under it. */
+/** The side of the square in a computer's lower left corner that the small map takes, in pixels. */
+const mapSide = () =>
+  view.coarse ? 0 : ((view.H < 560 ? 104 : 132) * settings.mapSize) / 100 + 34;
+
+/** What stands there on the screen is covered by the small map. */
+export const underMap = ({ x, y }: { x: number; y: number }) =>
+  x < mapSide() && y > view.H - mapSide();
+
+/** Where at the window's edge an arrow stands: over the small map, never under it. */
 export function edgePlace(at: Parameters<typeof atEdge>[0]): ReturnType<typeof atEdge> {
   const { sides, ends } = edgeMargins(view);
   const edge = atEdge(at, sides, ends);
-  const map = ((view.H < 560 ? 104 : 132) * settings.mapSize) / 100 + 34;
-  if (!view.coarse && edge.x < map) edge.y = Math.min(edge.y, view.H - map);
+  if (!underMap(edge)) return edge;
+  edge.y = view.H - mapSide();
+  if (at.ok) edge.turn = Math.atan2(at.y - edge.y, at.x - edge.x);
   return edge;
 }
 
@@ -100,7 +109,8 @@ export function edgeArrowsFrame(): void {
     const { box, point } = arrow;
     const at = toScreen(point.x, HIGH, point.z);
     const { x, y, ok } = at;
-    const seen = ok && x > BARELY && x < W - BARELY && y > 2 * BARELY && y < H - ends + BARELY;
+    const free = x > BARELY && x < W - BARELY && y > 2 * BARELY && y < H - ends + BARELY;
+    const seen = ok && free && !underMap(at);
     box.hidden = !outdoors || seen || point.x > BEYOND !== inside.inMine;
     if (box.hidden) continue;
     const edge = edgePlace(at);

@@ -102,6 +102,9 @@ test('what friends sell is told, and more of the same goes on in one notice', ()
   sale('Beto', 'toda a comida', 1500);
   pass(0);
   expect(told()).toEqual(['Beto vendeu 1 leite de cabra +12', 'Beto vendeu toda a comida +1.500']);
+  for (let n = 0; n < 20; n++) sale('Beto', '1 ovo'); // a guest sells them one by one
+  pass(0);
+  expect(told()[1]).toBe('Beto vendeu 20 ovos +240');
 });
 
 test('the panel sets how loud each friend is, and asks twice before it leaves', () => {

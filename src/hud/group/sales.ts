@@ -3,9 +3,6 @@ import { net } from '../../online/net';
 import { cashLog } from '../../online/together/ledger';
 import { isFresh, type Notice, turmaAviso } from './notices';
 
-/** After a longer pause only the last ones are told. */
-const MOST = 3;
-
 /** The farm's ledger as it was seen last; null before the first look. */
 let seen: { last: unknown; lines: string[] } | null = null;
 
@@ -37,7 +34,7 @@ export function watchSales(): void {
   const last = cashLog.at(-1);
   if (seen && seen.last === last) return;
   const lines = cashLog.map((row) => JSON.stringify(row));
-  const fresh = seen ? Math.min(MOST, added(seen.lines, lines)) : 0;
+  const fresh = seen ? added(seen.lines, lines) : 0;
   seen = { last, lines };
   if (!fresh) return;
   for (const [, , nick, why, coins, what] of cashLog.slice(-fresh)) {

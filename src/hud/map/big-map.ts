@@ -1,6 +1,7 @@
 import './big-map.css';
 import { html, nothing } from 'lit-html';
 import { clamp, nearest } from '../../engine/core/maths';
+import { $ } from '../../engine/core/page';
 import { ico } from '../../engine/icons/icons';
 import { closePanels, toast } from '../../farm/page';
 import { panelKey } from '../../shell/controls/keys';
@@ -50,15 +51,19 @@ function press(e: MouseEvent) {
   panel.refresh();
 }
 
-/** Names stand under their pins; over them where something lies there already, or else not at all. */
+/** Names stand under their pins, or on another side where something lies there already; at worst nowhere. */
 function placeNames() {
   const pins = [...document.querySelectorAll<HTMLElement>('#mapPins .map-pin')];
-  const taken = pins.map((pin) => ({ pin, box: pin.getBoundingClientRect() }));
+  const taken = [...pins, ...document.querySelectorAll('.map-zoom button')].map((pin) => ({
+    ...{ pin, box: pin.getBoundingClientRect() },
+  }));
+  const map = $('mapView')?.getBoundingClientRect();
   for (const pin of pins) {
-    const free = ['under', 'over'].find((side) => {
+    const free = ['under', 'over', 'right', 'left'].find((side) => {
       pin.dataset.name = side;
       const name = pin.querySelector('small')?.getBoundingClientRect();
-      if (!name || taken.some((other) => other.pin !== pin && meet(name, other.box))) return false;
+      if (!name || !map || name.left < map.left || name.right > map.right) return false;
+      if (taken.some((other) => other.pin !== pin && meet(name, other.box))) return false;
       taken.push({ pin, box: name });
       return true;
     });
@@ -66,8 +71,10 @@ function placeNames() {
   }
 }
 
+/** Pixels between two names. */
+const GAP = 3;
 const meet = (a: DOMRect, b: DOMRect) =>
-  a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+  a.left < b.right + GAP && b.left < a.right + GAP && a.top < b.bottom && b.top < a.bottom;
 
 /** Draws the picture once it stands in the page. */
 function paint() {

@@ -80,21 +80,29 @@ function mmDraw() {
   if (!way.to) return;
   const [dx, dz] = [way.to.x - x, way.to.z - z];
   if (Math.hypot(dx, dz) <= 0.92 * VIEW) return;
-  // it lies beyond the rim: a triangle shows where
+  // it lies beyond the rim: an arrow shows where
   g.save();
   g.translate(mid, mid);
   g.rotate(Math.atan2(dz, dx));
   g.translate(mid - 7 * dpr, 0);
-  triangle(g, 6 * dpr, RED, '#fff', 1.5 * dpr);
+  arrow(g, 7 * dpr, RED, '#fff', 1.5 * dpr);
   g.restore();
 }
 
-/** Points along +x. */
-function triangle(g: Pen, s: number, fill: string, edge: string, wide: number) {
+/** An arrow along +x. */
+const ARROW: readonly (readonly [x: number, y: number])[] = [
+  [1, 0],
+  [0, 0.9],
+  [0, 0.36],
+  [-1, 0.36],
+  [-1, -0.36],
+  [0, -0.36],
+  [0, -0.9],
+];
+
+function arrow(g: Pen, s: number, fill: string, edge: string, wide: number) {
   g.beginPath();
-  g.moveTo(s, 0);
-  g.lineTo(-0.7 * s, 0.85 * s);
-  g.lineTo(-0.7 * s, -0.85 * s);
+  for (const [x, y] of ARROW) g.lineTo(x * s, y * s);
   g.closePath();
   g.fillStyle = fill;
   g.fill();
@@ -192,7 +200,7 @@ function ends(
     g.save();
     g.translate(x, y);
     g.rotate(up ? -Math.PI / 2 : Math.PI / 2);
-    triangle(g, 4 * dpr, up ? '#fff' : '#4a2a12', 'transparent', 0);
+    arrow(g, 4 * dpr, up ? '#fff' : '#4a2a12', 'transparent', 0);
     g.restore();
   }
 }

@@ -15,7 +15,7 @@ import { WORLD_R } from '../../engine/world/landmarks';
 import { showWay, wayOn } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
-import { edgeMargins, edgePlace, keepWordsIn } from '../../shell/edge-arrow';
+import { edgeMargins, edgePlace, keepWordsIn, underMap } from '../../shell/edge-arrow';
 
 /** Where the player wants to go. */
 export const way = { to: null as (Pos & { name: string }) | null };
@@ -100,7 +100,8 @@ function point() {
   const { W, H } = view;
   const { sides, ends } = edgeMargins(view);
   const at = toScreen(to.x, 2.4 + 0.2 * Math.sin(2.4 * game.time), to.z);
-  const seen = at.ok && at.x > sides && at.x < W - sides && at.y > ends && at.y < H - ends;
+  const free = at.x > sides && at.x < W - sides && at.y > ends && at.y < H - ends;
+  const seen = at.ok && free && !underMap(at);
   box.classList.toggle('edge', !seen);
   const { x, y, turn } = seen ? { ...at, turn: Math.PI / 2 } : edgePlace(at);
   box.classList.toggle('low', y > H / 2);

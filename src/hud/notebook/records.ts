@@ -6,6 +6,7 @@ import { bag, have } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { earn } from '../../farm/money';
 import { acting } from '../../online/coop/acting';
+import { SHARED, shared } from '../../online/coop/shared';
 import { chestMove } from '../../online/together/chest';
 import { vizBuy } from '../../places/neighbours/trade';
 import { shopBuy } from '../../shell/market/trade';
@@ -125,4 +126,11 @@ SAVED.caderno = section({
     // what a farm holds that never had one counts as written down
     if (!saved) for (const k of pageOf().keys()) if (have(k) > 0) caderno.n[k] = have(k);
   },
+});
+
+// a guest reads in the notebook of the farm
+SHARED.cd = shared({
+  now: () => caderno,
+  read: savedBook,
+  take: (saved) => void Object.assign(caderno, saved),
 });
