@@ -1,10 +1,12 @@
 import { html, render } from 'lit-html';
+import { game } from '../../engine/core/game';
 import { later } from '../../engine/core/later';
 import { once } from '../../engine/core/once';
 import { $, restartAnim } from '../../engine/core/page';
 import { STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
 import { tone } from '../../engine/sound/audio';
+import { inTalk } from '../../places/speech/say';
 import { sealShows } from '../level/seal';
 import { nameOf } from './pages';
 import { cadernoConta, news } from './records';
@@ -25,11 +27,14 @@ const AWAY = 0.4;
 const EVERY = 0.4;
 const wait = { notice: 0, look: 0 };
 
+/** Something is read where the notice would lie. */
+const busy = () => sealShows() || inTalk() || game.state === 'panel';
+
 /** Tells of what is written down for the first time, one thing after the other. */
 function notices(dt: number) {
   wait.notice -= dt;
   if (wait.notice > 0) return;
-  const k = sealShows() ? undefined : news.shift();
+  const k = busy() ? undefined : news.shift();
   const element = box();
   if (!k) {
     element.classList.remove('in');

@@ -19,11 +19,11 @@ const BARCO_SVG = `
     <path d="M3 21.5h26c-1 4.6-4 7-8 7H11c-4 0-7-2.4-8-7z" fill="#d2493f" stroke="#3a2a1c" stroke-width="1.6" stroke-linejoin="round"/>
   </svg>`;
 
-/** The boats away from the farm, by the ids of their spots. */
-const BOATS: Record<string, string> = {
-  barco_volta: 'Voltar para a fazenda',
-  ilha_barco: 'Ir à ilha',
-  ilha_volta: 'Voltar para a fazenda',
+/** The boats away from the farm, by the ids of their spots, and how far east of those they lie, in metres. */
+const BOATS: Record<string, readonly [title: string, east: number]> = {
+  barco_volta: ['Voltar para a fazenda', 2],
+  ilha_barco: ['Ir à ilha', 1.6],
+  ilha_volta: ['Voltar para a fazenda', 2],
 };
 
 /** The boat of the place where the player is, and what its badge says. */
@@ -33,7 +33,8 @@ export function barcoAqui(): { at: Pos; title: string } | null {
     return at ? { at, title: missaoFeita('bosque') ? 'Ir ao porto' : 'Barco do Tonico' } : null;
   }
   const at = inside.place?.spots().find(({ id }) => Object.hasOwn(BOATS, id));
-  return at ? { at, title: BOATS[at.id] ?? '' } : null;
+  const [title, east] = BOATS[at?.id ?? ''] ?? ['', 0];
+  return at ? { at: { x: at.x + east, z: at.z }, title } : null;
 }
 
 const badge = document.createElement('div');

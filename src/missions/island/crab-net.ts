@@ -62,8 +62,8 @@ const cast = deed('rede_joga', {}, () => {
 const haul = deed('rede_puxa', {}, () => {
   const { out, ...rd } = bag.missao.rd;
   if (out === undefined) return;
-  // a guest's net is watched by his own device
-  if (doer() !== undefined && now() - out < REDE_SEC) return;
+  // a guest's net is watched by his own device; on a slow line the cast may come late
+  if (doer() !== undefined && now() - out < REDE_SEC / 2) return;
   bag.missao.rd = rd;
   const comes = (p: number) => (chance.next() < p ? 1 : 0);
   const crabs = 1 + comes(0.55) + comes(0.25);

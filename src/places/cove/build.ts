@@ -61,7 +61,7 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
   const birds = nowAndThen(2.5, 7.5, chirp);
   return {
     light: (night, eve) => {
-      openSky(a, night, { hemi: [0.48, 0.4] });
+      openSky(a, night, { hemi: [0.48, 0.24], rooms: [0.06, 0.24] }); // its grass would shine by night
       sun(night, eve);
       pools(night);
       sea.shine(night);

@@ -26,6 +26,8 @@ test('one trip at a time lands once, and nothing ends it early', async () => {
   expect([mid.mock.calls.length, game.state, crossing.travel]).toEqual([0, 'panel', true]);
   stands();
   await vi.advanceTimersByTimeAsync(2000);
+  void portoFade('…', mid); // a late press
+  await vi.advanceTimersByTimeAsync(1000);
   await trip;
   expect([mid.mock.calls.length, game.state, crossing.travel]).toEqual([1, 'playing', false]);
 });

@@ -6,6 +6,8 @@ export const crossing = { travel: false };
 
 const MIDDLE = 1.8;
 const END = 1.9;
+/** Ashore no new trip begins for so long: whoever pressed on the way would sail straight back. */
+const ASHORE = 0.7;
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * seconds));
 
 /**
@@ -37,7 +39,10 @@ export async function portoFade(
   }
   landed();
   void film.then((fade) => fade?.());
-  if (atSea()) game.state = 'playing';
+  if (atSea()) {
+    game.state = 'playing';
+    await wait(ASHORE);
+  }
   crossing.travel = false;
 }
 

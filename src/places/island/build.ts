@@ -57,7 +57,8 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
       ...{ label: 'Baú do vovô', sub: 'O baú que o vovô deixou na ilha' },
     },
     {
-      ...{ id: 'ilha_volta', ...inWorld(a, 5, 6.6), r: 2.6 },
+      // who has just landed is out of its reach
+      ...{ id: 'ilha_volta', ...inWorld(a, 5, 6.6), r: 2.3 },
       ...{ label: 'Barco', sub: 'Voltar para a fazenda' },
     },
     Object.assign(talk, { label: 'Tonico', sub: 'Conversar' }),

@@ -103,7 +103,8 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
     for (const dx of [-1.2, 0, 1.2]) solid(x + dx, z + 1.6, 0.8);
   });
   spots.push({
-    ...{ id: 'barco_volta', ...inWorld(a, 2.2, 21.5), r: 2.4 },
+    // who has just landed is out of its reach
+    ...{ id: 'barco_volta', ...inWorld(a, 2.2, 21.5), r: 1.9 },
     ...{ label: 'Barco do Tonico', sub: 'Voltar para a fazenda' },
   });
   PORTO_LOOKS.forEach((look, i) => {
