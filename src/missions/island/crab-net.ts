@@ -96,6 +96,10 @@ whenLeaving(() => {
   ilhaRede('fora');
 });
 
+export const redeNaAgua = () => inWater !== null;
+/** How often it can still be cast today. */
+export const redeLances = () => (missaoFeita('reparo5') ? REDE_MAX - castsToday() : 0);
+
 /** Somebody uses the net on the pier. */
 export function campRedeUsa(): void {
   if (falaGuest()) toast('Só quem cuida da fazenda pesca na ilha.');

@@ -1,3 +1,4 @@
+import { inside } from '../../farm/player';
 import { spotKind } from '../../farm/use';
 import { missaoFeita } from '../../places/mission/mission';
 import { falaGuest } from '../../places/neighbours/tonico';
@@ -5,6 +6,8 @@ import { portoItens } from '../../places/port/shops/selling';
 import { FALA_BRAIN } from '../../places/speech/near';
 import { anelOk } from '../../shell/controls/use-rings';
 import { campStep } from '../chain/chain';
+import { redeNaAgua } from '../island/crab-net';
+import { campPortaAberta } from '../island/moss-door';
 import { aproxIlhaTem } from './heads';
 
 const always = () => true;
@@ -13,15 +16,17 @@ export const RINGS: Record<string, (ref: string) => boolean> = {
   ...{ mina: always, descer: always, saida: always, porta: always, porta_velha: always },
   ...{ barco_volta: always, ilha_barco: always, ilha_volta: always, fogao: always, quadro: always },
   barco: () => missaoFeita('bosque'),
-  cais_porta: () => missaoFeita('ilha') || campStep()?.kind === 'seguir',
+  cais_porta: campPortaAberta,
   viz: (id) => !falaGuest() && !!FALA_BRAIN[id]?.temAlgo(),
   ilha_tonico: aproxIlhaTem,
   ilha_bau: () => campStep()?.kind === 'bau',
-  ilha_rede: () => missaoFeita('reparo5'),
+  ilha_rede: () => missaoFeita('reparo5') && !redeNaAgua(),
   porto_feira: (i) => portoItens(Number(i)).length > 0,
 };
 
 anelOk.wrap((inner) => (place) => {
+  // who has no story of his own yet sees on the farm only what he can use there
+  if (falaGuest() && !inside.place && !('uso' in place)) return false;
   const name = place.id.split(':')[0] ?? '';
   return Object.hasOwn(RINGS, name) ? !!RINGS[name]?.(spotKind(place.id).ref) : inner(place);
 });

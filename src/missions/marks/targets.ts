@@ -19,6 +19,7 @@ import { edgeArrow } from '../../shell/edge-arrow';
 import { campOfertaDe, campStep } from '../chain/chain';
 import { campPortoTem } from '../chain/port-people';
 import { campPasso } from '../chain/signs';
+import { redeLances, redeNaAgua } from '../island/crab-net';
 
 /** Somebody or something that the player looks for in the place where he is. */
 export interface AreaTarget extends Pos {
@@ -41,17 +42,19 @@ const inPort = () =>
 
 function onIsland(a: number): AreaTarget[] {
   const step = campStep();
-  const { tonicoCais, tonicoIlha, bau } = ilha;
-  if (step?.kind === 'barco' && a === AREA.cais && tonicoCais) {
-    return [{ x: tonicoCais.x, z: tonicoCais.z, nome: 'Barco do vovô' }];
+  const { tonicoCais, tonicoIlha, bau, redePos } = ilha;
+  const all: AreaTarget[] = [];
+  const add = (nome: string, { x, z }: Pos) => void all.push({ x, z, nome });
+  if (a === AREA.cais) {
+    if (step?.kind === 'barco' && tonicoCais) add('Barco do vovô', tonicoCais);
+    return all;
   }
-  if (a !== AREA.ilha) return [];
-  if (step?.kind === 'bau' && bau) {
-    const { x, z } = bau.group.position;
-    return [{ ...inWorld(a, x, z), nome: 'Baú do vovô' }];
-  }
+  const { x = 0, z = 0 } = bau?.group.position ?? {};
+  if (step?.kind === 'bau') add('Baú do vovô', inWorld(a, x, z));
   const called = step?.who === 'tonico_ilha' || campOfertaDe('tonico_ilha');
-  return called && tonicoIlha ? [{ x: tonicoIlha.x, z: tonicoIlha.z, nome: 'Tonico' }] : [];
+  if (called && tonicoIlha) add('Tonico', tonicoIlha);
+  if (redeLances() > 0 && !redeNaAgua()) add('Rede de pesca', redePos);
+  return all;
 }
 
 // --- ore that is still missing ---

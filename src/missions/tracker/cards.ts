@@ -7,7 +7,7 @@ import { MISSOES, missaoPasso, type Reward, story } from '../../places/mission/m
 import { MIS_N } from '../../places/mission/old-door';
 import { PORTO_LOOKS, porto } from '../../places/port/port';
 import { campDef, campStep, type Items } from '../chain/chain';
-import { campFaltaMinerio } from '../marks/targets';
+import { campFaltaMinerio, campNaMina } from '../marks/targets';
 
 // What the tracker tells of each mission and order that the player has accepted.
 
@@ -96,7 +96,7 @@ export function rtMissao(): TrackerCard | null {
     ...{ alvo: items.length ? rtQuem(step?.who) : null, entrega: items.length > 0 },
     pronto: items.length > 0 && complete(rows),
     ...{ to: secret ? null : to, rotulo: label, secreto: secret && !!to },
-    busca: inside.inMine ? '' : listPt(Object.keys(campFaltaMinerio())),
+    busca: inside.inMine && !campNaMina() ? '' : listPt(Object.keys(campFaltaMinerio())),
   };
 }
 

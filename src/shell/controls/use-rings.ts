@@ -6,7 +6,6 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { discGeo, ringGeo } from '../../engine/core/shapes';
 import { curScene, scene } from '../../engine/core/stage';
 import { type Spot, spots, type UsePoint } from '../../engine/world/spots';
-import { netMode } from '../../farm/deed';
 import { inside, toPlayer } from '../../farm/player';
 import { spotKind } from '../../farm/use';
 import { usoArado, usoFrame } from './use-points';
@@ -75,9 +74,8 @@ export const anelFrame = hook((dt: number): void => {
   for (const ring of rings) ring.place = null;
   const { place: room } = inside;
   if (game.state === 'playing') {
-    const guest = netMode() === 'guest' && !room;
     for (const spot of room?.spots() ?? spots) {
-      if (spot.semPerto || (guest && !spot.u)) continue;
+      if (spot.semPerto) continue;
       const place = spot.u ?? spot;
       const d = toPlayer(place);
       if (d < place.r + SEEN && anelOk(place)) offer(place, d);
