@@ -5,7 +5,7 @@ import { $, restartAnim } from '../../engine/core/page';
 import { STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
 import { tone } from '../../engine/sound/audio';
-import { inTalk } from '../../places/speech/say';
+import { fala } from '../../places/speech/say';
 import { sealShows } from '../level/seal';
 import { nameOf } from './pages';
 import { cadernoConta, news } from './records';
@@ -30,7 +30,7 @@ const wait = { notice: 0, look: 0 };
 function notices(dt: number) {
   wait.notice -= dt;
   if (wait.notice > 0) return;
-  const k = sealShows() || inTalk() ? undefined : news.shift(); // it would lie on what is said
+  const k = sealShows() || fala.cur ? undefined : news.shift(); // it would lie on what is said
   const element = box();
   if (!k) {
     element.classList.remove('in');
