@@ -1,8 +1,9 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { or, rows, whole } from '../../engine/core/outside';
-import { over } from '../../engine/core/points';
+import { over, type Pos } from '../../engine/core/points';
 import { SAVED, type Section } from '../../engine/core/section';
+import { camera } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -22,7 +23,7 @@ import { hereArea } from '../../places/inner/walk';
 import { act, PRESSES } from '../../shell/controls/act';
 import { inTurn } from '../../shell/controls/in-turn';
 import { USES } from '../../shell/controls/near';
-import type { Target } from '../../shell/controls/targets';
+import { bodyUnder, type Pixel, type Target } from '../../shell/controls/targets';
 import { roomTarget } from '../../shell/household/indoors';
 import { VALE } from '../area';
 import '../tunnel/tunnel'; // its section is the farm's part of the valley
@@ -112,9 +113,23 @@ function treeNear(x: number, z: number, reach: number, standing = false): number
   return best;
 }
 
-roomTarget.wrap((inner) => (pt) => {
-  const n = treeNear(pt.x, pt.z, 0.7);
-  return inner(pt) ?? (n < 0 ? null : treeTarget(n));
+/** What one sees of a tree, leaves and all: its radius and its height, in metres. */
+const seenOf = ({ st, s, sy }: ValleyTree) =>
+  st === 'toco' ? ([0.45, 0.5] as const) : ([0.85 * s, 3.2 * sy] as const);
+const feet = arvores.map((tree, n) => ({ ...at(tree), n, tree }));
+
+/** The tree that the pointer is on. */
+const treeSeen = (pointer: Pixel) =>
+  hereArea() === AREA.vale ? bodyUnder(pointer, feet, ({ tree }) => seenOf(tree)) : null;
+
+const fromEye = ({ x, z }: Pos) => Math.hypot(x - camera.position.x, z - camera.position.z);
+
+roomTarget.wrap((inner) => (pt, pointer) => {
+  const found = inner(pt, pointer);
+  const seen = pointer && treeSeen(pointer);
+  if (seen && (!found || fromEye(seen) < fromEye(found))) return treeTarget(seen.n);
+  const n = found ? -1 : treeNear(pt.x, pt.z, 0.7);
+  return n < 0 ? found : treeTarget(n);
 });
 
 // with the axe in hand the Use action means the tree before anything else

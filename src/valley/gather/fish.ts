@@ -113,8 +113,8 @@ waterHere.wrap(
 
 SPOT_KINDS.vpesca = { use: openFishing, verb: 'Pescar' };
 
-roomTarget.wrap((inner) => (pt) => {
-  const found = inner(pt);
+roomTarget.wrap((inner) => (pt, pointer) => {
+  const found = inner(pt, pointer);
   if (found || hereArea() !== AREA.vale) return found;
   const [x, z] = inValley(pt);
   const lagoon = valeEll(x, z, VALE_LAGOA) < 1.08;
