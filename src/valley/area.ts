@@ -146,7 +146,7 @@ const row: AreaDef = {
   },
   build: async (ground, a) => {
     const { valeMonta } = await import('./scenery/valley');
-    Object.assign(row, valeMonta(ground, a, VALE));
+    Object.assign(row, await valeMonta(ground, a, VALE));
     VALE.built = true;
   },
 };
