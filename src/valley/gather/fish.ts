@@ -8,6 +8,7 @@ import { addFish } from '../../production/fishing/fish';
 import { openFishing } from '../../production/fishing/fishing';
 import { hasRod } from '../../production/fishing/rod';
 import { type Water, waterHere } from '../../production/fishing/water';
+import { USES } from '../../shell/controls/near';
 import { roomTarget } from '../../shell/household/indoors';
 import {
   type Ellipse,
@@ -108,6 +109,14 @@ const inValley = (p: { x: number; z: number }) => {
 waterHere.wrap(
   (inner) => () => (hereArea() === AREA.vale ? valeAgua(...inValley(player.pos)) : inner()),
 );
+
+// with the rod in hand the Use action means the water before anything else
+const before = USES.inside;
+const rod = () => (hereArea() === AREA.vale ? USES.fishing : undefined);
+USES.inside = {
+  use: () => (rod()?.use() || before?.use()) ?? false,
+  verb: () => rod()?.verb() ?? before?.verb(),
+};
 
 // --- water under the pointer ---
 
