@@ -113,9 +113,13 @@ function treeNear(x: number, z: number, reach: number, standing = false): number
   return best;
 }
 
-/** What one sees of a tree, leaves and all: its radius and its height, in metres. */
-const seenOf = ({ st, s, sy }: ValleyTree) =>
-  st === 'toco' ? ([0.45, 0.5] as const) : ([0.85 * s, 3.2 * sy] as const);
+/** What can be pointed at of a tree: its radius and its height, in metres. Its leaves are for the axe. */
+function seenOf({ st, s, sy }: ValleyTree) {
+  if (st === 'toco') return [0.45, 0.5] as const;
+  return player.tool === 'machado'
+    ? ([0.85 * s, 3.2 * sy] as const)
+    : ([0.4 * s, 1.5 * sy] as const);
+}
 const feet = arvores.map((tree, n) => ({ ...at(tree), n, tree }));
 
 /** The tree that the pointer is on. */

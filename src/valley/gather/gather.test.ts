@@ -7,6 +7,7 @@ import { bag } from '../../farm/bag';
 import { inside, player } from '../../farm/player';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { placeOf } from '../../places/inner/walk';
+import { groundOf, readyArea } from '../../places/inner/world';
 import { ores } from '../../places/mine/veins';
 import { fish, fishStop, fishWorld } from '../../production/fishing/fishing';
 import { giveRod } from '../../production/fishing/rod';
@@ -30,10 +31,12 @@ beforeAll(() => {
   player.rig = buildFarmer();
 });
 
-test('the valley’s veins follow all older ones, the same on every device', () => {
+test('the valley’s veins follow all older ones, and are seen', async () => {
   const own = ores.slice(477);
   expect([ores[476]?.a, own.length]).toEqual([AREA.nivel7, 40]);
   expect(own.every(({ a }) => a === AREA.vale)).toBe(true);
+  await readyArea(AREA.vale);
+  expect(own.filter(({ g }) => g?.parent !== groundOf(AREA.vale).group)).toEqual([]);
   const at = own.at(-1);
   const o = inWorld(AREA.vale, 0, 0);
   expect([own[0]?.max, own[10]?.max, own[15]?.max]).toEqual([11, 14, 7]);

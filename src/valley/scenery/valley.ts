@@ -2,6 +2,7 @@ import { between } from '../../engine/core/random';
 import { audio, tone } from '../../engine/sound/audio';
 import { player } from '../../farm/player';
 import type { AreaDef, Ground } from '../../places/inner/areas';
+import { veins } from '../../places/mine/vein-models';
 import type { Life } from '../../places/scenery/life';
 import { lampPools } from '../../places/scenery/pools';
 import { siteOn } from '../../places/scenery/site';
@@ -53,6 +54,7 @@ export async function valeMonta(
   site.finish();
   await breath();
   valeVilaMonta(ground, a);
+  veins(ground, a);
 
   const falls = waterfall(ground.group);
   const sun = openSun(ground.group, { half: 34, day: 0.5, along: true });
