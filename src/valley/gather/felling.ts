@@ -21,6 +21,7 @@ import { SHARED, shared } from '../../online/coop/shared';
 import { AREA, inWorld, originOf } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { act, PRESSES } from '../../shell/controls/act';
+import { AUTO_WORK, type AutoKind } from '../../shell/controls/auto-work';
 import { inTurn } from '../../shell/controls/in-turn';
 import { USES } from '../../shell/controls/near';
 import { bodyUnder, type Pixel, type Target } from '../../shell/controls/targets';
@@ -149,6 +150,15 @@ USES.inside = {
   },
   verb: () => (here() >= 0 ? 'Cortar' : before?.verb()),
 };
+
+// who stands beside one with the axe fells it, as on the farm
+AUTO_WORK.push({
+  tool: 'machado',
+  list: feet,
+  wants: ({ tree }) => tree.st === 'arvore' && hereArea() === AREA.vale,
+  radius: ({ tree }) => bodyOf(tree),
+  strike: (n) => void useOnValleyTree({ n }),
+} satisfies AutoKind<(typeof feet)[number]> as unknown as AutoKind);
 
 // --- they grow again ---
 

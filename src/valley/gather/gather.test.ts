@@ -16,6 +16,7 @@ import '../../production';
 import '../../places';
 import '..';
 import { SAVED } from '../../engine/core/section';
+import { STEPS } from '../../engine/core/steps';
 import { VALE } from '../area';
 import { useOnValleyTree } from './felling';
 import { valeAgua, valeBites } from './fish';
@@ -96,6 +97,8 @@ test('a felled tree is a stump for two days, also after the farm was loaded', ()
   SAVED.vale?.load(kept, { fresh: false, raw: {} });
   expect(tree.st).toBe('toco');
   game.day = 6;
+  STEPS['árvores do vale']?.(3);
+  expect(tree.st).toBe('arvore');
   SAVED.vale?.load(kept, { fresh: false, raw: {} });
   expect(tree.st).toBe('arvore');
 });
