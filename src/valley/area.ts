@@ -139,14 +139,14 @@ const row: AreaDef = {
   ...{ lightC: 0xfff1d6, lamp: 0.08, exitZ: null },
   rooms: [rr(-VALE_RX, VALE_RX, -VALE_RZ, VALE_RZ)],
   arrival: { x: VALE_T.x, z: 34.5, yaw: Math.PI },
-  hint: () => 'Chegue perto de alguém, da água ou de uma árvore.',
+  hint: () => 'Chegue perto de alguém, da água, de uma pedra ou de uma árvore.',
   ...{ collide: valeCollide, camera: (at, look, k) => valeView(VALE.arvores, at, look, k) },
   enter: () => {
     VALE.viu = false;
   },
   build: async (ground, a) => {
     const { valeMonta } = await import('./scenery/valley');
-    Object.assign(row, valeMonta(ground, a, VALE));
+    Object.assign(row, await valeMonta(ground, a, VALE));
     VALE.built = true;
   },
 };

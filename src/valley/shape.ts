@@ -59,13 +59,16 @@ export const VALE_TRILHAS: readonly Way[] = [
 /** South of this line the rim is the mountain's wall, elsewhere a beach. */
 export const VALE_MURO_Z = 16;
 
+/** Far quicker than Math.hypot: the ground asks a million times. */
+const far = (x: number, z: number) => Math.sqrt(x * x + z * z);
+
 const wob = (th: number) =>
   1 + 0.04 * Math.sin(3 * th + 0.5) + 0.03 * Math.sin(5 * th + 2) + 0.02 * Math.sin(7 * th + 1);
 
 /** 0 in the middle, 1 on the outline. */
 export function valeE(x: number, z: number): number {
   const [u, v] = [x / VALE_RX, z / VALE_RZ];
-  return Math.hypot(u, v) / wob(Math.atan2(v, u));
+  return far(u, v) / wob(Math.atan2(v, u));
 }
 
 /** The point of the outline in a direction, `k` times as far out. */
@@ -76,7 +79,7 @@ export function onOutline(th: number, k = 1): Pos {
 
 /** 1 on the rim of an ellipse. */
 export const valeEll = (x: number, z: number, e: Ellipse) =>
-  Math.hypot((x - e.x) / e.rx, (z - e.z) / e.rz);
+  far((x - e.x) / e.rx, (z - e.z) / e.rz);
 
 /** The nearest point of a way: how far it is, on which piece, and where on that, 0 to 1. */
 export function valeDistLinha(x: number, z: number, way: Way) {
@@ -88,7 +91,7 @@ export function valeDistLinha(x: number, z: number, way: Way) {
     const [dx, dz] = [to[0] - ax, to[1] - az];
     const long = dx * dx + dz * dz || 1;
     const t = Math.min(1, Math.max(0, ((x - ax) * dx + (z - az) * dz) / long));
-    const d = Math.hypot(x - ax - t * dx, z - az - t * dz);
+    const d = far(x - ax - t * dx, z - az - t * dz);
     if (d < best.d) {
       best.d = d;
       best.i = i;

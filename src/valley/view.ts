@@ -32,6 +32,9 @@ export function valeView(
   turnAbout(look, player.pos, TOWARDS * gate * deep);
 }
 
+/** The northern feet of the hills on both sides of the tunnel. */
+const HILLS: readonly Pos[] = [-9.5, 9.5].map((aside) => ({ x: VALE_T.x + aside, z: 40 }));
+
 /** How much stands between the camera and the farmer, 0 to 1; it grows and fades as he walks. */
 function between(trees: readonly ValleyTree[], x: number, z: number): number {
   let much = 0;
@@ -42,6 +45,7 @@ function between(trees: readonly ValleyTree[], x: number, z: number): number {
   };
   for (const tree of trees) if (tree.st === 'arvore') count(tree, 3.6);
   for (const house of VALE_CASAS) count(house, 6);
+  for (const hill of HILLS) count(hill, 9);
   return Math.min(1, much);
 }
 

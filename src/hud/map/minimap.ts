@@ -13,6 +13,8 @@ import { ORE, ores } from '../../places/mine/veins';
 import { porto } from '../../places/port/port';
 import { settings } from '../../shell/settings';
 import { SETTING_ROWS } from '../../shell/settings-panel';
+import { isGem } from '../../valley/gather/gems';
+import { VV } from '../../valley/village/residents';
 import { mapOpen } from './big-map';
 import { arrowhead, disc, here, mapDots, RED } from './dots';
 import { drawWorld, type Pen } from './picture';
@@ -148,6 +150,10 @@ function mmDrawArea(a: number, area: AreaDef) {
       for (const { spot } of porto.npcs)
         disc(g, ...to(spot.x, spot.z), 3 * dpr, '#3f8fd8', '#fff', dpr);
     }
+    if (a === AREA.vale) {
+      veins(g, a, to, dpr, isGem);
+      for (const { x, z } of VV.npcs) disc(g, ...to(x, z), 3 * dpr, '#fff4dc', '#4a2a12', dpr);
+    }
     if (!area.open) {
       // a mine's own floor is too dark to read in so small a picture
       g.fillStyle = 'rgb(233 220 192 / 0.45)';
@@ -172,9 +178,9 @@ function atRim([px, py]: ReturnType<To>, mid: number, inside: number): ReturnTyp
   return [mid + (px - mid) * s, mid + (py - mid) * s];
 }
 
-function veins(g: Pen, a: number, to: To, dpr: number) {
+function veins(g: Pen, a: number, to: To, dpr: number, shows = (_kind: string) => true) {
   for (const { a: at, stage, kind, x, z } of ores) {
-    if (at !== a || stage !== 'ore') continue;
+    if (at !== a || stage !== 'ore' || !shows(kind)) continue;
     const plain = kind === 'pedra';
     const color = plain ? '#bdb7ab' : css(ORE[kind]?.vein ?? 0xffffff);
     disc(g, ...to(x, z), (plain ? 2.1 : 3.3) * dpr, color, 'rgb(20 12 6 / 0.9)', dpr);

@@ -121,7 +121,7 @@ function noticed([name, args]: Effect, from: Context): boolean {
 /** Share of a tool's time after which his next use counts: lines are not even. */
 const HASTE = 0.75;
 /** Deeds that take his arms. */
-const WORK: ReadonlySet<string> = new Set(['tile', 'tree', 'rock', 'ore']);
+const WORK: ReadonlySet<string> = new Set(['tile', 'tree', 'rock', 'ore', 'valeArv']);
 /** Deeds that are taken from one guest: a sale of 99 pieces is as many deeds. */
 const deeds = pace(15, 100);
 /** Strokes of the sword. */

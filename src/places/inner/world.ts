@@ -72,11 +72,14 @@ export function readyArea(a: number): Promise<void> {
 async function build(a: number, ground: Ground) {
   const { scene } = innerWorld();
   await AREAS[a]?.build(ground, a);
-  scene.add(ground.group);
-  const { visible } = ground.group;
-  ground.group.visible = true;
-  await stage.renderer?.compileAsync(ground.group, camera, scene);
-  ground.group.visible = visible;
+  const { group } = ground;
+  // its lights count for how everything is drawn: neither twice, nor together with another place's
+  const shown = [...grounds.values()].map((one) => [one.group, one.group.visible] as const);
+  for (const [one] of shown) one.visible = one === group;
+  const ready = stage.renderer?.compileAsync(group, camera, scene);
+  for (const [one, visible] of shown) one.visible = visible;
+  await ready;
+  scene.add(group);
 }
 
 /** The place on show, by its number. */

@@ -21,8 +21,8 @@ import {
 } from '../inner/areas';
 import { glitter, lanternsOf, ownLight, type Shine, shineOn } from './shine';
 import { doorFrame, flicker, mineCart, mineLantern, mineProp, timber } from './timber';
-import { oreModel } from './vein-models';
-import { ores, perim, setOreVisual } from './veins';
+import { veins } from './vein-models';
+import { perim } from './veins';
 
 /** What is being built. */
 interface Cave {
@@ -354,17 +354,4 @@ function treasure(cave: Cave) {
     mineCart(cave.group, x, z, turn, gold);
     at(cave, x, z, 1);
   }
-}
-
-/** Puts the veins of a place into it; other places do so for theirs. */
-export function veins(ground: Ground, a: number): void {
-  ores.forEach((o, i) => {
-    if (o.a !== a) return;
-    o.g = oreModel(o.kind);
-    const { x, z } = ground.group.position;
-    o.g.position.set(o.x - x, 0, o.z - z);
-    o.g.rotation.y = 1.7 * i;
-    ground.group.add(o.g);
-    setOreVisual(o);
-  });
 }

@@ -4,8 +4,8 @@ import { add } from '../../engine/core/meshes';
 import { gCone, shared } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
-import { inWorld } from '../inner/areas';
-import { ORE, setOreVisual } from './veins';
+import { type Ground, inWorld } from '../inner/areas';
+import { ORE, ores, setOreVisual } from './veins';
 
 const rock = (r: number) => shared(`vein${r}`, () => new DodecahedronGeometry(r));
 const GLOW: Record<string, number> = {
@@ -68,3 +68,16 @@ setOreVisual.answer((o) => {
   g.scale.setScalar((SIZE[kind] ?? 1) * (0.86 + (0.14 * hp) / max));
   g.position.x = o.x - inWorld(a, 0, 0).x + 0.05 * Math.sin(70 * shake);
 });
+
+/** Puts the veins of a place into it. */
+export function veins(ground: Ground, a: number): void {
+  ores.forEach((o, i) => {
+    if (o.a !== a) return;
+    o.g = oreModel(o.kind);
+    const { x, z } = ground.group.position;
+    o.g.position.set(o.x - x, 0, o.z - z);
+    o.g.rotation.y = 1.7 * i;
+    ground.group.add(o.g);
+    setOreVisual(o);
+  });
+}

@@ -13,6 +13,8 @@ import { glitter } from './water';
 /** What sky and fog become by night, and when the sun is low. */
 const NIGHT = new Color(0x0d1630);
 const DUSK = new Color(0xf9b184);
+/** Between the two, where orange and blue alone would make a brown. */
+const TWILIGHT = new Color(0x8d5c92);
 const HEMI = { day: new Color(0xfff3dc), dusk: new Color(0xffc8a4), night: new Color(0xb8c8ff) };
 const SUN = { day: new Color(0xffe9c8), dusk: new Color(0xff9a5a), night: new Color(0x8fa6ff) };
 
@@ -36,7 +38,8 @@ export function openSky(
   world.bg
     .setHex(def.bg)
     .lerp(DUSK, 0.88 * dusk)
-    .lerp(NIGHT, night);
+    .lerp(NIGHT, night)
+    .lerp(TWILIGHT, 2.4 * night * (1 - night));
   world.fog.color.copy(world.bg);
   paintSky(a, world.bg, night, dusk);
   world.hemi.intensity = lit(lerp(hemi[0] as number, hemi[1] as number, night) * (1 - 0.14 * dusk));

@@ -1,5 +1,6 @@
 import { Plane, Vector3 } from 'three';
 import { hook } from '../../engine/core/hook';
+import { nearest } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { rayAt } from '../../engine/core/stage';
 import { plural } from '../../engine/core/texts';
@@ -16,7 +17,7 @@ import { type Seen, seen } from '../../farm/field-work';
 import { houseUnderMouse } from '../../farm/house';
 import { keyOf } from '../../farm/page';
 import { player, toPlayer } from '../../farm/player';
-import { offMark, spotKind } from '../../farm/use';
+import { offMark, type SpotKind, spotKind } from '../../farm/use';
 import { crownUnderMouse, rockUnderMouse, treeUnderMouse } from '../../farm/woods';
 import { stonesOf, woodOf } from '../../farm/woodwork';
 import { isTileTool } from '../hotbar';
@@ -52,7 +53,7 @@ export type Target<K extends keyof TargetKinds = keyof TargetKinds> = {
 }[K];
 
 /** The pointer in window pixels. */
-interface Pixel {
+export interface Pixel {
   x: number;
   y: number;
 }
@@ -82,7 +83,7 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
     return part ? houseTarget(part) : null;
   },
   spot: (pt, pointer) => {
-    const spot = spots.find((s) => covers(s, pt)) ?? (pointer && spotUnder(pointer));
+    const spot = spots.find((s) => covers(s, pt)) ?? (pointer && spotUnder(pointer, spots));
     return spot ? spotTarget(spot) : null;
   },
   tree: (pt, pointer) => {
@@ -125,18 +126,28 @@ function covers(s: Spot, { x, z }: Pos): boolean {
   return x > rect.x0 && x < rect.x1 && z > rect.z0 && z < rect.z1;
 }
 
-/** The spot whose body, standing up from the ground, is seen at a window pixel. */
-function spotUnder({ x, y }: Pixel): Spot | undefined {
+/** Of what stands up from the ground, the nearest whose body is seen at a window pixel. */
+export function bodyUnder<T extends Pos>(
+  { x, y }: Pixel,
+  things: readonly T[],
+  bodyOf: (thing: T) => SpotKind['body'],
+): T | null {
   const { origin: o, direction: d } = rayAt(x, y).ray;
   const flat = d.x * d.x + d.z * d.z;
-  return spots.find((s) => {
-    const [r, tall] = spotKind(s.id).kind?.body ?? [0, 0];
-    if (!r || !flat) return false;
+  return nearest(things, (s) => {
+    const [r, tall] = bodyOf(s) ?? [0, 0];
+    if (!r || !flat) return Infinity;
     const t = ((s.x - o.x) * d.x + (s.z - o.z) * d.z) / flat;
     const height = o.y + t * d.y;
-    return height > 0 && height < tall && Math.hypot(o.x + t * d.x - s.x, o.z + t * d.z - s.z) < r;
+    const hit =
+      height > 0 && height < tall && Math.hypot(o.x + t * d.x - s.x, o.z + t * d.z - s.z) < r;
+    return hit && t > 0 ? t : Infinity;
   });
 }
+
+/** The spot whose body is seen at a window pixel. */
+export const spotUnder = (pointer: Pixel, among: readonly Spot[]): Spot | null =>
+  bodyUnder(pointer, among, ({ id }) => spotKind(id).kind?.body);
 
 export function spotTarget({ id, x, z, r, rect, label, sub }: Spot): Target {
   const below = typeof sub === 'function' ? sub() : sub;

@@ -13,7 +13,7 @@ import { act } from '../controls/act';
 import { ringAround, showAim } from '../controls/aim';
 import { inTurn } from '../controls/in-turn';
 import { USES } from '../controls/near';
-import { findTarget, type Target } from '../controls/targets';
+import { findTarget, type Pixel, spotUnder, type Target } from '../controls/targets';
 import { gameBegun } from '../home/begin';
 
 cameraFollows.answer(snapCamera);
@@ -36,15 +36,20 @@ function roomSpot({ id, x, z, r, label, sub }: Spot): Target {
   return { kind: 'spot', id, x, z, r: 0.8 * r, pad: r - 1, label, sub: below };
 }
 
-/** What the pointer aims at indoors; places of the inner world add what lies there. */
-export const roomTarget = hook((pt: Pos): Target | null => {
-  const spot = hereSpots().find(({ x, z, r }) => Math.hypot(x - pt.x, z - pt.z) < r);
+/**
+ * What the pointer aims at indoors; places of the inner world add what lies there. With its pixels,
+ * tall things are found where they are seen.
+ */
+export const roomTarget = hook((pt: Pos, pointer?: Pixel): Target | null => {
+  const seen = pointer && spotUnder(pointer, hereSpots());
+  const spot = seen ?? hereSpots().find(({ x, z, r }) => Math.hypot(x - pt.x, z - pt.z) < r);
   return spot ? roomSpot(spot) : null;
 });
 
 findTarget.wrap((inner) => (pt, mx, my) => {
   if (!inside.indoors) return inner(pt, mx, my);
-  return roomTarget(pt) ?? { kind: 'ground', x: pt.x, z: pt.z };
+  const pointer = mx === undefined || my === undefined ? undefined : { x: mx, y: my };
+  return roomTarget(pt, pointer) ?? { kind: 'ground', x: pt.x, z: pt.z };
 });
 
 const edgeOf = (s: Spot) => toPlayer(s) - s.r;

@@ -1,8 +1,9 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { or, rows, whole } from '../../engine/core/outside';
-import { over } from '../../engine/core/points';
+import { over, type Pos } from '../../engine/core/points';
 import { SAVED, type Section } from '../../engine/core/section';
+import { camera } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -20,9 +21,10 @@ import { SHARED, shared } from '../../online/coop/shared';
 import { AREA, inWorld, originOf } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { act, PRESSES } from '../../shell/controls/act';
+import { AUTO_WORK, type AutoKind } from '../../shell/controls/auto-work';
 import { inTurn } from '../../shell/controls/in-turn';
 import { USES } from '../../shell/controls/near';
-import type { Target } from '../../shell/controls/targets';
+import { bodyUnder, type Pixel, type Target } from '../../shell/controls/targets';
 import { roomTarget } from '../../shell/household/indoors';
 import { VALE } from '../area';
 import '../tunnel/tunnel'; // its section is the farm's part of the valley
@@ -112,9 +114,27 @@ function treeNear(x: number, z: number, reach: number, standing = false): number
   return best;
 }
 
-roomTarget.wrap((inner) => (pt) => {
-  const n = treeNear(pt.x, pt.z, 0.7);
-  return inner(pt) ?? (n < 0 ? null : treeTarget(n));
+/** What can be pointed at of a tree: its radius and its height, in metres. Its leaves are for the axe. */
+function seenOf({ st, s, sy }: ValleyTree) {
+  if (st === 'toco') return [0.45, 0.5] as const;
+  return player.tool === 'machado'
+    ? ([0.85 * s, 3.2 * sy] as const)
+    : ([0.4 * s, 1.5 * sy] as const);
+}
+const feet = arvores.map((tree, n) => ({ ...at(tree), n, tree }));
+
+/** The tree that the pointer is on. */
+const treeSeen = (pointer: Pixel) =>
+  hereArea() === AREA.vale ? bodyUnder(pointer, feet, ({ tree }) => seenOf(tree)) : null;
+
+const fromEye = ({ x, z }: Pos) => Math.hypot(x - camera.position.x, z - camera.position.z);
+
+roomTarget.wrap((inner) => (pt, pointer) => {
+  const found = inner(pt, pointer);
+  const seen = pointer && treeSeen(pointer);
+  if (seen && (!found || fromEye(seen) < fromEye(found))) return treeTarget(seen.n);
+  const n = found ? -1 : treeNear(pt.x, pt.z, 0.7);
+  return n < 0 ? found : treeTarget(n);
 });
 
 // with the axe in hand the Use action means the tree before anything else
@@ -130,6 +150,15 @@ USES.inside = {
   },
   verb: () => (here() >= 0 ? 'Cortar' : before?.verb()),
 };
+
+// who stands beside one with the axe fells it, as on the farm
+AUTO_WORK.push({
+  tool: 'machado',
+  list: feet,
+  wants: ({ tree }) => tree.st === 'arvore' && hereArea() === AREA.vale,
+  radius: ({ tree }) => bodyOf(tree),
+  strike: (n) => void useOnValleyTree({ n }),
+} satisfies AutoKind<(typeof feet)[number]> as unknown as AutoKind);
 
 // --- they grow again ---
 

@@ -8,6 +8,7 @@ import { addFish } from '../../production/fishing/fish';
 import { openFishing } from '../../production/fishing/fishing';
 import { hasRod } from '../../production/fishing/rod';
 import { type Water, waterHere } from '../../production/fishing/water';
+import { USES } from '../../shell/controls/near';
 import { roomTarget } from '../../shell/household/indoors';
 import {
   type Ellipse,
@@ -109,12 +110,20 @@ waterHere.wrap(
   (inner) => () => (hereArea() === AREA.vale ? valeAgua(...inValley(player.pos)) : inner()),
 );
 
+// with the rod in hand the Use action means the water before anything else
+const before = USES.inside;
+const rod = () => (hereArea() === AREA.vale ? USES.fishing : undefined);
+USES.inside = {
+  use: () => (rod()?.use() || before?.use()) ?? false,
+  verb: () => rod()?.verb() ?? before?.verb(),
+};
+
 // --- water under the pointer ---
 
 SPOT_KINDS.vpesca = { use: openFishing, verb: 'Pescar' };
 
-roomTarget.wrap((inner) => (pt) => {
-  const found = inner(pt);
+roomTarget.wrap((inner) => (pt, pointer) => {
+  const found = inner(pt, pointer);
   if (found || hereArea() !== AREA.vale) return found;
   const [x, z] = inValley(pt);
   const lagoon = valeEll(x, z, VALE_LAGOA) < 1.08;

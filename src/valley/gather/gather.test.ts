@@ -7,12 +7,16 @@ import { bag } from '../../farm/bag';
 import { inside, player } from '../../farm/player';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { placeOf } from '../../places/inner/walk';
+import { groundOf, readyArea } from '../../places/inner/world';
 import { ores } from '../../places/mine/veins';
-import { fish, fishStop, fishWorld, openFishing } from '../../production/fishing/fishing';
+import { fish, fishStop, fishWorld } from '../../production/fishing/fishing';
 import { giveRod } from '../../production/fishing/rod';
+import { interactNear, nearVerb } from '../../shell/controls/near';
+import '../../production';
 import '../../places';
 import '..';
 import { SAVED } from '../../engine/core/section';
+import { STEPS } from '../../engine/core/steps';
 import { VALE } from '../area';
 import { useOnValleyTree } from './felling';
 import { valeAgua, valeBites } from './fish';
@@ -28,10 +32,12 @@ beforeAll(() => {
   player.rig = buildFarmer();
 });
 
-test('the valley’s veins follow all older ones, the same on every device', () => {
+test('the valley’s veins follow all older ones, and are seen', async () => {
   const own = ores.slice(477);
   expect([ores[476]?.a, own.length]).toEqual([AREA.nivel7, 40]);
   expect(own.every(({ a }) => a === AREA.vale)).toBe(true);
+  await readyArea(AREA.vale);
+  expect(own.filter(({ g }) => g?.parent !== groundOf(AREA.vale).group)).toEqual([]);
   const at = own.at(-1);
   const o = inWorld(AREA.vale, 0, 0);
   expect([own[0]?.max, own[10]?.max, own[15]?.max]).toEqual([11, 14, 7]);
@@ -60,7 +66,9 @@ test('a line is thrown into the nearest water, and the farm’s pond stays where
   inside.place = placeOf(AREA.vale);
   const bank = inWorld(AREA.vale, -28, -15.4);
   player.pos.set(bank.x, 0, bank.z);
-  openFishing();
+  player.tool = 'vara';
+  expect(nearVerb()).toBe('Pescar');
+  interactNear();
   for (let t = 0; t < 14 && fish.st !== 'bite'; t += 0.05) fishWorld(0.05);
   expect(fish.st).toBe('bite');
   expect(['piau', 'truta', 'pintado', 'carpa']).toContain(fish.kind);
@@ -89,6 +97,8 @@ test('a felled tree is a stump for two days, also after the farm was loaded', ()
   SAVED.vale?.load(kept, { fresh: false, raw: {} });
   expect(tree.st).toBe('toco');
   game.day = 6;
+  STEPS['árvores do vale']?.(3);
+  expect(tree.st).toBe('arvore');
   SAVED.vale?.load(kept, { fresh: false, raw: {} });
   expect(tree.st).toBe('arvore');
 });

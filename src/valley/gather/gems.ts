@@ -50,7 +50,9 @@ function gem(k: string, bare = false) {
   const look = { flatShading: true, roughness: 0.2, metalness: 0.15 };
   const glass = smooth(colour, { ...look, emissive: colour, emissiveIntensity: 0.35 });
   for (const [x, y, z, high, rx, rz] of CRYSTALS) {
-    add(group, gCone(0.14, high, 5), glass, x, y, z).rotation.set(rx, 0, rz);
+    // long enough to shine out of the rock from afar
+    const long = 1.6 * high;
+    add(group, gCone(0.2, long, 5), glass, x, y + 0.3 * high, z).rotation.set(rx, 0, rz);
   }
   return group;
 }

@@ -38,8 +38,8 @@ export function land(site: Site, trees: readonly ValleyTree[]) {
   const shade = (x: number, z: number) => {
     let dark = 0.7 * clamp(1.6 - valeEll(x, z, VALE_SERRA), 0, 0.3);
     for (const tree of trees) {
-      const d = Math.hypot(x - tree.x, z - tree.z);
-      if (d < 3) dark += 0.2 * (1 - d / 3);
+      const d = (x - tree.x) ** 2 + (z - tree.z) ** 2;
+      if (d < 9) dark += 0.2 * (1 - Math.sqrt(d) / 3);
     }
     return Math.min(0.5, dark);
   };

@@ -3,6 +3,7 @@ import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
 import { bush } from '../../places/scenery/plants';
 import type { Site } from '../../places/scenery/site';
 import { onOutline, VALE_RIO_W, VALE_SERRA, VALE_T, valeRioD } from '../shape';
+import { valleyVeins } from '../veins';
 
 const ROCK = [0x9c958a, 0x8d877c, 0xa59c8c, 0x857f78];
 const MEADOW = [0x7ab04a, 0x6aa144, 0x88bc56];
@@ -87,10 +88,14 @@ export function ridge(site: Site): void {
     const x = between(-40, 40);
     const deep = VALE_SERRA.rz * Math.sqrt(1 - (x / VALE_SERRA.rx) ** 2);
     const [z, s] = [VALE_SERRA.z + 0.85 * deep + 1.5 * r(), between(0.7, 1.7)];
-    if (Math.abs(x) < 7) continue;
+    if (Math.abs(x) < 7 || hidesVein(x, z, s)) continue;
     boulder(site, x, z, s);
   }
 }
+
+/** Veins at the ridge's foot must be seen from the meadow. */
+const hidesVein = (x: number, z: number, wide: number) =>
+  valleyVeins.some(([, vx, vz]) => Math.hypot(x - vx, z - vz) < wide + 1.6);
 
 export function boulder({ P, r }: Site, x: number, z: number, s: number): void {
   const at = ilhaMat(x, 0.3 * s, z, s, (0.7 + 0.3 * r()) * s, s * (0.8 + 0.4 * r()), 0, 6 * r());

@@ -2,6 +2,7 @@ import { between } from '../../engine/core/random';
 import { audio, tone } from '../../engine/sound/audio';
 import { player } from '../../farm/player';
 import type { AreaDef, Ground } from '../../places/inner/areas';
+import { veins } from '../../places/mine/vein-models';
 import type { Life } from '../../places/scenery/life';
 import { lampPools } from '../../places/scenery/pools';
 import { siteOn } from '../../places/scenery/site';
@@ -23,28 +24,37 @@ import { DOORSTEPS, LAMPS, village } from './village';
 import { waterfall } from './waterfall';
 import { woods } from './woods';
 
+/** The game draws a picture meanwhile, so that nobody stands still while the valley is built. */
+const breath = () => new Promise<void>((go) => setTimeout(go));
+
 /** The valley is built once, the same on every device. */
-export function valeMonta(
+export async function valeMonta(
   ground: Ground,
   a: number,
   { arvores, palmas }: ReturnType<typeof valleyGrowth>,
-): Life & Pick<AreaDef, 'picture'> {
+): Promise<Life & Pick<AreaDef, 'picture'>> {
   const site = siteOn(ground, a, 2026);
   const sea = land(site, arvores);
+  await breath();
   const water = streams();
   site.add(water.mesh);
+  await breath();
   pebbles(site);
   ridge(site);
   wall(site);
   tunnel(site);
   bridges(site);
   village(site);
+  await breath();
   woods(site, arvores, palmas);
   cover(site);
   lilies(site);
   const flies = fireflies(site);
+  await breath();
   site.finish();
+  await breath();
   valeVilaMonta(ground, a);
+  veins(ground, a);
 
   const falls = waterfall(ground.group);
   const sun = openSun(ground.group, { half: 34, day: 0.5, along: true });
@@ -55,11 +65,12 @@ export function valeMonta(
     if (dark < 0.5 && !valeNoTunel(player.pos.x - x, player.pos.z - z)) chirp();
   });
   const lintel = gate(ground.group);
+  await breath();
   return {
     picture: valeMapa(),
     light: (night, eve) => {
       dark = night;
-      openSky(a, night, { hemi: [0.5, 0.34] });
+      openSky(a, night, { hemi: [0.5, 0.34], rooms: [0.06, 0.22] });
       sun(night, eve);
       pools(night);
       sea.shine(night);

@@ -22,7 +22,9 @@ import { saveGame, toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { STRUCTURE } from '../../online/coop/sync';
+import { AREA } from '../../places/inner/areas';
 import { clearGround } from '../../places/inner/clear-ground';
+import { readyArea } from '../../places/inner/world';
 import { hear, heard } from '../../places/mission/heard';
 import { usoBase } from '../../shell/controls/use-points';
 import { VALE_TUNEL, valeEntra } from '../area';
@@ -160,8 +162,9 @@ STRUCTURE.tunel = () => tunel.aberto;
 /** So near, in metres, one sees it for the first time. */
 const SIGHT = 14;
 STEPS.tunel = () => {
-  if (heard('valePerto') || tunel.aberto || game.state !== 'playing' || inside.indoors) return;
-  if (toPlayer(VALE_TUNEL) > SIGHT) return;
+  if (game.state !== 'playing' || inside.indoors || toPlayer(VALE_TUNEL) > SIGHT) return;
+  if (tunel.aberto) void readyArea(AREA.vale); // so that he comes out of the tunnel at once
+  if (heard('valePerto') || tunel.aberto) return;
   hear('valePerto');
   banner('O túnel da montanha', 'Está fechado por pedras. Dizem que do outro lado tem um vale...');
 };

@@ -29,4 +29,4 @@ const panel = makePanel({
 });
 
 const vvQuadro = () => void panel.open();
-SPOT_KINDS.vquadro = { use: vvQuadro, verb: 'Ler', ring: true };
+SPOT_KINDS.vquadro = { use: vvQuadro, verb: 'Ler', ring: true, body: [1.3, 3] };

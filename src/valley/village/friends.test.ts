@@ -1,0 +1,80 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { buildFarmer } from '../../engine/models/farmer';
+import { buildWorld } from '../../engine/world/build';
+import { bag, newBag } from '../../farm/bag';
+import { player } from '../../farm/player';
+import { bags, coopBagOf } from '../../online/coop/bags';
+import { net, netSend, newPeer, relayIn } from '../../online/net';
+import { AREA, inWorld } from '../../places/inner/areas';
+import { ores } from '../../places/mine/veins';
+import '../../places';
+import '..';
+import { VALE } from '../area';
+
+netSend.replace(() => true);
+beforeAll(() => {
+  buildWorld();
+  player.rig = buildFarmer();
+});
+beforeEach(() => {
+  Object.assign(bag, newBag());
+  Object.assign(game, { state: 'playing', day: 9, coins: 0 });
+  Object.assign(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  bags.clear();
+  for (const id of [7, 8]) net.peers.set(id, newPeer(id, `P${id}`));
+});
+
+const ask = (from: number, c: object, ...wishes: object[]) => {
+  for (const wish of wishes) relayIn(from, { k: 'do', d: { c: { y: 0, ...c }, ...wish } });
+};
+const there = { ...inWorld(AREA.vale, 6, 32), tool: 'machado' };
+
+test('each friend has a story of his own in the village, and is paid once', () => {
+  const [a, b] = [coopBagOf(7), coopBagOf(8)];
+  const met = [0, 1, 2, 3].map((i) => ({ a: 'valeConhece', i }));
+  const first = { a: 'valeMissao', m: 0 };
+  ask(7, there, first, ...met, first, first);
+  expect([game.coins, a.vila.m, b.vila.m, bag.vila.m]).toEqual([300, 1, 0, 0]);
+  expect([b.vila.fala, bag.vila.fala]).toEqual([[], []]);
+
+  b.vila.m = 8;
+  b.inv.ferro = 20;
+  const order = { a: 'valePedido', d: 13 };
+  ask(8, there, order);
+  expect(b.vila.ped).toBeNull();
+  game.day = 13;
+  ask(8, there, order, order);
+  expect([game.coins, b.inv.ferro, b.vila.ped?.feito]).toEqual([630, 14, true]);
+});
+
+test('a friend sells his own goods, and each resident buys as much from him as from others', () => {
+  const [a, b] = [coopBagOf(7), coopBagOf(8)];
+  a.inv.piau = b.inv.piau = 50;
+  ask(7, there, { a: 'valeVende', i: 0, k: 'piau', n: 30 }, { a: 'valeVendeTudo', i: 0 });
+  ask(
+    8,
+    there,
+    { a: 'valeVende', i: 3, k: 'piau', n: 30 },
+    { a: 'valeVende', i: 0, k: 'piau', n: 1 },
+  );
+  expect([a.inv.piau, b.inv.piau, bag.inv.piau, game.coins]).toEqual([15, 49, 0, 36 * 57]);
+});
+
+test('a friend fells and mines in the valley as on the farm, and carries home what he wins', () => {
+  const work = (tool: string, { x, z }: { x: number; z: number }, wish: object) => {
+    for (let blow = 0; blow < 14; blow++) {
+      const peer = net.peers.get(7);
+      if (peer) peer.free = 0;
+      ask(7, { x, z: z + 1.2, tool }, wish);
+    }
+  };
+  const [n, tree] = [9, VALE.arvores[9]];
+  if (!tree) throw new Error('Nothing grows in the valley.');
+  work('machado', inWorld(AREA.vale, tree.x, tree.z), { a: 'valeArv', n });
+  const gem = ores.findIndex((o) => o.a === AREA.vale && o.kind === 'safira');
+  work('picareta', ores[gem] as (typeof ores)[number], { a: 'ore', n: gem });
+  const { wood, inv } = coopBagOf(7);
+  expect([tree.st, ores[gem]?.stage, wood, inv.safira]).toEqual(['toco', 'gone', 4, 1]);
+  expect([bag.wood, bag.inv.safira]).toEqual([newBag().wood, newBag().inv.safira]);
+});
