@@ -57,7 +57,7 @@ test.each<[string, (n: number) => number]>([
   expect(found(gap)).toEqual([]);
 });
 
-/** Processor time of a picture of a grown farm, in ms, and the most pictures in a second, preset by preset. */
+/** What a picture costs some device, in ms, and the most pictures in a second, level by level. */
 const LEVELS = [
   { work: 14, fps: 0 },
   { work: 13, fps: 60 },
