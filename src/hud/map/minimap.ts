@@ -118,7 +118,7 @@ const css = (color: number) => `#${color.toString(16).padStart(6, '0')}`;
 const air = new Color();
 const SEA = new Color(0x3d86b8);
 /** What lies around an open place: the sea, in the light of its sky. */
-const around = (bg: number) => `#${air.setHex(bg).lerp(SEA, 0.55).getHexString()}`;
+const around = (bg: number) => air.setHex(bg).lerp(SEA, 0.55).getHex();
 
 function mmDrawArea(a: number, area: AreaDef) {
   const s = surface();
@@ -131,7 +131,8 @@ function mmDrawArea(a: number, area: AreaDef) {
   const mid = size / 2;
   const to = (px: number, pz: number) => [mid + (px - x) * k, mid + (pz - z) * k] as const;
   round(g, size, () => {
-    g.fillStyle = picture?.around ?? (area.open ? around(area.bg) : '#1d1713');
+    const { beyond = area.open ? around(area.bg) : 0x1d1713 } = area;
+    g.fillStyle = picture?.around ?? css(beyond);
     g.fillRect(0, 0, size, size);
     g.fillStyle = css(area.floor ?? 0xb7a98c);
     const halls = () => {

@@ -96,6 +96,8 @@ export interface AreaDef {
   collide?(pos: Pos, r: number): void;
   /** what the small map shows in place of the rooms */
   picture?: AreaPicture;
+  /** the colour around the rooms there, if an open place doesn't lie by the sea */
+  beyond?: number;
   /** colours it by night and evening, 0 to 1 */
   light?(night: number, eve: number): void;
   /** moves on what lives there, while it is seen */

@@ -56,3 +56,26 @@ test.each<[string, (n: number) => number]>([
 ])('%s are no slow device', (_, gap) => {
   expect(found(gap)).toEqual([]);
 });
+
+/** What a picture costs some device, in ms, and the most pictures in a second, level by level. */
+const LEVELS = [
+  { work: 14, fps: 0 },
+  { work: 13, fps: 60 },
+  { work: 8, fps: 30 },
+  { work: 7, fps: 30 },
+];
+
+test.each([
+  ['the whole processor', 1, []],
+  ['a quarter of it', 4, [7, 15]],
+])('with %s the game finds its level within seconds, and stays there', (_, slower, steps) => {
+  const [pace, watch, at] = [newPace(), newWatch(), [] as number[]];
+  const display = 1000 / 60;
+  for (let now = 1000; now < 300_000; ) {
+    const { work, fps } = LEVELS[at.length] ?? { work: 0, fps: 0 };
+    const played = isDue(pace, now, fps);
+    if (played && isTooSlow(watch, now)) at.push(Math.round(now / 1000));
+    now += played ? Math.ceil((work * slower) / display) * display : display;
+  }
+  expect(at).toEqual(steps);
+});
