@@ -15,6 +15,9 @@ interface Arrow {
   point: Pos;
   /** half the width of its words, in pixels; 0 before they are seen */
   half: number;
+  /** where it stands, in pixels of the window */
+  x: number;
+  y: number;
 }
 
 /** Shifts the words of an arrow at x so that they stay on the screen. */
@@ -62,7 +65,7 @@ export function edgeArrow(
   if (sign) sign.textContent = SIGNS[kind];
   if (text) text.textContent = label;
   $('floaters')?.append(box);
-  arrows.set(id, { box, point, half: 0 });
+  arrows.set(id, { box, point, half: 0, x: 0, y: 0 });
 }
 
 whenLeaving(() => {
@@ -114,10 +117,25 @@ export function edgeArrowsFrame(): void {
     box.hidden = !outdoors || seen || point.x > BEYOND !== inside.inMine;
     if (box.hidden) continue;
     const edge = edgePlace(at);
+    arrow.x = edge.x;
+    arrow.y = edge.y;
     box.style.translate = `${edge.x}px ${edge.y}px`;
     box.style.setProperty('--way', `${edge.turn}rad`);
     box.classList.toggle('low', edge.y > H / 2);
     arrow.half ||= (box.lastElementChild?.clientWidth ?? 0) / 2;
     keepWordsIn(box, edge.x, arrow.half);
   }
+}
+
+/** An arrow with its words is so high, in pixels, together with another sign. */
+const TALL = 72;
+
+/** Where another sign at the edge, `half` as wide and with its middle at x and y, lies clear of the arrows: its y. */
+export function besideArrows(x: number, y: number, half: number): number {
+  for (const arrow of arrows.values()) {
+    const wide = half + Math.max(26, arrow.half);
+    if (arrow.box.hidden || Math.abs(arrow.x - x) > wide) continue;
+    if (Math.abs(arrow.y - y) < TALL) return arrow.y + (arrow.y > view.H / 2 ? -TALL : TALL);
+  }
+  return y;
 }

@@ -30,11 +30,20 @@ const wait = { notice: 0, look: 0 };
 /** Something is read where the notice would lie. */
 const busy = () => sealShows() || inTalk() || game.state === 'panel';
 
+/** What the notice that shows is about. */
+let shown: string | undefined;
+
 /** Tells of what is written down for the first time, one thing after the other. */
 function notices(dt: number) {
   wait.notice -= dt;
-  if (wait.notice > 0) return;
-  const k = busy() ? undefined : news.shift();
+  const waits = busy();
+  if (wait.notice > 0) {
+    if (!waits || !shown) return;
+    news.unshift(shown); // it comes again when there is room
+    wait.notice = 0;
+  }
+  const k = waits ? undefined : news.shift();
+  shown = k;
   const element = box();
   if (!k) {
     element.classList.remove('in');

@@ -7,6 +7,7 @@ import { spotOf } from '../../engine/world/spots';
 import { inside, toPlayer } from '../../farm/player';
 import { missaoFeita } from '../../places/mission/mission';
 import { missaoBox } from '../../places/mission/sign';
+import { besideArrows } from '../../shell/edge-arrow';
 
 // A badge over the nearest boat says where it goes, and from the screen's edge where it lies.
 
@@ -88,7 +89,7 @@ export function barcoMkFrame(): void {
   p.y += RAISED;
   const edge = atEdge(p, sides, (TOP + BOTTOM) / 2);
   const least = edge.x < corner.right + sides ? corner.bottom + BELOW : 0;
-  const y = Math.max(least, edge.y - RAISED);
+  const y = besideArrows(edge.x, Math.max(least, edge.y - RAISED), sides - ARROW);
   badge.style.transform = `translate(${edge.x}px, ${y}px) translate(-50%, -50%)`;
   badge.style.setProperty('--way', `${edge.turn}rad`);
 }
