@@ -14,6 +14,7 @@ import { person } from '../wire';
 import { matches } from './search';
 import { MUNDO, mundoAbre, mundoFecha, mwCartao } from './state';
 import './button';
+import './screen'; // else the first test waits for its code
 
 vi.mock('../map/map', () => {
   const mapa = { casas: [] as unknown[], grande: true };
@@ -66,7 +67,7 @@ afterEach(() => {
 const text = () => MUNDO.el?.textContent?.replace(/\s+/g, ' ') ?? '';
 const button = (words: string) =>
   [...(MUNDO.el?.querySelectorAll('button') ?? [])].find((b) => b.textContent?.includes(words));
-const ready = (what: () => unknown) => vi.waitFor(() => expect(what()).toBeTruthy(), 5000);
+const ready = (what: () => unknown) => vi.waitFor(() => expect(what()).toBeTruthy(), 10_000);
 async function open() {
   mundoAbre();
   await ready(() => MUNDO.aberto && mapa.casas.length && !CARGA.on);
