@@ -128,7 +128,7 @@ test('a visit and back leaves the own farm as it was, whatever is tried there', 
   expect(bag.water).toBe(10);
   bag.water = farm.water;
   play(400); // the owner's helper harvests and carries all the while
-  expect([game.day, Math.round(game.t)]).toEqual([5, 100]);
+  expect([game.day, Math.round(game.t), $('coins')?.textContent]).toEqual([5, 100, '18.450']);
   expect(saveGame()).toBe(true);
   expect(parts(kept())).toEqual(parts(before));
   // his farm's own time stands: it is caught up when he is back

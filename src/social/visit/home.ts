@@ -22,11 +22,12 @@ function swap() {
     here[field] = aside.bag[field];
     aside.bag[field] = mine;
   }
-  const { coins, waterMax } = game;
-  game.coins = aside.coins;
+  const { waterMax } = game;
   game.waterMax = aside.waterMax;
-  aside.coins = coins;
   aside.waterMax = waterMax;
+  // the purse on the screen shows the visitor's coins all the time; no change of the owner's stays
+  if (turn.owner) game.coins = aside.coins;
+  else aside.coins = game.coins;
   turn.owner = !turn.owner;
 }
 
