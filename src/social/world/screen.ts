@@ -21,7 +21,7 @@ import { listPanel } from './list';
 import { mwAmigos, mwRanking, mwVisitas } from './lists';
 import { middle, mwCarrega, mwMeio } from './load';
 import { entered, mwBusca, nextMatch, search, searchAnew, typed } from './search';
-import { MUNDO, mundoFecha, mwDesenha, mwTampas } from './state';
+import { MUNDO, mundoFecha, mwDesenha, mwDicaSome, mwTampas } from './state';
 import { mwNoiteAvisa } from './waiting';
 
 const el = document.createElement('div');
@@ -137,6 +137,7 @@ function top() {
   const zoom = (e: Event) => {
     (e.currentTarget as HTMLElement).blur();
     mwZoom();
+    mwDicaSome();
     mwDesenha();
   };
   return html`
