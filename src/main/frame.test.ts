@@ -8,6 +8,7 @@ import { buildWorld } from '../engine/world/build';
 import { updateClock } from '../farm/clock';
 import { netMode } from '../farm/deed';
 import { saveGame } from '../farm/page';
+import { livre } from '../live/windows';
 import { layerOpened } from '../shell/panels';
 import { loop, ORDER } from './frame';
 import { SECTIONS } from './saved/sections';
@@ -17,6 +18,7 @@ const dialog = { close: () => {}, pauses: true };
 
 const saves = vi.fn(() => true);
 saveGame.replace(saves);
+livre.replace(() => false); // no gift stops the world
 
 beforeAll(() => buildWorld());
 beforeEach(() => {

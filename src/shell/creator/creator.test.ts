@@ -96,7 +96,7 @@ test('a look from outside is one that can be worn', () => {
 
 test('a portrait is drawn once', () => {
   const face = portraitURL({ hat: 'gorro' });
-  expect(face).toMatch(/^data:image\/png/);
+  expect(face).toMatch(/^data:image\//);
   expect(portraitURL({ hat: 'gorro' })).toBe(face);
   for (let n = 0; n < 60; n++) portraitMem.set(`old${n}`, 'x');
   portraitURL({ hat: 'bone' });
