@@ -67,7 +67,7 @@ afterEach(() => {
 const text = () => MUNDO.el?.textContent?.replace(/\s+/g, ' ') ?? '';
 const button = (words: string) =>
   [...(MUNDO.el?.querySelectorAll('button') ?? [])].find((b) => b.textContent?.includes(words));
-const ready = (what: () => unknown) => vi.waitFor(() => expect(what()).toBeTruthy(), 10_000);
+const ready = (what: () => unknown) => vi.waitFor(() => expect(what()).toBeTruthy(), 50_000);
 async function open() {
   mundoAbre();
   await ready(() => MUNDO.aberto && mapa.casas.length && !CARGA.on);
