@@ -25,7 +25,7 @@ export function portraitURL(look?: Partial<Look>): string | null {
 }
 
 /** Draws it anew, for whoever keeps it himself. */
-export function drawPortrait(look?: Partial<Look>): string | null {
+export function drawPortrait(look?: Partial<Look>, type = 'image/png'): string | null {
   const renderer = borrowRenderer();
   if (!renderer) return null;
   try {
@@ -40,7 +40,7 @@ export function drawPortrait(look?: Partial<Look>): string | null {
     camera.position.set(0.25, 1.96, 2.25);
     camera.lookAt(0, 1.78, 0);
     renderer.render(scene, camera);
-    return renderer.domElement.toDataURL('image/webp', 0.9);
+    return renderer.domElement.toDataURL(type, 0.9);
   } catch (error) {
     console.error('O retrato não foi desenhado', error);
     return null;

@@ -34,7 +34,7 @@ function nextOf(place: Element) {
 function draw(key: string) {
   const look = waiting.get(key);
   waiting.delete(key);
-  const face = drawPortrait(readLook(look) ?? undefined);
+  const face = drawPortrait(readLook(look) ?? undefined, 'image/webp');
   faces.set(key, face);
   if (!face) window.setTimeout(() => faces.delete(key), AGAIN);
   for (const oldest of faces.keys()) {
