@@ -195,12 +195,14 @@ function hostDoes(work: () => void) {
   }
 }
 
+/** Whatever moves the story on is sent twice, as by a second tap. */
 function overTheLine({ t, to, d }: { t?: string; to?: number; d?: { k: string } }) {
+  if (t !== 'relay') return true;
   const text = JSON.stringify(d);
-  const wish = net.mode === 'guest' && d?.k === 'do';
-  if (t === 'relay' && wish) line.push({ from: ME, d: JSON.parse(text) });
-  if (t === 'relay' && net.mode === 'host' && to === ME)
-    line.push({ from: net.hostId, d: JSON.parse(text) });
+  const send = (from: number) => void line.push({ from, d: JSON.parse(text) });
+  if (net.mode === 'host' && to === ME) send(net.hostId);
+  if (net.mode === 'guest' && d?.k === 'do') send(ME);
+  if (net.mode === 'guest' && text.includes('"a":"camp')) send(ME);
   return true;
 }
 function deliver() {
