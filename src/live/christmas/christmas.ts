@@ -180,5 +180,5 @@ STEPS.natal = () => {
     natalGorros();
   }
   natal.star.rotation.y = 0.8 * time;
-  natal.santa.armR.rotation.z = 2.5 + 0.35 * Math.sin(5 * time);
+  natal.santa.armR.rotation.z = -2.5 + 0.35 * Math.sin(5 * time);
 };

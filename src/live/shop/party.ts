@@ -11,6 +11,7 @@ import { cancelPlacing } from '../../farm/building/placing';
 import { netMode } from '../../farm/deed';
 import { updateHUD } from '../../shell/hud';
 import { layerOpened, uncovered } from '../../shell/panels';
+import { livre } from '../windows';
 import { lojaFesta } from './buying';
 import { type Chip, lojaChips } from './contents';
 import { lojaEmblema } from './emblem';
@@ -33,6 +34,8 @@ document.body.append(cover);
 
 /** The celebration that runs; what belongs to an older one stops. */
 let party = 0;
+// the next gift, too, waits until it is over
+livre.wrap((inner) => () => cover.hidden && inner());
 /** what the purse shows until the coins have flown there */
 const purse = { shows: null as number | null, until: 0 };
 
