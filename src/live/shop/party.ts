@@ -11,7 +11,6 @@ import { cancelPlacing } from '../../farm/building/placing';
 import { netMode } from '../../farm/deed';
 import { updateHUD } from '../../shell/hud';
 import { layerOpened, uncovered } from '../../shell/panels';
-import { livre } from '../windows';
 import { lojaFesta } from './buying';
 import { type Chip, lojaChips } from './contents';
 import { lojaEmblema } from './emblem';
@@ -34,8 +33,6 @@ document.body.append(cover);
 
 /** The celebration that runs; what belongs to an older one stops. */
 let party = 0;
-// the next gift, too, waits until it is over
-livre.wrap((inner) => () => cover.hidden && inner());
 /** what the purse shows until the coins have flown there */
 const purse = { shows: null as number | null, until: 0 };
 
@@ -125,7 +122,6 @@ lojaFesta.answer((id, before, title = 'Compra concluída!', reason = '') => {
   });
   const opened = now();
   const played = game.state === 'playing';
-  let gone = () => {};
   let timer = 0;
 
   const out = () => {
@@ -143,10 +139,10 @@ lojaFesta.answer((id, before, title = 'Compra concluída!', reason = '') => {
   };
   leave = end;
 
+  const gone = layerOpened({ close: out, pauses: !!reason });
   if (reason) {
     cancelPlacing();
     if (played) game.state = 'panel';
-    gone = layerOpened({ close: out, pauses: true });
   } else timer = window.setTimeout(out, LASTS * 1000);
 
   render(
