@@ -90,15 +90,16 @@ const COMMANDS: Record<string, (...words: string[]) => string> = {
     speak(accountOf(nick).id);
     return `${nick} can write in the chat.`;
   },
-  message(nick, text, title) {
+  message(nick, text, title, ...rest) {
     if (!text?.trim()) throw new Wrong('What should the message say?');
+    if (rest.length) throw new Wrong('The text and the title belong in quotes.');
     writeTo(nick === 'all' ? null : accountOf(nick).id, text, title);
     return 'It shows within a minute.';
   },
-  gift(nick, product = '', reason = '') {
+  gift(nick, product = '', ...reason) {
     const { id } = accountOf(nick);
     if (!Object.hasOwn(LOJA_PROD, product)) throw new Wrong(`The shop has no "${product}".`);
-    giveProduct(id, product, reason);
+    giveProduct(id, product, reason.join(' '));
     return `${nick} gets it when he next plays on his farm.`;
   },
   christmas(on) {
@@ -117,7 +118,11 @@ const COMMANDS: Record<string, (...words: string[]) => string> = {
   photo(id, file) {
     const image = photoOf.one(Number(id))?.photo;
     if (!image || !file) throw new Wrong('Which letter with a photo, and into which file?');
-    writeFileSync(file, Buffer.from(image, 'base64'), { flag: 'wx' });
+    try {
+      writeFileSync(file, Buffer.from(image, 'base64'), { flag: 'wx' });
+    } catch (error) {
+      throw new Wrong(`Not saved: ${(error as Error).message}`);
+    }
     return `Saved as ${file}.`;
   },
 };

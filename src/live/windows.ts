@@ -162,8 +162,8 @@ export const CALLERS: Partial<Record<(typeof TURNS)[number], Caller>> = {};
 
 /** Seconds between two looks. */
 const LOOK = 0.5;
-/** Seconds for which nothing else must have asked for the eyes: no window comes right upon a fight or another. */
-const BREATH = 2;
+/** Seconds for which nothing else must have asked for the eyes: no window comes right upon a fight or the thanks after another. */
+const BREATH = 2.7;
 
 /** Moments of the page's own clock, in seconds. */
 const at = { entered: 0, look: 0, free: 0 };
@@ -184,5 +184,7 @@ STEPS.janelas = () => {
   if (!livre()) at.free = time + BREATH;
   if (time < at.free) return;
   const due = TURNS.map((name) => CALLERS[name]).find((one) => one?.due(time - at.entered));
-  due?.open();
+  if (!due) return;
+  at.free = time + BREATH;
+  due.open();
 };

@@ -1,10 +1,14 @@
 import {
   AdditiveBlending,
+  BufferGeometry,
   Color,
   InstancedMesh,
+  LineBasicMaterial,
+  LineSegments,
   Matrix4,
   MeshBasicMaterial,
   OctahedronGeometry,
+  Vector3,
 } from 'three';
 import { once } from '../../engine/core/once';
 
@@ -17,6 +21,8 @@ export interface Bulb {
   z: number;
   /** its colour */
   c: number;
+  /** a cord leads to it from the one before */
+  tied?: boolean;
 }
 type Point3 = readonly [x: number, y: number, z: number];
 
@@ -26,7 +32,13 @@ export function natalFio(list: Bulb[], a: Point3, b: Point3, sag: number, spacin
   for (let k = 0; k <= n; k++) {
     const u = k / n;
     const at = (i: 0 | 1 | 2) => a[i] + (b[i] - a[i]) * u;
-    list.push({ x: at(0), y: at(1) - 4 * sag * u * (1 - u), z: at(2), c: list.length % 4 });
+    list.push({
+      x: at(0),
+      y: at(1) - 4 * sag * u * (1 - u),
+      z: at(2),
+      c: list.length % 4,
+      tied: k > 0,
+    });
   }
 }
 
@@ -53,6 +65,18 @@ export function layBulbs(list: readonly Bulb[]) {
     }
   }
   return [im, halo] as const;
+}
+
+const dark = once(() => new LineBasicMaterial({ color: 0x2c4a2e }));
+
+/** What the bulbs hang from. */
+export function cordOf(list: readonly Bulb[]): LineSegments {
+  const ends = list.flatMap((bulb, i) => {
+    const before = list[i - 1];
+    return bulb.tied && before ? [before, bulb] : [];
+  });
+  const line = new BufferGeometry().setFromPoints(ends.map(({ x, y, z }) => new Vector3(x, y, z)));
+  return new LineSegments(line, dark());
 }
 
 const colour = new Color();

@@ -1,4 +1,4 @@
-import { Group, type Object3D } from 'three';
+import { Group, type LineSegments, type Object3D } from 'three';
 import * as v from 'valibot';
 import { fence } from '../../defence/fence/fence';
 import { now } from '../../engine/core/later';
@@ -13,7 +13,7 @@ import { api, readReply } from '../../online/account/api';
 import { lsSet } from '../../online/account/state';
 import { gfx } from '../../render/graphics/options';
 import { pole } from '../fair/models';
-import { type Bulb, layBulbs, natalCores, natalFio } from './bulbs';
+import { type Bulb, cordOf, layBulbs, natalCores, natalFio } from './bulbs';
 import { natalGorro, natalNoel, natalPinheirao } from './models';
 import { KEPT, NATAL, natalTeste } from './state';
 
@@ -69,6 +69,7 @@ function natalMonta() {
     santa,
     bulbs: [] as Bulb[],
     meshes: null as Meshes | null,
+    cord: null as LineSegments | null,
     fence: '',
   };
 }
@@ -83,6 +84,8 @@ function natalLampadas(on: NonNullable<typeof natal>) {
     mesh.removeFromParent();
     mesh.dispose();
   }
+  on.cord?.removeFromParent();
+  on.cord?.geometry.dispose();
   const list: Bulb[] = [];
   for (const { ax, az, bx, bz, nx, nz } of fence.secs) {
     const [dx, dz] = [0.06 * nx, 0.06 * nz];
@@ -106,7 +109,8 @@ function natalLampadas(on: NonNullable<typeof natal>) {
   }
   on.bulbs = list;
   on.meshes = layBulbs(list);
-  on.group.add(...on.meshes);
+  on.cord = cordOf(list);
+  on.group.add(...on.meshes, on.cord);
   on.fence = fenceNow();
 }
 
@@ -180,5 +184,5 @@ STEPS.natal = () => {
     natalGorros();
   }
   natal.star.rotation.y = 0.8 * time;
-  natal.santa.armR.rotation.z = 2.5 + 0.35 * Math.sin(5 * time);
+  natal.santa.armR.rotation.z = -2.5 + 0.35 * Math.sin(5 * time);
 };

@@ -1,10 +1,11 @@
-import { Group, MeshBasicMaterial, OctahedronGeometry } from 'three';
+import { DoubleSide, Group, MeshBasicMaterial, OctahedronGeometry } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
-import { gBox, gCone, gCyl, gIco, gTorus, shared } from '../../engine/core/shapes';
-import { HEAD_NECK, HEAD_R, HEAD_Y } from '../../engine/models/look';
+import { ball, gBox, gCone, gCyl, gIco, gTorus, shared } from '../../engine/core/shapes';
+import { addBeard } from '../../engine/models/hair';
+import { HEAD_NECK, HEAD_R, HEAD_Y, LOOK0, type Look } from '../../engine/models/look';
 import { merged } from '../../engine/models/merge';
-import { smooth } from '../../engine/models/palette';
+import { bright, smooth } from '../../engine/models/palette';
 import { buildWorker } from '../../engine/models/worker';
 
 const cloth = once(() => ({ red: smooth(0xc8262c), white: smooth(0xf7f3ea) }));
@@ -79,19 +80,29 @@ export const natalPinheirao = () => {
 
 /** Santa with his sack. */
 export function natalNoel() {
-  const white = 0xf4f1ea;
-  const rig = buildWorker(0, {
-    ...{ body: 'm', skin: 0xf6d2b0, hair: white, hairS: 'curto', beard: 'cheia' },
+  const white = 0xffffff;
+  const look: Partial<Look> = {
+    ...{ body: 'm', skin: 0xf6d2b0, hair: white, hairS: 'curto' },
     ...{ shirt: 0xc8262c, pants: 0xc8262c, bottom: 'calca', hat: 'nenhum', boots: 0x1e1a18 },
-  });
+  };
+  const rig = buildWorker(0, look);
   const { root, body, head } = rig;
+  const { red, white: fur } = cloth();
   const dark = smooth(0x1e1a18);
-  add(body, gCyl(0.43, 0.43, 0.13, 18), dark, 0, 1);
-  add(body, gBox(0.16, 0.14, 0.04), smooth(0xe8b83a), 0, 1, 0.43);
-  add(body, gCyl(0.45, 0.45, 0.08, 18), cloth().white, 0, 0.76);
-  head.add(natalGorro(HEAD_Y - HEAD_NECK));
-  const sack = add(root, gIco(0.42, 2), smooth(0x8a5a33), -0.62, 0.45, -0.25);
-  sack.scale.y = 1.15;
+  add(body, ball(0.43), red, 0, 0.99).scale.y = 0.92; // a belly, as he has one
+  add(body, gCyl(0.4, 0.44, 0.2, 18), red, 0, 0.85);
+  add(body, gCyl(0.44, 0.44, 0.12, 18), dark, 0, 1);
+  add(body, gBox(0.16, 0.14, 0.04), smooth(0xe8b83a), 0, 1, 0.44);
+  add(body, gCyl(0.46, 0.46, 0.08, 18), fur, 0, 0.76);
+  const H = HEAD_Y - HEAD_NECK;
+  head.add(natalGorro(H));
+  // in the shade of his hat, too, it is white
+  addBeard(head, { ...LOOK0, beard: 'cheia' }, H, bright(0xf7f3ea, 0.35, { side: DoubleSide }));
+  const sack = addGroup(root, [-0.66, 0, -0.25]);
+  const linen = smooth(0x8a5a33);
+  add(sack, gIco(0.42, 2), linen, 0, 0.45).scale.y = 1.15;
+  add(sack, gCone(0.2, 0.3, 10), linen, 0, 1.02).rotation.x = Math.PI;
+  add(sack, gTorus(0.1, 0.03, 12), smooth(0xe8b83a), 0, 0.93).rotation.x = Math.PI / 2;
   root.scale.setScalar(1.08);
   return rig;
 }

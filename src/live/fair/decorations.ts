@@ -66,7 +66,14 @@ BUILDS.fogueira = todayOnly({
   },
 });
 
+/** Without its light on the ground, which is far larger. */
+const fireAlone = () => {
+  const { group, shine } = bonfire();
+  shine.removeFromParent();
+  return group;
+};
+
 addIcons(() => [
   ['b_bandeirinha', bunting, [0.2, 0.25, 1]],
-  ['b_fogueira', () => bonfire().group, [1, 0.7, 1.2]],
+  ['b_fogueira', fireAlone, [1, 0.7, 1.2]],
 ]);

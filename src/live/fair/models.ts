@@ -15,7 +15,9 @@ import { merged } from '../../engine/models/merge';
 
 const wood = once(() => stdMat(0x7a5232));
 const rope = once(() => stdMat(0xf2e6c8));
-const flag = (color: number) => stdMat(color, { side: DoubleSide });
+/** Thin cloth lets the sun through: from below, too, it is gay. */
+const flag = (color: number) =>
+  stdMat(color, { side: DoubleSide, emissive: color, emissiveIntensity: 0.4 });
 
 /** A pole on the ground, its top a little thinner. */
 export const pole = (parent: Group, x: number, z: number, height: number, r: number) =>

@@ -122,7 +122,6 @@ lojaFesta.answer((id, before, title = 'Compra concluída!', reason = '') => {
   });
   const opened = now();
   const played = game.state === 'playing';
-  let gone = () => {};
   let timer = 0;
 
   const out = () => {
@@ -140,10 +139,10 @@ lojaFesta.answer((id, before, title = 'Compra concluída!', reason = '') => {
   };
   leave = end;
 
+  const gone = layerOpened({ close: out, pauses: !!reason });
   if (reason) {
     cancelPlacing();
     if (played) game.state = 'panel';
-    gone = layerOpened({ close: out, pauses: true });
   } else timer = window.setTimeout(out, LASTS * 1000);
 
   render(

@@ -4,9 +4,10 @@ import { STEPS } from '../../engine/core/steps';
 import { bag } from '../../farm/bag';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { acct, lsSet } from '../../online/account/state';
+import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
-import { CALLERS } from '../windows';
+import { CALLERS, livre } from '../windows';
 import { LOJA, lojaComprar } from './buying';
 import { lojaBonus, lojaChips } from './contents';
 import { LOJA_PROD } from './products';
@@ -141,6 +142,15 @@ test('a gift comes once, with its words, and waits until they are read', async (
   clock += 1;
   closePanels();
   expect([words(), game.state, gifts.length]).toEqual([undefined, 'playing', 1]);
+});
+
+test('what was bought is shown over the farm, and nothing comes upon it', async () => {
+  HUD_BUTTONS.find(({ id }) => id === 'lojaBtn')?.press();
+  expect(game.state).toBe('panel');
+  await buy('moedas_1');
+  expect([game.state, livre()]).toEqual(['playing', false]);
+  document.getElementById('ljOk')?.click();
+  expect(livre()).toBe(true);
 });
 
 test('what the cards say', () => {

@@ -6,13 +6,14 @@ import { game } from '../../engine/core/game';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { netMode } from '../../farm/deed';
+import { closePanels } from '../../farm/page';
 import { acct } from '../../online/account/state';
 import { board, catTabs } from '../../shell/board';
 import { panelKey } from '../../shell/controls/keys';
 import { readText, writeText } from '../../shell/device';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
-import { makePanel } from '../../shell/panels';
-import { LOJA, lojaComprar, lojaJa, lojaMuda, lojaPendentes } from './buying';
+import { makePanel, windowOpen } from '../../shell/panels';
+import { LOJA, lojaComprar, lojaFesta, lojaJa, lojaMuda, lojaPendentes } from './buying';
 import { lojaBonus, lojaChips } from './contents';
 import { lojaEmblema } from './emblem';
 import { LOJA_PROD, type ShopProductDef } from './products';
@@ -99,6 +100,11 @@ const panel = makePanel({
     }),
 });
 lojaMuda.after(() => panel.refresh());
+// what was bought flies to the purse and the backpack, which lie under the panel
+lojaFesta.wrap((inner) => (...given) => {
+  if (panel.isOpen() && !windowOpen()) closePanels();
+  inner(...given);
+});
 
 function lojaOpen() {
   if (!panel.open()) return;

@@ -7,6 +7,7 @@ import { STEPS } from '../../engine/core/steps';
 import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
+import { netMode } from '../../farm/deed';
 import { saveGame, tutorialOn } from '../../farm/page';
 import { orderName } from '../../production/market/orders';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
@@ -99,7 +100,8 @@ const panel = makeWindow({
 });
 
 CALLERS.semana = {
-  due: (played) => played >= AFTER && !semEstado().visto,
+  // its prizes wait until a guest is on his own farm again
+  due: (played) => played >= AFTER && netMode() !== 'guest' && !semEstado().visto,
   open: () => panel.open(),
 };
 
