@@ -17,6 +17,7 @@ import { net, netSend, newPeer, relayIn } from '../online/net';
 import { netMessage } from '../online/room/connection';
 import { startOnline } from '../online/room/playing';
 import type { RoomInfo } from '../online/wire';
+import { crossing } from '../places/crossing/crossing';
 import { AREA } from '../places/inner/areas';
 import { hereArea } from '../places/inner/walk';
 import { readyArea } from '../places/inner/world';
@@ -97,6 +98,7 @@ async function press(label: string) {
 /** Goes by these boats, doors and stairs, and comes out where each leads. */
 async function travel(...ways: (readonly [by: string, to: number])[]) {
   for (const [by, to] of ways) {
+    await until(() => !crossing.travel, 'a boat that waits');
     await use(by);
     await until(
       () => hereArea() === to && game.state === 'playing',
