@@ -58,7 +58,7 @@ export function edgeArrow(
     return;
   }
   const box = document.createElement('div');
-  box.className = `edge-arrow ${kind}`;
+  box.className = `edge-arrow to-${kind}`;
   box.hidden = true;
   box.innerHTML = '<i></i><b></b><small></small>';
   const [, sign, text] = box.children;
