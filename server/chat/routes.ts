@@ -6,7 +6,16 @@ import { type SignedIn, signedIn } from '../account/signed-in';
 import { sql } from '../core/database';
 import { body, refuse } from '../core/http';
 import { limit } from '../core/limits';
-import { atOdds, FROM, PERSON, type PersonRow, personFor, personOf } from '../people/people';
+import {
+  AT_PEACE,
+  atOdds,
+  FROM,
+  KNOWN,
+  PERSON,
+  type PersonRow,
+  personFor,
+  personOf,
+} from '../people/people';
 import {
   type Channel,
   keepReport,
@@ -37,7 +46,9 @@ function online(me: number): number {
   return lookedIn.size;
 }
 
-const friends = sql<[number], PersonRow>(`${PERSON} ${FROM} WHERE friend = 'sim'`);
+const friends = sql<[number], PersonRow>(
+  `${PERSON} ${FROM} WHERE ${KNOWN} AND friend = 'sim' AND ${AT_PEACE}`,
+);
 const block = sql<[number, number]>('INSERT OR IGNORE INTO blocks VALUES (?, ?)');
 const unblock = sql<[number, number]>('DELETE FROM blocks WHERE account = ? AND other = ?');
 const blocked = sql<[number], { id: number; nick: string; look: string | null }>(
@@ -111,7 +122,7 @@ export const chatRoutes = new Hono<SignedIn>()
     const unread = unreadOf(me);
     const gente = friends.all(me).map((row) => {
       const { id, nick, look } = personOf(row);
-      const last = talk(me, id).at(-1);
+      const last = talk(me, id, 1).at(-1);
       const ult = last && { id: last.id, texto: last.text, meu: last.author === me, em: last.at };
       return { id, nick, look, novas: unread.get(id) ?? 0, ult };
     });
