@@ -13,6 +13,7 @@ import {
   KNOWN,
   PERSON,
   type PersonRow,
+  peopleFor,
   personFor,
   personOf,
 } from '../people/people';
@@ -30,7 +31,7 @@ import {
   talk,
   unreadOf,
 } from './messages';
-import { clean } from './words';
+import { clean, oneLine } from './words';
 
 /** Messages that one player may write in half a minute, and reports in an hour. */
 const sayings = limit(10, 30);
@@ -65,7 +66,7 @@ function channel(me: number, messages: readonly Message[]) {
   return {
     eu: { id: me, ...silenceOf(me) },
     msgs: messages.map(shown),
-    gente: Object.fromEntries([...authors].map((id) => [id, personFor(me, id)])),
+    gente: peopleFor(me, authors),
     priv: sum(unreadOf(me)),
   };
 }
@@ -81,13 +82,13 @@ function friendOr(me: number, id: number) {
 
 const saying = v.object({
   canal: v.picklist(CANAIS),
-  texto: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(FALA_MOST)),
+  texto: v.pipe(v.string(), v.transform(oneLine), v.trim(), v.minLength(1), v.maxLength(FALA_MOST)),
   para: v.optional(whole(1)),
 });
 const report = v.object({
   msg: whole(1),
   motivo: v.picklist(MOTIVOS),
-  texto: v.optional(v.pipe(v.string(), v.maxLength(DENUNCIA_MOST)), ''),
+  texto: v.optional(v.pipe(v.string(), v.maxLength(DENUNCIA_MOST), v.transform(oneLine)), ''),
   plataforma: v.optional(text(20), ''),
   build: v.optional(whole(), 0),
 });

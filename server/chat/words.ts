@@ -61,5 +61,12 @@ const isBad = (word: string) => {
   );
 };
 
+/** One line, without signs that can't be seen: they would hide a word, or turn the text around. */
+export const oneLine = (text: string): string =>
+  text
+    .replace(/[\p{Cc}\p{Zl}\p{Zp}]+/gu, ' ')
+    // some emoji are joined by such a sign
+    .replace(/(?<!\p{Extended_Pictographic}|\p{Emoji_Modifier}|\uFE0F)\p{Cf}/gu, '');
+
 export const clean = (text: string): string =>
   text.replace(/[\p{L}\p{M}\d@$!]+/gu, (word) => (isBad(word) ? '***' : word));

@@ -107,6 +107,15 @@ export function personFor(me: number, id: number) {
   return row && personOf(row);
 }
 
+const several = sql<[number, string], PersonRow>(
+  `${PERSON} ${FROM} WHERE p.id IN (SELECT value FROM json_each(?))`,
+);
+/** Some people as they stand to `me`, by their numbers. */
+export const peopleFor = (me: number, ids: ReadonlySet<number>) =>
+  Object.fromEntries(
+    several.all(me, JSON.stringify([...ids])).map((row) => [row.id, personOf(row)]),
+  );
+
 const blocked = sql<[number, number, number, number]>(
   'SELECT 1 FROM blocks WHERE (account = ? AND other = ?) OR (account = ? AND other = ?)',
 );
