@@ -23,6 +23,9 @@ test('a farm is visited, liked once a day and closed, and blocked players stay o
 
   await ana.ask('PUT', '/mundo/privacidade', { aberta: false });
   expect([(await visit()).status, (await beto.ask('GET', '/mundo')).gente]).toEqual([404, []]);
+  // she is found, but no way leads to her farm
+  expect((await beto.ask('GET', '/mundo?q=ana')).gente).toMatchObject([{ nick: 'Ana', casa: 0 }]);
+  expect((await ana.ask('GET', '/mundo')).minha.casa).toBe(3);
   await ana.ask('PUT', '/mundo/privacidade', { aberta: true });
   await ana.ask('POST', `/chat/bloquear/${beto.id}`);
   expect([(await visit()).status, (await beto.ask('GET', '/mundo')).gente]).toEqual([404, []]);
@@ -83,10 +86,10 @@ test('everybody reads the world, friends each other, and two their own words', a
     who.ask('POST', '/chat', { canal, texto, para });
   const hears = async (who: typeof rui, canal: string) =>
     (await who.ask('GET', `/chat?canal=${canal}`)).msgs.map((m: { texto: string }) => m.texto);
-  await say(rui, 'mundo', 'Oi! Que m3rda de chuva, pintor');
+  await say(rui, 'mundo', 'Oi! Que m3r\u200bda\nde porão, pintor 👩‍🌾');
   await say(rui, 'amigos', 'só para amigos');
   await say(rui, 'priv', 'só para você', eva.id);
-  expect(await hears(mal, 'mundo')).toEqual(['Oi! Que *** de chuva, pintor']);
+  expect(await hears(mal, 'mundo')).toEqual(['Oi! Que *** de porão, pintor 👩‍🌾']);
   expect([await hears(eva, 'amigos'), await hears(mal, 'amigos')]).toEqual([
     ['só para amigos'],
     [],
@@ -112,4 +115,30 @@ test('everybody reads the world, friends each other, and two their own words', a
   expect(await hears(mal, 'mundo')).toEqual([]);
   sql<[number, number | null]>('INSERT INTO silenced VALUES (?, ?)').run(mal.id, null);
   expect((await say(mal, 'mundo', 'oi')).error).toBe('banido');
+});
+
+test('who is blocked is gone, and so is whoever blocked him', async () => {
+  const [nina, otto] = [await player('Nina', { day: 2 }), await player('Otto', { day: 2 })];
+  await nina.ask('POST', `/amigos/${otto.id}`);
+  await otto.ask('POST', `/amigos/${nina.id}`);
+  for (const canal of ['mundo', 'amigos', 'priv']) {
+    await otto.ask('POST', '/chat', { canal, texto: 'oi', para: nina.id });
+    await nina.ask('POST', '/chat', { canal, texto: 'oi', para: otto.id });
+  }
+  /** Everything that tells one of the other. */
+  const seen = async (me: typeof nina, other: typeof nina) => {
+    const places = [
+      ...['/mundo', `/mundo?q=${other.nick}`, '/mundo/ranking?tipo=nivel', '/amigos'],
+      ...['/chat?canal=mundo', '/chat?canal=amigos', '/chat/conversas', '/chat/novidades'],
+    ];
+    const told = await Promise.all(places.map((path) => me.ask('GET', path)));
+    return places.filter((_, i) => JSON.stringify(told[i]).includes(`"nick":"${other.nick}"`));
+  };
+  expect([(await seen(nina, otto)).length, (await seen(otto, nina)).length]).toEqual([8, 8]);
+  await nina.ask('POST', `/chat/bloquear/${otto.id}`);
+  expect([await seen(nina, otto), await seen(otto, nina)]).toEqual([[], []]);
+  expect((await nina.ask('GET', '/chat/novidades')).priv).toBe(0);
+  expect((await otto.ask('POST', `/amigos/${nina.id}`)).status).toBe(404);
+  await nina.ask('DELETE', `/chat/bloquear/${otto.id}`);
+  expect((await seen(nina, otto)).length).toBe(8);
 });

@@ -1,5 +1,6 @@
 // `npm run bench` begins here: a thousand idle players and fifty full rooms on one server, and how
-// long what they tell each other is on its way. It never fails.
+// long what they tell each other is on its way; then a thousand players who have the chat open. It
+// never fails.
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -15,6 +16,8 @@ const SECONDS = 10;
 /** Times a second that each player tells where he is, and that a host tells of his farm. */
 const POS = 10;
 const NEWS = 15;
+/** Seconds between two looks of an open chat. */
+const LOOK = 2;
 
 installPackages();
 const { default: Database } = await import('better-sqlite3');
@@ -75,6 +78,44 @@ function cost() {
   return { seconds, memory: Math.round(rss / 1024) };
 }
 
+const pause = (seconds) => new Promise((done) => setTimeout(done, seconds * 1000));
+
+/** A thousand players read the chat, and one in ten writes into it now and then. */
+async function chat(tokens) {
+  const ask = async (token, method = 'GET', body) => {
+    const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
+    const path = method === 'GET' ? '/chat?canal=mundo' : '/chat';
+    const url = `http://127.0.0.1:${server.port}/api${path}`;
+    const reply = await fetch(url, { method, headers, body: body && JSON.stringify(body) });
+    await reply.arrayBuffer();
+  };
+  const say = (token) => ask(token, 'POST', { canal: 'mundo', texto: 'Oi! Me visita!' });
+  for (const token of tokens.slice(0, 100)) await say(token);
+  let looks = 0;
+  const until = performance.now() + (LOOK + SECONDS) * 1000;
+  const before = pause(LOOK).then(() => {
+    looks = 0;
+    return cost();
+  });
+  const read = async (token, i) => {
+    await pause((LOOK * i) / tokens.length);
+    for (let n = 0; performance.now() < until; n++) {
+      const next = pause(LOOK);
+      await ask(token);
+      looks++;
+      if (i % 10 === 0 && n % 5 === 0) await say(token);
+      await next;
+    }
+  };
+  await Promise.all(tokens.map(read));
+  const used = cost().seconds - (await before).seconds;
+  console.table({
+    'players with the chat open': tokens.length,
+    'looks a second': Math.round(looks / SECONDS),
+    'processor in use': `${Math.round((100 * used) / SECONDS)} %`,
+  });
+}
+
 try {
   const tokens = signIn(IDLE + ROOMS * IN_ROOM);
   const players = [];
@@ -119,6 +160,7 @@ try {
     'processor in use': `${Math.round((100 * (after.seconds - before.seconds)) / SECONDS)} %`,
     'memory in MB': after.memory,
   });
+  await chat(tokens.slice(0, IDLE));
 } catch (error) {
   console.error(`the rooms could not be measured: ${error.message}`);
 }

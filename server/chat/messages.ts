@@ -33,6 +33,8 @@ tables(
     account INTEGER PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
     until INTEGER
   )`,
+  // what somebody said to everybody, to his friends, or to one of them
+  'CREATE INDEX messages_author ON messages (author, channel, receiver, id)',
 );
 
 export interface Message {
@@ -44,47 +46,60 @@ export interface Message {
   at: number;
 }
 
-const FRIENDS = `(SELECT asked FROM friends WHERE asker = me.id AND agreed
-  UNION SELECT asker FROM friends WHERE asked = me.id AND agreed)`;
-const UNBLOCKED = `NOT EXISTS (SELECT 1 FROM blocks WHERE account = me.id AND other = m.author)`;
+const FRIENDS = `SELECT asked FROM friends WHERE asker = me.id AND agreed
+  UNION SELECT asker FROM friends WHERE asked = me.id AND agreed`;
+const AT_PEACE = `NOT EXISTS (SELECT 1 FROM blocks WHERE
+  (account = me.id AND other = m.author) OR (account = m.author AND other = me.id))`;
+// Looked up in this order, by these indexes: what is new is asked for every few seconds by everybody.
 const SEEN = {
-  mundo: `channel = 'mundo' AND ${UNBLOCKED}`,
-  amigos: `channel = 'amigos' AND (m.author = me.id OR m.author IN ${FRIENDS}) AND ${UNBLOCKED}`,
+  mundo: `FROM messages m INDEXED BY messages_channel CROSS JOIN me
+    WHERE channel = 'mundo' AND ${AT_PEACE}`,
+  amigos: `FROM me CROSS JOIN messages m INDEXED BY messages_author
+    WHERE m.author IN (${FRIENDS} UNION SELECT me.id) AND channel = 'amigos' AND ${AT_PEACE}`,
 } as const;
 export type Channel = keyof typeof SEEN;
 
-const latest = (where: string) =>
-  sql<[number], Message>(`WITH me (id) AS (VALUES (?))
-    SELECT m.* FROM me, messages m WHERE ${where} ORDER BY m.id DESC LIMIT 60`);
+const latest = (seen: string) =>
+  sql<[number], Message>(
+    `WITH me (id) AS (VALUES (?)) SELECT m.* ${seen} ORDER BY m.id DESC LIMIT 60`,
+  );
 const lists = { mundo: latest(SEEN.mundo), amigos: latest(SEEN.amigos) };
 /** The last messages of a channel that a player may read, oldest first. */
 export const read = (channel: Channel, me: number) => lists[channel].all(me).reverse();
 
-const since = (where: string) =>
+/** More than anybody is told of. */
+const MANY = 100;
+const since = (seen: string) =>
   sql<[number, number], { n: number }>(`WITH me (id) AS (VALUES (?))
-    SELECT count(*) AS n FROM me, messages m
-    WHERE ${where} AND m.author <> me.id AND m.id > ? LIMIT 1`);
+    SELECT count(*) AS n FROM
+      (SELECT 1 ${seen} AND m.author <> me.id AND m.id > ? LIMIT ${MANY})`);
 const counts = { mundo: since(SEEN.mundo), amigos: since(SEEN.amigos) };
 export const newer = (channel: Channel, me: number, id: number) =>
   counts[channel].one(me, id)?.n ?? 0;
 
-const between = sql<[number, number, number, number], Message>(
-  `SELECT * FROM messages WHERE channel = 'priv' AND ((author = ? AND receiver = ?)
-  OR (author = ? AND receiver = ?)) ORDER BY id DESC LIMIT 60`,
+const SAID = `SELECT * FROM (SELECT * FROM messages INDEXED BY messages_author
+  WHERE author = ? AND channel = 'priv' AND receiver = ? ORDER BY id DESC LIMIT ?)`;
+const between = sql<[number, number, number, number, number, number, number], Message>(
+  `${SAID} UNION ALL ${SAID} ORDER BY id DESC LIMIT ?`,
 );
-export const talk = (me: number, other: number) => between.all(me, other, other, me).reverse();
+/** The last words between two, oldest first. */
+export const talk = (me: number, other: number, n = 60) =>
+  between.all(me, other, n, other, me, n, n).reverse();
 
 const see = sql<[number, number]>(
   'UPDATE messages SET seen = 1 WHERE receiver = ? AND author = ? AND NOT seen',
 );
 export const seen = (me: number, other: number) => void see.run(me, other);
+/** Words of who is a friend no more, or is blocked, wait for nobody. */
+const UNREAD = `FROM me CROSS JOIN messages m INDEXED BY messages_receiver
+  WHERE receiver = me.id AND seen = 0 AND m.author IN (${FRIENDS}) AND ${AT_PEACE}`;
 const unread = sql<[number], { author: number; n: number }>(
-  `SELECT author, count(*) AS n FROM messages WHERE receiver = ? AND NOT seen GROUP BY author`,
+  `WITH me (id) AS (VALUES (?)) SELECT author, count(*) AS n ${UNREAD} GROUP BY author`,
 );
 export const unreadOf = (me: number) =>
   new Map(unread.all(me).map(({ author, n }) => [author, n] as const));
 const lastTo = sql<[number], Message>(
-  'SELECT * FROM messages WHERE receiver = ? AND NOT seen ORDER BY id DESC LIMIT 1',
+  `WITH me (id) AS (VALUES (?)) SELECT m.* ${UNREAD} ORDER BY m.id DESC LIMIT 1`,
 );
 export const lastPrivate = (me: number) => lastTo.one(me);
 

@@ -6,7 +6,17 @@ import { type SignedIn, signedIn } from '../account/signed-in';
 import { sql } from '../core/database';
 import { body, refuse } from '../core/http';
 import { limit } from '../core/limits';
-import { atOdds, FROM, PERSON, type PersonRow, personFor, personOf } from '../people/people';
+import {
+  AT_PEACE,
+  atOdds,
+  FROM,
+  KNOWN,
+  PERSON,
+  type PersonRow,
+  peopleFor,
+  personFor,
+  personOf,
+} from '../people/people';
 import {
   type Channel,
   keepReport,
@@ -21,7 +31,7 @@ import {
   talk,
   unreadOf,
 } from './messages';
-import { clean } from './words';
+import { clean, oneLine } from './words';
 
 /** Messages that one player may write in half a minute, and reports in an hour. */
 const sayings = limit(10, 30);
@@ -37,7 +47,9 @@ function online(me: number): number {
   return lookedIn.size;
 }
 
-const friends = sql<[number], PersonRow>(`${PERSON} ${FROM} WHERE friend = 'sim'`);
+const friends = sql<[number], PersonRow>(
+  `${PERSON} ${FROM} WHERE ${KNOWN} AND friend = 'sim' AND ${AT_PEACE}`,
+);
 const block = sql<[number, number]>('INSERT OR IGNORE INTO blocks VALUES (?, ?)');
 const unblock = sql<[number, number]>('DELETE FROM blocks WHERE account = ? AND other = ?');
 const blocked = sql<[number], { id: number; nick: string; look: string | null }>(
@@ -54,7 +66,7 @@ function channel(me: number, messages: readonly Message[]) {
   return {
     eu: { id: me, ...silenceOf(me) },
     msgs: messages.map(shown),
-    gente: Object.fromEntries([...authors].map((id) => [id, personFor(me, id)])),
+    gente: peopleFor(me, authors),
     priv: sum(unreadOf(me)),
   };
 }
@@ -70,13 +82,13 @@ function friendOr(me: number, id: number) {
 
 const saying = v.object({
   canal: v.picklist(CANAIS),
-  texto: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(FALA_MOST)),
+  texto: v.pipe(v.string(), v.transform(oneLine), v.trim(), v.minLength(1), v.maxLength(FALA_MOST)),
   para: v.optional(whole(1)),
 });
 const report = v.object({
   msg: whole(1),
   motivo: v.picklist(MOTIVOS),
-  texto: v.optional(v.pipe(v.string(), v.maxLength(DENUNCIA_MOST)), ''),
+  texto: v.optional(v.pipe(v.string(), v.maxLength(DENUNCIA_MOST), v.transform(oneLine)), ''),
   plataforma: v.optional(text(20), ''),
   build: v.optional(whole(), 0),
 });
@@ -111,7 +123,7 @@ export const chatRoutes = new Hono<SignedIn>()
     const unread = unreadOf(me);
     const gente = friends.all(me).map((row) => {
       const { id, nick, look } = personOf(row);
-      const last = talk(me, id).at(-1);
+      const last = talk(me, id, 1).at(-1);
       const ult = last && { id: last.id, texto: last.text, meu: last.author === me, em: last.at };
       return { id, nick, look, novas: unread.get(id) ?? 0, ult };
     });

@@ -4,10 +4,36 @@ const ROOTS = [
   ...['caralh', 'porra', 'merda', 'bosta', 'buceta', 'boceta', 'cacete', 'viad', 'puta', 'puto'],
   ...['foder', 'fodas', 'fodid', 'foda', 'arrombad', 'corno', 'otari', 'babaca', 'imbecil'],
   ...['idiota', 'retardad', 'desgracad', 'vagabund', 'piranha', 'pinto', 'rola', 'xota', 'xoxota'],
-  ...['pqp', 'vsf', 'vtnc', 'fdp', 'krl', 'macaco', 'nazist', 'fuck', 'shit', 'bitch', 'nigg'],
+  ...[
+    'pqp',
+    'vsf',
+    'vtnc',
+    'fdp',
+    'krl',
+    'macaco',
+    'nazist',
+    'fuck',
+    'shit',
+    'bitch',
+    'nigg',
+    'cuza',
+    'puteir',
+  ],
 ];
 /** Whole words that begin like those and mean no harm. */
-const FINE = new Set(['pintor', 'pintora', 'pintou', 'pintos', 'rolar', 'rolando', 'rolamento']);
+const FINE = new Set([
+  'pintor',
+  'pintora',
+  'pintou',
+  'pintos',
+  'rolar',
+  'rolando',
+  'rolamento',
+  'porao',
+  'viaduto',
+  'nigeria',
+  'shitake',
+]);
 /** Words that only count whole: with an ending they are something else. */
 const WHOLE = new Set(['puta', 'puto', 'pinto', 'rola', 'foda', 'macaco', 'corno']);
 
@@ -34,6 +60,13 @@ const isBad = (word: string) => {
       : read.startsWith(single(root)),
   );
 };
+
+/** One line, without signs that can't be seen: they would hide a word, or turn the text around. */
+export const oneLine = (text: string): string =>
+  text
+    .replace(/[\p{Cc}\p{Zl}\p{Zp}]+/gu, ' ')
+    // some emoji are joined by such a sign
+    .replace(/(?<!\p{Extended_Pictographic}|\p{Emoji_Modifier}|\uFE0F)\p{Cf}/gu, '');
 
 export const clean = (text: string): string =>
   text.replace(/[\p{L}\p{M}\d@$!]+/gu, (word) => (isBad(word) ? '***' : word));

@@ -7,6 +7,7 @@ import {
   AT_PEACE,
   atOdds,
   FROM,
+  KNOWN,
   PERSON,
   type PersonRow,
   personFor,
@@ -14,7 +15,7 @@ import {
 } from '../people/people';
 
 const everybody = sql<[number], PersonRow>(
-  `${PERSON} ${FROM} WHERE friend IS NOT NULL AND ${AT_PEACE} ORDER BY f.played DESC LIMIT 600`,
+  `${PERSON} ${FROM} WHERE ${KNOWN} AND ${AT_PEACE} ORDER BY f.played DESC LIMIT 600`,
 );
 const ask = sql<[number, number, number]>(
   'INSERT OR IGNORE INTO friends (asker, asked, since) VALUES (?, ?, ?)',
@@ -29,7 +30,8 @@ const count = sql<[number, number], { n: number }>(
   'SELECT count(*) AS n FROM friends WHERE asker = ? OR asked = ?',
 );
 const waiting = sql<[number], { n: number }>(
-  'SELECT count(*) AS n FROM friends WHERE asked = ? AND NOT agreed',
+  `WITH me (id) AS (VALUES (?)) SELECT count(*) AS n FROM me, friends JOIN accounts p ON p.id = asker
+  WHERE asked = me.id AND NOT agreed AND ${AT_PEACE}`,
 );
 
 /** Questions that a player may ask in an hour, and friendships that he may have. */

@@ -30,7 +30,8 @@ const mine = sql<
 >(
   `SELECT invitations.id, room, nick AS sender, rooms.name, always_on FROM invitations
   JOIN rooms ON rooms.id = room JOIN accounts ON accounts.id = sender
-  WHERE receiver = ? AND until > ? ORDER BY invitations.id DESC LIMIT 20`,
+  WHERE receiver = ? AND until > ?
+    AND NOT EXISTS (SELECT 1 FROM blocks WHERE account = receiver AND other = sender) ORDER BY invitations.id DESC LIMIT 20`,
 );
 const find = sql<[number, number, number], { room: number }>(
   'SELECT room FROM invitations WHERE id = ? AND receiver = ? AND until > ?',

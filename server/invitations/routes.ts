@@ -5,6 +5,7 @@ import { signedIn } from '../account/signed-in';
 import { body, refuse } from '../core/http';
 import { limit } from '../core/limits';
 import { players, tell } from '../core/players';
+import { atOdds } from '../people/people';
 import { roomWhere } from '../rooms/open';
 import { decline, invitationsFor, invite } from './invitations';
 
@@ -28,7 +29,7 @@ export const invitationRoutes = new Hono()
       if (!room) refuse(409, OUTSIDE);
       if (!sendings.take(id)) refuse(429, 'Muitos convites. Espere alguns minutos.');
       const friend = findAccount(c.req.valid('json').nick);
-      if (!friend) refuse(404, 'Não achei ninguém com esse apelido.');
+      if (!friend || atOdds(id, friend.id)) refuse(404, 'Não achei ninguém com esse apelido.');
       if (friend.id === id) refuse(409, 'Esse é o seu apelido.');
       invite(room.id, id, friend.id);
       tell(players.get(friend.id), { t: 'invited' });

@@ -78,12 +78,17 @@ export interface PersonRow {
  * what follows may join and order.
  */
 export const PERSON = `WITH me (id) AS (VALUES (?))
-  SELECT p.id, p.nick, p.look, f.lvl, f.house, f.played,
+  SELECT p.id, p.nick, p.look, f.lvl, f.played,
+    -- nobody else is shown the way to a closed farm
+    CASE WHEN f.open = 1 OR p.id = me.id THEN f.house END AS house,
     (SELECT count(*) FROM likes WHERE owner = p.id) AS likes,
     (SELECT CASE WHEN agreed THEN 'sim' WHEN asker = me.id THEN 'pedi' ELSE 'pediu' END
       FROM friends WHERE (asker = me.id AND asked = p.id) OR (asker = p.id AND asked = me.id)
       ORDER BY agreed DESC LIMIT 1) AS friend`;
 export const FROM = 'FROM me, accounts p LEFT JOIN people f ON f.account = p.id';
+/** Friends, and who has asked or was asked. */
+export const KNOWN = `p.id IN (SELECT asked FROM friends WHERE asker = me.id
+  UNION SELECT asker FROM friends WHERE asked = me.id)`;
 /** Neither of the two has blocked the other. */
 export const AT_PEACE = `NOT EXISTS (SELECT 1 FROM blocks WHERE
   (account = me.id AND other = p.id) OR (account = p.id AND other = me.id))`;
@@ -101,6 +106,15 @@ export function personFor(me: number, id: number) {
   const row = one.one(me, id);
   return row && personOf(row);
 }
+
+const several = sql<[number, string], PersonRow>(
+  `${PERSON} ${FROM} WHERE p.id IN (SELECT value FROM json_each(?))`,
+);
+/** Some people as they stand to `me`, by their numbers. */
+export const peopleFor = (me: number, ids: ReadonlySet<number>) =>
+  Object.fromEntries(
+    several.all(me, JSON.stringify([...ids])).map((row) => [row.id, personOf(row)]),
+  );
 
 const blocked = sql<[number, number, number, number]>(
   'SELECT 1 FROM blocks WHERE (account = ? AND other = ?) OR (account = ? AND other = ?)',

@@ -11,6 +11,7 @@ import {
   atOdds,
   DAY,
   FROM,
+  KNOWN,
   PERSON,
   type PersonRow,
   personFor,
@@ -29,12 +30,24 @@ tables(
   )`,
 );
 
-const WORLD = `${FROM} WHERE f.open = 1 AND p.id <> me.id AND ${AT_PEACE}`;
-const farms = sql<[number, number], PersonRow>(
-  `${PERSON} ${WORLD} ORDER BY friend = 'sim' DESC, f.played DESC LIMIT ?`,
+const OPEN = `f.open = 1 AND p.id <> me.id AND ${AT_PEACE} ORDER BY f.played DESC LIMIT ?`;
+const friendsFarms = sql<[number, number], PersonRow>(
+  `${PERSON} ${FROM} WHERE ${KNOWN} AND friend = 'sim' AND ${OPEN}`,
 );
+// in this order the index of who has played last is followed, and left when there are enough
+const latestFarms = sql<[number, number], PersonRow>(
+  `${PERSON} FROM people f CROSS JOIN me CROSS JOIN accounts p ON p.id = f.account WHERE ${OPEN}`,
+);
+function farmsFor(me: number, n: number): PersonRow[] {
+  const friends = friendsFarms.all(me, n);
+  const known = new Set(friends.map(({ id }) => id));
+  const others = latestFarms.all(me, n + known.size).filter(({ id }) => !known.has(id));
+  return [...friends, ...others].slice(0, n);
+}
 const named = sql<[number, string, number], PersonRow>(
-  `${PERSON} ${FROM} WHERE p.id <> me.id AND ${AT_PEACE} AND instr(p.name, ?) > 0
+  `${PERSON} ${FROM} WHERE p.id IN (
+    SELECT id FROM accounts WHERE instr(name, ?) > 0 ORDER BY length(name) LIMIT 200
+  ) AND p.id <> me.id AND ${AT_PEACE}
   ORDER BY friend = 'sim' DESC, length(p.nick), f.played DESC LIMIT ?`,
 );
 const isOpen = sql<[number], { open: number }>('SELECT open FROM people WHERE account = ?');
@@ -66,21 +79,33 @@ const likedToday = sql<[number, number, number]>(
 );
 const likes = sql<[number], { n: number }>('SELECT count(*) AS n FROM likes WHERE owner = ?');
 
+interface Ranked {
+  id: number;
+  value: number;
+}
+const rank = (from: string) =>
+  sql<[number], Ranked>(`WITH week (since) AS (VALUES (?)) SELECT f.account AS id, ${from}
+    ORDER BY value DESC, f.played DESC LIMIT 1000`);
 const RANKS = {
-  nivel: 'f.lvl',
-  curtidas: '(SELECT count(*) FROM likes WHERE owner = p.id)',
-  ajudas: '(SELECT count(*) FROM helps WHERE helper = p.id AND at > me.since)',
+  nivel: rank('f.lvl AS value FROM week, people f'),
+  curtidas: rank(`count(*) AS value FROM week, likes JOIN people f ON f.account = owner
+    GROUP BY owner`),
+  ajudas: rank(`count(*) AS value FROM week, helps JOIN people f ON f.account = helper
+    WHERE at > since GROUP BY helper`),
 } as const;
 type Rank = keyof typeof RANKS;
-const RANKED = (value: string) =>
-  `${PERSON.replace('me (id) AS (VALUES (?))', 'me (id, since) AS (VALUES (?, ?))')}, ${value} AS value
-  ${FROM} WHERE f.account IS NOT NULL AND ${value} > 0 ORDER BY value DESC, f.played DESC`;
-const ranking = Object.fromEntries(
-  Object.entries(RANKS).map(([kind, value]) => [
-    kind,
-    sql<[number, number], PersonRow & { value: number }>(`${RANKED(value)} LIMIT 1000`),
-  ]),
-) as Record<Rank, ReturnType<typeof sql<[number, number], PersonRow & { value: number }>>>;
+
+/** Counting all players takes a while when there are many: it may take a hundredth of the time. */
+const ranked: Partial<Record<Rank, { until: number; all: Ranked[] }>> = {};
+function ranking(kind: Rank): Ranked[] {
+  const begun = performance.now();
+  const known = ranked[kind];
+  if (known && begun < known.until) return known.all;
+  const all = RANKS[kind].all(Date.now() - 7 * DAY);
+  const end = performance.now();
+  ranked[kind] = { until: end + 100 * (end - begun), all };
+  return all;
+}
 const TOP = 50;
 
 const number = (text: string | undefined, most: number) =>
@@ -104,7 +129,7 @@ export const worldRoutes = new Hono<SignedIn>()
       ...{ visitasNovas: news.one(me)?.n ?? 0, pedidos: requestsTo(me) },
       ...{ curtidas: likes.one(me)?.n ?? 0, aberta: isOpen.one(me)?.open !== 0 },
     };
-    const gente = farms.all(me, n).map(personOf);
+    const gente = farmsFor(me, n).map(personOf);
     return c.json({ eu, ...(mine?.casa && { minha: { ...mine, eu: true } }), gente });
   })
   .get('/mundo/novidades', (c) => {
@@ -124,11 +149,11 @@ export const worldRoutes = new Hono<SignedIn>()
     const { id: me } = c.var.account;
     const kind = c.req.query('tipo') as Rank;
     if (!Object.hasOwn(RANKS, kind)) refuse(400, 'Essa lista não existe.');
-    const all = ranking[kind].all(me, Date.now() - 7 * DAY);
-    const top = all.slice(0, TOP).map((row) => ({
-      ...personOf(row),
-      ...{ valor: row.value, eu: row.id === me },
-    }));
+    const all = ranking(kind).filter(({ id }) => !atOdds(me, id));
+    const top = all.slice(0, TOP).flatMap(({ id, value }) => {
+      const who = personFor(me, id);
+      return who ? { ...who, valor: value, eu: id === me } : [];
+    });
     return c.json({ eu: { pos: all.findIndex(({ id }) => id === me) + 1 }, top });
   })
   .put('/mundo/privacidade', body(v.object({ aberta: v.boolean() })), (c) => {

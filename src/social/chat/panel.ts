@@ -30,7 +30,7 @@ const CH_RAP: Record<Aba, readonly string[]> = {
   priv: ['Oi! 👋', 'Bora jogar?', 'Me visita!', 'Obrigado!'],
 };
 /** Milliseconds between two looks at what is new. */
-const EVERY = 3000;
+const EVERY = 2000;
 
 const box = document.createElement('aside');
 box.id = 'chat';
