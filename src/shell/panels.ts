@@ -170,6 +170,10 @@ export function guardPresses(): void {
   let pressed: Element | null = null;
   const panelOf = (e: Event) => (e.target instanceof Element ? e.target.closest('.overlay') : null);
   window.addEventListener('pointerdown', (e) => (pressed = panelOf(e)), true);
+  // the press on the farm that opened a panel must not take the keyboard back from it
+  $('game')?.addEventListener('mousedown', (e) => {
+    if (game.state === 'panel') e.preventDefault();
+  });
   document.addEventListener(
     'click',
     (e) => {

@@ -44,13 +44,14 @@ function labelOf(thing: Site | Work, cls: string): Label {
   return label;
 }
 
-/** Pixels from above within which the screen's own buttons lie, and the height of a label with one. */
-const TOP = 64;
+/** Pixels from above within which the screen's own buttons lie. */
+export const buttonsBelow = hook((): number => 64);
+/** Pixels of a label with a button. */
 const HIGH = 44;
 
 function place(label: Label, x: number, y: number, z: number) {
   const at = toScreen(x, y, z);
-  if (label.button && at.y > 0) at.y = Math.max(at.y, TOP + HIGH);
+  if (label.button && at.y > 0) at.y = Math.max(at.y, buttonsBelow() + HIGH);
   label.element.hidden = !at.ok;
   if (at.ok) {
     label.element.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;

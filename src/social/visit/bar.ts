@@ -9,6 +9,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { api, readReply, wordsOf } from '../../online/account/api';
+import { buttonsBelow } from '../../shell/building/site-labels';
 import { ajChipPinta } from '../help/help';
 import { facesDrawn, mwImg } from '../people/faces';
 import { visita } from './state';
@@ -72,14 +73,18 @@ facesDrawn.after(visitaBarraDesenha);
 /** What stands in the top row: the bar lies under it. */
 const ROW = ['profileBtn', 'dial', 'h2Menu', 'chBtn', 'bagHud'];
 
+/** Pixels from above at which the farm is free again. */
+const free = { from: 0 };
+buttonsBelow.wrap((inner) => () => (visita.on ? free.from : inner()));
+
 function visitaBarraLugar() {
   const lows = ROW.flatMap((id) => {
     const box = $(id)?.getBoundingClientRect();
     return box?.height && box.top < 90 ? box.bottom : [];
   });
   bar.style.top = lows.length ? `${Math.round(Math.max(...lows) + 6)}px` : '';
-  const { bottom } = bar.getBoundingClientRect();
-  document.body.style.setProperty('--under-visit', `${Math.round(bottom + 10)}px`);
+  free.from = Math.round(bar.getBoundingClientRect().bottom + 10);
+  document.body.style.setProperty('--under-visit', `${free.from}px`);
 }
 let settle = 0;
 window.addEventListener('resize', () => {
