@@ -60,7 +60,7 @@ test('windows that open by themselves wait for a free screen and for one another
   talk();
   pass(1);
   expect(gift.isOpen()).toBe(false); // not right upon it
-  pass(2);
+  pass(3);
   expect([gift.isOpen(), news.isOpen()]).toEqual([true, false]);
   wanted = false;
   gift.close();

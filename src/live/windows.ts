@@ -162,8 +162,8 @@ export const CALLERS: Partial<Record<(typeof TURNS)[number], Caller>> = {};
 
 /** Seconds between two looks. */
 const LOOK = 0.5;
-/** Seconds for which nothing else must have asked for the eyes: no window comes right upon a fight or the thanks after another. */
-const BREATH = 2.7;
+/** Seconds for which nothing else must have asked for the eyes: what the last window gave is read first. */
+const BREATH = 3;
 
 /** Moments of the page's own clock, in seconds. */
 const at = { entered: 0, look: 0, free: 0 };

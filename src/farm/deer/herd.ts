@@ -56,10 +56,12 @@ function roam(d: Deer, dt: number) {
   const { x, z } = pos;
   before.x = x;
   before.z = z;
-  if (speed > 0) stepTo(d, tgt, speed, dt);
-  resolveObstacles(pos, BODY);
-  clampWorld(pos);
-  if (isOwned(pos.x, pos.z)) stayOut(d);
+  if (speed > 0) {
+    stepTo(d, tgt, speed, dt);
+    resolveObstacles(pos, BODY);
+    clampWorld(pos);
+    if (isOwned(pos.x, pos.z)) stayOut(d);
+  }
 
   d.moving = lerp(d.moving, Math.min(1, speed / 2), damp(8, dt));
   d.walk += dt * (speed > 3 ? 14 : 7) * d.moving;

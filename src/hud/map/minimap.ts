@@ -43,7 +43,15 @@ const small = once(() => {
     box,
   );
   $('hud')?.append(box);
+  const sheet = box.querySelector('canvas');
+  if (sheet) sizes.observe(sheet);
   return box;
+});
+
+/** The drawing's side on the page, as it tells by itself: asking for it would halt the frame. */
+let side = 100;
+const sizes = new ResizeObserver(([shown]) => {
+  side = shown?.contentRect.width || side;
 });
 
 /** Its drawing surface, as large as it shows. */
@@ -52,7 +60,7 @@ function surface(): { g: Pen; size: number; dpr: number } | null {
   const g = sheet?.getContext('2d');
   if (!sheet || !g) return null;
   const dpr = Math.min(2, devicePixelRatio);
-  const size = Math.round((sheet.clientWidth || 100) * dpr);
+  const size = Math.round(side * dpr);
   if (sheet.width !== size) sheet.width = sheet.height = size;
   return { g, size, dpr };
 }

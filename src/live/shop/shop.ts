@@ -6,7 +6,7 @@ import { game } from '../../engine/core/game';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { netMode } from '../../farm/deed';
-import { closePanels } from '../../farm/page';
+import { closePanels, tutorialOn } from '../../farm/page';
 import { acct } from '../../online/account/state';
 import { board, catTabs } from '../../shell/board';
 import { panelKey } from '../../shell/controls/keys';
@@ -118,6 +118,6 @@ panelKey('l', panel.isOpen, lojaOpen);
 
 HUD_BUTTONS.push({
   ...{ id: 'lojaBtn', label: 'Loja', icon: 'loja', key: 'L' },
-  news: () => (readText(SEEN) ? 0 : '!'),
+  news: () => (tutorialOn() || readText(SEEN) ? 0 : '!'),
   press: lojaOpen,
 });

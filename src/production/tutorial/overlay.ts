@@ -114,7 +114,7 @@ function lock({ tool, allow }: TutStep, phase: TutPhase) {
   const set = (id: string, on: boolean) => $(id)?.toggleAttribute('data-tut-lock', on && !free);
   for (const [i, k] of hotbar.entries()) set(`slot${i}`, !!tool && !tool.is(k ?? ''));
   for (const id of ['buildHud', 'bagHud']) set(id, allow !== id);
-  set('profileBtn', true);
+  for (const id of ['profileBtn', 'lojaBtn']) set(id, true);
 }
 
 for (const kind of ['pointerdown', 'click'] as const) {
@@ -145,7 +145,7 @@ const itemOf = (e: KeyboardEvent) => {
 };
 
 /** Keys that lead elsewhere, and the button that must be allowed for them. */
-const AWAY: Record<string, string> = { b: 'buildHud', tab: 'bagHud', p: '' };
+const AWAY: Record<string, string> = { b: 'buildHud', tab: 'bagHud', p: '', l: '' };
 
 listenKeys('tutorial', (e) => {
   const step = tutStep();
