@@ -3,6 +3,7 @@ import { between, chance } from '../../engine/core/random';
 import { STEPS } from '../../engine/core/steps';
 import { netMode } from '../../farm/deed';
 import { tutorialOn } from '../../farm/page';
+import { gameBegun } from '../../shell/home/begin';
 import { visita } from '../../social/visit/state';
 import { cardFrame } from './card';
 import { offerCalm } from './offers/calm-night';
@@ -16,10 +17,15 @@ const nextGift = () => between(360, 600);
 const AGAIN = 20;
 /** Seconds between two looks at what the farm lacks. */
 const LOOK = 1;
+/** Seconds of play before the first: who comes back is greeted first, and gets his daily gift. */
+const ARRIVES = 15;
 /** How likely a look offers that the helpers work harder. */
 const LIVELY = 0.01;
 
 const wait = { gift: nextGift(), look: 0 };
+gameBegun.after(() => {
+  wait.look = ARRIVES;
+});
 
 /** What the farm lacks is the host's matter. */
 function look() {
