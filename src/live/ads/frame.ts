@@ -1,4 +1,5 @@
 import { game } from '../../engine/core/game';
+import { now } from '../../engine/core/later';
 import { between, chance } from '../../engine/core/random';
 import { STEPS } from '../../engine/core/steps';
 import { netMode } from '../../farm/deed';
@@ -17,14 +18,14 @@ const nextGift = () => between(360, 600);
 const AGAIN = 20;
 /** Seconds between two looks at what the farm lacks. */
 const LOOK = 1;
-/** Seconds of play before the first: who comes back is greeted first, and gets his daily gift. */
-const ARRIVES = 15;
+/** Seconds before the first: who comes back is greeted first, and gets his daily gift. */
+const ARRIVES = 10;
 /** How likely a look offers that the helpers work harder. */
 const LIVELY = 0.01;
 
-const wait = { gift: nextGift(), look: 0 };
+const wait = { gift: nextGift(), look: 0, greeted: 0 };
 gameBegun.after(() => {
-  wait.look = ARRIVES;
+  wait.greeted = now() + ARRIVES;
 });
 
 /** What the farm lacks is the host's matter. */
@@ -41,7 +42,7 @@ STEPS.anúncios = (dt) => {
   if (game.state !== 'playing' || visita.on || netMode() === 'guest') return;
   doubleFrame(dt);
   wait.look -= dt;
-  if (wait.look <= 0) {
+  if (wait.look <= 0 && now() > wait.greeted) {
     wait.look = LOOK;
     look();
   }
