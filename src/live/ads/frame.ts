@@ -1,8 +1,10 @@
 import { game } from '../../engine/core/game';
+import { now } from '../../engine/core/later';
 import { between, chance } from '../../engine/core/random';
 import { STEPS } from '../../engine/core/steps';
 import { netMode } from '../../farm/deed';
 import { tutorialOn } from '../../farm/page';
+import { gameBegun } from '../../shell/home/begin';
 import { visita } from '../../social/visit/state';
 import { cardFrame } from './card';
 import { offerCalm } from './offers/calm-night';
@@ -16,10 +18,15 @@ const nextGift = () => between(360, 600);
 const AGAIN = 20;
 /** Seconds between two looks at what the farm lacks. */
 const LOOK = 1;
+/** Seconds before the first: who comes back is greeted first, and gets his daily gift. */
+const ARRIVES = 10;
 /** How likely a look offers that the helpers work harder. */
 const LIVELY = 0.01;
 
-const wait = { gift: nextGift(), look: 0 };
+const wait = { gift: nextGift(), look: 0, greeted: 0 };
+gameBegun.after(() => {
+  wait.greeted = now() + ARRIVES;
+});
 
 /** What the farm lacks is the host's matter. */
 function look() {
@@ -35,7 +42,7 @@ STEPS.anúncios = (dt) => {
   if (game.state !== 'playing' || visita.on || netMode() === 'guest') return;
   doubleFrame(dt);
   wait.look -= dt;
-  if (wait.look <= 0) {
+  if (wait.look <= 0 && now() > wait.greeted) {
     wait.look = LOOK;
     look();
   }

@@ -60,6 +60,9 @@ export interface Pixel {
 
 type Finder = (pt: Pos, pointer?: Pixel) => Target | null;
 
+/** A place without a plant can be worked on with what the farmer holds. */
+export const bedAsks = hook((_tile?: Tile): boolean => isTileTool(player.tool));
+
 /** What is asked first where things lie over one another. */
 const ORDER = [
   'fire',
@@ -97,7 +100,7 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
   tile: (pt) => {
     const { i, j } = tileIJ(pt.x, pt.z);
     const tile = getTile(i, j);
-    if (!isTileTool(player.tool) && !tile?.crop) return null;
+    if (!tile?.crop && !bedAsks(tile)) return null;
     const [label, sub] = tileInfo(tile, i, j);
     return { kind: 'tile', i, j, s: seen(tile), x: i * TILE, z: j * TILE, label, sub };
   },

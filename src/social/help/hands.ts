@@ -17,7 +17,7 @@ import { spotKind } from '../../farm/use';
 import { act } from '../../shell/controls/act';
 import { aimTile, aimValue } from '../../shell/controls/field-aim';
 import { interactNear, nearVerb, USES } from '../../shell/controls/near';
-import { distTo, spotDist, type Target, USE_DIST } from '../../shell/controls/targets';
+import { bedAsks, distTo, spotDist, type Target, USE_DIST } from '../../shell/controls/targets';
 import { anelOk } from '../../shell/controls/use-rings';
 import { selectTool } from '../../shell/hotbar';
 import { visAtiva, visita } from '../visit/state';
@@ -37,6 +37,9 @@ act.wrap((inner) => (tg) => {
   if (!visita.on || FARMS.has(tg.kind) || (tg.kind === 'tile' && player.tool === 'vara')) inner(tg);
   else if (!NOTHING.has(tg.kind) && game.state === 'playing' && !player.act) ajudaAct(tg);
 });
+
+// seeds for an empty bed come from a video, whatever he holds
+bedAsks.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile?.soil));
 
 function ajudaAct(tg: Target) {
   if (distTo(tg) > REACH) {
