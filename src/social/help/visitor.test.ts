@@ -111,7 +111,7 @@ test('beds: he harvests and waters, and leaves what help has planted', () => {
   };
   at(1.6, 3, 'regador');
   for (const j of [1, 2, 2, 3]) press(j);
-  at(1.6, 3, 'enxada');
+  at(1.6, 3, 'machado'); // an empty bed asks for seeds, whatever he holds
   press(3);
   expect(told()).toEqual([
     ['colher', '1,1', { c: 'cenoura', n: 2 }],
