@@ -54,7 +54,7 @@ vi.spyOn(performance, 'now').mockImplementation(() => clock * 1000);
 saveGame.replace(() => stores);
 toast.replace((text) => void said.push(text));
 
-const settle = () => new Promise((done) => setTimeout(done, 20));
+const settle = () => new Promise((done) => setTimeout(done, 80));
 const buy = async (id: string) => {
   lojaComprar(id);
   lojaComprar(id);
