@@ -51,7 +51,7 @@ export function chatMostra(aba?: Aba, com?: Partner): void {
   CHAT.aberto = true;
   game.state = 'panel';
   document.body.classList.add('ch-aberto');
-  state.gone = layerOpened({ close: chVoltaUm });
+  state.gone = layerOpened({ close: chVoltaUm, beside: true });
   const { priv, amigos } = CHAT.nov;
   CHAT.aba = aba ?? (priv ? 'priv' : amigos ? 'amigos' : CHAT.aba);
   chParceiro(com ?? null);
