@@ -26,6 +26,7 @@ import { dial, heart, RING, SEASON_ART, SKY_ICONS, type Sky } from './hud-art';
 import { HUD_BUTTONS, HUD_LINES, type HudButton, shownButtons } from './hud-buttons';
 import { LINE_ART } from './hud-line-art';
 import { H2 } from './layout';
+import { hudCovered } from './panels';
 import { avatar, ringOffset } from './profile/avatar';
 import { profile } from './profile/profile';
 import { openProfile } from './profile/profile-panel';
@@ -176,8 +177,7 @@ export const updateHUD = hook((): void => {
   showHand();
   showProfile();
   showRooms();
-  // under an open panel the keyboard reaches none of this
-  const covered = game.state === 'panel';
+  const covered = hudCovered();
   if (isNew(layer.parentElement, covered)) layer.parentElement.inert = covered;
   showTip();
   updateTouch();

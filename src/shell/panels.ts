@@ -17,6 +17,8 @@ export interface Layer {
   close(): void;
   /** a game played alone stands still while it is open */
   pauses?: boolean;
+  /** it lies beside the farm, whose buttons stay in reach */
+  beside?: boolean;
 }
 
 /** Every such window, the last opened last. */
@@ -33,6 +35,9 @@ export function layerOpened(layer: Layer): () => void {
 
 /** The world stands still for a window. Never in a shared farm. */
 export const paused = () => !netMode() && layers.some((l) => l.pauses);
+
+/** Neither mouse nor keyboard reach the buttons over the world. */
+export const hudCovered = () => game.state === 'panel' && !layers.at(-1)?.beside;
 
 /** Such a window is open. */
 export const windowOpen = () => layers.length > 0;

@@ -1,5 +1,6 @@
 import './panel.css';
 import { html, nothing, render } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { cancelPlacing } from '../../farm/building/placing';
@@ -51,7 +52,7 @@ export function chatMostra(aba?: Aba, com?: Partner): void {
   CHAT.aberto = true;
   game.state = 'panel';
   document.body.classList.add('ch-aberto');
-  state.gone = layerOpened({ close: chVoltaUm });
+  state.gone = layerOpened({ close: chVoltaUm, beside: true });
   const { priv, amigos } = CHAT.nov;
   CHAT.aba = aba ?? (priv ? 'priv' : amigos ? 'amigos' : CHAT.aba);
   chParceiro(com ?? null);
@@ -230,7 +231,7 @@ function foot() {
     </div>
     <form @submit=${send}>
       <input class="field" maxlength=${FALA_MOST} placeholder=${hint} aria-label="Mensagem"
-        autocomplete="off" enterkeyhint="send" ?disabled=${off} .value=${state.draft}
+        autocomplete="off" enterkeyhint="send" ?disabled=${off} .value=${live(state.draft)}
         @input=${type} @keydown=${leave} />
       <button class="btn" aria-label="Enviar" ?disabled=${off}>
         <svg viewBox="0 0 24 24"><path d="M3 11 21 3l-7 18-3-8z" /></svg>
