@@ -86,10 +86,10 @@ test('everybody reads the world, friends each other, and two their own words', a
     who.ask('POST', '/chat', { canal, texto, para });
   const hears = async (who: typeof rui, canal: string) =>
     (await who.ask('GET', `/chat?canal=${canal}`)).msgs.map((m: { texto: string }) => m.texto);
-  await say(rui, 'mundo', 'Oi! Que m3r\u200bda\nde porão, pintor 👩‍🌾');
+  await say(rui, 'mundo', 'Oi! Que m3r\u200bda\nde porão, meu pinto 👩‍🌾');
   await say(rui, 'amigos', 'só para amigos');
   await say(rui, 'priv', 'só para você', eva.id);
-  expect(await hears(mal, 'mundo')).toEqual(['Oi! Que *** de porão, pintor 👩‍🌾']);
+  expect(await hears(mal, 'mundo')).toEqual(['Oi! Que *** de porão, meu pinto 👩‍🌾']);
   expect([await hears(eva, 'amigos'), await hears(mal, 'amigos')]).toEqual([
     ['só para amigos'],
     [],

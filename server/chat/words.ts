@@ -3,39 +3,14 @@
 const ROOTS = [
   ...['caralh', 'porra', 'merda', 'bosta', 'buceta', 'boceta', 'cacete', 'viad', 'puta', 'puto'],
   ...['foder', 'fodas', 'fodid', 'foda', 'arrombad', 'corno', 'otari', 'babaca', 'imbecil'],
-  ...['idiota', 'retardad', 'desgracad', 'vagabund', 'piranha', 'pinto', 'rola', 'xota', 'xoxota'],
-  ...[
-    'pqp',
-    'vsf',
-    'vtnc',
-    'fdp',
-    'krl',
-    'macaco',
-    'nazist',
-    'fuck',
-    'shit',
-    'bitch',
-    'nigg',
-    'cuza',
-    'puteir',
-  ],
+  ...['idiota', 'retardad', 'desgracad', 'vagabund', 'piranha', 'xota', 'xoxota'],
+  ...['pqp', 'vsf', 'vtnc', 'fdp', 'krl', 'macaco', 'nazist', 'fuck', 'shit', 'bitch', 'nigg'],
+  ...['cuza', 'puteir'],
 ];
-/** Whole words that begin like those and mean no harm. */
-const FINE = new Set([
-  'pintor',
-  'pintora',
-  'pintou',
-  'pintos',
-  'rolar',
-  'rolando',
-  'rolamento',
-  'porao',
-  'viaduto',
-  'nigeria',
-  'shitake',
-]);
+/** Whole words that begin like those and mean no harm; on a farm, chicks and what rolls mean none either. */
+const FINE = new Set(['porao', 'viaduto', 'nigeria', 'shitake']);
 /** Words that only count whole: with an ending they are something else. */
-const WHOLE = new Set(['puta', 'puto', 'pinto', 'rola', 'foda', 'macaco', 'corno']);
+const WHOLE = new Set(['puta', 'puto', 'foda', 'macaco', 'corno']);
 
 const LOOKS: Record<string, string> = {
   ...{ 0: 'o', 1: 'i', 3: 'e', 4: 'a', 5: 's', 7: 't', '@': 'a', $: 's', '!': 'i' },
