@@ -6,7 +6,7 @@ import { atEdge, toScreen } from '../../engine/core/stage';
 import { spotOf } from '../../engine/world/spots';
 import { inside, toPlayer } from '../../farm/player';
 import { missaoFeita } from '../../places/mission/mission';
-import { missaoBox } from '../../places/mission/sign';
+import { trilha } from '../../places/mission/sign';
 import { besideArrows } from '../../shell/edge-arrow';
 
 // A badge over the nearest boat says where it goes, and from the screen's edge where it lies.
@@ -51,16 +51,16 @@ const [TOP, BOTTOM, ARROW] = [70, 140, 24];
 /** The box's middle lies so much higher than the window's. */
 const RAISED = (BOTTOM - TOP) / 2;
 
-/** The corner where the farmer's plate and his mission hang: there nothing could be read. */
+/** The corner where the farmer's plate and his missions hang: there nothing could be read. */
 const corner = { right: 0, bottom: 0, measured: 0 };
 /** Half of its own width with the arrow: so far its middle stays from the window's sides. */
 let sides = 90;
-/** Seconds between two measurings, and pixels below it. */
-const [EVERY, BELOW] = [0.5, 28];
+/** Seconds between two measurings, pixels below it, and the badge's height with its tail. */
+const [EVERY, BELOW, TALL] = [0.5, 28, 52];
 
 function measureCorner() {
   if (Math.abs(game.time - corner.measured) < EVERY) return;
-  const parts = [document.querySelector('.hud-left'), $('hpWrap'), missaoBox];
+  const parts = [document.querySelector('.hud-left'), $('hpWrap'), trilha];
   const rects = parts.map((part) => part?.getBoundingClientRect());
   corner.right = Math.max(...rects.map((r) => r?.right ?? 0));
   corner.bottom = Math.max(...rects.map((r) => r?.bottom ?? 0));
@@ -82,6 +82,10 @@ export function barcoMkFrame(): void {
   const off = !p.ok || p.x < sides || p.x > W - sides || p.y < TOP || p.y > H - BOTTOM;
   badge.classList.toggle('edge', off);
   if (!off) {
+    // over a boat behind the corner it hangs beside that, the shorter way
+    const right = corner.right + sides - ARROW - p.x;
+    const down = corner.bottom + TALL - p.y;
+    if (right > 0 && down > 0) p[right < down ? 'x' : 'y'] += Math.min(right, down);
     const bob = view.reduceMotion ? 0 : 4 * Math.sin(performance.now() / 260);
     badge.style.transform = `translate(${p.x}px, ${p.y + bob}px) translate(-50%, -100%)`;
     return;

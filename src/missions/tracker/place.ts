@@ -79,13 +79,17 @@ function rtAuto(): Room {
 }
 
 const px = (element: HTMLElement, sizes: Record<string, number>) => {
-  for (const [name, n] of Object.entries(sizes))
-    element.style.setProperty(name, `${Math.round(n)}px`);
+  for (const [name, n] of Object.entries(sizes)) {
+    const size = `${Math.round(n)}px`;
+    // what is written has to be laid out again, even when it is the same
+    if (element.style.getPropertyValue(name) !== size) element.style.setProperty(name, size);
+  }
 };
 
 /** Lays the tracker where it belongs now. */
 export function rtPoe(box: HTMLElement): void {
   const room = rtAuto();
+  const { offsetWidth, offsetHeight } = missaoBox;
   px(trilha, { left: room.left, top: room.top });
   const { pos } = put;
   box.classList.toggle('livre', pos !== null);
@@ -93,7 +97,6 @@ export function rtPoe(box: HTMLElement): void {
     box.style.left = box.style.top = '';
     const [w, h] = [room.right - room.left, room.bottom - room.top];
     // the sign of an offer needs its room too
-    const { offsetWidth, offsetHeight } = missaoBox;
     const sign = (size: number) => (size ? size + GAP : 0);
     px(box, {
       '--room-w': touch.on ? w - sign(offsetWidth) : w,

@@ -139,10 +139,11 @@ function rtFrame(): void {
   const cards = on ? [rtMissao() ?? [], rtPedidos()].flat() : [];
   // the mission's card says it all: the sign is left for offers
   document.body.classList.toggle('rt-missao', cards[0]?.tipo === 'missao');
+  const appears = box.hidden && cards.length > 0;
   box.hidden = !cards.length;
   if (!on) return;
   rt.seen = news(cards);
-  rtPoe(box);
+  layLater(); // without a card, too: the sign of an offer hangs there
   if (!cards.length) return;
   box.classList.toggle('min', rt.min);
   head.setAttribute('aria-expanded', `${!rt.min}`);
@@ -154,9 +155,23 @@ function rtFrame(): void {
     return rtCartao(c, nova > now, pulsa > now, () => rtMarca(c));
   };
   render(rt.min ? nothing : repeat(cards, ({ id }) => id, draw), list);
+  if (appears) lay();
+}
+
+/** Lays the tracker where it belongs, and shows whether there is more to scroll to. */
+function lay(): void {
+  rtPoe(box);
   const { scrollTop, scrollLeft, clientWidth, clientHeight, scrollWidth, scrollHeight } = list;
   list.classList.toggle('mais-baixo', scrollTop + clientHeight < scrollHeight - 2);
   list.classList.toggle('mais-lado', scrollLeft + clientWidth < scrollWidth - 2);
+}
+
+let waits = 0;
+
+/** Once the frame is drawn: measured in its middle, the whole page would be laid out twice. */
+function layLater(): void {
+  clearTimeout(waits);
+  waits = window.setTimeout(lay);
 }
 
 /** Seconds between two looks. */
@@ -171,4 +186,4 @@ STEPS.rastreador = (dt) => {
 };
 missaoRender.after(rtFrame);
 pedConcluir.after(rtFrame);
-window.addEventListener('resize', () => rtPoe(box));
+window.addEventListener('resize', layLater);

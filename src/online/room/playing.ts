@@ -26,7 +26,7 @@ import { showLost } from './lost';
 import { dropPeers } from './peers';
 import { netHello } from './presence';
 import { netBarLoad } from './quick-bar';
-import { hasPlace } from './standing';
+import { arrival, hasPlace } from './standing';
 
 /** The least time between two ordinary uploads of the farm, in ms. */
 const NET_SAVE_EVERY = 20_000;
@@ -76,7 +76,7 @@ export const startOnline = hook(({ role, farm, catchUp }: Entry): void => {
   if (menu) menu.hidden = true;
   if (hud) hud.hidden = false;
   restoreIndoors();
-  if (!hasPlace() && (role === 'guest' || net.peers.size)) player.pos.x += 3 * Math.random() - 1.5;
+  if (!hasPlace() && net.peers.size) Object.assign(player.pos, arrival());
   netHello();
   netBarLoad();
   void voiceIce();

@@ -1,6 +1,9 @@
 import * as v from 'valibot';
 import { round2 } from '../../engine/core/maths';
-import { frontPt, HOUSE } from '../../engine/world/landmarks';
+import type { Pos } from '../../engine/core/points';
+import { frontPt, HOUSE, START } from '../../engine/world/landmarks';
+import { clampWorld } from '../../engine/world/sea';
+import { fenceSolid, resolveObstacles } from '../../engine/world/solid';
 import { applyState, myPosId, saveKey, serializeGame } from '../../farm/saved';
 import { net, type Peer } from '../net';
 
@@ -24,6 +27,39 @@ applyState.wrap((inner) => (farm, keepOwn) => {
 
 /** The farm knows where this player stood. */
 export const hasPlace = () => memo.has(myPosId());
+
+/** Friends arrive before the house in rows: steps away from it and to the door's sides, in metres. */
+const [ROWS, SIDES] = [
+  [0, 2],
+  [0, -2, 2, -4, 4],
+];
+/** So far apart, in metres, two farmers and their names don't cover one another. */
+const APART = 1.5;
+
+/** Nothing stands at this point. */
+function isFree({ x, z }: Pos): boolean {
+  const at = { x, z };
+  resolveObstacles(at, 0.45);
+  fenceSolid(at, 0.45);
+  clampWorld(at);
+  return Math.hypot(at.x - x, at.z - z) < 0.01;
+}
+
+/** Where this player arrives on a farm that doesn't know him: on free ground, away from the others. */
+export function arrival(): Pos {
+  const { rot } = HOUSE;
+  const free = ROWS.flatMap((away) => {
+    const { x, z } = frontPt(START.x, START.z, rot, away);
+    return SIDES.map((side) => frontPt(x, z, rot + 1, side));
+  }).filter(isFree);
+  // who arrives at the same time isn't seen yet: each begins his search at another place
+  const peers = [...net.peers.values()];
+  const mine = peers.filter(({ id }) => id < (net.me?.id ?? 0)).length % (free.length || 1);
+  const inTurn = [...free.slice(mine), ...free.slice(0, mine)];
+  const apart = (at: Pos) =>
+    peers.every((p) => !p.seen || p.in || Math.hypot(p.x - at.x, p.z - at.z) >= APART);
+  return inTurn.find(apart) ?? inTurn[0] ?? START;
+}
 
 /** [x, z, facing, 0 outdoors · 1 house, point inside] */
 function placeOf({ x, z, yaw, in: within }: Peer): number[] {

@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { $, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
+import { touch } from '../../shell/controls/touch';
 import { answersTop } from './answers';
 import type { FalaLine } from './lines';
 
@@ -21,6 +22,8 @@ const place = {
   measured: 0,
   /** the farmer's plate in the upper left corner, with his health below it: it stays free */
   plate: { right: 0, bottom: 0 },
+  /** on a phone the row of missions below that: it stays free too */
+  row: { right: 0, bottom: 0 },
 };
 
 export function showBubble({ w, text, bub }: FalaLine): void {
@@ -68,12 +71,15 @@ export function placeBubble({ w, ended }: FalaLine, fades: boolean): void {
     place.low = lowest();
     place.plate.right = document.querySelector('.hud-left')?.getBoundingClientRect().right ?? 0;
     place.plate.bottom = $('hpWrap')?.getBoundingClientRect().bottom ?? 0;
+    const row = touch.on ? $('trilha')?.getBoundingClientRect() : null;
+    place.row = { right: row?.right ?? 0, bottom: row?.bottom ?? 0 };
   }
   const { x, z } = w.at();
   const p = toScreen(x, w.headY, z);
   const { offsetWidth: wide, offsetHeight: high } = bubble;
   const left = clamp(p.x, wide / 2 + 8, view.W - wide / 2 - 8);
-  const top = left - wide / 2 < place.plate.right ? place.plate.bottom : 0;
+  const under = ({ right, bottom }: typeof place.row) => (left - wide / 2 < right ? bottom : 0);
+  const top = Math.max(under(place.plate), under(place.row));
   const tip = Math.max(top + high + 18, Math.min(place.low, p.ok ? p.y : Infinity));
   const { style } = bubble;
   style.transform = `translate(${left - wide / 2}px, ${tip - high - 10}px)`;
