@@ -120,7 +120,7 @@ const before = sql<[string, number, number], Message>(
   `SELECT * FROM messages WHERE channel = ? AND id BETWEEN ? AND ? ORDER BY id LIMIT 40`,
 );
 /** What was said around a message, for who reads a report. */
-export const around = ({ id, channel, author, receiver }: Message) =>
+const around = ({ id, channel, author, receiver }: Message) =>
   receiver === null ? before.all(channel, id - 20, id + 10) : talk(author, receiver);
 
 const report = sql<[number, number, number, string, string, string, string, number]>(

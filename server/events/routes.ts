@@ -8,7 +8,7 @@ tables('events', 'CREATE TABLE events (name TEXT PRIMARY KEY, running INTEGER NO
 const running = sql<[string], { running: number }>('SELECT running FROM events WHERE name = ?');
 const set = sql<[string, number]>('INSERT OR REPLACE INTO events VALUES (?, ?)');
 
-export const isOn = (name: string) => running.one(name)?.running === 1;
+const isOn = (name: string) => running.one(name)?.running === 1;
 export const setOn = (name: string, on: boolean) => void set.run(name, on ? 1 : 0);
 
 export const eventRoutes = new Hono().get('/eventos', (c) => c.json({ natal: isOn('natal') }));

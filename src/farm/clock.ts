@@ -2,6 +2,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { real } from '../engine/core/outside';
 import { section } from '../engine/core/section';
+import { two } from '../engine/core/texts';
 import { banner } from '../engine/effects/banner';
 import { dawn } from './dawn';
 import { netMode } from './deed';
@@ -17,8 +18,6 @@ export const hourNow = () =>
   game.t < DAY_LEN ? 6 + (game.t / DAY_LEN) * 14 : 20 + ((game.t - DAY_LEN) / NIGHT_LEN) * 10;
 
 export const isNight = () => game.t >= DAY_LEN;
-
-const two = (n: number) => String(n).padStart(2, '0');
 
 /** "05:50": the minutes move in tens. */
 export function clockText(): string {

@@ -3,6 +3,15 @@ const whole = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 0, useGrou
 /** A whole number with a point every three digits: 1.234 */
 export const fmtN = (n: number) => whole.format(Math.round(n));
 
+/** At least two digits: "05" */
+export const two = (n: number) => String(n).padStart(2, '0');
+
+/** A time that runs down: "3:58", "7:05:00" */
+export function fmtClock(seconds: number): string {
+  const [h, m, s] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60];
+  return h ? `${h}:${two(m)}:${two(s)}` : `${m}:${two(s)}`;
+}
+
 /** "1 planta", "2 plantas" */
 export const plural = (n: number, one: string, many: string) => `${n} ${n === 1 ? one : many}`;
 

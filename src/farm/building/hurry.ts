@@ -1,12 +1,12 @@
 import { over } from '../../engine/core/points';
-import { fmtTime, oA } from '../../engine/core/texts';
+import { fmtClock, fmtTime, oA } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { type Work, works } from './works';
 
 /** Works longer than this many seconds are sped up one step at a time. */
 export const OBRA_LONGA = 3600;
 /** Seconds that one step takes off a long work. */
-export const OBRA_PASSO = 3600;
+const OBRA_PASSO = 3600;
 /** Coins for each minute that has begun. */
 const OBRA_PRECO = 200;
 
@@ -19,13 +19,8 @@ export const obraFalta = ({ t, total }: Work) => Math.max(0, Math.ceil(total - t
 /** Long, and one step doesn't end it. */
 export const obraLonga = ({ t, total }: Work) => total > OBRA_LONGA && total - t > OBRA_PASSO + 1;
 
-const two = (n: number) => String(n).padStart(2, '0');
-
-/** "3:58", "7:05:00" */
-export function obraRelogio(seconds: number): string {
-  const [h, m, s] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60];
-  return h ? `${h}:${two(m)}:${two(s)}` : `${m}:${two(s)}`;
-}
+/** The time left, as it stands on a work. */
+export const obraRelogio = fmtClock;
 
 /** Coins for speeding it up once. */
 export const obraPreco = (work: Work) =>

@@ -1,5 +1,5 @@
 import { hook } from '../../engine/core/hook';
-import { readText, removeText, writeText } from '../../shell/device';
+import { testSwitch } from '../test-switch';
 
 /** A prize for who watches a video. */
 export interface AdOffer {
@@ -26,16 +26,6 @@ export interface Watch {
   limit: number;
 }
 
-const TEST = 'trv-anuncio-teste';
-
-/** The address switches a test screen on, which takes the videos' place; the device remembers it. */
-function testMode(): boolean {
-  const asked = new URLSearchParams(location.search).get('anuncio');
-  if (asked === 'teste') writeText(TEST, '1');
-  if (asked === 'nao') removeText(TEST);
-  return readText(TEST) === '1';
-}
-
 export const ANUNCIO = {
   /** on the card */
   of: null as AdOffer | null,
@@ -45,7 +35,7 @@ export const ANUNCIO = {
   /** when the last card of each kind showed, and all cards of the last hour */
   cd: {} as Record<string, number>,
   hist: [] as number[],
-  teste: testMode(),
+  teste: testSwitch('anuncio', { teste: '1' }) !== null,
   /** the farmer lies fainted, and may be woken by a video */
   morte: false,
   /** the test screen is open */

@@ -1,21 +1,13 @@
 import * as v from 'valibot';
 import { or } from '../../engine/core/outside';
 import { lsGet } from '../../online/account/state';
-import { readText, removeText, writeText } from '../../shell/device';
+import { testSwitch } from '../test-switch';
 
 // Whoever runs the server begins Christmas and ends it; this device remembers the last word.
 
 export const KEPT = 'trv-eventos';
-const TEST = 'trv-natal-teste';
-
-/** ?natal=teste shows it on this device alone, until ?natal=nao. */
-function wished(): boolean {
-  const asked = new URLSearchParams(location.search).get('natal');
-  if (asked === 'teste') writeText(TEST, '1');
-  if (asked === 'nao') removeText(TEST);
-  return readText(TEST) === '1';
-}
-export const natalTeste = wished();
+/** Shown on this device, whatever the server says. */
+export const natalTeste = testSwitch('natal', { teste: '1' }) !== null;
 
 const kept = v.safeParse(v.object({ natal: or(v.boolean(), false) }), lsGet(KEPT));
 

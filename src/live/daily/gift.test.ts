@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { dayAfter } from '../../engine/core/days';
 import { game } from '../../engine/core/game';
 import { bag } from '../../farm/bag';
 import { closePanels } from '../../farm/page';
 import { profile } from '../../shell/profile/profile';
-import { dayAfter } from '../days';
 import { CALLERS } from '../windows';
 import './gift';
 import { diaEstado, diaPremios, diaProximo } from './streak';

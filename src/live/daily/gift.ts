@@ -1,5 +1,6 @@
 import './gift.css';
 import { html, nothing } from 'lit-html';
+import { dayText } from '../../engine/core/days';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
@@ -7,7 +8,6 @@ import { netMode } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
 import { MONEY_IN } from '../../shell/profile/profile';
-import { dayText } from '../days';
 import { goodsText, hand } from '../goods';
 import { CALLERS, makeWindow } from '../windows';
 import { type DayGift, diaEstado, diaPremios, diaProximo, type StreakPosition } from './streak';

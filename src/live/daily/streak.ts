@@ -1,9 +1,9 @@
 import * as v from 'valibot';
+import { dayAfter, dayText } from '../../engine/core/days';
 import { or, text, whole } from '../../engine/core/outside';
 import { CROP_KEYS, type CropKey } from '../../engine/world/crop-kinds';
 import { inSeason } from '../../farm/seasons';
 import { profile } from '../../shell/profile/profile';
-import { dayAfter, dayText } from '../days';
 import { coinsFor, type Goods } from '../goods';
 
 const record = v.object({

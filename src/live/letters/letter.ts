@@ -1,7 +1,6 @@
 import './letter.css';
 import { html, nothing, render } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
-import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
@@ -10,7 +9,7 @@ import { api, wordsOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { IN_PC } from '../../online/addresses';
 import { APP, sugPlataforma } from '../../online/app/shell';
-import { HOME_PARTS, HOME_VIEWS, home, homeBack } from '../../shell/home/home';
+import { HOME_PARTS, home, homeBack } from '../../shell/home/home';
 import { sugAbre } from '../../shell/letter';
 import { layerOpened } from '../../shell/panels';
 import { keepDraft, type LetterKind, readDraft, TEXT_MOST, TITLE_MOST } from './draft';
@@ -246,8 +245,6 @@ const draw = () =>
 
 // on the start screen, under its corner's small buttons
 HOME_PARTS.over.push(() =>
-  game.state !== 'menu' ||
-  HOME_VIEWS[home.view]?.centred ||
   !['modes', 'offline'].includes(home.view)
     ? nothing
     : html`

@@ -1,5 +1,4 @@
 import { html } from 'lit-html';
-import { hook } from '../../engine/core/hook';
 import { harvest } from '../../farm/field-work';
 import { toast } from '../../farm/page';
 import { saveSettings, settings } from '../../shell/settings';
@@ -23,12 +22,12 @@ function systemAsks() {
 }
 
 /** The first thing that an app asks. */
-export const avisosPedeJa = hook((): void => {
+function avisosPedeJa() {
   if (!phone() || !settings.avisos || settings.avisosSistema >= STARTS || !mustAsk()) return;
   settings.avisosSistema++;
   systemAsks();
-});
-setTimeout(() => avisosPedeJa(), 2500);
+}
+setTimeout(avisosPedeJa, 2500);
 
 let harvested = false;
 harvest.after((_, __, byWorker) => {

@@ -1,7 +1,7 @@
+import { dayAfter, dayText } from '../../engine/core/days';
 import { plural } from '../../engine/core/texts';
 import { profile } from '../../shell/profile/profile';
 import { diaEstado } from '../daily/streak';
-import { dayAfter, dayText } from '../days';
 import { semDegraus, semEstado, semMetas } from '../week/record';
 import { SEM_EV, semPlanta, semSegunda, semTema } from '../week/themes';
 import { type Aviso, avisosLista } from './list';

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
+import { dayAfter } from '../../engine/core/days';
 import { hook } from '../../engine/core/hook';
 import { or, real } from '../../engine/core/outside';
 import { lsGet, lsSet } from '../../online/account/state';
-import { dayAfter } from '../days';
 import { type AvisoEvento, avisosEventos } from './coming';
 
 /** A notice that the phone rings by itself; `em` is when, in ms since the epoch. */
@@ -27,7 +27,7 @@ const AVISO = {
 };
 
 /** A moment out of the night. */
-export function avisosHorario(at: number): number {
+function avisosHorario(at: number): number {
   const when = new Date(at);
   const hour = when.getHours();
   if (hour >= AVISO.cedo && hour < AVISO.tarde) return at;

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { dayText } from '../../engine/core/days';
 import { clamp } from '../../engine/core/maths';
 import { or, real, text, whole } from '../../engine/core/outside';
 import { chance } from '../../engine/core/random';
@@ -8,7 +9,6 @@ import { RECIPES } from '../../farm/interior/recipes';
 import { marketUnlocked } from '../../production/market/known';
 import { ORDER_Q } from '../../production/market/neighbours';
 import { profile } from '../../shell/profile/profile';
-import { dayText } from '../days';
 import { SEM_EV, semFaltam, semPlanta, semSegunda, semTema } from './themes';
 
 const order = v.object({ k: text(40), n: whole(1), ok: or(v.boolean(), false) });

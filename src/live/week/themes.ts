@@ -1,8 +1,8 @@
+import { dayAfter } from '../../engine/core/days';
 import { CROP_KEYS, type CropKey } from '../../engine/world/crop-kinds';
 import { itemName } from '../../farm/products';
 import { inSeason } from '../../farm/seasons';
-import { readText, removeText, writeText } from '../../shell/device';
-import { dayAfter } from '../days';
+import { testSwitch } from '../test-switch';
 
 export type ThemeKey = 'colheita' | 'bichos' | 'pesca' | 'mina' | 'encomenda';
 
@@ -55,9 +55,6 @@ export const SEM_EV: Readonly<Record<ThemeKey, WeekTheme>> = {
   },
 };
 
-export const isTheme = (k: unknown): k is ThemeKey =>
-  typeof k === 'string' && Object.hasOwn(SEM_EV, k);
-
 /** Week 0 begins here. */
 const SEM_BASE = new Date(2026, 10, 30);
 const DAY = 86_400_000;
@@ -72,17 +69,11 @@ const semIndice = (monday: Date) => Math.round((+monday - +SEM_BASE) / (7 * DAY)
 export const semFaltam = (date = new Date()) => 7 - ((date.getDay() + 6) % 7);
 export const semFaltaTx = (days: number) => (days <= 1 ? 'Último dia!' : `Termina em ${days} dias`);
 
-const KEY = 'trv-semana-teste';
-
-/** A theme that this device was told to show: ?semana=pesca, until ?semana=nao. */
-function wished(): ThemeKey | null {
-  const word = /[?&]semana=(\w+)/.exec(location.search)?.[1];
-  if (word === 'nao') removeText(KEY);
-  else if (isTheme(word)) writeText(KEY, word);
-  const kept = readText(KEY);
-  return isTheme(kept) ? kept : null;
-}
-const test = wished();
+/** The theme that this device was told to show. */
+const test = testSwitch(
+  'semana',
+  Object.fromEntries(SEM_ORDEM.map((k) => [k, k])),
+) as ThemeKey | null;
 
 const turn = <T>(list: readonly T[], i: number) =>
   list[((i % list.length) + list.length) % list.length];

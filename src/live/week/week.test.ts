@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { dayAfter } from '../../engine/core/days';
 import { game } from '../../engine/core/game';
 import { STEPS } from '../../engine/core/steps';
 import { bag, give } from '../../farm/bag';
@@ -6,7 +7,6 @@ import { reward } from '../../farm/money';
 import { closePanels } from '../../farm/page';
 import { sellPrice } from '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
-import { dayAfter } from '../days';
 import { CALLERS } from '../windows';
 import { semEstado, semMetas } from './record';
 import { semEntrega } from './steps';

@@ -1,3 +1,4 @@
+import { fmtClock } from '../../engine/core/texts';
 import './buff-bar.css';
 import { html, render } from 'lit-html';
 import { ico } from '../../engine/icons/icons';
@@ -16,13 +17,11 @@ const ENDING = 10;
 /** Effects with their whole seconds, as they were last drawn. */
 let shown = '';
 
-const clock = (s: number) => `${Math.floor(s / 60)}:${String(s % 60).padStart(2, '0')}`;
-
 function pill(id: BuffKey, dish: string, left: number) {
   const [name, does] = BUFFS[id];
   return html`
     <span class="buff b-${id} ${left <= ENDING ? 'ending' : ''}" title="${name}: ${does}">
-      ${ico(dish)}<b>${name}</b><time>${clock(left)}</time>
+      ${ico(dish)}<b>${name}</b><time>${fmtClock(left)}</time>
     </span>
   `;
 }

@@ -1,3 +1,4 @@
+import { dayText } from '../../engine/core/days';
 import './help.css';
 import { html, nothing, render } from 'lit-html';
 import * as v from 'valibot';
@@ -113,15 +114,10 @@ declare module '../../shell/profile/profile' {
   }
 }
 
-const two = (n: number) => String(n).padStart(2, '0');
-/** "2026-07-31", where the player lives. */
-const ajHoje = (now = new Date()) =>
-  `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
-
 /** What he has helped today. */
 export function ajConta(): NonNullable<typeof profile.ajuda> {
   const read = v.safeParse(savedCount, profile.ajuda);
-  const today = ajHoje();
+  const today = dayText();
   const known = read.success && read.output.dia === today ? read.output : null;
   profile.ajuda = known ?? { dia: today, pts: 0, premios: 0 };
   return profile.ajuda;

@@ -1,5 +1,6 @@
+import { two } from '../../engine/core/texts';
+
 const DAY = 24 * 3600_000;
-const two = (n: number) => String(n).padStart(2, '0');
 
 const midnight = () => new Date().setHours(0, 0, 0, 0);
 

@@ -1,3 +1,4 @@
+import { fmtClock } from '../../../engine/core/texts';
 import './bar.css';
 import { html, nothing, render } from 'lit-html';
 import { once } from '../../../engine/core/once';
@@ -21,8 +22,7 @@ const bar = once(() => {
 function line({ fase }: Slime): string {
   if (!SACI.a) return 'Vem pegar um bicho!';
   if (fase === 'sai') return 'Fugindo!';
-  const left = secondsLeft();
-  return `Some em ${Math.floor(left / 60)}:${String(left % 60).padStart(2, '0')}`;
+  return `Some em ${fmtClock(secondsLeft())}`;
 }
 
 let shown = '';

@@ -1,6 +1,6 @@
-// The player's own calendar. Dates, weeks and seasons of everything that is given come from here.
+import { two } from './texts';
 
-const two = (n: number) => String(n).padStart(2, '0');
+// The player's own calendar: what comes once a day or a week goes by it.
 
 /** "2026-12-03", as the player's clock has it. */
 export const dayText = (date = new Date()) =>
