@@ -4,7 +4,8 @@ import { ask, player } from './playing';
 import { askStore, type Verdict } from './shop/store';
 
 test('a purchase counts when its store says so, once, and for who made it', async () => {
-  const [eva, rui] = [await player('Eva'), await player('Rui')];
+  const eva = await player('Eva');
+  const rui = await player('Rui');
   const buy = (who: typeof eva, token: string, produto = 'kit_criador') =>
     who.ask('POST', '/compra', { produto, token });
   expect((await buy(eva, 'good')).status).toBe(503); // nobody has set a checker up
@@ -23,7 +24,8 @@ test('a purchase counts when its store says so, once, and for who made it', asyn
 });
 
 test('who looks after the game writes, gives, and reads what comes in', async () => {
-  const [gil, ivo] = [await player('Gil'), await player('Ivo')];
+  const gil = await player('Gil');
+  const ivo = await player('Ivo');
   for (const words of [
     ['message', 'all', 'Oi, gente!'],
     ['message', 'gil', 'Só para você', 'Gil'],
@@ -56,7 +58,9 @@ test('who looks after the game writes, gives, and reads what comes in', async ()
 
 test('letters arrive with a photo, five a day, and cannot steer the terminal', async () => {
   const letter = {
-    ...{ tipo: 'suporte', titulo: 'Sumiu', texto: 'Minha vaca\u001b[2J sumiu' },
+    tipo: 'suporte',
+    titulo: 'Sumiu',
+    texto: 'Minha vaca\u001b[2J sumiu',
     foto: `data:image/jpeg;base64,${'A'.repeat(700 * 1024)}`,
   };
   expect((await ask('POST', '/sugestao', letter)).status).toBe(200);

@@ -33,7 +33,8 @@ test('a farm is visited, liked once a day and closed, and blocked players stay o
 });
 
 test('friends are friends when both say so', async () => {
-  const [lia, davi] = [await player('Lia'), await player('Davi')];
+  const lia = await player('Lia');
+  const davi = await player('Davi');
   expect(await lia.ask('POST', `/amigos/${davi.id}`)).toMatchObject({
     amigo: 'pedi',
     nick: 'Davi',
@@ -48,7 +49,8 @@ test('friends are friends when both say so', async () => {
 
 test('help arrives once, and only its owner says that it has', async () => {
   const owner = await player('Dona', { day: 3 });
-  const [one, other] = [await player('Uma'), await player('Dois')];
+  const one = await player('Uma');
+  const other = await player('Dois');
   const water = { t: 'regar', k: '3,4', d: null };
   const help = (who: typeof one, ...itens: object[]) =>
     who.ask('POST', `/ajuda/${owner.id}`, { itens });
@@ -79,7 +81,9 @@ test('help arrives once, and only its owner says that it has', async () => {
 });
 
 test('everybody reads the world, friends each other, and two their own words', async () => {
-  const [rui, eva, mal] = [await player('Rui'), await player('Eva'), await player('Mal')];
+  const rui = await player('Rui');
+  const eva = await player('Eva');
+  const mal = await player('Mal');
   await rui.ask('POST', `/amigos/${eva.id}`);
   await eva.ask('POST', `/amigos/${rui.id}`);
   const say = (who: typeof rui, canal: string, texto: string, para?: number) =>
@@ -95,7 +99,10 @@ test('everybody reads the world, friends each other, and two their own words', a
     [],
   ]);
   expect(await eva.ask('GET', '/chat/novidades?vm=0&va=0')).toMatchObject({
-    ...{ mundo: 1, amigos: 1, priv: 1, ultimaPriv: { nick: 'Rui', texto: 'só para você' } },
+    mundo: 1,
+    amigos: 1,
+    priv: 1,
+    ultimaPriv: { nick: 'Rui', texto: 'só para você' },
   });
   expect(await say(mal, 'priv', 'oi', eva.id)).toMatchObject({ status: 403, error: 'amigos' });
   expect((await mal.ask('GET', `/chat?canal=priv&com=${eva.id}`)).error).toBe('amigos');
@@ -118,7 +125,8 @@ test('everybody reads the world, friends each other, and two their own words', a
 });
 
 test('who is blocked is gone, and so is whoever blocked him', async () => {
-  const [nina, otto] = [await player('Nina', { day: 2 }), await player('Otto', { day: 2 })];
+  const nina = await player('Nina', { day: 2 });
+  const otto = await player('Otto', { day: 2 });
   await nina.ask('POST', `/amigos/${otto.id}`);
   await otto.ask('POST', `/amigos/${nina.id}`);
   for (const canal of ['mundo', 'amigos', 'priv']) {

@@ -71,9 +71,11 @@ try {
     for (const [i, scene] of SCENES.entries()) {
       await page.evaluate((name) => window.bench.show(name), scene);
       await pass(SETTLE);
-      const [n, [all, scripts]] = [await frames(), await worked()];
+      const n = await frames();
+      const [all, scripts] = await worked();
       await pass(FRAMES);
-      const [m, [allNow, scriptsNow]] = [await frames(), await worked()];
+      const m = await frames();
+      const [allNow, scriptsNow] = await worked();
       turns[i].push({
         'processor (ms a picture)': (allNow - all) / (m - n),
         'of it scripts': (scriptsNow - scripts) / (m - n),

@@ -15,7 +15,9 @@ export async function startServer(env = {}) {
   /** resolves to its exit status; null when a signal ended it */
   const ended = new Promise((done) => server.once('exit', done));
   return {
-    ...{ port, pid: server.pid, ended },
+    port,
+    pid: server.pid,
+    ended,
     stop() {
       server.disconnect();
       return ended;

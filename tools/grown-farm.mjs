@@ -27,11 +27,13 @@ const JOBS = ['agricultura', 'animais', 'lenha', 'agricultura'];
 
 export function grownFarm(base) {
   const beds = Array.from({ length: 300 }, (_, n) => {
-    const [i, j] = [(n % 30) - 15, Math.floor(n / 30) - 2];
+    const i = (n % 30) - 15;
+    const j = Math.floor(n / 30) - 2;
     return [i, j, n % 3 ? 1 : 0, CROPS[n % 8], (n * 37) % 300, 0];
   });
   const pens = Array.from({ length: 24 }, (_, n) => {
-    const [x, z] = [-29 + (n % 8) * 8.2, -9 - Math.floor(n / 8) * 7];
+    const x = -29 + (n % 8) * 8.2;
+    const z = -9 - Math.floor(n / 8) * 7;
     return [n + 1, PENS[n % 6][0], x, z, 0, n % 2, 0, 0];
   });
   const others = OTHERS.map(([kind, x, z, lvl = 0], n) => [n + 25, kind, x, z, 0, 0, lvl, 0]);

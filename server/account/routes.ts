@@ -28,7 +28,8 @@ const newcomers = limit(30, 3600);
 const TOO_MANY = 'Muitas tentativas. Espere alguns minutos.';
 
 const userOf = ({ id, nick, look }: Account): AccountUser => ({
-  ...{ id, nick },
+  id,
+  nick,
   ...(look !== null && { look: JSON.parse(look) }),
 });
 

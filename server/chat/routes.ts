@@ -108,7 +108,9 @@ export const chatRoutes = new Hono<SignedIn>()
     const [vm, va] = ['vm', 'va'].map((name) => Math.trunc(Number(c.req.query(name))) || 0);
     const amigos = newer('amigos', me, va ?? 0);
     return c.json({
-      ...{ mundo: newer('mundo', me, vm ?? 0), amigos, priv: sum(unreadOf(me)) },
+      mundo: newer('mundo', me, vm ?? 0),
+      amigos,
+      priv: sum(unreadOf(me)),
       ultima: amigos
         ? newest(
             me,

@@ -13,7 +13,15 @@ const FINE = new Set(['porao', 'viaduto', 'nigeria', 'shitake']);
 const WHOLE = new Set(['puta', 'puto', 'foda', 'macaco', 'corno']);
 
 const LOOKS: Record<string, string> = {
-  ...{ 0: 'o', 1: 'i', 3: 'e', 4: 'a', 5: 's', 7: 't', '@': 'a', $: 's', '!': 'i' },
+  0: 'o',
+  1: 'i',
+  3: 'e',
+  4: 'a',
+  5: 's',
+  7: 't',
+  '@': 'a',
+  $: 's',
+  '!': 'i',
 };
 
 const plain = (word: string) =>

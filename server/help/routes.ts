@@ -55,7 +55,9 @@ const MOST = 300;
 const KEPT = 30;
 
 const itemOf = ({ kind, key, detail }: Row) => ({
-  ...{ t: kind, k: key, d: detail === null ? null : JSON.parse(detail) },
+  t: kind,
+  k: key,
+  d: detail === null ? null : JSON.parse(detail),
 });
 const items = v.object({ itens: v.pipe(v.array(helpItem), v.minLength(1), v.maxLength(40)) });
 const ids = v.object({ ids: v.pipe(v.array(whole(1)), v.maxLength(400)) });

@@ -94,8 +94,13 @@ export const AT_PEACE = `NOT EXISTS (SELECT 1 FROM blocks WHERE
   (account = me.id AND other = p.id) OR (account = p.id AND other = me.id))`;
 
 export const personOf = (row: PersonRow): Partial<Person> & Pick<Person, 'id' | 'nick'> => ({
-  ...{ id: row.id, nick: row.nick, lvl: row.lvl ?? 0, casa: row.house ?? 0 },
-  ...{ jogou: row.played ?? 0, curtidas: row.likes, amigo: row.friend as Person['amigo'] },
+  id: row.id,
+  nick: row.nick,
+  lvl: row.lvl ?? 0,
+  casa: row.house ?? 0,
+  jogou: row.played ?? 0,
+  curtidas: row.likes,
+  amigo: row.friend as Person['amigo'],
   ...(row.look !== null && { look: JSON.parse(row.look) }),
   ...(settings.dev && row.nick === settings.dev && { dev: true }),
 });

@@ -32,8 +32,12 @@ export const openRooms = (): Iterable<OpenRoom> => open.values();
 export const playersIn = (room: number): number => open.get(room)?.members.size ?? 0;
 
 const infoOf = (room: Room): RoomInfo => ({
-  ...{ id: String(room.id), name: room.name, owner: room.nick, ownerId: room.owner },
-  ...{ alwaysOn: room.always_on === 1, max: PLAYERS_MAX },
+  id: String(room.id),
+  name: room.name,
+  owner: room.nick,
+  ownerId: room.owner,
+  alwaysOn: room.always_on === 1,
+  max: PLAYERS_MAX,
 });
 
 const membersOf = ({ members }: OpenRoom) => [...members].map(({ id, nick }) => ({ id, nick }));
@@ -59,14 +63,19 @@ export function enter(player: Player, room: Room, asked: 'host' | 'join'): void 
     return;
   }
   const fresh: OpenRoom = {
-    ...{ id: room.id, owner: room.owner, alwaysOn: room.always_on === 1 },
-    ...{ host: player, members: new Set([player]) },
+    id: room.id,
+    owner: room.owner,
+    alwaysOn: room.always_on === 1,
+    host: player,
+    members: new Set([player]),
   };
   open.set(room.id, fresh);
   player.room = fresh;
   const farm = farmOf(room.id);
   const all = {
-    ...{ room: infoOf(room), members: membersOf(fresh), farm },
+    room: infoOf(room),
+    members: membersOf(fresh),
+    farm,
     catchUp: fresh.alwaysOn && farm !== null,
   };
   if (asked === 'host') tell(player, { t: 'hosted', ...all });

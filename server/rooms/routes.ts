@@ -8,9 +8,13 @@ import { alwaysOpen, type Room, roomById, roomOf } from './rooms';
 const MOST = 100;
 
 const listed = (room: Room): RoomListing => ({
-  ...{ id: String(room.id), name: room.name, owner: room.nick },
-  ...{ players: playersIn(room.id), max: PLAYERS_MAX },
-  ...{ private: room.password !== null, alwaysOn: room.always_on === 1 },
+  id: String(room.id),
+  name: room.name,
+  owner: room.nick,
+  players: playersIn(room.id),
+  max: PLAYERS_MAX,
+  private: room.password !== null,
+  alwaysOn: room.always_on === 1,
 });
 
 /** Those with the most players first, the full ones last. */
@@ -31,7 +35,12 @@ export const roomRoutes = new Hono()
     if (!room) return c.json({ farm: null });
     const { id, name, password, day, coins, lvl } = room;
     const farm: OwnServer = {
-      ...{ name, private: password !== null, hasData: day > 0, day, coins, lvl },
+      name,
+      private: password !== null,
+      hasData: day > 0,
+      day,
+      coins,
+      lvl,
       players: playersIn(id),
     };
     return c.json({ farm });

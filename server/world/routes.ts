@@ -126,8 +126,10 @@ export const worldRoutes = new Hono<SignedIn>()
     if (q) return c.json({ gente: named.all(me, q, n).map(personOf) });
     const mine = personFor(me, me);
     const eu = {
-      ...{ visitasNovas: news.one(me)?.n ?? 0, pedidos: requestsTo(me) },
-      ...{ curtidas: likes.one(me)?.n ?? 0, aberta: isOpen.one(me)?.open !== 0 },
+      visitasNovas: news.one(me)?.n ?? 0,
+      pedidos: requestsTo(me),
+      curtidas: likes.one(me)?.n ?? 0,
+      aberta: isOpen.one(me)?.open !== 0,
     };
     const gente = farmsFor(me, n).map(personOf);
     return c.json({ eu, ...(mine?.casa && { minha: { ...mine, eu: true } }), gente });
@@ -140,7 +142,9 @@ export const worldRoutes = new Hono<SignedIn>()
     const { id: me } = c.var.account;
     const visitas = visitors.all(me).map((row) => ({
       ...personOf(row),
-      ...{ em: row.at, curtiu: row.liked === 1, novo: !row.seen },
+      em: row.at,
+      curtiu: row.liked === 1,
+      novo: !row.seen,
     }));
     see.run(me);
     return c.json({ curtidas: likes.one(me)?.n ?? 0, visitas });

@@ -77,7 +77,10 @@ describe('places', () => {
   ])('%s with %s %s', (house, type, who, expected) => {
     const b = addBuilding(house, 0, 0);
     settle(b, type, who);
-    const [places, counts, full, room] = [criaOcupa(b), criaConta(b), criaCheio(b), criaVaga(type)];
+    const places = criaOcupa(b);
+    const counts = criaConta(b);
+    const full = criaCheio(b);
+    const room = criaVaga(type);
     expect({ places, counts, full, room }).toEqual(expected);
     // who waits moves in exactly where there is room
     waiting[type] = 3;
@@ -102,11 +105,9 @@ describe('places', () => {
   });
 
   test('a move asks for room, and a pregnant animal for two', () => {
-    const [from, to, coop] = [
-      addBuilding('estabulo', 0, 0),
-      addBuilding('estabulo', 20, 0),
-      addBuilding('galinheiro', 40, 0),
-    ];
+    const from = addBuilding('estabulo', 0, 0);
+    const to = addBuilding('estabulo', 20, 0);
+    const coop = addBuilding('galinheiro', 40, 0);
     const [cow, bull, calf, she] = settle(from, 'vaca', 'fmbp') as [Animal, Animal, Animal, Animal];
     settle(to, 'vaca', 'ffffbb');
     for (const [a, d] of [
@@ -266,7 +267,8 @@ describe('young', () => {
 });
 
 test('a friend sells while the host moves: each deed finds its animal', () => {
-  const [barn, other] = [addBuilding('estabulo', 0, 0), addBuilding('estabulo', 20, 0)];
+  const barn = addBuilding('estabulo', 0, 0);
+  const other = addBuilding('estabulo', 20, 0);
   const [a, b, c] = settle(barn, 'vaca', 'fff') as [Animal, Animal, Animal];
   Object.assign(net, { mode: 'host', me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));

@@ -49,7 +49,8 @@ function otherWay({ sal, ovo, f }: CriaDef): string {
 function noRoom(type: string, row: CriaDef, male: boolean): string {
   const home = criaCasa(type);
   const name = houseName(home);
-  const [the, n] = [oA(name), criaLares(type).length];
+  const the = oA(name);
+  const n = criaLares(type).length;
   const one = the === 'a' ? 'uma' : 'um';
   if (!n) {
     const what = (male ? row.m : row.f).toLowerCase();
@@ -70,7 +71,10 @@ function noRoom(type: string, row: CriaDef, male: boolean): string {
 for (const kind of ['coelho', 'peru', 'cabra']) BUY.push(animalRow(kind));
 
 BUY.push({
-  ...{ name: 'Sal mineral', icon: 'sal_mineral', cat: 'fazenda', multi: true },
+  name: 'Sal mineral',
+  icon: 'sal_mineral',
+  cat: 'fazenda',
+  multi: true,
   sub: () =>
     criaLiberada()
       ? `Para a fêmea dar cria (precisa do macho no abrigo) · você tem ${have('sal_mineral')}`
@@ -89,7 +93,9 @@ function maleRow(type: string, { m, ovo, sal, mPrice }: CriaDef): BuyRow {
       ? 'com ele e sal mineral a fêmea dá cria'
       : 'com ele as coelhas dão cria sozinhas';
   return {
-    ...{ name: m, icon: `${type}_m`, cat: 'animais' },
+    name: m,
+    icon: `${type}_m`,
+    cat: 'animais',
     sub: `Macho: ${use}`,
     price: () => mPrice,
     buy: () => {

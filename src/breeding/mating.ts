@@ -14,8 +14,12 @@ import { criaCheio, criaCheioTxt, criaDoLar, criaTemMacho } from './places';
 import { CRIA_OPS, criaAsk } from './requests';
 
 addItem('sal_mineral', {
-  ...{ name: 'Sal mineral', sell: 20, color: '#f1dcd2', food: false },
-  ...{ cat: 'materiais', use: 'No abrigo dos bichos: a fêmea dá cria' },
+  name: 'Sal mineral',
+  sell: 20,
+  color: '#f1dcd2',
+  food: false,
+  cat: 'materiais',
+  use: 'No abrigo dos bichos: a fêmea dá cria',
 });
 
 /** Who could conceive: a grown female that carries nothing. */

@@ -25,14 +25,24 @@ declare module '../engine/sound/sfx' {
 sfx.meh = (out) => {
   const p = rnd(0.95, 1.12);
   osc({
-    ...{ type: 'sawtooth', f: 620 * p, f2: 520 * p, dur: 0.55, vol: 0.045, lp: 1700, out },
-    ...{ att: 0.04, hold: 0.3, vib: 13, vibAmt: 26 },
+    type: 'sawtooth',
+    f: 620 * p,
+    f2: 520 * p,
+    dur: 0.55,
+    vol: 0.045,
+    lp: 1700,
+    out,
+    att: 0.04,
+    hold: 0.3,
+    vib: 13,
+    vibAmt: 26,
   });
 };
 sfx.gluglu = (out) => {
   const p = rnd(0.92, 1.08);
   for (let k = 0; k < 5; k++) {
-    const [f, f2] = [(700 - 60 * k) * p, (520 - 50 * k) * p];
+    const f = (700 - 60 * k) * p;
+    const f2 = (520 - 50 * k) * p;
     osc({ type: 'square', f, f2, dur: 0.07, vol: 0.035, lp: 1500, delay: 0.085 * k, out });
   }
 };
@@ -43,33 +53,74 @@ sfx.sniff = (out) => {
 };
 
 ANIMALS.cabra = {
-  ...{ name: 'Cabra', plural: 'cabras', fem: true, prod: 'leite_cabra', price: 200 },
-  ...{ four: true, speed: 0.9, r: 0.9, hy: 1.75, sfx: 'meh', call: [6, 16], range: 20 },
+  name: 'Cabra',
+  plural: 'cabras',
+  fem: true,
+  prod: 'leite_cabra',
+  price: 200,
+  four: true,
+  speed: 0.9,
+  r: 0.9,
+  hy: 1.75,
+  sfx: 'meh',
+  call: [6, 16],
+  range: 20,
   build: buildGoat,
 };
 ANIMALS.peru = {
-  ...{ name: 'Peru', plural: 'perus', prod: 'ovo_peru', price: 110 },
-  ...{ speed: 1, r: 0.65, hy: 1.4, sfx: 'gluglu', call: [5, 14], range: 20 },
+  name: 'Peru',
+  plural: 'perus',
+  prod: 'ovo_peru',
+  price: 110,
+  speed: 1,
+  r: 0.65,
+  hy: 1.4,
+  sfx: 'gluglu',
+  call: [5, 14],
+  range: 20,
   build: buildTurkey,
 };
 ANIMALS.coelho = {
-  ...{ name: 'Coelho', plural: 'coelhos', prod: 'pelo_coelho', price: 60 },
-  ...{ four: true, speed: 1.2, r: 0.45, hy: 1, sfx: 'sniff', call: [8, 20], range: 8 },
+  name: 'Coelho',
+  plural: 'coelhos',
+  prod: 'pelo_coelho',
+  price: 60,
+  four: true,
+  speed: 1.2,
+  r: 0.45,
+  hy: 1,
+  sfx: 'sniff',
+  call: [8, 20],
+  range: 8,
   build: buildRabbit,
 };
 for (const kind of ['cabra', 'peru', 'coelho']) waiting[kind] ??= 0;
 
 addItem('leite_cabra', {
-  ...{ name: 'Leite de cabra', sell: 40, color: '#f4f0e4', food: true },
-  ...{ cat: 'animais', use: 'Para vender ou beber', heal: 8 },
+  name: 'Leite de cabra',
+  sell: 40,
+  color: '#f4f0e4',
+  food: true,
+  cat: 'animais',
+  use: 'Para vender ou beber',
+  heal: 8,
 });
 addItem('ovo_peru', {
-  ...{ name: 'Ovo de peru', sell: 30, color: '#eadcc4', food: true },
-  ...{ cat: 'animais', use: 'Para vender, comer ou chocar', heal: 10 },
+  name: 'Ovo de peru',
+  sell: 30,
+  color: '#eadcc4',
+  food: true,
+  cat: 'animais',
+  use: 'Para vender, comer ou chocar',
+  heal: 10,
 });
 addItem('pelo_coelho', {
-  ...{ name: 'Pelo de coelho', sell: 20, color: '#e9e6e0', food: false },
-  ...{ cat: 'animais', use: 'Os coelhos dão: para vender' },
+  name: 'Pelo de coelho',
+  sell: 20,
+  color: '#e9e6e0',
+  food: false,
+  cat: 'animais',
+  use: 'Os coelhos dão: para vender',
 });
 Object.assign(PROD_PL, {
   leite_cabra: 'leites de cabra',
@@ -95,19 +146,44 @@ addIcons(() =>
 );
 
 BUILDS.coelheira = {
-  ...{ name: 'Coelheira', cost: { madeira: 40 }, coins: 50, w: 4, d: 3.6 },
-  ...{ cap: 6, animal: 'coelho', lvl: 3, cat: 'animais', work: 15 },
+  name: 'Coelheira',
+  cost: { madeira: 40 },
+  coins: 50,
+  w: 4,
+  d: 3.6,
+  cap: 6,
+  animal: 'coelho',
+  lvl: 3,
+  cat: 'animais',
+  work: 15,
   desc: 'Abriga 6 coelhos: dão pelo e têm filhotes sozinhos',
 };
 BUILDS.peruzeiro = {
-  ...{ name: 'Terreiro dos perus', cost: { madeira: 70, pedra: 8 }, coins: 110, w: 5, d: 4.5 },
-  ...{ cap: 4, animal: 'peru', feedMul: 0.5, lvl: 6, cat: 'animais', work: 20 },
+  name: 'Terreiro dos perus',
+  cost: { madeira: 70, pedra: 8 },
+  coins: 110,
+  w: 5,
+  d: 4.5,
+  cap: 4,
+  animal: 'peru',
+  feedMul: 0.5,
+  lvl: 6,
+  cat: 'animais',
+  work: 20,
   pl: 'terreiros dos perus',
   desc: 'Abriga 4 perus: ovo de peru; na festa o peru vale o dobro',
 };
 BUILDS.cabril = {
-  ...{ name: 'Cabril', cost: { madeira: 90, pedra: 14 }, coins: 180, w: 5.5, d: 4.8 },
-  ...{ cap: 4, animal: 'cabra', lvl: 8, cat: 'animais', work: 25 },
+  name: 'Cabril',
+  cost: { madeira: 90, pedra: 14 },
+  coins: 180,
+  w: 5.5,
+  d: 4.8,
+  cap: 4,
+  animal: 'cabra',
+  lvl: 8,
+  cat: 'animais',
+  work: 25,
   pl: 'cabris',
   desc: 'Abriga 4 cabras: elas dão leite de cabra',
 };
@@ -120,16 +196,19 @@ const solid = (x: number, z: number, w: number, d: number) => [
 animalHouseExtra.wrap((inner) => (type, group, w, d, pen) => {
   inner(type, group, w, d, pen);
   if (type === 'coelheira') {
-    const [x, z] = [w / 2 - 1, -d / 2 + 0.7];
+    const x = w / 2 - 1;
+    const z = -d / 2 + 0.7;
     hutch(group, [x, z], [1.5, 0.6, 0.8], 0xd9b98a, 0x6b8f4a);
     Object.assign(pen, { yardBack: 0.9, solid: solid(x, z, 0.8, 0.45) });
   } else if (type === 'peruzeiro') {
-    const [x, z] = [w / 2 - 1.1, -d / 2 + 0.75];
+    const x = w / 2 - 1.1;
+    const z = -d / 2 + 0.75;
     hutch(group, [x, z], [1.6, 1, 1], 0x9a6a40, 0x5a3a26);
     perch(group, -w / 2 + 1.1, -d / 2 + 0.8);
     Object.assign(pen, { yardBack: 0.95, solid: solid(x, z, 0.85, 0.55) });
   } else if (type === 'cabril') {
-    const [x, z] = [w / 2 - 1.1, -d / 2 + 0.8];
+    const x = w / 2 - 1.1;
+    const z = -d / 2 + 0.8;
     climbingStones(group, x, z);
     Object.assign(pen, { yardBack: 1, solid: solid(x, z, 0.8, 0.6) });
   }

@@ -73,7 +73,8 @@ test('two presses slaughter all who are too many, and the boar stays', () => {
 });
 
 test('an animal is sold at the second press on its own button, and moves to a house with room', () => {
-  const [b, other] = [addBuilding('estabulo', 5, 5), addBuilding('estabulo', 20, 5)];
+  const b = addBuilding('estabulo', 5, 5);
+  const other = addBuilding('estabulo', 20, 5);
   const [first, second] = settle(b, 'vaca', 2) as [Animal, Animal];
   criaOpen(b.id);
   const button = (a: Animal, what: string) =>

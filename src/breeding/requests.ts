@@ -27,7 +27,7 @@ const criaCmd = deed('cria', wish, (given) => {
 
 /** Does one of them here, or asks the host for it; true when it was sent there. */
 export const criaAsk = (op: string, given: Partial<Omit<Wish, 'op'>>) =>
-  criaCmd({ ...{ id: 0, n: 0, quem: 0, k: '', t: false }, ...given, op });
+  criaCmd({ id: 0, n: 0, quem: 0, k: '', t: false, ...given, op });
 
 /** How a request names an animal. */
 export const meaning = (a: Animal) => ({ n: animals.indexOf(a), quem: a.num ?? 0 });

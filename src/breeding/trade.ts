@@ -37,7 +37,8 @@ export const criaVende = (a: Animal) => criaAsk('vende', { id: a.home, ...meanin
 CRIA_OPS.vende = ({ id, ...which }) => {
   const a = meant(which);
   if (!a || a.home !== id) return;
-  const [value, name] = [criaValor(a), criaNome(a)];
+  const value = criaValor(a);
+  const name = criaNome(a);
   removeAnimal(a);
   earn(value, 'criacao', name);
   sfx.coin();
@@ -60,7 +61,8 @@ export function criaMovePorque(a?: Animal, d?: Building): string {
 export const criaMove = (a: Animal, to: number) => criaAsk('move', { id: to, ...meaning(a) });
 
 CRIA_OPS.move = ({ id, ...which }) => {
-  const [a, d] = [meant(which), buildingOf(id)];
+  const a = meant(which);
+  const d = buildingOf(id);
   const why = criaMovePorque(a, d);
   if (!a || !d || why) {
     toast(`${why}.`);

@@ -62,8 +62,16 @@ test('a new level stands there with its size and name, whatever number was saved
 
 test('a house fed long enough for the new level gives its products at once', () => {
   const coop: Building = {
-    ...{ id: 1, type: 'galinheiro', x: 0, z: 0, rot: 0, lvl: 1, obs: [] },
-    ...{ fed: true, fedT: 150, feeder: { x: 1, z: 1 } },
+    id: 1,
+    type: 'galinheiro',
+    x: 0,
+    z: 0,
+    rot: 0,
+    lvl: 1,
+    obs: [],
+    fed: true,
+    fedT: 150,
+    feeder: { x: 1, z: 1 },
   };
   buildings.push(coop);
   for (let n = 0; n < 3; n++) addAnimal('galinha', 0, 0, false, 1);

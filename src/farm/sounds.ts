@@ -33,8 +33,15 @@ sfx.chop = (out) => {
 sfx.timber = (out) => {
   // the trunk creaks, the leaves rush, the ground answers
   osc({
-    ...{ type: 'sawtooth', f: 190, f2: 95, dur: 0.55, vol: 0.05, out },
-    ...{ lp: 700, vib: 11, vibAmt: 12 },
+    type: 'sawtooth',
+    f: 190,
+    f2: 95,
+    dur: 0.55,
+    vol: 0.05,
+    out,
+    lp: 700,
+    vib: 11,
+    vibAmt: 12,
   });
   nz({ type: 'highpass', f: 4000, dur: 0.5, vol: 0.1, att: 0.1, delay: 0.35, out });
   nz({ type: 'lowpass', f: 1200, f2: 110, dur: 0.75, vol: 0.42, delay: 0.5, out });

@@ -22,7 +22,13 @@ reward.replace((...deed) => void deeds.push(deed));
 const place = { x: 20, z: 20, s: 1, rot: 0, timer: 0, shake: 0 };
 const tree = (pine: boolean, stage: Tree['stage'] = 'tree'): Tree => ({
   ...place,
-  ...{ y: 0, pine, stage, hp: pine ? TREE_HP.pine : TREE_HP.oak, reach: true, ti: 0, pi: 0 },
+  y: 0,
+  pine,
+  stage,
+  hp: pine ? TREE_HP.pine : TREE_HP.oak,
+  reach: true,
+  ti: 0,
+  pi: 0,
 });
 const rock = (big: boolean): Rock => ({ ...place, stage: 'rock', hp: ROCK_HP, big, ri: 0 });
 

@@ -100,9 +100,21 @@ test('what is bought and sold', () => {
   expect([price('vara'), sword, plots]).toEqual([150, [150, 300], [30, 30, 40, 80]]);
 
   const goods = {
-    ...{ leite: 35, trufa: 50, la: 40, moqueca: 110, peixefrito: 150, cafezinho: 165 },
-    ...{ cobre: 15, ferro: 25, ouro: 90, diamante: 320 },
-    ...{ lambari: 8, tilapia: 16, traira: 26, tucunare: 44, dourado: 90 },
+    leite: 35,
+    trufa: 50,
+    la: 40,
+    moqueca: 110,
+    peixefrito: 150,
+    cafezinho: 165,
+    cobre: 15,
+    ferro: 25,
+    ouro: 90,
+    diamante: 320,
+    lambari: 8,
+    tilapia: 16,
+    traira: 26,
+    tucunare: 44,
+    dourado: 90,
   };
   expect(Object.fromEntries(Object.keys(goods).map((k) => [k, PRODUCTS[k]?.sell]))).toEqual(goods);
 });

@@ -36,7 +36,8 @@ startGame.answer((fresh) => {
   initDeer();
   game.state = 'playing';
   restoreIndoors();
-  const [menu, hud] = [$('menu'), $('hud')];
+  const menu = $('menu');
+  const hud = $('hud');
   if (menu) menu.hidden = true;
   if (hud) hud.hidden = false;
   banner(

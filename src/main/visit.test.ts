@@ -29,7 +29,13 @@ import './saved/saving';
 vi.useFakeTimers({ toFake: ['Date'] }); // however slow the machine is, nobody was away for long
 
 const theirs = {
-  ...{ day: 5, t: 100, coins: 7, wood: 900, houseLvl: 1, wellLvl: 2, savedAt: Date.now() - 3600e3 },
+  day: 5,
+  t: 100,
+  coins: 7,
+  wood: 900,
+  houseLvl: 1,
+  wellLvl: 2,
+  savedAt: Date.now() - 3600e3,
   inv: { pedra: 500, milho: 70 },
   tiles: [
     [0, 1, 0, 'cenoura', 9999, 0],

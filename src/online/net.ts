@@ -22,7 +22,14 @@ export interface Peer {
 }
 
 export const newPeer = (id: number, nick: string): Peer => ({
-  ...{ id, nick, x: START.x, z: START.z, yaw: 0, in: false, mine: false, seen: false },
+  id,
+  nick,
+  x: START.x,
+  z: START.z,
+  yaw: 0,
+  in: false,
+  mine: false,
+  seen: false,
 });
 
 /** This page's part in a shared farm. */

@@ -19,15 +19,27 @@ const dish = { food: true, cat: 'pratos', use } as const;
 
 addItem('moqueca', {
   ...dish,
-  ...{ name: 'Moqueca', sell: 110, color: '#e8762b', heal: 60, buff: ['vida', 180] },
+  name: 'Moqueca',
+  sell: 110,
+  color: '#e8762b',
+  heal: 60,
+  buff: ['vida', 180],
 });
 addItem('peixefrito', {
   ...dish,
-  ...{ name: 'Peixe frito', sell: 150, color: '#e0a940', heal: 35, buff: ['trabalho', 120] },
+  name: 'Peixe frito',
+  sell: 150,
+  color: '#e0a940',
+  heal: 35,
+  buff: ['trabalho', 120],
 });
 addItem('bolo_mel', {
   ...dish,
-  ...{ name: 'Bolo de mel', sell: 210, color: '#c98a3a', heal: 50, buff: ['rapido', 150] },
+  name: 'Bolo de mel',
+  sell: 210,
+  color: '#c98a3a',
+  heal: 50,
+  buff: ['rapido', 150],
 });
 addItem('suco', { ...dish, name: 'Suco de laranja', sell: 80, color: '#f5a623', heal: 22 });
 addItem('salada', { ...dish, name: 'Salada de frutas', sell: 120, color: '#f2c94a', heal: 35 });

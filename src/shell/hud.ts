@@ -230,7 +230,8 @@ function partOfDay(): string {
 function showSeason() {
   const { season } = parts;
   if (!isNew(season, game.day)) return;
-  const [s, day] = [seasonIdx(), seasonDay()];
+  const s = seasonIdx();
+  const day = seasonDay();
   const { name } = SEASONS[s];
   const last = day === SEASON_LEN ? ' (amanhã muda a estação)' : '';
   const title = `${name} · dia ${day} de ${SEASON_LEN}${last}`;

@@ -30,7 +30,8 @@ const nameOf = (cell: string | null) => LAND_NAMES[cell ?? ''] ?? 'Terreno';
 
 /** What the next land costs, and what still stands against buying it. */
 function offer() {
-  const [price, lvl] = [fmtN(landPrice()), fmtN(landLvl())];
+  const price = fmtN(landPrice());
+  const lvl = fmtN(landLvl());
   const short = landPrice() - game.coins;
   if (landLocked()) {
     return {

@@ -47,7 +47,8 @@ export const swipeStart = (id: string) => (e: PointerEvent) => {
 export function swipeEnd(e: PointerEvent): void {
   const { id } = swipe;
   swipe.id = '';
-  const [dx, dy] = [e.clientX - swipe.x, e.clientY - swipe.y];
+  const dx = e.clientX - swipe.x;
+  const dy = e.clientY - swipe.y;
   if (id && Math.abs(dx) > 50 && Math.abs(dx) > 1.5 * Math.abs(dy)) turnPage(id, -Math.sign(dx));
 }
 

@@ -97,7 +97,8 @@ test('the press that opens a panel does nothing in it', () => {
     on?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }));
   press($('game'));
   bag.open();
-  const [cover, button] = [$('testBag'), $('testBagBtn')];
+  const cover = $('testBag');
+  const button = $('testBagBtn');
   click(button);
   click(cover);
   expect(pressed).not.toHaveBeenCalled();

@@ -147,7 +147,8 @@ export const openPanel = hook((id: string): boolean => {
   if (game.state !== 'playing') return false;
   cancelPlacing();
   game.state = 'panel';
-  const [hint, cover] = [$('tooltip'), $(id)];
+  const hint = $('tooltip');
+  const cover = $(id);
   if (hint) hint.hidden = true;
   if (cover) cover.hidden = false;
   return true;

@@ -55,7 +55,8 @@ export function valePushEll(p: Pos, e: Ellipse, m: number): void {
 }
 
 function pushOff(p: Pos, o: Pos, r: number) {
-  const [dx, dz] = [p.x - o.x, p.z - o.z];
+  const dx = p.x - o.x;
+  const dz = p.z - o.z;
   const d = Math.hypot(dx, dz);
   if (d >= r || d === 0) return;
   p.x = o.x + (dx / d) * r;
@@ -71,7 +72,8 @@ function crossStreams(p: Pos) {
     const [ux, uz] = along(way, i);
     const [ax, az] = way[i] as readonly [number, number];
     const [bx, bz] = way[i + 1] as readonly [number, number];
-    const [mx, mz] = [ax + t * (bx - ax), az + t * (bz - az)];
+    const mx = ax + t * (bx - ax);
+    const mz = az + t * (bz - az);
     const [nx, nz] = d > 0.001 ? [(p.x - mx) / d, (p.z - mz) / d] : [-uz, ux];
     p.x = mx + nx * off;
     p.z = mz + nz * off;
@@ -81,8 +83,10 @@ function crossStreams(p: Pos) {
 function onBridge(p: Pos): boolean {
   for (const bridge of VALE_PONTES) {
     const [ux, uz] = valePonteDir(bridge);
-    const [dx, dz] = [p.x - bridge.x, p.z - bridge.z];
-    const [down, across] = [dx * ux + dz * uz, dz * ux - dx * uz];
+    const dx = p.x - bridge.x;
+    const dz = p.z - bridge.z;
+    const down = dx * ux + dz * uz;
+    const across = dz * ux - dx * uz;
     if (Math.abs(down) >= 1.6 || Math.abs(across) >= 3.6) continue;
     const held = Math.min(1.15, Math.max(-1.15, down));
     p.x += (held - down) * ux;
@@ -134,13 +138,21 @@ function stepsOut() {
 const row: AreaDef = {
   name: 'Vale do Outro Lado',
   tip: 'Riachos, cachoeira e uma vila do outro lado da montanha',
-  ...{ mul: 1.2, depth: 0, bg: 0x9fdcf5, floor: 0x7cc25a, open: true, fog: [90, 240] },
+  mul: 1.2,
+  depth: 0,
+  bg: 0x9fdcf5,
+  floor: 0x7cc25a,
+  open: true,
+  fog: [90, 240],
   hemi: [0xfff3dc, 0x6a8a5a, 1.15],
-  ...{ lightC: 0xfff1d6, lamp: 0.08, exitZ: null },
+  lightC: 0xfff1d6,
+  lamp: 0.08,
+  exitZ: null,
   rooms: [rr(-VALE_RX, VALE_RX, -VALE_RZ, VALE_RZ)],
   arrival: { x: VALE_T.x, z: 34.5, yaw: Math.PI },
   hint: () => 'Chegue perto de alguém, da água, de uma pedra ou de uma árvore.',
-  ...{ collide: valeCollide, camera: (at, look, k) => valeView(VALE.arvores, at, look, k) },
+  collide: valeCollide,
+  camera: (at, look, k) => valeView(VALE.arvores, at, look, k),
   enter: () => {
     VALE.viu = false;
   },

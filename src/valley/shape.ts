@@ -67,7 +67,8 @@ const wob = (th: number) =>
 
 /** 0 in the middle, 1 on the outline. */
 export function valeE(x: number, z: number): number {
-  const [u, v] = [x / VALE_RX, z / VALE_RZ];
+  const u = x / VALE_RX;
+  const v = z / VALE_RZ;
   return far(u, v) / wob(Math.atan2(v, u));
 }
 
@@ -88,7 +89,8 @@ export function valeDistLinha(x: number, z: number, way: Way) {
   for (let i = 0; i + 1 < way.length; i++) {
     const to = way[i + 1] as Way[0];
     const [ax, az] = from;
-    const [dx, dz] = [to[0] - ax, to[1] - az];
+    const dx = to[0] - ax;
+    const dz = to[1] - az;
     const long = dx * dx + dz * dz || 1;
     const t = Math.min(1, Math.max(0, ((x - ax) * dx + (z - az) * dz) / long));
     const d = far(x - ax - t * dx, z - az - t * dz);
@@ -114,7 +116,8 @@ export const valeNoTunel = (x: number, z: number) =>
 
 /** The direction of a piece of a way, one metre long. */
 export function along(way: Way, i: number): readonly [x: number, z: number] {
-  const [[ax, az], [bx, bz]] = [way[i] as Way[0], way[i + 1] as Way[0]];
+  const [ax, az] = way[i] as Way[0];
+  const [bx, bz] = way[i + 1] as Way[0];
   const long = Math.hypot(bx - ax, bz - az) || 1;
   return [(bx - ax) / long, (bz - az) / long];
 }

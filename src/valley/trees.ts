@@ -72,7 +72,9 @@ export interface ValleyPalm extends Pos {
 function growPalms(r: () => number): ValleyPalm[] {
   const palms: ValleyPalm[] = [];
   for (let k = 0; k < 34; k++) {
-    const [th, out, h] = [2 * Math.PI * r(), 0.86 + 0.06 * r(), 4.6 + 2 * r()];
+    const th = 2 * Math.PI * r();
+    const out = 0.86 + 0.06 * r();
+    const h = 4.6 + 2 * r();
     const { x, z } = onOutline(th, out);
     const free =
       valeEll(x, z, VALE_SERRA) >= 1.3 &&
@@ -101,12 +103,14 @@ const isFree = (x: number, z: number) =>
   VALE_PONTES.every((bridge) => Math.hypot(x - bridge.x, z - bridge.z) > 4.5) &&
   valleyVeins.every(([, vx, vz]) => Math.hypot(x - vx, z - vz) > 2.4);
 
-const [MOST, TRIES] = [320, 2600];
+const MOST = 320;
+const TRIES = 2600;
 
 function growTrees(r: () => number, obs: Round[]): ValleyTree[] {
   const kinds: ValleyTree[][] = [[], [], []];
   for (let k = 0, grown = 0; k < TRIES && grown < MOST; k++) {
-    const [x, z] = [(2 * r() - 1) * VALE_RX, (2 * r() - 1) * VALE_RZ];
+    const x = (2 * r() - 1) * VALE_RX;
+    const z = (2 * r() - 1) * VALE_RZ;
     if (!isFree(x, z) || (!inWoods(x, z) && r() > 0.12)) continue;
     if (obs.some((o) => Math.hypot(x - o.x, z - o.z) <= o.r + 1.6)) continue;
     const pine = () => (r() < (inNorthWest(x, z) ? 0.7 : 0.3) ? 1 : 0);
@@ -116,8 +120,19 @@ function growTrees(r: () => number, obs: Round[]): ValleyTree[] {
     const s = 0.85 + 0.55 * r();
     const of = kinds[t] as ValleyTree[];
     of.push({
-      ...{ t, i: of.length, x, z, s, sy: s, ry: 2 * Math.PI * r(), ob },
-      ...{ st: 'arvore', hp: 0, sh: 0, volta: 0, tint: 1 },
+      t,
+      i: of.length,
+      x,
+      z,
+      s,
+      sy: s,
+      ry: 2 * Math.PI * r(),
+      ob,
+      st: 'arvore',
+      hp: 0,
+      sh: 0,
+      volta: 0,
+      tint: 1,
     });
     grown++;
   }

@@ -42,7 +42,8 @@ function scatter(veins: Vein[]): Vein[] {
   const within = (half: number) => Math.round(10 * (2 * r() - 1) * half * 0.85) / 10;
   const all = veins.length + STONES;
   for (let k = 0; k < TRIES && veins.length < all; k++) {
-    const [x, z] = [within(VALE_RX), within(VALE_RZ)];
+    const x = within(VALE_RX);
+    const z = within(VALE_RZ);
     const near = (o: { x: number; z: number }, d: number) => Math.hypot(x - o.x, z - o.z) < d;
     const taken =
       valeE(x, z) > 0.82 ||

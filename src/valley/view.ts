@@ -20,7 +20,8 @@ export function valeView(
   k: number,
 ): void {
   const o = originOf(AREA.vale);
-  const [x, z] = [player.pos.x - o.x, player.pos.z - o.z];
+  const x = player.pos.x - o.x;
+  const z = player.pos.z - o.z;
   const free = 1 - 0.85 * between(trees, x, z);
   const room = smoothstep(clamp((1 - valeE(x, z + ROOM)) / 0.16, 0, 1));
   const aside = Math.abs(x - VALE_T.x);
@@ -39,7 +40,8 @@ const HILLS: readonly Pos[] = [-9.5, 9.5].map((aside) => ({ x: VALE_T.x + aside,
 function between(trees: readonly ValleyTree[], x: number, z: number): number {
   let much = 0;
   const count = (o: Pos, wide: number) => {
-    const [aside, before] = [Math.abs(o.x - x), o.z - z];
+    const aside = Math.abs(o.x - x);
+    const before = o.z - z;
     if (aside > wide || before < 0 || before > 12) return;
     much += smoothstep(1 - aside / wide) * Math.min(1, before / 2.5, (12 - before) / 4);
   };
@@ -53,7 +55,10 @@ function between(trees: readonly ValleyTree[], x: number, z: number): number {
 const TOWARDS = 0.24;
 
 function turnAbout(point: Vector3, { x, z }: Pos, by: number): void {
-  const [dx, dz, c, s] = [point.x - x, point.z - z, Math.cos(by), Math.sin(by)];
+  const dx = point.x - x;
+  const dz = point.z - z;
+  const c = Math.cos(by);
+  const s = Math.sin(by);
   point.x = x + c * dx - s * dz;
   point.z = z + s * dx + c * dz;
 }

@@ -75,7 +75,8 @@ function string(freq, seconds, { ring, soft, pick, nail }) {
 function body(freq, share) {
   const near = 1 - (Math.PI * 28) / RATE;
   const turn = 2 * near * Math.cos((TAU * freq) / RATE);
-  let [a, b] = [0, 0];
+  let a = 0;
+  let b = 0;
   return (x) => {
     const now = turn * a - near * near * b + share * (1 - near) * x;
     b = a;

@@ -33,7 +33,8 @@ function syllable(text, { variant, pitch }) {
   if (error) throw error;
   const samples = new Float32Array((stdout.length - 44) >> 1);
   for (let i = 0; i < samples.length; i++) samples[i] = stdout.readInt16LE(44 + 2 * i) / 32768;
-  let [from, to] = [0, samples.length - 1];
+  let from = 0;
+  let to = samples.length - 1;
   while (from < to && Math.abs(samples[from]) < 0.02) from++;
   while (to > from && Math.abs(samples[to]) < 0.02) to--;
   const cut = samples.slice(from, to + 1);
@@ -45,7 +46,8 @@ function syllable(text, { variant, pitch }) {
 function lay(line, sound, at, seconds, speed, loud) {
   const n = Math.min(Math.floor(seconds * RATE), Math.floor(sound.length / speed));
   const start = Math.floor(at * RATE);
-  const [rise, fall] = [0.006 * RATE, Math.min(n / 2, 0.05 * RATE)];
+  const rise = 0.006 * RATE;
+  const fall = Math.min(n / 2, 0.05 * RATE);
   for (let i = 0; i < n && start + i < line.length; i++) {
     const p = i * speed;
     const k = Math.floor(p);

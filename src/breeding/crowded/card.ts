@@ -107,7 +107,9 @@ function lotMostra(b: Building): void {
   if (!full) return;
   const name = BUILDS[b.type]?.name ?? '';
   const { id, type } = b;
-  const [o, other, abate] = [oA(name), lotOutro(b), lotTemAbate()];
+  const o = oA(name);
+  const other = lotOutro(b);
+  const abate = lotTemAbate();
   const many = full.n - full.cap;
   const idle = many > 1 ? `os ${many} de sobra não produzem` : '1 está sobrando e não produz';
   Object.assign(LOT, { de: id, left: LOT_AVISO_S });

@@ -16,9 +16,13 @@ BUILDS.chocadeira = {
   done: 'Ponha ovos para chocar',
   cost: { madeira: 40, pedra: 10 },
   coins: 150,
-  ...{ w: 1.6, d: 1.6 },
+  w: 1.6,
+  d: 1.6,
   desc: 'Choca até 6 ovos (galinha, codorna, pato, peru). Precisa do macho; nem todo ovo choca',
-  ...{ lvl: CRIA_NIVEL, cat: 'animais', perLand: [1, 0.5], work: 12 },
+  lvl: CRIA_NIVEL,
+  cat: 'animais',
+  perLand: [1, 0.5],
+  work: 12,
   preview: () => chocModel().group,
   setup: (b) => {
     const { group, eggs, bulb } = chocModel();
@@ -26,8 +30,12 @@ BUILDS.chocadeira = {
     b.obs.push(rectL2W({ ...b, rot: 0 }, { x0: -0.7, x1: 0.7, z0: -0.6, z1: 0.6 }));
     const { x, z } = b;
     spots.push({
-      ...{ id: `chocadeira:${b.id}`, x, z, r: 1.3 },
-      ...{ label: 'Chocadeira', sub: () => chocSub(b) },
+      id: `chocadeira:${b.id}`,
+      x,
+      z,
+      r: 1.3,
+      label: 'Chocadeira',
+      sub: () => chocSub(b),
     });
     chocVisual(b);
     return group;

@@ -32,7 +32,8 @@ export const chocModel = () =>
     add(group, roundedBox(1.25, 0.34, 1, 0.05), wood, 0, 0.5);
     add(group, gBox(1.08, 0.05, 0.84), straw, 0, 0.69, 0, false);
     const eggs = Array.from({ length: 6 }, (_, k) => {
-      const [x, z] = [0.34 * ((k % 3) - 1), k < 3 ? -0.17 : 0.17];
+      const x = 0.34 * ((k % 3) - 1);
+      const z = k < 3 ? -0.17 : 0.17;
       const one = add(group, gIco(0.1, 2), egg, x, 0.78, z, false);
       one.scale.y = 1.3;
       one.visible = false;

@@ -79,7 +79,9 @@ function slotTile(slot: HatchSlot | undefined, n: number) {
 function eggCard(type: string) {
   const { ovo: k, m, choca = 1 } = CRIA[type] ?? {};
   if (!k || !m) return nothing;
-  const [n, room, male] = [have(k), CHOC_CAP - slots().length, criaTemMacho(type)];
+  const n = have(k);
+  const room = CHOC_CAP - slots().length;
+  const male = criaTemMacho(type);
   const able = n > 0 && male && room > 0;
   const note = !male
     ? `falta o ${m.toLowerCase()}`

@@ -126,10 +126,10 @@ function bar(b: Building) {
 
 function crowdedButtons(b: Building, other: string) {
   const abate = lotTemAbate();
-  const [name, end] = [
-    nameOf(b).toLowerCase(),
-    abate ? ', venda ou leve alguns para o abatedouro.' : ' ou venda alguns aqui embaixo.',
-  ];
+  const name = nameOf(b).toLowerCase();
+  const end = abate
+    ? ', venda ou leve alguns para o abatedouro.'
+    : ' ou venda alguns aqui embaixo.';
   return html`
     <button class="btn" id="criaLotFaz" @click=${leave(() => showBuild('animais'))}>
       ${ico('martelo')}Construir ${other}
@@ -152,7 +152,8 @@ const sexChip = (a: Animal) =>
 
 function animalRow(a: Animal) {
   const num = a.num ?? 0;
-  const [grown, sure] = [criaAdulto(a), shown.conf === num];
+  const grown = criaAdulto(a);
+  const sure = shown.conf === num;
   return html`
     <article class="card cria-row" data-animal=${num}>
       ${ico(criaIcone(a))}

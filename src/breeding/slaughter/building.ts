@@ -63,16 +63,25 @@ BUILDS.abatedouro = {
   done: 'Escolha ali quem vira carne',
   cost: { madeira: 80, pedra: 30 },
   coins: 250,
-  ...{ w: 3.2, d: 2.8, max: 1 },
+  w: 3.2,
+  d: 2.8,
+  max: 1,
   desc: 'Abata bichos adultos (10 dias de fazenda) e ganhe carne: gordo dá o dobro do magro',
-  ...{ lvl: CRIA_NIVEL, cat: 'animais', work: 25 },
+  lvl: CRIA_NIVEL,
+  cat: 'animais',
+  work: 25,
   preview: abateModel,
   setup: (b) => {
     b.obs.push(rectL2W(b, { x0: -1.55, x1: 1.55, z0: -1.35, z1: 1.35 }));
     const { x0, x1, z0, z1 } = rectL2W(b, { x0: -1.75, x1: 1.75, z0: -1.55, z1: 1.55 });
     spots.push({
-      ...{ id: `abatedouro:${b.id}`, x: b.x, z: b.z, r: 1.8, rect: { x0, x1, z0, z1 } },
-      ...{ label: 'Abatedouro', sub: () => 'Abater um bicho adulto: dá carne' },
+      id: `abatedouro:${b.id}`,
+      x: b.x,
+      z: b.z,
+      r: 1.8,
+      rect: { x0, x1, z0, z1 },
+      label: 'Abatedouro',
+      sub: () => 'Abater um bicho adulto: dá carne',
     });
     return abateModel();
   },

@@ -86,7 +86,8 @@ function remove(b: Building) {
 
 function place(b: Building) {
   const { x0, z1 } = footprint(b.type, b.x, b.z, b.rot);
-  const [x, z] = [x0 + 0.55, z1 + 0.12];
+  const x = x0 + 0.55;
+  const z = z1 + 0.12;
   const name = abNome(b);
   const key = [name, x.toFixed(2), z.toFixed(2)].join('|');
   if (plaques.get(b)?.key === key) return;

@@ -59,7 +59,8 @@ const andShow = (work: () => unknown) => () => {
 
 function houseTab(b: Building) {
   const here = criaDoLar(b.id);
-  const [many, ready] = [here.filter(over).length, here.filter(may).length];
+  const many = here.filter(over).length;
+  const ready = here.filter(may).length;
   return html`
     <button
       class="tab ${b.id === AB.lar ? 'on' : ''}"
@@ -103,7 +104,9 @@ function column(houses: Building[]) {
 
 function animalCard(a: Animal) {
   const num = a.num ?? 0;
-  const [why, many, sure] = [abatePorque(a), criaSobra(a), AB.conf === num];
+  const why = abatePorque(a);
+  const many = criaSobra(a);
+  const sure = AB.conf === num;
   const mark = criaAdulto(a) ? (isMale(a) ? '♂' : '♀') : 'filhote';
   return html`
     <article class="card ab-card ${why ? 'dim' : many ? 'many' : ''}" data-animal=${num}>

@@ -45,7 +45,8 @@ CRIA_OPS.abate = (which) => {
     toast(`${why}.`);
     return;
   }
-  const [meat, name] = [abateCarnes(a), criaNome(a)];
+  const meat = abateCarnes(a);
+  const name = criaNome(a);
   removeAnimal(a);
   take('carne', -meat);
   reward('abates', 3);

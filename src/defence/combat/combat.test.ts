@@ -43,7 +43,8 @@ test.each([
 });
 
 test('the sword means who stands ahead, and stays with him', () => {
-  const [side, ahead] = [haunt(2.6, 0), haunt(0, 3)];
+  const side = haunt(2.6, 0);
+  const ahead = haunt(0, 3);
   STEPS.combate?.(0.02);
   expect(combat.lock).toBe(ahead);
   // a little nearer is no reason to change

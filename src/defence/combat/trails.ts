@@ -50,8 +50,12 @@ const band = (kind: Kind) =>
 export function leaveTrail(kind: Kind): void {
   const { color, y, life } = SHAPES[kind];
   const look = {
-    ...{ color, opacity: 0.75, side: DoubleSide },
-    ...{ transparent: true, vertexColors: true, depthWrite: false },
+    color,
+    opacity: 0.75,
+    side: DoubleSide,
+    transparent: true,
+    vertexColors: true,
+    depthWrite: false,
   };
   const { x, z } = player.pos;
   const mesh = add(scene, band(kind), new MeshBasicMaterial(look), x, y, z, false);

@@ -88,8 +88,10 @@ test('every side of the farm is cut into pieces that are known by their places',
 
 test('a kept fence is the same again, and one from before its pieces had strengths too', () => {
   const kept = {
-    ...{ l: { 's120,26': 3, 'g0,120': 4 }, h: { 's120,26': 20, 's120,53': 0, 'g0,120': 300 } },
-    ...{ g: ['0,120', '120,0'], o: ['0,120'] },
+    l: { 's120,26': 3, 'g0,120': 4 },
+    h: { 's120,26': 20, 's120,53': 0, 'g0,120': 300 },
+    g: ['0,120', '120,0'],
+    o: ['0,120'],
   };
   fenceLoad(kept);
   expect(fenceSave()).toEqual({ ...kept, g: ['120,0', '0,120'] });

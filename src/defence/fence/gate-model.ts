@@ -83,7 +83,8 @@ function woodenLeaf(leaf: Object3D, tier: number) {
   for (const x of [0.08, LEAF / 2, LEAF - 0.08]) {
     add(leaf, gBox(0.15, high, 0.06), plank, x, high / 2 + 0.06, -0.035);
   }
-  const [w, h] = [LEAF - 0.16, high - 0.38];
+  const w = LEAF - 0.16;
+  const h = high - 0.38;
   const brace = add(
     leaf,
     gBox(Math.hypot(w, h), 0.11, 0.05),

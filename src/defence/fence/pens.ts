@@ -30,7 +30,8 @@ penBreaks.answer(() => true);
 penAdd.answer((b, { pens = [] }) => {
   const pieces = pens.map((model, i) => {
     const { x0, z0, x1, z1, nx, nz } = model;
-    const [a, e] = [l2w(b, x0, z0), l2w(b, x1, z1)];
+    const a = l2w(b, x0, z0);
+    const e = l2w(b, x1, z1);
     const out = l2w({ ...b, x: 0, z: 0 }, nx, nz);
     const obs = rectL2W(b, boxOf(x0, z0, x1, z1, 0.08), { yard: true });
     const ways = [Math.round(out.x), Math.round(out.z)] as const;
@@ -53,8 +54,10 @@ removeBuilding.after((_, b) => {
 /** Where a point lies within a pen, measured from its middle. */
 function within({ x, z, rot }: Building, at: Pos): Pos {
   const turn = (rot * Math.PI) / 2;
-  const [sin, cos] = [Math.sin(turn), Math.cos(turn)];
-  const [dx, dz] = [at.x - x, at.z - z];
+  const sin = Math.sin(turn);
+  const cos = Math.cos(turn);
+  const dx = at.x - x;
+  const dz = at.z - z;
   return { x: dx * cos - dz * sin, z: dx * sin + dz * cos };
 }
 

@@ -59,12 +59,12 @@ export const fencePieceModel = (
     const posts = Array.from({ length: n + 1 }, (_, k) => (k / n - 0.5) * long);
     if (free) posts[free > 0 ? n : 0] = free * (long / 2 - (THICK[tier] ?? 0) / 2);
     const plan: Plan = {
-      ...{ long, wear, posts },
-      ...{
-        rnd: mulberry32(tier * 100 + (odd ? 7 : 0)),
-        over: odd ? (tier < 3 ? 0.012 : 0.07) : 0,
-        bare: bare ? free : 0,
-      },
+      long,
+      wear,
+      posts,
+      rnd: mulberry32(tier * 100 + (odd ? 7 : 0)),
+      over: odd ? (tier < 3 ? 0.012 : 0.07) : 0,
+      bare: bare ? free : 0,
     };
     if (tier < 3) wooden(group, tier, plan);
     else walled(group, tier, plan);
@@ -173,7 +173,8 @@ function lying(
   for (let k = 0; k < 4; k++) {
     const plank = planks[k % planks.length] as Material;
     const part = long * (0.28 + 0.16 * rnd());
-    const [x, z] = [(k / 3 - 0.5) * long * 0.6, (k % 2 ? 0.35 : -0.3) + 0.2 * (rnd() - 0.5)];
+    const x = (k / 3 - 0.5) * long * 0.6;
+    const z = (k % 2 ? 0.35 : -0.3) + 0.2 * (rnd() - 0.5);
     const one = add(group, gBox(part, thick, high), plank, x, thick / 2 + 0.02 + 0.04 * (k % 2), z);
     one.rotation.set(0, (rnd() - 0.5) * 1.6, (rnd() - 0.5) * 0.08);
   }

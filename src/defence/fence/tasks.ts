@@ -3,13 +3,21 @@ import { fence, fenceTop } from './fence';
 import { tierOf } from './piece';
 
 TAREFAS[18] = {
-  ...{ icon: 'portao', title: 'Coloque um portão', goal: 1, xp: 25, coins: 30 },
+  icon: 'portao',
+  title: 'Coloque um portão',
+  goal: 1,
+  xp: 25,
+  coins: 30,
   has: () => fence.gates.size,
   hint: () =>
     'Pegue o martelo (mochila) e toque numa abertura da cerca. Depois, toque no portão para abrir e fechar',
 };
 TAREFAS[20] = {
-  ...{ icon: 'cerca2', title: 'Reforce um pedaço da cerca', goal: 1, xp: 50, coins: 80 },
+  icon: 'cerca2',
+  title: 'Reforce um pedaço da cerca',
+  goal: 1,
+  xp: 50,
+  coins: 80,
   has: () => (fenceTop() > 1 ? 1 : 0),
   hint: () =>
     `Com o martelo na mão, toque num pedaço da cerca · libera no nível ${tierOf(2).lvl} e pede cobre da mina`,

@@ -47,7 +47,10 @@ STATIONS.carpintaria = {
   `,
   options: () => [
     {
-      ...{ k: 'flecha', name: 'Flechas de besta', icon: 'flecha', stock: bag.wood },
+      k: 'flecha',
+      name: 'Flechas de besta',
+      icon: 'flecha',
+      stock: bag.wood,
       hint: `Munição da besta · 3 madeira = 10 flechas · ${ARROW_SEC} s cada · você tem ${have('flecha')}`,
     },
   ],
@@ -122,18 +125,24 @@ BUILDS.carpintaria = {
   name: 'Carpintaria',
   cost: { madeira: 60, pedra: 8 },
   coins: 150,
-  ...{ w: 3, d: 2.4 },
+  w: 3,
+  d: 2.4,
   desc: 'Oficina do carpinteiro: faz flechas para a besta, conserta e melhora as ferramentas (mais itens no futuro)',
   ready: ['Carpintaria pronta', 'Toque nela: flechas, conserto e melhoria de ferramentas'],
-  ...{ lvl: 11, perLand: [1, 0.5], work: 20 },
+  lvl: 11,
+  perLand: [1, 0.5],
+  work: 20,
   preview: () => buildCarpModel().group,
   setup: (b) => {
     const { group, body, doneG } = buildCarpModel();
     b.doneG = doneG;
     b.obs.push(rectL2W(b, body), rectL2W(b, { x0: 0.15, x1: 1.25, z0: 0.75, z1: 1.25 }));
     spots.push({
-      ...{ id: `carpintaria:${b.id}`, ...l2w(b, -0.35, 1.75), r: 1.7 },
-      ...{ label: 'Carpintaria', sub: () => stationSub(b) },
+      id: `carpintaria:${b.id}`,
+      ...l2w(b, -0.35, 1.75),
+      r: 1.7,
+      label: 'Carpintaria',
+      sub: () => stationSub(b),
     });
     return group;
   },

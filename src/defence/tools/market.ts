@@ -22,7 +22,10 @@ const sold = (t: WearTool) => toolTier(t) === 1 && !bag.toolDur.jobs[t];
 function newTool(t: WearTool): BuyRow {
   const { label, fem, price } = TOOLS[t];
   return {
-    ...{ name: `${label} ${fem ? 'nova' : 'novo'}`, short: label, icon: t, cat: 'ferramentas' },
+    name: `${label} ${fem ? 'nova' : 'novo'}`,
+    short: label,
+    icon: t,
+    cat: 'ferramentas',
     show: () => sold(t) && toolDurOf(t) < toolMax(t),
     sub: () => {
       const yours = toolBroken(t) ? 'quebrou' : `tem ${toolDurOf(t)}`;
@@ -39,7 +42,10 @@ function newTool(t: WearTool): BuyRow {
 
 BUY.push(
   {
-    ...{ name: 'Oficina de ferramentas', short: 'Oficina', icon: 'martelo', cat: 'ferramentas' },
+    name: 'Oficina de ferramentas',
+    short: 'Oficina',
+    icon: 'martelo',
+    cat: 'ferramentas',
     sub: `Consertar, refazer e melhorar as ferramentas. Sai ${MERCADO_MULT}× mais caro que na sua Carpintaria`,
     price: () => 0,
     buy: () => {},

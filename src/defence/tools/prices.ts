@@ -34,7 +34,8 @@ const worn = (t: WearTool) => 1 - toolDurOf(t) / toolMax(t);
 
 export function toolFixCost(t: WearTool, where: ToolJob['where']): Price {
   const row = t === 'espada' ? SWORD_FIX : (TOOL_FIX[toolTier(t) - 1] ?? TOOL_FIX[0]);
-  const [f, m] = [worn(t), times(where)];
+  const f = worn(t);
+  const m = times(where);
   const part = (n: number) => Math.max(1, Math.ceil(n * f * (CARP_DISCOUNT * m)));
   const ore = 'ore' in row && f >= NEEDS_ORE ? { [row.ore]: m } : {};
   return { cost: { madeira: part(row.madeira), ...ore }, coins: part(row.coins) };

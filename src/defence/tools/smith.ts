@@ -47,8 +47,12 @@ function buildSmithy() {
   place.add(block);
   obstacles.push({ x: AT.x, z: AT.z - ANVIL, r: 0.45 });
   spots.push({
-    ...{ id: 'oficina:mercado', x: AT.x, z: AT.z - 1.2, r: 2 },
-    ...{ label: 'Oficina', sub: spotLine },
+    id: 'oficina:mercado',
+    x: AT.x,
+    z: AT.z - 1.2,
+    r: 2,
+    label: 'Oficina',
+    sub: spotLine,
   });
   const npc = npcMake(place, { x: 0, z: -0.15, tool: 'hammer', anim: 'hammer', seed: 4242 });
   npc.seed = 2.3;

@@ -36,15 +36,23 @@ export const TOOLS: Record<WearTool, WearRow> = {
   enxada: { label: 'Enxada', fem: true, uses: 240, fx: 'Ara a terra mais rápido', price: 60 },
   machado: { label: 'Machado', uses: 200, fx: 'Derruba árvore mais rápido', price: 60 },
   picareta: {
-    ...{ label: 'Picareta', fem: true, uses: 200, price: 60 },
+    label: 'Picareta',
+    fem: true,
+    uses: 200,
+    price: 60,
     fx: 'Quebra pedra e minério mais rápido',
   },
   martelo: {
-    ...{ label: 'Martelo', uses: 80, price: 50 },
+    label: 'Martelo',
+    uses: 80,
+    price: 50,
     fx: 'Conserta e melhora a cerca mais rápido',
   },
   espada: {
-    ...{ label: 'Espada', fem: true, uses: 200, price: 90 },
+    label: 'Espada',
+    fem: true,
+    uses: 200,
+    price: 90,
     fx: 'Golpes mais fortes: suba o nível no mercado',
   },
 };
@@ -159,7 +167,9 @@ toolReady.answer((t, quiet) => {
 
 toolWear.answer((t, uses = 1) => {
   if (!isWearTool(t)) return;
-  const [before, max, { label }] = [toolDurOf(t), toolMax(t), TOOLS[t]];
+  const before = toolDurOf(t);
+  const max = toolMax(t);
+  const { label } = TOOLS[t];
   const left = Math.max(0, before - uses);
   bag.toolDur.left[t] = left;
   if (before > 0 && left <= 0) {

@@ -39,8 +39,16 @@ function make(b: Building): Archer {
   const npc = npcMake(scene, { x: b.x, z: b.z, scale: 0.72, anim: 'besta', seed: 7 * b.id + 3 });
   const { root } = npc.r;
   return {
-    ...{ b, npc, pos: root.position, yaw: 0, moving: 0, walk: 0, nav: null },
-    ...{ st: 'home', delay: resent() ? 0 : 0.7 * archers.size, recoil: 0 },
+    b,
+    npc,
+    pos: root.position,
+    yaw: 0,
+    moving: 0,
+    walk: 0,
+    nav: null,
+    st: 'home',
+    delay: resent() ? 0 : 0.7 * archers.size,
+    recoil: 0,
   };
 }
 

@@ -43,12 +43,20 @@ export const BESTA_UP: Record<
 };
 
 addItem('flecha', {
-  ...{ name: 'Flecha', sell: 0, color: '#c9a46a', food: false, cat: 'materiais' },
+  name: 'Flecha',
+  sell: 0,
+  color: '#c9a46a',
+  food: false,
+  cat: 'materiais',
   use: 'Munição da besta: toque nela para carregar',
 });
 MONEY_OUT.flechas = 'Flechas';
 BUY.push({
-  ...{ name: 'Flechas de besta', short: 'Flechas', icon: 'flecha', cat: 'fazenda', multi: true },
+  name: 'Flechas de besta',
+  short: 'Flechas',
+  icon: 'flecha',
+  cat: 'fazenda',
+  multi: true,
   price: () => ARROW.price,
   lockLvl: () => (buildLocked('besta') ? buildLvl('besta') : 0),
   lockTxt: () => `A besta libera no nível ${buildLvl('besta')}`,

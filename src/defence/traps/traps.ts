@@ -62,7 +62,8 @@ function wornOf({ type, dur = 0 }: Building): Worn {
 
 /** Lets a trap look as worn as it has become. */
 function showWear(b: Building): void {
-  const [trap, worn] = [kindOf(b), wornOf(b)];
+  const trap = kindOf(b);
+  const worn = wornOf(b);
   if (!trap || worn === b.worn) return;
   b.worn = worn;
   showBuilding(b, trapModel(trap, worn));
@@ -111,8 +112,10 @@ function wear(b: Building, by: number): boolean {
 
 /** A point as the trap sees it: across its front, and through it. */
 function within({ x, z, rot }: Building, at: Pos) {
-  const [sin, cos] = [Math.sin((rot * Math.PI) / 2), Math.cos((rot * Math.PI) / 2)];
-  const [dx, dz] = [at.x - x, at.z - z];
+  const sin = Math.sin((rot * Math.PI) / 2);
+  const cos = Math.cos((rot * Math.PI) / 2);
+  const dx = at.x - x;
+  const dz = at.z - z;
   return { lx: dx * cos - dz * sin, lz: dx * sin + dz * cos };
 }
 
@@ -181,13 +184,15 @@ const WORKS: Record<TrapKind, Work> = {
   },
 
   salt: (b, s, _d, dt) => {
-    const [hw, hd] = [1.9, 0.85];
+    const hw = 1.9;
+    const hd = 0.85;
     const { lx, lz } = within(b, s.pos);
     if (!s.K.ghost || Math.abs(lx) >= hw || Math.abs(lz) >= hd) return false;
     const side = (n: number) => (n < 0 ? -1 : 1);
     const out = hd - Math.abs(lz) <= hw - Math.abs(lx);
     const [nx, nz] = out ? [lx, hd * side(lz)] : [hw * side(lx), lz];
-    const [sin, cos] = [Math.sin((b.rot * Math.PI) / 2), Math.cos((b.rot * Math.PI) / 2)];
+    const sin = Math.sin((b.rot * Math.PI) / 2);
+    const cos = Math.cos((b.rot * Math.PI) / 2);
     s.pos.x = b.x + nx * cos + nz * sin;
     s.pos.z = b.z - nx * sin + nz * cos;
     s.wind = 0;
@@ -254,7 +259,11 @@ SAVED.armadilhas = wearSection;
 SHARED.arm = fromSection(wearSection);
 
 TAREFAS[24] = {
-  ...{ icon: 'b_arm_buraco', title: 'Monte uma armadilha', goal: 1, xp: 35, coins: 50 },
+  icon: 'b_arm_buraco',
+  title: 'Monte uma armadilha',
+  goal: 1,
+  xp: 35,
+  coins: 50,
   has: () => (buildings.some(kindOf) ? 1 : 0),
   hint: () =>
     `No Construir > Armadilhas · libera no nível ${BUILDS.arm_estacas?.lvl}. Pode ficar fora da cerca`,

@@ -60,8 +60,17 @@ declare module '../../farm/haunts/haunt' {
 const W = BESTA_W / 2;
 
 BUILDS.besta = {
-  ...{ name: 'Besta', cost: { madeira: 40, ferro: 2 }, coins: 300, w: 1.6, d: 1.6 },
-  ...{ cat: 'defesa', lvl: 12, perLand: [4, 2], work: 18, outside: true, tight: true },
+  name: 'Besta',
+  cost: { madeira: 40, ferro: 2 },
+  coins: 300,
+  w: 1.6,
+  d: 1.6,
+  cat: 'defesa',
+  lvl: 12,
+  perLand: [4, 2],
+  work: 18,
+  outside: true,
+  tight: true,
   desc: 'Torreta de um bloco: atira sozinha, mas precisa de flechas. Dá para melhorar. Pode ficar rente à cerca, dentro ou fora',
   ready: ['Besta pronta', 'Toque nela e ponha flechas para ela atirar'],
   preview: () => bestaModel(1).group,
@@ -73,7 +82,11 @@ BUILDS.besta = {
     const pad = W + 0.5;
     spots.push({
       id: `besta:${b.id}`,
-      ...{ x: b.x, z: b.z, r: 1.6, label: 'Besta', sub: () => bestaSub(b) },
+      x: b.x,
+      z: b.z,
+      r: 1.6,
+      label: 'Besta',
+      sub: () => bestaSub(b),
       rect: { x0: b.x - pad, x1: b.x + pad, z0: b.z - pad, z1: b.z + pad },
     });
     return stand(b);
@@ -129,7 +142,8 @@ const boltModel = () =>
 
 function fireBolt(b: Building, s: Slime, { dmg, sc, post }: BestaLevel, side: number) {
   const yaw = aimOf(b);
-  const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
+  const sin = Math.sin(yaw);
+  const cos = Math.cos(yaw);
   const m = boltModel();
   const ahead = 0.7 * sc;
   m.position.set(
@@ -167,7 +181,8 @@ function stick({ m, s }: Bolt) {
 function boltHit(bolt: Bolt) {
   const { m, s, dmg } = bolt;
   const hurt = isBoss(s) ? Math.round(0.6 * dmg) : dmg;
-  const [dx, dz] = [s.pos.x - m.position.x, s.pos.z - m.position.z];
+  const dx = s.pos.x - m.position.x;
+  const dz = s.pos.z - m.position.z;
   const d = Math.hypot(dx, dz) || 1;
   stick(bolt);
   floatText(over(s.pos, 1.5 * s.K.scale), `${hurt}`);
@@ -194,7 +209,9 @@ function fly(bolt: Bolt, dt: number): boolean {
     return true;
   }
   const { position: p } = m;
-  const [dx, dy, dz] = [s.pos.x - p.x, aimHeight(s) - p.y, s.pos.z - p.z];
+  const dx = s.pos.x - p.x;
+  const dy = aimHeight(s) - p.y;
+  const dz = s.pos.z - p.z;
   const d = Math.hypot(dx, dy, dz);
   const step = FAST * dt;
   if (d <= step + 0.35) {

@@ -44,7 +44,8 @@ describe('a hook', () => {
 
   test('forgets stand-ins in any order', () => {
     const say = hook(() => 'owner');
-    const [endA, endB] = [say.replace(() => 'a'), say.replace(() => 'b')];
+    const endA = say.replace(() => 'a');
+    const endB = say.replace(() => 'b');
     endA();
     expect(say()).toBe('b');
     endB();

@@ -50,7 +50,8 @@ export const ball = (r: number, w = 20, h = 14) =>
 /** Part of a ball: `from` and `to` as shares of the way from its top to its bottom, `arc` around +z. */
 export const gShell = (r: number, from: number, to: number, arc = Math.PI * 2) =>
   shared(`h${r},${from},${to},${arc}`, () => {
-    const [down, span] = [from * Math.PI, (to - from) * Math.PI];
+    const down = from * Math.PI;
+    const span = (to - from) * Math.PI;
     return new SphereGeometry(r, 28, 12, (Math.PI - arc) / 2, arc, down, span);
   });
 

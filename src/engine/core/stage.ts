@@ -113,9 +113,11 @@ export function toScreen(x: number, y: number, z: number) {
  * It keeps so many pixels from the sides, and from top and bottom.
  */
 export function atEdge({ x, y, ok }: typeof onScreen, sides: number, ends = sides) {
-  const [midX, midY] = [view.W / 2, view.H / 2];
+  const midX = view.W / 2;
+  const midY = view.H / 2;
   const way = ok ? 1 : -1;
-  const [dx, dy] = [way * (x - midX), way * (y - midY)];
+  const dx = way * (x - midX);
+  const dy = way * (y - midY);
   const k = Math.min(
     (midX - sides) / Math.max(0.001, Math.abs(dx)),
     (midY - ends) / Math.max(0.001, Math.abs(dy)),

@@ -8,7 +8,9 @@ export const two = (n: number) => String(n).padStart(2, '0');
 
 /** A time that runs down: "3:58", "7:05:00" */
 export function fmtClock(seconds: number): string {
-  const [h, m, s] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60];
+  const h = Math.floor(seconds / 3600);
+  const m = Math.floor(seconds / 60) % 60;
+  const s = seconds % 60;
   return h ? `${h}:${two(m)}:${two(s)}` : `${m}:${two(s)}`;
 }
 

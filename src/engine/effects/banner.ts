@@ -6,7 +6,8 @@ import { $, restartAnim } from '../core/page';
 /** The big title in the middle; a new one replaces the one showing. */
 export const banner = hook((title: string, sub = ''): void => {
   const box = $('banner');
-  const [top, below] = [$('bTitle'), $('bSub')];
+  const top = $('bTitle');
+  const below = $('bSub');
   if (!box || !top || !below) return;
   top.textContent = title;
   below.textContent = sub;

@@ -58,7 +58,8 @@ const corn = () =>
     put(cob, orb(), yellow, [0, 0.94, 0], [0.125, 0.13, 0.125]);
     const silk = smooth(0x9a6a3a);
     for (const a of around(6)) {
-      const [x, z] = [Math.cos(a), Math.sin(a)];
+      const x = Math.cos(a);
+      const z = Math.sin(a);
       put(cob, gCyl(0.024, 0.016, 0.2, 5), silk, [x * 0.05, 1.1, z * 0.05], 1, [
         z * 0.5,
         0,

@@ -283,7 +283,8 @@ const PAPERS: Record<string, Drawing> = {
       `<path d="M20 6V16M44 6V16" ${line(5)}/>` +
       [0, 1, 2, 3, 4, 5]
         .map((i) => {
-          const [x, y] = [16 + 12 * (i % 3), 31 + 11 * Math.floor(i / 3)];
+          const x = 16 + 12 * (i % 3);
+          const y = 31 + 11 * Math.floor(i / 3);
           return `<rect x="${x}" y="${y}" width="8" height="7" rx="2" fill="${i === 4 ? RED : '#d9c08e'}"/>`;
         })
         .join(''),

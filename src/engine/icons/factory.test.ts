@@ -69,7 +69,8 @@ describe('pictures', () => {
   });
 
   test('an item is whole within its outline, a building has none', async () => {
-    const [item, building] = [await look('cube'), await look('b_cube')];
+    const item = await look('cube');
+    const building = await look('b_cube');
     expect(item.edge).toEqual([0, 0, 0, 0]);
     expect(building.edge).toEqual([0, 0, 0, 0]);
     expect([item.top, building.top]).toEqual([

@@ -113,7 +113,10 @@ export function iconEnquadra(
   share = 0.86,
 ): number {
   for (let pass = 0; pass < 2; pass++) {
-    let [xMin, xMax, yMin, yMax] = [Infinity, -Infinity, Infinity, -Infinity];
+    let xMin = Infinity;
+    let xMax = -Infinity;
+    let yMin = Infinity;
+    let yMax = -Infinity;
     for (let i = 0; i < 8; i++) {
       corner
         .set(
@@ -166,7 +169,10 @@ function reduced(photo: HTMLCanvasElement, S: number): string {
 /** The part of the picture that holds anything, or null. */
 function contents(pen: CanvasRenderingContext2D, S: number) {
   const { data } = pen.getImageData(0, 0, S, S);
-  let [x0, y0, x1, y1] = [S, S, -1, -1];
+  let x0 = S;
+  let y0 = S;
+  let x1 = -1;
+  let y1 = -1;
   for (let y = 0; y < S; y++) {
     for (let x = 0; x < S; x++) {
       if ((data[(y * S + x) * 4 + 3] ?? 0) <= 20) continue;
@@ -195,7 +201,8 @@ export function iconAcaba(photo: HTMLCanvasElement, S: number, outline = true): 
     const k = Math.min(room / part.w, room / part.h, (1.6 * S) / photo.width);
     const item = surface('item', S);
     item.imageSmoothingQuality = 'high';
-    const [w, h] = [part.w * k, part.h * k];
+    const w = part.w * k;
+    const h = part.h * k;
     item.drawImage(whole.canvas, part.x, part.y, part.w, part.h, (S - w) / 2, (S - h) / 2, w, h);
 
     if (!outline) return item.canvas.toDataURL();

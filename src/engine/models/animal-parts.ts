@@ -55,8 +55,10 @@ export const roundedBox = (w: number, h: number, d: number, r: number): BufferGe
     const normals: number[] = [];
     const faces: number[] = [];
     for (const axis of [0, 1, 2]) {
-      const [u, v] = [(axis + 1) % 3, (axis + 2) % 3];
-      const [us, vs] = [lines[u] ?? [], lines[v] ?? []];
+      const u = (axis + 1) % 3;
+      const v = (axis + 2) % 3;
+      const us = lines[u] ?? [];
+      const vs = lines[v] ?? [];
       for (const side of [1, -1]) {
         const first = points.length / 3;
         for (const [j, at] of vs.entries()) {
@@ -75,7 +77,9 @@ export const roundedBox = (w: number, h: number, d: number, r: number): BufferGe
             points.push(core.x, core.y, core.z);
             if (!i || !j) continue;
             const k = first + j * us.length + i;
-            const [a, b, c] = [k - us.length - 1, k - us.length, k - 1];
+            const a = k - us.length - 1;
+            const b = k - us.length;
+            const c = k - 1;
             faces.push(...(side > 0 ? [a, b, k, a, k, c] : [a, k, b, a, c, k]));
           }
         }

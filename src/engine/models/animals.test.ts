@@ -14,7 +14,9 @@ test('animals have the legs and necks that walking and grazing turn', () => {
     [x, y, -z],
     [-x, y, -z],
   ];
-  const [cow, buck, doe] = [buildCow(), buildDeer(true), buildDeer(false)];
+  const cow = buildCow();
+  const buck = buildDeer(true);
+  const doe = buildDeer(false);
   expect(cow.legs.map(place)).toEqual(four(0.25, 0.58, 0.45));
   expect(buck.legs.map(place)).toEqual(four(0.17, 0.78, 0.42));
   expect(buildChicken().legs.map(place)).toEqual([

@@ -84,7 +84,9 @@ function flowerPot(group: Group): void {
   add(pot, gCyl(0.16, 0.16, 0.02, 10), stem, 0, 0.265, 0, false);
   for (const [k, petal] of [pink, white, orange].entries()) {
     const a = k * 2.1 + 0.5;
-    const [x, z, y] = [Math.sin(a) * 0.09, Math.cos(a) * 0.09, 0.46 + 0.05 * k];
+    const x = Math.sin(a) * 0.09;
+    const z = Math.cos(a) * 0.09;
+    const y = 0.46 + 0.05 * k;
     add(pot, gIco(0.1), leaf, x, 0.32, z, false);
     add(pot, gCyl(0.012, 0.012, 0.2, 4), leaf, x, y - 0.1, z, false);
     add(pot, gIco(0.07, 1), petal, x, y, z, false).scale.y = 0.7;

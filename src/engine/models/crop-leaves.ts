@@ -31,7 +31,8 @@ const gLeaf = (len: number, wide: number, from: number, to: number) =>
   shared(`leaf${len},${wide},${from},${to}`, () => {
     // middle and right edge at each step along the leaf; the left edge mirrors the right one
     const steps: [y: number, z: number, x: number, lift: number][] = [];
-    let [y, z] = [0, 0];
+    let y = 0;
+    let z = 0;
     for (let i = 0; i <= PIECES; i++) {
       const t = i / PIECES;
       const half = (wide / 2) * Math.sin(Math.PI * t ** 0.75);

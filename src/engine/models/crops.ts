@@ -104,7 +104,8 @@ function growStrawberry(plant: Group, stage: number) {
   leafRing(plant, 4, 0.26, 0.085, 0.6, leaf, { y: 0.05, turn: 0.4 });
   if (stage === 2) {
     for (const a of [0, 2.1, 4.2]) {
-      const [x, z] = [Math.sin(a) * 0.2, Math.cos(a) * 0.2];
+      const x = Math.sin(a) * 0.2;
+      const z = Math.cos(a) * 0.2;
       add(plant, gIco(0.085, 1), petal, x, 0.26, z, false).scale.y = 0.5;
       add(plant, gIco(0.04), seedY, x, 0.3, z, false);
     }
@@ -216,7 +217,9 @@ function growCoffee(plant: Group, stage: number) {
     const [size, x, y, z] = FOLIAGE[ball];
     const r = 0.55 * size;
     const out = r * Math.cos(up);
-    const [dx, dy, dz] = [out * Math.sin(turn), 0.85 * r * Math.sin(up), out * Math.cos(turn)];
+    const dx = out * Math.sin(turn);
+    const dy = 0.85 * r * Math.sin(up);
+    const dz = out * Math.cos(turn);
     add(plant, fruit, skin, s * (x + dx), s * (y + dy), s * (z + dz), false);
   }
 }

@@ -46,7 +46,8 @@ export function buildFruitTree(look: FruitLook) {
 /** Two fruits for an icon. */
 export function fruitIcon(look: FruitLook): Group {
   const g = new Group();
-  const [a, b] = [fruitMesh(look), fruitMesh(look)];
+  const a = fruitMesh(look);
+  const b = fruitMesh(look);
   a.scale.setScalar(2.6);
   b.scale.setScalar(2.1);
   b.position.set(0.42, -0.12, 0.2);

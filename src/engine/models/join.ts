@@ -53,7 +53,11 @@ export function blJunta(items: readonly MergeItem[]): BufferGeometry {
   const room = shapes.reduce((sum, shape) => sum + corners(shape), 0);
   const faces = shapes.reduce((sum, shape) => sum + (shape.index?.count ?? corners(shape)), 0);
   const part = (size: number) => new BufferAttribute(new Float32Array(room * size), size);
-  const [position, normal, color, blMat, blEmi] = [part(3), part(3), part(3), part(2), part(3)];
+  const position = part(3);
+  const normal = part(3);
+  const color = part(3);
+  const blMat = part(2);
+  const blEmi = part(3);
   const textured = items.some(({ material }) => 'map' in material && material.map);
   const uv = textured ? part(2) : null;
   const index = room > 65535 ? new Uint32Array(faces) : new Uint16Array(faces);
@@ -146,7 +150,9 @@ function moveAll(from: Numbers, to: Writable, at: number, place: Numbers): void 
     z0 = 0,
   ] = Array.from(place);
   for (let n = 0; n < from.length; n += 3) {
-    const [x, y, z] = [from[n] as number, from[n + 1] as number, from[n + 2] as number];
+    const x = from[n] as number;
+    const y = from[n + 1] as number;
+    const z = from[n + 2] as number;
     to[at + n] = a * x + d * y + g * z + x0;
     to[at + n + 1] = b * x + e * y + h * z + y0;
     to[at + n + 2] = c * x + f * y + i * z + z0;
@@ -157,8 +163,12 @@ function moveAll(from: Numbers, to: Writable, at: number, place: Numbers): void 
 function turnAll(from: Numbers, to: Writable, at: number, by: Numbers): void {
   const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0, g = 0, h = 0, i = 0] = Array.from(by);
   for (let n = 0; n < from.length; n += 3) {
-    const [x, y, z] = [from[n] as number, from[n + 1] as number, from[n + 2] as number];
-    const [u, v, w] = [a * x + d * y + g * z, b * x + e * y + h * z, c * x + f * y + i * z];
+    const x = from[n] as number;
+    const y = from[n + 1] as number;
+    const z = from[n + 2] as number;
+    const u = a * x + d * y + g * z;
+    const v = b * x + e * y + h * z;
+    const w = c * x + f * y + i * z;
     const long = Math.sqrt(u * u + v * v + w * w) || 1;
     to[at + n] = u / long;
     to[at + n + 1] = v / long;

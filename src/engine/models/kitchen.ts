@@ -120,7 +120,8 @@ function buildFire(kitchen: Group) {
   // three legs that meet above the cauldron
   for (let k = 0; k < 3; k++) {
     const a = (k / 3) * Math.PI * 2 + 0.5;
-    const [x, z] = [Math.sin(a) * 0.26, Math.cos(a) * 0.26];
+    const x = Math.sin(a) * 0.26;
+    const z = Math.cos(a) * 0.26;
     const leg = add(group, gCyl(0.025, 0.03, 1.68, 6), wood, x, 0.8, z);
     leg.rotation.set(-0.32, a, 0, 'YXZ');
   }
@@ -131,8 +132,13 @@ function buildFire(kitchen: Group) {
   add(group, gCyl(0.27, 0.27, 0.02, 14), stdMat(0xd8c08a), 0, 1.165, 0, false);
 
   const shine = new MeshBasicMaterial({
-    ...{ color: 0xff8a3a, map: glowTexture(), fog: false },
-    ...{ transparent: true, opacity: 0.2, blending: AdditiveBlending, depthWrite: false },
+    color: 0xff8a3a,
+    map: glowTexture(),
+    fog: false,
+    transparent: true,
+    opacity: 0.2,
+    blending: AdditiveBlending,
+    depthWrite: false,
   });
   const light = add(group, discGeo(), shine, 0, 0.07, 0, false);
   light.scale.setScalar(4.5);

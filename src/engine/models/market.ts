@@ -169,7 +169,8 @@ function carrotCrate(box: Group): void {
 function cornCrate(box: Group): void {
   const { corn, stalk } = mats();
   for (let k = 0; k < 5; k++) {
-    const [x, y] = [k * 0.115 - 0.23, k % 2 ? 0.17 : 0.12];
+    const x = k * 0.115 - 0.23;
+    const y = k % 2 ? 0.17 : 0.12;
     add(box, gCyl(0.035, 0.06, 0.34, 7), corn, x, y, 0.05, false).rotation.x = Math.PI / 2;
     add(box, gCone(0.085, 0.26, 5), stalk, x, y - 0.01, -0.08, false).rotation.x = Math.PI / 2;
   }

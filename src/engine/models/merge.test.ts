@@ -17,7 +17,8 @@ const meshes = (node: Group) => {
 /** A hut with a door to open, a lamp that changes colour, and something hidden for later. */
 function hut() {
   const group = new Group();
-  const [wood, red] = [stdMat(0x8a5a33), smooth(0xd2493f)];
+  const wood = stdMat(0x8a5a33);
+  const red = smooth(0xd2493f);
   const lamp = smooth(0xffe2a0);
   add(group, gBox(2, 1, 2), wood, 0, 0.5);
   const attic = addGroup(group, [0, 1, 0]);
@@ -44,7 +45,8 @@ test('what a record names stays, and all else becomes one mesh for each part', (
 });
 
 test('copies share their shapes, and each has the nodes and materials that its record names', () => {
-  const [a, b] = [blRig('test hut', hut), blRig('test hut', hut)];
+  const a = blRig('test hut', hut);
+  const b = blRig('test hut', hut);
   const shapes = ({ group }: typeof a) => meshes(group).map(({ geometry }) => geometry);
   expect(shapes(a)).toEqual(shapes(b));
   shapes(a).forEach((shape, i) => {

@@ -38,7 +38,8 @@ test.each([
 
 test('a stretch in pieces has no post twice, and both its ends', () => {
   for (const seg of yardSegs(6.5, 5.5)) {
-    const [whole, broken] = [new Group(), new Group()];
+    const whole = new Group();
+    const broken = new Group();
     yardFence(whole, [seg]);
     yardPieces(broken, [seg]);
     const places = posts(broken);

@@ -22,7 +22,8 @@ export const buildScaffold = (w: number, d: number): Group =>
 function scaffold(w: number, d: number): Group {
   const group = new Group();
   const { light, dark } = M();
-  const [ex, ez] = [w / 2 + 0.45, d / 2 + 0.45];
+  const ex = w / 2 + 0.45;
+  const ez = d / 2 + 0.45;
   const across = Math.max(2, Math.round(w / 1.8));
   const along = Math.max(2, Math.round(d / 1.8));
   const post = (x: number, z: number) => add(group, gBox(0.11, HIGH, 0.11), dark, x, HIGH / 2, z);

@@ -38,7 +38,8 @@ test('a block runs out to the ground on all sides', () => {
 });
 
 test('water darkens one bed, and wet beds of one kind share a shape', () => {
-  const [a, b] = [bed(0, 0), bed(0, 4)];
+  const a = bed(0, 0);
+  const b = bed(0, 4);
   const dry = a.soilMesh.geometry;
   const shade = () => a.soilMesh.geometry.getAttribute('color').getX(40);
   const before = shade();

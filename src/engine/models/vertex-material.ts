@@ -59,8 +59,13 @@ function readingCorners(like: MeshStandardMaterial): Material {
   const { whole } = like.userData;
   const material = like.clone();
   material.setValues({
-    ...{ name: 'bl', color: 0xffffff, emissive: 0, userData: {} },
-    ...{ vertexColors: true, flatShading: false, polygonOffset: false },
+    name: 'bl',
+    color: 0xffffff,
+    emissive: 0,
+    userData: {},
+    vertexColors: true,
+    flatShading: false,
+    polygonOffset: false,
   });
   material.onBeforeCompile = (shader) => {
     const vertices = shader.vertexShader.replace(

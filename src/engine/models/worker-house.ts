@@ -86,7 +86,8 @@ function roof(group: Group, m: WorkerHouseMats, w: number, h: number): void {
   const slope = Math.atan2(ROOF_H, half);
   for (const side of [-1, 1]) {
     for (const part of [0.2, 0.4, 0.6, 0.8]) {
-      const [y, z] = [h + ROOF_H * part, MID + side * half * (1 - part)];
+      const y = h + ROOF_H * part;
+      const z = MID + side * half * (1 - part);
       const row = add(group, gBox(w + 0.5, 0.03, 0.05), m.accent, 0, y, z, false);
       row.rotation.x = side * slope;
     }

@@ -26,7 +26,8 @@ const patch = (w: number, d: number, seed: number) =>
     const rim = new Shape();
     for (let k = 0; k < 36; k++) {
       const turn = (k / 36) * Math.PI * 2;
-      const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+      const cos = Math.cos(turn);
+      const sin = Math.sin(turn);
       // between a round and a square, so that it fills the corners of a pen
       const far = (1 - 0.07 * next()) / (cos ** 4 + sin ** 4) ** 0.25;
       rim[k ? 'lineTo' : 'moveTo']((w / 2) * far * cos, (d / 2) * far * sin);
@@ -51,7 +52,8 @@ function lay(yard: Yard, layer: 1 | 2 | 3, mat: Material, w = yard.w, d = yard.d
 function strew({ group, w, d }: Yard, n: number) {
   const next = mulberry32(n);
   for (let k = 0; k < n; k++) {
-    const [x, z] = [(next() - 0.5) * (w - 0.6), (next() - 0.5) * (d - 0.6)];
+    const x = (next() - 0.5) * (w - 0.6);
+    const z = (next() - 0.5) * (d - 0.6);
     const stalk = add(group, gBox(0.3, 0.02, 0.035), mats().straw, x, 0.045, z, false);
     stalk.rotation.y = next() * Math.PI;
   }

@@ -49,7 +49,8 @@ export const grain = once((): DataTexture => {
   const values = Array.from({ length: CLOUDS ** 2 }, rnd);
   const cloud = (i: number, j: number) => values[(j % CLOUDS) * CLOUDS + (i % CLOUDS)] ?? 0;
   for (let n = 0; n < SIDE ** 2; n++) {
-    const [x, y] = [n % SIDE, Math.floor(n / SIDE)];
+    const x = n % SIDE;
+    const y = Math.floor(n / SIDE);
     data[n * 4 + 2] = 255 * noiseOf(cloud, (x * CLOUDS) / SIDE, (y * CLOUDS) / SIDE);
   }
 

@@ -38,7 +38,8 @@ function grassShape(): BufferGeometry {
   ] as const) {
     for (let k = 0; k < 6; k++) {
       const a = k * 1.05 + tx;
-      const [cos, sin] = [Math.cos(a) * size, Math.sin(a) * size];
+      const cos = Math.cos(a) * size;
+      const sin = Math.sin(a) * size;
       const high = (0.42 - 0.05 * (k % 3)) * size;
       const far = 0.16 + 0.05 * (k % 2);
       const at = (out: number, side: number) =>

@@ -59,7 +59,9 @@ function groundShape(): BufferGeometry {
   const xs = Array.from({ length: ACROSS }, (_, n) => lineAt(EAST, n));
   const zs = Array.from({ length: ACROSS }, (_, n) => lineAt(SOUTH, n));
   const room = (size: number) => new BufferAttribute(new Float32Array(ACROSS ** 2 * size), size);
-  const [position, color, shore] = [room(3), room(3), room(2)];
+  const position = room(3);
+  const color = room(3);
+  const shore = room(2);
   const c = new Color();
   let i = 0;
   for (const z of zs) {

@@ -59,7 +59,8 @@ test('models drawn in groups look the same as alone, in fewer strokes, and are g
   drawInGroups(together);
 
   const compare = () => {
-    const [a, b] = [shoot(apart), shoot(together)];
+    const a = shoot(apart);
+    const b = shoot(together);
     let off = 0;
     a.pixels.forEach((value, i) => {
       if (Math.abs(value - (b.pixels[i] ?? 0)) > 8) off++;

@@ -53,8 +53,15 @@ export const makeGroup = (
   cast: boolean,
   receive: boolean,
 ): DrawGroup => ({
-  ...{ scene, kind, cast, receive },
-  ...{ strokes: new Map(), batch: null, shown: [], places: new Float32Array(), waste: 0 },
+  scene,
+  kind,
+  cast,
+  receive,
+  strokes: new Map(),
+  batch: null,
+  shown: [],
+  places: new Float32Array(),
+  waste: 0,
 });
 
 /** Lets a group draw this mesh in the next picture. */

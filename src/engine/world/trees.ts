@@ -180,8 +180,10 @@ export function setTreeVisual(t: Tree): void {
     }
   } else {
     const color = CROWNS[t.ti % 4];
-    const [big, small] = [1.35 * S, 0.95 * S];
-    const [sx, sz] = [cx + 0.7 * S * Math.cos(rot), z + 0.7 * S * Math.sin(rot)];
+    const big = 1.35 * S;
+    const small = 0.95 * S;
+    const sx = cx + 0.7 * S * Math.cos(rot);
+    const sz = z + 0.7 * S * Math.sin(rot);
     setInst(TI.blobs, t.pi, cx, y + 2.5 * S, z, big, 1.15 * S, big, rot, color);
     setInst(TI.blobs, t.pi + 1, sx, y + 2.1 * S, sz, small, 0.85 * S, small, rot + 1, color);
   }

@@ -77,7 +77,8 @@ export function buildSea(): void {
     const r = near + (150 - near) * (j / (ROWS - 1)) ** 1.6;
     for (let i = 0; i < COLS; i++) {
       const a = from + step * i;
-      const [x, z] = [r * Math.cos(a), r * Math.sin(a)];
+      const x = r * Math.cos(a);
+      const z = r * Math.sin(a);
       points.push(x, LEVEL, z);
       out.push(offshore(x, z));
       if (i === COLS - 1 || j === ROWS - 1) continue;

@@ -41,11 +41,18 @@ export const addAnimal = hook(
   (type: string, x: number, z: number, ready = false, home = 0): Animal => {
     const row = animalOf(type);
     const a: Animal = {
-      ...{ type, home, ready },
+      type,
+      home,
+      ready,
       rig: row.build(),
-      ...{ pos: { x, z }, tgt: { x, z } },
-      ...{ wait: between(0, 2), yaw: between(0, 6), walk: between(0, 5), moving: 0 },
-      ...{ left: Infinity, stuckT: 0 },
+      pos: { x, z },
+      tgt: { x, z },
+      wait: between(0, 2),
+      yaw: between(0, 6),
+      walk: between(0, 5),
+      moving: 0,
+      left: Infinity,
+      stuckT: 0,
       icon: productIcon(row.prod),
     };
     a.icon.visible = ready;

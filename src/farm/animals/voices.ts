@@ -29,8 +29,18 @@ sfx.cluck = (out) => {
 sfx.moo = (out) => {
   const p = pitch(0.92, 1.08);
   osc({
-    ...{ type: 'sawtooth', f: 125 * p, f2: 100 * p, dur: 1.05, vol: 0.11, att: 0.18, hold: 0.55 },
-    ...{ lp: 280, lp2: 950, vib: 5, vibAmt: 2.5, out },
+    type: 'sawtooth',
+    f: 125 * p,
+    f2: 100 * p,
+    dur: 1.05,
+    vol: 0.11,
+    att: 0.18,
+    hold: 0.55,
+    lp: 280,
+    lp2: 950,
+    vib: 5,
+    vibAmt: 2.5,
+    out,
   });
 };
 sfx.oink = (out) => {
@@ -53,7 +63,16 @@ sfx.quack = (out) => {
 sfx.baa = (out) => {
   const p = pitch(0.92, 1.1);
   osc({
-    ...{ type: 'sawtooth', f: 440 * p, f2: 380 * p, dur: 0.7, vol: 0.05, lp: 1400, out },
-    ...{ att: 0.05, hold: 0.4, vib: 9, vibAmt: 14 },
+    type: 'sawtooth',
+    f: 440 * p,
+    f2: 380 * p,
+    dur: 0.7,
+    vol: 0.05,
+    lp: 1400,
+    out,
+    att: 0.05,
+    hold: 0.4,
+    vib: 9,
+    vibAmt: 14,
   });
 };

@@ -67,7 +67,8 @@ test('what is in the hand is kept where it stood: a page closed then loses nothi
 test('house, well, pen and path move, turn, and come back at once', () => {
   const pen = addBuilding('galinheiro', 3, 4, 0, { fed: true });
   addPath(0, 0);
-  const [house, well] = [{ ...HOUSE }, { ...WELL }];
+  const house = { ...HOUSE };
+  const well = { ...WELL };
   const solid = obstacles.length;
   startArrange();
   click(3, 4);

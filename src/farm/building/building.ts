@@ -43,10 +43,16 @@ export const addBuilding = hook(
     const row = BUILDS[type];
     if (!row) throw new Error(`Não há no catálogo: ${type}`);
     const b: Building = {
-      ...{ fed: false, fedT: 0, lvl: 0 },
+      fed: false,
+      fedT: 0,
+      lvl: 0,
       ...opts,
       id: takeId(opts.id),
-      ...{ type, x, z, rot, obs: [] },
+      type,
+      x,
+      z,
+      rot,
+      obs: [],
     };
     showBuilding(b, row.setup ? row.setup(b, opts) : setUpPen(b));
     buildings.push(b);

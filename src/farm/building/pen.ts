@@ -60,8 +60,10 @@ export function setUpPen(b: Building): Object3D {
   b.obs.push(rectL2W(b, trough, { feeder: true }));
   const back = pen.yardBack ?? 0;
   const { rect: _, ...yard } = rectL2W(b, {
-    ...{ x0: 0.6 - w / 2, x1: w / 2 - 0.6 },
-    ...{ z0: 0.6 - d / 2 + back, z1: d / 2 - 0.6 },
+    x0: 0.6 - w / 2,
+    x1: w / 2 - 0.6,
+    z0: 0.6 - d / 2 + back,
+    z1: d / 2 - 0.6,
   });
   b.yard = yard;
   for (const hut of pen.solid ?? []) b.obs.push(rectL2W(b, hut, { solid: true }));

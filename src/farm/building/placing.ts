@@ -61,8 +61,17 @@ export const startPlacing = hook((type: string, stash = false): void => {
   cancelPlacing();
   const ghost = makeGhost(type);
   const now: Placing = {
-    ...{ type, rot: 0, x: 0, z: 0, ok: false, why: '', ghost },
-    ...{ pin: null, drag: null, way: false, stash },
+    type,
+    rot: 0,
+    x: 0,
+    z: 0,
+    ok: false,
+    why: '',
+    ghost,
+    pin: null,
+    drag: null,
+    way: false,
+    stash,
   };
   placement.now = now;
   const free = findFreeSpot(type, player.pos);

@@ -130,7 +130,8 @@ const groundOf = (b: { type: string; x: number; z: number; rot: number }) =>
 function doorRect(x: number, z: number, rot: number): Rect {
   const turn = (rot * Math.PI) / 2;
   const out = (BUILDS.casa.d ?? 0) / 2 + 1.3;
-  const [cx, cz] = [x + Math.sin(turn) * out, z + Math.cos(turn) * out];
+  const cx = x + Math.sin(turn) * out;
+  const cz = z + Math.cos(turn) * out;
   const [hx, hz] = rot % 2 ? [1.7, 2.5] : [2.5, 1.7];
   return { x0: cx - hx, x1: cx + hx, z0: cz - hz, z1: cz + hz };
 }
@@ -194,7 +195,8 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
   for (const p of points.slice(0, MOST)) {
     if (first && far(p) > far(first) + 5) break;
     if (inWay && far(p) > far(inWay) + 15) break;
-    const [x, z] = [snap(type, p.x), snap(type, p.z)];
+    const x = snap(type, p.x);
+    const z = snap(type, p.z);
     for (const rot of turns) {
       if (!row.instant && inside(from, footprint(type, x, z, rot), 0.5)) continue; // he stands there
       if (placeCheck(type, x, z, rot)) continue;

@@ -6,21 +6,25 @@ import type { Box, SolidFlags } from '../../engine/world/solid';
 /** A point of the world that is (lx, lz) within something that stands there, turned as it is. */
 export function l2w({ x, z, rot }: Placed, lx: number, lz: number): Pos {
   const turn = (rot * Math.PI) / 2;
-  const [sin, cos] = [Math.sin(turn), Math.cos(turn)];
+  const sin = Math.sin(turn);
+  const cos = Math.cos(turn);
   return { x: x + lx * cos + lz * sin, z: z - lx * sin + lz * cos };
 }
 
 /** The other way: where a point of the world lies within something that stands there. */
 export function w2l(at: Placed, x: number, z: number): Pos {
   const turn = (at.rot * Math.PI) / 2;
-  const [sin, cos] = [Math.sin(turn), Math.cos(turn)];
-  const [dx, dz] = [x - at.x, z - at.z];
+  const sin = Math.sin(turn);
+  const cos = Math.cos(turn);
+  const dx = x - at.x;
+  const dz = z - at.z;
   return { x: dx * cos - dz * sin, z: dx * sin + dz * cos };
 }
 
 /** A rectangle within something that stands there, as a solid box of the world. */
 export function rectL2W(at: Placed, { x0, x1, z0, z1 }: Rect, flags: SolidFlags = {}): Box {
-  const [a, b] = [l2w(at, x0, z0), l2w(at, x1, z1)];
+  const a = l2w(at, x0, z0);
+  const b = l2w(at, x1, z1);
   return {
     rect: true,
     x0: Math.min(a.x, b.x),

@@ -75,9 +75,23 @@ export const spawnDeer = hook((fromPlayer: number): void => {
   if (!pos) return;
   const buck = chance.next() < 0.4;
   const d: Deer = {
-    ...{ rig: buildDeer(buck), buck, pos, yaw: between(0, 6.28), hp: DEER_HP, tgt: { ...pos } },
-    ...{ wait: between(0, 3), walk: 0, moving: 0, flee: 0, hurt: false, flash: 0 },
-    ...{ dead: false, carcass: 2, fall: 0, stuck: 0, lastD: 99 },
+    rig: buildDeer(buck),
+    buck,
+    pos,
+    yaw: between(0, 6.28),
+    hp: DEER_HP,
+    tgt: { ...pos },
+    wait: between(0, 3),
+    walk: 0,
+    moving: 0,
+    flee: 0,
+    hurt: false,
+    flash: 0,
+    dead: false,
+    carcass: 2,
+    fall: 0,
+    stuck: 0,
+    lastD: 99,
   };
   d.rig.root.position.set(pos.x, 0, pos.z);
   scene.add(d.rig.root);

@@ -15,7 +15,10 @@ export interface Detour {
 
 export const noDetour = (): Detour => ({
   side: chance.next() < 0.5 ? 1 : -1,
-  ...{ t: 0, tries: 0, held: 0, free: 0 },
+  t: 0,
+  tries: 0,
+  held: 0,
+  free: 0,
 });
 
 /** How far it turns from its goal, in radians: almost along a wall. */

@@ -177,7 +177,8 @@ test.each([
 });
 
 test('the sword goes for the one it is aimed at, and for a deer only when it hits nobody', () => {
-  const [near, far] = [haunt('grande', 0, 1), haunt('grande', 0, 2)];
+  const near = haunt('grande', 0, 1);
+  const far = haunt('grande', 0, 2);
   owned.clear();
   spawnDeer(0);
   const prey = deer[0] as Deer;

@@ -36,8 +36,16 @@ sfx.howl = (out) => {
 sfx.moan = (out) => {
   const p = rnd(0.9, 1.1);
   osc({
-    ...{ type: 'sawtooth', f: 150 * p, f2: 105 * p, dur: 0.7, vol: 0.045, att: 0.15, out },
-    ...{ lp: 520, vib: 5, vibAmt: 6 },
+    type: 'sawtooth',
+    f: 150 * p,
+    f2: 105 * p,
+    dur: 0.7,
+    vol: 0.045,
+    att: 0.15,
+    out,
+    lp: 520,
+    vib: 5,
+    vibAmt: 6,
   });
 };
 sfx.boo = (out) =>
@@ -46,15 +54,28 @@ sfx.cackle = (out) => {
   const p = rnd(0.9, 1.15);
   for (let k = 0; k < 4; k++) {
     osc({
-      ...{ type: 'square', f: 330 * p - 12 * k, f2: 250 * p, dur: 0.09, vol: 0.028, out },
-      ...{ lp: 1300, delay: 0.11 * k },
+      type: 'square',
+      f: 330 * p - 12 * k,
+      f2: 250 * p,
+      dur: 0.09,
+      vol: 0.028,
+      out,
+      lp: 1300,
+      delay: 0.11 * k,
     });
   }
 };
 sfx.creak = (out) => {
   osc({
-    ...{ type: 'sawtooth', f: 230, f2: 150, dur: 0.32, vol: 0.03, out },
-    ...{ lp: 900, vib: 19, vibAmt: 12 },
+    type: 'sawtooth',
+    f: 230,
+    f2: 150,
+    dur: 0.32,
+    vol: 0.03,
+    out,
+    lp: 900,
+    vib: 19,
+    vibAmt: 12,
   });
   nz({ f: 900, f2: 400, dur: 0.25, vol: 0.05, q: 3, out });
 };
@@ -66,8 +87,16 @@ sfx.crackle = (out) => {
 };
 sfx.growl = (out) =>
   osc({
-    ...{ type: 'sawtooth', f: 85, f2: 70, dur: 0.7, vol: 0.06, att: 0.08, out },
-    ...{ lp: 420, vib: 28, vibAmt: 9 },
+    type: 'sawtooth',
+    f: 85,
+    f2: 70,
+    dur: 0.7,
+    vol: 0.06,
+    att: 0.08,
+    out,
+    lp: 420,
+    vib: 28,
+    vibAmt: 9,
   });
 sfx.poof = (out) => {
   nz({ type: 'lowpass', f: 1400, f2: 300, dur: 0.35, vol: 0.16, out });

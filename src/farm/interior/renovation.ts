@@ -143,7 +143,8 @@ export const startReforma = deed('reforma', {}, () => {
 
 /** Where the materials lie: on the left of the door, seen from outside. */
 function pilePlace() {
-  const [now, next] = [houseL(), nextHouse() ?? houseL()];
+  const now = houseL();
+  const next = nextHouse() ?? houseL();
   return { x: -(now.w + next.w) / 4 - 0.5, z: next.d / 2 - 0.4 };
 }
 

@@ -76,20 +76,32 @@ export function furnish(): void {
   roomSpots.length = 0;
   roomSpots.push(
     {
-      ...{ id: 'quadro', ...inRoom([PLAQUE_X, '-', -2.5, 'back'], size), r: 1 },
-      ...{ label: 'Subir de nível', sub: 'Ver o nível da casa e fazer a reforma' },
+      id: 'quadro',
+      ...inRoom([PLAQUE_X, '-', -2.5, 'back'], size),
+      r: 1,
+      label: 'Subir de nível',
+      sub: 'Ver o nível da casa e fazer a reforma',
     },
     {
-      ...{ id: 'fogao', ...inRoom([4.1, 'right', -1.85, 'back'], size), r: 1 },
-      ...{ label: 'Fogão', sub: stoveText },
+      id: 'fogao',
+      ...inRoom([4.1, 'right', -1.85, 'back'], size),
+      r: 1,
+      label: 'Fogão',
+      sub: stoveText,
     },
     {
-      ...{ id: 'cama', ...inRoom([-3.5, 'left', -1.3, 'back'], size), r: 1.5 },
-      ...{ label: 'Cama', sub: bedText },
+      id: 'cama',
+      ...inRoom([-3.5, 'left', -1.3, 'back'], size),
+      r: 1.5,
+      label: 'Cama',
+      sub: bedText,
     },
     {
-      ...{ id: 'porta', ...inRoom([0, '-', 3.15, 'front'], size), r: 1 },
-      ...{ label: 'Porta', sub: 'Sair de casa' },
+      id: 'porta',
+      ...inRoom([0, '-', 3.15, 'front'], size),
+      r: 1,
+      label: 'Porta',
+      sub: 'Sair de casa',
     },
   );
   furnished(model.group, { hw, hd }, roomObs, roomSpots);

@@ -78,12 +78,10 @@ const around = (x: number, z: number, r: number) => wider({ x0: x, x1: x, z0: z,
 function baseGrid(): Uint8Array {
   const base = grid().fill(NAV_C.open);
   for (const [ax, az, bx, bz] of PATHS) {
-    const [x0, x1, z0, z1] = [
-      Math.min(ax, bx),
-      Math.max(ax, bx),
-      Math.min(az, bz),
-      Math.max(az, bz),
-    ];
+    const x0 = Math.min(ax, bx);
+    const x1 = Math.max(ax, bx);
+    const z0 = Math.min(az, bz);
+    const z1 = Math.max(az, bz);
     each(base, wider({ x0, x1, z0, z1 }, 1), (x, z, old) =>
       pathDist(x, z, PATHS) < 0.9 ? NAV_C.road : old,
     );

@@ -78,7 +78,8 @@ const COLORS = ['#ffd84a', '#ff7a6b', '#6fd36a', '#58c0f2', '#c58bf2', '#ff9ec8'
 function confetti(k: number) {
   const a = (2 * Math.PI * k) / 18;
   const r = 110 + 40 * (k % 3);
-  const [x, y] = [Math.cos(a) * r, Math.sin(a) * r * 0.7 + 40];
+  const x = Math.cos(a) * r;
+  const y = Math.sin(a) * r * 0.7 + 40;
   const turn = (k % 2 ? 1 : -1) * (180 + 20 * k);
   return html`<i style="--c:${COLORS[k % 6]};--x:${x.toFixed()}px;--y:${y.toFixed()}px;--turn:${turn}deg;--late:${0.04 * (k % 4)}s"></i>`;
 }

@@ -44,7 +44,8 @@ function press(e: MouseEvent) {
   const { left, top, width } = sheet.getBoundingClientRect();
   const { cx, cz, r } = mapFrameView();
   const metres = (2 * r) / width;
-  const [x, z] = [cx - r + (e.clientX - left) * metres, cz - r + (e.clientY - top) * metres];
+  const x = cx - r + (e.clientX - left) * metres;
+  const z = cz - r + (e.clientY - top) * metres;
   const place = nearest(shown.places, (p) => Math.hypot(p.x - x, p.z - z), FINGER * metres);
   if (place) pick(place);
   else mapSetWay(x, z);
@@ -55,7 +56,8 @@ function press(e: MouseEvent) {
 function placeNames() {
   const pins = [...document.querySelectorAll<HTMLElement>('#mapPins .map-pin')];
   const taken = [...pins, ...document.querySelectorAll('.map-zoom button')].map((pin) => ({
-    ...{ pin, box: pin.getBoundingClientRect() },
+    pin,
+    box: pin.getBoundingClientRect(),
   }));
   const map = $('mapView')?.getBoundingClientRect();
   for (const pin of pins) {
@@ -92,7 +94,8 @@ function paint() {
 function pin(p: MapPlace) {
   const { cx, cz, r } = mapFrameView();
   const at = (!shown.close && p.pin) || p;
-  const [u, v] = [(at.x - cx + r) / (2 * r), (at.z - cz + r) / (2 * r)];
+  const u = (at.x - cx + r) / (2 * r);
+  const v = (at.z - cz + r) / (2 * r);
   if ((!shown.close && !p.big) || u < 0 || u > 1 || v < 0 || v > 1) return nothing;
   return html`
     <button
@@ -177,6 +180,9 @@ export function mapOpen(): void {
 panelKey('n', panel.isOpen, mapOpen);
 
 HUD_BUTTONS.push({
-  ...{ id: 'mapBtn', label: 'Mapa', icon: 'mapa', press: mapOpen },
+  id: 'mapBtn',
+  label: 'Mapa',
+  icon: 'mapa',
+  press: mapOpen,
   shown: () => touch.on,
 });

@@ -88,7 +88,8 @@ function mmDraw() {
     mapDots(g, (px, pz) => [mid + (px - x) * k, mid + (pz - z) * k], k);
   });
   if (!way.to) return;
-  const [dx, dz] = [way.to.x - x, way.to.z - z];
+  const dx = way.to.x - x;
+  const dz = way.to.z - z;
   if (Math.hypot(dx, dz) <= 0.92 * VIEW) return;
   // it lies beyond the rim: an arrow shows where
   g.save();
@@ -228,7 +229,8 @@ function plate(hidden: boolean) {
   box.hidden = hidden || !to;
   if (!to || hidden) return;
   const { x, z } = here();
-  const [dx, dz] = [to.x - x, to.z - z];
+  const dx = to.x - x;
+  const dz = to.z - z;
   const put = (id: string, text: string) => {
     const element = $(id);
     if (element && element.textContent !== text) element.textContent = text;
@@ -242,7 +244,12 @@ function plate(hidden: boolean) {
 }
 
 SETTING_ROWS.Jogo.push({
-  ...{ id: 'stMap', label: 'Tamanho do mapinha', key: 'mapSize', least: 60, most: 160, step: 10 },
+  id: 'stMap',
+  label: 'Tamanho do mapinha',
+  key: 'mapSize',
+  least: 60,
+  most: 160,
+  step: 10,
 });
 
 let wait = 0;

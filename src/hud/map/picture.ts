@@ -19,11 +19,26 @@ import { MURAL } from '../../production/market/board';
 export const MAPA = { ppm: 4, half: WORLD_R + 2 };
 
 export const MAP_C = {
-  ...{ fora: '#2d4a2b', chao: '#7db14b', meu: '#9fd165', venda: 'rgb(255 255 255 / 0.18)' },
-  ...{ estrada: '#d8b67c', pedraC: '#c9c3b6', terra: '#8a5a33', molhada: '#5c3b22' },
-  ...{ broto: '#5fbf3a', pronto: '#ffd84a', pinho: '#2f6b3a', copa: '#3f8a2e', toco: '#7a5a3a' },
-  ...{ pedra: '#9d998f', cerca: '#6b3f1f', madeira: '#c58a4c', telhado: '#d2493f' },
-  ...{ agua: '#4aa8d8', areia: '#dcc78d', rocha: '#77736c' },
+  fora: '#2d4a2b',
+  chao: '#7db14b',
+  meu: '#9fd165',
+  venda: 'rgb(255 255 255 / 0.18)',
+  estrada: '#d8b67c',
+  pedraC: '#c9c3b6',
+  terra: '#8a5a33',
+  molhada: '#5c3b22',
+  broto: '#5fbf3a',
+  pronto: '#ffd84a',
+  pinho: '#2f6b3a',
+  copa: '#3f8a2e',
+  toco: '#7a5a3a',
+  pedra: '#9d998f',
+  cerca: '#6b3f1f',
+  madeira: '#c58a4c',
+  telhado: '#d2493f',
+  agua: '#4aa8d8',
+  areia: '#dcc78d',
+  rocha: '#77736c',
 };
 
 export type Pen = CanvasRenderingContext2D;
@@ -46,16 +61,23 @@ function dot(g: Pen, x: number, z: number, r: number, color: string) {
 
 /** At least `least` metres wide and high, so that it can be seen. */
 function rect(g: Pen, { x0, x1, z0, z1 }: Rect, color: string, least = 0) {
-  const [w, h] = [Math.max(least, x1 - x0), Math.max(least, z1 - z0)];
+  const w = Math.max(least, x1 - x0);
+  const h = Math.max(least, z1 - z0);
   g.fillStyle = color;
   g.fillRect((x0 + x1 - w) / 2, (z0 + z1 - h) / 2, w, h);
 }
 
 const around = (x: number, z: number, w: number, d: number): Rect => ({
-  ...{ x0: x - w / 2, x1: x + w / 2, z0: z - d / 2, z1: z + d / 2 },
+  x0: x - w / 2,
+  x1: x + w / 2,
+  z0: z - d / 2,
+  z1: z + d / 2,
 });
 const inset = ({ x0, x1, z0, z1 }: Rect, m: number): Rect => ({
-  ...{ x0: x0 + m, x1: x1 - m, z0: z0 + m, z1: z1 - m },
+  x0: x0 + m,
+  x1: x1 - m,
+  z0: z0 + m,
+  z1: z1 - m,
 });
 
 function dashed(g: Pen, r: Rect, dash: number, wide: number, color: string) {
@@ -84,7 +106,8 @@ const lasting = once(() => {
   dot(g, POND.x, POND.z, POND.r, MAP_C.agua);
   for (let a = SEA.a - SEA.half - 0.1; a <= SEA.a + SEA.half + 0.1; a += 0.018) {
     for (let r = 52; r < 96; r += 1.5) {
-      const [x, z] = [r * Math.cos(a), r * Math.sin(a)];
+      const x = r * Math.cos(a);
+      const z = r * Math.sin(a);
       if (seaK(x, z) < 0.3) continue;
       const out = r - coastAt(x, z);
       if (out > -8) dot(g, x, z, 1.1, out > -0.5 ? MAP_C.agua : MAP_C.areia);
@@ -184,7 +207,9 @@ export function mapLayer(now = false): HTMLCanvasElement {
 /** Draws the part of it around a point, `r` metres each way, over a square of `size` pixels. */
 export function drawWorld(g: Pen, cx: number, cz: number, r: number, size: number): void {
   const { half, ppm } = MAPA;
-  const [x, z, side] = [(cx - r + half) * ppm, (cz - r + half) * ppm, 2 * r * ppm];
+  const x = (cx - r + half) * ppm;
+  const z = (cz - r + half) * ppm;
+  const side = 2 * r * ppm;
   g.fillStyle = MAP_C.fora;
   g.fillRect(0, 0, size, size);
   g.drawImage(mapLayer(), x, z, side, side, 0, 0, size, size);

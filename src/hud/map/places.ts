@@ -38,7 +38,8 @@ export function mapPois(): MapPlace[] {
   const pier = spots.find(({ id }) => id === 'pesca') ?? POND;
   return [
     {
-      ...{ name: 'Casa', icon: `b_casa${Math.min(4, house.lvl)}` },
+      name: 'Casa',
+      icon: `b_casa${Math.min(4, house.lvl)}`,
       ...frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, 2.6),
       ...main,
     },
@@ -60,14 +61,18 @@ export function mapPois(): MapPlace[] {
     ...spots
       .filter(({ id }) => id.startsWith('terreno:'))
       .map(({ id, x, z }) => ({
-        ...{ name: `${LAND_NAMES[id.slice(8)] ?? 'Terreno'} à venda`, icon: 'terreno', x, z },
+        name: `${LAND_NAMES[id.slice(8)] ?? 'Terreno'} à venda`,
+        icon: 'terreno',
+        x,
+        z,
       })),
     ...buildings
       .filter(({ type, fruit }) => fruit || (BUILDS[type]?.w ?? 0) >= 1.5)
       .map((b) => ({
         name: BUILDS[b.type]?.name ?? '',
         icon: iconOf(b),
-        ...{ x: (b.door ?? b).x, z: (b.door ?? b).z },
+        x: (b.door ?? b).x,
+        z: (b.door ?? b).z,
       })),
   ];
 }

@@ -44,7 +44,11 @@ const BESIDE = 2.5;
 
 const yellow = (opacity: number) =>
   new MeshBasicMaterial({
-    ...{ color: 0xffd84a, transparent: true, opacity, depthWrite: false, side: DoubleSide },
+    color: 0xffd84a,
+    transparent: true,
+    opacity,
+    depthWrite: false,
+    side: DoubleSide,
   });
 
 /** A column of light over the place, a ring that spreads, and a gem. */

@@ -17,7 +17,11 @@ import { CD_PAGS, counts, nameOf, type Page, type Tally } from './pages';
 import { caderno } from './records';
 
 addItem('caderno', {
-  ...{ name: 'Caderno do agricultor', sell: 0, color: '#a86a38', food: false, start: 1 },
+  name: 'Caderno do agricultor',
+  sell: 0,
+  color: '#a86a38',
+  food: false,
+  start: 1,
   cat: 'ferramentas',
   use: 'Anota tudo o que você colhe, pesca, cria, minera e cozinha. Complete as páginas para ganhar prêmios',
 });
@@ -59,7 +63,8 @@ function prizeLine(page: Page) {
 }
 
 function head(page: Page) {
-  const [n, all] = [found(page), page.items().length];
+  const n = found(page);
+  const all = page.items().length;
   const share = all ? Math.round((100 * n) / all) : 0;
   return html`
     <header class="cd-head">
@@ -114,7 +119,9 @@ const panel = makePanel({
     const page = CD_PAGS.find(({ id }) => id === shown);
     const tabs = [
       ...CD_PAGS.map((row) => ({
-        ...{ key: row.id, label: row.name, icon: row.icon },
+        key: row.id,
+        label: row.name,
+        icon: row.icon,
         mark: waits(row)
           ? html`<i class="cd-dot" role="img" aria-label="prêmio para pegar"></i>`
           : complete(row)

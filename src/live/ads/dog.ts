@@ -15,7 +15,9 @@ caoAnuncioOk.answer(() => adExiste() && netMode() !== 'guest' && !visita.on);
 
 caoOferta.answer((c, premio) => {
   const shown = adOferta({
-    ...{ tipo: 'cao', ico: 'cao', tit: `Salvar ${caoArt(c)} ${c.nome}?` },
+    tipo: 'cao',
+    ico: 'cao',
+    tit: `Salvar ${caoArt(c)} ${c.nome}?`,
     sub: `Veja um anúncio: ${caoEle(c)} levanta com a vida cheia`,
     livre: () => true,
     premio,

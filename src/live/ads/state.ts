@@ -44,8 +44,13 @@ export const ANUNCIO = {
 
 /** Least seconds between two cards of a kind; each room adds its own. */
 export const AD_CD: Record<string, number> = {
-  ...{ ferramenta: 60, regar: 300, vida: 180, cerca: 240 },
-  ...{ trabalhador: 720, flechas: 300, racao: 600 },
+  ferramenta: 60,
+  regar: 300,
+  vida: 180,
+  cerca: 240,
+  trabalhador: 720,
+  flechas: 300,
+  racao: 600,
 };
 
 /** A video plays, or its place is taken by something that must be answered. */

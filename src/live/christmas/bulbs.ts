@@ -47,8 +47,11 @@ const made = once(() => ({
   glow: new OctahedronGeometry(0.14),
   lit: new MeshBasicMaterial({ toneMapped: false }),
   haze: new MeshBasicMaterial({
-    ...{ toneMapped: false, transparent: true, opacity: 0.28 },
-    ...{ blending: AdditiveBlending, depthWrite: false },
+    toneMapped: false,
+    transparent: true,
+    opacity: 0.28,
+    blending: AdditiveBlending,
+    depthWrite: false,
   }),
 }));
 

@@ -88,7 +88,8 @@ function natalLampadas(on: NonNullable<typeof natal>) {
   on.cord?.geometry.dispose();
   const list: Bulb[] = [];
   for (const { ax, az, bx, bz, nx, nz } of fence.secs) {
-    const [dx, dz] = [0.06 * nx, 0.06 * nz];
+    const dx = 0.06 * nx;
+    const dz = 0.06 * nz;
     natalFio(list, [ax + dx, 1.02, az + dz], [bx + dx, 1.02, bz + dz], 0.18, 0.45);
   }
   const at = (x: number, y: number, z: number) => [MARKET.x + x, y, MARKET.z + z] as const;
@@ -99,7 +100,8 @@ function natalLampadas(on: NonNullable<typeof natal>) {
   natalFio(list, at(-1.6, 2.3, -0.75), at(1.6, 2.3, -0.75), 0.12, 0.32);
   for (let k = 0; k < 60; k++) {
     const u = k / 59;
-    const [angle, r] = [u * 4.5 * 2 * Math.PI, 1.95 * (1 - u) + 0.3];
+    const angle = u * 4.5 * 2 * Math.PI;
+    const r = 1.95 * (1 - u) + 0.3;
     const [x, y, z] = at(
       PINE[0] + r * Math.cos(angle),
       0.75 + 3.5 * u,

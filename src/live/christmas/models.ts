@@ -82,8 +82,15 @@ export const natalPinheirao = () => {
 export function natalNoel() {
   const white = 0xffffff;
   const look: Partial<Look> = {
-    ...{ body: 'm', skin: 0xf6d2b0, hair: white, hairS: 'curto' },
-    ...{ shirt: 0xc8262c, pants: 0xc8262c, bottom: 'calca', hat: 'nenhum', boots: 0x1e1a18 },
+    body: 'm',
+    skin: 0xf6d2b0,
+    hair: white,
+    hairS: 'curto',
+    shirt: 0xc8262c,
+    pants: 0xc8262c,
+    bottom: 'calca',
+    hat: 'nenhum',
+    boots: 0x1e1a18,
   };
   const rig = buildWorker(0, look);
   const { root, body, head } = rig;

@@ -24,7 +24,8 @@ const saved = v.object({
   day: whole(1),
   k: text(40),
   /** asked for, and brought */
-  ...{ n: whole(1, 1e4), got: or(whole(), 0) },
+  n: whole(1, 1e4),
+  got: or(whole(), 0),
   done: or(flag, false),
   coins: whole(0, 1e7),
 });
@@ -76,9 +77,15 @@ function card() {
       ? html`<button class="btn" data-festa @click=${() => festaDeliver({})}>Entregar ${held}</button>`
       : html`<small>Sem ${orderName(k).toLowerCase()} na mochila</small>`;
   return goalRow({
-    ...{ icon: k, tag: festaNow().name, title: `Concurso: ${n} × ${orderName(k)}` },
+    icon: k,
+    tag: festaNow().name,
+    title: `Concurso: ${n} × ${orderName(k)}`,
     text: 'Só hoje! Bandeirinhas e fogueira estão à venda no Construir.',
-    ...{ got, goal: n, coins, xp: XP, end },
+    got,
+    goal: n,
+    coins,
+    xp: XP,
+    end,
   });
 }
 moreOrders.wrap((inner) => () => [card(), inner()]);

@@ -34,7 +34,12 @@ const todayOnly = (row: BuildDef): BuildDef =>
 
 BUILDS.bandeirinha = todayOnly({
   name: 'Bandeirinhas',
-  ...{ cost: { madeira: 2 }, coins: 30, w: 3.2, d: 0.8, cat: 'decor', work: 6 },
+  cost: { madeira: 2 },
+  coins: 30,
+  w: 3.2,
+  d: 0.8,
+  cat: 'decor',
+  work: 6,
   desc: 'Enfeite da festa: fica na fazenda',
   ready: ['Bandeirinhas prontas', 'A fazenda ficou em clima de festa'],
   preview: bunting,
@@ -54,7 +59,12 @@ const coldFire = () => {
 
 BUILDS.fogueira = todayOnly({
   name: 'Fogueira',
-  ...{ cost: { madeira: 5 }, coins: 20, w: 1.5, d: 1.5, cat: 'decor', work: 6 },
+  cost: { madeira: 5 },
+  coins: 20,
+  w: 1.5,
+  d: 1.5,
+  cat: 'decor',
+  work: 6,
   desc: 'Enfeite da festa: acende à noite',
   ready: ['Fogueira pronta', 'Acende sozinha quando escurecer'],
   preview: coldFire,

@@ -17,19 +17,27 @@ interface Fair {
 /** By season. */
 const FESTAS: readonly [Fair, Fair, Fair, Fair] = [
   {
-    ...{ name: 'Festa das Flores', items: ['morango', 'cenoura'], n: 10 },
+    name: 'Festa das Flores',
+    items: ['morango', 'cenoura'],
+    n: 10,
     colors: [0xf7c623, 0xe58bb0, 0xffffff, 0x86dc5a, 0xd98aa8],
   },
   {
-    ...{ name: 'Carnaval da Fazenda', items: ['girassol', 'tomate'], n: 8 },
+    name: 'Carnaval da Fazenda',
+    items: ['girassol', 'tomate'],
+    n: 8,
     colors: [0xe5394a, 0xf7c623, 0x3d97e0, 0x8a5ab8, 0x55b532],
   },
   {
-    ...{ name: 'Festa da Colheita', items: ['abobora', 'mandioca'], n: 5 },
+    name: 'Festa da Colheita',
+    items: ['abobora', 'mandioca'],
+    n: 5,
     colors: [0xe8762b, 0xb5652e, 0xf2d04a, 0x6aa140, 0xc0473f],
   },
   {
-    ...{ name: 'Festa Junina', items: ['pamonha'], n: 2 },
+    name: 'Festa Junina',
+    items: ['pamonha'],
+    n: 2,
     colors: [0xe5394a, 0xf7c623, 0x3d97e0, 0x55b532, 0xffffff],
   },
 ];

@@ -92,8 +92,13 @@ export const bonfire = () =>
       add(flame, gCone(0.32, 0.9, 7), glow(0xff8a2a, 0xff6a00, 1.4), 0, 0.4, 0, false);
       add(flame, gCone(0.18, 0.6, 7), glow(0xffe07a, 0xffc23a, 1.6), 0, 0.32, 0.1, false);
       const light = new MeshBasicMaterial({
-        ...{ color: 0xff8a3a, map: glowTexture(), fog: false },
-        ...{ transparent: true, opacity: 0.5, blending: AdditiveBlending, depthWrite: false },
+        color: 0xff8a3a,
+        map: glowTexture(),
+        fog: false,
+        transparent: true,
+        opacity: 0.5,
+        blending: AdditiveBlending,
+        depthWrite: false,
       });
       const shine = add(group, discGeo(), light, 0, 0.05, 0, false);
       shine.scale.setScalar(5);

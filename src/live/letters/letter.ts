@@ -134,8 +134,12 @@ async function sugEnvia(e: Event) {
     'POST',
     '/sugestao',
     {
-      ...{ tipo: kind, titulo, texto, ...(photo && { foto: photo }) },
-      ...{ plataforma: sugPlataforma(), build: GAME_BUILD },
+      tipo: kind,
+      titulo,
+      texto,
+      ...(photo && { foto: photo }),
+      plataforma: sugPlataforma(),
+      build: GAME_BUILD,
     },
     { timeout: 30_000 },
   );

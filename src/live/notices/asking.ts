@@ -83,7 +83,8 @@ const DOES: Record<string, () => void> = {
 };
 
 SETTING_ROWS.Jogo.push({
-  ...{ id: 'stAvisos', label: 'Notificações' },
+  id: 'stAvisos',
+  label: 'Notificações',
   get small() {
     return blocked() ? 'bloqueadas no celular' : 'colheita, bichos e obras';
   },

@@ -36,7 +36,8 @@ function crops(): AvisoEvento[] {
   const n = left.filter((one) => one <= s + 0.001).length;
   return [
     {
-      ...{ s, t: '🌽 Sua colheita está pronta!' },
+      s,
+      t: '🌽 Sua colheita está pronta!',
       x:
         n > 1
           ? `${n} plantas prontas para colher. Venha buscar antes que estraguem!`
@@ -54,7 +55,9 @@ function animals(): AvisoEvento[] {
   const name = hive ? 'mel' : prodName(animalOf(animal).prod, 2);
   return [
     {
-      ...{ s: feedTimeLeft(next), t: '🐔 Hora de recolher!', c: `${name} para recolher` },
+      s: feedTimeLeft(next),
+      t: '🐔 Hora de recolher!',
+      c: `${name} para recolher`,
       x: `Seus bichos produziram ${name}. Venha pegar e pôr mais ração no cocho.`,
     },
   ];
@@ -62,7 +65,9 @@ function animals(): AvisoEvento[] {
 
 const builders = () =>
   works.map(({ name, t, total }) => ({
-    ...{ s: total - t, t: '🔨 Obra pronta!', c: `${name} pronta` },
+    s: total - t,
+    t: '🔨 Obra pronta!',
+    c: `${name} pronta`,
     x: `${name} ficou pronta. Venha ver!`,
   }));
 
@@ -73,7 +78,8 @@ const stations = () =>
     if (!job || !def || job.done) return [];
     return [
       {
-        ...{ s: (job.total - job.t) / (def.speed?.() || 1), t: '📦 Encomenda pronta!' },
+        s: (job.total - job.t) / (def.speed?.() || 1),
+        t: '📦 Encomenda pronta!',
         x: `${def.title}: ${job.out.n} ${def.outName} esperando você.`,
         c: `${def.title.toLowerCase()} pronto`,
       },
@@ -84,11 +90,9 @@ const dish = (): AvisoEvento[] =>
   cooking()
     ? [
         {
-          ...{
-            s: stoveTotal() - stove.t,
-            t: '🍲 A comida ficou pronta!',
-            c: 'comida pronta no fogão',
-          },
+          s: stoveTotal() - stove.t,
+          t: '🍲 A comida ficou pronta!',
+          c: 'comida pronta no fogão',
           x: `${itemName(stove.recipe ?? '')} está pronta no fogão.`,
         },
       ]

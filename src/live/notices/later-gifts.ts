@@ -14,7 +14,8 @@ function gift(now: Date): Aviso[] {
   const next = (s % 7) + 1;
   return [
     {
-      ...{ id: 8, em: +dayAfter(now, 1, 12) },
+      id: 8,
+      em: +dayAfter(now, 1, 12),
       t: next === 7 ? '🎁 O baú do Dia 7 está liberado!' : `🎁 Presente do Dia ${next} liberado!`,
       x: `${s > 1 ? `Você está com ${s} dias seguidos. ` : ''}Entre hoje para não perder a sequência!`,
     },
@@ -27,7 +28,9 @@ function week(now: Date): Aviso[] {
   const coming = SEM_EV[semTema(next)];
   const list: Aviso[] = [
     {
-      ...{ id: 6, em: +dayAfter(next, 0, 10), t: `⭐ Começou a ${coming.nome}!` },
+      id: 6,
+      em: +dayAfter(next, 0, 10),
+      t: `⭐ Começou a ${coming.nome}!`,
       x: `${coming.bonus(semPlanta(next))} Bronze, prata e ouro com prêmio.`,
     },
   ];
@@ -39,7 +42,9 @@ function week(now: Date): Aviso[] {
   const { nome, un } = SEM_EV[record.ev];
   const left = record.enc ? 3 - reached : (semMetas(record)[2] ?? 0) - record.p;
   list.unshift({
-    ...{ id: 7, em: sunday, t: `⏰ Último dia da ${nome}!` },
+    id: 7,
+    em: sunday,
+    t: `⏰ Último dia da ${nome}!`,
     x: `Faltam ${plural(left, un[1], un[1])} para o ouro. Venha buscar o prêmio!`,
   });
   return list;

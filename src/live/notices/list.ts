@@ -21,7 +21,8 @@ const AVISO = {
   /** what comes within so many ms is told together */
   junta: 45 * 60_000,
   /** hours between which the phone may ring */
-  ...{ cedo: 8, tarde: 22 },
+  cedo: 8,
+  tarde: 22,
   /** days without play before the farm is missed */
   falta: 2,
 };
@@ -84,7 +85,9 @@ export const avisosLista = hook((at = Date.now()): Aviso[] => {
       .slice(0, left)
       .map((group, i) => ({ id: i + 1, em: group[0]?.em ?? at, ...together(group) })),
     {
-      ...{ id: MISSED, em: +evening, t: '💛 Sua fazenda sente sua falta!' },
+      id: MISSED,
+      em: +evening,
+      t: '💛 Sua fazenda sente sua falta!',
       x: 'Os bichos e a horta estão esperando por você. Venha ver como está tudo!',
     },
   ];

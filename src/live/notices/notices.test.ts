@@ -26,8 +26,16 @@ const building = (...minutes: number[]) =>
     0,
     works.length,
     ...minutes.map((m, i) => ({
-      ...{ kind: 'x', ref: i, x: 0, z: 0, rot: 0, w: 1, d: 1 },
-      ...{ t: 0, total: 60 * m, name: `Obra ${i + 1}` },
+      kind: 'x',
+      ref: i,
+      x: 0,
+      z: 0,
+      rot: 0,
+      w: 1,
+      d: 1,
+      t: 0,
+      total: 60 * m,
+      name: `Obra ${i + 1}`,
     })),
   );
 const told = () =>

@@ -78,7 +78,9 @@ function avisosSair() {
 export function testRing(): void {
   const sent = ring([
     {
-      ...{ id: 8, em: Date.now() + 5000, t: '🌻 Teste da Tralvina' },
+      id: 8,
+      em: Date.now() + 5000,
+      t: '🌻 Teste da Tralvina',
       x: 'Funcionou! É assim que chegam os avisos da colheita, dos bichos e das obras.',
     },
   ]);

@@ -79,7 +79,8 @@ const LATER =
 
 /** The store hands in a purchase that was paid. */
 async function lojaCompra(product: unknown, given: unknown) {
-  const [id, token] = [String(product), String(given ?? '')];
+  const id = String(product);
+  const token = String(given ?? '');
   if (!Object.hasOwn(LOJA_PROD, id) || !token || seen.has(token) || !acct.user) return;
   seen.add(token);
   const reply = await api('POST', '/compra', { produto: id, token });

@@ -7,10 +7,24 @@ import { LOJA_PROD, type ShopProductDef } from './products';
 
 /** Short enough for a chip; others are called as everywhere. */
 const SHORT: Record<string, string> = {
-  ...{ ferro: 'ferro', cobre: 'cobre', ouro: 'ouro', pedra: 'pedra', gosma: 'palha' },
-  ...{ xarope: 'xarope', flecha: 'flechas', adubo: 'adubo', lambari: 'lambari' },
-  ...{ tilapia: 'tilápia', traira: 'traíra', ovo: 'ovos', leite: 'leite', cenoura: 'cenoura' },
-  ...{ milho: 'milho', abobora: 'abóbora', girassol: 'girassol', mel: 'mel' },
+  ferro: 'ferro',
+  cobre: 'cobre',
+  ouro: 'ouro',
+  pedra: 'pedra',
+  gosma: 'palha',
+  xarope: 'xarope',
+  flecha: 'flechas',
+  adubo: 'adubo',
+  lambari: 'lambari',
+  tilapia: 'tilápia',
+  traira: 'traíra',
+  ovo: 'ovos',
+  leite: 'leite',
+  cenoura: 'cenoura',
+  milho: 'milho',
+  abobora: 'abóbora',
+  girassol: 'girassol',
+  mel: 'mel',
 };
 
 export interface Chip {

@@ -74,7 +74,8 @@ function fly(icon: string, from: { x: number; y: number }, to: Element | null, w
 
 async function goods(nth: number, chips: readonly Chip[], before: number, gain: number) {
   const from = middleOf(cover.querySelector('.lj-badge'));
-  const [wallet, bag] = [$('coins'), $('bagHud')];
+  const wallet = $('coins');
+  const bag = $('bagHud');
   const coins = gain ? Math.min(16, 6 + 2 * Math.round(gain / 1000)) : 0;
   const things = chips.filter(({ icon }) => icon !== 'moeda').slice(0, 6);
   let arrived = 0;

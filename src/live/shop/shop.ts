@@ -117,7 +117,10 @@ function lojaOpen() {
 panelKey('l', panel.isOpen, lojaOpen);
 
 HUD_BUTTONS.push({
-  ...{ id: 'lojaBtn', label: 'Loja', icon: 'loja', key: 'L' },
+  id: 'lojaBtn',
+  label: 'Loja',
+  icon: 'loja',
+  key: 'L',
   news: () => (tutorialOn() || readText(SEEN) ? 0 : '!'),
   press: lojaOpen,
 });

@@ -14,9 +14,11 @@ import { ajJanAbre, ajVideo } from './window';
 ajRacaoJan.answer(({ id, type }) => {
   const name = BUILDS[type]?.name ?? 'Abrigo';
   ajJanAbre({
-    ...{ ico: 'racao', tit: 'Dar ração aos bichos?' },
+    ico: 'racao',
+    tit: 'Dar ração aos bichos?',
     sub: `${name} de ${ajNick()}: os bichos estão sem ração. Assista a um vídeo e o cocho deste abrigo fica cheio.`,
-    ...{ bt: 'Ver vídeo e dar ração', peq: 'Enche o cocho deste abrigo' },
+    bt: 'Ver vídeo e dar ração',
+    peq: 'Enche o cocho deste abrigo',
     ver: () => ajVideo('racao', () => feed(id)),
   });
 });

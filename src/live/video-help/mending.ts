@@ -23,7 +23,8 @@ ajConsertoJan.answer((t) => {
   const { fem, label } = TOOLS[t];
   const name = label.toLowerCase();
   ajJanAbre({
-    ...{ ico: t, tit: `Consertar ${fem ? 'a' : 'o'} ${name}?` },
+    ico: t,
+    tit: `Consertar ${fem ? 'a' : 'o'} ${name}?`,
     sub: `${fem ? 'Sua' : 'Seu'} ${name} quebrou. Assista a um vídeo e ${fem ? 'ela fica nova' : 'ele fica novo'} aqui mesmo, na hora, sem gastar material.`,
     bt: 'Ver vídeo e consertar',
     peq: `Fica ${fem ? 'nova' : 'novo'}: ${toolMax(t)} usos`,

@@ -46,9 +46,11 @@ ajPlantarJan.answer(() => {
   const c = ajSemente();
   const nick = ajNick();
   ajJanAbre({
-    ...{ ico: `sem_${c}`, tit: `Plantar para ${nick}?` },
+    ico: `sem_${c}`,
+    tit: `Plantar para ${nick}?`,
     sub: `Assista a um vídeo e ganhe ${seeds(n, c)}, a planta da estação, para plantar nos canteiros vazios daqui. A colheita fica para ${nick}.`,
-    ...{ bt: 'Ver vídeo e plantar', peq: `${seeds(n, c)} · valem nesta visita` },
+    bt: 'Ver vídeo e plantar',
+    peq: `${seeds(n, c)} · valem nesta visita`,
     ver: () => ajVideo('plantar', () => takeSeeds(c)),
   });
 });
@@ -64,7 +66,8 @@ function takeSeeds(c: CropKey) {
 }
 
 ajPlanta.answer((i, j) => {
-  const [tile, { sem }] = [getTile(i, j), AJUDA];
+  const tile = getTile(i, j);
+  const { sem } = AJUDA;
   if (!sem?.n || !isCrop(sem.c) || !tile?.soil || tile.crop) return;
   sem.n--;
   plant(tile, sem.c);

@@ -68,7 +68,8 @@ function semEncomenda(f: number): NonNullable<WeekRecord['enc']> {
     .map(({ k }) => k);
   const keys = [...new Set([...pool.slice(0, 3), 'madeira', 'pedra', 'cenoura'])].slice(0, 3);
   return keys.map((k) => ({
-    ...{ k, ok: false },
+    k,
+    ok: false,
     n: semRedondo((ORDER_Q[k]?.[1] ?? 10) * 4 * Math.max(0.6, f)),
   }));
 }
@@ -76,7 +77,8 @@ function semEncomenda(f: number): NonNullable<WeekRecord['enc']> {
 /** This week's record; that of an older week goes with all that it had not paid. */
 export function semEstado(): WeekRecord {
   const monday = semSegunda();
-  const [w, ev] = [dayText(monday), semTema(monday)];
+  const w = dayText(monday);
+  const ev = semTema(monday);
   const { semana: kept } = profile;
   // read once: afterwards it is the very record that was made or read here
   if (kept === known && kept?.w === w && kept.ev === ev) return kept;
@@ -85,7 +87,12 @@ export function semEstado(): WeekRecord {
   else {
     const f = clamp(semFator(), 0.1, 2);
     known = {
-      ...{ w, ev, p: 0, f, pg: 0, visto: false },
+      w,
+      ev,
+      p: 0,
+      f,
+      pg: 0,
+      visto: false,
       ...(ev === 'colheita' && { planta: semPlanta(monday) }),
       ...(ev === 'encomenda' && { enc: semEncomenda(f) }),
     };

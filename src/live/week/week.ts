@@ -114,7 +114,9 @@ STEPS.semana = () => {
 };
 
 HUD_BUTTONS.push({
-  ...{ id: 'semBtn', label: 'Evento', title: 'Evento da semana' },
+  id: 'semBtn',
+  label: 'Evento',
+  title: 'Evento da semana',
   get icon() {
     return SEM_EV[semEstado().ev].ic;
   },

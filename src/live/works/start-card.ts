@@ -18,7 +18,9 @@ startWork.after((work, _kind, _ref, done) => {
     if (!works.includes(work)) return;
     const gives = obraLonga(work) ? 'a obra anda 1 hora' : 'ela fica pronta agora';
     adOferta({
-      ...{ tipo: 'obra', ico: 'martelo', tit: `${work.name}: obra começou` },
+      tipo: 'obra',
+      ico: 'martelo',
+      tit: `${work.name}: obra começou`,
       sub: `Veja um anúncio e ${gives} (faltam ${fmtTime(obraFalta(work))})`,
       premio: () => obraPremio(work),
     });

@@ -40,7 +40,7 @@ adVer.replace((_kind, won) => {
 function begin(total: number, t = 0): Work {
   WORK_KINDS.tst = {
     exact: true,
-    plan: () => ({ ...{ x: 0, z: 0, rot: 0, w: 2, d: 2, name: 'Túnel' }, total }),
+    plan: () => ({ x: 0, z: 0, rot: 0, w: 2, d: 2, name: 'Túnel', total }),
     finish: () => {},
   };
   const work = startWork('tst', 1, 0.1) as Work;

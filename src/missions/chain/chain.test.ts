@@ -15,7 +15,8 @@ import { campOferta, campRecebe } from './talk';
 const said: string[] = [];
 const who = (voz: string) =>
   ({ voz, nome: voz, headY: 2, at: () => ({ x: 0, z: 0 }), seen: () => true }) as Speaker;
-const [tonico, bento] = [who('tonico') as Talker, who('bento')];
+const tonico = who('tonico') as Talker;
+const bento = who('bento');
 
 beforeAll(() => buildWorld());
 beforeEach(() => {

@@ -54,7 +54,8 @@ export const campTake = (which = stepNow()) => void handOver(which);
 
 /** The step is done: the next one begins, or the mission ends and is paid. */
 const goOn = deed('campPasso', { id: key, step: place }, (which) => {
-  const [def, step] = [campDef(), campStep()];
+  const def = campDef();
+  const step = campStep();
   if (!def || !step || !story.missao || !meant(which)) return;
   if (STEP_KINDS[step.kind]?.done?.(step) === false) return;
   if (step.give) campGive(step.give);

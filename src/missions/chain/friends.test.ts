@@ -34,10 +34,8 @@ test('friends who deliver at the same moment, each twice, are paid once each', (
     b.inv.gosma = 9;
   }
   const rede = { id: 'rede', step: 0 };
-  const [goods, thanks] = [
-    { a: 'campEntrega', ...rede },
-    { a: 'campPasso', ...rede },
-  ];
+  const goods = { a: 'campEntrega', ...rede };
+  const thanks = { a: 'campPasso', ...rede };
   ask(7, { a: 'ouviu', k: 'of_rede' }, { a: 'campInicia', id: 'rede' }, goods, goods);
   ask(8, thanks, { a: 'campInicia', id: 'rede' }, thanks, goods);
   for (const id of [7, 8, 7, 8]) ask(id, thanks);

@@ -4,7 +4,9 @@ import { addMission, type Items } from './chain';
 // Grandfather's island, and its repair in five stages.
 
 addMission('ilha', {
-  ...{ title: 'A ilha do vovô', giver: 'tonico', after: 'capitao' },
+  title: 'A ilha do vovô',
+  giver: 'tonico',
+  after: 'capitao',
   reward: { coins: 500, xp: 300, items: { ouro: 3 } },
   offer: ['ilha_of1', 'ilha_of2'],
   aceita: 'ilha_segue',
@@ -29,51 +31,81 @@ interface Repair {
 
 const REPARO: readonly Repair[] = [
   {
-    ...{ title: 'Telhado da cabana', items: { madeira: 20, gosma: 10 }, sec: 25 },
-    ...{ coins: 150, xp: 100, work: 'O Tonico está fazendo o telhado' },
+    title: 'Telhado da cabana',
+    items: { madeira: 20, gosma: 10 },
+    sec: 25,
+    coins: 150,
+    xp: 100,
+    work: 'O Tonico está fazendo o telhado',
     card: html`Leve <b>20 madeiras</b> e <b>10 palhas</b> para o Tonico fazer o telhado da cabana do
       vovô.`,
   },
   {
-    ...{ title: 'Paredes e porta', items: { madeira: 30, ferro: 6 }, sec: 30 },
-    ...{ coins: 200, xp: 120, work: 'O Tonico está levantando as paredes' },
+    title: 'Paredes e porta',
+    items: { madeira: 30, ferro: 6 },
+    sec: 30,
+    coins: 200,
+    xp: 120,
+    work: 'O Tonico está levantando as paredes',
     card: html`Leve <b>30 madeiras</b> e <b>6 ferros</b> para levantar as paredes e pôr a porta.`,
   },
   {
-    ...{ title: 'O cais da ilha', items: { madeira: 25, cobre: 4 }, sec: 30 },
-    ...{ coins: 220, xp: 130, work: 'O Tonico está consertando o cais' },
+    title: 'O cais da ilha',
+    items: { madeira: 25, cobre: 4 },
+    sec: 30,
+    coins: 220,
+    xp: 130,
+    work: 'O Tonico está consertando o cais',
     card: html`Leve <b>25 madeiras</b> e <b>4 cobres</b> para deixar o cais da ilha firme.`,
   },
   {
-    ...{ title: 'Fogão e cisterna', items: { pedra: 15, cobre: 3 }, sec: 25 },
-    ...{ coins: 220, xp: 140, work: 'O Tonico está fazendo o fogão e a cisterna' },
+    title: 'Fogão e cisterna',
+    items: { pedra: 15, cobre: 3 },
+    sec: 25,
+    coins: 220,
+    xp: 140,
+    work: 'O Tonico está fazendo o fogão e a cisterna',
     card: html`Leve <b>15 pedras</b> e <b>3 cobres</b> para o fogão de pedra e a cisterna.`,
   },
   {
-    ...{ title: 'Ranchinho de pesca', items: { madeira: 20, ouro: 2 }, sec: 35 },
-    ...{ coins: 300, xp: 200, work: 'O Tonico está fazendo o ranchinho de pesca' },
+    title: 'Ranchinho de pesca',
+    items: { madeira: 20, ouro: 2 },
+    sec: 35,
+    coins: 300,
+    xp: 200,
+    work: 'O Tonico está fazendo o ranchinho de pesca',
     card: html`Leve <b>20 madeiras</b> e <b>2 ouros</b> para o ranchinho de pesca. Com ele dá para
       pegar caranguejo com rede!`,
   },
 ];
 
 const ITN: Record<string, string> = {
-  ...{ madeira: 'madeiras', gosma: 'palhas', ferro: 'ferros' },
-  ...{ cobre: 'cobres', pedra: 'pedras', ouro: 'ouros' },
+  madeira: 'madeiras',
+  gosma: 'palhas',
+  ferro: 'ferros',
+  cobre: 'cobres',
+  pedra: 'pedras',
+  ouro: 'ouros',
 };
 
 REPARO.forEach(({ title, items, sec, coins, xp, card, work }, i) => {
   const stage = i + 1;
   const goods = Object.entries(items).map(([k, n]) => `${n} ${ITN[k]}`);
   addMission(`reparo${stage}`, {
-    ...{ title, card, giver: 'tonico_ilha', after: i ? `reparo${i}` : 'ilha' },
+    title,
+    card,
+    giver: 'tonico_ilha',
+    after: i ? `reparo${i}` : 'ilha',
     reward: { coins, xp },
     offer: [`rep${stage}_of`],
     steps: [
       {
-        ...{ kind: 'entregar', who: 'tonico_ilha', items },
+        kind: 'entregar',
+        who: 'tonico_ilha',
+        items,
         text: `Leve ${goods.join(' e ')} para o Tonico, na ilha`,
-        ...{ lembra: 'rep_lembra', fim: 'rep_obra' },
+        lembra: 'rep_lembra',
+        fim: 'rep_obra',
       },
       { kind: 'obra', text: work, stage, sec },
     ],

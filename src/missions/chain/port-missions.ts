@@ -4,51 +4,75 @@ import { addMission } from './chain';
 // From the torn net to the captain's nails: Tonico, Dona Lourdes and Capitão Bento.
 
 addMission('rede', {
-  ...{ title: 'A rede furada', giver: 'tonico', after: 'bosque' },
+  title: 'A rede furada',
+  giver: 'tonico',
+  after: 'bosque',
   reward: { coins: 180, xp: 90, items: { adubo: 3 } },
   offer: ['rede_of1', 'rede_of2'],
   card: html`Leve <b>12 madeiras</b> e <b>4 palhas</b> para o Tonico fazer uma rede nova.`,
   steps: [
     {
-      ...{ kind: 'entregar', who: 'tonico', items: { madeira: 12, gosma: 4 } },
+      kind: 'entregar',
+      who: 'tonico',
+      items: { madeira: 12, gosma: 4 },
       text: 'Leve 12 madeiras e 4 palhas para o Tonico',
-      ...{ lembra: 'rede_lembra', fim: 'rede_fim' },
+      lembra: 'rede_lembra',
+      fim: 'rede_fim',
     },
   ],
 });
 
 addMission('encomenda', {
-  ...{ title: 'Encomenda para o porto', giver: 'tonico', after: 'rede' },
+  title: 'Encomenda para o porto',
+  giver: 'tonico',
+  after: 'rede',
   reward: { coins: 250, xp: 120 },
   offer: ['enc_of1', 'enc_of2'],
   card: html`Leve <b>6 ovos</b> e <b>4 cenouras</b> para a <b>Dona Lourdes</b>, no porto. O Tonico
     leva você de barco: o píer fica na praia, atrás do sítio dele.`,
   steps: [
     {
-      ...{ kind: 'entregar', who: 'porto:3', items: { ovo: 6, cenoura: 4 } },
+      kind: 'entregar',
+      who: 'porto:3',
+      items: { ovo: 6, cenoura: 4 },
       text: 'Leve 6 ovos e 4 cenouras para a Dona Lourdes, no porto',
-      ...{ lembra: 'lou_espera', fim: 'lou_fim', tonico: 'enc_lembra' },
+      lembra: 'lou_espera',
+      fim: 'lou_fim',
+      tonico: 'enc_lembra',
     },
   ],
 });
 
 addMission('capitao', {
-  ...{ title: 'Os pregos do capitão', giver: 'porto:0', after: 'encomenda' },
+  title: 'Os pregos do capitão',
+  giver: 'porto:0',
+  after: 'encomenda',
   reward: { coins: 200, xp: 150 },
   offer: ['cap_of1', 'cap_of2'],
-  ...{ volta: 'cap_volta', aceita: 'cap_aceita', recusa: 'cap_recusa' },
+  volta: 'cap_volta',
+  aceita: 'cap_aceita',
+  recusa: 'cap_recusa',
   card: html`Traga <b>5 ferros</b> e <b>1 ouro</b> da mina para o Capitão Bento forjar pregos novos
     para o barco do vovô.`,
   steps: [
     {
-      ...{ kind: 'entregar', who: 'porto:0', items: { ferro: 5, ouro: 1 }, give: { pregos: 1 } },
+      kind: 'entregar',
+      who: 'porto:0',
+      items: { ferro: 5, ouro: 1 },
+      give: { pregos: 1 },
       text: 'Traga 5 ferros e 1 ouro da mina para o Capitão Bento, no porto',
-      ...{ lembra: 'cap_lembra', fim: 'cap_fim', jaTem: 'cap_ja_tem' },
+      lembra: 'cap_lembra',
+      fim: 'cap_fim',
+      jaTem: 'cap_ja_tem',
     },
     {
-      ...{ kind: 'entregar', who: 'tonico', items: { pregos: 1 }, depois: 'ilha' },
+      kind: 'entregar',
+      who: 'tonico',
+      items: { pregos: 1 },
+      depois: 'ilha',
       text: 'Leve os pregos do capitão para o Tonico',
-      ...{ lembra: 'cap_tonico', fim: 'cap_tonico' },
+      lembra: 'cap_tonico',
+      fim: 'cap_tonico',
     },
   ],
 });

@@ -21,7 +21,10 @@ export function portSpeaker(i: number, voz: string): Speaker | null {
   const known = speakers.get(voz);
   if (known) return known;
   const made = {
-    ...{ voz, nome: npc.d.name, headY: 2.7, giver: `porto:${i}` },
+    voz,
+    nome: npc.d.name,
+    headY: 2.7,
+    giver: `porto:${i}`,
     at: () => inWorld(AREA.porto, npc.x, npc.z),
     seen: byFigureThere(npc.rig.root),
   };

@@ -27,10 +27,14 @@ export const campDoorPos = hook((): Pos | null => null);
 const HERE = ' · procure o ! em cima dele';
 
 export const toTonico = (text: string): MissionPlacard => ({
-  ...{ text, to: npcPos('tonico'), label: 'Tonico' },
+  text,
+  to: npcPos('tonico'),
+  label: 'Tonico',
 });
 export const toCove = (text: string): MissionPlacard => ({
-  ...{ text, to: campDoorPos(), label: 'Porta do cais' },
+  text,
+  to: campDoorPos(),
+  label: 'Porta do cais',
 });
 /** In the port one looks for the mark; elsewhere the way leads to Tonico's boat. */
 export const toPort = (text: string): MissionPlacard =>

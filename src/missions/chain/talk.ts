@@ -49,7 +49,9 @@ function cardOrGoods(w: Speaker, d: Offer, again: boolean) {
 
 function card(w: Speaker, d: Offer, again: boolean) {
   falaCard(w, {
-    ...{ title: d.title, text: d.card, reward: d.reward },
+    title: d.title,
+    text: d.card,
+    reward: d.reward,
     yes: () => {
       campInicia({ id: d.id });
       const step = hasAll(d);

@@ -45,9 +45,13 @@ badge.innerHTML = `<i></i>${BARCO_SVG}<b></b>`;
 const words = badge.querySelector('b');
 
 /** Metres between which it is seen, and how high over the water it hangs. */
-const [NEAREST, FARTHEST, HIGH] = [1.2, 30, 2.6];
+const NEAREST = 1.2;
+const FARTHEST = 30;
+const HIGH = 2.6;
 /** The box on whose edge it stays, in pixels from the window's top and bottom; its arrow's share at the sides. */
-const [TOP, BOTTOM, ARROW] = [70, 140, 24];
+const TOP = 70;
+const BOTTOM = 140;
+const ARROW = 24;
 /** The box's middle lies so much higher than the window's. */
 const RAISED = (BOTTOM - TOP) / 2;
 
@@ -56,7 +60,9 @@ const corner = { right: 0, bottom: 0, measured: 0 };
 /** Half of its own width with the arrow: so far its middle stays from the window's sides. */
 let sides = 90;
 /** Seconds between two measurings, pixels below it, and the badge's height with its tail. */
-const [EVERY, BELOW, TALL] = [0.5, 28, 52];
+const EVERY = 0.5;
+const BELOW = 28;
+const TALL = 52;
 
 function measureCorner() {
   if (Math.abs(game.time - corner.measured) < EVERY) return;

@@ -31,7 +31,9 @@ import { campIlhaSpk } from './tonico-away';
 // The fishing hut's net: five casts a day, for crabs and now and then a big fish.
 
 /** Casts in a day, seconds in the water, and seconds from there to the bag. */
-const [REDE_MAX, REDE_SEC, HAUL] = [5, 6, 0.8];
+const REDE_MAX = 5;
+const REDE_SEC = 6;
+const HAUL = 0.8;
 
 interface NetDay {
   /** the day of the last casts, and how many there were */
@@ -67,7 +69,8 @@ const haul = deed('rede_puxa', {}, () => {
   bag.missao.rd = rd;
   const comes = (p: number) => (chance.next() < p ? 1 : 0);
   const crabs = 1 + comes(0.55) + comes(0.25);
-  const [robalos, garoupas] = [comes(0.25), comes(0.08)];
+  const robalos = comes(0.25);
+  const garoupas = comes(0.08);
   give('caranguejo', crabs);
   give('robalo', robalos);
   give('garoupa', garoupas);

@@ -12,11 +12,14 @@ import { rest, turnTo, walkTo } from './walking';
 // Tonico leads the player from his place to the moss door, and waits for who falls behind.
 
 /** Metres within which the player must be for him to set out, to go on, and to hear of the door. */
-const [START, LOST, AT_DOOR] = [9, 11, 5];
+const START = 9;
+const LOST = 11;
+const AT_DOOR = 5;
 /** Metres a second. */
 const SPEED = 2.3;
 /** Seconds of waiting until he calls for the first time, and again. */
-const [CALLS, AGAIN] = [4, 9];
+const CALLS = 4;
+const AGAIN = 9;
 
 interface CampWalk {
   w: NeighbourSite;

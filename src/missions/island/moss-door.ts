@@ -127,18 +127,23 @@ buildWorld.after(() => {
   scene.add(door);
   obstacles.push({ x, z, r: WIDE });
   spots.push({
-    ...{ id: 'cais_porta', ...onFarm(BEFORE), r: 2, label: 'Porta de musgo' },
+    id: 'cais_porta',
+    ...onFarm(BEFORE),
+    r: 2,
+    label: 'Porta de musgo',
     sub: () => (campPortaAberta() ? 'Entrar no cais escondido' : 'Trancada por dentro'),
   });
   campClear();
 });
 
 /** Nothing grows so near to the way and to the door, in metres. */
-const [WAY, ROUND] = [2.6, 4.5];
+const WAY = 2.6;
+const ROUND = 4.5;
 
 /** How far a point is from the way between two others. */
 function offLine({ x, z }: Pos, a: Pos, b: Pos): number {
-  const [dx, dz] = [b.x - a.x, b.z - a.z];
+  const dx = b.x - a.x;
+  const dz = b.z - a.z;
   const along = ((x - a.x) * dx + (z - a.z) * dz) / (dx * dx + dz * dz);
   const t = Math.min(1, Math.max(0, along));
   return Math.hypot(x - a.x - t * dx, z - a.z - t * dz);

@@ -23,11 +23,13 @@ export function buildPierSign(): Group {
 }
 
 /** Metres before the pier's first board, and beside it. */
-const [BEFORE, BESIDE] = [1.6, 2.1];
+const BEFORE = 1.6;
+const BESIDE = 2.1;
 
 buildWorld.after(() => {
   const { pierA, pierR0 } = SEA;
-  const [x, z] = [Math.cos(pierA), Math.sin(pierA)];
+  const x = Math.cos(pierA);
+  const z = Math.sin(pierA);
   const out = pierR0 - BEFORE;
   const sign = buildPierSign();
   sign.position.set(x * out - z * BESIDE, 0, z * out + x * BESIDE);

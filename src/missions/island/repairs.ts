@@ -103,7 +103,8 @@ const SPEED = 2.2;
 /** Metres from his point at which he is there. */
 const THERE = 0.15;
 /** Blows a second, and the share of each in which the arm rises. */
-const [BLOWS, RISES] = [1.4, 0.7];
+const BLOWS = 1.4;
+const RISES = 0.7;
 
 /** How far the last blow had come, 0 to 1. */
 let blow = 0;

@@ -6,15 +6,18 @@ import { ilhaPeixeProto } from '../../places/island/catch-models';
 
 const PESCADO = {
   caranguejo: {
-    ...{ name: 'Caranguejo', sell: 30 },
+    name: 'Caranguejo',
+    sell: 30,
     use: 'Da rede do ranchinho da ilha. A feira da vila paga bem',
   },
   robalo: {
-    ...{ name: 'Robalo', sell: 70 },
+    name: 'Robalo',
+    sell: 70,
     use: 'Peixe grande que às vezes vem na rede da ilha',
   },
   garoupa: {
-    ...{ name: 'Garoupa', sell: 140 },
+    name: 'Garoupa',
+    sell: 140,
     use: 'Peixe enorme e raro da rede da ilha: vale muito na vila',
   },
 } as const;

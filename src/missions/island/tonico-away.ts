@@ -16,7 +16,11 @@ function campDollSpk(rig: Doll | null, giver?: string): Talker | null {
   if (!rig) return null;
   rig.talker ??= Object.assign(
     {
-      ...{ voz: 'tonico', nome: 'Tonico', headY: 2.7, rig, seen: byFigureThere(rig.root) },
+      voz: 'tonico',
+      nome: 'Tonico',
+      headY: 2.7,
+      rig,
+      seen: byFigureThere(rig.root),
       at: () => {
         const { x, z } = rig.root.getWorldPosition(spot);
         return { x, z };

@@ -4,7 +4,8 @@ import type { Pos } from '../../engine/core/points';
 import type { FarmerRig } from '../../engine/models/rigs';
 
 /** How far the legs swing, in radians, and the pace of the steps. */
-const [SWING, PACE] = [0.7, 7];
+const SWING = 0.7;
+const PACE = 7;
 
 /** Turns somebody towards a point, smoothly. */
 export function turnTo({ root }: FarmerRig, { x, z }: Pos, dt: number): void {
@@ -23,7 +24,8 @@ export function rest({ legs }: FarmerRig, dt: number): void {
  */
 export function walkTo(rig: FarmerRig, to: Pos, speed: number, dt: number): boolean {
   const { position } = rig.root;
-  const [dx, dz] = [to.x - position.x, to.z - position.z];
+  const dx = to.x - position.x;
+  const dz = to.z - position.z;
   const far = Math.hypot(dx, dz);
   const step = speed * dt;
   if (far <= step) {

@@ -13,8 +13,16 @@ import { aproxIlhaTem } from './heads';
 const always = () => true;
 /** Whether a place beyond the farm, or somebody, has a ring on the ground now, by the kind of spot. */
 export const RINGS: Record<string, (ref: string) => boolean> = {
-  ...{ mina: always, descer: always, saida: always, porta: always, porta_velha: always },
-  ...{ barco_volta: always, ilha_barco: always, ilha_volta: always, fogao: always, quadro: always },
+  mina: always,
+  descer: always,
+  saida: always,
+  porta: always,
+  porta_velha: always,
+  barco_volta: always,
+  ilha_barco: always,
+  ilha_volta: always,
+  fogao: always,
+  quadro: always,
   barco: () => missaoFeita('bosque'),
   cais_porta: campPortaAberta,
   viz: (id) => !falaGuest() && !!FALA_BRAIN[id]?.temAlgo(),

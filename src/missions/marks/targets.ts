@@ -112,7 +112,8 @@ campPasso.wrap((inner) => () => {
   const names = listPt(missing);
   return {
     text: `${sign.text} · falta ${names}: busque na mina`,
-    ...{ to: { x: MINE.x, z: MINE.z + 1.6 }, label: `Mina · ${names}` },
+    to: { x: MINE.x, z: MINE.z + 1.6 },
+    label: `Mina · ${names}`,
   };
 });
 

@@ -46,7 +46,10 @@ export function pedNova(i: number, r: () => number): PortOrder {
   const who = pedD(i);
   const lvl = Math.min(profile.lvl, LVL_MAX);
   const message = (): PortOrder => ({
-    ...{ i, t: 'recado', to: who.par, st: 0 },
+    i,
+    t: 'recado',
+    to: who.par,
+    st: 0,
     R: { coins: 45 + 3 * lvl, xp: 18 },
   });
   if (r() < RECADO) return message();

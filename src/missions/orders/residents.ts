@@ -19,7 +19,10 @@ interface ResidentOrderDef {
 
 export const PED_DADOS: readonly ResidentOrderDef[] = [
   {
-    ...{ i: 0, nome: 'Capitão Bento', voz: 'pp_bento', par: 2 },
+    i: 0,
+    nome: 'Capitão Bento',
+    voz: 'pp_bento',
+    par: 2,
     itens: [
       wish('madeira', 8, 16),
       wish('cobre', 3, 6),
@@ -28,15 +31,24 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
     ],
   },
   {
-    ...{ i: 1, nome: 'Nina', voz: 'pp_nina', par: 5 },
+    i: 1,
+    nome: 'Nina',
+    voz: 'pp_nina',
+    par: 5,
     itens: [wish('ovo', 6, 12), wish('leite', 3, 6), wish('girassol', 2, 4), wish('queijo', 1, 2)],
   },
   {
-    ...{ i: 2, nome: 'Zeca', voz: 'pp_zeca', par: 0 },
+    i: 2,
+    nome: 'Zeca',
+    voz: 'pp_zeca',
+    par: 0,
     itens: [wish('cenoura', 5, 10), wish('pedra', 8, 14), wish('bolo', 1, 2), wish('milho', 4, 8)],
   },
   {
-    ...{ i: 3, nome: 'Dona Lourdes', voz: 'pp_lourdes', par: 4 },
+    i: 3,
+    nome: 'Dona Lourdes',
+    voz: 'pp_lourdes',
+    par: 4,
     itens: [
       wish('tilapia', 2, 4),
       wish('ovo', 6, 10),
@@ -45,7 +57,10 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
     ],
   },
   {
-    ...{ i: 4, nome: 'Beto', voz: 'pp_beto', par: 3 },
+    i: 4,
+    nome: 'Beto',
+    voz: 'pp_beto',
+    par: 3,
     itens: [
       wish('lambari', 4, 8),
       wish('madeira', 8, 14),
@@ -54,15 +69,24 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
     ],
   },
   {
-    ...{ i: 5, nome: 'Isa', voz: 'pp_isa', par: 1 },
+    i: 5,
+    nome: 'Isa',
+    voz: 'pp_isa',
+    par: 1,
     itens: [wish('mel', 2, 4), wish('la', 2, 4), wish('morango', 3, 6), wish('geleia', 1, 2)],
   },
   {
-    ...{ i: 6, nome: 'Tião', voz: 'pp_tiao', par: 7 },
+    i: 6,
+    nome: 'Tião',
+    voz: 'pp_tiao',
+    par: 7,
     itens: [wish('ferro', 3, 5), wish('pedra', 8, 14), wish('couro', 1, 3), wish('cobre', 2, 4)],
   },
   {
-    ...{ i: 7, nome: 'Lia', voz: 'pp_lia', par: 6 },
+    i: 7,
+    nome: 'Lia',
+    voz: 'pp_lia',
+    par: 6,
     itens: [
       wish('cogumelo', 2, 4),
       wish('lambari', 4, 8),

@@ -23,7 +23,8 @@ export const pedSpk = (i: number): Speaker | null => portSpeaker(i, pedD(i).voz)
 export function pedFala(i: number): boolean {
   if (falaGuest() || campPortoTem(i)) return false;
   pedGera();
-  const [npc, s] = [porto.npcs[i], pedSpk(i)];
+  const npc = porto.npcs[i];
+  const s = pedSpk(i);
   if (!npc || !s) return false;
   npc.talk = LISTENS;
   if (talksWith(s)) {
@@ -82,7 +83,8 @@ export function pedCard(s: Speaker, q: PortOrder): void {
   falaCard(s, {
     rib: 'Pedido do porto',
     title: q.t === 'trazer' ? `Pedido de ${pedD(q.i).nome}` : `Recado para ${pedD(q.to).nome}`,
-    ...{ text: cardText(q), reward: q.R },
+    text: cardText(q),
+    reward: q.R,
     yes: () => {
       if (pedCheio()) {
         toast('Você já tem um pedido aceito. Termine antes de aceitar outro.');

@@ -79,11 +79,17 @@ test('nobody is told by night, indoors, or led away from where he wants to go', 
 
 test('what cannot be grown now is not asked for', () => {
   addMission('geleia', {
-    ...{ title: 'Geleia', giver: 'tonico', after: 'bosque', reward: {}, offer: [], card: '' },
+    title: 'Geleia',
+    giver: 'tonico',
+    after: 'bosque',
+    reward: {},
+    offer: [],
+    card: '',
     steps: [{ kind: 'entregar', who: 'tonico', text: '', items: { morango: 2, madeira: 9 } }],
   });
   story.missoesFeitas = ['bosque', ...CAMP.slice(0, -1)];
-  const [spring, winter] = [1, 3 * SEASON_LEN + 1];
+  const spring = 1;
+  const winter = 3 * SEASON_LEN + 1;
   for (const [day, held, offered] of [
     [winter, 1, undefined],
     [winter, 2, 'geleia'],
@@ -149,9 +155,11 @@ test('farms from before the rests go on at once, and a guest without missions ha
 });
 
 test('what a new player carries is read again as it was written', () => {
-  const [before, first] = [spoilt.n, newBag()];
+  const before = spoilt.n;
+  const first = newBag();
   expect(readBag(JSON.parse(JSON.stringify(writeBag(first))))).toMatchObject({
-    ...{ missao: first.missao, porto: first.porto },
+    missao: first.missao,
+    porto: first.porto,
   });
   expect(spoilt.n).toBe(before);
 });

@@ -67,8 +67,10 @@ campPendente.wrap((inner) => () => {
   const first = missaoFeita('bosque')
     ? null
     : {
-        ...{ title: 'Nova missão', text: 'O Tonico tem um serviço para você' },
-        ...{ to: npcPos('tonico'), label: 'Tonico' },
+        title: 'Nova missão',
+        text: 'O Tonico tem um serviço para você',
+        to: npcPos('tonico'),
+        label: 'Tonico',
       };
   return inner() ?? first;
 });

@@ -21,7 +21,9 @@ const ERRAND = 'peixaria';
 addMission(
   ERRAND,
   {
-    ...{ title: 'Peixe para os mineiros', giver: 'saturnino', after: '' },
+    title: 'Peixe para os mineiros',
+    giver: 'saturnino',
+    after: '',
     reward: { coins: 180, xp: 100, items: { peixefrito: 1 } },
     offer: ['px_of1', 'px_of2'],
     volta: 'px_volta',
@@ -29,9 +31,12 @@ addMission(
       ao lado da mina. Os dois dão no píer do lago.`,
     steps: [
       {
-        ...{ kind: 'entregar', who: 'saturnino', items: { lambari: 5, tilapia: 3 } },
+        kind: 'entregar',
+        who: 'saturnino',
+        items: { lambari: 5, tilapia: 3 },
         text: 'Leve 5 lambaris e 3 tilápias para o Saturnino, ao lado da mina',
-        ...{ lembra: 'px_lembra', fim: 'px_fim' },
+        lembra: 'px_lembra',
+        fim: 'px_fim',
       },
     ],
   },

@@ -114,7 +114,8 @@ function roof(at: Group) {
   }
   const cover = addGroup(at, [0, 2.6, -0.19], [-SLOPE, 0, 0]);
   for (let k = 0; k < 8; k++) {
-    const [x, cloth] = [0.425 * (k - 3.5), k % 2 ? cream : blue];
+    const x = 0.425 * (k - 3.5);
+    const cloth = k % 2 ? cream : blue;
     add(cover, gBox(0.425, 0.06, 1.86), cloth, x);
     const disc = add(at, gCyl(0.2, 0.2, 0.04, 16), cloth, x, 2.52, 0.74, false);
     disc.rotation.x = Math.PI / 2;

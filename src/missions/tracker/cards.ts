@@ -51,7 +51,8 @@ const PEOPLE: Record<string, Recipient> = {
 };
 
 const inPort = (i: number): Recipient => ({
-  ...{ nome: PORTO_LOOKS[i]?.name ?? 'um morador', onde: 'no porto' },
+  nome: PORTO_LOOKS[i]?.name ?? 'um morador',
+  onde: 'no porto',
 });
 
 /** Who somebody is, by the key under which missions know him. */
@@ -63,8 +64,11 @@ export function rtQuem(who = ''): Recipient | null {
 const NAMES: Record<string, string> = { gosma: 'Palha', madeira: 'Madeira' };
 
 const itemRow = (k: string, need: number, got = have(k)): TrackerRow => ({
-  ...{ k, need, nome: NAMES[k] ?? itemName(k) },
-  ...{ have: Math.min(need, got), ok: got >= need },
+  k,
+  need,
+  nome: NAMES[k] ?? itemName(k),
+  have: Math.min(need, got),
+  ok: got >= need,
 });
 const complete = (rows: TrackerRow[]) => rows.every((row) => 'ok' in row && row.ok);
 
@@ -78,7 +82,8 @@ const FOREST_STEPS = 5;
 /** The running mission. */
 export function rtMissao(): TrackerCard | null {
   const { missao } = story;
-  const [def, placard] = [MISSOES[missao?.id ?? ''], missaoPasso()];
+  const def = MISSOES[missao?.id ?? ''];
+  const placard = missaoPasso();
   if (!missao || !def || !placard) return null;
   const chain = campDef();
   const step = chain ? campStep() : FOREST[missao.step];
@@ -91,11 +96,18 @@ export function rtMissao(): TrackerCard | null {
       : [{ txt: placard.text }];
   const { to = null, label = '', secret = false } = placard;
   return {
-    ...{ id: `m:${missao.id}`, tipo: 'missao', titulo: def.title, premio: def.reward, rows },
+    id: `m:${missao.id}`,
+    tipo: 'missao',
+    titulo: def.title,
+    premio: def.reward,
+    rows,
     etapa: chain ? [missao.step, chain.steps.length] : [missao.step - 1, FOREST_STEPS],
-    ...{ alvo: items.length ? rtQuem(step?.who) : null, entrega: items.length > 0 },
+    alvo: items.length ? rtQuem(step?.who) : null,
+    entrega: items.length > 0,
     pronto: items.length > 0 && complete(rows),
-    ...{ to: secret ? null : to, rotulo: label, secreto: secret && !!to },
+    to: secret ? null : to,
+    rotulo: label,
+    secreto: secret && !!to,
     busca: inside.inMine && !campNaMina() ? '' : listPt(Object.keys(campFaltaMinerio())),
   };
 }
@@ -107,7 +119,10 @@ export const rtPedidos = (): TrackerCard[] =>
     const giver = inPort(q.i);
     const card = {
       ...({ id: `p:${q.i}`, tipo: 'pedido', etapa: [0, 1], premio: q.R } as const),
-      ...{ to: null, rotulo: '', secreto: false, busca: '' },
+      to: null,
+      rotulo: '',
+      secreto: false,
+      busca: '',
     };
     if (q.t === 'recado') {
       const alvo = inPort(q.to);

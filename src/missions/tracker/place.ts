@@ -61,7 +61,8 @@ interface Room {
 function rtAuto(): Room {
   const { W, H } = view;
   const [plate] = boxesOf('#hudTop .hud-left');
-  const [left, under] = [plate?.left ?? 14, (plate?.bottom ?? 64) + GAP];
+  const left = plate?.left ?? 14;
+  const under = (plate?.bottom ?? 64) + GAP;
   const below = boxesOf(BELOW).filter((b) => b.left < W / 2);
   if (touch.on) {
     const row = below.filter((b) => b.bottom > under && b.top < under + ROW);
@@ -95,7 +96,8 @@ export function rtPoe(box: HTMLElement): void {
   box.classList.toggle('livre', pos !== null);
   if (!pos) {
     box.style.left = box.style.top = '';
-    const [w, h] = [room.right - room.left, room.bottom - room.top];
+    const w = room.right - room.left;
+    const h = room.bottom - room.top;
     // the sign of an offer needs its room too
     const sign = (size: number) => (size ? size + GAP : 0);
     px(box, {
@@ -106,7 +108,8 @@ export function rtPoe(box: HTMLElement): void {
   }
   const { W, H } = view;
   px(box, { '--room-w': 0.62 * W, '--room-h': 0.62 * H });
-  const [width, height] = [box.offsetWidth, box.offsetHeight];
+  const width = box.offsetWidth;
+  const height = box.offsetHeight;
   px(box, {
     left: clamp(pos.x * W, 4, Math.max(4, W - width - 4)),
     top: clamp(pos.y * H, 4, Math.max(4, H - height - 5)),
@@ -145,7 +148,8 @@ export function rtArrasta(box: HTMLElement, head: HTMLElement): void {
     if (!far) return;
     put.dropped = performance.now();
     box.classList.remove('solto');
-    const [{ left, top }, home] = [box.getBoundingClientRect(), rtAuto()];
+    const { left, top } = box.getBoundingClientRect();
+    const home = rtAuto();
     const back = Math.hypot(left - home.left, top - home.top) < HOME;
     put.pos = back ? null : { x: left / view.W, y: top / view.H };
     if (put.pos) writeText(POS, JSON.stringify(put.pos));

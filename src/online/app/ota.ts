@@ -146,12 +146,17 @@ const ENDS: Record<string, () => void> = {
   },
   instalar: () =>
     show({
-      ...{ title: 'Quase lá!', bar: 100, go: 'Baixar e instalar de novo', out: '' },
+      title: 'Quase lá!',
+      bar: 100,
+      go: 'Baixar e instalar de novo',
+      out: '',
       text: 'Toque em "Instalar" na janela do Android. Se ele pedir, permita instalar o jogo. Fechou sem instalar? Toque abaixo.',
     }),
   navegador: () =>
     show({
-      ...{ title: 'Baixando no navegador', go: 'Tentar de novo aqui', out: 'Fechar' },
+      title: 'Baixando no navegador',
+      go: 'Tentar de novo aqui',
+      out: 'Fechar',
       text: 'Quando terminar, toque no arquivo para instalar por cima.',
     }),
 };

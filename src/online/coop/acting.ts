@@ -33,7 +33,9 @@ declare module '../net' {
 
 /** Where a guest stood, and what he held, when he did something. Places beyond the farm lie far out. */
 const context = v.object({
-  ...{ x: or(real(-500, 5000), 0), z: or(real(-500, 500), 0), y: or(real(-100, 100), 0) },
+  x: or(real(-500, 5000), 0),
+  z: or(real(-500, 500), 0),
+  y: or(real(-100, 100), 0),
   tool: or(text(40), 'machado'),
 });
 type Context = v.InferOutput<typeof context>;

@@ -60,9 +60,11 @@ const far = real(-500, 500);
 const spot = v.tuple([far, far, or(turn, 0)]);
 const square = v.pipe(text(12), v.regex(/^-?\d+,-?\d+$/));
 const fields = {
-  ...{ h: or(v.nullable(spot), null), w: or(v.nullable(spot), null) },
+  h: or(v.nullable(spot), null),
+  w: or(v.nullable(spot), null),
   b: or(rows(v.tuple([whole(1), far, far, or(turn, 0)])), []),
-  ...{ pd: or(rows(square), []), pa: or(rows(square), []) },
+  pd: or(rows(square), []),
+  pa: or(rows(square), []),
   st: or(rows(v.tuple([text(40), text(4), far, far])), []),
 };
 

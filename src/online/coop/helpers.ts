@@ -46,7 +46,8 @@ export function coopWorkers(dt: number): void {
     const row = told[i];
     if (!row) continue;
     const [x, z, yaw, moving, hidden, home, fedToday, look, carryK, short, status, warn] = row;
-    const [kind, dur] = [row[12], row[13]];
+    const kind = row[12];
+    const dur = row[13];
     const k = Math.hypot(x - w.pos.x, z - w.pos.z) > LEAP ? 1 : damp(8, dt);
     w.pos.x = lerp(w.pos.x, x, k);
     w.pos.z = lerp(w.pos.z, z, k);

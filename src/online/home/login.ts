@@ -64,7 +64,8 @@ function say(msg: string) {
 
 async function submitLogin(e: Event) {
   e.preventDefault();
-  const [nick, password] = [$<HTMLInputElement>('hlNick'), $<HTMLInputElement>('hlPass')];
+  const nick = $<HTMLInputElement>('hlNick');
+  const password = $<HTMLInputElement>('hlPass');
   if (login.busy || !nick || !password) return;
   const name = nick.value.trim();
   if (!name || !password.value) return say('Preencha o apelido e a senha.');

@@ -66,10 +66,17 @@ export function netAvatar(p: Peer, look?: Look): void {
   scene.add(rig.root);
   const { x, z, yaw } = p;
   p.figure = {
-    ...{ pos: new Vector3(x, 0, z), yaw, walk: 0, moveAmt: 0, act: null, tool: 'machado' },
-    ...{ to: { x, z, yaw }, running: false },
+    pos: new Vector3(x, 0, z),
+    yaw,
+    walk: 0,
+    moveAmt: 0,
+    act: null,
+    tool: 'machado',
+    to: { x, z, yaw },
+    running: false,
     ...old,
-    ...{ rig, tag },
+    rig,
+    tag,
   };
 }
 

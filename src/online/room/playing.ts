@@ -72,7 +72,8 @@ export const startOnline = hook(({ role, farm, catchUp }: Entry): void => {
   player.tool = 'machado';
   initDeer();
   game.state = 'playing';
-  const [menu, hud] = [$('menu'), $('hud')];
+  const menu = $('menu');
+  const hud = $('hud');
   if (menu) menu.hidden = true;
   if (hud) hud.hidden = false;
   restoreIndoors();

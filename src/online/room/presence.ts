@@ -70,8 +70,13 @@ function tellPlace() {
 }
 
 const place = {
-  ...{ x: or(real(), 0), z: or(real(), 0), y: or(real(), 0), m: or(real(0, 1), 0) },
-  ...{ r: or(flag, false), i: or(whole(0, 2), 0), tl: may(text(40)) },
+  x: or(real(), 0),
+  z: or(real(), 0),
+  y: or(real(), 0),
+  m: or(real(0, 1), 0),
+  r: or(flag, false),
+  i: or(whole(0, 2), 0),
+  tl: may(text(40)),
   a: or(v.union([text(40), v.literal(0)]), 0),
 };
 

@@ -29,10 +29,8 @@ applyState.wrap((inner) => (farm, keepOwn) => {
 export const hasPlace = () => memo.has(myPosId());
 
 /** Friends arrive before the house in rows: steps away from it and to the door's sides, in metres. */
-const [ROWS, SIDES] = [
-  [0, 2],
-  [0, -2, 2, -4, 4],
-];
+const ROWS = [0, 2];
+const SIDES = [0, -2, 2, -4, 4];
 /** So far apart, in metres, two farmers and their names don't cover one another. */
 const APART = 1.5;
 

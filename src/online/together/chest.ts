@@ -17,7 +17,9 @@ import { net } from '../net';
 
 /** What all players of a shared farm keep together. */
 const savedChest = v.object({
-  ...{ inv: or(counts, {}), seeds: or(counts, {}), wood: or(whole(), 0) },
+  inv: or(counts, {}),
+  seeds: or(counts, {}),
+  wood: or(whole(), 0),
 });
 type Chest = v.InferOutput<typeof savedChest>;
 export const chest: Chest = { inv: {}, seeds: {}, wood: 0 };
@@ -93,7 +95,9 @@ function column(dir: 'put' | 'take', title: string, none: string) {
 }
 
 const panel = makePanel({
-  ...{ id: 'chestPanel', title: 'Baú da fazenda', icon: 'mochila' },
+  id: 'chestPanel',
+  title: 'Baú da fazenda',
+  icon: 'mochila',
   draw: () => html`
     <p class="cash-hint">O que fica no baú é de todo mundo da fazenda.</p>
     <div class="chest-columns">
@@ -117,8 +121,12 @@ furnished.wrap((inner) => (group, half, obs, spots) => {
   group.add(model);
   obs.push({ x0: -hw, x1: 1 - hw, z0: hd - 1.5, z1: hd });
   spots.push({
-    ...{ id: 'bau', x: 1.1 - hw, z: hd - 1, r: 1.1 },
-    ...{ label: 'Baú da fazenda', sub: 'Guardar e pegar itens (é de todo mundo)' },
+    id: 'bau',
+    x: 1.1 - hw,
+    z: hd - 1,
+    r: 1.1,
+    label: 'Baú da fazenda',
+    sub: 'Guardar e pegar itens (é de todo mundo)',
   });
 });
 

@@ -63,7 +63,8 @@ async function sendInvite(e: Event) {
   const told = readReply(reply, v.object({ nick: text(40) }))?.nick ?? nick;
   if (reply.ok && field) field.value = '';
   Object.assign(sending, {
-    ...{ bad: !reply.ok, busy: false },
+    bad: !reply.ok,
+    busy: false,
     line: reply.ok
       ? `Convite enviado para ${told}! Quando abrir o jogo, ${told} vai ver o convite.`
       : wordsOf(reply, 'Não deu para convidar.'),
@@ -72,7 +73,8 @@ async function sendInvite(e: Event) {
 }
 
 const panel = makePanel({
-  ...{ id: 'invitePanel', title: 'Convidar amigo' },
+  id: 'invitePanel',
+  title: 'Convidar amigo',
   ...(!view.coarse && { focus: 'invNick' }),
   draw: () => html`
     <p class="cash-hint">

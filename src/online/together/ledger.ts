@@ -86,7 +86,9 @@ function line([day, hour, who, why, coins, what]: CashRow) {
 }
 
 const panel = makePanel({
-  ...{ id: 'cashPanel', title: 'Caixa da fazenda', icon: 'moeda' },
+  id: 'cashPanel',
+  title: 'Caixa da fazenda',
+  icon: 'moeda',
   draw: () => {
     const today = cashLog.filter(([day]) => day === game.day);
     const sum = (sign: number) =>

@@ -27,8 +27,10 @@ import { whoActs } from './ledger';
 const savedMission = v.object({
   k: v.custom<CropKey>(isCrop),
   /** asked for, and brought */
-  ...{ need: whole(1, 1e4), got: or(whole(), 0) },
-  ...{ coins: whole(0, 1e7), xp: whole(0, 1e5) },
+  need: whole(1, 1e4),
+  got: or(whole(), 0),
+  coins: whole(0, 1e7),
+  xp: whole(0, 1e5),
   /** the last day on which it can be done */
   until: whole(1),
   /** who brought how many */
@@ -41,8 +43,14 @@ const mission = { now: null as Mission | null };
 
 /** What can be asked for, and how many from one player. */
 const MISSION_BASE: Partial<Record<CropKey, number>> = {
-  ...{ cenoura: 12, milho: 10, abobora: 5, morango: 10, tomate: 10 },
-  ...{ girassol: 8, mandioca: 8, cafe: 8 },
+  cenoura: 12,
+  milho: 10,
+  abobora: 5,
+  morango: 10,
+  tomate: 10,
+  girassol: 8,
+  mandioca: 8,
+  cafe: 8,
 };
 const DAYS = 6;
 
@@ -100,9 +108,15 @@ function missionCard() {
       ? html`<button class="btn" id="missionGive" @click=${() => missionDeliver({})}>Entregar ${n}</button>`
       : html`<small>Sem ${orderName(k).toLowerCase()} na mochila</small>`;
   return goalRow({
-    ...{ icon: k, tag: 'Cooperativa', title: `${need} × ${orderName(k)} até o dia ${until}` },
+    icon: k,
+    tag: 'Cooperativa',
+    title: `${need} × ${orderName(k)} até o dia ${until}`,
     text: helpers ? `Quem ajudou: ${helpers}` : 'Todo mundo da fazenda ajuda a juntar',
-    ...{ got, goal: need, coins, xp, end },
+    got,
+    goal: need,
+    coins,
+    xp,
+    end,
   });
 }
 moreOrders.wrap((inner) => () => [inner(), missionCard()]);

@@ -64,7 +64,8 @@ export function bedCheck(): void {
   if (net.mode !== 'host' || !net.me) return;
   if (beds.inBed) beds.in.add(net.me.id);
   for (const id of beds.in) if (id !== net.me.id && !net.peers.has(id)) beds.in.delete(id);
-  const [n, of] = [beds.in.size, net.peers.size + 1];
+  const n = beds.in.size;
+  const of = net.peers.size + 1;
   netRelay({ k: 'zz', n, of });
   beds.count = [n, of];
   if (n >= of && bedtime()) {

@@ -52,8 +52,17 @@ async function voiceConn(id: number, retry = 0): Promise<VoiceLink> {
   if (meanwhile) return meanwhile;
   const pc = new RTCPeerConnection({ iceServers });
   const link: VoiceLink = {
-    ...{ id, pc, tx: null, pending: [], gain: null, pan: null, ear: null, el: null },
-    ...{ talk: false, muted: false, retry },
+    id,
+    pc,
+    tx: null,
+    pending: [],
+    gain: null,
+    pan: null,
+    ear: null,
+    el: null,
+    talk: false,
+    muted: false,
+    retry,
   };
   links.set(id, link);
   pc.onicecandidate = ({ candidate }) => {

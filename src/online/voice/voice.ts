@@ -135,7 +135,8 @@ export function voiceDeaf(off: boolean): void {
 
 /** Stops hearing one player, or hears him again. */
 export function voiceMutePeer(id: number): void {
-  const [link, peer] = [links.get(id), net.peers.get(id)];
+  const link = links.get(id);
+  const peer = net.peers.get(id);
   if (!link || !peer) return;
   link.muted = !link.muted;
   toast(link.muted ? `${peer.nick} ficou mudo para você.` : `Você volta a ouvir ${peer.nick}.`);

@@ -39,7 +39,12 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
   site.finish();
 
   const sea = makeWater({
-    ...{ size: [150, 190], cells: [50, 64], at: [0, -0.24, -101], amp: 0.05, k: 0.3, out: bay },
+    size: [150, 190],
+    cells: [50, 64],
+    at: [0, -0.24, -101],
+    amp: 0.05,
+    k: 0.3,
+    out: bay,
     colour: (_x, z) => blend(0x6cc8bc, 0x2a7ea6, (-z - 11) / 22),
   });
   site.add(sea.mesh);
@@ -48,12 +53,18 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
 
   ground.spots.push(
     {
-      ...{ id: 'saida', ...inWorld(a, 0, 8.7), r: 1.5 },
-      ...{ label: 'Porta secreta', sub: 'Voltar para a fazenda' },
+      id: 'saida',
+      ...inWorld(a, 0, 8.7),
+      r: 1.5,
+      label: 'Porta secreta',
+      sub: 'Voltar para a fazenda',
     },
     {
-      ...{ id: 'ilha_barco', ...inWorld(a, 1.6, -21.5), r: 2.4 },
-      ...{ label: 'Barco do vovô', sub: 'Navegar até a ilha' },
+      id: 'ilha_barco',
+      ...inWorld(a, 1.6, -21.5),
+      r: 2.4,
+      label: 'Barco do vovô',
+      sub: 'Navegar até a ilha',
     },
   );
 
@@ -98,7 +109,11 @@ const TRAIL = [
 
 function land({ add, put, r, between }: Site) {
   const soil = makeSoil({
-    ...{ x: [0, 70], z: [-12, 85], cells: [120, 150], level: -0.24, out: bay },
+    x: [0, 70],
+    z: [-12, 85],
+    cells: [120, 150],
+    level: -0.24,
+    out: bay,
     grass: (x, z) => Math.min(z + 4.4 - 0.6 * Math.sin(0.6 * x), -bay(x, z) - 1),
     path: (x, z) => offWay(x, z, TRAIL) - 0.95,
     shade: (x, z) => clamp((Math.hypot(x / 14, (z + 0.5) / 9.5) - 0.85) * 2.5, 0, 1),

@@ -4,7 +4,10 @@ import { ilhaLampPost } from '../scenery/lamp-post';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
 
-const [WOOD, CRATE, STAVE, HOOP] = [0x5a3d26, 0xa87444, 0x7a5232, 0x3a3633];
+const WOOD = 0x5a3d26;
+const CRATE = 0xa87444;
+const STAVE = 0x7a5232;
+const HOOP = 0x3a3633;
 
 export const DOOR_LAMPS = [
   [-2.8, 5.4],
@@ -73,7 +76,8 @@ function canoe({ P, solid }: Site) {
 }
 
 function campfire({ put, r, solid }: Site) {
-  const [x, z] = [6.6, -1.8];
+  const x = 6.6;
+  const z = -1.8;
   put(gCyl(0.62, 0.62, 0.03, 14), 0x4a453e, x, 0, z);
   for (let k = 0; k < 8; k++) {
     const a = (k * Math.PI) / 4;

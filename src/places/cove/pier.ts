@@ -6,7 +6,8 @@ import { ilhaBeam, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
 
 const BROWNS = [0x9a6a3c, 0x8a5c34, 0xa47448, 0x7e5430];
-const [ROPE, IRON] = [0xb8a070, 0x3a3633];
+const ROPE = 0xb8a070;
+const IRON = 0x3a3633;
 
 export const PIER_LAMPS = [
   [-1.45, -10],

@@ -3,7 +3,10 @@ import { gBox, gCone, gCyl, shared } from '../../engine/core/shapes';
 import { ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
 import type { Site } from '../scenery/site';
 
-const [STONE, WOOD, IRON, VINE] = [0x77826f, 0x6a4426, 0x2f2c2a, 0x3f8a3a];
+const STONE = 0x77826f;
+const WOOD = 0x6a4426;
+const IRON = 0x2f2c2a;
+const VINE = 0x3f8a3a;
 
 /** The door to the farm, seen from inside: overgrown stones, and an old leaf that stands open. */
 export function secretDoor({ P, put, r, between, solid }: Site): void {
@@ -31,7 +34,8 @@ export function secretDoor({ P, put, r, between, solid }: Site): void {
   ilhaPut(P, gCyl(0.05, 0.05, 0.2, 6), IRON, ilhaMat(1.08, 1.05, 0, 1, 1, 1, Math.PI / 2), leaf);
 
   for (let k = 0; k < 9; k++) {
-    const [x, long] = [-2 + 0.5 * k + between(-0.1, 0.1), between(0.5, 1.25)];
+    const x = -2 + 0.5 * k + between(-0.1, 0.1);
+    const long = between(0.5, 1.25);
     const z = 8.36;
     put(gCyl(0.025, 0.012, 1, 4), VINE, x, 2.75 - long / 2, z, 1, long, 1);
     for (let y = 0.15; y < long; y += 0.2) {

@@ -72,7 +72,8 @@ const FLOWERS = [0xff9bd4, 0xffffff, 0xffe27a, 0x9bc8ff];
 
 function undergrowth({ P, put, r, between }: Site) {
   for (let k = 0; k < 70; k++) {
-    const [x, z] = [between(-11, 11), between(-4, 7)];
+    const x = between(-11, 11);
+    const z = between(-4, 7);
     if (Math.abs(x) < 1.8 && z > 3) continue;
     const tall = between(0.25, 0.45);
     const blade = gCone(0.06, 1, 4);
@@ -86,7 +87,8 @@ function undergrowth({ P, put, r, between }: Site) {
     if (r() < 0.4) put(gIco(0.08, 0), FLOWERS[k % 4] as number, x, tall + 0.04, z);
   }
   for (let k = 0; k < 9; k++) {
-    const [x, z] = [(k % 2 ? 1 : -1) * between(3.2, 4.8), between(7, 9)];
+    const x = (k % 2 ? 1 : -1) * between(3.2, 4.8);
+    const z = between(7, 9);
     bush(P, x, z, between(0.45, 0.75), r);
   }
 }

@@ -112,7 +112,8 @@ const band = (n: number, amp: number, wave: number) =>
   html`<div class="vg-band vg-b${n}">${vgOnda(amp, wave)}</div>`;
 
 function picture(text: string, period: Period, wet: boolean) {
-  const [from, to] = [vgOrigem(), vgDestino(text)];
+  const from = vgOrigem();
+  const to = vgDestino(text);
   const night = period === 'night';
   const dots = many(3, (i) => html`<i style="animation-delay:${0.2 * i}s">.</i>`);
   return html`

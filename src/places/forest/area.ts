@@ -9,11 +9,16 @@ import { beforeDoor } from './door';
 const forest: AreaDef = {
   name: 'Bosque escondido',
   tip: 'Um lugar diferente: colete os cogumelos azuis que brilham',
-  ...{ mul: 1, open: true, bg: 0x0d2a2a, floor: 0x3d7a45, walls: [0x4a7a4a] },
+  mul: 1,
+  open: true,
+  bg: 0x0d2a2a,
+  floor: 0x3d7a45,
+  walls: [0x4a7a4a],
   beyond: 0x1d4a34,
   fog: [34, 90],
   hemi: [0xcfe8ff, 0x2a5a4a, 1.05],
-  ...{ lightC: 0xbfe0ff, lamp: 0.25 },
+  lightC: 0xbfe0ff,
+  lamp: 0.25,
   rooms: [rr(-14, 14, -24, 8), exitRoom()],
   hint: () => 'Os cogumelos azuis se colhem só de passar por eles.',
   build: async (ground, a) => {

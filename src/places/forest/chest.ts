@@ -41,8 +41,11 @@ export function bosqueChest(ground: Ground, a: number): () => boolean {
   ground.group.add(chest);
   ground.obs.push({ ...inWorld(a, x, z), r: 0.9 });
   const spot: Spot = {
-    ...{ id: 'bau_vovo', ...inWorld(a, x, z + 1.2), r: 1.6 },
-    ...{ label: 'Baú do vovô', sub: 'Abrir o baú que o vovô do Seu Zé deixou' },
+    id: 'bau_vovo',
+    ...inWorld(a, x, z + 1.2),
+    r: 1.6,
+    label: 'Baú do vovô',
+    sub: 'Abrir o baú que o vovô do Seu Zé deixou',
   };
   const { spots } = ground;
   return () => {

@@ -98,7 +98,8 @@ function giants({ P, r }: Wood) {
 
 function undergrowth({ P, L, r }: Wood) {
   for (let i = 0; i < 230; i++) {
-    const [x, z] = [52 * r() - 26, 50 * r() - 36];
+    const x = 52 * r() - 26;
+    const z = 50 * r() - 36;
     const off = outside(x, z);
     if (off < 0.9 || off > 9 || (Math.abs(x) < 4 && z > 0)) continue;
     if (i % 2) bush(P, x, z, 0.5 + 0.6 * r(), r);
@@ -125,8 +126,10 @@ function oldTree(wood: Wood) {
   for (let k = 0; k < 16; k++) {
     const turn = k * 0.393 + 0.2 * r();
     const far = s * (1.3 + 0.75 * r());
-    const [sx, sz] = [x + far * Math.cos(turn), z + far * Math.sin(turn)];
-    const [top, low] = [2.7 * s, s * (0.8 + 0.9 * r())];
+    const sx = x + far * Math.cos(turn);
+    const sz = z + far * Math.sin(turn);
+    const top = 2.7 * s;
+    const low = s * (0.8 + 0.9 * r());
     ilhaBeam(P, gCyl(1, 1, 1, 4), 0x4f86b8, sx, top, sz, sx, low, sz, 0.018);
     ilhaPut(G, gCyl(0.03, 0.07, 0.2, 6), 0xa8e4ff, ilhaMat(sx, low - 0.08, sz));
   }
@@ -137,7 +140,8 @@ function oldTree(wood: Wood) {
 function pondShape() {
   const shape = new RingGeometry(0, 1, 40, 6).rotateX(-Math.PI / 2);
   const points = shape.getAttribute('position');
-  const [deep, shoal] = [new Color(0x0b3a5e), new Color(0x3a9fb0)];
+  const deep = new Color(0x0b3a5e);
+  const shoal = new Color(0x3a9fb0);
   const colours: number[] = [];
   for (let i = 0; i < points.count; i++) {
     const out = Math.hypot(points.getX(i), points.getZ(i));
@@ -155,7 +159,10 @@ function pond(wood: Wood) {
   const { group, P, G, r } = wood;
   const { x, z, long } = POND;
   const water = smooth(0xffffff, {
-    ...{ vertexColors: true, emissive: 0x062c44, roughness: 0.12, metalness: 0.15 },
+    vertexColors: true,
+    emissive: 0x062c44,
+    roughness: 0.12,
+    metalness: 0.15,
   });
   const mirror = new Mesh(pondShape(), water);
   mirror.position.set(x, 0.035, z);
@@ -199,14 +206,16 @@ const PETALS = [0xff9bd4, 0xffffff, 0x9bc8ff, 0xffe27a];
 function meadow(wood: Wood) {
   const { P, L, G, r } = wood;
   for (let i = 0; i < 90; i++) {
-    const [x, z] = [27 * r() - 13.5, 31 * r() - 23.5];
+    const x = 27 * r() - 13.5;
+    const z = 31 * r() - 23.5;
     if (Math.hypot(x - POND.x, z - POND.z) < 4.2 || toWay(x, z) < 0.7) continue;
     tuft(P, x, z, 1 + 0.7 * r(), r);
     if (i % 2) flower(P, G, x + 0.25, z + 0.15, PETALS[(i >> 1) % 4] as number, r);
     if (i % 4 === 0) fern(L, x - 0.5, z, 1.2, r);
   }
   for (let i = 0; i < 9; i++) {
-    const [x, z] = [25 * r() - 12.5, 27 * r() - 21];
+    const x = 25 * r() - 12.5;
+    const z = 27 * r() - 21;
     if (toPond(x, z) < 4.5 || toWay(x, z) < 1.5) continue;
     mossyStone(P, x, z, 0.5 + 0.5 * r(), r);
     solid(wood, x, z, 0.6);
@@ -241,8 +250,11 @@ function arch(wood: Wood) {
     ilhaBeam(P, gCyl(1, 0.4, 1, 4), moss, x, 2.7, z - 0.45, x + 0.1, low, z - 0.47, 0.035);
   }
   ground.spots.push({
-    ...{ id: 'saida', ...inWorld(a, 0, 8.7), r: 1.4 },
-    ...{ label: 'Sair do bosque', sub: 'Voltar para a fazenda' },
+    id: 'saida',
+    ...inWorld(a, 0, 8.7),
+    r: 1.4,
+    label: 'Sair do bosque',
+    sub: 'Voltar para a fazenda',
   });
 }
 

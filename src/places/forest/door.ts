@@ -75,7 +75,8 @@ export function buildOldDoor(): Group {
   add(group, gBox(2.25, 0.3, 0.42), M.groove, 0, 2.52, 0.18);
 
   for (let k = 0; k < 6; k++) {
-    const [x, long] = [-0.95 + 0.36 * k, 0.45 + 0.3 * ((k * 5) % 4)];
+    const x = -0.95 + 0.36 * k;
+    const long = 0.45 + 0.3 * ((k * 5) % 4);
     const vine = add(group, gBox(0.07, long, 0.03), M.vine, x, 2.66 - long / 2, 0.41);
     vine.rotation.z = 0.08 * ((k % 3) - 1);
     const leaf = add(group, crownShape(), M.moss, x, 2.68, 0.22);
@@ -111,8 +112,11 @@ buildWorld.after(() => {
   ] as const) {
     const shine = new Sprite(
       new SpriteMaterial({
-        ...{ map: glowTexture(), color: 0x5ab0ff, opacity: 0.5 },
-        ...{ blending: AdditiveBlending, depthWrite: false },
+        map: glowTexture(),
+        color: 0x5ab0ff,
+        opacity: 0.5,
+        blending: AdditiveBlending,
+        depthWrite: false,
       }),
     );
     shine.position.set(x, y, z);
@@ -124,8 +128,11 @@ buildWorld.after(() => {
   scene.add(door);
   obstacles.push({ rect: true, x0: 18.6, x1: 25.4, z0: -61.8, z1: -58.2 });
   spots.push({
-    ...{ id: 'porta_velha', ...beforeDoor(1.6), r: 1.8 },
-    ...{ label: 'Porta velha', sub: portaSub },
+    id: 'porta_velha',
+    ...beforeDoor(1.6),
+    r: 1.8,
+    label: 'Porta velha',
+    sub: portaSub,
   });
   clearGround(({ x, z }, rock) => Math.hypot(x - PORTA.x, z - PORTA.z) < CLEAR[rock ? 1 : 0]);
 });

@@ -28,7 +28,10 @@ export interface Glow {
 }
 
 const light = () => ({
-  ...{ map: glowTexture(), transparent: true, blending: AdditiveBlending, depthWrite: false },
+  map: glowTexture(),
+  transparent: true,
+  blending: AdditiveBlending,
+  depthWrite: false,
 });
 
 const tone = new Color();
@@ -37,7 +40,9 @@ const disc = new Object3D();
 /** Lets things shine. Each can be dimmed and moved by its place in the list. */
 export function makeGlows(group: Group, list: readonly Glow[]) {
   const part = (size: number) => new BufferAttribute(new Float32Array(size * list.length), size);
-  const [at, tint, wide] = [part(3), part(3), part(1)];
+  const at = part(3);
+  const tint = part(3);
+  const wide = part(1);
   const shape = new BufferGeometry();
   Object.assign(shape.attributes, { position: at, color: tint, wide });
   const paint = new PointsMaterial({ ...light(), size: 1, vertexColors: true });

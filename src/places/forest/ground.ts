@@ -26,7 +26,8 @@ export function toWay(x: number, z: number): number {
   let least = Infinity;
   WAY.forEach(([bx, bz], i) => {
     const [ax, az] = WAY[i - 1] ?? [bx, bz];
-    const [dx, dz] = [bx - ax, bz - az];
+    const dx = bx - ax;
+    const dz = bz - az;
     const t = clamp(((x - ax) * dx + (z - az) * dz) / (dx * dx + dz * dz || 1), 0, 1);
     least = Math.min(least, Math.hypot(x - ax - t * dx, z - az - t * dz));
   });
@@ -80,13 +81,15 @@ const CELL = 0.8;
 
 /** The ground, flat where one walks, with banks under the trees. */
 export function forestGround(): BufferGeometry {
-  const [w, d] = [28 + 2 * REACH, 32 + 2 * REACH];
+  const w = 28 + 2 * REACH;
+  const d = 32 + 2 * REACH;
   const shape = new PlaneGeometry(w, d, w / CELL, d / CELL).rotateX(-Math.PI / 2);
   shape.translate(0, 0, -8);
   const points = shape.getAttribute('position') as BufferAttribute;
   const colours: number[] = [];
   for (let i = 0; i < points.count; i++) {
-    const [x, z] = [points.getX(i), points.getZ(i)];
+    const x = points.getX(i);
+    const z = points.getZ(i);
     const bank = ramp(0.8, 7, outside(x, z));
     points.setY(i, bank * (0.5 + 1.3 * noise2(0.3 * x, 0.3 * z)));
     colours.push(...colourAt(x, z).toArray());

@@ -28,7 +28,9 @@ export const leafShape = () =>
     const points = shape.getAttribute('position');
     const shades: number[] = [];
     for (let i = 0; i < points.count; i++) {
-      const [x, y, z] = [points.getX(i), points.getY(i), points.getZ(i)];
+      const x = points.getX(i);
+      const y = points.getY(i);
+      const z = points.getZ(i);
       // what lies deeper between the lumps is darker
       const deep = Math.hypot(x, Math.max(y, -0.5), z) - 0.95;
       const light = 0.66 + 0.36 * y + 1.5 * deep;
@@ -54,8 +56,10 @@ export function giantTrunk(P: Pieces, x: number, z: number, s: number, r: Chance
   for (let k = 0; k < 5; k++) {
     const a = turn + k * 1.257 + 0.4 * r();
     const far = (1.15 + 0.5 * r()) * s;
-    const [dx, dz] = [Math.cos(a), Math.sin(a)];
-    const [foot, top] = [0.55 * s, 0.95 * s];
+    const dx = Math.cos(a);
+    const dz = Math.sin(a);
+    const foot = 0.55 * s;
+    const top = 0.95 * s;
     const root = [x + far * dx, -0.06, z + far * dz] as const;
     const knee = [x + foot * dx, 0.26 * s, z + foot * dz] as const;
     ilhaBeam(P, gCyl(1, 0.45, 1, 6), bark, ...root, ...knee, 0.17 * s);
@@ -67,10 +71,12 @@ export function giantTrunk(P: Pieces, x: number, z: number, s: number, r: Chance
 export function bosqueTree(P: Pieces, x: number, z: number, s: number, r: Chance): void {
   giantTrunk(P, x, z, s, r);
   const turn = 6 * r();
-  const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+  const cos = Math.cos(turn);
+  const sin = Math.sin(turn);
   const green = one(GREENS, r);
   for (const [radius, y, dx, dz] of CROWN) {
-    const [cx, cz] = [x + s * (dx * cos - dz * sin), z + s * (dx * sin + dz * cos)];
+    const cx = x + s * (dx * cos - dz * sin);
+    const cz = z + s * (dx * sin + dz * cos);
     const size = radius * s;
     const place = ilhaMat(cx, y * s, cz, size, 0.85 * size, size, 0, 6 * r());
     ilhaPut(P, leafShape(), ilhaTint(green, r, 0.09), place);
@@ -86,7 +92,8 @@ export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): voi
     [0.95, 0.5],
   ] as const) {
     const a = 6 * r();
-    const [bx, bz] = [x + dx * s * Math.cos(a), z + dx * s * Math.sin(a)];
+    const bx = x + dx * s * Math.cos(a);
+    const bz = z + dx * s * Math.sin(a);
     const wide = s * size;
     const place = ilhaMat(bx, 0.3 * wide, bz, wide, 0.8 * wide, wide, 0, a);
     ilhaPut(P, crownShape(), ilhaTint(green, r, 0.1), place);
@@ -115,8 +122,10 @@ export function tuft(P: Pieces, x: number, z: number, s: number, r: Chance): voi
   const green = ilhaTint(one([0x4aa45c, 0x68b860, 0x38885e], r), r, 0.08);
   for (let k = 0; k < 11; k++) {
     const a = 2.4 * k + r();
-    const [dx, dz] = [Math.cos(a), Math.sin(a)];
-    const [out, high] = [s * 0.045 * k, s * (0.62 - 0.032 * k) * (0.8 + 0.3 * r())];
+    const dx = Math.cos(a);
+    const dz = Math.sin(a);
+    const out = s * 0.045 * k;
+    const high = s * (0.62 - 0.032 * k) * (0.8 + 0.3 * r());
     const tip = [x + 1.9 * out * dx, high, z + 1.9 * out * dz] as const;
     ilhaBeam(P, gCone(1, 1, 3), green, x + out * dx, -0.02, z + out * dz, ...tip, 0.05 * s);
   }

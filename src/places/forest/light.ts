@@ -47,8 +47,13 @@ const beamTexture = () =>
 function beams(group: Group) {
   const plane = shared('light-beam', () => new PlaneGeometry(1, 1).translate(0, 0.5, 0));
   const paint = new MeshBasicMaterial({
-    ...{ map: beamTexture(), transparent: true, blending: AdditiveBlending, depthWrite: false },
-    ...{ side: DoubleSide, fog: false, color: 0xbff0e0 },
+    map: beamTexture(),
+    transparent: true,
+    blending: AdditiveBlending,
+    depthWrite: false,
+    side: DoubleSide,
+    fog: false,
+    color: 0xbff0e0,
   });
   const mesh = new InstancedMesh(plane, paint, BEAMS.length);
   const one = new Object3D();
@@ -83,13 +88,18 @@ export function forestLight(group: Group, a: number) {
   ];
   const chest: Glow = { ...CHEST, y: 0.8, color: 0xffc45a, size: 4, pool: 3.2 };
   const flies = Array.from({ length: FIREFLIES }, () => ({
-    ...{ x: 36 * r() - 18, y: 0.5 + 1.9 * r(), z: 38 * r() - 29, ph: 6.28 * r() },
-    ...{ sp: 0.25 + 0.4 * r(), far: 0.6 + 1.6 * r() },
+    x: 36 * r() - 18,
+    y: 0.5 + 1.9 * r(),
+    z: 38 * r() - 29,
+    ph: 6.28 * r(),
+    sp: 0.25 + 0.4 * r(),
+    far: 0.6 + 1.6 * r(),
   }));
   const sparks = flies.map((fly): Glow => ({ ...fly, color: 0xdcff7a, size: 0.5 }));
   const list = [...mushrooms, ...still, chest, ...sparks];
   const glows = makeGlows(group, list);
-  const [firstStill, chestAt] = [mushrooms.length, mushrooms.length + still.length];
+  const firstStill = mushrooms.length;
+  const chestAt = mushrooms.length + still.length;
   const rays = beams(group);
   const now = { night: 0 };
 

@@ -21,8 +21,12 @@ import { BOOK } from '../mission/mission';
 import { missaoColetou } from '../mission/old-door';
 
 addItem('cogumelo', {
-  ...{ name: 'Cogumelo azul', sell: 14, color: '#4aa8ff', food: false },
-  ...{ cat: 'materiais', sold: true },
+  name: 'Cogumelo azul',
+  sell: 14,
+  color: '#4aa8ff',
+  food: false,
+  cat: 'materiais',
+  sold: true,
   use: 'Brilha no escuro. Cresce só no bosque escondido; os vizinhos gostam',
 });
 

@@ -13,9 +13,18 @@ const AREA_DX = 140;
 
 /** Their numbers are for ever: saved games and veins of ore name a place by it. */
 export const AREA = {
-  ...{ nivel1: 0, nivel2: 1, nivel3: 2, nivel4: 3 },
-  ...{ bosque: 4, porto: 5, cais: 6, ilha: 7 },
-  ...{ nivel5: 8, nivel6: 9, nivel7: 10, vale: 11 },
+  nivel1: 0,
+  nivel2: 1,
+  nivel3: 2,
+  nivel4: 3,
+  bosque: 4,
+  porto: 5,
+  cais: 6,
+  ilha: 7,
+  nivel5: 8,
+  nivel6: 9,
+  nivel7: 10,
+  vale: 11,
 } as const;
 
 /** h hall, t tunnel north to south, e tunnel east to west, s way down, x way out */
@@ -114,7 +123,11 @@ export const rr = (
   z1: number,
   t: RoomKind = 'h',
 ): AreaRoom => ({
-  ...{ x0, x1, z0, z1, t },
+  x0,
+  x1,
+  z0,
+  z1,
+  t,
 });
 /** The way out of a cave, and the way down at the stairs. */
 export const exitRoom = () => rr(-1.3, 1.3, 7, 9.6, 'x');

@@ -124,7 +124,8 @@ SPOT_KINDS.descer = { use: mineDescend, verb: 'Descer' };
 /** Keeps a body on the floor of a place's rooms. */
 export function keepInRooms(a: number, { rooms }: AreaDef, pos: Pos, r: number): void {
   const o = originOf(a);
-  const [x, z] = [pos.x - o.x, pos.z - o.z];
+  const x = pos.x - o.x;
+  const z = pos.z - o.z;
   let least = Infinity;
   for (const room of rooms) {
     const nx = clamp(x, room.x0 + r, room.x1 - r);

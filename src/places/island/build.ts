@@ -40,7 +40,11 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
   ilhaBuildObra(ground, a);
 
   const sea = makeWater({
-    ...{ size: [420, 420], cells: [80, 80], at: [0, -0.3, -6], amp: 0.12, out: beyond },
+    size: [420, 420],
+    cells: [80, 80],
+    at: [0, -0.3, -6],
+    amp: 0.12,
+    out: beyond,
     colour: (x, z) => {
       const d = 18 * (Math.hypot(x / RX, (z - CENTRE) / RZ) - 1);
       return d < 7 ? blend(0x4fd8cf, 0x2fa8d0, d / 7) : blend(0x2fa8d0, 0x1d6fb0, (d - 7) / 18);
@@ -53,24 +57,37 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
   const talk = { id: 'ilha_tonico', ...inWorld(a, 3.6, 3.3), r: 1.2 };
   ground.spots.push(
     {
-      ...{ id: 'ilha_bau', ...inWorld(a, -2.4, -8.7), r: 1.8 },
-      ...{ label: 'Baú do vovô', sub: 'O baú que o vovô deixou na ilha' },
+      id: 'ilha_bau',
+      ...inWorld(a, -2.4, -8.7),
+      r: 1.8,
+      label: 'Baú do vovô',
+      sub: 'O baú que o vovô deixou na ilha',
     },
     {
       // who has just landed is out of its reach
-      ...{ id: 'ilha_volta', ...inWorld(a, 5, 6.6), r: 2.3 },
-      ...{ label: 'Barco', sub: 'Voltar para a fazenda' },
+      id: 'ilha_volta',
+      ...inWorld(a, 5, 6.6),
+      r: 2.3,
+      label: 'Barco',
+      sub: 'Voltar para a fazenda',
     },
     Object.assign(talk, { label: 'Tonico', sub: 'Conversar' }),
     {
-      ...{ id: 'ilha_rede', ...ilha.redePos, r: 1.6, label: 'Rede de pesca' },
+      id: 'ilha_rede',
+      ...ilha.redePos,
+      r: 1.6,
+      label: 'Rede de pesca',
       sub: () => (ilha.stage < LAST_STAGE ? 'O ranchinho ainda não existe' : 'Jogar a rede'),
     },
   );
 
   const gulls = flock(ground.group, {
-    ...{ count: 5, x: [-12, 12], z: [-14, 10], r: [6, 16] },
-    ...{ sp: [0.2, 0.5], h: [6, 11] },
+    count: 5,
+    x: [-12, 12],
+    z: [-14, 10],
+    r: [6, 16],
+    sp: [0.2, 0.5],
+    h: [6, 11],
   });
   const crab = crabWalks(ground.group, -4, 6);
   const waves = nowAndThen(1.8, 3.4, () => swash());
@@ -100,7 +117,8 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
 
 /** Metres beyond the waterline. */
 const beyond = (x: number, z: number) => {
-  const [dx, dz] = [x / RX, (z - CENTRE) / RZ];
+  const dx = x / RX;
+  const dz = (z - CENTRE) / RZ;
   return 18 * (Math.hypot(dx, dz) / islandR(Math.atan2(dz, dx)) - 1.03);
 };
 
@@ -121,7 +139,12 @@ const WAY = [
 
 function land({ add, put, r, between }: Site) {
   const soil = makeSoil({
-    ...{ x: [0, 60], z: [CENTRE, 60], cells: [110, 110], level: -0.3, steep: 0.15, out: beyond },
+    x: [0, 60],
+    z: [CENTRE, 60],
+    cells: [110, 110],
+    level: -0.3,
+    steep: 0.15,
+    out: beyond,
     grass: (x, z) =>
       Math.max(
         ...MEADOWS.map(([cx, cz, rx, rz]) => rz * (1 - Math.hypot((x - cx) / rx, (z - cz) / rz))),

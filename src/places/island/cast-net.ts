@@ -19,7 +19,9 @@ type Rede = 'fora' | 'agua' | 'puxando';
 const net = { rede: 'fora' as Rede, t: 0, made: null as ReturnType<typeof build> | null };
 
 /** Its radius, the seconds of a haul, and how high the player's hands are. */
-const [R, HAUL, HANDS] = [1.3, 0.8, 0.95];
+const R = 1.3;
+const HAUL = 0.8;
+const HANDS = 0.95;
 const ROPE = 0xc8b080;
 
 function build(place: Group) {
@@ -29,7 +31,9 @@ function build(place: Group) {
   for (let i = 0; i < uv.count; i++) uv.setXY(i, 4 * uv.getX(i), 4 * uv.getY(i));
   mesh.renderOrder = 3; // after the water on which it lies
   const rim = new Group();
-  const [twine, orange, white] = [stdMat(ROPE), smooth(0xf07a2a), smooth(0xffffff)];
+  const twine = stdMat(ROPE);
+  const orange = smooth(0xf07a2a);
+  const white = smooth(0xffffff);
   add(rim, gTorus(R, 0.035, 30), twine).rotation.x = Math.PI / 2;
   for (let k = 0; k < 5; k++) {
     const a = 0.3 + (k * 2 * Math.PI) / 5;
@@ -74,7 +78,9 @@ export function ilhaRede(estado: string): void {
   burst({ ...ilha.redeAgua, y: 0.05 }, 0xe8f8ff, 16, 2.4, 3, 0.5);
 }
 
-const [UP, from, way] = [new Vector3(0, 1, 0), new Vector3(), new Vector3()];
+const UP = new Vector3(0, 1, 0);
+const from = new Vector3();
+const way = new Vector3();
 
 /** Lets it bob on the water, or brings it to the player's hands. */
 export function ilhaRedeFrame(dt: number): void {

@@ -8,7 +8,9 @@ import { smooth } from '../../engine/models/palette';
 export const crabModel = () =>
   blRig('crab', () => {
     const group = new Group();
-    const [red, claw, eye] = [smooth(0xe0552f), smooth(0xf0703a), smooth(0x1a1410)];
+    const red = smooth(0xe0552f);
+    const claw = smooth(0xf0703a);
+    const eye = smooth(0x1a1410);
     add(group, ball(0.2, 14, 10), red, 0, 0.14).scale.set(1.3, 0.55, 1);
     add(group, ball(0.13, 10, 8), claw, 0, 0.17, 0.07, false).scale.set(1.3, 0.5, 0.9);
     for (const side of [-1, 1]) {
@@ -51,7 +53,9 @@ const THICK = 0.15;
 function fish({ long: l, skin, back, fin, shiny }: Kind): Group {
   const group = new Group();
   const scales = smooth(skin, shiny ? { metalness: 0.45, roughness: 0.3 } : { roughness: 0.9 });
-  const [dark, fins, white] = [smooth(back), smooth(fin), smooth(0xffffff)];
+  const dark = smooth(back);
+  const fins = smooth(fin);
+  const white = smooth(0xffffff);
   const body = (x: number, y: number, z: number) => [x * l, y * l, z * l] as const;
   add(group, ball(1), scales).scale.set(...body(THICK, 0.22, 0.5));
   add(group, ball(1), dark, 0, 0.05 * l, -0.01 * l).scale.set(...body(0.125, 0.185, 0.46));

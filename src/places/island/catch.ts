@@ -28,7 +28,9 @@ const pescados: CatchFlight[] = [];
 
 const GRAVITY = 9;
 /** Seconds in which it grows, lies there, and fades away. */
-const [GROW, REST, FADE] = [0.22, 2.6, 0.4];
+const GROW = 0.22;
+const REST = 2.6;
+const FADE = 0.4;
 
 /** Lets the catch jump out of the net around the player, one after another. */
 export function ilhaPescado(kinds: readonly string[]): void {
@@ -43,8 +45,14 @@ export function ilhaPescado(kinds: readonly string[]): void {
     g.visible = false;
     group.add(g);
     pescados.push({
-      ...{ g, s, fish, fy: 0.1 + half, land: false, t: -0.09 * i },
-      ...{ vx: between(0.3, 0.55), vy: between(3, 3.5) },
+      g,
+      s,
+      fish,
+      fy: 0.1 + half,
+      land: false,
+      t: -0.09 * i,
+      vx: between(0.3, 0.55),
+      vy: between(3, 3.5),
       vz: between(1.6, 2.1) * (i % 2 ? 1 : -1) + between(-0.15, 0.15),
       spin: between(7, 12) * (chance.next() < 0.5 ? -1 : 1),
     });

@@ -9,7 +9,9 @@ import { ilha, ilhaBauAberto } from './island';
 /** Grandfather's chest, with its lid on a hinge at the back, and gold inside. */
 function model() {
   const group = new Group();
-  const [wood, pale, iron] = [stdMat(0x7a4a2a), stdMat(0x946238), stdMat(0x3a3633)];
+  const wood = stdMat(0x7a4a2a);
+  const pale = stdMat(0x946238);
+  const iron = stdMat(0x3a3633);
   const gold = stdMat(0xe2b13c, { metalness: 0.5, roughness: 0.3, emissive: 0x4a3000 });
   add(group, gBox(1.2, 0.62, 0.8), wood, 0, 0.31);
   for (const x of [-0.4, 0.4]) add(group, gBox(0.1, 0.64, 0.84), iron, x, 0.31);
@@ -28,7 +30,8 @@ function model() {
   const treasure = addGroup(group, [0, 0.58, 0]);
   add(treasure, gBox(1.08, 0.06, 0.68), gold, 0, 0.02);
   for (let k = 0; k < 9; k++) {
-    const [x, z] = [0.42 * Math.sin(2.4 * k), 0.24 * Math.cos(2.4 * k)];
+    const x = 0.42 * Math.sin(2.4 * k);
+    const z = 0.24 * Math.cos(2.4 * k);
     const piece = k % 3 ? gCyl(0.12, 0.12, 0.04, 10) : gIco(0.11, 0);
     add(treasure, piece, gold, x, 0.08 + 0.012 * k, z).rotation.set(0.4 * Math.sin(k), k, 0.3);
   }

@@ -25,7 +25,8 @@ beforeEach(() => {
 const landed = () => expect.poll(() => crossing.travel, { timeout: 20_000 }).toBe(false);
 
 test('a repair shows what belongs to its stage, and lets one walk on the pier once it stands', () => {
-  const [ruin, pier] = [new Group(), new Group()];
+  const ruin = new Group();
+  const pier = new Group();
   const stove = { ...inWorld(AREA.ilha, 3, 3), r: 0.8 };
   obra.g.push({ g: ruin, n0: 0, n1: 3 }, { g: pier, n0: 3, n1: 99 });
   obra.obs.push({ o: stove, n0: 4 });

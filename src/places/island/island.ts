@@ -28,7 +28,8 @@ export const LAST_STAGE = 5;
 /** A point of the hut, in metres of the island. */
 export function ilhaHutXZ(lx: number, lz: number): Pos {
   const { x, z, turn } = ILHA_HUT;
-  const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+  const cos = Math.cos(turn);
+  const sin = Math.sin(turn);
   return { x: x + lx * cos + lz * sin, z: z - lx * sin + lz * cos };
 }
 

@@ -14,7 +14,8 @@ import { bent, shared } from '../../engine/core/shapes';
 import { painted } from '../../engine/core/textures';
 
 /** Side of the drawing in pixels, and of one of its diamonds. */
-const [SIDE, MESH] = [64, 16];
+const SIDE = 64;
+const MESH = 16;
 
 /** Netting: twine in diamonds, and nothing between. */
 export const ilhaNetMat = once(() => {

@@ -4,7 +4,9 @@ import { bush, ilhaPalm, ilhaRock } from '../scenery/plants';
 import type { Site } from '../scenery/site';
 
 /** Half the island's size along x and z, and z of its middle. */
-export const [RX, RZ, CENTRE] = [20, 17, -6];
+export const RX = 20;
+export const RZ = 17;
+export const CENTRE = -6;
 
 /** How far the outline lies out at an angle around the middle, as a share of that size. */
 export const islandR = (angle: number) =>
@@ -73,8 +75,10 @@ export function shore(site: Site): void {
     solid(x, z, 0.9);
   }
   for (let k = 0; k < 60; k++) {
-    const [turn, far] = [6.283 * r(), Math.sqrt(r())];
-    const [x, z] = [-3.5 + 9.2 * far * Math.cos(turn), -12.5 + 6.2 * far * Math.sin(turn)];
+    const turn = 6.283 * r();
+    const far = Math.sqrt(r());
+    const x = -3.5 + 9.2 * far * Math.cos(turn);
+    const z = -12.5 + 6.2 * far * Math.sin(turn);
     const tall = between(0.3, 0.55);
     for (const lean of [-0.35, 0.05, 0.4]) {
       const blade = gCone(0.06, 1, 4);
@@ -84,9 +88,11 @@ export function shore(site: Site): void {
   for (let k = 0; k < 40; k++) {
     const turn = 6.283 * r();
     const far = between(0.78, 0.94) * islandR(turn);
-    const [x, z] = [RX * far * Math.cos(turn), CENTRE + RZ * far * Math.sin(turn)];
+    const x = RX * far * Math.cos(turn);
+    const z = CENTRE + RZ * far * Math.sin(turn);
     if (k % 5) {
-      const [size, colour] = [between(0.08, 0.14), SHELLS[k % 4] as number];
+      const size = between(0.08, 0.14);
+      const colour = SHELLS[k % 4] as number;
       put(gCone(1, 1.3, 6), colour, x, 0.03, z, size, size, 0.6 * size, 1.4, 6 * r());
     } else starfish(site, x, z, 6 * r());
   }

@@ -94,9 +94,11 @@ const at = ({ ground, a }: Cave, x: number, z: number, r: number) =>
 
 function floors({ group, def }: Cave) {
   def.rooms.forEach((room, i) => {
-    const [w, d] = [room.x1 - room.x0 + 1.4, room.z1 - room.z0 + 1.4];
+    const w = room.x1 - room.x0 + 1.4;
+    const d = room.z1 - room.z0 + 1.4;
     const tone = stdMat(lighter(def.floor ?? 0x3d342c, 0.012 * (i % 3)), { roughness: 1 });
-    const [x, z] = [(room.x0 + room.x1) / 2, (room.z0 + room.z1) / 2];
+    const x = (room.x0 + room.x1) / 2;
+    const z = (room.z0 + room.z1) / 2;
     add(group, gBox(w, 0.2, d), tone, x, -0.1 - 0.002 * i, z, false);
   });
 }
@@ -130,7 +132,8 @@ function walls({ group, def, a, r }: Cave) {
         if (mineIn(x, z, 0.3, a)) continue; // a passage
         if (a === AREA.nivel1 && z > 9 && Math.abs(x) < 1.5) continue; // here the day comes in
         stone(x, z, s, low ? 0.7 : 1.25 + 0.5 * r(), low);
-        const [bx2, bz2] = [px + nx * 2.6, pz + nz * 2.6];
+        const bx2 = px + nx * 2.6;
+        const bz2 = pz + nz * 2.6;
         if (low || mineIn(bx2, bz2, 0.5, a)) continue;
         stone(bx2 + r() - 0.5, bz2 + r() - 0.5, 1.25 * s, 1.3, false);
       }
@@ -238,7 +241,8 @@ function crystals({ group, def, a, r }: Cave, shines: Shine[]): MeshStandardMate
     const color = TINTS[tint % TINTS.length] ?? 0;
     shines.push({ at: new Vector3(x, 0.5, z), color, size: 2.8 });
     for (let k = 0; k < 4; k++) {
-      const [wide, high] = [0.16 + 0.03 * k, 0.7 + 0.25 * k];
+      const wide = 0.16 + 0.03 * k;
+      const high = 0.7 + 0.25 * k;
       const mat = glow[tint % glow.length] as MeshStandardMaterial;
       const spike = add(
         group,

@@ -187,7 +187,9 @@ AREAS[AREA.nivel5] = {
   hemi: [0x8aa8c4, 0x18242e, 0.6],
   down: -60,
   crystals: 12,
-  ...{ up: AREA.nivel4, downTo: AREA.nivel6, depth: 4 },
+  up: AREA.nivel4,
+  downTo: AREA.nivel6,
+  depth: 4,
   rooms: wide(),
   rings: [
     [0, 'pco', 4.4],
@@ -210,7 +212,9 @@ AREAS[AREA.nivel6] = {
   hemi: [0x7f9fc8, 0x141e30, 0.6],
   down: -68,
   crystals: 16,
-  ...{ up: AREA.nivel5, downTo: AREA.nivel7, depth: 5 },
+  up: AREA.nivel5,
+  downTo: AREA.nivel7,
+  depth: 5,
   rooms: great(),
   rings: [
     [0, 'poc', 4.4],
@@ -232,7 +236,8 @@ AREAS[AREA.nivel7] = {
   lightC: 0x9fe4ff,
   hemi: [0x86b0d8, 0x101a2c, 0.65],
   crystals: 22,
-  ...{ up: AREA.nivel6, depth: 6 },
+  up: AREA.nivel6,
+  depth: 6,
   rooms: [
     ...plan(
       [[20, -40, -12], -28, -24],

@@ -76,11 +76,17 @@ buildWorld.after(() => {
   scene.add(group);
   obstacles.push({
     rect: true,
-    ...{ x0: MINE.x - 4.5, x1: MINE.x + 4.5, z0: MINE.z - 6, z1: MINE.z - 0.9 },
+    x0: MINE.x - 4.5,
+    x1: MINE.x + 4.5,
+    z0: MINE.z - 6,
+    z1: MINE.z - 0.9,
   });
   spots.push({
     id: 'mina',
-    ...{ x: MINE.x, z: MINE.z + 0.5, r: 1.7, label: 'Mina' },
+    x: MINE.x,
+    z: MINE.z + 0.5,
+    r: 1.7,
+    label: 'Mina',
     sub: 'Entrar: 7 níveis, quanto mais fundo mais minério (e mais duro); diamante lá no fundo',
   });
   clearGround(({ x, z }, rock) => Math.hypot(x - MINE.x, z - MINE.z) < MINE.r + (rock ? 0.5 : 1));
@@ -124,11 +130,20 @@ STEPS.mina = () => {
 addIcons(() => [['mina', () => mineEntrance().group, [0.35, 0.25, 1]]]);
 
 TAREFAS[17] = {
-  ...{ icon: 'mina', title: 'Entre na mina', goal: 1, xp: 20, coins: 25 },
+  icon: 'mina',
+  title: 'Entre na mina',
+  goal: 1,
+  xp: 20,
+  coins: 25,
   has: () => profile.stats.minaDentro ?? 0,
   hint: () => 'A leste da fazenda, fora da cerca. Leve a picareta',
 };
 TAREFAS[19] = {
-  ...{ icon: 'cobre', title: 'Junte 6 cobres', count: 'min_cobre', goal: 6, xp: 30, coins: 40 },
+  icon: 'cobre',
+  title: 'Junte 6 cobres',
+  count: 'min_cobre',
+  goal: 6,
+  xp: 30,
+  coins: 40,
   hint: () => 'As pedras com manchas verdes, dentro da mina',
 };

@@ -55,7 +55,10 @@ export function lanternsOf(group: Group, a: number): Shine[] {
 }
 
 const light = () => ({
-  ...{ map: glowTexture(), transparent: true, blending: AdditiveBlending, depthWrite: false },
+  map: glowTexture(),
+  transparent: true,
+  blending: AdditiveBlending,
+  depthWrite: false,
 });
 
 function dots(count: number, size: number) {

@@ -9,7 +9,10 @@ import { ORE, ores, setOreVisual } from './veins';
 
 const rock = (r: number) => shared(`vein${r}`, () => new DodecahedronGeometry(r));
 const GLOW: Record<string, number> = {
-  ...{ ouro: 0x5a4000, cobre: 0x0d3a30, ferro: 0x2a1206, diamante: 0x2a7f9a },
+  ouro: 0x5a4000,
+  cobre: 0x0d3a30,
+  ferro: 0x2a1206,
+  diamante: 0x2a7f9a,
 };
 
 /** The model of a vein of one kind. Rooms further up bring their own kinds. */

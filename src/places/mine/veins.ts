@@ -68,7 +68,11 @@ export interface Ore {
 export const ores: Ore[] = [];
 
 const LETTERS: Record<string, string> = {
-  ...{ p: 'pedra', c: 'cobre', f: 'ferro', o: 'ouro', d: 'diamante' },
+  p: 'pedra',
+  c: 'cobre',
+  f: 'ferro',
+  o: 'ouro',
+  d: 'diamante',
 };
 
 /** How far from the wall veins stand, and how far from the passages, in metres. */
@@ -77,7 +81,8 @@ const OFF_WAY = 1.7;
 
 /** The point d metres along a room's edge, drawn in by i: from its north-west corner, eastwards. */
 export function perim({ x0, x1, z0, z1 }: Rect, i: number, d: number) {
-  const [w, h] = [x1 - x0 - 2 * i, z1 - z0 - 2 * i];
+  const w = x1 - x0 - 2 * i;
+  const h = z1 - z0 - 2 * i;
   const round = 2 * (w + h);
   const at = ((d % round) + round) % round;
   if (at < w) return { x: x0 + i + at, z: z0 + i };

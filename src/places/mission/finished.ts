@@ -66,7 +66,8 @@ export const missaoConcluida = hook(
     CONFETTI.forEach((color, i) => {
       later(0.22 * i, () => {
         const { x, z } = player.pos;
-        const [dx, dz] = [Math.random() - 0.5, Math.random() - 0.5];
+        const dx = Math.random() - 0.5;
+        const dz = Math.random() - 0.5;
         burst({ x: x + 2 * dx, y: 1.2 + 0.4 * i, z: z + 2 * dz }, color, 22, 3.5, 4.5, 1, 1.1);
       });
     });

@@ -15,13 +15,15 @@ import { itemName } from '../../farm/products';
 
 // What missions put into the backpack. Nobody buys it.
 
-const kept = { ...{ sell: 0, color: '#c98a3c', food: false }, cat: 'materiais' } as const;
+const kept = { sell: 0, color: '#c98a3c', food: false, cat: 'materiais' } as const;
 addItem('chave_velha', {
-  ...{ name: 'Chave velha', use: 'Abre a porta velha do bosque, ao norte da fazenda' },
+  name: 'Chave velha',
+  use: 'Abre a porta velha do bosque, ao norte da fazenda',
   ...kept,
 });
 addItem('carta_vovo', {
-  ...{ name: 'Carta do vovô', use: 'Uma carta antiga do baú do bosque. O Tonico vai querer ler' },
+  name: 'Carta do vovô',
+  use: 'Uma carta antiga do baú do bosque. O Tonico vai querer ler',
   ...kept,
 });
 
@@ -55,7 +57,8 @@ function key() {
 
 function letter() {
   const group = new Group();
-  const [paper, fold] = [smooth(0xf3dfae), smooth(0xd2b377)];
+  const paper = smooth(0xf3dfae);
+  const fold = smooth(0xd2b377);
   const lying = addGroup(group, [0, 0, 0], [0, 0, 0.16]);
   put(lying, gBox(1.5, 1, 0.08), paper);
   for (const side of [-1, 1]) {

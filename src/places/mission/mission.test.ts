@@ -37,7 +37,8 @@ beforeEach(() => {
 
 /** Leaves the page and comes back. */
 function reload() {
-  const [missao, inv] = [SAVED.missao?.write(), { ...bag.inv }];
+  const missao = SAVED.missao?.write();
+  const inv = { ...bag.inv };
   Object.assign(bag, newBag(), { inv });
   load(missao);
 }

@@ -70,7 +70,10 @@ export const BOOK = {
   m: or(
     v.nullable(
       v.object({
-        ...{ id: known, step: whole(0, 99), n: or(whole(), 0), since: or(whole(), 0) },
+        id: known,
+        step: whole(0, 99),
+        n: or(whole(), 0),
+        since: or(whole(), 0),
         flags: or(v.record(v.string(), v.union([v.boolean(), real()])), {}),
       }),
     ),

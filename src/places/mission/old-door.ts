@@ -71,11 +71,13 @@ export const npcPos = (id: string) => siteOf(id)?.at() ?? null;
 const PLACARDS: Record<number, () => MissionPlacard> = {
   1: () => ({
     text: `Leve ${CARROTS} cenouras para a Dona Marta: ela guarda a chave`,
-    ...{ to: npcPos('marta'), label: 'Dona Marta' },
+    to: npcPos('marta'),
+    label: 'Dona Marta',
   }),
   2: () => ({
     text: 'Vá até a porta velha, ao norte da fazenda',
-    ...{ to: { x: PORTA.x, z: PORTA.z + 4 }, label: 'Porta velha' },
+    to: { x: PORTA.x, z: PORTA.z + 4 },
+    label: 'Porta velha',
   }),
   3: () => {
     const n = Math.min(MIS_N, running()?.n ?? 0);
@@ -84,7 +86,8 @@ const PLACARDS: Record<number, () => MissionPlacard> = {
   4: () => ({ text: 'Abra o baú do vovô, no fundo do bosque' }),
   5: () => ({
     text: 'Volte ao Tonico com a carta do vovô',
-    ...{ to: npcPos('tonico'), label: 'Tonico' },
+    to: npcPos('tonico'),
+    label: 'Tonico',
   }),
 };
 missaoPasso.answer(() => PLACARDS[bosqueStep()]?.() ?? null);

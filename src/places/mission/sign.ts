@@ -88,7 +88,8 @@ export function missaoMarca(): void {
     toast(`Procure mais um pouco… a dica libera em ${fmtTime(wait)}.`);
     return;
   }
-  const [turn, far] = [between(0, 2 * Math.PI), between(...HINT)];
+  const turn = between(0, 2 * Math.PI);
+  const far = between(...HINT);
   mark(
     { x: to.x + far * Math.cos(turn), z: to.z + far * Math.sin(turn) },
     'Por aqui, em algum lugar',

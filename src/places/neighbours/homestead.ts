@@ -69,10 +69,14 @@ export function homestead(
     [body.x0, body.z1],
     [body.x1, body.z1],
   ].map(([cx = 0, cz = 0]) => toWorld(1.3 * cx, 1.3 * cz - 3.4));
-  const [xs, zs] = [corners.map((p) => p.x), corners.map((p) => p.z)];
+  const xs = corners.map((p) => p.x);
+  const zs = corners.map((p) => p.z);
   obstacles.push({
     rect: true,
-    ...{ x0: Math.min(...xs), x1: Math.max(...xs), z0: Math.min(...zs), z1: Math.max(...zs) },
+    x0: Math.min(...xs),
+    x1: Math.max(...xs),
+    z0: Math.min(...zs),
+    z1: Math.max(...zs),
   });
   for (const [ax, az, bx, bz] of FENCE) {
     const n = Math.max(1, Math.round(Math.hypot(bx - ax, bz - az) / 1.2));

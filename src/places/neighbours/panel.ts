@@ -77,7 +77,11 @@ function buying(v: NeighbourDef) {
   return {
     cards: stock.map(({ id, name, icon, price }, at) =>
       card({
-        ...{ key: id, icon, name, on: at === i, dim: game.coins < price },
+        key: id,
+        icon,
+        name,
+        on: at === i,
+        dim: game.coins < price,
         line: html`${ico('moeda', 's')}${price}`,
         press: () => {
           shown.buy = at;
@@ -88,7 +92,10 @@ function buying(v: NeighbourDef) {
     side: good
       ? side(
           {
-            ...{ label: 'Sua compra', icon: good.icon, name: good.name, text: good.note },
+            label: 'Sua compra',
+            icon: good.icon,
+            name: good.name,
+            text: good.note,
             line: `${good.price} moedas cada`,
           },
           button(5),
@@ -112,7 +119,11 @@ function selling(v: NeighbourDef) {
   return {
     cards: list.map((item) =>
       card({
-        ...{ key: item, icon: item, name: itemName(item), on: item === k, dim: !have(item) },
+        key: item,
+        icon: item,
+        name: itemName(item),
+        on: item === k,
+        dim: !have(item),
         line: html`${ico('moeda', 's')}${vizPrice(item, v)}`,
         count: have(item) || undefined,
         press: () => {
@@ -124,7 +135,9 @@ function selling(v: NeighbourDef) {
     side: k
       ? side(
           {
-            ...{ label: 'Sua venda', icon: k, name: itemName(k) },
+            label: 'Sua venda',
+            icon: k,
+            name: itemName(k),
             line: have(k) ? `Você tem ${have(k)}` : 'Você não tem',
             text: html`Aqui ${vizPrice(k, v)} · mercado ${sellPrice(k)} <b>(+${more}%)</b>`,
           },

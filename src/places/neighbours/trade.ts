@@ -130,7 +130,11 @@ export const vizSell = deed('vizSell', { id: key, k: key, n: amount }, ({ id, k,
 export const traderOf = (id: string) => siteOf(id)?.v ?? null;
 
 TAREFAS[21] = {
-  ...{ icon: 'b_casa_trab2', title: 'Venda para um vizinho', goal: 1, xp: 30, coins: 40 },
+  icon: 'b_casa_trab2',
+  title: 'Venda para um vizinho',
+  goal: 1,
+  xp: 30,
+  coins: 40,
   has: () => profile.stats.vizVendas ?? 0,
   hint: () => 'Há sítios no mato (veja no mapa, "Ir para"). Eles pagam mais pelo que gostam',
 };

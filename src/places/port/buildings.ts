@@ -26,7 +26,8 @@ export const HOUSES = [
 
 /** Paints a merged model's walls anew; it gets shapes of its own. */
 function repaint(model: Group, from: number, to: number): void {
-  const [old, fresh] = [new Color(from), new Color(to)];
+  const old = new Color(from);
+  const fresh = new Color(to);
   model.traverse((part) => {
     if (!(part instanceof Mesh)) return;
     const shape = part.geometry.clone();
@@ -71,8 +72,10 @@ export function portoHouse([x, z, level, colour]: (typeof HOUSES)[number]) {
   group.scale.setScalar(SIZE);
   group.position.set(x, 0, z);
   const wall = {
-    ...{ x0: x + SIZE * body.x0, x1: x + SIZE * body.x1 },
-    ...{ z0: z + SIZE * body.z0, z1: z + SIZE * body.z1 },
+    x0: x + SIZE * body.x0,
+    x1: x + SIZE * body.x1,
+    z0: z + SIZE * body.z0,
+    z1: z + SIZE * body.z1,
   };
   return { group, wall };
 }
@@ -91,8 +94,12 @@ export const LAMP = 10.4;
 
 const TOWER_MATS = palette(
   {
-    ...{ white: [0xf6f0e2], red: [0xd2493f], dark: [0x3a3f4a] },
-    ...{ stone: [0x9a9284], roof: [0xb8432f], blue: [0x3f6fa8] },
+    white: [0xf6f0e2],
+    red: [0xd2493f],
+    dark: [0x3a3f4a],
+    stone: [0x9a9284],
+    roof: [0xb8432f],
+    blue: [0x3f6fa8],
   },
   smooth,
 );
@@ -104,7 +111,8 @@ export function lighthouse() {
   const { white, red, dark, stone, roof, blue } = TOWER_MATS();
   add(group, gCyl(1.75, 1.95, 0.5, 20), stone, 0, 0.2, 0).receiveShadow = true;
   for (let k = 0; k < 6; k++) {
-    const [low, high] = [1.4 - 0.1 * k, 1.3 - 0.1 * k];
+    const low = 1.4 - 0.1 * k;
+    const high = 1.3 - 0.1 * k;
     const drum = add(group, gCyl(high, low, 1.6, 24), k % 2 ? red : white, 0, 0.8 + 1.6 * k, 0);
     drum.receiveShadow = true;
   }
@@ -140,8 +148,13 @@ export function lighthouse() {
   const model = merged({ group, light });
 
   const shine = new MeshBasicMaterial({
-    ...{ color: 0xfff0b0, transparent: true, opacity: 0, side: DoubleSide },
-    ...{ blending: AdditiveBlending, depthWrite: false, fog: false },
+    color: 0xfff0b0,
+    transparent: true,
+    opacity: 0,
+    side: DoubleSide,
+    blending: AdditiveBlending,
+    depthWrite: false,
+    fog: false,
   });
   const beam = addGroup(group, [0, LAMP, 0]);
   const cone = add(beam, gPipe(2.2, 0.3, 22, 24), shine, 0, 0, 11, false);

@@ -47,7 +47,8 @@ export function greens(): Mesh[] {
     ilhaPut(pots, gCyl(0.82, 0.82, 0.1, 16), 0xd6cbb2, ilhaMat(x, 0.44, z));
     ilhaPut(pots, gCyl(0.68, 0.68, 0.04, 16), 0x6b4a30, ilhaMat(x, 0.48, z));
     for (let k = 0; k < 9; k++) {
-      const [a, far] = [0.7 * k, 0.52];
+      const a = 0.7 * k;
+      const far = 0.52;
       const at = ilhaMat(x + far * Math.cos(a), 0.55, z + far * Math.sin(a));
       const colour = k % 3 ? 0x5c9a3a : ([0xf06a8a, 0xf5d04a, 0xffffff][k / 3] ?? 0xffffff);
       ilhaPut(pots, gIco(k % 3 ? 0.16 : 0.13, 1), colour, at);

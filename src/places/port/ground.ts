@@ -86,7 +86,8 @@ function cobbles(): CanvasTexture {
     for (let row = 0; row < 8; row++) {
       for (let k = -1; k < 8; k++) {
         const g = 150 + Math.floor(50 * r());
-        const [x, y] = [32 * k + (row % 2 ? 16 : 0), 32 * row];
+        const x = 32 * k + (row % 2 ? 16 : 0);
+        const y = 32 * row;
         // what leaves the picture on one side comes back on the other
         for (const at of k < 0 ? [x, x + 256] : [x]) {
           pen.fillStyle = `rgb(${g}, ${g - 14}, ${g - 40})`;
@@ -145,8 +146,13 @@ function square(): Group {
 }
 
 const STONES = palette({
-  ...{ pale: [0xd6cfc0], dark: [0x8f4f3c], blue: [0x3a6c90], gold: [0xcf9c40] },
-  ...{ stone: [0x9a9284], cope: [0xaca290], wet: [0x6f6a60] },
+  pale: [0xd6cfc0],
+  dark: [0x8f4f3c],
+  blue: [0x3a6c90],
+  gold: [0xcf9c40],
+  stone: [0x9a9284],
+  cope: [0xaca290],
+  wet: [0x6f6a60],
 });
 
 /** Of light and dark stone, its north to the hills. */
@@ -204,7 +210,10 @@ export function portoGround() {
   rose(paved, 0, -9);
   quayWall(paved);
   const sea = makeWater({
-    ...{ size: [320, 220], cells: [64, 44], at: [0, -0.32, 30], amp: 0.13 },
+    size: [320, 220],
+    cells: [64, 44],
+    at: [0, -0.32, 30],
+    amp: 0.13,
     colour: (x, z) => {
       const out = -inland(x, z);
       water.lerpColors(SHALLOW, BLUE, smoothstep(clamp(out / 13, 0, 1)));

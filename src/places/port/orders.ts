@@ -49,7 +49,8 @@ const state = v.pipe(
   or(whole(), 0),
   v.transform((st) => Math.min(st, 2) as PortOrder['st']),
 );
-const [coins, xp] = [or(whole(0, 1e5), 0), or(whole(0, 1e4), 0)];
+const coins = or(whole(0, 1e5), 0);
+const xp = or(whole(0, 1e4), 0);
 
 /** [who, 1 for a message, wish, item, how many, to whom, coins, experience, state] */
 const order = v.union([
@@ -57,7 +58,12 @@ const order = v.union([
     v.tuple([person, v.literal(0), whole(0, 3), item, whole(1, 999), v.any(), coins, xp, state]),
     v.transform(
       ([i, , wish, k, n, , coins, xp, st]): PortOrder => ({
-        ...{ i, t: 'trazer', v: wish, k, n, st },
+        i,
+        t: 'trazer',
+        v: wish,
+        k,
+        n,
+        st,
         R: { coins, xp },
       }),
     ),
@@ -78,14 +84,18 @@ const oneOffer = (list: PortOrder[]) => {
 
 export const pedLoad = v.pipe(
   v.object({
-    ...{ d: or(whole(-1), -1), v: or(whole(), 0), u: or(whole(-1), -1) },
+    d: or(whole(-1), -1),
+    v: or(whole(), 0),
+    u: or(whole(-1), -1),
     l: or(v.pipe(rows(order), v.transform(oneOffer)), []),
   }),
   v.transform(({ d, v, u, l }): PedBook => ({ day: d, livre: v, ult: u, list: l })),
 );
 
 export const pedSave = ({ day, livre, ult, list }: PedBook) => ({
-  ...{ d: day, v: livre, u: ult },
+  d: day,
+  v: livre,
+  u: ult,
   l: list.map((q) => {
     const what = q.t === 'trazer' ? [0, q.v, q.k, q.n, -1] : [1, 0, '', 0, q.to];
     return [q.i, ...what, q.R.coins, q.R.xp, q.st];

@@ -97,10 +97,8 @@ test('what a player did there is kept, without what is no count', () => {
 });
 
 test('two who meet pass each other on the right', () => {
-  const [a, b] = [
-    { x: -4, z: 0 },
-    { x: 4, z: 0 },
-  ];
+  const a = { x: -4, z: 0 };
+  const b = { x: 4, z: 0 };
   const street = { npcs: [a, b] as unknown as typeof porto.npcs, obs: [] };
   const far = { x: 99, z: 99 };
   for (let k = 0; k < 200; k++) {
@@ -142,7 +140,8 @@ test('who is spoken to stands and looks at the player', () => {
   const [bento] = porto.npcs;
   if (!bento) throw new Error('Nobody lives there.');
   const { frame } = AREAS[AREA.porto] ?? {};
-  const [x, z] = [bento.x, bento.z];
+  const x = bento.x;
+  const z = bento.z;
   Object.assign(player.pos, inWorld(AREA.porto, x + 1, z));
   useSpot('aldeao:0');
   for (let k = 0; k < 60; k++) frame?.(0.05);

@@ -33,7 +33,9 @@ interface PortoBag {
 SAVED.porto = carries(
   'porto',
   v.object({
-    ...{ day: or(whole(), 0), sold: or(counts, {}), visitas: or(whole(), 0) },
+    day: or(whole(), 0),
+    sold: or(counts, {}),
+    visitas: or(whole(), 0),
     ped: v.fallback(pedLoad, () => newPed()),
   }),
   () => ({ day: 0, sold: {}, visitas: 0, ped: newPed() }),
@@ -54,8 +56,14 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
   {
     name: 'Capitão Bento',
     look: {
-      ...{ hat: 'pescador', hatC: 0x24467a, shirt: 0xeeeeee, pants: 0x35404a, skin: 0xb98a5a },
-      ...{ hair: 0x888888, beard: 'cheia', bottom: 'calca' },
+      hat: 'pescador',
+      hatC: 0x24467a,
+      shirt: 0xeeeeee,
+      pants: 0x35404a,
+      skin: 0xb98a5a,
+      hair: 0x888888,
+      beard: 'cheia',
+      bottom: 'calca',
     },
     frases: [
       'Mar de azeite hoje. Dia bom pra quem tem rede.',
@@ -66,8 +74,14 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
   {
     name: 'Nina',
     look: {
-      ...{ body: 'f', hat: 'nada', shirt: 0xe9a23b, pants: 0x3f6fa8, skin: 0xe0ae7c },
-      ...{ hair: 0x3a2418, hairS: 'rabo', bottom: 'saia' },
+      body: 'f',
+      hat: 'nada',
+      shirt: 0xe9a23b,
+      pants: 0x3f6fa8,
+      skin: 0xe0ae7c,
+      hair: 0x3a2418,
+      hairS: 'rabo',
+      bottom: 'saia',
     },
     frases: [
       'Seja bem-vindo ao porto! Fique o quanto quiser.',
@@ -78,8 +92,13 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
   {
     name: 'Zeca',
     look: {
-      ...{ hat: 'bone', hatC: 0xd2493f, shirt: 0x4f9a36, pants: 0x5a4a3a, skin: 0xc98a5a },
-      ...{ hair: 0x2a2018, bottom: 'short' },
+      hat: 'bone',
+      hatC: 0xd2493f,
+      shirt: 0x4f9a36,
+      pants: 0x5a4a3a,
+      skin: 0xc98a5a,
+      hair: 0x2a2018,
+      bottom: 'short',
     },
     frases: [
       'Não posso parar: tô atrasado com uma entrega!',
@@ -90,8 +109,15 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
   {
     name: 'Dona Lourdes',
     look: {
-      ...{ body: 'f', hat: 'palha', hatC: 0xe6c776, shirt: 0xd2793a, pants: 0x6b4a2e },
-      ...{ skin: 0xf0c08c, hair: 0xcfcfcf, hairS: 'coque', bottom: 'saia' },
+      body: 'f',
+      hat: 'palha',
+      hatC: 0xe6c776,
+      shirt: 0xd2793a,
+      pants: 0x6b4a2e,
+      skin: 0xf0c08c,
+      hair: 0xcfcfcf,
+      hairS: 'coque',
+      bottom: 'saia',
     },
     frases: [
       'Meu bolinho de peixe acabou de sair. Sentiu o cheiro?',
@@ -102,8 +128,14 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
   {
     name: 'Beto',
     look: {
-      ...{ hat: 'gorro', hatC: 0x3f6fa8, shirt: 0xb8432f, pants: 0x3f6fa8, skin: 0x8a5a3a },
-      ...{ hair: 0x1a1410, beard: 'bigode', bottom: 'macacao' },
+      hat: 'gorro',
+      hatC: 0x3f6fa8,
+      shirt: 0xb8432f,
+      pants: 0x3f6fa8,
+      skin: 0x8a5a3a,
+      hair: 0x1a1410,
+      beard: 'bigode',
+      bottom: 'macacao',
     },
     frases: [
       'Peixe fresquinho, saiu da água agora mesmo!',
@@ -114,8 +146,14 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
   {
     name: 'Isa',
     look: {
-      ...{ body: 'f', hat: 'nada', shirt: 0x8a5ad8, pants: 0x35404a, skin: 0xf2c9a0 },
-      ...{ hair: 0x7a3f1d, hairS: 'comprido', bottom: 'calca' },
+      body: 'f',
+      hat: 'nada',
+      shirt: 0x8a5ad8,
+      pants: 0x35404a,
+      skin: 0xf2c9a0,
+      hair: 0x7a3f1d,
+      hairS: 'comprido',
+      bottom: 'calca',
     },
     frases: [
       'Eu moro na casa azul. Dá pra ver o mar da janela!',
@@ -126,8 +164,14 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
   {
     name: 'Tião',
     look: {
-      ...{ hat: 'cowboy', hatC: 0x8a6a3a, shirt: 0xf2efe6, pants: 0x4a3a2a, skin: 0xb07a4a },
-      ...{ hair: 0x3a2a1c, beard: 'curta', bottom: 'calca' },
+      hat: 'cowboy',
+      hatC: 0x8a6a3a,
+      shirt: 0xf2efe6,
+      pants: 0x4a3a2a,
+      skin: 0xb07a4a,
+      hair: 0x3a2a1c,
+      beard: 'curta',
+      bottom: 'calca',
     },
     frases: [
       'Ferro, prego, dobradiça: se é de metal, eu vendo.',
@@ -138,8 +182,15 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
   {
     name: 'Lia',
     look: {
-      ...{ body: 'f', hat: 'bone', hatC: 0x5c9a3a, shirt: 0xffffff, pants: 0xd2793a },
-      ...{ skin: 0xc98a5a, hair: 0x1a1410, hairS: 'cacheado', bottom: 'short' },
+      body: 'f',
+      hat: 'bone',
+      hatC: 0x5c9a3a,
+      shirt: 0xffffff,
+      pants: 0xd2793a,
+      skin: 0xc98a5a,
+      hair: 0x1a1410,
+      hairS: 'cacheado',
+      bottom: 'short',
     },
     frases: [
       'O barco já vai sair? Queria ir junto!',

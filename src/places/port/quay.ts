@@ -23,9 +23,18 @@ export const CRATES = [
 ] as const;
 
 const M = palette({
-  ...{ deck: [0x9a6a3c], old: [0x8a5e36], seam: [0x5a3d26], pile: [0x6b4a2c], iron: [0x2f3238] },
-  ...{ net: [0x8fa58c], cork: [0xe0b060], red: [0xd2493f], white: [0xf6f0e2] },
-  ...{ stone: [0x9a9284], ice: [0xdff2fa], fish: [0x7f9fb8, { roughness: 0.4 }] },
+  deck: [0x9a6a3c],
+  old: [0x8a5e36],
+  seam: [0x5a3d26],
+  pile: [0x6b4a2c],
+  iron: [0x2f3238],
+  net: [0x8fa58c],
+  cork: [0xe0b060],
+  red: [0xd2493f],
+  white: [0xf6f0e2],
+  stone: [0x9a9284],
+  ice: [0xdff2fa],
+  fish: [0x7f9fb8, { roughness: 0.4 }],
 });
 
 /** The pier on which one lands, with its piles and bollards. */
@@ -45,7 +54,8 @@ function pier(group: Group): void {
   }
   for (let k = 0; k < 6; k++) {
     for (const side of [-1, 1]) {
-      const [x, z] = [2.42 * side, 10.9 + 2.6 * k];
+      const x = 2.42 * side;
+      const z = 10.9 + 2.6 * k;
       add(group, gCyl(0.17, 0.2, 2.6, 8), pile, x, -0.75, z);
       const rope = add(group, gTorus(0.2, 0.035, 12), mats().sack, x, 0.3, z, false);
       rope.rotation.x = Math.PI / 2;
@@ -111,8 +121,10 @@ function pennants(group: Group, x0: number, x1: number, y: number, z: number): v
   const n = Math.round(Math.abs(x1 - x0) / 0.55);
   const at = (t: number) => y - 2.2 * t * (1 - t);
   for (let k = 0; k < n; k++) {
-    const [a, b] = [k / n, (k + 1) / n];
-    const [x, step] = [x0 + (x1 - x0) * a, (x1 - x0) / n];
+    const a = k / n;
+    const b = (k + 1) / n;
+    const x = x0 + (x1 - x0) * a;
+    const step = (x1 - x0) / n;
     const line = add(
       group,
       gBox(0.6, 0.02, 0.02),

@@ -46,8 +46,10 @@ export function portoSteer(n: Pos, hx: number, hz: number, street: Street, playe
   for (const other of street.npcs) if (other !== n) giveWay(n, hx, hz, other);
   giveWay(n, hx, hz, player);
   for (const { x, z, r } of street.obs) {
-    const [ex, ez] = [n.x - x, n.z - z];
-    const [d, reach] = [Math.hypot(ex, ez), r + 1];
+    const ex = n.x - x;
+    const ez = n.z - z;
+    const d = Math.hypot(ex, ez);
+    const reach = r + 1;
     if (d >= reach || d < 0.001) continue;
     const w = (reach - d) / reach;
     const side = hz * ex - hx * ez >= 0 ? 1 : -1; // around it on the side to which he walks anyway
@@ -62,7 +64,8 @@ export function portoSteer(n: Pos, hx: number, hz: number, street: Street, playe
 
 /** Away from somebody, and to one's own right if he comes towards one. */
 function giveWay(n: Pos, hx: number, hz: number, other: Pos) {
-  const [ex, ez] = [n.x - other.x, n.z - other.z];
+  const ex = n.x - other.x;
+  const ez = n.z - other.z;
   const d = Math.hypot(ex, ez);
   if (d >= ELBOW || d < 0.001) return;
   const w = (1.5 * (ELBOW - d)) / ELBOW;
@@ -76,7 +79,8 @@ function giveWay(n: Pos, hx: number, hz: number, other: Pos) {
 /** Keeps somebody out of things and others, and off the pier. */
 export function portoPush(n: Pos, { npcs, obs }: Street): void {
   const push = (from: Pos, least: number, share: number) => {
-    const [ex, ez] = [n.x - from.x, n.z - from.z];
+    const ex = n.x - from.x;
+    const ez = n.z - from.z;
     const d = Math.hypot(ex, ez);
     if (d >= least || d < 0.001) return;
     n.x += (ex / d) * (least - d) * share;
@@ -122,7 +126,8 @@ export function walkOn(n: PortoNpc, dt: number, time: number, street: Street, pl
     return;
   }
   const goal = PORTO_NODES[n.to] ?? n;
-  const [gx, gz] = [goal.x - n.x, goal.z - n.z];
+  const gx = goal.x - n.x;
+  const gz = goal.z - n.z;
   const d = Math.hypot(gx, gz);
   if (d < 0.6) {
     Object.assign(n, { at: n.to, wait: between(1, 6), chk: 0, lastD: Infinity });

@@ -45,8 +45,18 @@ function settle(d: (typeof PORTO_LOOKS)[number], i: number, { group, spots }: Gr
   group.add(rig.root);
   spots.push(spot);
   const npc: PortoNpc = {
-    ...{ d, rig, spot, at, to: at, x, z, talk: 0 },
-    ...{ wait: between(0, 3), walk: between(0, 6), chk: 0, lastD: Infinity },
+    d,
+    rig,
+    spot,
+    at,
+    to: at,
+    x,
+    z,
+    talk: 0,
+    wait: between(0, 3),
+    walk: between(0, 6),
+    chk: 0,
+    lastD: Infinity,
   };
   porto.npcs.push(npc);
 }
@@ -104,8 +114,11 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
   });
   spots.push({
     // who has just landed is out of its reach
-    ...{ id: 'barco_volta', ...inWorld(a, 2.2, 21.5), r: 1.9 },
-    ...{ label: 'Barco do Tonico', sub: 'Voltar para a fazenda' },
+    id: 'barco_volta',
+    ...inWorld(a, 2.2, 21.5),
+    r: 1.9,
+    label: 'Barco do Tonico',
+    sub: 'Voltar para a fazenda',
   });
   PORTO_LOOKS.forEach((look, i) => {
     settle(look, i, ground, a);
@@ -122,8 +135,12 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
   const sun = openSun(group, { z: -6 });
   const boats = harbour(group);
   const gulls = flock(group, {
-    ...{ count: 7, x: [-20, 20], z: [10, 40] },
-    ...{ r: [5, 15], sp: [0.25, 0.55], h: [5, 10] },
+    count: 7,
+    x: [-20, 20],
+    z: [10, 40],
+    r: [5, 15],
+    sp: [0.25, 0.55],
+    h: [5, 10],
   });
   const sounds = [nowAndThen(1.8, 3.4, swash), nowAndThen(6, 15, gullCry)];
   const street = { npcs: porto.npcs, obs: round };

@@ -41,7 +41,9 @@ buildWorld.after(() => {
   porto.dock = { x, z };
   spots.push({
     id: 'barco',
-    ...{ ...SEA.boatSpot, r: 2.4, label: 'Barco do Tonico' },
+    ...SEA.boatSpot,
+    r: 2.4,
+    label: 'Barco do Tonico',
     sub: () =>
       missaoFeita('bosque')
         ? 'Viajar até o porto'
@@ -89,7 +91,11 @@ portoVoltar.answer(() => {
 });
 
 TAREFAS[22] = {
-  ...{ icon: 'b_casa_trab3', title: 'Viaje de barco até o porto', goal: 1, xp: 40, coins: 60 },
+  icon: 'b_casa_trab3',
+  title: 'Viaje de barco até o porto',
+  goal: 1,
+  xp: 40,
+  coins: 60,
   has: () => profile.stats.portoVisita ?? 0,
   hint: () =>
     'Termine a missão do bosque: o barco fica no píer do Tonico. No porto a feira paga mais',

@@ -11,13 +11,21 @@ import { bent, gBox, gCyl, gTorus, shared } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
 
 const NEW = {
-  ...{ hull: 0x2f5f8f, trim: 0xb8432f, deck: 0xc9a46a },
-  ...{ sail: 0xf6f0e2, mast: 0x6b4426, flag: 0xd2493f },
+  hull: 0x2f5f8f,
+  trim: 0xb8432f,
+  deck: 0xc9a46a,
+  sail: 0xf6f0e2,
+  mast: 0x6b4426,
+  flag: 0xd2493f,
 };
 /** Years in the sun. */
 const OLD: typeof NEW = {
-  ...{ hull: 0x4f7a78, trim: 0x8a5a3a, deck: 0xa88a5e },
-  ...{ sail: 0xddd0b0, mast: 0x5a3d26, flag: 0x9a6a4a },
+  hull: 0x4f7a78,
+  trim: 0x8a5a3a,
+  deck: 0xa88a5e,
+  sail: 0xddd0b0,
+  mast: 0x5a3d26,
+  flag: 0x9a6a4a,
 };
 
 /** Half its length in metres; the bow points along +z, and the water reaches 0.12 m up. */
@@ -54,7 +62,9 @@ function boat(colours: typeof NEW, old: boolean): Group {
   // cloth lets the sun through
   const glow = { emissive: colours.sail, emissiveIntensity: 0.2 };
   const sail = stdMat(colours.sail, { side: DoubleSide, ...glow });
-  const [trim, deck, mast] = [paint('trim'), paint('deck'), paint('mast')];
+  const trim = paint('trim');
+  const deck = paint('deck');
+  const mast = paint('mast');
   add(group, strake('hull', -0.25, 0.42, 0.86), paint('hull'));
   add(group, strake('stripe', 0.3, 0.36, 0.885), stdMat(colours.sail));
   add(group, strake('rim', 0.42, 0.54, 0.93), trim);

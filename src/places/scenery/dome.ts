@@ -6,7 +6,8 @@ import { grain } from '../../engine/world/grain';
 import { groundOf } from '../inner/world';
 
 /** Where the moon and the setting sun stand: metres to the east for each metre to the north. */
-export const [MOON, SUNSET] = [0.06, -0.03];
+export const MOON = 0.06;
+export const SUNSET = -0.03;
 
 /** Clouds drift over it; the sun sets and the moon rises in the north, where one looks. */
 const PAINT = `
@@ -64,7 +65,8 @@ void main() {
   gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
 }`,
     fragmentShader: PAINT,
-    ...{ side: BackSide, depthWrite: false },
+    side: BackSide,
+    depthWrite: false,
   });
   const mesh = new Mesh(new SphereGeometry(300, 24, 16), material);
   mesh.renderOrder = -1;

@@ -38,8 +38,12 @@ interface Sky {
 export function flock(place: Group, { count, x, z, r, sp, h }: Sky): () => void {
   const birds = Array.from({ length: count }, () => ({
     ...gull(),
-    ...{ cx: between(...x), cz: between(...z), r: between(...r) },
-    ...{ sp: between(...sp), ph: between(0, 6), h: between(...h) },
+    cx: between(...x),
+    cz: between(...z),
+    r: between(...r),
+    sp: between(...sp),
+    ph: between(0, 6),
+    h: between(...h),
   }));
   place.add(...birds.map(({ group }) => group));
   return () => {

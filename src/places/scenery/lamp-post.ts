@@ -4,7 +4,8 @@ import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { ilhaHalo } from './halos';
 import { ilhaMat, ilhaPut, type ScenePiece } from './pieces';
 
-const [WOOD, IRON] = [0x5a3d26, 0x2b2724];
+const WOOD = 0x5a3d26;
+const IRON = 0x2b2724;
 const glass = new Vector3();
 
 /** A lantern on a post h metres tall, which shines by night from a stage of the repair on. */

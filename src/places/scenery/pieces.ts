@@ -116,7 +116,9 @@ export function ilhaMesh(
 ): Mesh<BufferGeometry, Material> {
   const leaf = kind === 'leaf';
   const items = list.map(({ shape, colour, place }) => ({
-    ...{ shape, place, material: paint(colour, leaf, 'color' in shape.attributes) },
+    shape,
+    place,
+    material: paint(colour, leaf, 'color' in shape.attributes),
   }));
   const material =
     kind === 'glow' ? glowMat() : (blMaterial(paint(0xffffff, leaf, false)) as Material);

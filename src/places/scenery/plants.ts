@@ -59,7 +59,8 @@ export function ilhaRock(
   moss = false,
   y = 0,
 ): void {
-  const [high, deep] = [s * (0.6 + 0.25 * r()), s * (0.8 + 0.4 * r())];
+  const high = s * (0.6 + 0.25 * r());
+  const deep = s * (0.8 + 0.4 * r());
   const tilt = () => 0.6 * (r() - 0.5);
   const place = ilhaMat(x, y + 0.35 * s, z, s, high, deep, tilt(), anyYaw(r), tilt());
   ilhaPut(P, stone(), ilhaTint(one([0x8a867e, 0x77746c, 0x9a958a], r), r, 0.08), place);
@@ -75,7 +76,8 @@ export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): voi
     [0.7, 0.2, 0.72],
     [-0.6, 0.35, 0.66],
   ] as const) {
-    const [size, high] = [s * k, 0.8 * s * k];
+    const size = s * k;
+    const high = 0.8 * s * k;
     const place = ilhaMat(x + dx * s, 0.6 * high, z + dz * s, size, high, size, 0, anyYaw(r));
     ilhaPut(P, gIco(1, 1), ilhaTint(0x3f8a45, r), place);
   }
@@ -91,7 +93,8 @@ export const ilhaFrondGeo = (): BufferGeometry =>
     };
     const points: number[] = [];
     for (let i = 0; i < 7; i++) {
-      const [a, b] = [rib(i), rib(i + 1)];
+      const a = rib(i);
+      const b = rib(i + 1);
       for (const side of [-1, 1]) {
         const edge = (p: typeof a) => [p.x, p.y + 0.22 * p.wide, side * p.wide];
         const mid = (p: typeof a) => [p.x, p.y, 0];
@@ -126,7 +129,8 @@ export function ilhaPalm(
   };
   const trunk = gCyl(1, 1.12, 1, 7);
   for (let k = 0; k < 7; k++) {
-    const [from, to] = [at(k / 7 - 0.01), at((k + 1) / 7 + 0.01)];
+    const from = at(k / 7 - 0.01);
+    const to = at((k + 1) / 7 + 0.01);
     const thick = 0.27 - (0.11 * k) / 7;
     ilhaBeam(P, trunk, k % 2 ? 0x8a6a48 : 0xa8865a, ...from, ...to, thick);
   }
@@ -138,7 +142,8 @@ export function ilhaPalm(
     ilhaPut(P, gIco(0.17, 1), 0x5a3d1e, place);
   }
   for (let k = 0; k < 8; k++) {
-    const [size, yaw] = [0.85 + 0.35 * r(), (k * Math.PI) / 4 + 0.4 * r()];
+    const size = 0.85 + 0.35 * r();
+    const yaw = (k * Math.PI) / 4 + 0.4 * r();
     const place = ilhaMat(tx, ty, tz, size, size, size, 0, yaw, -0.1 - 0.4 * r());
     ilhaPut(leaves, ilhaFrondGeo(), ilhaTint(FRONDS[k % 4] as number, r), place);
   }

@@ -27,7 +27,12 @@ export function siteOn(ground: Ground, a: number, seed: number): Site {
   const r = mulberry32(seed);
   const [P, L, G]: [ScenePiece[], ScenePiece[], ScenePiece[]] = [[], [], []];
   return {
-    ...{ ground, a, r, P, L, G },
+    ground,
+    a,
+    r,
+    P,
+    L,
+    G,
     between: (from, to) => from + (to - from) * r(),
     put: (shape, colour, ...at) => ilhaPut(P, shape, colour, ilhaMat(...at)),
     solid: (x, z, radius) => void ground.obs.push({ ...inWorld(a, x, z), r: radius }),
@@ -47,7 +52,8 @@ export function siteOn(ground: Ground, a: number, seed: number): Site {
   };
 }
 
-const [from, to] = [new Color(), new Color()];
+const from = new Color();
+const to = new Color();
 
 /** One colour on the way from another, by a share that may lie beyond 0 or 1. */
 export const blend = (a: number, b: number, share: number): Color =>

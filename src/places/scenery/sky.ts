@@ -19,7 +19,8 @@ const HEMI = { day: new Color(0xfff3dc), dusk: new Color(0xffc8a4), night: new C
 const SUN = { day: new Color(0xffe9c8), dusk: new Color(0xff9a5a), night: new Color(0x8fa6ff) };
 
 /** What the sea throws back of a low sun and of the moon. */
-const [SUNLIGHT, MOONLIGHT] = [new Color(0xff9a50), new Color(0xdfe6ff)];
+const SUNLIGHT = new Color(0xff9a50);
+const MOONLIGHT = new Color(0xdfe6ff);
 
 /**
  * Colours an open place by the share of night, 0 to 1. `hemi`: strength of the sky's light by day and

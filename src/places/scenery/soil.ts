@@ -76,7 +76,8 @@ export function makeSoil({ colours, level, steep = 0.16, ...soil }: Soil): Mesh 
   const faces: number[] = [];
   for (let j = 0; j <= nz; j++) {
     for (let i = 0; i <= nx; i++) {
-      const [x, z] = [at(soil.x, i, nx), at(soil.z, j, nz)];
+      const x = at(soil.x, i, nx);
+      const z = at(soil.z, j, nz);
       const out = soil.out(x, z);
       points.push(x, clamp(level - steep * out, -2, -0.015), z);
       lies.push(out, soil.grass(x, z), soil.path(x, z), soil.shade?.(x, z) ?? 0);
@@ -115,7 +116,8 @@ export function offWay(x: number, z: number, way: readonly (readonly [number, nu
   let least = Infinity;
   for (let i = 1; i < way.length; i++) {
     const [[ax, az], [bx, bz]] = [way[i - 1], way[i]] as [[number, number], [number, number]];
-    const [dx, dz] = [bx - ax, bz - az];
+    const dx = bx - ax;
+    const dz = bz - az;
     const t = clamp(((x - ax) * dx + (z - az) * dz) / (dx * dx + dz * dz), 0, 1);
     least = Math.min(least, Math.hypot(x - lerp(ax, bx, t), z - lerp(az, bz, t)));
   }

@@ -28,7 +28,10 @@ export function openSun(
   sun.castShadow = true;
   sun.shadow.mapSize.setScalar(view.coarse ? 1024 : 2048);
   sun.shadow.bias = -0.0008;
-  const [left, right, top, bottom] = [-half, half, half, -half];
+  const left = -half;
+  const right = half;
+  const top = half;
+  const bottom = -half;
   Object.assign(sun.shadow.camera, { left, right, top, bottom, near: 10, far: 130 });
   place.add(sun, sun.target);
   suns.push(sun);

@@ -72,9 +72,13 @@ export function makeWater({ size, cells, at, amp, k = 1, colour, out }: Water) {
   shape.setAttribute('offshore', new Float32BufferAttribute(offshore, 1));
   const clock = { value: 0 };
   const water = stdMat(colour ? 0xffffff : 0x2f8fc6, {
-    ...{ vertexColors: !!colour, roughness: 0.22, metalness: 0.1 },
-    ...{ emissive: 0x0b3a5a, emissiveIntensity: 0.3 },
-    ...{ transparent: true, opacity: 0.94 },
+    vertexColors: !!colour,
+    roughness: 0.22,
+    metalness: 0.1,
+    emissive: 0x0b3a5a,
+    emissiveIntensity: 0.3,
+    transparent: true,
+    opacity: 0.94,
   });
   paintSurface(water, {
     uniforms: { grain: { value: grain() }, clock, glitter: { value: glitter } },
@@ -102,7 +106,8 @@ vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
       wait = STEP;
       const t = game.time;
       for (let i = 0; i < points.count; i++) {
-        const [x, z] = [rest[3 * i] as number, rest[3 * i + 2] as number];
+        const x = rest[3 * i] as number;
+        const z = rest[3 * i + 2] as number;
         const swell = Math.sin(0.16 * k * x + 1.2 * t) * Math.cos(0.13 * k * z + 0.9 * t);
         points.setY(i, amp * swell);
       }

@@ -11,7 +11,8 @@ const bubble = document.createElement('div');
 bubble.id = 'falaBubble';
 bubble.hidden = true;
 bubble.innerHTML = '<b><span></span><i></i></b><p></p>';
-const [name, words] = [bubble.querySelector('span'), bubble.querySelector('p')];
+const name = bubble.querySelector('span');
+const words = bubble.querySelector('p');
 
 /** What the bubble knows of its place. */
 const place = {

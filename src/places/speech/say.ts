@@ -72,8 +72,19 @@ export const falaSay = hook(
     if (fala.cur && !fala.cur.ended && fala.cur.w !== w) falaStop(fala.cur.w);
     falaStop(w);
     const line: FalaLine = {
-      ...{ w, id, text, then, fin, t: 0, wait: 0, fade: 0, hush: null },
-      ...{ started: false, ended: false, ui: ui || inside.inMine, bub: bubble },
+      w,
+      id,
+      text,
+      then,
+      fin,
+      t: 0,
+      wait: 0,
+      fade: 0,
+      hush: null,
+      started: false,
+      ended: false,
+      ui: ui || inside.inMine,
+      bub: bubble,
       dur: Math.max(1.6, 0.065 * text.length),
     };
     w.speak = fala.cur = line;

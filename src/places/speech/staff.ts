@@ -80,7 +80,9 @@ function falaWorkerSpk(w: Worker): Speaker {
   const alike = workers.filter(({ fem }) => fem === w.fem);
   const voz = `trab${(alike.indexOf(w) % 3) + 1}${w.fem ? 'f' : 'm'}`;
   memory.spk ??= {
-    ...{ voz, nome: w.name, headY: 2.35 },
+    voz,
+    nome: w.name,
+    headY: 2.35,
     at: () => w.pos,
     seen: () => !w.hidden,
   };
@@ -103,9 +105,14 @@ const CALLS = 5.5;
 const GONE = 9;
 
 const READY_LINE: Record<string, string> = {
-  ...{ racao: 'racao_pronta', flecha: 'flechas_prontas', adubo: 'adubo_pronto' },
-  ...{ machado: 'machado_pronto', picareta: 'picareta_pronta', enxada: 'enxada_pronta' },
-  ...{ martelo: 'martelo_pronto', espada: 'espada_pronta' },
+  racao: 'racao_pronta',
+  flecha: 'flechas_prontas',
+  adubo: 'adubo_pronto',
+  machado: 'machado_pronto',
+  picareta: 'picareta_pronta',
+  enxada: 'enxada_pronta',
+  martelo: 'martelo_pronto',
+  espada: 'espada_pronta',
 };
 const WHY_LINE: Record<string, string> = {
   'Sem canteiros': 'p_sem_canteiros',

@@ -48,7 +48,9 @@ export function hiveFigure(b: Building): Group {
     const way = Math.random() < 0.5 ? -1 : 1;
     return {
       model,
-      ...{ ph: between(0, 6.3), rad: between(0.6, 2.1), h: between(0.9, 1.8) },
+      ph: between(0, 6.3),
+      rad: between(0.6, 2.1),
+      h: between(0.9, 1.8),
       sp: way * between(0.7, 1.5),
     };
   });

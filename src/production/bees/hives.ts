@@ -57,7 +57,11 @@ KEPT.push('honey', 'hf');
 
 addItem('mel', { name: 'Mel', sell: 35, color: '#e8a317', food: true, cat: 'animais', heal: 12 });
 addItem('xarope', {
-  ...{ name: 'Xarope', sell: 5, color: '#f3d27a', food: false, cat: 'materiais' },
+  name: 'Xarope',
+  sell: 5,
+  color: '#f3d27a',
+  food: false,
+  cat: 'materiais',
   use: 'Comida das abelhas',
 });
 
@@ -65,9 +69,14 @@ BUILDS.colmeia = {
   name: 'Colmeia',
   cost: { madeira: 35 },
   coins: 120,
-  ...{ w: 1.4, d: 1.4, hive: true },
+  w: 1.4,
+  d: 1.4,
+  hive: true,
   desc: 'Abelhas: dão mel com xarope ou girassol. A horta perto cresce 20% mais rápido',
-  ...{ lvl: 6, cat: 'animais', perLand: [6, 2], work: 10 },
+  lvl: 6,
+  cat: 'animais',
+  perLand: [6, 2],
+  work: 10,
   preview: emptyHive,
   setup: (b) => {
     b.honey ??= 0;
@@ -86,7 +95,11 @@ BUILDS.colmeia = {
 };
 
 BUY.push({
-  ...{ name: 'Xarope para abelhas', short: 'Xarope', icon: 'xarope', cat: 'fazenda', multi: true },
+  name: 'Xarope para abelhas',
+  short: 'Xarope',
+  icon: 'xarope',
+  cat: 'fazenda',
+  multi: true,
   sub: () => `Comida das abelhas: 2 potes de mel · você tem ${have('xarope')}`,
   price: () => 15,
   buy: (n) => give('xarope', n),

@@ -38,11 +38,19 @@ export function addFish(
 addFish('lambari', 8, { name: 'Lambari', xp: 2, w: 30, color: 0xc9d3dc, fin: 0xf2c94a });
 addFish('tilapia', 16, { name: 'Tilápia', xp: 3, w: 26, color: 0x8a9c8e, fin: 0x6b7c70 });
 addFish('traira', 26, {
-  ...{ name: 'Traíra', xp: 5, w: 11, color: 0x6b5a3a, fin: 0x4a3c24 },
+  name: 'Traíra',
+  xp: 5,
+  w: 11,
+  color: 0x6b5a3a,
+  fin: 0x4a3c24,
   marks: 'spots',
 });
 addFish('tucunare', 44, {
-  ...{ name: 'Tucunaré', xp: 7, w: 6, color: 0xc9b23a, fin: 0xd2493f },
+  name: 'Tucunaré',
+  xp: 7,
+  w: 6,
+  color: 0xc9b23a,
+  fin: 0xd2493f,
   marks: 'bands',
 });
 addFish('dourado', 90, { name: 'Dourado', xp: 12, w: 2, color: 0xf0b432, fin: 0xe07a1a });

@@ -15,8 +15,15 @@ toast.replace((text) => void said.push(text));
 saveGame.replace(() => true);
 
 const order = (more: Partial<MarketOrder> = {}): MarketOrder => ({
-  ...{ k: 'cenoura', n: 4, who: 'Seu Chico', why: 'Encomenda da família' },
-  ...{ coins: 90, xp: 9, gift: null, left: 2, ...more },
+  k: 'cenoura',
+  n: 4,
+  who: 'Seu Chico',
+  why: 'Encomenda da família',
+  coins: 90,
+  xp: 9,
+  gift: null,
+  left: 2,
+  ...more,
 });
 
 beforeEach(() => {

@@ -48,8 +48,17 @@ function row(o: MarketOrder | null, i: number) {
     ? html`<button class="btn" data-order=${i} @click=${() => deliverOrder({ i })}>Entregar</button>`
     : html`<small>Faltam ${n - got}</small>`;
   return goalRow({
-    ...{ icon: k, tag: due(o), urgent: left <= 1, title: `${n} × ${orderName(k)}` },
-    ...{ text: `${who}: ${lower(why)}`, got, goal: n, coins, xp, gift, end },
+    icon: k,
+    tag: due(o),
+    urgent: left <= 1,
+    title: `${n} × ${orderName(k)}`,
+    text: `${who}: ${lower(why)}`,
+    got,
+    goal: n,
+    coins,
+    xp,
+    gift,
+    end,
   });
 }
 

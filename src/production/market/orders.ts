@@ -173,8 +173,10 @@ const isGift = (k: unknown): k is string =>
 const savedOrder = v.object({
   k: v.custom<string>((k) => typeof k === 'string' && Object.hasOwn(ORDER_Q, k)),
   n: whole(1, 999),
-  ...{ who: or(text(60), 'Dona Lurdes'), why: or(text(80), '') },
-  ...{ coins: whole(0, 1e6), xp: or(whole(0, 60), 5) },
+  who: or(text(60), 'Dona Lurdes'),
+  why: or(text(80), ''),
+  coins: whole(0, 1e6),
+  xp: or(whole(0, 60), 5),
   gift: or(v.nullable(v.tuple([v.custom<string>(isGift), whole(1, 99)])), null),
   left: or(whole(1, 9), 2),
 });

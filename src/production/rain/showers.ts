@@ -29,7 +29,8 @@ export const weather = {
 const RAIN_CHANCE = 0.4;
 const RAIN_TWICE = 0.35;
 /** Length of a shower, in hours. */
-const [SHOWER_MIN, SHOWER_MAX] = [1.5, 2.5];
+const SHOWER_MIN = 1.5;
+const SHOWER_MAX = 2.5;
 /** Seconds in which the rain comes and goes. */
 const FADE = 4;
 

@@ -120,17 +120,15 @@ export function npcMake(parent: Object3D, post: Post & { seed?: number }): Atten
   r.root.visible = false;
   parent.add(r.root);
   const npc: Attendant = {
-    ...{
-      r,
-      fem: look.body === 'f',
-      ph: 0,
-      prev: 0,
-      head: null,
-      sack: null,
-      steam: 0,
-      kind: post.anim,
-      seed: 0,
-    },
+    r,
+    fem: look.body === 'f',
+    ph: 0,
+    prev: 0,
+    head: null,
+    sack: null,
+    steam: 0,
+    kind: post.anim,
+    seed: 0,
   };
   if (post.tool) {
     const { group, head } = handTool(post.tool);

@@ -294,7 +294,8 @@ function fromOlder(raw: Readonly<Record<string, unknown>>): SavedStation[] {
     return pending ? [older(id, 'milho', 'racao', pending, pending * 2)] : [];
   });
   const bins = read('compost').map(([id, points, , ready]) => {
-    const [n, sx] = [Math.floor(points / 4), points % 4];
+    const n = Math.floor(points / 4);
+    const sx = points % 4;
     if (ready) return finished(id, 'adubo', ready + n, sx);
     return n ? older(id, 'gosma', 'adubo', n, n * 15, sx) : ([id, null, sx] as SavedStation);
   });

@@ -40,7 +40,14 @@ function rowOf(k: number) {
     ? html`<button class="btn" data-task=${k} @click=${() => tarefaClaim({ k })}>Concluir</button>`
     : html`<small>Em andamento</small>`;
   return goalRow({
-    ...{ icon, title, text: hint(), got: tarefaProg(def, slot), goal, xp, coins, end },
+    icon,
+    title,
+    text: hint(),
+    got: tarefaProg(def, slot),
+    goal,
+    xp,
+    coins,
+    end,
     ...(fresh.has(slot.i) && { tag: 'Nova', urgent: true }),
   });
 }
@@ -94,7 +101,11 @@ const seen = { ready: 0, news: 0, wait: 0, row: '' };
 const LOOK = 0.25;
 
 HUD_BUTTONS.push({
-  ...{ id: 'taskBtn', label: 'Tarefas', icon: 'prancheta', key: 'T', press: tarefaOpen },
+  id: 'taskBtn',
+  label: 'Tarefas',
+  icon: 'prancheta',
+  key: 'T',
+  press: tarefaOpen,
   news: () => seen.news,
 });
 

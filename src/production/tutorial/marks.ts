@@ -86,7 +86,9 @@ function hidesHim(x: number, y: number, z: number): boolean {
   const { pos } = player;
   const head = toScreen(pos.x, 1.8, pos.z).y;
   const feet = toScreen(pos.x, 0, pos.z);
-  const [fx, fy, tall] = [feet.x, feet.y, feet.y - head];
+  const fx = feet.x;
+  const fy = feet.y;
+  const tall = feet.y - head;
   const at = toScreen(x, y, z);
   return Math.abs(at.x - fx) < 0.6 * tall && at.y > head - 0.4 * tall && at.y < fy + 0.4 * tall;
 }

@@ -151,7 +151,8 @@ listenKeys('tutorial', (e) => {
   const step = tutStep();
   const { phase } = drawn;
   if (!step || phase === 'off') return false;
-  const [key, item] = [nameOf(e), itemOf(e)];
+  const key = nameOf(e);
+  const item = itemOf(e);
   const wrong = item !== undefined && !!step.tool && !step.tool.is(item);
   const passes =
     phase === 'modal'
@@ -192,7 +193,9 @@ const ROUND = 14;
 
 /** The whole screen but a hole. */
 function around({ x0, y0, x1, y1 }: Box): string {
-  const [w, h, r] = [x1 - x0 - 2 * ROUND, y1 - y0 - 2 * ROUND, ROUND];
+  const w = x1 - x0 - 2 * ROUND;
+  const h = y1 - y0 - 2 * ROUND;
+  const r = ROUND;
   const corner = (x: number, y: number) => `a${r} ${r} 0 0 1 ${x} ${y}`;
   const hole = [
     `M${x0 + r} ${y0}h${w}${corner(r, r)}v${h}${corner(-r, r)}`,
@@ -315,7 +318,8 @@ function tutPlaceCard(taken: Box | null, dialog: boolean): { x: number; y: numbe
   }
   const left = document.querySelector('.hud-left')?.getBoundingClientRect();
   const right = document.querySelector('.hud-right')?.getBoundingClientRect();
-  const [a, b] = [left?.right ?? 0, right?.left ?? W];
+  const a = left?.right ?? 0;
+  const b = right?.left ?? W;
   const gap = b - a - 24;
   const inRow = gap >= 300;
   const w = Math.min(440, W - 24, inRow ? gap : W);

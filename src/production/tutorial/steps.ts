@@ -92,7 +92,10 @@ export const TUT_STEPS: readonly TutStep[] = [
     dialog: { icons: ['enxada', 'b_galinheiro', 'moeda', 'espada'], button: 'Vamos lá!' },
   },
   {
-    ...{ id: 'till', n: 1, icon: 'enxada', title: 'Are 2 quadrados de terra' },
+    id: 'till',
+    n: 1,
+    icon: 'enxada',
+    title: 'Are 2 quadrados de terra',
     tool: item('enxada', 'Pegue a enxada', 'na <b>enxada</b>'),
     text: say(
       'Vá até o quadrado amarelo e clique nele',
@@ -106,7 +109,10 @@ export const TUT_STEPS: readonly TutStep[] = [
         .map(({ i, j }) => bedMark({ x: i * TILE, z: j * TILE })),
   },
   {
-    ...{ id: 'plant', n: 2, icon: 'sem_cenoura', title: 'Plante nos 2 canteiros' },
+    id: 'plant',
+    n: 2,
+    icon: 'sem_cenoura',
+    title: 'Plante nos 2 canteiros',
     tool: seeds('Pegue as sementes'),
     text: say(
       'Clique na terra arada que está marcada',
@@ -136,7 +142,10 @@ export const TUT_STEPS: readonly TutStep[] = [
       bag.water ? nearest(crops().filter((t) => !t.wet && !isRipe(t))).map(bedMark) : atWell(),
   },
   {
-    ...{ id: 'well', n: 4, icon: 'poco', title: 'Encha o regador no poço' },
+    id: 'well',
+    n: 4,
+    icon: 'poco',
+    title: 'Encha o regador no poço',
     text: say(
       'Cada rega gasta água: é o número no regador. Vá até o <b>poço</b> e clique nele (ou aperte <b>E</b> na marca do chão)',
       'Cada rega gasta água: é o número no regador. Fique na marca do chão, na frente do <b>poço</b>, e aperte <b>Encher</b>',
@@ -150,7 +159,10 @@ export const TUT_STEPS: readonly TutStep[] = [
     },
   },
   {
-    ...{ id: 'build', n: 5, icon: 'b_galinheiro', title: 'Suas galinhas estão sem casa!' },
+    id: 'build',
+    n: 5,
+    icon: 'b_galinheiro',
+    title: 'Suas galinhas estão sem casa!',
     text: say(
       'Vamos construir um <b>galinheiro</b>: clique em <b>Construir</b> (ou aperte <b>B</b>)',
       'Vamos construir um <b>galinheiro</b>: toque em <b>Obras</b>',
@@ -160,15 +172,22 @@ export const TUT_STEPS: readonly TutStep[] = [
     done: () => panelOpen('build') || placement.now !== null || planned(),
   },
   {
-    ...{ id: 'pick', n: 5, icon: 'b_galinheiro', title: 'Escolha o galinheiro' },
+    id: 'pick',
+    n: 5,
+    icon: 'b_galinheiro',
+    title: 'Escolha o galinheiro',
     text: 'Toque em <b>Marcar local</b> no cartão do Galinheiro. A madeira você leva depois',
-    ...{ allow: 'buildHud', panel: 'build' },
+    allow: 'buildHud',
+    panel: 'build',
     spot: { hole: () => inPage('#build [data-place=galinheiro]'), keys: ['escape'] },
     done: () => placingCoop() || planned(),
     back: () => (panelOpen('build') || placement.now ? null : 'build'),
   },
   {
-    ...{ id: 'place', n: 5, icon: 'b_galinheiro', title: 'Marque o lugar' },
+    id: 'place',
+    n: 5,
+    icon: 'b_galinheiro',
+    title: 'Marque o lugar',
     text: say(
       'Arraste o galinheiro com o mouse até um lugar livre. Quando ficar <b>verde</b>, clique nele ou em <b>Confirmar</b> (<b>R</b> gira)',
       'Arraste o galinheiro com o dedo até um lugar livre. Quando ficar <b>verde</b>, toque em <b>Confirmar</b>',
@@ -179,7 +198,10 @@ export const TUT_STEPS: readonly TutStep[] = [
     back: () => (placement.now ? null : 'build'),
   },
   {
-    ...{ id: 'chop', n: 6, icon: 'machado', title: 'Corte árvores' },
+    id: 'chop',
+    n: 6,
+    icon: 'machado',
+    title: 'Corte árvores',
     tool: {
       ...item('machado', 'Pegue o machado', 'no <b>machado</b>'),
       text: () => {
@@ -200,7 +222,9 @@ export const TUT_STEPS: readonly TutStep[] = [
     },
   },
   {
-    ...{ id: 'deliver', n: 7, icon: 'madeira' },
+    id: 'deliver',
+    n: 7,
+    icon: 'madeira',
     title: () =>
       coopSite()?.work ? 'Os construtores estão trabalhando' : 'Leve a madeira até a obra',
     text: () => {
@@ -229,7 +253,10 @@ export const TUT_STEPS: readonly TutStep[] = [
     },
   },
   {
-    ...{ id: 'feed', n: 8, icon: 'racao', title: 'As galinhas chegaram!' },
+    id: 'feed',
+    n: 8,
+    icon: 'racao',
+    title: 'As galinhas chegaram!',
     text: say(
       'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e clique nele (ou aperte <b>E</b>)',
       'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e aperte <b>Ração</b>',
@@ -245,7 +272,9 @@ export const TUT_STEPS: readonly TutStep[] = [
     },
   },
   {
-    ...{ id: 'harvest', n: 9, icon: 'cenoura' },
+    id: 'harvest',
+    n: 9,
+    icon: 'cenoura',
     title: () => (crops().some(isRipe) ? 'Hora de colher!' : 'As plantas estão crescendo'),
     text: () =>
       crops().some(isRipe)
@@ -270,7 +299,10 @@ export const TUT_STEPS: readonly TutStep[] = [
     },
   },
   {
-    ...{ id: 'bag', n: 10, icon: 'mochila', title: 'Abra a mochila' },
+    id: 'bag',
+    n: 10,
+    icon: 'mochila',
+    title: 'Abra a mochila',
     text: say(
       'Tudo o que você colhe e junta vai para a <b>mochila</b>. Clique nela (ou aperte <b>Tab</b>)',
       'Tudo o que você colhe e junta vai para a <b>mochila</b>. Toque nela',
@@ -280,8 +312,13 @@ export const TUT_STEPS: readonly TutStep[] = [
     done: () => panelOpen('bag'),
   },
   {
-    ...{ id: 'bagLook', n: 10, icon: 'mochila', title: '', text: '' },
-    ...{ allow: 'bagHud', panel: 'bag' },
+    id: 'bagLook',
+    n: 10,
+    icon: 'mochila',
+    title: '',
+    text: '',
+    allow: 'bagHud',
+    panel: 'bag',
     spot: {
       hole: () => inPage('#bag .panel'),
       arrow: () => $('bagClose'),
@@ -291,7 +328,10 @@ export const TUT_STEPS: readonly TutStep[] = [
     done: () => !panelOpen('bag'),
   },
   {
-    ...{ id: 'market', n: 11, icon: 'barraca', title: 'Vamos ao mercado!' },
+    id: 'market',
+    n: 11,
+    icon: 'barraca',
+    title: 'Vamos ao mercado!',
     text: () => {
       const way = isOwned(player.pos.x, player.pos.z)
         ? 'Saia pela porteira de baixo e siga a seta'
@@ -308,14 +348,22 @@ export const TUT_STEPS: readonly TutStep[] = [
     },
   },
   {
-    ...{ id: 'sellPick', n: 11, icon: 'moeda', title: 'Venda sua colheita', panel: 'shop' },
+    id: 'sellPick',
+    n: 11,
+    icon: 'moeda',
+    title: 'Venda sua colheita',
+    panel: 'shop',
     text: 'No mercado você vende o que produziu e compra o que precisa. Toque em <b>Vender</b>',
     spot: { hole: () => shopMode('sell'), keys: [] },
     done: () => run().sold || (panelOpen('shop') && shopView.mode === 'sell'),
     back: noShop,
   },
   {
-    ...{ id: 'sell', n: 11, icon: 'cenoura', title: 'Venda as cenouras', panel: 'shop' },
+    id: 'sell',
+    n: 11,
+    icon: 'cenoura',
+    title: 'Venda as cenouras',
+    panel: 'shop',
     text: 'Toque em <b>Vender tudo</b>: as cenouras viram moedas',
     enter: () => {
       from(() => game.coins)();
@@ -330,14 +378,21 @@ export const TUT_STEPS: readonly TutStep[] = [
     back: () => noShop() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
   },
   {
-    ...{ id: 'buyPick', n: 11, icon: 'sem_cenoura', title: 'Agora compre', panel: 'shop' },
+    id: 'buyPick',
+    n: 11,
+    icon: 'sem_cenoura',
+    title: 'Agora compre',
+    panel: 'shop',
     text: 'Com moedas você compra sementes, ração e animais. Toque em <b>Comprar</b>',
     spot: { hole: () => shopMode('buy'), keys: [] },
     done: () => run().bought || (panelOpen('shop') && shopView.mode === 'buy'),
     back: noShop,
   },
   {
-    ...{ id: 'buy', n: 11, icon: 'racao', panel: 'shop' },
+    id: 'buy',
+    n: 11,
+    icon: 'racao',
+    panel: 'shop',
     title: () => (shopView.cat.buy === 'fazenda' ? 'Compre ração' : 'Abra a parte Fazenda'),
     text: () =>
       shopView.cat.buy === 'fazenda'
@@ -361,13 +416,20 @@ export const TUT_STEPS: readonly TutStep[] = [
     back: () => noShop() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
   },
   {
-    ...{ id: 'shopClose', n: 11, icon: 'barraca', title: 'Boa compra!', panel: 'shop' },
+    id: 'shopClose',
+    n: 11,
+    icon: 'barraca',
+    title: 'Boa compra!',
+    panel: 'shop',
     text: 'Agora feche o mercado no <b>X</b> e volte para a fazenda',
     spot: { hole: () => $('shopClose'), keys: ['escape'] },
     done: () => !panelOpen('shop'),
   },
   {
-    ...{ id: 'replant', n: 12, icon: 'sem_cenoura', title: 'Plante de novo' },
+    id: 'replant',
+    n: 12,
+    icon: 'sem_cenoura',
+    title: 'Plante de novo',
     tool: seeds('Plante de novo'),
     text: say(
       'Volte para a horta seguindo a seta e clique nos canteiros vazios',
@@ -389,7 +451,10 @@ export const TUT_STEPS: readonly TutStep[] = [
     done: isNight,
   },
   {
-    ...{ id: 'fight', n: 13, icon: 'espada', title: 'Defenda a horta!' },
+    id: 'fight',
+    n: 13,
+    icon: 'espada',
+    title: 'Defenda a horta!',
     tool: item('espada', 'Anoiteceu! Pegue a espada', 'na <b>espada</b>'),
     text: () =>
       hauntsOut().length

@@ -77,8 +77,14 @@ interface Run {
 export const tut = { now: null as Run | null };
 
 export const newRun = (i: number): Run => ({
-  ...{ i, ok: false, base: 0, tree: null, spots: null },
-  ...{ fed: false, sold: false, bought: false },
+  i,
+  ok: false,
+  base: 0,
+  tree: null,
+  spots: null,
+  fed: false,
+  sold: false,
+  bought: false,
 });
 
 tutorialOn.answer(() => tut.now !== null);

@@ -12,6 +12,7 @@ export function dust(): void {
   if (!running || moveAmt <= 0.5 || inside.indoors || view.reduceMotion) return;
   if (game.state !== 'playing' || game.time - last <= 0.2) return;
   last = game.time;
-  const [x, z] = [pos.x - 0.35 * Math.sin(yaw), pos.z - 0.35 * Math.cos(yaw)];
+  const x = pos.x - 0.35 * Math.sin(yaw);
+  const z = pos.z - 0.35 * Math.cos(yaw);
   addPuff(x + astray(), 0.12, z + astray(), 0.45);
 }

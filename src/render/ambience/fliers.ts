@@ -46,7 +46,8 @@ interface Flier {
 
 /** Gives it a place 4 to 4 + range metres from the farmer. */
 function vidaNear(one: Flier, range: number): void {
-  const [a, d] = [within(0, 2 * Math.PI), within(4, 4 + range)];
+  const a = within(0, 2 * Math.PI);
+  const d = within(4, 4 + range);
   one.ax = player.pos.x + Math.cos(a) * d;
   one.az = player.pos.z + Math.sin(a) * d;
   one.placed = true;
@@ -70,12 +71,19 @@ const follow = (now: number, wanted: boolean, dt: number) =>
 const makeFireflies = once(() => {
   const shape = new BufferGeometry();
   const part = () => new BufferAttribute(new Float32Array(VIDA_FIREFLIES * 3), 3);
-  const [pos, col] = [part(), part()];
+  const pos = part();
+  const col = part();
   shape.setAttribute('position', pos);
   shape.setAttribute('color', col);
   const glow = new PointsMaterial({
-    ...{ size: 1.7, map: glowTexture(), vertexColors: true, fog: false, toneMapped: false },
-    ...{ transparent: true, blending: AdditiveBlending, depthWrite: false },
+    size: 1.7,
+    map: glowTexture(),
+    vertexColors: true,
+    fog: false,
+    toneMapped: false,
+    transparent: true,
+    blending: AdditiveBlending,
+    depthWrite: false,
   });
   const cloud = new Points(shape, glow);
   cloud.frustumCulled = false;
@@ -84,8 +92,14 @@ const makeFireflies = once(() => {
   const all = Array.from(
     { length: VIDA_FIREFLIES },
     (): Flier => ({
-      ...{ ax: 0, az: 0, placed: false, y: within(0.6, 2.2), r: within(1, 3.5) },
-      ...{ sp: within(0.25, 0.75), ph: within(0, 6.3), beat: within(0.6, 2) },
+      ax: 0,
+      az: 0,
+      placed: false,
+      y: within(0.6, 2.2),
+      r: within(1, 3.5),
+      sp: within(0.25, 0.75),
+      ph: within(0, 6.3),
+      beat: within(0.6, 2),
     }),
   );
   return { cloud, pos, col, all };
@@ -145,7 +159,8 @@ const buildButterfly = (color: number) =>
       }
       return hinge;
     };
-    const [wl, wr] = [wing(-1), wing(1)];
+    const wl = wing(-1);
+    const wr = wing(1);
     add(group, gBox(0.03, 0.03, 0.13), bright(0x3a2a1e), 0, 0, 0, false);
     return { group, wl, wr };
   });
@@ -155,8 +170,14 @@ const makeButterflies = once(() =>
     const rig = buildButterfly(COLORS[i % COLORS.length] as number);
     scene.add(rig.group);
     const flier: Flier = {
-      ...{ ax: 0, az: 0, placed: false, y: within(0.7, 1.8), r: within(2, 6) },
-      ...{ sp: within(0.5, 1.1), ph: within(0, 6.3), beat: within(9, 15) },
+      ax: 0,
+      az: 0,
+      placed: false,
+      y: within(0.7, 1.8),
+      r: within(2, 6),
+      sp: within(0.5, 1.1),
+      ph: within(0, 6.3),
+      beat: within(9, 15),
     };
     return { ...rig, flier };
   }),
@@ -181,7 +202,8 @@ export function butterflies(dt: number): void {
     const u = T * sp + ph;
     const x = ax + r * Math.cos(u) + 1.2 * Math.sin(2.3 * u);
     const z = az + r * Math.sin(1.2 * u);
-    const [dx, dz] = [x - group.position.x, z - group.position.z];
+    const dx = x - group.position.x;
+    const dz = z - group.position.z;
     if (dx * dx + dz * dz > 1e-8) group.rotation.y = Math.atan2(dx, dz);
     group.position.set(x, y + 0.25 * Math.sin(3 * u), z);
     group.scale.setScalar(here.bf);

@@ -38,7 +38,8 @@ function jump() {
   const a = 2 * Math.PI * Math.random();
   const d = POND.r * (0.25 + 0.5 * Math.random());
   scene.add(model());
-  const [x, z] = [POND.x + Math.cos(a) * d, POND.z + Math.sin(a) * d];
+  const x = POND.x + Math.cos(a) * d;
+  const z = POND.z + Math.sin(a) * d;
   life.fish = { x, z, a: a + 1.5, since: game.time };
   splash(x, z);
 }

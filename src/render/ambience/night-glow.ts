@@ -28,8 +28,14 @@ const MOST = 40;
 
 const lights = once(() => {
   const warm = {
-    ...{ color: 0xff9a48, map: glowTexture(), fog: false, toneMapped: false },
-    ...{ transparent: true, opacity: 0, blending: AdditiveBlending, depthWrite: false },
+    color: 0xff9a48,
+    map: glowTexture(),
+    fog: false,
+    toneMapped: false,
+    transparent: true,
+    opacity: 0,
+    blending: AdditiveBlending,
+    depthWrite: false,
   };
   const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(warm), MOST);
   const shape = new BufferGeometry();

@@ -69,7 +69,9 @@ test.each([
   ['the whole processor', 1, []],
   ['a quarter of it', 4, [7, 15]],
 ])('with %s the game finds its level within seconds, and stays there', (_, slower, steps) => {
-  const [pace, watch, at] = [newPace(), newWatch(), [] as number[]];
+  const pace = newPace();
+  const watch = newWatch();
+  const at = [] as number[];
   const display = 1000 / 60;
   for (let now = 1000; now < 300_000; ) {
     const { work, fps } = LEVELS[at.length] ?? { work: 0, fps: 0 };

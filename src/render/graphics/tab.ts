@@ -33,7 +33,9 @@ const ROWS = [
   option(
     'sombra',
     {
-      ...{ id: 'gfxSombra', label: 'Sombras', small: 'o que mais pesa' },
+      id: 'gfxSombra',
+      label: 'Sombras',
+      small: 'o que mais pesa',
       choices: () => Object.entries(GFX_SOMBRAS).map(([key, { name }]) => [key, name] as const),
     },
     String,
@@ -41,7 +43,9 @@ const ROWS = [
   option(
     'res',
     {
-      ...{ id: 'gfxRes', label: 'Nitidez', small: 'resolução da imagem' },
+      id: 'gfxRes',
+      label: 'Nitidez',
+      small: 'resolução da imagem',
       choices: () => RES.map((n) => [`${n}`, `${n}%`] as const),
     },
     Number,
@@ -49,7 +53,9 @@ const ROWS = [
   option(
     'fps',
     {
-      ...{ id: 'gfxFps', label: 'Quadros por segundo', small: 'menos = mais frio' },
+      id: 'gfxFps',
+      label: 'Quadros por segundo',
+      small: 'menos = mais frio',
       choices: () => FPS.map((n) => [`${n}`, n ? `${n}` : 'Livre'] as const),
     },
     Number,
@@ -57,7 +63,9 @@ const ROWS = [
   option(
     'luzes',
     {
-      ...{ id: 'gfxLuzes', label: 'Luzes das luminárias', small: 'acompanha = bem mais leve' },
+      id: 'gfxLuzes',
+      label: 'Luzes das luminárias',
+      small: 'acompanha = bem mais leve',
       choices: () => [
         ['perto', 'Acompanha você'],
         ['todas', 'Todas'],
@@ -68,7 +76,9 @@ const ROWS = [
   option(
     'vidro',
     {
-      ...{ id: 'gfxVidro', label: 'Vidro nos botões', small: 'borrão no celular' },
+      id: 'gfxVidro',
+      label: 'Vidro nos botões',
+      small: 'borrão no celular',
       choices: () => [
         ['true', 'Sim'],
         ['false', 'Não'],
@@ -79,7 +89,9 @@ const ROWS = [
 ];
 
 const meter: Choice = {
-  ...{ id: 'gfxMedidor', label: 'Mostrar FPS', small: 'e o ping, jogando junto' },
+  id: 'gfxMedidor',
+  label: 'Mostrar FPS',
+  small: 'e o ping, jogando junto',
   choices: () => [
     ['false', 'Não'],
     ['true', 'Sim'],

@@ -45,7 +45,9 @@ const itemsOf = (cat: ItemCat | 'tudo') =>
   cat === 'tudo' ? bagOrder.filter(Boolean) : itemsOn(cat).filter(inGrid);
 
 const panel = makePanel({
-  ...{ id: 'bag', title: 'Mochila', icon: 'mochila' },
+  id: 'bag',
+  title: 'Mochila',
+  icon: 'mochila',
   head: h2Painel() ? drawPills : drawTop,
   draw: h2Painel() ? drawPages : draw,
   wide: h2Painel(),

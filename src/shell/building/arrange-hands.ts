@@ -64,7 +64,8 @@ function takeHold({ x, z }: Pos, isNew: boolean) {
   const { picked } = arrange.now ?? {};
   if (!picked) return;
   const { w, d } = dims(picked.type);
-  const [dx, dz] = [picked.x - x, picked.z - z];
+  const dx = picked.x - x;
+  const dz = picked.z - z;
   const on = isNew || Math.hypot(dx, dz) < Math.max(w, d) / 2 + 1;
   Object.assign(grip, on ? { x: dx, z: dz } : { x: 0, z: 0 });
 }
@@ -142,12 +143,18 @@ stashCards.answer((shows) =>
     const n = stash[type] ?? 0;
     if (!row || !n || !shows(buildCatOf(type))) return [];
     return {
-      ...{ look: 'stash', icon: `b_${type}`, tag: `×${n}`, gold: true, name: row.name },
+      look: 'stash',
+      icon: `b_${type}`,
+      tag: `×${n}`,
+      gold: true,
+      name: row.name,
       desc: 'Guardado na fazenda: coloca de graça, na hora.',
       costs: html`<span class="cost">Guardado · sem custo</span>`,
-      ...{ state: `${n} ${n > 1 ? 'guardados' : 'guardado'}`, says: 'ok' },
+      state: `${n} ${n > 1 ? 'guardados' : 'guardado'}`,
+      says: 'ok',
       btn: {
-        ...{ label: 'Colocar', stash: type },
+        label: 'Colocar',
+        stash: type,
         press: () => {
           closePanels();
           startPlacing(type, true);

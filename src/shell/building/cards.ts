@@ -162,7 +162,10 @@ function rowCard(type: string, row: BuildDef): Row & { group: 'free' | 'full' | 
   const card: BuildCard = {
     look: locked ? 'lock' : full ? 'off' : ready ? 'ready' : undefined,
     icon: `b_${type}`,
-    ...{ tag, gold: locked || full, name: row.name, desc: row.desc },
+    tag,
+    gold: locked || full,
+    name: row.name,
+    desc: row.desc,
     costs: [locked ? lvlChip(type) : nothing, ...costChips(row.cost, row.coins)],
     ...stateOf(type, row, { locked, full, paid, short }),
     btn: {
@@ -212,10 +215,13 @@ function wellCard(): BuildCard | null {
   const state = work ? `Em obra: ${workPct(work)}%` : ok ? '✓ Material completo' : `Falta ${lacks}`;
   return {
     look: ok ? 'ready' : undefined,
-    ...{ icon: 'poco', tag: 'Nv 1', name: 'Melhorar poço' },
+    icon: 'poco',
+    tag: 'Nv 1',
+    name: 'Melhorar poço',
     desc: 'O regador passa a levar 20 usos',
     costs: costChips({ pedra }, coins),
-    ...{ state, says: ok || work ? 'ok' : 'miss' },
+    state,
+    says: ok || work ? 'ok' : 'miss',
     btn: {
       label: work ? 'Em obra' : 'Melhorar',
       press: () => void upgradeWell({}),
@@ -240,10 +246,15 @@ function siteCard(site: Site): BuildCard {
     .join(', ');
   const state = site.work ? 'Construindo…' : short ? `Falta ${short}` : 'Material entregue';
   return {
-    ...{ look: 'site', icon: `b_${site.type}`, tag: 'Obra', gold: true, name: row?.name ?? '' },
+    look: 'site',
+    icon: `b_${site.type}`,
+    tag: 'Obra',
+    gold: true,
+    name: row?.name ?? '',
     desc: 'Leve o material até a obra e clique nela para entregar.',
     costs: needChips(cost, site.got),
-    ...{ state, says: short && !site.work ? 'miss' : 'ok' },
+    state,
+    says: short && !site.work ? 'miss' : 'ok',
     btn: {
       label: asked(site) ? 'Cancelar mesmo?' : 'Cancelar obra',
       press: () => {

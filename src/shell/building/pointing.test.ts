@@ -47,7 +47,8 @@ test('a house is meant by its roof too, which hides the ground behind it', () =>
     const pt = groundPoint(pixel.x, pixel.y) ?? { x, z };
     return findTarget(pt, pixel.x, pixel.y);
   };
-  const [roof, beside] = [[0, 3, 4] as const, [4, 0, 4] as const];
+  const roof = [0, 3, 4] as const;
+  const beside = [4, 0, 4] as const;
   expect(at(...roof)).toMatchObject({ kind: 'spot', id: `trab:${id}` });
   expect(at(...beside).kind).not.toBe('spot');
   startArrange();

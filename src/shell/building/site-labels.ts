@@ -82,7 +82,9 @@ function showWork(work: Work) {
   const label = labelOf(work, 'build-label work');
   place(label, work.x, Math.max(work.w, work.d) >= 3.5 ? 3.9 : 2.4, work.z);
   if (label.text && !look.now) return;
-  const [share, says, button] = [workPct(work), workSays(work), workButton(work)];
+  const share = workPct(work);
+  const says = workSays(work);
+  const button = workButton(work);
   const text = `${share} ${says} ${!!button}`;
   if (label.text === text) return;
   Object.assign(label, { text, button: !!button });

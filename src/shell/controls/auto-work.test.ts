@@ -12,13 +12,32 @@ import { toolReady } from '../../farm/tools';
 import { AUTO_WORK, autoWork } from './auto-work';
 
 const tree = (x: number, z: number, more: Partial<Tree> = {}): Tree => ({
-  ...{ x, z, y: 0, s: 1, pine: false, rot: 0, stage: 'tree', timer: 0, hp: 2 },
-  ...{ shake: 0, reach: true, ti: 0, pi: 0 },
+  x,
+  z,
+  y: 0,
+  s: 1,
+  pine: false,
+  rot: 0,
+  stage: 'tree',
+  timer: 0,
+  hp: 2,
+  shake: 0,
+  reach: true,
+  ti: 0,
+  pi: 0,
   ...more,
 });
 const rock = (x: number) => ({
-  ...{ x, z: 0, s: 1, rot: 0, stage: 'rock' as const, hp: 9, timer: 0, shake: 0 },
-  ...{ big: true, ri: 0 },
+  x,
+  z: 0,
+  s: 1,
+  rot: 0,
+  stage: 'rock' as const,
+  hp: 9,
+  timer: 0,
+  shake: 0,
+  big: true,
+  ri: 0,
 });
 
 /** Lets seconds pass with nobody's hand on anything. */
@@ -77,7 +96,10 @@ test('a rock wins over any vein, and a broken tool is tried once a second', () =
   const struck: string[] = [];
   const vein = { x: 0.8, z: 0 };
   AUTO_WORK.push({
-    ...{ tool: 'picareta', list: [vein], wants: () => true, radius: () => 0.75 },
+    tool: 'picareta',
+    list: [vein],
+    wants: () => true,
+    radius: () => 0.75,
     strike: () => void struck.push('veio'),
   });
   player.tool = 'picareta';

@@ -74,7 +74,8 @@ selectTool.after(() => {
 /** Standing still he works all around; walking, only on what he walks towards. */
 function autoFacing({ x, z }: Pos): boolean {
   if (player.moveAmt < 0.15) return true;
-  const [dx, dz] = [x - player.pos.x, z - player.pos.z];
+  const dx = x - player.pos.x;
+  const dz = z - player.pos.z;
   const ahead = dx * Math.sin(player.yaw) + dz * Math.cos(player.yaw);
   return ahead > 0.45 * Math.hypot(dx, dz);
 }

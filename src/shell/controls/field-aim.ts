@@ -29,7 +29,8 @@ const BEHIND = 10;
  */
 export const aimTile = hook((): { i: number; j: number } => {
   const { pos, yaw, tool } = player;
-  const [fx, fz] = [Math.sin(yaw), Math.cos(yaw)];
+  const fx = Math.sin(yaw);
+  const fz = Math.cos(yaw);
   const here = tileIJ(pos.x, pos.z);
   let best = tileIJ(pos.x + 1.4 * fx, pos.z + 1.4 * fz);
   let least = Infinity;

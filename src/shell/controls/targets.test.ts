@@ -25,15 +25,40 @@ for (const id of ['poco', 'barraca']) {
 }
 
 const tree = (x: number, z: number, more: Partial<Tree> = {}): Tree => ({
-  ...{ x, z, y: 0, s: 1, pine: false, rot: 0, stage: 'tree', timer: 0, hp: 6 },
-  ...{ shake: 0, reach: true, ti: 0, pi: 0 },
+  x,
+  z,
+  y: 0,
+  s: 1,
+  pine: false,
+  rot: 0,
+  stage: 'tree',
+  timer: 0,
+  hp: 6,
+  shake: 0,
+  reach: true,
+  ti: 0,
+  pi: 0,
   ...more,
 });
 const rock = (x: number, z: number): Rock => ({
-  ...{ x, z, s: 1, rot: 0, stage: 'rock', hp: 1, timer: 0, shake: 0, big: true, ri: 0 },
+  x,
+  z,
+  s: 1,
+  rot: 0,
+  stage: 'rock',
+  hp: 1,
+  timer: 0,
+  shake: 0,
+  big: true,
+  ri: 0,
 });
 const spot = (id: string, x: number, z: number, more: Partial<Spot> = {}): Spot => ({
-  ...{ id, x, z, r: 1.5, label: id, sub: '' },
+  id,
+  x,
+  z,
+  r: 1.5,
+  label: id,
+  sub: '',
   ...more,
 });
 

@@ -14,13 +14,21 @@ import { usoFrame } from './use-points';
 SPOT_KINDS.colmeia = { use: () => {}, half: 0.65 };
 
 const spot = (id: string, x: number, z: number, more: Partial<Spot> = {}): Spot => {
-  const made = { ...{ id, x, z, r: 1.5, label: id, sub: '' }, ...more };
+  const made = { id, x, z, r: 1.5, label: id, sub: '', ...more };
   spots.push(made);
   return made;
 };
 const building = (id: number, more: Partial<Building> = {}) =>
   buildings.push({
-    ...{ id, type: 'colmeia', x: 20, z: 20, rot: 0, fed: false, fedT: 0, lvl: 0, obs: [] },
+    id,
+    type: 'colmeia',
+    x: 20,
+    z: 20,
+    rot: 0,
+    fed: false,
+    fedT: 0,
+    lvl: 0,
+    obs: [],
     ...more,
   });
 const till = (x: number, z: number) => {

@@ -26,7 +26,10 @@ export const anelOk = hook(
 
 /** Height of rings that lie on piers. */
 const RAISED: Record<string, number> = {
-  ...{ barco: 0.13, barco_volta: 0.24, ilha_barco: 0.15, ilha_rede: 0.15 },
+  barco: 0.13,
+  barco_volta: 0.24,
+  ilha_barco: 0.15,
+  ilha_rede: 0.15,
 };
 
 interface Ring {
@@ -58,7 +61,8 @@ function offer(place: Spot | UsePoint, d: number) {
     const ring = rings[n] as Ring;
     if (ring.place && ring.d <= d) continue;
     for (let m = MOST - 1; m > n; m--) {
-      const [to, from] = [rings[m] as Ring, rings[m - 1] as Ring];
+      const to = rings[m] as Ring;
+      const from = rings[m - 1] as Ring;
       to.place = from.place;
       to.d = from.d;
     }

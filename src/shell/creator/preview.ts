@@ -78,7 +78,8 @@ export const showTab = (tab: View) => Object.assign(view, { tab });
 export function startTurning(e: PointerEvent): void {
   const canvas = e.currentTarget;
   if (!(canvas instanceof HTMLElement)) return;
-  const [x, from] = [e.clientX, view.angle];
+  const x = e.clientX;
+  const from = view.angle;
   const move = (now: PointerEvent) => {
     if (now.pointerId === e.pointerId) view.angle = from + 0.012 * (now.clientX - x);
   };

@@ -37,7 +37,10 @@ export const HOME_VIEWS: Record<string, HomeView> = {
 
 /** What other rooms add to the start screen: in these views, in its corner, and over all of them. */
 export const HOME_PARTS: Record<'welcome' | 'modes' | 'corner' | 'over', (() => unknown)[]> = {
-  ...{ welcome: [], modes: [], corner: [], over: [] },
+  welcome: [],
+  modes: [],
+  corner: [],
+  over: [],
 };
 const parts = (place: keyof typeof HOME_PARTS) => HOME_PARTS[place].map((draw) => draw());
 

@@ -17,17 +17,25 @@ houseCard.answer((): BuildCard => {
   const next = nextHouse();
   if (!next) {
     return {
-      ...{ look: 'off', icon: `b_casa${house.lvl}`, tag: `Nv ${house.lvl}`, gold: true },
-      ...{ name: houseL().name, desc: 'Casa no nível máximo' },
-      ...{ state: 'Nível máximo', says: 'ok' },
+      look: 'off',
+      icon: `b_casa${house.lvl}`,
+      tag: `Nv ${house.lvl}`,
+      gold: true,
+      name: houseL().name,
+      desc: 'Casa no nível máximo',
+      state: 'Nível máximo',
+      says: 'ok',
     };
   }
   const wants = reformaWants();
   const locked = wants !== null && 'level' in wants;
   return {
     look: locked ? 'lock' : wants || reformaSite() ? undefined : 'ready',
-    ...{ icon: `b_casa${house.lvl + 1}`, tag: `Nv ${house.lvl}→${house.lvl + 1}`, gold: locked },
-    ...{ name: `Reformar: ${next.name}`, desc: houseGains(house.lvl + 1).join(' · ') },
+    icon: `b_casa${house.lvl + 1}`,
+    tag: `Nv ${house.lvl}→${house.lvl + 1}`,
+    gold: locked,
+    name: `Reformar: ${next.name}`,
+    desc: houseGains(house.lvl + 1).join(' · '),
     costs: costChips(next.cost ?? {}, next.coins), // the button names the level
     ...offer(wants),
   };

@@ -62,7 +62,8 @@ export const buyButton = hook((i: number, n: number, redraw: () => void): unknow
   const row = BUY[i] as BuyRow;
   if (row.opens)
     return html`<button class="btn go" data-buy=${i} @click=${row.opens}>Abrir</button>`;
-  const [lvl, cost] = [lockLvl(row), row.price() * n];
+  const lvl = lockLvl(row);
+  const cost = row.price() * n;
   const able = canBuy(row);
   const paid = game.coins >= cost;
   const buy = () => {
@@ -159,7 +160,8 @@ function buyBoard({ cat, cats, redraw }: Shelf) {
 // --- selling ---
 
 function sellSide(k: string, redraw: () => void) {
-  const [n, price] = [have(k), sellPrice(k)];
+  const n = have(k);
+  const price = sellPrice(k);
   const asked = n && !tutorialOn() ? orderReserve(k) : 0; // a newcomer is told to sell
   const q = n && clamp(H2L.q[k] ?? n, 1, n);
   const all = q >= n;

@@ -65,7 +65,9 @@ export function animalRow(kind: string): BuyRow {
   const home = (house?.name ?? '').toLowerCase();
   const homes = house?.pl ?? `${home}s`;
   return {
-    ...{ name: row.name, icon: kind, cat: 'animais' },
+    name: row.name,
+    icon: kind,
+    cat: 'animais',
     sub: () => `Dá ${prodName(row.prod)} depois da ração · vaga em ${homes}: ${freeRoom(kind)}`,
     price: () => row.price,
     buy: () => {

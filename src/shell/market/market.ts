@@ -96,7 +96,11 @@ export function sellCatOf(k: string): SellCat {
 }
 
 const panel = makePanel({
-  ...{ id: 'shop', title: 'Mercado', icon: 'barraca', head: drawTop, draw },
+  id: 'shop',
+  title: 'Mercado',
+  icon: 'barraca',
+  head: drawTop,
+  draw,
   wide: h2Painel(),
 });
 

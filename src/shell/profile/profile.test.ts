@@ -87,7 +87,8 @@ test('the ledger knows where money came from and went', () => {
 });
 
 test('leaving takes two presses and a farm that was saved', () => {
-  const [left, said] = [vi.fn(), vi.fn()];
+  const left = vi.fn();
+  const said = vi.fn();
   reload.replace(left);
   toast.replace(said);
   let saves = false;

@@ -15,7 +15,9 @@ interface Track {
 }
 
 const track = (id: string, name: string, short: string, file: string): Track => ({
-  ...{ id, name, short },
+  id,
+  name,
+  short,
   file: `audio/musica/${file}.mp3`,
 });
 

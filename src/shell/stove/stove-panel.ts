@@ -73,7 +73,11 @@ stoveChanged.wrap((inner) => () => {
 function recipeCard(k: string) {
   const most = cookMax(k);
   return card({
-    ...{ key: k, icon: k, name: itemName(k), on: k === chosen, dim: !most },
+    key: k,
+    icon: k,
+    name: itemName(k),
+    on: k === chosen,
+    dim: !most,
     line: html`${ico('moeda', 's')}${fmtN(sellPrice(k))}`,
     badge: k === hotItem() ? 'em alta' : undefined,
     count: most ? `×${most}` : undefined,
@@ -95,7 +99,8 @@ function status() {
       </div>
     `;
   }
-  const [total, done] = [stoveTotal(), stoveDone()];
+  const total = stoveTotal();
+  const done = stoveDone();
   const share = Math.min(100, (100 * t) / total).toFixed(1);
   return html`
     <div class="cook-now ${done ? 'done' : 'cooking'}">
@@ -155,7 +160,9 @@ function details(k: string) {
   const hot = k === hotItem() ? ' (em alta hoje)' : '';
   return side(
     {
-      ...{ label: 'Receita escolhida', icon: k, name: itemName(k) },
+      label: 'Receita escolhida',
+      icon: k,
+      name: itemName(k),
       line: `Até ${houseL().cook} por vez · vende por ${fmtN(sellPrice(k))} cada${hot}`,
       text: html`Comer cura ${healOf(k)}${buff ? html` · bônus: <b title=${buff.does}>${buff.name.toLowerCase()}</b>` : nothing}`,
     },

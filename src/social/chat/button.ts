@@ -28,7 +28,9 @@ const unread = () =>
   upTo9(acct.user && !CHAT.aberto ? CHAT.nov.mundo + CHAT.nov.amigos + CHAT.nov.priv : 0);
 
 HUD_BUTTONS.push({
-  ...{ id: 'chBtn', label: 'Chat', icon: 'fala' },
+  id: 'chBtn',
+  label: 'Chat',
+  icon: 'fala',
   press: () => void chatAbre(),
   shown: () => !tutorialOn(),
   news: unread,
@@ -37,12 +39,20 @@ HUD_BUTTONS.push({
 // --- news while it is closed ---
 
 const line = v.object({
-  ...{ id: whole(1), de: whole(1), nick: text(40), look: v.optional(v.unknown()) },
-  ...{ texto: v.string(), canal: v.string(), em: or(whole(), 0) },
+  id: whole(1),
+  de: whole(1),
+  nick: text(40),
+  look: v.optional(v.unknown()),
+  texto: v.string(),
+  canal: v.string(),
+  em: or(whole(), 0),
 });
 const news = v.object({
-  ...{ mundo: or(whole(), 0), amigos: or(whole(), 0), priv: or(whole(), 0) },
-  ...{ ultima: v.optional(line), ultimaPriv: v.optional(line) },
+  mundo: or(whole(), 0),
+  amigos: or(whole(), 0),
+  priv: or(whole(), 0),
+  ultima: v.optional(line),
+  ultimaPriv: v.optional(line),
 });
 
 /** Milliseconds between two looks, after which a message is old, and for which it is shown. */

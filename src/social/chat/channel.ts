@@ -32,7 +32,10 @@ export interface Partner {
 const talks = v.object({
   gente: rows(
     v.object({
-      ...{ id: whole(1), nick: text(40), look: v.optional(v.unknown()), novas: or(whole(), 0) },
+      id: whole(1),
+      nick: text(40),
+      look: v.optional(v.unknown()),
+      novas: or(whole(), 0),
       ult: v.optional(
         v.object({ id: whole(1), texto: v.string(), meu: v.boolean(), em: or(whole(), 0) }),
       ),

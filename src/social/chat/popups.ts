@@ -14,8 +14,10 @@ import { CHAT, chCarrega, chConversa, chDesenha, chParceiro, type Message } from
 // What lies over the chat: somebody's card, a report, and who is blocked.
 
 const CH_MOTIVOS: Record<(typeof MOTIVOS)[number], string> = {
-  ...{ ofensa: 'Palavrão ou ofensa', propaganda: 'Propaganda' },
-  ...{ senha: 'Pediu senha', outro: 'Outro motivo' },
+  ofensa: 'Palavrão ou ofensa',
+  propaganda: 'Propaganda',
+  senha: 'Pediu senha',
+  outro: 'Outro motivo',
 };
 
 const blockedOne = v.object({ id: whole(1), nick: text(40), look: v.optional(v.unknown()) });
@@ -161,8 +163,11 @@ async function send(about: Pop & { kind: 'card' | 'report' }) {
   const { ok } = await ask(
     ...(['POST', '/chat/denuncia'] as const),
     {
-      ...{ msg: about.m.id, motivo: about.reason, texto: about.words.trim() },
-      ...{ plataforma: sugPlataforma(), build: GAME_BUILD },
+      msg: about.m.id,
+      motivo: about.reason,
+      texto: about.words.trim(),
+      plataforma: sugPlataforma(),
+      build: GAME_BUILD,
     },
     'Não deu para enviar. Tente de novo.',
   );

@@ -79,7 +79,10 @@ function head() {
 }
 
 const panel = makePanel({
-  ...{ id: 'amigos', title: 'Amigos', icon: 'amigos', wide: true },
+  id: 'amigos',
+  title: 'Amigos',
+  icon: 'amigos',
+  wide: true,
   head,
   draw,
 });
@@ -92,7 +95,10 @@ mwAtualiza.after((_done, id, news) => {
 });
 
 HUD_BUTTONS.push({
-  ...{ id: 'amBtn', label: 'Amigos', icon: 'amigos', press: amigosAbre },
+  id: 'amBtn',
+  label: 'Amigos',
+  icon: 'amigos',
+  press: amigosAbre,
   title: 'Amigos: pedidos de amizade e seus amigos',
   shown: () => !tutorialOn(),
   news: () => (acct.user ? upTo9(nov.pedidos) : 0),

@@ -129,7 +129,12 @@ test('what fits nowhere, or was never help, changes nothing', () => {
 
 test('help that comes twice is given once, and the server hears of it when it is stored', async () => {
   const sent = [`${tree}`, `${tree}:toco`].map((k, i) => ({
-    ...{ id: i + 1, t: 'arvore', k, d: null, de: 7, nick: 'Bento' },
+    id: i + 1,
+    t: 'arvore',
+    k,
+    d: null,
+    de: 7,
+    nick: 'Bento',
   }));
   server.pending = [...sent, { id: 3, t: 'unknown', k: '1', d: null, de: 7, nick: 'Bento' }];
   const told = () => asked.filter(([request]) => request === 'POST /ajuda/entregue');

@@ -122,7 +122,8 @@ function yard(lot: G) {
   const flowers = addGroup(lot, [3.5, 0, 4.4]);
   add(flowers, gTorus(0.95, 0.16, 16), stone, 0, 0.14).rotation.x = Math.PI / 2;
   for (let i = 0; i < 9; i++) {
-    const [a, r] = [i * 2.4, 0.28 * Math.sqrt(i)];
+    const a = i * 2.4;
+    const r = 0.28 * Math.sqrt(i);
     add(flowers, gIco(0.24, 0), leaf, r * Math.cos(a), 0.22, r * Math.sin(a));
     add(flowers, gIco(0.15, 0), i % 2 ? pink : red, r * Math.cos(a), 0.46, r * Math.sin(a));
   }

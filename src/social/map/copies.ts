@@ -16,7 +16,9 @@ import { farShape } from './shape';
 // map is cut into squares, and only what stands in those that are in sight is handed over.
 
 /** Metres along a square, and how far what stands in it may reach over its border. */
-const [SQUARE, OVER, HIGH] = [24, 8, 14];
+const SQUARE = 24;
+const OVER = 8;
+const HIGH = 14;
 
 interface Crowd {
   shape: BufferGeometry;
@@ -41,7 +43,10 @@ export interface Copies {
 }
 
 export const makeCopies = (): Copies => ({
-  ...{ group: new Group(), waiting: new Map(), squares: [], crowds: [] },
+  group: new Group(),
+  waiting: new Map(),
+  squares: [],
+  crowds: [],
 });
 
 const squareOf = ({ x, z }: Pos) => `${Math.floor(x / SQUARE)},${Math.floor(z / SQUARE)}`;

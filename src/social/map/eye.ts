@@ -5,7 +5,8 @@ import { touch } from '../../shell/controls/touch';
 import { MUNDO } from '../world/state';
 
 /** How steeply the camera looks down. */
-const [DOWN, BACK] = [Math.sin((50 * Math.PI) / 180), Math.cos((50 * Math.PI) / 180)];
+const DOWN = Math.sin((50 * Math.PI) / 180);
+const BACK = Math.cos((50 * Math.PI) / 180);
 /** How much farther away it is in the far view. */
 export const FAR = 2.4;
 
@@ -32,7 +33,8 @@ export function lookAt({ x, z }: Pos, dist = eye.dist): void {
 /** Keeps the middle on the map; tells for each axis whether it had to. */
 export function keepInside() {
   const { at, lim } = eye;
-  const [x, z] = [clamp(at.x, lim.x0, lim.x1), clamp(at.z, lim.z0, lim.z1)];
+  const x = clamp(at.x, lim.x0, lim.x1);
+  const z = clamp(at.z, lim.z0, lim.z1);
   const held = { x: x !== at.x, z: z !== at.z };
   Object.assign(at, { x, z });
   return held;
@@ -44,7 +46,9 @@ const p = new Vector3();
 function spread(dist: number) {
   lookAt({ x: 0, z: 0 }, dist);
   const half = ((touch.on ? 3 : 4) - 1) * 9 + 9;
-  let [side, top, low] = [0, -Infinity, Infinity];
+  let side = 0;
+  let top = -Infinity;
+  let low = Infinity;
   for (const x of [-half, half]) {
     for (const y of [0, 10]) {
       for (const z of [-16.5, 17.9]) {
@@ -93,7 +97,8 @@ export function groundSeen(x: number, y: number): Pos | null {
 export function groundAt(clientX: number, clientY: number): Pos | null {
   const screen = MUNDO.mapa?.getBoundingClientRect();
   if (!screen?.width || !screen.height) return null;
-  const [x, y] = [(clientX - screen.left) / screen.width, (clientY - screen.top) / screen.height];
+  const x = (clientX - screen.left) / screen.width;
+  const y = (clientY - screen.top) / screen.height;
   return groundSeen(lerp(-1, 1, x), lerp(1, -1, y));
 }
 

@@ -3,10 +3,14 @@ import { clamp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 
 /** What the ground of the map can be, in the order of the texture's colours. */
-export const [TRAIL, WATER, YARD, SHADE] = [0, 1, 2, 3];
+export const TRAIL = 0;
+export const WATER = 1;
+export const YARD = 2;
+export const SHADE = 3;
 
 /** Metres from one point of the record to the next, and how far beside a border it still tells how far. */
-const [CELL, REACH] = [0.6, 3];
+const CELL = 0.6;
+const REACH = 3;
 
 export interface Field {
   /** for each point how far it lies within a trail, a brook and a yard, and how dark the woods are */
@@ -28,7 +32,8 @@ export function makeField({
   z0: number;
   z1: number;
 }): Field {
-  const [w, h] = [Math.ceil((x1 - x0) / CELL), Math.ceil((z1 - z0) / CELL)];
+  const w = Math.ceil((x1 - x0) / CELL);
+  const h = Math.ceil((z1 - z0) / CELL);
   return { data: new Uint8Array(w * h * 4), w, h, x0, z0 };
 }
 
@@ -38,9 +43,12 @@ const code = (metres: number) => (0.5 + clamp(metres / REACH, -1, 1) / 2) * 255;
 export function mark(field: Field, kind: number, x: number, z: number, r: number): void {
   const { data, w, h, x0, z0 } = field;
   const far = r + REACH;
-  const [cx, cz] = [(x - x0) / CELL - 0.5, (z - z0) / CELL - 0.5];
-  const [j0, j1] = [Math.max(0, Math.ceil(cz - far / CELL)), Math.min(h - 1, cz + far / CELL)];
-  const [i0, i1] = [Math.max(0, Math.ceil(cx - far / CELL)), Math.min(w - 1, cx + far / CELL)];
+  const cx = (x - x0) / CELL - 0.5;
+  const cz = (z - z0) / CELL - 0.5;
+  const j0 = Math.max(0, Math.ceil(cz - far / CELL));
+  const j1 = Math.min(h - 1, cz + far / CELL);
+  const i0 = Math.max(0, Math.ceil(cx - far / CELL));
+  const i1 = Math.min(w - 1, cx + far / CELL);
   for (let j = j0; j <= j1; j++) {
     for (let i = i0; i <= i1; i++) {
       const n = (j * w + i) * 4 + kind;
@@ -61,7 +69,8 @@ export function markWay(field: Field, kind: number, line: readonly Pos[], wide: 
 
 /** The trees' shade on the ground: soft, and deeper where they stand close. */
 export function shade({ data, w, h, x0, z0 }: Field, x: number, z: number, r: number): void {
-  const [cx, cz] = [(x - x0) / CELL - 0.5, (z - z0) / CELL - 0.5];
+  const cx = (x - x0) / CELL - 0.5;
+  const cz = (z - z0) / CELL - 0.5;
   const far = r / CELL;
   for (let j = Math.max(0, Math.ceil(cz - far)); j <= Math.min(h - 1, cz + far); j++) {
     for (let i = Math.max(0, Math.ceil(cx - far)); i <= Math.min(w - 1, cx + far); i++) {

@@ -57,8 +57,14 @@ vec3 mapPaint() {
 }`;
 
 const COLOURS = {
-  ...{ grass: 0x648f3f, dry: 0x7f9c49, mown: 0x7fa84a, wood: 0x43692f },
-  ...{ dirt: 0xbd9d68, bank: 0x9c8a63, water: 0x6aaec6, deep: 0x3b84aa },
+  grass: 0x648f3f,
+  dry: 0x7f9c49,
+  mown: 0x7fa84a,
+  wood: 0x43692f,
+  dirt: 0xbd9d68,
+  bank: 0x9c8a63,
+  water: 0x6aaec6,
+  deep: 0x3b84aa,
 };
 
 export interface MapGround {
@@ -79,7 +85,8 @@ export function makeGround(field: Field, x: number, z: number, w: number, d: num
         Object.entries(COLOURS).map(([name, c]) => [name, { value: new Color(c) }]),
       ),
     },
-    ...{ attributes: '', varyings: 'varying vec2 vSpot;' },
+    attributes: '',
+    varyings: 'varying vec2 vSpot;',
     corner: 'vSpot = (modelMatrix * vec4(position, 1.0)).xz;',
     code: PAINT,
     pixel: 'diffuseColor.rgb = mapPaint();',

@@ -10,7 +10,8 @@ const TREMBLE = 9;
 /** Metres from a farm's middle within which a tap is meant for it. */
 const LOT = 7.5;
 /** Milliseconds of a drag that make its speed, and how soon after its last move it must end to glide on. */
-const [LATELY, AT_ONCE] = [100, 110];
+const LATELY = 100;
+const AT_ONCE = 110;
 
 /** A finger or the mouse that holds the map. */
 let drag: {
@@ -67,7 +68,8 @@ export function release(e: PointerEvent): void {
     if (e.type === 'pointerup') tap(e, on);
     return;
   }
-  const [first, last] = [path[0], path.at(-1)];
+  const first = path[0];
+  const last = path.at(-1);
   if (!first || !last || first === last || performance.now() - last.t >= AT_ONCE) return;
   const ms = Math.max(16, last.t - first.t);
   flick({ x: (last.x - first.x) / ms, z: (last.z - first.z) / ms });

@@ -10,18 +10,21 @@ import { devInBack } from './scene';
 import { mapa } from './state';
 
 const person = (id: number, more: Partial<Person> = {}): Person => ({
-  ...{
-    id,
-    nick: `n${id}`,
-    lvl: 3,
-    casa: 2,
-    jogou: 0,
-    amigo: null,
-    curtidas: 0,
-    dev: false,
-    eu: false,
-  },
-  ...{ em: 0, curtiu: false, novo: false, valor: 0, curti: false, ...more },
+  id,
+  nick: `n${id}`,
+  lvl: 3,
+  casa: 2,
+  jogou: 0,
+  amigo: null,
+  curtidas: 0,
+  dev: false,
+  eu: false,
+  em: 0,
+  curtiu: false,
+  novo: false,
+  valor: 0,
+  curti: false,
+  ...more,
 });
 const round = (n: number) => Math.round(n * 100) / 100;
 
@@ -89,7 +92,13 @@ beforeEach(() => {
   document.body.append(layer);
   MUNDO.mapa = layer;
   mapa.casas = [person(1), person(2)].map((g, i) => ({
-    ...{ g, x: 20 * i, z: 0, y: 5, px: 20 * i, pz: 0, zc: 3 },
+    g,
+    x: 20 * i,
+    z: 0,
+    y: 5,
+    px: 20 * i,
+    pz: 0,
+    zc: 3,
   }));
   eye.lim = { x0: -60, x1: 60, z0: -60, z1: 60 };
   eye.at = { x: 0, z: 0 };

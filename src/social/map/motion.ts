@@ -9,7 +9,8 @@ import { eye, keepInside } from './eye';
 export const drawMap = hook((): void => {});
 
 /** Metres per ms: no flick is faster, and below the other it has come to rest. */
-const [FASTEST, SLOWEST] = [0.25, 0.002];
+const FASTEST = 0.25;
+const SLOWEST = 0.002;
 
 export const motion = {
   /** a finger holds the map */

@@ -3,13 +3,17 @@ import type { Pos } from '../../engine/core/points';
 // Where everything on the map lies, in metres: x to the right, z towards whoever looks.
 
 /** From column to column, what a brook between two of them adds, and after how many there is one. */
-const [COLUMN, BROOK, BROOK_EVERY] = [18, 10, 7];
+const COLUMN = 18;
+const BROOK = 10;
+const BROOK_EVERY = 7;
 /** From a village's back row to its front row, and from village to village. */
-const [ROW, VILLAGE] = [19, 56];
+const ROW = 19;
+const VILLAGE = 56;
 /** From a farm's middle to the trail that passes its front. */
 export const TO_TRAIL = 9.4;
 /** The rows are staggered, so that no house hides the one behind it. */
-const [BACK_SHIFT, FRONT_SHIFT] = [-0.12 * COLUMN, 0.18 * COLUMN];
+const BACK_SHIFT = -0.12 * COLUMN;
+const FRONT_SHIFT = 0.18 * COLUMN;
 /** The player's own farm and 200 others. */
 const MOST = 201;
 
@@ -63,15 +67,24 @@ export function planOf(people: number): Plan {
     ])
     .sort((a, b) => apart(a) - apart(b));
 
-  const [left, right] = [(xs[0] ?? 0) + BACK_SHIFT, (xs.at(-1) ?? 0) + FRONT_SHIFT];
-  const [z0, z1] = [(backs[0] ?? 0) - 175, (backs.at(-1) ?? 0) + ROW + 75];
+  const left = (xs[0] ?? 0) + BACK_SHIFT;
+  const right = (xs.at(-1) ?? 0) + FRONT_SHIFT;
+  const z0 = (backs[0] ?? 0) - 175;
+  const z1 = (backs.at(-1) ?? 0) + ROW + 75;
   const brooks = gaps.map((k) => brook(((xs[k] ?? 0) + (xs[k + 1] ?? 0)) / 2, backs, z0, z1));
   return {
-    ...{ lots, farms, villages, columns },
+    lots,
+    farms,
+    villages,
+    columns,
     trails: trails(xs, backs, left - 16, z0, z1),
     brooks: brooks.map(({ line }) => line),
     bridges: brooks.flatMap((one) => one.bridges),
-    ...{ x0: left - 150, x1: right + 150, z0, z1, zc: middle + 3 },
+    x0: left - 150,
+    x1: right + 150,
+    z0,
+    z1,
+    zc: middle + 3,
   };
 }
 
@@ -79,7 +92,8 @@ export function planOf(people: number): Plan {
 function trails(xs: number[], backs: number[], start: number, z0: number, z1: number): Pos[][] {
   const end = (xs.at(-1) ?? 0) + 13;
   const rounds = backs.map((back) => {
-    const [a, b] = [back + TO_TRAIL, back + ROW + TO_TRAIL];
+    const a = back + TO_TRAIL;
+    const b = back + ROW + TO_TRAIL;
     return [
       { x: start, z: a },
       ...xs.map((x) => ({ x: x + BACK_SHIFT, z: a })),
@@ -94,7 +108,8 @@ function trails(xs: number[], backs: number[], start: number, z0: number, z1: nu
   });
   const first = (backs[0] ?? 0) + TO_TRAIL;
   const long = backs.flatMap((back, p) => {
-    const [a, b] = [back + TO_TRAIL, back + ROW + TO_TRAIL];
+    const a = back + TO_TRAIL;
+    const b = back + ROW + TO_TRAIL;
     const next = backs[p + 1];
     return [
       ...[

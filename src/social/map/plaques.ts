@@ -83,8 +83,10 @@ function makePlaques(layer: HTMLElement): Plaque[] {
     layer,
   );
   return [...layer.querySelectorAll<HTMLElement>('.mw-plaque')].map((node, n) => ({
-    ...{ house: houses[n] as MapHouse, node },
-    ...{ w: node.offsetWidth + 8, h: node.offsetHeight + 12 },
+    house: houses[n] as MapHouse,
+    node,
+    w: node.offsetWidth + 8,
+    h: node.offsetHeight + 12,
   }));
 }
 
@@ -97,7 +99,8 @@ export function placePlaques(): void {
   const { left, top, width, height } = layer.getBoundingClientRect();
   for (const { house, node, w, h } of shown.list) {
     const at = seenAt(house.px, house.y, house.pz, width, height);
-    const [x, y] = [at?.x ?? 0, at?.y ?? 0];
+    const x = at?.x ?? 0;
+    const y = at?.y ?? 0;
     const isCovered = (r: DOMRect) =>
       x + w / 2 > r.left - left &&
       x - w / 2 < r.right - left &&

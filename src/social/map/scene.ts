@@ -53,7 +53,10 @@ export function buildMap(people: readonly Person[]): boolean {
 
   openAt(plan);
   showLand({
-    ...{ scene, fog, sun, copies },
+    scene,
+    fog,
+    sun,
+    copies,
     free: () => {
       dropCopies(copies);
       for (const one of [...textures, mesh.geometry, mesh.material, paint, sun]) {
@@ -112,7 +115,12 @@ function settle(copies: Copies, field: Field, g: Person, lot: Lot): MapHouse {
     extra(trees[0], 4.8, -1.5, 0.7);
   }
   return {
-    ...{ x, z, g, y: farm.top, px: x + farm.px, pz: z + farm.pz },
+    x,
+    z,
+    g,
+    y: farm.top,
+    px: x + farm.px,
+    pz: z + farm.pz,
     // the castle's plate stands high: it needs more room above
     zc: lot.zc - (level === CASTLE && back ? 2.5 : 0),
   };
@@ -123,9 +131,12 @@ function openAt({ lots, zc }: Plan) {
   const [first] = mapa.casas;
   const near = mapa.casas.filter((one) => first && Math.abs(one.zc - first.zc) <= 3);
   eye.at = { x: first?.x ?? 0, z: Math.min(...near.map((one) => one.zc), first?.zc ?? zc) };
-  const [xs, zs] = [lots.map(({ x }) => x), lots.map((lot) => lot.zc)];
+  const xs = lots.map(({ x }) => x);
+  const zs = lots.map((lot) => lot.zc);
   eye.lim = {
-    ...{ x0: Math.min(...xs) - 4, x1: Math.max(...xs) + 4 },
-    ...{ z0: Math.min(...zs) - 6, z1: Math.max(...zs) + 6 },
+    x0: Math.min(...xs) - 4,
+    x1: Math.max(...xs) + 4,
+    z0: Math.min(...zs) - 6,
+    z1: Math.max(...zs) + 6,
   };
 }

@@ -50,7 +50,8 @@ function areaSeen() {
     [0, 1],
   ] as const;
   const seen = corners.map(([x, y]) => groundSeen(x, y) ?? { x: 90 * x, z: -95 });
-  const [xs, zs] = [seen.map(({ x }) => x), seen.map(({ z }) => z)];
+  const xs = seen.map(({ x }) => x);
+  const zs = seen.map(({ z }) => z);
   const more = step() + OUTSIDE;
   const back = -95 * (eye.far ? FAR : 1);
   return {
@@ -70,10 +71,13 @@ export function fitShadow(sun: DirectionalLight): void {
   for (const x of [x0, x1]) {
     for (const y of [0, 12]) {
       for (const z of [z0, z1]) {
-        const [a, b] = [corner.set(x, y, z).dot(ACROSS), corner.dot(UPWARD)];
+        const a = corner.set(x, y, z).dot(ACROSS);
+        const b = corner.dot(UPWARD);
         Object.assign(edge, {
-          ...{ left: Math.min(edge.left, a), right: Math.max(edge.right, a) },
-          ...{ bottom: Math.min(edge.bottom, b), top: Math.max(edge.top, b) },
+          left: Math.min(edge.left, a),
+          right: Math.max(edge.right, a),
+          bottom: Math.min(edge.bottom, b),
+          top: Math.max(edge.top, b),
         });
       }
     }

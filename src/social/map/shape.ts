@@ -2,7 +2,8 @@ import { Box3, type BufferAttribute, type BufferGeometry, type Group, Mesh, Vect
 import { blJunta, type MergeItem } from '../../engine/models/join';
 
 /** Metres: what is thinner, as trims and handles are, nobody sees from so high up, or from afar. */
-const [FINE, COARSE] = [0.07, 0.3];
+const FINE = 0.07;
+const COARSE = 0.3;
 
 const box = new Box3();
 const size = new Vector3();

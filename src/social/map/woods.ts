@@ -67,7 +67,8 @@ export const plants = once(() => {
     const g = new Group();
     add(g, gCyl(0.75, 0.85, 0.1, 7), stdMat(0x5f9638), 0, 0.05, 0, false);
     [0xf6d14a, 0xf28ab0, 0xffffff, 0xb98ae0, 0xf6d14a, 0xffffff, 0xf28ab0].forEach((petal, i) => {
-      const [a, r] = [i * 2.4, 0.26 * Math.sqrt(i)];
+      const a = i * 2.4;
+      const r = 0.26 * Math.sqrt(i);
       add(g, gIco(0.17, 0), stdMat(petal), r * Math.cos(a), 0.2, r * Math.sin(a), false);
     });
     return shapeOf(g);
@@ -75,7 +76,9 @@ export const plants = once(() => {
   return {
     trees: [tree(0x5f9038, 0.4), tree(0x528732, 2.6), tree(0x7c9d40, 1.5)],
     pines: [pine(0x2f6b3a), pine(0x3c7a44)],
-    ...{ bush: bush(), rock: rock(), flowers: flowers() },
+    bush: bush(),
+    rock: rock(),
+    flowers: flowers(),
   };
 });
 
@@ -111,7 +114,8 @@ function treeLike(copies: Copies, field: Field, at: Pos, size: number, r: Chance
 /** Metres between two places where something can grow. */
 const STEP = 6.2;
 /** Metres around a farm that are kept clear, and that are open meadow. */
-const [CLEAR, OPEN] = [9, 16];
+const CLEAR = 9;
+const OPEN = 16;
 
 /** Woods around the villages, and single trees and flowers in them. */
 export function plantWoods(copies: Copies, field: Field, plan: Plan, r: Chance): void {

@@ -33,7 +33,10 @@ mundoAbre.answer(() => {
 });
 
 HUD_BUTTONS.push({
-  ...{ id: 'mwBtn', label: 'Mundo', icon: 'mundo', title: 'Mundo: visitar outras fazendas' },
+  id: 'mwBtn',
+  label: 'Mundo',
+  icon: 'mundo',
+  title: 'Mundo: visitar outras fazendas',
   press: mundoAbre,
   shown: () => H2.on && !netMode() && !inside.indoors && !visita.on && !tutorialOn(),
   news: () => upTo9(acct.user ? nov.visitasNovas : 0) || (seen ? 0 : 'novo'),

@@ -105,7 +105,8 @@ PRESSES.varv = {
 function treeNear(x: number, z: number, reach: number, standing = false): number {
   if (hereArea() !== AREA.vale) return -1;
   const o = originOf(AREA.vale);
-  let [best, least] = [-1, reach];
+  let best = -1;
+  let least = reach;
   for (const [n, tree] of arvores.entries()) {
     if (standing && tree.st !== 'arvore') continue;
     const d = Math.hypot(tree.x + o.x - x, tree.z + o.z - z) - bodyOf(tree);

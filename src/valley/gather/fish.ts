@@ -130,7 +130,12 @@ roomTarget.wrap((inner) => (pt, pointer) => {
   const stream = VALE_RIOS.some((way) => valeDistLinha(x, z, way).d < VALE_RIO_W + 0.6);
   if (!lagoon && !stream && valeEll(x, z, VALE_POCO) > 1.1) return null;
   return {
-    ...{ kind: 'spot', id: 'vpesca', x: pt.x, z: pt.z, r: 1.2, pad: 3.4 },
+    kind: 'spot',
+    id: 'vpesca',
+    x: pt.x,
+    z: pt.z,
+    r: 1.2,
+    pad: 3.4,
     label: lagoon ? 'Lagoa' : 'Riacho',
     sub: hasRod()
       ? 'Pescar: peixes do vale'

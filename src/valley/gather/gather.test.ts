@@ -79,7 +79,8 @@ test('a line is thrown into the nearest water, and the farm’s pond stays where
 
 test('a felled tree is a stump for two days, also after the farm was loaded', () => {
   game.day = 4;
-  const [n, tree] = [7, VALE.arvores[7]];
+  const n = 7;
+  const tree = VALE.arvores[7];
   if (!tree) throw new Error('Nothing grows in the valley.');
   const foot = inWorld(AREA.vale, tree.x, tree.z + 1);
   player.pos.set(foot.x, 0, foot.z);

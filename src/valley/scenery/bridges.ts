@@ -5,7 +5,8 @@ import type { Site } from '../../places/scenery/site';
 import { VALE_PONTES, valePonteDir } from '../shape';
 
 const PLANKS = [0xb07a45, 0xa06c3a, 0xbc8850];
-const [RAIL, POST] = [0x8a5a33, 0x6b4426];
+const RAIL = 0x8a5a33;
+const POST = 0x6b4426;
 
 /** How high the deck is, by metres from its middle: its planks are arched. */
 const arch = (across: number) => 0.08 + 0.25 * Math.cos((across / 2.7) * (Math.PI / 2)) ** 2;
@@ -25,7 +26,8 @@ export function bridges({ P, r }: Site): void {
     for (const side of [-1, 1]) {
       const z = 1.45 * side;
       for (let k = 0; k < 6; k++) {
-        const [from, to] = [0.9 * (k - 3), 0.9 * (k - 2)];
+        const from = 0.9 * (k - 3);
+        const to = 0.9 * (k - 2);
         for (const high of [0.95, 0.55]) {
           const ends = [from, arch(from) + high, z, to, arch(to) + high, z] as const;
           ilhaBeam(P, gCyl(1, 1, 1, 6), RAIL, ...ends, high > 0.9 ? 0.075 : 0.045, base);

@@ -12,7 +12,9 @@ import {
 import { crownShape } from '../../engine/world/wild-shapes';
 
 /** Width, height and depth of its walls, in metres. */
-const [W, H, D] = [4.6, 2.6, 4];
+const W = 4.6;
+const H = 2.6;
+const D = 4;
 const FRONT = D / 2;
 
 /** Four sides of shingles in rows that bell out to the eaves; one metre wide each way, one high. */
@@ -22,7 +24,8 @@ const hipRoof = () =>
     const wide = (t: number) => 0.5 * (1 - t) ** 1.25 + 0.035 * (1 - t);
     const line: [number, number][] = [[0.1, -0.03]];
     for (let k = 0; k < rows; k++) {
-      const [low, high] = [k / rows, (k + 1) / rows];
+      const low = k / rows;
+      const high = (k + 1) / rows;
       line.push([wide(low) * Math.SQRT2, low], [(wide(high) + 0.014) * Math.SQRT2, high]);
     }
     line.push([0, 1.02]);
@@ -40,11 +43,9 @@ export function cottage(colour: number, plaster: number, n: number): Group {
   const group = new Group();
   const m = {
     ...workerHouseMats(1),
-    ...{
-      roof: stdMat(colour),
-      accent: stdMat(darker(colour, 0.86)),
-      ridge: stdMat(darker(colour, 0.7)),
-    },
+    roof: stdMat(colour),
+    accent: stdMat(darker(colour, 0.86)),
+    ridge: stdMat(darker(colour, 0.7)),
   };
   const wall = stdMat(plaster, { emissive: plaster, emissiveIntensity: 0.16 });
   const { leaf, plank, woodD } = mats();
@@ -127,7 +128,8 @@ export function cottage(colour: number, plaster: number, n: number): Group {
 
   garden(group, n, leaf, plank);
   // a climbing rose on one corner
-  const [corner, rose] = [n % 2 ? 1 : -1, stdMat(PETALS[n % 5] as number)];
+  const corner = n % 2 ? 1 : -1;
+  const rose = stdMat(PETALS[n % 5] as number);
   for (let k = 0; k < 9; k++) {
     const x = corner * (2.32 - 0.1 * (k % 3));
     const y = 0.4 + 0.28 * k;
@@ -155,7 +157,8 @@ function garden(group: Group, n: number, leaf: ReturnType<typeof stdMat>, plank:
     add(bed, gBox(1.5, 0.16, 0.62), plank, 0, 0.08, 0);
     add(bed, gBox(1.38, 0.18, 0.5), stdMat(0x5f4228), 0, 0.08, 0, false);
     for (let k = 0; k < 8; k++) {
-      const [x, z] = [-0.6 + 0.17 * k, k % 2 ? 0.12 : -0.1];
+      const x = -0.6 + 0.17 * k;
+      const z = k % 2 ? 0.12 : -0.1;
       const high = 0.3 + 0.09 * ((k * 5) % 3);
       add(bed, gIco(0.13, 0), k % 2 ? leaf : pale, x, high - 0.08, z, false);
       const petal = stdMat(PETALS[(k + n + (side > 0 ? 2 : 0)) % 5] as number);

@@ -36,7 +36,8 @@ const isOpen = (x: number, z: number) =>
 export function cover(site: Site): void {
   const { r } = site;
   for (let k = 0; k < 900; k++) {
-    const [x, z] = [VALE_RX * (2 * r() - 1), VALE_RZ * (2 * r() - 1)];
+    const x = VALE_RX * (2 * r() - 1);
+    const z = VALE_RZ * (2 * r() - 1);
     if (!isOpen(x, z)) continue;
     const kind = r();
     if (kind < 0.45) tuft(site, x, z);
@@ -47,7 +48,8 @@ export function cover(site: Site): void {
 
 function tuft({ L, r }: Site, x: number, z: number) {
   for (let k = 0; k < 5; k++) {
-    const [high, lean] = [0.28 + 0.26 * r(), 0.7 * (r() - 0.5)];
+    const high = 0.28 + 0.26 * r();
+    const lean = 0.7 * (r() - 0.5);
     const at = ilhaMat(
       x + 0.3 * (r() - 0.5),
       0.45 * high,
@@ -66,8 +68,11 @@ function tuft({ L, r }: Site, x: number, z: number) {
 /** A patch of one colour. */
 function flowers({ P, r }: Site, x: number, z: number, petal: number) {
   for (let k = 0; k < 6; k++) {
-    const [u, far] = [2.4 * k + r(), 0.26 * Math.sqrt(k) + 0.1 * r()];
-    const [px, pz, high] = [x + far * Math.cos(u), z + far * Math.sin(u), 0.22 + 0.16 * r()];
+    const u = 2.4 * k + r();
+    const far = 0.26 * Math.sqrt(k) + 0.1 * r();
+    const px = x + far * Math.cos(u);
+    const pz = z + far * Math.sin(u);
+    const high = 0.22 + 0.16 * r();
     ilhaPut(P, gCone(0.1, 1, 4), 0x5c9a3a, ilhaMat(px, high / 2, pz, 1, high, 1));
     ilhaPut(P, gIco(0.09, 0), petal, ilhaMat(px, high + 0.02, pz, 1, 0.7, 1, 0, 6 * r()));
   }
@@ -91,10 +96,13 @@ export function pebbles({ P, L, r }: Site): void {
       const [[ax, az], [bx, bz]] = [way[i], way[i + 1]] as [[number, number], [number, number]];
       const [ux, uz] = along(way, i);
       for (let k = 0; k < 4; k++) {
-        const [t, side] = [r(), r() < 0.5 ? -1 : 1];
+        const t = r();
+        const side = r() < 0.5 ? -1 : 1;
         const off = side * (VALE_RIO_W + 0.4);
-        const [x, z] = [ax + t * (bx - ax) - uz * off, az + t * (bz - az) + ux * off];
-        const [s, reeds] = [0.22 + 0.3 * r(), r() < 0.5];
+        const x = ax + t * (bx - ax) - uz * off;
+        const z = az + t * (bz - az) + ux * off;
+        const s = 0.22 + 0.3 * r();
+        const reeds = r() < 0.5;
         if (valeE(x, z) > 0.93 || valeRioD(x, z) < VALE_RIO_W + 0.2) continue;
         ilhaPut(
           P,
@@ -104,7 +112,9 @@ export function pebbles({ P, L, r }: Site): void {
         );
         if (!reeds) continue;
         for (let n = 0; n < 7; n++) {
-          const [high, px, pz] = [0.7 + 0.7 * r(), x + 0.5 * (r() - 0.5), z + 0.5 * (r() - 0.5)];
+          const high = 0.7 + 0.7 * r();
+          const px = x + 0.5 * (r() - 0.5);
+          const pz = z + 0.5 * (r() - 0.5);
           const lean = 0.24 * (r() - 0.5);
           ilhaPut(
             L,
@@ -123,7 +133,8 @@ export function pebbles({ P, L, r }: Site): void {
 /** Water lilies on the lagoon, in two drifts off the current. */
 export function lilies({ P, r }: Site): void {
   for (let k = 0; k < 34; k++) {
-    const [u, far] = [(k % 2 ? 2.2 : 5.6) + 1.3 * (r() - 0.5), 0.5 + 0.38 * r()];
+    const u = (k % 2 ? 2.2 : 5.6) + 1.3 * (r() - 0.5);
+    const far = 0.5 + 0.38 * r();
     const x = VALE_LAGOA.x + VALE_LAGOA.rx * far * Math.cos(u);
     const z = VALE_LAGOA.z + VALE_LAGOA.rz * far * Math.sin(u);
     const size = 0.26 + 0.22 * r();
@@ -135,7 +146,8 @@ export function lilies({ P, r }: Site): void {
     );
     if (k % 3) continue;
     for (let n = 0; n < 6; n++) {
-      const [px, pz] = [x + 0.09 * Math.cos(1.05 * n), z + 0.09 * Math.sin(1.05 * n)];
+      const px = x + 0.09 * Math.cos(1.05 * n);
+      const pz = z + 0.09 * Math.sin(1.05 * n);
       const petal = ilhaMat(
         px,
         -0.05,

@@ -19,7 +19,8 @@ export function fireflies({ add, r }: Site) {
   add(swarm);
   const flies = HAUNTS.flatMap(([{ x, z }, wide]) =>
     Array.from({ length: EACH }, () => {
-      const [u, far] = [2 * Math.PI * r(), wide * (0.45 + 0.55 * r())];
+      const u = 2 * Math.PI * r();
+      const far = wide * (0.45 + 0.55 * r());
       const home = { x: x + far * Math.cos(u), y: 0.7 + 1.3 * r(), z: z + far * Math.sin(u) };
       return { ...home, color: 0xe4ff7a, size: 0.42, ph: 20 * r() };
     }),

@@ -45,17 +45,31 @@ export function land(site: Site, trees: readonly ValleyTree[]) {
   };
   site.add(
     makeSoil({
-      ...{ x: [0, 100], z: [4, 84], cells: [170, 150], level: -0.3 },
-      ...{ out: atSea, grass: onGrass, path: onPath, shade },
+      x: [0, 100],
+      z: [4, 84],
+      cells: [170, 150],
+      level: -0.3,
+      out: atSea,
+      grass: onGrass,
+      path: onPath,
+      shade,
       cut: (x, z) => Math.min(valeDoce(x, z), 60 * (1.01 - valeE(x, z))),
       colours: {
-        ...{ grass: 0x74b84c, dry: 0x98cc5c, dirt: 0xcfae74, sand: 0xf0d99a, wet: 0xd9be82 },
+        grass: 0x74b84c,
+        dry: 0x98cc5c,
+        dirt: 0xcfae74,
+        sand: 0xf0d99a,
+        wet: 0xd9be82,
         rim: 0x8f8a5e,
       },
     }),
   );
   const sea = makeWater({
-    ...{ size: [420, 360], cells: [100, 86], at: [0, -0.3, 0], amp: 0.06, out: atSea },
+    size: [420, 360],
+    cells: [100, 86],
+    at: [0, -0.3, 0],
+    amp: 0.06,
+    out: atSea,
     colour: (x, z) => {
       const d = 60 * (valeE(x, z) - 1);
       return d < 14 ? blend(0x4fd8cf, 0x2fa8d0, d / 14) : blend(0x2fa8d0, 0x1d6fb0, (d - 14) / 50);

@@ -22,8 +22,14 @@ import {
 const VALE_MPM = 2;
 
 const SEA = 0x3d9fd0;
-const [SHALLOWS, SAND, GRASS, WOODS] = [0x6fd0e0, 0xf0d99a, 0x86c860, 0x4f9a44];
-const [WATER, PATH, ROCK, TUNNEL] = [0x4fb6e6, 0xd8b47a, 0x9a9286, 0x5a5048];
+const SHALLOWS = 0x6fd0e0;
+const SAND = 0xf0d99a;
+const GRASS = 0x86c860;
+const WOODS = 0x4f9a44;
+const WATER = 0x4fb6e6;
+const PATH = 0xd8b47a;
+const ROCK = 0x9a9286;
+const TUNNEL = 0x5a5048;
 
 const css = (colour: number) => `#${colour.toString(16).padStart(6, '0')}`;
 
@@ -45,7 +51,8 @@ function colourAt(x: number, z: number): number {
 
 /** The valley from above, for the small map. */
 export function valeMapa(): AreaPicture | undefined {
-  const [x0, z0] = [-1.2 * VALE_RX, -1.2 * VALE_RZ];
+  const x0 = -1.2 * VALE_RX;
+  const z0 = -1.2 * VALE_RZ;
   const image = document.createElement('canvas');
   image.width = Math.round(-2 * x0 * VALE_MPM);
   image.height = Math.round(-2 * z0 * VALE_MPM);

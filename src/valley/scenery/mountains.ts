@@ -29,7 +29,9 @@ export function crag(
     ilhaMat(x, 0.97 * h, z, 0.34 * w, 0.07 * h + 0.3, 0.34 * w, 0, yaw),
   );
   if (r() > 0.55) return;
-  const [s, px, pz] = [0.8 + 0.5 * r(), x + w * 0.12 * (r() - 0.5), z + w * 0.12 * (r() - 0.5)];
+  const s = 0.8 + 0.5 * r();
+  const px = x + w * 0.12 * (r() - 0.5);
+  const pz = z + w * 0.12 * (r() - 0.5);
   for (let k = 0; k < 3; k++) {
     const wide = (1.3 - 0.36 * k) * s;
     const at = ilhaMat(px, h + (0.3 + 1.05 * k) * s, pz, wide, 1.8 * s, wide, 0, 2 * k);
@@ -57,7 +59,8 @@ export function ridge(site: Site): void {
     const t = k / 25;
     const x = -41.8 + 83.6 * t + between(-2, 2);
     const h = 6 + 9 * Math.sin(Math.PI * t) + 4 * r();
-    const [z, w] = [between(-59, -53), between(5, 9)];
+    const z = between(-59, -53);
+    const w = between(5, 9);
     if (h > 13) peak(site, x, z, 1.5 * w, 0.9 * h);
     else crag(site, x, z, 1.5 * w, 0.9 * h);
   }
@@ -87,7 +90,8 @@ export function ridge(site: Site): void {
   for (let k = 0; k < 40; k++) {
     const x = between(-40, 40);
     const deep = VALE_SERRA.rz * Math.sqrt(1 - (x / VALE_SERRA.rx) ** 2);
-    const [z, s] = [VALE_SERRA.z + 0.85 * deep + 1.5 * r(), between(0.7, 1.7)];
+    const z = VALE_SERRA.z + 0.85 * deep + 1.5 * r();
+    const s = between(0.7, 1.7);
     if (Math.abs(x) < 7 || hidesVein(x, z, s)) continue;
     boulder(site, x, z, s);
   }
@@ -120,8 +124,10 @@ export function wall(site: Site): void {
       ] as const
     ).entries()) {
       const { x, z } = onOutline(th, out);
-      const [cx, cz] = [x + between(-1, 1), z + between(-1, 1)];
-      const [w, h] = [wide + 2.5 * r(), 0.8 * (high + 5 * r())];
+      const cx = x + between(-1, 1);
+      const cz = z + between(-1, 1);
+      const w = wide + 2.5 * r();
+      const h = 0.8 * (high + 5 * r());
       const bushy = r() < 0.5;
       if (!isClear(cx, cz, w, row)) continue;
       crag(site, cx, cz, w, h);

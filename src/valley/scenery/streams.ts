@@ -102,7 +102,8 @@ export function streams() {
     const key = `${i},${j}`;
     const old = known.get(key);
     if (old !== undefined) return old;
-    const [x, z] = [i * CELL, j * CELL];
+    const x = i * CELL;
+    const z = j * CELL;
     const out = clamp(60 * (valeE(x, z) - 0.985), 0, 6);
     points.push(x, LEVEL - 0.1 * out, z);
     deep.push(valeDoce(x, z));
@@ -110,12 +111,17 @@ export function streams() {
     known.set(key, known.size);
     return known.size - 1;
   };
-  const [nx, nz] = [Math.ceil((1.2 * VALE_RX) / CELL), Math.ceil(VALE_RZ / CELL)];
+  const nx = Math.ceil((1.2 * VALE_RX) / CELL);
+  const nz = Math.ceil(VALE_RZ / CELL);
   for (let j = -nz; j < nz; j++) {
     for (let i = -nx; i < nx; i++) {
-      const [x, z] = [(i + 0.5) * CELL, (j + 0.5) * CELL];
+      const x = (i + 0.5) * CELL;
+      const z = (j + 0.5) * CELL;
       if (valeDoce(x, z) < -UNDER || valeE(x, z) > 1.06) continue;
-      const [a, b, c, d] = [corner(i, j), corner(i + 1, j), corner(i, j + 1), corner(i + 1, j + 1)];
+      const a = corner(i, j);
+      const b = corner(i + 1, j);
+      const c = corner(i, j + 1);
+      const d = corner(i + 1, j + 1);
       faces.push(a, c, b, b, c, d);
     }
   }

@@ -16,7 +16,9 @@ import type { Site } from '../../places/scenery/site';
 import { VALE_T } from '../shape';
 import { crag } from './mountains';
 
-const [POST, BEAM, LAMP] = [0x6b4426, 0x8a5a33, 0xffe2a0];
+const POST = 0x6b4426;
+const BEAM = 0x8a5a33;
+const LAMP = 0xffe2a0;
 
 /** The tunnel: a hill on both sides, rough walls, timber with lamps, and daylight at its far end. */
 export function tunnel(site: Site): void {

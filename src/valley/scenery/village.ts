@@ -45,7 +45,8 @@ export function village(site: Site): void {
     house.position.set(x, 0, z);
     house.rotation.y = yaw;
     add(house);
-    const [fx, fz] = [x + 2.5 * Math.sin(yaw), z + 2.5 * Math.cos(yaw)];
+    const fx = x + 2.5 * Math.sin(yaw);
+    const fz = z + 2.5 * Math.cos(yaw);
     ilhaHalo(ground.group, a, fx, 1.9, fz, 2.4);
   });
 
@@ -75,7 +76,8 @@ function paving({ P, r }: Site) {
     const count = Math.round((2 * Math.PI * far) / 1.02);
     for (let k = 0; k < count; k++) {
       const th = (2 * Math.PI * (k + 0.5 * (ring % 2))) / count;
-      const [x, z] = [VALE_PRACA.x + far * Math.cos(th), VALE_PRACA.z + far * Math.sin(th)];
+      const x = VALE_PRACA.x + far * Math.cos(th);
+      const z = VALE_PRACA.z + far * Math.sin(th);
       const place = ilhaMat(x, 0.005, z, 0.5, 0.05, 0.43, 0, -th - Math.PI / 2);
       ilhaPut(
         P,
@@ -94,7 +96,8 @@ const tone = new Color();
 function beds({ P, r }: Site) {
   for (let k = 0; k < 26; k++) {
     const th = (2 * Math.PI * k) / 26;
-    const [x, z] = [VALE_PRACA.x + 13 * Math.cos(th), VALE_PRACA.z + 10 * Math.sin(th)];
+    const x = VALE_PRACA.x + 13 * Math.cos(th);
+    const z = VALE_PRACA.z + 10 * Math.sin(th);
     const taken = VALE_CASAS.some((house) => Math.hypot(x - house.x, z - house.z) < 3.6);
     if (taken || valeTrilhaD(x, z) < 2.2) continue;
     for (let i = 0; i < 9; i++) {
@@ -114,12 +117,11 @@ function beds({ P, r }: Site) {
     ilhaPut(P, gCyl(1, 1, 0.1, 12), 0x5f4228, ilhaMat(x, 0.05, z, 0.9, 1, 0.66));
     const petal = PETALS[k % 5] as number;
     for (let i = 0; i < 14; i++) {
-      const [u, far] = [2.4 * i, 0.2 * Math.sqrt(i)];
-      const [px, pz, high] = [
-        x + far * Math.cos(u),
-        z + 0.72 * far * Math.sin(u),
-        0.42 - 0.2 * far + 0.08 * r(),
-      ];
+      const u = 2.4 * i;
+      const far = 0.2 * Math.sqrt(i);
+      const px = x + far * Math.cos(u);
+      const pz = z + 0.72 * far * Math.sin(u);
+      const high = 0.42 - 0.2 * far + 0.08 * r();
       ilhaPut(
         P,
         crownShape(),

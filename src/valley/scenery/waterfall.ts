@@ -54,8 +54,11 @@ export function waterfall(place: Group) {
   shape.computeVertexNormals();
   const clock = { value: 0 };
   const water = stdMat(0xffffff, {
-    ...{ transparent: true, side: DoubleSide, flatShading: false },
-    ...{ emissive: 0x9fd0ea, emissiveIntensity: 0.22 },
+    transparent: true,
+    side: DoubleSide,
+    flatShading: false,
+    emissive: 0x9fd0ea,
+    emissiveIntensity: 0.22,
   });
   paintSurface(water, {
     uniforms: { grain: { value: grain() }, clock },
@@ -86,7 +89,8 @@ export function waterfall(place: Group) {
   });
 
   const roar = nowAndThen(0.9, 0.9, () => {
-    const [dx, dz] = [player.pos.x - place.position.x, player.pos.z - place.position.z + 37];
+    const dx = player.pos.x - place.position.x;
+    const dz = player.pos.z - place.position.z + 37;
     const far = Math.hypot(dx, dz);
     if (far < HEARD) noise(1.2, 0.05 * (1 - far / HEARD), 900, 0.4, 900, audio.amb);
   });

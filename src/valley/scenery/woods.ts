@@ -48,13 +48,15 @@ function blossoming(): ScenePiece[] {
     [1, 3.3, 0.5, -0.15, 0xfbc0d8],
   ]);
   for (let k = 0; k < 7; k++) {
-    const [a, up] = [0.9 * k, 2.3 + 0.2 * (k % 4)];
+    const a = 0.9 * k;
+    const up = 2.3 + 0.2 * (k % 4);
     const colour = k % 2 ? 0xffffff : 0xff6fa6;
     ilhaPut(P, gIco(0.16, 0), colour, ilhaMat(1.22 * Math.cos(a), up, 1.22 * Math.sin(a)));
   }
   // what has fallen lies around it
   for (let k = 0; k < 14; k++) {
-    const [a, far] = [2.4 * k, 0.5 + 0.11 * k];
+    const a = 2.4 * k;
+    const far = 0.5 + 0.11 * k;
     const place = ilhaMat(far * Math.cos(a), 0.01, far * Math.sin(a), 0.09, 0.02, 0.09);
     ilhaPut(P, gIco(1, 0), k % 3 ? 0xf7a8c8 : 0xffffff, place);
   }

@@ -26,9 +26,13 @@ import './chapter.words';
 // The chain's last chapter: Tonico sends the player to Seu Zé, who knows of the tunnel.
 
 addMission('tunel', {
-  ...{ title: 'O túnel da montanha', giver: 'ze', after: 'reparo5' },
+  title: 'O túnel da montanha',
+  giver: 'ze',
+  after: 'reparo5',
   reward: { coins: 400, xp: 250 },
-  ...{ offer: ['tun_of1', 'tun_of2', 'tun_of3'], volta: 'tun_volta', aceita: 'tun_aceita' },
+  offer: ['tun_of1', 'tun_of2', 'tun_of3'],
+  volta: 'tun_volta',
+  aceita: 'tun_aceita',
   card: html`O Seu Zé contou que, <b>depois da mina, no fim do mapa</b>, tem uma pedra enorme com um
     túnel. <b>Abra o túnel</b> e descubra o vale do outro lado!`,
   steps: [

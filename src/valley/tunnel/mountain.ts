@@ -6,8 +6,14 @@ import { merged } from '../../engine/models/merge';
 import { palette, smooth } from '../../engine/models/palette';
 
 const stone = palette({
-  ...{ a: [0x8d877c], b: [0x7a756c], c: [0x9c968a], snow: [0xe8e6de] },
-  ...{ moss: [0x5f9a3e], bush: [0x3f8a3a], wood: [0x7a5230], dark: [0x15110e] },
+  a: [0x8d877c],
+  b: [0x7a756c],
+  c: [0x9c968a],
+  snow: [0xe8e6de],
+  moss: [0x5f9a3e],
+  bush: [0x3f8a3a],
+  wood: [0x7a5230],
+  dark: [0x15110e],
 });
 
 /** Width, x, z and top of each mass of rock, in metres from the mouth; z points to the farm. */

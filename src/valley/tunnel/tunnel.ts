@@ -129,8 +129,13 @@ WORK_KINDS.tunel = {
     tunel.aberto
       ? null
       : {
-          ...{ x: X, z: Z + 1.2, rot: 0, w: 4.4, d: 2.4 },
-          ...{ total: VALE_OBRA_S, name: 'Túnel da montanha' },
+          x: X,
+          z: Z + 1.2,
+          rot: 0,
+          w: 4.4,
+          d: 2.4,
+          total: VALE_OBRA_S,
+          name: 'Túnel da montanha',
         },
   finish: () => {
     tunel.aberto = true;

@@ -18,7 +18,10 @@ const begin = () => {
 };
 
 const panel = makePanel({
-  ...{ id: 'valeJan', title: 'Abrir o túnel?', icon: 'picareta', focus: 'vjOk' },
+  id: 'valeJan',
+  title: 'Abrir o túnel?',
+  icon: 'picareta',
+  focus: 'vjOk',
   draw: () => html`
     <p>
       Dizem que do outro lado da montanha tem um vale lindo, com riachos e uma vila. As pedras fecham

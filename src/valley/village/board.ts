@@ -20,7 +20,9 @@ function orderOfDay() {
 const asked = () => VALE_MORADORES.map((_, i) => vvAsk(i)).map((ask) => ask && boardNote(ask));
 
 const panel = makePanel({
-  ...{ id: 'vvQuadro', title: 'Quadro da vila', icon: 'mural' },
+  id: 'vvQuadro',
+  title: 'Quadro da vila',
+  icon: 'mural',
   draw: () => html`
     <p>Missões e pedidos do Vale do Outro Lado</p>
     ${vvMissao() ? asked() : orderOfDay()}

@@ -31,7 +31,8 @@ const ask = (from: number, c: object, ...wishes: object[]) => {
 const there = { ...inWorld(AREA.vale, 6, 32), tool: 'machado' };
 
 test('each friend has a story of his own in the village, and is paid once', () => {
-  const [a, b] = [coopBagOf(7), coopBagOf(8)];
+  const a = coopBagOf(7);
+  const b = coopBagOf(8);
   const met = [0, 1, 2, 3].map((i) => ({ a: 'valeConhece', i }));
   const first = { a: 'valeMissao', m: 0 };
   ask(7, there, first, ...met, first, first);
@@ -49,7 +50,8 @@ test('each friend has a story of his own in the village, and is paid once', () =
 });
 
 test('a friend sells his own goods, and each resident buys as much from him as from others', () => {
-  const [a, b] = [coopBagOf(7), coopBagOf(8)];
+  const a = coopBagOf(7);
+  const b = coopBagOf(8);
   a.inv.piau = b.inv.piau = 50;
   ask(7, there, { a: 'valeVende', i: 0, k: 'piau', n: 30 }, { a: 'valeVendeTudo', i: 0 });
   ask(
@@ -69,7 +71,8 @@ test('a friend fells and mines in the valley as on the farm, and carries home wh
       ask(7, { x, z: z + 1.2, tool }, wish);
     }
   };
-  const [n, tree] = [9, VALE.arvores[9]];
+  const n = 9;
+  const tree = VALE.arvores[9];
   if (!tree) throw new Error('Nothing grows in the valley.');
   work('machado', inWorld(AREA.vale, tree.x, tree.z), { a: 'valeArv', n });
   const gem = ores.findIndex((o) => o.a === AREA.vale && o.kind === 'safira');

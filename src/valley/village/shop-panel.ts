@@ -41,7 +41,8 @@ function draw() {
   const k = keys.find((key) => key === shown.item) ?? keys[0];
   const total = vvTotal(i);
   return board({
-    ...{ id: `vila:${i}`, listId: 'valeList' },
+    id: `vila:${i}`,
+    listId: 'valeList',
     empty: `Você não tem nada que eu compre agora. ${shopOf(i)?.hint}`,
     cards: keys.map((key) =>
       counterCard(key, vvPreco(key), MORE, {
@@ -66,7 +67,9 @@ function draw() {
 }
 
 const panel = makePanel({
-  ...{ id: 'valeLoja', title: () => shopOf(shown.i)?.nome ?? '', wide: true },
+  id: 'valeLoja',
+  title: () => shopOf(shown.i)?.nome ?? '',
+  wide: true,
   head: () => {
     const left = plural(vvLeft(shown.i), 'item', 'itens');
     return traderHead({

@@ -27,15 +27,18 @@ const GEMS = ['cobre', 'ferro', 'ouro', 'diamante', 'ametista', 'esmeralda', 'sa
 const VALE_LOJAS: Record<string, ValleyShopDef> = {
   peixe: { nome: 'Peixaria do Juca', hint: 'Traga peixe!', buys: fromWater },
   quitanda: {
-    ...{ nome: 'Quitanda da Cida', hint: 'Traga colheita, ovo ou leite!' },
+    nome: 'Quitanda da Cida',
+    hint: 'Traga colheita, ovo ou leite!',
     buys: (k) => ['colheita', 'animais'].includes(catOf(k) ?? '') && !fromWater(k),
   },
   pratos: {
-    ...{ nome: 'Cozinha da Tia Rosa', hint: 'Traga um prato pronto!' },
+    nome: 'Cozinha da Tia Rosa',
+    hint: 'Traga um prato pronto!',
     buys: (k) => catOf(k) === 'pratos',
   },
   joias: {
-    ...{ nome: 'Joalheria do Otávio', hint: 'Traga pedras e minérios!' },
+    nome: 'Joalheria do Otávio',
+    hint: 'Traga pedras e minérios!',
     buys: (k) => GEMS.includes(k),
   },
 };

@@ -18,7 +18,8 @@ export const vvHeard = (line: string) => heard.has(nameOf(line));
 
 /** Speaks with a resident; `thanks` is the line for what he has just been given. */
 export function vvConversa(i: number, thanks?: string): void {
-  const [w, d] = [VV.npcs[i]?.talker, VALE_MORADORES[i]];
+  const w = VV.npcs[i]?.talker;
+  const d = VALE_MORADORES[i];
   if (!w || !d) return;
   if (hasAnswers(w)) {
     shakeAnswers();

@@ -20,14 +20,18 @@ const DOOR = 3.6;
 export function valeVilaMonta({ group, obs, spots }: Ground, a: number): void {
   VV.npcs = VALE_MORADORES.map(({ name, papel, voz, casa, loja, look }, i) => {
     const { x, z, yaw } = VALE_CASAS[casa] ?? VALE_CASAS[0];
-    const [lx, lz] = [x + DOOR * Math.sin(yaw), z + DOOR * Math.cos(yaw)];
+    const lx = x + DOOR * Math.sin(yaw);
+    const lz = z + DOOR * Math.cos(yaw);
     const doll = placeDoll(group, look, lx, lz, yaw);
     const at = inWorld(a, lx, lz);
     obs.push({ ...at, r: 0.5 });
     const sub = `${papel} · ${loja ? 'vender e conversar' : 'conversar'}`;
     spots.push({ id: `vnpc:${i}`, ...at, r: 1.7, label: name, sub });
     const talker = {
-      ...{ voz, nome: name, headY: 2.7, rig: doll },
+      voz,
+      nome: name,
+      headY: 2.7,
+      rig: doll,
       at: () => at,
       seen: byFigureThere(doll.root),
     };
@@ -35,12 +39,18 @@ export function valeVilaMonta({ group, obs, spots }: Ground, a: number): void {
   });
   spots.push(
     {
-      ...{ id: 'vquadro', ...inWorld(a, VALE_PRACA.x, VALE_PRACA.z + 1.3), r: 1.6 },
-      ...{ label: 'Quadro da vila', sub: 'Missões e pedidos' },
+      id: 'vquadro',
+      ...inWorld(a, VALE_PRACA.x, VALE_PRACA.z + 1.3),
+      r: 1.6,
+      label: 'Quadro da vila',
+      sub: 'Missões e pedidos',
     },
     {
-      ...{ id: 'vsaida', ...inWorld(a, VALE_T.x, VALE_T.z1 - 0.6), r: 1.5 },
-      ...{ label: 'Voltar para a fazenda', sub: 'Pelo túnel da montanha' },
+      id: 'vsaida',
+      ...inWorld(a, VALE_T.x, VALE_T.z1 - 0.6),
+      r: 1.5,
+      label: 'Voltar para a fazenda',
+      sub: 'Pelo túnel da montanha',
     },
   );
 }

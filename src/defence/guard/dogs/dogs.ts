@@ -127,9 +127,26 @@ type Born = Pick<Cao, 'home' | 'nome' | 'cor'> & Partial<Pick<Cao, 'dias' | 'com
 /** Brings a dog into the world, before his house if no place is given. */
 export function caoCria(born: Born, at?: Pos): Cao {
   const c: Cao = {
-    ...{ dias: 0, comeu: 0, hp: 0, ...born, pos: { x: 0, z: 0 }, yaw: 0, moving: 0, nav: null },
-    ...{ walk: 0, alvo: null, skip: new WeakMap(), mordT: 0, revT: 0, latT: 0 },
-    ...{ passeio: null, passeioT: 0, down: false, downT: 0, still: 0, lunge: 0 },
+    dias: 0,
+    comeu: 0,
+    hp: 0,
+    ...born,
+    pos: { x: 0, z: 0 },
+    yaw: 0,
+    moving: 0,
+    nav: null,
+    walk: 0,
+    alvo: null,
+    skip: new WeakMap(),
+    mordT: 0,
+    revT: 0,
+    latT: 0,
+    passeio: null,
+    passeioT: 0,
+    down: false,
+    downT: 0,
+    still: 0,
+    lunge: 0,
     rig: caoModelo(born.cor),
   };
   c.hp = born.hp ?? caoFase(c).vida;

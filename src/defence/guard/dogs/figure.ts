@@ -31,7 +31,13 @@ const SITS: Pose = {
 };
 const SNIFFS: Pose = { ...STANDS, tilt: 0.16, front: -0.16, back: -0.16, neck: 1.45, nod: -0.75 };
 const SLEEPS: Pose = {
-  ...{ y: -0.27, tilt: 0, front: -1.45, back: -1.35, neck: 1.05, nod: -0.95, tail: -0.1 },
+  y: -0.27,
+  tilt: 0,
+  front: -1.45,
+  back: -1.35,
+  neck: 1.05,
+  nod: -0.95,
+  tail: -0.1,
 };
 
 /** Seconds of standing after which he does something, and after which he has fallen asleep. */

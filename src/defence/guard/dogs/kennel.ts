@@ -44,8 +44,14 @@ const CAO_NOMES = [
 const FEED = 2;
 
 BUILDS[KENNEL] = {
-  ...{ name: 'Casinha do cachorro', cost: { madeira: 30 }, coins: 0, w: 1.6, d: 1.6 },
-  ...{ lvl: CAO.lvl, cat: 'animais', perLand: [1, 0.5] },
+  name: 'Casinha do cachorro',
+  cost: { madeira: 30 },
+  coins: 0,
+  w: 1.6,
+  d: 1.6,
+  lvl: CAO.lvl,
+  cat: 'animais',
+  perLand: [1, 0.5],
   desc: 'Casa do cão de guarda: depois compre o filhote no mercado',
   done: 'Agora compre um filhote no Mercado > Animais',
   preview: () => casinhaModelo().group,
@@ -54,7 +60,10 @@ BUILDS[KENNEL] = {
     b.tigela = comida;
     b.obs.push(rectL2W(b, { x0: -0.6, x1: 0.6, z0: -0.6, z1: 0.5 }));
     spots.push({
-      ...{ id: `cao:${b.id}`, ...l2w(b, 0, 1.15), r: 1.2, label: 'Casinha do cachorro' },
+      id: `cao:${b.id}`,
+      ...l2w(b, 0, 1.15),
+      r: 1.2,
+      label: 'Casinha do cachorro',
       sub: () => caoSub(b),
     });
     caoTigela(b); // after a move he lives there already
@@ -157,7 +166,10 @@ SPOT_KINDS.cao = {
 };
 
 BUY.push({
-  ...{ name: 'Filhote de cachorro', short: 'Filhote', icon: 'cao', cat: 'animais' },
+  name: 'Filhote de cachorro',
+  short: 'Filhote',
+  icon: 'cao',
+  cat: 'animais',
   sub: () =>
     casinhaLivre()
       ? 'Cão de guarda: cresce comendo carne e protege os bichos à noite'

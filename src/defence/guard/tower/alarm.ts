@@ -117,7 +117,8 @@ export const alertaDir = (dx: number, dz: number) =>
 function alertaMostra(b: Building, { x, z }: Pos, text: string) {
   Object.assign(alerta, { lugar: { x, z }, ate: game.time + WAITS });
   const me = outdoorPos();
-  const [dx, dz] = [x - me.x, z - me.z];
+  const dx = x - me.x;
+  const dz = z - me.z;
   const alert: Alert = {
     title: `${text} ${alertaDir(dx, dz)}!`,
     sub: forHands(`A ${Math.round(Math.hypot(dx, dz))} m de você · toque para marcar no mapa`),

@@ -87,7 +87,11 @@ export function torreAnel(R: number, opacity: number): Ring {
   const ring = new Mesh(
     shape,
     new MeshBasicMaterial({
-      ...{ color: 0xffb347, transparent: true, opacity, depthWrite: false, side: DoubleSide },
+      color: 0xffb347,
+      transparent: true,
+      opacity,
+      depthWrite: false,
+      side: DoubleSide,
     }),
   );
   ring.position.y = 0.07;

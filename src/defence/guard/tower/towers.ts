@@ -63,8 +63,14 @@ function torreSub(b: Building): string {
 export const RING = 0.22;
 
 BUILDS[TOWER] = {
-  ...{ name: 'Torre de alerta', cost: { madeira: 50, pedra: 10 }, coins: 150, w: 1.8, d: 1.8 },
-  ...{ lvl: 8, cat: 'defesa', perLand: [1, 0.5] },
+  name: 'Torre de alerta',
+  cost: { madeira: 50, pedra: 10 },
+  coins: 150,
+  w: 1.8,
+  d: 1.8,
+  lvl: 8,
+  cat: 'defesa',
+  perLand: [1, 0.5],
   desc: 'Toca o sino quando vem assombração no raio dela e avisa onde está',
   preview: () => torreModelo(1).group,
   setup: (b) => {
@@ -75,7 +81,10 @@ BUILDS[TOWER] = {
     group.add(b.anel);
     b.obs.push(rectL2W(b, { x0: -0.7, x1: 0.7, z0: -0.7, z1: 0.7 }));
     spots.push({
-      ...{ id: `torre:${b.id}`, ...l2w(b, 0, 1.4), r: 1.3, label: 'Torre de alerta' },
+      id: `torre:${b.id}`,
+      ...l2w(b, 0, 1.4),
+      r: 1.3,
+      label: 'Torre de alerta',
       sub: () => torreSub(b),
     });
     return group;

@@ -41,8 +41,13 @@ declare module '../../../farm/workers/helper' {
 const halo = once(
   () =>
     new SpriteMaterial({
-      ...{ color: 0xffb45a, map: glowTexture(), transparent: true, opacity: 0.5, fog: false },
-      ...{ blending: AdditiveBlending, depthWrite: false },
+      color: 0xffb45a,
+      map: glowTexture(),
+      transparent: true,
+      opacity: 0.5,
+      fog: false,
+      blending: AdditiveBlending,
+      depthWrite: false,
     }),
 );
 

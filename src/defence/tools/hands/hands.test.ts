@@ -13,7 +13,8 @@ import { stationStart, stationTake } from '../../../production/stations/station'
 import './hands';
 
 /** Seconds into the day. */
-const [MORNING, EVENING] = [100, 480];
+const MORNING = 100;
+const EVENING = 480;
 
 let barn: Building;
 beforeAll(() => void toast.replace(() => {}));

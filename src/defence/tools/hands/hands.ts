@@ -59,9 +59,14 @@ function newHand(b: Building, npc: Attendant, seat: Seat): Hand {
   if (b.group) placeStool(b.group, seat);
   const asleep = !workHours() && !!workHouse();
   const hand: Hand = {
-    ...{ at: asleep ? 'house' : 'seat', goal: 'seat', route: [] },
+    at: asleep ? 'house' : 'seat',
+    goal: 'seat',
+    route: [],
     walker: { pos: { x: 0, z: 0 }, yaw: 0, moving: 0, nav: null },
-    ...{ phase: 0, sits: 1, waves: 0, greeted: false },
+    phase: 0,
+    sits: 1,
+    waves: 0,
+    greeted: false,
   };
   stand(npc, seat, seat, seat.yaw);
   hands.set(npc, hand);
@@ -132,7 +137,8 @@ function rest(b: Building, npc: Attendant, hand: Hand, seat: Seat, wants: Goal, 
     return;
   }
   const him = w2l(b, player.pos.x, player.pos.z);
-  const [dx, dz] = [him.x - seat.x, him.z - seat.z];
+  const dx = him.x - seat.x;
+  const dz = him.z - seat.z;
   const d = Math.hypot(dx, dz);
   turnTo(npc, d < 8 ? Math.atan2(dx, dz) : seat.yaw, 5 * dt);
   if (d > GONE) hand.greeted = false;
@@ -158,7 +164,8 @@ function walkInside(b: Building, npc: Attendant, hand: Hand, seat: Seat, dt: num
     return;
   }
   const step = Math.min(1, ((goal === 'post' ? TO_WORK : FROM_WORK) * dt) / far(next));
-  const [dx, dz] = [next.x - position.x, next.z - position.z];
+  const dx = next.x - position.x;
+  const dz = next.z - position.z;
   position.x += dx * step;
   position.z += dz * step;
   position.y = floorAt(seat, position.z);

@@ -30,7 +30,10 @@ const EDGE = { from: 1.5, to: 1.85 };
 export const SEATS: Record<string, Seat> = {
   carpintaria: { x: -0.55, z: 1.9, yaw: 0.5, h: 0.42 },
   celeiro: {
-    ...{ x: -1.55, z: 1.2, yaw: 0.3, h: 0.42 },
+    x: -1.55,
+    z: 1.2,
+    yaw: 0.3,
+    h: 0.42,
     floor: (z) => MILL.y * clamp((EDGE.to - z) / (EDGE.to - EDGE.from), 0, 1),
     gate: { x: -0.8, z: 2.3 },
     around: { x: MILL.cx, z: MILL.cz, r: 1.2 },
@@ -77,7 +80,8 @@ const shorter = (turn: number) => Math.atan2(Math.sin(turn), Math.cos(turn));
 
 /** How near the straight way from a to b comes to c. */
 function clearance(a: Pos, b: Pos, c: Pos): number {
-  const [dx, dz] = [b.x - a.x, b.z - a.z];
+  const dx = b.x - a.x;
+  const dz = b.z - a.z;
   const share = ((c.x - a.x) * dx + (c.z - a.z) * dz) / (dx * dx + dz * dz || 1);
   const t = clamp(share, 0, 1);
   return Math.hypot(a.x + t * dx - c.x, a.z + t * dz - c.z);

@@ -49,7 +49,10 @@ function many(n: number, shape: BufferGeometry, look: MeshBasicMaterialParameter
 const flames = once(() => {
   const n = MOST * PER_PIECE.length;
   const glow = many(MOST + MULES, new PlaneGeometry(2, 2).rotateX(-Math.PI / 2), {
-    ...{ map: glowTexture(), color: 0xff8a2a, opacity: 0.5, blending: AdditiveBlending },
+    map: glowTexture(),
+    color: 0xff8a2a,
+    opacity: 0.5,
+    blending: AdditiveBlending,
   });
   glow.renderOrder = 2;
   return {
@@ -59,7 +62,10 @@ const flames = once(() => {
   };
 });
 
-const [m, at, turn, size] = [new Matrix4(), new Vector3(), new Quaternion(), new Vector3()];
+const m = new Matrix4();
+const at = new Vector3();
+const turn = new Quaternion();
+const size = new Vector3();
 const up = new Vector3(0, 1, 0);
 
 function put(mesh: InstancedMesh, y: number, wide: number, tall: number, x: number, z: number) {
@@ -87,7 +93,8 @@ function burns(p: FencePiece, i: number) {
     const phase = 2.1 * i + 1.7 * k;
     const h = high * (1 + 0.22 * Math.sin(21 * time + phase + 9 * along));
     const wide = 0.6 * (1 + 0.15 * Math.sin(17 * time + phase));
-    const [x, z] = [lerp(p.ax, p.bx, share), lerp(p.az, p.bz, share)];
+    const x = lerp(p.ax, p.bx, share);
+    const z = lerp(p.az, p.bz, share);
     turn.setFromAxisAngle(up, 1.7 * time + phase);
     put(outer, base + h / 2, wide, h, x, z);
     put(inner, base + 0.35 * h, 1.25 * wide, h, x, z);

@@ -27,12 +27,27 @@ declare module '../../../farm/haunts/kinds' {
 sfx.neigh = (out) => {
   const p = rnd(0.95, 1.1);
   osc({
-    ...{ type: 'sawtooth', f: 820 * p, f2: 1500 * p, dur: 0.2, vol: 0.045 },
-    ...{ lp: 2600, vib: 14, vibAmt: 60, out },
+    type: 'sawtooth',
+    f: 820 * p,
+    f2: 1500 * p,
+    dur: 0.2,
+    vol: 0.045,
+    lp: 2600,
+    vib: 14,
+    vibAmt: 60,
+    out,
   });
   osc({
-    ...{ type: 'sawtooth', f: 1500 * p, f2: 480 * p, dur: 0.75, vol: 0.05, delay: 0.17 },
-    ...{ lp: 2400, vib: 13, vibAmt: 95, out },
+    type: 'sawtooth',
+    f: 1500 * p,
+    f2: 480 * p,
+    dur: 0.75,
+    vol: 0.05,
+    delay: 0.17,
+    lp: 2400,
+    vib: 13,
+    vibAmt: 95,
+    out,
   });
   nz({ type: 'bandpass', f: 1800, f2: 900, q: 1.5, dur: 0.5, vol: 0.03, delay: 0.2, out });
 };
@@ -43,10 +58,23 @@ sfx.fwoosh = (out) => {
 sfx.chiado = (out) => nz({ type: 'highpass', f: 5200, f2: 2600, dur: 0.7, vol: 0.12, out });
 
 SLIME_KINDS.mula = {
-  ...{ name: 'Mula sem cabeça', um: 'A', color: 0x6a4630, emissive: 0x5a2206 },
-  ...{ scale: 1.25, hp: 180, speed: 1.45, dmg: 14, aggro: 6, knock: 0.3, coins: 60, goo: 0 },
-  ...{ prey: ['crop', 'animal'], wind: 0.6, voices: ['neigh', 'neigh', 'crackle'] },
-  ...{ mule: true, grows: true },
+  name: 'Mula sem cabeça',
+  um: 'A',
+  color: 0x6a4630,
+  emissive: 0x5a2206,
+  scale: 1.25,
+  hp: 180,
+  speed: 1.45,
+  dmg: 14,
+  aggro: 6,
+  knock: 0.3,
+  coins: 60,
+  goo: 0,
+  prey: ['crop', 'animal'],
+  wind: 0.6,
+  voices: ['neigh', 'neigh', 'crackle'],
+  mule: true,
+  grows: true,
   build: buildMula,
 };
 FENCE_DPS.mula = 2;

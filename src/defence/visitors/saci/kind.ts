@@ -26,8 +26,16 @@ sfx.risada = (out) => {
   const p = rnd(0.95, 1.08);
   for (let k = 0; k < 4; k++) {
     osc({
-      ...{ type: 'triangle', f: 980 * p + 40 * k, f2: 1250 * p + 30 * k, dur: 0.11, vol: 0.05 },
-      ...{ lp: 3200, vib: 22, vibAmt: 40, delay: 0.13 * k, out },
+      type: 'triangle',
+      f: 980 * p + 40 * k,
+      f2: 1250 * p + 30 * k,
+      dur: 0.11,
+      vol: 0.05,
+      lp: 3200,
+      vib: 22,
+      vibAmt: 40,
+      delay: 0.13 * k,
+      out,
     });
   }
 };
@@ -38,8 +46,21 @@ sfx.assobio = (out) => {
 };
 
 SLIME_KINDS.saci = {
-  ...{ name: 'Saci', um: 'O', color: 0xc8302a, emissive: 0, scale: 1, hp: 100, speed: 1, dmg: 0 },
-  ...{ aggro: 0, knock: 0.55, coins: 70, goo: 0, prey: [], wind: 0.4, saci: true },
+  name: 'Saci',
+  um: 'O',
+  color: 0xc8302a,
+  emissive: 0,
+  scale: 1,
+  hp: 100,
+  speed: 1,
+  dmg: 0,
+  aggro: 0,
+  knock: 0.55,
+  coins: 70,
+  goo: 0,
+  prey: [],
+  wind: 0.4,
+  saci: true,
   voices: ['risada'],
   build: buildSaci,
 };

@@ -129,8 +129,13 @@ export const buildSaci = (): SaciRig =>
     const rede = addGroup(root);
     for (const [i, opacity] of [0.8, 0.68, 0.56].entries()) {
       const dust = flesh(0xf3e4c2, {
-        ...{ emissive: 0xd9c49a, emissiveIntensity: 0.35 },
-        ...{ transparent: true, opacity, depthWrite: false, side: DoubleSide, roughness: 1 },
+        emissive: 0xd9c49a,
+        emissiveIntensity: 0.35,
+        transparent: true,
+        opacity,
+        depthWrite: false,
+        side: DoubleSide,
+        roughness: 1,
       });
       const band = add(rede, whirl(), dust, 0, 0.03 + 0.05 * i, 0, false);
       band.rotation.y = (i * 2 * Math.PI) / 3;

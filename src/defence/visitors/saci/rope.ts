@@ -74,7 +74,8 @@ function tie({ pos, yaw, rig }: Slime, a: Animal, four: boolean) {
   const line = rope();
   line.visible = true;
   const hop = rig?.body.position.y ?? 0;
-  const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
+  const sin = Math.sin(yaw);
+  const cos = Math.cos(yaw);
   from.set(pos.x + HAND.x * cos + HAND.z * sin, HAND.y + hop, pos.z - HAND.x * sin + HAND.z * cos);
   const neck = four ? 0.7 : 0.2;
   to.set(a.pos.x + neck * Math.sin(a.yaw), four ? 0.95 : 0.45, a.pos.z + neck * Math.cos(a.yaw));

@@ -82,7 +82,8 @@ export const buildHauntedScarecrow = (): AnimalRig =>
     add(hat, gCyl(0.212, 0.232, 0.06, 16), flesh(0x8a3a2a), 0, 0.06, 0, false);
     for (let i = 0; i < 6; i++) {
       const a = (i / 6) * 2 * Math.PI + 0.5;
-      const [x, z] = [0.17 * Math.sin(a), 0.17 * Math.cos(a)];
+      const x = 0.17 * Math.sin(a);
+      const z = 0.17 * Math.cos(a);
       add(head, gCone(0.035, 0.17, 4), M.strawD, x, -0.28, z, false).rotation.x = Math.PI;
     }
 

@@ -38,8 +38,10 @@ export const buildSoul = (): AnimalRig =>
   blRig('alma penada', (): AnimalRig => {
     const { dark } = hauntMats();
     const cloth = flesh(0xf4f6ff, {
-      ...{ transparent: true, opacity: 0.9 },
-      ...{ emissive: 0x3a4a7a, emissiveIntensity: 1 },
+      transparent: true,
+      opacity: 0.9,
+      emissive: 0x3a4a7a,
+      emissiveIntensity: 1,
     });
     const root = new Group();
     const body = addGroup(root);

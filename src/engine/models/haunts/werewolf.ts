@@ -24,7 +24,8 @@ export const buildWerewolf = (): AnimalRig =>
     add(body, ball(0.4, 16, 12), dark, 0, 1.44, -0.05).scale.set(1.08, 0.72, 0.85);
     for (let i = 0; i < 9; i++) {
       const a = (i / 9) * 2 * Math.PI;
-      const [s, c] = [Math.sin(a), Math.cos(a)];
+      const s = Math.sin(a);
+      const c = Math.cos(a);
       if (c > 0.7) continue;
       const lock = addGroup(body, [0.34 * s, 1.42, 0.27 * c - 0.05], [0, a, 0]);
       add(lock, gCone(0.1, 0.34, 5), i % 2 ? dark : fur, 0, -0.06, 0.05).rotation.x = 2.5;

@@ -33,8 +33,10 @@ export const buildWisp = (): AnimalRig =>
   blRig('fogo-fátuo', (): AnimalRig => {
     const { dark } = hauntMats();
     const fire = flesh(0x2f9f8c, {
-      ...{ transparent: true, opacity: 0.72 },
-      ...{ emissive: 0x1aa888, emissiveIntensity: 1.3 },
+      transparent: true,
+      opacity: 0.72,
+      emissive: 0x1aa888,
+      emissiveIntensity: 1.3,
     });
     const heart = flesh(0xd8fff2, { emissive: 0x7affd6, emissiveIntensity: 0.75 });
     const root = new Group();

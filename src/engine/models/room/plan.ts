@@ -53,7 +53,9 @@ const ROWS: readonly Row[] = [
   { kind: 'longTable', from: 4, at: [0.6, '-', -0.7, '-'], solid: [1.6, 1.2] },
   { kind: 'jars', from: 1, at: [1.4, 'right', -3.35, 'back'] },
   {
-    ...{ kind: 'chest', from: 1, at: [-4.55, 'left', 2.75, 'front'] },
+    kind: 'chest',
+    from: 1,
+    at: [-4.55, 'left', 2.75, 'front'],
     solid: [0.45, 0.72, 0, 0.03],
   },
   { kind: 'rug', from: 1, at: [0, '-', 1.5, 'front'] },
@@ -78,7 +80,8 @@ export function inRoom(
   [x, side, z, end]: Row['at'],
   [hw, hd]: readonly [hw: number, hd: number],
 ): { x: number; z: number } {
-  const [wider, deeper] = [hw - 5, hd - 3.5];
+  const wider = hw - 5;
+  const deeper = hd - 3.5;
   return {
     x: x + (side === 'left' ? -wider : side === 'right' ? wider : 0),
     z: z + (end === 'back' ? -deeper : end === 'front' ? deeper : 0),
@@ -91,6 +94,7 @@ export const roomPlan = (level: number, size: readonly [hw: number, hd: number])
     const { x, z } = inRoom(at, size);
     if (!solid) return { kind, x, z };
     const [hx, hz, dx = 0, dz = 0] = solid;
-    const [cx, cz] = [x + dx, z + dz];
+    const cx = x + dx;
+    const cz = z + dz;
     return { kind, x, z, solid: { x0: cx - hx, x1: cx + hx, z0: cz - hz, z1: cz + hz } };
   });

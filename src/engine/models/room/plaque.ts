@@ -9,8 +9,10 @@ import { texMat } from '../signs';
 import type { RoomMats } from './colours';
 
 /** Its face in metres and in pixels. */
-const [W, H] = [1.5, 1.24];
-const [PW, PH] = [600, 496];
+const W = 1.5;
+const H = 1.24;
+const PW = 600;
+const PH = 496;
 
 /** Height of the arrow over it at rest. */
 export const ARROW_Y = 0.2 + H + 0.5;
@@ -22,7 +24,10 @@ const board = once(() => {
   const texture = painted(PW, PH, () => {});
   const pen = (texture.image as HTMLCanvasElement).getContext('2d');
   const face = texMat(texture, {
-    ...{ emissive: 0xffffff, emissiveMap: texture, emissiveIntensity: 0.55, roughness: 0.9 },
+    emissive: 0xffffff,
+    emissiveMap: texture,
+    emissiveIntensity: 0.55,
+    roughness: 0.9,
   });
   face.color.setScalar(0.38); // under the lamp it would be too bright to read
   return { texture, pen, face };

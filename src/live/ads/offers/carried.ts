@@ -32,7 +32,9 @@ const mendNow = deed('ad-tool', { t: v.picklist(WEAR_TOOLS) }, ({ t }) => {
 toolBroke.after((_, t) => {
   if (toolAway(t)) return;
   adOferta({
-    ...{ tipo: 'ferramenta', ico: t, tit: `${TOOLS[t].label} quebrou!` },
+    tipo: 'ferramenta',
+    ico: t,
+    tit: `${TOOLS[t].label} quebrou!`,
     sub: 'Veja um anúncio e ela volta novinha, aqui mesmo',
     premio: () => {
       mendNow({ t });
@@ -45,7 +47,9 @@ toolBroke.after((_, t) => {
 hurtPlayer.after(() => {
   if (player.hp <= 0 || player.hp >= LOW * player.maxHp) return;
   adOferta({
-    ...{ tipo: 'vida', ico: 'torta', tit: 'Vida baixa!' },
+    tipo: 'vida',
+    ico: 'torta',
+    tit: 'Vida baixa!',
     sub: 'Veja um anúncio e a sua vida enche na hora',
     livre: () => adLivre() && !inside.indoors,
     premio: () => {

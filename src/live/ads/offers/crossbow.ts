@@ -32,7 +32,9 @@ export function offerArrows(): void {
   const b = buildings.find((one) => bestaOf(one.id) && (one.ammo ?? 0) <= 0 && !bestaWork(one));
   if (!b) return;
   adOferta({
-    ...{ tipo: 'flechas', ico: 'flecha', tit: 'Besta sem flechas!' },
+    tipo: 'flechas',
+    ico: 'flecha',
+    tit: 'Besta sem flechas!',
     sub: `Veja um anúncio e ganhe +${AD_FLECHAS} flechas na besta`,
     premio: () => load(b),
   });

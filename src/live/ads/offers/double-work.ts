@@ -52,7 +52,9 @@ export function offerDouble(): void {
   const busy = workers.some((w) => w.fedToday && !JOB_INFO[w.job].off);
   if (double.left || !workHours() || !busy) return;
   adOferta({
-    ...{ tipo: 'trabalhador', ico: 'martelo', tit: 'Trabalhadores animados' },
+    tipo: 'trabalhador',
+    ico: 'martelo',
+    tit: 'Trabalhadores animados',
     sub: 'Veja um anúncio e eles trabalham em dobro por 1 minuto',
     premio: begin,
   });

@@ -32,7 +32,9 @@ export function offerWater(): void {
   const n = thirsty().length;
   if (n < DRY) return;
   adOferta({
-    ...{ tipo: 'regar', ico: 'regador', tit: 'Regador vazio!' },
+    tipo: 'regar',
+    ico: 'regador',
+    tit: 'Regador vazio!',
     sub: `Veja um anúncio e a horta toda é regada (${n} canteiros)`,
     premio: () => {
       const dry = thirsty();
@@ -47,7 +49,9 @@ export function offerWater(): void {
 export function offerFeed(): void {
   if (bag.racao > 0 || !animals.length || !buildings.some((b) => b.feeder)) return;
   adOferta({
-    ...{ tipo: 'racao', ico: 'racao', tit: 'Ração acabou!' },
+    tipo: 'racao',
+    ico: 'racao',
+    tit: 'Ração acabou!',
     sub: `Veja um anúncio e ganhe +${AD_RACAO} rações para os bichos`,
     premio: () => {
       bag.racao += AD_RACAO;
@@ -71,7 +75,9 @@ function offerFence() {
   const n = toMend().length;
   if (!n || netMode() === 'guest') return;
   adOferta({
-    ...{ tipo: 'cerca', ico: 'martelo', tit: 'Cerca estragada!' },
+    tipo: 'cerca',
+    ico: 'martelo',
+    tit: 'Cerca estragada!',
     sub: `Veja um anúncio e ${n > 1 ? `os ${n} pedaços ficam inteiros` : 'ela fica inteira'} na hora, sem gastar material`,
     premio: () => {
       fenceWorkStop();

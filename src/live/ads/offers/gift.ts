@@ -94,7 +94,9 @@ export function offerGift(): boolean {
   if (received() >= AD_PRES_DIA) return true;
   const gift = chooseGift();
   return adOferta({
-    ...{ tipo: 'presente', ico: gift.k, tit: 'Presente surpresa!' },
+    tipo: 'presente',
+    ico: gift.k,
+    tit: 'Presente surpresa!',
     sub: `Veja um anúncio e ganhe +${gift.n} ${gift.name}`,
     premio: () => unwrap(gift),
   });

@@ -2,10 +2,13 @@ import { Group } from 'three';
 import { gBox, gCone, gIco } from '../../../engine/core/shapes';
 import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from '../../scenery/pieces';
 
-const [FUR, DARK, CREAM] = [0xf09a4a, 0xc86a28, 0xfff2e0];
+const FUR = 0xf09a4a;
+const DARK = 0xc86a28;
+const CREAM = 0xfff2e0;
 
 /** Metres from the middle of its curl to its spine, and to its tail. */
-const [SPINE, TAIL] = [0.13, 0.215];
+const SPINE = 0.13;
+const TAIL = 0.215;
 
 /** Grandfather's cat, curled up, its face to +z; it breathes about its own origin. */
 export function sleepingCat(): Group {

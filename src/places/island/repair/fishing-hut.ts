@@ -58,7 +58,8 @@ export const fishingHut = (works: Works) =>
     group.add(net);
 
     // what is needed where the net is thrown
-    const [px, pz] = [ILHA_PX + 0.6, 12.2];
+    const px = ILHA_PX + 0.6;
+    const pz = 12.2;
     ilhaPut(P, gCyl(0.17, 0.13, 0.26, 10), 0x7f98a8, ilhaMat(px, 0.23, pz));
     ilhaPut(P, gCyl(0.15, 0.15, 0.02, 10), 0x6cc0e0, ilhaMat(px, 0.33, pz));
     ilhaPut(P, gCyl(0.24, 0.18, 0.26, 10), 0xc9a050, ilhaMat(px + 0.1, 0.23, pz + 0.6));

@@ -19,8 +19,10 @@ import {
 // Grandfather's hut, in its own frame: the door looks to +z, the floor lies 0.72 m up.
 
 /** Half its width and its depth, and where walls begin and end. */
-const [W, D] = [1.9, 1.5];
-const [FLOOR, TOP] = [0.72, 2.58];
+const W = 1.9;
+const D = 1.5;
+const FLOOR = 0.72;
+const TOP = 2.58;
 
 /** The roof and two corner posts lie where the storm has left them. */
 export const fallenRoof = (works: Works) =>
@@ -48,7 +50,8 @@ export const fallenRoof = (works: Works) =>
       for (let k = 0; k < 5; k++) wisp(leaves, x + 0.7 * (r() - 0.5), y + 0.25 * s, z, r);
     }
     for (let k = 0; k < 18; k++) {
-      const [turn, far] = [6.3 * r(), 2.3 + 1.6 * r()];
+      const turn = 6.3 * r();
+      const far = 2.3 + 1.6 * r();
       wisp(leaves, far * Math.cos(turn), 0.08, far * Math.sin(turn), r);
     }
   });
@@ -207,7 +210,8 @@ const WINDOW = [-1.25, -0.35] as const;
 const gable = () =>
   shared('gable', () => {
     const shape = new BufferGeometry();
-    const [a, b] = [-0.04, 0.04];
+    const a = -0.04;
+    const b = 0.04;
     const front = [b, 0, -0.5, b, 1, 0, b, 0, 0.5];
     const back = [a, 0, 0.5, a, 1, 0, a, 0, -0.5];
     shape.setAttribute('position', new Float32BufferAttribute([...front, ...back], 3));
@@ -233,7 +237,8 @@ export const wallsAndDoor = (works: Works) =>
     for (const x of DOOR) box(P, HUT, 0x7a5230, [x, 1.53, D + 0.03], [0.09, 1.6, 0.14]);
     box(P, HUT, 0x7a5230, [0.7, 2.36, D + 0.03], [1, 0.1, 0.14]);
     box(P, HUT, 0x2a1f18, [0.7, 1.54, D - 0.1], [0.9, 1.58, 0.04]);
-    const [cos, sin] = [Math.cos(1.05), Math.sin(1.05)];
+    const cos = Math.cos(1.05);
+    const sin = Math.sin(1.05);
     box(
       P,
       HUT,
@@ -262,7 +267,8 @@ export const wallsAndDoor = (works: Works) =>
     box(P, HUT, 0x8a5a34, [-0.8, 1.44, D + 0.2], [0.96, 0.18, 0.24]);
     for (let k = 0; k < 7; k++) {
       const x = -1.2 + 0.133 * k;
-      const [y, z] = [1.62 + 0.05 * r(), D + 0.18 + 0.06 * r()];
+      const y = 1.62 + 0.05 * r();
+      const z = D + 0.18 + 0.06 * r();
       ilhaPut(P, gIco(0.07, 0), 0x4c9a44, ilhaMat(x, y - 0.06, z), HUT);
       const petals = [0xff7a9a, 0xffd24a, 0xffffff][k % 3] as number;
       ilhaPut(P, gIco(0.055, 0), petals, ilhaMat(x, y + 0.03, z), HUT);

@@ -18,8 +18,10 @@ import {
 } from './stage';
 
 /** In the hut's frame: the stove at its left side, the cistern by its right front corner. */
-const [SX, SZ] = [-3.2, 0.9];
-const [CX, CZ] = [2.55, 1.95];
+const SX = -3.2;
+const SZ = 0.9;
+const CX = 2.55;
+const CZ = 1.95;
 
 /** A place of the hut in metres of the island. */
 const onIsland = (x: number, y: number, z: number) => {

@@ -17,7 +17,12 @@ export const counterCard = (
   { on, press }: { on: boolean; press(): void },
 ) =>
   card({
-    ...{ key: k, icon: k, name: itemName(k), count: have(k) || undefined, on, dim: !have(k) },
+    key: k,
+    icon: k,
+    name: itemName(k),
+    count: have(k) || undefined,
+    on,
+    dim: !have(k),
     line: html`${ico('moeda', 's')}${fmtN(price)} <em class="shop-more">+${more}%</em>`,
     press,
   });
@@ -33,7 +38,9 @@ export function counterSide(
   const all = Math.min(n, takes);
   return side(
     {
-      ...{ label: 'Sua venda', icon: k, name: itemName(k) },
+      label: 'Sua venda',
+      icon: k,
+      name: itemName(k),
       line: n ? `Você tem ${n}` : 'Você não tem',
       text: html`Aqui <b>${fmtN(price)}</b> cada. Na fazenda: ${fmtN(sellPrice(k))}`,
     },

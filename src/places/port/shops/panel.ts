@@ -35,7 +35,8 @@ function head() {
   const { look, greet } = shop();
   const half = portoTarde() ? 'nesta tarde' : 'nesta manhã';
   return traderHead({
-    ...{ look, says: `“${greet}”` },
+    look,
+    says: `“${greet}”`,
     takes: `${portoLeft()} ${compactUI() ? 'itens' : `itens ${half}`}`,
     title: 'Quanto as lojas do porto ainda compram hoje',
   });
@@ -102,7 +103,9 @@ function draw() {
 }
 
 const panel = makePanel({
-  ...{ id: 'portoPanel', title: () => shop().shop, wide: true },
+  id: 'portoPanel',
+  title: () => shop().shop,
+  wide: true,
   head,
   draw,
 });
