@@ -136,8 +136,14 @@ test('who is blocked is gone, and so is whoever blocked him', async () => {
   /** Everything that tells one of the other. */
   const seen = async (me: typeof nina, other: typeof nina) => {
     const places = [
-      ...['/mundo', `/mundo?q=${other.nick}`, '/mundo/ranking?tipo=nivel', '/amigos'],
-      ...['/chat?canal=mundo', '/chat?canal=amigos', '/chat/conversas', '/chat/novidades'],
+      '/mundo',
+      `/mundo?q=${other.nick}`,
+      '/mundo/ranking?tipo=nivel',
+      '/amigos',
+      '/chat?canal=mundo',
+      '/chat?canal=amigos',
+      '/chat/conversas',
+      '/chat/novidades',
     ];
     const told = await Promise.all(places.map((path) => me.ask('GET', path)));
     return places.filter((_, i) => JSON.stringify(told[i]).includes(`"nick":"${other.nick}"`));

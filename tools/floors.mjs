@@ -6,8 +6,21 @@ import { root } from './ready.mjs';
 
 /** From the ground up. */
 const FLOORS = [
-  ...['engine', 'farm', 'shell', 'production', 'online', 'defence', 'breeding', 'places'],
-  ...['missions', 'valley', 'social', 'hud', 'render', 'live', 'main'],
+  'engine',
+  'farm',
+  'shell',
+  'production',
+  'online',
+  'defence',
+  'breeding',
+  'places',
+  'missions',
+  'valley',
+  'social',
+  'hud',
+  'render',
+  'live',
+  'main',
 ];
 
 const floorOf = (file) => normalize(file).split(/[\\/]/)[1];

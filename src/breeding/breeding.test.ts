@@ -148,7 +148,9 @@ test.each([
   b.fed = true;
   expect(criaStatus(first)).toBe(status);
   expect([produceAt(b), animals.filter((a) => a.ready).length, b.criaComeu]).toEqual([
-    ...[products, products, true],
+    products,
+    products,
+    true,
   ]);
 });
 
@@ -206,7 +208,10 @@ describe('young', () => {
     back();
     const before = 'Vaca Touro';
     expect(saved).toEqual([
-      ...[before, before, before, before],
+      before,
+      before,
+      before,
+      before,
       ...Array(4).fill(`${before} Bezerro`),
       `${before} Touro`,
     ]);
@@ -297,6 +302,9 @@ test('a guest sees his animals change where they stand', () => {
   coopApply({ cr: { an, choc: {}, comeu: [b.id], v: 2 } });
   net.mode = null;
   expect([criaNome(cow), criaNome(calf), calf.gord, b.criaComeu]).toEqual([
-    ...['Vaca', 'Touro', 4, true],
+    'Vaca',
+    'Touro',
+    4,
+    true,
   ]);
 });

@@ -80,7 +80,7 @@ test('a male moves in at once, and is sold to farms of level 15', () => {
   house('estabulo', 'vaca', 'ffff');
   level = 14;
   expect([lockLvl(row('vaca_m')), lockLvl(row('sal_mineral')), lockLvl(row('vaca'))]).toEqual([
-    ...[15, 15, 0],
+    15, 15, 0,
   ]);
   shopBuy({ i: at('vaca_m'), n: 1 });
   level = 15;
@@ -88,7 +88,10 @@ test('a male moves in at once, and is sold to farms of level 15', () => {
   shopBuy({ i: at('vaca_m'), n: 1 });
   shopBuy({ i: at('sal_mineral'), n: 2 });
   expect([animals.length, animals[4]?.sx, game.coins, bag.inv.sal_mineral]).toEqual([
-    ...[5, 'm', 620, 2],
+    5,
+    'm',
+    620,
+    2,
   ]);
 });
 

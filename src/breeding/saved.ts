@@ -16,9 +16,13 @@ const days = or(whole(0, 1e6), 0);
 
 /** [male, days to adult, days to birth, days on the farm, fatness, lost her young, its number] */
 const traits = v.tuple([
-  ...([or(flag, false), days, days] as const),
-  ...([or(whole(0, 1e6), ABATE_DIAS), or(whole(0, GORDO_MAX), 6)] as const),
-  ...([or(flag, false), days] as const),
+  or(flag, false),
+  days,
+  days,
+  or(whole(0, 1e6), ABATE_DIAS),
+  or(whole(0, GORDO_MAX), 6),
+  or(flag, false),
+  days,
 ]);
 type Traits = v.InferOutput<typeof traits>;
 
@@ -48,7 +52,12 @@ const bit = (is: unknown) => (is ? 1 : 0);
 
 const write = () => ({
   an: animals.map((a) => [
-    ...[bit(a.sx === 'm'), a.bb ?? 0, a.preg ?? 0, a.dias ?? 0, a.gord ?? 0, bit(a.perdeu)],
+    bit(a.sx === 'm'),
+    a.bb ?? 0,
+    a.preg ?? 0,
+    a.dias ?? 0,
+    a.gord ?? 0,
+    bit(a.perdeu),
     a.num ?? 0,
   ]),
   choc: Object.fromEntries(

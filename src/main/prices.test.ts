@@ -67,7 +67,13 @@ test('what grows with the farm', () => {
 
 test('what keeps the night out', () => {
   const fence = FENCE_TIERS.slice(1).map(({ hp, lvl, sec, coins, gate, gateCoins, repair }) => [
-    ...[hp, lvl, sec, coins, gate, gateCoins, repair],
+    hp,
+    lvl,
+    sec,
+    coins,
+    gate,
+    gateCoins,
+    repair,
   ]);
   expect(fence).toEqual([
     [40, 1, {}, 0, { madeira: 8 }, 0, { madeira: 2 }],

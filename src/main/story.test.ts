@@ -128,8 +128,17 @@ async function dig(kind: string, n: number) {
 const rest = () => Object.assign(game, { day: game.day + 3, t: 100 });
 
 const GOODS = [
-  ...['madeira', 'gosma', 'ovo', 'cenoura', 'ferro', 'cobre', 'ouro', 'pedra'],
-  ...['pregos', 'adubo', 'caranguejo'],
+  'madeira',
+  'gosma',
+  'ovo',
+  'cenoura',
+  'ferro',
+  'cobre',
+  'ouro',
+  'pedra',
+  'pregos',
+  'adubo',
+  'caranguejo',
 ];
 type Tally = Partial<Record<string, number>>;
 /** What a mission may take or give. */

@@ -117,13 +117,17 @@ test('a visit and back leaves the own farm as it was, whatever is tried there', 
 
   // a player who knows every deed of the game, and one who tries every panel and door
   for (const wish of [
-    ...[{ a: 'sellall' }, { a: 'buy', i: 0, n: 1 }, { a: 'land', k: '0,-1' }, { a: 'well' }],
-    ...[{ a: 'hire' }, { a: 'tarefa', k: 0 }, { a: 'order', i: 0 }, { a: 'tile', i: 3, j: 3 }],
-    ...[
-      { a: 'campInicia', id: 'rede' },
-      { a: 'cook', k: 'bolo', n: 1 },
-      { a: 'bed', on: true },
-    ],
+    { a: 'sellall' },
+    { a: 'buy', i: 0, n: 1 },
+    { a: 'land', k: '0,-1' },
+    { a: 'well' },
+    { a: 'hire' },
+    { a: 'tarefa', k: 0 },
+    { a: 'order', i: 0 },
+    { a: 'tile', i: 3, j: 3 },
+    { a: 'campInicia', id: 'rede' },
+    { a: 'cook', k: 'bolo', n: 1 },
+    { a: 'bed', on: true },
   ]) {
     doFor(wish);
   }

@@ -32,8 +32,16 @@ export type Person = v.InferOutput<typeof person>;
 
 /** Help that a visitor did: its kind, what it was done to, and what came of it. */
 export const AJUDAS = [
-  ...['arvore', 'pedra', 'minerio', 'peixe', 'colher', 'regar', 'coletar', 'plantar'],
-  ...['racao', 'obra'],
+  'arvore',
+  'pedra',
+  'minerio',
+  'peixe',
+  'colher',
+  'regar',
+  'coletar',
+  'plantar',
+  'racao',
+  'obra',
 ] as const;
 export const helpItem = v.object({
   t: v.picklist(AJUDAS),

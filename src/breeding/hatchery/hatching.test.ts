@@ -88,7 +88,8 @@ test('an egg is decided on its last dawn, and a chick waits for a home', () => {
       'Sem lugar: galinheiro cheio (máximo 7 bichos). O pintinho espera aqui.',
       'Pintinho foi para Galinheiro.',
     ],
-    ...['Pintinho', 2],
+    'Pintinho',
+    2,
   ]);
   // a friend's press, made before the first place was emptied, still means the chick
   const other = animals[0];

@@ -80,7 +80,9 @@ test('a tool warns when it is worn, breaks once, and then refuses', () => {
     0,
   ]);
   expect([toolReady('machado'), toolReady('machado'), toolReady('regador')]).toEqual([
-    ...[false, false, true],
+    false,
+    false,
+    true,
   ]);
   expect(said).toHaveLength(1);
   bag.toolDur.left.espada = 150;
@@ -118,13 +120,15 @@ test('a broken axe is mended at the market, made of iron at the carpentry, and s
       'O machado ficou na oficina no Mercado: pronto em 1 min.',
       'O machado já está na oficina.',
     ],
-    ...[88, 4977],
+    88,
+    4977,
   ]);
   pass(30);
   again();
   toolTake({ t: 'machado' });
   expect([toolReady('machado'), said.pop()]).toEqual([
-    ...[false, 'O machado está na oficina, no Mercado: fica pronto em 30 s.'],
+    false,
+    'O machado está na oficina, no Mercado: fica pronto em 30 s.',
   ]);
   pass(30);
   again();

@@ -197,9 +197,13 @@ SAVED.toolLvl = carries(
 /** [tool, "fix" or "up", "carp" or "mercado", carpentry, seconds worked, seconds needed, finished] */
 const savedJob = v.pipe(
   v.tuple([
-    ...([tool, or(v.picklist(['fix', 'up']), 'fix')] as const),
-    ...([or(v.picklist(['carp', 'mercado']), 'mercado'), or(whole(), 0)] as const),
-    ...([or(real(0), 0), or(real(1), 30), or(flag, false)] as const),
+    tool,
+    or(v.picklist(['fix', 'up']), 'fix'),
+    or(v.picklist(['carp', 'mercado']), 'mercado'),
+    or(whole(), 0),
+    or(real(0), 0),
+    or(real(1), 30),
+    or(flag, false),
   ]),
   v.transform(([tool, kind, where, bid, t, total, done]): ToolJob => {
     return { tool, kind, where, bid, t: Math.min(t, total), total, done, out: { k: tool, n: 1 } };
@@ -222,7 +226,13 @@ function readWear(saved: Record<string, unknown>): ToolWear {
 
 function writeWear({ left, jobs }: ToolWear) {
   const list = Object.values(jobs).map(({ tool, kind, where, bid, t, total, done }) => [
-    ...[tool, kind, where, bid, Math.round(t), total, done ? 1 : 0],
+    tool,
+    kind,
+    where,
+    bid,
+    Math.round(t),
+    total,
+    done ? 1 : 0,
   ]);
   return { ...left, _v: FORM, ...(list.length && { _j: list }) };
 }

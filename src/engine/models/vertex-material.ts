@@ -20,8 +20,14 @@ const kindOf = new WeakMap<Material, BlKind>();
 
 /** What corners can't carry: each difference needs a material. */
 const apart = (m: MeshStandardMaterial) => [
-  ...[m.side, m.map?.uuid, m.emissiveMap?.uuid],
-  ...[m.transparent && m.opacity, m.depthWrite, m.toneMapped, m.fog, m.userData.whole],
+  m.side,
+  m.map?.uuid,
+  m.emissiveMap?.uuid,
+  m.transparent && m.opacity,
+  m.depthWrite,
+  m.toneMapped,
+  m.fog,
+  m.userData.whole,
 ];
 
 const usual = once(() => new MeshStandardMaterial());

@@ -37,7 +37,7 @@ test('animals wait until a house of their kind has room', () => {
   waiting.porco = 1;
   housing();
   expect([waiting.galinha, waiting.porco, animals.length, freeRoom('galinha')]).toEqual([
-    ...[1, 1, 4, 0],
+    1, 1, 4, 0,
   ]);
   const moved = relocateBuilding(coop, 30, 0, 1);
   const { x0, x1, z0, z1 } = moved.yard ?? { x0: 0, x1: 0, z0: 0, z1: 0 };

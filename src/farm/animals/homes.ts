@@ -50,7 +50,10 @@ export const animalsSection = section({
   read: rows(v.tuple([text(20), whole(), place, place, or(flag, false)])),
   write: () =>
     animals.map(({ type, home, pos, ready }) => [
-      ...[type, home, Math.round(pos.x * 10) / 10, Math.round(pos.z * 10) / 10],
+      type,
+      home,
+      Math.round(pos.x * 10) / 10,
+      Math.round(pos.z * 10) / 10,
       ready ? 1 : 0,
     ]),
   clear: () => {

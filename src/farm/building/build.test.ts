@@ -109,7 +109,7 @@ test('a site that is given up pays everything back, in the middle of the work to
   expect([game.coins, bag.wood, works.length]).toEqual([800, 0, 1]);
   cancelSite({ id: site().id });
   expect([game.coins, bag.wood, works.length, sites.length, buildings.length]).toEqual([
-    ...[1000, 100, 0, 0, 0],
+    1000, 100, 0, 0, 0,
   ]);
 });
 
@@ -128,7 +128,7 @@ test('sites, works and buildings go on where they stopped', () => {
   }));
   for (const { section } of keep.toReversed()) section.clear?.();
   expect([buildings.length, sites.length, works.length, paths.size, buildObs.length]).toEqual([
-    ...[0, 0, 0, 0, 0],
+    0, 0, 0, 0, 0,
   ]);
   said.length = 0;
   for (const { section, saved } of keep) section.load(saved, NEW);

@@ -108,8 +108,14 @@ const place = real(-200, 200);
 export const buildingsSection = section({
   read: rows(
     v.tuple([
-      ...([whole(1), text(40), place, place, or(whole(0, 3), 0)] as const),
-      ...([or(flag, false), or(whole(), 0), or(real(0), 0)] as const),
+      whole(1),
+      text(40),
+      place,
+      place,
+      or(whole(0, 3), 0),
+      or(flag, false),
+      or(whole(), 0),
+      or(real(0), 0),
     ]),
   ),
   write: () => buildings.map(savedBuilding),
@@ -125,7 +131,14 @@ export const buildingsSection = section({
 
 /** A building as it is kept; what is held in the hand is written as it stood. */
 export const savedBuilding = (b: Building) => [
-  ...[b.id, b.type, b.x, b.z, b.rot, b.fed ? 1 : 0, b.lvl, Math.round(b.fedT)],
+  b.id,
+  b.type,
+  b.x,
+  b.z,
+  b.rot,
+  b.fed ? 1 : 0,
+  b.lvl,
+  Math.round(b.fedT),
 ];
 
 export const nextIdSection = section({

@@ -228,8 +228,13 @@ const place = real(-200, 200);
 export const sitesSection = section({
   read: rows(
     v.tuple([
-      ...([whole(1), text(40), place, place, or(whole(0, 3), 0)] as const),
-      ...([or(counts, {}), or(v.nullable(real(0)), null)] as const),
+      whole(1),
+      text(40),
+      place,
+      place,
+      or(whole(0, 3), 0),
+      or(counts, {}),
+      or(v.nullable(real(0)), null),
     ]),
   ),
   write: () =>

@@ -19,7 +19,13 @@ import { placeCheck } from './rules';
 
 /** Simple things that may be put away, in the order in which the catalogue offers them. */
 export const STASHABLE = [
-  ...['caminho', 'luminaria', 'espantalho', 'composteira', 'colmeia', 'fogueira', 'bandeirinha'],
+  'caminho',
+  'luminaria',
+  'espantalho',
+  'composteira',
+  'colmeia',
+  'fogueira',
+  'bandeirinha',
 ];
 
 /** What the farm has put away, by kind. */

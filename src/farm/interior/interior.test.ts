@@ -92,7 +92,9 @@ test('dishes give their effects, which end with their time or the night', () => 
   player.hp = 90;
   eatFood('torta');
   expect([player.maxHp, player.hp, said.pop()]).toEqual([
-    ...[130, 130, 'Você comeu torta de abóbora: +40 de vida e vida extra por 3 min'],
+    130,
+    130,
+    'Você comeu torta de abóbora: +40 de vida e vida extra por 3 min',
   ]);
   giveBuff('queijo');
   updateBuffs(100);
@@ -113,7 +115,9 @@ describe('the room', () => {
   test('is entered by the door, walked in, and left through the doorway', () => {
     enterHouse();
     expect([inside.indoors, curScene() === scene, player.rig?.root.parent === scene]).toEqual([
-      ...[true, false, false],
+      true,
+      false,
+      false,
     ]);
     player.pos.set(2, 0, 9);
     houseRoom.walls(player.pos, 0.42);
@@ -121,7 +125,9 @@ describe('the room', () => {
     player.pos.set(0.5, 0, 3.3);
     houseRoom.walls(player.pos, 0.42);
     expect([inside.indoors, curScene() === scene, player.rig?.root.parent === scene]).toEqual([
-      ...[false, true, true],
+      false,
+      true,
+      true,
     ]);
   });
 
@@ -167,7 +173,9 @@ describe('a renovation', () => {
     const site = reformaSite();
     if (!site) throw new Error(said.join());
     expect([game.coins, spotOf('casainfo')?.semPerto, houseBody().verb]).toEqual([
-      ...[400, false, 'Entregar'],
+      400,
+      false,
+      'Entregar',
     ]);
     deliverSite(site);
     expect([bag.wood, bag.inv.pedra, said.at(-1)]).toEqual([0, 10, 'Ainda falta 10 madeira.']);
@@ -175,7 +183,9 @@ describe('a renovation', () => {
     houseBody().use();
     updateReforma(45);
     expect([bag.wood, houseBody().sub, spotOf(`obra:${site.id}`)]).toEqual([
-      ...[5, 'Em reforma: 50%', undefined],
+      5,
+      'Em reforma: 50%',
+      undefined,
     ]);
 
     const kept = JSON.parse(JSON.stringify(sitesSection.write()));
@@ -203,7 +213,10 @@ describe('a renovation', () => {
     deliverSite(site);
     cancelSite({ id: site.id });
     expect([game.coins, bag.wood, reformaSite(), spotOf('casainfo')?.semPerto]).toEqual([
-      ...[1000, 12, undefined, true],
+      1000,
+      12,
+      undefined,
+      true,
     ]);
   });
 

@@ -28,15 +28,13 @@ const EDGE = 20;
 const REACH = 16;
 
 const CONTROLS = [
-  ...[
-    '#hud button',
-    '#mobile button',
-    '#stickBase',
-    '.quest',
-    '.hud-left',
-    '#taskTip',
-    '#missaoBox',
-  ],
+  '#hud button',
+  '#mobile button',
+  '#stickBase',
+  '.quest',
+  '.hud-left',
+  '#taskTip',
+  '#missaoBox',
 ].join();
 
 /** Where buttons and boxes lie, and when that was last looked up. */

@@ -80,7 +80,11 @@ test('what is set down is final: saved, said in one line, and the mode ends', ()
   updateArrange({ x: 5, z: 4 });
   press('mvOk');
   expect([buildings.at(-1)?.x, said.at(-1), saves, arrange.now, $('mvBar')?.hidden]).toEqual([
-    ...[5, 'Pronto! Luminária mudou de lugar.', 1, null, true],
+    5,
+    'Pronto! Luminária mudou de lugar.',
+    1,
+    null,
+    true,
   ]);
   expect(said.join()).not.toContain('TÍTULO');
   startArrange();

@@ -27,8 +27,18 @@ const OTHER_VAL = 10;
 
 /** Only asked for when the farm can make them now. */
 const PED_DA_FAZENDA = new Set([
-  ...['ovo', 'leite', 'mel', 'la', 'lambari', 'tilapia', 'cafezinho', 'queijo', 'bolo', 'geleia'],
-  ...['couro', 'gosma'],
+  'ovo',
+  'leite',
+  'mel',
+  'la',
+  'lambari',
+  'tilapia',
+  'cafezinho',
+  'queijo',
+  'bolo',
+  'geleia',
+  'couro',
+  'gosma',
 ]);
 
 /** What one of an item is worth to them. */

@@ -118,7 +118,9 @@ test('after a mission come two or three days of rest, but not between the repair
   expect(end('ilha', ['bosque', 'rede', 'encomenda', 'capitao'])).toBe(13);
   chance.next = next;
   expect([campOfertaDe(), campPendente(), campOfertaDe('tonico_ilha')?.id]).toEqual([
-    ...[null, null, 'reparo1'],
+    null,
+    null,
+    'reparo1',
   ]);
   campInicia({ id: 'reparo1' });
   expect(story.missao?.id).toBe('reparo1');

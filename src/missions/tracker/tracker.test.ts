@@ -77,7 +77,9 @@ test('new cards open the tracker, and what is ready is told once', () => {
   expect([looks(), box().hidden]).toEqual([['m:rede missao'], false]);
   box().querySelector('button')?.click();
   expect([cards(), localStorage.getItem('trv-rastro-min'), text('.h2-res')]).toEqual([
-    ...[[], '1', 'A rede furada'],
+    [],
+    '1',
+    'A rede furada',
   ]);
   orders(eggs);
   look();

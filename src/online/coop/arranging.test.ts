@@ -66,16 +66,14 @@ test('what a guest has moved and put away stands so on the host’s farm, too', 
   Object.assign(net, { mode: 'guest', hostId: 2 });
   startArrange();
   for (const [x, z] of [
-    ...([
-      [3, 4],
-      [4, 5],
-      [WELL.x, WELL.z],
-      [-4, 5],
-      [0, 0],
-      [0, 1.7],
-      [-8, 1],
-    ] as const),
-  ]) {
+    [3, 4],
+    [4, 5],
+    [WELL.x, WELL.z],
+    [-4, 5],
+    [0, 0],
+    [0, 1.7],
+    [-8, 1],
+  ] as const) {
     arrangeClick({ x, z }, 0);
   }
   storeArrange();

@@ -71,7 +71,9 @@ const fields = {
 const layout = () =>
   JSON.stringify([
     buildings.map((b) => [b.id, ...spotOf(b)]),
-    ...[spotOf(HOUSE), spotOf(WELL), [...paths].sort()],
+    spotOf(HOUSE),
+    spotOf(WELL),
+    [...paths].sort(),
   ]);
 
 /** Metres by which a stored thing may have stood elsewhere. */

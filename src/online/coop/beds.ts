@@ -22,16 +22,24 @@ const square = whole(-100, 100);
 
 /** [i, j, watered, crop or 0, seconds grown, fertilised] */
 const bed = v.tuple([
-  ...([square, square, or(flag, false)] as const),
+  square,
+  square,
+  or(flag, false),
   or(v.union([v.custom<CropKey>(isCrop), v.literal(0)]), 0),
-  ...([or(real(0), 0), or(flag, false)] as const),
+  or(real(0), 0),
+  or(flag, false),
 ]);
 
 /** Beds as they are now, and squares that are no beds any more. */
 export const bedNews = v.object({ s: rows(bed), d: rows(v.tuple([square, square])) });
 
 const rowOf = ({ i, j, wet, crop, fert }: Tile) => [
-  ...[i, j, wet ? 1 : 0, crop?.type ?? 0, Math.round(crop?.g ?? 0), fert ? 1 : 0],
+  i,
+  j,
+  wet ? 1 : 0,
+  crop?.type ?? 0,
+  Math.round(crop?.g ?? 0),
+  fert ? 1 : 0,
 ];
 
 /** What of a bed must be told at once; how far a plant has grown within its form can wait. */

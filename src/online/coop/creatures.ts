@@ -38,8 +38,16 @@ export function tellSlimes(): void {
   if (net.mode !== 'host' || !net.peers.size || host.t > 0) return;
   host.t = EVERY;
   const sl = slimes.map((s) => [
-    ...[s.nid, s.kind, round2(s.pos.x), round2(s.pos.z), round2(s.yaw), alive(s) ? 0 : 1],
-    ...[s.flash > 0 ? 1 : 0, s.eating ? 1 : 0, s.wind > 0 ? 1 : 0, s.bite ? 1 : 0],
+    s.nid,
+    s.kind,
+    round2(s.pos.x),
+    round2(s.pos.z),
+    round2(s.yaw),
+    alive(s) ? 0 : 1,
+    s.flash > 0 ? 1 : 0,
+    s.eating ? 1 : 0,
+    s.wind > 0 ? 1 : 0,
+    s.bite ? 1 : 0,
   ]);
   const now = JSON.stringify(sl);
   if (now === host.told) return;

@@ -8,13 +8,23 @@ import { SHARED } from './shared';
 /** A helper as the host sees him. */
 const helper = v.tuple([
   // where he is, his facing, whether he walks
-  ...([real(), real(), real(), flag] as const),
+  real(),
+  real(),
+  real(),
+  flag,
   // nobody sees him; he is at home; he has eaten today
-  ...([flag, flag, flag] as const),
+  flag,
+  flag,
+  flag,
   // his tool and what he carries; what he does or lacks, in short and whole; the player must help
-  ...([text(40), text(40), text(80), text(200), flag] as const),
+  text(40),
+  text(40),
+  text(80),
+  text(200),
+  flag,
   // his task, and the seconds of the action under way; 0 when none is
-  ...([text(20), real(0)] as const),
+  text(20),
+  real(0),
 ]);
 
 /** Where the host's helpers were last seen, in the order of the list. */
@@ -26,10 +36,20 @@ const bit = (on: boolean) => (on ? 1 : 0);
 SHARED.wk = {
   now: () =>
     workers.map((w) => [
-      ...[tenth(w.pos.x), tenth(w.pos.z), tenth(w.yaw), bit(w.moving > 0.1)],
-      ...[bit(w.hidden), bit(w.home), bit(w.fedToday)],
-      ...[w.look, w.carryK, w.short, w.status, bit(w.warn)],
-      ...[w.task?.kind ?? '', tenth(w.act?.dur ?? 0)],
+      tenth(w.pos.x),
+      tenth(w.pos.z),
+      tenth(w.yaw),
+      bit(w.moving > 0.1),
+      bit(w.hidden),
+      bit(w.home),
+      bit(w.fedToday),
+      w.look,
+      w.carryK,
+      w.short,
+      w.status,
+      bit(w.warn),
+      w.task?.kind ?? '',
+      tenth(w.act?.dur ?? 0),
     ]),
   read: rows(helper),
   take: (list) => {

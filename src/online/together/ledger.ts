@@ -16,8 +16,12 @@ import { net } from '../net';
 
 /** [day, hour, who, reason, coins, what] */
 const row = v.tuple([
-  ...([whole(1), whole(0, 23), text(40), text(40)] as const),
-  ...([whole(-1e9, 1e9), or(text(80), '')] as const),
+  whole(1),
+  whole(0, 23),
+  text(40),
+  text(40),
+  whole(-1e9, 1e9),
+  or(text(80), ''),
 ]);
 type CashRow = v.InferOutput<typeof row>;
 

@@ -17,8 +17,12 @@ export const OLD = { x: -9.5, z: -17, s: 1.9 };
 
 /** The trodden way from the arch to the place of the chest. */
 const WAY = [
-  ...[[0, 12] as const, [0, 6] as const, [1.6, 0] as const, [-1.8, -6.5] as const],
-  ...[[0.6, -13] as const, [0, -19] as const],
+  [0, 12] as const,
+  [0, 6] as const,
+  [1.6, 0] as const,
+  [-1.8, -6.5] as const,
+  [0.6, -13] as const,
+  [0, -19] as const,
 ] as const;
 
 /** How far a point is from the way, in metres. */
@@ -42,13 +46,18 @@ export const outside = (x: number, z: number) =>
 
 /** Where light falls through the leaves: its middle, how wide, how far the beam leans. */
 export const BEAMS = [
-  ...[[-6, -3, 3.4, 0.32] as const, [3.5, -6, 2.6, 0.4] as const, [9.5, -4, 3, 0.28] as const],
-  ...[[-11.5, -8, 2.4, 0.36] as const, [0.6, -19.5, 3.6, 0.3] as const],
-  ...[[5.5, -20, 2.4, 0.38] as const, [-3, 4, 2.6, 0.34] as const, [8, 5, 2.8, 0.3] as const],
+  [-6, -3, 3.4, 0.32] as const,
+  [3.5, -6, 2.6, 0.4] as const,
+  [9.5, -4, 3, 0.28] as const,
+  [-11.5, -8, 2.4, 0.36] as const,
+  [0.6, -19.5, 3.6, 0.3] as const,
+  [5.5, -20, 2.4, 0.38] as const,
+  [-3, 4, 2.6, 0.34] as const,
+  [8, 5, 2.8, 0.3] as const,
 ] as const;
 
 const [MOSS, LIGHT, PATH, MUD, DEEP, BLUE] = [
-  ...[0x2c6a58, 0x5fae5c, 0x8a8f66, 0x2f5650, 0x0c2a2c, 0x2f6fb8],
+  0x2c6a58, 0x5fae5c, 0x8a8f66, 0x2f5650, 0x0c2a2c, 0x2f6fb8,
 ].map((c) => new Color(c)) as [Color, Color, Color, Color, Color, Color];
 const tone = new Color();
 

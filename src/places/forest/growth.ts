@@ -139,8 +139,14 @@ export function flower(P: Pieces, G: Pieces, x: number, z: number, colour: numbe
   for (let k = 0; k < 5; k++) {
     const a = turn + k * 1.257;
     const place = ilhaMat(
-      ...[x + 0.075 * Math.cos(a), high + 0.015, z + 0.075 * Math.sin(a)],
-      ...[0.075, 0.025, 0.05, 0, -a],
+      x + 0.075 * Math.cos(a),
+      high + 0.015,
+      z + 0.075 * Math.sin(a),
+      0.075,
+      0.025,
+      0.05,
+      0,
+      -a,
     );
     ilhaPut(P, ball(1, 6, 4), colour, place);
   }

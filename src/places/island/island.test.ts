@@ -31,7 +31,8 @@ test('a repair shows what belongs to its stage, and lets one walk on the pier on
   obra.g.push({ g: ruin, n0: 0, n1: 3 }, { g: pier, n0: 3, n1: 99 });
   obra.obs.push({ o: stove, n0: 4 });
   const seen = () => [
-    ...[ruin.visible, pier.visible],
+    ruin.visible,
+    pier.visible,
     AREAS[AREA.ilha]?.rooms.filter((room) => room === ILHA_PIER_ROOM).length,
     groundOf(AREA.ilha).obs.filter((o) => o === stove).length,
   ];

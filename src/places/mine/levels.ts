@@ -50,30 +50,26 @@ AREAS[AREA.nivel1] = {
     exitRoom(),
   ],
   ores: [
-    ...([
-      ['pedra', -6.6, 5.4],
-      ['pedra', 6.4, 5.6],
-      ['pedra', -7.4, -3.2],
-      ['cobre', -4.4, -3.8],
-      ['cobre', 5, -3.6],
-      ['pedra', -4.2, 1.8],
-      ['pedra', 4.4, 1.4],
-      ['cobre', 12.7, 1.7],
-      ['cobre', 12.6, -1.8],
-      ['pedra', 10.4, -2.1],
-    ] as const),
-    ...([
-      ['ferro', -9.6, -15.8],
-      ['ferro', 9.8, -15.6],
-      ['pedra', -4.6, -16.2],
-      ['pedra', 4.8, -16.6],
-      ['cobre', -10.2, -21],
-      ['cobre', 10.3, -20.6],
-      ['ferro', -6.4, -24.6],
-      ['ferro', 6.6, -24.9],
-      ['ferro', -2.6, -25.2],
-      ['ferro', 2.8, -25.4],
-    ] as const),
+    ['pedra', -6.6, 5.4],
+    ['pedra', 6.4, 5.6],
+    ['pedra', -7.4, -3.2],
+    ['cobre', -4.4, -3.8],
+    ['cobre', 5, -3.6],
+    ['pedra', -4.2, 1.8],
+    ['pedra', 4.4, 1.4],
+    ['cobre', 12.7, 1.7],
+    ['cobre', 12.6, -1.8],
+    ['pedra', 10.4, -2.1],
+    ['ferro', -9.6, -15.8],
+    ['ferro', 9.8, -15.6],
+    ['pedra', -4.6, -16.2],
+    ['pedra', 4.8, -16.6],
+    ['cobre', -10.2, -21],
+    ['cobre', 10.3, -20.6],
+    ['ferro', -6.4, -24.6],
+    ['ferro', 6.6, -24.9],
+    ['ferro', -2.6, -25.2],
+    ['ferro', 2.8, -25.4],
   ],
 };
 
@@ -260,8 +256,13 @@ AREAS[AREA.nivel7] = {
 
 /** From the top down; valleys and islands lie between their numbers. */
 const LEVELS = [
-  ...[AREA.nivel1, AREA.nivel2, AREA.nivel3, AREA.nivel4],
-  ...[AREA.nivel5, AREA.nivel6, AREA.nivel7],
+  AREA.nivel1,
+  AREA.nivel2,
+  AREA.nivel3,
+  AREA.nivel4,
+  AREA.nivel5,
+  AREA.nivel6,
+  AREA.nivel7,
 ] as const;
 
 for (const a of LEVELS) mineOresDe(a);

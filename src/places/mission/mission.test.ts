@@ -98,7 +98,7 @@ test('the first mission is played to its end, with the page closed after every s
   bosqueEntrega();
   bosqueEntrega();
   expect([game.coins, bag.inv.adubo, bag.inv.carta_vovo, bag.inv.chave_velha]).toEqual([
-    ...[460, 5, 0, 0],
+    460, 5, 0, 0,
   ]);
   reload();
   expect([tonicoEstado(), story.missoesFeitas, way]).toEqual(['feito', ['bosque'], null]);
@@ -127,7 +127,9 @@ test('a guest plays his own, and only he is told of it', () => {
   expect([missao.m?.step, inv.cenoura, inv.chave_velha]).toEqual([3, 0, 1]);
   const shown = sent.flatMap(({ fx = [] }) => fx.map(([name]) => name));
   expect(shown.filter((name) => name.startsWith('missao'))).toEqual([
-    ...['missaoAviso', 'missaoAviso', 'missaoFala'],
+    'missaoAviso',
+    'missaoAviso',
+    'missaoFala',
   ]);
   Object.assign(net, { mode: null, hostId: 0 });
   net.peers.clear();

@@ -75,7 +75,9 @@ test('one sails to the port and back to the pier, by the boat or by any way out'
     home();
     await crossed();
     expect([inside.place, player.pos.x, player.pos.z]).toEqual([
-      ...[null, SEA.boatSpot.x, SEA.boatSpot.z],
+      null,
+      SEA.boatSpot.x,
+      SEA.boatSpot.z,
     ]);
   }
   expect([porto.visitas, profile.stats.portoVisita, game.state]).toEqual([2, 2, 'playing']);

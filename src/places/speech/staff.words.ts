@@ -39,8 +39,11 @@ type Line = keyof typeof EQUIPE;
 
 const begins: Line[] = ['comeco1', 'comeco2'];
 const tools: Line[] = [
-  ...(['machado_pronto', 'picareta_pronta', 'enxada_pronta'] as const),
-  ...(['martelo_pronto', 'espada_pronta'] as const),
+  'machado_pronto',
+  'picareta_pronta',
+  'enxada_pronta',
+  'martelo_pronto',
+  'espada_pronta',
 ];
 
 /** Each trade by the stem of its voices, with its lines. */

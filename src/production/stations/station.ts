@@ -251,8 +251,13 @@ export const saveStations = () =>
   buildings.filter(defOf).map((b) => {
     const { job, sx } = b;
     const row = job && [
-      ...[job.k, job.n, job.out.k, job.out.n],
-      ...[Math.round(10 * job.t) / 10, job.total, job.done ? 1 : 0],
+      job.k,
+      job.n,
+      job.out.k,
+      job.out.n,
+      Math.round(10 * job.t) / 10,
+      job.total,
+      job.done ? 1 : 0,
     ];
     return [b.id, row ?? null, sx ?? 0];
   });

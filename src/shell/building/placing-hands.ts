@@ -167,7 +167,12 @@ function draw(now: Placing) {
   if (!row) return;
   const costs = now.stash ? [] : needChips(row.cost);
   const key = [
-    ...[now.type, now.ok, now.why, now.stash, game.coins, touch.on],
+    now.type,
+    now.ok,
+    now.why,
+    now.stash,
+    game.coins,
+    touch.on,
     ...Object.keys(row.cost).map(have),
   ].join();
   if (key === shown) return;

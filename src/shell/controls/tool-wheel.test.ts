@@ -62,7 +62,10 @@ test('dragging out opens it at once; an empty place, a panel and a lost finger c
     return player.tool;
   };
   expect([drag(4), drag(3, 'pointercancel'), drag(3, 'panel'), drag(3)]).toEqual([
-    ...['machado', 'machado', 'machado', 'picareta'],
+    'machado',
+    'machado',
+    'machado',
+    'picareta',
   ]);
   expect(used).toEqual([]);
 });

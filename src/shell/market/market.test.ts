@@ -37,16 +37,37 @@ beforeEach(() => {
 
 test('rows keep the places by which others know them', () => {
   expect(BUY.map((r) => r.icon).slice(8)).toEqual([
-    ...['racao', 'galinha', 'vaca', 'espada', 'vara', 'gosma', 'canteiro'],
-    ...['codorna', 'pato', 'porco', 'ovelha'],
+    'racao',
+    'galinha',
+    'vaca',
+    'espada',
+    'vara',
+    'gosma',
+    'canteiro',
+    'codorna',
+    'pato',
+    'porco',
+    'ovelha',
   ]);
 });
 
 test('what is out of season is neither shown nor sold', () => {
   const shown = () => BUY.filter(buyShown).map((r) => r.icon);
   expect(shown()).toEqual([
-    ...['sem_cenoura', 'sem_milho', 'sem_morango', 'racao', 'galinha', 'vaca'],
-    ...['espada', 'vara', 'gosma', 'canteiro', 'codorna', 'pato', 'porco', 'ovelha'],
+    'sem_cenoura',
+    'sem_milho',
+    'sem_morango',
+    'racao',
+    'galinha',
+    'vaca',
+    'espada',
+    'vara',
+    'gosma',
+    'canteiro',
+    'codorna',
+    'pato',
+    'porco',
+    'ovelha',
   ]);
   const before = { ...bag.seeds };
   shopBuy({ i: row('sem_abobora'), n: 1 });

@@ -161,7 +161,8 @@ function report() {
 
 async function send(about: Pop & { kind: 'card' | 'report' }) {
   const { ok } = await ask(
-    ...(['POST', '/chat/denuncia'] as const),
+    'POST',
+    '/chat/denuncia',
     {
       msg: about.m.id,
       motivo: about.reason,

@@ -78,7 +78,8 @@ const all = (): [HelpItem, n: number, gains: Gains][] => [
   [{ t: 'pedra', k: `${rock}`, d: null }, 3, { pedra: 3 }],
   [
     { t: 'minerio', k: `${ores.findIndex((o) => o.kind === 'cobre')}`, d: null },
-    ...([2, { cobre: 2, pedra: 1 }] as const),
+    2,
+    { cobre: 2, pedra: 1 },
   ],
   [{ t: 'colher', k: '1,1', d: { c: 'cenoura', n: 99 } }, 2, { cenoura: 2 }],
   [{ t: 'regar', k: '1,2', d: null }, 1, {}],
@@ -104,24 +105,22 @@ test('each kind of help does what it says, once, and gives what the farm says', 
 
 test('what fits nowhere, or was never help, changes nothing', () => {
   for (const [t, k, d] of [
-    ...([
-      ['arvore', '-1', null],
-      ['arvore', '1e1', null],
-      ['arvore', `${stands + 1e6}`, null],
-      ['pedra', 'constructor', null],
-      ['minerio', '99999', null],
-      ['peixe', 'p', { p: 'toString' }],
-      ['peixe', 'p', { p: 'robalo' }],
-      ['colher', '1,1', { c: 'milho' }],
-      ['colher', '1,2', null],
-      ['regar', '1,3', null],
-      ['plantar', '1,3', { c: '__proto__' }],
-      ['plantar', '1,1', { c: 'milho' }],
-      ['coletar', `${0}:galinha:0`, null],
-      ['racao', '0', null],
-      ['obra', 'site:9', null],
-    ] as const),
-  ]) {
+    ['arvore', '-1', null],
+    ['arvore', '1e1', null],
+    ['arvore', `${stands + 1e6}`, null],
+    ['pedra', 'constructor', null],
+    ['minerio', '99999', null],
+    ['peixe', 'p', { p: 'toString' }],
+    ['peixe', 'p', { p: 'robalo' }],
+    ['colher', '1,1', { c: 'milho' }],
+    ['colher', '1,2', null],
+    ['regar', '1,3', null],
+    ['plantar', '1,3', { c: '__proto__' }],
+    ['plantar', '1,1', { c: 'milho' }],
+    ['coletar', `${0}:galinha:0`, null],
+    ['racao', '0', null],
+    ['obra', 'site:9', null],
+  ] as const) {
     expect([t, k, ajAplica({ t, k, d }, {})]).toEqual([t, k, 0]);
   }
   expect([bag.wood, bag.inv]).toEqual([newBag().wood, newBag().inv]);

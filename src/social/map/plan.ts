@@ -97,11 +97,9 @@ function trails(xs: number[], backs: number[], start: number, z0: number, z1: nu
     return [
       { x: start, z: a },
       ...xs.map((x) => ({ x: x + BACK_SHIFT, z: a })),
-      ...[
-        { x: end - 3, z: a + 1 },
-        { x: end, z: (a + b) / 2 },
-        { x: end - 3, z: b - 1 },
-      ],
+      { x: end - 3, z: a + 1 },
+      { x: end, z: (a + b) / 2 },
+      { x: end - 3, z: b - 1 },
       ...xs.map((x) => ({ x: x + FRONT_SHIFT, z: b })).reverse(),
       { x: start, z: b },
     ];
@@ -112,11 +110,9 @@ function trails(xs: number[], backs: number[], start: number, z0: number, z1: nu
     const b = back + ROW + TO_TRAIL;
     const next = backs[p + 1];
     return [
-      ...[
-        { x: start, z: a },
-        { x: start - 1.5, z: (a + b) / 2 },
-        { x: start, z: b },
-      ],
+      { x: start, z: a },
+      { x: start - 1.5, z: (a + b) / 2 },
+      { x: start, z: b },
       { x: start + 1.5, z: next === undefined ? b + 45 : (b + next + TO_TRAIL) / 2 },
     ];
   });
@@ -145,7 +141,7 @@ function brook(between: number, backs: number[], z0: number, z1: number) {
     bridges.push(...crossings);
     const next = backs[p + 1];
     const below = next === undefined ? z1 + 10 : (crossings[1].z + next - 7) / 2;
-    line.push(...[{ x: a, z: back - 7 }, crossings[0], { x: b, z: back + ROW + 1 }, crossings[1]], {
+    line.push({ x: a, z: back - 7 }, crossings[0], { x: b, z: back + ROW + 1 }, crossings[1], {
       x: (a + b) / 2 + (p % 2 ? 2.5 : -2.5),
       z: below,
     });

@@ -34,19 +34,54 @@ moveTo.wrap((inner) => (to, at) => {
 
 /** What goes on by itself there: as the visitor's own, and as the farm's, which its owner gains from. */
 const HIS: ReadonlySet<string> = new Set([
-  ...['fazendeiro', 'o que ele faz a seguir', 'pratos comidos', 'mina'],
+  'fazendeiro',
+  'o que ele faz a seguir',
+  'pratos comidos',
+  'mina',
 ]);
 const FARM: ReadonlySet<string> = new Set([
-  ...['canteiros', 'cervos', 'cachorros', 'obras', 'abelhas', 'encomendas', 'gente das oficinas'],
-  ...['cerca', 'árvores', 'pedras', 'minérios', 'fogão', 'cochos', 'reforma'],
-  ...['ajudantes', 'figuras dos ajudantes'],
+  'canteiros',
+  'cervos',
+  'cachorros',
+  'obras',
+  'abelhas',
+  'encomendas',
+  'gente das oficinas',
+  'cerca',
+  'árvores',
+  'pedras',
+  'minérios',
+  'fogão',
+  'cochos',
+  'reforma',
+  'ajudantes',
+  'figuras dos ajudantes',
 ]);
 /** Signs and calls of the visitor's own farm and story: they wait for him. */
 const AT_HOME: ReadonlySet<string> = new Set([
-  ...['tarefas', 'tutorial', 'missão da cooperativa', 'mural', 'falas', 'missões', 'ritmo'],
-  ...['campanha', 'bosque', 'porto', 'ilha', 'placas da ilha', 'pedidos', 'aproxima', 'alvos'],
-  ...['vale', 'vila', 'caderno', 'nível novo', 'mover'],
-  ...['presente do dia', 'semana', 'avisos'],
+  'tarefas',
+  'tutorial',
+  'missão da cooperativa',
+  'mural',
+  'falas',
+  'missões',
+  'ritmo',
+  'campanha',
+  'bosque',
+  'porto',
+  'ilha',
+  'placas da ilha',
+  'pedidos',
+  'aproxima',
+  'alvos',
+  'vale',
+  'vila',
+  'caderno',
+  'nível novo',
+  'mover',
+  'presente do dia',
+  'semana',
+  'avisos',
 ]);
 takeStep.wrap((inner) => (run, dt, label, farm) => {
   if (!visita.on || (farm ? HIS.has(label) : !AT_HOME.has(label))) inner(run, dt, label, farm);

@@ -60,8 +60,21 @@ export function ownersGoods(farm: Readonly<Record<string, unknown>>): void {
 
 /** What a visitor keeps with him, by its fields of the saved game. */
 const PART = [
-  ...['coins', 'wood', 'inv', 'seeds', 'racao', 'water', 'swordLvl', 'hasRod', 'hp'],
-  ...['toolDur', 'toolLvl', 'hotbar', 'bag', 'profile', 'buffs'],
+  'coins',
+  'wood',
+  'inv',
+  'seeds',
+  'racao',
+  'water',
+  'swordLvl',
+  'hasRod',
+  'hp',
+  'toolDur',
+  'toolLvl',
+  'hotbar',
+  'bag',
+  'profile',
+  'buffs',
 ] as const;
 
 type Farm = Record<string, unknown>;

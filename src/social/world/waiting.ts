@@ -9,8 +9,17 @@ import { MUNDO } from './state';
 
 /** What waits while the World covers the farm: its time, the night's fight, and its picture. Crops and works go on. */
 const WAITS = new Set([
-  ...['relógio', 'assombrações', 'mula', 'saci', 'armadilhas', 'bestas', 'uivos ao longe'],
-  ...['torre', 'cachorros', 'combate', 'imagem'],
+  'relógio',
+  'assombrações',
+  'mula',
+  'saci',
+  'armadilhas',
+  'bestas',
+  'uivos ao longe',
+  'torre',
+  'cachorros',
+  'combate',
+  'imagem',
 ]);
 takeStep.wrap((inner) => (run, dt, label, farm) => {
   if (!MUNDO.aberto || !WAITS.has(label)) inner(run, dt, label, farm);

@@ -15,21 +15,17 @@ const PLASTER = [0xf7ead0, 0xf4e2c2, 0xfaf0dc, 0xf3dcc0, 0xf2e6e0];
 
 /** Lanterns about the square, along the trails and at the bridges. */
 export const LAMPS = [
-  ...[
-    [-1.4, 28.4],
-    [13.4, 27],
-    [7.3, 21.8],
-    [11.6, 37.4],
-  ],
-  ...[
-    [-14, 33.3],
-    [-27, 34],
-    [6.6, 12.4],
-    [-1.8, -14],
-    [-28.4, -4.8],
-    [10.2, -18.6],
-    [41.6, 22.6],
-  ],
+  [-1.4, 28.4],
+  [13.4, 27],
+  [7.3, 21.8],
+  [11.6, 37.4],
+  [-14, 33.3],
+  [-27, 34],
+  [6.6, 12.4],
+  [-1.8, -14],
+  [-28.4, -4.8],
+  [10.2, -18.6],
+  [41.6, 22.6],
 ] as unknown as readonly (readonly [x: number, z: number])[];
 
 /** What a house's windows and its lantern throw before it, by night. */

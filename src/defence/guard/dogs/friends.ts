@@ -20,9 +20,18 @@ export function caesEnvia(): void {
   if (net.mode !== 'host' || !net.peers.size || host.t > 0) return;
   host.t = EVERY;
   const c = caes.map((dog) => [
-    ...[dog.home, round2(dog.pos.x), round2(dog.pos.z), round2(dog.yaw)],
-    ...[dog.moving > 0.1 ? 1 : 0, dog.down ? 1 : 0, faseN(dog), dog.nome, dog.cor, dog.comeu],
-    ...[Math.round(dog.hp), dog.dias],
+    dog.home,
+    round2(dog.pos.x),
+    round2(dog.pos.z),
+    round2(dog.yaw),
+    dog.moving > 0.1 ? 1 : 0,
+    dog.down ? 1 : 0,
+    faseN(dog),
+    dog.nome,
+    dog.cor,
+    dog.comeu,
+    Math.round(dog.hp),
+    dog.dias,
   ]);
   // who has just come in knows nothing yet
   const now = JSON.stringify([net.peers.size, c]);
@@ -35,8 +44,18 @@ export function caesEnvia(): void {
 
 /** [house, x, z, facing, moving, fallen, phase, name, coat, today's meal, health, days with meat] */
 const dog = v.tuple([
-  ...([whole(), real(), real(), real(), flag, flag, whole(0, 2), text(20)] as const),
-  ...([whole(), whole(0, 2), real(), whole()] as const),
+  whole(),
+  real(),
+  real(),
+  real(),
+  flag,
+  flag,
+  whole(0, 2),
+  text(20),
+  whole(),
+  whole(0, 2),
+  real(),
+  whole(),
 ]);
 
 let told: v.InferOutput<typeof dog>[] | null = null;

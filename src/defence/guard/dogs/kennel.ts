@@ -36,8 +36,18 @@ import { CAO_CORES, caoModelo } from './model';
 import { caoLatido } from './voice';
 
 const CAO_NOMES = [
-  ...['Rex', 'Totó', 'Pipoca', 'Bidu', 'Pretinha', 'Caramelo'],
-  ...['Thor', 'Mel', 'Paçoca', 'Zeus', 'Luna', 'Farofa'],
+  'Rex',
+  'Totó',
+  'Pipoca',
+  'Bidu',
+  'Pretinha',
+  'Caramelo',
+  'Thor',
+  'Mel',
+  'Paçoca',
+  'Zeus',
+  'Luna',
+  'Farofa',
 ];
 
 /** Portions of feed that still a dog's hunger for a day. */

@@ -10,15 +10,28 @@ const tenth = (n: number) => Math.round(10 * n) / 10;
 SAVED.caes = section({
   read: rows(
     v.tuple([
-      ...([whole(), or(text(20), 'Rex'), or(whole(), 0), or(whole(), 0)] as const),
-      ...([or(whole(0, 2), 0), or(whole(1), 1), place, place] as const),
+      whole(),
+      or(text(20), 'Rex'),
+      or(whole(), 0),
+      or(whole(), 0),
+      or(whole(0, 2), 0),
+      or(whole(1), 1),
+      place,
+      place,
     ]),
   ),
   write: () =>
     caes
       .filter((c) => !c.down || c.downT > 0)
       .map(({ home, nome, cor, dias, comeu, hp, pos }) => [
-        ...[home, nome, cor, dias, comeu, Math.max(1, Math.round(hp)), tenth(pos.x), tenth(pos.z)],
+        home,
+        nome,
+        cor,
+        dias,
+        comeu,
+        Math.max(1, Math.round(hp)),
+        tenth(pos.x),
+        tenth(pos.z),
       ]),
   clear: () => {
     for (const c of [...caes]) caoTira(c);

@@ -105,8 +105,14 @@ function alertaCheca(): void {
 }
 
 const DIRS = [
-  ...['ao norte', 'ao nordeste', 'ao leste', 'ao sudeste'],
-  ...['ao sul', 'ao sudoeste', 'ao oeste', 'ao noroeste'],
+  'ao norte',
+  'ao nordeste',
+  'ao leste',
+  'ao sudeste',
+  'ao sul',
+  'ao sudoeste',
+  'ao oeste',
+  'ao noroeste',
 ];
 
 /** Where something lies from here; north is -z, east +x. */

@@ -85,7 +85,9 @@ test('a tower grows for what it costs, in its place and under its number', () =>
   bag.inv.ferro = 4;
   torreMelhora(tower);
   expect([tower.lvl, bag.wood, said.at(-1)]).toEqual([
-    ...[1, 40, 'Falta 20 madeira para melhorar a torre.'],
+    1,
+    40,
+    'Falta 20 madeira para melhorar a torre.',
   ]);
   bag.wood = 60;
   torreMelhora(tower);

@@ -41,7 +41,9 @@ export function plaqueModel(g: Group, m: RoomMats) {
     panel,
     shared('plaque', () => new PlaneGeometry(W, H)),
     board().face,
-    ...([0, 0, 0.045] as const),
+    0,
+    0,
+    0.045,
     false,
   );
   for (const side of [1, -1]) {

@@ -9,8 +9,14 @@ import { stoveAndCistern } from './stove';
 export function ilhaBuildObra(ground: Ground, a: number): void {
   const works = { ground, a, r: mulberry32(9191) };
   for (const build of [
-    ...[fallenRoof, fallenWalls, newRoof, wallsAndDoor],
-    ...[brokenPier, newPier, stoveAndCistern, fishingHut],
+    fallenRoof,
+    fallenWalls,
+    newRoof,
+    wallsAndDoor,
+    brokenPier,
+    newPier,
+    stoveAndCistern,
+    fishingHut,
   ]) {
     build(works);
   }
