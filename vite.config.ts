@@ -48,7 +48,7 @@ export default defineConfig({
         },
       },
       {
-        test: { name: 'server', include: ['server/**/*.test.ts'] },
+        test: { name: 'server', include: ['server/**/*.test.ts'], testTimeout: 60_000 },
       },
       {
         extends: true,

@@ -3,10 +3,7 @@ import { flag, or, rows, text, whole } from '../engine/core/outside';
 import { SAVED, section } from '../engine/core/section';
 import { type Animal, animals } from '../farm/animals/animals';
 import { buildings } from '../farm/buildings';
-import { addPuff } from '../farm/smoke';
-import { SHOWS } from '../online/coop/acting';
-import { SHARED, shared } from '../online/coop/shared';
-import { STRUCTURE } from '../online/coop/sync';
+import { SHARED, STRUCTURE, shared } from '../farm/shared';
 import { chocVisual } from './hatchery/figure';
 import { CHOC_CAP, chocTipo } from './hatchery/hatching';
 import { ABATE_DIAS, GORDO_MAX, nums } from './kinds';
@@ -118,4 +115,3 @@ SHARED.cr = shared({
 });
 
 STRUCTURE.cria = () => animals.map(({ num }) => num);
-SHOWS.addPuff = addPuff as unknown as (typeof SHOWS)[string];

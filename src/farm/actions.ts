@@ -1,6 +1,7 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import type { Pos } from '../engine/core/points';
+import { shown } from '../engine/core/shown';
 import { sfx } from '../engine/sound/sfx';
 import { playerLevel } from '../engine/world/land';
 import { buffOn } from './buffs';
@@ -50,7 +51,7 @@ export function faceTo(x: number, z: number): void {
 }
 
 /** Begins a use of a tool, toward a point if one is given, in place of the one that runs. */
-export const startAct = hook((kind: string, tx?: number, tz?: number): void => {
+export const startAct = shown('act', (kind: string, tx?: number, tz?: number): void => {
   if (tx !== undefined && tz !== undefined) faceTo(tx, tz);
   player.act = { kind, t: 0, dur: actTime(kind), hit: false };
 });

@@ -19,6 +19,7 @@ import { trees } from '../engine/world/trees';
 import { buildings, paths, sites } from './buildings';
 import { footprint, overlap } from './catalogue';
 import { houseL } from './house';
+import { STRUCTURE } from './shared';
 
 /** How much faster bees let a crop grow at a point. */
 export const pollenMul = hook((_x: number, _z: number): number => 1);
@@ -279,3 +280,4 @@ export const plotsSection = section({
     game.plotsMax = saved;
   },
 });
+STRUCTURE.plots = () => game.plotsMax;

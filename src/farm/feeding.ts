@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
 import { over } from '../engine/core/points';
 import { floatText } from '../engine/effects/floaters';
@@ -6,6 +7,7 @@ import { animalOf, prodName } from './animals/kinds';
 import { type Building, buildings } from './buildings';
 import { BUILDS } from './catalogue';
 import { houseL } from './house';
+import { flags, isOn, SHARED, shared } from './shared';
 
 /** Turns a beehive's food into honey; how many pots. */
 export const hiveProduce = hook((_hive: Building): number => 0);
@@ -43,3 +45,15 @@ export function updateFeeding(dt: number): void {
     }
   }
 }
+
+SHARED.fd = shared({
+  now: () => flags(buildings.map(({ fed }) => fed)),
+  read: v.string(),
+  take: (list) =>
+    buildings.forEach((b, i) => {
+      const fed = isOn(list, i);
+      if (fed !== b.fed) b.fedT = 0;
+      b.fed = fed;
+      if (b.food) b.food.visible = fed;
+    }),
+});

@@ -14,6 +14,7 @@ import { spotOf } from '../engine/world/spots';
 import { BUILDS } from './catalogue';
 import { toast } from './page';
 import { inside } from './player';
+import { STRUCTURE } from './shared';
 import { addPuff } from './smoke';
 import { SPOT_KINDS, usoNaMarca } from './use';
 
@@ -224,3 +225,4 @@ export const houseLvlSection = section({
     if (level !== house.lvl || !standing.group.children.length) setHouseLevel(level);
   },
 });
+STRUCTURE.house = () => [house.lvl, HOUSE.x, HOUSE.z, HOUSE.rot];

@@ -2,6 +2,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { whole } from '../engine/core/outside';
 import { fieldSection } from '../engine/core/section';
+import { SHARED, shared } from './shared';
 
 /** `what` names what was sold in the cash book. */
 export const earn = hook((n: number, _why: string, _what?: string): void => {
@@ -24,3 +25,11 @@ export const reward = hook((_stat: string, _xp: number, _n?: number): void => {}
 export const addXp = hook((_xp: number): void => {});
 
 export const coinsSection = fieldSection(game, 'coins', whole(), 50, 'purse');
+
+SHARED.$ = shared({
+  now: () => Math.round(game.coins),
+  read: whole(),
+  take: (coins) => {
+    game.coins = coins;
+  },
+});

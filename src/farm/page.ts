@@ -1,7 +1,8 @@
 import { hook } from '../engine/core/hook';
+import { shown } from '../engine/core/shown';
 
 /** A short message; a new one replaces the one showing. */
-export const toast = hook((_text: string): void => {});
+export const toast = shown('toast', (_text: string): void => {});
 
 /** Closes the topmost window. */
 export const closePanels = hook((): void => {});

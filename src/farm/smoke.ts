@@ -1,7 +1,7 @@
 import { IcosahedronGeometry, Mesh, MeshBasicMaterial, type Scene } from 'three';
-import { hook } from '../engine/core/hook';
 import { whenLeaving } from '../engine/core/later';
 import { once } from '../engine/core/once';
+import { shown } from '../engine/core/shown';
 import { sceneAt } from '../engine/effects/scenes';
 
 /** A puff of smoke, on its way up. */
@@ -26,7 +26,7 @@ const grey = once(
 const shape = once(() => new IcosahedronGeometry(0.18));
 
 /** A puff of smoke that rises and fades. */
-export const addPuff = hook((x: number, y: number, z: number, size: number): void => {
+export const addPuff = shown('addPuff', (x: number, y: number, z: number, size: number): void => {
   if (puffs.length >= MOST) return;
   const mesh = new Mesh(shape(), grey());
   mesh.position.set(x, y, z);

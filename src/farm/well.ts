@@ -1,7 +1,9 @@
 import { game } from '../engine/core/game';
 import { whole } from '../engine/core/outside';
 import { section } from '../engine/core/section';
+import { WELL } from '../engine/world/landmarks';
 import { well } from '../engine/world/moving';
+import { STRUCTURE } from './shared';
 
 /** Gives the well a level, 1 or 2: the watering can grows with it, and the roof shows it. */
 export function setWellLevel(level: number): void {
@@ -16,3 +18,4 @@ export const wellLvlSection = section({
   write: () => game.wellLvl,
   load: (saved = 1) => setWellLevel(saved),
 });
+STRUCTURE.well = () => [game.wellLvl, WELL.x, WELL.z, WELL.rot];

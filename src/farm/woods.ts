@@ -28,6 +28,7 @@ import {
 } from '../engine/world/trees';
 import { buildings, sites } from './buildings';
 import { inside, player, toPlayer } from './player';
+import { flags, isOn, SHARED, shared } from './shared';
 
 /** A sapling may sprout there now: nobody stands on the place and nothing is built by it. */
 const treeRoom = ({ x, z }: Tree) =>
@@ -186,4 +187,35 @@ export const rocksSection = section({
     }
     flushRocks();
   },
+});
+
+// --- for friends: one letter for each tree and rock, in their order ---
+
+const LETTERS = { tree: 't', ...CODES } as const;
+const GROWTH = { t: 'tree', ...STAGES } as const;
+
+SHARED.tr = shared({
+  now: () => trees.map(({ stage }) => LETTERS[stage]).join(''),
+  read: v.string(),
+  take: (list) =>
+    trees.forEach((tree, i) => {
+      const stage = GROWTH[list[i] as 't'];
+      if (!stage || stage === tree.stage) return;
+      Object.assign(tree, { stage, timer: 0, shake: 0 });
+      if (stage === 'tree') tree.hp = treeHp(tree.pine);
+      setTreeVisual(tree);
+    }),
+});
+
+SHARED.rk = shared({
+  now: () => flags(rocks.map(({ stage }) => stage === 'rock')),
+  read: v.string(),
+  take: (list) =>
+    rocks.forEach((rock, i) => {
+      const stage = isOn(list, i) ? 'rock' : 'gone';
+      if (i >= list.length || stage === rock.stage) return;
+      Object.assign(rock, { stage, timer: 0, shake: 0 });
+      if (stage === 'rock') rock.hp = ROCK_HP;
+      setRockVisual(rock);
+    }),
 });

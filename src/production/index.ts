@@ -3,6 +3,7 @@ import './away';
 import './fishing/fish';
 import './fishing/rod';
 import './fishing/hands';
+import './tasks/tasks';
 import './orchard/trees';
 import './bees/hives';
 import './bees/panel';

@@ -1,3 +1,4 @@
+import { STRUCTURE } from '../farm/shared';
 import './land-panel.css';
 import { html } from 'lit-html';
 import { game } from '../engine/core/game';
@@ -98,3 +99,5 @@ export const buyLand = deed('land', { k: key }, ({ k: cell }) => {
   bannerWhenFree(`${nameOf(cell)} é seu`, 'A fazenda cresceu');
   closePanels();
 });
+
+STRUCTURE.land = () => [...owned].sort();

@@ -7,7 +7,7 @@ import { SAVED, section } from '../../engine/core/section';
 import { type FencePart, fenceBuild } from '../../engine/world/fence';
 import type { Gate } from '../../engine/world/gates';
 import { fenceObs } from '../../engine/world/solid';
-import { SHARED, shared } from '../../online/coop/shared';
+import { SHARED, shared } from '../../farm/shared';
 import { drawPiece, dropPiece } from './look';
 import {
   boxOf,

@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { flag, or, real, rows, whole } from '../../engine/core/outside';
 import { SAVED } from '../../engine/core/section';
+import { shown } from '../../engine/core/shown';
 import { fmtTime } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { shake } from '../../engine/effects/shake';
@@ -12,7 +12,6 @@ import { bag, carries } from '../../farm/bag';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { toolPower, toolReady, toolSpeed, toolWear } from '../../farm/tools';
-import { SHOWS } from '../../online/coop/acting';
 import { toolNote } from '../../shell/backpack/detail';
 import { toolAway, toolLeft } from '../../shell/hotbar';
 
@@ -129,11 +128,11 @@ toolAway.answer((k) => isWearTool(k) && !!bag.toolDur.jobs[k]);
 // --- in use ---
 
 /** A title about a player's own tool; on a shared farm nobody else sees it. */
-export const toolBanner = hook((title: string, sub: string): void => banner(title, sub));
+export const toolBanner = shown('toolBanner', (title: string, sub: string): void =>
+  banner(title, sub),
+);
 /** A player's own tool has broken; this, too, reaches only him. */
-export const toolBroke = hook((_t: WearTool): void => {});
-SHOWS.toolBroke = toolBroke as unknown as (typeof SHOWS)[string];
-SHOWS.toolBanner = toolBanner as unknown as (typeof SHOWS)[string];
+export const toolBroke = shown('toolBroke', (_t: WearTool): void => {});
 
 /** Seconds between two refusals: who holds the button down hears it once. */
 const AGAIN = 2;

@@ -14,7 +14,7 @@ import { slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { calmMode, clearHaunts } from '../../farm/night';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { SHARED } from '../../online/coop/shared';
+import { SHARED } from '../../farm/shared';
 import { profile } from '../../shell/profile/profile';
 import { bestaLoad, bestaUpgrade } from './besta-panel';
 import './traps';

@@ -18,7 +18,7 @@ import { slimeDefeated } from '../../farm/haunts/defeat';
 import { beastPose } from '../../farm/haunts/figures';
 import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { toast } from '../../farm/page';
-import { fromSection, SHARED } from '../../online/coop/shared';
+import { fromSection, SHARED } from '../../farm/shared';
 import { TAREFAS } from '../../production/tasks/table';
 import { trapModel, type Worn } from './models';
 import './rows';

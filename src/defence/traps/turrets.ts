@@ -25,7 +25,7 @@ import { netMode } from '../../farm/deed';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { toast } from '../../farm/page';
-import { SHARED, shared } from '../../online/coop/shared';
+import { SHARED, shared } from '../../farm/shared';
 import { aimOf, archersClean, archerUpdate, recoilOf } from './archers';
 import { isBoss } from './traps';
 import {

@@ -1,4 +1,4 @@
-type Work = (...args: never[]) => unknown;
+export type Work = (...args: never[]) => unknown;
 
 interface Hook<F extends Work> {
   (...args: Parameters<F>): ReturnType<F>;

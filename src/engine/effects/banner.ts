@@ -1,10 +1,10 @@
 import './banner.css';
-import { hook } from '../core/hook';
 import { later } from '../core/later';
 import { $, restartAnim } from '../core/page';
+import { shown } from '../core/shown';
 
 /** The big title in the middle; a new one replaces the one showing. */
-export const banner = hook((title: string, sub = ''): void => {
+export const banner = shown('banner', (title: string, sub = ''): void => {
   const box = $('banner');
   const top = $('bTitle');
   const below = $('bSub');
@@ -21,7 +21,7 @@ export const bannerShows = (): boolean =>
     .some((a) => a.playState === 'running');
 
 /** Shows the big title as soon as the one showing has gone. */
-export const bannerWhenFree = hook((title: string, sub: string): void => {
+export const bannerWhenFree = shown('bannerWhenFree', (title: string, sub: string): void => {
   if (bannerShows()) later(0.4, () => bannerWhenFree(title, sub));
   else banner(title, sub);
 });

@@ -1,6 +1,6 @@
 import type { Point } from '../core/points';
+import { shown } from '../core/shown';
 import './floaters.css';
-import { hook } from '../core/hook';
 import { whenLeaving } from '../core/later';
 import { $ } from '../core/page';
 import { toScreen } from '../core/stage';
@@ -20,14 +20,17 @@ interface Floater extends Point {
 export const floaters: Floater[] = [];
 
 /** A text that rises over a world point and fades. */
-export const floatText = hook((pos: Point, text: string, cls: FloatStyle = '', life?: number) => {
-  const element = document.createElement('div');
-  element.className = `dmg ${cls}`.trim();
-  element.textContent = text;
-  $('floaters')?.append(element);
-  const dx = (Math.random() - 0.5) * 0.8;
-  floaters.push({ element, x: pos.x, y: pos.y, z: pos.z, t: 0, life: life || 0.9, dx });
-});
+export const floatText = shown(
+  'float',
+  (pos: Point, text: string, cls: FloatStyle = '', life?: number) => {
+    const element = document.createElement('div');
+    element.className = `dmg ${cls}`.trim();
+    element.textContent = text;
+    $('floaters')?.append(element);
+    const dx = (Math.random() - 0.5) * 0.8;
+    floaters.push({ element, x: pos.x, y: pos.y, z: pos.z, t: 0, life: life || 0.9, dx });
+  },
+);
 
 export function updateFloaters(dt: number): void {
   for (let i = floaters.length - 1; i >= 0; i--) {

@@ -1,8 +1,8 @@
 import { Color, InstancedMesh, MeshBasicMaterial, Object3D, type Scene } from 'three';
-import { hook } from '../core/hook';
 import { once } from '../core/once';
 import type { Point } from '../core/points';
 import { gBox } from '../core/shapes';
+import { shown } from '../core/shown';
 import { sceneAt } from './scenes';
 
 interface Particle {
@@ -33,7 +33,8 @@ const MOST = 320;
 const GRAVITY = 16;
 
 /** Up to n particles at a point: m/s over the ground and upwards, seconds, size. */
-export const burst = hook(
+export const burst = shown(
+  'burst',
   (pos: Point, color: number, n: number, spd: number, up: number, life: number, size = 1): void => {
     const r = Math.random;
     const into = sceneAt(pos.x);

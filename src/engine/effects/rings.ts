@@ -4,6 +4,7 @@ import { easeOut, lerp } from '../core/maths';
 import { add } from '../core/meshes';
 import type { Point } from '../core/points';
 import { ringGeo } from '../core/shapes';
+import { shown } from '../core/shown';
 import { sceneAt } from './scenes';
 
 interface Ring {
@@ -22,26 +23,22 @@ interface Ring {
 export const fx: Ring[] = [];
 
 /** A ring that spreads over the ground and fades. */
-export function ringFx(
-  pos: Point,
-  color: number,
-  from: number,
-  to: number,
-  dur: number,
-  opacity?: number,
-): void {
-  const op = opacity || 0.8;
-  const mat = new MeshBasicMaterial({
-    color,
-    transparent: true,
-    opacity: op,
-    side: DoubleSide,
-    depthWrite: false,
-  });
-  const mesh = add(sceneAt(pos.x), ringGeo(), mat, pos.x, 0.16, pos.z, false);
-  mesh.scale.setScalar(from);
-  fx.push({ kind: 'ring', mesh, t: 0, dur, from, to, op });
-}
+export const ringFx = shown(
+  'ring',
+  (pos: Point, color: number, from: number, to: number, dur: number, opacity?: number): void => {
+    const op = opacity || 0.8;
+    const mat = new MeshBasicMaterial({
+      color,
+      transparent: true,
+      opacity: op,
+      side: DoubleSide,
+      depthWrite: false,
+    });
+    const mesh = add(sceneAt(pos.x), ringGeo(), mat, pos.x, 0.16, pos.z, false);
+    mesh.scale.setScalar(from);
+    fx.push({ kind: 'ring', mesh, t: 0, dur, from, to, op });
+  },
+);
 
 export function updateFx(dt: number): void {
   for (let i = fx.length - 1; i >= 0; i--) {

@@ -1,4 +1,4 @@
-import { hook } from '../core/hook';
+import { shown } from '../core/shown';
 
 /** The way of every sound to the speakers. */
 export const audio = {
@@ -56,7 +56,8 @@ function fade(gain: AudioParam, vol: number, t0: number, dur: number, attack: bo
 }
 
 /** One note: Hz, seconds, waveform, volume, Hz to glide to, seconds to wait. */
-export const tone = hook(
+export const tone = shown(
+  'tone',
   (
     f: number,
     dur: number,
@@ -81,7 +82,8 @@ export const tone = hook(
 );
 
 /** One burst of filtered noise; unlike in `tone`, the output comes before the wait. */
-export const noise = hook(
+export const noise = shown(
+  'noise',
   (
     dur: number,
     vol: number,

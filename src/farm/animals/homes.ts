@@ -5,6 +5,7 @@ import { section } from '../../engine/core/section';
 import { capacity, yardSpot } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
+import { flags, isOn, SHARED, STRUCTURE, shared } from '../shared';
 import { type Animal, addAnimal, animals, homeOf, livingIn, removeAnimal } from './animals';
 import { ANIMALS } from './kinds';
 
@@ -85,3 +86,13 @@ export const waitingSection = section({
     housing();
   },
 });
+
+SHARED.an = shared({
+  now: () => flags(animals.map(({ ready }) => ready)),
+  read: v.string(),
+  take: (list) =>
+    animals.forEach((a, i) => {
+      a.ready = isOn(list, i);
+    }),
+});
+STRUCTURE.animals = () => animals.map(({ type, home }) => type + home);

@@ -14,7 +14,7 @@ import { BUILDS, footprint } from '../catalogue';
 import { saveGame, toast } from '../page';
 import { inside, toPlayer } from '../player';
 import { dropObs, relocateBuilding } from './building';
-import { addPath, removePath, stonesOn } from './path';
+import { addPath, pathsHeld, removePath, stonesOn } from './path';
 import { cancelPlacing, dropGhost, type Ghost, makeGhost, tintGhost } from './placing';
 import { lifted, placeCheck, snap } from './rules';
 
@@ -52,6 +52,7 @@ export interface Arrange {
 }
 
 export const arrange = { now: null as Arrange | null };
+pathsHeld.answer(() => arrange.now !== null);
 
 const placeOf = ({ x, z, rot }: Placed): Placed => ({ x, z, rot });
 

@@ -10,6 +10,7 @@ import { spots } from '../../engine/world/spots';
 import { housing } from '../animals/homes';
 import { type Building, buildings, ids, takeId } from '../buildings';
 import { BUILDS, footprint } from '../catalogue';
+import { STRUCTURE } from '../shared';
 import { setUpPen } from './pen';
 
 /** What a new building takes over: from the saved game, or from before it was moved. */
@@ -151,3 +152,5 @@ export const nextIdSection = section({
     ids.next = Math.max(ids.next, saved);
   },
 });
+STRUCTURE.buildings = () =>
+  buildings.map(({ id, type, x, z, rot, lvl }) => [id, type, x, z, rot, lvl]);

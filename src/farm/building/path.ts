@@ -1,4 +1,6 @@
 import type { Group } from 'three';
+import * as v from 'valibot';
+import { hook } from '../../engine/core/hook';
 import { rows, text } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
@@ -7,6 +9,7 @@ import { clearSquare } from '../../engine/world/greenery';
 import { TILE } from '../../engine/world/landmarks';
 import { tileKey } from '../beds';
 import { paths } from '../buildings';
+import { SHARED, shared } from '../shared';
 
 const stones = new Map<string, Group>();
 
@@ -44,6 +47,23 @@ export const pathsSection = section({
     for (const key of saved) {
       const [i = Number.NaN, j = Number.NaN] = key.split(',').map(Number);
       if (Math.abs(i) < 100 && Math.abs(j) < 100) addPath(Math.trunc(i), Math.trunc(j));
+    }
+  },
+});
+
+/** Somebody moves stones about just now: what he sees is his own plan. */
+export const pathsHeld = hook((): boolean => false);
+
+SHARED.pa = shared({
+  now: () => [...paths].sort(),
+  read: rows(v.pipe(text(12), v.regex(/^-?\d+,-?\d+$/))),
+  take: (list) => {
+    if (pathsHeld()) return;
+    const wanted = new Set(list);
+    for (const key of [...paths]) if (!wanted.has(key)) removePath(key);
+    for (const key of wanted) {
+      const [i = 0, j = 0] = key.split(',').map(Number);
+      addPath(i, j);
     }
   },
 });

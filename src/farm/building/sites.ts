@@ -20,6 +20,7 @@ import { deed, index } from '../deed';
 import { XP } from '../experience';
 import { refund, reward } from '../money';
 import { toast } from '../page';
+import { SHARED, STRUCTURE, shared } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { addBuilding } from './building';
 import { startWork, stopWork, WORK_KINDS, workPct, workTime } from './works';
@@ -260,3 +261,18 @@ export const sitesSection = section({
     }
   },
 });
+
+SHARED.st = shared({
+  now: () => sites.map(({ id, got }) => [id, { ...got }]),
+  read: rows(v.tuple([whole(1), counts])),
+  take: (list) => {
+    for (const [id, got] of list) {
+      const site = siteOf(id);
+      if (!site) continue;
+      site.got = got;
+      refreshSite(site);
+    }
+  },
+});
+STRUCTURE.sites = () =>
+  sites.map(({ id, type, x, z, rot, work }) => [id, type, x, z, rot, work ? 1 : 0]);

@@ -11,6 +11,7 @@ import type { Building } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { deed, key, turn } from '../deed';
 import { toast } from '../page';
+import { fromSection, SHARED } from '../shared';
 import { arrange, letGo, type Movable, stashUndo } from './arrange';
 import { addBuilding, removeBuilding } from './building';
 import { addPath, removePath } from './path';
@@ -128,3 +129,4 @@ export const stashSection = section({
     for (const type of STASHABLE) if (saved[type]) stash[type] = saved[type];
   },
 });
+SHARED.gu = fromSection(stashSection, true);

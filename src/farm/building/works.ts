@@ -13,6 +13,7 @@ import { type Building, buildingOf, type Site } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { netMode } from '../deed';
 import { saveGame, toast } from '../page';
+import { STRUCTURE } from '../shared';
 import { type Builders, dropBuilders, moveBuilders } from './builders';
 import { buildingMoved } from './building';
 import { lifted } from './rules';
@@ -194,3 +195,4 @@ export const atBuilding = (id: number) => {
 };
 
 export const atWell = () => ({ x: WELL.x, z: WELL.z, rot: WELL.rot, w: 2.4, d: 2.4 });
+STRUCTURE.works = () => works.map(({ kind, ref }) => kind + ref).sort();

@@ -13,6 +13,7 @@ import { cookTime, houseL, stoveOn } from '../house';
 import { reward } from '../money';
 import { toast } from '../page';
 import { itemName } from '../products';
+import { fromSection, SHARED } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { ingTake, portionsOf, recipeOf } from './recipes';
 
@@ -127,3 +128,4 @@ export const stoveSection = section({
     stoveChanged();
   },
 });
+SHARED.sv = fromSection(stoveSection);

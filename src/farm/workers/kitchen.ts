@@ -5,6 +5,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../bag';
 import { workersDawn } from '../dawn';
 import { amount, deed, key } from '../deed';
+import { fromSection, SHARED } from '../shared';
 import { WORKER_CAN, workers } from './worker';
 
 /** The helpers' kitchen. */
@@ -46,3 +47,4 @@ workersDawn.answer(() => {
 });
 
 export const kitchenFoodSection = fieldSection(kitchen, 'food', whole(), 0);
+SHARED.kf = fromSection(kitchenFoodSection);

@@ -5,6 +5,7 @@ import type { Pos } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
 import { SHIRTS, WORKER_LOOKS } from '../../engine/models/worker';
 import { type Building, buildings } from '../buildings';
+import { STRUCTURE } from '../shared';
 import type { Worker } from './helper';
 import { jobFix } from './jobs';
 
@@ -88,3 +89,4 @@ export const workersSection = section({
     for (const [name, job, fed, bag] of saved) makeWorker(name, job, fed, bag);
   },
 });
+STRUCTURE.workers = () => workers.map(({ name, job }) => name + job);

@@ -11,7 +11,7 @@ import { deed, netMode } from '../../farm/deed';
 import { addXp, earn } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
-import { SHARED } from '../../online/coop/shared';
+import { SHARED } from '../../farm/shared';
 import { goalRow } from '../../production/goal-row';
 import { basePrice, orderName } from '../../production/market/orders';
 import { moreOrders } from '../../production/market/orders-tab';

@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { later, now, whenLeaving } from '../../engine/core/later';
 import { or, whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { chance } from '../../engine/core/random';
+import { shown } from '../../engine/core/shown';
 import { plural } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
@@ -16,7 +16,6 @@ import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { itemName } from '../../farm/products';
-import { SHOWS } from '../../online/coop/acting';
 import { AREA } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ilhaRede } from '../../places/island/cast-net';
@@ -79,7 +78,7 @@ const haul = deed('rede_puxa', {}, () => {
 });
 
 /** Shows whoever cast the net what was in it. */
-const caught = hook((caranguejo: number, robalo: number, garoupa: number): void => {
+const caught = shown('pescou', (caranguejo: number, robalo: number, garoupa: number): void => {
   const all = Object.entries({ caranguejo, robalo, garoupa }).filter(([, n]) => n > 0);
   if (hereArea() === AREA.ilha) ilhaPescado(all.flatMap(([k, n]) => Array<string>(n).fill(k)));
   ilhaRede('fora');
@@ -90,7 +89,6 @@ const caught = hook((caranguejo: number, robalo: number, garoupa: number): void 
   sfx.level();
   banner('Garoupa!', 'Um peixe enorme: a feira da vila paga muito bem');
 });
-Object.assign(SHOWS, { pescou: caught });
 
 /** Seconds that this player's net has been in the water; null when it is dry. */
 let inWater: number | null = null;

@@ -3,18 +3,13 @@ import { game } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
 import { round2 } from '../../engine/core/maths';
 import { counts, may, or, real, text } from '../../engine/core/outside';
-import { banner, bannerWhenFree } from '../../engine/effects/banner';
-import { floatText } from '../../engine/effects/floaters';
-import { burst } from '../../engine/effects/particles';
-import { shake } from '../../engine/effects/shake';
-import { noise, tone } from '../../engine/sound/audio';
+import { SHOWN } from '../../engine/core/shown';
 import { sfx } from '../../engine/sound/sfx';
-import { actTime, startAct } from '../../farm/actions';
+import { actTime } from '../../farm/actions';
 import { type Bag, bag } from '../../farm/bag';
 import { coopSend, doer, doFor } from '../../farm/deed';
-import { closePanels, saveGame, toast } from '../../farm/page';
+import { closePanels, saveGame } from '../../farm/page';
 import { inside, player, toPlayer } from '../../farm/player';
-import { claimed } from '../../production/tasks/tasks';
 import { net, netRelay, onRelay, type Peer, pace } from '../net';
 import { bagSet, bags, coopBagOf, sendBag } from './bags';
 import { dishesOfGuest } from './dishes';
@@ -60,25 +55,6 @@ doer.answer(() => acting.who?.id);
 
 // --- what a deed shows ---
 
-interface AnyHook {
-  (...args: unknown[]): unknown;
-  replace(next: (...args: unknown[]) => unknown): () => void;
-}
-
-/** What a rule shows, by the name under which it travels. Rooms with ways to show add theirs. */
-export const SHOWS = {
-  toast,
-  act: startAct,
-  float: floatText,
-  burst,
-  shake,
-  banner,
-  bannerWhenFree,
-  noise,
-  tone,
-  claimed,
-} as unknown as Record<string, AnyHook>;
-
 /** One thing shown: its name, and what it was called with. */
 type Effect = [name: string, args: unknown[]];
 
@@ -90,7 +66,7 @@ const sounds = sfx as unknown as Record<string, (...args: unknown[]) => void>;
 
 /** Notes down what a deed shows instead of showing it. Returns what ends that. */
 function record(fx: Effect[]): () => void {
-  const ends = Object.entries(SHOWS).map(([name, show]) =>
+  const ends = Object.entries(SHOWN).map(([name, show]) =>
     show.replace((...args) => void fx.push([name, args])),
   );
   const own = { ...sounds };
@@ -105,7 +81,7 @@ function record(fx: Effect[]): () => void {
 function show([name, args]: Effect): void {
   const sound = name.startsWith('sfx.') ? name.slice(4) : '';
   if (sound && Object.hasOwn(sounds, sound)) sounds[sound]?.(...args);
-  else if (Object.hasOwn(SHOWS, name)) SHOWS[name]?.(...args);
+  else if (Object.hasOwn(SHOWN, name)) SHOWN[name]?.(...args);
 }
 
 const isPlace = (at: unknown): at is { x: number; z: number } =>
@@ -114,7 +90,8 @@ const isPlace = (at: unknown): at is { x: number; z: number } =>
 /** What the host sees of somebody else's deed. */
 function noticed([name, args]: Effect, from: Context): boolean {
   if (name === 'banner' || name === 'bannerWhenFree') return true;
-  if (name === 'float' || name === 'burst') return isPlace(args[0]) && toPlayer(args[0]) < SEEN;
+  if (name === 'float' || name === 'burst' || name === 'ring')
+    return isPlace(args[0]) && toPlayer(args[0]) < SEEN;
   return name.startsWith('sfx.') && toPlayer(from) < HEARD;
 }
 

@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { flag, real, rows, text } from '../../engine/core/outside';
+import { SHARED } from '../../farm/shared';
 import type { Worker } from '../../farm/workers/helper';
 import { workers } from '../../farm/workers/worker';
-import { SHARED } from './shared';
 
 /** A helper as the host sees him. */
 const helper = v.tuple([

@@ -1,20 +1,12 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
-import { owned } from '../../engine/world/land';
-import { HOUSE, WELL } from '../../engine/world/landmarks';
-import { animals } from '../../farm/animals/animals';
 import { arrange } from '../../farm/building/arrange';
-import { works } from '../../farm/building/works';
-import { buildings, sites } from '../../farm/buildings';
-import { house } from '../../farm/house';
 import { serializeGame } from '../../farm/saved';
-import { workers } from '../../farm/workers/worker';
-import { hasRod } from '../../production/fishing/rod';
+import { SHARED, STRUCTURE } from '../../farm/shared';
 import { net, netRelay, onRelay, pace } from '../net';
 import { sendBag } from './bags';
 import { bedNews, newsOfBeds, takeBeds } from './beds';
-import { SHARED } from './shared';
 
 /** Seconds between two tellings of what changed, and between two of everything. */
 const COOP_TICK = 0.2;
@@ -38,32 +30,13 @@ export function realDt(clock: { at: number }): number {
   return passed;
 }
 
-/**
- * What must be built anew on a guest's device when it changes, each part as it is now. Rooms with
- * such parts add them; they come out alike on every device, also after a farm was saved and loaded.
- */
-export const STRUCTURE: Record<string, () => unknown> = {
-  buildings: () => buildings.map(({ id, type, x, z, rot, lvl }) => [id, type, x, z, rot, lvl]),
-  sites: () => sites.map(({ id, type, x, z, rot, work }) => [id, type, x, z, rot, work ? 1 : 0]),
-  works: () => works.map(({ kind, ref }) => kind + ref).sort(),
-  land: () => [...owned].sort(),
-  house: () => [
-    game.plotsMax,
-    house.lvl,
-    game.wellLvl,
-    HOUSE.x,
-    HOUSE.z,
-    HOUSE.rot,
-    WELL.x,
-    WELL.z,
-    WELL.rot,
-  ],
-  workers: () => workers.map(({ name, job }) => name + job),
-  animals: () => animals.map(({ type, home }) => type + home),
-  rod: hasRod,
-};
-
-const structure = () => JSON.stringify(Object.values(STRUCTURE).map((part) => part()));
+/** The order of rooms may differ from device to device, their keys don't. */
+const structure = () =>
+  JSON.stringify(
+    Object.keys(STRUCTURE)
+      .sort()
+      .map((key) => STRUCTURE[key]?.()),
+  );
 
 export function coopHash(text: string): number {
   let sum = 5381;

@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { arrange } from '../../farm/building/arrange';
 import { placement, startPlacing, updatePlacing } from '../../farm/building/placing';
 import { applyState } from '../../farm/saved';
-import { keepSeen } from '../coop/shared';
+import { keepOwn } from '../../shell/profile/profile';
 import { forgetTaken } from '../coop/sync';
 import { net, onRelay } from '../net';
 import { farmArrived } from './entering';
@@ -15,7 +15,7 @@ export const netReload = hook((farm: unknown): void => {
   forgetTaken();
   const { day } = game;
   const placing = placement.now;
-  keepSeen(() => applyState(farm, true));
+  keepOwn(() => applyState(farm, true));
   if (game.day > day) newDay();
   if (!placing) return;
   const { type, rot, x, z, pin, drag, way, stash } = placing;

@@ -10,9 +10,9 @@ import { bag, give, have, seedOf } from '../../farm/bag';
 import { deed, key } from '../../farm/deed';
 import { furnished } from '../../farm/interior/room';
 import { itemName } from '../../farm/products';
+import { SHARED } from '../../farm/shared';
 import { SPOT_KINDS } from '../../farm/use';
 import { makePanel } from '../../shell/panels';
-import { SHARED } from '../coop/shared';
 import { net } from '../net';
 
 /** What all players of a shared farm keep together. */

@@ -8,10 +8,10 @@ import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { hourNow } from '../../farm/clock';
 import { earn, refund, spend } from '../../farm/money';
+import { SHARED } from '../../farm/shared';
 import { makePanel } from '../../shell/panels';
 import { profile } from '../../shell/profile/profile';
 import { acting } from '../coop/acting';
-import { SHARED } from '../coop/shared';
 import { net } from '../net';
 
 /** [day, hour, who, reason, coins, what] */

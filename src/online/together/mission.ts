@@ -15,11 +15,11 @@ import { addXp, earn } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inSeason } from '../../farm/seasons';
+import { SHARED } from '../../farm/shared';
 import { goalRow } from '../../production/goal-row';
 import { orderName } from '../../production/market/orders';
 import { moreOrders } from '../../production/market/orders-tab';
 import { sellPrice } from '../../shell/market/trade';
-import { SHARED } from '../coop/shared';
 import { net } from '../net';
 import { whoActs } from './ledger';
 

@@ -1,8 +1,8 @@
 import './finished.css';
 import { html, nothing, render } from 'lit-html';
-import { hook } from '../../engine/core/hook';
 import { later, whenLeaving } from '../../engine/core/later';
 import { $, restartAnim } from '../../engine/core/page';
+import { shown } from '../../engine/core/shown';
 import { fmtN } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
@@ -10,7 +10,6 @@ import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { player } from '../../farm/player';
 import { itemName } from '../../farm/products';
-import { SHOWS } from '../../online/coop/acting';
 
 /** What was earned. */
 interface Earned {
@@ -37,7 +36,8 @@ const star = html`
 let hide = () => {};
 
 /** Celebrates a finished mission with what it has earned. */
-export const missaoConcluida = hook(
+export const missaoConcluida = shown(
+  'missaoConcluida',
   (title: string, { coins, xp, items = {} }: Earned, rib = 'Missão concluída!'): void => {
     if (!box.isConnected) $('hud')?.append(box);
     render(
@@ -78,6 +78,6 @@ whenLeaving(() => {
 });
 
 /** The big title, for the player whose mission it is: the others don't see it. */
-export const missaoAviso = hook((title: string, sub: string): void => banner(title, sub));
-
-Object.assign(SHOWS, { missaoConcluida, missaoAviso });
+export const missaoAviso = shown('missaoAviso', (title: string, sub: string): void =>
+  banner(title, sub),
+);

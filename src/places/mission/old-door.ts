@@ -4,6 +4,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { SAVED, type Section } from '../../engine/core/section';
+import { shown } from '../../engine/core/shown';
 import { STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -15,7 +16,6 @@ import { earn } from '../../farm/money';
 import { closePanels, toast } from '../../farm/page';
 import { inside, player, toPlayer } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
-import { SHOWS } from '../../online/coop/acting';
 import { portraitURL } from '../../shell/creator/portrait';
 import { profile } from '../../shell/profile/profile';
 import { siteOf, vizAsleep } from '../neighbours/neighbours';
@@ -95,11 +95,10 @@ missaoPasso.answer(() => PLACARDS[bosqueStep()]?.() ?? null);
 // --- with the neighbours ---
 
 /** A neighbour says something about the mission, to whoever has done it. */
-const says = hook((id: string, line: string): void => {
+const says = shown('missaoFala', (id: string, line: string): void => {
   const w = siteOf(id);
   if (w) falaSay(w, line);
 });
-Object.assign(SHOWS, { missaoFala: says });
 
 const ACTS: Record<string, () => void> = {
   aceitar: () => {

@@ -23,6 +23,7 @@ import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
 import { itemName } from '../../farm/products';
+import { SHARED, shared } from '../../farm/shared';
 import { BUY } from '../../shell/market/goods';
 import { emptyHive, hiveFigure, showHiveFood } from './figure';
 
@@ -228,3 +229,5 @@ export const hivesSection = section({
   write: saveHives,
   load: (saved = []) => loadHives(saved),
 });
+
+SHARED.hv = shared({ now: saveHives, read: savedHives, take: (saved) => loadHives(saved, true) });

@@ -5,6 +5,7 @@ import { bag, give } from '../../farm/bag';
 import { asHost, coopSend, key } from '../../farm/deed';
 import { reward } from '../../farm/money';
 import { player } from '../../farm/player';
+import { STRUCTURE } from '../../farm/shared';
 import { owns } from '../../shell/backpack/order';
 import { BUY } from '../../shell/market/goods';
 import { profile } from '../../shell/profile/profile';
@@ -55,3 +56,4 @@ asHost('fish', { k: key }, ({ k }) => {
   profile.stats[seen] = (profile.stats[seen] ?? 0) + 1;
   reward('peixes', row.xp);
 });
+STRUCTURE.rod = hasRod;

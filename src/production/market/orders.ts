@@ -16,6 +16,7 @@ import { earn, reward } from '../../farm/money';
 import { saveGame, toast } from '../../farm/page';
 import { itemName, PRODUCTS } from '../../farm/products';
 import { inSeason } from '../../farm/seasons';
+import { SHARED, shared } from '../../farm/shared';
 import { hotItem, orderReserve, sellPrice } from '../../shell/market/trade';
 import { MONEY_IN } from '../../shell/profile/profile';
 import { marketUnlocked } from './known';
@@ -215,4 +216,10 @@ export const marketSection = section({
   read: savedMarket,
   write: saveMarket,
   load: (saved) => loadMarket(saved),
+});
+
+SHARED.mk = shared({
+  now: saveMarket,
+  read: savedMarket,
+  take: (saved) => loadMarket(saved, false),
 });

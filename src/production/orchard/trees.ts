@@ -21,6 +21,7 @@ import { pomarDawn } from '../../farm/dawn';
 import { addItem } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
+import { fromSection, SHARED } from '../../farm/shared';
 import { SPOT_KINDS } from '../../farm/use';
 
 /** A kind of fruit and its tree. */
@@ -217,3 +218,4 @@ addIcons(() =>
     [`b_pe_${k}`, () => buildFruitTree(lookOf(k, def)).group, [1, 0.45, 1.2]],
   ]),
 );
+SHARED.po = fromSection(pomarSection);

@@ -7,6 +7,7 @@ import { section } from '../../engine/core/section';
 import { setWet, tiles } from '../../farm/beds';
 import { hourNow, isNight } from '../../farm/clock';
 import { toast, tutorialOn } from '../../farm/page';
+import { SHARED, shared } from '../../farm/shared';
 import { raining, rainNow, rollWeather } from '../../farm/weather';
 
 /** A shower's start and end, in hours of the day. */
@@ -94,9 +95,17 @@ export function loadWeather(sh: Shower[], fresh: boolean): void {
   if (fresh) Object.assign(weather, { seen: null, amt: weather.rain ? 1 : 0, wetT: 0 });
 }
 
+const savedWeather = v.object({ sh: rows(v.tuple([real(0, 24), real(0, 24)])) });
+
 /** Only the showers are read; `rain` tells friends with an older game. */
 export const weatherSection = section({
-  read: v.object({ sh: rows(v.tuple([real(0, 24), real(0, 24)])) }),
+  read: savedWeather,
   write: () => ({ rain: weather.rain ? 1 : 0, sh: weather.sh }),
   load: (saved) => loadWeather(saved?.sh ?? [], true),
+});
+
+SHARED.wx = shared({
+  now: weatherSection.write,
+  read: savedWeather,
+  take: ({ sh }) => loadWeather(sh, false),
 });

@@ -14,6 +14,7 @@ import { RES_NAME } from '../../farm/catalogue';
 import { amount, deed, index, key } from '../../farm/deed';
 import { toast } from '../../farm/page';
 import { itemName } from '../../farm/products';
+import { SHARED, shared } from '../../farm/shared';
 import type { Attendant, Post } from './attendant';
 
 /** Something that can be put into a station now. */
@@ -319,4 +320,10 @@ export const stationsSection = section({
   read: savedStations,
   write: saveStations,
   load: (saved, { raw }) => loadStations(saved ?? fromOlder(raw)),
+});
+
+SHARED.es = shared({
+  now: saveStations,
+  read: savedStations,
+  take: (saved) => loadStations(saved, true),
 });

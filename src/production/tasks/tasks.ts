@@ -1,12 +1,12 @@
 import * as v from 'valibot';
-import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { flag, or, rows, whole } from '../../engine/core/outside';
+import { shown } from '../../engine/core/shown';
 import { sfx } from '../../engine/sound/sfx';
 import { deed, index } from '../../farm/deed';
 import { addXp, earn } from '../../farm/money';
 import { saveGame } from '../../farm/page';
-import { MONEY_IN, profile } from '../../shell/profile/profile';
+import { keepOwn, MONEY_IN, profile } from '../../shell/profile/profile';
 import { TAREFAS, TAREFAS_EXTRA, type TaskDef } from './table';
 
 declare module '../../shell/profile/profile' {
@@ -106,7 +106,7 @@ export function tarefaState(): TaskState {
 }
 
 /** A goal has been paid. */
-export const claimed = hook((_pays: { xp: number; coins: number }): void => {});
+export const claimed = shown('claimed', (_pays: { xp: number; coins: number }): void => {});
 
 /** Takes the reward of a goal on offer that is reached; the next one comes up in its place. */
 export const tarefaClaim = deed('tarefa', { k: index }, ({ k }) => {
@@ -122,4 +122,11 @@ export const tarefaClaim = deed('tarefa', { k: index }, ({ k }) => {
   tarefaState();
   claimed(def);
   saveGame();
+});
+
+// which of the goals are new to him is each player's own
+keepOwn.wrap((inner) => (load) => {
+  const seen = new Set(profile.task?.act.flatMap((slot) => (slot.seen ? [slot.i] : [])));
+  inner(load);
+  for (const slot of tarefaState().act) slot.seen = seen.has(slot.i);
 });

@@ -4,7 +4,7 @@ import { type Animal, animals } from '../../../farm/animals/animals';
 import { yours } from '../../../farm/haunts/bites';
 import { alive, slimes } from '../../../farm/haunts/haunt';
 import { toast } from '../../../farm/page';
-import { SHARED, shared } from '../../../online/coop/shared';
+import { SHARED, shared } from '../../../farm/shared';
 import { saciDevolve, saciSolta, tellComing, tellGone, tellGrab } from './ending';
 import { SACI, saciE } from './kind';
 import { hideRope, saciPuxa } from './rope';

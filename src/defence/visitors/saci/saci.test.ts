@@ -20,7 +20,7 @@ import { type Slime, slimes } from '../../../farm/haunts/haunt';
 import { calmMode, clearHaunts } from '../../../farm/night';
 import { player } from '../../../farm/player';
 import { serializeGame } from '../../../farm/saved';
-import { SHARED } from '../../../online/coop/shared';
+import { SHARED } from '../../../farm/shared';
 import { net, netSend, newPeer } from '../../../online/net';
 import { SACI } from './kind';
 import { saciAgendar, saciAgora, saciChance } from './visit';

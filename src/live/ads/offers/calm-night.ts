@@ -9,7 +9,7 @@ import { dawn } from '../../../farm/dawn';
 import { netMode } from '../../../farm/deed';
 import { calmMode } from '../../../farm/night';
 import { toast } from '../../../farm/page';
-import { SHARED, shared } from '../../../online/coop/shared';
+import { SHARED, shared } from '../../../farm/shared';
 import { profile } from '../../../shell/profile/profile';
 import { settings } from '../../../shell/settings';
 import { SETTING_ROWS } from '../../../shell/settings-panel';
