@@ -1,4 +1,6 @@
-// The door of this floor: rooms that no other names, and those that must be heard before upper floors.
+// Animals as a trade: males and young, the hatchery, full houses, the slaughterhouse.
+//
+// This door names the rooms that no other names, and those that upper floors must find here.
 import './saved';
 import './dawn';
 import './status';

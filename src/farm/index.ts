@@ -1,4 +1,6 @@
-// The door of this floor: rooms that no other names, and those that must be heard before upper floors.
+// The rules of the farm: time, beds, the farmer, buildings, animals, haunts, helpers. No panels.
+//
+// This door names the rooms that no other names, and those that upper floors must find here.
 import './building/works';
 import './building/upgrades';
 import './building/fixtures';

@@ -6,6 +6,9 @@ import type { Keep } from '../engine/core/section';
 /** The whole farm as one record, in which every moment fits the others. */
 export const serializeGame = hook((): Record<string, unknown> => ({}));
 
+/** The fields of the saved game that a player takes with him on a visit. */
+export const carriedFields = hook((): string[] => []);
+
 /**
  * Lays a farm on the world, during play too: this device's own, a cloud copy, a host's or one that
  * is visited. It is read here, so it may be anything; null is a new farm. With `keep` the player

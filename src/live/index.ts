@@ -1,4 +1,6 @@
-// The door of this floor: rooms that no other names, and those that must be heard before upper floors.
+// What changes from day to day: gifts, the week's event, fairs, Christmas, shop, letters, notices.
+//
+// This door names the rooms that no other names, and those that upper floors must find here.
 import './windows';
 import './christmas/christmas';
 import './daily/gift';

@@ -1,4 +1,6 @@
-// The door of this floor: rooms that no other names, and those that must be heard before upper floors.
+// The story and its people: the chain of missions, port orders, who waits for what and where.
+//
+// This door names the rooms that no other names, and those that upper floors must find here.
 import './chain/chain.words';
 import './chain/port-missions';
 import './chain/island-missions';

@@ -1,4 +1,6 @@
-// The door of this floor: rooms that no other names, and those that must be heard before upper floors.
+// Accounts, the cloud copy, and one farm for four: who runs it, what guests do and see, voices.
+//
+// This door names the rooms that no other names, and those that upper floors must find here.
 import './account/cloud';
 import './coop/acting';
 import './coop/arranging';

@@ -1,12 +1,14 @@
-// The door of this floor: rooms that no other names, and those that must be heard before upper floors.
+// What lies beyond the farm: mine, forest, port, cove, island, neighbours, and how people speak.
+//
+// This door names the rooms that no other names, and those that upper floors must find here.
 import './cove/cove';
 import './forest/area';
 import './inner/walk';
 import './mine/levels';
 import './mine/mining';
 import './mine/mouth';
-import './mission/old-door';
-import './mission/sign';
+import './story/old-door';
+import './story/sign';
 import './neighbours/marta';
 import './neighbours/neighbours';
 import './neighbours/panel';

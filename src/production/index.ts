@@ -1,4 +1,6 @@
-// The door of this floor: rooms that no other names, and those that must be heard before upper floors.
+// What a farm makes beside its crops: rain, fish, fruit, honey, stations, orders, tasks; the tutorial.
+//
+// This door names the rooms that no other names, and those that upper floors must find here.
 import './away';
 import './fishing/fish';
 import './fishing/rod';

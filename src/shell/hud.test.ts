@@ -1,9 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
-import { waiting } from '../farm/animals/homes';
 import { bag, newBag } from '../farm/bag';
-import { clearTiles, makeTile } from '../farm/beds';
+import { clearTiles } from '../farm/beds';
 import { houseRoom } from '../farm/interior/room';
 import { fullMoon } from '../farm/night';
 import { toast } from '../farm/page';
@@ -13,7 +12,6 @@ import { bagView } from './backpack/detail';
 import { touch } from './controls/touch';
 import { buildHotbar, loadHotbar } from './hotbar';
 import { updateHUD } from './hud';
-import { nextTip } from './tips';
 
 const text = (id: string) => $(id)?.textContent?.trim();
 const said: string[] = [];
@@ -99,25 +97,4 @@ test('the hand has a name', () => {
   inside.place = houseRoom;
   updateHUD();
   expect($('toolName')?.hidden).toBe(true);
-});
-
-test('the tip is the first thing that needs doing, and leads to what stands', () => {
-  waiting.galinha = 0;
-  Object.assign(bag.seeds, { cenoura: 0, milho: 0 });
-  expect(nextTip()).toBe('Pegue a <b>enxada</b> (1) e clique na terra do seu terreno para arar');
-  const tile = makeTile(0, 0);
-  tile.soil = true;
-  expect(nextTip()).toBe('Acabaram as sementes: compre no <b>mercado</b> (porteira sul)');
-  bag.inv.cenoura = 1;
-  expect(nextTip()).toContain('Venda no <b>mercado</b>');
-  bag.seeds.cenoura = 1;
-  expect(nextTip()).toContain('<b>semente</b>');
-  tile.crop = { type: 'cenoura', g: 0, stage: 0, since: 0, mesh: null };
-  expect(nextTip()).toContain('<b>regador</b> (2)');
-  bag.water = 0;
-  expect(nextTip()).toContain('<b>poço</b>');
-  tile.crop.stage = 3;
-  expect(nextTip()).toContain('<b>colher</b>');
-  waiting.galinha = 2;
-  expect(nextTip()).toMatch(/abrigo.*madeira 0\/\d+$/);
 });

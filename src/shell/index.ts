@@ -1,4 +1,6 @@
-// The door of this floor: rooms that no other names, and those that must be heard before upper floors.
+// What a player sees and touches: controls, camera, HUD, panels, market, profile, start screen.
+//
+// This door names the rooms that no other names, and those that upper floors must find here.
 import './home/home';
 import './market/market';
 import './building/build-panel';

@@ -64,6 +64,7 @@ export const positionSection = section({
   },
   load: (saved = {}) => restore(Object.hasOwn(saved, myPosId()) ? saved[myPosId()] : null),
   own: true,
+  leftAtHome: true,
 });
 
 /** Goes on inside, if that is where the player stopped. Needs the game to be in play. */

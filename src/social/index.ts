@@ -1,4 +1,6 @@
-// The door of this floor: rooms that no other names, and those that must be heard before upper floors.
+// Other players: chat, friends, the map of everybody's farms, visits and help there.
+//
+// This door names the rooms that no other names, and those that upper floors must find here.
 import './chat/button';
 import './friends/panel';
 import './help/hands';

@@ -5,7 +5,7 @@ import { noise, tone } from '../engine/sound/audio';
 import { inside } from '../farm/player';
 import { AREA, AREAS, type AreaDef, originOf, rr } from '../places/inner/areas';
 import { cool, enterArea, exitMine, keepOffThings } from '../places/inner/walk';
-import { hear, heard } from '../places/mission/heard';
+import { hear, heard } from '../places/story/heard';
 import {
   along,
   type Ellipse,

@@ -1,4 +1,6 @@
-// The door of this floor: rooms that no other names, and those that must be heard before upper floors.
+// The tunnel through the mountain, the valley behind it and its village.
+//
+// This door names the rooms that no other names, and those that upper floors must find here.
 import './area';
 import './gather/felling';
 import './gather/fish';

@@ -26,6 +26,8 @@ export interface Section<S extends v.GenericSchema = v.GenericSchema> {
    * while he visits another's, where everything stays that has any of these.
    */
   own?: boolean | 'purse' | readonly string[];
+  /** What is his own, but has no meaning on a visit: at home it stays as he left it. */
+  leftAtHome?: boolean;
 }
 
 /** What stays as it is while another farm is laid on the world: what is `own`, or the purse too. */

@@ -122,8 +122,8 @@ function prepare(key: string): Sitting | undefined {
   for (const [, build, view = VIEW, zoom = 1] of waiting.get(key)?.rows ?? []) {
     try {
       return { model: build(), view, zoom, item: zoom >= 1 && !AS_IT_STANDS.test(key) };
-    } catch {
-      // the row before it may still do
+    } catch (error) {
+      console.error(`icons: a recipe of ${key} failed`, error); // the row before it may still do
     }
   }
   return undefined;

@@ -7,9 +7,9 @@ import { type Building, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { house } from '../../farm/house';
 import { MINE } from '../../places/mine/mouth';
-import { story } from '../../places/mission/mission';
-import { PORTA } from '../../places/mission/old-door';
 import { VIZ, vizL2W } from '../../places/neighbours/neighbours';
+import { story } from '../../places/story/mission';
+import { PORTA } from '../../places/story/old-door';
 import { MURAL } from '../../production/market/board';
 
 /** A place that one can go to. */

@@ -3,7 +3,7 @@ import { fmtN } from '../../engine/core/texts';
 import { CROP_KEYS, isCrop } from '../../engine/world/crop-kinds';
 import { catOf, ITEMS } from '../../farm/items';
 import { itemName, PRODUCTS } from '../../farm/products';
-import { story } from '../../places/mission/mission';
+import { story } from '../../places/story/mission';
 import { FISH } from '../../production/fishing/fish';
 import { FRUITS } from '../../production/orchard/trees';
 import { profile } from '../../shell/profile/profile';

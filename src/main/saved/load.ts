@@ -3,7 +3,7 @@ import { leaveFarm } from '../../engine/core/later';
 import { spoilt, whole } from '../../engine/core/outside';
 import type { Farm, Keep, Section } from '../../engine/core/section';
 import { cancelPlacing } from '../../farm/building/placing';
-import { applyState, catchUp, leftAt, serializeGame } from '../../farm/saved';
+import { applyState, carriedFields, catchUp, leftAt, serializeGame } from '../../farm/saved';
 import { sections } from './sections';
 
 serializeGame.answer(() => {
@@ -12,6 +12,10 @@ serializeGame.answer(() => {
   farm.savedAt = leftAt() ?? Date.now();
   return farm;
 });
+
+carriedFields.answer(() =>
+  sections().flatMap(([field, { own, leftAtHome }]) => (own && !leftAtHome ? [field] : [])),
+);
 
 /** A farm as it came, and what its fields say. */
 interface Read extends Farm {

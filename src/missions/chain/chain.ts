@@ -8,7 +8,7 @@ import {
   type MissionPlacard,
   missaoFeita,
   story,
-} from '../../places/mission/mission';
+} from '../../places/story/mission';
 
 // The story after the first mission: a chain of missions, each a row of steps. How a kind of step is
 // told and ended stands in STEP_KINDS, who takes part in RECEIVERS, and the missions are data.

@@ -8,10 +8,10 @@ import { take } from '../../farm/bag';
 import { deed, key, netMode } from '../../farm/deed';
 import { closePanels } from '../../farm/page';
 import { player } from '../../farm/player';
-import { missaoAviso } from '../../places/mission/finished';
-import { campGive } from '../../places/mission/items';
-import { missaoComeca, missaoSet, missaoTermina, story } from '../../places/mission/mission';
 import { inTalk } from '../../places/speech/say';
+import { missaoAviso } from '../../places/story/finished';
+import { campGive } from '../../places/story/items';
+import { missaoComeca, missaoSet, missaoTermina, story } from '../../places/story/mission';
 import { campDef, campHas, campSegue, campStep, given, offerOf, STEP_KINDS } from './chain';
 
 // How missions of the chain move on. Each deed names the mission and the step that it means, so one

@@ -5,8 +5,8 @@ import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { awaitBag, bags, coopBagOf } from '../../online/coop/bags';
 import { net, netSend, newPeer, relayIn } from '../../online/net';
-import { heard } from '../../places/mission/heard';
 import { falaGuest } from '../../places/neighbours/tonico';
+import { heard } from '../../places/story/heard';
 import { profile } from '../../shell/profile/profile';
 import '..';
 

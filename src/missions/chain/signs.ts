@@ -2,14 +2,9 @@ import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
 import { AREA } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
-import {
-  campPendente,
-  type MissionPlacard,
-  missaoPasso,
-  story,
-} from '../../places/mission/mission';
-import { npcPos } from '../../places/mission/old-door';
 import { porto } from '../../places/port/port';
+import { campPendente, type MissionPlacard, missaoPasso, story } from '../../places/story/mission';
+import { npcPos } from '../../places/story/old-door';
 import {
   campConta,
   campDef,

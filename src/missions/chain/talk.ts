@@ -1,11 +1,11 @@
 import { pick } from '../../engine/core/random';
-import { hear, heard } from '../../places/mission/heard';
-import { missaoFeita, story } from '../../places/mission/mission';
 import { falaGuest, tonicoDepois } from '../../places/neighbours/tonico';
 import { falaCard, falaOpts } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
 import { FALA_BRAIN } from '../../places/speech/near';
 import { falaSay, falaSeq } from '../../places/speech/say';
+import { hear, heard } from '../../places/story/heard';
+import { missaoFeita, story } from '../../places/story/mission';
 import {
   campDef,
   campHas,

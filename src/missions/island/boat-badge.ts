@@ -5,8 +5,8 @@ import type { Pos } from '../../engine/core/points';
 import { atEdge, toScreen } from '../../engine/core/stage';
 import { spotOf } from '../../engine/world/spots';
 import { inside, toPlayer } from '../../farm/player';
-import { missaoFeita } from '../../places/mission/mission';
-import { trilha } from '../../places/mission/sign';
+import { missaoFeita } from '../../places/story/mission';
+import { trilha } from '../../places/story/sign';
 import { besideArrows } from '../../shell/edge-arrow';
 
 // A badge over the nearest boat says where it goes, and from the screen's edge where it lies.

@@ -21,9 +21,9 @@ import { hereArea } from '../../places/inner/walk';
 import { ilhaRede } from '../../places/island/cast-net';
 import { ilhaPescado } from '../../places/island/catch';
 import { ilha } from '../../places/island/island';
-import { BOOK, missaoFeita } from '../../places/mission/mission';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { falaSay } from '../../places/speech/say';
+import { BOOK, missaoFeita } from '../../places/story/mission';
 import { progressLabel } from './progress-label';
 import { campIlhaSpk } from './tonico-away';
 
@@ -42,7 +42,7 @@ interface NetDay {
   out?: number;
 }
 
-declare module '../../places/mission/mission' {
+declare module '../../places/story/mission' {
   interface MissionBook {
     rd: NetDay;
   }

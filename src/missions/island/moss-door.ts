@@ -17,9 +17,9 @@ import { entrarCais } from '../../places/cove/cove';
 import { AREA } from '../../places/inner/areas';
 import { clearGround } from '../../places/inner/clear-ground';
 import { readyArea } from '../../places/inner/world';
-import { missaoFeita, story } from '../../places/mission/mission';
 import { VIZ, vizAng, vizClear, vizL2W } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
+import { missaoFeita, story } from '../../places/story/mission';
 import { campDoorPos } from '../chain/signs';
 
 // A door under moss, behind Tonico's bushes: beyond it lies the hidden cove. Points are metres of his

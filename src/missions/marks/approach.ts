@@ -5,11 +5,11 @@ import { toPlayer } from '../../farm/player';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
-import { campEvento } from '../../places/mission/mission';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto, portoFala } from '../../places/port/port';
 import { forgetAnswers } from '../../places/speech/answers';
 import { fala, inTalk } from '../../places/speech/say';
+import { campEvento } from '../../places/story/mission';
 import { aproxIlhaTem, portMark } from './heads';
 
 // Who has something for the player begins to speak when he walks up. Neighbours on the farm do so by

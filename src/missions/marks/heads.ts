@@ -12,14 +12,14 @@ import { inside } from '../../farm/player';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
-import { heard } from '../../places/mission/heard';
-import { missaoFeita } from '../../places/mission/mission';
 import { siteOf } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto } from '../../places/port/port';
 import type { Speaker } from '../../places/speech/lines';
 import { FALA_BRAIN } from '../../places/speech/near';
 import { talksWith } from '../../places/speech/say';
+import { heard } from '../../places/story/heard';
+import { missaoFeita } from '../../places/story/mission';
 import { campDef, campHas, campOfertaDe, campStep } from '../chain/chain';
 import { campPortoTem, portTalks } from '../chain/port-people';
 

@@ -8,7 +8,7 @@ import { inside, player } from '../../farm/player';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { placeOf } from '../../places/inner/walk';
 import { ores } from '../../places/mine/veins';
-import { missaoComeca, missaoPlaca, story } from '../../places/mission/mission';
+import { missaoComeca, missaoPlaca, story } from '../../places/story/mission';
 import { profile } from '../../shell/profile/profile';
 import '../../places';
 import '..';

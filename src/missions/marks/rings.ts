@@ -1,9 +1,9 @@
 import { inside } from '../../farm/player';
 import { spotKind } from '../../farm/use';
-import { missaoFeita } from '../../places/mission/mission';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { portoItens } from '../../places/port/shops/selling';
 import { FALA_BRAIN } from '../../places/speech/near';
+import { missaoFeita } from '../../places/story/mission';
 import { anelOk } from '../../shell/controls/use-rings';
 import { campStep } from '../chain/chain';
 import { redeNaAgua } from '../island/crab-net';

@@ -7,7 +7,7 @@ import { isNight } from '../../farm/clock';
 import { deed } from '../../farm/deed';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
-import { campPendente, story } from '../../places/mission/mission';
+import { campPendente, story } from '../../places/story/mission';
 import { ritmoLivre } from './pace';
 
 /** Keeps that the player was told of the offer that is due. */

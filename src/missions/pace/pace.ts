@@ -3,9 +3,9 @@ import { may, whole } from '../../engine/core/outside';
 import { pick } from '../../engine/core/random';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { bag, have } from '../../farm/bag';
-import { BOOK, campPendente, missaoAcabou, missaoFeita } from '../../places/mission/mission';
-import { npcPos } from '../../places/mission/old-door';
 import { falaGuest, tonicoEstado } from '../../places/neighbours/tonico';
+import { BOOK, campPendente, missaoAcabou, missaoFeita } from '../../places/story/mission';
+import { npcPos } from '../../places/story/old-door';
 import { cropOnTheTable } from '../../production/market/known';
 import { campOfertaDe, campProxima, type Items, offerOf } from '../chain/chain';
 
@@ -17,7 +17,7 @@ const RITMO_PRIMEIRA = 3;
 /** Days of rest after a mission, one or the other. */
 const RITMO_ESPERA = [2, 3] as const;
 
-declare module '../../places/mission/mission' {
+declare module '../../places/story/mission' {
   interface MissionBook {
     /** the first day on which a mission may be offered; older games have none */
     r?: number;

@@ -1,14 +1,14 @@
 import { html } from 'lit-html';
 import { pick } from '../../engine/core/random';
-import { hear, heard } from '../../places/mission/heard';
-import { missaoFeita, story } from '../../places/mission/mission';
-import { npcPos } from '../../places/mission/old-door';
 import { vizPanelOpen } from '../../places/neighbours/panel';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { type FalaReply, falaOpts } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
 import { FALA_BRAIN, greeting } from '../../places/speech/near';
 import { falaSay, falaSeq } from '../../places/speech/say';
+import { hear, heard } from '../../places/story/heard';
+import { missaoFeita, story } from '../../places/story/mission';
+import { npcPos } from '../../places/story/old-door';
 import { hasRod } from '../../production/fishing/rod';
 import { addMission, campHas, campStep, offerOf, RECEIVERS } from '../chain/chain';
 import { offerApart } from '../chain/course';

@@ -3,7 +3,7 @@ import { fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { inside, toPlayer } from '../../farm/player';
 import { itemName } from '../../farm/products';
-import { dicaFalta } from '../../places/mission/mission';
+import { dicaFalta } from '../../places/story/mission';
 import { touch } from '../../shell/controls/touch';
 import type { TrackerCard, TrackerRow } from './cards';
 

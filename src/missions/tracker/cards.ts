@@ -3,9 +3,9 @@ import { listPt } from '../../engine/core/texts';
 import { have } from '../../farm/bag';
 import { inside } from '../../farm/player';
 import { itemName } from '../../farm/products';
-import { MISSOES, missaoPasso, type Reward, story } from '../../places/mission/mission';
-import { MIS_N } from '../../places/mission/old-door';
 import { PORTO_LOOKS, porto } from '../../places/port/port';
+import { MISSOES, missaoPasso, type Reward, story } from '../../places/story/mission';
+import { MIS_N } from '../../places/story/old-door';
 import { campDef, campStep, type Items } from '../chain/chain';
 import { campFaltaMinerio, campNaMina } from '../marks/targets';
 

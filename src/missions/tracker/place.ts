@@ -1,6 +1,6 @@
 import { clamp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
-import { missaoBox, trilha } from '../../places/mission/sign';
+import { missaoBox, trilha } from '../../places/story/sign';
 import { touch } from '../../shell/controls/touch';
 import { readText, removeText, writeText } from '../../shell/device';
 

@@ -6,8 +6,8 @@ import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
-import { missaoSet, story } from '../../places/mission/mission';
 import { falaGuest } from '../../places/neighbours/tonico';
+import { missaoSet, story } from '../../places/story/mission';
 import '..';
 import { rtMissao, rtPedidos } from './cards';
 

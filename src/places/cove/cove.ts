@@ -10,9 +10,9 @@ import { landed } from '../crossing/landed';
 import { AREA, AREAS, inWorld, rr } from '../inner/areas';
 import { enterArea, hereArea } from '../inner/walk';
 import { viajarIlha } from '../island/trips';
-import { campEvento, missaoAoSair } from '../mission/mission';
 import type { Life } from '../scenery/life';
 import { wideView } from '../scenery/view';
+import { campEvento, missaoAoSair } from '../story/mission';
 
 /** What lives there, once it is built. */
 let life: Life | undefined;

@@ -3,7 +3,7 @@ import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
 import { AREA, AREAS, type AreaDef, exitRoom, rr } from '../inner/areas';
 import { enterArea, hereArea } from '../inner/walk';
-import { enterBosque } from '../mission/old-door';
+import { enterBosque } from '../story/old-door';
 import { beforeDoor } from './door';
 
 const forest: AreaDef = {

@@ -5,7 +5,7 @@ import { merged } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import type { Spot } from '../../engine/world/spots';
 import { type Ground, inWorld } from '../inner/areas';
-import { bosqueStep } from '../mission/old-door';
+import { bosqueStep } from '../story/old-door';
 
 /** In the depth of the forest, in metres of it. */
 export const CHEST = { x: 0, z: -21 };

@@ -15,7 +15,7 @@ import { inside, toPlayer } from '../../farm/player';
 import { AREA } from '../inner/areas';
 import { clearGround } from '../inner/clear-ground';
 import { readyArea } from '../inner/world';
-import { PORTA, portaSub } from '../mission/old-door';
+import { PORTA, portaSub } from '../story/old-door';
 import { buildMushroom } from './mushrooms';
 
 /** It looks to the middle of the farm. */

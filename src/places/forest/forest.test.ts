@@ -11,9 +11,9 @@ import { rocksSection, treesSection } from '../../farm/woods';
 import { AREA, inWorld, originOf } from '../inner/areas';
 import { cool } from '../inner/walk';
 import { groundOf, readyArea } from '../inner/world';
-import { missaoComeca, missaoSet, story } from '../mission/mission';
-import { PORTA } from '../mission/old-door';
-import '../mission/sign';
+import { missaoComeca, missaoSet, story } from '../story/mission';
+import { PORTA } from '../story/old-door';
+import '../story/sign';
 import './area';
 import { MUSHROOMS, toPond } from './mushrooms';
 

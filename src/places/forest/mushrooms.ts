@@ -17,8 +17,8 @@ import { deed, index } from '../../farm/deed';
 import { addItem } from '../../farm/items';
 import { toPlayer } from '../../farm/player';
 import { AREA, inWorld } from '../inner/areas';
-import { BOOK } from '../mission/mission';
-import { missaoColetou } from '../mission/old-door';
+import { BOOK } from '../story/mission';
+import { missaoColetou } from '../story/old-door';
 
 addItem('cogumelo', {
   name: 'Cogumelo azul',
@@ -30,7 +30,7 @@ addItem('cogumelo', {
   use: 'Brilha no escuro. Cresce só no bosque escondido; os vizinhos gostam',
 });
 
-declare module '../mission/mission' {
+declare module '../story/mission' {
   interface MissionBook {
     /** the mushrooms that the player has picked on that day, 1 for each in their order */
     bs: { day: number; t: number[] };

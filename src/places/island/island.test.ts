@@ -9,7 +9,7 @@ import { crossing } from '../crossing/crossing';
 import { AREA, AREAS, inWorld } from '../inner/areas';
 import { cool, hereArea } from '../inner/walk';
 import { groundOf, readyArea } from '../inner/world';
-import { campEvento } from '../mission/mission';
+import { campEvento } from '../story/mission';
 import { ilhaRede, ilhaRedeFrame } from './cast-net';
 import { ilhaPescado, ilhaPescFrame } from './catch';
 import { ILHA_PIER_ROOM, ilhaObra, obra } from './island';

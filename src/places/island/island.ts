@@ -4,8 +4,8 @@ import type { Pos } from '../../engine/core/points';
 import type { Obstacle } from '../../engine/world/solid';
 import { AREA, AREAS, inWorld, rr } from '../inner/areas';
 import { groundOf } from '../inner/world';
-import { missaoFeita } from '../mission/mission';
 import type { Doll } from '../scenery/tonico';
+import { missaoFeita } from '../story/mission';
 
 // Grandfather's island, as its scenery, the works on it and the missions know it. Points are metres of
 // the island: x to the east, z to the south; the landing beach lies in the south.

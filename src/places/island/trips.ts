@@ -10,10 +10,10 @@ import { landed } from '../crossing/landed';
 import { AREA, AREAS, rr } from '../inner/areas';
 import { hereArea, placeOf } from '../inner/walk';
 import { readyArea } from '../inner/world';
-import { campEvento, missaoAoSair, missaoFeita } from '../mission/mission';
 import { falaGuest } from '../neighbours/tonico';
 import type { Life } from '../scenery/life';
 import { wideView } from '../scenery/view';
+import { campEvento, missaoAoSair, missaoFeita } from '../story/mission';
 import { campIlhaStage, ilha, ilhaBauAberto, ilhaObra } from './island';
 
 /** What lives there, once it is built. */

@@ -24,7 +24,6 @@ import { USES } from '../../shell/controls/near';
 import { bodyUnder, type Pixel, type Target } from '../../shell/controls/targets';
 import { roomTarget } from '../../shell/household/indoors';
 import { profile } from '../../shell/profile/profile';
-import { RES_HINT } from '../../shell/tips';
 import { AREAS } from '../inner/areas';
 import { hereArea, keepOffThings } from '../inner/walk';
 import { ORE, type Ore, oreAt, oreGives, ores, setOreVisual, updateOres } from './veins';
@@ -42,8 +41,6 @@ const PAD = 0.7;
 keepOffThings.after((_, a, pos, r) => {
   for (const o of ores) if (o.a === a && o.stage === 'ore') pushCircle(pos, r, o.x, o.z, BODY);
 });
-
-RES_HINT.cobre = 'quebre as pedras verdes de cobre dentro da mina';
 
 STEPS.minérios = updateOres;
 

@@ -3,11 +3,11 @@ import { hook } from '../../engine/core/hook';
 import { pick } from '../../engine/core/random';
 import { ico } from '../../engine/icons/icons';
 import { bagAwaited } from '../../online/coop/bags';
-import { hear, heard } from '../mission/heard';
 import { type FalaCardDef, falaCard, falaOpts } from '../speech/answers';
 import type { Speaker } from '../speech/lines';
 import { FALA_BRAIN, greeting } from '../speech/near';
 import { falaSay, falaSeq } from '../speech/say';
+import { hear, heard } from '../story/heard';
 
 /**
  * How far his story is. nada: there are no missions; oferta: he offers the first; s1, s2, s5: its

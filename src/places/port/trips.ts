@@ -18,9 +18,9 @@ import { landed } from '../crossing/landed';
 import { AREA } from '../inner/areas';
 import { enterArea, hereArea } from '../inner/walk';
 import { readyArea } from '../inner/world';
-import { missaoAoSair, missaoFeita } from '../mission/mission';
 import { falaGuest } from '../neighbours/tonico';
 import { portoBoat } from '../scenery/boats';
+import { missaoAoSair, missaoFeita } from '../story/mission';
 import { porto, portoVoltar } from './port';
 
 // Tonico's boat: it lies at the farm's pier and sails to the port and back.

@@ -2,8 +2,7 @@ import { Box3, type Group as G, Group, type Material } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { palette } from '../../engine/models/palette';
-import type { Farm } from './houses';
-import { facingUs, shapeOf } from './shape';
+import { type Farm, facingUs, shapeOf } from './shape';
 
 const M = palette({
   wall: [0xf4ecd8],

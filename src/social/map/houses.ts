@@ -1,25 +1,17 @@
-import { Box3, type BufferGeometry, Group } from 'three';
+import { Box3, Group } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { gBox, gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { farmHousePieces } from '../../engine/models/farm-house';
 import { mats, palette } from '../../engine/models/palette';
 import { castle } from './castle';
-import { facingUs, shapeOf } from './shape';
+import { type Farm, facingUs, shapeOf } from './shape';
 
 // A farm as the map shows it: the owner's house at its level, and more around it the higher that is.
 // The house stands on the origin and looks at the trail, which passes at z 9.4.
 
 /** The level at which the maker of the game lives. */
 export const CASTLE = 5;
-
-export interface Farm {
-  shape: BufferGeometry;
-  /** what its name plate points at: height, and where from the middle of the lot */
-  top: number;
-  px: number;
-  pz: number;
-}
 
 const M = palette({
   soil: [0x7a5434],

@@ -1,6 +1,15 @@
 import { Box3, type BufferAttribute, type BufferGeometry, type Group, Mesh, Vector3 } from 'three';
 import { blJunta, type MergeItem } from '../../engine/models/join';
 
+/** A farm as the map shows it. */
+export interface Farm {
+  shape: BufferGeometry;
+  /** what its name plate points at: height, and where from the middle of the lot */
+  top: number;
+  px: number;
+  pz: number;
+}
+
 /** Metres: what is thinner, as trims and handles are, nobody sees from so high up, or from afar. */
 const FINE = 0.07;
 const COARSE = 0.3;

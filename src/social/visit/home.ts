@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { bag, newBag, readBag } from '../../farm/bag';
-import { serializeGame } from '../../farm/saved';
+import { carriedFields, serializeGame } from '../../farm/saved';
 
 // What stays the player's own while another's farm is on show: his goods, and the farm he has left.
 
@@ -58,32 +58,13 @@ export function ownersGoods(farm: Readonly<Record<string, unknown>>): void {
 // Whatever is saved meanwhile is this farm, with what he has with him: nothing of the visited one is
 // ever written or sent.
 
-/** What a visitor keeps with him, by its fields of the saved game. */
-const PART = [
-  'coins',
-  'wood',
-  'inv',
-  'seeds',
-  'racao',
-  'water',
-  'swordLvl',
-  'hasRod',
-  'hp',
-  'toolDur',
-  'toolLvl',
-  'hotbar',
-  'bag',
-  'profile',
-  'buffs',
-] as const;
-
 type Farm = Record<string, unknown>;
 
 const home = { farm: null as Farm | null, savedAt: 0 };
 
 /** What the visitor has with him now, as his saved game writes it. */
 const visParte = (farm: Farm): Farm =>
-  Object.fromEntries(PART.filter((field) => field in farm).map((field) => [field, farm[field]]));
+  Object.fromEntries(carriedFields().map((field) => [field, farm[field]]));
 
 serializeGame.wrap((inner) => () => {
   if (!home.farm) return inner();

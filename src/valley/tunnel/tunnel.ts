@@ -25,7 +25,7 @@ import { SPOT_KINDS } from '../../farm/use';
 import { AREA } from '../../places/inner/areas';
 import { clearGround } from '../../places/inner/clear-ground';
 import { readyArea } from '../../places/inner/world';
-import { hear, heard } from '../../places/mission/heard';
+import { hear, heard } from '../../places/story/heard';
 import { usoBase } from '../../shell/controls/use-points';
 import { VALE_TUNEL, valeEntra } from '../area';
 import { valeMontanha } from './mountain';
