@@ -1,6 +1,7 @@
+import * as v from 'valibot';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { SAVE_KEY } from '../farm/saved';
-import { readText, removeText, storageForbidden, writeText } from './device';
+import { readText, remembered, removeText, storageForbidden, writeText } from './device';
 import { keepFarm, lookForSave } from './save-file';
 
 beforeEach(() => localStorage.clear());
@@ -42,4 +43,24 @@ test('a full device says so, and keeps what it has', () => {
   writeText('a', '1');
   const much = 'x'.repeat(6_000_000); // browsers give a page some five million letters
   expect([writeText('a', much), readText('a'), storageForbidden()]).toEqual([false, '1', false]);
+});
+
+describe('what is remembered', () => {
+  const pets = remembered('pets', v.array(v.string()), ['Rex']);
+
+  test.each([[null], [''], ['{'], ['null'], ['"Bob"'], ['[1]']])(
+    '%s is read as at first',
+    (text) => {
+      if (text !== null) writeText('pets', text);
+      pets.read().push('changed');
+      expect(pets.read()).toEqual(['Rex']);
+    },
+  );
+
+  test('is read as it was kept, until it is forgotten; what finds no room is not kept', () => {
+    expect([pets.keep(['Bob']), readText('pets')]).toEqual([true, '["Bob"]']);
+    expect([pets.keep(['x'.repeat(6_000_000)]), pets.read()]).toEqual([false, ['Bob']]);
+    pets.forget();
+    expect([pets.read(), readText('pets')]).toEqual([['Rex'], null]);
+  });
 });
