@@ -12,6 +12,7 @@ import { PORTO_LOOKS, type PortoNpc, porto, portoFala } from '../../places/port/
 import { lineOf } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import { story } from '../../places/story/mission';
+import '../../production/bees/hives'; // honey is asked for, too
 import { profile } from '../../shell/profile/profile';
 import '..';
 import { CAMP } from '../chain/chain';
