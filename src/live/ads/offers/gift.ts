@@ -3,7 +3,7 @@ import { whole } from '../../../engine/core/outside';
 import { over } from '../../../engine/core/points';
 import { between, chance, pick } from '../../../engine/core/random';
 import { floatText } from '../../../engine/effects/floaters';
-import { CROP_KEYS, CROPS } from '../../../engine/world/crop-kinds';
+import { CROPS, cropKeys } from '../../../engine/world/crop-kinds';
 import { playerLevel } from '../../../engine/world/land';
 import { give } from '../../../farm/bag';
 import { earn } from '../../../farm/money';
@@ -55,7 +55,7 @@ function gifts(): Gift[] {
     { weight: 2, k: 'racao', n: 10, name: 'rações' },
     { weight: 2, k: 'moeda', n: coins, name: 'moedas' },
   ];
-  const crops = CROP_KEYS.filter((k) => CROPS[k].seed <= DEAR && inSeason(k));
+  const crops = cropKeys().filter((k) => CROPS[k].seed <= DEAR && inSeason(k));
   if (crops.length) {
     const c = pick(crops);
     const name = CROPS[c].name.toLowerCase();
