@@ -172,9 +172,9 @@ missaoAoSair.answer(() => {
   missaoRender();
 });
 
-moveTo.wrap((inner) => (to, at) => {
+moveTo.wrap((inner) => (to, ...how) => {
   const wasAway = inside.inMine;
-  inner(to, at);
+  inner(to, ...how);
   if (!to && wasAway && game.state === 'playing') missaoAoSair();
 });
 

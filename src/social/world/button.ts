@@ -1,5 +1,6 @@
 import { game } from '../../engine/core/game';
 import { netMode } from '../../farm/deed';
+import { fetched, tellMissing } from '../../farm/fetched';
 import { toast, tutorialOn } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { acct } from '../../online/account/state';
@@ -19,17 +20,14 @@ async function open() {
   if (netMode()) toast('O Mundo é do jogo solo.');
   else if (inside.indoors) toast('Saia para o lado de fora para abrir o Mundo.');
   else {
-    const { mundoMostra } = await import('./screen');
+    const { mundoMostra } = await fetched(() => import('./screen'));
     if (!mundoMostra()) return;
     seen = true;
     writeText(MW_VISTO, '1');
   }
 }
 mundoAbre.answer(() => {
-  open().catch((error) => {
-    console.error(error);
-    toast('Não deu para abrir. Tente de novo.');
-  });
+  open().catch(tellMissing);
 });
 
 HUD_BUTTONS.push({
