@@ -158,6 +158,13 @@ function whatOpens(lvl: number): string {
   return `${levelTitle()} · seu fazendeiro está mais experiente`;
 }
 
+/** A profile as others on a shared farm may know it: not what was bought, and with which payment. */
+export function forGuests(given: unknown): Record<string, unknown> {
+  const { loja, lojaTok, ...told } = given as Record<string, unknown>;
+  const { lojaCompras, ...stats } = told.stats as Record<string, unknown>;
+  return { ...told, stats };
+}
+
 /** The level is the farm's, the name and the look are the player's. */
 export const profileSection = section({
   read: savedProfile,
@@ -171,7 +178,7 @@ export const keepOwn = hook((load: () => void): void => load());
 
 SHARED.lv = shared({
   now: () => {
-    const { name, look, ...farms } = profileSection.write() as Record<string, unknown>;
+    const { name, look, ...farms } = forGuests(profileSection.write());
     return farms;
   },
   read: savedProfile,
