@@ -4,7 +4,7 @@ import { now } from '../../engine/core/later';
 import { arrange } from '../../farm/building/arrange';
 import { serializeGame } from '../../farm/saved';
 import { SHARED, STRUCTURE } from '../../farm/shared';
-import { forGuests } from '../../shell/profile/profile';
+import { profileForGuests } from '../../shell/profile/profile';
 import { net, netRelay, onRelay, pace } from '../net';
 import { sendBag } from './bags';
 import { bedNews, newsOfBeds, takeBeds } from './beds';
@@ -65,10 +65,7 @@ export const syncSoon = () => {
   host.t = 0;
 };
 
-function farmForGuests() {
-  const farm = serializeGame();
-  return { ...farm, profile: forGuests(farm.profile) };
-}
+const farmForGuests = () => ({ ...serializeGame(), profile: profileForGuests() });
 
 /** Sends one player the whole farm, and what he carries. */
 export function coopSendAll(id: number, farm = farmForGuests()): void {

@@ -158,13 +158,6 @@ function whatOpens(lvl: number): string {
   return `${levelTitle()} · seu fazendeiro está mais experiente`;
 }
 
-/** A profile as others on a shared farm may know it: not what was bought, and with which payment. */
-export function forGuests(given: unknown): Record<string, unknown> {
-  const { loja, lojaTok, ...told } = given as Record<string, unknown>;
-  const { lojaCompras, ...stats } = told.stats as Record<string, unknown>;
-  return { ...told, stats };
-}
-
 /** The level is the farm's, the name and the look are the player's. */
 export const profileSection = section({
   read: savedProfile,
@@ -176,9 +169,16 @@ export const profileSection = section({
 /** Lays a shared farm's profile on this device; rooms whose field in it is each player's own keep that. */
 export const keepOwn = hook((load: () => void): void => load());
 
+/** The profile as guests on the farm may know it: not what was bought, and with which payment. */
+export function profileForGuests(): Record<string, unknown> {
+  const { loja, lojaTok, ...told } = structuredClone(profile) as Profile & Record<string, unknown>;
+  delete told.stats.lojaCompras;
+  return told;
+}
+
 SHARED.lv = shared({
   now: () => {
-    const { name, look, ...farms } = forGuests(profileSection.write());
+    const { name, look, ...farms } = profileForGuests();
     return farms;
   },
   read: savedProfile,
