@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { netMode } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
-import { applyState, leftAt, saved, saveKey, serializeGame } from '../../farm/saved';
+import { applyState, saved, saveKey, serializeGame } from '../../farm/saved';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { keepFarm, newerKept } from '../../shell/save-file';
 import { offerNewer } from './newer';
@@ -11,8 +11,6 @@ const status = {
   unsafe: false,
   /** what keeps the farm from being saved */
   trouble: null as 'full' | 'newer' | null,
-  /** when the page was hidden, in ms since the epoch */
-  hiddenAt: null as number | null,
 };
 
 const FULL =
@@ -57,8 +55,6 @@ applyState.wrap((inner) => (farm, keepOwn) => {
   status.unsafe = false;
 });
 
-leftAt.answer(() => (netMode() ? null : status.hiddenAt));
-
 /** Saves when the page is hidden or closed; a night that is passing was saved as it began. */
 export function saveOnLeaving(): void {
   const leave = () => {
@@ -67,7 +63,6 @@ export function saveOnLeaving(): void {
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) leave();
     else if (status.trouble === 'full') toast(FULL); // nobody reads a hidden page
-    status.hiddenAt = document.hidden ? Date.now() : null;
   });
   window.addEventListener('pagehide', leave);
   // another page of this game has saved: better told now than after an hour of play

@@ -11,7 +11,7 @@ import { works } from '../../farm/building/works';
 import { buildingOf } from '../../farm/buildings';
 import { changeTree, removeRock, stonesOf, woodOf } from '../../farm/woodwork';
 import { ORE, ores, setOreVisual } from '../../places/mine/veins';
-import { FISH_KEYS } from '../../production/fishing/fish';
+import { pondFish } from '../../production/fishing/fish';
 import { AJUDAS, type HelpItem } from '../wire';
 
 /** What somebody gains, by item. */
@@ -80,7 +80,7 @@ const APPLY: Record<HelpItem['t'], Apply> = {
     return row.n;
   },
   peixe: (_, { p = '' }, gain) => {
-    if (!FISH_KEYS.includes(p)) return 0; // visitors reach the pond and no other water
+    if (!pondFish().includes(p)) return 0; // visitors reach the pond and no other water
     gain(p, 1);
     return 1;
   },
