@@ -9,6 +9,7 @@ import { net } from '../../online/net';
 import { netSaved } from '../../online/room/playing';
 import { cashNote } from '../../online/together/ledger';
 import { giveRod } from '../../production/fishing/rod';
+import { storageForbidden } from '../../shell/device';
 import { profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
 import { LOJA_PROD } from './products';
@@ -66,6 +67,7 @@ const ARRIVED = 2;
 /** Stores the farm with what was delivered; true when it is certain that it stays. */
 export async function lojaGuarda(key: string): Promise<boolean> {
   if (!saveGame()) return false;
+  if (!netMode() && storageForbidden()) return false; // it lasts as long as the page
   if (netMode()) {
     if (!netSaved(true)) return false;
     await new Promise((done) => setTimeout(done, ARRIVED * 1000));
