@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { text, whole } from '../../engine/core/outside';
 import { saved } from '../../farm/saved';
+import { storageForbidden } from '../../shell/device';
 import { drawHome } from '../../shell/home/home';
 import { keptFarm } from '../../shell/save-file';
 import { net } from '../net';
@@ -12,6 +13,8 @@ import { revOf, sentGet, sentSet, syncGet, syncSet } from './sync-record';
 
 /** The least time between two ordinary uploads, in ms. */
 export const CLOUD_EVERY = 120_000;
+/** The same where the browser forbids storage: then the farm is kept nowhere else. */
+const FORBIDDEN_EVERY = 10_000;
 
 /** When a farm was saved, in ms since the epoch: by that its states are told apart. */
 export const timeOf = (farm: unknown) => {
@@ -46,7 +49,7 @@ export function cloudPush({ always, keepalive }: PushOptions = {}): Promise<void
   const savedAt = timeOf(farm);
   if (!always && userId && savedAt === at) return null;
   // being hidden and being closed are two events, and browsers let little outlive a page
-  if (cloud.pushing && cloud.leftWith === savedAt) return cloud.pushing;
+  if (cloud.pushing && cloud.leftWith === savedAt && !always) return cloud.pushing;
   cloud.leftWith = keepalive ? savedAt : 0;
   cloud.lastPush = Date.now();
   const before = sentGet();
@@ -79,7 +82,8 @@ export function cloudPush({ always, keepalive }: PushOptions = {}): Promise<void
 /** The farm of this device was saved: now and then the copy follows. */
 export function cloudSaved(): void {
   const passed = Date.now() - cloud.lastPush; // below 0: the clock was set back
-  if (net.mode || cloud.fechando || cloud.busy || (passed >= 0 && passed < CLOUD_EVERY)) return;
+  const every = storageForbidden() ? FORBIDDEN_EVERY : CLOUD_EVERY;
+  if (net.mode || cloud.fechando || cloud.busy || (passed >= 0 && passed < every)) return;
   cloudPush();
 }
 

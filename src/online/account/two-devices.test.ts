@@ -254,3 +254,25 @@ test('brothers and sisters on one device: each finds his farm as he left it', as
   await open({ ...beto, [ACCT_KEY]: hers });
   expect([choosing(), here().day]).toEqual([false, 7]);
 });
+
+test('where the browser forbids storage, the farm comes from the cloud and goes there', async () => {
+  const [phone = {}, guest = {}] = await devices(2);
+  await open(phone);
+  play(6);
+  close(phone);
+  await turnTo(phone);
+  const account = JSON.parse(guest[ACCT_KEY] ?? '');
+  const forbidden = vi.spyOn(window, 'localStorage', 'get').mockImplementation(() => {
+    throw new DOMException('no', 'SecurityError');
+  });
+  acctSet(account);
+  game.state = 'menu';
+  await cloudSync();
+  expect([choosing(), here().day]).toEqual([false, 6]);
+  play(7);
+  await cloudPush();
+  acctSet(null);
+  forbidden.mockRestore();
+  await open(phone);
+  expect([choosing(), here().day]).toEqual([false, 7]);
+});

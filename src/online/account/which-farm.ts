@@ -2,7 +2,6 @@ import './which-farm.css';
 import { html, render } from 'lit-html';
 import { $ } from '../../engine/core/page';
 import { fmtN } from '../../engine/core/texts';
-import { ico } from '../../engine/icons/icons';
 import { listenKeys } from '../../shell/controls/keys';
 import { homeBack } from '../../shell/home/home';
 import { layerOpened } from '../../shell/panels';
@@ -39,7 +38,7 @@ const card = (offer: Offer, { day, coins, profile }: Summary) => html`
     <small>${offer.where}</small>
     <b>Dia ${day}</b>
     <span>Nível ${profile?.lvl ?? 1}</span>
-    <span>${ico('moeda', 's')} ${fmtN(coins)}</span>
+    <span>${fmtN(coins)} moedas</span>
     <small>Jogada ${agoText(Number(offer.farm.savedAt)) || 'há muito tempo'}</small>
     <em class="btn">Continuar esta</em>
   </button>
