@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { later } from '../../engine/core/later';
 import { once } from '../../engine/core/once';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
 import { hush, placeFree, speak, speaks, stand } from '../../engine/page/says';
 import { tone } from '../../engine/sound/audio';
@@ -22,7 +22,8 @@ const box = once(() => {
 const SHOWS = 2.4;
 /** Seconds between two looks at what the farmer carries. */
 const EVERY = 0.4;
-const wait = { notice: 0, look: 0 };
+const look = every(EVERY, cadernoConta);
+const wait = { notice: 0 };
 
 /** What the notice that shows is about. */
 let shown: string | undefined;
@@ -54,8 +55,5 @@ function notices(dt: number) {
 
 STEPS.caderno = (dt) => {
   notices(dt);
-  wait.look -= dt;
-  if (wait.look > 0) return;
-  wait.look = EVERY;
-  cadernoConta();
+  look(dt);
 };

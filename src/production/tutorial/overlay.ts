@@ -331,7 +331,7 @@ function tutPlaceCard(taken: Box | null, dialog: boolean): { x: number; y: numbe
   const mid = (W - w) / 2;
   // a question is read in the tools' place, below the farmer
   if (dialog) return { x: mid, y: H - h - MARGIN };
-  const under = ($('saysTop')?.getBoundingClientRect().bottom ?? 0) + 4;
+  const under = Math.max(MARGIN, ($('saysTop')?.getBoundingClientRect().bottom ?? 0) + 4);
   const places = [{ x: mid, y: under }];
   if (taken) {
     const cy = (taken.y0 + taken.y1 - h) / 2;
