@@ -10,7 +10,7 @@ import { earn } from '../../../farm/money';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { inSeason } from '../../../farm/seasons';
-import { readText, writeText } from '../../../shell/device';
+import { remembered } from '../../../shell/device';
 import { updateSlots } from '../../../shell/hotbar';
 import { updateHUD } from '../../../shell/hud';
 import { MONEY_IN } from '../../../shell/profile/profile';
@@ -20,19 +20,18 @@ MONEY_IN.presente = 'Presentes';
 
 /** Gifts a day. */
 const AD_PRES_DIA = 6;
-const KEY = 'trv-ad-presente';
 
 const today = () => new Date().toISOString().slice(0, 10);
-const saved = v.object({ d: v.string(), n: whole(0) });
+/** The day of the last gift, and how many came on it. */
+const last = remembered('trv-ad-presente', v.object({ d: v.string(), n: whole() }), {
+  d: '',
+  n: 0,
+});
 
 /** Gifts received today. */
 function received(): number {
-  try {
-    const { d, n } = v.parse(saved, JSON.parse(readText(KEY) ?? ''));
-    return d === today() ? n : 0;
-  } catch {
-    return 0;
-  }
+  const { d, n } = last.read();
+  return d === today() ? n : 0;
 }
 
 interface Gift {
@@ -82,7 +81,7 @@ export function chooseGift(r = chance.next()): Gift {
 function unwrap({ k, n, name }: Gift) {
   if (k === 'moeda') earn(n, 'presente');
   else give(k, n);
-  writeText(KEY, JSON.stringify({ d: today(), n: received() + 1 }));
+  last.keep({ d: today(), n: received() + 1 });
   updateSlots();
   updateHUD();
   toast(`Presente recebido: +${n} ${name}.`);
