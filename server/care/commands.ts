@@ -130,7 +130,7 @@ const COMMANDS: Record<string, (...words: string[]) => string> = {
 /** Runs a command; its words, and whether it did what it should. */
 export function take([name = '', ...words]: readonly string[]): { said: string; done: boolean } {
   const command = Object.hasOwn(COMMANDS, name) ? COMMANDS[name] : undefined;
-  if (!command) return { said: HELP, done: name === '--help' || name === 'help' };
+  if (!command) return { said: HELP, done: false };
   try {
     return { said: plain(command(...words)), done: true };
   } catch (error) {
