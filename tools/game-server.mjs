@@ -21,6 +21,11 @@ async function start(program, env) {
     file: told.file,
     pid: server.pid,
     ended,
+    /** whoever began it no longer waits for its end */
+    letGo() {
+      server.unref();
+      server.channel?.unref();
+    },
     stop() {
       server.disconnect();
       return ended;

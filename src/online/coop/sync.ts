@@ -4,6 +4,7 @@ import { now } from '../../engine/core/later';
 import { arrange } from '../../farm/building/arrange';
 import { serializeGame } from '../../farm/saved';
 import { SHARED, STRUCTURE } from '../../farm/shared';
+import { profileForGuests } from '../../shell/profile/profile';
 import { net, netRelay, onRelay, pace } from '../net';
 import { sendBag } from './bags';
 import { bedNews, newsOfBeds, takeBeds } from './beds';
@@ -64,8 +65,10 @@ export const syncSoon = () => {
   host.t = 0;
 };
 
+const farmForGuests = () => ({ ...serializeGame(), profile: profileForGuests() });
+
 /** Sends one player the whole farm, and what he carries. */
-export function coopSendAll(id: number, farm = serializeGame()): void {
+export function coopSendAll(id: number, farm = farmForGuests()): void {
   if (net.mode !== 'host' || game.state === 'menu' || !net.peers.has(id)) return;
   netRelay({ k: 'snap', s: farm }, id);
   sendBag(id);
@@ -111,7 +114,7 @@ function structureWaits(): boolean {
   if (now() - host.changed < QUIET && now() - host.first < LATEST) return false;
   host.first = 0;
   host.fullT = COOP_FULL;
-  const farm = serializeGame();
+  const farm = farmForGuests();
   for (const id of net.peers.keys()) coopSendAll(id, farm);
   return true;
 }
