@@ -3,7 +3,7 @@ import { text, whole } from '../../src/engine/core/outside';
 import { hashPassword, isPassword } from '../account/passwords';
 import { savedFarm } from '../core/farm';
 import { limit } from '../core/limits';
-import { onFrame, type Player, players, Refused, tell, tellAll } from '../core/players';
+import { onFrame, type Player, players, Refused, sendsFarms, tell, tellAll } from '../core/players';
 import { roomOfInvitation } from '../invitations/invitations';
 import { enter, leaveRoom } from './open';
 import {
@@ -120,9 +120,15 @@ onFrame('leave', {}, leaveRoom);
 /** A page asks whether its line still stands. */
 onFrame('ping', {}, (player) => tell(player, { t: 'pong' }));
 
+/** Bytes that may wait for a player before what guests tell him is left out. */
+const BEHIND = 512 * 1024;
+
 onFrame('relay', { d: v.unknown(), to: v.optional(whole(1)) }, (player, { d, to }) => {
   const others = [...(player.room?.members ?? [])].filter(
-    (member) => member !== player && (to === undefined || member.id === to),
+    (member) =>
+      member !== player &&
+      (to === undefined || member.id === to) &&
+      (sendsFarms(player) || member.socket.bufferedAmount < BEHIND),
   );
   tellAll(others, { t: 'relay', from: player.id, d });
 });

@@ -1,14 +1,16 @@
 import { randomUUID } from 'node:crypto';
 import { Hono } from 'hono';
+import { createMiddleware } from 'hono/factory';
 import * as v from 'valibot';
 import { hook } from '../../src/engine/core/hook';
 import { whole } from '../../src/engine/core/outside';
 import type { CloudCopy } from '../../src/online/wire';
 import { hashed } from '../account/accounts';
-import { signedIn, tokenOf } from '../account/signed-in';
+import { type SignedIn, signedIn, tokenOf } from '../account/signed-in';
 import { sql, tables } from '../core/database';
 import { headingOf, savedFarm } from '../core/farm';
-import { body, refuse } from '../core/http';
+import { body, refuse, withFarm } from '../core/http';
+import { limit } from '../core/limits';
 
 tables(
   'saves',
@@ -50,14 +52,26 @@ const upload = v.object({
   nth: whole(1),
 });
 
+/** In a minute, by one account. */
+const reads = limit(20, 60);
+const uploads = limit(20, 60);
+const SLOWLY = 'Espere um pouco: a nuvem acabou de atender você.';
+
+/** Counts before anything of the farm is read. */
+const mayUpload = createMiddleware<SignedIn>(async (c, next) => {
+  if (!uploads.take(c.var.account.id)) refuse(429, SLOWLY);
+  await next();
+});
+
 export const saveRoutes = new Hono()
   .get('/save/solo', signedIn, (c) => {
+    if (!reads.take(c.var.account.id)) refuse(429, SLOWLY);
     const copy = kept.one(c.var.account.id);
     if (!copy) refuse(404, 'Ainda não há fazenda na nuvem.');
     const { rev, saved_at: savedAt, data } = copy;
-    return c.json({ data: JSON.parse(data), rev, savedAt } satisfies CloudCopy);
+    return withFarm(c, data, { rev, savedAt } satisfies Omit<CloudCopy, 'data'>);
   })
-  .put('/save/solo', signedIn, body(upload), (c) => {
+  .put('/save/solo', signedIn, mayUpload, body(upload), (c) => {
     const { data, baseRev, force, nth } = c.req.valid('json');
     const { id } = c.var.account;
     const base = baseRev === null ? null : String(baseRev);

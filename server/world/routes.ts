@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { nameOf } from '../account/accounts';
 import { type SignedIn, signedIn } from '../account/signed-in';
 import { sql, tables } from '../core/database';
-import { body, refuse } from '../core/http';
+import { body, refuse, withFarm } from '../core/http';
 import { limit } from '../core/limits';
 import { requestsTo } from '../friends/routes';
 import {
@@ -174,7 +174,7 @@ export const worldRoutes = new Hono<SignedIn>()
     if (!farm || !dono) refuse(404, 'Essa fazenda está fechada para visitas.');
     visit.run(owner, me, Date.now());
     const curti = likedToday.one(owner, me, today()) !== undefined;
-    return c.json({ data: JSON.parse(farm.data), dono: { ...dono, curti } });
+    return withFarm(c, farm.data, { dono: { ...dono, curti } });
   })
   .post('/mundo/curtir/:id{[0-9]+}', (c) => {
     const { id: me } = c.var.account;
