@@ -129,6 +129,8 @@ test('the cloud keeps one farm, and no device writes over what it has not seen',
   expect(first.status).toBe(200);
   expect([(await put(4, null)).status, (await put(4, 'old')).status]).toEqual([409, 409]);
   expect((await put('nonsense', first.data.rev)).status).toBe(400);
+  const crowded = { data: { day: 4, buildings: Array(12_000).fill([1, 'galinheiro']) }, nth: 2 };
+  expect((await call('PUT', '/save/solo', crowded, token)).status).toBe(400);
   expect((await put(4, first.data.rev)).status).toBe(200);
   const { data } = await call('GET', '/save/solo', undefined, token);
   expect([data.data.day, data.savedAt, data.rev === first.data.rev]).toEqual([4, 5, false]);
