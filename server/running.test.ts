@@ -43,10 +43,21 @@ test('who looks after the game writes, gives, and reads what comes in', async ()
 
   const texts = async (who = ask) =>
     (await who('GET', '/mensagens')).mensagens.map(({ texto }: { texto: string }) => texto);
-  expect([await texts(), await texts(ivo.ask)]).toEqual([['Oi, gente!'], ['Oi, gente!']]);
+  expect(await texts(ivo.ask)).toEqual(['Oi, gente!']);
   const [first] = (await gil.ask('GET', '/mensagens')).mensagens;
   await gil.ask('POST', '/mensagens/vista', { id: first.id });
   expect(await texts(gil.ask)).toEqual(['Só para você']);
+
+  // who comes later has not missed them; without an account, the device says what it has had
+  expect(await texts((await player('Novata')).ask)).toEqual([]);
+  const device = async (after = '') => {
+    const { mensagens, ultima } = await ask('GET', `/mensagens${after}`);
+    return [mensagens.length, mensagens[0]?.texto, ultima];
+  };
+  const [none, , start] = await device();
+  for (let i = 1; i <= 30; i++) take(['message', 'all', `Aviso ${i}`]);
+  expect([none, await device(`?apos=${start}`)]).toEqual([0, [20, 'Aviso 1', start + 30]]);
+  expect((await device(`?apos=${start + 20}`)).slice(0, 2)).toEqual([10, 'Aviso 21']);
 
   const [gift] = (await gil.ask('GET', '/presentes')).presentes;
   expect(gift).toMatchObject({ produto: 'moedas_1', motivo: 'Obrigado' });
@@ -67,6 +78,9 @@ test('letters arrive with a photo, five a day, and cannot steer the terminal', a
   expect((await ask('POST', '/sugestao', { ...letter, foto: 'javascript:1' })).status).toBe(400);
   for (const _ of [2, 3, 4, 5]) await ask('POST', '/sugestao', { ...letter, foto: undefined });
   expect((await ask('POST', '/sugestao', letter)).status).toBe(429);
+  // who has an account is counted by himself
+  const lea = await player('Lea');
+  expect((await lea.ask('POST', '/sugestao', { ...letter, foto: undefined })).status).toBe(200);
   const { said } = take(['letters']);
   expect(said).toContain('Minha vaca·[2J sumiu');
   expect(said.match(/\[photo\]/g)).toHaveLength(1);

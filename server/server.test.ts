@@ -1,10 +1,11 @@
+import { scryptSync } from 'node:crypto';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { ELSEWHERE, NET_PROTO } from '../src/online/wire';
+import { addAccount, newToken } from './account/accounts';
 import { sql } from './core/database';
 import { settings } from './core/settings';
-import { kick } from './rooms/open';
-import { setAlwaysOn } from './rooms/rooms';
+import { lockRoom, setAlwaysOn } from './rooms/rooms';
 import { openServer } from './server';
 
 Object.assign(settings, { file: ':memory:', port: 0 });
@@ -118,6 +119,22 @@ test('whoever guesses at a password is stopped, and the owner elsewhere is not',
     body: JSON.stringify({ nick: 'Alvo', password }),
   });
   expect(fromElsewhere.status).toBe(200);
+});
+
+test('whoever has signed in from an address can do so whatever others try there', async () => {
+  await newcomer('Aluna');
+  await newcomer('Visita');
+  const login = async (nick: string, given: string, from = '10.0.0.8') => {
+    const reply = await fetch(`http://127.0.0.1:${server.port}/api/login`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', 'x-forwarded-for': from },
+      body: JSON.stringify({ nick, password: given }),
+    });
+    return reply.status;
+  };
+  expect(await login('Aluna', password)).toBe(200);
+  for (let i = 0; i < 60; i++) await login('Ninguem', 'chute');
+  expect([await login('Visita', password), await login('Aluna', password)]).toEqual([429, 200]);
 });
 
 test('the cloud keeps one farm, and no device writes over what it has not seen', async () => {
@@ -245,14 +262,51 @@ test('a room that never closes is handed on with its farm', async () => {
   fred.close();
   expect((await eva.hear('promote')).farm).toEqual({ day: 4 });
   expect(await gil.hear('peer_leave')).toMatchObject({ id: fred.id, newHost: eva.id });
-  kick(gil.id);
+  // whom the owner blocks is put out, and finds the way no more
+  await call('POST', `/chat/bloquear/${gil.id}`, undefined, eva.token);
   await gil.hear('kicked');
+  gil.say({ t: 'join', room: room.id, password: '' });
+  expect((await gil.hear('error', 'joined')).t).toBe('error');
+  const { rooms } = (await call('GET', '/rooms', undefined, gil.token)).data;
+  expect(rooms.filter(({ id }: typeof room) => id === room.id)).toEqual([]);
+  const bought = { loja: { kit_criador: 9 }, lojaTok: ['secret'] };
+  const profile = { lvl: 2, stats: { lojaCompras: 1 }, ...bought };
+  eva.say({ t: 'save', data: { day: 5, profile } });
+  eva.say({ t: 'ping' });
+  await eva.hear('pong');
   const elsewhere = await connect(eva.token);
   expect(await eva.closed).toBe(ELSEWHERE);
-  expect(await hugo.hear('promote')).toMatchObject({ farm: { day: 4 } });
+  // what the owner has bought there is hers, also while another looks after the farm
+  expect((await hugo.hear('promote')).farm).toEqual({ day: 5, profile: { lvl: 2, stats: {} } });
+  hugo.say({ t: 'save', data: { day: 6, profile: { lvl: 3, stats: { a: 1 } } } });
   hugo.say({ t: 'leave' });
   elsewhere.say(open);
-  expect(await elsewhere.hear('hosted')).toMatchObject({ farm: { day: 4 }, catchUp: true });
+  expect(await elsewhere.hear('hosted')).toMatchObject({
+    farm: { day: 6, profile: { lvl: 3, stats: { a: 1, lojaCompras: 1 }, ...bought } },
+    catchUp: true,
+  });
+});
+
+test('strangers who guess at a room’s password shut no friend out', async () => {
+  const [dona, amiga] = await meet('Sitiada', 'Fiel');
+  if (!dona || !amiga) return;
+  dona.say({ ...open, private: true, password: 'certa' });
+  const { room } = await dona.hear('hosted');
+  // one that is quickly worked out
+  const quick = scryptSync('certa', 'salt', 32, { N: 2, r: 8, p: 1 }).toString('base64');
+  lockRoom(Number(room.id), ['2:8:1', Buffer.from('salt').toString('base64'), quick].join(':'));
+  let last = '';
+  for (let n = 0; n < 14; n++) {
+    const stranger = await connect(newToken(addAccount(`Chute${n}`, '')?.id ?? 0));
+    for (let i = 0; i < 15; i++) {
+      stranger.say({ t: 'join', room: room.id, password: `${i}` });
+      last = (await stranger.hear('error')).message;
+    }
+    stranger.close();
+  }
+  expect(last).toContain('Muitas tentativas');
+  amiga.say({ t: 'join', room: room.id, password: 'certa' });
+  expect((await amiga.hear('joined', 'error')).t).toBe('joined');
 });
 
 test('who is no player of this version is turned away', async () => {

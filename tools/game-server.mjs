@@ -18,6 +18,11 @@ export async function startServer(env = {}) {
     port,
     pid: server.pid,
     ended,
+    /** whoever began it no longer waits for its end */
+    letGo() {
+      server.unref();
+      server.channel?.unref();
+    },
     stop() {
       server.disconnect();
       return ended;

@@ -87,17 +87,8 @@ export function whoHas(token: string): Account | undefined {
   const found = bySession.one(key, Date.now() - FORGET * DAY);
   if (!found) return undefined;
   const { used, ...account } = found;
-  if (used < Date.now() - DAY) stillUsed(key);
+  if (used < Date.now() - DAY) touch.note(Date.now(), key);
   return account;
-}
-
-/** Notes that a device is in use; on a full disk he plays all the same. */
-function stillUsed(key: string) {
-  try {
-    touch.run(Date.now(), key);
-  } catch (error) {
-    console.error('O uso de um aparelho não foi anotado', error);
-  }
 }
 
 /** Signs a device out. */

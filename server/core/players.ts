@@ -227,5 +227,6 @@ dropToken.after((_, token) => {
 
 /** Ends all connections: the server closes. */
 export function sendAllHome(): void {
+  players.clear(); // nobody takes a farm over any more
   for (const socket of sockets.clients) socket.terminate();
 }

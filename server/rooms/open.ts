@@ -10,7 +10,8 @@ import {
   tell,
   tellAll,
 } from '../core/players';
-import { farmOf, type Room, roomById, roomOf } from './rooms';
+import { hasBlocked } from '../people/people';
+import { farmFor, type Room, roomById, roomOf } from './rooms';
 
 declare module '../core/players' {
   interface Player {
@@ -56,6 +57,7 @@ const othersOf = ({ members }: OpenRoom, player: Player) =>
 
 /** Lets a player into a room that he may enter; `asked` is what he calls it: his own, or another's. */
 export function enter(player: Player, room: Room, asked: 'host' | 'join'): void {
+  if (hasBlocked(room.owner, player.id)) throw new Refused('Você não pode entrar neste servidor.');
   const there = open.get(room.id);
   if (there && there.members.size >= PLAYERS_MAX) throw new Refused('O servidor está cheio.');
   if (!there && asked === 'join' && !room.always_on) {
@@ -81,7 +83,7 @@ export function enter(player: Player, room: Room, asked: 'host' | 'join'): void 
   };
   open.set(room.id, fresh);
   player.room = fresh;
-  const farm = farmOf(room.id);
+  const farm = farmFor(player.id, room);
   const all = {
     room: infoOf(room),
     members: membersOf(fresh),
@@ -113,7 +115,7 @@ export function leaveRoom(player: Player): void {
     return;
   }
   room.host = next;
-  tell(next, { t: 'promote', farm: farmOf(room.id) });
+  tell(next, { t: 'promote', farm: farmFor(next.id, room) });
   tellAll(room.members, { t: 'peer_leave', id, newHost: next.id, newHostNick: next.nick });
 }
 
@@ -124,12 +126,12 @@ function closeRoom(room: OpenRoom, message: string) {
   tellAll(room.members, { t: 'room_closed', message });
 }
 
-/** Takes a player out of his room against his will. */
-export function kick(account: number, message = 'Você foi tirado do servidor.'): void {
+/** Puts somebody out of an owner's room, if he is there. */
+export function putOut(owner: number, account: number): void {
   const player = players.get(account);
-  if (!player?.room) return;
+  if (player?.room?.owner !== owner) return;
   leaveRoom(player);
-  tell(player, { t: 'kicked', message });
+  tell(player, { t: 'kicked', message: 'O dono tirou você deste servidor.' });
 }
 
 playerGone.wrap((inner) => (player) => {

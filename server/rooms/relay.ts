@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { text, whole } from '../../src/engine/core/outside';
 import { hashPassword, isPassword } from '../account/passwords';
+import { isFoul } from '../chat/words';
 import { savedFarm } from '../core/farm';
 import { limit } from '../core/limits';
 import { onFrame, type Player, players, Refused, sendsFarms, tell, tellAll } from '../core/players';
@@ -26,6 +27,8 @@ const CODE_LASTS = 24;
 const guesses = limit(15, 600);
 const codes = limit(15, 600);
 const targets = limit(150, 600);
+/** An account's first guesses at a room in a day, which are heard whatever others have tried there. */
+const firsts = limit(3, 24 * 3600);
 /** Passwords that one account may have worked out in ten minutes: each costs a tenth of a second. */
 const works = limit(40, 600);
 /** Accounts for which one is being worked out: connecting anew brings no second one. */
@@ -60,6 +63,7 @@ onFrame(
     if (!known && name.length < NAME_MIN) {
       throw new Refused(`Dê um nome ao servidor (pelo menos ${NAME_MIN} letras).`);
     }
+    if (!known && isFoul(name)) throw new Refused('Esse nome não pode. Escolha outro.');
     if (locked && password.length < PASSWORD_MIN && (password || !known?.password)) {
       throw new Refused(`A senha do servidor precisa ter pelo menos ${PASSWORD_MIN} caracteres.`);
     }
@@ -102,12 +106,15 @@ onFrame('join', join, async (player, { room, password, code, invite }) => {
   if (!found) throw new Refused(GONE);
   if (found.password && found.owner !== player.id) {
     const guess = `${player.id} ${found.id}`;
-    if (!guesses.take(guess) || !targets.take(found.id)) throw new Refused(TOO_MANY);
+    if (!guesses.take(guess) || !(firsts.take(guess) || targets.take(found.id))) {
+      throw new Refused(TOO_MANY);
+    }
     const kept = found.password;
     if (!(await workOut(player, () => isPassword(password, kept)))) {
       throw new Refused('Senha errada.');
     }
     guesses.forget(guess);
+    firsts.forget(guess);
     if (!isHere(player)) return;
   }
   enter(player, found, 'join');
@@ -134,5 +141,5 @@ onFrame('relay', { d: v.unknown(), to: v.optional(whole(1)) }, (player, { d, to 
 });
 
 onFrame('save', { data: savedFarm }, (player, { data }) => {
-  if (player.room?.host === player) keepFarm(player.room.id, data);
+  if (player.room?.host === player) keepFarm(player.room, data, player.id);
 });

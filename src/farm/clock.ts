@@ -7,6 +7,7 @@ import { banner } from '../engine/effects/banner';
 import { dawn } from './dawn';
 import { netMode } from './deed';
 import { calmMode, fullMoon, queenNight } from './night';
+import { inOnePiece } from './page';
 
 /** Seconds from 06:00 to 20:00, from there to 06:00, and of both. */
 export const DAY_LEN = 540;
@@ -32,7 +33,7 @@ export const updateClock = hook((dt: number): void => {
   if (!wasNight && isNight()) nightfall();
   if (game.t < CYCLE) return;
   if (netMode() === 'guest') game.t = CYCLE - 0.01;
-  else dawn();
+  else inOnePiece(dawn);
 });
 
 function nightfall() {

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
 import { text, whole } from '../engine/core/outside';
+import { inOnePiece } from './page';
 
 // --- the fields of a deed, as they may come from another player ---
 
@@ -59,7 +60,7 @@ export function asHost<F extends Fields>(kind: string, fields: F, run: (given: G
 export function deed<F extends Fields>(kind: string, fields: F, run: (given: Given<F>) => void) {
   const call = hook((given: Given<F>): boolean => {
     if (coopSend({ ...given, a: kind })) return true;
-    run(given);
+    inOnePiece(() => run(given));
     return false;
   });
   asHost(kind, fields, call);

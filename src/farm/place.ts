@@ -16,8 +16,12 @@ export interface Place {
   scene(): Scene;
   /** where somebody stands who has just come in */
   entrance(): Stand;
-  /** built and lit before it is seen: as long as that takes, the picture stays dark */
-  enter?(): void | Promise<void>;
+  /** True once it stands; until then what builds it, code and scene. Nobody sets out before. */
+  ready?(): true | Promise<void>;
+  /** said when it can't be reached */
+  shut?: string;
+  /** somebody comes */
+  enter?(): void;
   /** somebody goes elsewhere */
   leave?(): void;
   /** what can be used there */

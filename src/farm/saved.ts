@@ -19,7 +19,7 @@ export const applyState = hook((_farm: unknown, _keep: Keep = false): void => {}
 /** Moves production on by the time that the game was closed; ms since the epoch. */
 export const catchUp = hook((_savedAt?: number): void => {});
 
-/** When the player left a hidden page; what happens to it later must not hide the time away. */
+/** Until when a farm has lived that stands still; what happens to its page later must not hide the time away. */
 export const leftAt = hook((): number | null => null);
 
 /** Where the farm is kept on this device: a shared one has a key of its own. */

@@ -10,7 +10,7 @@ import { dawn } from './dawn';
 import { bedside } from './house';
 import { spend } from './money';
 import { nightRaid } from './night';
-import { closePanels, saveGame, toast } from './page';
+import { closePanels, inOnePiece, saveGame, toast } from './page';
 import { inside, player } from './player';
 import { SPOT_KINDS } from './use';
 
@@ -34,9 +34,11 @@ export const sleep = hook((msg: string, after?: () => void): void => {
   toast(msg);
   later(DARK, () => {
     try {
-      dawn(nightRaid());
-      wakeUp();
-      after?.();
+      inOnePiece(() => {
+        dawn(nightRaid());
+        wakeUp();
+        after?.();
+      });
     } catch (error) {
       console.error('A noite não passou inteira', error);
     }

@@ -5,6 +5,7 @@ import './windows';
 import './christmas/christmas';
 import './daily/gift';
 import './fair/fair';
+import './new-page';
 import './letters/letter';
 import './letters/messages';
 import './notices/asking';

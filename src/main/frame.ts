@@ -42,6 +42,7 @@ import { coopHostTick } from '../online/coop/sync';
 import { netUpdate } from '../online/room/presence';
 import { missionTick } from '../online/together/mission';
 import { reactionsFrame } from '../online/together/reactions';
+import { catchUpPause } from '../production/away';
 import { updateBees } from '../production/bees/figure';
 import { updateFishing } from '../production/fishing/hands';
 import { muralFrame } from '../production/market/board';
@@ -241,7 +242,8 @@ frame.answer((now) => {
   if (!document.hidden && !isPlayed(now)) return;
   const passed = clamp((now - loop.last) / 1000, 0, LONGEST);
   loop.last = now;
-  if (document.hidden && !netMode()) return;
+  if ((document.hidden || stage.lost) && !netMode()) return;
+  catchUpPause();
 
   const dt = heldStep(passed);
   game.time += dt;

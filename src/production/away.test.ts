@@ -10,7 +10,7 @@ import { setHouseLevel } from '../farm/house';
 import { stove } from '../farm/interior/stove';
 import { toast } from '../farm/page';
 import { catchUp } from '../farm/saved';
-import { awayText, runAway } from './away';
+import { awayText, catchUpPause, runAway } from './away';
 import './stations/buildings';
 import { stationStart, stationTake } from './stations/station';
 
@@ -74,4 +74,18 @@ test('only an absence of half a minute counts, and none from the future or in a 
   shared();
   vi.advanceTimersByTime(2000);
   expect(said).toEqual(['Enquanto você esteve fora (1 min): 1 planta pronta']);
+});
+
+test('a farm grows on after any time without a picture, and once', () => {
+  const bed = layBed(0, 0, { wet: true, crop: 'cenoura', g: CROPS.cenoura.grow - 50 });
+  /** How much it has grown by the next picture. */
+  const after = (ms: number) => {
+    const before = bed.crop?.g ?? 0;
+    vi.advanceTimersByTime(ms);
+    catchUpPause();
+    return Math.round((bed.crop?.g ?? 0) - before);
+  };
+  catchUpPause();
+  expect([after(20_000), after(40_000), after(16), after(3600_000)]).toEqual([0, 40, 0, 10]);
+  expect(said).toEqual(['Enquanto você esteve fora (1 h): 1 planta pronta']);
 });

@@ -1,7 +1,6 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { later } from '../engine/core/later';
-import { pageOpens } from '../engine/core/page';
 import { plural } from '../engine/core/texts';
 import { CROPS } from '../engine/world/crop-kinds';
 import { cropStage, isRipe, refreshCrop, tiles } from '../farm/beds';
@@ -12,7 +11,7 @@ import { feedTimeOf, produceAt } from '../farm/feeding';
 import { houseL } from '../farm/house';
 import { cooking, stove, stoveDone, stoveTotal } from '../farm/interior/stove';
 import { saveGame, toast } from '../farm/page';
-import { catchUp } from '../farm/saved';
+import { catchUp, leftAt } from '../farm/saved';
 import { stationRun } from './stations/station';
 
 /** The shortest absence that counts, and the longest, in seconds. */
@@ -99,6 +98,7 @@ function since(then: number): string {
 }
 
 catchUp.answer((savedAt) => {
+  if (livedTo) livedTo = Date.now();
   if (!savedAt || (netMode() && !awayOnline())) return;
   const news = since(savedAt);
   if (!news) return;
@@ -107,21 +107,24 @@ catchUp.answer((savedAt) => {
   });
 });
 
-/** When the page was hidden in play, in ms since the epoch. */
-let hiddenAt = 0;
+/** Until when the farm has lived, in ms since the epoch; 0 before its first picture. */
+let livedTo = 0;
 
-/** A hidden page stands still; what it missed happens on return. */
-pageOpens.after(() => {
-  document.addEventListener('visibilitychange', () => {
-    if (document.hidden) {
-      hiddenAt = game.state === 'playing' || game.state === 'panel' ? Date.now() : 0;
-      return;
-    }
-    const then = hiddenAt;
-    hiddenAt = 0;
-    if (!then || game.state === 'menu' || netMode()) return;
-    const news = since(then);
-    if (news) toast(news);
-    saveGame();
-  });
-});
+/**
+ * Called with each picture. While a page is hidden, its device asleep or its picture lost, there is
+ * none: what the farm missed happens with the next.
+ */
+export function catchUpPause(): void {
+  const then = livedTo;
+  livedTo = Date.now();
+  const played = game.state === 'playing' || game.state === 'panel';
+  if (!then || livedTo - then < OFFLINE_MIN * 1000 || !played || netMode()) return;
+  const news = since(then);
+  if (news) toast(news);
+  saveGame();
+}
+
+/** ms between two pictures that are still no pause. */
+const SLOW = 2000;
+
+leftAt.answer(() => (!netMode() && livedTo && Date.now() - livedTo > SLOW ? livedTo : null));

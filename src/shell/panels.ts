@@ -7,7 +7,7 @@ import { $ } from '../engine/core/page';
 import { ico } from '../engine/icons/icons';
 import { cancelPlacing } from '../farm/building/placing';
 import { netMode } from '../farm/deed';
-import { closePanels, saveGame } from '../farm/page';
+import { closePanels, holdPlayer, saveGame } from '../farm/page';
 import { markLayout } from './layout';
 import { measurePages, pageTurned } from './pages';
 
@@ -152,6 +152,17 @@ export const openPanel = hook((id: string): boolean => {
   if (hint) hint.hidden = true;
   if (cover) cover.hidden = false;
   return true;
+});
+
+holdPlayer.answer(() => {
+  game.state = 'panel';
+  const letGo = layerOpened({ close: () => {}, pauses: true });
+  return () => {
+    letGo();
+    if (game.state !== 'panel') return false;
+    game.state = 'playing';
+    return true;
+  };
 });
 
 closePanels.answer(() => {

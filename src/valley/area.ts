@@ -2,7 +2,7 @@ import { now } from '../engine/core/later';
 import type { Pos } from '../engine/core/points';
 import { banner } from '../engine/effects/banner';
 import { noise, tone } from '../engine/sound/audio';
-import { inside } from '../farm/player';
+import { fetched } from '../farm/fetched';
 import { AREA, AREAS, type AreaDef, originOf, rr } from '../places/inner/areas';
 import { cool, enterArea, exitMine, keepOffThings } from '../places/inner/walk';
 import { hear, heard } from '../places/story/heard';
@@ -31,7 +31,6 @@ import { valeView } from './view';
 export const VALE = {
   /** its palms, its trees, and the round things that stand in the way, those trees among them */
   ...valleyGrowth(),
-  built: false,
   /** he has stepped out of the tunnel on this visit */
   viu: false,
 };
@@ -157,16 +156,16 @@ const row: AreaDef = {
     VALE.viu = false;
   },
   build: async (ground, a) => {
-    const { valeMonta } = await import('./scenery/valley');
+    const { valeMonta } = await fetched(() => import('./scenery/valley'));
     Object.assign(row, await valeMonta(ground, a, VALE));
-    VALE.built = true;
   },
 };
 AREAS[AREA.vale] = row;
 
 /** Goes through the tunnel from the farm. */
 export function valeEntra(): void {
-  if (inside.indoors || !enterArea(AREA.vale, OUTSIDE)) return;
-  noise(0.35, 0.1, 400, 1, 200);
-  tone(200, 0.3, 'sine', 0.04, 140);
+  enterArea(AREA.vale, OUTSIDE, () => {
+    noise(0.35, 0.1, 400, 1, 200);
+    tone(200, 0.3, 'sine', 0.04, 140);
+  });
 }

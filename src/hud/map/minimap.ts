@@ -4,7 +4,7 @@ import { Color } from 'three';
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { $ } from '../../engine/core/page';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { inside, player } from '../../farm/player';
 import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREA, AREAS, type AreaDef, originOf } from '../../places/inner/areas';
@@ -252,7 +252,14 @@ SETTING_ROWS.Jogo.push({
   step: 10,
 });
 
-let wait = 0;
+const redraw = every(EVERY, () => {
+  const a = hereArea();
+  const area = a >= 0 ? AREAS[a] : undefined;
+  small().style.setProperty('--size', `${settings.mapSize / 100}`);
+  if (area) mmDrawArea(a, area);
+  else mmDraw();
+  plate(!!area);
+});
 
 STEPS.mapa = (dt) => {
   wayFrame();
@@ -261,11 +268,5 @@ STEPS.mapa = (dt) => {
   const area = a >= 0 ? AREAS[a] : undefined;
   box.hidden = game.state === 'menu' || (inside.indoors && !area);
   box.classList.toggle('mina', !!area && !area.open);
-  wait -= dt;
-  if (box.hidden || wait > 0) return;
-  wait = EVERY;
-  box.style.setProperty('--size', `${settings.mapSize / 100}`);
-  if (area) mmDrawArea(a, area);
-  else mmDraw();
-  plate(!!area);
+  if (!box.hidden) redraw(dt);
 };

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { later } from '../../engine/core/later';
 import { once } from '../../engine/core/once';
 import { $, restartAnim } from '../../engine/core/page';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
 import { tone } from '../../engine/sound/audio';
 import { inTalk } from '../../places/speech/say';
@@ -25,7 +25,8 @@ const SHOWS = 2.4;
 const AWAY = 0.4;
 /** Seconds between two looks at what the farmer carries. */
 const EVERY = 0.4;
-const wait = { notice: 0, look: 0 };
+const look = every(EVERY, cadernoConta);
+const wait = { notice: 0 };
 
 /** Something is read where the notice would lie. */
 const busy = () => sealShows() || inTalk() || game.state === 'panel';
@@ -63,8 +64,5 @@ function notices(dt: number) {
 
 STEPS.caderno = (dt) => {
   notices(dt);
-  wait.look -= dt;
-  if (wait.look > 0) return;
-  wait.look = EVERY;
-  cadernoConta();
+  look(dt);
 };

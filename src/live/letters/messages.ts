@@ -8,7 +8,7 @@ import { STEPS } from '../../engine/core/steps';
 import { tone } from '../../engine/sound/audio';
 import { netMode } from '../../farm/deed';
 import { api, readReply } from '../../online/account/api';
-import { lsGet, lsSet } from '../../online/account/state';
+import { acct, lsGet, lsSet } from '../../online/account/state';
 import { windowOpen } from '../../shell/panels';
 import { CALLERS, makeWindow } from '../windows';
 
@@ -20,11 +20,13 @@ const message = v.object({
   texto: v.string(),
 });
 type TeamMessage = v.InferOutput<typeof message>;
-const reply = v.object({ mensagens: rows(message) });
+const reply = v.object({ mensagens: rows(message), ultima: or(whole(), 0) });
 
 const MSG = {
   /** ids of those that were read on this device, the last 200 */
   vistas: 'trv-msg-vistas',
+  /** the newest when this device first asked without an account: it was written before his time */
+  desde: 'trv-msg-desde',
   /** seconds between two questions to the server, and of quiet after the farm is entered */
   cada: 60,
   espera: 5,
@@ -41,11 +43,20 @@ function seen(): number[] {
   return read.success ? read.output : [];
 }
 
+/** -1: not known yet. */
+let first = v.parse(v.fallback(whole(), -1), lsGet(MSG.desde));
+
 async function msgBusca() {
   asking = true;
-  const read = readReply(await api('GET', '/mensagens'), reply);
+  const last = Math.max(first, ...seen());
+  const after = last < 0 ? '' : `?apos=${last}`;
+  const read = readReply(await api('GET', `/mensagens${after}`), reply);
   asking = false;
   if (!read) return;
+  if (last < 0 && !acct.user) {
+    first = read.ultima;
+    lsSet(MSG.desde, first);
+  }
   const known = new Set([...seen(), ...queue.map(({ id }) => id), shown?.id]);
   queue.push(...read.mensagens.filter(({ id }) => !known.has(id)));
 }

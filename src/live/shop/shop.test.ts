@@ -107,6 +107,13 @@ test('what was stored before the page closed is not given on another farm', asyn
   expect([game.coins, paid]).toEqual([0, []]);
 });
 
+test('a purchase is not used up while the farm lasts only as long as the page', async () => {
+  const forbidden = vi.spyOn(window, 'localStorage', 'get').mockReturnValue(null as never);
+  await buy('moedas_1');
+  forbidden.mockRestore();
+  expect([game.coins, paid.length]).toEqual([1000, 1]);
+});
+
 test('one tap asks, another buys; a pack for each account is bought once', async () => {
   lojaComprar('pacote_inicio');
   expect([LOJA.arm, paid.length]).toEqual(['pacote_inicio', 0]);

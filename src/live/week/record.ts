@@ -3,11 +3,11 @@ import { dayText } from '../../engine/core/days';
 import { clamp } from '../../engine/core/maths';
 import { or, real, text, whole } from '../../engine/core/outside';
 import { chance } from '../../engine/core/random';
-import { CROP_KEYS } from '../../engine/world/crop-kinds';
+import { type CropKey, isCrop } from '../../engine/world/crop-kinds';
 import { playerLevel } from '../../engine/world/land';
 import { RECIPES } from '../../farm/interior/recipes';
+import { itemOf } from '../../farm/items';
 import { marketUnlocked } from '../../production/market/known';
-import { ORDER_Q } from '../../production/market/neighbours';
 import { profile } from '../../shell/profile/profile';
 import { SEM_EV, semFaltam, semPlanta, semSegunda, semTema } from './themes';
 
@@ -22,7 +22,7 @@ const record = v.object({
   pg: or(whole(0, 3), 0),
   /** its window has been seen */
   visto: or(v.boolean(), false),
-  planta: v.optional(v.picklist(CROP_KEYS)),
+  planta: v.optional(v.custom<CropKey>(isCrop)),
   enc: v.optional(v.pipe(v.array(order), v.length(3))),
 });
 export type WeekRecord = v.InferOutput<typeof record>;
@@ -62,7 +62,7 @@ export const semDegraus = (week: WeekRecord) =>
 /** What the city asks for: things that the farm can make, and much of them. */
 function semEncomenda(f: number): NonNullable<WeekRecord['enc']> {
   const pool = marketUnlocked(true)
-    .filter((k) => ORDER_Q[k] && !RECIPES[k])
+    .filter((k) => itemOf(k)?.asked && !RECIPES[k])
     .map((k) => ({ k, at: chance.next() }))
     .sort((a, b) => a.at - b.at)
     .map(({ k }) => k);
@@ -70,7 +70,7 @@ function semEncomenda(f: number): NonNullable<WeekRecord['enc']> {
   return keys.map((k) => ({
     k,
     ok: false,
-    n: semRedondo((ORDER_Q[k]?.[1] ?? 10) * 4 * Math.max(0.6, f)),
+    n: semRedondo((itemOf(k)?.asked?.[1] ?? 10) * 4 * Math.max(0.6, f)),
   }));
 }
 

@@ -1,6 +1,6 @@
 import { dayAfter } from '../../engine/core/days';
-import { CROP_KEYS, type CropKey } from '../../engine/world/crop-kinds';
-import { itemName } from '../../farm/products';
+import { type CropKey, cropKeys } from '../../engine/world/crop-kinds';
+import { itemName } from '../../farm/items';
 import { inSeason } from '../../farm/seasons';
 import { testSwitch } from '../test-switch';
 
@@ -98,6 +98,6 @@ export const semTema = (monday = semSegunda()): ThemeKey =>
 
 /** The crop that brings twice as much in a week of harvest. */
 export function semPlanta(monday = semSegunda()): CropKey {
-  const crops = CROP_KEYS.filter((k) => inSeason(k));
+  const crops = cropKeys().filter((k) => inSeason(k));
   return crops[Math.abs(semIndice(monday)) % crops.length] ?? 'cenoura';
 }

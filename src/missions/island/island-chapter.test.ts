@@ -10,6 +10,7 @@ import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
+import { readyArea } from '../../places/inner/world';
 import { siteOf } from '../../places/neighbours/neighbours';
 import { falaSay } from '../../places/speech/say';
 import { campEvento, missaoPlaca, story } from '../../places/story/mission';
@@ -35,7 +36,10 @@ const runs = (id: string, step = 0) => {
 };
 const stands = ({ x, z }: { x: number; z: number }) => void player.pos.set(x, 0, z);
 
-beforeAll(() => buildWorld());
+beforeAll(async () => {
+  buildWorld();
+  await readyArea(AREA.cais);
+});
 beforeEach(() => {
   if (inside.place) moveTo(null);
   Object.assign(bag, newBag());

@@ -4,6 +4,7 @@ import { now } from '../../engine/core/later';
 import { arrange } from '../../farm/building/arrange';
 import { serializeGame } from '../../farm/saved';
 import { SHARED, STRUCTURE } from '../../farm/shared';
+import { profileForGuests } from '../../shell/profile/profile';
 import { net, netRelay, onRelay, pace } from '../net';
 import { sendBag } from './bags';
 import { bedNews, newsOfBeds, takeBeds } from './beds';
@@ -67,7 +68,7 @@ export const syncSoon = () => {
 /** The whole farm as guests need it: what others carry on it is no matter of theirs. */
 function farmToShow(): object {
   const { bags, bagOwner, ...farm } = serializeGame();
-  return farm;
+  return { ...farm, profile: profileForGuests() };
 }
 
 /** Sends one player the whole farm, and what he carries. */

@@ -3,6 +3,7 @@ import { clamp, smoothstep } from '../../engine/core/maths';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
 import { moveTo } from '../../farm/doors';
+import { fetched } from '../../farm/fetched';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { crossing } from '../crossing/crossing';
@@ -35,7 +36,7 @@ AREAS[AREA.cais] = {
   arrival: { x: 0, z: 4.8, yaw: Math.PI },
   hint: () => 'O barco do vovô está no fim do píer.',
   build: async (ground, a) => {
-    life = (await import('./build')).ilhaBuildCais(ground, a);
+    life = (await fetched(() => import('./build'))).ilhaBuildCais(ground, a);
   },
   onExit: ilhaSairCais,
   // it sinks as one walks out of the clearing, until the whole bay is seen from the pier
@@ -49,7 +50,10 @@ AREAS[AREA.cais] = {
 
 /** Enters the cove from the farm, through the door in the scrub. */
 export function entrarCais(): void {
-  if (crossing.travel || !enterArea(AREA.cais, player.pos)) return;
+  if (!crossing.travel) enterArea(AREA.cais, player.pos, arrived);
+}
+
+function arrived() {
   noise(0.4, 0.08, 700, 1, 300);
   tone(440, 0.5, 'sine', 0.03, 660);
   tone(660, 0.6, 'sine', 0.025, 880, 0.12);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
+import { houseRoom } from '../../farm/interior/room';
 import { closePanels } from '../../farm/page';
 import { crossing, portoFade } from './crossing';
 
@@ -19,7 +20,8 @@ test('one trip at a time lands once, and nothing ends it early', async () => {
     throw new Error('a stone on the beach');
   });
   let stands = () => {};
-  const trip = portoFade('…', mid, new Promise((done) => (stands = done)));
+  const ready = () => new Promise<void>((done) => (stands = done));
+  const trip = portoFade('…', mid, { ...houseRoom, ready });
   void portoFade('…', mid);
   await vi.advanceTimersByTimeAsync(3000);
   closePanels();

@@ -1,4 +1,7 @@
 import { game } from '../../engine/core/game';
+import { fade } from '../../engine/effects/fade';
+import { whatKeepsFrom } from '../../farm/doors';
+import type { Place } from '../../farm/place';
 import { layerOpened } from '../../shell/panels';
 
 /** A trip by boat is under way: no second one begins. */
@@ -10,24 +13,27 @@ const END = 1.9;
 const ASHORE = 0.7;
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * seconds));
 
+/** Said when the other shore can't be reached. */
+export const ROUGH_SEA = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
+
 /**
  * A trip by boat. `text` tells it and decides where the picture goes: "ilha", "porto", or home. Behind
- * the picture the place ahead is readied, and then `mid` puts the farmer there, once. Until the end
- * nothing can be opened, closed or begun.
+ * the picture the place ahead is readied, and then `mid` puts the farmer there, once; if it can't be
+ * had, the boat turns back. Until the end nothing can be opened, closed or begun.
  */
 export async function portoFade(
   text: string,
   mid: () => void,
-  ready: Promise<void> = Promise.resolve(),
+  to: Place | null = null,
 ): Promise<void> {
   if (crossing.travel) return;
   crossing.travel = true;
   game.state = 'panel';
   const landed = layerOpened({ close: () => {} });
-  // its code comes with the first trip; without it one travels all the same
-  const film = import('./film').then(({ viagemMostra }) => viagemMostra(text)).catch(() => null);
-  await Promise.all([wait(MIDDLE), ready]);
-  if (atSea()) {
+  // its code comes with the first trip; without it one travels in the dark
+  const film = import('./film').then(({ viagemMostra }) => viagemMostra(text)).catch(dark);
+  const [refusal] = await Promise.all([to && whatKeepsFrom(to), wait(MIDDLE)]);
+  if (atSea() && !refusal) {
     game.state = 'playing';
     try {
       mid();
@@ -38,12 +44,18 @@ export async function portoFade(
     await wait(END);
   }
   landed();
-  void film.then((fade) => fade?.());
+  void film.then((end) => end());
   if (atSea()) {
     game.state = 'playing';
+    refusal?.();
     await wait(ASHORE);
   }
   crossing.travel = false;
+}
+
+function dark() {
+  fade(true);
+  return () => fade(false);
 }
 
 /** False when the game was left on the way, as by a lost connection. */

@@ -1,6 +1,7 @@
 import { later } from '../../engine/core/later';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
+import { fetched } from '../../farm/fetched';
 import { AREA, AREAS, type AreaDef, exitRoom, rr } from '../inner/areas';
 import { enterArea, hereArea } from '../inner/walk';
 import { enterBosque } from '../story/old-door';
@@ -22,14 +23,15 @@ const forest: AreaDef = {
   rooms: [rr(-14, 14, -24, 8), exitRoom()],
   hint: () => 'Os cogumelos azuis se colhem só de passar por eles.',
   build: async (ground, a) => {
-    const { buildBosqueScene } = await import('./clearing');
+    const { buildBosqueScene } = await fetched(() => import('./clearing'));
     buildBosqueScene(ground, forest, a);
   },
 };
 AREAS[AREA.bosque] = forest;
 
-enterBosque.answer(() => {
-  if (!enterArea(AREA.bosque, beforeDoor(2.2))) return;
+enterBosque.answer(() => enterArea(AREA.bosque, beforeDoor(2.2), arrived));
+
+function arrived() {
   noise(0.4, 0.1, 700, 1, 300);
   tone(520, 0.5, 'sine', 0.04, 780);
   tone(780, 0.6, 'sine', 0.03, 1040, 0.12);
@@ -37,4 +39,4 @@ enterBosque.answer(() => {
     if (hereArea() !== AREA.bosque) return;
     banner('Bosque escondido', 'Um lugar só seu: colete os cogumelos azuis que brilham');
   });
-});
+}

@@ -93,9 +93,11 @@ export interface AreaDef {
   arrival?: Stand;
   /** said when the Use action finds nothing near */
   hint?: () => string;
-  /** Makes what there is, once: its code comes with it, `async () => (await import('./port')).build(…)`. */
+  /** Makes what there is, once: its code comes with it, `async () => (await fetched(() => import('./port'))).build(…)`. */
   build(ground: Ground, area: number): void | Promise<void>;
-  /** The player comes, or goes on where he stopped; it may not be built yet. */
+  /** said when it can't be reached, if it isn't the mist */
+  shut?: string;
+  /** The player comes, or goes on where he stopped. */
   enter?(): void;
   /** Leaves it; else one climbs a level, or comes back to the farm. */
   onExit?(): void;

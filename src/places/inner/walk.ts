@@ -13,7 +13,7 @@ import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { profile } from '../../shell/profile/profile';
 import { AREAS, type AreaDef, inWorld, mineDown, mineFundo, mineUp, originOf } from './areas';
-import { groundOf, innerWorld, lightWay, mineSetArea, readyArea } from './world';
+import { areaStands, groundOf, innerWorld, lightWay, mineSetArea } from './world';
 
 /** Seconds after arriving in which no exit takes him away again. */
 const CALM = 0.9;
@@ -42,11 +42,12 @@ export function placeOf(a: number): Place | null {
     ...(def.camera && { camera: def.camera }),
     scene: () => innerWorld().scene,
     entrance: () => stand(a, def.arrival ?? AT_EXIT),
+    ready: () => areaStands(a),
+    shut: def.shut ?? 'A névoa fechou o caminho. Tente daqui a pouco.',
     enter: () => {
       cool.until = now() + CALM;
       mineSetArea(a);
       def.enter?.();
-      return readyArea(a);
     },
     spots: () => ground.spots,
     get hint() {
@@ -65,14 +66,15 @@ export function placeOf(a: number): Place | null {
 
 PLACES[2] = placeOf;
 
-/** Goes in from the farm, and comes out again at `out`; true when the door opened. */
-export function enterArea(a: number, { x, z }: Pos, at?: Stand): boolean {
+/** Goes in from the farm, and comes out again at `out`; then does what belongs to his arrival. */
+export function enterArea(a: number, { x, z }: Pos, arrived: () => void, at?: Stand): void {
   const place = placeOf(a);
-  if (!place || inside.indoors || game.state !== 'playing') return false;
+  if (!place || inside.indoors || game.state !== 'playing') return;
   cancelPlacing();
-  moveTo(place, at && stand(a, at));
-  player.outPos.set(x, 0, z);
-  return true;
+  moveTo(place, at && stand(a, at), () => {
+    player.outPos.set(x, 0, z);
+    arrived();
+  });
 }
 
 /** The number of the place in which the farmer is; -1 elsewhere. */
@@ -86,7 +88,10 @@ export function mineGo(to: number): void {
   if (!place) return;
   const deeper = mineFundo(to) > mineFundo(hereArea());
   const above = { x: 0, z: (AREAS[to]?.down ?? 0) + 2.6, yaw: 0 };
-  moveTo(place, stand(to, deeper ? AT_EXIT : above));
+  moveTo(place, stand(to, deeper ? AT_EXIT : above), () => onLevel(to, deeper));
+}
+
+function onLevel(to: number, deeper: boolean) {
   cool.until = now() + CALM_LEVEL;
   noise(0.3, 0.1, 500, 1, 250);
   tone(deeper ? 150 : 230, 0.3, 'sine', 0.04, deeper ? 90 : 300);

@@ -44,32 +44,50 @@ export const innerWorld = once(() => {
 export const INNER_X = 250;
 sceneAt.wrap((inner) => (x) => (x > INNER_X ? innerWorld().scene : inner(x)));
 
-const grounds = new Map<number, Ground & { ready: Promise<void> | null }>();
+interface Built extends Ground {
+  /** it is being built, or stands */
+  ready: Promise<void> | null;
+  stands: boolean;
+}
+const grounds = new Map<number, Built>();
 
 /** What there is in a place; empty until it is built. */
-export function groundOf(a: number): Ground & { ready: Promise<void> | null } {
+export function groundOf(a: number): Built {
   const known = grounds.get(a);
   if (known) return known;
   const group = new Group();
   const { x, z } = originOf(a);
   group.position.set(x, 0, z);
   group.visible = false;
-  const made = { group, obs: [], spots: [], ready: null };
+  const made = { group, obs: [], spots: [], ready: null, stands: false };
   grounds.set(a, made);
   return made;
 }
 
-/** Builds a place, if that hasn't been done: when it is first entered, or in a quiet moment before. */
-export function readyArea(a: number): Promise<void> {
+/** Seconds that its materials may take before it is seen; what isn't ready then is made at first sight. */
+const LIT = 8;
+
+/** True once a place stands; until then what builds it, which fails without its code. */
+export function areaStands(a: number): true | Promise<void> {
   const ground = groundOf(a);
+  if (ground.stands) return true;
   ground.ready ??= build(a, ground).catch((error) => {
     ground.ready = null; // its code may come the next time
-    console.error(`O lugar ${a} não pôde ser montado`, error);
+    throw error;
   });
   return ground.ready;
 }
 
-async function build(a: number, ground: Ground) {
+/** Builds a place in a quiet moment, before anybody wants to go there. */
+export async function readyArea(a: number): Promise<void> {
+  try {
+    await areaStands(a);
+  } catch (error) {
+    console.error(`O lugar ${a} não pôde ser montado`, error);
+  }
+}
+
+async function build(a: number, ground: Built) {
   const { scene } = innerWorld();
   await AREAS[a]?.build(ground, a);
   const { group } = ground;
@@ -78,8 +96,10 @@ async function build(a: number, ground: Ground) {
   for (const [one] of shown) one.visible = one === group;
   const ready = stage.renderer?.compileAsync(group, camera, scene);
   for (const [one, visible] of shown) one.visible = visible;
-  await ready;
+  // a drawing context that is lost meanwhile never says that it is ready
+  await Promise.race([ready, new Promise((done) => setTimeout(done, 1000 * LIT))]);
   scene.add(group);
+  ground.stands = true;
 }
 
 /** The place on show, by its number. */

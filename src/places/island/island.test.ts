@@ -1,5 +1,5 @@
 import { Group } from 'three';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { moveTo } from '../../farm/doors';
 import { inside, player } from '../../farm/player';
@@ -13,6 +13,8 @@ import { campEvento } from '../story/mission';
 import { ilhaRede, ilhaRedeFrame } from './cast-net';
 import { ilhaPescado, ilhaPescFrame } from './catch';
 import { ILHA_PIER_ROOM, ilhaObra, obra } from './island';
+
+beforeAll(() => readyArea(AREA.cais));
 
 const DOOR = { x: -30, z: 40 };
 

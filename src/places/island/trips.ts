@@ -2,14 +2,14 @@ import { game } from '../../engine/core/game';
 import { later } from '../../engine/core/later';
 import { banner } from '../../engine/effects/banner';
 import { moveTo } from '../../farm/doors';
+import { fetched } from '../../farm/fetched';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
-import { crossing, portoFade } from '../crossing/crossing';
+import { crossing, portoFade, ROUGH_SEA } from '../crossing/crossing';
 import { landed } from '../crossing/landed';
 import { AREA, AREAS, rr } from '../inner/areas';
 import { hereArea, placeOf } from '../inner/walk';
-import { readyArea } from '../inner/world';
 import { falaGuest } from '../neighbours/tonico';
 import type { Life } from '../scenery/life';
 import { wideView } from '../scenery/view';
@@ -35,9 +35,10 @@ AREAS[AREA.ilha] = {
   // the last one is the landing beach
   rooms: [rr(-15, 15, -12, 1), rr(-11, 11, -18, 5), rr(-6, 8, 4, 7.2)],
   arrival: { x: 1.6, z: 4.8, yaw: Math.PI },
+  shut: ROUGH_SEA,
   hint: () => 'O barco para voltar está na praia.',
   build: async (ground, a) => {
-    life = (await import('./build')).ilhaBuildIlha(ground, a);
+    life = (await fetched(() => import('./build'))).ilhaBuildIlha(ground, a);
     ilhaObra(ilha.stage);
     ilhaBauAberto(missaoFeita('ilha'));
   },
@@ -71,7 +72,7 @@ export function viajarIlha(): void {
     });
     campEvento('chegou_ilha');
   };
-  void portoFade('Navegando até a ilha…', land, readyArea(AREA.ilha));
+  void portoFade('Navegando até a ilha…', land, place);
 }
 
 /** Sails home: he comes out where he left the farm. */

@@ -1,3 +1,4 @@
+import { fetched } from '../../farm/fetched';
 import { keyOf } from '../../farm/page';
 import { AREA, AREAS, type AreaDef, type AreaRoom, exitRoom, rr, stairsRoom } from '../inner/areas';
 import { mineOresDe } from './veins';
@@ -5,7 +6,7 @@ import { mineOresDe } from './veins';
 // The seven levels of the mine. Their scenery is built from these rows when somebody first comes down.
 
 const cave: Pick<AreaDef, 'build' | 'hint'> = {
-  build: async (ground, a) => (await import('./cave')).buildCave(ground, a),
+  build: async (ground, a) => (await fetched(() => import('./cave'))).buildCave(ground, a),
   hint: () =>
     `Pegue a picareta${keyOf('picareta')} e chegue perto de uma pedra, ou vá até a saída.`,
 };

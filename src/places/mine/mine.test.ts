@@ -11,12 +11,16 @@ import { useSpot } from '../../farm/use';
 import '../../shell/position';
 import { AREA, inWorld, originOf } from '../inner/areas';
 import { cool, mineDescend } from '../inner/walk';
+import { readyArea } from '../inner/world';
 import './levels';
 import { mineOre } from './mining';
 import { MINE } from './mouth';
 import { type Ore, ores, updateOres } from './veins';
 
-beforeAll(() => buildWorld());
+beforeAll(async () => {
+  buildWorld();
+  await Promise.all([AREA.nivel1, AREA.nivel2, AREA.nivel4, AREA.nivel5].map(readyArea));
+});
 beforeEach(() => {
   Object.assign(bag, newBag());
   game.state = 'playing';

@@ -92,8 +92,9 @@ buildWorld.after(() => {
   clearGround(({ x, z }, rock) => Math.hypot(x - MINE.x, z - MINE.z) < MINE.r + (rock ? 0.5 : 1));
 });
 
-function enterMine() {
-  if (!enterArea(AREA.nivel1, OUTSIDE)) return;
+const enterMine = () => enterArea(AREA.nivel1, OUTSIDE, arrived);
+
+function arrived() {
   noise(0.35, 0.1, 400, 1, 200);
   tone(180, 0.3, 'sine', 0.04, 120);
   if (profile.stats.minaDentro) return;

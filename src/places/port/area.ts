@@ -1,8 +1,10 @@
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
+import { fetched } from '../../farm/fetched';
 import { player } from '../../farm/player';
+import { ROUGH_SEA } from '../crossing/crossing';
 import { AREA, AREAS, type AreaDef, originOf, rr } from '../inner/areas';
-import { porto, portoVoltar } from './port';
+import { portoVoltar } from './port';
 
 const { z: ORIGIN } = originOf(AREA.porto);
 
@@ -28,12 +30,12 @@ const row: AreaDef = {
   lamp: 0.1,
   rooms: [rr(-26, 26, -31, 9), rr(-2.4, 2.4, 8, 24)],
   arrival: { x: 0, z: 19, yaw: Math.PI },
+  shut: ROUGH_SEA,
   hint: () => 'Chegue perto de alguém, de uma loja ou do barco.',
   camera,
   build: async (ground, a) => {
-    const { buildPorto } = await import('./town');
+    const { buildPorto } = await fetched(() => import('./town'));
     Object.assign(row, buildPorto(ground, a));
-    porto.built = true;
   },
   onExit: () => portoVoltar(),
 };

@@ -222,7 +222,6 @@ export interface PortoNpc extends Pos {
 export const porto = {
   /** the people in the order of PORTO_LOOKS; empty until the port is built */
   npcs: [] as PortoNpc[],
-  built: false,
   /** the boat at the farm's pier, in metres of the farm */
   dock: null as Pos | null,
 

@@ -16,8 +16,7 @@ import { profile } from '../../shell/profile/profile';
 import { crossing, portoFade } from '../crossing/crossing';
 import { landed } from '../crossing/landed';
 import { AREA } from '../inner/areas';
-import { enterArea, hereArea } from '../inner/walk';
-import { readyArea } from '../inner/world';
+import { enterArea, hereArea, placeOf } from '../inner/walk';
 import { falaGuest } from '../neighbours/tonico';
 import { portoBoat } from '../scenery/boats';
 import { missaoAoSair, missaoFeita } from '../story/mission';
@@ -64,22 +63,20 @@ export function viajarPorto(): void {
     toast('O barco é do Tonico. Ajude ele com a porta do vovô e ele leva você ao porto.');
   } else if (!inside.indoors && game.state === 'playing') {
     const text = 'O Tonico leva você de barco até o porto…';
-    void portoFade(text, land, readyArea(AREA.porto));
+    void portoFade(text, land, placeOf(AREA.porto));
   }
 }
 SPOT_KINDS.barco = { use: viajarPorto, verb: 'Barco' };
 
 function land() {
-  if (!porto.built) {
-    toast('O mar está bravo demais para atracar. Tente daqui a pouco.');
-    return;
-  }
-  if (!enterArea(AREA.porto, SEA.boatSpot, LANDING)) return;
-  landed({ k: 'portoVisita' });
-  later(0.7, () => {
-    if (hereArea() !== AREA.porto) return;
-    banner('Porto', 'Venda no mercado e na peixaria (pagam mais) e converse com o povo');
-  });
+  const arrived = () => {
+    landed({ k: 'portoVisita' });
+    later(0.7, () => {
+      if (hereArea() !== AREA.porto) return;
+      banner('Porto', 'Venda no mercado e na peixaria (pagam mais) e converse com o povo');
+    });
+  };
+  enterArea(AREA.porto, SEA.boatSpot, arrived, LANDING);
 }
 
 portoVoltar.answer(() => {

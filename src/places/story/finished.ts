@@ -8,8 +8,8 @@ import { banner } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
+import { itemName } from '../../farm/items';
 import { player } from '../../farm/player';
-import { itemName } from '../../farm/products';
 
 /** What was earned. */
 interface Earned {

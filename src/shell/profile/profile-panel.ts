@@ -126,10 +126,18 @@ function leave() {
     return;
   }
   showLeaving('going');
-  if (leaveRoom()) return;
-  if (saveGame()) return reload();
-  showLeaving('rest');
+  if (!openAnew()) showLeaving('rest');
+}
+
+/** Saves and opens the page anew; false, and the player is told, when the farm couldn't be saved. */
+export function openAnew(): boolean {
+  if (leaveRoom()) return true;
+  if (saveGame()) {
+    reload();
+    return true;
+  }
   toast('A fazenda não pôde ser salva: fique aqui e tente de novo.');
+  return false;
 }
 
 const draw = (): TemplateResult => {

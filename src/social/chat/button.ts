@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { or, text, whole } from '../../engine/core/outside';
 import { $ } from '../../engine/core/page';
+import { fetched, tellMissing } from '../../farm/fetched';
 import { toast, tutorialOn } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
@@ -17,7 +18,11 @@ export async function chatAbre(aba?: Aba, com?: Partner): Promise<void> {
   if (!acct.user) toast(closed);
   else if (game.state === 'playing' && !CHAT.aberto) {
     hidePreview();
-    (await import('./panel')).chatMostra(aba, com);
+    try {
+      (await fetched(() => import('./panel'))).chatMostra(aba, com);
+    } catch (error) {
+      tellMissing(error);
+    }
   }
 }
 

@@ -28,8 +28,8 @@ export const VISIT_PANELS = new Set(['bag', 'profile', 'lojaPanel', 'amigos', 'n
 openPanel.wrap((inner) => (id) => (visita.on && !VISIT_PANELS.has(id) ? false : inner(id)));
 
 // of all places beyond the farm only its mine
-moveTo.wrap((inner) => (to, at) => {
-  if (!visita.on || !to || (to.where === 2 && !to.open)) inner(to, at);
+moveTo.wrap((inner) => (to, ...how) => {
+  if (!visita.on || !to || (to.where === 2 && !to.open)) inner(to, ...how);
 });
 
 /** What goes on by itself there: as the visitor's own, and as the farm's, which its owner gains from. */

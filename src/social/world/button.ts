@@ -1,9 +1,10 @@
 import { game } from '../../engine/core/game';
 import { netMode } from '../../farm/deed';
+import { fetched, tellMissing } from '../../farm/fetched';
 import { toast, tutorialOn } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { acct } from '../../online/account/state';
-import { tryText, writeText } from '../../shell/device';
+import { readText, writeText } from '../../shell/device';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
 import { nov, upTo9 } from '../people/news';
@@ -12,24 +13,21 @@ import { MUNDO, mundoAbre } from './state';
 
 /** The World was opened on this device. */
 const MW_VISTO = 'trv-mundo-visto';
-let seen = tryText(MW_VISTO) !== null;
+let seen = readText(MW_VISTO) !== null;
 
 async function open() {
   if (MUNDO.aberto || game.state !== 'playing') return;
   if (netMode()) toast('O Mundo é do jogo solo.');
   else if (inside.indoors) toast('Saia para o lado de fora para abrir o Mundo.');
   else {
-    const { mundoMostra } = await import('./screen');
+    const { mundoMostra } = await fetched(() => import('./screen'));
     if (!mundoMostra()) return;
     seen = true;
     writeText(MW_VISTO, '1');
   }
 }
 mundoAbre.answer(() => {
-  open().catch((error) => {
-    console.error(error);
-    toast('Não deu para abrir. Tente de novo.');
-  });
+  open().catch(tellMissing);
 });
 
 HUD_BUTTONS.push({

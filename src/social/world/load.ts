@@ -1,3 +1,4 @@
+import { offerNewPage, PageTooOld } from '../../farm/fetched';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import {
   cargaCorre,
@@ -32,6 +33,7 @@ export function mwMeio(title = '', text = '', button: typeof middle.button = '')
 const build = (people: readonly Person[]) =>
   mwMonta(people).catch((error) => {
     console.error(error);
+    if (error instanceof PageTooOld) offerNewPage();
     return null;
   });
 

@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../engine/core/game';
+import { $ } from '../engine/core/page';
+import { openStage, stage } from '../engine/core/stage';
+import { fetched, tellMissing } from '../farm/fetched';
+import { closePanels, saveGame, toast } from '../farm/page';
+import { paused } from '../shell/panels';
+import { reload } from '../shell/profile/profile-panel';
+import './new-page';
+
+const said: string[] = [];
+toast.replace((text) => void said.push(text));
+const steps: string[] = [];
+saveGame.replace(() => steps.push('saved') > 0);
+reload.replace(() => void steps.push('opened'));
+
+beforeEach(() => {
+  game.state = 'playing';
+  said.length = steps.length = 0;
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const text = (id: string) => $(id)?.querySelector('p')?.textContent?.replace(/\s+/g, ' ').trim();
+
+test.each([
+  // what the server answers, how often the code fails, what comes of it
+  ['no network', null, 1, ['toast', 1]],
+  ['a hotel’s login page', '<form>', 1, ['toast', 1]],
+  ['a moment’s trouble', '<canvas id="game">', 1, ['came', 2]],
+  ['a newer game', '<canvas id="game">', 2, ['window', 2]],
+] as const)('code that does not come, with %s', async (_, page, fails, expected) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(window, 'fetch').mockImplementation(async () => {
+    if (page === null) throw new TypeError('offline');
+    return new Response(page);
+  });
+  let asked = 0;
+  const get = async () => {
+    if (asked++ < fails) throw new TypeError('Failed to fetch');
+    return 'came';
+  };
+  const came = await fetched(get).catch(tellMissing);
+  const open = $('pageOld')?.hidden === false;
+  expect([came ?? (open ? 'window' : said.length === 1 && 'toast'), asked]).toEqual(expected);
+  if (!open) return;
+  expect([steps, text('pageOld')]).toEqual([['saved'], expect.stringContaining('está salva.')]);
+  $('pageOldGo')?.click();
+  expect(steps).toEqual(['saved', 'saved', 'opened']);
+  closePanels();
+  expect(game.state).toBe('playing');
+});
+
+test('a lost picture is a pause until the device gives it back, or the page opens anew', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
+  openStage();
+  const canvas = $<HTMLCanvasElement>('game');
+  const device = stage.renderer?.getContext().getExtension('WEBGL_lose_context');
+  const happens = (kind: string, act: () => void) =>
+    new Promise((done) => {
+      // once every listener has heard of it
+      canvas?.addEventListener(kind, () => setTimeout(done), { once: true });
+      act();
+    });
+  const lose = () => happens('webglcontextlost', () => device?.loseContext());
+  const giveBack = () => happens('webglcontextrestored', () => device?.restoreContext());
+
+  await lose();
+  closePanels(); // Escape is no way out
+  expect([paused(), text('pageBlind')]).toEqual([true, expect.stringContaining('em pausa')]);
+  await giveBack();
+  expect([paused(), game.state, steps]).toEqual([false, 'playing', []]);
+
+  game.state = 'sleeping'; // the night passes first
+  await lose();
+  vi.advanceTimersByTime(2000);
+  expect(paused()).toBe(false);
+  game.state = 'playing';
+  vi.advanceTimersByTime(9000);
+  expect([paused(), steps, text('pageBlind')]).toEqual([
+    true,
+    ['saved'],
+    'Ela não voltou. Sua fazenda está salva. Abra a página de novo para continuar.',
+  ]);
+  $('pageBlindGo')?.click();
+  expect(steps.at(-1)).toBe('opened');
+  await giveBack();
+  expect([paused(), game.state]).toEqual([false, 'playing']);
+});

@@ -1,0 +1,81 @@
+import { html, nothing } from 'lit-html';
+import { now } from '../engine/core/later';
+import { pictureLost, stage } from '../engine/core/stage';
+import { netMode } from '../farm/deed';
+import { offerNewPage } from '../farm/fetched';
+import { saveGame } from '../farm/page';
+import { openAnew } from '../shell/profile/profile-panel';
+import { makeWindow } from './windows';
+
+// When only a page that is opened anew helps, the farm is saved first.
+
+const button = (id: string) =>
+  html`<button id=${id} class="btn go" @click=${openAnew}>Abrir de novo</button>`;
+
+/** The farm was saved, by this page or by a host. */
+const kept = { safe: false };
+const keep = () => {
+  kept.safe = saveGame() || netMode() === 'guest';
+};
+const safe = () => (kept.safe ? 'Sua fazenda está salva.' : '');
+
+const old = makeWindow({
+  id: 'pageOld',
+  title: 'Abra o jogo de novo',
+  draw: () => html`
+    <p>
+      Deve ter chegado uma versão nova: esta parte só abre depois que a página abrir de novo. ${safe()}
+    </p>
+    ${button('pageOldGo')}
+  `,
+  focus: 'pageOldGo',
+  pauses: true,
+});
+
+offerNewPage.answer(() => {
+  keep();
+  old.open();
+});
+
+/** Seconds in which a lost picture mostly comes back, and between two looks. */
+const HOPE = 8;
+const LOOK = 1;
+
+const blind = { since: 0, look: 0, over: false };
+
+const lost = makeWindow({
+  id: 'pageBlind',
+  title: 'A imagem parou',
+  draw: () => html`
+    <p role="status">
+      ${
+        blind.over
+          ? `Ela não voltou. ${safe()} Abra a página de novo para continuar.`
+          : `${netMode() ? 'A' : 'O jogo está em pausa, e a'} imagem volta sozinha em instantes.`
+      }
+    </p>
+    ${blind.over ? button('pageBlindGo') : nothing}
+  `,
+  focus: 'pageBlindGo',
+  pauses: true,
+  firm: true,
+  refuse: () => {},
+});
+
+/** The night may be passing, or the start screen lie in front: then it is told afterwards. */
+function tellLost() {
+  lost.open();
+  if (blind.over || !lost.isOpen() || now() - blind.since < HOPE) return;
+  keep();
+  blind.over = true;
+  lost.refresh();
+}
+
+pictureLost.answer(() => {
+  window.clearInterval(blind.look);
+  lost.close();
+  if (!stage.lost) return;
+  Object.assign(blind, { since: now(), over: false });
+  tellLost();
+  blind.look = window.setInterval(tellLost, 1000 * LOOK);
+});
