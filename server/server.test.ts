@@ -287,6 +287,26 @@ test('a room that never closes is handed on with its farm', async () => {
   });
 });
 
+/** A connected page of an account without a password. */
+const somebody = (nick: string) => connect(newToken(addAccount(nick, '')?.id ?? 0));
+
+test('an owner gets into his own server though it is full', async () => {
+  const owner = await somebody('Zeca');
+  owner.say(open);
+  const { room } = await owner.hear('hosted');
+  setAlwaysOn(room.ownerId, true);
+  owner.say({ t: 'leave' });
+  const strangers = await Promise.all(['Um', 'Dois', 'Tres', 'Quatro'].map(somebody));
+  for (const who of strangers) {
+    who.say({ t: 'join', room: room.id, password: '' });
+    await who.hear('joined');
+  }
+  owner.say(open);
+  expect((await owner.hear('joined', 'error')).members).toHaveLength(4);
+  expect((await strangers[3]?.hear('kicked'))?.message).toContain('cheio');
+  for (const { close } of [owner, ...strangers]) close();
+});
+
 test('strangers who guess at a room’s password shut no friend out', async () => {
   const [dona, amiga] = await meet('Sitiada', 'Fiel');
   if (!dona || !amiga) return;
@@ -297,7 +317,7 @@ test('strangers who guess at a room’s password shut no friend out', async () =
   lockRoom(Number(room.id), ['2:8:1', Buffer.from('salt').toString('base64'), quick].join(':'));
   let last = '';
   for (let n = 0; n < 14; n++) {
-    const stranger = await connect(newToken(addAccount(`Chute${n}`, '')?.id ?? 0));
+    const stranger = await somebody(`Chute${n}`);
     for (let i = 0; i < 15; i++) {
       stranger.say({ t: 'join', room: room.id, password: `${i}` });
       last = (await stranger.hear('error')).message;

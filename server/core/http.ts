@@ -57,8 +57,8 @@ export const notTooLong: MiddlewareHandler = (c, next) => {
 };
 
 /**
- * Where a request comes from. The page's own server sits between on this same machine and adds the
- * address that it saw as the last one; anybody could have written the ones before.
+ * Where a request comes from. A proxy on this same machine adds the address that it saw as the last
+ * one; anybody could have written the ones before.
  */
 export function addressOf(c: Context): string {
   const direct = getConnInfo(c).remote.address ?? '';

@@ -59,7 +59,12 @@ const othersOf = ({ members }: OpenRoom, player: Player) =>
 export function enter(player: Player, room: Room, asked: 'host' | 'join'): void {
   if (hasBlocked(room.owner, player.id)) throw new Refused('Você não pode entrar neste servidor.');
   const there = open.get(room.id);
-  if (there && there.members.size >= PLAYERS_MAX) throw new Refused('O servidor está cheio.');
+  if (there && there.members.size >= PLAYERS_MAX) {
+    const last = [...there.members].at(-1);
+    if (!last || player.id !== room.owner) throw new Refused('O servidor está cheio.');
+    // nobody keeps an owner from his own farm
+    putOut(room.owner, last.id, 'O dono chegou, e o servidor estava cheio.');
+  }
   if (!there && asked === 'join' && !room.always_on) {
     throw new Refused('O dono ainda não abriu este servidor.');
   }
@@ -127,11 +132,15 @@ function closeRoom(room: OpenRoom, message: string) {
 }
 
 /** Puts somebody out of an owner's room, if he is there. */
-export function putOut(owner: number, account: number): void {
+export function putOut(
+  owner: number,
+  account: number,
+  message = 'O dono tirou você deste servidor.',
+): void {
   const player = players.get(account);
   if (player?.room?.owner !== owner) return;
   leaveRoom(player);
-  tell(player, { t: 'kicked', message: 'O dono tirou você deste servidor.' });
+  tell(player, { t: 'kicked', message });
 }
 
 playerGone.wrap((inner) => (player) => {

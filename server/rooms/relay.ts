@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { text, whole } from '../../src/engine/core/outside';
 import { hashPassword, isPassword } from '../account/passwords';
-import { isFoul } from '../chat/words';
+import { isFoul, oneLine } from '../chat/words';
 import { savedFarm } from '../core/farm';
 import { limit } from '../core/limits';
 import { onFrame, type Player, players, Refused, sendsFarms, tell, tellAll } from '../core/players';
@@ -56,7 +56,11 @@ const isHere = (player: Player) => players.get(player.id) === player;
 
 onFrame(
   'host',
-  { name: words(24), private: v.boolean(), password: words(32) },
+  {
+    name: v.pipe(v.string(), v.transform(oneLine), words(24)),
+    private: v.boolean(),
+    password: words(32),
+  },
   async (player, { name, private: locked, password }) => {
     leaveRoom(player);
     const known = roomOf(player.id);

@@ -194,6 +194,7 @@ export const worldRoutes = new Hono<SignedIn>()
     const { id: me } = c.var.account;
     const owner = Number(c.req.param('id'));
     if (!mayVisit(me, owner)) refuse(404, 'Essa fazenda está fechada para visitas.');
+    if (!wasThere(me, owner)) refuse(403, 'Para curtir, visite a fazenda primeiro.');
     like.run(owner, me, today());
     return c.json({ curtidas: likes.one(owner)?.n ?? 0 });
   });
