@@ -144,6 +144,11 @@ onFrame('relay', { d: v.unknown(), to: v.optional(whole(1)) }, (player, { d, to 
   tellAll(others, { t: 'relay', from: player.id, d });
 });
 
+/** In a minute, by one account: a page sends its farm every twenty seconds, and when it is hidden. */
+const savings = limit(20, 60);
+
 onFrame('save', { data: savedFarm }, (player, { data }) => {
-  if (player.room?.host === player) keepFarm(player.room, data, player.id);
+  if (player.room?.host !== player) return;
+  if (!savings.take(player.id)) throw new Refused('A fazenda não foi salva: espere um pouco.');
+  keepFarm(player.room, data, player.id);
 });

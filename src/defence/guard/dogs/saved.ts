@@ -7,7 +7,7 @@ const place = real(-200, 200);
 const tenth = (n: number) => Math.round(10 * n) / 10;
 
 /** Three live on all the land together. */
-const MOST = 20;
+export const DOGS = 20;
 
 /** [house, name, coat, days with meat, today's meal, health, x, z] */
 SAVED.caes = section({
@@ -22,7 +22,7 @@ SAVED.caes = section({
       place,
       place,
     ]),
-    MOST,
+    DOGS,
   ),
   write: () =>
     caes
