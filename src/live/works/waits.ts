@@ -23,8 +23,8 @@ function kept(): Record<string, number> {
 export function obraEspera(work: Work): number {
   if (work.total <= OBRA_LONGA) return 0;
   const left = Math.ceil(((kept()[obraChave(work)] ?? 0) - Date.now()) / 1000);
-  // a clock that was set back must not lock it for days
-  return Math.min(OBRA_AD_ESPERA, Math.max(0, left));
+  // longer than any wait: the clock was ahead then
+  return left > OBRA_AD_ESPERA ? 0 : Math.max(0, left);
 }
 
 /** A video has sped it up. */
