@@ -6,6 +6,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
 import { ico } from '../engine/icons/icons';
+import { stand } from '../engine/page/says';
 import { CROPS, isCrop, seedOf } from '../engine/world/crop-kinds';
 import { bag, have } from '../farm/bag';
 import { soilCount } from '../farm/beds';
@@ -160,7 +161,7 @@ export function slotCount({ key }: Slot): string {
 
 const bar = document.createElement('div');
 bar.id = 'hotbar';
-$('hud')?.append(bar);
+stand(bar, 'saysLow', 'hotbar');
 
 const press = (i: number) => (e: Event) => {
   selectTool(i, true);

@@ -1,13 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { STEPS } from '../../engine/core/steps';
+import { placeFree } from '../../engine/page/says';
 import { bag } from '../../farm/bag';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { acct, lsSet } from '../../online/account/state';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
-import { CALLERS, livre } from '../windows';
+import { CALLERS } from '../windows';
 import { LOJA, lojaComprar } from './buying';
 import { lojaBonus, lojaChips } from './contents';
 import { LOJA_PROD } from './products';
@@ -155,9 +156,9 @@ test('what was bought is shown over the farm, and nothing comes upon it', async 
   HUD_BUTTONS.find(({ id }) => id === 'lojaBtn')?.press();
   expect(game.state).toBe('panel');
   await buy('moedas_1');
-  expect([game.state, livre()]).toEqual(['playing', false]);
+  expect([game.state, placeFree('screen')]).toEqual(['playing', false]);
   document.getElementById('ljOk')?.click();
-  expect(livre()).toBe(true);
+  expect(placeFree('screen')).toBe(true);
 });
 
 test('what the cards say', () => {
