@@ -3,6 +3,7 @@ import { saveGame, toast } from '../../farm/page';
 import { SAVE_KEY } from '../../farm/saved';
 import { readText, removeText, writeText } from '../../shell/device';
 import { goOnWith } from '../../shell/go-on';
+import { gameBegun } from '../../shell/home/begin';
 import { homeMsg, renderHome } from '../../shell/home/home';
 import { farmIn, keptFarm, putFarm, summaryOf } from '../../shell/save-file';
 import { net } from '../net';
@@ -216,6 +217,11 @@ function move(from: string, to: string): boolean {
   for (const { key } of all) removeText(key + from);
   return true;
 }
+
+// a new game begun while nobody is signed in is no account's: it never replaces what one has in the cloud
+gameBegun.after((_, fresh) => {
+  if (fresh && !acct.user) for (const key of [SYNC_KEY, SENT_KEY]) removeText(key);
+});
 
 // --- in play ---
 

@@ -3,6 +3,7 @@ import { commands } from 'vitest/browser';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { SAVE_KEY } from '../../farm/saved';
+import { gameBegun } from '../../shell/home/begin';
 import { putFarm } from '../../shell/save-file';
 import { cloudPush, cloudReturned } from './cloud';
 import { cloudSync, offerOther, otherFarm } from './compare';
@@ -253,6 +254,20 @@ test('brothers and sisters on one device: each finds his farm as he left it', as
   leave(beto);
   await open({ ...beto, [ACCT_KEY]: hers });
   expect([choosing(), here().day]).toEqual([false, 7]);
+});
+
+test('a new game of who is signed out never takes the place of the farm in the cloud', async () => {
+  const [phone = {}] = await devices(1);
+  const { [ACCT_KEY]: account = '' } = phone;
+  await open(phone);
+  play(5);
+  await cloudPush();
+  acctSet(null);
+  gameBegun(true);
+  play(1);
+  leave(phone);
+  await open({ ...phone, [ACCT_KEY]: account });
+  expect(days()).toEqual(['Dia 5', 'Dia 1']);
 });
 
 test('where the browser forbids storage, the farm comes from the cloud and goes there', async () => {
