@@ -11,7 +11,16 @@ import { type CloudCopy, cloudCopy, cloudRev } from '../wire';
 import { api, readReply } from './api';
 import { cloudPush, cloudRefused, cloudReturned, redraw, timeOf } from './cloud';
 import { acct, cloud } from './state';
-import { isOwn, revOf, SENT_KEY, SYNC_KEY, sentGet, syncGet, syncSet } from './sync-record';
+import {
+  nthOf,
+  revOf,
+  SENT_KEY,
+  SYNC_KEY,
+  sentGet,
+  sentSet,
+  syncGet,
+  syncSet,
+} from './sync-record';
 import { whichFarm } from './which-farm';
 
 type Farm = Record<string, unknown>;
@@ -93,8 +102,11 @@ function holds(copy: Farm, farm: Farm): boolean {
 function standing(copy: CloudCopy, farm: Farm, here: number): 'ours' | 'newer' | 'apart' {
   const { rev, at } = syncGet();
   const sent = sentGet();
+  const own = nthOf(copy.rev);
+  // a browser that falls may forget the last minutes: the server has them
+  if (sent && own !== undefined && own > sent.nth) return 'newer';
   const times = [here, sent?.at];
-  if (rev === copy.rev || isOwn(copy.rev) || times.includes(copy.savedAt || -1)) return 'ours';
+  if (rev === copy.rev || own !== undefined || times.includes(copy.savedAt || -1)) return 'ours';
   if (rev !== undefined && here === at) return 'newer';
   if (!sent || here !== sent.at) return 'apart';
   // its last upload was never answered: the server knows if it came
@@ -114,6 +126,9 @@ export function takeCloud({ data, rev, savedAt }: CloudCopy): boolean {
 
 function agreed(rev: string | number, at: number) {
   syncSet(rev, at);
+  const sent = sentGet();
+  const nth = nthOf(rev) ?? 0;
+  if (sent && nth > sent.nth) sentSet({ ...sent, nth, at });
   Object.assign(cloud, { conflict: false, status: 'ok' });
 }
 
@@ -241,7 +256,7 @@ cloudReturned.answer(async (left) => {
   cloud.busy = true; // nothing goes up meanwhile
   try {
     const rev = readReply(await api('GET', '/save/solo/rev'), cloudRev)?.rev ?? null;
-    if (rev === null || rev === syncGet().rev || isOwn(rev)) return;
+    if (rev === null || rev === syncGet().rev || nthOf(rev) !== undefined) return;
     const copy = await askCopy();
     const farm = keptFarm();
     if (!copy || !farm || acct.user !== user || !playsAlone()) return;

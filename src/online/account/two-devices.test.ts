@@ -222,6 +222,18 @@ test('a page that was left open goes on with the farm from elsewhere', async () 
   expect([choosing(), cloud.conflict]).toEqual([false, false]);
 });
 
+test('a browser that fell and forgot the last minutes finds them in the cloud', async () => {
+  const [phone = {}] = await devices(1);
+  await open(phone);
+  play(3);
+  await cloudPush();
+  leave(phone);
+  play(4);
+  await cloudPush();
+  await open(phone);
+  expect([choosing(), here().day]).toEqual([false, 4]);
+});
+
 test('a device from before uploads had names is not asked at its first opening', async () => {
   const [phone = {}, computer = {}] = await devices(2);
   await open(phone);
