@@ -24,8 +24,7 @@ const panel = makePanel({
   focus: 'cmGo',
   draw: () => html`
     <p>
-      Alguém jogou com a sua conta em outro aparelho. Para nada se perder, esta fazenda parou de ir
-      para a nuvem até você escolher com qual quer continuar.
+      Nada se perdeu: a fazenda de lá e a daqui estão guardadas. Escolha com qual você quer continuar.
     </p>
     ${told.wrong ? html`<p role="alert">${SILENT}</p>` : nothing}
     <button id="cmGo" class="btn big" ?disabled=${told.busy} @click=${compare}>Ver as duas fazendas</button>
@@ -79,7 +78,7 @@ SETTING_ROWS.Jogo.push(
   },
   {
     id: 'stOther',
-    label: 'Outra fazenda guardada',
+    label: 'Outra fazenda',
     get small() {
       const farm = otherFarm();
       return farm ? homeSaveLine(summaryOf(farm)) : '';
