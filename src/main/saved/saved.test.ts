@@ -347,6 +347,7 @@ describe('saving', () => {
   test('a page that closes in sight saves once: its copy elsewhere is the same farm', () => {
     load(farm);
     const clock = vi.spyOn(Date, 'now').mockReturnValue(1000);
+    window.dispatchEvent(new Event('pageshow'));
     window.dispatchEvent(new Event('pagehide'));
     clock.mockReturnValue(1001);
     const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);

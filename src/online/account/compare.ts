@@ -1,6 +1,7 @@
 import { game } from '../../engine/core/game';
 import { saveGame, toast } from '../../farm/page';
 import { SAVE_KEY } from '../../farm/saved';
+import { cameBack } from '../../production/away';
 import { readText, removeText, writeText } from '../../shell/device';
 import { goOnWith } from '../../shell/go-on';
 import { gameBegun } from '../../shell/home/begin';
@@ -9,7 +10,7 @@ import { farmIn, keptFarm, putFarm, summaryOf } from '../../shell/save-file';
 import { net } from '../net';
 import { type CloudCopy, cloudCopy, cloudRev } from '../wire';
 import { api, readReply } from './api';
-import { cloudPush, cloudRefused, cloudReturned, redraw, timeOf } from './cloud';
+import { cloudPush, cloudRefused, redraw, timeOf } from './cloud';
 import { acct, cloud } from './state';
 import {
   nthOf,
@@ -249,8 +250,11 @@ export async function cloudMeet(): Promise<boolean> {
   return copy !== undefined;
 }
 
-// a page that was left open: the player may have gone on elsewhere meanwhile
-cloudReturned.answer(async (left) => {
+/**
+ * The player is back at a page that was left open: he may have gone on elsewhere meanwhile. `left`: when
+ * this device's farm was saved, as he left it.
+ */
+export async function cloudReturned(left: number): Promise<void> {
   const { user } = acct;
   if (!user || !left || cloud.conflict || cloud.busy || !playsAlone()) return;
   cloud.busy = true; // nothing goes up meanwhile
@@ -265,4 +269,5 @@ cloudReturned.answer(async (left) => {
   } finally {
     cloud.busy = false;
   }
-});
+}
+cameBack.answer(() => void cloudReturned(timeOf(keptFarm())));

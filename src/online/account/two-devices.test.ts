@@ -5,8 +5,8 @@ import { $ } from '../../engine/core/page';
 import { SAVE_KEY } from '../../farm/saved';
 import { gameBegun } from '../../shell/home/begin';
 import { putFarm } from '../../shell/save-file';
-import { cloudPush, cloudReturned } from './cloud';
-import { cloudSync, offerOther, otherFarm } from './compare';
+import { cloudPush } from './cloud';
+import { cloudReturned, cloudSync, offerOther, otherFarm } from './compare';
 import './refused';
 import { ACCT_KEY, acctSet, cloud, lsGet } from './state';
 import { SENT_KEY } from './sync-record';
@@ -217,9 +217,8 @@ test('a page that was left open goes on with the farm from elsewhere', async () 
   close(computer);
   await turnTo(phone);
   play(2); // what grew meanwhile is saved on return
-  cloudReturned(left);
-  await vi.waitUntil(() => here().day === 5);
-  expect([choosing(), cloud.conflict]).toEqual([false, false]);
+  await cloudReturned(left);
+  expect([choosing(), cloud.conflict, here().day]).toEqual([false, false, 5]);
 });
 
 test('a browser that fell and forgot the last minutes finds them in the cloud', async () => {
