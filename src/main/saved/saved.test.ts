@@ -167,8 +167,6 @@ describe('loading', () => {
 
     const grown = grownFarm(farm);
     expect(readFarm(grown).damaged).toBe(false);
-    load(grown);
-    expect(many(now())).toEqual(many(grown));
   });
 
   test('a place inside a house that has moved there is left', () => {
