@@ -59,7 +59,7 @@ export const CHAT = {
   /** unread messages */
   nov: { mundo: 0, amigos: 0, priv: 0 },
   /** when it was last asked about while closed, in ms since the epoch */
-  novAt: 0,
+  novAt: Number.NEGATIVE_INFINITY,
   /** on their way to the server */
   indo: [] as { aba: Aba; com: number; texto: string }[],
 };
