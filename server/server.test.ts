@@ -1,9 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { scryptSync } from 'node:crypto';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { ELSEWHERE, NET_PROTO } from '../src/online/wire';
+import { addAccount, newToken } from './account/accounts';
+import { sql } from './core/database';
 import { settings } from './core/settings';
-import { kick } from './rooms/open';
-import { setAlwaysOn } from './rooms/rooms';
+import { lockRoom, setAlwaysOn } from './rooms/rooms';
 import { openServer } from './server';
 
 Object.assign(settings, { file: ':memory:', port: 0 });
@@ -62,7 +64,7 @@ async function connect(token: string, v: unknown = NET_PROTO) {
     }
   };
   say({ t: 'auth', token, v });
-  return { say, hear, heard, closed, close: () => socket.close() };
+  return { say, hear, heard, closed, socket, close: () => socket.close() };
 }
 
 /** Accounts with a connected page each. */
@@ -119,6 +121,22 @@ test('whoever guesses at a password is stopped, and the owner elsewhere is not',
   expect(fromElsewhere.status).toBe(200);
 });
 
+test('whoever has signed in from an address can do so whatever others try there', async () => {
+  await newcomer('Aluna');
+  await newcomer('Visita');
+  const login = async (nick: string, given: string, from = '10.0.0.8') => {
+    const reply = await fetch(`http://127.0.0.1:${server.port}/api/login`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', 'x-forwarded-for': from },
+      body: JSON.stringify({ nick, password: given }),
+    });
+    return reply.status;
+  };
+  expect(await login('Aluna', password)).toBe(200);
+  for (let i = 0; i < 60; i++) await login('Ninguem', 'chute');
+  expect([await login('Visita', password), await login('Aluna', password)]).toEqual([429, 200]);
+});
+
 test('the cloud keeps one farm, and no device writes over what it has not seen', async () => {
   const { token } = await newcomer('Nuvem');
   const put = (day: unknown, baseRev: unknown) =>
@@ -128,6 +146,8 @@ test('the cloud keeps one farm, and no device writes over what it has not seen',
   expect(first.status).toBe(200);
   expect([(await put(4, null)).status, (await put(4, 'old')).status]).toEqual([409, 409]);
   expect((await put('nonsense', first.data.rev)).status).toBe(400);
+  const crowded = { data: { day: 4, buildings: Array(12_000).fill([1, 'galinheiro']) }, nth: 2 };
+  expect((await call('PUT', '/save/solo', crowded, token)).status).toBe(400);
   expect((await put(4, first.data.rev)).status).toBe(200);
   const { data } = await call('GET', '/save/solo', undefined, token);
   expect([data.data.day, data.savedAt, data.rev === first.data.rev]).toEqual([4, 5, false]);
@@ -242,14 +262,71 @@ test('a room that never closes is handed on with its farm', async () => {
   fred.close();
   expect((await eva.hear('promote')).farm).toEqual({ day: 4 });
   expect(await gil.hear('peer_leave')).toMatchObject({ id: fred.id, newHost: eva.id });
-  kick(gil.id);
+  // whom the owner blocks is put out, and finds the way no more
+  await call('POST', `/chat/bloquear/${gil.id}`, undefined, eva.token);
   await gil.hear('kicked');
+  gil.say({ t: 'join', room: room.id, password: '' });
+  expect((await gil.hear('error', 'joined')).t).toBe('error');
+  const { rooms } = (await call('GET', '/rooms', undefined, gil.token)).data;
+  expect(rooms.filter(({ id }: typeof room) => id === room.id)).toEqual([]);
+  const bought = { loja: { kit_criador: 9 }, lojaTok: ['secret'] };
+  const profile = { lvl: 2, stats: { lojaCompras: 1 }, ...bought };
+  eva.say({ t: 'save', data: { day: 5, profile } });
+  eva.say({ t: 'ping' });
+  await eva.hear('pong');
   const elsewhere = await connect(eva.token);
   expect(await eva.closed).toBe(ELSEWHERE);
-  expect(await hugo.hear('promote')).toMatchObject({ farm: { day: 4 } });
+  // what the owner has bought there is hers, also while another looks after the farm
+  expect((await hugo.hear('promote')).farm).toEqual({ day: 5, profile: { lvl: 2, stats: {} } });
+  hugo.say({ t: 'save', data: { day: 6, profile: { lvl: 3, stats: { a: 1 } } } });
   hugo.say({ t: 'leave' });
   elsewhere.say(open);
-  expect(await elsewhere.hear('hosted')).toMatchObject({ farm: { day: 4 }, catchUp: true });
+  expect(await elsewhere.hear('hosted')).toMatchObject({
+    farm: { day: 6, profile: { lvl: 3, stats: { a: 1, lojaCompras: 1 }, ...bought } },
+    catchUp: true,
+  });
+});
+
+/** A connected page of an account without a password. */
+const somebody = (nick: string) => connect(newToken(addAccount(nick, '')?.id ?? 0));
+
+test('an owner gets into his own server though it is full', async () => {
+  const owner = await somebody('Zeca');
+  owner.say(open);
+  const { room } = await owner.hear('hosted');
+  setAlwaysOn(room.ownerId, true);
+  owner.say({ t: 'leave' });
+  const strangers = await Promise.all(['Um', 'Dois', 'Tres', 'Quatro'].map(somebody));
+  for (const who of strangers) {
+    who.say({ t: 'join', room: room.id, password: '' });
+    await who.hear('joined');
+  }
+  owner.say(open);
+  expect((await owner.hear('joined', 'error')).members).toHaveLength(4);
+  expect((await strangers[3]?.hear('kicked'))?.message).toContain('cheio');
+  for (const { close } of [owner, ...strangers]) close();
+});
+
+test('strangers who guess at a room’s password shut no friend out', async () => {
+  const [dona, amiga] = await meet('Sitiada', 'Fiel');
+  if (!dona || !amiga) return;
+  dona.say({ ...open, private: true, password: 'certa' });
+  const { room } = await dona.hear('hosted');
+  // one that is quickly worked out
+  const quick = scryptSync('certa', 'salt', 32, { N: 2, r: 8, p: 1 }).toString('base64');
+  lockRoom(Number(room.id), ['2:8:1', Buffer.from('salt').toString('base64'), quick].join(':'));
+  let last = '';
+  for (let n = 0; n < 14; n++) {
+    const stranger = await somebody(`Chute${n}`);
+    for (let i = 0; i < 15; i++) {
+      stranger.say({ t: 'join', room: room.id, password: `${i}` });
+      last = (await stranger.hear('error')).message;
+    }
+    stranger.close();
+  }
+  expect(last).toContain('Muitas tentativas');
+  amiga.say({ t: 'join', room: room.id, password: 'certa' });
+  expect((await amiga.hear('joined', 'error')).t).toBe('joined');
 });
 
 test('who is no player of this version is turned away', async () => {
@@ -279,6 +356,49 @@ test('nothing that a page says ends the server, and who floods it goes', async (
   expect(await ana.closed).toBe(1008);
   beto.say({ t: 'join', room: null, code: 'ZZZZZZZ' });
   expect((await beto.hear('error')).message).toContain('Código');
+});
+
+test('guests who flood a host on a slow line go, and he stays', async () => {
+  const [dona, beto, ...crowd] = await meet('Lenta', 'Beto2', 'Cheia', 'Cheio');
+  if (!dona || !beto) return;
+  dona.say(open);
+  const { room } = await dona.hear('hosted');
+  for (const guest of [beto, ...crowd]) {
+    guest.say({ t: 'join', room: room.id, password: '' });
+    await guest.hear('joined');
+  }
+  dona.socket.pause();
+  for (const guest of crowd) {
+    for (let i = 0; i < 450; i++) {
+      guest.say({ t: 'relay', d: 'x'.repeat(30_000), to: dona.id });
+    }
+  }
+  for (const guest of crowd) expect(await guest.closed).toBe(1008);
+  dona.socket.resume();
+  // only who runs the farm sends it whole
+  beto.say({ t: 'relay', d: 'x'.repeat(60_000) });
+  beto.say({ t: 'relay', d: 'oi' });
+  while ((await dona.hear('relay')).d !== 'oi') expect(dona.heard.length).toBeLessThan(40);
+  dona.say({ t: 'relay', d: 'x'.repeat(60_000) });
+  expect((await beto.hear('relay')).d).toHaveLength(60_000);
+});
+
+test('on a full disk everybody plays on, and is told what isn’t kept', async () => {
+  const { token } = await newcomer('Disco');
+  sql('UPDATE sessions SET used = used - 2 * 86400000').run(); // noted again once a day
+  const farm = { data: { day: 3 }, nth: 1 };
+  const errors = vi.spyOn(console, 'error').mockReturnValue();
+  sql('PRAGMA query_only = ON').run();
+  const page = await connect(token);
+  expect((await page.hear('authed')).user.nick).toBe('Disco');
+  page.say({ ...open, name: 'Cheio' });
+  expect((await page.hear('error')).message).toContain('tropeçou');
+  expect((await call('GET', '/me', undefined, token)).status).toBe(200);
+  expect((await call('PUT', '/save/solo', farm, token)).status).toBe(500);
+  sql('PRAGMA query_only = OFF').run();
+  expect(errors).toHaveBeenCalled();
+  errors.mockRestore();
+  expect((await call('PUT', '/save/solo', farm, token)).status).toBe(200);
 });
 
 test('a room’s password can’t be guessed, and an account that is signed out is gone', async () => {

@@ -1,14 +1,18 @@
 import { expect, test } from 'vitest';
+import { take } from './care/commands';
 import { sql } from './core/database';
 import { player } from './playing';
 
 test('a farm is visited, liked once a day and closed, and blocked players stay outside', async () => {
-  const ana = await player('Ana', { houseLvl: 3, profile: { lvl: 12 }, coins: 7 });
-  const beto = await player('Beto', { profile: { lvl: 4 } });
+  const profile = { lvl: 12, loja: { kit_criador: 9 }, lojaTok: ['secret'] };
+  const ana = await player('Ana', { houseLvl: 3, profile, coins: 7 });
+  const beto = await player('Beto', { profile: { lvl: 1e9 } });
   const [seen] = (await beto.ask('GET', '/mundo?n=200')).gente;
   expect(seen).toMatchObject({ id: ana.id, nick: 'Ana', lvl: 12, casa: 3, amigo: null });
   const visit = () => beto.ask('GET', `/mundo/fazenda/${ana.id}`);
-  expect(await visit()).toMatchObject({ data: { coins: 7 }, dono: { nick: 'Ana', curti: false } });
+  const seenThere = await visit();
+  expect(seenThere).toMatchObject({ data: { coins: 7 }, dono: { nick: 'Ana', curti: false } });
+  expect(JSON.stringify(seenThere)).not.toMatch(/secret|kit_criador/);
   for (const _ of [1, 2]) {
     expect((await beto.ask('POST', `/mundo/curtir/${ana.id}`)).curtidas).toBe(1);
   }
@@ -51,6 +55,7 @@ test('help arrives once, and only its owner says that it has', async () => {
   const owner = await player('Dona', { day: 3 });
   const one = await player('Uma');
   const other = await player('Dois');
+  for (const who of [one, other]) await who.ask('GET', `/mundo/fazenda/${owner.id}`);
   const water = { t: 'regar', k: '3,4', d: null };
   const help = (who: typeof one, ...itens: object[]) =>
     who.ask('POST', `/ajuda/${owner.id}`, { itens });
@@ -78,6 +83,40 @@ test('help arrives once, and only its owner says that it has', async () => {
     expect(itens).toHaveLength(left);
     await owner.ask('POST', '/ajuda/entregue', { ids: itens.slice(1).map(({ id }: never) => id) });
   }
+});
+
+test('help is believed from visitors only, and at the pace of play', async () => {
+  const owner = await player('Sede', { day: 3 });
+  const forger = await player('Forja', { day: 3 });
+  const friend = await player('Amiga', { day: 3 });
+  const help = async (who: typeof owner, ...itens: object[]) =>
+    (await who.ask('POST', `/ajuda/${owner.id}`, { itens })).status;
+  const waiting = async () => (await owner.ask('GET', '/ajuda/pendentes')).itens;
+  const rank = async (who: typeof owner) =>
+    (await who.ask('GET', '/mundo/ranking?tipo=ajudas')).eu.pos;
+  const many = (t: string, n: number, from = 0) =>
+    Array.from({ length: n }, (_, i) => ({ t, k: t === 'peixe' ? `p${from + i}` : `${from + i}` }));
+  expect(await help(forger, ...many('peixe', 40))).toBe(403);
+  await forger.ask('GET', `/mundo/fazenda/${owner.id}`);
+  await friend.ask('GET', `/mundo/fazenda/${owner.id}`);
+  const nonsense = { arvore: 'all', pedra: '12345678', colher: '1;2', peixe: 'x', obra: '' };
+  await help(forger, ...Object.entries(nonsense).map(([t, k]) => ({ t, k })));
+  expect(await waiting()).toEqual([]);
+  for (let i = 0; i < 7; i++) await help(forger, ...many('peixe', 40, 40 * i));
+  expect([(await waiting()).length, await rank(forger)]).toEqual([50, 0]); // none has arrived
+
+  // two may speed up the same work, each once
+  const work = { t: 'obra', k: 'poco:0' };
+  for (const who of [forger, friend, friend]) await help(who, work);
+  expect(await waiting()).toHaveLength(52);
+  const ids = (await waiting()).map(({ id }: { id: number }) => id);
+  await owner.ask('POST', '/ajuda/entregue', { ids });
+
+  // what fits into the day is taken
+  for (let i = 0; i < 6; i++) await help(forger, ...many('arvore', 40, 40 * i));
+  expect(await help(forger, ...many('pedra', 20))).toBe(200);
+  expect(await waiting()).toHaveLength(300 - 51);
+  expect(await help(forger, ...many('pedra', 20, 20))).toBe(429);
 });
 
 test('everybody reads the world, friends each other, and two their own words', async () => {
@@ -118,6 +157,20 @@ test('everybody reads the world, friends each other, and two their own words', a
   expect((await mal.ask('POST', '/chat/denuncia', { ...report, msg: first.id + 2 })).status).toBe(
     404,
   );
+  // nor what friends said; and of that, only what the one who reports has read
+  expect((await mal.ask('POST', '/chat/denuncia', { ...report, msg: first.id + 1 })).status).toBe(
+    404,
+  );
+  await say(mal, 'amigos', 'segredo de outros');
+  expect((await eva.ask('POST', '/chat/denuncia', { ...report, msg: first.id + 1 })).status).toBe(
+    200,
+  );
+  const { said } = take(['reports']);
+  expect([said.match(/Rui: só para amigos/g)?.length, said.includes('segredo')]).toEqual([
+    1,
+    false,
+  ]);
+  expect((await say(mal, 'mundo', '\u3164\u2800')).status).toBe(400);
   await mal.ask('POST', `/chat/bloquear/${rui.id}`);
   expect(await hears(mal, 'mundo')).toEqual([]);
   sql<[number, number | null]>('INSERT INTO silenced VALUES (?, ?)').run(mal.id, null);

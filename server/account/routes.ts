@@ -1,7 +1,8 @@
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
 import * as v from 'valibot';
 import { text, within } from '../../src/engine/core/outside';
 import { type AccountUser, NICK_MAX } from '../../src/online/wire';
+import { isFoul } from '../chat/words';
 import { addressOf, body, refuse } from '../core/http';
 import { limit } from '../core/limits';
 import {
@@ -15,11 +16,15 @@ import {
   newToken,
 } from './accounts';
 import { hashPassword, isPassword } from './passwords';
+import { atHome, isAtHome } from './places';
 import { signedIn, tokenOf } from './signed-in';
 
 const PASSWORD_MIN = 6;
 
-/** In ten minutes: guesses at one account from one place, guesses from one place, and at one account. */
+/**
+ * In ten minutes: guesses at one account from one place, guesses from one place, and at one account.
+ * The last two, which others use up, don't count for who has been at home there.
+ */
 const guesses = limit(8, 600);
 const places = limit(60, 600);
 const targets = limit(100, 600);
@@ -38,6 +43,12 @@ const credentials = v.object({
   password: v.pipe(v.string(), v.maxLength(128)),
 });
 
+/** Signs a device in. */
+function signIn(c: Context, account: Account) {
+  atHome(account.id, addressOf(c));
+  return c.json({ token: newToken(account.id), user: userOf(account) });
+}
+
 /** Letters as Portuguese writes them, and digits. */
 const NICK = /^[A-Za-z0-9\u00c0-\u00d6\u00d8-\u00f6\u00f8-\u00ff]+$/;
 
@@ -55,12 +66,13 @@ export const accountRoutes = new Hono()
     if (password.length < PASSWORD_MIN) {
       refuse(400, `A senha precisa ter pelo menos ${PASSWORD_MIN} caracteres.`);
     }
+    if (isFoul(nick)) refuse(400, 'Esse apelido não pode. Escolha outro.');
     const taken = 'Esse apelido já tem dono. Escolha outro.';
     if (findAccount(nick)) refuse(409, taken);
     if (!newcomers.take(addressOf(c))) refuse(429, TOO_MANY);
     const account = addAccount(nick, await hashPassword(password));
     if (!account) refuse(409, taken);
-    return c.json({ token: newToken(account.id), user: userOf(account) });
+    return signIn(c, account);
   })
   .post('/login', body(credentials), async (c) => {
     const { nick, password } = c.req.valid('json');
@@ -68,19 +80,18 @@ export const accountRoutes = new Hono()
     const target = account?.id ?? nick.toLowerCase();
     const from = addressOf(c);
     const guess = `${target} ${from}`;
+    const home = account !== undefined && isAtHome(account.id, from);
     // the place first: it can't be made up, so nobody fills the other lists
-    if (!places.take(from) || !guesses.take(guess) || !targets.take(target)) {
+    if (!((home || places.take(from)) && guesses.take(guess) && (home || targets.take(target)))) {
       refuse(429, TOO_MANY);
     }
     if (!(await isPassword(password, account?.password)) || !account) {
       refuse(403, 'Apelido ou senha errados.');
     }
-    for (const [tries, key] of [
-      [guesses, guess],
-      [targets, target],
-    ] as const)
-      tries.forget(key);
-    return c.json({ token: newToken(account.id), user: userOf(account) });
+    guesses.forget(guess);
+    targets.forget(target);
+    if (!home) places.giveBack(from);
+    return signIn(c, account);
   })
   .post('/logout', (c) => {
     dropToken(tokenOf(c));
@@ -95,7 +106,10 @@ export const accountRoutes = new Hono()
     forgetAccount(id);
     return c.body(null, 204);
   })
-  .get('/me', signedIn, (c) => c.json({ user: userOf(c.var.account) }))
+  .get('/me', signedIn, (c) => {
+    atHome(c.var.account.id, addressOf(c));
+    return c.json({ user: userOf(c.var.account) });
+  })
   .put('/me', signedIn, body(v.object({ look })), (c) => {
     keepLook(c.var.account.id, c.req.valid('json').look);
     return c.body(null, 204);

@@ -89,7 +89,7 @@ export const talk = (me: number, other: number, n = 60) =>
 const see = sql<[number, number]>(
   'UPDATE messages SET seen = 1 WHERE receiver = ? AND author = ? AND NOT seen',
 );
-export const seen = (me: number, other: number) => void see.run(me, other);
+export const seen = (me: number, other: number) => see.note(me, other);
 /** Words of who is a friend no more, or is blocked, wait for nobody. */
 const UNREAD = `FROM me CROSS JOIN messages m INDEXED BY messages_receiver
   WHERE receiver = me.id AND seen = 0 AND m.author IN (${FRIENDS}) AND ${AT_PEACE}`;
@@ -116,27 +116,43 @@ export function say(channel: string, author: number, receiver: number | null, te
 
 const byId = sql<[number], Message>('SELECT * FROM messages WHERE id = ?');
 export const messageOf = (id: number) => byId.one(id);
-const before = sql<[string, number, number], Message>(
-  `SELECT * FROM messages WHERE channel = ? AND id BETWEEN ? AND ? ORDER BY id LIMIT 40`,
-);
-/** What was said around a message, for who reads a report. */
-const around = ({ id, channel, author, receiver }: Message) =>
-  receiver === null ? before.all(channel, id - 20, id + 10) : talk(author, receiver);
+/** What is kept with a report: messages up to the one that it is about, and after it. */
+const BEFORE = 30;
+const AFTER = 10;
+const near = (seen: string) =>
+  sql<[number, number, number], Message>(
+    `WITH me (id) AS (VALUES (?))
+    SELECT * FROM (SELECT m.* ${seen} AND m.id <= ? ORDER BY m.id DESC LIMIT ${BEFORE}) UNION ALL
+    SELECT * FROM (SELECT m.* ${seen} AND m.id > ? ORDER BY m.id LIMIT ${AFTER}) ORDER BY id`,
+  );
+const surroundings = { mundo: near(SEEN.mundo), amigos: near(SEEN.amigos) };
+/** What a player has read around a message; without the message itself, it was not for him. */
+function around(me: number, { id, channel, author, receiver }: Message): Message[] {
+  if (receiver === null) return surroundings[channel as Channel].all(me, id, id);
+  if (receiver !== me) return [];
+  const said = talk(me, author, 200);
+  const after = said.findIndex((m) => m.id === id) + 1;
+  return said.slice(Math.max(0, after - BEFORE), after + AFTER);
+}
 
 const report = sql<[number, number, number, string, string, string, string, number]>(
   `INSERT OR IGNORE INTO reports (by, author, message, reason, text, around, client, at)
   VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
 );
-export const keepReport = (
+/** Keeps a report with what was said around the message; false when he never saw that message. */
+export function keepReport(
   by: number,
   about: Message,
   reason: string,
   text: string,
   client: string,
-): void => {
-  const said = JSON.stringify(around(about));
-  report.run(by, about.author, about.id, reason, text, said, client, Date.now());
-};
+): boolean {
+  const said = around(by, about);
+  if (!said.some(({ id }) => id === about.id)) return false;
+  const { author, id } = about;
+  report.run(by, author, id, reason, text, JSON.stringify(said), client, Date.now());
+  return true;
+}
 
 const setSilence = sql<[number, number | null]>('INSERT OR REPLACE INTO silenced VALUES (?, ?)');
 const endSilence = sql<[number]>('DELETE FROM silenced WHERE account = ?');

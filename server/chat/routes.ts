@@ -17,6 +17,7 @@ import {
   personFor,
   personOf,
 } from '../people/people';
+import { putOut } from '../rooms/open';
 import {
   type Channel,
   keepReport,
@@ -145,6 +146,7 @@ export const chatRoutes = new Hono<SignedIn>()
     const other = Number(c.req.param('id'));
     if (other === me || !personFor(me, other)) refuse(404, 'Não achei essa pessoa.');
     block.run(me, other);
+    putOut(me, other);
     return c.json({});
   })
   .delete('/chat/bloquear/:id{[0-9]+}', (c) => {
@@ -155,10 +157,12 @@ export const chatRoutes = new Hono<SignedIn>()
     const { id: me } = c.var.account;
     const { msg, motivo, texto, plataforma, build } = c.req.valid('json');
     const about = messageOf(msg);
-    const mine = about?.receiver == null || about.receiver === me;
-    if (!about || !mine || about.author === me) refuse(404, 'Essa mensagem não existe mais.');
     if (!reportings.take(me)) refuse(429, 'Você já denunciou bastante por agora. Obrigado!');
-    keepReport(me, about, motivo, texto, `${plataforma} ${build}`);
+    const kept =
+      about &&
+      about.author !== me &&
+      keepReport(me, about, motivo, texto, `${plataforma} ${build}`);
+    if (!kept) refuse(404, 'Essa mensagem não existe mais.');
     return c.json({});
   })
   .get('/chat', (c) => {

@@ -1,12 +1,13 @@
 import { Hono } from 'hono';
 import * as v from 'valibot';
 import { whole } from '../../src/engine/core/outside';
-import { helpItem } from '../../src/social/wire';
+import { AJUDAS, helpItem } from '../../src/social/wire';
 import { type SignedIn, signedIn } from '../account/signed-in';
 import { atOnce, sql, tables } from '../core/database';
 import { body, refuse } from '../core/http';
+import { limit } from '../core/limits';
 import { DAY } from '../people/people';
-import { mayVisit } from '../world/routes';
+import { mayVisit, wasThere } from '../world/routes';
 
 tables(
   'help',
@@ -27,6 +28,10 @@ tables(
   CREATE UNIQUE INDEX helps_once ON helps (owner, kind, key) WHERE NOT done`,
   // a fish has a key of its own for ever: sent again after its owner has it, it is no other
   `CREATE UNIQUE INDEX helps_fish ON helps (owner, key) WHERE kind = 'peixe'`,
+  // everybody may speed the same work up
+  `DROP INDEX helps_once;
+  CREATE UNIQUE INDEX helps_once ON helps (owner, kind, key) WHERE NOT done AND kind <> 'obra';
+  CREATE UNIQUE INDEX helps_work ON helps (owner, key, helper) WHERE NOT done AND kind = 'obra'`,
 );
 
 interface Row {
@@ -53,6 +58,9 @@ const forget = sql<[number]>('DELETE FROM helps WHERE done AND at < ?');
 /** Things that one player may help another with in a day, and days after which they are forgotten. */
 const MOST = 300;
 const KEPT = 30;
+
+/** Fish that one player can land in ten minutes: the quickest bites after twelve seconds. */
+const fishing = limit(50, 600);
 
 const itemOf = ({ kind, key, detail }: Row) => ({
   t: kind,
@@ -90,12 +98,16 @@ export const helpRoutes = new Hono<SignedIn>()
     const owner = Number(c.req.param('id'));
     const { itens } = c.req.valid('json');
     if (!mayVisit(me, owner)) refuse(403, 'Essa fazenda está fechada para visitas.');
+    if (!wasThere(me, owner)) refuse(403, 'Para ajudar, visite a fazenda primeiro.');
     const now = Date.now();
-    if ((given.one(me, owner, now - DAY)?.n ?? 0) + itens.length > MOST) {
-      refuse(429, 'Você já ajudou muito essa fazenda hoje.');
-    }
+    let left = MOST - (given.one(me, owner, now - DAY)?.n ?? 0);
+    if (left <= 0) refuse(429, 'Você já ajudou muito essa fazenda hoje.');
     atOnce(() => {
-      for (const { t, k, d } of itens) add.run(owner, me, t, k, d && JSON.stringify(d), now);
+      for (const { t, k, d } of itens) {
+        if (left <= 0) break;
+        if (!AJUDAS[t].test(k) || (t === 'peixe' && !fishing.take(me))) continue;
+        left -= add.run(owner, me, t, k, d && JSON.stringify(d), now).changes;
+      }
     });
     return c.json({});
   });

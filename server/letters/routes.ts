@@ -46,10 +46,17 @@ interface Notice {
 }
 /** Days for which a notice to everybody is told. */
 const TOLD = 30;
-const unseen = sql<[number, number, number], Notice>(
-  `SELECT id, title, text FROM notices WHERE (account = ? OR (account IS NULL AND at > ?))
-  AND id NOT IN (SELECT notice FROM notices_seen WHERE account = ?) ORDER BY id LIMIT 20`,
+/** An account hears what was written to everybody since it exists. */
+const unseen = sql<[number, number], Notice>(
+  `SELECT n.id, title, text FROM accounts me, notices n
+  WHERE me.id = ? AND (account = me.id OR (account IS NULL AND at > max(?, since)))
+  AND n.id NOT IN (SELECT notice FROM notices_seen WHERE account = me.id) ORDER BY n.id LIMIT 20`,
 );
+const later = sql<[number, number], Notice>(
+  `SELECT id, title, text FROM notices WHERE account IS NULL AND id > ? AND at > ?
+  ORDER BY id LIMIT 20`,
+);
+const newest = sql<[], { id: number | null }>('SELECT max(id) AS id FROM notices');
 const see = sql<[number, number, number]>(
   `INSERT OR IGNORE INTO notices_seen (notice, account)
   SELECT id, ? FROM notices WHERE id = ? AND (account IS NULL OR account = ?)`,
@@ -66,7 +73,7 @@ const keep = sql<[number | null, string, string, string, string | null, string, 
   VALUES (?, ?, ?, ?, ?, ?, ?)`,
 );
 
-/** Letters that one connection may write in a day. */
+/** Letters that one account may write in a day, or one connection without any. */
 const writings = limit(5, 24 * 3600);
 
 const photo = v.pipe(v.string(), v.regex(/^data:image\/jpeg;base64,[\w+/]+=*$/));
@@ -82,10 +89,16 @@ const letter = v.object({
 
 export const letterRoutes = new Hono()
   .get('/mensagens', (c) => {
-    const me = whoHas(tokenOf(c))?.id ?? 0;
-    const rows = unseen.all(me, Date.now() - TOLD * 24 * 3600_000, me);
+    const me = whoHas(tokenOf(c));
+    const since = Date.now() - TOLD * 24 * 3600_000;
+    // without an account only the device knows what was read on it: a new one begins with the next
+    const last = newest.one()?.id ?? 0;
+    const rows = me
+      ? unseen.all(me.id, since)
+      : later.all(Math.trunc(Number(c.req.query('apos') ?? last)) || 0, since);
     return c.json({
       mensagens: rows.map(({ id, title, text }) => ({ id, titulo: title, texto: text })),
+      ultima: last,
     });
   })
   .post('/mensagens/vista', body(v.object({ id: whole(1) })), (c) => {
@@ -95,10 +108,10 @@ export const letterRoutes = new Hono()
   })
   .post('/sugestao', body(letter), (c) => {
     const { tipo, titulo, texto, foto, plataforma, build } = c.req.valid('json');
-    if (!writings.take(addressOf(c))) {
+    const me = whoHas(tokenOf(c))?.id ?? null;
+    if (!writings.take(me ?? addressOf(c))) {
       refuse(429, 'Você já mandou bastante por hoje. Obrigado! Amanhã tem mais.');
     }
-    const me = whoHas(tokenOf(c))?.id ?? null;
     const image = foto?.slice(foto.indexOf(',') + 1) ?? null;
     keep.run(me, tipo, titulo, texto, image, `${plataforma} ${build}`, Date.now());
     return c.json({});

@@ -41,10 +41,14 @@ tables(
     day INTEGER NOT NULL,
     PRIMARY KEY (owner, by, day)
   )`,
+  'UPDATE people SET lvl = 1 WHERE lvl > 999',
 );
 
+/** More than years of play bring: whoever says so has made it up. */
+const LEVEL_MOST = 999;
+
 const heading = v.object({
-  profile: or(v.object({ lvl: or(whole(1), 1) }), { lvl: 1 }),
+  profile: or(v.object({ lvl: or(whole(1, LEVEL_MOST), 1) }), { lvl: 1 }),
   houseLvl: or(whole(1, 4), 1),
   savedAt: or(whole(), 0),
 });
@@ -124,4 +128,11 @@ export const peopleFor = (me: number, ids: ReadonlySet<number>) =>
 const blocked = sql<[number, number, number, number]>(
   'SELECT 1 FROM blocks WHERE (account = ? AND other = ?) OR (account = ? AND other = ?)',
 );
+const blockedBy = sql<[number, number], unknown>(
+  'SELECT 1 FROM blocks WHERE account = ? AND other = ?',
+);
+/** Whether somebody has blocked another. */
+export const hasBlocked = (account: number, other: number) =>
+  blockedBy.one(account, other) !== undefined;
+
 export const atOdds = (a: number, b: number) => blocked.one(a, b, b, a) !== undefined;

@@ -1,8 +1,17 @@
 import { PLAYERS_MAX, type RoomInfo } from '../../src/online/wire';
 import { forgetAccount } from '../account/accounts';
 import { limit } from '../core/limits';
-import { type Player, playerGone, players, Refused, tell, tellAll } from '../core/players';
-import { farmOf, type Room, roomById, roomOf } from './rooms';
+import {
+  type Player,
+  playerGone,
+  players,
+  Refused,
+  sendsFarms,
+  tell,
+  tellAll,
+} from '../core/players';
+import { hasBlocked } from '../people/people';
+import { farmFor, type Room, roomById, roomOf } from './rooms';
 
 declare module '../core/players' {
   interface Player {
@@ -23,13 +32,15 @@ export interface OpenRoom {
   members: Set<Player>;
 }
 
-/** In a minute, by one account: for each its host sends the whole farm. */
+/** In a minute, by one account: for each its host or this server sends the whole farm. */
 const arrivals = limit(20, 60);
 
 const open = new Map<number, OpenRoom>();
 
 export const openRooms = (): Iterable<OpenRoom> => open.values();
 export const playersIn = (room: number): number => open.get(room)?.members.size ?? 0;
+
+sendsFarms.answer((player) => player.room?.host === player);
 
 const infoOf = (room: Room): RoomInfo => ({
   id: String(room.id),
@@ -46,12 +57,18 @@ const othersOf = ({ members }: OpenRoom, player: Player) =>
 
 /** Lets a player into a room that he may enter; `asked` is what he calls it: his own, or another's. */
 export function enter(player: Player, room: Room, asked: 'host' | 'join'): void {
+  if (hasBlocked(room.owner, player.id)) throw new Refused('Você não pode entrar neste servidor.');
   const there = open.get(room.id);
-  if (there && there.members.size >= PLAYERS_MAX) throw new Refused('O servidor está cheio.');
+  if (there && there.members.size >= PLAYERS_MAX) {
+    const last = [...there.members].at(-1);
+    if (!last || player.id !== room.owner) throw new Refused('O servidor está cheio.');
+    // nobody keeps an owner from his own farm
+    putOut(room.owner, last.id, 'O dono chegou, e o servidor estava cheio.');
+  }
   if (!there && asked === 'join' && !room.always_on) {
     throw new Refused('O dono ainda não abriu este servidor.');
   }
-  if (there && !arrivals.take(player.id)) throw new Refused('Espere um pouco antes de voltar.');
+  if (!arrivals.take(player.id)) throw new Refused('Espere um pouco antes de voltar.');
   if (there) {
     there.members.add(player);
     player.room = there;
@@ -71,7 +88,7 @@ export function enter(player: Player, room: Room, asked: 'host' | 'join'): void 
   };
   open.set(room.id, fresh);
   player.room = fresh;
-  const farm = farmOf(room.id);
+  const farm = farmFor(player.id, room);
   const all = {
     room: infoOf(room),
     members: membersOf(fresh),
@@ -103,7 +120,7 @@ export function leaveRoom(player: Player): void {
     return;
   }
   room.host = next;
-  tell(next, { t: 'promote', farm: farmOf(room.id) });
+  tell(next, { t: 'promote', farm: farmFor(next.id, room) });
   tellAll(room.members, { t: 'peer_leave', id, newHost: next.id, newHostNick: next.nick });
 }
 
@@ -114,10 +131,14 @@ function closeRoom(room: OpenRoom, message: string) {
   tellAll(room.members, { t: 'room_closed', message });
 }
 
-/** Takes a player out of his room against his will. */
-export function kick(account: number, message = 'Você foi tirado do servidor.'): void {
+/** Puts somebody out of an owner's room, if he is there. */
+export function putOut(
+  owner: number,
+  account: number,
+  message = 'O dono tirou você deste servidor.',
+): void {
   const player = players.get(account);
-  if (!player?.room) return;
+  if (player?.room?.owner !== owner) return;
   leaveRoom(player);
   tell(player, { t: 'kicked', message });
 }

@@ -1,9 +1,10 @@
 import * as v from 'valibot';
 import { text, whole } from '../../src/engine/core/outside';
 import { hashPassword, isPassword } from '../account/passwords';
+import { isFoul, oneLine } from '../chat/words';
 import { savedFarm } from '../core/farm';
 import { limit } from '../core/limits';
-import { onFrame, type Player, players, Refused, tell, tellAll } from '../core/players';
+import { onFrame, type Player, players, Refused, sendsFarms, tell, tellAll } from '../core/players';
 import { roomOfInvitation } from '../invitations/invitations';
 import { enter, leaveRoom } from './open';
 import {
@@ -26,6 +27,8 @@ const CODE_LASTS = 24;
 const guesses = limit(15, 600);
 const codes = limit(15, 600);
 const targets = limit(150, 600);
+/** An account's first guesses at a room in a day, which are heard whatever others have tried there. */
+const firsts = limit(3, 24 * 3600);
 /** Passwords that one account may have worked out in ten minutes: each costs a tenth of a second. */
 const works = limit(40, 600);
 /** Accounts for which one is being worked out: connecting anew brings no second one. */
@@ -53,13 +56,18 @@ const isHere = (player: Player) => players.get(player.id) === player;
 
 onFrame(
   'host',
-  { name: words(24), private: v.boolean(), password: words(32) },
+  {
+    name: v.pipe(v.string(), v.transform(oneLine), words(24)),
+    private: v.boolean(),
+    password: words(32),
+  },
   async (player, { name, private: locked, password }) => {
     leaveRoom(player);
     const known = roomOf(player.id);
     if (!known && name.length < NAME_MIN) {
       throw new Refused(`Dê um nome ao servidor (pelo menos ${NAME_MIN} letras).`);
     }
+    if (!known && isFoul(name)) throw new Refused('Esse nome não pode. Escolha outro.');
     if (locked && password.length < PASSWORD_MIN && (password || !known?.password)) {
       throw new Refused(`A senha do servidor precisa ter pelo menos ${PASSWORD_MIN} caracteres.`);
     }
@@ -102,12 +110,15 @@ onFrame('join', join, async (player, { room, password, code, invite }) => {
   if (!found) throw new Refused(GONE);
   if (found.password && found.owner !== player.id) {
     const guess = `${player.id} ${found.id}`;
-    if (!guesses.take(guess) || !targets.take(found.id)) throw new Refused(TOO_MANY);
+    if (!guesses.take(guess) || !(firsts.take(guess) || targets.take(found.id))) {
+      throw new Refused(TOO_MANY);
+    }
     const kept = found.password;
     if (!(await workOut(player, () => isPassword(password, kept)))) {
       throw new Refused('Senha errada.');
     }
     guesses.forget(guess);
+    firsts.forget(guess);
     if (!isHere(player)) return;
   }
   enter(player, found, 'join');
@@ -120,13 +131,24 @@ onFrame('leave', {}, leaveRoom);
 /** A page asks whether its line still stands. */
 onFrame('ping', {}, (player) => tell(player, { t: 'pong' }));
 
+/** Bytes that may wait for a player before what guests tell him is left out. */
+const BEHIND = 512 * 1024;
+
 onFrame('relay', { d: v.unknown(), to: v.optional(whole(1)) }, (player, { d, to }) => {
   const others = [...(player.room?.members ?? [])].filter(
-    (member) => member !== player && (to === undefined || member.id === to),
+    (member) =>
+      member !== player &&
+      (to === undefined || member.id === to) &&
+      (sendsFarms(player) || member.socket.bufferedAmount < BEHIND),
   );
   tellAll(others, { t: 'relay', from: player.id, d });
 });
 
+/** In a minute, by one account: a page sends its farm every twenty seconds, and when it is hidden. */
+const savings = limit(20, 60);
+
 onFrame('save', { data: savedFarm }, (player, { data }) => {
-  if (player.room?.host === player) keepFarm(player.room.id, data);
+  if (player.room?.host !== player) return;
+  if (!savings.take(player.id)) throw new Refused('A fazenda não foi salva: espere um pouco.');
+  keepFarm(player.room, data, player.id);
 });

@@ -37,6 +37,8 @@ export interface Room {
   lvl: number;
 }
 
+type Own = Pick<Room, 'id' | 'owner'>;
+
 const ROOM = `SELECT rooms.id, owner, nick, rooms.name, rooms.password, always_on, code, code_at,
   day, coins, lvl FROM rooms JOIN accounts ON accounts.id = owner`;
 
@@ -55,6 +57,18 @@ const keep = sql<[string, number, number, number, number]>(
   'UPDATE rooms SET farm = ?, day = ?, coins = ?, lvl = ? WHERE id = ?',
 );
 const farm = sql<[number], { farm: string | null }>('SELECT farm FROM rooms WHERE id = ?');
+// what the owner has bought is no guest's business, and stays with a farm that a guest looks after
+const guests = sql<[number], { farm: string | null }>(
+  `SELECT json_remove(farm, '$.profile.loja', '$.profile.lojaTok', '$.profile.stats.lojaCompras')
+  AS farm FROM rooms WHERE id = ?`,
+);
+const bought = sql<[string, number], { farm: string }>(
+  `SELECT json_patch(?, json_object('profile', json_object(
+    'loja', farm -> '$.profile.loja',
+    'lojaTok', farm -> '$.profile.lojaTok',
+    'stats', json_object('lojaCompras', farm -> '$.profile.stats.lojaCompras')))) AS farm
+  FROM rooms WHERE id = ? AND farm -> '$.profile' IS NOT NULL`,
+);
 const stayOpen = sql<[number, number]>('UPDATE rooms SET always_on = ? WHERE owner = ?');
 
 /** Without the letters and digits that look like others. */
@@ -70,14 +84,17 @@ export const lockRoom = (id: number, password: string | null) => void lock.run(p
 /** Old invitations end. */
 export const renewCode = (id: number) => void recode.run(newCode(), Date.now(), id);
 
-export function keepFarm(id: number, given: Record<string, unknown>): void {
+/** Keeps a room's farm as `by` has played it. */
+export function keepFarm({ id, owner }: Own, given: Record<string, unknown>, by: number): void {
   const { day, coins, profile } = headingOf(given);
-  keep.run(JSON.stringify(given), day, coins, profile.lvl, id);
+  const text = JSON.stringify(given);
+  const whole = by === owner ? text : (bought.one(text, id)?.farm ?? text);
+  keep.run(whole, day, coins, profile.lvl, id);
 }
 
-/** The farm of a room as it was sent last; null: nobody has played there yet. */
-export function farmOf(id: number): Record<string, unknown> | null {
-  const text = farm.one(id)?.farm;
+/** The farm of a room as it was sent last, for who goes on with it; null: nobody has played there yet. */
+export function farmFor(player: number, { id, owner }: Own): Record<string, unknown> | null {
+  const text = (player === owner ? farm : guests).one(id)?.farm;
   return text ? JSON.parse(text) : null;
 }
 

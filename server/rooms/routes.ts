@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { type OwnServer, PLAYERS_MAX, type RoomListing } from '../../src/online/wire';
 import { signedIn } from '../account/signed-in';
+import { hasBlocked } from '../people/people';
 import { openRooms, playersIn } from './open';
 import { alwaysOpen, type Room, roomById, roomOf } from './rooms';
 
@@ -27,7 +28,9 @@ export const roomRoutes = new Hono()
       const room = roomById(id);
       if (room) rooms.set(id, room);
     }
-    const list = [...rooms.values()].map(listed).sort((a, b) => rank(b) - rank(a));
+    const { id: me } = c.var.account;
+    const mayEnter = [...rooms.values()].filter(({ owner }) => !hasBlocked(owner, me));
+    const list = mayEnter.map(listed).sort((a, b) => rank(b) - rank(a));
     return c.json({ rooms: list.slice(0, MOST) });
   })
   .get('/farm', signedIn, (c) => {

@@ -1,14 +1,16 @@
 import { randomUUID } from 'node:crypto';
 import { Hono } from 'hono';
+import { createMiddleware } from 'hono/factory';
 import * as v from 'valibot';
 import { hook } from '../../src/engine/core/hook';
-import { whole } from '../../src/engine/core/outside';
-import type { CloudCopy } from '../../src/online/wire';
+import { text, whole } from '../../src/engine/core/outside';
+import type { CloudCopy, CloudRev } from '../../src/online/wire';
 import { hashed } from '../account/accounts';
-import { signedIn, tokenOf } from '../account/signed-in';
-import { sql, tables } from '../core/database';
+import { type SignedIn, signedIn, tokenOf } from '../account/signed-in';
+import { atOnce, sql, tables } from '../core/database';
 import { headingOf, savedFarm } from '../core/farm';
-import { body, refuse } from '../core/http';
+import { body, refuse, withFarm } from '../core/http';
+import { limit } from '../core/limits';
 
 tables(
   'saves',
@@ -22,6 +24,11 @@ tables(
   'ALTER TABLE solo_farms ADD COLUMN base TEXT',
   'ALTER TABLE solo_farms ADD COLUMN sender TEXT',
   'ALTER TABLE solo_farms ADD COLUMN nth INTEGER NOT NULL DEFAULT 0',
+  // the last upload of each device that was taken: whatever is kept now continues from it
+  `CREATE TABLE solo_uploads (
+    sender TEXT PRIMARY KEY REFERENCES sessions ON DELETE CASCADE,
+    rev TEXT NOT NULL
+  )`,
 );
 
 const kept = sql<[number], { rev: string; saved_at: number; data: string }>(
@@ -38,6 +45,10 @@ const keep = sql<[number, string, number, string, string | null, string, number]
   `INSERT OR REPLACE INTO solo_farms (account, rev, saved_at, data, base, sender, nth)
   VALUES (?, ?, ?, ?, ?, ?, ?)`,
 );
+const take = sql<[string, string]>(
+  'INSERT OR REPLACE INTO solo_uploads (sender, rev) VALUES (?, ?)',
+);
+const taken = sql<[string], { rev: string }>('SELECT rev FROM solo_uploads WHERE sender = ?');
 
 /** A player's farm was kept: others tell of it. */
 export const farmKept = hook((_account: number, _farm: unknown): void => {});
@@ -48,17 +59,35 @@ const upload = v.object({
   force: v.optional(v.boolean(), false),
   /** which upload of that device it is: its clock may be set back */
   nth: whole(1),
+  /** what it is called from now on: the device knows it even if the answer is lost */
+  rev: v.optional(text(80)),
+});
+
+/** In a minute, by one account. */
+const reads = limit(20, 60);
+const uploads = limit(20, 60);
+const SLOWLY = 'Espere um pouco: a nuvem acabou de atender você.';
+
+/** Counts before anything of the farm is read. */
+const mayUpload = createMiddleware<SignedIn>(async (c, next) => {
+  if (!uploads.take(c.var.account.id)) refuse(429, SLOWLY);
+  await next();
 });
 
 export const saveRoutes = new Hono()
   .get('/save/solo', signedIn, (c) => {
+    if (!reads.take(c.var.account.id)) refuse(429, SLOWLY);
     const copy = kept.one(c.var.account.id);
     if (!copy) refuse(404, 'Ainda não há fazenda na nuvem.');
     const { rev, saved_at: savedAt, data } = copy;
-    return c.json({ data: JSON.parse(data), rev, savedAt } satisfies CloudCopy);
+    const yours = taken.one(hashed(tokenOf(c)))?.rev ?? null;
+    return withFarm(c, data, { rev, savedAt, yours } satisfies Omit<CloudCopy, 'data'>);
   })
-  .put('/save/solo', signedIn, body(upload), (c) => {
-    const { data, baseRev, force, nth } = c.req.valid('json');
+  .get('/save/solo/rev', signedIn, (c) =>
+    c.json({ rev: last.one(c.var.account.id)?.rev ?? null } satisfies CloudRev),
+  )
+  .put('/save/solo', signedIn, mayUpload, body(upload), (c) => {
+    const { data, baseRev, force, nth, rev = randomUUID() } = c.req.valid('json');
     const { id } = c.var.account;
     const base = baseRev === null ? null : String(baseRev);
     const sender = hashed(tokenOf(c));
@@ -70,8 +99,10 @@ export const saveRoutes = new Hono()
       }
       if (nth <= now.nth) return c.json({ rev: now.rev }); // it has been overtaken
     }
-    const rev = randomUUID();
-    keep.run(id, rev, headingOf(data).savedAt, JSON.stringify(data), base, sender, nth);
+    atOnce(() => {
+      take.run(sender, rev);
+      keep.run(id, rev, headingOf(data).savedAt, JSON.stringify(data), base, sender, nth);
+    });
     farmKept(id, data);
     return c.json({ rev });
   });

@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { nameOf } from '../account/accounts';
 import { type SignedIn, signedIn } from '../account/signed-in';
 import { sql, tables } from '../core/database';
-import { body, refuse } from '../core/http';
+import { body, refuse, withFarm } from '../core/http';
 import { limit } from '../core/limits';
 import { requestsTo } from '../friends/routes';
 import {
@@ -52,11 +52,17 @@ const named = sql<[number, string, number], PersonRow>(
 );
 const isOpen = sql<[number], { open: number }>('SELECT open FROM people WHERE account = ?');
 const setOpen = sql<[number, number]>('UPDATE people SET open = ? WHERE account = ?');
-const farmOf = sql<[number], { data: string }>('SELECT data FROM solo_farms WHERE account = ?');
+/** A visitor stays who he is: what the owner did, earned and bought is nothing to him. */
+const farmOf = sql<[number], { data: string }>(
+  "SELECT json_remove(data, '$.profile') AS data FROM solo_farms WHERE account = ?",
+);
 
 const visit = sql<[number, number, number]>(
   `INSERT INTO visits (owner, visitor, at) VALUES (?, ?, ?)
   ON CONFLICT (owner, visitor) DO UPDATE SET at = excluded.at, seen = 0`,
+);
+const came = sql<[number, number, number]>(
+  'SELECT 1 FROM visits WHERE owner = ? AND visitor = ? AND at > ?',
 );
 const news = sql<[number], { n: number }>(
   'SELECT count(*) AS n FROM visits WHERE owner = ? AND NOT seen',
@@ -90,8 +96,9 @@ const RANKS = {
   nivel: rank('f.lvl AS value FROM week, people f'),
   curtidas: rank(`count(*) AS value FROM week, likes JOIN people f ON f.account = owner
     GROUP BY owner`),
+  // what its owner has received
   ajudas: rank(`count(*) AS value FROM week, helps JOIN people f ON f.account = helper
-    WHERE at > since GROUP BY helper`),
+    WHERE done AND at > since GROUP BY helper`),
 } as const;
 type Rank = keyof typeof RANKS;
 
@@ -115,6 +122,13 @@ const visitings = limit(120, 600);
 
 export const mayVisit = (me: number, owner: number) =>
   owner !== me && isOpen.one(owner)?.open === 1 && !atOdds(me, owner);
+
+/** Hours that a visit lasts at most. */
+const STAYS = 12;
+
+/** Whether somebody may still stand on a farm. */
+export const wasThere = (me: number, owner: number) =>
+  came.one(owner, me, Date.now() - STAYS * 3600_000) !== undefined;
 
 export const worldRoutes = new Hono<SignedIn>()
   .use('/mundo', signedIn)
@@ -146,7 +160,7 @@ export const worldRoutes = new Hono<SignedIn>()
       curtiu: row.liked === 1,
       novo: !row.seen,
     }));
-    see.run(me);
+    see.note(me);
     return c.json({ curtidas: likes.one(me)?.n ?? 0, visitas });
   })
   .get('/mundo/ranking', (c) => {
@@ -172,14 +186,15 @@ export const worldRoutes = new Hono<SignedIn>()
     const farm = mayVisit(me, owner) ? farmOf.one(owner) : undefined;
     const dono = personFor(me, owner);
     if (!farm || !dono) refuse(404, 'Essa fazenda está fechada para visitas.');
-    visit.run(owner, me, Date.now());
+    visit.note(owner, me, Date.now());
     const curti = likedToday.one(owner, me, today()) !== undefined;
-    return c.json({ data: JSON.parse(farm.data), dono: { ...dono, curti } });
+    return withFarm(c, farm.data, { dono: { ...dono, curti } });
   })
   .post('/mundo/curtir/:id{[0-9]+}', (c) => {
     const { id: me } = c.var.account;
     const owner = Number(c.req.param('id'));
     if (!mayVisit(me, owner)) refuse(404, 'Essa fazenda está fechada para visitas.');
+    if (!wasThere(me, owner)) refuse(403, 'Para curtir, visite a fazenda primeiro.');
     like.run(owner, me, today());
     return c.json({ curtidas: likes.one(owner)?.n ?? 0 });
   });

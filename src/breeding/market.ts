@@ -11,7 +11,7 @@ import { refund } from '../farm/money';
 import { closePanels, toast } from '../farm/page';
 import { showInBuild } from '../shell/building/build-panel';
 import { buyButton, buySum, H2L } from '../shell/market/cards';
-import { animalRow, BUY, type BuyRow } from '../shell/market/goods';
+import { animalRow, BUY, type BuyRow, onSale, sells } from '../shell/market/goods';
 import { showShop } from '../shell/market/market';
 import { lockLvl } from '../shell/market/trade';
 import { MONEY_IN } from '../shell/profile/profile';
@@ -123,7 +123,14 @@ function onlyWithRoom(row: BuyRow, type: string, male: boolean) {
   row.casa = () => (why() ? criaCasa(type) : null);
 }
 
-for (const [type, def] of Object.entries(CRIA)) {
+/** Offers females and males of every kind that isn't on sale yet. */
+function sellBoth(): void {
+  for (const [type, def] of Object.entries(CRIA)) if (!sells(`${type}_m`)) sellKind(type, def);
+}
+sellBoth(); // those that stand here already have their places in the list
+onSale.after(sellBoth);
+
+function sellKind(type: string, def: CriaDef) {
   const she = BUY.find((row) => row.cat === 'animais' && row.icon === type);
   if (she) {
     const product = prodName(animalOf(type).prod);

@@ -2,23 +2,8 @@ import * as v from 'valibot';
 import { game } from '../engine/core/game';
 import { counts, layOver, whole } from '../engine/core/outside';
 import { type Section, section } from '../engine/core/section';
-import { CROP_KEYS, type CropKey, isCrop } from '../engine/world/crop-kinds';
-import { PRODUCTS } from './products';
-
-/** Every item of the inventory, and how many a new game holds. Other rooms add theirs with `addItem`. */
-export const INV0: Record<string, number> = {};
-for (const k of [...CROP_KEYS, ...Object.keys(PRODUCTS)]) INV0[k] = 0;
-
-export const SEEDS0: Record<CropKey, number> = {
-  cenoura: 6,
-  milho: 2,
-  abobora: 0,
-  morango: 0,
-  tomate: 0,
-  girassol: 0,
-  mandioca: 0,
-  cafe: 0,
-};
+import { type CropKey, cropKeys, seedOf } from '../engine/world/crop-kinds';
+import { allGoods, itemOf } from './items';
 
 /**
  * What one player carries: exchanged as a whole while the host acts for a guest. Rooms further up
@@ -98,12 +83,6 @@ export function readBag(given: Readonly<Record<string, unknown>>): Bag {
 export const writeBag = (b: Bag) =>
   Object.fromEntries([...CARRIED].map(([field, { write }]) => [field, write(b[field])]));
 
-/** The crop whose seeds an item is, if it is one: "sem_milho". */
-export function seedOf(k: string | null): CropKey | null {
-  const crop = k?.startsWith('sem_') ? k.slice(4) : '';
-  return isCrop(crop) ? crop : null;
-}
-
 /** How many of an item the player holds, wherever it is counted. */
 export function have(k: string): number {
   if (k === 'madeira') return bag.wood;
@@ -136,19 +115,17 @@ const over = <T extends Record<string, number>>(first: () => T) =>
     }),
   );
 
-const noSeeds = () => Object.fromEntries(CROP_KEYS.map((k) => [k, 0])) as typeof SEEDS0;
+const firstGoods = () =>
+  Object.fromEntries(allGoods().map((k) => [k, itemOf(k)?.start ?? 0])) as Record<string, number>;
+export const invSection = carries('inv', over(firstGoods), firstGoods);
 
-export const invSection = carries(
-  'inv',
-  over(() => ({ ...INV0 })),
-  () => ({ ...INV0 }),
-);
-export const seedsSection = carries(
-  'seeds',
-  over(() => ({ ...SEEDS0 })),
-  () => ({ ...SEEDS0 }),
-  () => ({ ...noSeeds(), cenoura: 4, milho: 2 }),
-);
+const noSeeds = () => Object.fromEntries(cropKeys().map((k) => [k, 0])) as Bag['seeds'];
+const firstSeeds = () => ({ ...noSeeds(), cenoura: 6, milho: 2 });
+export const seedsSection = carries('seeds', over(firstSeeds), firstSeeds, () => ({
+  ...noSeeds(),
+  cenoura: 4,
+  milho: 2,
+}));
 export const woodSection = carries('wood', whole(), () => 0);
 export const feedSection = carries(
   'racao',

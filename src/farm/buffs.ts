@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { game } from '../engine/core/game';
 import { rows } from '../engine/core/outside';
 import { section } from '../engine/core/section';
-import { ITEMS } from './items';
+import { itemOf } from './items';
 import { toast } from './page';
 import { player } from './player';
 
@@ -34,7 +34,7 @@ export const buffOn = (id: BuffKey): boolean => buffs.has(id);
 
 /** The effect that eating an item gives, as one tells it; none without one. */
 export function dishBuff(k: string): { name: string; does: string; seconds: number } | null {
-  const { buff } = (Object.hasOwn(ITEMS, k) && ITEMS[k]) || {};
+  const { buff } = itemOf(k) ?? {};
   if (!buff) return null;
   const [id, seconds] = buff;
   const [name, does] = BUFFS[id];
@@ -49,7 +49,7 @@ function setMaxHp(): void {
 
 /** Begins the effect of a dish, or gives it its full time again. */
 export function giveBuff(dish: string): void {
-  const buff = ITEMS[dish]?.buff;
+  const buff = itemOf(dish)?.buff;
   if (!buff) return;
   const [id, t] = buff;
   const isNew = !buffOn(id);

@@ -5,10 +5,9 @@ import { sfx } from '../engine/sound/sfx';
 import { have, take } from './bag';
 import { dishBuff, giveBuff } from './buffs';
 import { coopSend } from './deed';
-import { healOf, ITEMS } from './items';
+import { allItems, healOf, itemName } from './items';
 import { toast } from './page';
 import { player } from './player';
-import { itemName } from './products';
 
 /** Eats one of a food; false when he has none or isn't hungry. */
 export function eatFood(k: string): boolean {
@@ -45,7 +44,7 @@ export function bestFood(): string | null {
   let most = 0;
   let smallest = '';
   let least = Infinity;
-  for (const k in ITEMS) {
+  for (const k of allItems()) {
     const heal = healOf(k);
     if (!heal || have(k) < 1) continue;
     if (heal <= missing && heal > most) [best, most] = [k, heal];

@@ -1,12 +1,12 @@
-const rows = {
-  cenoura: 3,
-  milho: 5,
-  abobora: 8,
-  morango: 4,
-  tomate: 4,
-  girassol: 6,
-  mandioca: 9,
-  cafe: 7,
+declare module './items' {
+  interface ItemDef {
+    /** experience for each one harvested or landed; a crop without it gives 3 */
+    xp?: number;
+  }
+}
+
+/** Experience for each deed. */
+export const XP = {
   arvore: 3,
   pedra: 2,
   gosma: 5,
@@ -16,6 +16,3 @@ const rows = {
   obra: 15,
   terreno: 25,
 };
-
-/** Experience for each deed; a crop without a row gives 3. */
-export const XP: Record<string, number> & typeof rows = rows;

@@ -6,10 +6,10 @@ import { over } from '../engine/core/points';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { sfx } from '../engine/sound/sfx';
-import { CROPS, type CropKey } from '../engine/world/crop-kinds';
+import { CROPS, type CropKey, seedOf } from '../engine/world/crop-kinds';
 import { TILE } from '../engine/world/landmarks';
 import { onImpact, startAct } from './actions';
-import { bag, give, have, seedOf, take } from './bag';
+import { bag, give, have, take } from './bag';
 import {
   dropTile,
   getTile,
@@ -25,7 +25,6 @@ import {
   tillBlock,
 } from './beds';
 import { deed, doer, square } from './deed';
-import { XP } from './experience';
 import { reward } from './money';
 import { keyOf, toast } from './page';
 import { player } from './player';
@@ -221,10 +220,10 @@ const fertilise = (tile: Tile) =>
 export const harvest = hook((tile: Tile, byWorker = false): void => {
   if (!tile.crop || !isRipe(tile)) return;
   const k = tile.crop.type;
-  const { name, color } = CROPS[k];
+  const { name, color, xp = 3 } = CROPS[k];
   const n = tile.fert ? 2 : 1;
   give(k, n);
-  if (!byWorker) reward('colheitas', XP[k] ?? 3);
+  if (!byWorker) reward('colheitas', xp);
   burst(over(tile, 0.5), Number(`0x${color.slice(1)}`), 10, 2, 4, 0.5);
   const more = n > 1;
   floatText(

@@ -1,89 +1,255 @@
-import { CROP_KEYS, isCrop } from '../engine/world/crop-kinds';
-import { bag, INV0 } from './bag';
-import { PRODUCTS, type ProductDef } from './products';
+import { CROPS, cropKeys, isCrop, seedOf } from '../engine/world/crop-kinds';
 
 /** The shelves of the backpack, in their order. */
 const SHELVES = ['ferramentas', 'sementes', 'colheita', 'animais', 'pratos', 'materiais'] as const;
 export type ItemCat = (typeof SHELVES)[number];
 
-/** How an item is kept and used, whatever it is. */
+/**
+ * One item, whatever it is: how it is called, sold, kept and used. A room that asks for more declares
+ * the field beside its own code; its value stands in the item's row.
+ */
 export interface ItemDef {
-  cat: ItemCat;
+  /** as the player reads it; tools are named where they are made */
+  name?: string;
+  /** base price of one; 0 when the market does not buy it, and none for what is no goods */
+  sell?: number;
+  /** sold with all food */
+  food?: boolean;
+  /** its shelf; what has none never lies in the backpack, and a crop's follows from what it is */
+  cat?: ItemCat;
   /** what it is for, in one line */
   use?: string;
   /** health that eating one gives back; only such items can be eaten */
   heal?: number;
   /** the market also buys this material */
   sold?: boolean;
+  /** how many a new player has */
+  start?: number;
 }
 
-/** Every item by its key. */
+declare module '../engine/world/crop-kinds' {
+  /** Its row describes the harvest, too. */
+  interface CropDef extends ItemDef {}
+}
+
+/** Every item by its key, but for crops and their seeds, which have their row in `CROPS`. */
 export const ITEMS: Record<string, ItemDef> = {
   enxada: { cat: 'ferramentas', use: 'Ara a terra' },
   regador: { cat: 'ferramentas', use: 'Rega os canteiros' },
   machado: { cat: 'ferramentas', use: 'Corta árvores' },
   picareta: { cat: 'ferramentas', use: 'Quebra pedras' },
   espada: { cat: 'ferramentas', use: 'Defende e caça' },
-  cenoura: { cat: 'colheita', use: 'Vende, cozinha ou vira ração no celeiro', heal: 8 },
-  milho: { cat: 'colheita', use: 'Vende, cozinha ou vira ração no celeiro', heal: 10 },
-  abobora: { cat: 'colheita', use: 'Vende, cozinha ou vira ração no celeiro', heal: 20 },
-  morango: { cat: 'colheita', use: 'Vende ou vira geleia', heal: 8 },
-  tomate: { cat: 'colheita', use: 'Vende ou vai no cuscuz', heal: 8 },
-  girassol: { cat: 'colheita', use: 'Vende bem ou vira ração no celeiro' },
-  mandioca: { cat: 'colheita', use: 'Vende, vira pão de queijo ou ração' },
-  cafe: { cat: 'colheita', use: 'Grãos: vira café coado no fogão' },
-  ovo: { cat: 'animais', use: 'Receitas, venda ou trabalhadores', heal: 6 },
-  leite: { cat: 'animais', use: 'Receitas ou venda', heal: 8 },
-  carne: { cat: 'animais', use: 'Vende ou alimenta trabalhadores' },
-  couro: { cat: 'animais', use: 'Para vender', load: 'carne' },
-  fuba: { cat: 'pratos', use: 'Ingrediente: cuscuz ou venda', heal: 25 },
-  bolo: { cat: 'pratos', use: 'Prato para vender', heal: 45, buff: ['rapido', 120] },
+  ovo: {
+    name: 'Ovo',
+    sell: 12,
+    food: true,
+    cat: 'animais',
+    use: 'Receitas, venda ou trabalhadores',
+    heal: 6,
+    asked: [3, 6],
+  },
+  leite: {
+    name: 'Leite',
+    sell: 35,
+    food: true,
+    cat: 'animais',
+    use: 'Receitas ou venda',
+    heal: 8,
+    asked: [2, 4],
+  },
+  carne: {
+    name: 'Carne',
+    sell: 25,
+    food: true,
+    cat: 'animais',
+    use: 'Vende ou alimenta trabalhadores',
+    asked: [2, 4],
+  },
+  couro: {
+    name: 'Couro',
+    sell: 30,
+    cat: 'animais',
+    use: 'Para vender',
+    load: 'carne',
+    asked: [1, 3],
+    askers: [['Selaria do Vale', 'Pra fazer selas e botas']],
+  },
+  fuba: {
+    name: 'Fubá',
+    sell: 80,
+    food: true,
+    cat: 'pratos',
+    use: 'Ingrediente: cuscuz ou venda',
+    heal: 25,
+    asked: [1, 3],
+  },
+  bolo: {
+    name: 'Bolo de cenoura',
+    sell: 95,
+    food: true,
+    cat: 'pratos',
+    use: 'Prato para vender',
+    heal: 45,
+    buff: ['rapido', 120],
+    asked: [1, 2],
+  },
   queijo: {
+    name: 'Queijo',
+    sell: 120,
+    food: true,
     cat: 'pratos',
     use: 'Prato para vender ou pão de queijo',
     heal: 40,
     buff: ['forca', 120],
+    asked: [1, 2],
   },
-  torta: { cat: 'pratos', use: 'Prato para vender', heal: 70, buff: ['vida', 180] },
-  pamonha: { cat: 'pratos', use: 'Prato para vender', heal: 50, buff: ['protecao', 180] },
-  curau: { cat: 'pratos', use: 'Prato para vender', heal: 40, buff: ['protecao', 120] },
-  cuscuz: { cat: 'pratos', use: 'Prato para vender', heal: 45, buff: ['trabalho', 120] },
-  paoqueijo: { cat: 'pratos', use: 'Prato para vender', heal: 55, buff: ['forca', 180] },
-  doce: { cat: 'pratos', use: 'Prato para vender', heal: 50, buff: ['vida', 150] },
-  geleia: { cat: 'pratos', use: 'Prato para vender', heal: 30, buff: ['rapido', 90] },
-  cafezinho: { cat: 'pratos', use: 'Bebida para vender', heal: 15, buff: ['trabalho', 150] },
-  madeira: { cat: 'materiais', use: 'Para construções' },
-  pedra: { cat: 'materiais', use: 'Caminhos e construções', sold: true },
-  gosma: { cat: 'materiais', use: 'Vai na composteira (vale 2 pontos)', sold: true },
+  torta: {
+    name: 'Torta de abóbora',
+    sell: 190,
+    food: true,
+    cat: 'pratos',
+    use: 'Prato para vender',
+    heal: 70,
+    buff: ['vida', 180],
+    asked: [1, 2],
+  },
+  pamonha: {
+    name: 'Pamonha',
+    sell: 180,
+    food: true,
+    cat: 'pratos',
+    use: 'Prato para vender',
+    heal: 50,
+    buff: ['protecao', 180],
+    asked: [1, 2],
+  },
+  curau: {
+    name: 'Curau',
+    sell: 160,
+    food: true,
+    cat: 'pratos',
+    use: 'Prato para vender',
+    heal: 40,
+    buff: ['protecao', 120],
+    asked: [1, 2],
+  },
+  cuscuz: {
+    name: 'Cuscuz',
+    sell: 200,
+    food: true,
+    cat: 'pratos',
+    use: 'Prato para vender',
+    heal: 45,
+    buff: ['trabalho', 120],
+    asked: [1, 2],
+  },
+  paoqueijo: {
+    name: 'Pão de queijo',
+    sell: 290,
+    food: true,
+    cat: 'pratos',
+    use: 'Prato para vender',
+    heal: 55,
+    buff: ['forca', 180],
+    asked: [1, 2],
+  },
+  doce: {
+    name: 'Doce de abóbora',
+    sell: 230,
+    food: true,
+    cat: 'pratos',
+    use: 'Prato para vender',
+    heal: 50,
+    buff: ['vida', 150],
+    asked: [1, 2],
+  },
+  geleia: {
+    name: 'Geleia de morango',
+    sell: 110,
+    food: true,
+    cat: 'pratos',
+    use: 'Prato para vender',
+    heal: 30,
+    buff: ['rapido', 90],
+    asked: [1, 3],
+  },
+  cafezinho: {
+    name: 'Café coado',
+    sell: 165,
+    food: true,
+    cat: 'pratos',
+    use: 'Bebida para vender',
+    heal: 15,
+    buff: ['trabalho', 150],
+    asked: [1, 3],
+    askers: [
+      ['Cafeteria da Praça', 'Pros clientes da manhã'],
+      ['Escola da Vila', 'Pra sala dos professores'],
+    ],
+  },
+  madeira: {
+    cat: 'materiais',
+    use: 'Para construções',
+    asked: [10, 20],
+    askers: [
+      ['Carpintaria do Vale', 'Pra fazer móveis novos'],
+      ['Seu Orlando', 'Pra consertar o telhado'],
+    ],
+  },
+  pedra: {
+    name: 'Pedra',
+    sell: 4,
+    cat: 'materiais',
+    use: 'Caminhos e construções',
+    sold: true,
+    asked: [6, 12],
+    askers: [
+      ['Seu Orlando', 'Pra calçar o quintal'],
+      ['Prefeitura da Vila', 'Pra arrumar a praça'],
+    ],
+  },
+  // the straw that haunts leave behind; its key is as old as the first saved games
+  gosma: {
+    name: 'Palha',
+    sell: 6,
+    cat: 'materiais',
+    use: 'Vai na composteira (vale 2 pontos)',
+    sold: true,
+    asked: [3, 6],
+    askers: [['Seu Zé da Horta', 'Pra adubar a roça dele']],
+  },
   racao: { cat: 'materiais', use: 'Vai no cocho' },
-  adubo: { cat: 'materiais', use: 'No canteiro: cresce 50% mais rápido e rende o dobro' },
+  adubo: {
+    name: 'Adubo',
+    sell: 0,
+    cat: 'materiais',
+    use: 'No canteiro: cresce 50% mais rápido e rende o dobro',
+  },
 };
-for (const k of CROP_KEYS) ITEMS[`sem_${k}`] = { cat: 'sementes' };
 
-/** Brings a new item into the game: as a good, in the backpack, and `start` of it in a new game. */
-export function addItem(
-  k: string,
-  { name, sell, color, food, start = 0, ...item }: ItemDef & ProductDef & { start?: number },
-): void {
-  PRODUCTS[k] = { name, sell, color, food };
-  ITEMS[k] = item;
-  INV0[k] = start;
-  bag.inv[k] ??= start;
-}
+/** The row of an item, if there is one; a key from outside may name anything. */
+export const itemOf = (k: string): ItemDef | undefined =>
+  isCrop(k) ? CROPS[k] : Object.hasOwn(ITEMS, k) ? ITEMS[k] : undefined;
 
-const row = (k: string) => (Object.hasOwn(ITEMS, k) ? ITEMS[k] : undefined);
+/** The name of an item as the player reads it. */
+export const itemName = (k: string): string => itemOf(k)?.name ?? k;
 
-export const catOf = (k: string) => row(k)?.cat;
-export const useOf = (k: string) => row(k)?.use;
+export const catOf = (k: string): ItemCat | undefined =>
+  isCrop(k) ? 'colheita' : seedOf(k) ? 'sementes' : itemOf(k)?.cat;
+export const useOf = (k: string) => itemOf(k)?.use;
 /** Health that one gives back; 0 for what can't be eaten. */
-export const healOf = (k: string) => row(k)?.heal ?? 0;
+export const healOf = (k: string) => itemOf(k)?.heal ?? 0;
 
 let sorted: string[] = [];
+/** how many keys there were when they were sorted */
+let known = 0;
 
 /** Every item, shelf by shelf: the order in which the backpack takes them up. */
 export function allItems(): readonly string[] {
-  const keys = Object.keys(ITEMS);
-  if (keys.length !== sorted.length) {
+  const crops = cropKeys();
+  const keys = [...crops, ...Object.keys(ITEMS), ...crops.map((k) => `sem_${k}`)];
+  if (keys.length !== known) {
+    known = keys.length;
     sorted = SHELVES.flatMap((cat) => keys.filter((k) => catOf(k) === cat));
   }
   return sorted;
@@ -95,11 +261,11 @@ const FOR_SALE: ReadonlySet<unknown> = new Set(['colheita', 'animais', 'pratos']
 
 /** What the market buys, in the order of its cards. */
 export const sellItems = () =>
-  allItems().filter((k) => (FOR_SALE.has(catOf(k)) && isGoods(k)) || row(k)?.sold);
+  allItems().filter((k) => (FOR_SALE.has(catOf(k)) && isGoods(k)) || itemOf(k)?.sold);
 
-/** A crop or a product; a key from outside may name anything. */
-export const isGoods = (k: string) => isCrop(k) || Object.hasOwn(PRODUCTS, k);
+/** What is bought, sold and counted in the inventory. */
+export const isGoods = (k: string) => itemOf(k)?.sell !== undefined;
+export const allGoods = () => [...cropKeys(), ...Object.keys(ITEMS).filter(isGoods)];
 
 /** A crop or a food. */
-export const isFood = (k: string) =>
-  isCrop(k) || (Object.hasOwn(PRODUCTS, k) && !!PRODUCTS[k]?.food);
+export const isFood = (k: string) => isCrop(k) || !!itemOf(k)?.food;

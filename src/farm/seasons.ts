@@ -2,7 +2,7 @@ import { game } from '../engine/core/game';
 import { whole } from '../engine/core/outside';
 import { section } from '../engine/core/section';
 import { listPt } from '../engine/core/texts';
-import { CROP_KEYS, CROPS, type CropKey, isCrop, type Season } from '../engine/world/crop-kinds';
+import { CROPS, type CropKey, cropKeys, isCrop, type Season } from '../engine/world/crop-kinds';
 import { showInst } from '../engine/world/instances';
 import { worldLook } from '../engine/world/look';
 
@@ -77,7 +77,7 @@ export const inSeason = (k: string, day = game.day) =>
 
 /** What may be planted in a season. */
 const seasonCrops = (s: Season) =>
-  CROP_KEYS.filter((k) => (CROPS[k].seasons as readonly Season[]).includes(s));
+  cropKeys().filter((k) => (CROPS[k].seasons as readonly Season[]).includes(s));
 
 /** "na primavera e no outono" */
 export const seasonWhen = (k: CropKey) => {

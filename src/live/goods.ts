@@ -1,8 +1,9 @@
 import { listPt, plural } from '../engine/core/texts';
+import { seedOf } from '../engine/world/crop-kinds';
 import { playerLevel } from '../engine/world/land';
-import { give, seedOf } from '../farm/bag';
+import { give } from '../farm/bag';
+import { itemName } from '../farm/items';
 import { earn } from '../farm/money';
-import { itemName } from '../farm/products';
 
 // Prizes: what they hold, how they are handed over, and how they are told.
 

@@ -2,9 +2,10 @@ import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { STEPS } from '../engine/core/steps';
+import { placeFree } from '../engine/page/says';
 import { closePanels } from '../farm/page';
 import { makePanel, paused } from '../shell/panels';
-import { CALLERS, livre, makeWindow } from './windows';
+import { CALLERS, makeWindow } from './windows';
 
 const panel = makePanel({ id: 'tstPanel', title: 'x', draw: () => html`x` });
 const gift = makeWindow({ id: 'tstGift', title: 'x', draw: () => html`x`, pauses: true });
@@ -54,7 +55,7 @@ test('windows that open by themselves wait for a free screen and for one another
   game.state = 'menu';
   pass(5);
   game.state = 'playing';
-  const talk = livre.replace(() => false);
+  const talk = placeFree.replace(() => false);
   pass(10);
   expect([gift.isOpen(), news.isOpen()]).toEqual([false, false]);
   talk();

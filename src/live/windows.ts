@@ -1,17 +1,15 @@
 import './windows.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../engine/core/game';
-import { hook } from '../engine/core/hook';
 import { now, whenLeaving } from '../engine/core/later';
 import { $ } from '../engine/core/page';
 import { STEPS } from '../engine/core/steps';
-import { bannerShows } from '../engine/effects/banner';
 import { ico } from '../engine/icons/icons';
+import { placeFree } from '../engine/page/says';
 import { arrange } from '../farm/building/arrange';
 import { cancelPlacing, placement } from '../farm/building/placing';
 import { tutorialOn } from '../farm/page';
 import { inside } from '../farm/player';
-import { sealShows } from '../hud/level/seal';
 import { fighting } from '../hud/level/watch';
 import { crossing } from '../places/crossing/crossing';
 import { inTalk } from '../places/speech/say';
@@ -132,7 +130,7 @@ whenLeaving(() => {
 // --- those that open by themselves ---
 
 /** The player is on his own farm with his hands free: nobody talks, and nothing lies over the world. */
-export const sossego = () =>
+const calm = () =>
   game.state === 'playing' &&
   uncovered() &&
   !tutorialOn() &&
@@ -144,10 +142,12 @@ export const sossego = () =>
   !CARGA.on &&
   !(visita.on || visita.troca || visita.entrando);
 
-/** Nothing else asks for the player's eyes: a window may open by itself now. */
-export const livre = hook(
-  (): boolean => sossego() && !fighting() && !inside.inMine && !bannerShows() && !sealShows(),
-);
+// an offer waits for that, a window also for the end of a fight and of a mine
+placeFree.wrap((inner) => (place, me) => {
+  if (!inner(place, me)) return false;
+  if (place === 'saysTop') return true;
+  return calm() && (place === 'saysLow' || !(fighting() || inside.inMine));
+});
 
 /** Something that would open by itself. */
 export interface Caller {
@@ -181,7 +181,7 @@ STEPS.janelas = () => {
     if (game.state === 'panel') one.refresh();
     else one.close();
   }
-  if (!livre()) at.free = time + BREATH;
+  if (!placeFree('screen')) at.free = time + BREATH;
   if (time < at.free) return;
   const due = TURNS.map((name) => CALLERS[name]).find((one) => one?.due(time - at.entered));
   if (!due) return;

@@ -4,11 +4,11 @@ import { SAVED } from '../engine/core/section';
 import { frame } from '../engine/core/stage';
 import { STEPS } from '../engine/core/steps';
 import { hitStop } from '../engine/effects/hit-stop';
+import { placeFree } from '../engine/page/says';
 import { buildWorld } from '../engine/world/build';
 import { updateClock } from '../farm/clock';
 import { netMode } from '../farm/deed';
 import { saveGame } from '../farm/page';
-import { livre } from '../live/windows';
 import { layerOpened } from '../shell/panels';
 import { loop, ORDER } from './frame';
 import { SECTIONS } from './saved/sections';
@@ -18,7 +18,7 @@ const dialog = { close: () => {}, pauses: true };
 
 const saves = vi.fn(() => true);
 saveGame.replace(saves);
-livre.replace(() => false); // no gift stops the world
+placeFree.replace(() => false); // no gift stops the world
 
 beforeAll(() => buildWorld());
 beforeEach(() => {

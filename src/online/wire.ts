@@ -28,8 +28,14 @@ export const cloudCopy = v.object({
   rev: v.union([text(80), v.number()]),
   /** of the farm itself, in ms since the epoch */
   savedAt: or(whole(), 0),
+  /** the last upload of the asking device that was taken: whatever is kept continues from it */
+  yours: or(v.nullish(text(80), null), null),
 });
 export type CloudCopy = v.InferOutput<typeof cloudCopy>;
+
+/** What the server's copy is called now; null: there is none. */
+export const cloudRev = v.object({ rev: v.nullable(v.union([text(80), v.number()])) });
+export type CloudRev = v.InferOutput<typeof cloudRev>;
 
 const roomListing = v.object({
   id: text(40),

@@ -8,7 +8,7 @@ import { buildFish } from '../engine/models/fish';
 import { fruitMesh } from '../engine/models/fruit';
 import { smooth } from '../engine/models/palette';
 import { RECIPES } from '../farm/interior/recipes';
-import { addItem } from '../farm/items';
+import { ITEMS } from '../farm/items';
 import { FISH } from './fishing/fish';
 import { FRUITS } from './orchard/trees';
 
@@ -17,32 +17,31 @@ import { FRUITS } from './orchard/trees';
 const use = 'Prato para vender';
 const dish = { food: true, cat: 'pratos', use } as const;
 
-addItem('moqueca', {
+ITEMS.moqueca = {
   ...dish,
   name: 'Moqueca',
   sell: 110,
-  color: '#e8762b',
   heal: 60,
+  asked: [1, 2],
   buff: ['vida', 180],
-});
-addItem('peixefrito', {
+};
+ITEMS.peixefrito = {
   ...dish,
   name: 'Peixe frito',
   sell: 150,
-  color: '#e0a940',
   heal: 35,
+  asked: [1, 3],
   buff: ['trabalho', 120],
-});
-addItem('bolo_mel', {
+};
+ITEMS.bolo_mel = {
   ...dish,
   name: 'Bolo de mel',
   sell: 210,
-  color: '#c98a3a',
   heal: 50,
   buff: ['rapido', 150],
-});
-addItem('suco', { ...dish, name: 'Suco de laranja', sell: 80, color: '#f5a623', heal: 22 });
-addItem('salada', { ...dish, name: 'Salada de frutas', sell: 120, color: '#f2c94a', heal: 35 });
+};
+ITEMS.suco = { ...dish, name: 'Suco de laranja', sell: 80, heal: 22 };
+ITEMS.salada = { ...dish, name: 'Salada de frutas', sell: 120, heal: 35 };
 
 RECIPES.moqueca = { need: { peixe: 2, tomate: 1 }, time: 45 };
 RECIPES.peixefrito = { need: { peixe: 1, fuba: 1 }, time: 25 };

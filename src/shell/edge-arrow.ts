@@ -5,6 +5,7 @@ import { $, view } from '../engine/core/page';
 import type { Pos } from '../engine/core/points';
 import { atEdge, toScreen } from '../engine/core/stage';
 import { inside } from '../farm/player';
+import { freeSpot } from './free-spot';
 import { settings } from './settings';
 
 /** What is there, by which an arrow has its colour and sign. */
@@ -15,16 +16,31 @@ interface Arrow {
   point: Pos;
   /** half the width of its words, in pixels; 0 before they are seen */
   half: number;
-  /** where it stands, in pixels of the window */
-  x: number;
-  y: number;
 }
 
-/** Shifts the words of an arrow at x so that they stay on the screen. */
-export function keepWordsIn(box: HTMLElement, x: number, half: number): void {
+/** Half the width of an arrow, and the height of its words, in pixels. */
+const SIZE = 19;
+const LINE = 24;
+
+/** Lets an arrow with its words stand at a point of the screen, or near it, and cover nothing. */
+export function putArrow(
+  id: string,
+  box: HTMLElement,
+  { x, y }: { x: number; y: number },
+  half: number,
+  low = y > view.H / 2,
+): void {
   const edge = half + 8;
-  const shift = Math.max(edge, Math.min(view.W - edge, x)) - x;
-  box.style.setProperty('--by', `${Math.round(shift)}px`);
+  const words = Math.max(edge, Math.min(view.W - edge, x));
+  const by = freeSpot(id, {
+    left: Math.min(x - SIZE, words - half),
+    right: Math.max(x + SIZE, words + half),
+    top: y - SIZE - (low ? LINE : 0),
+    bottom: y + SIZE + (low ? 0 : LINE),
+  });
+  box.classList.toggle('low', low);
+  box.style.translate = `${x + by.x}px ${y + by.y}px`;
+  box.style.setProperty('--by', `${Math.round(words - x)}px`);
 }
 
 const arrows = new Map<string, Arrow>();
@@ -65,7 +81,7 @@ export function edgeArrow(
   if (sign) sign.textContent = SIGNS[kind];
   if (text) text.textContent = label;
   $('floaters')?.append(box);
-  arrows.set(id, { box, point, half: 0, x: 0, y: 0 });
+  arrows.set(id, { box, point, half: 0 });
 }
 
 whenLeaving(() => {
@@ -86,16 +102,6 @@ const mapSide = () =>
 export const underMap = ({ x, y }: { x: number; y: number }) =>
   x < mapSide() && y > view.H - mapSide();
 
-/** Where at the window's edge an arrow stands: over the small map, never under it. */
-export function edgePlace(at: Parameters<typeof atEdge>[0]): ReturnType<typeof atEdge> {
-  const { sides, ends } = edgeMargins(view);
-  const edge = atEdge(at, sides, ends);
-  if (!underMap(edge)) return edge;
-  edge.y = view.H - mapSide();
-  if (at.ok) edge.turn = Math.atan2(at.y - edge.y, at.x - edge.x);
-  return edge;
-}
-
 /** So near to the window's edge, in pixels, a thing counts as seen. */
 const BARELY = 24;
 
@@ -107,8 +113,8 @@ export function edgeArrowsFrame(): void {
   if (!arrows.size) return;
   const outdoors = game.state !== 'menu' && (!inside.indoors || inside.inMine);
   const { W, H } = view;
-  const { ends } = edgeMargins(view);
-  for (const arrow of arrows.values()) {
+  const { sides, ends } = edgeMargins(view);
+  for (const [id, arrow] of arrows) {
     const { box, point } = arrow;
     const at = toScreen(point.x, HIGH, point.z);
     const { x, y, ok } = at;
@@ -116,26 +122,9 @@ export function edgeArrowsFrame(): void {
     const seen = ok && free && !underMap(at);
     box.hidden = !outdoors || seen || point.x > BEYOND !== inside.inMine;
     if (box.hidden) continue;
-    const edge = edgePlace(at);
-    arrow.x = edge.x;
-    arrow.y = edge.y;
-    box.style.translate = `${edge.x}px ${edge.y}px`;
+    const edge = atEdge(at, sides, ends);
     box.style.setProperty('--way', `${edge.turn}rad`);
-    box.classList.toggle('low', edge.y > H / 2);
     arrow.half ||= (box.lastElementChild?.clientWidth ?? 0) / 2;
-    keepWordsIn(box, edge.x, arrow.half);
+    putArrow(`seta ${id}`, box, edge, arrow.half);
   }
-}
-
-/** An arrow with its words is so high, in pixels, together with another sign. */
-const TALL = 72;
-
-/** Where another sign at the edge, `half` as wide and with its middle at x and y, lies clear of the arrows: its y. */
-export function besideArrows(x: number, y: number, half: number): number {
-  for (const arrow of arrows.values()) {
-    const wide = half + Math.max(26, arrow.half);
-    if (arrow.box.hidden || Math.abs(arrow.x - x) > wide) continue;
-    if (Math.abs(arrow.y - y) < TALL) return arrow.y + (arrow.y > view.H / 2 ? -TALL : TALL);
-  }
-  return y;
 }

@@ -6,14 +6,14 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
 import { ico } from '../engine/icons/icons';
-import { CROPS, isCrop } from '../engine/world/crop-kinds';
-import { bag, have, seedOf } from '../farm/bag';
+import { stand } from '../engine/page/says';
+import { CROPS, isCrop, seedOf } from '../engine/world/crop-kinds';
+import { bag, have } from '../farm/bag';
 import { soilCount } from '../farm/beds';
 import { eatFood } from '../farm/eating';
-import { healOf } from '../farm/items';
+import { healOf, itemName } from '../farm/items';
 import { keyOf, toast } from '../farm/page';
 import { player } from '../farm/player';
-import { itemName } from '../farm/products';
 import { touch } from './controls/touch';
 
 /** The hotbar of a new game. */
@@ -161,7 +161,7 @@ export function slotCount({ key }: Slot): string {
 
 const bar = document.createElement('div');
 bar.id = 'hotbar';
-$('hud')?.append(bar);
+stand(bar, 'saysLow', 'hotbar');
 
 const press = (i: number) => (e: Event) => {
   selectTool(i, true);

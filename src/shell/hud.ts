@@ -8,6 +8,7 @@ import { $, restartAnim } from '../engine/core/page';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
 import { bold } from '../engine/page/bold';
+import { stand } from '../engine/page/says';
 import { arrange } from '../farm/building/arrange';
 import { placement } from '../farm/building/placing';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, NIGHT_LEN } from '../farm/clock';
@@ -32,6 +33,7 @@ import { profile } from './profile/profile';
 import { openProfile } from './profile/profile-panel';
 import { openSettings } from './settings-panel';
 import { nextTip } from './tips';
+import { placeToast } from './toast';
 import { forHands } from './words';
 
 const layer = document.createElement('div');
@@ -62,13 +64,24 @@ render(
         </button>
       </div>
     </div>
-    <section class="quest" id="quest" hidden><h3>Objetivo</h3><p id="tip"></p></section>
     <nav class="hud-right" id="hudButtons"></nav>
-    <div id="hudLines"></div>
     <div id="toolName"></div>
   `,
   layer,
 );
+
+// Under the row: what to do next, and lines that stay while they are true.
+const says = $('saysTop');
+if (says) layer.append(says);
+const quest = document.createElement('section');
+quest.id = quest.className = 'quest';
+quest.hidden = true;
+quest.innerHTML = '<h3>Objetivo</h3><p id="tip"></p>';
+stand(quest, 'saysTop', 'quest');
+const lines = document.createElement('div');
+lines.id = 'hudLines';
+lines.hidden = true;
+stand(lines, 'saysTop', 'hudLines');
 
 // Keys go on to the game after a click here.
 layer.addEventListener('click', ({ target }) => {
@@ -88,12 +101,10 @@ const parts = {
   fill: $('hpFill'),
   hand: $('toolName'),
   tip: $('tip'),
-  quest: $('quest'),
   face: $('profileBtn'),
   xp: $('xpRing'),
   level: $('lvlBadge'),
   buttons: $('hudButtons'),
-  lines: $('hudLines'),
 };
 
 HUD_BUTTONS.push({
@@ -143,13 +154,13 @@ function showRooms() {
     .map(({ id, icon, news, done }) => [id, icon, news?.(), done?.().toFixed(2)].join())
     .join(';');
   if (isNew(parts.buttons, marks)) render(buttons.map(buttonHtml), parts.buttons as HTMLElement);
-  const lines = HUD_LINES.flatMap((line) => line() || []);
-  if (isNew(parts.lines, lines.join('|'))) {
-    render(
-      lines.map((line) => html`<p class="pill">${line}</p>`),
-      parts.lines as HTMLElement,
-    );
-  }
+  const texts = HUD_LINES.flatMap((line) => line() || []);
+  if (!isNew(lines, texts.join('|'))) return;
+  lines.hidden = !texts.length;
+  render(
+    texts.map((text) => html`<p class="pill">${text}</p>`),
+    lines,
+  );
 }
 
 /** What was last written, by element: the page is touched only when something changed. */
@@ -178,7 +189,10 @@ export const updateHUD = hook((): void => {
   showProfile();
   showRooms();
   const covered = hudCovered();
-  if (isNew(layer.parentElement, covered)) layer.parentElement.inert = covered;
+  if (isNew(layer.parentElement, covered)) {
+    layer.parentElement.inert = covered;
+    placeToast();
+  }
   showTip();
   updateTouch();
 });
@@ -187,7 +201,7 @@ export const updateHUD = hook((): void => {
 function showTip() {
   const tip = placement.now || arrange.now ? forHands(nextTip()) : '';
   if (!isNew(parts.tip, tip)) return;
-  if (parts.quest) parts.quest.hidden = !tip;
+  quest.hidden = !tip;
   render(bold(tip), parts.tip as HTMLElement);
 }
 

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { may, or, whole } from '../engine/core/outside';
 import { SAVE_KEY } from '../farm/saved';
-import { readText, removeText, tryText, writeText } from './device';
+import { readText, removeText, writeText } from './device';
 
 // The texts of kept farms on this device: no page writes over what it hasn't seen.
 
@@ -31,20 +31,33 @@ export interface Found {
 /** What this page last read or wrote under a key; null: nothing was there. */
 const seen = new Map<string, string | null>();
 
+/** The farm in a text; none when there is none, or something else. */
+export function farmIn(text: string | null): Record<string, unknown> | null {
+  try {
+    const farm = v.parse(v.record(v.string(), v.unknown()), JSON.parse(text ?? ''));
+    return KNOWN.some((field) => Object.hasOwn(farm, field)) ? farm : null;
+  } catch {
+    return null; // not even a record
+  }
+}
+
+export const summaryOf = (farm: Readonly<Record<string, unknown>>): Summary =>
+  v.parse(summary, { day: undefined, coins: undefined, ...farm });
+
+/**
+ * The farm kept on this device, for who hands it on. This page has not seen it by that: if another
+ * one has written it, it still counts as newer.
+ */
+export const keptFarm = () => farmIn(readText(SAVE_KEY));
+
 /** Looks for the farm kept on this device. */
 export function lookForSave(): Found {
-  const text = tryText(SAVE_KEY);
+  const text = readText(SAVE_KEY);
   // storage that doesn't answer may still hold a farm: nothing is written over one that turns up
-  seen.set(SAVE_KEY, text ?? null);
-  if (typeof text !== 'string') return { farm: null, summary: null };
-  try {
-    const farm = v.parse(v.record(v.string(), v.unknown()), JSON.parse(text));
-    if (KNOWN.some((field) => Object.hasOwn(farm, field))) {
-      return { farm, summary: v.parse(summary, { day: undefined, coins: undefined, ...farm }) };
-    }
-  } catch {
-    // not even a record
-  }
+  seen.set(SAVE_KEY, text);
+  if (text === null) return { farm: null, summary: null };
+  const farm = farmIn(text);
+  if (farm) return { farm, summary: summaryOf(farm) };
   return { farm: null, summary: null, broken: copyAside(text) ? 'copied' : 'alone' };
 }
 
@@ -68,8 +81,8 @@ export function retireSave(): void {
 
 /** Another page has written there since this one last looked. */
 export const newerKept = (key: string) => {
-  const text = tryText(key);
-  return typeof text === 'string' && seen.has(key) && seen.get(key) !== text;
+  const text = readText(key);
+  return text !== null && seen.has(key) && seen.get(key) !== text;
 };
 
 /** Writes a farm, unless another page has written a newer one meanwhile. */

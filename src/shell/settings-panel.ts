@@ -9,6 +9,7 @@ import { sfx } from '../engine/sound/sfx';
 import { closePanels } from '../farm/page';
 import { isTyping, listenKeys } from './controls/keys';
 import { applyTouch } from './controls/touch';
+import { storageForbidden } from './device';
 import { howToPlay } from './home/how-to';
 import { markLayout } from './layout';
 import { setMuted } from './mute';
@@ -239,7 +240,7 @@ function section([title, all]: [string, (Choice | Slider)[]]) {
 const general = () => html`
   <div id="stGeral">${Object.entries(SETTING_ROWS).map(section)}</div>
   <footer id="stFoot">
-    <span>Tudo fica salvo neste aparelho.</span>
+    <span>${storageForbidden() ? 'Este navegador não deixa guardar as escolhas.' : 'Tudo fica salvo neste aparelho.'}</span>
     <button id="stHelp" class="btn plain" @click=${() => help(true)}>Como jogar</button>
   </footer>
 `;

@@ -3,7 +3,7 @@ import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { closePanels } from '../farm/page';
 import { pressKey } from './controls/keys';
-import { readText } from './device';
+import { readText, removeText, writeText } from './device';
 import { openProfile } from './profile/profile-panel';
 import { readSettings, SETTINGS0, settings } from './settings';
 import { openSettings, setOption } from './settings-panel';
@@ -20,12 +20,17 @@ test.each<[field: keyof typeof SETTINGS0, kept: unknown, read: unknown]>([
   ['zoom', '1', 0],
   ['track', 7, 'todas'],
 ])('a kept %s of %s is read as %s, and the rest stays', (field, kept, read) => {
-  const text = JSON.stringify({ amb: 30, gfx: { res: 2 }, [field]: kept });
-  expect(readSettings(text)).toEqual({ ...SETTINGS0, amb: 30, gfx: { res: 2 }, [field]: read });
+  writeText('trv-settings', JSON.stringify({ amb: 30, gfx: { res: 2 }, [field]: kept }));
+  expect(readSettings()).toEqual({ ...SETTINGS0, amb: 30, gfx: { res: 2 }, [field]: read });
 });
 
 test('no settings, or none that can be read, are those of a new device', () => {
-  for (const text of [null, '', '{', '7', 'null']) expect(readSettings(text)).toEqual(SETTINGS0);
+  removeText('trv-settings');
+  expect(readSettings()).toEqual(SETTINGS0);
+  for (const text of ['', '{', '7', 'null']) {
+    writeText('trv-settings', text);
+    expect(readSettings()).toEqual(SETTINGS0);
+  }
 });
 
 test('the panel takes the place of the profile, hears every key, and keeps what is chosen', () => {

@@ -2,9 +2,7 @@ import * as v from 'valibot';
 import { clamp } from '../engine/core/maths';
 import { or, text } from '../engine/core/outside';
 import { quake } from '../engine/effects/shake';
-import { readText, writeText } from './device';
-
-const KEY = 'trv-settings';
+import { remembered } from './device';
 
 /** A slider's value within its ends; a missing one is at `first`, one that is no number at 0. */
 const level = (first: number, most = 100) =>
@@ -56,17 +54,13 @@ export interface Settings extends v.InferOutput<typeof saved> {
 /** What a new device begins with. */
 export const SETTINGS0 = v.parse(v.object(fields), {}) as Partial<Settings>;
 
+const kept = remembered('trv-settings', saved, v.parse(saved, {}));
+
 /** Reads what is kept, field by field: a bad one falls back alone. */
-export function readSettings(kept: string | null): Settings {
-  try {
-    return v.parse(saved, JSON.parse(kept ?? '{}')) as Settings;
-  } catch {
-    return v.parse(saved, {}) as Settings;
-  }
-}
+export const readSettings = () => kept.read() as Settings;
 
 /** The choices of this device, not of a farm. Fields of other rooms stay as they are. */
-export const settings = readSettings(readText(KEY));
+export const settings = readSettings();
 
 /** Adds a choice: as it was kept, or as `read` makes it of nothing. */
 export function addSetting<K extends keyof Settings & string>(
@@ -74,14 +68,14 @@ export function addSetting<K extends keyof Settings & string>(
   read: v.GenericSchema<unknown, Settings[K]>,
 ): void {
   const first = v.parse(read, undefined);
-  const kept = v.safeParse(read, settings[key]);
-  Object.assign(settings, { [key]: kept.success ? kept.output : first });
+  const own = v.safeParse(read, settings[key]);
+  Object.assign(settings, { [key]: own.success ? own.output : first });
   SETTINGS0[key] = first;
 }
 
 quake.wanted = settings.shake;
 
-export const saveSettings = () => void writeText(KEY, JSON.stringify(settings));
+export const saveSettings = () => void kept.keep(settings);
 
 /** A volume of 0 to 100 as a gain: the ear takes half of it for a quarter. */
 export const vol = (percent: number) => (percent / 100) ** 2;

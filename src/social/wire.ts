@@ -30,22 +30,29 @@ export const person = v.object({
 });
 export type Person = v.InferOutput<typeof person>;
 
-/** Help that a visitor did: its kind, what it was done to, and what came of it. */
-export const AJUDAS = [
-  'arvore',
-  'pedra',
-  'minerio',
-  'peixe',
-  'colher',
-  'regar',
-  'coletar',
-  'plantar',
-  'racao',
-  'obra',
-] as const;
+const bed = /^-?\d{1,4},-?\d{1,4}$/;
+/** What a visitor can help with, and how the thing that he helped with is called. */
+export const AJUDAS = {
+  /** its number, and whether only the stump stood */
+  arvore: /^\d{1,4}(:toco)?$/,
+  pedra: /^\d{1,4}$/,
+  minerio: /^\d{1,4}$/,
+  /** a name that no other fish ever has */
+  peixe: /^p[\da-z]{1,20}$/,
+  colher: bed,
+  regar: bed,
+  plantar: bed,
+  /** its house, its kind, and its place among those */
+  coletar: /^\d{1,9}:\w{1,20}:\d{1,4}$/,
+  /** the house of those that are fed */
+  racao: /^\d{1,9}$/,
+  obra: /^\w{1,20}:\d{1,9}$/,
+} as const;
+const kinds = Object.keys(AJUDAS) as (keyof typeof AJUDAS)[];
 export const helpItem = v.object({
-  t: v.picklist(AJUDAS),
-  k: v.pipe(text(60), v.minLength(1)),
+  t: v.picklist(kinds),
+  k: text(60),
+  /** what came of it */
   d: or(
     v.nullable(
       v.object({

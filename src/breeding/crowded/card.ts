@@ -2,24 +2,18 @@ import './card.css';
 import { html, render } from 'lit-html';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { whenLeaving } from '../../engine/core/later';
 import { or, rows, whole } from '../../engine/core/outside';
-import { $ } from '../../engine/core/page';
 import { STEPS } from '../../engine/core/steps';
 import { oA } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { arrange } from '../../farm/building/arrange';
-import { placement } from '../../farm/building/placing';
+import { hush, placeFree, speak, stand } from '../../engine/page/says';
 import { type Building, buildingOf, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { isNight } from '../../farm/clock';
 import { criaDawn } from '../../farm/dawn';
 import { netMode } from '../../farm/deed';
-import { tutorialOn } from '../../farm/page';
 import { inside } from '../../farm/player';
-import { fish } from '../../production/fishing/fishing';
-import { aboveHotbar } from '../../shell/above-hotbar';
 import { showBuild } from '../../shell/building/build-panel';
 import { profile } from '../../shell/profile/profile';
 import { abateOpen } from '../panel/panel';
@@ -60,25 +54,10 @@ box.hidden = true;
 for (const name of ['pointerdown', 'click']) {
   box.addEventListener(name, (e) => e.stopPropagation());
 }
-$('hud')?.append(box);
+stand(box, 'saysLow', 'lotCard');
 
 const savedSeen = or(rows(whole(1)), []);
 const savedDay = v.optional(or(whole(), 0));
-
-/** Nothing else asks for the player's eyes. */
-export const lotLivre = hook(
-  (): boolean =>
-    game.state === 'playing' &&
-    !inside.indoors &&
-    netMode() !== 'guest' &&
-    !tutorialOn() &&
-    fish.st === 'idle' &&
-    !placement.now &&
-    !arrange.now,
-);
-
-/** Its card shows. */
-export const lotShows = () => LOT.de !== 0;
 
 /** In the morning: one house that holds too many since lately will be told of. */
 criaDawn.after(() => {
@@ -92,7 +71,7 @@ criaDawn.after(() => {
 });
 
 function lotFecha(): void {
-  box.hidden = true;
+  hush(box);
   Object.assign(LOT, { de: 0, pause: PAUSE });
 }
 
@@ -136,32 +115,24 @@ function lotMostra(b: Building): void {
     `,
     box,
   );
-  box.hidden = false;
-  // both movements begin anew
-  for (const el of [box, box.querySelector('.lot-time')]) {
-    for (const run of el?.getAnimations() ?? []) {
-      run.cancel();
-      run.play();
-    }
-  }
+  speak(box);
 }
 
 STEPS.lotado = (dt) => {
   if (LOT.de) {
     LOT.left -= dt;
     if (LOT.left <= 0) lotFecha();
-    box.style.visibility = game.state === 'playing' ? '' : 'hidden';
-    aboveHotbar(box, 12);
     return;
   }
   LOT.pause = Math.max(0, LOT.pause - dt);
-  if (!LOT.next || LOT.pause || !lotLivre()) return;
+  if (!LOT.next || LOT.pause || inside.indoors || netMode() === 'guest') return;
+  if (!placeFree('saysLow')) return;
   const b = isNight() ? undefined : buildingOf(LOT.next);
   LOT.next = 0;
   if (b) lotMostra(b);
 };
 
 whenLeaving(() => {
-  box.hidden = true;
+  hush(box);
   Object.assign(LOT, { next: 0, de: 0, pause: 0 });
 });

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
-import { itemName } from '../../farm/products';
+import { itemName } from '../../farm/items';
 import { makePanel } from '../../shell/panels';
 import { CRIA } from '../kinds';
 import { criaIcone } from '../looks/model';

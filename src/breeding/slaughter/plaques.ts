@@ -10,7 +10,7 @@ import {
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { scene } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { painted } from '../../engine/core/textures';
 import { smooth } from '../../engine/models/palette';
 import type { Building } from '../../farm/buildings';
@@ -120,10 +120,7 @@ export function abPlacas(): void {
 
 /** Seconds between two looks. */
 const EVERY = 1.5;
-let wait = 0;
+const look = every(EVERY, abPlacas);
 STEPS.placas = (dt) => {
-  wait -= dt;
-  if (wait > 0 || game.state === 'menu') return;
-  wait = EVERY;
-  abPlacas();
+  if (game.state !== 'menu') look(dt);
 };

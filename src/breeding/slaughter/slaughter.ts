@@ -4,9 +4,9 @@ import { type Animal, removeAnimal } from '../../farm/animals/animals';
 import { housing } from '../../farm/animals/homes';
 import { take } from '../../farm/bag';
 import { buildings } from '../../farm/buildings';
+import { ITEMS } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
-import { PRODUCTS } from '../../farm/products';
 import { ABATE_DIAS, criaAdulto, criaGordo, criaNome } from '../kinds';
 import { CRIA_OPS, criaAsk, meaning, meant } from '../requests';
 import { priceOf, puffs } from '../trade';
@@ -30,7 +30,7 @@ export function abatePorque(a?: Animal): string {
 export const abateCarnes = (a: Animal) =>
   Math.max(
     1,
-    Math.ceil((priceOf(a) * ABATE_MUL * (0.5 + 0.5 * criaGordo(a))) / (PRODUCTS.carne?.sell || 25)),
+    Math.ceil((priceOf(a) * ABATE_MUL * (0.5 + 0.5 * criaGordo(a))) / (ITEMS.carne?.sell || 25)),
   );
 
 export const lotTemAbate = () => buildings.some(({ type }) => type === 'abatedouro');

@@ -19,7 +19,7 @@ import type { Building } from '../../farm/buildings';
 import { buildLocked, buildLvl, RES_NAME } from '../../farm/catalogue';
 import { deed, index } from '../../farm/deed';
 import { XP } from '../../farm/experience';
-import { addItem } from '../../farm/items';
+import { ITEMS } from '../../farm/items';
 import { reward, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { SPOT_KINDS } from '../../farm/use';
@@ -42,14 +42,12 @@ export const BESTA_UP: Record<
   4: { madeira: 120, ferro: 20, coins: 2500, lvl: 20 },
 };
 
-addItem('flecha', {
+ITEMS.flecha = {
   name: 'Flecha',
   sell: 0,
-  color: '#c9a46a',
-  food: false,
   cat: 'materiais',
   use: 'Munição da besta: toque nela para carregar',
-});
+};
 MONEY_OUT.flechas = 'Flechas';
 BUY.push({
   name: 'Flechas de besta',

@@ -17,7 +17,7 @@ import { player } from '../../farm/player';
 import { SHARED } from '../../farm/shared';
 import { profile } from '../../shell/profile/profile';
 import { bestaLoad, bestaUpgrade } from './besta-panel';
-import './traps';
+import '.';
 
 const told: string[] = [];
 toast.replace((text) => void told.push(text));

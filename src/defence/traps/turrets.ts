@@ -27,7 +27,7 @@ import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { toast } from '../../farm/page';
 import { SHARED, shared } from '../../farm/shared';
 import { aimOf, archersClean, archerUpdate, recoilOf } from './archers';
-import { isBoss } from './traps';
+import { isBoss } from './trap';
 import {
   arrowIcon,
   arrowParts,

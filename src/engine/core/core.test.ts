@@ -16,6 +16,7 @@ import { $, showError } from './page';
 import { mulberry32, noise2 } from './random';
 import { gBox, gCyl } from './shapes';
 import { camera, toScreen } from './stage';
+import { every } from './steps';
 
 describe('a hook', () => {
   test('runs the newest form everywhere, and a swap can be taken back', () => {
@@ -52,6 +53,20 @@ describe('a hook', () => {
     endB();
     expect(say()).toBe('owner');
   });
+});
+
+test.each([
+  ['a fast device', 1 / 144, 41],
+  ['a slow one', 0.07, 41],
+  ['frames longer than that', 0.5, 20],
+])('a look every quarter of a second: %s', (_, dt, looks) => {
+  const passed: number[] = [];
+  const step = every(0.25, (seconds) => void passed.push(seconds));
+  step(dt);
+  expect(passed).toEqual([dt]);
+  for (let t = dt; t < 10 - dt / 2; t += dt) step(dt);
+  expect(Math.abs(passed.length - looks)).toBeLessThan(2);
+  expect(passed.reduce((sum, seconds) => sum + seconds)).toBeCloseTo(10, 0);
 });
 
 describe('maths', () => {

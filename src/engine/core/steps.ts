@@ -12,6 +12,25 @@ export type Steps = readonly (string | readonly [label: string, run: Step])[];
  */
 export const STEPS: Record<string, Step> = {};
 
+/**
+ * A step that looks at once, and from then on only every so many seconds, once a frame at most.
+ * It is told how many have really passed since it looked last.
+ */
+export function every(seconds: number, look: Step): Step {
+  let wait = 0;
+  let passed = 0;
+  return (dt) => {
+    wait -= dt;
+    passed += dt;
+    if (wait > 0) return;
+    // a frame that came late doesn't put off the next look
+    wait = wait > -seconds ? wait + seconds : seconds;
+    const since = passed;
+    passed = 0;
+    look(since);
+  };
+}
+
 /** Takes one step. `farm`: it moves the farm on, and not only its picture. */
 export const takeStep = hook((run: Step, dt: number, _label: string, _farm: boolean): void =>
   run(dt),

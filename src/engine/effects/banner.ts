@@ -1,27 +1,41 @@
 import './banner.css';
 import { later } from '../core/later';
-import { $, restartAnim } from '../core/page';
+import { $ } from '../core/page';
 import { shown } from '../core/shown';
+import { placeFree, speak, stand } from '../page/says';
 
-/** The big title in the middle; a new one replaces the one showing. */
-export const banner = shown('banner', (title: string, sub = ''): void => {
-  const box = $('banner');
+/** Seconds for which a title shows, and between two looks at whether there is room for it. */
+const SHOWS = 2.6;
+const AGAIN = 0.3;
+
+/** The title that comes next. */
+const next = { title: '', sub: '', off: () => {} };
+
+const box = $('banner');
+if (box) stand(box, 'saysTop', 'banner');
+
+function show(): void {
   const top = $('bTitle');
   const below = $('bSub');
   if (!box || !top || !below) return;
-  top.textContent = title;
-  below.textContent = sub;
-  restartAnim(box, 'show');
-});
+  next.off();
+  if (!placeFree('saysTop', box)) {
+    next.off = later(AGAIN, show);
+    return;
+  }
+  top.textContent = next.title;
+  below.textContent = next.sub;
+  speak(box, SHOWS);
+}
 
-/** The big title is on the screen. */
-export const bannerShows = (): boolean =>
-  !!$('banner')
-    ?.getAnimations()
-    .some((a) => a.playState === 'running');
+/** The big title. It waits for an open window and takes the place of an older one, showing or waiting. */
+export const banner = shown('banner', (title: string, sub = ''): void => {
+  Object.assign(next, { title, sub });
+  show();
+});
 
 /** Shows the big title as soon as the one showing has gone. */
 export const bannerWhenFree = shown('bannerWhenFree', (title: string, sub: string): void => {
-  if (bannerShows()) later(0.4, () => bannerWhenFree(title, sub));
-  else banner(title, sub);
+  if (placeFree('saysTop')) banner(title, sub);
+  else later(AGAIN, () => bannerWhenFree(title, sub));
 });

@@ -60,6 +60,7 @@ test('a floating text is text, lives 0.9 s and begins to fade at 60 %', () => {
 });
 
 test('a banner replaces the one showing and starts anew', () => {
+  (document.getElementById('hud') as HTMLElement).hidden = false;
   banner('Dia 1', 'Bem-vindo de volta');
   const box = document.getElementById('banner') as HTMLElement;
   const first = box.getAnimations()[0];

@@ -2,9 +2,17 @@ import { Box3, type Group, type Object3D, Vector3 } from 'three';
 import { addGroup, type Trio } from '../core/meshes';
 import { gBox, gCyl, turned } from '../core/shapes';
 import { smooth } from '../models/palette';
+import { CROPS } from '../world/crop-kinds';
 import { leafMark } from './goods';
 import type { IconRecipe } from './recipe';
 import { around, bead, blade, cord, hoop, orb, plainIcon, put } from './shaping';
+
+declare module '../world/crop-kinds' {
+  interface CropDef {
+    /** its harvest as a picture shows it, from where, and the colour of its seeds' bag if not its own */
+    icon?: { build: () => Group; view?: Trio; bag?: number };
+  }
+}
 
 const carrot = () =>
   plainIcon((g) => {
@@ -259,23 +267,24 @@ const seedPouch = () => {
 
 const FRONT: Trio = [0.45, 0.35, 1];
 
-/** The eight crops, their seeds, and the mixed seeds. */
-export const CROP_ICONS: readonly IconRecipe[] = [
-  ['cenoura', carrot, [0.2, 0.3, 1]],
-  ['milho', corn, [0.2, 0.3, 1]],
-  ['abobora', pumpkin],
-  ['morango', strawberries, [0.2, 0.5, 1]],
-  ['tomate', tomato, [0.2, 0.35, 1]],
-  ['girassol', sunflower, [0.1, 0.2, 1]],
-  ['mandioca', cassava, [0.2, 0.6, 1]],
-  ['cafe', coffeeBeans, [0.2, 0.9, 1]],
-  ['sem_cenoura', () => seedBag(0xf08a24, carrot), FRONT],
-  ['sem_milho', () => seedBag(0xf2d04a, corn), FRONT],
-  ['sem_abobora', () => seedBag(0xe8762b, pumpkin), FRONT],
-  ['sem_morango', () => seedBag(0xe5394a, strawberries), FRONT],
-  ['sem_tomate', () => seedBag(0xe8432f, tomato), FRONT],
-  ['sem_girassol', () => seedBag(0xf7c623, sunflower), FRONT],
-  ['sem_mandioca', () => seedBag(0xb07a45, cassava), FRONT],
-  ['sem_cafe', () => seedBag(0x8e2a1e, coffeeBeans), FRONT],
+CROPS.cenoura.icon = { build: carrot, view: [0.2, 0.3, 1] };
+CROPS.milho.icon = { build: corn, view: [0.2, 0.3, 1] };
+CROPS.abobora.icon = { build: pumpkin };
+CROPS.morango.icon = { build: strawberries, view: [0.2, 0.5, 1] };
+CROPS.tomate.icon = { build: tomato, view: [0.2, 0.35, 1] };
+CROPS.girassol.icon = { build: sunflower, view: [0.1, 0.2, 1] };
+CROPS.mandioca.icon = { build: cassava, view: [0.2, 0.6, 1] };
+CROPS.cafe.icon = { build: coffeeBeans, view: [0.2, 0.9, 1], bag: 0x8e2a1e };
+
+/** The crops, their seeds, and the mixed seeds. */
+export const cropIcons = (): IconRecipe[] => [
+  ...Object.entries(CROPS).flatMap(([k, { icon, color }]): IconRecipe[] => {
+    if (!icon) return [];
+    const { build, view, bag = Number(`0x${color.slice(1)}`) } = icon;
+    return [
+      [k, build, view],
+      [`sem_${k}`, () => seedBag(bag, build), FRONT],
+    ];
+  }),
   ['sementes', seedPouch],
 ];

@@ -1,7 +1,7 @@
 import { render } from 'lit-html';
 import { BoxGeometry, Mesh, MeshBasicMaterial } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
-import { CROP_KEYS } from '../world/crop-kinds';
+import { cropKeys } from '../world/crop-kinds';
 import { addIcons, applyIcons, quietMoment, renderIcons } from './factory';
 import { ICONS, ico } from './icons';
 import type { IconRecipe } from './recipe';
@@ -53,7 +53,7 @@ describe('pictures', () => {
     const tools = 'enxada regador machado picareta martelo espada maos';
     const signs = 'moeda mochila sementes canteiro terreno mapa';
     const keys = `${goods} ${dishes} ${tools} ${signs}`.split(' ');
-    const all = [...keys, ...CROP_KEYS, ...CROP_KEYS.map((k) => `sem_${k}`)];
+    const all = [...keys, ...cropKeys(), ...cropKeys().map((k) => `sem_${k}`)];
     expect(all.filter((k) => !ICONS[k]?.startsWith('data:image/'))).toEqual([]);
   }, 90_000); // a machine without a graphics card draws them slowly
 

@@ -2,7 +2,7 @@ import type { Object3D } from 'three';
 import { hook } from '../core/hook';
 import type { Trio } from '../core/meshes';
 import { stage } from '../core/stage';
-import { CROP_ICONS } from './crops';
+import { cropIcons } from './crops';
 import { DRAWINGS } from './drawings';
 import { FARM_ICONS } from './farm';
 import { FOOD_ICONS } from './food';
@@ -23,7 +23,7 @@ export function addIcons(rows: () => readonly IconRecipe[]): void {
 /** Every recipe. Of a key's rows the last that works gives the picture: the engine's, where it has one. */
 const recipes = () => [
   ...providers.flatMap(rowsOf),
-  ...[CROP_ICONS, FOOD_ICONS, GOODS_ICONS, SYMBOL_ICONS, FARM_ICONS, STYLE_ICONS].flat(),
+  ...[cropIcons(), FOOD_ICONS, GOODS_ICONS, SYMBOL_ICONS, FARM_ICONS, STYLE_ICONS].flat(),
 ];
 
 function rowsOf(provider: () => readonly IconRecipe[]): readonly IconRecipe[] {

@@ -1,6 +1,6 @@
 import { Mesh, type Object3D } from 'three';
 import { expect, test } from 'vitest';
-import { CROP_KEYS } from '../world/crop-kinds';
+import { cropKeys } from '../world/crop-kinds';
 import { cropMesh } from './crops';
 
 /** Every part with its shape, material and place; equal texts are equal models. */
@@ -16,7 +16,7 @@ function parts(model: Object3D): string {
 }
 
 test('a crop looks the same each time, and each stage has a look of its own', () => {
-  for (const kind of CROP_KEYS) {
+  for (const kind of cropKeys()) {
     const looks = [0, 1, 2, 3].map((stage) => parts(cropMesh(kind, stage)));
     expect([0, 1, 2, 3].map((stage) => parts(cropMesh(kind, stage)))).toEqual(looks);
     expect(new Set(looks).size).toBe(4);

@@ -2,10 +2,17 @@ import { Group, SphereGeometry } from 'three';
 import { hook } from '../core/hook';
 import { add, addGroup } from '../core/meshes';
 import { bent, gCone, gCyl, gIco, shared, turned } from '../core/shapes';
-import type { CropKey } from '../world/crop-kinds';
+import { CROPS, type CropKey } from '../world/crop-kinds';
 import { leafRing } from './crop-leaves';
 import { blRig } from './merge';
 import { cropMats, mats } from './palette';
+
+declare module '../world/crop-kinds' {
+  interface CropDef {
+    /** builds it at stage 1, 2 or 3; a crop without it looks like a sprout for all its life */
+    plant?: (plant: Group, stage: number) => void;
+  }
+}
 
 // Stages: 1 young, 2 grown, 3 ripe; at 0 every crop is the same sprout. All are seen from high
 // above on dark earth, so leaves are broad and fruit stands clear of them.
@@ -240,16 +247,14 @@ const CHERRIES = [
   [3, 4.4, 0.6],
 ] as const;
 
-const GROW: Record<CropKey, (plant: Group, stage: number) => void> = {
-  cenoura: growCarrot,
-  milho: growCorn,
-  abobora: growPumpkin,
-  morango: growStrawberry,
-  tomate: growTomato,
-  girassol: growSunflower,
-  mandioca: growCassava,
-  cafe: growCoffee,
-};
+CROPS.cenoura.plant = growCarrot;
+CROPS.milho.plant = growCorn;
+CROPS.abobora.plant = growPumpkin;
+CROPS.morango.plant = growStrawberry;
+CROPS.tomate.plant = growTomato;
+CROPS.girassol.plant = growSunflower;
+CROPS.mandioca.plant = growCassava;
+CROPS.cafe.plant = growCoffee;
 
 /**
  * A growing crop, its origin on the ground in the middle of its bed. It depends on nothing but
@@ -258,8 +263,9 @@ const GROW: Record<CropKey, (plant: Group, stage: number) => void> = {
 export const cropMesh = hook((type: CropKey, stage: number): Group => {
   return blRig(stage === 0 ? 'sprout' : `${type} ${stage}`, () => {
     const plant = new Group();
+    const { plant: grown = sprout } = CROPS[type];
     if (stage === 0) sprout(plant);
-    else GROW[type](plant, stage);
+    else grown(plant, stage);
     return plant;
   });
 });

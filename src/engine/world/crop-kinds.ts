@@ -1,6 +1,10 @@
 /** 0 spring, 1 summer, 2 autumn, 3 winter */
 export type Season = 0 | 1 | 2 | 3;
 
+/**
+ * One crop: how it grows, and its harvest and seeds as goods. A room that asks for more declares the
+ * field beside its own code; its value stands here, in the crop's row.
+ */
 export interface CropDef {
   name: string;
   /** seconds of watered growth until it is ripe, at growth rate 1 */
@@ -13,30 +17,139 @@ export interface CropDef {
   seasons: readonly Season[];
 }
 
-const crop = (
-  name: string,
-  grow: number,
-  sell: number,
-  seed: number,
-  color: string,
-  ...seasons: Season[]
-): CropDef => ({ name, grow, sell, seed, color, seasons });
+const rows = {
+  cenoura: {
+    name: 'Cenoura',
+    grow: 80,
+    sell: 15,
+    seed: 5,
+    color: '#f08a24',
+    seasons: [0, 1, 2, 3],
+    use: 'Vende, cozinha ou vira ração no celeiro',
+    heal: 8,
+    xp: 3,
+    feed: 2,
+    asked: [3, 6],
+    coop: 12,
+  },
+  milho: {
+    name: 'Milho',
+    grow: 140,
+    sell: 32,
+    seed: 12,
+    color: '#f2d04a',
+    seasons: [0, 1],
+    use: 'Vende, cozinha ou vira ração no celeiro',
+    heal: 10,
+    xp: 5,
+    feed: 4,
+    asked: [2, 5],
+    coop: 10,
+  },
+  abobora: {
+    name: 'Abóbora',
+    grow: 220,
+    sell: 70,
+    seed: 25,
+    color: '#e8762b',
+    seasons: [1, 2],
+    use: 'Vende, cozinha ou vira ração no celeiro',
+    heal: 20,
+    xp: 8,
+    feed: 8,
+    asked: [1, 3],
+    coop: 5,
+  },
+  morango: {
+    name: 'Morango',
+    grow: 100,
+    sell: 26,
+    seed: 10,
+    color: '#e5394a',
+    seasons: [0],
+    use: 'Vende ou vira geleia',
+    heal: 8,
+    xp: 4,
+    asked: [3, 6],
+    coop: 10,
+  },
+  tomate: {
+    name: 'Tomate',
+    grow: 120,
+    sell: 30,
+    seed: 11,
+    color: '#e8432f',
+    seasons: [1],
+    use: 'Vende ou vai no cuscuz',
+    heal: 8,
+    xp: 4,
+    asked: [3, 5],
+    coop: 10,
+  },
+  girassol: {
+    name: 'Girassol',
+    grow: 160,
+    sell: 48,
+    seed: 16,
+    color: '#f7c623',
+    seasons: [1],
+    use: 'Vende bem ou vira ração no celeiro',
+    xp: 6,
+    feed: 6,
+    asked: [2, 4],
+    askers: [
+      ['Floricultura da Vila', 'Pra montar os buquês'],
+      ['Dona Rosa', 'Pra enfeitar a igreja'],
+    ],
+    coop: 8,
+  },
+  mandioca: {
+    name: 'Mandioca',
+    grow: 260,
+    sell: 80,
+    seed: 28,
+    color: '#b07a45',
+    seasons: [2, 3],
+    use: 'Vende, vira pão de queijo ou ração',
+    xp: 9,
+    feed: 10,
+    asked: [1, 3],
+    coop: 8,
+  },
+  cafe: {
+    name: 'Café',
+    grow: 200,
+    sell: 58,
+    seed: 22,
+    color: '#a8321f',
+    seasons: [3],
+    use: 'Grãos: vira café coado no fogão',
+    xp: 7,
+    asked: [2, 4],
+    askers: [
+      ['Cafeteria da Praça', 'Pra torrar e moer'],
+      ['Seu Bento', 'Pro café da tarde'],
+    ],
+    coop: 8,
+  },
+} satisfies Record<string, CropDef>;
 
-/** The eight crops, in the order in which the game lists them. Saved games use the keys. */
-export const CROPS = {
-  cenoura: crop('Cenoura', 80, 15, 5, '#f08a24', 0, 1, 2, 3),
-  milho: crop('Milho', 140, 32, 12, '#f2d04a', 0, 1),
-  abobora: crop('Abóbora', 220, 70, 25, '#e8762b', 1, 2),
-  morango: crop('Morango', 100, 26, 10, '#e5394a', 0),
-  tomate: crop('Tomate', 120, 30, 11, '#e8432f', 1),
-  girassol: crop('Girassol', 160, 48, 16, '#f7c623', 1),
-  mandioca: crop('Mandioca', 260, 80, 28, '#b07a45', 2, 3),
-  cafe: crop('Café', 200, 58, 22, '#a8321f', 3),
-} as const satisfies Record<string, CropDef>;
+/**
+ * A crop's key, in saved games, too. Rows may come from any file, so these are not all: what belongs
+ * to a crop is a field of its row, never a table by this type.
+ */
+export type CropKey = keyof typeof rows;
 
-export type CropKey = keyof typeof CROPS;
+/** Every crop, in the order in which the game lists them. */
+export const CROPS: Record<string, CropDef> & Record<CropKey, CropDef> = rows;
 
-export const CROP_KEYS = Object.keys(CROPS) as CropKey[];
+export const cropKeys = () => Object.keys(CROPS) as CropKey[];
 
 export const isCrop = (k: unknown): k is CropKey =>
   typeof k === 'string' && Object.hasOwn(CROPS, k);
+
+/** The crop whose seeds an item is, if it is one: "sem_milho". */
+export function seedOf(k: string | null): CropKey | null {
+  const crop = k?.startsWith('sem_') ? k.slice(4) : '';
+  return isCrop(crop) ? crop : null;
+}

@@ -9,6 +9,7 @@ import { game } from '../core/game';
 import { hook } from '../core/hook';
 import { stdMat } from '../core/meshes';
 import { scene } from '../core/stage';
+import { every } from '../core/steps';
 import { grain } from './grain';
 import { paintSurface } from './paint';
 import { buildPier } from './pier';
@@ -17,8 +18,6 @@ import { offshore, SEA } from './sea';
 /** The water; none before the world is built. */
 export const sea = {
   mesh: null as Mesh<BufferGeometry, MeshStandardMaterial> | null,
-  /** seconds since the waves last moved */
-  since: 0,
 };
 
 const clock = { value: 0 };
@@ -115,14 +114,9 @@ export function buildSea(): void {
   scene.add(sea.mesh, buildPier());
 }
 
-/** Moves the waves, ten times a second. */
-export const seaFrame = hook((dt: number): void => {
-  if (!sea.mesh) return;
-  clock.value = game.time;
-  sea.since += dt;
-  if (sea.since < 0.1) return;
-  sea.since = 0;
-  const position = sea.mesh.geometry.getAttribute('position');
+const moveWaves = every(0.1, () => {
+  const position = sea.mesh?.geometry.getAttribute('position');
+  if (!position) return;
   const T = game.time;
   for (let i = 0; i < position.count; i++) {
     const x = position.getX(i);
@@ -131,4 +125,10 @@ export const seaFrame = hook((dt: number): void => {
     position.setY(i, LEVEL + wave);
   }
   position.needsUpdate = true;
+});
+
+/** Moves the water: its ripples each frame, its waves ten times a second. */
+export const seaFrame = hook((dt: number): void => {
+  clock.value = game.time;
+  moveWaves(dt);
 });

@@ -7,10 +7,10 @@ import { give } from '../bag';
 import { deed, index } from '../deed';
 import { XP } from '../experience';
 import { feedTimeLeft } from '../feeding';
+import { itemName } from '../items';
 import { reward } from '../money';
 import { toast } from '../page';
 import { toPlayer } from '../player';
-import { itemName } from '../products';
 import { type Animal, animals, homeOf } from './animals';
 import { animalOf } from './kinds';
 

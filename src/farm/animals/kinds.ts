@@ -8,8 +8,7 @@ import { buildQuail } from '../../engine/models/quail';
 import type { AnimalRig } from '../../engine/models/rigs';
 import { buildSheep } from '../../engine/models/sheep';
 import type { Sfx } from '../../engine/sound/sfx';
-import { addItem } from '../items';
-import { itemName } from '../products';
+import { ITEMS, itemName } from '../items';
 
 /** One kind of animal. The catalogue knows its house, by its key. */
 export interface AnimalDef {
@@ -135,40 +134,34 @@ export const ANIMALS: Record<string, AnimalDef> & Record<keyof typeof rows, Anim
 export const animalOf = (kind: string): AnimalDef =>
   (Object.hasOwn(ANIMALS, kind) && ANIMALS[kind]) || ANIMALS.vaca;
 
-addItem('trufa', {
+ITEMS.trufa = {
   name: 'Trufa',
   sell: 50,
-  color: '#5a3a22',
-  food: false,
   cat: 'animais',
   use: 'Os porcos acham: vende muito bem',
-});
-addItem('la', {
+};
+ITEMS.la = {
   name: 'Lã',
   sell: 40,
-  color: '#f3efe6',
-  food: false,
   cat: 'animais',
   use: 'As ovelhas dão: para vender',
-});
-addItem('ovo_codorna', {
+};
+ITEMS.ovo_codorna = {
   name: 'Ovo de codorna',
   sell: 6,
-  color: '#e9dcc0',
   food: true,
   cat: 'animais',
   use: 'Para vender ou comer',
   heal: 3,
-});
-addItem('ovo_pato', {
+};
+ITEMS.ovo_pato = {
   name: 'Ovo de pato',
   sell: 22,
-  color: '#d6eadb',
   food: true,
   cat: 'animais',
   use: 'Para vender ou comer',
   heal: 9,
-});
+};
 
 /** Products by the name that several of them have. */
 export const PROD_PL: Record<string, string> = {

@@ -1,6 +1,6 @@
 import { over } from '../../engine/core/points';
 import { burst } from '../../engine/effects/particles';
-import { CROP_KEYS, type CropKey } from '../../engine/world/crop-kinds';
+import { type CropKey, cropKeys } from '../../engine/world/crop-kinds';
 import { WELL } from '../../engine/world/landmarks';
 import { bag } from '../bag';
 import { isRipe, plant, setWet, type Tile, tiles } from '../beds';
@@ -15,7 +15,7 @@ import { WORKER_CAN } from './worker';
 /** The seeds of this season that the farm has most of. */
 function bestSeed(): CropKey | undefined {
   let best: CropKey | undefined;
-  for (const k of CROP_KEYS) {
+  for (const k of cropKeys()) {
     if (bag.seeds[k] > (best ? bag.seeds[best] : 0) && inSeason(k)) best = k;
   }
   return best;
@@ -100,7 +100,7 @@ JOB_INFO.agricultura.pick = (w): WorkerTask | Reason => {
     };
   }
   if (!seeds && beds.some((t) => !t.crop)) {
-    const others = CROP_KEYS.some((k) => bag.seeds[k] > 0);
+    const others = cropKeys().some((k) => bag.seeds[k] > 0);
     return {
       status: `Sem sementes${others ? ' da estação' : ''}: compre no mercado`,
       short: 'Sem sementes',

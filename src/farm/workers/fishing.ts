@@ -6,7 +6,7 @@ import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { POND } from '../../engine/world/pond';
 import { spotOf } from '../../engine/world/spots';
-import { itemName } from '../products';
+import { itemName } from '../items';
 import { load, wBagFull } from './goods';
 import type { Reason, Worker, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';

@@ -3,8 +3,7 @@ import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
 import { soundsFrom } from '../hearing';
-import { ITEMS } from '../items';
-import { itemName } from '../products';
+import { itemName, itemOf } from '../items';
 import type { Worker } from './helper';
 import { JOB_INFO } from './jobs';
 
@@ -18,7 +17,7 @@ declare module '../items' {
 /** Carrying that much of a kind, he goes home; the last thing he did may give him more. */
 const BAG_MAX: Record<string, number> = { madeira: 8, pedra: 6, peixe: 3, carne: 2, minerio: 3 };
 
-export const bagKind = (k: string): string => ITEMS[k]?.load ?? k;
+export const bagKind = (k: string): string => itemOf(k)?.load ?? k;
 
 /** How much he carries, of one kind or altogether. */
 export function wBagCount({ bag }: Worker, kind?: string): number {

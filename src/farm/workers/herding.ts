@@ -8,7 +8,7 @@ import { fillTrough } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { soundsFrom } from '../hearing';
-import { itemName } from '../products';
+import { itemName } from '../items';
 import type { Reason, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
 import { cheapest, far, TASKS } from './tasks';

@@ -10,7 +10,7 @@ import { addBuilding, clearBuildings } from '../building/building';
 import { DAY_LEN } from '../clock';
 import { workersDawn } from '../dawn';
 import { deer, spawnDeer } from '../deer/deer';
-import { addItem } from '../items';
+import { ITEMS } from '../items';
 import { toast } from '../page';
 import { updateWorkers } from './day';
 import { hireWorker, setJob } from './hiring';
@@ -23,14 +23,12 @@ toast.replace((text) => void said.push(text));
 mineMouth.replace(() => ({ x: 20, z: 0 }));
 playerLevel.replace(() => 40);
 for (const ore of ['cobre', 'ferro', 'ouro']) {
-  addItem(ore, {
+  ITEMS[ore] = {
     name: ore,
     sell: 1,
-    color: '#888888',
-    food: false,
     cat: 'materiais',
     load: 'minerio',
-  });
+  };
 }
 
 /** The game's time at an hour of the day. */

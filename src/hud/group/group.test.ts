@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { closePanels, toast } from '../../farm/page';
+import { acctSet } from '../../online/account/state';
 import { net, netAvisoTurma, newPeer } from '../../online/net';
 import { netLeave } from '../../online/room/playing';
 import { cashLog } from '../../online/together/ledger';
@@ -129,4 +130,26 @@ test('the panel sets how loud each friend is, and asks twice before it leaves', 
   $('netLeave')?.click();
   expect(left).toHaveBeenCalledOnce();
   back();
+});
+
+test('a server’s owner puts somebody out with two presses, a guest nobody', async () => {
+  const asked = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('{}'));
+  const out = () => document.querySelector<HTMLButtonElement>('.tm-block');
+  turmaAbre();
+  expect(out()).toBeNull();
+  closePanels();
+  acctSet({ token: 'a', user: { id: 2, nick: 'Beto' } });
+  join(3, 'Caio');
+  turmaAbre();
+  out()?.click();
+  await vi.advanceTimersByTimeAsync(3100);
+  out()?.click(); // too late: it asks again
+  expect(asked).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(out()?.textContent).toBe('Certeza?');
+  out()?.click();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(String(asked.mock.calls[0]?.[0])).toMatch(/\/chat\/bloquear\/2$/);
+  acctSet(null);
+  asked.mockRestore();
 });

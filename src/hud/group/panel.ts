@@ -1,6 +1,7 @@
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { closePanels } from '../../farm/page';
+import { closePanels, toast } from '../../farm/page';
+import { api, wordsOf } from '../../online/account/api';
 import { net, type Peer } from '../../online/net';
 import { earArt, micArt } from '../../online/room/buttons';
 import { leaving, pressLeave, stayHere } from '../../online/room/leaving';
@@ -53,8 +54,29 @@ function myRow() {
   `;
 }
 
+/** Whom the next press blocks; it must come within so many ms. */
+const blocking = { id: 0, timer: 0 };
+const SURE = 3000;
+
+/** The room's owner puts somebody out, who doesn't come back. */
+async function block({ id, nick }: Peer) {
+  clearTimeout(blocking.timer);
+  if (blocking.id !== id) {
+    blocking.id = id;
+    blocking.timer = window.setTimeout(() => {
+      blocking.id = 0;
+      panel.refresh();
+    }, SURE);
+    return;
+  }
+  blocking.id = 0;
+  const reply = await api('POST', `/chat/bloquear/${id}`);
+  toast(reply.ok ? `Você bloqueou ${nick}, que não entra mais aqui.` : wordsOf(reply));
+}
+
 function row(p: Peer) {
   const { id, nick } = p;
+  const sure = blocking.id === id;
   const link = links.get(id);
   const level = Math.round(100 * turmaVol(id));
   return html`
@@ -73,6 +95,12 @@ function row(p: Peer) {
       <button class="btn ${link?.muted ? 'berry' : 'plain'}" ?disabled=${!link}
         aria-label=${`${link?.muted ? 'Voltar a ouvir' : 'Deixar mudo'} ${nick}`}
         @click=${press(() => voiceMutePeer(id))}>${earArt(!!link?.muted)}</button>
+      ${
+        isOwner()
+          ? html`<button class="btn tm-block ${sure ? 'berry' : 'plain'}" aria-label=${`Tirar e bloquear ${nick}`}
+              @click=${press(() => block(p))}>${sure ? 'Certeza?' : 'Tirar'}</button>`
+          : nothing
+      }
     </li>
   `;
 }

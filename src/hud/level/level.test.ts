@@ -4,13 +4,13 @@ import { leaveFarm } from '../../engine/core/later';
 import { $ } from '../../engine/core/page';
 import { STEPS } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
+import { hush, speak } from '../../engine/page/says';
 import { sfx } from '../../engine/sound/sfx';
 import { removeSlime, slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { addXp } from '../../farm/money';
 import { player } from '../../farm/player';
 import { applyState } from '../../farm/saved';
 import { profile, xpNeed } from '../../shell/profile/profile';
-import { nivelUp } from './seal';
 import './watch';
 
 /** Seals and big titles, with the tenth of a second in which each came. */
@@ -33,7 +33,6 @@ const pass = (seconds: number) => {
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
-  nivelUp.ate = 0; // this clock begins anew
   leaveFarm();
   game.state = 'playing';
   Object.assign(profile, { lvl: 4, xp: 0 });
@@ -76,8 +75,9 @@ test.each<[what: string, begins: () => () => void]>([
   [
     'a big title',
     () => {
-      const shows = $('banner')?.animate([], 1e6);
-      return () => shows?.cancel();
+      const title = $('banner') as HTMLElement;
+      speak(title);
+      return () => hush(title);
     },
   ],
 ])('it never lies over %s', (_, begins) => {

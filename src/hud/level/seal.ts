@@ -1,11 +1,10 @@
 import './seal.css';
 import { html, render, svg } from 'lit-html';
-import { now } from '../../engine/core/later';
 import { once } from '../../engine/core/once';
-import { $, restartAnim } from '../../engine/core/page';
 import { over } from '../../engine/core/points';
 import { burst } from '../../engine/effects/particles';
 import { shake } from '../../engine/effects/shake';
+import { speak, stand } from '../../engine/page/says';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { inside, player } from '../../farm/player';
@@ -88,7 +87,7 @@ const seal = once(() => {
   const box = document.createElement('div');
   box.id = 'nivelUp';
   box.setAttribute('role', 'status');
-  $('hud')?.append(box);
+  stand(box, 'saysTop', 'nivelUp');
   return box;
 });
 
@@ -98,11 +97,7 @@ const SHOWS = 2.9;
 export const nivelUp = {
   /** the level celebrated last; 0 while that isn't known */
   ult: 0,
-  /** until when the seal shows, in seconds since the page was opened */
-  ate: 0,
 };
-
-export const sealShows = () => nivelUp.ate > now();
 
 /** Celebrates a new level. */
 export function nivelMostra(level: number): void {
@@ -117,8 +112,7 @@ export function nivelMostra(level: number): void {
     `,
     box,
   );
-  restartAnim(box, 'show');
-  nivelUp.ate = now() + SHOWS;
+  speak(box, SHOWS);
   sfx.plim();
   if (!inside.indoors) burst(over(player.pos, 1.6), 0xffd84a, 26, 4, 5, 1.1, 1.2);
   shake(0.12);

@@ -1,15 +1,16 @@
 import { game } from '../../engine/core/game';
 import { later } from '../../engine/core/later';
 import { STEPS } from '../../engine/core/steps';
-import { bannerShows, bannerWhenFree } from '../../engine/effects/banner';
+import { bannerWhenFree } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
+import { placeFree } from '../../engine/page/says';
 import { sfx } from '../../engine/sound/sfx';
 import { alive, slimes } from '../../farm/haunts/haunt';
 import { addXp } from '../../farm/money';
 import { toPlayer } from '../../farm/player';
 import { applyState } from '../../farm/saved';
 import { profile } from '../../shell/profile/profile';
-import { nivelMostra, nivelUp, sealShows } from './seal';
+import { nivelMostra, nivelUp } from './seal';
 
 // The level itself is watched: on a shared farm it comes from the host, whoever has earned it.
 
@@ -22,7 +23,7 @@ function nivelFrame() {
   const { lvl } = profile;
   if (game.state === 'menu' || !nivelUp.ult || lvl < nivelUp.ult) nivelUp.ult = lvl;
   if (lvl === nivelUp.ult || game.state !== 'playing') return;
-  if (sealShows() || bannerShows() || fighting()) return;
+  if (!placeFree('saysTop') || fighting()) return;
   nivelUp.ult++;
   nivelMostra(nivelUp.ult);
 }
@@ -49,11 +50,9 @@ addXp.wrap((inner) => (n) => {
 /** Seconds between two looks at whether a big title may follow the seal. */
 const AGAIN = 0.3;
 
-/** A seal shows, or is due. */
-const sealFirst = () =>
-  sealShows() || (nivelUp.ult > 0 && profile.lvl > nivelUp.ult && game.state !== 'menu');
+const sealIsDue = () => nivelUp.ult > 0 && profile.lvl > nivelUp.ult && game.state !== 'menu';
 
 bannerWhenFree.wrap((inner) => (title, sub) => {
-  if (sealFirst()) later(AGAIN, () => bannerWhenFree(title, sub));
+  if (sealIsDue()) later(AGAIN, () => bannerWhenFree(title, sub));
   else inner(title, sub);
 });

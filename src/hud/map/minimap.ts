@@ -4,7 +4,7 @@ import { Color } from 'three';
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { $ } from '../../engine/core/page';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { inside, player } from '../../farm/player';
 import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREA, AREAS, type AreaDef, originOf } from '../../places/inner/areas';
@@ -35,8 +35,7 @@ const small = once(() => {
         <canvas id="mmCv"></canvas><span>N</span>
       </button>
       <div id="mmWay" hidden>
-        <i id="mmArr"></i>
-        <span><b id="mmWayName"></b><small id="mmWayDist"></small></span>
+        <b id="mmWayName"></b>
         <button id="mmWayX" aria-label="Tirar o destino" @click=${mapClearWay}>✕</button>
       </div>
     `,
@@ -221,26 +220,14 @@ function ends(
   }
 }
 
-/** The plate beside it: where one goes, how far, and which way. */
+/** The plate beside it: where one goes. The marker on the screen tells which way, and how far. */
 function plate(hidden: boolean) {
   const box = $('mmWay');
+  const name = $('mmWayName');
   const { to } = way;
-  if (!box) return;
+  if (!box || !name) return;
   box.hidden = hidden || !to;
-  if (!to || hidden) return;
-  const { x, z } = here();
-  const dx = to.x - x;
-  const dz = to.z - z;
-  const put = (id: string, text: string) => {
-    const element = $(id);
-    if (element && element.textContent !== text) element.textContent = text;
-  };
-  put('mmWayName', to.name);
-  put('mmWayDist', `${Math.round(Math.hypot(dx, dz))} m`);
-  $('mmArr')?.style.setProperty(
-    'rotate',
-    `${Math.round((Math.atan2(dx, -dz) * 180) / Math.PI)}deg`,
-  );
+  if (to && name.textContent !== to.name) name.textContent = to.name;
 }
 
 SETTING_ROWS.Jogo.push({
@@ -252,7 +239,14 @@ SETTING_ROWS.Jogo.push({
   step: 10,
 });
 
-let wait = 0;
+const redraw = every(EVERY, () => {
+  const a = hereArea();
+  const area = a >= 0 ? AREAS[a] : undefined;
+  small().style.setProperty('--size', `${settings.mapSize / 100}`);
+  if (area) mmDrawArea(a, area);
+  else mmDraw();
+  plate(!!area);
+});
 
 STEPS.mapa = (dt) => {
   wayFrame();
@@ -261,11 +255,5 @@ STEPS.mapa = (dt) => {
   const area = a >= 0 ? AREAS[a] : undefined;
   box.hidden = game.state === 'menu' || (inside.indoors && !area);
   box.classList.toggle('mina', !!area && !area.open);
-  wait -= dt;
-  if (box.hidden || wait > 0) return;
-  wait = EVERY;
-  box.style.setProperty('--size', `${settings.mapSize / 100}`);
-  if (area) mmDrawArea(a, area);
-  else mmDraw();
-  plate(!!area);
+  if (!box.hidden) redraw(dt);
 };

@@ -8,14 +8,14 @@ import { once } from '../../engine/core/once';
 import { $, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { gCyl, ringGeo } from '../../engine/core/shapes';
-import { scene, toScreen } from '../../engine/core/stage';
+import { atEdge, scene, toScreen } from '../../engine/core/stage';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
 import { WORLD_R } from '../../engine/world/landmarks';
 import { showWay, wayOn } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
-import { edgeMargins, edgePlace, keepWordsIn, underMap } from '../../shell/edge-arrow';
+import { edgeMargins, putArrow, underMap } from '../../shell/edge-arrow';
 
 /** Where the player wants to go. */
 export const way = { to: null as (Pos & { name: string }) | null };
@@ -95,7 +95,7 @@ function point() {
   const far = to ? toPlayer(to) : 0;
   box.hidden = !to || inside.indoors || game.state !== 'playing' || far < BESIDE;
   if (!to || box.hidden) return;
-  const text = `${to.name} · ${Math.round(far)} m`;
+  const text = `${Math.round(far)} m`; // its name stands beside the small map
   if (text !== told) {
     told = text;
     render(html`<i></i><b>${text}</b>`, box);
@@ -107,11 +107,10 @@ function point() {
   const free = at.x > sides && at.x < W - sides && at.y > ends && at.y < H - ends;
   const seen = at.ok && free && !underMap(at);
   box.classList.toggle('edge', !seen);
-  const { x, y, turn } = seen ? { ...at, turn: Math.PI / 2 } : edgePlace(at);
-  box.classList.toggle('low', y > H / 2);
-  box.style.translate = `${x}px ${y}px`;
-  box.style.setProperty('--way', `${turn}rad`);
-  keepWordsIn(box, x, half);
+  const edge = atEdge(at, sides, ends);
+  box.style.setProperty('--way', `${seen ? Math.PI / 2 : edge.turn}rad`);
+  if (seen) putArrow('destino', box, at, half, true);
+  else putArrow('destino', box, edge, half);
 }
 
 /** Leads to the goal, and ends when the player is there. */

@@ -6,7 +6,7 @@ import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { have } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
-import { addItem } from '../../farm/items';
+import { ITEMS } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
 import { closePanels, saveGame } from '../../farm/page';
 import { bagView, renderBagDetail } from '../../shell/backpack/detail';
@@ -16,15 +16,13 @@ import { makePanel } from '../../shell/panels';
 import { CD_PAGS, counts, nameOf, type Page, type Tally } from './pages';
 import { caderno } from './records';
 
-addItem('caderno', {
+ITEMS.caderno = {
   name: 'Caderno do agricultor',
   sell: 0,
-  color: '#a86a38',
-  food: false,
   start: 1,
   cat: 'ferramentas',
   use: 'Anota tudo o que você colhe, pesca, cria, minera e cozinha. Complete as páginas para ganhar prêmios',
-});
+};
 
 /** Totals that bring a star each. */
 const CD_ESTRELAS = [10, 50, 200];

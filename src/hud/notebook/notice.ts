@@ -1,13 +1,11 @@
 import { html, render } from 'lit-html';
-import { game } from '../../engine/core/game';
 import { later } from '../../engine/core/later';
 import { once } from '../../engine/core/once';
-import { $, restartAnim } from '../../engine/core/page';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
+import { hush, placeFree, speak, speaks, stand } from '../../engine/page/says';
 import { tone } from '../../engine/sound/audio';
 import { inTalk } from '../../places/speech/say';
-import { sealShows } from '../level/seal';
 import { nameOf } from './pages';
 import { cadernoConta, news } from './records';
 
@@ -16,19 +14,16 @@ const box = once(() => {
   element.id = 'cdAviso';
   element.hidden = true;
   element.setAttribute('role', 'status');
-  $('hud')?.append(element);
+  stand(element, 'saysTop', 'cdAviso');
   return element;
 });
 
-/** Seconds for which one notice shows, and in which the last slides away. */
+/** Seconds for which one notice shows. */
 const SHOWS = 2.4;
-const AWAY = 0.4;
 /** Seconds between two looks at what the farmer carries. */
 const EVERY = 0.4;
-const wait = { notice: 0, look: 0 };
-
-/** Something is read where the notice would lie. */
-const busy = () => sealShows() || inTalk() || game.state === 'panel';
+const look = every(EVERY, cadernoConta);
+const wait = { notice: 0 };
 
 /** What the notice that shows is about. */
 let shown: string | undefined;
@@ -36,18 +31,16 @@ let shown: string | undefined;
 /** Tells of what is written down for the first time, one thing after the other. */
 function notices(dt: number) {
   wait.notice -= dt;
-  const waits = busy();
+  const element = box();
   if (wait.notice > 0) {
-    if (!waits || !shown) return;
+    if (!shown || (placeFree('saysTop') && !inTalk())) return;
     news.unshift(shown); // it comes again when there is room
     wait.notice = 0;
   }
-  const k = waits ? undefined : news.shift();
+  const k = placeFree('saysTop', element) && !inTalk() ? news.shift() : undefined;
   shown = k;
-  const element = box();
   if (!k) {
-    element.classList.remove('in');
-    if (wait.notice < -AWAY) element.hidden = true;
+    if (speaks(element)) hush(element);
     return;
   }
   wait.notice = SHOWS;
@@ -55,16 +48,12 @@ function notices(dt: number) {
     html`${ico('caderno')}<div><small>Novo no caderno!</small><b>${ico(k, 's')}${nameOf(k)}</b></div>`,
     element,
   );
-  element.hidden = false;
-  restartAnim(element, 'in');
+  speak(element);
   tone(880, 0.08, 'triangle', 0.035, 1320);
   later(0.08, () => tone(1320, 0.1, 'triangle', 0.03, 1760));
 }
 
 STEPS.caderno = (dt) => {
   notices(dt);
-  wait.look -= dt;
-  if (wait.look > 0) return;
-  wait.look = EVERY;
-  cadernoConta();
+  look(dt);
 };

@@ -1,8 +1,7 @@
 import { game } from '../../engine/core/game';
 import { fmtN } from '../../engine/core/texts';
-import { CROP_KEYS, isCrop } from '../../engine/world/crop-kinds';
-import { catOf, ITEMS } from '../../farm/items';
-import { itemName, PRODUCTS } from '../../farm/products';
+import { cropKeys } from '../../engine/world/crop-kinds';
+import { isGoods, itemName, itemsOn } from '../../farm/items';
 import { story } from '../../places/story/mission';
 import { FISH } from '../../production/fishing/fish';
 import { FRUITS } from '../../production/orchard/trees';
@@ -25,7 +24,7 @@ export interface Page {
 }
 
 /** Those that exist by now. */
-const goods = (...keys: string[]) => keys.filter((k) => Object.hasOwn(PRODUCTS, k));
+const goods = (...keys: string[]) => keys.filter(isGoods);
 
 export const CD_PAGS: readonly Page[] = [
   {
@@ -34,7 +33,7 @@ export const CD_PAGS: readonly Page[] = [
     icon: 'cenoura',
     prize: { coins: 300, xp: 120 },
     tally: 'colheita',
-    items: () => [...CROP_KEYS],
+    items: () => cropKeys(),
   },
   {
     id: 'pomar',
@@ -78,10 +77,7 @@ export const CD_PAGS: readonly Page[] = [
     name: 'Cozinha',
     icon: 'torta',
     prize: { coins: 500, xp: 200 },
-    items: () =>
-      Object.keys(ITEMS).filter(
-        (k) => catOf(k) === 'pratos' && (isCrop(k) || Object.hasOwn(PRODUCTS, k)),
-      ),
+    items: () => itemsOn('pratos').filter(isGoods),
   },
 ];
 

@@ -3,9 +3,10 @@ import { adExiste, adVer } from '../../defence/tools/ad-fix';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { STEPS } from '../../engine/core/steps';
+import { placeFree } from '../../engine/page/says';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import '../index';
-import { adFecha, adLivre, adOferta } from './card';
+import { adFecha, adOferta } from './card';
 import { AD_CD, ANUNCIO } from './state';
 import { adPorque } from './watch';
 
@@ -144,7 +145,7 @@ test('offers are rare: one at a time, seldom of a kind, six an hour', () => {
 });
 
 test('a card waits for a quiet moment, and goes when something opens or nobody takes it', () => {
-  const busy = adLivre.replace(() => false);
+  const busy = placeFree.replace(() => false);
   expect(offer('vida')).toBe(false);
   busy();
   offer('vida');

@@ -1,16 +1,12 @@
 import './card.css';
 import { html, render } from 'lit-html';
-import { lotLivre, lotShows } from '../../breeding/crowded/card';
 import { adExiste, adVer } from '../../defence/tools/ad-fix';
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { now, whenLeaving } from '../../engine/core/later';
-import { $ } from '../../engine/core/page';
 import { ico } from '../../engine/icons/icons';
+import { hush, placeFree, speak, stand } from '../../engine/page/says';
 import { sfx } from '../../engine/sound/sfx';
 import { doer } from '../../farm/deed';
-import { aboveHotbar } from '../../shell/above-hotbar';
-import { livre, sossego } from '../windows';
 import { GIFT, OBRA_ICO_PLAY } from './art';
 import { AD_CD, type AdOffer, ANUNCIO, adOcupado } from './state';
 
@@ -18,8 +14,6 @@ import { AD_CD, type AdOffer, ANUNCIO, adOcupado } from './state';
 const AD_HORA = 6;
 const AD_CARTAO_S = 12;
 const USUAL = 120;
-/** Milliseconds in which it goes away. */
-const LEAVES = 220;
 
 const box = document.createElement('div');
 box.id = 'adCard';
@@ -29,17 +23,14 @@ for (const name of ['pointerdown', 'click']) {
   box.addEventListener(name, (e) => e.stopPropagation());
 }
 
-/** An offer may pop up now. */
-export const adLivre = hook((): boolean => sossego() && !adOcupado() && !lotShows());
+stand(box, 'saysLow', 'adCard');
 
-// one card at a time, and no window over it
-lotLivre.wrap((inner) => () => !ANUNCIO.of && !adOcupado() && inner());
-livre.wrap((inner) => () => !ANUNCIO.of && !adOcupado() && inner());
+placeFree.wrap((inner) => (place, me) => !adOcupado() && inner(place, me));
 
 /** Shows an offer over the hotbar, if it isn't the wrong moment and there weren't too many. */
 export function adOferta(offer: AdOffer): boolean {
   if (doer() !== undefined) return false; // what befalls a guest is his own matter
-  if (!adExiste() || ANUNCIO.of || !(offer.livre ?? adLivre)()) return false;
+  if (!adExiste() || ANUNCIO.of || !(offer.urgent || placeFree('saysLow'))) return false;
   const t = now();
   const last = ANUNCIO.cd[offer.tipo];
   if (last !== undefined && t - last < (AD_CD[offer.tipo] || USUAL)) return false;
@@ -53,7 +44,6 @@ export function adOferta(offer: AdOffer): boolean {
 }
 
 function show({ ico: icon, tit, sub }: AdOffer) {
-  if (!box.isConnected) $('hud')?.append(box);
   render(
     html`
       <em>${GIFT}Prêmio grátis</em>
@@ -68,13 +58,7 @@ function show({ ico: icon, tit, sub }: AdOffer) {
     `,
     box,
   );
-  box.hidden = false;
-  box.classList.add('on');
-  for (const run of box.querySelector('.ad-time')?.getAnimations() ?? []) {
-    run.cancel();
-    run.play();
-  }
-  aboveHotbar(box, 10);
+  speak(box);
   sfx.pickup();
 }
 
@@ -87,16 +71,11 @@ function take() {
 export function adFecha(): void {
   if (!ANUNCIO.of) return;
   ANUNCIO.of = null;
-  box.classList.remove('on');
-  setTimeout(() => {
-    if (!ANUNCIO.of) box.hidden = true;
-  }, LEAVES);
+  hush(box);
 }
 whenLeaving(adFecha);
 
-/** Keeps the card in its place, for as long as it may stay. */
+/** The card goes when nobody takes it, or something opens. */
 export function cardFrame(): void {
-  if (!ANUNCIO.of) return;
-  if (game.state !== 'playing' || now() > ANUNCIO.fim) adFecha();
-  else aboveHotbar(box, 10);
+  if (ANUNCIO.of && (game.state !== 'playing' || now() > ANUNCIO.fim)) adFecha();
 }

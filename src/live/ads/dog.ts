@@ -19,7 +19,7 @@ caoOferta.answer((c, premio) => {
     ico: 'cao',
     tit: `Salvar ${caoArt(c)} ${c.nome}?`,
     sub: `Veja um anúncio: ${caoEle(c)} levanta com a vida cheia`,
-    livre: () => true,
+    urgent: true,
     premio,
   });
   // for as long as he lies there

@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
 import { between, chance } from '../../engine/core/random';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { netMode } from '../../farm/deed';
 import { tutorialOn } from '../../farm/page';
 import { gameBegun } from '../../shell/home/begin';
@@ -23,29 +23,26 @@ const ARRIVES = 10;
 /** How likely a look offers that the helpers work harder. */
 const LIVELY = 0.01;
 
-const wait = { gift: nextGift(), look: 0, greeted: 0 };
+const wait = { gift: nextGift(), greeted: 0 };
 gameBegun.after(() => {
   wait.greeted = now() + ARRIVES;
 });
 
 /** What the farm lacks is the host's matter. */
-function look() {
+const look = every(LOOK, () => {
+  if (now() <= wait.greeted) return;
   offerWater();
   if (chance.next() < LIVELY) offerDouble();
   offerArrows();
   offerFeed();
   offerCalm();
-}
+});
 
 STEPS.anúncios = (dt) => {
   cardFrame();
   if (game.state !== 'playing' || visita.on || netMode() === 'guest') return;
   doubleFrame(dt);
-  wait.look -= dt;
-  if (wait.look <= 0 && now() > wait.greeted) {
-    wait.look = LOOK;
-    look();
-  }
+  look(dt);
   if (tutorialOn()) return;
   wait.gift -= dt;
   if (wait.gift <= 0) wait.gift = offerGift() ? nextGift() : AGAIN;

@@ -11,8 +11,8 @@ export interface AdOffer {
   /** what the video gives */
   sub: string;
   premio(): void;
-  /** whether it may show now; `adLivre` if absent */
-  livre?(): boolean;
+  /** it doesn't wait for a quiet moment */
+  urgent?: boolean;
 }
 
 /** A video that is being watched. */

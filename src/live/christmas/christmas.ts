@@ -10,12 +10,11 @@ import { setStaticSolid } from '../../engine/world/solid';
 import { isNight } from '../../farm/clock';
 import { player } from '../../farm/player';
 import { api, readReply } from '../../online/account/api';
-import { lsSet } from '../../online/account/state';
 import { gfx } from '../../render/graphics/options';
 import { pole } from '../fair/models';
 import { type Bulb, cordOf, layBulbs, natalCores, natalFio } from './bulbs';
 import { natalGorro, natalNoel, natalPinheirao } from './models';
-import { KEPT, NATAL, natalTeste } from './state';
+import { lastWord, NATAL, natalTeste } from './state';
 
 // Lights along the fence and over the market, a big pine, Santa, and a red hat for everybody who works.
 
@@ -32,7 +31,7 @@ async function natalPergunta() {
   const read = readReply(await api('GET', '/eventos', undefined, { noAuth: true }), reply);
   if (!read) return;
   NATAL.quer = read.natal;
-  lsSet(KEPT, read);
+  lastWord.keep(read);
 }
 
 const POSTS = [

@@ -1,18 +1,17 @@
 import * as v from 'valibot';
-import { or } from '../../engine/core/outside';
-import { lsGet } from '../../online/account/state';
+import { remembered } from '../../shell/device';
 import { testSwitch } from '../test-switch';
 
 // Whoever runs the server begins Christmas and ends it; this device remembers the last word.
 
-export const KEPT = 'trv-eventos';
+export const lastWord = remembered('trv-eventos', v.object({ natal: v.boolean() }), {
+  natal: false,
+});
 /** Shown on this device, whatever the server says. */
 export const natalTeste = testSwitch('natal', { teste: '1' }) !== null;
 
-const kept = v.safeParse(v.object({ natal: or(v.boolean(), false) }), lsGet(KEPT));
-
 export const NATAL = {
   /** it is to be shown, and it shows */
-  quer: natalTeste || (kept.success && kept.output.natal),
+  quer: natalTeste || lastWord.read().natal,
   on: false,
 };

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { dayAfter, dayText } from '../../engine/core/days';
 import { or, text, whole } from '../../engine/core/outside';
-import { CROP_KEYS, type CropKey } from '../../engine/world/crop-kinds';
+import { type CropKey, cropKeys } from '../../engine/world/crop-kinds';
 import { inSeason } from '../../farm/seasons';
 import { profile } from '../../shell/profile/profile';
 import { coinsFor, type Goods } from '../goods';
@@ -56,7 +56,7 @@ export function diaProximo(): StreakPosition {
 
 /** The crop of the day: the same all day long, while the farm's season lasts. */
 function diaSemente(): CropKey {
-  const crops = CROP_KEYS.filter((k) => inSeason(k));
+  const crops = cropKeys().filter((k) => inSeason(k));
   const now = new Date();
   const h = ((7 * 31 + now.getFullYear()) * 31 + now.getMonth() + 1) * 31 + now.getDate();
   return crops[h % crops.length] ?? 'cenoura';

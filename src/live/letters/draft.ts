@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { or } from '../../engine/core/outside';
-import { lsGet, lsSet } from '../../online/account/state';
+import { remembered } from '../../shell/device';
 
 export type LetterKind = 'sugestao' | 'suporte';
 
@@ -8,22 +8,23 @@ export type LetterKind = 'sugestao' | 'suporte';
 export const TITLE_MOST = 60;
 export const TEXT_MOST = 2000;
 
-const KEY = 'trv-sugestao';
-const kept = v.object({
+const letter = v.object({
   t: or(v.string(), ''),
   x: or(v.string(), ''),
   k: or(v.picklist(['sugestao', 'suporte']), 'sugestao'),
 });
+const kept = remembered('trv-sugestao', letter, v.parse(letter, {}));
 
 const cut = (text: string, most: number) => [...text].slice(0, most).join('');
 
 /** What was written and not sent yet, here or before the page was closed. */
 export function readDraft(): { kind: LetterKind; title: string; text: string } {
-  const read = v.safeParse(kept, lsGet(KEY));
-  const { t, x, k } = read.success ? read.output : v.parse(kept, {});
+  const { t, x, k } = kept.read();
   return { kind: k, title: cut(t, TITLE_MOST), text: cut(x, TEXT_MOST) };
 }
 
 /** Keeps it; without anything, forgets it. */
-export const keepDraft = (draft?: { kind: LetterKind; title: string; text: string }) =>
-  void lsSet(KEY, draft ? { t: draft.title, x: draft.text, k: draft.kind } : null);
+export function keepDraft(draft?: { kind: LetterKind; title: string; text: string }): void {
+  if (draft) kept.keep({ t: draft.title, x: draft.text, k: draft.kind });
+  else kept.forget();
+}

@@ -9,11 +9,14 @@ import './messages';
 let clock = 100;
 vi.spyOn(performance, 'now').mockImplementation(() => clock * 1000);
 const told: string[] = [];
+const asked: string[] = [];
 let letters: object[] = [];
 vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit) => {
+  const [, question] = String(url).split('/mensagens');
   if (method === 'POST') told.push(`${body}`);
+  else if (question !== undefined) asked.push(question);
   return new Response(
-    JSON.stringify({ mensagens: String(url).endsWith('mensagens') ? letters : [] }),
+    JSON.stringify({ mensagens: question !== undefined ? letters : [], ultima: 0 }),
   );
 });
 
@@ -29,7 +32,7 @@ async function play(seconds: number) {
 const title = () =>
   document.querySelector('#msgJan:not([hidden]) h2')?.textContent?.trim() ?? 'nothing';
 
-beforeEach(() => localStorage.removeItem('trv-msg-vistas'));
+beforeEach(() => localStorage.clear());
 
 test('each message is read once, in its turn, word for word', async () => {
   letters = [
@@ -54,5 +57,7 @@ test('each message is read once, in its turn, word for word', async () => {
   expect([game.state, told]).toEqual(['panel', ['{"id":1}', '{"id":2}']]);
   await play(130); // the server still has them
   expect(title()).toBe('nothing');
+  // without an account, the device says what it knows
+  expect([asked[0], asked.at(-1)]).toEqual(['', '?apos=2']);
   game.state = 'menu';
 });

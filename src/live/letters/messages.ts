@@ -8,7 +8,8 @@ import { STEPS } from '../../engine/core/steps';
 import { tone } from '../../engine/sound/audio';
 import { netMode } from '../../farm/deed';
 import { api, readReply } from '../../online/account/api';
-import { lsGet, lsSet } from '../../online/account/state';
+import { acct, lsGet, lsSet } from '../../online/account/state';
+import { remembered } from '../../shell/device';
 import { windowOpen } from '../../shell/panels';
 import { CALLERS, makeWindow } from '../windows';
 
@@ -20,7 +21,7 @@ const message = v.object({
   texto: v.string(),
 });
 type TeamMessage = v.InferOutput<typeof message>;
-const reply = v.object({ mensagens: rows(message) });
+const reply = v.object({ mensagens: rows(message), ultima: or(whole(), 0) });
 
 const MSG = {
   /** ids of those that were read on this device, the last 200 */
@@ -41,11 +42,17 @@ function seen(): number[] {
   return read.success ? read.output : [];
 }
 
+/** The newest when this device first asked without an account: older ones are none of its business. */
+const before = remembered('trv-msg-desde', whole(), -1);
+
 async function msgBusca() {
   asking = true;
-  const read = readReply(await api('GET', '/mensagens'), reply);
+  const last = Math.max(before.read(), ...seen());
+  const after = last < 0 ? '' : `?apos=${last}`;
+  const read = readReply(await api('GET', `/mensagens${after}`), reply);
   asking = false;
   if (!read) return;
+  if (last < 0 && !acct.user) before.keep(read.ultima);
   const known = new Set([...seen(), ...queue.map(({ id }) => id), shown?.id]);
   queue.push(...read.mensagens.filter(({ id }) => !known.has(id)));
 }

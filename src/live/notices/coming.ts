@@ -9,7 +9,7 @@ import { netMode } from '../../farm/deed';
 import { feedTimeLeft } from '../../farm/feeding';
 import { houseL } from '../../farm/house';
 import { cooking, stove, stoveTotal } from '../../farm/interior/stove';
-import { itemName } from '../../farm/products';
+import { itemName } from '../../farm/items';
 import { defOf } from '../../production/stations/station';
 
 /** Something that gets ready on the farm while nobody plays. */

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { dayAfter } from '../../engine/core/days';
 import { hook } from '../../engine/core/hook';
 import { or, real } from '../../engine/core/outside';
-import { lsGet, lsSet } from '../../online/account/state';
+import { remembered } from '../../shell/device';
 import { type AvisoEvento, avisosEventos } from './coming';
 
 /** A notice that the phone rings by itself; `em` is when, in ms since the epoch. */
@@ -37,25 +37,23 @@ function avisosHorario(at: number): number {
 
 // --- what has rung ---
 
-const KEY = 'trv-avisos-hist';
 const times = or(v.array(real(0, 1e15)), []);
 /** handed over when the player left last, and rung in the last 24 hours */
-const history = v.object({ l: times, m: times });
+const history = remembered('trv-avisos-hist', v.object({ l: times, m: times }), { l: [], m: [] });
 
-const read = () => {
-  const kept = v.safeParse(history, lsGet(KEY));
-  return kept.success ? kept.output : v.parse(history, {});
-};
 const rungBy = (at: number) => {
-  const { l, m } = read();
+  const { l, m } = history.read();
   // what rang later than now did so by a clock that was ahead
   return [...m, ...l].filter((one) => one <= at && one > at - DAY);
 };
 
 /** The player is back: the phone has dropped what had not rung. */
-export const avisosVoltar = (at = Date.now()) => void lsSet(KEY, { l: [], m: rungBy(at) });
+export const avisosVoltar = (at = Date.now()) => void history.keep({ l: [], m: rungBy(at) });
 export const avisosEntregues = (list: readonly Aviso[], at = Date.now()) =>
-  void lsSet(KEY, { l: list.filter(({ id }) => id !== MISSED).map(({ em }) => em), m: rungBy(at) });
+  void history.keep({
+    l: list.filter(({ id }) => id !== MISSED).map(({ em }) => em),
+    m: rungBy(at),
+  });
 
 // --- the list ---
 

@@ -3,9 +3,9 @@ import { html } from 'lit-html';
 import * as v from 'valibot';
 import { or, whole } from '../../engine/core/outside';
 import { toast } from '../../farm/page';
-import { lsGet, lsSet } from '../../online/account/state';
 import { PLAY_PAGE } from '../../online/addresses';
 import { fromPlay } from '../../online/app/shell';
+import { remembered } from '../../shell/device';
 import { CALLERS, makeWindow } from '../windows';
 
 // Players of the store's app are asked for their opinion: on another day than their first, once a start.
@@ -31,12 +31,9 @@ const record = v.object({
   v: or(whole(), 0),
   p: or(whole(), 0),
 });
-function kept() {
-  const read = v.safeParse(record, lsGet(AVAL.key));
-  return read.success ? read.output : v.parse(record, {});
-}
+const kept = remembered(AVAL.key, record, v.parse(record, {}));
 const keep = (news: Partial<v.InferOutput<typeof record>>) =>
-  void lsSet(AVAL.key, { ...kept(), ...news });
+  void kept.keep({ ...kept.read(), ...news });
 
 /** Set by hand, a computer is treated as the store's app. */
 const inStore = () => fromPlay() || !!(window as { __avalTeste?: unknown }).__avalTeste;
@@ -48,7 +45,7 @@ const today = () => {
 
 /** Notes that he plays today; whether he may be asked. */
 function mayAsk(): boolean {
-  const { d, f, v: refused, p } = kept();
+  const { d, f, v: refused, p } = kept.read();
   const days = d.includes(today()) ? d : [...d, today()].slice(-2);
   if (days !== d) keep({ d: days });
   const peace = p - Date.now();
@@ -79,7 +76,7 @@ function rate() {
 }
 
 function refuse() {
-  keep({ v: kept().v + 1, p: Date.now() + AVAL.wait });
+  keep({ v: kept.read().v + 1, p: Date.now() + AVAL.wait });
   panel.close();
 }
 

@@ -1,6 +1,6 @@
 import { fmtN } from '../../engine/core/texts';
 import { CROPS, type CropKey } from '../../engine/world/crop-kinds';
-import { itemName } from '../../farm/products';
+import { itemName } from '../../farm/items';
 import { LOJA_PROD, type ShopProductDef } from './products';
 
 // What a product holds, as the shop and its celebration tell it.

@@ -1,14 +1,14 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { or, text } from '../../engine/core/outside';
+import { or, rows, text } from '../../engine/core/outside';
 import { give } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { saveGame } from '../../farm/page';
-import { lsGet, lsSet } from '../../online/account/state';
 import { net } from '../../online/net';
 import { netSaved } from '../../online/room/playing';
 import { cashNote } from '../../online/together/ledger';
 import { giveRod } from '../../production/fishing/rod';
+import { remembered, storageForbidden } from '../../shell/device';
 import { profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
 import { LOJA_PROD } from './products';
@@ -25,14 +25,13 @@ declare module '../../shell/profile/profile' {
 }
 
 const KEPT = 40;
-const keys = or(v.array(text(40)), []);
-const read = (list: unknown): string[] => v.parse(keys, list ?? []);
+const keys = rows(text(40));
+const inProfile = (): string[] => v.parse(or(keys, []), profile.lojaTok);
 
 /** This device remembers them, too: what went to a shared farm isn't given again on the own one. */
-const DEVICE = 'trv-loja-tok';
+const onDevice = remembered('trv-loja-tok', keys, []);
 
-const wasDelivered = (key: string) =>
-  read(profile.lojaTok).includes(key) || read(lsGet(DEVICE)).includes(key);
+const wasDelivered = (key: string) => inProfile().includes(key) || onDevice.read().includes(key);
 
 /** What is given now lies on the player's own farm, and is saved with it. */
 export const lojaSalvaAgora = () =>
@@ -45,7 +44,7 @@ export const lojaSalvaAgora = () =>
 export function lojaEntregar(id: string, key: string): boolean {
   const p = LOJA_PROD[id];
   if (!p || wasDelivered(key)) return false;
-  profile.lojaTok = [...read(profile.lojaTok), key].slice(-KEPT);
+  profile.lojaTok = [...inProfile(), key].slice(-KEPT);
   if (p.moedas) {
     game.coins += p.moedas;
     cashNote(p.moedas, 'Loja');
@@ -66,11 +65,12 @@ const ARRIVED = 2;
 /** Stores the farm with what was delivered; true when it is certain that it stays. */
 export async function lojaGuarda(key: string): Promise<boolean> {
   if (!saveGame()) return false;
+  if (!netMode() && storageForbidden()) return false; // it lasts as long as the page
   if (netMode()) {
     if (!netSaved(true)) return false;
     await new Promise((done) => setTimeout(done, ARRIVED * 1000));
     if (!netSaved(true)) return false;
   }
-  lsSet(DEVICE, [...read(lsGet(DEVICE)).filter((one) => one !== key), key].slice(-KEPT));
+  onDevice.keep([...onDevice.read().filter((one) => one !== key), key].slice(-KEPT));
   return true;
 }

@@ -1,13 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { STEPS } from '../../engine/core/steps';
+import { placeFree } from '../../engine/page/says';
 import { bag } from '../../farm/bag';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { acct, lsSet } from '../../online/account/state';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
-import { CALLERS, livre } from '../windows';
+import { CALLERS } from '../windows';
 import { LOJA, lojaComprar } from './buying';
 import { lojaBonus, lojaChips } from './contents';
 import { LOJA_PROD } from './products';
@@ -107,6 +108,13 @@ test('what was stored before the page closed is not given on another farm', asyn
   expect([game.coins, paid]).toEqual([0, []]);
 });
 
+test('a purchase is not used up while the farm lasts only as long as the page', async () => {
+  const forbidden = vi.spyOn(window, 'localStorage', 'get').mockReturnValue(null as never);
+  await buy('moedas_1');
+  forbidden.mockRestore();
+  expect([game.coins, paid.length]).toEqual([1000, 1]);
+});
+
 test('one tap asks, another buys; a pack for each account is bought once', async () => {
   lojaComprar('pacote_inicio');
   expect([LOJA.arm, paid.length]).toEqual(['pacote_inicio', 0]);
@@ -148,9 +156,9 @@ test('what was bought is shown over the farm, and nothing comes upon it', async 
   HUD_BUTTONS.find(({ id }) => id === 'lojaBtn')?.press();
   expect(game.state).toBe('panel');
   await buy('moedas_1');
-  expect([game.state, livre()]).toEqual(['playing', false]);
+  expect([game.state, placeFree('screen')]).toEqual(['playing', false]);
   document.getElementById('ljOk')?.click();
-  expect(livre()).toBe(true);
+  expect(placeFree('screen')).toBe(true);
 });
 
 test('what the cards say', () => {

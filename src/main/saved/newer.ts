@@ -1,10 +1,8 @@
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { banner } from '../../engine/effects/banner';
-import { closePanels, toast } from '../../farm/page';
-import { applyState } from '../../farm/saved';
+import { closePanels } from '../../farm/page';
+import { goOnWith } from '../../shell/go-on';
 import { makePanel } from '../../shell/panels';
-import { restoreIndoors } from '../../shell/position';
 import { lookForSave } from '../../shell/save-file';
 
 const panel = makePanel({
@@ -16,7 +14,7 @@ const panel = makePanel({
       Para não apagar o que você fez lá, esta aba parou de salvar. Continue aqui com a fazenda mais
       nova, ou volte para a outra aba.
     </p>
-    <button id="newerGo" class="btn big" @click=${goOn}>Continuar com a mais nova</button>
+    <button id="newerGo" class="btn big" @click=${() => goOnWith(lookForSave().farm)}>Continuar com a mais nova</button>
   `,
 });
 
@@ -24,19 +22,4 @@ const panel = makePanel({
 export function offerNewer(): void {
   if (game.state === 'panel') closePanels();
   panel.open();
-}
-
-function goOn() {
-  const { farm } = lookForSave();
-  try {
-    if (!farm) throw new Error('Não há fazenda para continuar.');
-    applyState(farm);
-  } catch (error) {
-    console.error(error);
-    toast('A outra fazenda não carregou. Recarregue a página para continuar com ela.');
-    return;
-  }
-  closePanels();
-  restoreIndoors();
-  banner(`Dia ${game.day}`, 'Bem-vindo de volta');
 }

@@ -2,38 +2,57 @@ import { game } from '../../engine/core/game';
 import { netMode } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
 import { applyState, saved, saveKey, serializeGame } from '../../farm/saved';
+import { cloud } from '../../online/account/state';
+import { storageForbidden } from '../../shell/device';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { keepFarm, newerKept } from '../../shell/save-file';
 import { offerNewer } from './newer';
+
+/** There is no room; the game can't tell the farm; another page has gone on with it. */
+type Trouble = 'full' | 'fault' | 'newer';
 
 const status = {
   /** a farm is being loaded, or did not load: what stands in the world is not the player's */
   unsafe: false,
   /** what keeps the farm from being saved */
-  trouble: null as 'full' | 'newer' | null,
+  trouble: null as Trouble | null,
+  /** the page was left, and the farm saved as it was then */
+  left: false,
 };
 
-const FULL =
-  'Este aparelho não conseguiu salvar a fazenda. Libere espaço para não perder o progresso.';
+/** Told once, when it begins. */
+const TOLD = {
+  full: 'Este aparelho não conseguiu salvar a fazenda. Libere espaço para não perder o progresso.',
+  fault:
+    'O jogo tropeçou ao salvar a fazenda. O que já estava salvo continua guardado: recarregue a página.',
+};
 
-/** Stays on the screen as long as the farm isn't saved. */
+/** Stay on the screen as long as the farm isn't saved. */
+const LINES: Record<Trouble, string> = {
+  full: 'A fazenda não está sendo salva: falta espaço no aparelho',
+  fault: 'A fazenda não está sendo salva: recarregue a página',
+  newer: 'Esta aba não salva mais: a fazenda continuou em outra',
+};
 HUD_LINES.push(() => {
-  if (!status.trouble) return '';
-  return status.trouble === 'full'
-    ? 'A fazenda não está sendo salva: falta espaço no aparelho'
-    : 'Esta aba não salva mais: a fazenda continuou em outra';
+  if (status.trouble) return LINES[status.trouble];
+  return game.state !== 'menu' && cloud.status !== 'ok' && storageForbidden()
+    ? 'O navegador não deixa guardar: a fazenda some ao fechar a página'
+    : '';
 });
 
 saveGame.answer(() => {
   if (game.state === 'menu' || status.unsafe || netMode() === 'guest') return false;
   const before = status.trouble;
   const result = write();
-  status.trouble = result === 'kept' ? null : result;
-  if (status.trouble === 'full' && before !== 'full') toast(FULL);
-  if (status.trouble === 'newer') {
-    if (before !== 'newer') offerNewer();
+  if (result === 'newer') {
+    status.trouble = result;
+    if (before !== result) offerNewer();
     return false;
   }
+  // a shared farm lies on the server
+  const trouble = result === 'kept' || (result === 'full' && netMode()) ? null : result;
+  status.trouble = trouble;
+  if (trouble && trouble !== before) toast(TOLD[trouble]);
   saved();
   return result === 'kept';
 });
@@ -44,7 +63,7 @@ function write() {
     return keepFarm(saveKey(), JSON.stringify(serializeGame()));
   } catch (error) {
     console.error('A fazenda não pôde ser escrita', error);
-    return 'full';
+    return 'fault';
   }
 }
 
@@ -58,13 +77,22 @@ applyState.wrap((inner) => (farm, keepOwn) => {
 /** Saves when the page is hidden or closed; a night that is passing was saved as it began. */
 export function saveOnLeaving(): void {
   const leave = () => {
-    if (game.state !== 'sleeping') saveGame();
+    // being hidden and being closed are two events, between which a farm played alone stands still
+    const saved = status.left && !netMode();
+    if (!saved && game.state !== 'sleeping') saveGame();
   };
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) leave();
-    else if (status.trouble === 'full') toast(FULL); // nobody reads a hidden page
+    else if (status.trouble && status.trouble !== 'newer') toast(TOLD[status.trouble]); // nobody reads a hidden page
+    status.left = document.hidden;
   });
-  window.addEventListener('pagehide', leave);
+  window.addEventListener('pageshow', () => {
+    status.left = document.hidden;
+  });
+  window.addEventListener('pagehide', () => {
+    leave();
+    status.left = true;
+  });
   // another page of this game has saved: better told now than after an hour of play
   window.addEventListener('storage', ({ key }) => {
     if (key === saveKey() && game.state !== 'menu' && newerKept(key)) saveGame();

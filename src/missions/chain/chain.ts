@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import { have } from '../../farm/bag';
-import { itemName } from '../../farm/products';
+import { itemName } from '../../farm/items';
 import {
   MISSOES,
   type MissionDef,

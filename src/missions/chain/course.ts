@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { later } from '../../engine/core/later';
 import { over } from '../../engine/core/points';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { take } from '../../farm/bag';
 import { deed, key, netMode } from '../../farm/deed';
@@ -80,10 +80,6 @@ export function whenOver(which: Which, next: () => void, left = ANSWER): void {
 
 /** Seconds between two looks for goods that were taken and never thanked for: the page was closed. */
 const EVERY = 1;
-let wait = 0;
-STEPS.campanha = (dt) => {
-  wait -= dt;
-  if (wait > 0) return;
-  wait = EVERY;
+STEPS.campanha = every(EVERY, () => {
   if (story.missao?.flags.pago && game.state === 'playing' && !inTalk()) campPasso();
-};
+});

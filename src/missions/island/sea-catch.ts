@@ -1,5 +1,5 @@
 import { addIcons } from '../../engine/icons/factory';
-import { addItem } from '../../farm/items';
+import { ITEMS } from '../../farm/items';
 import { ilhaPeixeProto } from '../../places/island/catch-models';
 
 // What the island's net brings up, for the backpack and the markets.
@@ -23,7 +23,7 @@ const PESCADO = {
 } as const;
 
 for (const [k, row] of Object.entries(PESCADO)) {
-  addItem(k, { ...row, color: '#e0582f', food: false, cat: 'animais' });
+  ITEMS[k] = { ...row, cat: 'animais' };
 }
 
 addIcons(() => [

@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { toPlayer } from '../../farm/player';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
@@ -46,13 +46,9 @@ function* talkers(): Generator<readonly [id: string, who: Talker, wants: boolean
 const calm = new Map<string, number>();
 const spoke = new Set<string>();
 const EVERY = 0.2;
-let wait = 0;
 
-STEPS.aproxima = (dt) => {
-  wait -= dt;
-  if (wait > 0) return;
-  wait = EVERY;
-  for (const [id, left] of calm) calm.set(id, left - EVERY);
+STEPS.aproxima = every(EVERY, (passed) => {
+  for (const [id, left] of calm) calm.set(id, left - passed);
   walksAway();
   if (game.state !== 'playing' || falaGuest() || inTalk()) return;
   for (const [id, { at, near, far, calm: rest, talk }, wants] of talkers()) {
@@ -64,7 +60,7 @@ STEPS.aproxima = (dt) => {
     talk();
     return;
   }
-};
+});
 
 /** So far away, in metres, nobody waits for an answer any more. */
 const GONE = 8;

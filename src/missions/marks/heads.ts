@@ -5,7 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { inside } from '../../farm/player';
@@ -134,16 +134,13 @@ function look(id: string, label: Label) {
 /** Height over the ground, and seconds between two looks. */
 const HIGH = 3.05;
 const EVERY = 0.2;
-let wait = 0;
+const lookAtAll = every(EVERY, () => {
+  for (const id of Object.keys(HEADS)) look(id, labelOf(id));
+});
 
 STEPS.marcas = (dt) => {
-  wait -= dt;
-  const all = wait <= 0;
-  if (all) wait = EVERY;
-  for (const id of Object.keys(HEADS)) {
-    const label = labelOf(id);
-    if (all) look(id, label);
-    const { head, box } = label;
+  lookAtAll(dt);
+  for (const { head, box } of labels.values()) {
     const at = head && game.state === 'playing' ? toScreen(head.at.x, HIGH, head.at.z) : null;
     box.hidden = !at?.ok;
     if (at?.ok) box.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;

@@ -2,11 +2,11 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { whenLeaving } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { listPt } from '../../engine/core/texts';
 import { have } from '../../farm/bag';
+import { itemName } from '../../farm/items';
 import { inside, player } from '../../farm/player';
-import { itemName } from '../../farm/products';
 import { AREA, AREAS, inWorld } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { groundOf } from '../../places/inner/world';
@@ -134,19 +134,15 @@ function followOre() {
 const NEAR = 4;
 /** Seconds between two looks. */
 const EVERY = 0.25;
-let wait = 0;
 
-STEPS.alvos = (dt) => {
-  wait -= dt;
-  if (wait > 0) return;
-  wait = EVERY;
+STEPS.alvos = every(EVERY, () => {
   followOre();
   const { x, z } = player.pos;
   const far = (t: AreaTarget) => Math.hypot(t.x - x, t.z - z);
   const [next] = game.state === 'playing' ? campAreaAlvos().sort((a, b) => far(a) - far(b)) : [];
   const shown = next && far(next) > NEAR ? next : null;
   edgeArrow('alvo', shown, 'goal', shown ? `${shown.nome} · ${Math.round(far(shown))} m` : '');
-};
+});
 whenLeaving(() => {
   led = '';
 });

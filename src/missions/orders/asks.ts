@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { have } from '../../farm/bag';
-import { itemName } from '../../farm/products';
+import { itemName } from '../../farm/items';
 import { falaGuest } from '../../places/neighbours/tonico';
 import type { PortOrder } from '../../places/port/orders';
 import { porto } from '../../places/port/port';

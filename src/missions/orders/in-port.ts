@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { toast } from '../../farm/page';
 import { AREA } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
@@ -18,22 +18,22 @@ const STAYS = 0.6;
 /** Seconds between two looks at what is ready. */
 const EVERY = 0.5;
 
-const seen = {
-  /** the day for which the player was told whether there is an order; -1 away from the port */
-  vistoDia: -1,
-  wait: 0,
-};
+/** The day for which the player was told whether there is an order; -1 away from the port. */
+let vistoDia = -1;
 
-STEPS.pedidos = (dt) => {
-  const here = hereArea() === AREA.porto && !falaGuest();
-  if (here && inTalk()) listen();
-  seen.wait -= dt;
-  if (seen.wait > 0) return;
-  seen.wait = EVERY;
+const inPort = () => hereArea() === AREA.porto && !falaGuest();
+
+const look = every(EVERY, () => {
+  const here = inPort();
   const quiet = game.state === 'playing' && !inTalk();
   if (quiet) pedAcerta();
   if (here && quiet) today();
-  if (!here) seen.vistoDia = -1;
+  if (!here) vistoDia = -1;
+});
+
+STEPS.pedidos = (dt) => {
+  if (inPort() && inTalk()) listen();
+  look(dt);
 };
 
 /** Who speaks with the player stands still. */
@@ -47,8 +47,8 @@ function listen() {
 function today() {
   pedGera();
   const { day, list, livre } = porto.ped;
-  if (seen.vistoDia === day || day !== game.day) return;
-  seen.vistoDia = day;
+  if (vistoDia === day || day !== game.day) return;
+  vistoDia = day;
   if (list.some(({ st }) => !st)) {
     toast('Tem um pedido novo no porto: procure o ! em cima de um morador.');
   } else if (!list.length && livre > day) {

@@ -5,12 +5,14 @@ import { SAVED } from '../../engine/core/section';
 import { STEPS } from '../../engine/core/steps';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildWorld } from '../../engine/world/build';
-import { bag, INV0, newBag } from '../../farm/bag';
+import { bag, newBag } from '../../farm/bag';
+import { allGoods } from '../../farm/items';
 import type { PortOrder } from '../../places/port/orders';
 import { PORTO_LOOKS, type PortoNpc, porto, portoFala } from '../../places/port/port';
 import { lineOf } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
 import { story } from '../../places/story/mission';
+import '../../production/bees/hives'; // honey is asked for, too
 import { profile } from '../../shell/profile/profile';
 import '..';
 import { CAMP } from '../chain/chain';
@@ -50,7 +52,7 @@ const button = (kind: string) =>
   document.querySelector<HTMLElement>(`#falaAnswers footer .btn${kind}`)?.click();
 
 test('a month of orders is the same for everybody', () => {
-  for (const k in INV0) bag.inv[k] = 999; // whatever they ask for can be had
+  for (const k of allGoods()) bag.inv[k] = 999; // whatever they ask for can be had
   bag.wood = 999;
   const month: string[] = [];
   for (game.day = 1; game.day <= 30; game.day++) {

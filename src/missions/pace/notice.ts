@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { whenLeaving } from '../../engine/core/later';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { bag } from '../../farm/bag';
 import { showWay, wayOn } from '../../farm/building/placing';
 import { isNight } from '../../farm/clock';
@@ -17,26 +17,20 @@ const told = deed('ritmoAviso', {}, () => {
 
 /** Seconds between two looks. */
 const EVERY = 0.3;
-const next = {
-  look: 0,
-  /** the last offer that this device has told of: a guest's word to the host takes a while */
-  told: -1,
-};
+/** The last offer that this device has told of: a guest's word to the host takes a while. */
+let last = -1;
 whenLeaving(() => {
-  next.told = -1;
+  last = -1;
 });
 
 /** Once for each rest that is over, in the daylight of the farm: somebody has a mission to offer. */
-STEPS.ritmo = (dt) => {
-  next.look -= dt;
-  if (next.look > 0) return;
-  next.look = EVERY;
+STEPS.ritmo = every(EVERY, () => {
   if (game.state !== 'playing' || inside.indoors || isNight() || story.missao) return;
   const free = ritmoLivre();
-  const offer = free === bag.missao.a || free === next.told ? null : campPendente();
+  const offer = free === bag.missao.a || free === last ? null : campPendente();
   if (!offer) return;
-  next.told = free;
+  last = free;
   told({});
   toast(`${offer.text}. Veja o ícone no canto de cima.`);
   if (offer.to && !offer.secret && !wayOn()) showWay(offer.to, offer.label ?? 'Missão');
-};
+});

@@ -1,5 +1,5 @@
 import { type NeighbourDef, VIZ } from '../../places/neighbours/neighbours';
-import { FISH_KEYS } from '../../production/fishing/fish';
+import { pondFish } from '../../production/fishing/fish';
 import { HEADS, neighbour } from '../marks/heads';
 import { satBanca } from './stall';
 
@@ -30,7 +30,9 @@ const SAT: NeighbourDef = {
   trade: true,
   mult: 1.2,
   tabela: true,
-  loves: FISH_KEYS,
+  get loves() {
+    return pondFish();
+  },
   sub: 'Conversar: ele compra o seu peixe e paga mais que o mercado',
 };
 VIZ.push(SAT);

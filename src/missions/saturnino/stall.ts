@@ -8,7 +8,7 @@ import { atFish } from '../../engine/world/roads';
 import { obstacles } from '../../engine/world/solid';
 import { vizBarrel } from '../../places/neighbours/homestead';
 import { type NeighbourDef, vizAng, vizL2W } from '../../places/neighbours/neighbours';
-import { FISH, FISH_KEYS } from '../../production/fishing/fish';
+import { FISH, pondFish } from '../../production/fishing/fish';
 
 // His stall: x to the side, z to the front, where he stands at (0, 0.6) with the counter on his right.
 
@@ -66,7 +66,7 @@ export function satPeixe(
 }
 
 /** The colour of the n-th fish of the pond. */
-const scales = (n: number) => FISH[FISH_KEYS[n % FISH_KEYS.length] ?? '']?.color ?? 0xc9d3dc;
+const scales = (n: number) => FISH[pondFish().at(n % pondFish().length) ?? '']?.color ?? 0xc9d3dc;
 
 /** Builds his stall, and what stops a walker there. */
 export function satBanca(v: NeighbourDef): Group {

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit-html';
 import { fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
+import { itemName } from '../../farm/items';
 import { inside, toPlayer } from '../../farm/player';
-import { itemName } from '../../farm/products';
 import { dicaFalta } from '../../places/story/mission';
 import { touch } from '../../shell/controls/touch';
 import type { TrackerCard, TrackerRow } from './cards';

@@ -1,8 +1,8 @@
 import type { Pos } from '../../engine/core/points';
 import { listPt } from '../../engine/core/texts';
 import { have } from '../../farm/bag';
+import { itemName } from '../../farm/items';
 import { inside } from '../../farm/player';
-import { itemName } from '../../farm/products';
 import { PORTO_LOOKS, porto } from '../../places/port/port';
 import { MISSOES, missaoPasso, type Reward, story } from '../../places/story/mission';
 import { MIS_N } from '../../places/story/old-door';

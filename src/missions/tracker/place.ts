@@ -1,15 +1,15 @@
+import * as v from 'valibot';
 import { clamp } from '../../engine/core/maths';
+import { real } from '../../engine/core/outside';
 import { view } from '../../engine/core/page';
 import { missaoBox, trilha } from '../../places/story/sign';
 import { touch } from '../../shell/controls/touch';
-import { readText, removeText, writeText } from '../../shell/device';
+import { remembered } from '../../shell/device';
 
 // Where the tracker lies. By itself it is below the farmer's plate: on a computer as a column that ends
 // above the small map; on a phone as a row between the plate and the thumbs, up to the small map.
 // Dragged by its head, it lies wherever the player wants it.
 
-/** Where this device keeps the place that the player chose. */
-const POS = 'trv-rastro-pos';
 /** Pixels between the tracker and what lies beside it. */
 const GAP = 8;
 /** Height of its row on a phone: the stick begins below. */
@@ -20,20 +20,15 @@ const HOME = 26;
 const TAP = 10;
 const CALM = 400;
 
-type Place = { x: number; y: number };
-
 /** The upper left corner that the player chose, in shares of the window. */
-function readPos(): Place | null {
-  try {
-    const { x, y } = JSON.parse(readText(POS) ?? '') as Place;
-    return [x, y].every((n) => typeof n === 'number' && n >= 0 && n <= 1) ? { x, y } : null;
-  } catch {
-    return null;
-  }
-}
+const chosen = remembered(
+  'trv-rastro-pos',
+  v.nullable(v.object({ x: real(0, 1), y: real(0, 1) })),
+  null,
+);
 
 const put = {
-  pos: readPos(),
+  pos: chosen.read(),
   /** when the last drag ended, in ms */
   dropped: Number.NEGATIVE_INFINITY,
 };
@@ -152,8 +147,8 @@ export function rtArrasta(box: HTMLElement, head: HTMLElement): void {
     const home = rtAuto();
     const back = Math.hypot(left - home.left, top - home.top) < HOME;
     put.pos = back ? null : { x: left / view.W, y: top / view.H };
-    if (put.pos) writeText(POS, JSON.stringify(put.pos));
-    else removeText(POS);
+    if (put.pos) chosen.keep(put.pos);
+    else chosen.forget();
     rtPoe(box);
   };
   head.addEventListener('pointerup', drop);

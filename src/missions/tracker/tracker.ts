@@ -5,7 +5,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { whenLeaving } from '../../engine/core/later';
 import { $ } from '../../engine/core/page';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { sfx } from '../../engine/sound/sfx';
 import { showWay } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
@@ -176,14 +176,7 @@ function layLater(): void {
 
 /** Seconds between two looks. */
 const EVERY = 0.25;
-let wait = 0;
-
-STEPS.rastreador = (dt) => {
-  wait -= dt;
-  if (wait > 0) return;
-  wait = EVERY;
-  rtFrame();
-};
+STEPS.rastreador = every(EVERY, rtFrame);
 missaoRender.after(rtFrame);
 pedConcluir.after(rtFrame);
 window.addEventListener('resize', layLater);

@@ -1,12 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
 import { SAVE_KEY } from '../../farm/saved';
 import { home } from '../../shell/home/home';
 import { acctDelete, acctRefresh, agoText } from './account';
 import { api } from './api';
-import { BAK_KEY, cloudPush, cloudSync } from './cloud';
+import { cloudPush } from './cloud';
+import { cloudSync } from './compare';
 import { ACCT_KEY, acct, acctSet, cloud, lsGet, lsSet } from './state';
-import { SYNC_KEY } from './sync-record';
+import { SENT_KEY, SYNC_KEY } from './sync-record';
+import { choosing } from './which-farm';
 
 const ana = { token: 'a', user: { id: 1, nick: 'Ana' } };
 const beto = { token: 'b', user: { id: 2, nick: 'Beto' } };
@@ -47,10 +50,10 @@ test.each([
   // what is here, agreed and sent before; the copy; whose farm is here then, how it stands, what is told
   ['first farm', farm(5), null, null, [404, {}], 1, 'ok', 'guardada na nuvem'],
   ['first visit', null, null, null, [200, copy(7)], 9, 'ok', 'veio da nuvem'],
-  ['both have one', farm(5), null, null, [200, copy(7)], 9, 'ok', 'foi baixada'],
+  ['both have one', farm(5), null, null, [200, copy(7)], 1, 'conflito', ''],
   ['played elsewhere', farm(5), agreed(5), null, [200, copy(7)], 9, 'ok', 'atualizada'],
   ['played here', farm(8), agreed(5), null, [200, copy(5, 'old')], 1, 'ok', ''],
-  ['played on both', farm(8), agreed(5), null, [200, copy(7)], 9, 'ok', 'foi baixada'],
+  ['played on both', farm(8), agreed(5), null, [200, copy(7)], 1, 'conflito', ''],
   ['answer lost', farm(8), agreed(5), { userId: 1, at: 7 }, [200, copy(7)], 1, 'ok', ''],
   ['another player’s', farm(8), agreed(5, 2), null, [200, copy(7)], 9, 'ok', 'veio da nuvem'],
   ['nonsense', farm(5), null, null, [200, 'welcome to this network'], 1, 'erro', ''],
@@ -60,35 +63,41 @@ test.each([
   for (const [key, value] of [
     [SAVE_KEY, here],
     [SYNC_KEY, sync],
-    ['trv-sync-pend', sent],
+    [SENT_KEY, sent],
   ] as const) {
     lsSet(key, value);
   }
   answers = { [GET]: reply as [number, unknown] | undefined, [PUT]: [200, { rev: 'newest' }] };
-  await cloudSync();
+  const done = cloudSync();
+  await Promise.race([done, vi.waitUntil(choosing)]);
+  expect(choosing()).toBe(status === 'conflito');
+  $('wfClose')?.click();
+  await done;
   expect(lsGet(SAVE_KEY)).toMatchObject({ day });
   expect([cloud.status, cloud.busy]).toEqual([status, false]);
   if (told) expect(home.msg).toContain(told);
   else expect(home.msg).toBe('');
   const uploads = asked.includes(PUT);
-  const newer = reply?.[0] === 404 || (day === 1 && here?.savedAt === 8);
+  const newer = reply?.[0] === 404 || (status === 'ok' && day === 1 && here?.savedAt === 8);
   expect(uploads).toBe(newer);
   if (uploads) expect(lsGet(SYNC_KEY)).toEqual({ userId: 1, rev: 'newest', at: here?.savedAt });
-  // what gave way is kept aside
-  if (here && day === 9) {
-    expect(lsGet(sync?.userId === 2 ? `${BAK_KEY}-2` : BAK_KEY)).toEqual(here);
-  }
+  // another player's waits until he is back
+  if (sync?.userId === 2) expect(lsGet(`${SAVE_KEY}-2`)).toEqual(here);
 });
 
-test('a copy is not taken while there is no room for the farm that it would replace', async () => {
+test('the other farm is not taken while there is no room for this one beside it', async () => {
   lsSet(SAVE_KEY, farm(5));
   answers = { [GET]: [200, copy(7)] };
+  const done = cloudSync();
+  await vi.waitUntil(choosing);
   const write = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });
-  await cloudSync();
+  document.querySelector<HTMLElement>('#whichFarm .card')?.click(); // the longer one comes first
+  await done;
   write.mockRestore();
-  expect([lsGet(SAVE_KEY), cloud.status]).toEqual([farm(5), 'erro']);
+  expect([lsGet(SAVE_KEY), cloud.status]).toEqual([farm(5), 'conflito']);
+  expect(home.msg).toContain('não tem espaço');
 });
 
 test('an upload that the server refuses stops the next ones, and nobody else’s farm goes up', async () => {

@@ -37,10 +37,16 @@ export const cloud = {
   pushing: null as Promise<void> | null,
   /** when the last upload began, in ms since the epoch */
   lastPush: 0,
+  /** what tells this device's uploads from those of others, unless it has kept another name */
+  device: Array.from(crypto.getRandomValues(new Uint32Array(4)), (n) => n.toString(36)).join(''),
   /** the last upload that this page began, and the last that was answered */
   sent: 0,
   answered: 0,
-  /** the copy has changed elsewhere: nothing is uploaded until they are compared again */
+  /** when the farm in the last upload that outlives this page was saved */
+  leftWith: 0,
+  /** when the two were compared last, in ms since the epoch */
+  compared: 0,
+  /** both have gone on, each its own way: nothing is uploaded until the player has chosen */
   conflict: false,
   /** erro: the server refused; offline: it didn't answer; empty: not asked yet */
   status: '' as '' | 'ok' | 'conflito' | 'erro' | 'offline',
@@ -59,7 +65,7 @@ take(kept.success ? kept.output : null);
 export function acctSet(given: Account | null): void {
   take(given);
   lsSet(ACCT_KEY, given);
-  Object.assign(cloud, { conflict: false, status: '' });
+  Object.assign(cloud, { conflict: false, status: '', compared: 0 });
 }
 
 /** Changes what this device knows of the account that is signed in. */

@@ -1,15 +1,19 @@
 import * as v from 'valibot';
-import { or, text, whole } from '../../engine/core/outside';
+import { may, or, text, whole } from '../../engine/core/outside';
 import { acct, lsGet, lsSet } from './state';
 
 export const SYNC_KEY = 'trv-sync';
+/** The upload that went out last: its answer may come when the page is closed. */
+export const SENT_KEY = 'trv-sync-pend';
+
+const rev = v.union([text(80), v.number()]);
 
 const record = v.object({
   /** whose farm it is */
   userId: whole(1),
   /** of the copy on the server */
-  rev: v.union([text(80), v.number()]),
-  /** when that farm was saved, in ms since the epoch */
+  rev,
+  /** when that farm was saved, in ms since the epoch; 0: this device's farm has gone another way */
   at: or(whole(), 0),
 });
 type SyncRecord = v.InferOutput<typeof record>;
@@ -24,3 +28,34 @@ export function syncGet(): Partial<SyncRecord> {
 export function syncSet(rev: string | number, at: number, userId = acct.user?.id): void {
   if (userId) lsSet(SYNC_KEY, { userId, rev, at });
 }
+
+const upload = v.object({
+  userId: whole(1),
+  /** when the farm in it was saved, in ms since the epoch */
+  at: whole(1),
+  /** how many this device had begun by then */
+  nth: or(whole(), 0),
+  /** what tells its uploads from those of others; older versions of the game had nothing */
+  device: may(v.pipe(text(40), v.minLength(1))),
+});
+type Upload = v.InferOutput<typeof upload>;
+
+/** What this device sent last for this account. */
+export function sentGet(): Upload | null {
+  const read = v.safeParse(upload, lsGet(SENT_KEY));
+  return read.success && read.output.userId === acct.user?.id ? read.output : null;
+}
+
+export const sentSet = (sent: Upload) => void lsSet(SENT_KEY, sent);
+
+/**
+ * What the server calls the farm in an upload once it has come. The device knows it before it sends,
+ * so that it knows its own farm again when the answer was lost.
+ */
+export const revOf = ({ device, nth }: Pick<Upload, 'device' | 'nth'>) => `${device}.${nth}`;
+
+/** The copy of that name came from this device. */
+export const isOwn = (rev: string | number) => {
+  const { device } = sentGet() ?? {};
+  return device !== undefined && `${rev}`.startsWith(`${device}.`);
+};

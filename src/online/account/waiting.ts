@@ -1,16 +1,22 @@
 import './waiting.css';
 import { waitForFarm } from '../../shell/home/begin';
+import { cloudSync } from './compare';
 import { acct, cloud } from './state';
+import { choosing } from './which-farm';
 
 /** ms between two looks, and until a game is tried all the same. */
 const LOOK = 150;
 const MOST = 10_000;
+/** ms after which a start screen no longer knows whether the farm has gone on elsewhere. */
+const FRESH = 60_000;
 
 let veil: HTMLElement | null = null;
 
 /** No game begins on a farm that is about to be replaced. */
 waitForFarm.answer((again) => {
+  if (choosing()) return true; // and the player begins when he has chosen
   const working = () => !!acct.user && (cloud.busy || !!cloud.pushing);
+  if (!cloud.conflict && Math.abs(Date.now() - cloud.compared) > FRESH) void cloudSync();
   if (!working()) return false;
   if (veil) return true;
   veil = document.createElement('div');

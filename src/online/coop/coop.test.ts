@@ -14,10 +14,11 @@ import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { serializeGame } from '../../farm/saved';
 import '../../farm/woodwork';
+import { profile } from '../../shell/profile/profile';
 import { net, netSend, newPeer, relayIn } from '../net';
 import './acting';
 import { bags, coopBagOf, coopTakeBags } from './bags';
-import { coopHostTick, forgetTaken } from './sync';
+import { coopHostTick, coopSendAll, forgetTaken } from './sync';
 
 /** What this device sent, and what it would have shown. */
 let sent: { d: Record<string, unknown>; to?: number }[] = [];
@@ -222,4 +223,20 @@ test('while something is built, no sum of the farm makes guests ask for it', () 
   addBuilding('galinheiro', 4, 4);
   while (!reply('snap')) tick();
   expect(whole()).toBe(false);
+});
+
+test('nobody who plays along learns what was bought', () => {
+  const at = vi.spyOn(performance, 'now').mockReturnValue(2e6);
+  const bought = { loja: { secret: 1 }, lojaTok: ['secret'] };
+  Object.assign(profile, bought, { lvl: 7 });
+  const end = serializeGame.replace(() => ({ day: 3, profile: { lvl: 7, ...bought } }));
+  coopSendAll(7);
+  while (!sent.some(({ d }) => (d.w as { lv?: object })?.lv)) {
+    at.mockReturnValue(performance.now() + 300);
+    coopHostTick();
+  }
+  end();
+  Object.assign(profile, { loja: undefined, lojaTok: undefined });
+  expect(reply('snap')?.s).toMatchObject({ day: 3, profile: { lvl: 7 } });
+  expect(JSON.stringify(sent)).not.toContain('secret');
 });

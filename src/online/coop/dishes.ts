@@ -2,7 +2,7 @@ import { now } from '../../engine/core/later';
 import { bag, have, take } from '../../farm/bag';
 import { type BuffKey, buffs } from '../../farm/buffs';
 import { asHost, key } from '../../farm/deed';
-import { healOf, ITEMS } from '../../farm/items';
+import { healOf, itemOf } from '../../farm/items';
 
 // Who eats gets the health and the effect on his own device. The host takes the food from his goods,
 // and lets the effect count in what he does for him.
@@ -16,7 +16,7 @@ const eaten = new WeakMap<object, Eaten>();
 asHost('eat', { k: key }, ({ k }) => {
   if (!healOf(k) || have(k) < 1) return;
   take(k, 1);
-  const { buff } = ITEMS[k] ?? {};
+  const { buff } = itemOf(k) ?? {};
   if (!buff) return;
   const his: Eaten = eaten.get(bag.inv) ?? new Map();
   his.set(buff[0], { until: now() + buff[1], dish: k });

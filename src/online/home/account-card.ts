@@ -12,7 +12,7 @@ import {
   renderHome,
 } from '../../shell/home/home';
 import { acctDelete, acctLogout, agoText } from '../account/account';
-import { cloudSync } from '../account/cloud';
+import { cloudSync } from '../account/compare';
 import { acct, cloud } from '../account/state';
 import { syncGet } from '../account/sync-record';
 import { nobody } from './art';
@@ -67,7 +67,7 @@ function openCard() {
 
 function keptText() {
   if (cloud.conflict) {
-    return 'A fazenda da nuvem mudou em outro aparelho. Ela vai ser baixada para este aparelho.';
+    return 'Sua fazenda também mudou em outro aparelho. Escolha com qual você quer continuar.';
   }
   const { userId, at } = syncGet();
   return userId === acct.user?.id && at

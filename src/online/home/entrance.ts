@@ -13,7 +13,9 @@ import {
   renderHome,
 } from '../../shell/home/home';
 import { acctRefresh } from '../account/account';
-import { cloudOnLeaving, cloudSync } from '../account/cloud';
+import { cloudOnLeaving } from '../account/cloud';
+import { cloudSync } from '../account/compare';
+import '../account/refused';
 import { acct } from '../account/state';
 import '../account/turn';
 import '../account/waiting';

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { $ } from '../../engine/core/page';
 import { drawHome, HOME_VIEWS, home, homeMsg, homeView, renderHome } from '../../shell/home/home';
 import { acctLogin } from '../account/account';
-import { cloudSync } from '../account/cloud';
+import { cloudSync } from '../account/compare';
 import { acct } from '../account/state';
 import { NICK_MAX } from '../wire';
 import { eye, lockedEye } from './art';

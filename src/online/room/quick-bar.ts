@@ -1,22 +1,27 @@
 import * as v from 'valibot';
+import { remembered } from '../../shell/device';
 import { buildHotbar, hotbar, loadHotbar } from '../../shell/hotbar';
-import { lsGet, lsSet } from '../account/state';
 import { net } from '../net';
 
 // On shared farms each player's quick bar lies on his own device.
 
-const netBarKey = () => `trv-barra-${net.me?.id ?? 0}`;
+const bar = () =>
+  remembered(
+    `trv-barra-${net.me?.id ?? 0}`,
+    v.nullable(v.object({ h: v.array(v.unknown()) })),
+    null,
+  );
 
 let kept = '';
 
 export function netBarLoad(): void {
-  const read = v.safeParse(v.object({ h: v.array(v.unknown()) }), lsGet(netBarKey()));
-  if (!read.success) return;
-  loadHotbar(read.output.h);
+  const own = bar().read();
+  if (!own) return;
+  loadHotbar(own.h);
   buildHotbar();
 }
 
 export function netBarSave(): void {
   const now = JSON.stringify(hotbar);
-  if (now !== kept && lsSet(netBarKey(), { h: hotbar })) kept = now;
+  if (now !== kept && bar().keep({ h: hotbar })) kept = now;
 }

@@ -8,7 +8,7 @@ import { section } from '../../engine/core/section';
 import { banner } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
-import { type CropKey, isCrop } from '../../engine/world/crop-kinds';
+import { CROPS, type CropKey, cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { have, take } from '../../farm/bag';
 import { deed } from '../../farm/deed';
 import { addXp, earn } from '../../farm/money';
@@ -41,24 +41,19 @@ type Mission = v.InferOutput<typeof savedMission>;
 
 const mission = { now: null as Mission | null };
 
-/** What can be asked for, and how many from one player. */
-const MISSION_BASE: Partial<Record<CropKey, number>> = {
-  cenoura: 12,
-  milho: 10,
-  abobora: 5,
-  morango: 10,
-  tomate: 10,
-  girassol: 8,
-  mandioca: 8,
-  cafe: 8,
-};
+declare module '../../engine/world/crop-kinds' {
+  interface CropDef {
+    /** how many a shared farm is asked for, from each player; never, if absent */
+    coop?: number;
+  }
+}
 const DAYS = 6;
 
 function missionNew(): Mission | null {
-  const crops = Object.keys(MISSION_BASE).filter((k) => isCrop(k) && inSeason(k)) as CropKey[];
+  const crops = cropKeys().filter((k) => CROPS[k].coop && inSeason(k));
   const k = crops[Math.floor(chance.next() * crops.length)];
   if (!k) return null;
-  const need = (MISSION_BASE[k] ?? 1) * (1 + Math.min(4, net.peers.size + 1));
+  const need = (CROPS[k].coop ?? 1) * (1 + Math.min(4, net.peers.size + 1));
   const coins = Math.round(need * sellPrice(k) * 1.6);
   return { k, need, got: 0, coins, xp: 20 + need, until: game.day + DAYS, by: {}, done: false };
 }

@@ -4,6 +4,7 @@ import { clamp } from '../../engine/core/maths';
 import { flag } from '../../engine/core/outside';
 import { view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
+import { every } from '../../engine/core/steps';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
@@ -36,7 +37,6 @@ export const voice = {
   /** the browser is asking for the microphone */
   asking: false,
   toldMic: false,
-  t: 0,
   mic: null as MediaStream | null,
   gain: null as GainNode | null,
   out: null as MediaStream | null,
@@ -166,25 +166,29 @@ function loud(ear: AnalyserNode): number {
   return Math.sqrt(sum / wave.length);
 }
 
-/** Sets every voice to where its player stands, each frame. */
-export function voiceUpdate(dt: number): void {
-  if (!net.mode || game.state === 'menu') return;
-  voice.t -= dt;
-  const looks = voice.t <= 0;
-  if (looks) voice.t = LOOK;
+/** Hears who is talking. */
+const listen = every(LOOK, () => {
   for (const link of links.values()) {
-    const peer = net.peers.get(link.id);
-    if (peer) place(link, peer, looks);
+    if (link.ear) link.talk = !link.muted && loud(link.ear) > TALKS;
   }
-  if (!looks) return;
   const talks = voice.micOn && !!voice.ear && loud(voice.ear) > TALKS;
   if (talks === voice.talkMe) return;
   voice.talkMe = talks;
   voiceChanged();
+});
+
+/** Sets every voice to where its player stands, each frame. */
+export function voiceUpdate(dt: number): void {
+  if (!net.mode || game.state === 'menu') return;
+  for (const link of links.values()) {
+    const peer = net.peers.get(link.id);
+    if (peer) place(link, peer);
+  }
+  listen(dt);
 }
 
-function place(link: VoiceLink, peer: Peer, looks: boolean) {
-  const { gain, pan, ear, muted } = link;
+function place(link: VoiceLink, peer: Peer) {
+  const { gain, pan, muted } = link;
   if (!gain) return;
   const now = gain.context.currentTime;
   const level = voice.deaf || muted ? 0 : heard(peer) * vol(settings.voice) * voiceOf(peer.id);
@@ -193,5 +197,4 @@ function place(link: VoiceLink, peer: Peer, looks: boolean) {
     const { x } = toScreen(peer.x, 1.5, peer.z);
     pan.pan.setTargetAtTime(clamp((x / view.W - 0.5) * 1.6, -0.7, 0.7), now, 0.1);
   }
-  if (looks && ear) link.talk = !muted && loud(ear) > TALKS;
 }

@@ -14,21 +14,19 @@ import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, give } from '../../farm/bag';
 import { deed, index } from '../../farm/deed';
-import { addItem } from '../../farm/items';
+import { ITEMS } from '../../farm/items';
 import { toPlayer } from '../../farm/player';
 import { AREA, inWorld } from '../inner/areas';
 import { BOOK } from '../story/mission';
 import { missaoColetou } from '../story/old-door';
 
-addItem('cogumelo', {
+ITEMS.cogumelo = {
   name: 'Cogumelo azul',
   sell: 14,
-  color: '#4aa8ff',
-  food: false,
   cat: 'materiais',
   sold: true,
   use: 'Brilha no escuro. Cresce só no bosque escondido; os vizinhos gostam',
-});
+};
 
 declare module '../story/mission' {
   interface MissionBook {

@@ -2,11 +2,11 @@ import type { Object3D } from 'three';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
-import { real } from '../../engine/core/outside';
+import { list, real } from '../../engine/core/outside';
 import { SAVED, section } from '../../engine/core/section';
 import type { Rect } from '../../engine/world/land';
 import { RES_LABEL, RES_NAME } from '../../farm/catalogue';
-import { addItem } from '../../farm/items';
+import { ITEMS } from '../../farm/items';
 import { toPlayer } from '../../farm/player';
 import { AREAS, type AreaDef, inRect, inWorld, mineFundo } from '../inner/areas';
 
@@ -35,9 +35,7 @@ export const ORE: Record<string, OreDef> = {
 
 /** Makes what a vein gives a thing in the backpack, with its price. */
 export const oreGoods = (k: string, sell: number, use: string): void => {
-  const { name = k, vein = 0 } = ORE[k] ?? {};
-  const color = `#${vein.toString(16).padStart(6, '0')}`;
-  addItem(k, { name, sell, color, food: false, cat: 'materiais', use, sold: true });
+  ITEMS[k] = { name: ORE[k]?.name ?? k, sell, cat: 'materiais', use, sold: true };
 };
 oreGoods('cobre', 15, 'Reforça a cerca e os portões; também vende');
 oreGoods('ferro', 25, 'Ferramentas de ferro, luminária, muro reforçado e obras');
@@ -169,7 +167,7 @@ function loadOres(list: readonly unknown[]): void {
 }
 
 SAVED.ores = section({
-  read: v.array(v.unknown()),
+  read: list(v.unknown()),
   write: () => ores.map(({ stage, timer }) => (stage === 'ore' ? -1 : Math.round(timer))),
   load: (saved = []) => loadOres(saved),
 });

@@ -10,6 +10,7 @@ import { floatText } from '../../engine/effects/floaters';
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
 import { buildWorld } from '../../engine/world/build';
+import { cropKeys } from '../../engine/world/crop-kinds';
 import { type Obstacle, obstacles } from '../../engine/world/solid';
 import { type Spot, spots } from '../../engine/world/spots';
 import { hourNow } from '../../farm/clock';
@@ -73,7 +74,9 @@ export const VIZ: NeighbourDef[] = [
       beard: 'bigode',
       bottom: 'macacao',
     },
-    loves: ['cenoura', 'milho', 'abobora', 'morango', 'tomate', 'girassol', 'mandioca', 'cafe'],
+    get loves() {
+      return cropKeys();
+    },
   },
   {
     id: 'marta',

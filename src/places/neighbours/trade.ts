@@ -6,13 +6,13 @@ import { over } from '../../engine/core/points';
 import { SAVED } from '../../engine/core/section';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
-import { CROP_KEYS, CROPS } from '../../engine/world/crop-kinds';
+import { CROPS, cropKeys } from '../../engine/world/crop-kinds';
 import { bag, carries, give, have } from '../../farm/bag';
 import { amount, deed, index, key } from '../../farm/deed';
+import { itemName } from '../../farm/items';
 import { earn, reward, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { itemName } from '../../farm/products';
 import { TAREFAS } from '../../production/tasks/table';
 import { sellPrice } from '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
@@ -71,7 +71,7 @@ const item = (id: string, name: string, price: number, note: string, k = id): Vi
 const STOCK: Record<string, () => VizStockItem[]> = {
   ze: () => [
     item('adubo', 'Adubo', 18, 'Põe no canteiro: cresce mais rápido e rende o dobro'),
-    ...CROP_KEYS.map((k) =>
+    ...cropKeys().map((k) =>
       item(
         `sem_${k}`,
         `Sementes de ${CROPS[k].name.toLowerCase()}`,

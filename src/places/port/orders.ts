@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { or, rows, text, whole } from '../../engine/core/outside';
-import { INV0 } from '../../farm/bag';
+import { isGoods } from '../../farm/items';
 
 // What the port's people have asked of a player, and its form in the saved game.
 
@@ -43,7 +43,7 @@ export const newPed = (): PedBook => ({ day: -1, livre: 0, ult: -1, list: [] });
 const person = whole(0, 7);
 const item = v.pipe(
   text(40),
-  v.check((k) => k === 'madeira' || Object.hasOwn(INV0, k)),
+  v.check((k) => k === 'madeira' || isGoods(k)),
 );
 const state = v.pipe(
   or(whole(), 0),

@@ -9,6 +9,7 @@ import {
 import { game } from '../../engine/core/game';
 import { stdMat } from '../../engine/core/meshes';
 import { between } from '../../engine/core/random';
+import { every } from '../../engine/core/steps';
 import { audio, noise } from '../../engine/sound/audio';
 import { grain } from '../../engine/world/grain';
 import { paintSurface } from '../../engine/world/paint';
@@ -93,7 +94,15 @@ vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
   const mesh = new Mesh(shape, water);
   mesh.position.set(cx, cy, cz);
   mesh.renderOrder = 1;
-  let wait = 0;
+  const swell = every(STEP, () => {
+    const t = game.time;
+    for (let i = 0; i < points.count; i++) {
+      const x = rest[3 * i] as number;
+      const z = rest[3 * i + 2] as number;
+      points.setY(i, amp * Math.sin(0.16 * k * x + 1.2 * t) * Math.cos(0.13 * k * z + 0.9 * t));
+    }
+    points.needsUpdate = true;
+  });
   return {
     mesh,
     shine: (night: number) => {
@@ -101,17 +110,7 @@ vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
     },
     roll: (dt: number) => {
       clock.value = game.time;
-      wait -= dt;
-      if (wait > 0) return;
-      wait = STEP;
-      const t = game.time;
-      for (let i = 0; i < points.count; i++) {
-        const x = rest[3 * i] as number;
-        const z = rest[3 * i + 2] as number;
-        const swell = Math.sin(0.16 * k * x + 1.2 * t) * Math.cos(0.13 * k * z + 0.9 * t);
-        points.setY(i, amp * swell);
-      }
-      points.needsUpdate = true;
+      swell(dt);
     },
   };
 }

@@ -1,8 +1,9 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { later } from '../../engine/core/later';
-import { $, restartAnim } from '../../engine/core/page';
+import { restartAnim } from '../../engine/core/page';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
+import { hush, speak, speaks, stand } from '../../engine/page/says';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import type { Speaker } from './lines';
@@ -37,13 +38,12 @@ const shown = {
 
 const layer = document.createElement('div');
 layer.id = 'falaAnswers';
+layer.hidden = true;
+stand(layer, 'saysLow', 'falaAnswers');
 
 /** Somebody waits for an answer, or this one does. */
 export const hasAnswers = (w?: Speaker) =>
   [shown.opts, shown.card].some((one) => one !== null && (!w || one.w === w));
-
-/** Where the answers begin on the screen, in pixels from above; none without any. */
-export const answersTop = () => (hasAnswers() ? layer.getBoundingClientRect().top : undefined);
 
 function press(work: () => void) {
   Object.assign(shown, { opts: null, card: null });
@@ -74,13 +74,13 @@ const card = ({ nome }: Speaker, { title, text, reward, rib, yes, no, more }: Fa
     </header>
     <h3>${title}</h3>
     <p>${text}</p>
-    <p class="reward">
-      <b>Recompensa</b>
-      ${reward.coins ? html`<span>${ico('moeda')}+${fmtN(reward.coins)}</span>` : nothing}
-      ${reward.xp ? html`<span>+${reward.xp} XP</span>` : nothing}
-      ${Object.entries(reward.items ?? {}).map(([k, n]) => html`<span>${ico(k)}×${n}</span>`)}
-    </p>
     <footer>
+      <p class="reward">
+        <b>Recompensa</b>
+        ${reward.coins ? html`<span>${ico('moeda')}+${fmtN(reward.coins)}</span>` : nothing}
+        ${reward.xp ? html`<span>+${reward.xp} XP</span>` : nothing}
+        ${Object.entries(reward.items ?? {}).map(([k, n]) => html`<span>${ico(k)}×${n}</span>`)}
+      </p>
       <button class="btn plain" @click=${() => press(no)}>Agora não</button>
       <button class="btn" @click=${() => press(yes)}>Aceitar</button>
     </footer>
@@ -88,7 +88,6 @@ const card = ({ nome }: Speaker, { title, text, reward, rib, yes, no, more }: Fa
 `;
 
 function paint() {
-  if (!layer.isConnected) $('hud')?.append(layer);
   const { opts, card: ask } = shown;
   render(
     html`
@@ -98,6 +97,8 @@ function paint() {
     `,
     layer,
   );
+  if (!hasAnswers()) hush(layer);
+  else if (!speaks(layer)) speak(layer);
   // hints and signs make room for them
   document.body.classList.toggle('fala-on', hasAnswers());
   document.body.classList.toggle('fala-card', ask !== null);

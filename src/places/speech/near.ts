@@ -1,4 +1,3 @@
-import { lotLivre } from '../../breeding/crowded/card';
 import { game } from '../../engine/core/game';
 import { pick } from '../../engine/core/random';
 import type { FarmerRig } from '../../engine/models/rigs';
@@ -6,7 +5,7 @@ import { audio, initAudio } from '../../engine/sound/audio';
 import { forgetAnswers, hasAnswers, shakeAnswers } from './answers';
 import type { Speaker } from './lines';
 import { falaPreload } from './recordings';
-import { falaSay, inTalk } from './say';
+import { falaSay } from './say';
 
 /** Metres at which somebody notices the player, speaks to him, and lets him go. */
 const FALA_SEE = 14;
@@ -116,6 +115,3 @@ export function gesture({ speak, talkAnim, rig: { armR, armL, body } }: Talker):
     body.rotation.x = 0.035 * Math.sin(7.5 * s);
   }
 }
-
-// no card in the middle of a talk
-lotLivre.wrap((inner) => () => !inTalk() && inner());

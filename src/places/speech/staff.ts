@@ -3,7 +3,7 @@ import { vigiaFala } from '../../defence/guard/watch/watchman';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { pick } from '../../engine/core/random';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { type Building, buildings } from '../../farm/buildings';
 import { netMode } from '../../farm/deed';
 import { inside, toPlayer } from '../../farm/player';
@@ -171,11 +171,7 @@ function workersCall(): boolean {
   });
 }
 
-const next = { t: 0 };
-STEPS.falas = (dt) => {
-  next.t -= dt;
-  if (next.t > 0) return;
-  next.t = 0.25;
+STEPS.falas = every(0.25, () => {
   if (game.state !== 'playing' || inside.indoors || netMode() === 'guest') return;
   if (!stationsCall() && !moreCalls()) workersCall();
-};
+});

@@ -1,15 +1,15 @@
 import './finished.css';
 import { html, nothing, render } from 'lit-html';
 import { later, whenLeaving } from '../../engine/core/later';
-import { $, restartAnim } from '../../engine/core/page';
 import { shown } from '../../engine/core/shown';
 import { fmtN } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
 import { ico } from '../../engine/icons/icons';
+import { hush, speak, stand } from '../../engine/page/says';
 import { sfx } from '../../engine/sound/sfx';
+import { itemName } from '../../farm/items';
 import { player } from '../../farm/player';
-import { itemName } from '../../farm/products';
 
 /** What was earned. */
 interface Earned {
@@ -26,6 +26,7 @@ const box = document.createElement('div');
 box.id = 'missaoDone';
 box.hidden = true;
 box.setAttribute('role', 'status');
+stand(box, 'saysTop', 'missaoDone');
 
 const star = html`
   <svg class="ico" viewBox="0 0 24 24" aria-hidden="true">
@@ -33,13 +34,10 @@ const star = html`
   </svg>
 `;
 
-let hide = () => {};
-
 /** Celebrates a finished mission with what it has earned. */
 export const missaoConcluida = shown(
   'missaoConcluida',
   (title: string, { coins, xp, items = {} }: Earned, rib = 'Missão concluída!'): void => {
-    if (!box.isConnected) $('hud')?.append(box);
     render(
       html`
       <span class="rib">${rib}</span>
@@ -54,12 +52,7 @@ export const missaoConcluida = shown(
     `,
       box,
     );
-    box.hidden = false;
-    restartAnim(box, 'show');
-    hide();
-    hide = later(SEEN, () => {
-      box.hidden = true;
-    });
+    speak(box, SEEN);
     sfx.level();
     later(0.35, () => sfx.coin());
     later(0.6, () => sfx.pickup());
@@ -73,9 +66,7 @@ export const missaoConcluida = shown(
     });
   },
 );
-whenLeaving(() => {
-  box.hidden = true;
-});
+whenLeaving(() => hush(box));
 
 /** The big title, for the player whose mission it is: the others don't see it. */
 export const missaoAviso = shown('missaoAviso', (title: string, sub: string): void =>

@@ -8,30 +8,29 @@ import { hoop, orb, put } from '../../engine/icons/shaping';
 import { smooth } from '../../engine/models/palette';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../../farm/bag';
-import { addItem } from '../../farm/items';
+import { ITEMS, itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { itemName } from '../../farm/products';
 
 // What missions put into the backpack. Nobody buys it.
 
-const kept = { sell: 0, color: '#c98a3c', food: false, cat: 'materiais' } as const;
-addItem('chave_velha', {
+const kept = { sell: 0, cat: 'materiais' } as const;
+ITEMS.chave_velha = {
   name: 'Chave velha',
   use: 'Abre a porta velha do bosque, ao norte da fazenda',
   ...kept,
-});
-addItem('carta_vovo', {
+};
+ITEMS.carta_vovo = {
   name: 'Carta do vovô',
   use: 'Uma carta antiga do baú do bosque. O Tonico vai querer ler',
   ...kept,
-});
+};
 
-addItem('pregos', {
+ITEMS.pregos = {
   name: 'Pregos do capitão',
   use: 'Pregos de ferro com ponta de ouro, para o barco do vovô. Leve para o Tonico',
   ...kept,
-});
+};
 
 /** Hands the player something, and says what it is. */
 export function campGive(items: Readonly<Record<string, number>>): void {

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { counts, or, real, rows, text, whole } from '../../engine/core/outside';
+import { counts, or, real, rows, table, text, whole } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
 import { SAVED } from '../../engine/core/section';
 import { bag, carries, give } from '../../farm/bag';
@@ -74,7 +74,7 @@ export const BOOK = {
         step: whole(0, 99),
         n: or(whole(), 0),
         since: or(whole(), 0),
-        flags: or(v.record(v.string(), v.union([v.boolean(), real()])), {}),
+        flags: or(table(v.union([v.boolean(), real()]), 50), {}),
       }),
     ),
     null,

@@ -5,7 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { SAVED, type Section } from '../../engine/core/section';
 import { shown } from '../../engine/core/shown';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ico } from '../../engine/icons/icons';
@@ -167,17 +167,13 @@ missaoTalk.answer((id) => {
 /** So near, in metres, she takes the carrots by herself; looked at every so many seconds. */
 const HANDS = 3.4;
 const EVERY = 0.4;
-let wait = 0;
 
-STEPS.bosque = (dt) => {
+STEPS.bosque = every(EVERY, () => {
   if (bosqueStep() !== 1 || game.state !== 'playing' || inside.indoors) return;
-  wait -= dt;
-  if (wait > 0) return;
-  wait = EVERY;
   const marta = npcPos('marta');
   if (!marta || toPlayer(marta) >= HANDS || vizAsleep() || have('cenoura') < CARROTS) return;
   missaoAct({ act: 'chave' });
-};
+});
 
 // a farm from before they were things has the player's key and letter only in his story
 const section = SAVED.missao as Section;

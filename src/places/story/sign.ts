@@ -6,7 +6,7 @@ import { whenLeaving } from '../../engine/core/later';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { fmtTime } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { showWay } from '../../farm/building/placing';
@@ -180,17 +180,15 @@ moveTo.wrap((inner) => (to, ...how) => {
 
 /** Seconds between two looks at the sign. */
 const EVERY = 0.5;
-const next = { look: 0, text: '' };
+/** What the last look read on it. */
+let read = '';
 
-STEPS.missões = (dt) => {
-  next.look -= dt;
-  if (next.look > 0) return;
-  next.look = EVERY;
+STEPS.missões = every(EVERY, () => {
   led ??= stepNow();
   if (led !== stepNow()) missaoMudou(); // whoever runs the farm has moved it on
   const placard = missaoPlaca();
   const text = placard?.text ?? '';
-  if (placard && (!story.missao || placard.secret || text !== next.text)) missaoRender();
-  next.text = text;
+  if (placard && (!story.missao || placard.secret || text !== read)) missaoRender();
+  read = text;
   missaoBox.hidden = !placard || game.state !== 'playing';
-};
+});

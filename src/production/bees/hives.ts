@@ -18,11 +18,10 @@ import { BUILDS, buildLocked, buildLvl } from '../../farm/catalogue';
 import { deed, index, key } from '../../farm/deed';
 import { XP } from '../../farm/experience';
 import { feedTimeLeft, feedTimeOf, hiveProduce } from '../../farm/feeding';
-import { addItem } from '../../farm/items';
+import { ITEMS, itemName } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
-import { itemName } from '../../farm/products';
 import { SHARED, shared } from '../../farm/shared';
 import { BUY } from '../../shell/market/goods';
 import { emptyHive, hiveFigure, showHiveFood } from './figure';
@@ -56,15 +55,13 @@ declare module '../../farm/buildings' {
 }
 KEPT.push('honey', 'hf');
 
-addItem('mel', { name: 'Mel', sell: 35, color: '#e8a317', food: true, cat: 'animais', heal: 12 });
-addItem('xarope', {
+ITEMS.mel = { name: 'Mel', sell: 35, food: true, cat: 'animais', heal: 12 };
+ITEMS.xarope = {
   name: 'Xarope',
   sell: 5,
-  color: '#f3d27a',
-  food: false,
   cat: 'materiais',
   use: 'Comida das abelhas',
-});
+};
 
 BUILDS.colmeia = {
   name: 'Colmeia',

@@ -7,7 +7,7 @@ import { hiveModel, honeyJar, syrupBottle } from '../../engine/models/hive';
 import { have } from '../../farm/bag';
 import type { Building } from '../../farm/buildings';
 import { feedTimeLeft, feedTimeOf } from '../../farm/feeding';
-import { itemName } from '../../farm/products';
+import { itemName } from '../../farm/items';
 import { SPOT_KINDS } from '../../farm/use';
 import { compactUI } from '../../shell/layout';
 import { makePanel } from '../../shell/panels';

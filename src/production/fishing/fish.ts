@@ -5,88 +5,127 @@ import { buildFish, buildRodIcon, type FishLook } from '../../engine/models/fish
 import { have, take } from '../../farm/bag';
 import { isNight } from '../../farm/clock';
 import { ingHave, ingTake } from '../../farm/interior/recipes';
-import { addItem, ITEMS } from '../../farm/items';
-import { PRODUCTS } from '../../farm/products';
+import { ITEMS, type ItemDef } from '../../farm/items';
 import { SEASONS, seasonIdx } from '../../farm/seasons';
 import { raining } from '../../farm/weather';
 import { pickFish } from '../../farm/workers/fishing';
+import type { Asker } from '../market/neighbours';
 
-/** A kind of fish; its price stands with the other goods. */
-export interface FishDef extends FishLook {
+/** A kind of fish: how it looks and bites, and what it is worth as an item. */
+export interface FishDef extends FishLook, ItemDef {
   name: string;
+  sell: number;
   /** experience for each one landed */
   xp: number;
   /** how often it bites beside the others */
   w: number;
+  /** how much more or less often it bites now */
+  mood?: () => number;
+  /** lives in other waters than the farm's pond */
+  away?: boolean;
 }
 
 /** Every kind by its key. Other waters add theirs. */
 export const FISH: Record<string, FishDef> = {};
 
-/** Brings a kind of fish into the game, with its price. */
-export function addFish(
-  k: string,
-  sell: number,
-  fish: FishDef,
-  use = 'Vende ou vira moqueca e peixe frito',
-): void {
-  FISH[k] = fish;
-  const color = `#${fish.color.toString(16).padStart(6, '0')}`;
-  addItem(k, { name: fish.name, sell, color, food: false, cat: 'animais', use, load: 'peixe' });
+/** Brings a kind of fish into the game: into the water, the backpack and the markets. */
+export function addFish(k: string, fish: FishDef): void {
+  FISH[k] = {
+    cat: 'animais',
+    use: 'Vende ou vira moqueca e peixe frito',
+    load: 'peixe',
+    ...fish,
+  };
+  ITEMS[k] = FISH[k];
 }
 
-addFish('lambari', 8, { name: 'Lambari', xp: 2, w: 30, color: 0xc9d3dc, fin: 0xf2c94a });
-addFish('tilapia', 16, { name: 'Tilápia', xp: 3, w: 26, color: 0x8a9c8e, fin: 0x6b7c70 });
-addFish('traira', 26, {
+const SHOP: Asker = ['Peixaria do Vale', 'Pro balcão de amanhã'];
+
+addFish('lambari', {
+  name: 'Lambari',
+  sell: 8,
+  xp: 2,
+  w: 30,
+  mood: () => (isNight() ? 0.7 : 1),
+  color: 0xc9d3dc,
+  fin: 0xf2c94a,
+  asked: [3, 6],
+  askers: [SHOP, ['Seu Chico', 'Pra fritar no almoço']],
+});
+addFish('tilapia', {
+  name: 'Tilápia',
+  sell: 16,
+  xp: 3,
+  w: 26,
+  color: 0x8a9c8e,
+  fin: 0x6b7c70,
+  asked: [2, 4],
+  askers: [SHOP, ['Restaurante do Vale', 'Pro prato do dia']],
+});
+addFish('traira', {
   name: 'Traíra',
+  sell: 26,
   xp: 5,
   w: 11,
+  mood: () => (isNight() ? 3 : 0.6),
   color: 0x6b5a3a,
   fin: 0x4a3c24,
   marks: 'spots',
+  asked: [1, 2],
+  askers: [['Peixaria do Vale', 'Encomenda especial']],
 });
-addFish('tucunare', 44, {
+addFish('tucunare', {
   name: 'Tucunaré',
+  sell: 44,
   xp: 7,
   w: 6,
+  mood: () => ({ verao: 2.5, inverno: 0.4 })[SEASONS[seasonIdx()].id] ?? 1,
   color: 0xc9b23a,
   fin: 0xd2493f,
   marks: 'bands',
+  asked: [1, 2],
+  askers: [['Restaurante do Vale', 'Pro prato do chef']],
 });
-addFish('dourado', 90, { name: 'Dourado', xp: 12, w: 2, color: 0xf0b432, fin: 0xe07a1a });
+addFish('dourado', {
+  name: 'Dourado',
+  sell: 90,
+  xp: 12,
+  w: 2,
+  mood: () => (raining() ? 2.2 : 1),
+  color: 0xf0b432,
+  fin: 0xe07a1a,
+  asked: [1, 1],
+  askers: [['Prefeitura da Vila', 'Pro concurso de pesca']],
+});
 
 /** What lives in the pond; the ingredient "peixe" is any of these. */
-export const FISH_KEYS = Object.keys(FISH);
+export const pondFish = () => Object.keys(FISH).filter((k) => !FISH[k]?.away);
 
-PRODUCTS.peixe = { name: 'Peixe', sell: 0, color: '#8a9c8e', food: false };
-PRODUCTS.vara = { name: 'Vara de pescar', sell: 0, color: '#a06a3c', food: false };
-ITEMS.vara = { cat: 'ferramentas', use: 'Pesque no píer do lago, a oeste do mercado' };
+ITEMS.peixe = { name: 'Peixe' };
+ITEMS.vara = {
+  name: 'Vara de pescar',
+  cat: 'ferramentas',
+  use: 'Pesque no píer do lago, a oeste do mercado',
+};
 
 // --- which one bites ---
 
-/** How much more or less often a kind bites now. */
-const MOOD: Record<string, () => number> = {
-  lambari: () => (isNight() ? 0.7 : 1),
-  traira: () => (isNight() ? 3 : 0.6),
-  tucunare: () => ({ verao: 2.5, inverno: 0.4 })[SEASONS[seasonIdx()].id] ?? 1,
-  dourado: () => (raining() ? 2.2 : 1),
-};
-
 pickFish.answer(() => {
-  const weights = FISH_KEYS.map((k) => (FISH[k]?.w ?? 0) * (MOOD[k]?.() ?? 1));
+  const kinds = pondFish();
+  const weights = kinds.map((k) => (FISH[k]?.w ?? 0) * (FISH[k]?.mood?.() ?? 1));
   let left = chance.next() * weights.reduce((sum, w) => sum + w, 0);
   const at = weights.findIndex((w) => {
     left -= w;
     return left <= 0;
   });
-  return FISH_KEYS[at] ?? 'lambari';
+  return kinds[at] ?? 'lambari';
 });
 
 // --- fish as an ingredient ---
 
 ingHave.wrap(
   (inner) => (k) =>
-    k === 'peixe' ? FISH_KEYS.reduce((sum, fish) => sum + have(fish), 0) : inner(k),
+    k === 'peixe' ? pondFish().reduce((sum, fish) => sum + have(fish), 0) : inner(k),
 );
 
 // the cheapest first
@@ -95,9 +134,9 @@ ingTake.wrap((inner) => (k, n) => {
     inner(k, n);
     return;
   }
-  const price = (fish: string) => PRODUCTS[fish]?.sell ?? 0;
+  const price = (fish: string) => FISH[fish]?.sell ?? 0;
   let left = n;
-  for (const fish of FISH_KEYS.toSorted((a, b) => price(a) - price(b))) {
+  for (const fish of pondFish().toSorted((a, b) => price(a) - price(b))) {
     const some = Math.min(left, have(fish));
     take(fish, some);
     left -= some;

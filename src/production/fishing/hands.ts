@@ -1,8 +1,8 @@
 import './pull-button.css';
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $ } from '../../engine/core/page';
 import { ico } from '../../engine/icons/icons';
+import { stand } from '../../engine/page/says';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
@@ -51,7 +51,8 @@ listenKeys('fishing', (e) => {
 });
 
 const layer = document.createElement('div');
-$('hud')?.append(layer);
+layer.hidden = true;
+stand(layer, 'saysLow', 'fishPull');
 let shown = false;
 
 /** The button that appears with a bite; on phones the Use button says it. */
@@ -59,6 +60,7 @@ function showPull() {
   const now = fish.st === 'bite' && game.state === 'playing' && !touch.on;
   if (now === shown) return;
   shown = now;
+  layer.hidden = !now;
   const pull = (e: Event) => {
     e.preventDefault();
     e.stopPropagation();

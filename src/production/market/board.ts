@@ -4,6 +4,7 @@ import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { gBox } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
+import { every } from '../../engine/core/steps';
 import { plural } from '../../engine/core/texts';
 import { buildMuralModel } from '../../engine/models/board';
 import { merged } from '../../engine/models/merge';
@@ -26,7 +27,6 @@ const green = once(() => stdMat(0x55b532));
 let mural: (ReturnType<typeof buildMuralModel> & { mark: ReturnType<typeof addGroup> }) | null =
   null;
 let drawn = '';
-let lookIn = 0;
 
 /** Puts the order board beside the stall. */
 export function buildMural(): void {
@@ -79,13 +79,11 @@ boardChanged.wrap((inner) => () => {
 });
 
 /** The backpack changes all the time, so the board looks twice a second who can be served. */
+const look = every(0.5, updateMural);
+
 export function muralFrame(dt: number): void {
   if (!mural || game.state === 'menu') return;
-  lookIn -= dt;
-  if (lookIn <= 0) {
-    lookIn = 0.5;
-    updateMural();
-  }
+  look(dt);
   if (!mural.mark.visible) return;
   mural.mark.position.y = 2.9 + 0.12 * Math.sin(3 * game.time);
   mural.mark.rotation.y += 1.6 * dt;

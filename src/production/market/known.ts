@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { CROP_KEYS, isCrop } from '../../engine/world/crop-kinds';
+import { cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { bag, have } from '../../farm/bag';
@@ -8,7 +8,7 @@ import { buildings } from '../../farm/buildings';
 import { RECIPES } from '../../farm/interior/recipes';
 import { inSeason } from '../../farm/seasons';
 import { profile } from '../../shell/profile/profile';
-import { FISH_KEYS } from '../fishing/fish';
+import { pondFish } from '../fishing/fish';
 import { hasRod } from '../fishing/rod';
 
 /** A crop that can be planted today, or that grows on some bed. */
@@ -25,7 +25,7 @@ const NOT_BEFORE: Record<string, number> = { fuba: 2, bolo: 3 };
 /** What the farm can produce now: the market asks for nothing else. */
 export function marketUnlocked(withMaterials = false): string[] {
   const can = new Set<string>();
-  for (const k of CROP_KEYS) {
+  for (const k of cropKeys()) {
     const tooEarly = k === 'abobora' && game.day < 3 && !bag.seeds.abobora && !have(k);
     if (cropOnTheTable(k) && !tooEarly) can.add(k);
   }
@@ -33,7 +33,12 @@ export function marketUnlocked(withMaterials = false): string[] {
   if (buildings.some((b) => b.type === 'colmeia')) can.add('mel');
   // "peixe" stands for any fish in the recipes below
   const fish = hasRod() ? ['lambari', 'tilapia', 'peixe'] : [];
-  for (const k of [...fish, ...FISH_KEYS.filter((k) => have(k) > 0).flatMap((k) => [k, 'peixe'])]) {
+  for (const k of [
+    ...fish,
+    ...pondFish()
+      .filter((k) => have(k) > 0)
+      .flatMap((k) => [k, 'peixe']),
+  ]) {
     can.add(k);
   }
   for (let pass = 0; pass < 2; pass++) {

@@ -3,11 +3,11 @@ import { game } from '../../engine/core/game';
 import { bag, newBag } from '../../farm/bag';
 import { marketDawn } from '../../farm/dawn';
 import { coopSend } from '../../farm/deed';
+import { itemOf } from '../../farm/items';
 import { saveGame, toast } from '../../farm/page';
 import { orderReserve, sellPrice } from '../../shell/market/trade';
 import { freshProfile, profile } from '../../shell/profile/profile';
 import { marketUnlocked } from './known';
-import { ORDER_Q } from './neighbours';
 import { deliverOrder, loadMarket, type MarketOrder, market, marketSection } from './orders';
 
 const said: string[] = [];
@@ -44,7 +44,7 @@ test('neighbours ask only for what the farm can make, for more than the counter 
     expect(new Set(keys).size).toBe(3);
     for (const o of market.orders) {
       if (!o) continue;
-      const [least, most] = ORDER_Q[o.k] ?? [0, 0];
+      const [least, most] = itemOf(o.k)?.asked ?? [0, 0];
       expect(can).toContain(o.k);
       expect(o.n).toBeGreaterThanOrEqual(least);
       expect(o.n).toBeLessThanOrEqual(Math.round(most * 1.125));

@@ -2,25 +2,24 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
-import { may, or, text, whole } from '../../engine/core/outside';
+import { list, may, or, text, whole } from '../../engine/core/outside';
 import { between, chance } from '../../engine/core/random';
 import { section } from '../../engine/core/section';
 import { plural } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
-import { CROP_KEYS, CROPS, isCrop } from '../../engine/world/crop-kinds';
+import { CROPS, cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { give, have, take } from '../../farm/bag';
 import { marketDawn } from '../../farm/dawn';
 import { deed, index } from '../../farm/deed';
-import { isGoods } from '../../farm/items';
+import { isGoods, itemName, itemOf } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
 import { saveGame, toast } from '../../farm/page';
-import { itemName, PRODUCTS } from '../../farm/products';
 import { inSeason } from '../../farm/seasons';
 import { SHARED, shared } from '../../farm/shared';
 import { hotItem, orderReserve, sellPrice } from '../../shell/market/trade';
 import { MONEY_IN } from '../../shell/profile/profile';
 import { marketUnlocked } from './known';
-import { ORDER_Q, whoAsks } from './neighbours';
+import { whoAsks } from './neighbours';
 
 /** How much more the item of the day brings. */
 const HOT_MULT = 1.5;
@@ -54,7 +53,7 @@ MONEY_IN.pedidos = 'Pedidos entregues';
 // --- the item of the day ---
 
 /** What an item is worth before the market and its days change it. */
-export const basePrice = (k: string) => (isCrop(k) ? CROPS[k].sell : (PRODUCTS[k]?.sell ?? 0));
+export const basePrice = (k: string) => itemOf(k)?.sell ?? 0;
 
 hotItem.answer(() => market.hot);
 sellPrice.wrap((inner) => (k) => (k === market.hot ? Math.round(inner(k) * HOT_MULT) : inner(k)));
@@ -87,18 +86,17 @@ function drawItem(pool: readonly string[]): string | undefined {
 
 function drawGift(): MarketOrder['gift'] {
   if (chance.next() >= 0.25) return null;
-  const seeds = CROP_KEYS.filter((k) => inSeason(k)).map((k): [string, number] => [
-    `sem_${k}`,
-    CROPS[k].seed <= 12 ? 4 : 2,
-  ]);
+  const seeds = cropKeys()
+    .filter((k) => inSeason(k))
+    .map((k): [string, number] => [`sem_${k}`, CROPS[k].seed <= 12 ? 4 : 2]);
   return pick([...seeds, ['racao', 2] as [string, number]]) ?? null;
 }
 
 /** A new order for something that nobody else asks for now. */
 export function makeOrder(taken: readonly string[]): MarketOrder | null {
-  const pool = marketUnlocked(true).filter((k) => ORDER_Q[k] && !taken.includes(k));
+  const pool = marketUnlocked(true).filter((k) => itemOf(k)?.asked && !taken.includes(k));
   const k = drawItem(pool);
-  const range = k && ORDER_Q[k];
+  const range = k && itemOf(k)?.asked;
   if (!k || !range) return null;
   const more = 1 + Math.min(game.day, 40) / 40;
   const n = Math.max(1, Math.round(from(...range) * more));
@@ -172,7 +170,7 @@ const isGift = (k: unknown): k is string =>
   k === 'racao' || (typeof k === 'string' && k.startsWith('sem_') && isCrop(k.slice(4)));
 
 const savedOrder = v.object({
-  k: v.custom<string>((k) => typeof k === 'string' && Object.hasOwn(ORDER_Q, k)),
+  k: v.custom<string>((k) => typeof k === 'string' && !!itemOf(k)?.asked),
   n: whole(1, 999),
   who: or(text(60), 'Dona Lurdes'),
   why: or(text(80), ''),
@@ -184,7 +182,7 @@ const savedOrder = v.object({
 
 export const savedMarket = v.object({
   hot: or(v.nullable(text(40)), null),
-  orders: may(v.array(or(v.nullable(savedOrder), null))),
+  orders: may(list(or(v.nullable(savedOrder), null))),
   done: or(whole(), 0),
 });
 

@@ -18,20 +18,17 @@ import { rectL2W } from '../../farm/building/space';
 import { type Building, buildingOf, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { pomarDawn } from '../../farm/dawn';
-import { addItem } from '../../farm/items';
+import { ITEMS, type ItemDef } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { fromSection, SHARED } from '../../farm/shared';
 import { SPOT_KINDS } from '../../farm/use';
 
-/** A kind of fruit and its tree. */
-export interface FruitDef {
+/** A kind of fruit, which is an item, and its tree. */
+interface FruitDef extends ItemDef {
   name: string;
   color: number;
   leaf: number;
-  sell: number;
-  /** health that eating one gives back */
-  eat: number;
   /** of the sapling */
   price: number;
   /** days until the tree is grown, days between two harvests, and fruits in each */
@@ -40,41 +37,7 @@ export interface FruitDef {
   n: number;
 }
 
-export const FRUITS: Record<string, FruitDef> = {
-  laranja: {
-    name: 'Laranja',
-    color: 0xf28c1e,
-    leaf: 0x3e8a35,
-    sell: 18,
-    eat: 10,
-    price: 180,
-    grow: 3,
-    every: 2,
-    n: 4,
-  },
-  manga: {
-    name: 'Manga',
-    color: 0xf2b233,
-    leaf: 0x2f7a33,
-    sell: 26,
-    eat: 12,
-    price: 280,
-    grow: 4,
-    every: 3,
-    n: 5,
-  },
-  caju: {
-    name: 'Caju',
-    color: 0xe8502f,
-    leaf: 0x4a9a3a,
-    sell: 22,
-    eat: 10,
-    price: 220,
-    grow: 3,
-    every: 2,
-    n: 4,
-  },
-};
+export const FRUITS: Record<string, FruitDef> = {};
 
 declare module '../../farm/buildings' {
   interface Building {
@@ -98,10 +61,11 @@ KEPT.push('age', 'ready', 'cd');
 const lookOf = (kind: string, { color, leaf }: FruitDef) => ({ kind, color, leaf });
 const many = (def: FruitDef, n: number) => `${def.name.toLowerCase()}${n > 1 ? 's' : ''}`;
 
-for (const [k, def] of Object.entries(FRUITS)) {
-  const { name, sell, color, eat, price, grow, every, n } = def;
-  const css = `#${color.toString(16).padStart(6, '0')}`;
-  addItem(k, { name, sell, color: css, food: true, cat: 'colheita', heal: eat });
+/** Brings a kind of fruit into the game: its tree, and what it bears. */
+function addFruit(k: string, def: FruitDef): void {
+  const { name, price, grow, every, n } = def;
+  FRUITS[k] = def;
+  ITEMS[k] = { food: true, cat: 'colheita', ...def };
   BUILDS[`pe_${k}`] = {
     name: `Pé de ${name.toLowerCase()}`,
     cost: {},
@@ -120,6 +84,40 @@ for (const [k, def] of Object.entries(FRUITS)) {
     },
   };
 }
+
+addFruit('laranja', {
+  name: 'Laranja',
+  color: 0xf28c1e,
+  leaf: 0x3e8a35,
+  sell: 18,
+  heal: 10,
+  price: 180,
+  grow: 3,
+  every: 2,
+  n: 4,
+});
+addFruit('manga', {
+  name: 'Manga',
+  color: 0xf2b233,
+  leaf: 0x2f7a33,
+  sell: 26,
+  heal: 12,
+  price: 280,
+  grow: 4,
+  every: 3,
+  n: 5,
+});
+addFruit('caju', {
+  name: 'Caju',
+  color: 0xe8502f,
+  leaf: 0x4a9a3a,
+  sell: 22,
+  heal: 10,
+  price: 220,
+  grow: 3,
+  every: 2,
+  n: 4,
+});
 
 function setupFruitTree(b: Building, kind: string, def: FruitDef) {
   Object.assign(b, { fruit: kind, age: b.age ?? 0, ready: b.ready ?? 0, cd: b.cd ?? def.every });

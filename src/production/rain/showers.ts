@@ -4,6 +4,7 @@ import { clamp, round2 } from '../../engine/core/maths';
 import { real, rows } from '../../engine/core/outside';
 import { chance } from '../../engine/core/random';
 import { section } from '../../engine/core/section';
+import { every } from '../../engine/core/steps';
 import { setWet, tiles } from '../../farm/beds';
 import { hourNow, isNight } from '../../farm/clock';
 import { toast, tutorialOn } from '../../farm/page';
@@ -20,8 +21,6 @@ export const weather = {
   sh: [] as Shower[],
   /** how hard, 0 to 1: it begins and ends slowly */
   amt: 0,
-  /** seconds to the next look at the beds */
-  wetT: 0,
   /** whether it rained when the player last saw the farm; null right after loading */
   seen: null as boolean | null,
 };
@@ -66,7 +65,7 @@ export function updateShowers(dt: number): void {
   if (!inGame) return;
   if (game.state === 'playing') {
     tellChange();
-    water(dt);
+    if (weather.rain) water(dt);
   }
   weather.seen = weather.rain;
 }
@@ -80,19 +79,15 @@ function tellChange() {
   );
 }
 
-function water(dt: number) {
-  if (!weather.rain) return;
-  weather.wetT -= dt;
-  if (weather.wetT > 0) return;
-  weather.wetT = 0.5;
+const water = every(0.5, () => {
   for (const tile of tiles.values()) if (tile.soil && !tile.wet) setWet(tile, true);
-}
+});
 
 /** Takes over the day's showers; on a farm that was just loaded the rain is there at once. */
 export function loadWeather(sh: Shower[], fresh: boolean): void {
   weather.sh = sh;
   weather.rain = showerNow();
-  if (fresh) Object.assign(weather, { seen: null, amt: weather.rain ? 1 : 0, wetT: 0 });
+  if (fresh) Object.assign(weather, { seen: null, amt: weather.rain ? 1 : 0 });
 }
 
 const savedWeather = v.object({ sh: rows(v.tuple([real(0, 24), real(0, 24)])) });

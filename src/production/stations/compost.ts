@@ -6,13 +6,13 @@ import { gIco } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import type { buildCompostModel } from '../../engine/models/compost';
-import { CROP_KEYS, isCrop } from '../../engine/world/crop-kinds';
+import { cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { playerLevel } from '../../engine/world/land';
 import { give, have } from '../../farm/bag';
 import { setFert } from '../../farm/beds';
 import { fullOf } from '../../farm/building/stash';
+import { itemName } from '../../farm/items';
 import { keyOf } from '../../farm/page';
-import { itemName } from '../../farm/products';
 import { STATIONS, type StationOption } from './station';
 
 declare module '../../farm/buildings' {
@@ -58,7 +58,7 @@ STATIONS.composteira = {
   cap: () => 4 + playerLevel(),
   res: () =>
     html`<span title="Adubo na mochila">${ico('adubo', 's')}<b>${have('adubo')}</b></span>`,
-  options: () => ['gosma', ...CROP_KEYS].filter((k) => have(k) > 0).map(option),
+  options: () => ['gosma', ...cropKeys()].filter((k) => have(k) > 0).map(option),
   limit: (_b, { stock }) => stock,
   cost: (_b, { k }, n) => ({ [k]: n }),
   out: (b, { k }, n) => {

@@ -6,7 +6,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
 import { bag, have } from '../../farm/bag';
 import { l2w } from '../../farm/building/space';
-import { itemName } from '../../farm/products';
+import { allItems, itemName, itemOf } from '../../farm/items';
 import { addPuff } from '../../farm/smoke';
 import { raining } from '../../farm/weather';
 import { STATIONS } from './station';
@@ -19,19 +19,17 @@ declare module '../../farm/buildings' {
     mill?: { a: number; puff: number };
   }
 }
+declare module '../../farm/items' {
+  interface ItemDef {
+    /** feed that one of it gives in the mill; what has none isn't ground */
+    feed?: number;
+  }
+}
 
-/** Feed that one of a crop gives. */
-const FEED_FROM: Record<string, number> = {
-  cenoura: 2,
-  milho: 4,
-  girassol: 6,
-  abobora: 8,
-  mandioca: 10,
-};
 /** Seconds of milling for each. */
 const MILL_SEC = 2;
 
-const feedOf = (k: string, n: number) => n * (FEED_FROM[k] ?? 0);
+const feedOf = (k: string, n: number) => n * (itemOf(k)?.feed ?? 0);
 
 STATIONS.celeiro = {
   title: 'Celeiro',
@@ -50,14 +48,15 @@ STATIONS.celeiro = {
   cap: () => 4 + playerLevel(),
   res: () => html`<span title="Ração">${ico('racao', 's')}<b>${bag.racao}</b></span>`,
   options: () =>
-    Object.keys(FEED_FROM)
-      .filter((k) => have(k) > 0)
+    allItems()
+      .filter((k) => itemOf(k)?.feed && have(k) > 0)
+      .sort((a, b) => feedOf(a, 1) - feedOf(b, 1))
       .map((k) => ({
         k,
         name: itemName(k),
         icon: k,
         stock: have(k),
-        hint: `Cada um vira ${FEED_FROM[k]} de ração · ${MILL_SEC} s por ração`,
+        hint: `Cada um vira ${feedOf(k, 1)} de ração · ${MILL_SEC} s por ração`,
       })),
   limit: (_b, { stock }) => stock,
   cost: (_b, { k }, n) => ({ [k]: n }),

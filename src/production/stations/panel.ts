@@ -6,7 +6,7 @@ import { fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { type Building, buildingOf } from '../../farm/buildings';
-import { itemName } from '../../farm/products';
+import { itemName } from '../../farm/items';
 import { makePanel } from '../../shell/panels';
 import { stepperHtml } from '../../shell/stepper';
 import {

@@ -12,8 +12,8 @@ import { have, take } from '../../farm/bag';
 import { type Building, buildings } from '../../farm/buildings';
 import { RES_NAME } from '../../farm/catalogue';
 import { amount, deed, index, key } from '../../farm/deed';
+import { itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
-import { itemName } from '../../farm/products';
 import { SHARED, shared } from '../../farm/shared';
 import type { Attendant, Post } from './attendant';
 

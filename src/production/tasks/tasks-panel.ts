@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
 import { gBox } from '../../engine/core/shapes';
+import { every } from '../../engine/core/steps';
 import { fmtN } from '../../engine/core/texts';
 import { addIcons } from '../../engine/icons/factory';
 import { ico } from '../../engine/icons/icons';
@@ -95,8 +96,8 @@ panelKey('t', panel.isOpen, tarefaOpen);
 const ready = () => (tutorialOn() ? 0 : tarefaState().act.filter(tarefaPronta).length);
 const unseen = () => (tutorialOn() ? 0 : tarefaState().act.filter((s) => !s.seen).length);
 
-/** What the last look at the list found, the seconds until the next, and the row of buttons it pointed into. */
-const seen = { ready: 0, news: 0, wait: 0, row: '' };
+/** What the last look at the list found, and the row of buttons it pointed into. */
+const seen = { ready: 0, news: 0, row: '' };
 /** Seconds between two looks. */
 const LOOK = 0.25;
 
@@ -132,10 +133,8 @@ function pointThere() {
 }
 
 /** Tells once when a goal has been reached. */
-export function tarefaFrame(dt: number): void {
-  seen.wait -= dt;
-  if (game.state === 'menu' || seen.wait > 0) return;
-  seen.wait = LOOK;
+export const tarefaFrame = every(LOOK, () => {
+  if (game.state === 'menu') return;
   pointThere();
   const now = ready();
   if (now > seen.ready && game.state === 'playing') {
@@ -144,7 +143,7 @@ export function tarefaFrame(dt: number): void {
   }
   Object.assign(seen, { ready: now, news: now || unseen() });
   $('hud')?.classList.toggle('task-ready', now > 0);
-}
+});
 
 const clipboard = () =>
   plainIcon((g) => {

@@ -1,4 +1,6 @@
+import * as v from 'valibot';
 import { game } from '../../engine/core/game';
+import { may } from '../../engine/core/outside';
 import { banner } from '../../engine/effects/banner';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
@@ -7,13 +9,14 @@ import { DAY_LEN, isNight } from '../../farm/clock';
 import { netMode } from '../../farm/deed';
 import { addXp } from '../../farm/money';
 import { inside, player } from '../../farm/player';
-import { readText, writeText } from '../../shell/device';
+import { remembered } from '../../shell/device';
 import { gameBegun } from '../../shell/home/begin';
 import { panelOpen } from './measures';
 import { TUT_STEPS } from './steps';
 import { newRun, type TutStep, tut } from './tut';
 
-const TUT_KEY = 'trv-tut';
+/** Where a newcomer had got to on this device. */
+const kept = remembered('trv-tut', v.object({ i: may(v.number()), done: may(v.boolean()) }), {});
 /** 16:00: until the day's lessons are done the clock doesn't pass it. */
 export const TUT_CAP = Math.round((DAY_LEN * 10) / 14);
 /** Seconds that the rest of the day takes once the newcomer is ready for the night. */
@@ -27,17 +30,7 @@ const indexOf = (id: string) => TUT_STEPS.findIndex((step) => step.id === id);
 
 export const tutStep = () => (tut.now ? TUT_STEPS[tut.now.i] : undefined);
 
-const keep = () => writeText(TUT_KEY, JSON.stringify(tut.now ? { i: tut.now.i } : { done: true }));
-
-/** Where a newcomer had got to on this device; -1 when there is nothing to go on with. */
-function keptStep(): number {
-  try {
-    const { i, done } = JSON.parse(readText(TUT_KEY) ?? '{}') ?? {};
-    return !done && Number.isInteger(i) && TUT_STEPS[i] ? i : -1;
-  } catch {
-    return -1;
-  }
-}
+const keep = () => kept.keep(tut.now ? { i: tut.now.i } : { done: true });
 
 /** Begins with a new farm, or goes on with one where it was left. */
 export function tutBegin(fresh: boolean): void {
@@ -48,8 +41,8 @@ export function tutBegin(fresh: boolean): void {
     tutGo(0);
     return;
   }
-  const i = keptStep();
-  if (i < 0) return;
+  const { i = -1, done } = kept.read();
+  if (done || !TUT_STEPS[i]) return;
   if (game.day > FIRST_DAYS)
     keep(); // another farm came to this device meanwhile
   else tutGo(i);

@@ -1,11 +1,11 @@
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
-import { CROPS } from '../../engine/world/crop-kinds';
+import { CROPS, seedOf } from '../../engine/world/crop-kinds';
 import { isOwned, type Rect } from '../../engine/world/land';
 import { keepClear, START, TILE } from '../../engine/world/landmarks';
 import { trees } from '../../engine/world/trees';
-import { bag, have, seedOf } from '../../farm/bag';
+import { bag, have } from '../../farm/bag';
 import { getTile, type Tile, tileIJ, tiles, tillBlock } from '../../farm/beds';
 import { buildings, sites } from '../../farm/buildings';
 import { BUILDS, overlap } from '../../farm/catalogue';

@@ -4,9 +4,9 @@ import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { $, restartAnim, view } from '../../engine/core/page';
 import { atEdge, toScreen } from '../../engine/core/stage';
-import { bannerShows } from '../../engine/effects/banner';
 import { ico } from '../../engine/icons/icons';
 import { bold } from '../../engine/page/bold';
+import { placeFree, stand } from '../../engine/page/says';
 import { navTarget } from '../../engine/world/gates';
 import { player } from '../../farm/player';
 import { listenKeys, nameOf } from '../../shell/controls/keys';
@@ -96,6 +96,7 @@ export function tutFrame(dt: number): void {
 /** The tutorial has ended, or the game shows something else. */
 function leave() {
   drawn.phase = 'off';
+  card.hidden = true;
   drawn.locks = '';
   for (const control of document.querySelectorAll('[data-tut-lock]')) {
     control.removeAttribute('data-tut-lock');
@@ -258,7 +259,10 @@ function content(step: TutStep, phase: TutPhase) {
 
 function drawCard(step: TutStep, phase: TutPhase, taken: Box | null, isNew: boolean) {
   const what = content(step, phase);
-  const show = !!what.title && phase !== 'hidden' && !(what.dialog && bannerShows());
+  const show =
+    !!what.title &&
+    phase !== 'hidden' &&
+    !(what.dialog && game.state === 'playing' && !placeFree('saysTop'));
   card.hidden = !show;
   if (!show) return;
   const key = JSON.stringify(what);
@@ -269,6 +273,13 @@ function drawCard(step: TutStep, phase: TutPhase, taken: Box | null, isNew: bool
   }
   if (isNew || card.dataset.step !== step.id) restartAnim(card, 'pop');
   card.dataset.step = step.id;
+  if (phase === 'world' || phase === 'indoors') {
+    card.style.translate = card.style.width = '';
+    stand(card, 'saysTop', 'tutorial');
+    return;
+  }
+  // it speaks of a control: beside that, over the shade
+  if (card.parentElement !== root) root.append(card);
   const at = tutPlaceCard(taken, !!what.dialog);
   card.hidden = !at;
   if (at) card.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
@@ -278,9 +289,11 @@ type Content = ReturnType<typeof content>;
 
 const dialogHtml = ({ dialog, title, text }: Content) => html`
   <div class="tut-icons">${dialog?.icons.map((k) => ico(k))}</div>
-  <h2>${title}</h2>
-  <p>${bold(text)}</p>
-  ${dialog?.xp ? html`<p class="tut-xp">+${dialog.xp} de experiência</p>` : nothing}
+  <div>
+    <h2>${title}</h2>
+    <p>${bold(text)}</p>
+    ${dialog?.xp ? html`<p class="tut-xp">+${dialog.xp} de experiência</p>` : nothing}
+  </div>
   <button id="tut-btn" class="btn big" @click=${tutBtn}>${dialog?.button}</button>
 `;
 
@@ -312,25 +325,14 @@ const MARGIN = 10;
 /** The first place for the card where it covers neither the edge nor what it speaks of. */
 function tutPlaceCard(taken: Box | null, dialog: boolean): { x: number; y: number } | null {
   const { W, H } = view;
-  if (dialog) {
-    card.style.width = '';
-    return { x: (W - card.offsetWidth) / 2, y: (H - card.offsetHeight) / 2 };
-  }
-  const left = document.querySelector('.hud-left')?.getBoundingClientRect();
-  const right = document.querySelector('.hud-right')?.getBoundingClientRect();
-  const a = left?.right ?? 0;
-  const b = right?.left ?? W;
-  const gap = b - a - 24;
-  const inRow = gap >= 300;
-  const w = Math.min(440, W - 24, inRow ? gap : W);
+  const w = Math.min(dialog ? 620 : 440, W - 24);
   card.style.width = `${w}px`;
   const h = card.offsetHeight;
   const mid = (W - w) / 2;
-  const under = Math.max(left?.bottom ?? 0, right?.bottom ?? 0) + 8;
-  const places = [
-    ...(inRow ? [{ x: (a + b - w) / 2, y: Math.max(MARGIN, left?.top ?? 0) }] : []),
-    { x: mid, y: under },
-  ];
+  // a question is read in the tools' place, below the farmer
+  if (dialog) return { x: mid, y: H - h - MARGIN };
+  const under = Math.max(MARGIN, ($('saysTop')?.getBoundingClientRect().bottom ?? 0) + 4);
+  const places = [{ x: mid, y: under }];
   if (taken) {
     const cy = (taken.y0 + taken.y1 - h) / 2;
     places.push(

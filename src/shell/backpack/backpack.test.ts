@@ -2,8 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { bag, INV0, newBag } from '../../farm/bag';
-import { allItems } from '../../farm/items';
+import { bag, newBag } from '../../farm/bag';
+import { allGoods, allItems } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { pressKey } from '../controls/keys';
@@ -41,7 +41,7 @@ test('a saved order is put right', () => {
 });
 
 test('what is too much still has a place', () => {
-  for (const k of Object.keys(INV0)) bag.inv[k] = 1;
+  for (const k of allGoods()) bag.inv[k] = 1;
   for (const k of Object.keys(bag.seeds)) bag.seeds[k as 'milho'] = 1;
   hotbar.fill(null);
   syncBag();

@@ -6,8 +6,8 @@ import { game } from '../../engine/core/game';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { waiting } from '../../farm/animals/homes';
-import { bag, have, INV0 } from '../../farm/bag';
-import { catOf, type ItemCat, isGoods, itemsOn } from '../../farm/items';
+import { bag, have } from '../../farm/bag';
+import { allGoods, catOf, type ItemCat, itemsOn } from '../../farm/items';
 import { player } from '../../farm/player';
 import { board, catTabs } from '../board';
 import { panelKey } from '../controls/keys';
@@ -240,9 +240,7 @@ const drawCell = ({ k, i }: { k: string; i: number }) => html`
 `;
 
 function drawSums() {
-  const worth = Object.keys(INV0)
-    .filter(isGoods)
-    .reduce((sum, k) => sum + (bag.inv[k] ?? 0) * sellPrice(k), 0);
+  const worth = allGoods().reduce((sum, k) => sum + (bag.inv[k] ?? 0) * sellPrice(k), 0);
   const homeless = Object.entries(waiting).filter(([, n]) => n > 0);
   return html`
     <footer id="bagSums">

@@ -4,7 +4,7 @@ import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { RES_LABEL, RES_NAME } from '../../farm/catalogue';
-import { itemName } from '../../farm/products';
+import { itemName } from '../../farm/items';
 
 const label = (k: string) => RES_LABEL[k] ?? itemName(k);
 

@@ -1,6 +1,7 @@
 import { hook } from '../../engine/core/hook';
+import { seedOf } from '../../engine/world/crop-kinds';
 import { TILE } from '../../engine/world/landmarks';
-import { bag, have, seedOf } from '../../farm/bag';
+import { bag, have } from '../../farm/bag';
 import { getTile, isRipe, tileIJ, tillBlock } from '../../farm/beds';
 import { player } from '../../farm/player';
 

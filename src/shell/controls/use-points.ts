@@ -1,5 +1,6 @@
 import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
+import { every } from '../../engine/core/steps';
 import { frontPt, HOUSE, WELL } from '../../engine/world/landmarks';
 import { moveHouse, moveWell, well } from '../../engine/world/moving';
 import { type Obstacle, obstacles } from '../../engine/world/solid';
@@ -111,21 +112,19 @@ function settle(spot: Spot) {
   else if (base === null) spot.u = null;
 }
 
-/** Seconds to the next look at what has changed around the points. */
-const uso = { T: 0 };
+/** Points near the farmer follow what changes around them. */
+const follow = every(1, () => {
+  const { x, z } = player.pos;
+  for (const spot of spots) {
+    if (spot.u && Math.abs(spot.x - x) < NEAR && Math.abs(spot.z - z) < NEAR) settle(spot);
+  }
+});
 
 /** Gives new spots their points at once, and lets those near the farmer follow the farm. */
 export function usoFrame(dt: number): void {
   if (inside.indoors) return;
-  uso.T -= dt;
-  const all = uso.T <= 0;
-  if (all) uso.T = 1;
-  const { pos } = player;
-  for (const spot of spots) {
-    if (spot.u === null) continue;
-    const near = Math.abs(spot.x - pos.x) < NEAR && Math.abs(spot.z - pos.z) < NEAR;
-    if (!spot.u || (all && near)) settle(spot);
-  }
+  for (const spot of spots) if (spot.u === undefined) settle(spot);
+  follow(dt);
 }
 
 // what is moved by hand takes its point along

@@ -7,6 +7,7 @@ import { $, showError, view } from '../../engine/core/page';
 import { fmtN } from '../../engine/core/texts';
 import { audio } from '../../engine/sound/audio';
 import { isTyping, listenKeys } from '../controls/keys';
+import { storageForbidden } from '../device';
 import { gearArt } from '../hud-art';
 import { recallSound, setMuted, toggleSound } from '../mute';
 import { lookForSave, type Summary } from '../save-file';
@@ -168,7 +169,7 @@ const welcome = () => html`
     <p>Plante, crie animais e construa a sua fazenda. Jogue sozinho ou com os amigos!</p>
     ${parts('welcome')}
     <button id="hwOff" class="btn plain row" @click=${playAlone}>
-      <b>Jogar sem conta</b><small>· só neste aparelho</small>
+      <b>Jogar sem conta</b><small>· ${storageForbidden() ? 'some ao fechar a página' : 'só neste aparelho'}</small>
     </button>
     ${exit('hwExit', 'Fechar o jogo')}
   </div>
@@ -277,12 +278,19 @@ export function drawHome(): void {
       </div>
       <p id="homeMsg" role="status" ?hidden=${!home.msg}>${home.msg}</p>
       <p id="homeVer">
-        Versão ${GAME_BUILD} · ${inCloud() ? 'salvo neste aparelho e na nuvem' : 'o jogo fica salvo neste aparelho'}
+        Versão ${GAME_BUILD} · ${keptWhere()}
       </p>
       ${home.howto ? howto() : nothing} ${parts('over')}
     `,
     menu,
   );
+}
+
+function keptWhere() {
+  if (storageForbidden()) {
+    return inCloud() ? 'salvo na nuvem' : 'este navegador não deixa guardar o jogo';
+  }
+  return inCloud() ? 'salvo neste aparelho e na nuvem' : 'o jogo fica salvo neste aparelho';
 }
 
 /** The titles of the modes stand on one line each, all in one size. */

@@ -6,8 +6,8 @@ import { type Animal, animalName, animals, homeOf } from '../../farm/animals/ani
 import { useAnimal } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
 import { feedTimeLeft } from '../../farm/feeding';
+import { itemName } from '../../farm/items';
 import { toPlayer } from '../../farm/player';
-import { itemName } from '../../farm/products';
 import { act, PRESSES } from '../controls/act';
 import { inTurn } from '../controls/in-turn';
 import { readyAnimal } from '../controls/near';

@@ -6,11 +6,11 @@ import { view } from '../../engine/core/page';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
+import { itemName } from '../../farm/items';
 import { tutorialOn } from '../../farm/page';
-import { itemName } from '../../farm/products';
 import { board, card, side } from '../board';
 import { stepsHtml } from '../stepper';
-import { BUY, type BuyRow, textOf } from './goods';
+import { BUY, type BuyRow, onSale, textOf } from './goods';
 import {
   buyShown,
   canBuy,
@@ -126,7 +126,7 @@ function buySide(i: number, redraw: () => void) {
 }
 
 function buyBoard({ cat, cats, redraw }: Shelf) {
-  const rows = BUY.flatMap((row, i) => (row.cat === cat && buyShown(row) ? [i] : []));
+  const rows = onSale().flatMap((row, i) => (row.cat === cat && buyShown(row) ? [i] : []));
   const chosen = rows.find((i) => i === H2L.buy) ?? rows[0] ?? null;
   H2L.buy = chosen;
   return board({

@@ -1,6 +1,7 @@
 import { game, PLOTS0 } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
 import { fmtTime, oA } from '../../engine/core/texts';
-import { CROP_KEYS, CROPS, type CropKey } from '../../engine/world/crop-kinds';
+import { CROPS, type CropKey, cropKeys } from '../../engine/world/crop-kinds';
 import { freeRoom, housing, waiting } from '../../farm/animals/homes';
 import { animalOf, prodName } from '../../farm/animals/kinds';
 import { bag, give } from '../../farm/bag';
@@ -61,25 +62,25 @@ const seeds = (k: CropKey): BuyRow => ({
 /** An animal, which waits until one of its houses has room. */
 export function animalRow(kind: string): BuyRow {
   const row = animalOf(kind);
-  const [type = '', house] = Object.entries(BUILDS).find(([, b]) => b.animal === kind) ?? [];
-  const home = (house?.name ?? '').toLowerCase();
-  const homes = house?.pl ?? `${home}s`;
+  const type = () => Object.keys(BUILDS).find((k) => BUILDS[k]?.animal === kind) ?? '';
+  const home = () => (BUILDS[type()]?.name ?? '').toLowerCase();
+  const homes = () => BUILDS[type()]?.pl ?? `${home()}s`;
   return {
     name: row.name,
     icon: kind,
     cat: 'animais',
-    sub: () => `Dá ${prodName(row.prod)} depois da ração · vaga em ${homes}: ${freeRoom(kind)}`,
+    sub: () => `Dá ${prodName(row.prod)} depois da ração · vaga em ${homes()}: ${freeRoom(kind)}`,
     price: () => row.price,
     buy: () => {
       waiting[kind] = (waiting[kind] ?? 0) + 1;
       housing();
       if (!waiting[kind]) return;
       toast(
-        `${row.fem ? 'A' : 'O'} ${row.name.toLowerCase()} espera até ter vaga ${oA(home) === 'a' ? 'numa' : 'num'} ${home}.`,
+        `${row.fem ? 'A' : 'O'} ${row.name.toLowerCase()} espera até ter vaga ${oA(home()) === 'a' ? 'numa' : 'num'} ${home()}.`,
       );
     },
-    lockLvl: () => (buildLocked(type) ? buildLvl(type) : 0),
-    lockTxt: () => `${oA(home).toUpperCase()} ${home} libera no nível ${buildLvl(type)}`,
+    lockLvl: () => (buildLocked(type()) ? buildLvl(type()) : 0),
+    lockTxt: () => `${oA(home()).toUpperCase()} ${home()} libera no nível ${buildLvl(type())}`,
   };
 }
 
@@ -88,7 +89,14 @@ export function animalRow(kind: string): BuyRow {
  * rows are only ever added at the end.
  */
 export const BUY: BuyRow[] = [
-  ...CROP_KEYS.map(seeds),
+  seeds('cenoura'),
+  seeds('milho'),
+  seeds('abobora'),
+  seeds('morango'),
+  seeds('tomate'),
+  seeds('girassol'),
+  seeds('mandioca'),
+  seeds('cafe'),
   {
     name: 'Ração',
     icon: 'racao',
@@ -143,3 +151,15 @@ export const BUY: BuyRow[] = [
   },
   ...['codorna', 'pato', 'porco', 'ovelha'].map(animalRow),
 ];
+
+/**
+ * All that the market sells now: what follows from another table is added when that has a new row,
+ * as the seeds of a crop are. Rooms further up add theirs `after` it.
+ */
+export const onSale = hook((): readonly BuyRow[] => {
+  for (const k of cropKeys()) if (!sells(`sem_${k}`)) BUY.push(seeds(k));
+  return BUY;
+});
+
+/** The market has a row with that icon. */
+export const sells = (icon: string) => BUY.some((row) => row.icon === icon);

@@ -8,14 +8,13 @@ import { clamp } from '../../engine/core/maths';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
-import { catOf, sellItems } from '../../farm/items';
-import { itemName } from '../../farm/products';
+import { catOf, itemName, sellItems } from '../../farm/items';
 import { openShop } from '../../farm/use';
 import { h2Painel } from '../layout';
 import { makePanel } from '../panels';
 import { stepperHtml } from '../stepper';
 import { buyQty, h2Shop } from './cards';
-import { BUY, type BuyCat, type BuyRow, textOf } from './goods';
+import { type BuyCat, type BuyRow, onSale, textOf } from './goods';
 import {
   buyShown,
   canBuy,
@@ -182,7 +181,7 @@ const drawChoice = () => html`
   </div>
 `;
 
-const hasRows = (cat: BuyCat) => BUY.some((row) => row.cat === cat && buyShown(row));
+const hasRows = (cat: BuyCat) => onSale().some((row) => row.cat === cat && buyShown(row));
 
 function drawCats(mode: 'buy' | 'sell') {
   const hot = mode === 'sell' ? hotItem() : null;
@@ -240,9 +239,9 @@ function sellCard(k: string) {
 }
 
 function drawBuy() {
-  const rows = BUY.map((row, i) => ({ row, i })).filter(
-    ({ row }) => row.cat === shopView.cat.buy && buyShown(row),
-  );
+  const rows = onSale()
+    .map((row, i) => ({ row, i }))
+    .filter(({ row }) => row.cat === shopView.cat.buy && buyShown(row));
   return html`
     <div class="counter">
       <div id="buyList" class="goods">

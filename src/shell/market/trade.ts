@@ -4,22 +4,18 @@ import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { plural } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
-import { CROPS, isCrop } from '../../engine/world/crop-kinds';
 import { bag, have } from '../../farm/bag';
 import { amount, deed, index, key, netMode } from '../../farm/deed';
-import { isFood, isGoods, sellItems } from '../../farm/items';
+import { isFood, itemName, itemOf, sellItems } from '../../farm/items';
 import { earn, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
-import { itemName, PRODUCTS } from '../../farm/products';
-import { BUY, type BuyRow } from './goods';
+import { type BuyRow, onSale } from './goods';
 
 /** The most that is bought or sold at once. */
 export const MOST = 99;
 
 /** What one of an item brings today; 0 when the market doesn't buy it. */
-export const sellPrice = hook((k: string): number =>
-  isCrop(k) ? CROPS[k].sell : isGoods(k) ? (PRODUCTS[k]?.sell ?? 0) : 0,
-);
+export const sellPrice = hook((k: string): number => itemOf(k)?.sell ?? 0);
 
 /** The item that brings more today. */
 export const hotItem = hook((): string | null => null);
@@ -38,7 +34,7 @@ export const canBuy = (row: BuyRow) => buyShown(row) && !lockLvl(row) && (row.ca
 
 /** Buys n of the row at place i. */
 export const shopBuy = deed('buy', { i: index, n: amount }, ({ i, n }) => {
-  const row = BUY[i];
+  const row = onSale()[i];
   if (!row || row.opens || n > MOST) return;
   const amount = row.multi ? n : 1;
   const cost = row.price() * amount;

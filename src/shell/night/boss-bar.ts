@@ -3,6 +3,7 @@ import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { $ } from '../../engine/core/page';
+import { stand } from '../../engine/page/says';
 import { boss } from '../../farm/haunts/queen';
 import { inside } from '../../farm/player';
 
@@ -12,7 +13,7 @@ const bar = once(() => {
   box.className = 'bossbar';
   box.hidden = true;
   render(html`<b>Lobisomem</b><span class="bb-track"><i id="bossFill"></i></span>`, box);
-  $('hud')?.append(box);
+  stand(box, 'saysTop', 'bossbar');
   return box;
 });
 

@@ -169,9 +169,16 @@ export const profileSection = section({
 /** Lays a shared farm's profile on this device; rooms whose field in it is each player's own keep that. */
 export const keepOwn = hook((load: () => void): void => load());
 
+/** The profile as guests on the farm may know it: not what was bought, and with which payment. */
+export function profileForGuests(): Record<string, unknown> {
+  const { loja, lojaTok, ...told } = structuredClone(profile) as Profile & Record<string, unknown>;
+  delete told.stats.lojaCompras;
+  return told;
+}
+
 SHARED.lv = shared({
   now: () => {
-    const { name, look, ...farms } = profileSection.write() as Record<string, unknown>;
+    const { name, look, ...farms } = profileForGuests();
     return farms;
   },
   read: savedProfile,

@@ -15,8 +15,7 @@ import {
   stoveTotal,
   takeDish,
 } from '../../farm/interior/stove';
-import { healOf } from '../../farm/items';
-import { itemName } from '../../farm/products';
+import { healOf, itemName } from '../../farm/items';
 import { board, card, side } from '../board';
 import { hotItem, sellPrice } from '../market/trade';
 import { makePanel } from '../panels';

@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
-import { itemName } from '../../farm/products';
+import { itemName } from '../../farm/items';
 import { SPOT_KINDS } from '../../farm/use';
 import { depositFood, FOOD_PTS, MEAL, meals } from '../../farm/workers/kitchen';
 import { workers } from '../../farm/workers/worker';

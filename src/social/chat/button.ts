@@ -2,7 +2,7 @@ import './preview.css';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { or, text, whole } from '../../engine/core/outside';
-import { $ } from '../../engine/core/page';
+import { hush, speak, stand } from '../../engine/page/says';
 import { fetched, tellMissing } from '../../farm/fetched';
 import { toast, tutorialOn } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
@@ -17,7 +17,7 @@ const closed = 'Entre numa conta para usar o chat: Menu › Sair › Conta, na t
 export async function chatAbre(aba?: Aba, com?: Partner): Promise<void> {
   if (!acct.user) toast(closed);
   else if (game.state === 'playing' && !CHAT.aberto) {
-    hidePreview();
+    hush(box);
     try {
       (await fetched(() => import('./panel'))).chatMostra(aba, com);
     } catch (error) {
@@ -60,10 +60,11 @@ const news = v.object({
   ultimaPriv: v.optional(line),
 });
 
-/** Milliseconds between two looks, after which a message is old, and for which it is shown. */
+/** Milliseconds between two looks, and after which a message is old. */
 const EVERY = 25_000;
 const OLD = 600_000;
-const SHOWN = 5000;
+/** Seconds for which it is shown. */
+const SHOWN = 5;
 /** The newest message that was shown. */
 const seen = { id: 0 };
 
@@ -93,27 +94,16 @@ const box = document.createElement('button');
 box.id = 'chPrev';
 box.hidden = true;
 box.setAttribute('role', 'status');
-let timer = 0;
+stand(box, 'saysTop', 'chPrev');
 let from: Partner | null = null;
 box.addEventListener('click', () => void (from ? chatConversa(from) : chatAbre('amigos')));
 
-function hidePreview() {
-  window.clearTimeout(timer);
-  box.hidden = true;
-}
-
 function preview({ canal, de, nick, look, texto }: v.InferOutput<typeof line>) {
-  const at = $('chBtn')?.getBoundingClientRect();
-  if (game.state !== 'playing' || !at?.width) return;
-  if (!box.isConnected) $('hud')?.append(box);
+  if (game.state !== 'playing') return;
   const mine = canal === 'priv';
   from = mine ? { id: de, nick, look } : null;
   const name = document.createElement('b');
   name.textContent = nick;
   box.replaceChildren(name, `${mine ? ' (só para você)' : ''}: ${texto}`);
-  box.hidden = false;
-  box.style.top = `${at.bottom + 6}px`;
-  box.style.right = `${Math.max(8, window.innerWidth - at.right + 18)}px`;
-  window.clearTimeout(timer);
-  timer = window.setTimeout(hidePreview, SHOWN);
+  speak(box, SHOWN);
 }

@@ -1,9 +1,10 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { or, rows, text, whole } from '../../engine/core/outside';
+import { or, rows, table, text, whole } from '../../engine/core/outside';
 import { toast } from '../../farm/page';
 import { api, readReply, wordsOf } from '../../online/account/api';
-import { acct, lsGet, lsSet } from '../../online/account/state';
+import { acct } from '../../online/account/state';
+import { remembered } from '../../shell/device';
 import { person } from '../wire';
 
 // What is said in the chat, as the server tells it.
@@ -16,7 +17,7 @@ export type Message = v.InferOutput<typeof message>;
 const channel = v.object({
   eu: v.object({ id: whole(1), ban: or(v.boolean(), false), ate: or(whole(), 0) }),
   msgs: rows(message),
-  gente: or(v.record(v.string(), person), {}),
+  gente: or(table(person), {}),
   online: v.optional(whole()),
   priv: v.optional(whole()),
 });
@@ -134,16 +135,14 @@ export async function chEnvia(texto: string): Promise<boolean> {
 
 // --- what has been seen, on this device ---
 
-const seen = v.object({ mundo: or(whole(), 0), amigos: or(whole(), 0) });
-const seenKey = () => `trv-chat-visto-${acct.user?.id ?? 0}`;
+const lastSeen = v.object({ mundo: or(whole(), 0), amigos: or(whole(), 0) });
+const seen = () =>
+  remembered(`trv-chat-visto-${acct.user?.id ?? 0}`, lastSeen, { mundo: 0, amigos: 0 });
 
-export function chVisto(): v.InferOutput<typeof seen> {
-  const read = v.safeParse(seen, lsGet(seenKey()));
-  return read.success ? read.output : { mundo: 0, amigos: 0 };
-}
+export const chVisto = () => seen().read();
 
 export function chVistoPoe(aba: 'mundo' | 'amigos', id: number): void {
   const before = chVisto();
-  if (id > before[aba]) lsSet(seenKey(), { ...before, [aba]: id });
+  if (id > before[aba]) seen().keep({ ...before, [aba]: id });
   CHAT.nov[aba] = 0;
 }

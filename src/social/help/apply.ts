@@ -11,8 +11,8 @@ import { works } from '../../farm/building/works';
 import { buildingOf } from '../../farm/buildings';
 import { changeTree, removeRock, stonesOf, woodOf } from '../../farm/woodwork';
 import { ORE, ores, setOreVisual } from '../../places/mine/veins';
-import { FISH_KEYS } from '../../production/fishing/fish';
-import type { HelpItem } from '../wire';
+import { pondFish } from '../../production/fishing/fish';
+import { AJUDAS, type HelpItem } from '../wire';
 
 /** What somebody gains, by item. */
 export type Gains = Record<string, number>;
@@ -24,12 +24,10 @@ type Apply = (
   gain: (k: string, n: number) => void,
 ) => number;
 
-const numberOf = (k: string) => (/^\d{1,9}$/.test(k) ? Number(k) : -1);
-
 /** The bed of a text like "3,-4". */
-export function tileOf(k: string): Tile | undefined {
-  const read = /^(-?\d{1,4}),(-?\d{1,4})$/.exec(k);
-  return read ? getTile(Number(read[1]), Number(read[2])) : undefined;
+function tileOf(k: string): Tile | undefined {
+  const [i, j] = k.split(',').map(Number);
+  return getTile(i ?? 0, j ?? 0);
 }
 
 /** Takes a ripe crop off its bed; how many there were. */
@@ -55,8 +53,8 @@ export function hungry(id: number): boolean {
 
 const APPLY: Record<HelpItem['t'], Apply> = {
   arvore: (k, _, gain) => {
-    const [, n = '', stump] = /^(\d{1,9})(:toco)?$/.exec(k) ?? [];
-    const tree = trees[numberOf(n)];
+    const [n, stump] = k.split(':');
+    const tree = trees[Number(n)];
     if (!tree?.reach || tree.fora || tree.mine || tree.pond) return 0;
     if (tree.stage !== (stump ? 'stump' : 'tree')) return 0;
     const wood = stump ? 1 : woodOf(tree);
@@ -65,14 +63,14 @@ const APPLY: Record<HelpItem['t'], Apply> = {
     return wood;
   },
   pedra: (k, _, gain) => {
-    const rock = rocks[numberOf(k)];
+    const rock = rocks[Number(k)];
     if (rock?.stage !== 'rock' || rock.mine || rock.pond) return 0;
     removeRock(rock);
     gain('pedra', stonesOf(rock));
     return stonesOf(rock);
   },
   minerio: (k, _, gain) => {
-    const o = ores[numberOf(k)];
+    const o = ores[Number(k)];
     const row = o && ORE[o.kind];
     if (o?.stage !== 'ore' || !row) return 0;
     Object.assign(o, { stage: 'gone', timer: 0, shake: 0, hp: o.max });
@@ -82,7 +80,7 @@ const APPLY: Record<HelpItem['t'], Apply> = {
     return row.n;
   },
   peixe: (_, { p = '' }, gain) => {
-    if (!FISH_KEYS.includes(p)) return 0; // visitors reach the pond and no other water
+    if (!pondFish().includes(p)) return 0; // visitors reach the pond and no other water
     gain(p, 1);
     return 1;
   },
@@ -101,9 +99,9 @@ const APPLY: Record<HelpItem['t'], Apply> = {
     return 1;
   },
   coletar: (k, _, gain) => {
-    const [, home = '', type = '', at = ''] = /^(\d+):(\w+):(\d+)$/.exec(k) ?? [];
-    const all = kin(numberOf(home), type);
-    const one = all[numberOf(at)];
+    const [home, type = '', at] = k.split(':');
+    const all = kin(Number(home), type);
+    const one = all[Number(at)];
     const a = one?.ready ? one : all.find(({ ready }) => ready);
     if (!a) return 0;
     a.ready = false;
@@ -117,7 +115,7 @@ const APPLY: Record<HelpItem['t'], Apply> = {
     return 1;
   },
   racao: (k) => {
-    const b = buildingOf(numberOf(k));
+    const b = buildingOf(Number(k));
     if (!b || !hungry(b.id)) return 0;
     setFed(b);
     return 1;
@@ -133,6 +131,7 @@ const APPLY: Record<HelpItem['t'], Apply> = {
  * player owns the farm and gets the goods, which are counted there.
  */
 export function ajAplica({ t, k, d }: HelpItem, gains?: Gains): number {
+  if (!AJUDAS[t].test(k)) return 0;
   try {
     return APPLY[t](k, d ?? {}, (item, n) => {
       if (!gains) return;

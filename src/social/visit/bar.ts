@@ -2,9 +2,9 @@ import './bar.css';
 import { html, nothing, render } from 'lit-html';
 import * as v from 'valibot';
 import { whole } from '../../engine/core/outside';
-import { $ } from '../../engine/core/page';
 import { over } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
+import { stand } from '../../engine/page/says';
 import { sfx } from '../../engine/sound/sfx';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -19,6 +19,7 @@ import { visita } from './state';
 const bar = document.createElement('div');
 bar.id = 'visBar';
 bar.hidden = true;
+stand(bar, 'saysTop', 'visBar');
 bar.addEventListener('pointerdown', (e) => e.stopPropagation());
 bar.addEventListener('click', ({ target }) => {
   if (target instanceof Element) target.closest('button')?.blur(); // keys go on to the game
@@ -70,27 +71,13 @@ export function visitaBarraDesenha(): void {
 }
 facesDrawn.after(visitaBarraDesenha);
 
-/** What stands in the top row: the bar lies under it. */
-const ROW = ['profileBtn', 'dial', 'h2Menu', 'chBtn', 'bagHud'];
-
 /** Pixels from above at which the farm is free again. */
 const free = { from: 0 };
 buttonsBelow.wrap((inner) => () => (visita.on ? free.from : inner()));
 
-function visitaBarraLugar() {
-  const lows = ROW.flatMap((id) => {
-    const box = $(id)?.getBoundingClientRect();
-    return box?.height && box.top < 90 ? box.bottom : [];
-  });
-  bar.style.top = lows.length ? `${Math.round(Math.max(...lows) + 6)}px` : '';
+new ResizeObserver(() => {
   free.from = Math.round(bar.getBoundingClientRect().bottom + 10);
-  document.body.style.setProperty('--under-visit', `${free.from}px`);
-}
-let settle = 0;
-window.addEventListener('resize', () => {
-  window.clearTimeout(settle);
-  settle = window.setTimeout(visitaBarraLugar, 200);
-});
+}).observe(bar);
 
 /** Shows the bar while a visit lasts; `back` is what its button home does. */
 export function visitaBarra(on: boolean, back = goHome): void {
@@ -98,10 +85,8 @@ export function visitaBarra(on: boolean, back = goHome): void {
   document.body.classList.toggle('visitando', on);
   bar.hidden = !on;
   if (!on) return;
-  if (!bar.isConnected) $('hud')?.append(bar);
   Object.assign(asking, { like: false, friend: false });
   visitaBarraDesenha();
-  visitaBarraLugar();
 }
 
 /** Asks the server something about the owner; none when the visit is over by then. */

@@ -4,7 +4,7 @@ import { fetched, tellMissing } from '../../farm/fetched';
 import { toast, tutorialOn } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { acct } from '../../online/account/state';
-import { tryText, writeText } from '../../shell/device';
+import { readText, writeText } from '../../shell/device';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
 import { nov, upTo9 } from '../people/news';
@@ -13,7 +13,7 @@ import { MUNDO, mundoAbre } from './state';
 
 /** The World was opened on this device. */
 const MW_VISTO = 'trv-mundo-visto';
-let seen = tryText(MW_VISTO) !== null;
+let seen = readText(MW_VISTO) !== null;
 
 async function open() {
   if (MUNDO.aberto || game.state !== 'playing') return;

@@ -1,4 +1,4 @@
-import { tryText, writeText } from '../../shell/device';
+import { readText, writeText } from '../../shell/device';
 import { mwPlacasRefaz } from '../map/view';
 import { mwDesenha, mwDicaSome } from './state';
 
@@ -9,13 +9,13 @@ const MW_ARRASTOU = 'trv-mundo-arrastou';
 export const hint = {
   shown: false,
   show(wanted: boolean) {
-    hint.shown = wanted && tryText(MW_ARRASTOU) === null;
+    hint.shown = wanted && readText(MW_ARRASTOU) === null;
     mwDesenha();
   },
 };
 
 mwDicaSome.answer(() => {
-  if (tryText(MW_ARRASTOU) === null) writeText(MW_ARRASTOU, '1');
+  if (readText(MW_ARRASTOU) === null) writeText(MW_ARRASTOU, '1');
   if (!hint.shown) return;
   hint.show(false);
   mwPlacasRefaz();

@@ -4,7 +4,7 @@ import { or, rows, whole } from '../../engine/core/outside';
 import { over, type Pos } from '../../engine/core/points';
 import { SAVED, type Section } from '../../engine/core/section';
 import { camera } from '../../engine/core/stage';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { shake } from '../../engine/effects/shake';
@@ -164,7 +164,11 @@ AUTO_WORK.push({
 // --- they grow again ---
 
 const EVERY = 2;
-let wait = 0;
+const growAgain = every(EVERY, () => {
+  for (const [n, tree] of arvores.entries()) {
+    if (tree.st === 'toco' && game.day >= tree.volta) become(n, 'arvore');
+  }
+});
 const swaying = (tree: ValleyTree) => tree.sh > 0;
 
 STEPS['árvores do vale'] = (dt) => {
@@ -175,12 +179,7 @@ STEPS['árvores do vale'] = (dt) => {
       valeArvore(n);
     }
   }
-  wait -= dt;
-  if (wait > 0) return;
-  wait = EVERY;
-  for (const [n, tree] of arvores.entries()) {
-    if (tree.st === 'toco' && game.day >= tree.volta) become(n, 'arvore');
-  }
+  growAgain(dt);
 };
 
 // --- kept, and shared: a tree is known by its number ---

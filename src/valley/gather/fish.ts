@@ -42,7 +42,17 @@ const add = (
   marks?: 'bands' | 'spots',
 ) => {
   KINDS[k] = kind;
-  addFish(k, sell, { name, xp, w: kind.w, color, fin, ...(marks && { marks }) }, USE);
+  addFish(k, {
+    name,
+    sell,
+    xp,
+    w: kind.w,
+    color,
+    fin,
+    ...(marks && { marks }),
+    use: USE,
+    away: true,
+  });
 };
 add('piau', 'Piau', [42, 4], [0x9aa88a, 0xd2793a], { onde: 'rio', w: 34 });
 add('truta', 'Truta', [64, 6], [0xc89aa4, 0x6a7a8a], { onde: 'rio', w: 26 }, 'spots');

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildWorld } from '../../engine/world/build';
 import { POND } from '../../engine/world/pond';
-import { bag } from '../../farm/bag';
+import { bag, have } from '../../farm/bag';
 import { inside, player } from '../../farm/player';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { placeOf } from '../../places/inner/walk';
@@ -74,7 +74,7 @@ test('a line is thrown into the nearest water, and the farm’s pond stays where
   expect(['piau', 'truta', 'pintado', 'carpa']).toContain(fish.kind);
   expect(Math.hypot(fish.bob.x - bank.x, fish.bob.z - bank.z)).toBeLessThan(5);
   fishStop();
-  expect([POND, bag.inv.pirarucu]).toEqual([pond, 0]);
+  expect([POND, have('pirarucu')]).toEqual([pond, 0]);
 });
 
 test('a felled tree is a stump for two days, also after the farm was loaded', () => {

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
-import { STEPS } from '../../engine/core/steps';
+import { every, STEPS } from '../../engine/core/steps';
 import { fmtTime } from '../../engine/core/texts';
 import { workOn } from '../../farm/building/works';
 import { toast } from '../../farm/page';
@@ -126,15 +126,12 @@ valeToque.wrap((inner) => () => {
 /** So near, in metres, one has found the stone. */
 const FOUND = 10;
 const EVERY = 0.7;
-let wait = 0;
 
-STEPS.vale = (dt) => {
-  wait -= dt;
-  if (wait > 0 || game.state === 'menu') return;
-  wait = EVERY;
+STEPS.vale = every(EVERY, () => {
+  if (game.state === 'menu') return;
   const kind = campStep()?.kind;
   const near = !inside.indoors && toPlayer(VALE_TUNEL) < FOUND;
   if (kind === 'tunel_ir' ? tunel.aberto || near : kind === 'tunel_abrir' && tunel.aberto) {
     campPasso();
   }
-};
+});

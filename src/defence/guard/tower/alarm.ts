@@ -4,7 +4,7 @@ import { damp, easeOut, lerp } from '../../../engine/core/maths';
 import { once } from '../../../engine/core/once';
 import { near, type Pos } from '../../../engine/core/points';
 import { scene } from '../../../engine/core/stage';
-import { STEPS } from '../../../engine/core/steps';
+import { every, STEPS } from '../../../engine/core/steps';
 import { oA } from '../../../engine/core/texts';
 import { ringFx } from '../../../engine/effects/rings';
 import { sfx } from '../../../engine/sound/sfx';
@@ -33,8 +33,6 @@ const LOOK = 0.4;
 const SWINGS = 3;
 
 const first = () => ({
-  /** seconds until the next look */
-  t: 0,
   /** `game.time` of the last alarm, and until when it shows */
   ultimo: -GAP,
   fim: 0,
@@ -145,13 +143,13 @@ function show(alert: Alert) {
 
 const preview = once(() => torreAnel(TORRE.raios[0] ?? 25, 0.5));
 
+const look = every(LOOK, () => {
+  if (!tutorialOn()) alertaCheca();
+});
+
 /** Watches, rings and shines, on every device for itself. */
 STEPS.torre = (dt) => {
-  alerta.t -= dt;
-  if (alerta.t <= 0) {
-    alerta.t = LOOK;
-    if (!tutorialOn()) alertaCheca();
-  }
+  look(dt);
   const playing = game.state === 'playing';
   if (alerta.espera && playing) {
     if (game.time < alerta.espera.ate) show(alerta.espera);

@@ -2,8 +2,8 @@ import './pill.css';
 import { html, render } from 'lit-html';
 import { later } from '../../../engine/core/later';
 import { once } from '../../../engine/core/once';
-import { $, restartAnim } from '../../../engine/core/page';
 import type { Pos } from '../../../engine/core/points';
+import { hush, speak, stand } from '../../../engine/page/says';
 import { showWay } from '../../../farm/building/placing';
 import { edgeArrow } from '../../../shell/edge-arrow';
 
@@ -23,7 +23,8 @@ const alertaDom = once(() => {
   const pill = document.createElement('button');
   pill.id = 'alertaPill';
   pill.setAttribute('role', 'alert');
-  $('hud')?.append(pill);
+  pill.hidden = true;
+  stand(pill, 'saysTop', 'alertaPill');
   return pill;
 });
 
@@ -45,8 +46,7 @@ export function alertaAcende({ title, sub, turn, at }: Alert): void {
     `,
     pill,
   );
-  pill.hidden = false;
-  restartAnim(pill, 'on');
+  speak(pill);
 }
 
-export const alertaApaga = () => alertaDom().classList.remove('on');
+export const alertaApaga = () => hush(alertaDom());

@@ -44,7 +44,9 @@ function alarms(seconds: number): string[] {
     game.time += 0.1;
     STEPS.torre?.(0.1);
     const pill = $('alertaPill');
-    const now = pill?.classList.contains('on') ? (pill.querySelector('b')?.textContent ?? '') : '';
+    const now = pill?.classList.contains('says')
+      ? (pill.querySelector('b')?.textContent ?? '')
+      : '';
     if (now && now !== last) titles.push(now);
     last = now;
   }

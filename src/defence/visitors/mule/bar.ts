@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { game } from '../../../engine/core/game';
 import { once } from '../../../engine/core/once';
-import { $ } from '../../../engine/core/page';
+import { stand } from '../../../engine/page/says';
 import { netMode } from '../../../farm/deed';
 import { alive, slimes } from '../../../farm/haunts/haunt';
 import { inside } from '../../../farm/player';
@@ -11,7 +11,7 @@ const bar = once(() => {
   const box = document.createElement('div');
   box.className = 'bossbar mula';
   box.hidden = true;
-  $('hud')?.append(box);
+  stand(box, 'saysTop', 'bossbar');
   return box;
 });
 

@@ -2,7 +2,7 @@ import { fmtClock } from '../../../engine/core/texts';
 import './bar.css';
 import { html, nothing, render } from 'lit-html';
 import { once } from '../../../engine/core/once';
-import { $ } from '../../../engine/core/page';
+import { stand } from '../../../engine/page/says';
 import { netMode } from '../../../farm/deed';
 import { yours } from '../../../farm/haunts/bites';
 import { alive, type Slime, slimes } from '../../../farm/haunts/haunt';
@@ -14,7 +14,7 @@ const bar = once(() => {
   const box = document.createElement('div');
   box.className = 'bossbar saci';
   box.hidden = true;
-  $('hud')?.append(box);
+  stand(box, 'saysTop', 'bossbar');
   return box;
 });
 

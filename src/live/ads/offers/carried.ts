@@ -8,7 +8,7 @@ import { toast } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
 import { toolAway, updateSlots } from '../../../shell/hotbar';
 import { updateHUD } from '../../../shell/hud';
-import { adLivre, adOferta } from '../card';
+import { adOferta } from '../card';
 
 // What a player has with him: his tools and his health. These offers reach guests, too.
 
@@ -45,13 +45,12 @@ toolBroke.after((_, t) => {
 });
 
 hurtPlayer.after(() => {
-  if (player.hp <= 0 || player.hp >= LOW * player.maxHp) return;
+  if (inside.indoors || player.hp <= 0 || player.hp >= LOW * player.maxHp) return;
   adOferta({
     tipo: 'vida',
     ico: 'torta',
     tit: 'Vida baixa!',
     sub: 'Veja um anúncio e a sua vida enche na hora',
-    livre: () => adLivre() && !inside.indoors,
     premio: () => {
       if (player.hp <= 0) return;
       player.hp = player.maxHp;

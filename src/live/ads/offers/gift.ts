@@ -3,14 +3,14 @@ import { whole } from '../../../engine/core/outside';
 import { over } from '../../../engine/core/points';
 import { between, chance, pick } from '../../../engine/core/random';
 import { floatText } from '../../../engine/effects/floaters';
-import { CROP_KEYS, CROPS } from '../../../engine/world/crop-kinds';
+import { CROPS, cropKeys } from '../../../engine/world/crop-kinds';
 import { playerLevel } from '../../../engine/world/land';
 import { give } from '../../../farm/bag';
 import { earn } from '../../../farm/money';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { inSeason } from '../../../farm/seasons';
-import { readText, writeText } from '../../../shell/device';
+import { remembered } from '../../../shell/device';
 import { updateSlots } from '../../../shell/hotbar';
 import { updateHUD } from '../../../shell/hud';
 import { MONEY_IN } from '../../../shell/profile/profile';
@@ -20,19 +20,18 @@ MONEY_IN.presente = 'Presentes';
 
 /** Gifts a day. */
 const AD_PRES_DIA = 6;
-const KEY = 'trv-ad-presente';
 
 const today = () => new Date().toISOString().slice(0, 10);
-const saved = v.object({ d: v.string(), n: whole(0) });
+/** The day of the last gift, and how many came on it. */
+const last = remembered('trv-ad-presente', v.object({ d: v.string(), n: whole() }), {
+  d: '',
+  n: 0,
+});
 
 /** Gifts received today. */
 function received(): number {
-  try {
-    const { d, n } = v.parse(saved, JSON.parse(readText(KEY) ?? ''));
-    return d === today() ? n : 0;
-  } catch {
-    return 0;
-  }
+  const { d, n } = last.read();
+  return d === today() ? n : 0;
 }
 
 interface Gift {
@@ -56,7 +55,7 @@ function gifts(): Gift[] {
     { weight: 2, k: 'racao', n: 10, name: 'rações' },
     { weight: 2, k: 'moeda', n: coins, name: 'moedas' },
   ];
-  const crops = CROP_KEYS.filter((k) => CROPS[k].seed <= DEAR && inSeason(k));
+  const crops = cropKeys().filter((k) => CROPS[k].seed <= DEAR && inSeason(k));
   if (crops.length) {
     const c = pick(crops);
     const name = CROPS[c].name.toLowerCase();
@@ -82,7 +81,7 @@ export function chooseGift(r = chance.next()): Gift {
 function unwrap({ k, n, name }: Gift) {
   if (k === 'moeda') earn(n, 'presente');
   else give(k, n);
-  writeText(KEY, JSON.stringify({ d: today(), n: received() + 1 }));
+  last.keep({ d: today(), n: received() + 1 });
   updateSlots();
   updateHUD();
   toast(`Presente recebido: +${n} ${name}.`);

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { fmtN } from '../../../engine/core/texts';
 import { ico } from '../../../engine/icons/icons';
 import { have } from '../../../farm/bag';
-import { itemName } from '../../../farm/products';
+import { itemName } from '../../../farm/items';
 import { card, side } from '../../../shell/board';
 import { sellPrice } from '../../../shell/market/trade';
 

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { clean, isFoul, oneLine } from './words';
+
+test('foul words are starred however they are written', () => {
+  for (const word of [
+    'merda',
+    'MERDA!',
+    'meeerdaaa',
+    'm3rd@',
+    'm e r d a',
+    'm.e.r.d.a',
+    'mer-da',
+    'm erda',
+    'ｍｅｒｄａ',
+    '𝐦𝐞𝐫𝐝𝐚',
+    'mérdä',
+    'puta',
+    'put4!',
+    'p u t a',
+    'caralhooo',
+    'cuzão',
+    'idiotas',
+    'estúpido',
+    'otária',
+    'f.d.p.',
+    'foda-se',
+  ]) {
+    expect(clean(`seu ${word} aí`)).toMatch(/^seu \*\*\*\S* aí$/);
+  }
+  expect(clean('tomar no cu, vi 2 putas e o viado')).toBe('tomar no ***, vi 2 *** e o ***');
+});
+
+test('ordinary words stay', () => {
+  for (const text of [
+    'computador deputado disputa reputação Putin',
+    'porão poraquê Porangatu porteira por rapaz. Por Rafa',
+    'viaduto aviador enviado desviados veado viagem vi a do João',
+    'pinto galinha vaca burro jumento piranha pica-pau rola bicho bichinho macacão besta',
+    'cuidado cuscuz curral cupim documento discussão Marcus inócuo cuca c/ ovos',
+    'cacetinho babaçu corneta a cor no céu vá dia 5 trouxe idioma notário discretinho estupendo',
+    'Nigéria Níger shitake shitzu esmeralda mercado merenda',
+    'vendi 100 ovos por R$ 50, 3 a 0! 4 x 4 = 16 a e o',
+    '👩‍🌾 oi :) a.b.c',
+  ]) {
+    expect(clean(text)).toBe(text);
+  }
+});
+
+test('names are read as they are meant', () => {
+  const foul = ['ReiDaPorra', 'puta123', 'FilhoDaPuta', 'filhodaputa', 'SeuMerda', 'xXcaralhoXx'];
+  expect(foul.filter((nick) => !isFoul(nick))).toEqual([]);
+  const fine = ['Computador', 'Deputada7', 'JoaoPedro', 'Marcus', 'Pintinho', 'VacaLouca', 'Cuca'];
+  expect(fine.filter(isFoul)).toEqual([]);
+});
+
+test('what can’t be seen is left out', () => {
+  expect(oneLine('\u200b\u3164\u2800\u115f\u{e0041}\u034f').trim()).toBe('');
+  expect(oneLine('oi\n👩‍🌾 ❤️ a\u00adb')).toBe('oi 👩‍🌾 ❤️ ab');
+});

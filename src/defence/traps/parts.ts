@@ -1,0 +1,43 @@
+import type { Object3D } from 'three';
+import { add, addGroup } from '../../engine/core/meshes';
+import { gCone, gCyl } from '../../engine/core/shapes';
+import { palette } from '../../engine/models/palette';
+
+// What traps are made of.
+
+export const M = palette({
+  wood: [0x8a5f38],
+  tip: [0xe8cf9f],
+  bark: [0x5f3f25],
+  earth: [0x6d4b30, { roughness: 1 }],
+  clod: [0x815b3c, { roughness: 1 }],
+  hole: [0x120c08, { roughness: 1 }],
+  stone: [0x9a958b],
+  rope: [0xc4b27a, { roughness: 1 }],
+  leaf: [0x5f9a3a],
+  salt: [0xffffff, { emissive: 0x9fb6d8, emissiveIntensity: 0.35, roughness: 0.6 }],
+  grey: [0xd9e2ea, { roughness: 0.9 }],
+  iron: [0xb9c0c6, { metalness: 0.55, roughness: 0.35 }],
+  plank: [0xa97a48],
+});
+
+/** A sharpened stick that leans; a snapped one has lost its upper half. */
+export function stake(
+  parent: Object3D,
+  x: number,
+  y: number,
+  z: number,
+  high: number,
+  lean: number,
+  aside = 0,
+  snapped = false,
+) {
+  const one = addGroup(parent, [x, y, z], [lean, 0, aside]);
+  if (snapped) {
+    add(one, gCyl(0.06, 0.09, 0.55 * high, 7), M().wood, 0, 0.275 * high, 0);
+    add(one, gCone(0.05, 0.12, 4), M().tip, 0.02, 0.55 * high + 0.04, 0, false);
+    return;
+  }
+  add(one, gCyl(0.075, 0.09, high, 7), M().wood, 0, high / 2, 0);
+  add(one, gCone(0.078, 0.26, 7), M().tip, 0, high + 0.12, 0);
+}

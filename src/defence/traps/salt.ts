@@ -1,0 +1,78 @@
+// A line of salt that no spirit crosses.
+
+import { add } from '../../engine/core/meshes';
+import { mulberry32 } from '../../engine/core/random';
+import { gCone, gCyl } from '../../engine/core/shapes';
+import { slimeDefeated } from '../../farm/haunts/defeat';
+import { M } from './parts';
+import { addTrap, cry, type Trap, wear, within } from './trap';
+
+const shape: Trap['shape'] = (g, worn) => {
+  const { salt, grey } = M();
+  const next = mulberry32(9);
+  for (let k = 0; k < 9; k++) {
+    if (worn === 2 && k % 3 === 1) continue;
+    const patch = add(
+      g,
+      gCyl(0.19, 0.24, 0.03, 9),
+      grey,
+      -1.2 + 0.3 * k,
+      0.025,
+      0.05 * (next() - 0.5),
+      false,
+    );
+    patch.scale.z = 0.75;
+  }
+  for (let k = 0; k < 15; k++) {
+    const s = (0.1 + 0.07 * next()) * (1 - 0.22 * worn);
+    if (k % 4 < worn) continue;
+    const heap = add(
+      g,
+      gCone(s, s * 1.1, 8),
+      salt,
+      -1.3 + 0.186 * k,
+      0.05 + s / 2,
+      0.14 * (next() - 0.5),
+    );
+    heap.rotation.y = k;
+  }
+};
+
+const act: Trap['act'] = (b, s, _d, dt) => {
+  const hw = 1.9;
+  const hd = 0.85;
+  const { lx, lz } = within(b, s.pos);
+  if (!s.K.ghost || Math.abs(lx) >= hw || Math.abs(lz) >= hd) return false;
+  const side = (n: number) => (n < 0 ? -1 : 1);
+  const out = hd - Math.abs(lz) <= hw - Math.abs(lx);
+  const [nx, nz] = out ? [lx, hd * side(lz)] : [hw * side(lx), lz];
+  const sin = Math.sin((b.rot * Math.PI) / 2);
+  const cos = Math.cos((b.rot * Math.PI) / 2);
+  s.pos.x = b.x + nx * cos + nz * sin;
+  s.pos.z = b.z - nx * sin + nz * cos;
+  s.wind = 0;
+  s.flash = 0.08;
+  s.hp -= 4 * dt;
+  cry(s, 'O sal queima!', 1.5, 0xffffff, 1);
+  if (s.hp <= 0) slimeDefeated(s);
+  return wear(b, 12 * dt);
+};
+
+addTrap('arm_sal', {
+  name: 'Linha de sal',
+  w: 2.8,
+  d: 0.8,
+  cost: { pedra: 20 },
+  coins: 200,
+  lvl: 8,
+  perLand: [8, 2],
+  work: 8,
+  desc: 'Alma penada e fogo-fátuo não passam: são empurrados e queimam. Vai se gastando',
+  ready: ['Linha de sal pronta', 'Os espíritos não passam daqui'],
+  trap: {
+    dur: 100,
+    shape,
+    act,
+    view: [0.5, 1.3, 1.1],
+  },
+});

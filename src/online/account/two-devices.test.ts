@@ -1,0 +1,278 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { commands } from 'vitest/browser';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { SAVE_KEY } from '../../farm/saved';
+import { putFarm } from '../../shell/save-file';
+import { cloudPush, cloudReturned } from './cloud';
+import { cloudSync, offerOther, otherFarm } from './compare';
+import './refused';
+import { ACCT_KEY, acctSet, cloud, lsGet } from './state';
+import { SENT_KEY } from './sync-record';
+import { choosing } from './which-farm';
+
+declare module 'vitest/browser' {
+  interface BrowserCommands {
+    askServer(
+      method: string,
+      path: string,
+      headers: Record<string, string>,
+      body?: string,
+    ): Promise<{ status: number; text: string }>;
+  }
+}
+
+// One page stands for all devices of a player: each has its storage, and the server is the real one.
+
+/** What comes of a request: nothing leaves without a line, and a page that closes hears no answer. */
+let line: 'good' | 'cut' | 'closing' = 'good';
+/** What closing pages have sent arrives all the same. */
+let onTheWay: Promise<unknown>[] = [];
+
+beforeEach(() => {
+  Object.assign(game, { state: 'menu' });
+  line = 'good';
+  vi.spyOn(window, 'fetch').mockImplementation(async (url, init = {}) => {
+    if (line === 'cut') throw new TypeError('no line');
+    const path = String(url).split('/api')[1] ?? '';
+    const { method = 'GET', headers, body } = init;
+    const asked = commands.askServer(
+      method,
+      path,
+      headers as Record<string, string>,
+      body as string | undefined,
+    );
+    if (line === 'closing') {
+      onTheWay.push(asked);
+      return new Promise(() => {});
+    }
+    const { status, text } = await asked;
+    return new Response(status === 204 ? null : text, { status });
+  });
+});
+afterEach(() => {
+  $('wfClose')?.click();
+  vi.restoreAllMocks();
+  acctSet(null);
+  localStorage.clear();
+});
+
+type Device = Record<string, string>;
+let players = 0;
+
+/** Signs a new player in on so many devices. */
+async function devices<N extends number>(n: N): Promise<Device[]> {
+  const body = JSON.stringify({ nick: `Dois${Date.now() % 1e6}${players++}`, password: 'segredo' });
+  const ask = (path: string) =>
+    commands.askServer('POST', path, { 'content-type': 'application/json' }, body);
+  const accounts = [await ask('/register')];
+  while (accounts.length < n) accounts.push(await ask('/login'));
+  return accounts.map(({ text }) => ({ [ACCT_KEY]: text }));
+}
+
+/** Turns to a device on which the page is open. */
+async function turnTo(device: Device) {
+  await Promise.all(onTheWay);
+  onTheWay = [];
+  line = 'good';
+  localStorage.clear();
+  for (const [key, text] of Object.entries(device)) localStorage.setItem(key, text);
+  acctSet(lsGet(ACCT_KEY) as Parameters<typeof acctSet>[0]);
+  const page = { busy: false, pushing: null, lastPush: 0, sent: 0, answered: 0, leftWith: 0 };
+  Object.assign(cloud, page, { device: `page${Math.random()}` });
+  game.state = 'playing';
+}
+
+/** Leaves a device as it is. */
+function leave(device: Device) {
+  for (const key of Object.keys(device)) delete device[key];
+  Object.assign(device, localStorage);
+}
+
+/** Opens the page on a device, up to the question if there is one. */
+async function open(device: Device) {
+  await turnTo(device);
+  game.state = 'menu';
+  const done = cloudSync();
+  await Promise.race([done, vi.waitUntil(choosing, { timeout: 5000 })]);
+  game.state = 'playing';
+}
+
+let clock = Date.now();
+const here = () => lsGet(SAVE_KEY) as { day: number; coins: number; savedAt: number };
+
+/** Plays until a day, and saves. */
+const play = (day: number, coins = 10) =>
+  putFarm(SAVE_KEY, JSON.stringify({ day, coins, savedAt: clock++ }));
+
+/** The page closes: the farm is sent, and nobody hears the answer. */
+function close(device: Device) {
+  line = 'closing';
+  void cloudPush({ keepalive: true });
+  leave(device);
+}
+
+test.each(['heard', 'lost'])(
+  'who plays on two devices in turns is never asked, and goes on with the same farm: last answer %s',
+  async (answer) => {
+    const [phone = {}, computer = {}] = await devices(2);
+    let day = 1;
+    for (const device of [phone, computer, phone, phone, computer, computer, phone, computer]) {
+      await open(device);
+      expect([choosing(), here()?.day ?? 1]).toEqual([false, day]);
+      play(++day);
+      await cloudPush();
+      play(++day);
+      if (answer === 'heard') await cloudPush();
+      close(device);
+    }
+  },
+);
+
+/** The farms in the question, from the first on. */
+const cards = () => [...document.querySelectorAll<HTMLElement>('#whichFarm .card')];
+const days = () => cards().map((card) => card.querySelector('b')?.textContent);
+const other = () => otherFarm()?.day;
+
+test('of two devices at once the refused one hears of it in play, and both farms stay', async () => {
+  const [rich = {}, idle = {}] = await devices(2);
+  await open(rich);
+  play(3);
+  await cloudPush();
+  leave(rich);
+  await open(idle);
+  play(3);
+  await cloudPush();
+  leave(idle);
+
+  await turnTo(rich);
+  play(8, 99_999);
+  await cloudPush();
+  expect([cloud.conflict, $('cloudMoved')?.hidden, cloudPush()]).toEqual([true, false, null]);
+  $('cmGo')?.click();
+  await vi.waitUntil(choosing);
+  expect(days()).toEqual(['Dia 8', 'Dia 3']);
+  cards()[0]?.click();
+  await vi.waitUntil(() => !cloud.conflict && !cloud.pushing);
+  expect([here().coins, other(), $('cloudMoved')?.hidden]).toEqual([99_999, 3, true]);
+
+  // the one that gave way can be fetched back, and forth again
+  for (const [day, aside] of [
+    [3, 8],
+    [8, 3],
+  ]) {
+    const done = offerOther();
+    cards()[days().indexOf(`Dia ${day}`)]?.click();
+    await done;
+    expect([here().day, other()]).toEqual([day, aside]);
+  }
+  close(rich);
+  await open(idle);
+  expect([choosing(), here().coins]).toEqual([false, 99_999]);
+});
+
+test.each([true, false])(
+  'after a week without a line, with play elsewhere: %s',
+  async (elsewhere) => {
+    const [phone = {}, computer = {}] = await devices(2);
+    await open(phone);
+    play(2);
+    close(phone);
+    if (elsewhere) {
+      await open(computer);
+      play(3);
+      close(computer);
+    }
+    await turnTo(phone);
+    line = 'cut';
+    for (let day = 3; day < 10; day++) {
+      play(day);
+      await cloudPush();
+    }
+    leave(phone);
+    await open(phone);
+    expect(choosing()).toBe(elsewhere);
+    if (elsewhere) {
+      expect(days()).toEqual(['Dia 9', 'Dia 3']);
+      cards()[1]?.click();
+      await vi.waitUntil(() => !cloud.conflict);
+      expect([here().day, other()]).toEqual([3, 9]);
+    } else {
+      await open(computer);
+      expect([choosing(), here().day]).toEqual([false, 9]);
+    }
+  },
+);
+
+test('a page that was left open goes on with the farm from elsewhere', async () => {
+  const [phone = {}, computer = {}] = await devices(2);
+  await open(phone);
+  play(2);
+  await cloudPush();
+  const left = here().savedAt;
+  leave(phone);
+  await open(computer);
+  play(5);
+  close(computer);
+  await turnTo(phone);
+  play(2); // what grew meanwhile is saved on return
+  cloudReturned(left);
+  await vi.waitUntil(() => here().day === 5);
+  expect([choosing(), cloud.conflict]).toEqual([false, false]);
+});
+
+test('a device from before uploads had names is not asked at its first opening', async () => {
+  const [phone = {}, computer = {}] = await devices(2);
+  await open(phone);
+  play(2);
+  await cloudPush();
+  play(3);
+  close(phone);
+  const { device, ...sent } = JSON.parse(phone[SENT_KEY] ?? '');
+  phone[SENT_KEY] = JSON.stringify(sent);
+  await open(computer);
+  play(4);
+  close(computer);
+  await open(phone);
+  expect([device !== undefined, choosing(), here().day, other()]).toEqual([true, false, 4, 3]);
+});
+
+test('brothers and sisters on one device: each finds his farm as he left it', async () => {
+  const [ana = {}] = await devices(1);
+  const [beto = {}] = await devices(1);
+  await open(ana);
+  play(2);
+  await cloudPush();
+  play(7); // never sent
+  leave(ana);
+  const { [ACCT_KEY]: hers = '', ...kept } = ana;
+  await open({ ...kept, ...beto });
+  expect(here()).toBeNull();
+  play(4);
+  await cloudPush();
+  leave(beto);
+  await open({ ...beto, [ACCT_KEY]: hers });
+  expect([choosing(), here().day]).toEqual([false, 7]);
+});
+
+test('where the browser forbids storage, the farm comes from the cloud and goes there', async () => {
+  const [phone = {}, guest = {}] = await devices(2);
+  await open(phone);
+  play(6);
+  close(phone);
+  await turnTo(phone);
+  const account = JSON.parse(guest[ACCT_KEY] ?? '');
+  const forbidden = vi.spyOn(window, 'localStorage', 'get').mockImplementation(() => {
+    throw new DOMException('no', 'SecurityError');
+  });
+  acctSet(account);
+  game.state = 'menu';
+  await cloudSync();
+  expect([choosing(), here().day]).toEqual([false, 6]);
+  play(7);
+  await cloudPush();
+  acctSet(null);
+  forbidden.mockRestore();
+  await open(phone);
+  expect([choosing(), here().day]).toEqual([false, 7]);
+});
