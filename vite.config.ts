@@ -4,18 +4,44 @@ import { askServer } from './tools/ask-server.mjs';
 import { bootEarly } from './tools/early.mjs';
 import { fileList } from './tools/file-list.mjs';
 import { toServer } from './tools/game-server.mjs';
+import { packed } from './tools/packed.mjs';
+import { partOf } from './tools/parts.mjs';
 import { browserArgs, knownBrowser } from './tools/ready.mjs';
 
 export default defineConfig({
   base: './',
-  plugins: [bootEarly(), fileList()],
-  server: { host: '127.0.0.1', proxy: toServer(process.env.GAME_SERVER_PORT) },
+  plugins: [bootEarly(), fileList(), packed()],
+  server: {
+    host: '127.0.0.1',
+    proxy: toServer(process.env.GAME_SERVER_PORT),
+    // what the page is made of, and nothing else that lies in this folder
+    fs: { allow: ['index.html', 'src', 'public', 'tests', 'node_modules'] },
+  },
   build: {
     target: 'es2022',
     chunkSizeWarningLimit: 2000,
-    // the library of shapes and light changes seldom: who comes back after an update still has it
     rolldownOptions: {
-      output: { codeSplitting: { groups: [{ name: '3d', test: /node_modules[\\/]three[\\/]/ }] } },
+      output: {
+        codeSplitting: {
+          groups: [
+            // the library of shapes and light changes seldom: who comes back after an update still has it
+            { name: '3d', test: /node_modules[\\/]three[\\/]/ },
+            // one file for each part: scattered over more, the rooms would begin in another order
+            { name: partOf, includeDependenciesRecursively: false },
+          ],
+        },
+      },
+    },
+  },
+  // `vite build` builds the page, then the server's program: it runs without the packages for development
+  builder: {},
+  environments: {
+    ssr: {
+      build: {
+        outDir: 'dist-server',
+        copyPublicDir: false,
+        rolldownOptions: { input: 'server/main.ts' },
+      },
     },
   },
   // named one by one: what is found later comes with a second copy of the library

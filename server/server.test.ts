@@ -1,8 +1,9 @@
 import { scryptSync } from 'node:crypto';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { ELSEWHERE, NET_PROTO } from '../src/online/wire';
 import { addAccount, newToken } from './account/accounts';
+import { sql } from './core/database';
 import { settings } from './core/settings';
 import { lockRoom, setAlwaysOn } from './rooms/rooms';
 import { openServer } from './server';
@@ -63,7 +64,7 @@ async function connect(token: string, v: unknown = NET_PROTO) {
     }
   };
   say({ t: 'auth', token, v });
-  return { say, hear, heard, closed, close: () => socket.close() };
+  return { say, hear, heard, closed, socket, close: () => socket.close() };
 }
 
 /** Accounts with a connected page each. */
@@ -145,6 +146,8 @@ test('the cloud keeps one farm, and no device writes over what it has not seen',
   expect(first.status).toBe(200);
   expect([(await put(4, null)).status, (await put(4, 'old')).status]).toEqual([409, 409]);
   expect((await put('nonsense', first.data.rev)).status).toBe(400);
+  const crowded = { data: { day: 4, buildings: Array(12_000).fill([1, 'galinheiro']) }, nth: 2 };
+  expect((await call('PUT', '/save/solo', crowded, token)).status).toBe(400);
   expect((await put(4, first.data.rev)).status).toBe(200);
   const { data } = await call('GET', '/save/solo', undefined, token);
   expect([data.data.day, data.savedAt, data.rev === first.data.rev]).toEqual([4, 5, false]);
@@ -284,6 +287,26 @@ test('a room that never closes is handed on with its farm', async () => {
   });
 });
 
+/** A connected page of an account without a password. */
+const somebody = (nick: string) => connect(newToken(addAccount(nick, '')?.id ?? 0));
+
+test('an owner gets into his own server though it is full', async () => {
+  const owner = await somebody('Zeca');
+  owner.say(open);
+  const { room } = await owner.hear('hosted');
+  setAlwaysOn(room.ownerId, true);
+  owner.say({ t: 'leave' });
+  const strangers = await Promise.all(['Um', 'Dois', 'Tres', 'Quatro'].map(somebody));
+  for (const who of strangers) {
+    who.say({ t: 'join', room: room.id, password: '' });
+    await who.hear('joined');
+  }
+  owner.say(open);
+  expect((await owner.hear('joined', 'error')).members).toHaveLength(4);
+  expect((await strangers[3]?.hear('kicked'))?.message).toContain('cheio');
+  for (const { close } of [owner, ...strangers]) close();
+});
+
 test('strangers who guess at a room’s password shut no friend out', async () => {
   const [dona, amiga] = await meet('Sitiada', 'Fiel');
   if (!dona || !amiga) return;
@@ -294,7 +317,7 @@ test('strangers who guess at a room’s password shut no friend out', async () =
   lockRoom(Number(room.id), ['2:8:1', Buffer.from('salt').toString('base64'), quick].join(':'));
   let last = '';
   for (let n = 0; n < 14; n++) {
-    const stranger = await connect(newToken(addAccount(`Chute${n}`, '')?.id ?? 0));
+    const stranger = await somebody(`Chute${n}`);
     for (let i = 0; i < 15; i++) {
       stranger.say({ t: 'join', room: room.id, password: `${i}` });
       last = (await stranger.hear('error')).message;
@@ -333,6 +356,49 @@ test('nothing that a page says ends the server, and who floods it goes', async (
   expect(await ana.closed).toBe(1008);
   beto.say({ t: 'join', room: null, code: 'ZZZZZZZ' });
   expect((await beto.hear('error')).message).toContain('Código');
+});
+
+test('guests who flood a host on a slow line go, and he stays', async () => {
+  const [dona, beto, ...crowd] = await meet('Lenta', 'Beto2', 'Cheia', 'Cheio');
+  if (!dona || !beto) return;
+  dona.say(open);
+  const { room } = await dona.hear('hosted');
+  for (const guest of [beto, ...crowd]) {
+    guest.say({ t: 'join', room: room.id, password: '' });
+    await guest.hear('joined');
+  }
+  dona.socket.pause();
+  for (const guest of crowd) {
+    for (let i = 0; i < 450; i++) {
+      guest.say({ t: 'relay', d: 'x'.repeat(30_000), to: dona.id });
+    }
+  }
+  for (const guest of crowd) expect(await guest.closed).toBe(1008);
+  dona.socket.resume();
+  // only who runs the farm sends it whole
+  beto.say({ t: 'relay', d: 'x'.repeat(60_000) });
+  beto.say({ t: 'relay', d: 'oi' });
+  while ((await dona.hear('relay')).d !== 'oi') expect(dona.heard.length).toBeLessThan(40);
+  dona.say({ t: 'relay', d: 'x'.repeat(60_000) });
+  expect((await beto.hear('relay')).d).toHaveLength(60_000);
+});
+
+test('on a full disk everybody plays on, and is told what isn’t kept', async () => {
+  const { token } = await newcomer('Disco');
+  sql('UPDATE sessions SET used = used - 2 * 86400000').run(); // noted again once a day
+  const farm = { data: { day: 3 }, nth: 1 };
+  const errors = vi.spyOn(console, 'error').mockReturnValue();
+  sql('PRAGMA query_only = ON').run();
+  const page = await connect(token);
+  expect((await page.hear('authed')).user.nick).toBe('Disco');
+  page.say({ ...open, name: 'Cheio' });
+  expect((await page.hear('error')).message).toContain('tropeçou');
+  expect((await call('GET', '/me', undefined, token)).status).toBe(200);
+  expect((await call('PUT', '/save/solo', farm, token)).status).toBe(500);
+  sql('PRAGMA query_only = OFF').run();
+  expect(errors).toHaveBeenCalled();
+  errors.mockRestore();
+  expect((await call('PUT', '/save/solo', farm, token)).status).toBe(200);
 });
 
 test('a room’s password can’t be guessed, and an account that is signed out is gone', async () => {

@@ -16,6 +16,7 @@ import { friendRoutes } from './friends/routes';
 import { helpRoutes } from './help/routes';
 import { invitationRoutes } from './invitations/routes';
 import { letterRoutes } from './letters/routes';
+import { page } from './page';
 import './rooms/relay';
 import { roomRoutes } from './rooms/routes';
 import { saveRoutes } from './saves/routes';
@@ -44,6 +45,7 @@ const app = new Hono()
   .route('/api', letterRoutes)
   .notFound((c) => c.json({ message: 'Isso não existe neste servidor.' }, 404))
   .onError(answerError);
+if (settings.page) app.route('/', page(settings.page));
 
 /** Opens the server with its file; resolves once it listens. */
 export async function openServer(): Promise<{ port: number; close(): Promise<void> }> {

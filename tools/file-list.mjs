@@ -31,6 +31,7 @@ export function fileList() {
   return {
     name: 'file-list',
     apply: 'build',
+    applyToEnvironment: ({ name }) => name === 'client',
     configResolved: ({ root, build }) => {
       folder = resolve(root, build.outDir);
     },

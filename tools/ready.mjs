@@ -31,6 +31,24 @@ export function installPackages() {
   run('npm', ['ci', '--no-audit', '--no-fund']);
 }
 
+const VITE = join('node_modules', 'vite');
+
+/** Are the packages for development here? What is built runs without them. */
+export const canBuild = () => existsSync(join(root, VITE));
+
+/** Goes no further where nothing is built. */
+export function needBuilt() {
+  if (existsSync(join(root, 'dist-server')) && existsSync(join(root, 'dist'))) return;
+  console.error('The game is not built yet: `npm ci` and `npm run build` do that.');
+  process.exit(1);
+}
+
+/** Builds the page and the server's program, or leaves them as they came. */
+export function build() {
+  if (canBuild()) run('node', [join(VITE, 'bin', 'vite.js'), 'build', '--logLevel', 'warn']);
+  else needBuilt();
+}
+
 function onPath() {
   const names = ['chromium', 'chromium-browser', 'google-chrome', 'chrome'];
   const folders = (process.env.PATH ?? '').split(delimiter);

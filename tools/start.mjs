@@ -1,14 +1,26 @@
-// `npm start`: installs what is missing and serves the game, with its server, at a printed address.
-import { spawn } from 'node:child_process';
-import { keepServer } from './game-server.mjs';
-import { installPackages, root } from './ready.mjs';
+// `npm start`: installs what is missing, builds the game and serves it, page and server, at one address.
+import { networkInterfaces } from 'node:os';
+import { parseArgs } from 'node:util';
+import { keep, startGame } from './game-server.mjs';
+import { build, installPackages } from './ready.mjs';
 
+/** Browsers keep a farm for the address at which it was played: this port stays. */
+const PORT = '5173';
+
+const { values: ask } = parseArgs({ options: { host: { type: 'boolean' } } });
 installPackages();
-const { port } = await keepServer();
-const page = spawn('npx', ['vite', ...process.argv.slice(2)], {
-  cwd: root,
-  stdio: 'inherit',
-  shell: process.platform === 'win32',
-  env: { ...process.env, GAME_SERVER_PORT: port },
-});
-page.once('exit', (status) => process.exit(status ?? 1));
+build();
+const { port, host, file } = await keep(startGame, {
+  TRALVINA_PORT: process.env.TRALVINA_PORT || PORT,
+  ...(ask.host && { TRALVINA_HOST: '0.0.0.0' }),
+}).catch(() => process.exit(1)); // it has said why
+
+const everybody = host === '0.0.0.0' || host === '::';
+console.log(`Tralvina: http://${everybody ? '127.0.0.1' : host}:${port}/`);
+if (everybody) {
+  const all = Object.values(networkInterfaces()).flat();
+  for (const { address } of all.filter((one) => one.family === 'IPv4' && !one.internal)) {
+    console.log(`for friends in this network: http://${address}:${port}/`);
+  }
+}
+console.log(`Accounts and farms are kept in ${file}`);

@@ -1,5 +1,5 @@
 // `npm test`: types, lint and format, the tests in a browser, the finished page and a game on it.
-import { findBrowser, installPackages, run } from './ready.mjs';
+import { build, findBrowser, installPackages, run } from './ready.mjs';
 
 installPackages();
 const env = { BROWSER_PATH: findBrowser() };
@@ -9,5 +9,5 @@ run('node', ['tools/floors.mjs']);
 run('npx', ['knip', '--files']); // rooms that nothing names
 run('npx', ['vitest', 'run', '--project', 'server']);
 run('npx', ['vitest', 'run', '--project', 'rooms'], env);
-run('npx', ['vite', 'build', '--logLevel', 'warn']);
+build();
 run('npx', ['vitest', 'run', '--project', 'journeys'], env);

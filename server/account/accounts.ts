@@ -87,7 +87,7 @@ export function whoHas(token: string): Account | undefined {
   const found = bySession.one(key, Date.now() - FORGET * DAY);
   if (!found) return undefined;
   const { used, ...account } = found;
-  if (used < Date.now() - DAY) touch.run(Date.now(), key);
+  if (used < Date.now() - DAY) touch.note(Date.now(), key);
   return account;
 }
 

@@ -16,7 +16,7 @@ tables(
   CREATE INDEX places_used ON places (used)`,
 );
 
-const note = sql<[number, string, number]>('INSERT OR REPLACE INTO places VALUES (?, ?, ?)');
+const keep = sql<[number, string, number]>('INSERT OR REPLACE INTO places VALUES (?, ?, ?)');
 const forget = sql<[number]>('DELETE FROM places WHERE used < ?');
 const known = sql<[number, string], unknown>(
   'SELECT 1 FROM places WHERE account = ? AND place = ?',
@@ -29,8 +29,8 @@ const placeOf = (account: number, address: string) => hashed(`${account} ${addre
 
 /** The account was used here, by somebody who is signed in. */
 export function atHome(account: number, address: string): void {
-  forget.run(Date.now() - KEPT * 24 * 3600_000);
-  note.run(account, placeOf(account, address), Date.now());
+  forget.note(Date.now() - KEPT * 24 * 3600_000);
+  keep.note(account, placeOf(account, address), Date.now());
 }
 
 export const isAtHome = (account: number, address: string) =>

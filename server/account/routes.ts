@@ -90,6 +90,7 @@ export const accountRoutes = new Hono()
     }
     guesses.forget(guess);
     targets.forget(target);
+    if (!home) places.giveBack(from);
     return signIn(c, account);
   })
   .post('/logout', (c) => {

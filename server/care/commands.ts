@@ -17,7 +17,8 @@ node tools/server.mjs message NICK|all TEXT [TITLE]   a message in the game
 node tools/server.mjs gift NICK PRODUCT [REASON]      a pack of the shop: ${Object.keys(LOJA_PROD).join(' ')}
 node tools/server.mjs christmas on|off           lights, Santa and hats on every farm
 node tools/server.mjs letters [DAYS]             suggestions and requests for help
-node tools/server.mjs photo LETTER FILE          saves a letter's photo as a JPEG`;
+node tools/server.mjs photo LETTER FILE          saves a letter's photo as a JPEG
+node tools/server.mjs copy FILE                  copies all data into a new file, while the server runs or not`;
 
 const DAY = 24 * 3600_000;
 
@@ -52,6 +53,7 @@ const letters = sql<[number], Letter>(
 const photoOf = sql<[number], { photo: string | null }>(
   'SELECT photo FROM suggestions WHERE id = ?',
 );
+const copyTo = sql<[string]>('VACUUM INTO ?');
 const nicks = sql<[], { id: number; nick: string }>('SELECT id, nick FROM accounts');
 
 /** Players' own text may not steer the terminal that shows it. */
@@ -125,12 +127,21 @@ const COMMANDS: Record<string, (...words: string[]) => string> = {
     }
     return `Saved as ${file}.`;
   },
+  copy(file) {
+    if (!file) throw new Wrong('Into which file?');
+    try {
+      copyTo.run(file);
+    } catch (error) {
+      throw new Wrong(`Not copied: ${(error as Error).message}`);
+    }
+    return `Copied into ${file}.`;
+  },
 };
 
 /** Runs a command; its words, and whether it did what it should. */
 export function take([name = '', ...words]: readonly string[]): { said: string; done: boolean } {
   const command = Object.hasOwn(COMMANDS, name) ? COMMANDS[name] : undefined;
-  if (!command) return { said: HELP, done: name === '--help' || name === 'help' };
+  if (!command) return { said: HELP, done: false };
   try {
     return { said: plain(command(...words)), done: true };
   } catch (error) {

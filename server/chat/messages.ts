@@ -89,7 +89,7 @@ export const talk = (me: number, other: number, n = 60) =>
 const see = sql<[number, number]>(
   'UPDATE messages SET seen = 1 WHERE receiver = ? AND author = ? AND NOT seen',
 );
-export const seen = (me: number, other: number) => void see.run(me, other);
+export const seen = (me: number, other: number) => see.note(me, other);
 /** Words of who is a friend no more, or is blocked, wait for nobody. */
 const UNREAD = `FROM me CROSS JOIN messages m INDEXED BY messages_receiver
   WHERE receiver = me.id AND seen = 0 AND m.author IN (${FRIENDS}) AND ${AT_PEACE}`;

@@ -52,5 +52,13 @@ export function sql<G extends Given, Row = unknown>(text: string) {
     one: (...given: G): Row | undefined => statement().get(...given),
     all: (...given: G): Row[] => statement().all(...given),
     run: (...given: G) => statement().run(...given),
+    /** Keeps what nobody waits for: on a full disk the rest goes on without it. */
+    note: (...given: G) => {
+      try {
+        statement().run(...given);
+      } catch (error) {
+        console.error(text.trim().split('\n')[0], error);
+      }
+    },
   };
 }

@@ -6,8 +6,8 @@ import { HTTPException } from 'hono/http-exception';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import type * as v from 'valibot';
 
-/** Bytes in which a whole farm has room, and those that must do for everything else. */
-export const FARM_MOST = 4 * 1024 * 1024;
+/** Bytes in which a whole farm has room many times, and those that must do for everything else. */
+export const FARM_MOST = 1024 * 1024;
 const MOST = 16 * 1024;
 /** A letter may bring a photo. */
 const LETTER_MOST = 800 * 1024;
@@ -31,6 +31,12 @@ export function answerError(error: Error, c: Context): Response {
   return c.json({ message: 'O servidor tropeçou. Tente de novo.' }, 500);
 }
 
+/** Answers with a farm as it lies in the file, and more about it: to read it first would keep others waiting. */
+export const withFarm = (c: Context, data: string, more: object) =>
+  c.body(`{"data":${data},${JSON.stringify(more).slice(1)}`, 200, {
+    'content-type': 'application/json',
+  });
+
 /** Reads the body through a schema. */
 export const body = <S extends v.GenericSchema>(schema: S) =>
   vValidator('json', schema, (read) => {
@@ -51,8 +57,8 @@ export const notTooLong: MiddlewareHandler = (c, next) => {
 };
 
 /**
- * Where a request comes from. The page's own server sits between on this same machine and adds the
- * address that it saw as the last one; anybody could have written the ones before.
+ * Where a request comes from. A proxy on this same machine adds the address that it saw as the last
+ * one; anybody could have written the ones before.
  */
 export function addressOf(c: Context): string {
   const direct = getConnInfo(c).remote.address ?? '';

@@ -17,6 +17,8 @@ export function limit(most: number, seconds: number) {
   return {
     /** Counts a try; false when there were too many. */
     take: (key: string | number) => ++of(String(key)).n <= most,
+    /** A try was none after all. */
+    giveBack: (key: string | number) => void of(String(key)).n--,
     /** The right one came: the wrong ones before it no longer count. */
     forget: (key: string | number) => void tried.delete(String(key)),
   };

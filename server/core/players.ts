@@ -24,10 +24,13 @@ const GREET = 15;
 const PULSE = 15;
 /** Bytes that may wait for a player who doesn't keep up. */
 const WAITING_MOST = 16 * 1024 * 1024;
-/** Frames and bytes a second that a player may send for long, and how many seconds' worth at once. */
+/** Frames and bytes a second that a page may send for long, and how many seconds' worth at once. */
 const FRAMES = 150;
 const BYTES = 1024 * 1024;
 const AT_ONCE = 10;
+/** Bytes a second, and of one frame, for who runs no farm: all that he sends goes on to others. */
+const GUEST_BYTES = 32 * 1024;
+const GUEST_FRAME = 32 * 1024;
 /** Frames of one player that may wait for their turn. */
 const IN_TURN = 300;
 
@@ -48,6 +51,9 @@ export function tellAll(to: Iterable<Player>, frame: ServerFrameIn): void {
 
 /** A player's connection has ended. */
 export const playerGone = hook((_player: Player): void => {});
+
+/** He runs a farm for others, and so sends it whole. */
+export const sendsFarms = hook((_player: Player): boolean => false);
 
 type Run = (from: Player, frame: never) => void | Promise<void>;
 const kinds = new Map<string, { schema: v.GenericSchema; run: Run }>();
@@ -85,11 +91,28 @@ function meet(socket: WebSocket) {
   /** one frame after the other, though one may wait for a password */
   let turn = Promise.resolve();
   let waiting = 0;
-  const may = allowance();
+  const may = allowance(BYTES);
+  const guestMay = allowance(GUEST_BYTES);
   const late = setTimeout(() => socket.terminate(), GREET * 1000);
 
-  socket.on('message', (data: Buffer, binary) => {
+  /** Nobody above catches what fails in an event, and a full disk would end the server. */
+  const on = (event: string, work: (data: Buffer, binary: boolean) => void) =>
+    socket.on(event, (data: Buffer, binary: boolean) => {
+      try {
+        work(data, binary);
+      } catch (error) {
+        console.error(`Uma conexão caiu em "${event}"`, error);
+        socket.close(1011);
+      }
+    });
+
+  on('message', (data, binary) => {
     if (binary || !may(data.length)) return socket.close(1008);
+    if (!player || !sendsFarms(player)) {
+      // who ran a farm until just now may still have it on its way
+      if (data.length > GUEST_FRAME) return;
+      if (!guestMay(data.length)) return socket.close(1008);
+    }
     const frame = parse(data.toString());
     if (player) {
       const from = player;
@@ -101,7 +124,7 @@ function meet(socket: WebSocket) {
     if (player) clearTimeout(late);
   });
   socket.on('error', () => {}); // its end follows
-  socket.on('close', () => {
+  on('close', () => {
     clearTimeout(late);
     if (player) leave(player);
   });
@@ -161,16 +184,16 @@ async function take(from: Player, frame: unknown) {
   }
 }
 
-/** Says of each frame whether the connection may still send it. */
-function allowance() {
+/** Says of each frame whether the connection may still send it, at so many bytes a second. */
+function allowance(most: number) {
   let at = Date.now();
   let frames = FRAMES * AT_ONCE;
-  let bytes = BYTES * AT_ONCE;
+  let bytes = most * AT_ONCE;
   return (size: number) => {
     const passed = (Date.now() - at) / 1000;
     at = Date.now();
     frames = Math.min(FRAMES * AT_ONCE, frames + passed * FRAMES) - 1;
-    bytes = Math.min(BYTES * AT_ONCE, bytes + passed * BYTES) - size;
+    bytes = Math.min(most * AT_ONCE, bytes + passed * most) - size;
     return frames >= 0 && bytes >= 0;
   };
 }
@@ -183,9 +206,12 @@ function pulse(socket: WebSocket) {
     alive = false;
     socket.ping();
   }, PULSE * 1000);
-  socket.on('pong', () => {
-    alive = true;
-  });
+  // on a slow line the answer waits behind all that he hasn't taken yet
+  for (const sign of ['pong', 'message']) {
+    socket.on(sign, () => {
+      alive = true;
+    });
+  }
   socket.on('close', () => clearInterval(beat));
 }
 

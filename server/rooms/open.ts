@@ -1,7 +1,15 @@
 import { PLAYERS_MAX, type RoomInfo } from '../../src/online/wire';
 import { forgetAccount } from '../account/accounts';
 import { limit } from '../core/limits';
-import { type Player, playerGone, players, Refused, tell, tellAll } from '../core/players';
+import {
+  type Player,
+  playerGone,
+  players,
+  Refused,
+  sendsFarms,
+  tell,
+  tellAll,
+} from '../core/players';
 import { hasBlocked } from '../people/people';
 import { farmFor, type Room, roomById, roomOf } from './rooms';
 
@@ -24,13 +32,15 @@ export interface OpenRoom {
   members: Set<Player>;
 }
 
-/** In a minute, by one account: for each its host sends the whole farm. */
+/** In a minute, by one account: for each its host or this server sends the whole farm. */
 const arrivals = limit(20, 60);
 
 const open = new Map<number, OpenRoom>();
 
 export const openRooms = (): Iterable<OpenRoom> => open.values();
 export const playersIn = (room: number): number => open.get(room)?.members.size ?? 0;
+
+sendsFarms.answer((player) => player.room?.host === player);
 
 const infoOf = (room: Room): RoomInfo => ({
   id: String(room.id),
@@ -49,11 +59,16 @@ const othersOf = ({ members }: OpenRoom, player: Player) =>
 export function enter(player: Player, room: Room, asked: 'host' | 'join'): void {
   if (hasBlocked(room.owner, player.id)) throw new Refused('Você não pode entrar neste servidor.');
   const there = open.get(room.id);
-  if (there && there.members.size >= PLAYERS_MAX) throw new Refused('O servidor está cheio.');
+  if (there && there.members.size >= PLAYERS_MAX) {
+    const last = [...there.members].at(-1);
+    if (!last || player.id !== room.owner) throw new Refused('O servidor está cheio.');
+    // nobody keeps an owner from his own farm
+    putOut(room.owner, last.id, 'O dono chegou, e o servidor estava cheio.');
+  }
   if (!there && asked === 'join' && !room.always_on) {
     throw new Refused('O dono ainda não abriu este servidor.');
   }
-  if (there && !arrivals.take(player.id)) throw new Refused('Espere um pouco antes de voltar.');
+  if (!arrivals.take(player.id)) throw new Refused('Espere um pouco antes de voltar.');
   if (there) {
     there.members.add(player);
     player.room = there;
@@ -117,11 +132,15 @@ function closeRoom(room: OpenRoom, message: string) {
 }
 
 /** Puts somebody out of an owner's room, if he is there. */
-export function putOut(owner: number, account: number): void {
+export function putOut(
+  owner: number,
+  account: number,
+  message = 'O dono tirou você deste servidor.',
+): void {
   const player = players.get(account);
   if (player?.room?.owner !== owner) return;
   leaveRoom(player);
-  tell(player, { t: 'kicked', message: 'O dono tirou você deste servidor.' });
+  tell(player, { t: 'kicked', message });
 }
 
 playerGone.wrap((inner) => (player) => {

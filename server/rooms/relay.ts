@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 import { text, whole } from '../../src/engine/core/outside';
 import { hashPassword, isPassword } from '../account/passwords';
-import { isFoul } from '../chat/words';
+import { isFoul, oneLine } from '../chat/words';
 import { savedFarm } from '../core/farm';
 import { limit } from '../core/limits';
-import { onFrame, type Player, players, Refused, tell, tellAll } from '../core/players';
+import { onFrame, type Player, players, Refused, sendsFarms, tell, tellAll } from '../core/players';
 import { roomOfInvitation } from '../invitations/invitations';
 import { enter, leaveRoom } from './open';
 import {
@@ -56,7 +56,11 @@ const isHere = (player: Player) => players.get(player.id) === player;
 
 onFrame(
   'host',
-  { name: words(24), private: v.boolean(), password: words(32) },
+  {
+    name: v.pipe(v.string(), v.transform(oneLine), words(24)),
+    private: v.boolean(),
+    password: words(32),
+  },
   async (player, { name, private: locked, password }) => {
     leaveRoom(player);
     const known = roomOf(player.id);
@@ -127,13 +131,24 @@ onFrame('leave', {}, leaveRoom);
 /** A page asks whether its line still stands. */
 onFrame('ping', {}, (player) => tell(player, { t: 'pong' }));
 
+/** Bytes that may wait for a player before what guests tell him is left out. */
+const BEHIND = 512 * 1024;
+
 onFrame('relay', { d: v.unknown(), to: v.optional(whole(1)) }, (player, { d, to }) => {
   const others = [...(player.room?.members ?? [])].filter(
-    (member) => member !== player && (to === undefined || member.id === to),
+    (member) =>
+      member !== player &&
+      (to === undefined || member.id === to) &&
+      (sendsFarms(player) || member.socket.bufferedAmount < BEHIND),
   );
   tellAll(others, { t: 'relay', from: player.id, d });
 });
 
+/** In a minute, by one account: a page sends its farm every twenty seconds, and when it is hidden. */
+const savings = limit(20, 60);
+
 onFrame('save', { data: savedFarm }, (player, { data }) => {
-  if (player.room?.host === player) keepFarm(player.room, data, player.id);
+  if (player.room?.host !== player) return;
+  if (!savings.take(player.id)) throw new Refused('A fazenda não foi salva: espere um pouco.');
+  keepFarm(player.room, data, player.id);
 });

@@ -1,14 +1,16 @@
 import { randomUUID } from 'node:crypto';
 import { Hono } from 'hono';
+import { createMiddleware } from 'hono/factory';
 import * as v from 'valibot';
 import { hook } from '../../src/engine/core/hook';
 import { text, whole } from '../../src/engine/core/outside';
 import type { CloudCopy, CloudRev } from '../../src/online/wire';
 import { hashed } from '../account/accounts';
-import { signedIn, tokenOf } from '../account/signed-in';
-import { sql, tables } from '../core/database';
+import { type SignedIn, signedIn, tokenOf } from '../account/signed-in';
+import { atOnce, sql, tables } from '../core/database';
 import { headingOf, savedFarm } from '../core/farm';
-import { body, refuse } from '../core/http';
+import { body, refuse, withFarm } from '../core/http';
+import { limit } from '../core/limits';
 
 tables(
   'saves',
@@ -61,18 +63,30 @@ const upload = v.object({
   rev: v.optional(text(80)),
 });
 
+/** In a minute, by one account. */
+const reads = limit(20, 60);
+const uploads = limit(20, 60);
+const SLOWLY = 'Espere um pouco: a nuvem acabou de atender você.';
+
+/** Counts before anything of the farm is read. */
+const mayUpload = createMiddleware<SignedIn>(async (c, next) => {
+  if (!uploads.take(c.var.account.id)) refuse(429, SLOWLY);
+  await next();
+});
+
 export const saveRoutes = new Hono()
   .get('/save/solo', signedIn, (c) => {
+    if (!reads.take(c.var.account.id)) refuse(429, SLOWLY);
     const copy = kept.one(c.var.account.id);
     if (!copy) refuse(404, 'Ainda não há fazenda na nuvem.');
     const { rev, saved_at: savedAt, data } = copy;
     const yours = taken.one(hashed(tokenOf(c)))?.rev ?? null;
-    return c.json({ data: JSON.parse(data), rev, savedAt, yours } satisfies CloudCopy);
+    return withFarm(c, data, { rev, savedAt, yours } satisfies Omit<CloudCopy, 'data'>);
   })
   .get('/save/solo/rev', signedIn, (c) =>
     c.json({ rev: last.one(c.var.account.id)?.rev ?? null } satisfies CloudRev),
   )
-  .put('/save/solo', signedIn, body(upload), (c) => {
+  .put('/save/solo', signedIn, mayUpload, body(upload), (c) => {
     const { data, baseRev, force, nth, rev = randomUUID() } = c.req.valid('json');
     const { id } = c.var.account;
     const base = baseRev === null ? null : String(baseRev);
@@ -85,8 +99,10 @@ export const saveRoutes = new Hono()
       }
       if (nth <= now.nth) return c.json({ rev: now.rev }); // it has been overtaken
     }
-    take.run(sender, rev);
-    keep.run(id, rev, headingOf(data).savedAt, JSON.stringify(data), base, sender, nth);
+    atOnce(() => {
+      take.run(sender, rev);
+      keep.run(id, rev, headingOf(data).savedAt, JSON.stringify(data), base, sender, nth);
+    });
     farmKept(id, data);
     return c.json({ rev });
   });

@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { nameOf } from '../account/accounts';
 import { type SignedIn, signedIn } from '../account/signed-in';
 import { sql, tables } from '../core/database';
-import { body, refuse } from '../core/http';
+import { body, refuse, withFarm } from '../core/http';
 import { limit } from '../core/limits';
 import { requestsTo } from '../friends/routes';
 import {
@@ -160,7 +160,7 @@ export const worldRoutes = new Hono<SignedIn>()
       curtiu: row.liked === 1,
       novo: !row.seen,
     }));
-    see.run(me);
+    see.note(me);
     return c.json({ curtidas: likes.one(me)?.n ?? 0, visitas });
   })
   .get('/mundo/ranking', (c) => {
@@ -186,16 +186,15 @@ export const worldRoutes = new Hono<SignedIn>()
     const farm = mayVisit(me, owner) ? farmOf.one(owner) : undefined;
     const dono = personFor(me, owner);
     if (!farm || !dono) refuse(404, 'Essa fazenda está fechada para visitas.');
-    visit.run(owner, me, Date.now());
+    visit.note(owner, me, Date.now());
     const curti = likedToday.one(owner, me, today()) !== undefined;
-    // the farm goes out as it lies there: reading and writing it takes a while
-    const reply = `{"data":${farm.data},"dono":${JSON.stringify({ ...dono, curti })}}`;
-    return c.body(reply, 200, { 'content-type': 'application/json' });
+    return withFarm(c, farm.data, { dono: { ...dono, curti } });
   })
   .post('/mundo/curtir/:id{[0-9]+}', (c) => {
     const { id: me } = c.var.account;
     const owner = Number(c.req.param('id'));
     if (!mayVisit(me, owner)) refuse(404, 'Essa fazenda está fechada para visitas.');
+    if (!wasThere(me, owner)) refuse(403, 'Para curtir, visite a fazenda primeiro.');
     like.run(owner, me, today());
     return c.json({ curtidas: likes.one(owner)?.n ?? 0 });
   });

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { flag, or, rows, text, whole } from '../engine/core/outside';
+import { flag, list, or, rows, table, text, whole } from '../engine/core/outside';
 import { SAVED, section } from '../engine/core/section';
 import { type Animal, animals } from '../farm/animals/animals';
 import { buildings } from '../farm/buildings';
@@ -29,17 +29,8 @@ const egg = v.tuple([text(40), days, or(flag, false), or(flag, false)]);
 /** What each animal is, in the order of the farm's list; the eggs by hatchery; who has eaten today. */
 const stock = v.object({
   // every place counts: an animal without its row is a grown female
-  an: or(v.array(v.fallback(v.nullable(traits), null)), []),
-  choc: or(
-    v.record(
-      v.string(),
-      v.pipe(
-        rows(egg),
-        v.transform((list) => list.slice(0, CHOC_CAP)),
-      ),
-    ),
-    {},
-  ),
+  an: or(list(v.fallback(v.nullable(traits), null)), []),
+  choc: or(table(rows(egg, CHOC_CAP)), {}),
   comeu: or(rows(whole(1)), []),
   v: or(whole(), 0),
 });

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
-import { owned, playerLevel, type Rect, SALE } from '../engine/world/land';
+import { spoilt } from '../engine/core/outside';
+import { CELL, owned, playerLevel, type Rect, SALE } from '../engine/world/land';
 
 export type BuildCat = 'fazenda' | 'animais' | 'casa' | 'defesa' | 'armadilhas' | 'decor';
 
@@ -247,11 +248,34 @@ export function buildMaxOf(type: string, lands = owned.size): number | undefined
 export function buildMaxNext(type: string): { n: number; lands: number } | 0 {
   const now = buildMaxOf(type);
   if (now === undefined || !BUILDS[type]?.perLand) return 0;
-  for (let lands = owned.size + 1; lands <= SALE.length + 1; lands++) {
+  for (let lands = owned.size + 1; lands <= LANDS; lands++) {
     const n = (buildMaxOf(type, lands) ?? 0) - now;
     if (n > 0) return { n, lands: lands - owned.size };
   }
   return 0;
+}
+
+/** Lands of a farm that has bought all. */
+const LANDS = SALE.length + 1;
+/** Farms from before a kind had its limit keep what they have, up to so many times as many. */
+const OLDER = 3;
+
+/** Leaves out of a list of buildings or sites, from anywhere, what no land has room for. */
+export function onLand<Row extends readonly [id: number, type: string, ...unknown[]]>(
+  list: readonly Row[],
+): Row[] {
+  let room = LANDS * CELL ** 2;
+  const many: Record<string, number> = {};
+  return list.filter(([, type]) => {
+    const row = Object.hasOwn(BUILDS, type) ? BUILDS[type] : undefined;
+    if (!row) return true; // nobody builds it
+    room -= row.w * row.d;
+    many[type] = (many[type] ?? 0) + 1;
+    const most = buildMaxOf(type, LANDS) ?? Number.POSITIVE_INFINITY;
+    const fits = room >= 0 && many[type] <= OLDER * most;
+    if (!fits) spoilt.n++;
+    return fits;
+  });
 }
 
 /** What follows the refusal to build more of a kind. */

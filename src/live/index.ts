@@ -24,5 +24,5 @@ import './video-help/planting';
 import './works/pill';
 import './works/start-card';
 import './shop/shop';
-import './week/week';
+import './week';
 import './works/times';

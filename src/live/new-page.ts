@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { now } from '../engine/core/later';
+import { $ } from '../engine/core/page';
 import { pictureLost, stage } from '../engine/core/stage';
 import { netMode } from '../farm/deed';
 import { offerNewPage } from '../farm/fetched';
@@ -64,11 +65,13 @@ const lost = makeWindow({
 
 /** The night may be passing, or the start screen lie in front: then it is told afterwards. */
 function tellLost() {
-  lost.open();
+  // no key may reach a button behind it
+  if (lost.open()) (document.activeElement as HTMLElement | null)?.blur();
   if (blind.over || !lost.isOpen() || now() - blind.since < HOPE) return;
   keep();
   blind.over = true;
   lost.refresh();
+  $('pageBlindGo')?.focus({ preventScroll: true });
 }
 
 pictureLost.answer(() => {

@@ -1,30 +1,25 @@
 // How a journey plays the built page: from the start screen, by the controls, with breaks between.
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
-import { type PreviewServer, preview } from 'vite';
 import { afterAll, beforeAll, expect } from 'vitest';
-import { startServer, toServer } from '../../tools/game-server.mjs';
+import { startGame } from '../../tools/game-server.mjs';
 import { browserArgs, knownBrowser } from '../../tools/ready.mjs';
 
 const KEY = 'trv-save-3';
 
-let game: Awaited<ReturnType<typeof startServer>>;
-let server: PreviewServer;
+let game: Awaited<ReturnType<typeof startGame>>;
 let browser: Browser;
 
 beforeAll(async () => {
-  game = await startServer({ TRALVINA_DATA: ':memory:' });
-  const there = { host: '127.0.0.1', port: 0, proxy: toServer(game.port) };
-  server = await preview({ logLevel: 'error', preview: there });
+  game = await startGame({ TRALVINA_DATA: ':memory:' });
   browser = await chromium.launch({ executablePath: knownBrowser(), args: browserArgs });
 });
 
 afterAll(async () => {
   await browser?.close();
-  await server?.close();
   await game?.stop();
 });
 
-export const address = (path = '') => `${server.resolvedUrls?.local[0]}${path}`;
+export const address = (path = '') => `http://127.0.0.1:${game.port}/${path}`;
 
 /** Nobody looks at the picture here, and without a graphics card it would take nearly all the time. */
 function drawNothing() {

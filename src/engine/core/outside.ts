@@ -38,32 +38,51 @@ export const may = <S extends v.GenericSchema>(schema: S) =>
     return undefined;
   });
 
-/** A list without its bad rows. */
-export const rows = <S extends v.GenericSchema>(row: S) =>
+/**
+ * The most entries that a list or a record may have. No honest one comes near it: all the land together
+ * has 1,200 squares, and the world 540 trees. What costs more than a row has a bound of its own.
+ */
+export const MOST = 3000;
+/** Letters of a key. */
+const KEY_MOST = 60;
+
+/** A list without its bad rows, and without those that are too many. */
+export const rows = <S extends v.GenericSchema>(row: S, most = MOST) =>
   v.pipe(
     v.array(v.unknown()),
-    v.transform((list) =>
-      list.flatMap((entry): v.InferOutput<S>[] => {
+    v.transform((list) => {
+      if (list.length > most) spoilt.n++;
+      return list.slice(0, most).flatMap((entry): v.InferOutput<S>[] => {
         const read = v.safeParse(row, entry);
         if (!read.success) spoilt.n++;
         return read.success ? [read.output] : [];
-      }),
-    ),
+      });
+    }),
+  );
+
+/** A list in which each place counts: with a bad entry, or too many, it is bad as a whole. */
+export const list = <S extends v.GenericSchema>(entry: S, most = MOST) =>
+  v.pipe(v.array(v.unknown()), v.maxLength(most), v.array(entry));
+
+/** A record under keys that nobody knows beforehand, without its bad entries and those that are too many. */
+export const table = <S extends v.GenericSchema>(entry: S, most = MOST) =>
+  v.pipe(
+    v.record(v.string(), v.unknown()),
+    v.transform((saved) => {
+      const read: Record<string, v.InferOutput<S>> = {};
+      const all = Object.entries(saved);
+      if (all.length > most) spoilt.n++;
+      for (const [key, value] of all.slice(0, most)) {
+        const one = key.length > KEY_MOST ? undefined : v.safeParse(entry, value);
+        if (one?.success) read[key] = one.output;
+        else spoilt.n++;
+      }
+      return read;
+    }),
   );
 
 /** How many of each thing, without the entries that are no count. */
-export const counts = v.pipe(
-  v.record(v.string(), v.unknown()),
-  v.transform((saved) => {
-    const read: Record<string, number> = {};
-    for (const [key, value] of Object.entries(saved)) {
-      const n = v.safeParse(whole(), value);
-      if (n.success) read[key] = n.output;
-      else spoilt.n++;
-    }
-    return read;
-  }),
-);
+export const counts = table(whole());
 
 /** Lays saved counts over a record, for the keys that it has. */
 export function layOver(known: Record<string, number>, saved: Record<string, number> = {}): void {
@@ -72,8 +91,9 @@ export function layOver(known: Record<string, number>, saved: Record<string, num
   }
 }
 
-/** Nothing in it lies deeper than `most` records: what does can't be copied or written. */
-export const within = (value: unknown, most: number): boolean =>
-  value === null ||
-  typeof value !== 'object' ||
-  (most > 0 && Object.values(value).every((inner) => within(inner, most - 1)));
+/** Nothing in it lies deeper than `deep` records, which can't be copied or written, or is too long. */
+export function within(value: unknown, deep: number): boolean {
+  if (value === null || typeof value !== 'object') return true;
+  const all = Object.values(value);
+  return deep > 0 && all.length <= MOST && all.every((inner) => within(inner, deep - 1));
+}

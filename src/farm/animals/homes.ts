@@ -46,9 +46,12 @@ export function settle(a: Animal, pen: Building): void {
 
 const place = real(-200, 200);
 
+/** More than all the land has room for in houses that are full. */
+const MOST = 1000;
+
 /** [kind, number of its house, x, z, has something to give] */
 export const animalsSection = section({
-  read: rows(v.tuple([text(20), whole(), place, place, or(flag, false)])),
+  read: rows(v.tuple([text(20), whole(), place, place, or(flag, false)]), MOST),
   write: () =>
     animals.map(({ type, home, pos, ready }) => [
       type,

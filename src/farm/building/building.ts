@@ -9,7 +9,7 @@ import { buildObs } from '../../engine/world/solid';
 import { spots } from '../../engine/world/spots';
 import { housing } from '../animals/homes';
 import { type Building, buildings, ids, takeId } from '../buildings';
-import { BUILDS, footprint } from '../catalogue';
+import { BUILDS, footprint, onLand } from '../catalogue';
 import { STRUCTURE } from '../shared';
 import { setUpPen } from './pen';
 
@@ -107,17 +107,20 @@ const place = real(-200, 200);
 
 /** [number, kind, x, z, quarter turns, fed, level, seconds since feeding] */
 export const buildingsSection = section({
-  read: rows(
-    v.tuple([
-      whole(1),
-      text(40),
-      place,
-      place,
-      or(whole(0, 3), 0),
-      or(flag, false),
-      or(whole(), 0),
-      or(real(0), 0),
-    ]),
+  read: v.pipe(
+    rows(
+      v.tuple([
+        whole(1),
+        text(40),
+        place,
+        place,
+        or(whole(0, 3), 0),
+        or(flag, false),
+        or(whole(), 0),
+        or(real(0), 0),
+      ]),
+    ),
+    v.transform(onLand),
   ),
   write: () => buildings.map(savedBuilding),
   clear: clearBuildings,

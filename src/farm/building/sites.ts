@@ -15,7 +15,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { spotOf, spots } from '../../engine/world/spots';
 import { give, have, take } from '../bag';
 import { type Site, sites, takeId } from '../buildings';
-import { BUILDS, costText, dims, footprint, RES_NAME } from '../catalogue';
+import { BUILDS, costText, dims, footprint, onLand, RES_NAME } from '../catalogue';
 import { deed, index } from '../deed';
 import { XP } from '../experience';
 import { refund, reward } from '../money';
@@ -227,16 +227,19 @@ const place = real(-200, 200);
 
 /** [number, kind, x, z, quarter turns, materials brought, seconds that the builders have worked] */
 export const sitesSection = section({
-  read: rows(
-    v.tuple([
-      whole(1),
-      text(40),
-      place,
-      place,
-      or(whole(0, 3), 0),
-      or(counts, {}),
-      or(v.nullable(real(0)), null),
-    ]),
+  read: v.pipe(
+    rows(
+      v.tuple([
+        whole(1),
+        text(40),
+        place,
+        place,
+        or(whole(0, 3), 0),
+        or(counts, {}),
+        or(v.nullable(real(0)), null),
+      ]),
+    ),
+    v.transform(onLand),
   ),
   write: () =>
     sites.map((s) => {

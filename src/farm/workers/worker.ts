@@ -80,9 +80,12 @@ export function clearWorkers(): void {
   workers.length = 0;
 }
 
+/** Six live on a farm. */
+const MOST = 20;
+
 /** [name, job, fed today, what he carries] */
 export const workersSection = section({
-  read: rows(v.tuple([text(40), text(20), or(flag, false), or(counts, {})])),
+  read: rows(v.tuple([text(40), text(20), or(flag, false), or(counts, {})]), MOST),
   write: () => workers.map((w) => [w.name, w.job, w.fedToday ? 1 : 0, { ...w.bag }]),
   clear: clearWorkers,
   load: (saved = []) => {

@@ -41,6 +41,8 @@ test('four weeks of gifts, one a day however often it is pressed, and a missed d
   expect(diaEstado()).toMatchObject({ s: 18, m: 18, t: 27 });
   on(3); // the clock was set back
   expect(caller()?.due(9)).toBe(false);
+  on(4); // and is right now: it had been ahead
+  expect([caller()?.due(9), diaProximo().seq]).toEqual([true, 19]);
 });
 
 test.each([

@@ -40,10 +40,13 @@ export interface StreakPosition {
 }
 
 export function diaProximo(): StreakPosition {
-  const { u, s } = diaEstado();
+  const kept = diaEstado();
   const now = new Date();
-  // a clock that was set back brings no second gift
-  if (u && u >= dayText(now)) {
+  const today = dayText(now);
+  // a clock that was set back brings no second gift today, and one that was ahead locks none after it
+  if (kept.u > today) kept.u = today;
+  const { u, s } = kept;
+  if (u === today) {
     return { pode: false, seq: s, i: (Math.max(1, s) - 1) % 7, perdeu: false };
   }
   const goesOn = u === dayText(dayAfter(now, -1));

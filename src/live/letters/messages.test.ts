@@ -32,7 +32,7 @@ async function play(seconds: number) {
 const title = () =>
   document.querySelector('#msgJan:not([hidden]) h2')?.textContent?.trim() ?? 'nothing';
 
-beforeEach(() => localStorage.removeItem('trv-msg-vistas'));
+beforeEach(() => localStorage.clear());
 
 test('each message is read once, in its turn, word for word', async () => {
   letters = [

@@ -9,6 +9,7 @@ import { tone } from '../../engine/sound/audio';
 import { netMode } from '../../farm/deed';
 import { api, readReply } from '../../online/account/api';
 import { acct, lsGet, lsSet } from '../../online/account/state';
+import { remembered } from '../../shell/device';
 import { windowOpen } from '../../shell/panels';
 import { CALLERS, makeWindow } from '../windows';
 
@@ -25,8 +26,6 @@ const reply = v.object({ mensagens: rows(message), ultima: or(whole(), 0) });
 const MSG = {
   /** ids of those that were read on this device, the last 200 */
   vistas: 'trv-msg-vistas',
-  /** the newest when this device first asked without an account: it was written before his time */
-  desde: 'trv-msg-desde',
   /** seconds between two questions to the server, and of quiet after the farm is entered */
   cada: 60,
   espera: 5,
@@ -43,20 +42,17 @@ function seen(): number[] {
   return read.success ? read.output : [];
 }
 
-/** -1: not known yet. */
-let first = v.parse(v.fallback(whole(), -1), lsGet(MSG.desde));
+/** The newest when this device first asked without an account: older ones are none of its business. */
+const before = remembered('trv-msg-desde', whole(), -1);
 
 async function msgBusca() {
   asking = true;
-  const last = Math.max(first, ...seen());
+  const last = Math.max(before.read(), ...seen());
   const after = last < 0 ? '' : `?apos=${last}`;
   const read = readReply(await api('GET', `/mensagens${after}`), reply);
   asking = false;
   if (!read) return;
-  if (last < 0 && !acct.user) {
-    first = read.ultima;
-    lsSet(MSG.desde, first);
-  }
+  if (last < 0 && !acct.user) before.keep(read.ultima);
   const known = new Set([...seen(), ...queue.map(({ id }) => id), shown?.id]);
   queue.push(...read.mensagens.filter(({ id }) => !known.has(id)));
 }

@@ -2,8 +2,9 @@ import { dayAfter, dayText } from '../../engine/core/days';
 import { plural } from '../../engine/core/texts';
 import { profile } from '../../shell/profile/profile';
 import { diaEstado } from '../daily/streak';
+import '../week';
 import { semDegraus, semEstado, semMetas } from '../week/record';
-import { SEM_EV, semPlanta, semSegunda, semTema } from '../week/themes';
+import { semPlanta, semSegunda, semTema, themeOf } from '../week/themes';
 import { type Aviso, avisosLista } from './list';
 
 // Tomorrow's gift and the week's event are told, too.
@@ -25,7 +26,7 @@ function gift(now: Date): Aviso[] {
 function week(now: Date): Aviso[] {
   const monday = semSegunda(now);
   const next = dayAfter(monday, 7);
-  const coming = SEM_EV[semTema(next)];
+  const coming = themeOf(semTema(next));
   const list: Aviso[] = [
     {
       id: 6,
@@ -39,7 +40,7 @@ function week(now: Date): Aviso[] {
   const record = semEstado();
   const reached = semDegraus(record);
   if (reached === 3) return list;
-  const { nome, un } = SEM_EV[record.ev];
+  const { nome, un } = themeOf(record.ev);
   const left = record.enc ? 3 - reached : (semMetas(record)[2] ?? 0) - record.p;
   list.unshift({
     id: 7,

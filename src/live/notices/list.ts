@@ -43,7 +43,8 @@ const history = remembered('trv-avisos-hist', v.object({ l: times, m: times }), 
 
 const rungBy = (at: number) => {
   const { l, m } = history.read();
-  return [...m, ...l.filter((one) => one <= at)].filter((one) => one > at - DAY);
+  // what rang later than now did so by a clock that was ahead
+  return [...m, ...l].filter((one) => one <= at && one > at - DAY);
 };
 
 /** The player is back: the phone has dropped what had not rung. */

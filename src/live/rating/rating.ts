@@ -48,7 +48,9 @@ function mayAsk(): boolean {
   const { d, f, v: refused, p } = kept.read();
   const days = d.includes(today()) ? d : [...d, today()].slice(-2);
   if (days !== d) keep({ d: days });
-  return !f && days.length === 2 && refused < AVAL.most && Date.now() >= p;
+  const peace = p - Date.now();
+  // longer than any peace lasts: the clock was ahead then
+  return !f && days.length === 2 && refused < AVAL.most && (peace <= 0 || peace > AVAL.wait);
 }
 
 CALLERS.avaliar = {

@@ -2,20 +2,16 @@ import * as v from 'valibot';
 import { dayText } from '../../engine/core/days';
 import { clamp } from '../../engine/core/maths';
 import { or, real, text, whole } from '../../engine/core/outside';
-import { chance } from '../../engine/core/random';
 import { type CropKey, isCrop } from '../../engine/world/crop-kinds';
 import { playerLevel } from '../../engine/world/land';
-import { RECIPES } from '../../farm/interior/recipes';
-import { itemOf } from '../../farm/items';
-import { marketUnlocked } from '../../production/market/known';
 import { profile } from '../../shell/profile/profile';
-import { SEM_EV, semFaltam, semPlanta, semSegunda, semTema } from './themes';
+import { semFaltam, semSegunda, semTema, themeOf } from './themes';
 
 const order = v.object({ k: text(40), n: whole(1), ok: or(v.boolean(), false) });
 const record = v.object({
   /** the week's Monday, and its theme */
   w: text(10),
-  ev: v.picklist(['colheita', 'bichos', 'pesca', 'mina', 'encomenda']),
+  ev: text(20),
   /** what was done of it, how hard it was made for this player, and how many steps are paid */
   p: or(whole(), 0),
   f: real(0.1, 2),
@@ -27,6 +23,14 @@ const record = v.object({
 });
 export type WeekRecord = v.InferOutput<typeof record>;
 
+declare module './themes' {
+  interface WeekTheme {
+    /** its goals are the same for everybody */
+    fixed?: boolean;
+    /** what its record begins with, besides; `hard` is how hard the week is for this player */
+    begin?: (monday: Date, hard: number) => Pick<WeekRecord, 'planta' | 'enc'>;
+  }
+}
 declare module '../../shell/profile/profile' {
   interface Profile {
     semana?: WeekRecord;
@@ -48,31 +52,17 @@ function semFator(): number {
   return Math.round(100 * byLevel * Math.max(0.45, semFaltam() / 7)) / 100;
 }
 
-const semRedondo = (n: number) => (n < 20 ? Math.max(3, Math.round(n)) : 5 * Math.round(n / 5));
+export const semRedondo = (n: number) =>
+  n < 20 ? Math.max(3, Math.round(n)) : 5 * Math.round(n / 5);
 
 export function semMetas({ ev, f }: WeekRecord): readonly number[] {
-  const { metas } = SEM_EV[ev];
-  return ev === 'encomenda' ? metas : metas.map((n) => semRedondo(n * f));
+  const { metas, fixed } = themeOf(ev);
+  return fixed ? metas : metas.map((n) => semRedondo(n * f));
 }
 
 /** Steps that have been reached. */
 export const semDegraus = (week: WeekRecord) =>
   semMetas(week).filter((goal) => week.p >= goal).length;
-
-/** What the city asks for: things that the farm can make, and much of them. */
-function semEncomenda(f: number): NonNullable<WeekRecord['enc']> {
-  const pool = marketUnlocked(true)
-    .filter((k) => itemOf(k)?.asked && !RECIPES[k])
-    .map((k) => ({ k, at: chance.next() }))
-    .sort((a, b) => a.at - b.at)
-    .map(({ k }) => k);
-  const keys = [...new Set([...pool.slice(0, 3), 'madeira', 'pedra', 'cenoura'])].slice(0, 3);
-  return keys.map((k) => ({
-    k,
-    ok: false,
-    n: semRedondo((itemOf(k)?.asked?.[1] ?? 10) * 4 * Math.max(0.6, f)),
-  }));
-}
 
 /** This week's record; that of an older week goes with all that it had not paid. */
 export function semEstado(): WeekRecord {
@@ -93,8 +83,7 @@ export function semEstado(): WeekRecord {
       f,
       pg: 0,
       visto: false,
-      ...(ev === 'colheita' && { planta: semPlanta(monday) }),
-      ...(ev === 'encomenda' && { enc: semEncomenda(f) }),
+      ...themeOf(ev).begin?.(monday, f),
     };
   }
   profile.semana = known;

@@ -11,7 +11,7 @@ import { visita } from '../../social/visit/state';
 import { MUNDO } from '../../social/world/state';
 import { coinsFor, type Goods, goodsText, hand } from '../goods';
 import { semDegraus, semEstado } from './record';
-import { SEM_EV } from './themes';
+import { themeOf } from './themes';
 
 const REASON = 'Evento da semana';
 MONEY_IN[REASON] = REASON;
@@ -54,7 +54,7 @@ export function semPaga(): void {
     hand(prize, REASON);
     if (i === 2) profile.semOuros = (profile.semOuros ?? 0) + 1;
     bannerWhenFree(
-      `${SEM_MEDALHA[i]} ${SEM_DEGRAU[i]} na ${SEM_EV[week.ev].nome}!`,
+      `${SEM_MEDALHA[i]} ${SEM_DEGRAU[i]} na ${themeOf(week.ev).nome}!`,
       `Você ganhou ${goodsText(prize)}`,
     );
     sfx.level();
@@ -66,7 +66,7 @@ export function semPaga(): void {
 reward.after((_, stat, _xp, n = 1) => {
   if (game.state === 'menu' || tutorialOn()) return;
   const week = semEstado();
-  if (SEM_EV[week.ev].stats.includes(stat)) week.p += n;
+  if (themeOf(week.ev).stats.includes(stat)) week.p += n;
 });
 
 /** Hands over one of the things that the city asked for. */

@@ -11,7 +11,7 @@ import { CALLERS } from '../windows';
 import { semEstado, semMetas } from './record';
 import { semEntrega } from './steps';
 import { semFaltam, semFaltaTx, semTema } from './themes';
-import './week';
+import '.';
 
 vi.useFakeTimers({ toFake: ['Date'] });
 let clock = 100;

@@ -1,5 +1,4 @@
 import './week.css';
-import './advantages';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
@@ -17,7 +16,7 @@ import { type Goods, goodIcon } from '../goods';
 import { CALLERS, makeWindow } from '../windows';
 import { semDegraus, semEstado, semMetas, type WeekRecord } from './record';
 import { SEM_DEGRAU, SEM_MEDALHA, semEntrega, semPaga, semPremios } from './steps';
-import { SEM_EV, semFaltam, semFaltaTx, semPlanta } from './themes';
+import { semFaltam, semFaltaTx, semPlanta, themeOf } from './themes';
 
 /** Seconds of play before the week is told, and between two looks at its steps. */
 const AFTER = 5;
@@ -66,7 +65,7 @@ function progress(week: WeekRecord) {
 
 function step(prize: Goods, i: number, week: WeekRecord) {
   const reached = semDegraus(week);
-  const [one, many] = SEM_EV[week.ev].un;
+  const [one, many] = themeOf(week.ev).un;
   return html`
     <li class="card ${i < reached ? 'reached' : ''} ${i === reached ? 'next' : ''}">
       <span class="medal">${SEM_MEDALHA[i]}${i < reached ? html`<i aria-label="Ganho">✓</i>` : nothing}</span>
@@ -78,7 +77,7 @@ function step(prize: Goods, i: number, week: WeekRecord) {
 
 function draw() {
   const week = semEstado();
-  const { faz, bonus } = SEM_EV[week.ev];
+  const { faz, bonus } = themeOf(week.ev);
   return html`
     <p>${faz}</p>
     <p class="sem-bonus">✨ ${bonus(week.planta ?? semPlanta())}</p>
@@ -90,8 +89,8 @@ function draw() {
 
 const panel = makeWindow({
   id: 'semJan',
-  title: () => `${SEM_EV[semEstado().ev].nome}!`,
-  icon: () => SEM_EV[semEstado().ev].ic,
+  title: () => `${themeOf(semEstado().ev).nome}!`,
+  icon: () => themeOf(semEstado().ev).ic,
   ribbon: () => `⭐ Evento da semana · ${semFaltaTx(semFaltam())}`,
   draw,
   focus: 'semOk',
@@ -118,7 +117,7 @@ HUD_BUTTONS.push({
   label: 'Evento',
   title: 'Evento da semana',
   get icon() {
-    return SEM_EV[semEstado().ev].ic;
+    return themeOf(semEstado().ev).ic;
   },
   shown: () => !tutorialOn() && !visita.on && !MUNDO.aberto,
   news() {

@@ -15,8 +15,8 @@ const waits = remembered('trv-obra-ad', counts, {});
 export function obraEspera(work: Work): number {
   if (work.total <= OBRA_LONGA) return 0;
   const left = Math.ceil(((waits.read()[obraChave(work)] ?? 0) - Date.now()) / 1000);
-  // a clock that was set back must not lock it for days
-  return Math.min(OBRA_AD_ESPERA, Math.max(0, left));
+  // longer than any wait: the clock was ahead then
+  return left > OBRA_AD_ESPERA ? 0 : Math.max(0, left);
 }
 
 /** A video has sped it up. */

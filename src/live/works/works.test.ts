@@ -126,8 +126,15 @@ test('a video takes an hour off a long work, and the next must wait; coins needn
   expect($<HTMLButtonElement>('oacAd')?.disabled).toBe(true);
   $('oacMoe')?.click();
   expect([work.t, game.coins]).toEqual([7200, 8000]);
-  vi.setSystemTime(Date.now() + 900_000);
-  expect(obraEspera(work)).toBe(0);
+  const before = Date.now();
+  for (const [days, waits] of [
+    [-30, 0], // the clock had been ahead
+    [0, 900],
+    [1, 0],
+  ] as const) {
+    vi.setSystemTime(before + days * 86_400_000);
+    expect(obraEspera(work)).toBe(waits);
+  }
   vi.useRealTimers();
 });
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import farm from '../../../tests/farm.json';
+import { grownFarm } from '../../../tools/grown-farm.mjs';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { buildWorld } from '../../engine/world/build';
@@ -145,6 +146,27 @@ describe('loading', () => {
     expect(buildings.map(([id]: number[]) => id)).toEqual([4, 5]);
     expect(now().works).toHaveLength(1);
     expect(serializeGame().market).toMatchObject({ hot: 'milho', done: 6 });
+  });
+
+  test('a farm that no land has room for cannot freeze a visitor, and a grown one stays whole', () => {
+    const crowd = (row: (n: number) => unknown) => Array.from({ length: 12_000 }, (_, n) => row(n));
+    const at = (n: number) => [n % 60, n % 40, 0];
+    const wild = {
+      day: 3,
+      buildings: crowd((n) => [n + 1, n % 2 ? 'luminaria' : 'galinheiro', ...at(n), 0, 0, 0]),
+      sites: crowd((n) => [n + 1, 'galinheiro', ...at(n), {}, null]),
+      animals: crowd(() => ['galinha', 1, 3, 3, 0]),
+      workers: crowd(() => ['Zé', 'agricultura', 0, {}]),
+      waiting: { galinha: 1e9 },
+    };
+    applyState(wild, 'purse');
+    const many = ({ buildings, sites, animals, workers }: Record<string, unknown[]>) =>
+      [buildings, sites, animals, workers].map((list = []) => list.length);
+    const most = [250, 250, 2000, 20];
+    for (const [i, n] of many(now()).entries()) expect(n).toBeLessThanOrEqual(most[i] ?? 0);
+
+    const grown = grownFarm(farm);
+    expect(readFarm(grown).damaged).toBe(false);
   });
 
   test('a place inside a house that has moved there is left', () => {
@@ -322,6 +344,7 @@ describe('saving', () => {
 
   test('a page that closes in sight saves once: its copy elsewhere is the same farm', () => {
     load(farm);
+    window.dispatchEvent(new Event('pageshow')); // the test before has closed it
     const clock = vi.spyOn(Date, 'now').mockReturnValue(1000);
     window.dispatchEvent(new Event('pagehide'));
     clock.mockReturnValue(1001);

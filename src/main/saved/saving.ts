@@ -78,7 +78,7 @@ applyState.wrap((inner) => (farm, keepOwn) => {
 export function saveOnLeaving(): void {
   const leave = () => {
     // being hidden and being closed are two events, between which a farm played alone stands still
-    const saved = status.hiddenAt !== null && !netMode();
+    const saved = status.left && !netMode();
     if (!saved && game.state !== 'sleeping') saveGame();
   };
   document.addEventListener('visibilitychange', () => {

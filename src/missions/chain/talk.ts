@@ -22,7 +22,7 @@ import { campInicia, campPasso, campTake, stepNow, type Which, whenOver } from '
 
 /** Offers a mission: the first time with its story. */
 export function campOferta(w: Speaker, d: Offer): void {
-  const offer = `of_${d.id}`;
+  const offer = `of_${d.id}` as const;
   if (heard(offer)) falaSay(w, d.volta ?? 'oi2', () => cardOrGoods(w, d, true));
   else {
     hear(offer);

@@ -16,7 +16,7 @@ import { ILHA_HUT, ILHA_PX, ILHA_RANCHO, ilha, ilhaObra } from '../../places/isl
 import { falaGuest } from '../../places/neighbours/tonico';
 import type { Doll } from '../../places/scenery/tonico';
 import { falaSay } from '../../places/speech/say';
-import { MISSOES, missaoFeita, story } from '../../places/story/mission';
+import { MISSOES, missaoFeita, stepAge, story } from '../../places/story/mission';
 import { campStep, type MissionStep, STEP_KINDS } from '../chain/chain';
 import { campPasso } from '../chain/course';
 import { nextRepair } from './chapter';
@@ -35,10 +35,7 @@ STEP_KINDS.obra = {
     return { text: `${text} · falta ${left}${onIsland() ? '' : ' (na ilha)'}` };
   },
   // a guest's seconds are counted by his own device; whoever runs the farm looks at the clock
-  done: ({ sec = 0 }) =>
-    doer() === undefined
-      ? secondsDone() >= sec
-      : Date.now() - (story.missao?.since ?? 0) >= 1000 * sec,
+  done: ({ sec = 0 }) => (doer() === undefined ? secondsDone() >= sec : stepAge() >= sec),
 };
 
 /** The work that goes on: the mission's id, its step, and the seconds as this device has counted them. */

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { API_BASE } from '../addresses';
 import { acct, acctExpired } from './state';
 
-interface ApiReply {
+export interface ApiReply {
   /** the server did as it was asked */
   ok: boolean;
   /** of HTTP; 0 when nothing came */

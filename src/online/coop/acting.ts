@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
 import { round2 } from '../../engine/core/maths';
-import { counts, may, or, real, text } from '../../engine/core/outside';
+import { counts, list, may, or, real, text } from '../../engine/core/outside';
 import { SHOWN } from '../../engine/core/shown';
 import { sfx } from '../../engine/sound/sfx';
 import { actTime } from '../../farm/actions';
@@ -14,7 +14,7 @@ import { net, netRelay, onRelay, type Peer, pace } from '../net';
 import { bagSet, bags, coopBagOf, sendBag } from './bags';
 import { dishesOfGuest } from './dishes';
 import './hunt';
-import { coopSendAll, syncSoon } from './sync';
+import { coopOwe, syncSoon } from './sync';
 
 // A guest never changes the farm himself. What he does goes to the device that runs it, which does
 // it in his place, and answers with what he would have seen and heard.
@@ -170,8 +170,7 @@ onRelay(
     acting.astray = false;
     const fx = coopAs(who, c, () => void doFor(wish));
     netRelay({ k: 'did', fx }, from);
-    if (acting.astray) coopSendAll(from);
-    else sendBag(from);
+    if (!acting.astray || !coopOwe(from)) sendBag(from);
     syncSoon();
   },
 );
@@ -187,7 +186,7 @@ const argument = v.nullish(
     v.object({ xp: real(), coins: real(), items: may(counts) }),
   ]),
 );
-const effects = v.pipe(v.array(v.tuple([text(30), v.array(argument)])), v.maxLength(200));
+const effects = list(v.tuple([text(30), list(argument, 12)]), 200);
 
 onRelay('did', 'host', { fx: effects }, ({ fx }) => {
   if (net.mode !== 'guest') return;

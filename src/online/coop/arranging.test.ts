@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/later';
 import { buildWorld } from '../../engine/world/build';
@@ -15,6 +15,7 @@ import { buildings, paths } from '../../farm/buildings';
 import { player } from '../../farm/player';
 import { net, netSend, newPeer, relayIn } from '../net';
 import './arranging';
+import { coopHostTick } from './sync';
 
 let sent: { d: Record<string, unknown> }[] = [];
 netSend.replace((frame) => {
@@ -27,7 +28,14 @@ beforeAll(() => {
   for (const t of trees) t.stage = 'gone';
   for (const k of rocks) k.stage = 'gone';
 });
+let clock = 1e6;
+const wait = (seconds: number) => {
+  clock += 1000 * seconds;
+  vi.spyOn(performance, 'now').mockReturnValue(clock);
+};
+
 beforeEach(() => {
+  wait(20); // nobody has asked for anything lately
   game.state = 'playing';
   player.pos.set(-6, 0, 6);
   net.peers.set(7, newPeer(7, 'Beto'));
@@ -35,6 +43,7 @@ beforeEach(() => {
   sent = [];
 });
 afterEach(() => {
+  vi.restoreAllMocks();
   leaveFarm();
   Object.assign(net, { mode: null, hostId: 0 });
   net.peers.clear();
@@ -120,4 +129,23 @@ test.each([
   expect(fx.map(([, args]) => args[0])).toEqual(
     busy ? [expect.stringContaining('Outra pessoa está reorganizando')] : [],
   );
+});
+
+test('a forged plan moves a building once, and the whole farm goes out at its own pace', () => {
+  host();
+  let built = 0;
+  addBuilding.after(() => built++);
+  ask({ b: Array.from({ length: 15_000 }, (_, n) => [1, 4 + (n % 2), 4, 0]) });
+  expect(built).toBe(1);
+  sent = [];
+  for (let n = 0; n < 60; n++) ask({});
+  const farms = () => kinds().filter((k) => k === 'snap').length;
+  expect(farms()).toBe(2);
+  // who was told to wait gets it all the same
+  wait(10);
+  for (const _ of [1, 2, 3]) {
+    coopHostTick();
+    wait(1);
+  }
+  expect(farms()).toBe(3);
 });

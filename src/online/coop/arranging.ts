@@ -16,8 +16,9 @@ import { addPath, removePath } from '../../farm/building/path';
 import { offLand, snap } from '../../farm/building/rules';
 import { STASHABLE, stash, stashN, stashWhy } from '../../farm/building/stash';
 import { buildingOf, buildings, paths } from '../../farm/buildings';
-import { asHost, coopSend, netMode, turn } from '../../farm/deed';
+import { asHost, coopSend, doer, netMode, turn } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
+import { pace } from '../net';
 import { acting } from './acting';
 import { coopNeed } from './sync';
 
@@ -76,6 +77,9 @@ const layout = () =>
     [...paths].sort(),
   ]);
 
+/** Plans that are taken from one guest: each may build the whole farm anew. */
+const plans = pace(0.5, 5);
+
 /** Metres by which a stored thing may have stood elsewhere. */
 const NEAR = 0.3;
 
@@ -97,6 +101,10 @@ function store(type: string, kind: string, x: number, z: number): void {
 }
 
 asHost('arr', fields, ({ h, w, b, pd, pa, st }) => {
+  if (!plans(doer() ?? 0)) {
+    acting.astray = true;
+    return;
+  }
   const before = layout();
   const put = (type: string, [x, z, rot]: Spot, move: (...to: Spot) => void) => {
     const to: Spot = [snap(type, x), snap(type, z), rot];
@@ -109,7 +117,8 @@ asHost('arr', fields, ({ h, w, b, pd, pa, st }) => {
     for (const row of st) store(...row);
     if (h && !rebuilding()) put('casa', h, moveHouse);
     if (w) put('poco', w, moveWell);
-    for (const [id, ...to] of b) {
+    // each building once, whatever the list says
+    for (const [id, to] of new Map(b.map(([id, ...to]) => [id, to]))) {
       const it = buildingOf(id);
       if (it) put(it.type, to, (...at) => void relocateBuilding(it, ...at));
     }

@@ -84,9 +84,16 @@ export function coopTakeBags(farm: unknown): void {
   bags.delete(me);
 }
 
+/** Players whose things a farm keeps. Where strangers come and go, it is those who carry most. */
+const KEPT = 100;
+
+const sum = (things: Record<string, number>) => Object.values(things).reduce((a, b) => a + b, 0);
+const load = ({ wood, inv, seeds }: Bag) => wood + sum(inv) + sum(seeds);
+
 serializeGame.wrap((inner) => () => {
   const farm = inner();
   if (net.mode !== 'host' || !net.me) return farm;
-  const others = [...bags].map(([id, b]) => [id, writeBag(b)]);
+  const all = [...bags].sort(([, a], [, b]) => load(b) - load(a));
+  const others = all.slice(0, KEPT).map(([id, b]) => [id, writeBag(b)]);
   return { ...farm, bags: Object.fromEntries(others), bagOwner: net.me.id };
 });

@@ -98,8 +98,11 @@ onRelay('hurt', 'host', { dmg: whole(0, 1000), x: real(), z: real() }, ({ dmg, x
 /** [number, kind, x, z, facing, defeated, white from a hit, eating, drawing back, at a fence] */
 const haunt = v.tuple([whole(), text(40), real(), real(), real(), flag, flag, flag, flag, flag]);
 
+/** No night brings so many. */
+const MOST = 100;
+
 let told: v.InferOutput<typeof haunt>[] = [];
-onRelay('sl', 'host', { sl: rows(haunt) }, ({ sl }) => {
+onRelay('sl', 'host', { sl: rows(haunt, MOST) }, ({ sl }) => {
   told = sl;
 });
 

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { round2 } from '../../engine/core/maths';
+import { list } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
 import { frontPt, HOUSE, START } from '../../engine/world/landmarks';
 import { clampWorld } from '../../engine/world/sea';
@@ -10,12 +11,14 @@ import { net, type Peer } from '../net';
 // A shared farm remembers where each of its players stood.
 
 const memo = new Map<string, unknown>();
+/** Players whose places it keeps. */
+const KEPT = 200;
 
 saveKey.wrap((inner) => () => (net.mode && net.room ? `trv-online-${net.room.id}` : inner()));
 myPosId.wrap((inner) => () => (net.mode && net.me ? String(net.me.id) : inner()));
 
 const saved = v.object({ ppos: v.record(v.string(), v.unknown()) });
-const place = v.array(v.pipe(v.number(), v.finite()));
+const place = list(v.pipe(v.number(), v.finite()), 7);
 
 applyState.wrap((inner) => (farm, keepOwn) => {
   inner(farm, keepOwn);
@@ -76,5 +79,8 @@ serializeGame.wrap((inner) => () => {
   const farm = inner();
   if (net.mode !== 'host') return farm;
   for (const p of net.peers.values()) rememberPeer(p);
-  return { ...farm, ppos: { ...Object.fromEntries(memo), ...(farm.ppos as object) } };
+  return {
+    ...farm,
+    ppos: { ...Object.fromEntries([...memo].slice(-KEPT)), ...(farm.ppos as object) },
+  };
 });

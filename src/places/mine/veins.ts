@@ -2,7 +2,7 @@ import type { Object3D } from 'three';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
-import { real } from '../../engine/core/outside';
+import { list, real } from '../../engine/core/outside';
 import { SAVED, section } from '../../engine/core/section';
 import type { Rect } from '../../engine/world/land';
 import { RES_LABEL, RES_NAME } from '../../farm/catalogue';
@@ -167,7 +167,7 @@ function loadOres(list: readonly unknown[]): void {
 }
 
 SAVED.ores = section({
-  read: v.array(v.unknown()),
+  read: list(v.unknown()),
   write: () => ores.map(({ stage, timer }) => (stage === 'ore' ? -1 : Math.round(timer))),
   load: (saved = []) => loadOres(saved),
 });

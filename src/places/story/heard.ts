@@ -1,31 +1,44 @@
+import * as v from 'valibot';
 import { SAVED } from '../../engine/core/section';
 import { bag } from '../../farm/bag';
 import { deed, key } from '../../farm/deed';
 import { profile } from '../../shell/profile/profile';
-import './mission';
+import { MISSOES } from './mission';
 
 // What a player has been told already: nobody tells him his long story twice. "of_rede" stands for
 // the offer of that mission. It goes with his missions, also on a farm that he shares.
 
-/** No story has so many lines. */
-const MOST = 200;
+/** What is told besides the missions' offers. */
+const TOLD = [
+  'of_saturnino',
+  'tonicoOferta',
+  'tonicoFim',
+  'redeExplica',
+  'tunelTonico',
+  'valePerto',
+  'valeViu',
+] as const;
+type Story = (typeof TOLD)[number] | `of_${string}`;
 
-const keep = deed('ouviu', { k: key }, ({ k }) => {
-  const { fs } = bag.missao;
-  if (Object.keys(fs).length < MOST) fs[k] = 1;
+const isTold = (k: string) => (TOLD as readonly string[]).includes(k);
+const isOffer = (k: string) => k.startsWith('of_') && Object.hasOwn(MISSOES, k.slice(3));
+const story = v.pipe(
+  key,
+  v.check((k) => isTold(k) || isOffer(k)),
+);
+
+const keep = deed('ouviu', { k: story }, ({ k }) => {
+  bag.missao.fs[k] = 1;
 });
 
-export const heard = (k: string) => Object.hasOwn(bag.missao.fs, k);
+export const heard = (k: Story) => Object.hasOwn(bag.missao.fs, k);
 
 /** From now on he knows it. */
-export function hear(k: string): void {
+export function hear(k: Story): void {
   if (heard(k)) return;
   keep({ k });
   bag.missao.fs[k] = 1; // a guest's talk goes on before the host has answered
 }
-
-/** Older games kept it among the farm's counters. */
-const OLD = /^(of_.+|tonicoOferta|tonicoFim|redeExplica|tunelTonico|valePerto|valeViu)$/;
 
 const { missao } = SAVED;
 if (missao) {
@@ -34,7 +47,8 @@ if (missao) {
     load: (...saved) => {
       missao.load(...saved);
       const { stats } = profile;
-      for (const k of Object.keys(stats).filter((k) => OLD.test(k))) {
+      // older games kept it among the farm's counters
+      for (const k of Object.keys(stats).filter((k) => isTold(k) || k.startsWith('of_'))) {
         bag.missao.fs[k] = 1;
         delete stats[k];
       }

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { counts, or, real, rows, text, whole } from '../../engine/core/outside';
+import { counts, or, real, rows, table, text, whole } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
 import { SAVED } from '../../engine/core/section';
 import { bag, carries, give } from '../../farm/bag';
@@ -74,7 +74,7 @@ export const BOOK = {
         step: whole(0, 99),
         n: or(whole(), 0),
         since: or(whole(), 0),
-        flags: or(v.record(v.string(), v.union([v.boolean(), real()])), {}),
+        flags: or(table(v.union([v.boolean(), real()]), 50), {}),
       }),
     ),
     null,
@@ -146,10 +146,17 @@ export const missaoPlaca = hook(
   (): MissionPlacard | null => missaoPasso() ?? (story.missao ? null : campPendente()),
 );
 
+/** Seconds for which the running step has been open. One that began by a clock ahead of this begins now. */
+export function stepAge(): number {
+  const { missao } = story;
+  if (!missao) return 0;
+  missao.since = Math.min(missao.since, Date.now());
+  return (Date.now() - missao.since) / 1000;
+}
+
 /** Seconds until a hint may be asked for where a secret step leads. */
 const DICA_SEC = 60;
-export const dicaFalta = () =>
-  story.missao ? Math.max(0, DICA_SEC - (Date.now() - story.missao.since) / 1000) : 0;
+export const dicaFalta = () => (story.missao ? Math.max(0, DICA_SEC - stepAge()) : 0);
 
 /** Tells the chain of missions what has happened; true when it takes the matter over. */
 export const campEvento = hook((_event: string): boolean => false);

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
-import { may, or, text, whole } from '../../engine/core/outside';
+import { list, may, or, text, whole } from '../../engine/core/outside';
 import { between, chance } from '../../engine/core/random';
 import { section } from '../../engine/core/section';
 import { plural } from '../../engine/core/texts';
@@ -182,7 +182,7 @@ const savedOrder = v.object({
 
 export const savedMarket = v.object({
   hot: or(v.nullable(text(40)), null),
-  orders: may(v.array(or(v.nullable(savedOrder), null))),
+  orders: may(list(or(v.nullable(savedOrder), null))),
   done: or(whole(), 0),
 });
 

@@ -71,8 +71,8 @@ const seen = { id: 0 };
 async function look() {
   const idle = game.state === 'playing' || game.state === 'panel';
   if (!acct.user || CHAT.aberto || document.hidden || !idle || tutorialOn()) return;
-  if (Date.now() - CHAT.novAt < EVERY) return;
-  CHAT.novAt = Date.now();
+  if (performance.now() - CHAT.novAt < EVERY) return;
+  CHAT.novAt = performance.now();
   const { mundo, amigos } = chVisto();
   const told = readReply(await api('GET', `/chat/novidades?vm=${mundo}&va=${amigos}`), news);
   if (!told || CHAT.aberto) return;

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { or, rows, text, whole } from '../../engine/core/outside';
+import { or, rows, table, text, whole } from '../../engine/core/outside';
 import { toast } from '../../farm/page';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
@@ -17,7 +17,7 @@ export type Message = v.InferOutput<typeof message>;
 const channel = v.object({
   eu: v.object({ id: whole(1), ban: or(v.boolean(), false), ate: or(whole(), 0) }),
   msgs: rows(message),
-  gente: or(v.record(v.string(), person), {}),
+  gente: or(table(person), {}),
   online: v.optional(whole()),
   priv: v.optional(whole()),
 });
@@ -59,7 +59,7 @@ export const CHAT = {
   /** unread messages */
   nov: { mundo: 0, amigos: 0, priv: 0 },
   /** when it was last asked about while closed, in ms since the epoch */
-  novAt: 0,
+  novAt: Number.NEGATIVE_INFINITY,
   /** on their way to the server */
   indo: [] as { aba: Aba; com: number; texto: string }[],
 };

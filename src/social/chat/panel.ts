@@ -73,7 +73,7 @@ export function chatFecha(): void {
   box.hidden = true;
   document.body.classList.remove('ch-aberto');
   if (game.state === 'panel') game.state = 'playing';
-  CHAT.novAt = Date.now(); // what is new need not be asked for at once
+  CHAT.novAt = performance.now(); // what is new need not be asked for at once
   $('game')?.focus({ preventScroll: true });
 }
 

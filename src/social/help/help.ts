@@ -12,8 +12,9 @@ import { sfx } from '../../engine/sound/sfx';
 import type { Animal } from '../../farm/animals/animals';
 import { saveGame, toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { api } from '../../online/account/api';
+import { type ApiReply, api, wordsOf } from '../../online/account/api';
 import { profile } from '../../shell/profile/profile';
+import { CARGA } from '../loading/loading';
 import { visita } from '../visit/state';
 import type { HelpItem } from '../wire';
 
@@ -36,15 +37,11 @@ export const ajNick = () => visita.dono?.nick ?? 'o dono';
 
 // --- telling the owner ---
 
-interface Told extends HelpItem {
-  /** how often it didn't get through */
-  n: number;
-}
-const post = { fila: [] as Told[], timer: 0, mandando: false };
+/** What waits to be told, as long as the visit lasts, and why some of it was refused. */
+const post = { fila: [] as HelpItem[], timer: 0, mandando: false, refused: '' };
 
-/** Things in one message, and how often each is sent. */
+/** Things in one message. */
 const MOST = 40;
-const TRIES = 4;
 /** Milliseconds until the first message, the next, the next after one that failed, and a look whether one is under way. */
 const WAIT = { first: 1200, next: 250, failed: 4000, busy: 700 };
 
@@ -55,11 +52,9 @@ function sendIn(ms: number) {
 
 /** Tells the owner of a thing done for him. */
 export function ajManda(t: HelpItem['t'], k: string, d: HelpItem['d'] = null): void {
-  post.fila.push({ t, k, d, n: 0 });
+  post.fila.push({ t, k, d });
   if (!post.timer) sendIn(WAIT.first);
 }
-
-const bare = (items: readonly Told[]) => ({ itens: items.map(({ t, k, d }) => ({ t, k, d })) });
 
 async function ajEnvia() {
   window.clearTimeout(post.timer);
@@ -72,25 +67,40 @@ async function ajEnvia() {
   }
   const batch = post.fila.splice(0, MOST);
   post.mandando = true;
-  const { ok, status } = await api('POST', `/ajuda/${dono.id}`, bare(batch));
+  const answer = await api('POST', `/ajuda/${dono.id}`, { itens: batch });
+  const { ok, status } = answer;
   post.mandando = false;
   if (visita.dono !== dono) return;
-  if (!ok && (!status || status >= 500)) {
-    for (const item of batch) item.n++;
-    post.fila.unshift(...batch.filter(({ n }) => n < TRIES));
-  }
+  if (!ok && (!status || status >= 500)) post.fila.unshift(...batch);
+  else if (!ok) refused(wordsOf(answer, `A sua ajuda não chegou até ${dono.nick}.`));
   if (post.fila.length) sendIn(ok ? WAIT.next : WAIT.failed);
+}
+
+/** The server takes no more: each reason is told once. */
+function refused(why: string) {
+  if (post.refused !== why) toast(why);
+  post.refused = why;
 }
 
 /** The visit ends, or its page: what still waits goes out at once. */
 export function ajudaSaindo(): void {
   window.clearTimeout(post.timer);
-  post.timer = 0;
+  Object.assign(post, { timer: 0, refused: '' });
   const { dono } = visita;
+  const sent: Promise<ApiReply>[] = [];
   while (post.fila.length) {
-    const batch = post.fila.splice(0, MOST);
-    if (dono) void api('POST', `/ajuda/${dono.id}`, bare(batch), { keepalive: true });
+    const itens = post.fila.splice(0, MOST);
+    if (dono) sent.push(api('POST', `/ajuda/${dono.id}`, { itens }, { keepalive: true }));
   }
+  void Promise.all(sent).then((answers) => {
+    if (answers.some(({ ok }) => !ok)) tellLost(dono?.nick ?? '');
+  });
+}
+
+/** Told once he is at home again, where it can be read. */
+function tellLost(nick: string) {
+  if (visita.on || visita.troca || CARGA.on) window.setTimeout(() => tellLost(nick), 1000);
+  else toast(`Faltou internet: parte da sua ajuda não chegou até ${nick}.`);
 }
 window.addEventListener('pagehide', ajudaSaindo);
 

@@ -24,6 +24,7 @@ import { act } from '../../shell/controls/act';
 import { interactNear, nearVerb } from '../../shell/controls/near';
 import { findTarget, type Target } from '../../shell/controls/targets';
 import { anelOk } from '../../shell/controls/use-rings';
+import '../../shell/household/animals';
 import { profile } from '../../shell/profile/profile';
 import '../visit/gates';
 import { visita } from '../visit/state';

@@ -7,6 +7,7 @@ import { tellGrown } from './dawn';
 import { type Cao, caes, caoCria, caoTigela, caoTira, casinhaDe, faseN, placeOf } from './dogs';
 import { tellEnd, tellFall } from './falling';
 import { barks, caoAlvo, onGuard } from './life';
+import { DOGS } from './saved';
 
 // --- on the device that runs the farm ---
 
@@ -59,7 +60,7 @@ const dog = v.tuple([
 ]);
 
 let told: v.InferOutput<typeof dog>[] | null = null;
-onRelay('cao', 'host', { c: rows(dog) }, ({ c }) => {
+onRelay('cao', 'host', { c: rows(dog, DOGS) }, ({ c }) => {
   told = c;
 });
 

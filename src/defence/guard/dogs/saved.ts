@@ -6,6 +6,9 @@ import { caes, caoCria, caoTira } from './dogs';
 const place = real(-200, 200);
 const tenth = (n: number) => Math.round(10 * n) / 10;
 
+/** Three live on all the land together. */
+export const DOGS = 20;
+
 /** [house, name, coat, days with meat, today's meal, health, x, z] */
 SAVED.caes = section({
   read: rows(
@@ -19,6 +22,7 @@ SAVED.caes = section({
       place,
       place,
     ]),
+    DOGS,
   ),
   write: () =>
     caes

@@ -1,0 +1,8 @@
+// The themes, in the order of their weeks.
+import './harvest';
+import './animals';
+import './fishing';
+import './mine';
+import './city';
+
+import './week';
