@@ -4,6 +4,9 @@ import { shown } from '../engine/core/shown';
 /** A short message; a new one replaces the one showing. */
 export const toast = shown('toast', (_text: string): void => {});
 
+/** The same for what nobody has asked for: it lets the one showing be read first. */
+export const news = hook((text: string): void => toast(text));
+
 /** Closes the topmost window. */
 export const closePanels = hook((): void => {});
 

@@ -1,8 +1,9 @@
 import './toast.css';
 import { game } from '../engine/core/game';
+import { later, now } from '../engine/core/later';
 import { $ } from '../engine/core/page';
 import { speak, stand } from '../engine/page/says';
-import { toast } from '../farm/page';
+import { news, toast } from '../farm/page';
 import { touch } from './controls/touch';
 import { speakerIsLow } from './free-spot';
 import { hudCovered } from './panels';
@@ -22,8 +23,19 @@ export function placeToast(): void {
   else stand(pill, 'saysLow', 'toast');
 }
 
+/** Seconds that a line takes to be read at least, and until when the one showing is. */
+const READ = 1.3;
+let readAt = 0;
+
+news.wrap((inner) => (text) => {
+  const left = readAt - now();
+  if (left > 0) later(left, () => news(text));
+  else inner(text);
+});
+
 toast.answer((text) => {
   if (!pill) return;
+  readAt = now() + READ;
   pill.textContent = forHands(text);
   placeToast();
   speak(pill, SHOWS);

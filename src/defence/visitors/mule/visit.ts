@@ -16,7 +16,7 @@ import { beastPose } from '../../../farm/haunts/figures';
 import { alive, type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
 import { reward } from '../../../farm/money';
 import { calmMode } from '../../../farm/night';
-import { toast } from '../../../farm/page';
+import { news } from '../../../farm/page';
 import { inside } from '../../../farm/player';
 import { seasonDay } from '../../../farm/seasons';
 import { FENCE_DPS } from '../../fence/haunts';
@@ -65,7 +65,7 @@ function mulaNasce(): void {
   Object.assign(mula, { pending: false, s, n });
   sfx.neigh();
   shake(0.35);
-  toast('A Mula sem cabeça apareceu! Ela põe fogo na cerca de madeira: apague com o regador.');
+  news('A Mula sem cabeça apareceu! Ela põe fogo na cerca de madeira: apague com o regador.');
 }
 
 /** Seconds between two words about her fires. */
@@ -77,7 +77,7 @@ function lights({ K, bite }: Slime) {
   if (!K.mule || !bite || !fogoAcende(bite as FencePiece, 0)) return;
   if (Math.abs(game.time - warned.at) <= QUIET) return;
   warned.at = game.time;
-  toast('A mula sem cabeça pôs fogo na cerca! Apague com o regador.');
+  news('A mula sem cabeça pôs fogo na cerca! Apague com o regador.');
 }
 
 function run(dt: number) {
@@ -146,7 +146,7 @@ dawn.wrap((inner) => (raid) => {
   if (netMode() === 'guest' || !mulaNoite()) return;
   later(9, () => {
     if (game.state === 'menu') return;
-    toast('Hoje à noite vem a Mula sem cabeça: encha o regador e confira a cerca.');
+    news('Hoje à noite vem a Mula sem cabeça: encha o regador e confira a cerca.');
   });
 });
 
