@@ -1,6 +1,6 @@
 import './toast.css';
 import { game } from '../engine/core/game';
-import { later, now } from '../engine/core/later';
+import { later, now, whenLeaving } from '../engine/core/later';
 import { $ } from '../engine/core/page';
 import { speak, stand } from '../engine/page/says';
 import { news, toast } from '../farm/page';
@@ -27,10 +27,28 @@ export function placeToast(): void {
 const READ = 1.3;
 let readAt = 0;
 
-news.wrap((inner) => (text) => {
+/** News that wait for that, the oldest first; with more of them the last would be none any more. */
+const waiting: string[] = [];
+const MOST = 3;
+whenLeaving(() => {
+  waiting.length = 0;
+});
+
+function tellNext() {
   const left = readAt - now();
-  if (left > 0) later(left, () => news(text));
-  else inner(text);
+  if (left > 0) {
+    later(left, tellNext);
+    return;
+  }
+  const text = waiting.shift();
+  if (text !== undefined) toast(text);
+  if (waiting.length) later(READ, tellNext);
+}
+
+news.answer((text) => {
+  if (waiting.length === MOST) return;
+  waiting.push(text);
+  if (waiting.length === 1) tellNext();
 });
 
 toast.answer((text) => {
