@@ -27,7 +27,7 @@ export default defineConfig({
             // the library of shapes and light changes seldom: who comes back after an update still has it
             { name: '3d', test: /node_modules[\\/]three[\\/]/ },
             // one file for each part: scattered over more, the rooms would begin in another order
-            { name: partOf, includeDependenciesRecursively: false },
+            { name: partOf, debugName: 'parts', includeDependenciesRecursively: false },
           ],
         },
       },

@@ -154,6 +154,7 @@ export function armMusic(): void {
     if (!music.started && !audio.muted) startMusic();
   };
   for (const gesture of ['pointerdown', 'keydown']) window.addEventListener(gesture, wake, true);
+  if (navigator.userActivation?.hasBeenActive) wake(); // he was faster than the music
 }
 
 setMuted.wrap((inner) => (muted) => {
