@@ -5,6 +5,7 @@ import { bootEarly } from './tools/early.mjs';
 import { fileList } from './tools/file-list.mjs';
 import { toServer } from './tools/game-server.mjs';
 import { packed } from './tools/packed.mjs';
+import { partOf } from './tools/parts.mjs';
 import { browserArgs, knownBrowser } from './tools/ready.mjs';
 
 export default defineConfig({
@@ -19,9 +20,17 @@ export default defineConfig({
   build: {
     target: 'es2022',
     chunkSizeWarningLimit: 2000,
-    // the library of shapes and light changes seldom: who comes back after an update still has it
     rolldownOptions: {
-      output: { codeSplitting: { groups: [{ name: '3d', test: /node_modules[\\/]three[\\/]/ }] } },
+      output: {
+        codeSplitting: {
+          groups: [
+            // the library of shapes and light changes seldom: who comes back after an update still has it
+            { name: '3d', test: /node_modules[\\/]three[\\/]/ },
+            // one file for each part: scattered over more, the rooms would begin in another order
+            { name: partOf, includeDependenciesRecursively: false },
+          ],
+        },
+      },
     },
   },
   // `vite build` builds the page, then the server's program: it runs without the packages for development

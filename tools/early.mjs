@@ -1,25 +1,50 @@
-/** For Vite: the page asks for the game itself along with the small script that starts it. */
+/** For Vite: which files the page asks for before the scripts that need them. */
 export const bootEarly = () => ({
   name: 'boot-early',
   transformIndexHtml: {
     order: 'post',
     handler(_html, { bundle }) {
-      const boot = Object.values(bundle ?? {}).find(
-        (part) => part.name === 'boot' && part.isDynamicEntry,
-      );
+      const parts = Object.values(bundle ?? {});
+      const withRoom = (name) =>
+        parts.find((part) => part.moduleIds?.some((id) => id.endsWith(`/src/main/${name}.ts`)));
+      const [boot, ...later] = ['boot', 'floors', 'farm'].map(withRoom);
       if (!boot) return [];
-      const link = (attrs) => ({
-        tag: 'link',
-        attrs: { crossorigin: true, ...attrs },
-        injectTo: 'head',
-      });
+
+      const known = new Set(parts.filter((part) => part.isEntry).flatMap((part) => filesOf(part)));
+      /** Scripts and styles of a part, but those that somebody before it has asked for. */
+      function filesOf(part) {
+        const all = new Set();
+        const walk = ({ fileName, imports = [], viteMetadata }) => {
+          if (all.has(fileName)) return;
+          all.add(fileName);
+          for (const file of imports) walk(bundle[file]);
+          for (const file of viteMetadata?.importedCss ?? []) all.add(file);
+        };
+        walk(part);
+        return [...all];
+      }
+      const links = (part) =>
+        filesOf(part)
+          .filter((file) => !known.has(file) && known.add(file))
+          .map((file) => ({
+            tag: 'link',
+            attrs: {
+              crossorigin: true,
+              ...(file.endsWith('.css')
+                ? { rel: 'preload', as: 'style' }
+                : { rel: 'modulepreload' }),
+              href: `./${file}`,
+            },
+          }));
       return [
-        ...[boot.fileName, ...boot.imports.filter((file) => !bundle[file].isEntry)].map((file) =>
-          link({ rel: 'modulepreload', href: `./${file}` }),
-        ),
-        ...[...(boot.viteMetadata?.importedCss ?? [])].map((file) =>
-          link({ rel: 'preload', as: 'style', href: `./${file}` }),
-        ),
+        ...links(boot).map((link) => ({ ...link, injectTo: 'head' })),
+        // laid into the page when the farm is being built: they would only take the line from it
+        {
+          tag: 'template',
+          attrs: { id: 'upstairs' },
+          children: later.flatMap(links),
+          injectTo: 'body',
+        },
       ];
     },
   },

@@ -1,7 +1,8 @@
 // Each floor of src/ may import from its own and from lower ones, and what extends another room's
 // function loads before all upper floors do: `npm test` and `npm run format` look here.
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join, normalize } from 'node:path';
+import { roomsByPart } from './parts.mjs';
 import { root } from './ready.mjs';
 
 /** From the ground up. */
@@ -40,34 +41,17 @@ for (const file of files.filter((f) => f.endsWith('.ts'))) {
 
 // --- who loads later lies outside ---
 
-const IMPORT = /^(?:import|export)\s+(?!type\b)(?:([^'";]*?)from\s+)?'(\.[^']+)';/gm;
-const onlyTypes = (names = '') => /^\{\s*(?:type\s+\w+\s*,?\s*)+\}\s*$/.test(names);
-
-const seen = new Set();
 let highest = 0;
-
-/** Walks through the rooms in the order in which the page loads them. */
-function load(file) {
-  if (seen.has(file)) return;
-  seen.add(file);
-  const text = textOf(file);
-  for (const [, names, path] of text.matchAll(IMPORT)) {
-    if (onlyTypes(names)) continue;
-    const target = join(file, '..', path);
-    const found = [target, `${target}.ts`, join(target, 'index.ts')].find(
-      (f) => f.endsWith('.ts') && existsSync(join(root, f)),
-    );
-    if (found) load(found);
-  }
+for (const file of roomsByPart().keys()) {
+  if (!/\.(?:wrap|after)\(/.test(textOf(file))) continue;
   const height = heightOf(file);
-  if (height < highest && /\.(?:wrap|after)\(/.test(text)) {
+  if (height < highest) {
     wrong.push(
       `${file} loads after the floor ${FLOORS[highest]}, so what it extends would lie outside: name it in src/${floorOf(file)}/index.ts.`,
     );
   }
   highest = Math.max(highest, height);
 }
-load(join('src', 'main', 'boot.ts'));
 
 if (wrong.length) {
   console.error(wrong.join('\n'));

@@ -8,11 +8,12 @@ import { attack, IMPACT, nearestFoe, onImpact, startAct, swordHit, updateAct } f
 import { bag, newBag } from './bag';
 import { buffs, clearBuffs } from './buffs';
 import { paths } from './buildings';
+import { controls } from './controls';
 import { moveTo } from './doors';
 import { bestFood, eatFood } from './eating';
 import { houseRoom } from './interior/room';
 import { toast } from './page';
-import { controls, inside, player } from './player';
+import { inside, player } from './player';
 import { openLand, useSpot } from './use';
 import { updatePlayer } from './walking';
 

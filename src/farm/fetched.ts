@@ -11,7 +11,7 @@ export class PageTooOld extends Error {}
 const ANSWERS = 5;
 
 /** The game's server is there. What else answers for it, as a hotel's login page, doesn't count. */
-async function online(): Promise<boolean> {
+export async function serverAnswers(): Promise<boolean> {
   try {
     const signal = AbortSignal.timeout(ANSWERS * 1000);
     const answer = await fetch(location.pathname, { cache: 'no-store', signal });
@@ -26,7 +26,7 @@ export async function fetched<T>(get: () => Promise<T>): Promise<T> {
   try {
     return await get();
   } catch (error) {
-    if (!(await online())) throw error;
+    if (!(await serverAnswers())) throw error;
   }
   try {
     return await get();

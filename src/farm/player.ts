@@ -68,16 +68,6 @@ export const inside = {
   },
 };
 
-/** What hands ask for now, whatever they hold. */
-export const controls = {
-  /** names of the keys held down, in lower case */
-  keys: new Set<string>(),
-  /** the thumb's stick, each way -1 to 1 */
-  stick: { on: false, x: 0, y: 0 },
-  /** the phone's run button */
-  run: false,
-};
-
 /** Who was kept without health, as one who lies fainted, has all of it again. */
 export const healthSection = fieldSection(
   player,

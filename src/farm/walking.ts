@@ -10,7 +10,8 @@ import { updateAct } from './actions';
 import { tileIJ, tileKey } from './beds';
 import { buffOn } from './buffs';
 import { paths } from './buildings';
-import { controls, inside, player } from './player';
+import { controls } from './controls';
+import { inside, player } from './player';
 import { poseFarmer } from './poses';
 
 /** He can't leave his place, whatever the hands ask for. */

@@ -1,46 +1,36 @@
-import './floors';
+import './ground';
 import { pageOpens, view } from '../engine/core/page';
 import { camera, frame, openStage, scene, stage } from '../engine/core/stage';
 import { applyIcons, renderIcons } from '../engine/icons/factory';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { buildFarmer } from '../engine/models/farmer';
 import { readyFarm } from '../engine/world/ahead';
-import { buildWorld, LONGEST } from '../engine/world/build';
+import { buildNext, buildWorld, LONGEST } from '../engine/world/build';
+import { buildFence } from '../engine/world/fence';
 import { START } from '../engine/world/landmarks';
 import { house } from '../farm/house';
 import { player } from '../farm/player';
-import { startOnline } from '../online/room/playing';
 import { updateCamera } from '../shell/camera';
-import { guardDoublePresses } from '../shell/controls/double-press';
 import { bindInput } from '../shell/controls/input';
-import { startGame } from '../shell/home/begin';
-import { bindHome, homeMsg, renderHome } from '../shell/home/home';
+import { openGate } from '../shell/home/home';
 import { buildHotbar } from '../shell/hotbar';
 import { guardPresses } from '../shell/panels';
 import { armMusic } from '../shell/sound/music';
-import { answerAppShell } from './app-bridge';
+import { arrival } from './arrival';
 import { loop } from './frame';
-import { saveOnLeaving } from './saved/saving';
 import { SHOWCASE } from './showcase';
-import './start';
-import './saved/load';
 
 /**
- * Starts the page, once; without a renderer the start screen says why there is no game. Its buttons
- * come first, and the farm is built behind them piece by piece.
+ * Builds the farm behind the start screen, piece by piece, and shows it; then the upper floors come,
+ * and what was pressed meanwhile happens. Without a renderer the start screen says why there is no game.
  */
 export async function boot(): Promise<void> {
-  for (const begin of [startGame, startOnline]) begin.wrap(onceItStands);
   armMusic();
   guardPresses();
-  guardDoublePresses();
   bindInput();
-  bindHome();
-  renderHome();
-  saveOnLeaving();
-  answerAppShell();
-  await new Promise((done) => requestAnimationFrame(() => setTimeout(done))); // they are seen
+  await picture(); // the buttons are seen
   if (!openStage()) return;
+  fetchUpstairs();
   for (const make of AHEAD) {
     await breath();
     make();
@@ -63,11 +53,15 @@ export async function boot(): Promise<void> {
   }
   ready.push(readyFarm());
   await Promise.allSettled(ready); // without it the first picture only takes longer
-  renderIcons();
+  play();
+  await picture();
+  await openUpstairs();
+  play();
   pageOpens();
-  startLoop();
-  farm.stands = true;
-  farm.asked?.();
+  openGate();
+  await picture();
+  applyIcons(); // what play begins with is pictured while the player still chooses
+  buildHotbar();
 }
 
 /** What is made before the world is put together, one by one. */
@@ -76,32 +70,30 @@ const AHEAD = [...LONGEST, () => buildFarmHouse(house.lvl), buildFarmer];
 /** Lets the page answer a press. */
 const breath = () => new Promise((done) => setTimeout(done));
 
-const farm = { stands: false, asked: null as (() => void) | null };
+/** Waits until the display has shown what there is now. */
+const picture = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
 
-/** Who wants to play before the farm stands does so as soon as it does. */
-const onceItStands =
-  <Asked extends unknown[]>(begin: (...asked: Asked) => void) =>
-  (...asked: Asked) => {
-    if (farm.stands) begin(...asked);
-    else {
-      farm.asked = () => begin(...asked);
-      homeMsg('Abrindo a porteira…');
-    }
-  };
-
-/** One picture of the display sets the clock, and the next is the first of the farm. */
-function startLoop() {
-  requestAnimationFrame((now) => {
-    loop.last = now;
-    requestAnimationFrame(frame);
-    requestAnimationFrame(() => setTimeout(askFirstIcons));
-  });
+function play() {
+  loop.last = performance.now();
+  loop.next = requestAnimationFrame(frame);
 }
 
-/** What play begins with is pictured while the player still chooses, but after the farm. */
-function askFirstIcons() {
-  applyIcons();
-  buildHotbar();
+/** Their files come while the farm is built, and run only when they are asked for. */
+function fetchUpstairs() {
+  const files = document.querySelector<HTMLTemplateElement>('#upstairs');
+  if (files) document.head.append(files.content);
+}
+
+/** Brings the floors above into a world that stands; no picture shows it half done. */
+async function openUpstairs() {
+  await arrival(() => import('./floors'));
+  cancelAnimationFrame(loop.next);
+  buildFence(); // a fence with a life of its own takes the plain one's place
+  while (buildNext()) await breath();
+  await readyFarm().catch(() => {});
+  const { saveOnLeaving } = await arrival(() => import('./farm'));
+  saveOnLeaving();
+  renderIcons();
 }
 
 /** Fits the picture to the window. */

@@ -1,10 +1,6 @@
 // The floors from the ground up. Whoever loads later lies outside, so this order holds for all
 // hooks; bare imports keep it.
-import '../engine';
-import '../farm';
-import '../shell';
-import '../production';
-import '../online';
+import './ground';
 import '../defence';
 import '../breeding';
 import '../places';

@@ -11,6 +11,7 @@ import { netMode } from '../farm/deed';
 import { saveGame } from '../farm/page';
 import { layerOpened } from '../shell/panels';
 import { loop, ORDER } from './frame';
+import { autosave } from './saved/autosave';
 import { SECTIONS } from './saved/sections';
 import './floors';
 
@@ -25,7 +26,8 @@ beforeEach(() => {
   vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0); // one frame at a time
   saves.mockClear();
   Object.assign(game, { state: 'playing', time: 0, t: 100 });
-  Object.assign(loop, { last: 0, saveT: 0, savedAt: 0 });
+  loop.last = 0;
+  Object.assign(autosave, { t: 0, countedAt: 0 });
 });
 afterEach(() => vi.restoreAllMocks());
 
@@ -55,7 +57,7 @@ test('a heavy blow slows the world until its moment is over', () => {
   hitStop.left = 0.06;
   pass(40, 40);
   expect(game.time).toBeCloseTo(0.08 * 0.15);
-  expect(loop.saveT).toBeCloseTo(0.08); // the player's own time
+  expect(autosave.t).toBeCloseTo(0.08); // the player's own time
   pass(40);
   expect(game.time).toBeCloseTo(0.08 * 0.15 + 0.04);
 });
@@ -85,13 +87,13 @@ test('a step that fails is told once, and the farm is still saved', () => {
   const whole = updateClock.replace(() => {
     throw new Error('broken');
   });
-  loop.saveT = 14.97;
+  autosave.t = 14.97;
   pass(40, 40);
   whole();
   expect(errors).toHaveBeenCalledOnce();
   expect(saves).toHaveBeenCalledOnce();
   game.state = 'panel'; // one may stand at the market for long
-  loop.saveT = 14.97;
+  autosave.t = 14.97;
   pass(40, 40);
   expect(saves).toHaveBeenCalledTimes(2);
 });

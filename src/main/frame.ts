@@ -15,7 +15,6 @@ import { updateAnimals } from '../farm/animals/walking';
 import { updateCrops } from '../farm/beds';
 import { updateBuffs } from '../farm/buffs';
 import { updateFires } from '../farm/building/fixtures';
-import { placeAt } from '../farm/building/placing';
 import { updateWorks } from '../farm/building/works';
 import { updateClock } from '../farm/clock';
 import { netMode } from '../farm/deed';
@@ -28,8 +27,6 @@ import { outdoorPos } from '../farm/haunts/people';
 import { updateReforma } from '../farm/interior/renovation';
 import { updateCooking } from '../farm/interior/stove';
 import { updateLighting } from '../farm/lighting';
-import { earn, spend } from '../farm/money';
-import { saveGame } from '../farm/page';
 import { inside } from '../farm/player';
 import { poseFarmer } from '../farm/poses';
 import { updatePlayer } from '../farm/walking';
@@ -52,7 +49,6 @@ import { updateShowers } from '../production/rain/showers';
 import { stationFrame } from '../production/stations/frame';
 import { tarefaFrame } from '../production/tasks/tasks-panel';
 import { tutFrame } from '../production/tutorial/overlay';
-import { vidaFrame } from '../render/ambience/ambience';
 import { updateArrangeHands } from '../shell/building/arrange-hands';
 import { updatePlacingHands } from '../shell/building/placing-hands';
 import { updateBuildLabels } from '../shell/building/site-labels';
@@ -68,6 +64,7 @@ import { bossFrame } from '../shell/night/boss-bar';
 import { hereFrame } from '../shell/night/here';
 import { paused, refreshPanels } from '../shell/panels';
 import { updateSound } from '../shell/sound/sound';
+import { clearMorning } from './showcase';
 
 /** The world's own course, while somebody plays. */
 const WORLD: Steps = [
@@ -146,7 +143,8 @@ const ALWAYS: Steps = [
   ['som da chuva', updateHiss],
   ['sons e música', updateSound],
   ['luz', updateLighting],
-  ['vida miúda', vidaFrame],
+  ['luz da tela inicial', clearMorning],
+  'vida miúda',
   'vizinhos',
   'campanha',
   'bosque',
@@ -207,16 +205,12 @@ const ALWAYS: Steps = [
   'janelas',
   ['vida do lobisomem', bossFrame],
   ['painéis', refreshPanels],
-  ['salvar', autosave],
+  'salvar',
   'limpeza',
 ];
 
 export const ORDER = [WORLD, STILL, OWN, GUEST, ALWAYS];
 
-/** Seconds of play between two savings. */
-const AUTOSAVE = 15;
-/** Seconds after a deal or a new building: phones end pages without a word. */
-const SOON = 0.5;
 /** The longest step of the world: a pause must not make it jump. */
 const LONGEST = 0.05;
 
@@ -224,17 +218,7 @@ export const loop = {
   /** time stamp of the last frame, in ms, and the next one that was asked for */
   last: 0,
   next: 0,
-  /** seconds played since the last saving, and when that was last counted */
-  saveT: 0,
-  savedAt: 0,
 };
-
-const saveSoon = () => {
-  loop.saveT = Math.max(loop.saveT, AUTOSAVE - SOON);
-};
-earn.after(saveSoon);
-spend.after(saveSoon);
-placeAt.after(saveSoon);
 
 frame.answer((now) => {
   cancelAnimationFrame(loop.next); // a hidden page has its steps from elsewhere
@@ -257,15 +241,4 @@ frame.answer((now) => {
 
 function showHUD() {
   if (game.state !== 'menu') updateHUD();
-}
-
-/** Counts the player's own time, in panels too, however slowly the world goes. */
-function autosave() {
-  const passed = clamp((loop.last - loop.savedAt) / 1000, 0, 1);
-  loop.savedAt = loop.last;
-  if (game.state !== 'playing' && game.state !== 'panel') return;
-  loop.saveT += passed;
-  if (loop.saveT <= AUTOSAVE) return;
-  loop.saveT = 0;
-  saveGame();
 }

@@ -1,12 +1,21 @@
 import '../engine/page/fonts';
 import '../engine/page/tokens.css';
 import '../engine/page/base.css';
-import '../shell/home/home.css';
-import { showError } from '../engine/core/page';
+import { guardDoublePresses } from '../shell/controls/double-press';
+import { applyTouch } from '../shell/controls/touch';
+import { bindHome, gate, renderHome } from '../shell/home/home';
+import '../online/home/ways';
+import { answerAppShell } from './app-bridge';
+import { arrival } from './arrival';
+import { forbidFarms } from './whole';
 
-import('./boot')
-  .then(({ boot }) => boot())
-  .catch((error) => {
-    console.error(error);
-    showError('O motor 3D não carregou. Verifique a conexão com a internet e recarregue a página.');
-  });
+// The page begins with its start screen alone. What is pressed there waits for the game behind it.
+
+forbidFarms();
+gate.shut = true;
+applyTouch();
+guardDoublePresses();
+answerAppShell();
+bindHome();
+renderHome();
+arrival(() => import('./boot')).then(({ boot }) => boot());

@@ -1,4 +1,6 @@
+import { Color, type MeshBasicMaterial } from 'three';
 import { game } from '../engine/core/game';
+import { fog, hemi, scene, stage, sun } from '../engine/core/stage';
 import type { CropKey } from '../engine/world/crop-kinds';
 import { flushRocks, rocks, setRockVisual } from '../engine/world/rocks';
 import { flushTrees, setTreeVisual, trees } from '../engine/world/trees';
@@ -60,6 +62,19 @@ function greet() {
   game.t = MORNING;
   player.pos.set(2.1, 0, 3.3);
   player.yaw = player.targetYaw = -0.05;
+}
+
+/** The start screen's air is as clear as air can be. */
+const CLEAR = new Color(0xb4e1f7);
+
+/** Lights the start screen's farm, over what the hour gives. */
+export function clearMorning(): void {
+  if (game.state !== 'menu') return;
+  if (scene.background instanceof Color) scene.background.copy(CLEAR);
+  fog.color.copy(CLEAR);
+  (stage.sky?.material as MeshBasicMaterial | undefined)?.color.copy(CLEAR);
+  sun.intensity *= 1.3;
+  hemi.intensity *= 1.12;
 }
 
 /** One after the other, each short. */

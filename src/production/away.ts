@@ -119,10 +119,14 @@ export function catchUpPause(): void {
   livedTo = Date.now();
   const played = game.state === 'playing' || game.state === 'panel';
   if (!then || livedTo - then < OFFLINE_MIN * 1000 || !played || netMode()) return;
+  cameBack();
   const news = since(then);
   if (news) toast(news);
   saveGame();
 }
+
+/** The player is back after a pause; on this device the farm is still kept as he left it. */
+export const cameBack = hook((): void => {});
 
 /** ms between two pictures that are still no pause. */
 const SLOW = 2000;

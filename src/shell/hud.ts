@@ -31,7 +31,7 @@ import { hudCovered } from './panels';
 import { avatar, ringOffset } from './profile/avatar';
 import { profile } from './profile/profile';
 import { openProfile } from './profile/profile-panel';
-import { openSettings } from './settings-panel';
+import { openSettings } from './settings';
 import { nextTip } from './tips';
 import { placeToast } from './toast';
 import { forHands } from './words';

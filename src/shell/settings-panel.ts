@@ -13,7 +13,7 @@ import { storageForbidden } from './device';
 import { howToPlay } from './home/how-to';
 import { markLayout } from './layout';
 import { setMuted } from './mute';
-import { SETTINGS0, type Settings, saveSettings, settings } from './settings';
+import { openSettings, SETTINGS0, type Settings, saveSettings, settings } from './settings';
 
 type Levels = 'music' | 'sfx' | 'amb' | 'voice' | 'mic' | 'mapSize';
 
@@ -314,8 +314,7 @@ const showProfile = (on: boolean) => {
   if (panel) panel.hidden = !on;
 };
 
-/** Opens over the start screen or, while a panel is open, in the profile's place. */
-export const openSettings = hook((from: 'menu' | 'profile'): void => {
+openSettings.answer((from) => {
   if (game.state !== (from === 'menu' ? 'menu' : 'panel')) return;
   Object.assign(view, { from, help: false, tab: 'Geral' });
   if (from === 'profile') showProfile(false);

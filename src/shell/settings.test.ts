@@ -5,8 +5,8 @@ import { closePanels } from '../farm/page';
 import { pressKey } from './controls/keys';
 import { readText, removeText, writeText } from './device';
 import { openProfile } from './profile/profile-panel';
-import { readSettings, SETTINGS0, settings } from './settings';
-import { openSettings, setOption } from './settings-panel';
+import { openSettings, readSettings, SETTINGS0, settings } from './settings';
+import { setOption } from './settings-panel';
 
 test.each<[field: keyof typeof SETTINGS0, kept: unknown, read: unknown]>([
   ['music', 'abc', 0],

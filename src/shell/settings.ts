@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { or, text } from '../engine/core/outside';
 import { quake } from '../engine/effects/shake';
@@ -76,6 +77,9 @@ export function addSetting<K extends keyof Settings & string>(
 quake.wanted = settings.shake;
 
 export const saveSettings = () => void kept.keep(settings);
+
+/** Opens their panel over the start screen or, while a panel is open, in the profile's place. */
+export const openSettings = hook((_from: 'menu' | 'profile'): void => {});
 
 /** A volume of 0 to 100 as a gain: the ear takes half of it for a quarter. */
 export const vol = (percent: number) => (percent / 100) ** 2;

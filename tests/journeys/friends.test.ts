@@ -84,8 +84,8 @@ test('two friends work on one farm, which is there again the next time', async (
   };
   await open();
   await press(davi, '#modeOn', '#onJoin', '#svList .btn');
+  await sees(lia, '#tmAvisos', 'Davi entrou na fazenda!'); // for some seconds only
   await davi.page.getByLabel('Turma: Lia').waitFor();
-  await sees(lia, '#tmAvisos', 'Davi entrou na fazenda!');
   await till(davi);
   await lia.page.locator(ONE_BED).waitFor();
 

@@ -29,11 +29,33 @@ export const LONGEST = [grain, () => buildWell(ROOF), buildMarketStall, buildMur
 /** Puts the model of the house's level into `standing.group` and the house in its place. */
 export const placeHouse = hook((): void => moveHouse(HOUSE.x, HOUSE.z, HOUSE.rot));
 
+/** What rooms add to the world and has not been built yet, in the order of their floors. */
+const due: (() => void)[] = [];
+
+/**
+ * Adds a piece to the farm's world. It is built with the world, or soon after if the room comes
+ * when that stands already; what a piece adds itself comes right after it.
+ */
+export const addToWorld = (build: () => void) => void due.push(build);
+
+/** Builds the next piece that was added; false when there is none. One that fails stops no other. */
+export function buildNext(): boolean {
+  const [next, ...others] = due.splice(0);
+  if (!next) return false;
+  try {
+    next();
+  } catch (error) {
+    console.error(error);
+  }
+  due.push(...others);
+  return true;
+}
+
 /**
  * Builds the farm's world, once, before any saved game is loaded. The woods must find house
  * and well where a new farm has them, and the order of what draws from the generator is fixed.
  */
-export const buildWorld = hook((): void => {
+export function buildWorld(): void {
   const rnd = mulberry32(4242);
   drawInGroups(scene, drawInSight);
   buildSky();
@@ -55,7 +77,8 @@ export const buildWorld = hook((): void => {
     flowers,
     flowersN: flowers.rows.most,
   });
-});
+  while (buildNext());
+}
 
 function buildHouse() {
   scene.add(standing.group);

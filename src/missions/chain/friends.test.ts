@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { SAVED } from '../../engine/core/section';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
+import '../../online/coop/acting';
 import { awaitBag, bags, coopBagOf } from '../../online/coop/bags';
 import { net, netSend, newPeer, relayIn } from '../../online/net';
 import { falaGuest } from '../../places/neighbours/tonico';

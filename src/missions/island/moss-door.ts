@@ -6,7 +6,7 @@ import { ball, gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { merged } from '../../engine/models/merge';
 import { palette, smooth } from '../../engine/models/palette';
-import { buildWorld } from '../../engine/world/build';
+import { addToWorld } from '../../engine/world/build';
 import { obstacles } from '../../engine/world/solid';
 import { spots } from '../../engine/world/spots';
 import { crownShape, rockShape } from '../../engine/world/wild-shapes';
@@ -118,7 +118,7 @@ const TURNED = -1.5;
 /** Radius of the bank for walkers, in metres. */
 const WIDE = 2.3;
 
-buildWorld.after(() => {
+addToWorld(() => {
   if (!home) return;
   const door = merged(mossDoor());
   const { x, z } = onFarm(CAMP_DOOR);

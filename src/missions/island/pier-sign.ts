@@ -5,7 +5,7 @@ import { scene } from '../../engine/core/stage';
 import { merged } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
 import { signMat } from '../../engine/models/signs';
-import { buildWorld } from '../../engine/world/build';
+import { addToWorld } from '../../engine/world/build';
 import { SEA } from '../../engine/world/sea';
 
 /** A signpost with the same words on both sides. */
@@ -26,7 +26,7 @@ export function buildPierSign(): Group {
 const BEFORE = 1.6;
 const BESIDE = 2.1;
 
-buildWorld.after(() => {
+addToWorld(() => {
   const { pierA, pierR0 } = SEA;
   const x = Math.cos(pierA);
   const z = Math.sin(pierA);

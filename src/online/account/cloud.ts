@@ -94,25 +94,12 @@ saved.wrap((inner) => () => {
 
 /** Sends what is new when the page is hidden or closed, once the farm itself is saved. */
 export function cloudOnLeaving(): void {
-  /** when the farm was saved that a hidden page left behind */
-  let left = 0;
   for (const leaving of ['visibilitychange', 'pagehide']) {
     // heard before the saving, which then starts no upload of its own
-    window.addEventListener(
-      leaving,
-      () => {
-        cloud.fechando = true;
-        if (!document.hidden) left = timeOf(keptFarm());
-      },
-      true,
-    );
+    window.addEventListener(leaving, () => Object.assign(cloud, { fechando: true }), true);
     window.addEventListener(leaving, () => {
       cloud.fechando = false;
       if (document.hidden || leaving === 'pagehide') cloudPush({ keepalive: true });
-      else cloudReturned(left);
     });
   }
 }
-
-/** A page that was hidden is seen again; it had left the farm as it was saved at that moment. */
-export const cloudReturned = hook((_left: number): void => {});

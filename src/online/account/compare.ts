@@ -1,16 +1,27 @@
 import { game } from '../../engine/core/game';
 import { saveGame, toast } from '../../farm/page';
 import { SAVE_KEY } from '../../farm/saved';
+import { cameBack } from '../../production/away';
 import { readText, removeText, writeText } from '../../shell/device';
 import { goOnWith } from '../../shell/go-on';
+import { gameBegun } from '../../shell/home/begin';
 import { homeMsg, renderHome } from '../../shell/home/home';
 import { farmIn, keptFarm, putFarm, summaryOf } from '../../shell/save-file';
 import { net } from '../net';
 import { type CloudCopy, cloudCopy, cloudRev } from '../wire';
 import { api, readReply } from './api';
-import { cloudPush, cloudRefused, cloudReturned, redraw, timeOf } from './cloud';
+import { cloudPush, cloudRefused, redraw, timeOf } from './cloud';
 import { acct, cloud } from './state';
-import { isOwn, revOf, SENT_KEY, SYNC_KEY, sentGet, syncGet, syncSet } from './sync-record';
+import {
+  nthOf,
+  revOf,
+  SENT_KEY,
+  SYNC_KEY,
+  sentGet,
+  sentSet,
+  syncGet,
+  syncSet,
+} from './sync-record';
 import { whichFarm } from './which-farm';
 
 type Farm = Record<string, unknown>;
@@ -92,8 +103,11 @@ function holds(copy: Farm, farm: Farm): boolean {
 function standing(copy: CloudCopy, farm: Farm, here: number): 'ours' | 'newer' | 'apart' {
   const { rev, at } = syncGet();
   const sent = sentGet();
+  const own = nthOf(copy.rev);
+  // a browser that falls may forget the last minutes: the server has them
+  if (sent && own !== undefined && own > sent.nth) return 'newer';
   const times = [here, sent?.at];
-  if (rev === copy.rev || isOwn(copy.rev) || times.includes(copy.savedAt || -1)) return 'ours';
+  if (rev === copy.rev || own !== undefined || times.includes(copy.savedAt || -1)) return 'ours';
   if (rev !== undefined && here === at) return 'newer';
   if (!sent || here !== sent.at) return 'apart';
   // its last upload was never answered: the server knows if it came
@@ -113,6 +127,9 @@ export function takeCloud({ data, rev, savedAt }: CloudCopy): boolean {
 
 function agreed(rev: string | number, at: number) {
   syncSet(rev, at);
+  const sent = sentGet();
+  const nth = nthOf(rev) ?? 0;
+  if (sent && nth > sent.nth) sentSet({ ...sent, nth, at });
   Object.assign(cloud, { conflict: false, status: 'ok' });
 }
 
@@ -217,6 +234,11 @@ function move(from: string, to: string): boolean {
   return true;
 }
 
+// a new game begun while nobody is signed in is no account's: it never replaces what one has in the cloud
+gameBegun.after((_, fresh) => {
+  if (fresh && !acct.user) for (const key of [SYNC_KEY, SENT_KEY]) removeText(key);
+});
+
 // --- in play ---
 
 /** The player goes on here after the copy has gone on elsewhere: false when the server doesn't answer. */
@@ -228,14 +250,17 @@ export async function cloudMeet(): Promise<boolean> {
   return copy !== undefined;
 }
 
-// a page that was left open: the player may have gone on elsewhere meanwhile
-cloudReturned.answer(async (left) => {
+/**
+ * The player is back at a page that was left open: he may have gone on elsewhere meanwhile. `left`: when
+ * this device's farm was saved, as he left it.
+ */
+export async function cloudReturned(left: number): Promise<void> {
   const { user } = acct;
   if (!user || !left || cloud.conflict || cloud.busy || !playsAlone()) return;
   cloud.busy = true; // nothing goes up meanwhile
   try {
     const rev = readReply(await api('GET', '/save/solo/rev'), cloudRev)?.rev ?? null;
-    if (rev === null || rev === syncGet().rev || isOwn(rev)) return;
+    if (rev === null || rev === syncGet().rev || nthOf(rev) !== undefined) return;
     const copy = await askCopy();
     const farm = keptFarm();
     if (!copy || !farm || acct.user !== user || !playsAlone()) return;
@@ -244,4 +269,5 @@ cloudReturned.answer(async (left) => {
   } finally {
     cloud.busy = false;
   }
-});
+}
+cameBack.answer(() => void cloudReturned(timeOf(keptFarm())));

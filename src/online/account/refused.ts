@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { closePanels } from '../../farm/page';
+import { closePanels, toast } from '../../farm/page';
 import { saved } from '../../farm/saved';
 import { homeSaveLine } from '../../shell/home/home';
 import { HUD_LINES } from '../../shell/hud-buttons';
@@ -16,16 +16,17 @@ import { cloud } from './state';
 
 const told = { once: false, busy: false, wrong: false };
 
+const SILENT = 'A nuvem não respondeu. Confira a internet e tente de novo.';
+
 const panel = makePanel({
   id: 'cloudMoved',
   title: 'Sua fazenda mudou em outro aparelho',
   focus: 'cmGo',
   draw: () => html`
     <p>
-      Alguém jogou com a sua conta em outro aparelho. Para nada se perder, esta fazenda parou de ir
-      para a nuvem até você escolher com qual quer continuar.
+      Nada se perdeu: a fazenda de lá e a daqui estão guardadas. Escolha com qual você quer continuar.
     </p>
-    ${told.wrong ? html`<p role="alert">A nuvem não respondeu. Confira a internet e tente de novo.</p>` : nothing}
+    ${told.wrong ? html`<p role="alert">${SILENT}</p>` : nothing}
     <button id="cmGo" class="btn big" ?disabled=${told.busy} @click=${compare}>Ver as duas fazendas</button>
   `,
 });
@@ -35,8 +36,10 @@ async function compare() {
   panel.refresh();
   told.wrong = !(await cloudMeet());
   told.busy = false;
-  if (cloud.conflict) panel.refresh();
-  else if (panel.isOpen()) closePanels();
+  if (!panel.isOpen()) {
+    if (told.wrong) toast(SILENT);
+  } else if (cloud.conflict) panel.refresh();
+  else closePanels();
 }
 
 cloudRefused.answer(() => {
@@ -75,7 +78,7 @@ SETTING_ROWS.Jogo.push(
   },
   {
     id: 'stOther',
-    label: 'Outra fazenda guardada',
+    label: 'Outra fazenda',
     get small() {
       const farm = otherFarm();
       return farm ? homeSaveLine(summaryOf(farm)) : '';

@@ -54,8 +54,9 @@ export const sentSet = (sent: Upload) => void lsSet(SENT_KEY, sent);
  */
 export const revOf = ({ device, nth }: Pick<Upload, 'device' | 'nth'>) => `${device}.${nth}`;
 
-/** The copy of that name came from this device. */
-export const isOwn = (rev: string | number) => {
+/** Which of this device's uploads is called that; none when it came from another one. */
+export function nthOf(rev: string | number): number | undefined {
   const { device } = sentGet() ?? {};
-  return device !== undefined && `${rev}`.startsWith(`${device}.`);
-};
+  const own = device !== undefined && `${rev}`.startsWith(`${device}.`);
+  return own ? Number(`${rev}`.slice(device.length + 1)) : undefined;
+}

@@ -3,9 +3,10 @@ import { commands } from 'vitest/browser';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { SAVE_KEY } from '../../farm/saved';
+import { gameBegun } from '../../shell/home/begin';
 import { putFarm } from '../../shell/save-file';
-import { cloudPush, cloudReturned } from './cloud';
-import { cloudSync, offerOther, otherFarm } from './compare';
+import { cloudPush } from './cloud';
+import { cloudReturned, cloudSync, offerOther, otherFarm } from './compare';
 import './refused';
 import { ACCT_KEY, acctSet, cloud, lsGet } from './state';
 import { SENT_KEY } from './sync-record';
@@ -216,9 +217,20 @@ test('a page that was left open goes on with the farm from elsewhere', async () 
   close(computer);
   await turnTo(phone);
   play(2); // what grew meanwhile is saved on return
-  cloudReturned(left);
-  await vi.waitUntil(() => here().day === 5);
-  expect([choosing(), cloud.conflict]).toEqual([false, false]);
+  await cloudReturned(left);
+  expect([choosing(), cloud.conflict, here().day]).toEqual([false, false, 5]);
+});
+
+test('a browser that fell and forgot the last minutes finds them in the cloud', async () => {
+  const [phone = {}] = await devices(1);
+  await open(phone);
+  play(3);
+  await cloudPush();
+  leave(phone);
+  play(4);
+  await cloudPush();
+  await open(phone);
+  expect([choosing(), here().day]).toEqual([false, 4]);
 });
 
 test('a device from before uploads had names is not asked at its first opening', async () => {
@@ -253,6 +265,20 @@ test('brothers and sisters on one device: each finds his farm as he left it', as
   leave(beto);
   await open({ ...beto, [ACCT_KEY]: hers });
   expect([choosing(), here().day]).toEqual([false, 7]);
+});
+
+test('a new game of who is signed out never takes the place of the farm in the cloud', async () => {
+  const [phone = {}] = await devices(1);
+  const { [ACCT_KEY]: account = '' } = phone;
+  await open(phone);
+  play(5);
+  await cloudPush();
+  acctSet(null);
+  gameBegun(true);
+  play(1);
+  leave(phone);
+  await open({ ...phone, [ACCT_KEY]: account });
+  expect(days()).toEqual(['Dia 5', 'Dia 1']);
 });
 
 test('where the browser forbids storage, the farm comes from the cloud and goes there', async () => {

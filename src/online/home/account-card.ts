@@ -9,6 +9,7 @@ import {
   home,
   homeMsg,
   homeView,
+  onceOpen,
   renderHome,
 } from '../../shell/home/home';
 import { acctDelete, acctLogout, agoText } from '../account/account';
@@ -16,7 +17,7 @@ import { cloudSync } from '../account/compare';
 import { acct, cloud } from '../account/state';
 import { syncGet } from '../account/sync-record';
 import { nobody } from './art';
-import { openLogin } from './login';
+import { openLogin } from './ways';
 
 // --- the button in the corner ---
 
@@ -48,7 +49,7 @@ HOME_PARTS.corner.push(() => {
       id="homeAcct"
       class=${cloud.conflict ? 'look' : ''}
       aria-label=${nick ? `Conta de ${nick}` : 'Entrar ou criar conta'}
-      @click=${press}
+      @click=${() => onceOpen(press)}
     >
       <span class="face">${face()}</span>
       <span><b>${nick ?? 'Entrar'}</b><small>${nick ? cloudText() : 'Salvar na nuvem'}</small></span>

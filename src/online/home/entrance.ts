@@ -2,16 +2,7 @@ import { pageOpens } from '../../engine/core/page';
 import './entrance.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
-import {
-  drawHome,
-  firstView,
-  HOME_PARTS,
-  HOME_VIEWS,
-  home,
-  homeView,
-  inCloud,
-  renderHome,
-} from '../../shell/home/home';
+import { drawHome, HOME_VIEWS, home, homeView, renderHome } from '../../shell/home/home';
 import { acctRefresh } from '../account/account';
 import { cloudOnLeaving } from '../account/cloud';
 import { cloudSync } from '../account/compare';
@@ -23,36 +14,10 @@ import './account-card';
 import '../app/install';
 import { askForUpdate } from '../app/update';
 import { ensureCharacter, makingFarmer } from './character';
-import { openLogin } from './login';
+import './login';
 import { loadMyServer, openCreate } from './own-server';
 import { openServers } from './servers';
-
-inCloud.answer(() => !!acct.user);
-firstView.answer(() => (acct.user ? 'modes' : 'welcome'));
-
-HOME_PARTS.welcome.push(
-  () => html`
-    <button id="hwNew" class="btn big" @click=${() => openLogin('welcome', { create: true })}>
-      <b>Criar minha conta</b><small>É grátis · sua fazenda fica guardada</small>
-    </button>
-    <button id="hwIn" class="btn sun big" @click=${() => openLogin('welcome')}>
-      <b>Já tenho conta</b><small>Entrar com apelido e senha</small>
-    </button>
-  `,
-);
-
-HOME_PARTS.modes.push(
-  () => html`
-    <button id="modeOn" class="btn big sun" @click=${playTogether}>
-      <b class="fit">Com Amigos</b><small>Até 4 na mesma fazenda</small>
-    </button>
-  `,
-);
-
-function playTogether() {
-  if (acct.user) homeView('online');
-  else openLogin('online', { why: 'Para jogar online, entre na sua conta ou crie uma.' });
-}
+import './ways';
 
 const NONE = 'Crie o seu, grátis';
 /** What the button of this player's own server says. */

@@ -7,8 +7,7 @@ import { acct } from '../account/state';
 import { NICK_MAX } from '../wire';
 import { eye, lockedEye } from './art';
 import { ensureCharacter } from './character';
-
-type From = 'welcome' | 'modes' | 'offline' | 'online';
+import { type From, openLogin } from './ways';
 
 const login = {
   /** the view from which the form was opened */
@@ -42,15 +41,14 @@ const TEXTS = {
 const GUARD =
   'O apelido é como os amigos vão te achar. Guarde bem a senha: por enquanto não dá para recuperar.';
 
-/** Opens the form in which one signs in or up; `why` tells what an account is needed for. */
-export function openLogin(from: From, { why = '', create = false } = {}): void {
+openLogin.answer((from, { why = '', create = false } = {}) => {
   const first =
     from === 'welcome'
       ? 'Que bom te ver! Entre com o seu apelido e a sua senha.'
       : 'Com uma conta, sua fazenda fica guardada na nuvem e você pode jogar online.';
   Object.assign(login, { back: from, create, msg: '', shown: false, why: why || first });
   homeView('login');
-}
+});
 
 const turnTo = (create: boolean) => () => {
   Object.assign(login, { create, msg: '' });

@@ -8,13 +8,15 @@ import { initDeer } from '../../farm/deer/deer';
 import { readLook } from '../../farm/looks';
 import { saveGame } from '../../farm/page';
 import { player } from '../../farm/player';
-import { applyState, saved, serializeGame } from '../../farm/saved';
+import { applyState, saved, saveKey, serializeGame } from '../../farm/saved';
 import { awayOnline } from '../../production/away';
 import { applyLook } from '../../shell/creator/my-farmer';
+import { readText } from '../../shell/device';
 import { restoreIndoors } from '../../shell/position';
 import { profile } from '../../shell/profile/profile';
 import { leaveRoom, reload } from '../../shell/profile/profile-panel';
-import { lookForSave } from '../../shell/save-file';
+import { farmIn, lookForSave } from '../../shell/save-file';
+import { timeOf } from '../account/cloud';
 import { acct } from '../account/state';
 import { awaitBag, coopTakeBags } from '../coop/bags';
 import { coopSendAll } from '../coop/sync';
@@ -49,11 +51,12 @@ const myLook = () => {
 };
 
 /** Begins to play in the room that was entered. */
-export const startOnline = hook(({ role, farm, catchUp }: Entry): void => {
+export const startOnline = hook(({ role, farm: sent, catchUp }: Entry): void => {
   const { room, me } = net;
   if (game.state !== 'menu' || !room || !me) return;
   const look = myLook();
   net.mode = role;
+  const farm = role === 'host' ? latest(sent) : sent;
   initAudio();
   online.catchUp = catchUp;
   try {
@@ -92,6 +95,21 @@ export const startOnline = hook(({ role, farm, catchUp }: Entry): void => {
 });
 
 // --- the farm is kept by the server ---
+
+/** Tells what this page saves as a host from what others do. */
+const RUN = crypto.getRandomValues(new Uint32Array(3)).join('-');
+
+serializeGame.wrap((inner) => () => (net.mode === 'host' ? { ...inner(), run: RUN } : inner()));
+
+/**
+ * A line is dead for a while before anybody knows, and the host plays on: then this device has more
+ * of the farm than the server, unless somebody else has run it since.
+ */
+function latest(farm: Entry['farm']): Entry['farm'] {
+  const kept = farmIn(readText(saveKey()));
+  const same = typeof farm?.run === 'string' && farm.run === kept?.run;
+  return same && timeOf(kept) > timeOf(farm) ? kept : farm;
+}
 
 /** Sends the farm to the server, now or when it is time; true when it went out. */
 export function netSaved(now: boolean): boolean {

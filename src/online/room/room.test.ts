@@ -83,6 +83,21 @@ async function enterAsGuest() {
   return entry;
 }
 
+test.each([
+  ['the same', 'a', 9],
+  ['somebody else', 'b', 3],
+])('what a host played on a dead line is there again: %s ran it last', (_who, run, day) => {
+  localStorage.setItem('trv-online-7', JSON.stringify({ day: 9, savedAt: 200, run: 'a' }));
+  Object.assign(net, { room, me: ana });
+  const load = vi.fn();
+  const end = applyState.replace(load);
+  startOnline({ role: 'host', farm: { ...farm, savedAt: 100, run }, catchUp: false });
+  end();
+  expect(load).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ day }));
+  expect(serializeGame().run).not.toBe(run); // from now on it is this page's
+  localStorage.clear();
+});
+
 test('a guest plays on the host’s farm, which he never keeps', async () => {
   const load = vi.fn();
   const end = applyState.replace(load);

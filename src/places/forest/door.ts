@@ -7,7 +7,7 @@ import { STEPS } from '../../engine/core/steps';
 import { glowTexture } from '../../engine/models/lamp';
 import { merged } from '../../engine/models/merge';
 import { palette, smooth } from '../../engine/models/palette';
-import { buildWorld } from '../../engine/world/build';
+import { addToWorld } from '../../engine/world/build';
 import { obstacles } from '../../engine/world/solid';
 import { spots } from '../../engine/world/spots';
 import { crownShape, rockShape } from '../../engine/world/wild-shapes';
@@ -95,7 +95,7 @@ export function buildOldDoor(): Group {
 /** Nothing grows so near the door, in metres: trees, and rocks. */
 const CLEAR = [9, 8] as const;
 
-buildWorld.after(() => {
+addToWorld(() => {
   const door = merged(buildOldDoor());
   for (const [x, z, s] of [
     [-1.25, 0.75, 1.1],

@@ -1,6 +1,7 @@
 import { Color, DirectionalLight, Fog, Group, HemisphereLight, PointLight, Scene } from 'three';
 import { lit } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
+import { now } from '../../engine/core/later';
 import { clamp, damp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
@@ -49,6 +50,8 @@ interface Built extends Ground {
   /** it is being built, or stands */
   ready: Promise<void> | null;
   stands: boolean;
+  /** it failed: in seconds of `now` */
+  restsUntil: number;
 }
 const grounds = new Map<number, Built>();
 
@@ -60,7 +63,7 @@ export function groundOf(a: number): Built {
   const { x, z } = originOf(a);
   group.position.set(x, 0, z);
   group.visible = false;
-  const made = { group, obs: [], spots: [], ready: null, stands: false };
+  const made = { group, obs: [], spots: [], ready: null, stands: false, restsUntil: 0 };
   grounds.set(a, made);
   return made;
 }
@@ -79,11 +82,17 @@ export function areaStands(a: number): true | Promise<void> {
   return ground.ready;
 }
 
-/** Builds a place in a quiet moment, before anybody wants to go there. */
+/** Seconds until a place that failed in a quiet moment is tried in one again. */
+const REST = 20;
+
+/** Builds a place in a quiet moment, before anybody wants to go there; may be called in every frame. */
 export async function readyArea(a: number): Promise<void> {
+  const ground = groundOf(a);
+  if (ground.stands || (!ground.ready && now() < ground.restsUntil)) return;
   try {
     await areaStands(a);
   } catch (error) {
+    ground.restsUntil = now() + REST;
     console.error(`O lugar ${a} não pôde ser montado`, error);
   }
 }

@@ -9,7 +9,7 @@ import { STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
-import { buildWorld } from '../../engine/world/build';
+import { addToWorld } from '../../engine/world/build';
 import { cropKeys } from '../../engine/world/crop-kinds';
 import { type Obstacle, obstacles } from '../../engine/world/solid';
 import { type Spot, spots } from '../../engine/world/spots';
@@ -238,9 +238,9 @@ export function vizStands(w: NeighbourSite, { x, z }: Pos): void {
   for (const part of [w.body, w.spot]) Object.assign(part, { x, z });
 }
 
-buildWorld.after(() => {
-  VIZ.forEach(settle);
-  vizClear();
+addToWorld(() => {
+  for (const v of VIZ) addToWorld(() => settle(v));
+  addToWorld(vizClear);
 });
 
 /** Metres at which a neighbour greets, and at which his name is read. */

@@ -8,6 +8,7 @@ import { showWay } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
+import '../../online/coop/acting';
 import { coopBagOf } from '../../online/coop/bags';
 import { net, netSend, newPeer, relayIn } from '../../online/net';
 import { profile } from '../../shell/profile/profile';

@@ -6,7 +6,7 @@ import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { buildFishPond, PIER } from '../../engine/models/fish-pond';
 import { noise } from '../../engine/sound/audio';
-import { buildWorld } from '../../engine/world/build';
+import { addToWorld } from '../../engine/world/build';
 import { inPond, POND } from '../../engine/world/pond';
 import { flushRocks, rocks, setRockVisual } from '../../engine/world/rocks';
 import { obstacles } from '../../engine/world/solid';
@@ -89,4 +89,4 @@ export function updatePond(dt: number): void {
   const near = 1 - toPlayer(at) / 14;
   if (near > 0 && !inside.indoors) noise(0.12, 0.12 * near, 1800, 1, 600);
 }
-buildWorld.after(buildPond);
+addToWorld(buildPond);

@@ -9,7 +9,7 @@ import { plural } from '../../engine/core/texts';
 import { buildMuralModel } from '../../engine/models/board';
 import { merged } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
-import { buildWorld } from '../../engine/world/build';
+import { addToWorld } from '../../engine/world/build';
 import { MARKET } from '../../engine/world/landmarks';
 import { obstacles } from '../../engine/world/solid';
 import { spotOf, spots } from '../../engine/world/spots';
@@ -88,4 +88,4 @@ export function muralFrame(dt: number): void {
   mural.mark.position.y = 2.9 + 0.12 * Math.sin(3 * game.time);
   mural.mark.rotation.y += 1.6 * dt;
 }
-buildWorld.after(buildMural);
+addToWorld(buildMural);

@@ -1,6 +1,7 @@
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
-import { buildWorld } from '../../engine/world/build';
+import { STEPS } from '../../engine/core/steps';
+import { addToWorld } from '../../engine/world/build';
 import { updateAnimals } from '../../farm/animals/walking';
 import { dusk } from '../../farm/building/lamps';
 import { hourNow } from '../../farm/clock';
@@ -37,7 +38,7 @@ function ambFrame() {
 }
 
 // Sun, wind and animals live on top of what the farm's own light and animals do.
-buildWorld.after(() => decorate('vento', ambPrepara));
+addToWorld(() => decorate('vento', ambPrepara));
 updateLighting.after(() => decorate('ambiente', ambFrame));
 updateAnimals.wrap((inner) => (dt) => {
   decorate('sono dos bichos', lullAnimals);
@@ -57,3 +58,4 @@ export function vidaFrame(dt: number): void {
   storm(dt);
   nightGlow(dusk.n);
 }
+STEPS['vida miúda'] = vidaFrame;

@@ -1,7 +1,7 @@
-import { Color, type MeshBasicMaterial } from 'three';
+import { Color } from 'three';
 import { game } from '../../engine/core/game';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
-import { camera, fog, hemi, scene, stage, sun } from '../../engine/core/stage';
+import { camera, fog, hemi, scene, sun } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 import { rainNow } from '../../farm/weather';
 
@@ -12,8 +12,6 @@ const DAWN = { sun: new Color(0xffa878), shade: new Color(0xa9c0ff) };
 const NOON = new Color(0xfff2dc);
 /** Before sunset the sun glows, and the shade takes its colour from the sky behind. */
 const DUSK = { sun: new Color(0xff9c4e), shade: new Color(0xc3a8ff), sky: new Color(0xff9466) };
-/** The start screen's morning is as clear as air can be. */
-const CLEAR = new Color(0xb4e1f7);
 /** Moonlight is blue, so that lamps are warm. */
 const NIGHT = { shade: new Color(0x3f62c4), sky: new Color(0x2c4290) };
 
@@ -32,13 +30,7 @@ function haze(thick: number) {
 
 /** What the hour adds to the light that the farm has just been given. */
 export function mood(h: number, night: number): void {
-  if (game.state === 'menu') {
-    tintSky(CLEAR, 1);
-    (stage.sky?.material as MeshBasicMaterial | undefined)?.color.copy(CLEAR);
-    sun.intensity *= 1.3;
-    hemi.intensity *= 1.12;
-    return;
-  }
+  if (game.state === 'menu') return; // it has a light of its own
   const rain = rainNow();
   if (rain < 0.5) {
     morning(h < 8.2 ? 1 - (h - 6) / 2.2 : 0);

@@ -1,5 +1,5 @@
 import { view } from '../../engine/core/page';
-import { controls } from '../../farm/player';
+import { controls } from '../../farm/controls';
 import { settings } from '../settings';
 
 export const touch = {

@@ -6,7 +6,16 @@ import { SAVE_KEY } from '../../farm/saved';
 import { bindInput } from '../controls/input';
 import { recallSound } from '../mute';
 import { startGame } from './begin';
-import { bindHome, home, homeBack, homeSaveLine, homeView, renderHome } from './home';
+import {
+  bindHome,
+  gate,
+  home,
+  homeBack,
+  homeSaveLine,
+  homeView,
+  openGate,
+  renderHome,
+} from './home';
 
 const begin = vi.fn();
 startGame.replace(begin);
@@ -74,6 +83,23 @@ test('Enter begins the game only where nothing else has it', () => {
   press('Enter'); // a focused button takes it as its own click
   expect(begin).not.toHaveBeenCalled();
   expect(enter()).toBe(1);
+});
+
+test('what is pressed before the game is there happens once it is, unless he goes elsewhere', () => {
+  gate.shut = true;
+  homeView('offline');
+  $('play')?.click();
+  $('play')?.click();
+  expect([begin.mock.calls.length, $('homeMsg')?.textContent]).toEqual([0, 'Abrindo a porteira…']);
+  openGate();
+  expect(begin).toHaveBeenCalledExactlyOnceWith(false);
+
+  gate.shut = true;
+  $('play')?.click();
+  $('offBack')?.click();
+  expect($('homeMsg')?.hidden).toBe(true);
+  openGate();
+  expect(begin).toHaveBeenCalledOnce();
 });
 
 test('the sound is one thing, wherever it is turned off', () => {

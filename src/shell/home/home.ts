@@ -3,15 +3,15 @@ import { html, nothing, render } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { $, showError, view } from '../../engine/core/page';
+import { $, view } from '../../engine/core/page';
 import { fmtN } from '../../engine/core/texts';
 import { audio } from '../../engine/sound/audio';
 import { isTyping, listenKeys } from '../controls/keys';
 import { storageForbidden } from '../device';
 import { gearArt } from '../hud-art';
-import { recallSound, setMuted, toggleSound } from '../mute';
+import { recallSound, toggleSound } from '../mute';
 import { lookForSave, type Summary } from '../save-file';
-import { openSettings } from '../settings-panel';
+import { openSettings } from '../settings';
 import { exitOfShell } from './app-shell';
 import { startGame } from './begin';
 import { logo, sound } from './home-art';
@@ -62,6 +62,28 @@ export const home = {
   save: null as Summary | null,
 };
 
+/** The way from the start screen into the game. The page shuts it until all of the game is there. */
+export const gate = {
+  shut: false,
+  /** what the player has asked for meanwhile */
+  wish: null as (() => void) | null,
+};
+
+/** Does what needs the whole game: at once, or as soon as that is there. The last wish counts. */
+export function onceOpen(wish: () => void): void {
+  if (gate.shut) {
+    gate.wish = wish;
+    drawHome();
+  } else wish();
+}
+
+export function openGate(): void {
+  const { wish } = gate;
+  Object.assign(gate, { shut: false, wish: null });
+  drawHome();
+  wish?.();
+}
+
 let msgTimer = 0;
 
 /** "Dia 12 · Nível 3 · 1.240 moedas" */
@@ -102,6 +124,7 @@ function focus(first: string) {
 /** Shows one view; `take` false leaves the keyboard where it is. */
 export function homeView(name: string, take = true): void {
   Object.assign(home, { view: name, confirm: false });
+  gate.wish = null; // he has gone elsewhere
   drawHome();
   if (take) focus(HOME_VIEWS[name]?.first ?? '.btn');
   fitTitles();
@@ -128,9 +151,12 @@ function showHowTo(open: boolean) {
 /** The question before a new game takes the place of the kept one. */
 function showConfirm(open: boolean) {
   home.confirm = open;
+  gate.wish = null;
   drawHome();
   focus(open ? '#cancelNew' : '#newGame');
 }
+
+const begin = (fresh: boolean) => onceOpen(() => startGame(fresh));
 
 function playAlone() {
   renderHome();
@@ -148,7 +174,7 @@ function menuKey(e: KeyboardEvent): boolean {
   if (e.key !== 'Enter') return false;
   // a long press must not run through the views
   if (e.repeat) e.preventDefault();
-  else if (!(e.target instanceof HTMLButtonElement) && mayBegin()) startGame(false);
+  else if (!(e.target instanceof HTMLButtonElement) && mayBegin()) begin(false);
   return true;
 }
 
@@ -188,7 +214,7 @@ const modes = () => html`
 
 const offline = () => html`
   <div id="homeBtns" class="home-view">
-    <button id="play" class="btn big" @click=${() => startGame(false)}>
+    <button id="play" class="btn big" @click=${() => begin(false)}>
       <b id="playLabel">${home.save ? 'Continuar' : 'Começar'}</b>
       <small id="playSub">${home.save ? homeSaveLine(home.save) : 'Sua fazenda nova te espera'}</small>
     </button>
@@ -206,7 +232,7 @@ const confirm = () => html`
     <h2 id="hcTitle">Começar do zero?</h2>
     <p>Sua fazenda salva (${home.save ? homeSaveLine(home.save) : ''}) será apagada${inCloud() ? ' deste aparelho e da nuvem' : ''}.</p>
     <button id="cancelNew" class="btn plain" @click=${() => showConfirm(false)}>Voltar</button>
-    <button id="confirmNew" class="btn berry" @click=${() => startGame(true)}>Sim, novo jogo</button>
+    <button id="confirmNew" class="btn berry" @click=${() => begin(true)}>Sim, novo jogo</button>
   </div>
 `;
 
@@ -256,13 +282,23 @@ export function drawHome(): void {
   const { centred, draw } = HOME_VIEWS[home.view] ?? {};
   menu.className = centred ? 'centered' : '';
   const label = audio.muted ? 'Ligar som' : 'Desligar som';
+  const msg = home.msg || (gate.wish ? 'Abrindo a porteira…' : '');
   render(
     html`
       <div class="home-views" ?inert=${home.howto}>
         ${centred ? html`<div id="homeCenter">${draw?.()}</div>` : box()}
         <div class="home-corner">
           ${parts('corner')}
-          <button id="homeSound" class="round" aria-label=${label} title=${label} @click=${toggleSound}>
+          <button
+            id="homeSound"
+            class="round"
+            aria-label=${label}
+            title=${label}
+            @click=${() => {
+              toggleSound();
+              drawHome();
+            }}
+          >
             ${sound(audio.muted)}
           </button>
           <button
@@ -270,13 +306,13 @@ export function drawHome(): void {
             class="round"
             aria-label="Configurações"
             title="Configurações"
-            @click=${() => openSettings('menu')}
+            @click=${() => onceOpen(() => openSettings('menu'))}
           >
             ${gearArt}
           </button>
         </div>
       </div>
-      <p id="homeMsg" role="status" ?hidden=${!home.msg}>${home.msg}</p>
+      <p id="homeMsg" role="status" ?hidden=${!msg}>${msg}</p>
       <p id="homeVer">
         Versão ${GAME_BUILD} · ${keptWhere()}
       </p>
@@ -309,14 +345,6 @@ function fitTitles() {
 /** Makes the start screen live. */
 export function bindHome(): void {
   recallSound();
-  setMuted.wrap((inner) => (muted) => {
-    inner(muted);
-    if (game.state === 'menu') drawHome();
-  });
-  showError.wrap((inner) => (message) => {
-    homeView('modes', false); // it has the line that tells
-    inner(message);
-  });
   listenKeys('menu', menuKey);
   window.addEventListener('resize', fitTitles);
   document.fonts.ready.then(fitTitles);

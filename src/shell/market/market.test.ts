@@ -1,15 +1,21 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { CROPS } from '../../engine/world/crop-kinds';
 import { playerLevel } from '../../engine/world/land';
+import { updateAct } from '../../farm/actions';
 import { waiting } from '../../farm/animals/homes';
-import { bag, newBag } from '../../farm/bag';
+import { bag, have, newBag } from '../../farm/bag';
+import { layBed, updateCrops } from '../../farm/beds';
 import { coopSend, doFor, netMode } from '../../farm/deed';
+import { useOnTile } from '../../farm/field-work';
+import { itemsOn } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
+import { player } from '../../farm/player';
 import { openShop } from '../../farm/use';
 import { pager, turnPage } from '../pages';
 import './market';
-import { BUY } from './goods';
+import { BUY, onSale } from './goods';
 import {
   buyShown,
   orderReserve,
@@ -49,6 +55,34 @@ test('rows keep the places by which others know them', () => {
     'porco',
     'ovelha',
   ]);
+});
+
+test('a crop is bought, sown, harvested, carried and sold by its own row alone', () => {
+  const key = 'batata';
+  CROPS[key] = {
+    name: 'Batata',
+    grow: 90,
+    sell: 18,
+    seed: 6,
+    color: '#c9a26a',
+    seasons: [0, 1, 2, 3],
+  };
+  onTestFinished(() => {
+    delete CROPS[key];
+    BUY.pop();
+  });
+  Object.assign(bag, newBag());
+  shopBuy({ i: onSale().findIndex(({ icon }) => icon === `sem_${key}`), n: 2 });
+  player.tool = `sem_${key}`;
+  layBed(1, 1, { wet: true });
+  for (const seconds of [200, 0]) {
+    useOnTile({ i: 1, j: 1 });
+    updateAct(9);
+    updateCrops(seconds);
+  }
+  expect([have(`sem_${key}`), have(key), itemsOn('colheita').includes(key)]).toEqual([1, 1, true]);
+  shopSell({ k: key });
+  expect([have(key), game.coins]).toEqual([0, 1000 - 12 + 18]);
 });
 
 test('what is out of season is neither shown nor sold', () => {

@@ -15,7 +15,7 @@ import { editLook } from '../creator/creator';
 import { gearArt } from '../hud-art';
 import { sugAbre } from '../letter';
 import { makePanel } from '../panels';
-import { openSettings } from '../settings-panel';
+import { openSettings } from '../settings';
 import { avatar } from './avatar';
 import { levelTitle, MONEY_IN, MONEY_OUT, profile, xpNeed } from './profile';
 

@@ -33,7 +33,9 @@ const server = { status: 200, pending: [] as object[] };
 const saves = vi.fn(() => true);
 saveGame.replace(saves);
 const said: string[] = [];
-toast.replace((text) => void said.push(text));
+toast.replace((text) => {
+  if (text.includes('Bento')) said.push(text);
+});
 
 beforeAll(() => buildWorld());
 beforeEach(() => {

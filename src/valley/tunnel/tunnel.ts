@@ -11,7 +11,7 @@ import { fmtTime } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
-import { buildWorld } from '../../engine/world/build';
+import { addToWorld } from '../../engine/world/build';
 import { obstacles } from '../../engine/world/solid';
 import { spotOf, spots } from '../../engine/world/spots';
 import { have, take } from '../../farm/bag';
@@ -45,7 +45,7 @@ export const vvTunFrente = { x: X, z: Z + 3.6 };
 
 const mountain = { tampa: null as ReturnType<typeof valeMontanha>['tampa'] | null };
 
-buildWorld.after(() => {
+addToWorld(() => {
   const { group, tampa } = valeMontanha();
   group.position.set(X, 0, Z);
   scene.add(group);

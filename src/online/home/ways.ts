@@ -1,0 +1,39 @@
+import { html } from 'lit-html';
+import { hook } from '../../engine/core/hook';
+import { firstView, HOME_PARTS, homeView, inCloud, onceOpen } from '../../shell/home/home';
+import { acct } from '../account/state';
+
+// The ways from the start screen to accounts and friends. They show with its first picture, long
+// before the rooms to which they lead.
+
+inCloud.answer(() => !!acct.user);
+firstView.answer(() => (acct.user ? 'modes' : 'welcome'));
+
+export type From = 'welcome' | 'modes' | 'offline' | 'online';
+
+/** Opens the form in which one signs in or up; `why` tells what an account is needed for. */
+export const openLogin = hook((_from: From, _plan: { why?: string; create?: boolean } = {}) => {});
+
+HOME_PARTS.welcome.push(
+  () => html`
+    <button id="hwNew" class="btn big" @click=${() => onceOpen(() => openLogin('welcome', { create: true }))}>
+      <b>Criar minha conta</b><small>É grátis · sua fazenda fica guardada</small>
+    </button>
+    <button id="hwIn" class="btn sun big" @click=${() => onceOpen(() => openLogin('welcome'))}>
+      <b>Já tenho conta</b><small>Entrar com apelido e senha</small>
+    </button>
+  `,
+);
+
+HOME_PARTS.modes.push(
+  () => html`
+    <button id="modeOn" class="btn big sun" @click=${() => onceOpen(playTogether)}>
+      <b class="fit">Com Amigos</b><small>Até 4 na mesma fazenda</small>
+    </button>
+  `,
+);
+
+function playTogether() {
+  if (acct.user) homeView('online');
+  else openLogin('online', { why: 'Para jogar online, entre na sua conta ou crie uma.' });
+}
