@@ -52,6 +52,7 @@ try {
   await page.goto(server.resolvedUrls.local[0]);
   await page.click('#hwOff');
   await page.click('#play');
+  await page.waitForFunction(() => window.bench?.isPlaying(), null, { timeout: 2 * PATIENCE });
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
 
