@@ -123,6 +123,13 @@ export function toScreen(x: number, y: number, z: number) {
   return onScreen;
 }
 
+/** Pixels beyond the window's edge at which a label still reaches into it. */
+const LABEL = 160;
+
+/** What `toScreen` found is seen, with a label over it or under it. */
+export const isInView = ({ x, y, ok }: typeof onScreen) =>
+  ok && x > -LABEL && x < view.W + LABEL && y > -LABEL && y < view.H + LABEL;
+
 /**
  * Where an arrow at the screen's edge points to what isn't seen, and its turn from pointing right.
  * It keeps so many pixels from the sides, and from top and bottom.
