@@ -4,7 +4,9 @@ import { may } from '../../engine/core/outside';
 import { banner } from '../../engine/effects/banner';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
+import { spotOf } from '../../engine/world/spots';
 import { bag } from '../../farm/bag';
+import { showWay } from '../../farm/building/placing';
 import { DAY_LEN, isNight } from '../../farm/clock';
 import { netMode } from '../../farm/deed';
 import { addXp } from '../../farm/money';
@@ -71,6 +73,8 @@ function tutFinish() {
   tut.now = null;
   keep();
   banner('Tutorial completo!', 'A fazenda agora é sua');
+  const door = spotOf('casa');
+  if (isNight() && door) showWay(door.u ?? door, 'Porta de casa');
 }
 
 /** The dialog of the present step waits for its answer. */
