@@ -6,7 +6,7 @@ import { $, restartAnim, view } from '../../engine/core/page';
 import { atEdge, toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { bold } from '../../engine/page/bold';
-import { placeFree, stand } from '../../engine/page/says';
+import { stand } from '../../engine/page/says';
 import { navTarget } from '../../engine/world/gates';
 import { player } from '../../farm/player';
 import { listenKeys, nameOf } from '../../shell/controls/keys';
@@ -233,6 +233,7 @@ function point({ spot }: TutStep, phase: TutPhase, hole: Box | null): Box | null
   const cx = (to.x0 + to.x1) / 2;
   const below = to.y0 < 76;
   const y = below ? to.y1 + 34 : to.y0 - 34;
+  if (y > view.H - 20) hand.hidden = true; // so large a thing is seen by its ring
   hand.style.translate = `${cx}px ${y}px`;
   hand.classList.toggle('up', below);
   if (label) {
@@ -268,10 +269,7 @@ function content(step: TutStep, phase: TutPhase) {
 
 function drawCard(step: TutStep, phase: TutPhase, taken: Box | null, isNew: boolean) {
   const what = content(step, phase);
-  const show =
-    !!what.title &&
-    phase !== 'hidden' &&
-    !(what.dialog && game.state === 'playing' && !placeFree('saysTop'));
+  const show = !!what.title && phase !== 'hidden';
   card.hidden = !show;
   if (!show) return;
   const key = JSON.stringify(what);
