@@ -173,15 +173,19 @@ const PLAY = 90;
 const DUSK = 25;
 
 /** Moments of the page's own clock, in seconds. */
-const at = { entered: 0, look: 0, free: 0 };
+const at = { entered: 0, look: 0, free: 0, rest: 0 };
 /** What has opened by itself since the farm was entered. */
 let before: Turn[] = [];
 
 function enter() {
   at.entered = now();
+  at.rest = 0;
   before = [];
 }
 whenLeaving(enter);
+
+/** He has answered enough windows, and plays now. */
+export const plays = () => now() < at.rest;
 
 const nightFalls = () => game.t < DAY_LEN && game.t > DAY_LEN - DUSK;
 
@@ -195,9 +199,9 @@ STEPS.janelas = () => {
     if (game.state === 'panel') one.refresh();
     else one.close();
   }
-  const many = before.length >= ENOUGH && all.some((one) => one.isOpen());
-  if (!placeFree('screen')) at.free = Math.max(at.free, time + (many ? PLAY : BREATH));
-  if (time < at.free || nightFalls()) return;
+  if (before.length >= ENOUGH && all.some((one) => one.isOpen())) at.rest = time + PLAY;
+  if (!placeFree('screen')) at.free = time + BREATH;
+  if (time < at.free || plays() || nightFalls()) return;
   const due = TURNS.find((name) => CALLERS[name]?.due(time - at.entered, before));
   if (!due) return;
   before.push(due);

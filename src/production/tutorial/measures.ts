@@ -1,4 +1,5 @@
 import { game } from '../../engine/core/game';
+import { once } from '../../engine/core/once';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { CROPS, seedOf } from '../../engine/world/crop-kinds';
@@ -88,24 +89,25 @@ const square = (i: number, j: number): Rect => ({
 
 /** How far from a red ghost a green place is looked for, in metres. */
 const LOOK = 16;
-/** The last answer: looking takes a while, and a ghost rests mostly. */
+
+/** Steps from a place to all around it, the nearest first. */
+const around = once(() => {
+  const steps = Array.from({ length: (2 * LOOK + 1) ** 2 }, (_, n) => ({
+    x: (n % (2 * LOOK + 1)) - LOOK,
+    z: Math.floor(n / (2 * LOOK + 1)) - LOOK,
+  }));
+  return steps.sort((a, b) => Math.hypot(a.x, a.z) - Math.hypot(b.x, b.z));
+});
+
+/** The last answer, and for which place and how many trees. */
 const found = { key: '', place: null as Pos | null };
 
-/** The place nearest to the ghost where it would be green. */
-export function greenPlace({ type, x, z, rot }: Placing): Pos | null {
+/** The place nearest to the ghost where it would be green; looked for once it is let go. */
+export function greenPlace({ type, x, z, rot, drag }: Placing): Pos | null {
   const key = [type, x, z, rot, trees.filter((t) => t.stage !== 'gone').length].join();
-  if (found.key === key) return found.place;
-  found.key = key;
-  found.place = null;
-  let best = LOOK;
-  for (let dx = -LOOK; dx <= LOOK; dx++) {
-    for (let dz = -LOOK; dz <= LOOK; dz++) {
-      const far = Math.hypot(dx, dz);
-      if (far >= best || placeCheck(type, x + dx, z + dz, rot)) continue;
-      best = far;
-      found.place = { x: x + dx, z: z + dz };
-    }
-  }
+  if (drag || found.key === key) return found.place;
+  const step = around().find((by) => !placeCheck(type, x + by.x, z + by.z, rot));
+  Object.assign(found, { key, place: step ? { x: x + step.x, z: z + step.z } : null });
   return found.place;
 }
 

@@ -194,8 +194,10 @@ export const TUT_STEPS: readonly TutStep[] = [
     icon: 'b_galinheiro',
     title: 'Marque o lugar',
     text: () => {
-      if (placement.now?.ok === false) {
-        return 'Aqui ele não cabe: está <b>vermelho</b>. Arraste o galinheiro até a <b>marca amarela</b>';
+      const { now } = placement;
+      if (now && !now.ok) {
+        const there = greenPlace(now) ? 'até a <b>marca amarela</b>' : 'para a grama livre';
+        return `Aqui ele não cabe: está <b>vermelho</b>. Arraste o galinheiro ${there}`;
       }
       return say(
         'Está <b>verde</b>? Clique em <b>Confirmar</b>. Outro lugar? Arraste o galinheiro (<b>R</b> gira)',
