@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { STEPS } from '../engine/core/steps';
 import { placeFree } from '../engine/page/says';
+import { DAY_LEN } from '../farm/clock';
 import { closePanels } from '../farm/page';
 import { makePanel, paused } from '../shell/panels';
 import { CALLERS, makeWindow } from './windows';
@@ -52,6 +53,7 @@ test('windows that open by themselves wait for a free screen and for one another
   let wanted = true;
   CALLERS['presente do dia'] = { due: (played) => wanted && played >= 3, open: () => gift.open() };
   CALLERS.semana = { due: () => true, open: () => news.open() };
+  game.t = 100;
   game.state = 'menu';
   pass(5);
   game.state = 'playing';
@@ -68,6 +70,16 @@ test('windows that open by themselves wait for a free screen and for one another
   pass(1);
   expect(news.isOpen()).toBe(false);
   pass(3);
+  expect(news.isOpen()).toBe(true);
+
+  news.close(); // two have come: now he plays
+  pass(80);
+  expect(news.isOpen()).toBe(false);
+  game.t = DAY_LEN - 10;
+  pass(20);
+  expect(news.isOpen()).toBe(false);
+  game.t = DAY_LEN;
+  pass(1);
   expect(news.isOpen()).toBe(true);
 
   game.state = 'sleeping'; // the others on the farm have gone to bed

@@ -5,7 +5,6 @@ import { banner } from '../engine/effects/banner';
 import { initAudio } from '../engine/sound/audio';
 import { initDeer } from '../farm/deer/deer';
 import { toast } from '../farm/page';
-import { player } from '../farm/player';
 import { applyState } from '../farm/saved';
 import { gameBegun, makeFarmer, startGame, waitForFarm } from '../shell/home/begin';
 import { homeMsg, renderHome } from '../shell/home/home';
@@ -32,7 +31,6 @@ startGame.answer((fresh) => {
     return;
   }
   if (fresh) retireSave();
-  player.tool = 'machado';
   initDeer();
   game.state = 'playing';
   restoreIndoors();
