@@ -10,7 +10,7 @@ import { buildObs } from '../../engine/world/solid';
 import { bag, have, take } from '../bag';
 import { type Building, buildings } from '../buildings';
 import { deed } from '../deed';
-import { itemName } from '../items';
+import { goodsText } from '../items';
 import { spend } from '../money';
 import { toast } from '../page';
 import { setWellLevel } from '../well';
@@ -61,11 +61,6 @@ moveWell.wrap((inner) => (x, z, rot) => {
 
 const workerHouse = () => buildings.find((b) => b.type === 'casa_trab');
 
-const costWords = (cost: Record<string, number>) =>
-  Object.entries(cost)
-    .map(([k, n]) => `${n} de ${(k === 'madeira' ? 'madeira' : itemName(k)).toLowerCase()}`)
-    .join(', ');
-
 export const upgradeWorkerHouse = deed('wkup', {}, () => {
   const b = workerHouse();
   const next = (b?.lvl ?? 0) + 1;
@@ -77,7 +72,7 @@ export const upgradeWorkerHouse = deed('wkup', {}, () => {
   }
   const cost = houseUpCost(row);
   if (!houseUpOk(row)) {
-    toast(`Precisa de ${costWords(cost)} e ${row.coins} moedas.`);
+    toast(`Precisa de ${goodsText([...Object.entries(cost), ['moeda', row.coins ?? 0]])}.`);
     return;
   }
   if (workOn('trab', b.id)) {

@@ -87,7 +87,7 @@ const caught = shown('pescou', (caranguejo: number, robalo: number, garoupa: num
   sfx.pickup();
   if (!garoupa) return;
   sfx.level();
-  banner('Garoupa!', 'Um peixe enorme: a feira da vila paga muito bem');
+  banner('Garoupa!', 'Um peixe enorme: a peixaria do porto paga muito bem');
 });
 
 /** Seconds that this player's net has been in the water; null when it is dry. */

@@ -34,7 +34,8 @@ const far = ({ to }: TrackerCard) =>
 function goal(c: TrackerCard) {
   const { alvo, pronto } = c;
   const who =
-    alvo && html`<b>${alvo.nome}</b>${alvo.onde ? html` <em>${alvo.onde}</em>` : nothing}`;
+    alvo &&
+    html`${alvo.art} <b>${alvo.nome}</b>${alvo.onde ? html` <em>${alvo.onde}</em>` : nothing}`;
   if (c.busca && !pronto) {
     return html`<i>Buscar </i><b>${c.busca}</b> na <b>mina</b>${touch.on ? nothing : far(c)}`;
   }
