@@ -4,7 +4,7 @@ import { counts, or, real, rows, text, whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
-import { falta, oA, upFirst } from '../../engine/core/texts';
+import { falta, oA, the, upFirst } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -151,8 +151,7 @@ export const deliverSite = hook((site: Site): void => {
   }
   const short = siteLacks(site);
   if (!notes.length && short) {
-    const name = (BUILDS[site.type]?.name ?? '').toLowerCase();
-    toast(`${upFirst(falta(short))} para ${oA(name)} ${name}.`);
+    toast(`${upFirst(falta(short))} para ${the(BUILDS[site.type]?.name ?? '')}.`);
     return;
   }
   if (notes.length) {

@@ -237,7 +237,7 @@ export function doneReforma(site: Site): void {
   sfx.level();
   shake(0.25);
   reward('obras', 2 * XP.obra);
-  const won = stones ? ` · +${stones} pedra do caminho` : '';
+  const won = stones ? ` · +${count(stones, 'pedra')} do caminho` : '';
   bannerWhenFree(`Casa nível ${house.lvl}`, `${next.name} · fogão com ${next.cook} porções${won}`);
   saveGame();
 }

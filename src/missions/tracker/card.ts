@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { itemName } from '../../farm/items';
+import { countOf } from '../../farm/items';
 import { inside, toPlayer } from '../../farm/player';
 import { dicaFalta } from '../../places/story/mission';
 import { touch } from '../../shell/controls/touch';
@@ -55,7 +55,7 @@ const prize = ({ premio: { coins = 0, xp = 0, items = {} } }: TrackerCard) => ht
   <span class="rt-prize">
     Prêmio ${coins ? html`<b>${ico('moeda', 's')}${coins}</b>` : nothing}
     ${xp ? html`<b>${xp} XP</b>` : nothing}
-    ${Object.entries(items).map(([k, n]) => html`<b>${n} ${itemName(k).toLowerCase()}</b>`)}
+    ${Object.entries(items).map(([k, n]) => html`<b>${countOf(n, k)}</b>`)}
   </span>
 `;
 

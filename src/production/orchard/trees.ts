@@ -73,7 +73,7 @@ function addFruit(k: string, def: FruitDef): void {
     d: 1.6,
     plant: true,
     fruit: k,
-    desc: `Muda: cresce em ${grow} dias e dá ${n} ${name.toLowerCase()}s a cada ${every} dias`,
+    desc: `Muda: cresce em ${grow} dias e dá ${count(n, name)} a cada ${every} dias`,
     setup: (b) => setupFruitTree(b, k, def),
     preview: () => {
       const { group, fruits } = buildFruitTree(lookOf(k, def));
