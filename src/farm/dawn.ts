@@ -109,8 +109,8 @@ function laterNews({ raid, hungry, rain, buffs, news }: Night): string[] {
     list.push('Dica: o espantalho protege a horta à noite');
   }
   if (raid?.broke) {
-    list.push('Os bichos quebraram a cerca durante a noite: conserte com o martelo');
-  } else if (raid?.held) list.push('A cerca segurou os bichos a noite toda');
+    list.push('As assombrações quebraram a cerca de noite: conserte com o martelo');
+  } else if (raid?.held) list.push('A cerca segurou as assombrações a noite toda');
   return list;
 }
 

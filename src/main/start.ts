@@ -40,7 +40,7 @@ startGame.answer((fresh) => {
   if (hud) hud.hidden = false;
   banner(
     `Dia ${game.day}`,
-    farm ? 'Bem-vindo de volta' : 'Suas galinhas precisam de um galinheiro',
+    farm ? 'Que bom te ver de novo' : 'Suas galinhas precisam de um galinheiro',
   );
   gameBegun(!farm);
   $('game')?.focus({ preventScroll: true });
@@ -48,5 +48,5 @@ startGame.answer((fresh) => {
 
 const tellDamage = (copied: boolean) => () =>
   toast(
-    `Parte da fazenda salva estava danificada. ${copied ? 'Uma cópia dela ficou guardada.' : 'Não havia espaço para uma cópia.'}`,
+    `Uma parte da fazenda não abriu. ${copied ? 'Uma cópia dela ficou guardada' : 'Não havia espaço para uma cópia'}. Se faltar alguma coisa, escreva para nós em Suporte.`,
   );

@@ -16,6 +16,6 @@ export function goOnWith(farm: unknown): boolean {
   }
   if (game.state === 'panel') closePanels();
   restoreIndoors();
-  banner(`Dia ${game.day}`, 'Bem-vindo de volta');
+  banner(`Dia ${game.day}`, 'Que bom te ver de novo');
   return true;
 }

@@ -25,6 +25,7 @@ import {
   type ToolJob,
   toolBroken,
   toolDurOf,
+  toolEnd,
   toolMax,
   toolPlace,
   toolPronto,
@@ -89,7 +90,7 @@ export const stateOf = (t: WearTool) =>
   bag.toolDur.jobs[t] ? 'away' : toolBroken(t) ? 'broken' : percentOf(t) <= 25 ? 'worn' : '';
 
 function awayRow(t: WearTool, job: ToolJob, at: Workshop) {
-  const { label, fem } = TOOLS[t];
+  const { label } = TOOLS[t];
   const place = toolPlace(job);
   const here = job.where === at.where && job.bid === at.bid;
   const take = () => {
@@ -113,7 +114,7 @@ function awayRow(t: WearTool, job: ToolJob, at: Workshop) {
         ]
       : [
           `Ficou ${toolPronto(t)}! Vá buscar ${place}.`,
-          html`<p class="workshop-time">${fem ? 'Pronta' : 'Pronto'} ${place}: busque lá</p>`,
+          html`<p class="workshop-time">Pront${toolEnd(t)} ${place}: busque lá</p>`,
         ];
   const share = Math.round((100 * job.t) / job.total);
   return html`
@@ -133,7 +134,7 @@ function handRow(t: WearTool, at: Workshop) {
   const { label, fx } = TOOLS[t];
   const tier = toolTier(t);
   const level = t === 'espada' ? `Nv ${bag.swordLvl}` : `${TIERS[tier - 1]?.name} · Nv ${tier}`;
-  const left = toolBroken(t) ? 'Quebrada' : `${toolDurOf(t)}/${toolMax(t)} usos`;
+  const left = toolBroken(t) ? `Quebrad${toolEnd(t)}` : `${toolDurOf(t)}/${toolMax(t)} usos`;
   return html`
     <article class="card workshop-tool ${stateOf(t)}">
       ${ico(t)}

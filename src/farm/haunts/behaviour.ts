@@ -1,3 +1,4 @@
+import { seu } from '../../engine/core/texts';
 import '../sounds';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
@@ -183,7 +184,7 @@ function spoil(s: Slime, { tl }: SlimeGoal & { kind: 'crop' }) {
   s.eatT = 0;
   s.goal = null;
   soundsFrom(s.pos, 40, () => sfx.eat());
-  news(`${kindName(s.K)} estragou ${name.endsWith('a') ? 'sua' : 'seu'} ${name}!`);
+  news(`${kindName(s.K)} estragou ${seu(name)} ${name}!`);
 }
 
 /** Where the step under way began. */

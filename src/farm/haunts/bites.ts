@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
-import { oA } from '../../engine/core/texts';
+import { seu } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
@@ -33,7 +33,7 @@ const WARN = 8;
 /** "sua vaca", "seu porco" */
 export function yours(a: Animal): string {
   const name = animalName(a);
-  return `${oA(name) === 'a' ? 'sua' : 'seu'} ${name.toLowerCase()}`;
+  return `${seu(name)} ${name.toLowerCase()}`;
 }
 
 /** An animal under attack cries for help. */

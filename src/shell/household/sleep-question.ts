@@ -26,8 +26,8 @@ const panel = makePanel({
       <p class="tip">
         ${ico('b_espantalho')}
         <span>
-          O espantalho protege a horta. Ou fique acordado e defenda com a espada: bicho espantado dá
-          moedas.
+          O espantalho protege a horta. Ou fique acordado e defenda com a espada: assombração
+          espantada dá moedas.
         </span>
       </p>
       <footer>
