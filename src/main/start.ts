@@ -7,6 +7,7 @@ import { initDeer } from '../farm/deer/deer';
 import { toast } from '../farm/page';
 import { player } from '../farm/player';
 import { applyState } from '../farm/saved';
+import { keepForGood } from '../shell/device';
 import { gameBegun, makeFarmer, startGame, waitForFarm } from '../shell/home/begin';
 import { homeMsg, renderHome } from '../shell/home/home';
 import { restoreIndoors } from '../shell/position';
@@ -45,6 +46,7 @@ startGame.answer((fresh) => {
     farm ? 'Bem-vindo de volta' : 'Suas galinhas precisam de um galinheiro',
   );
   gameBegun(!farm);
+  keepForGood();
   $('game')?.focus({ preventScroll: true });
 });
 
