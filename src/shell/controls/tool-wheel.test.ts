@@ -59,9 +59,10 @@ test('dragging out opens it at once; an empty place, a panel and a lost finger c
     send('pointerdown');
     send('pointermove', 750 - 67, 320);
     expect(open()).toBe(true);
-    send('pointermove', places[i]?.x, places[i]?.y);
+    const { x, y } = places[i] ?? {};
+    send('pointermove', x, y);
     if (end === 'panel') game.state = 'panel';
-    send(end === 'panel' ? 'pointerup' : end);
+    send(end === 'panel' ? 'pointerup' : end, x, y);
     game.state = 'playing';
     expect(open()).toBe(false);
     return player.tool;

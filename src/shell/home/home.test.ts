@@ -55,9 +55,9 @@ test('each view leads on and back, and the first ones lead out', () => {
 
 test('a kept farm is gone on with, and replaced only after a question', () => {
   localStorage.setItem(SAVE_KEY, JSON.stringify({ day: 12, coins: 1240, profile: { lvl: 3 } }));
+  renderHome();
   for (const view of ['modes', 'offline', 'welcome']) {
     homeView(view);
-    renderHome();
     expect(focused()).toBe('play');
     expect($('play')?.textContent).toMatch(/Continuar\s+Dia 12 · Nível 3 · 1\.240 moedas/);
   }
