@@ -4,6 +4,7 @@ import { $ } from '../engine/core/page';
 import { speak, stand } from '../engine/page/says';
 import { toast } from '../farm/page';
 import { touch } from './controls/touch';
+import { speakerIsLow } from './free-spot';
 import { hudCovered } from './panels';
 import { forHands } from './words';
 
@@ -17,7 +18,7 @@ export function placeToast(): void {
   if (!pill) return;
   if (game.state === 'menu' || hudCovered()) {
     if (pill.parentElement !== document.body) document.body.append(pill);
-  } else if (touch.on) stand(pill, 'saysTop', 'toast');
+  } else if (touch.on || speakerIsLow()) stand(pill, 'saysTop', 'toast');
   else stand(pill, 'saysLow', 'toast');
 }
 

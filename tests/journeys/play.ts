@@ -86,7 +86,7 @@ export async function device({ phone = false } = {}) {
     if (button === 'Começar') await press(page.getByText('Jogar sem conta'));
     await press(page.getByText(button, { exact: true }));
     if (button === 'Começar') await press(page.getByText('Começar a jogar'));
-    await page.locator('#hotbar').waitFor();
+    await page.locator('#coins').waitFor();
   }
 
   /** Closes the game and looks at the farm that it kept. */

@@ -40,7 +40,7 @@ const boxesOf = (selector: string) =>
     .filter(({ width }) => width > 0);
 
 /** What hangs below the plate. */
-const BELOW = '#hpWrap, .buffbar, #hudTop .quest, #h2Turma .tm-plate, #netBox';
+const BELOW = '#hpWrap, .buffbar, #h2Turma .tm-plate, .tm-notice, #netBox';
 /** What it must not reach. */
 const ENDS = '#miniMap, #hotbar, #taskTip, #hudButtons';
 
