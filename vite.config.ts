@@ -18,7 +18,8 @@ export default defineConfig({
     fs: { allow: ['index.html', 'src', 'public', 'tests', 'node_modules'] },
   },
   build: {
-    target: 'es2022',
+    // the oldest browsers that the game is for: script and styles are written in their words
+    target: ['chrome111', 'edge111', 'firefox115', 'safari16.4'],
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
       output: {

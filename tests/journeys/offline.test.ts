@@ -24,7 +24,6 @@ test('without a network the mine stays shut, and after an update the page asks t
   await page.unroute(cave);
   const came = page.waitForResponse(cave); // it is fetched for who stands before the mouth
   await page.getByRole('button', { name: 'Abrir de novo' }).click();
-  await page.getByText('Jogar sem conta').click();
   await page.getByText('Continuar', { exact: true }).click();
   expect((await came).ok()).toBe(true);
 });

@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { once } from '../../engine/core/once';
-import { $, view } from '../../engine/core/page';
+import { $, onShow, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import { initAudio } from '../../engine/sound/audio';
 import { HOUSE, WELL } from '../../engine/world/landmarks';
@@ -47,7 +47,7 @@ function controlBoxes(): DOMRect[] {
   if (now - controls.at < EVERY) return controls.boxes;
   controls.at = now;
   controls.boxes = [...document.querySelectorAll(CONTROLS)]
-    .filter((e) => !e.closest('#mvMarcas') && e.checkVisibility({ visibilityProperty: true }))
+    .filter((e) => !e.closest('#mvMarcas') && onShow(e))
     .map((e) => e.getBoundingClientRect());
   return controls.boxes;
 }
