@@ -8,6 +8,7 @@ import { bags, coopBagOf } from '../../online/coop/bags';
 import { net, netSend, newPeer, relayIn } from '../../online/net';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { ores } from '../../places/mine/veins';
+import { giveRod } from '../../production/fishing/rod';
 import '../../places';
 import '..';
 import { VALE } from '../area';
@@ -80,4 +81,12 @@ test('a friend fells and mines in the valley as on the farm, and carries home wh
   const { wood, inv } = coopBagOf(7);
   expect([tree.st, ores[gem]?.stage, wood, inv.safira]).toEqual(['toco', 'gone', 4, 1]);
   expect([bag.wood, bag.inv.safira]).toEqual([newBag().wood, newBag().inv.safira]);
+});
+
+test('a friend keeps the fish that he catches in the valley, and has none from its meadows', () => {
+  giveRod();
+  const shore = { ...inWorld(AREA.vale, 29, 8), tool: 'vara' };
+  ask(7, shore, { a: 'fish', k: 'truta' });
+  ask(8, { ...inWorld(AREA.vale, 29, 20), tool: 'vara' }, { a: 'fish', k: 'truta' });
+  expect([coopBagOf(7).inv.truta, coopBagOf(8).inv.truta]).toEqual([1, 0]);
 });
