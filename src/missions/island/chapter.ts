@@ -7,7 +7,7 @@ import { AREA, areaAt } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ilhaBauAberto } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
-import { falaSay, falaSeq } from '../../places/speech/say';
+import { falaSay, falaSeq, hearsOut } from '../../places/speech/say';
 import { missaoAviso } from '../../places/story/finished';
 import { hear, heard } from '../../places/story/heard';
 import { campEvento, missaoFeita, story } from '../../places/story/mission';
@@ -88,7 +88,7 @@ function openChest() {
 /** Tonico on the island: he takes goods, offers repairs, or chats. */
 function campIlhaTalk(): void {
   const w = campIlhaSpk();
-  if (!w || falaGuest()) return;
+  if (!w || falaGuest() || hearsOut(w)) return;
   const step = campStep();
   const offer = campOfertaDe('tonico_ilha');
   const shed = missaoFeita('reparo5');

@@ -11,7 +11,9 @@ import { ores } from '../../places/mine/veins';
 import { giveRod } from '../../production/fishing/rod';
 import '../../places';
 import '..';
+import { clearWorks, workOn } from '../../farm/building/works';
 import { VALE } from '../area';
+import { VALE_CUSTO, VALE_MOEDAS } from '../tunnel/tunnel';
 
 netSend.replace(() => true);
 beforeAll(() => {
@@ -89,4 +91,20 @@ test('a friend keeps the fish that he catches in the valley, and has none from i
   ask(7, shore, { a: 'fish', k: 'truta' });
   ask(8, { ...inWorld(AREA.vale, 29, 20), tool: 'vara' }, { a: 'fish', k: 'truta' });
   expect([coopBagOf(7).inv.truta, coopBagOf(8).inv.truta]).toEqual([1, 0]);
+});
+
+test('a friend opens the tunnel as soon as his own story is there, with his goods', () => {
+  clearWorks();
+  game.coins = VALE_MOEDAS;
+  const a = coopBagOf(7);
+  const { madeira, ...rest } = VALE_CUSTO;
+  a.wood = madeira;
+  Object.assign(a.inv, rest);
+  const stone = { x: 46, z: -47, tool: 'machado' };
+  const wish = { a: 'tunel' };
+  ask(7, stone, wish);
+  expect(workOn('tunel')).toBeUndefined();
+  a.missao.m = { id: 'tunel', step: 1, n: 0, flags: {}, since: 0 };
+  ask(7, stone, wish, wish);
+  expect([!!workOn('tunel'), game.coins, a.wood, a.inv.ferro]).toEqual([true, 0, 0, 0]);
 });
