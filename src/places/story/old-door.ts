@@ -48,6 +48,7 @@ MISSOES.bosque = {
   title: 'O segredo do bosque',
   giver: 'tonico',
   reward: { coins: 300, xp: 150, items: { adubo: 5 } },
+  span: [1, 5],
 };
 
 const CARROTS = 5;
