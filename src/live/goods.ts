@@ -1,4 +1,4 @@
-import { listPt, plural } from '../engine/core/texts';
+import { fmtN, listPt } from '../engine/core/texts';
 import { seedOf } from '../engine/world/crop-kinds';
 import { playerLevel } from '../engine/world/land';
 import { give } from '../farm/bag';
@@ -37,7 +37,7 @@ function goodText(k: string, n: number): string {
   const crop = seedOf(k);
   if (crop) return `${n} sementes de ${itemName(crop).toLowerCase()}`;
   const [one, many] = NAMES[k] ?? [itemName(k).toLowerCase(), itemName(k).toLowerCase()];
-  return plural(n, one, many);
+  return `${fmtN(n)} ${n === 1 ? one : many}`;
 }
 
 /** "800 moedas, 8 ferros e 2 ouros" */
