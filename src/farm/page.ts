@@ -1,3 +1,4 @@
+import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { shown } from '../engine/core/shown';
 
@@ -9,6 +10,11 @@ export const news = hook((text: string): void => toast(text));
 
 /** Closes the topmost window. */
 export const closePanels = hook((): void => {});
+
+/** Closes whatever lies over the world, from the topmost down. */
+export function closeAll(): void {
+  for (let n = 0; game.state === 'panel' && n < 9; n++) closePanels();
+}
 
 /**
  * Keeps the player where he is, with nothing in reach, until what it returns is called; that is false

@@ -59,6 +59,16 @@ export const mvCobre = (x: number, y: number): boolean =>
       x > left - REACH && x < right + REACH && y > top - REACH && y < bottom + REACH,
   );
 
+/** Where a marker may stand instead of over its thing, in pixels from there. */
+const ELSEWHERE = [
+  [0, 0],
+  [0, -48],
+  [48, 0],
+  [-48, 0],
+  [0, -96],
+  [0, 48],
+] as const;
+
 /** Takes up the thing that a marker stands for. */
 function mvPega(key: string, e: PointerEvent) {
   const entry = mvLista().find((row) => row.key === key);
@@ -105,9 +115,11 @@ export function showMarks(on: boolean): void {
     const at = toScreen(x, y, z);
     const seen =
       at.ok && at.x > EDGE && at.x < view.W - EDGE && at.y > EDGE && at.y < view.H - EDGE;
-    if (!seen || mvCobre(at.x, at.y)) continue;
+    const aside = seen && ELSEWHERE.find(([dx, dy]) => !mvCobre(at.x + dx, at.y + dy));
+    if (!aside) continue;
     gone.delete(key);
-    markOf(key).style.translate = `${at.x.toFixed(1)}px ${at.y.toFixed(1)}px`;
+    const [dx, dy] = aside;
+    markOf(key).style.translate = `${(at.x + dx).toFixed(1)}px ${(at.y + dy).toFixed(1)}px`;
   }
   for (const key of gone) {
     marks.get(key)?.remove();

@@ -1,7 +1,9 @@
 import { game } from '../../../engine/core/game';
 import { later, whenLeaving } from '../../../engine/core/later';
+import { whole } from '../../../engine/core/outside';
 import { over } from '../../../engine/core/points';
 import { pick } from '../../../engine/core/random';
+import { SAVED, section } from '../../../engine/core/section';
 import { STEPS } from '../../../engine/core/steps';
 import { banner } from '../../../engine/effects/banner';
 import { burst } from '../../../engine/effects/particles';
@@ -155,6 +157,15 @@ slimesAhead.wrap((inner) => () => {
   const n = inner();
   if (calmMode()) return n;
   return n + (mula.pending && isNight() ? 3 : 0) + (mula.s && alive(mula.s) ? 2 : 0);
+});
+
+/** The day whose night she has lost. While she is still about, she comes again after a pause. */
+SAVED.mula = section({
+  read: whole(),
+  write: () => (mula.pending || mula.s ? 0 : mula.dia),
+  load: (dia = 0) => {
+    mula.dia = dia;
+  },
 });
 
 whenLeaving(() => void Object.assign(mula, { pending: false, s: null, dia: 0 }));
