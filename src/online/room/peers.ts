@@ -8,6 +8,7 @@ import type { Look } from '../../engine/models/look';
 import type { FarmerRig } from '../../engine/models/rigs';
 import { inside } from '../../farm/player';
 import { type Posture, poseFigure } from '../../farm/poses';
+import { friendsSeen } from '../../farm/woods';
 import { edgeArrow } from '../../shell/edge-arrow';
 import { net, newPeer, type Peer, pace } from '../net';
 import { links, voiceDrop } from '../voice/links';
@@ -99,6 +100,8 @@ export function dropPeers(): void {
 }
 
 const here = (p: Peer) => (inside.inMine ? p.mine : !inside.indoors && !p.in);
+
+friendsSeen.answer(() => [...net.peers.values()].filter((p) => p.seen && here(p)));
 
 /** Moves the others' farmers on, each frame. */
 export function peersFrame(dt: number): void {

@@ -7,6 +7,7 @@ import { banner } from '../../engine/effects/banner';
 import { readLook } from '../../farm/looks';
 import { inside, player } from '../../farm/player';
 import { profile } from '../../shell/profile/profile';
+import { hostSpoke } from '../coop/news';
 import { realDt } from '../coop/sync';
 import { net, netRelay, onRelay } from '../net';
 import { voicePeerReady } from '../voice/links';
@@ -95,7 +96,7 @@ onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a }, from) => {
 // --- what time it is on the farm ---
 
 /** Tells a guest that the host's farm has a new day. */
-export const newDay = () => banner(`Dia ${game.day}`, 'Um novo dia na fazenda');
+export const newDay = () => hostSpoke() || banner(`Dia ${game.day}`, 'Um novo dia na fazenda');
 
 onRelay('time', 'host', { day: whole(1), t: real(0, 1e4) }, ({ day, t }) => {
   if (net.mode !== 'guest') return;
