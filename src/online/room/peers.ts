@@ -2,6 +2,7 @@ import './peers.css';
 import { Vector3 } from 'three';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
+import { over, type Pos } from '../../engine/core/points';
 import { curScene, scene, toScreen } from '../../engine/core/stage';
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
@@ -9,6 +10,14 @@ import type { FarmerRig } from '../../engine/models/rigs';
 import { inside } from '../../farm/player';
 import { type Posture, poseFigure } from '../../farm/poses';
 import { friendsSeen } from '../../farm/woods';
+import { WATER } from '../../production/fishing/fishing';
+import {
+  hideTackle,
+  makeTackle,
+  rodTip,
+  showTackle,
+  type Tackle,
+} from '../../production/fishing/tackle';
 import { edgeArrow } from '../../shell/edge-arrow';
 import { net, newPeer, type Peer, pace } from '../net';
 import { links, voiceDrop } from '../voice/links';
@@ -30,6 +39,9 @@ interface Figure extends Posture {
   /** where he goes and turns to */
   to: { x: number; z: number; yaw: number };
   running: boolean;
+  /** where his float lies, and the line to it, once he has fished */
+  float?: Pos | null;
+  tackle?: Tackle;
 }
 
 /** Farther than this, in metres, he went through a door. */
@@ -89,6 +101,7 @@ export function netDropPeer(id: number): void {
   const figure = net.peers.get(id)?.figure;
   figure?.rig.root.removeFromParent();
   figure?.tag.remove();
+  if (figure?.tackle) hideTackle(figure.tackle);
   net.peers.delete(id);
   edgeArrow(arrowOf(id), null);
   voiceDrop(id);
@@ -108,6 +121,14 @@ export function peersFrame(dt: number): void {
   for (const p of net.peers.values()) if (p.figure) follow(p, p.figure, dt);
 }
 
+/** The line from his rod to his float. */
+function showLine(f: Figure, seen: boolean) {
+  if (seen && f.float) {
+    f.tackle ??= makeTackle();
+    showTackle(over(f.float, WATER), 0.3, f.tackle, rodTip(f.rig, f.pos));
+  } else if (f.tackle) hideTackle(f.tackle);
+}
+
 function follow(p: Peer, f: Figure, dt: number) {
   const { pos, to, rig, tag } = f;
   const k = Math.hypot(to.x - pos.x, to.z - pos.z) > LEAP ? 1 : damp(12, dt);
@@ -125,6 +146,7 @@ function follow(p: Peer, f: Figure, dt: number) {
     if (rig.root.parent !== world) world.add(rig.root);
     poseFigure(rig, f, dt);
   }
+  showLine(f, seen);
   edgeArrow(arrowOf(p.id), p.seen && !p.in ? p : null, 'friend', p.nick);
   const at = toScreen(pos.x, OVER, pos.z);
   tag.hidden = !seen || !at.ok;
