@@ -190,7 +190,7 @@ function subOf({ sub, talker }: NeighbourDef): string {
   if (sub) return sub;
   return talker
     ? 'Conversar: ele tem histórias e missões'
-    : 'Conversar: comprar e vender (paga mais pelo que ele gosta)';
+    : 'Conversar, comprar e vender (paga mais pelo que adora)';
 }
 
 function settle(v: NeighbourDef) {
