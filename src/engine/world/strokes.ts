@@ -13,7 +13,7 @@ import type { BlKind } from '../models/vertex-material';
 import { depth } from './shadows';
 
 /** From so many copies in the picture on, a shape is instanced; fewer share one batch with others. */
-const MANY = 12;
+const MANY = 24;
 /** The same where nothing is won by a batch. */
 const PAIR = 2;
 /** A shape of more corners draws itself: a batch would keep a copy of it, and double for the room. */
