@@ -87,3 +87,21 @@ test('windows that open by themselves wait for a free screen and for one another
   expect([news.isOpen(), game.state]).toEqual([false, 'sleeping']);
   for (const name of ['presente do dia', 'semana'] as const) delete CALLERS[name];
 });
+
+test('what nobody called takes no stray press: neither beside it, nor in its first second', () => {
+  const beside = () => document.querySelector<HTMLElement>('#tstNews')?.click();
+  const cross = () => document.querySelector<HTMLElement>('#tstNewsClose')?.click();
+  delete CALLERS['presente do dia'];
+  CALLERS.semana = { due: () => !news.isOpen(), open: () => news.open() };
+  while (!news.isOpen()) pass(0.5);
+  cross();
+  closePanels();
+  clock += 1.5;
+  beside();
+  expect(news.isOpen()).toBe(true);
+  cross();
+  expect(news.isOpen()).toBe(false);
+  news.open(); // this time he has asked for it
+  beside();
+  expect(news.isOpen()).toBe(false);
+});

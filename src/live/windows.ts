@@ -54,6 +54,11 @@ export interface LiveWindow {
 
 const all: LiveWindow[] = [];
 
+/** What opens now does so by itself: nobody has asked for it. */
+let uncalled = false;
+/** Such a window may open under a finger that means the farm: so long, in seconds, it takes no press. */
+const SURPRISE = 1;
+
 /** Makes a window that stands alone: a question, a gift, a message. It may open over a panel. */
 export function makeWindow(plan: WindowPlan): LiveWindow {
   const { id, title, icon, ribbon, draw, focus, firm, pauses = false } = plan;
@@ -61,10 +66,21 @@ export function makeWindow(plan: WindowPlan): LiveWindow {
   cover.id = id;
   cover.className = 'overlay live';
   cover.hidden = true;
-  const refuse = () => (plan.refuse ?? close)();
-  cover.addEventListener('click', (e) => {
-    if (e.target === cover && !firm) refuse();
-  });
+  /** it opened by itself, and when, in seconds */
+  const opened = { uncalled: false, at: 0 };
+  const surprises = () => opened.uncalled && now() - opened.at < SURPRISE;
+  const refuse = () => {
+    if (!surprises()) (plan.refuse ?? close)();
+  };
+  cover.addEventListener(
+    'click',
+    (e) => {
+      if (surprises()) e.stopPropagation();
+      // a press beside what nobody called is none at all, and no answer
+      else if (e.target === cover && !firm && !opened.uncalled) refuse();
+    },
+    true,
+  );
   let gone = () => {};
 
   const isOpen = () => !cover.hidden;
@@ -111,6 +127,7 @@ export function makeWindow(plan: WindowPlan): LiveWindow {
       game.state = 'panel';
       const hint = $('tooltip');
       if (hint) hint.hidden = true;
+      Object.assign(opened, { uncalled, at: now() });
       gone = layerOpened({ close: refuse, pauses });
       cover.hidden = false;
       $('panels')?.append(cover); // the last opened lies in front
@@ -206,5 +223,10 @@ STEPS.janelas = () => {
   if (!due) return;
   before.push(due);
   at.free = time + BREATH;
-  CALLERS[due]?.open();
+  uncalled = true;
+  try {
+    CALLERS[due]?.open();
+  } finally {
+    uncalled = false;
+  }
 };

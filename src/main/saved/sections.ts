@@ -86,6 +86,8 @@ export const SECTIONS: readonly (string | Field)[] = [
   'cria', // sexes and ages, before anybody moves in or gives something
   ['waiting', waitingSection],
   'caes',
+  'saci',
+  'mula',
   ['stove', stoveSection],
   ['kitchenFood', kitchenFoodSection],
   ['workers', workersSection],

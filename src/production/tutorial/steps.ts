@@ -95,7 +95,7 @@ export const TUT_STEPS: readonly TutStep[] = [
   {
     id: 'welcome',
     icon: 'enxada',
-    title: 'Bem-vindo à sua fazenda!',
+    title: 'Esta é a sua fazenda!',
     text: 'Vou ensinar passo a passo: plantar, cuidar das galinhas, usar o mercado e defender a horta à noite.',
     dialog: { icons: ['enxada', 'b_galinheiro', 'moeda', 'espada'], button: 'Vamos lá!' },
   },
@@ -459,7 +459,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       tut.now?.ok
         ? 'Olhe o céu mudando. As assombrações já vão aparecer!'
         : 'À noite, espantalhos assombrados saem da mata e batem na cerca para entrar e estragar a horta. Com a <b>espada</b> na mão, o da frente fica marcado: é só atacar!',
-    dialog: { icons: ['assombracao', 'alma'], button: 'Estou pronto!' },
+    dialog: { icons: ['assombracao', 'alma'], button: 'Pode vir!' },
     done: isNight,
   },
   {
