@@ -9,7 +9,7 @@ import { clearBuffs } from './buffs';
 import { buildings } from './buildings';
 import { produceAt } from './feeding';
 import { clearHaunts, type Raid } from './night';
-import { saveGame, toast } from './page';
+import { saveGame, news as tell } from './page';
 import { player } from './player';
 import { seasonDawn } from './seasons';
 import { rollWeather } from './weather';
@@ -109,8 +109,8 @@ function laterNews({ raid, hungry, rain, buffs, news }: Night): string[] {
     list.push('Dica: o espantalho protege a horta à noite');
   }
   if (raid?.broke) {
-    list.push('Os bichos quebraram a cerca durante a noite: conserte com o martelo');
-  } else if (raid?.held) list.push('A cerca segurou os bichos a noite toda');
+    list.push('As assombrações quebraram a cerca de noite: conserte com o martelo');
+  } else if (raid?.held) list.push('A cerca segurou as assombrações a noite toda');
   return list;
 }
 
@@ -118,7 +118,7 @@ function laterNews({ raid, hungry, rain, buffs, news }: Night): string[] {
 function tellLater(list: string[], after = 0) {
   list.forEach((text, i) => {
     later(1.5 + 2.9 * (after + i), () => {
-      if (game.state !== 'menu') toast(text);
+      if (game.state !== 'menu') tell(text);
     });
   });
 }

@@ -1,11 +1,20 @@
+import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { shown } from '../engine/core/shown';
 
 /** A short message; a new one replaces the one showing. */
 export const toast = shown('toast', (_text: string): void => {});
 
+/** The same for what nobody has asked for: it lets the one showing be read first. */
+export const news = hook((text: string): void => toast(text));
+
 /** Closes the topmost window. */
 export const closePanels = hook((): void => {});
+
+/** Closes whatever lies over the world, from the topmost down. */
+export function closeAll(): void {
+  for (let n = 0; game.state === 'panel' && n < 9; n++) closePanels();
+}
 
 /**
  * Keeps the player where he is, with nothing in reach, until what it returns is called; that is false

@@ -51,7 +51,7 @@ const shape: Trap['shape'] = (g, worn) => {
 const act: Trap['act'] = holds(0.95, 4.5, (b, s) => {
   tone(220, 0.14, 'triangle', 0.05, 120);
   burst(over(b, 0.3), 0xc4b27a, 10, 2, 2.5, 0.5);
-  floatText(over(s.pos, 1.3 * s.K.scale), 'Presa na rede!', 'info');
+  floatText(over(s.pos, 1.3 * s.K.scale), 'Caiu na rede!', 'info');
 });
 
 addTrap('arm_rede', {

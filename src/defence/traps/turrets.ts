@@ -270,7 +270,7 @@ function tellArrows(b: Building) {
     toast('A besta ficou sem flechas. Toque nela para carregar.');
   } else if (b.ammo === 3 && (b.lowT ?? 0) <= game.time) {
     b.lowT = game.time + 30;
-    toast('A besta está acabando as flechas (3).');
+    toast('As flechas da besta estão acabando: só tem 3.');
   }
 }
 

@@ -78,8 +78,9 @@ export const animalsSection = section({
       const a = addAnimal(type, x, z, ready, home);
       const pen = homeOf(a);
       const yard = pen?.yard;
-      // its house may have another size by now
-      const inYard = yard && x >= yard.x0 && x <= yard.x1 && z >= yard.z0 && z <= yard.z1;
+      // its house may have another size by now; places are kept to a tenth of a metre
+      const off = (n: number, a = 0, b = 0) => n < a - 0.06 || n > b + 0.06;
+      const inYard = yard && !off(x, yard.x0, yard.x1) && !off(z, yard.z0, yard.z1);
       if (pen && !inYard) settle(a, pen);
     }
   },

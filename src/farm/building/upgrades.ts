@@ -1,5 +1,6 @@
 import { game } from '../../engine/core/game';
 import { over } from '../../engine/core/points';
+import { count } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
 import { buildWorkerHouse } from '../../engine/models/worker-house';
@@ -10,7 +11,7 @@ import { buildObs } from '../../engine/world/solid';
 import { bag, have, take } from '../bag';
 import { type Building, buildings } from '../buildings';
 import { deed } from '../deed';
-import { itemName } from '../items';
+import { countOf, goodsText } from '../items';
 import { spend } from '../money';
 import { toast } from '../page';
 import { setWellLevel } from '../well';
@@ -28,7 +29,7 @@ export const upgradeWell = deed('well', {}, () => {
   if (game.wellLvl > 1) return;
   const { pedra, coins } = WELL_UP;
   if (have('pedra') < pedra || game.coins < coins) {
-    toast(`Precisa de ${pedra} de pedra e ${coins} moedas.`);
+    toast(`Precisa de ${countOf(pedra, 'pedra')} e ${count(coins, 'moeda')}.`);
     return;
   }
   if (workOn('poco')) {
@@ -61,11 +62,6 @@ moveWell.wrap((inner) => (x, z, rot) => {
 
 const workerHouse = () => buildings.find((b) => b.type === 'casa_trab');
 
-const costWords = (cost: Record<string, number>) =>
-  Object.entries(cost)
-    .map(([k, n]) => `${n} de ${(k === 'madeira' ? 'madeira' : itemName(k)).toLowerCase()}`)
-    .join(', ');
-
 export const upgradeWorkerHouse = deed('wkup', {}, () => {
   const b = workerHouse();
   const next = (b?.lvl ?? 0) + 1;
@@ -77,7 +73,7 @@ export const upgradeWorkerHouse = deed('wkup', {}, () => {
   }
   const cost = houseUpCost(row);
   if (!houseUpOk(row)) {
-    toast(`Precisa de ${costWords(cost)} e ${row.coins} moedas.`);
+    toast(`Precisa de ${goodsText([...Object.entries(cost), ['moeda', row.coins ?? 0]])}.`);
     return;
   }
   if (workOn('trab', b.id)) {

@@ -7,6 +7,7 @@ import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
 import { XP } from '../experience';
+import { countOf } from '../items';
 import { earn, reward } from '../money';
 import { alive, type Slime, slimes } from './haunt';
 import type { SlimeKindDef } from './kinds';
@@ -35,7 +36,7 @@ export const slimeDefeated = hook((s: Slime): void => {
   beastVoice(s.K);
   if (coins > 0) earn(coins, 'gosmas');
   if (goo > 0) give('gosma', goo);
-  const straw = goo > 0 ? `+${goo} palha · ` : '';
+  const straw = goo > 0 ? `+${countOf(goo, 'gosma')} · ` : '';
   const high = 1.8 * Math.max(1, 0.8 * scale);
   floatText(over(s.pos, high), `Sumiu! ${straw}+${coins} moedas`, 'gold');
   if (s.kind === 'rainha') queenDefeated(s);

@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import { have } from '../../farm/bag';
-import { itemName } from '../../farm/items';
+import { countOf } from '../../farm/items';
 import {
   MISSOES,
   type MissionDef,
@@ -74,20 +74,19 @@ export const campDef = () => (story.missao ? CHAINED[story.missao.id] : undefine
 export const campStep = () => campDef()?.steps[story.missao?.step ?? 0];
 
 const entries = (items: Items = {}) => Object.entries(items);
-const nameOf = (k: string) => (k === 'gosma' ? 'palha' : itemName(k).toLowerCase());
 
 export const campHas = (items?: Items) => entries(items).every(([k, n]) => have(k) >= n);
 
-/** "5/12 madeira · 4/4 palha" */
+/** "5/12 madeiras · 4/4 palhas" */
 export const campConta = (items?: Items) =>
   entries(items)
-    .map(([k, n]) => `${Math.min(n, have(k))}/${n} ${nameOf(k)}`)
+    .map(([k, n]) => `${Math.min(n, have(k))}/${countOf(n, k)}`)
     .join(' · ');
 
-/** "−12 madeira · −4 palha" */
+/** "−12 madeiras · −4 palhas" */
 export const given = (items?: Items) =>
   entries(items)
-    .map(([k, n]) => `−${n} ${nameOf(k)}`)
+    .map(([k, n]) => `−${countOf(n, k)}`)
     .join(' · ');
 
 export type Offer = CampDef & { id: string };

@@ -40,7 +40,7 @@ addLines('tonico', {
   rep_pronto: 'Pronto! Ficou bonito, né? O vovô ia ficar orgulhoso.',
   rede_explica:
     'O ranchinho tá pronto! Joga a rede na água, na ponta do cais, e espera: vem caranguejo, e às vezes peixe grande.',
-  rede_vila: 'Caranguejo e peixe grande, a feira da vila paga muito bem, viu?',
+  rede_vila: 'Caranguejo e peixe grande, a peixaria do porto paga muito bem, viu?',
   rede_chega: 'Chega de rede por hoje, senão acaba o caranguejo. Amanhã tem mais!',
 });
 

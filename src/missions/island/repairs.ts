@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { whenLeaving } from '../../engine/core/later';
 import { lerp } from '../../engine/core/maths';
 import { over, type Pos } from '../../engine/core/points';
-import { fmtTime } from '../../engine/core/texts';
+import { falta, fmtTime } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { farmerTools } from '../../engine/models/tools';
 import { sfx } from '../../engine/sound/sfx';
@@ -32,7 +32,7 @@ const secondsDone = () => Number(story.missao?.flags.t ?? 0);
 STEP_KINDS.obra = {
   sign: ({ text, sec = 0 }) => {
     const left = fmtTime(Math.max(0, sec - secondsDone()));
-    return { text: `${text} · falta ${left}${onIsland() ? '' : ' (na ilha)'}` };
+    return { text: `${text} · ${falta(left)}${onIsland() ? '' : ' (na ilha)'}` };
   },
   // a guest's seconds are counted by his own device; whoever runs the farm looks at the clock
   done: ({ sec = 0 }) => (doer() === undefined ? secondsDone() >= sec : stepAge() >= sec),

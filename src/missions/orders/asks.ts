@@ -1,14 +1,11 @@
 import { game } from '../../engine/core/game';
 import { have } from '../../farm/bag';
-import { itemName } from '../../farm/items';
 import { falaGuest } from '../../places/neighbours/tonico';
 import type { PortOrder } from '../../places/port/orders';
 import { porto } from '../../places/port/port';
 import { campPortoTem } from '../chain/port-people';
 
 // What each of the port's people has for the player now.
-
-export const pedNome = (k: string) => (k === 'madeira' ? 'Madeira' : itemName(k));
 
 /** The player has all that it needs. */
 export const pedPronto = (q: PortOrder) => q.t === 'recado' || have(q.k) >= q.n;

@@ -2,12 +2,12 @@ import './lost.css';
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { closePanels } from '../../farm/page';
+import { closeAll } from '../../farm/page';
 import { reload } from '../../shell/profile/profile-panel';
 
 /** Tells why the shared game has ended; the only way on is the start screen. */
 export function showLost(message: string): void {
-  if (game.state === 'panel') closePanels();
+  closeAll();
   game.state = 'sleeping'; // the world stands, and no key reaches it
   const cover = document.createElement('div');
   cover.className = 'overlay';

@@ -89,7 +89,7 @@ export const startOnline = hook(({ role, farm: sent, catchUp }: Entry): void => 
     saveGame();
   }
   const alone = role === 'host' && isOwner() && !net.peers.size;
-  const welcome = `Bem-vindo à fazenda de ${room.owner}`;
+  const welcome = `Você chegou à fazenda de ${room.owner}`;
   banner(room.name, alone ? 'Servidor aberto! Chame os amigos' : welcome);
   $('game')?.focus({ preventScroll: true });
 });

@@ -1,6 +1,7 @@
 import { game } from '../../engine/core/game';
 import { pick } from '../../engine/core/random';
 import type { FarmerRig } from '../../engine/models/rigs';
+import { placeFree } from '../../engine/page/says';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { forgetAnswers, hasAnswers } from './answers';
 import type { Speaker } from './lines';
@@ -57,7 +58,8 @@ export function falaNpc(w: Talker, d: number, dt: number): void {
   w.callT = Math.max(0, (w.callT ?? 0) - dt);
   w.nearT = Math.max(0, (w.nearT ?? 0) - dt);
   const free = !hasAnswers(w) && game.state === 'playing';
-  if (!w.saw && d < FALA_SEE) {
+  // from afar he waits until the day's titles have gone: who isn't heard has called in vain
+  if (!w.saw && d < FALA_SEE && (d < FALA_NEAR || placeFree('saysTop'))) {
     w.saw = true;
     if (d > FALA_NEAR && !w.callT && !w.speak && free) {
       w.callT = FALA_CALL_CD;

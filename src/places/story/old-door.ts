@@ -13,7 +13,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { bag, give, have, take } from '../../farm/bag';
 import { deed, key } from '../../farm/deed';
 import { earn } from '../../farm/money';
-import { closePanels, toast } from '../../farm/page';
+import { closeAll, toast } from '../../farm/page';
 import { inside, player, toPlayer } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { portraitURL } from '../../shell/creator/portrait';
@@ -142,7 +142,7 @@ bosqueEntrega.answer(() => {
 });
 
 const giveCarrots = () => {
-  if (game.state === 'panel') closePanels();
+  closeAll();
   missaoAct({ act: 'chave' });
 };
 

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
 import { every, STEPS } from '../../engine/core/steps';
-import { fmtTime } from '../../engine/core/texts';
+import { falta, fmtTime } from '../../engine/core/texts';
 import { workOn } from '../../farm/building/works';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
@@ -48,7 +48,7 @@ STEP_KINDS.tunel_ir = { sign: ({ text }) => ({ text, ...toStone }) };
 STEP_KINDS.tunel_abrir = {
   sign: ({ text }) => ({
     text: workOn('tunel')
-      ? `Os construtores estão abrindo o túnel · falta ${fmtTime(tunelFalta())}`
+      ? `Os construtores estão abrindo o túnel · ${falta(fmtTime(tunelFalta()))}`
       : text,
     ...toStone,
   }),

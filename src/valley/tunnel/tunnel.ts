@@ -7,7 +7,7 @@ import { over } from '../../engine/core/points';
 import { SAVED, section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
-import { fmtTime } from '../../engine/core/texts';
+import { falta, fmtTime } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
@@ -100,7 +100,7 @@ export const valeJanela = hook((): void => {});
 export const valeToque = hook((): void => {
   if (tunel.aberto) valeEntra();
   else if (workOn('tunel')) {
-    toast(`A obra está abrindo o túnel: falta ${fmtTime(tunelFalta())}.`);
+    toast(`Os construtores estão abrindo o túnel: ${falta(fmtTime(tunelFalta()))}.`);
   } else valeJanela();
 });
 SPOT_KINDS.tunel = { use: () => valeToque(), verb: 'Túnel', half: 1.6, body: [3.4, 5] };

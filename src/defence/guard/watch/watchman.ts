@@ -124,7 +124,7 @@ function vigiaTick(w: Worker, dt: number, house: Building): void {
 }
 
 function goHome(w: Worker, dt: number, house: Building) {
-  say(w, 'Desmaiado: volta amanhã à noite', 'Desmaiou', true);
+  say(w, 'Desmaiou: volta amanhã à noite', 'Desmaiou', true);
   w.act = null;
   if (w.home) return;
   const { x, z } = doorOf(house);
