@@ -1,7 +1,16 @@
 import { hook } from '../../engine/core/hook';
+import { pageOpens } from '../../engine/core/page';
+
+/** What was asked for before the game stood: it begins as soon as it does. */
+let early: boolean | null = null;
 
 /** Begins to play alone: goes on with the kept farm, or starts a new one. */
-export const startGame = hook((_fresh: boolean): void => {});
+export const startGame = hook((fresh: boolean): void => {
+  early = fresh;
+});
+pageOpens.after(() => {
+  if (early !== null) startGame(early);
+});
 
 /** Waits for a farm that is on its way from elsewhere, then calls again; true while it waits. */
 export const waitForFarm = hook((_again: () => void): boolean => false);
