@@ -11,6 +11,8 @@ export type ItemCat = (typeof SHELVES)[number];
 export interface ItemDef {
   /** as the player reads it; tools are named where they are made */
   name?: string;
+  /** what several of it are called inside a sentence, where that isn't the name */
+  pl?: string;
   /** base price of one; 0 when the market does not buy it, and none for what is no goods */
   sell?: number;
   /** sold with all food */
@@ -41,6 +43,7 @@ export const ITEMS: Record<string, ItemDef> = {
   espada: { cat: 'ferramentas', use: 'Defende e caça' },
   ovo: {
     name: 'Ovo',
+    pl: 'ovos',
     sell: 12,
     food: true,
     cat: 'animais',
@@ -50,6 +53,7 @@ export const ITEMS: Record<string, ItemDef> = {
   },
   leite: {
     name: 'Leite',
+    pl: 'leites',
     sell: 35,
     food: true,
     cat: 'animais',

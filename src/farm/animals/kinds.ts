@@ -8,7 +8,7 @@ import { buildQuail } from '../../engine/models/quail';
 import type { AnimalRig } from '../../engine/models/rigs';
 import { buildSheep } from '../../engine/models/sheep';
 import type { Sfx } from '../../engine/sound/sfx';
-import { ITEMS, itemName } from '../items';
+import { ITEMS, itemName, itemOf } from '../items';
 
 /** One kind of animal. The catalogue knows its house, by its key. */
 export interface AnimalDef {
@@ -136,6 +136,7 @@ export const animalOf = (kind: string): AnimalDef =>
 
 ITEMS.trufa = {
   name: 'Trufa',
+  pl: 'trufas',
   sell: 50,
   cat: 'animais',
   use: 'Os porcos acham: vende muito bem',
@@ -148,6 +149,7 @@ ITEMS.la = {
 };
 ITEMS.ovo_codorna = {
   name: 'Ovo de codorna',
+  pl: 'ovos de codorna',
   sell: 6,
   food: true,
   cat: 'animais',
@@ -156,6 +158,7 @@ ITEMS.ovo_codorna = {
 };
 ITEMS.ovo_pato = {
   name: 'Ovo de pato',
+  pl: 'ovos de pato',
   sell: 22,
   food: true,
   cat: 'animais',
@@ -163,16 +166,5 @@ ITEMS.ovo_pato = {
   heal: 9,
 };
 
-/** Products by the name that several of them have. */
-export const PROD_PL: Record<string, string> = {
-  ovo: 'ovos',
-  leite: 'leites',
-  trufa: 'trufas',
-  la: 'lã',
-  ovo_codorna: 'ovos de codorna',
-  ovo_pato: 'ovos de pato',
-  mel: 'potes de mel',
-};
-
 /** A product inside a sentence, for so many. */
-export const prodName = (k: string, n = 1) => (n > 1 && PROD_PL[k]) || itemName(k).toLowerCase();
+export const prodName = (k: string, n = 1) => (n > 1 && itemOf(k)?.pl) || itemName(k).toLowerCase();

@@ -55,7 +55,7 @@ declare module '../../farm/buildings' {
 }
 KEPT.push('honey', 'hf');
 
-ITEMS.mel = { name: 'Mel', sell: 35, food: true, cat: 'animais', heal: 12 };
+ITEMS.mel = { name: 'Mel', pl: 'potes de mel', sell: 35, food: true, cat: 'animais', heal: 12 };
 ITEMS.xarope = {
   name: 'Xarope',
   sell: 5,
