@@ -12,6 +12,9 @@ const MOST = 16 * 1024;
 /** A letter may bring a photo. */
 const LETTER_MOST = 800 * 1024;
 
+/** To a page that asks for something that this server doesn't understand. */
+export const UNREAD = 'Isso não deu certo. Abra o jogo de novo e tente outra vez.';
+
 /** Ends a request with a text for the player; `error` is a word for the page. */
 export function refuse(status: ContentfulStatusCode, message: string, error?: string): never {
   throw new HTTPException(status, { message, cause: error ?? '' });
@@ -23,7 +26,7 @@ export function answerError(error: Error, c: Context): Response {
     const { status, message, cause } = error;
     const own = typeof cause === 'string'; // else from a library, and not for players
     return c.json(
-      { message: own ? message : 'Pedido inválido.', ...(own && cause && { error: cause }) },
+      { message: own ? message : UNREAD, ...(own && cause && { error: cause }) },
       status,
     );
   }
@@ -40,11 +43,14 @@ export const withFarm = (c: Context, data: string, more: object) =>
 /** Reads the body through a schema. */
 export const body = <S extends v.GenericSchema>(schema: S) =>
   vValidator('json', schema, (read) => {
-    if (!read.success) refuse(400, 'Pedido inválido.');
+    if (!read.success) refuse(400, UNREAD);
   });
 
 const most = (maxSize: number) =>
-  bodyLimit({ maxSize, onError: () => refuse(413, 'Isso é grande demais para o servidor.') });
+  bodyLimit({
+    maxSize,
+    onError: () => refuse(413, 'Isso é grande demais para mandar. Tente com algo menor.'),
+  });
 const farms = most(FARM_MOST);
 const letters = most(LETTER_MOST);
 const others = most(MOST);

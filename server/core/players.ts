@@ -5,7 +5,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import { hook } from '../../src/engine/core/hook';
 import { ELSEWHERE, NET_PROTO, type ServerFrameIn } from '../../src/online/wire';
 import { dropToken, forgetAccount, whoHas } from '../account/accounts';
-import { FARM_MOST } from './http';
+import { FARM_MOST, UNREAD } from './http';
 
 /** A player whose page is connected. Families declare fields of their own on him. */
 export interface Player {
@@ -172,7 +172,7 @@ async function take(from: Player, frame: unknown) {
   if (!known) return;
   try {
     const read = v.safeParse(known.schema, frame);
-    if (!read.success) throw new Refused('Pedido inválido.');
+    if (!read.success) throw new Refused(UNREAD);
     await known.run(from, read.output as never);
   } catch (error) {
     const refused = error instanceof Refused;

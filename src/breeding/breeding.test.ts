@@ -97,7 +97,7 @@ describe('places', () => {
     expect([surplus(), game.coins, said]).toEqual([
       '00000010',
       30,
-      ['Galinha vendido por 30 moedas.'],
+      ['Você vendeu a galinha por 30 moedas.'],
     ]);
     expect(criaLarNome(b)).toBe('Galinheiro');
     addBuilding('galinheiro', 20, 0);
@@ -124,10 +124,10 @@ describe('places', () => {
     expect(said).toEqual([
       'Sem vaga.',
       'Esse abrigo é de outro bicho.',
-      'Ele já mora aqui.',
+      'Já mora aqui.',
       'Abrigo não encontrado.',
       'Cheio: máximo 7 bichos, contando filhotes.',
-      'Touro foi para Estábulo 2.',
+      'O touro foi para o estábulo 2.',
       'Cheio: máximo 7 bichos, contando filhotes.',
     ]);
     expect([bull.home, calf.home]).toEqual([to.id, from.id]);

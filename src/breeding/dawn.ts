@@ -1,6 +1,6 @@
 import { over } from '../engine/core/points';
 import { between, chance } from '../engine/core/random';
-import { oA, plural } from '../engine/core/texts';
+import { oA, plural, the, um, upFirst } from '../engine/core/texts';
 import { burst } from '../engine/effects/particles';
 import { type Animal, animals, homeOf } from '../farm/animals/animals';
 import { type Building, buildings } from '../farm/buildings';
@@ -45,11 +45,12 @@ function newDay(a: Animal): string[] {
 }
 
 function growUp(a: Animal): string[] {
-  const young = criaNome(a);
+  const young = the(criaNome(a));
   a.bb = (a.bb ?? 1) - 1;
   if (a.bb > 0) return [];
   a.dias = Math.max(ABATE_DIAS, a.dias ?? 0);
-  return [`${young} cresceu: agora é ${criaNome(a).toLowerCase()}.`];
+  const grown = criaNome(a);
+  return [`${upFirst(young)} cresceu: agora é ${um(grown)} ${grown.toLowerCase()}!`];
 }
 
 function lose(a: Animal, row: CriaDef, b: Building): string {

@@ -1,3 +1,4 @@
+import { oA } from '../engine/core/texts';
 import { playerLevel } from '../engine/world/land';
 import { type Animal, addAnimal } from '../farm/animals/animals';
 import { animalOf } from '../farm/animals/kinds';
@@ -167,7 +168,8 @@ export const criaCasa = (type: string) =>
 export const criaGordo = (a: Animal) => Math.min(1, (a.gord ?? 0) / GORDO_MAX);
 export function criaGordoNome(a: Animal): string {
   const fat = criaGordo(a);
-  return fat >= 0.8 ? 'Gordo' : fat >= 0.4 ? 'Engordando' : 'Magro';
+  const end = oA(criaNome(a));
+  return fat >= 0.8 ? `Gord${end}` : fat >= 0.4 ? 'Engordando' : `Magr${end}`;
 }
 
 /** The number that the next animal gets. */

@@ -1,6 +1,6 @@
 import './market.css';
 import { html, nothing } from 'lit-html';
-import { oA } from '../engine/core/texts';
+import { count, named, oA, um } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
 import { freeRoom } from '../farm/animals/homes';
 import { animalOf, prodName } from '../farm/animals/kinds';
@@ -42,7 +42,7 @@ const canBreed = (type: string) =>
 
 function otherWay({ sal, ovo, f }: CriaDef): string {
   if (sal) return 'dê sal mineral para ter filhotes';
-  return ovo ? 'choque ovos na chocadeira' : `espere as ${f.toLowerCase()}s terem filhotes`;
+  return ovo ? 'choque ovos na chocadeira' : `espere as ${named(2, f)} terem filhotes`;
 }
 
 /** Why there is no room for one more; nothing when there is. */
@@ -51,7 +51,7 @@ function noRoom(type: string, row: CriaDef, male: boolean): string {
   const name = houseName(home);
   const the = oA(name);
   const n = criaLares(type).length;
-  const one = the === 'a' ? 'uma' : 'um';
+  const one = um(name);
   if (!n) {
     const what = (male ? row.m : row.f).toLowerCase();
     return `Precisa de ${one} ${name}: construa ${one} para comprar ${what}.`;
@@ -59,9 +59,7 @@ function noRoom(type: string, row: CriaDef, male: boolean): string {
   if (male ? criaVagaMacho(type) : criaVaga(type) > 0) return '';
   const your = the === 'a' ? 'Sua' : 'Seu';
   const full =
-    n === 1
-      ? `${your} ${name} está chei${the}`
-      : `${your}s ${n} ${BUILDS[home]?.pl ?? `${name}s`} estão chei${the}s`;
+    n === 1 ? `${your} ${name} está chei${the}` : `${your}s ${count(n, name)} estão chei${the}s`;
   const more = canBreed(type) ? ` ou ${otherWay(row)}` : ' para comprar mais';
   return `${full}${male ? ' (1 macho em cada)' : ''}. Construa outr${the}${more}.`;
 }

@@ -40,7 +40,7 @@ export function criaSalPorque(b: Building): string {
       : 'Falta uma fêmea adulta.';
   }
   if (criaCheio(b)) {
-    return `${criaCheioTxt(b)}: aqui não nasce mais. Dê cria em outro abrigo com menos bichos, ou abata/venda alguns.`;
+    return `${criaCheioTxt(b)}: aqui não nasce mais. Dê o sal num abrigo com menos bichos, ou venda alguns.`;
   }
   return have('sal_mineral') > 0
     ? ''

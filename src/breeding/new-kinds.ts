@@ -54,8 +54,6 @@ sfx.sniff = (out) => {
 
 ANIMALS.cabra = {
   name: 'Cabra',
-  plural: 'cabras',
-  fem: true,
   prod: 'leite_cabra',
   price: 200,
   four: true,
@@ -69,7 +67,6 @@ ANIMALS.cabra = {
 };
 ANIMALS.peru = {
   name: 'Peru',
-  plural: 'perus',
   prod: 'ovo_peru',
   price: 110,
   speed: 1,
@@ -82,7 +79,6 @@ ANIMALS.peru = {
 };
 ANIMALS.coelho = {
   name: 'Coelho',
-  plural: 'coelhos',
   prod: 'pelo_coelho',
   price: 60,
   four: true,
@@ -98,7 +94,6 @@ for (const kind of ['cabra', 'peru', 'coelho']) waiting[kind] ??= 0;
 
 ITEMS.leite_cabra = {
   name: 'Leite de cabra',
-  pl: 'leites de cabra',
   sell: 40,
   food: true,
   cat: 'animais',
@@ -107,7 +102,6 @@ ITEMS.leite_cabra = {
 };
 ITEMS.ovo_peru = {
   name: 'Ovo de peru',
-  pl: 'ovos de peru',
   sell: 30,
   food: true,
   cat: 'animais',
@@ -116,7 +110,6 @@ ITEMS.ovo_peru = {
 };
 ITEMS.pelo_coelho = {
   name: 'Pelo de coelho',
-  pl: 'pelos de coelho',
   sell: 20,
   cat: 'animais',
   use: 'Os coelhos dão: para vender',
@@ -164,7 +157,6 @@ BUILDS.peruzeiro = {
   lvl: 6,
   cat: 'animais',
   work: 20,
-  pl: 'terreiros dos perus',
   desc: 'Abriga 4 perus: ovo de peru; na festa o peru vale o dobro',
 };
 BUILDS.cabril = {
@@ -178,7 +170,6 @@ BUILDS.cabril = {
   lvl: 8,
   cat: 'animais',
   work: 25,
-  pl: 'cabris',
   desc: 'Abriga 4 cabras: elas dão leite de cabra',
 };
 

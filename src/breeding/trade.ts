@@ -1,3 +1,4 @@
+import { count, the, upFirst } from '../engine/core/texts';
 import { sfx } from '../engine/sound/sfx';
 import { type Animal, removeAnimal } from '../farm/animals/animals';
 import { housing, settle } from '../farm/animals/homes';
@@ -43,7 +44,7 @@ CRIA_OPS.vende = ({ id, ...which }) => {
   earn(value, 'criacao', name);
   sfx.coin();
   puffs(a.pos, 4);
-  toast(`${name} vendido por ${value} moedas.`);
+  toast(`Você vendeu ${the(name)} por ${count(value, 'moeda')}.`);
   housing();
 };
 
@@ -51,7 +52,7 @@ CRIA_OPS.vende = ({ id, ...which }) => {
 export function criaMovePorque(a?: Animal, d?: Building): string {
   if (!a || !d) return 'Abrigo não encontrado';
   if (BUILDS[d.type]?.animal !== a.type) return 'Esse abrigo é de outro bicho';
-  if (a.home === d.id) return 'Ele já mora aqui';
+  if (a.home === d.id) return 'Já mora aqui';
   if (criaConta(d) + weighs(a) > criaTeto(d)) {
     return `Cheio: máximo ${criaTeto(d)} bichos, contando filhotes`;
   }
@@ -73,6 +74,6 @@ CRIA_OPS.move = ({ id, ...which }) => {
   settle(a, d);
   sfx.plant();
   puffs(a.pos, 3);
-  toast(`${criaNome(a)} foi para ${criaLarNome(d)}.`);
+  toast(`${upFirst(the(criaNome(a)))} foi para ${the(criaLarNome(d))}.`);
   housing();
 };

@@ -3,7 +3,7 @@ import { game } from '../engine/core/game';
 import { counts, layOver, whole } from '../engine/core/outside';
 import { type Section, section } from '../engine/core/section';
 import { type CropKey, cropKeys, seedOf } from '../engine/world/crop-kinds';
-import { allGoods, itemOf } from './items';
+import { allGoods, goodsText, itemOf } from './items';
 
 /**
  * What one player carries: exchanged as a whole while the host acts for a guest. Rooms further up
@@ -90,6 +90,15 @@ export function have(k: string): number {
   const crop = seedOf(k);
   return crop ? bag.seeds[crop] : (bag.inv[k] ?? 0);
 }
+
+/** "12 madeiras e 20 moedas": what is missing to pay a price, or of what `there` has been brought; '' for nothing. */
+export const missingText = (cost: Record<string, number>, coins = 0, there = have): string =>
+  goodsText(
+    [
+      ...Object.entries(cost).map(([k, n]) => [k, n - there(k)] as const),
+      ['moeda', coins - game.coins] as const,
+    ].filter(([, n]) => n > 0),
+  );
 
 export function give(k: string, n: number): void {
   const crop = seedOf(k);

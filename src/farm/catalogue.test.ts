@@ -33,6 +33,6 @@ test('a quarter turn swaps width and depth, and touching is not overlapping', ()
 
 test('a cost says what is missing', () => {
   const cost = { madeira: 20, gosma: 15 };
-  expect(costText(cost)).toBe('20 madeira · 15 palha');
-  expect(costText(cost, { madeira: 5 })).toBe('5/20 madeira · 0/15 palha');
+  expect(costText(cost)).toBe('20 madeiras · 15 palhas');
+  expect(costText(cost, { madeira: 5 })).toBe('5/20 madeiras · 0/15 palhas');
 });

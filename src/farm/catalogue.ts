@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { spoilt } from '../engine/core/outside';
 import { CELL, owned, playerLevel, type Rect, SALE } from '../engine/world/land';
+import { countOf } from './items';
 
 export type BuildCat = 'fazenda' | 'animais' | 'casa' | 'defesa' | 'armadilhas' | 'decor';
 
@@ -49,8 +50,6 @@ export interface BuildDef {
   done?: string;
   /** share of the usual time from feeding to products */
   feedMul?: number;
-  /** the name for several */
-  pl?: string;
 }
 
 const rows = {
@@ -86,7 +85,7 @@ const rows = {
     coins: 0,
     w: 1.4,
     d: 1.4,
-    desc: 'Assombrações não estragam plantas num raio de 6',
+    desc: 'As assombrações não estragam plantas a até 6 metros dele',
     cat: 'defesa',
     work: 8,
   },
@@ -174,7 +173,6 @@ const rows = {
     cap: 6,
     animal: 'codorna',
     feedMul: 0.5,
-    pl: 'codornários',
     desc: 'Abriga 6 codornas: ovinhos no dobro da velocidade',
     lvl: 2,
     cat: 'animais',
@@ -188,7 +186,6 @@ const rows = {
     d: 5.5,
     cap: 4,
     animal: 'pato',
-    pl: 'lagos dos patos',
     desc: 'Laguinho com casinha: abriga 4 patos, que dão ovo de pato',
     lvl: 4,
     cat: 'animais',
@@ -211,20 +208,6 @@ export const BUILD_CATS: [id: BuildCat | 'todos', label: string, icon: string][]
   ['defesa', 'Defesa', 'b_espantalho'],
   ['decor', 'Decoração', 'b_caminho'],
 ];
-
-/** Materials inside a sentence, and as a label. */
-export const RES_NAME: Record<string, string> = {
-  madeira: 'madeira',
-  pedra: 'pedra',
-  gosma: 'palha',
-  ferro: 'ferro',
-};
-export const RES_LABEL: Record<string, string> = {
-  madeira: 'Madeira',
-  pedra: 'Pedra',
-  gosma: 'Palha',
-  ferro: 'Ferro',
-};
 
 export const buildCatOf = (type: string) => BUILDS[type]?.cat ?? 'fazenda';
 
@@ -287,10 +270,10 @@ export function buildMaxTxt(type: string): string {
     : `Compre mais ${next.lands} terrenos para colocar mais ${next.n}`;
 }
 
-/** "20 madeira · 15 pedra", or with what was brought so far "5/20 madeira · 0/15 pedra" */
+/** "20 madeiras · 15 pedras", or with what was brought so far "5/20 madeiras · 0/15 pedras" */
 export const costText = (cost: Record<string, number>, got?: Record<string, number>) =>
   Object.entries(cost)
-    .map(([k, n]) => `${got ? `${got[k] ?? 0}/` : ''}${n} ${RES_NAME[k] ?? k}`)
+    .map(([k, n]) => `${got ? `${got[k] ?? 0}/` : ''}${countOf(n, k)}`)
     .join(' · ');
 
 /** Width and depth of a kind after its quarter turns. */

@@ -166,14 +166,17 @@ test.each<[string, Partial<Raid> | null, { hungry?: number; rain?: boolean }, st
       'Dia 2 | Enquanto você dormia, as assombrações estragaram 2 plantas',
       'Hoje vai dar uma pancada de chuva: ela rega a horta',
       'Dica: o espantalho protege a horta à noite',
-      'Os bichos quebraram a cerca durante a noite: conserte com o martelo',
+      'As assombrações quebraram a cerca de noite: conserte com o martelo',
     ],
   ],
   [
     'a fence that held',
     { threat: 3, held: true },
     {},
-    ['Dia 2 | A horta protegida passou a noite inteira', 'A cerca segurou os bichos a noite toda'],
+    [
+      'Dia 2 | A horta protegida passou a noite inteira',
+      'A cerca segurou as assombrações a noite toda',
+    ],
   ],
   ['a hungry helper', null, { hungry: 1 }, ['Dia 2 | 1 trabalhador está sem comida na cozinha']],
   [

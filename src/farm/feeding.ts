@@ -1,20 +1,21 @@
 import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
 import { over } from '../engine/core/points';
+import { count, oA } from '../engine/core/texts';
 import { floatText } from '../engine/effects/floaters';
 import { animalsProduce } from './animals/animals';
-import { animalOf, prodName } from './animals/kinds';
+import { animalOf } from './animals/kinds';
 import { type Building, buildings } from './buildings';
 import { BUILDS } from './catalogue';
 import { houseL } from './house';
+import { itemName } from './items';
 import { flags, isOn, SHARED, shared } from './shared';
 
 /** Turns a beehive's food into honey; how many pots. */
 export const hiveProduce = hook((_hive: Building): number => 0);
 
-/** What a house gives, named for so many: "ovos". */
-const productOf = ({ type }: Building, n: number) =>
-  prodName(animalOf(BUILDS[type]?.animal ?? '').prod, n);
+/** What a house gives. */
+const productOf = ({ type }: Building) => animalOf(BUILDS[type]?.animal ?? '').prod;
 
 /** Seconds from feeding a house to its products, and those still left. */
 export const feedTimeOf = (b: Pick<Building, 'type'>) =>
@@ -40,8 +41,8 @@ export function updateFeeding(dt: number): void {
     if (b.fedT < feedTimeOf(b)) continue;
     const n = produceAt(b);
     if (n > 0 && b.feeder) {
-      const ready = n > 1 ? 'prontos' : 'pronto';
-      floatText(over(b.feeder, 1.6), `${n} ${productOf(b, n)} ${ready}`, 'gold');
+      const product = itemName(productOf(b));
+      floatText(over(b.feeder, 1.6), `${count(n, product)} pront${oA(product, n)}`, 'gold');
     }
   }
 }

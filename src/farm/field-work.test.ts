@@ -172,7 +172,7 @@ test('fertiliser lasts until the harvest and doubles it', () => {
   updateCrops(1);
   use({ i: 0, j: 0 });
   expect([bag.inv.milho, tile.fert]).toEqual([2, false]);
-  expect(floated.at(-1)).toBe('+2 milho (adubo) (gold)');
+  expect(floated.at(-1)).toBe('+2 milhos (adubo) (gold)');
 });
 
 test('an empty bed is undone by a second click within 3 s, which frees its place', () => {

@@ -1,3 +1,4 @@
+import { count } from '../engine/core/texts';
 import './sounds';
 import * as v from 'valibot';
 import { game } from '../engine/core/game';
@@ -226,11 +227,7 @@ export const harvest = hook((tile: Tile, byWorker = false): void => {
   if (!byWorker) reward('colheitas', xp);
   burst(over(tile, 0.5), Number(`0x${color.slice(1)}`), 10, 2, 4, 0.5);
   const more = n > 1;
-  floatText(
-    over(tile, 1.4),
-    `+${n} ${name.toLowerCase()}${more ? ' (adubo)' : ''}`,
-    more ? 'gold' : 'info',
-  );
+  floatText(over(tile, 1.4), `+${count(n, name)}${more ? ' (adubo)' : ''}`, more ? 'gold' : 'info');
   removeCrop(tile);
   setWet(tile, false);
   setFert(tile, false);

@@ -1,3 +1,4 @@
+import { fmtN, listPt, named } from '../engine/core/texts';
 import { CROPS, cropKeys, isCrop, seedOf } from '../engine/world/crop-kinds';
 
 /** The shelves of the backpack, in their order. */
@@ -11,8 +12,8 @@ export type ItemCat = (typeof SHELVES)[number];
 export interface ItemDef {
   /** as the player reads it; tools are named where they are made */
   name?: string;
-  /** what several of it are called inside a sentence, where that isn't the name */
-  pl?: string;
+  /** what costs and works call it, where that is shorter: "Ferro" for "Minério de ferro" */
+  short?: string;
   /** base price of one; 0 when the market does not buy it, and none for what is no goods */
   sell?: number;
   /** sold with all food */
@@ -43,7 +44,6 @@ export const ITEMS: Record<string, ItemDef> = {
   espada: { cat: 'ferramentas', use: 'Defende e caça' },
   ovo: {
     name: 'Ovo',
-    pl: 'ovos',
     sell: 12,
     food: true,
     cat: 'animais',
@@ -53,7 +53,6 @@ export const ITEMS: Record<string, ItemDef> = {
   },
   leite: {
     name: 'Leite',
-    pl: 'leites',
     sell: 35,
     food: true,
     cat: 'animais',
@@ -192,6 +191,7 @@ export const ITEMS: Record<string, ItemDef> = {
     ],
   },
   madeira: {
+    name: 'Madeira',
     cat: 'materiais',
     use: 'Para construções',
     asked: [10, 20],
@@ -222,7 +222,7 @@ export const ITEMS: Record<string, ItemDef> = {
     asked: [3, 6],
     askers: [['Seu Zé da Horta', 'Pra adubar a roça dele']],
   },
-  racao: { cat: 'materiais', use: 'Vai no cocho' },
+  racao: { name: 'Ração', cat: 'materiais', use: 'Vai no cocho' },
   adubo: {
     name: 'Adubo',
     sell: 0,
@@ -237,6 +237,22 @@ export const itemOf = (k: string): ItemDef | undefined =>
 
 /** The name of an item as the player reads it. */
 export const itemName = (k: string): string => itemOf(k)?.name ?? k;
+
+/** The same where it is brought or paid with. */
+export const materialName = (k: string): string => itemOf(k)?.short ?? itemName(k);
+
+/** An item for so many, inside a sentence: "madeiras", "sementes de milho"; "moeda" is a coin. */
+export function namedItem(n: number, k: string): string {
+  const crop = seedOf(k);
+  return named(n, crop ? `Semente de ${CROPS[crop].name}` : materialName(k));
+}
+
+/** "12 madeiras", "1 semente de milho" */
+export const countOf = (n: number, k: string) => `${fmtN(n)} ${namedItem(n, k)}`;
+
+/** "12 madeiras, 1 pedra e 20 moedas" */
+export const goodsText = (goods: readonly (readonly [k: string, n: number])[]) =>
+  listPt(goods.map(([k, n]) => countOf(n, k)));
 
 export const catOf = (k: string): ItemCat | undefined =>
   isCrop(k) ? 'colheita' : seedOf(k) ? 'sementes' : itemOf(k)?.cat;

@@ -71,7 +71,7 @@ test.each([
   for (const undo of restore) undo();
   expect([t.stage, bag.wood, worn.length]).toEqual(['gone', wood + 1, blows]);
   expect(deeds).toEqual([['arvores', 3]]);
-  expect(said).toEqual([`+${wood} madeira`, '+1 madeira · toco arrancado']);
+  expect(said).toEqual([`+${wood} madeiras`, '+1 madeira · toco arrancado']);
   chopTree(t);
   expect(bag.wood).toBe(wood + 1);
 });
@@ -97,5 +97,5 @@ test.each([
   expect(strikes(k, mineRock)).toBe(ROCK_HP);
   mineRock(k);
   expect([k.stage, bag.inv.pedra, worn.length]).toEqual(['gone', stones, ROCK_HP]);
-  expect([said, deeds]).toEqual([[`+${stones} pedra`], [['pedras', 2]]]);
+  expect([said, deeds]).toEqual([[`+${stones} pedras`], [['pedras', 2]]]);
 });

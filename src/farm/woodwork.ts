@@ -1,3 +1,4 @@
+import { count } from '../engine/core/texts';
 import './sounds';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
@@ -84,7 +85,7 @@ export const chopTree = hook((tree: Tree): void => {
   sfx.timber();
   shake(0.15);
   reward('arvores', XP.arvore);
-  floatText(over(tree, 2), `+${got} madeira`, 'gold');
+  floatText(over(tree, 2), `+${count(got, 'madeira')}`, 'gold');
 });
 
 function pullStump(tree: Tree) {
@@ -114,7 +115,7 @@ export const mineRock = hook((rock: Rock): void => {
   shake(0.12);
   sfx.fall();
   reward('pedras', XP.pedra);
-  floatText(over(rock, 1.2), `+${got} pedra`, 'gold');
+  floatText(over(rock, 1.2), `+${count(got, 'pedra')}`, 'gold');
 });
 
 /** One stroke of a tool at something that stands there, if the farmer reaches it. */

@@ -1,8 +1,6 @@
-import { listPt, plural } from '../engine/core/texts';
-import { seedOf } from '../engine/world/crop-kinds';
 import { playerLevel } from '../engine/world/land';
 import { give } from '../farm/bag';
-import { itemName } from '../farm/items';
+import { goodsText } from '../farm/items';
 import { earn } from '../farm/money';
 
 // Prizes: what they hold, how they are handed over, and how they are told.
@@ -22,26 +20,8 @@ export function hand(goods: Goods, why: string): void {
   }
 }
 
-const NAMES: Record<string, readonly [one: string, many: string]> = {
-  moedas: ['moedas', 'moedas'],
-  racao: ['ração', 'rações'],
-  madeira: ['madeira', 'madeiras'],
-  pedra: ['pedra', 'pedras'],
-  adubo: ['adubo', 'adubos'],
-  ferro: ['ferro', 'ferros'],
-  ouro: ['ouro', 'ouros'],
-  diamante: ['diamante', 'diamantes'],
-};
-
-function goodText(k: string, n: number): string {
-  const crop = seedOf(k);
-  if (crop) return `${n} sementes de ${itemName(crop).toLowerCase()}`;
-  const [one, many] = NAMES[k] ?? [itemName(k).toLowerCase(), itemName(k).toLowerCase()];
-  return plural(n, one, many);
-}
+/** The key of its picture, and of its name. */
+export const goodIcon = (k: string) => (k === 'moedas' ? 'moeda' : k);
 
 /** "800 moedas, 8 ferros e 2 ouros" */
-export const goodsText = (goods: Goods) => listPt(goods.map(([k, n]) => goodText(k, n)));
-
-/** The key of its picture. */
-export const goodIcon = (k: string) => (k === 'moedas' ? 'moeda' : k);
+export const prizeText = (goods: Goods) => goodsText(goods.map(([k, n]) => [goodIcon(k), n]));

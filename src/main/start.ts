@@ -5,8 +5,8 @@ import { banner } from '../engine/effects/banner';
 import { initAudio } from '../engine/sound/audio';
 import { initDeer } from '../farm/deer/deer';
 import { toast } from '../farm/page';
-import { player } from '../farm/player';
 import { applyState } from '../farm/saved';
+import { keepForGood } from '../shell/device';
 import { gameBegun, makeFarmer, startGame, waitForFarm } from '../shell/home/begin';
 import { homeMsg, renderHome } from '../shell/home/home';
 import { restoreIndoors } from '../shell/position';
@@ -32,7 +32,6 @@ startGame.answer((fresh) => {
     return;
   }
   if (fresh) retireSave();
-  player.tool = 'machado';
   initDeer();
   game.state = 'playing';
   restoreIndoors();
@@ -42,13 +41,14 @@ startGame.answer((fresh) => {
   if (hud) hud.hidden = false;
   banner(
     `Dia ${game.day}`,
-    farm ? 'Bem-vindo de volta' : 'Suas galinhas precisam de um galinheiro',
+    farm ? 'Que bom te ver de novo' : 'Suas galinhas precisam de um galinheiro',
   );
   gameBegun(!farm);
+  keepForGood();
   $('game')?.focus({ preventScroll: true });
 });
 
 const tellDamage = (copied: boolean) => () =>
   toast(
-    `Parte da fazenda salva estava danificada. ${copied ? 'Uma cópia dela ficou guardada.' : 'Não havia espaço para uma cópia.'}`,
+    `Uma parte da fazenda não abriu. ${copied ? 'Uma cópia dela ficou guardada' : 'Não havia espaço para uma cópia'}. Se faltar alguma coisa, escreva para nós em Suporte.`,
   );

@@ -45,7 +45,7 @@ test('a night away: what was watered, fed, cooked and ordered is ready, once', (
   expect(got).toMatchObject({ crops: 1, stove: true, made: { racao: 20 } });
   expect([isRipe(bed), isRipe(dry), [game.day, game.t]]).toEqual([true, false, day]);
   expect(awayText(2 * 86400, got)).toBe(
-    'Enquanto você esteve fora (8 h): 1 planta pronta · comida pronta no fogão · 20 de ração no celeiro',
+    'Enquanto você esteve fora (8 h): 1 planta pronta · comida pronta no fogão · 20 rações no celeiro',
   );
   expect(awayText(60, runAway(60))).toBe('');
   stationTake({ id: mill.id });

@@ -10,6 +10,7 @@ import { netMode } from '../farm/deed';
 import { feedTimeOf, produceAt } from '../farm/feeding';
 import { houseL } from '../farm/house';
 import { cooking, stove, stoveDone, stoveTotal } from '../farm/interior/stove';
+import { countOf } from '../farm/items';
 import { saveGame, toast } from '../farm/page';
 import { catchUp, leftAt } from '../farm/saved';
 import { stationRun } from './stations/station';
@@ -80,9 +81,9 @@ export function awayText(sec: number, got: Away): string {
     got.stove && 'comida pronta no fogão',
     got.animals && plural(got.animals, 'ovo ou leite', 'ovos e leites'),
     got.works && plural(got.works, 'obra pronta', 'obras prontas'),
-    racao && `${racao} de ração no celeiro`,
-    adubo && `${plural(adubo, 'adubo', 'adubos')} na composteira`,
-    flecha && `${plural(flecha, 'flecha', 'flechas')} na carpintaria`,
+    racao && `${countOf(racao, 'racao')} no celeiro`,
+    adubo && `${countOf(adubo, 'adubo')} na composteira`,
+    flecha && `${countOf(flecha, 'flecha')} na carpintaria`,
   ].filter(Boolean);
   if (!news.length) return '';
   return `Enquanto você esteve fora (${fmtAway(Math.min(sec, OFFLINE_MAX))}): ${news.join(' · ')}`;

@@ -1,3 +1,4 @@
+import { forHands } from '../shell/words';
 import './goal-row.css';
 import { html, nothing, svg } from 'lit-html';
 import { fmtN } from '../engine/core/texts';
@@ -33,7 +34,7 @@ export function goalRow(row: GoalRow) {
       ${ico(icon)}
       <div>
         <h3>${tag ? html`<em class=${urgent ? 'last' : ''}>${tag}</em> ` : nothing}${title}</h3>
-        <p>${text}</p>
+        <p>${forHands(text)}</p>
         <div class="bar">
           <i style="width:${Math.round((100 * got) / goal)}%"></i><span>${fmtN(got)}/${fmtN(goal)}</span>
         </div>

@@ -49,7 +49,7 @@ test('an orange tree grows three days, then bears every second one that it is pi
   const sapling = addBuilding('pe_manga', -4, 4);
   pomarDawn();
   useSpot(`pomar:${sapling.id}`);
-  expect(said.pop()).toBe('Essa muda ainda está crescendo: fica adulta em 3 dia(s).');
+  expect(said.pop()).toBe('Essa muda ainda está crescendo: fica adulta em 3 dias.');
 });
 
 test('bees make honey of syrup or flowers, more of it beside flowers, up to nine pots', () => {

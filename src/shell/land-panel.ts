@@ -3,7 +3,7 @@ import './land-panel.css';
 import { html } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import { fmtN } from '../engine/core/texts';
+import { count, falta, fmtN, upFirst } from '../engine/core/texts';
 import { bannerWhenFree } from '../engine/effects/banner';
 import { sfx } from '../engine/sound/sfx';
 import { buildFence } from '../engine/world/fence';
@@ -41,7 +41,7 @@ function offer() {
     };
   }
   const text = `Custa ${price} moedas; você tem ${fmtN(game.coins)}.`;
-  if (short > 0) return { text, button: `Faltam ${fmtN(short)} moedas` };
+  if (short > 0) return { text, button: upFirst(falta(count(short, 'moeda'))) };
   return { text, button: `Comprar por ${price}`, open: true };
 }
 

@@ -4,6 +4,8 @@ const FINGER: [RegExp, string][] = [
   [/Aperte <b>B<\/b>/g, 'Toque em <b>Obras</b>'],
   [/ \((?:B|R|G|Esc)\)/g, ''],
   [/ · <b>(?:R|G|Esc)<\/b> [a-zà-ú]+/g, ''],
+  [/\b([Nn])o Construir\b/g, '$1as Obras'],
+  [/\bConstruir(?= >|, no topo)/g, 'Obras'],
   [/\bclique\b/g, 'toque'],
   [/\bClique\b/g, 'Toque'],
 ];

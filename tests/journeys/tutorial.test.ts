@@ -75,7 +75,7 @@ test.each([
     await tap('#shop [data-buy]');
     await card('Boa compra!').waitFor();
     await tap('#shopClose');
-    await answer('Estou pronto!');
+    await answer('Pode vir!');
     await card('Pegue a espada').waitFor();
 
     await meanwhile((farm) => {

@@ -64,7 +64,7 @@ test('an egg is decided on its last dawn, and a chick waits for a home', () => {
   expect(left).toEqual(['5d 0h', '4d 12h', '4d 1h']);
   removeAnimal(cock);
   chocTira(b.id, 0);
-  expect(said.pop()).toBe('Trancado: falta 4d 1h para saber se choca.');
+  expect(said.pop()).toBe('Ainda chocando: faltam 4d 1h para saber se nasce.');
   b = relocateBuilding(b, 30, 0, 1); // the eggs come along
   const draws = [0.6, 0.7, 0.1, 0.66];
   chance.next = () => draws.shift() ?? 0.9;
@@ -86,7 +86,7 @@ test('an egg is decided on its last dawn, and a chick waits for a home', () => {
     [
       'Você precisa de um galinheiro para o pintinho morar.',
       'Sem lugar: galinheiro cheio (máximo 7 bichos). O pintinho espera aqui.',
-      'Pintinho foi para Galinheiro.',
+      'O pintinho foi para o galinheiro.',
     ],
     'Pintinho',
     2,

@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { chance } from '../../engine/core/random';
-import { plural } from '../../engine/core/texts';
+import { falta, oA, plural, the, um, upFirst } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../../farm/bag';
 import { type Building, buildingOf, buildings } from '../../farm/buildings';
@@ -105,7 +105,7 @@ CRIA_OPS.tira = ({ id, n, k }) => {
     !k || (slots[n] && meaning(slots[n]) === k) ? slots[n] : slots.find((s) => meaning(s) === k);
   if (!b || !slot) return;
   if (locked(slot)) {
-    toast(`Trancado: falta ${chocFalta(slot)} para saber se choca.`);
+    toast(`Ainda chocando: ${falta(chocFalta(slot))} para saber se nasce.`);
     return;
   }
   if (slot.p && !moveIn(slot.t)) return;
@@ -124,10 +124,12 @@ function moveIn(type: string): boolean {
   const house = (BUILDS[criaCasa(type)]?.name ?? '').toLowerCase();
   if (chick) {
     const b = buildingOf(chick.home);
-    toast(`${criaNome(chick)} foi para ${b ? criaLarNome(b) : house}.`);
+    toast(`${upFirst(the(criaNome(chick)))} foi para ${the(b ? criaLarNome(b) : house)}.`);
   } else if (home) {
-    toast(`Sem lugar: ${house} cheio (máximo ${criaTeto(home)} bichos). O ${who} espera aqui.`);
-  } else toast(`Você precisa de um ${house} para o ${who} morar.`);
+    toast(
+      `Sem lugar: ${house} chei${oA(house)} (máximo ${criaTeto(home)} bichos). ${upFirst(the(who))} espera aqui.`,
+    );
+  } else toast(`Você precisa de ${um(house)} ${house} para ${the(who)} morar.`);
   return !!chick;
 }
 

@@ -60,7 +60,7 @@ function abateModel(): Group {
 
 BUILDS.abatedouro = {
   name: 'Abatedouro',
-  done: 'Escolha ali quem vira carne',
+  done: 'Lá você troca um bicho adulto por carne',
   cost: { madeira: 80, pedra: 30 },
   coins: 250,
   w: 3.2,

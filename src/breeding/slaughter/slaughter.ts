@@ -4,10 +4,10 @@ import { type Animal, removeAnimal } from '../../farm/animals/animals';
 import { housing } from '../../farm/animals/homes';
 import { take } from '../../farm/bag';
 import { buildings } from '../../farm/buildings';
-import { ITEMS } from '../../farm/items';
+import { countOf, ITEMS } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
-import { ABATE_DIAS, criaAdulto, criaGordo, criaNome } from '../kinds';
+import { ABATE_DIAS, criaAdulto, criaGordo } from '../kinds';
 import { CRIA_OPS, criaAsk, meaning, meant } from '../requests';
 import { priceOf, puffs } from '../trade';
 
@@ -46,12 +46,11 @@ CRIA_OPS.abate = (which) => {
     return;
   }
   const meat = abateCarnes(a);
-  const name = criaNome(a);
   removeAnimal(a);
   take('carne', -meat);
   reward('abates', 3);
   sfx.pickup();
   puffs(a.pos, 4);
-  toast(`${name} abatido: +${meat} de carne.`);
+  toast(`Você ganhou ${countOf(meat, 'carne')}.`);
   housing();
 };

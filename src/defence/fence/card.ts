@@ -5,8 +5,7 @@ import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { playerLevel } from '../../engine/world/land';
 import { have } from '../../farm/bag';
-import { RES_LABEL } from '../../farm/catalogue';
-import { itemName } from '../../farm/items';
+import { materialName } from '../../farm/items';
 import { closePanels } from '../../farm/page';
 import { costChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
@@ -78,7 +77,7 @@ const needRows = ({ cost, coins }: Price) => html`
   <section class="needs">
     <h3>Precisa de</h3>
     <ul>
-      ${Object.entries(cost).map(([k, n]) => needRow(k, RES_LABEL[k] ?? itemName(k), n, have(k)))}
+      ${Object.entries(cost).map(([k, n]) => needRow(k, materialName(k), n, have(k)))}
       ${coins > 0 ? needRow('moeda', 'Moedas', coins, game.coins) : nothing}
     </ul>
   </section>

@@ -204,7 +204,7 @@ test('with the hammer the farmer mends, builds gates and makes pieces stronger, 
   bag.wood = 3;
   until(() => !hammering.now);
   expect([gate.built, bag.wood, worn.length]).toEqual([false, 3, 2]);
-  expect(said.at(-1)).toBe('Para o portão falta 5 madeira.');
+  expect(said.at(-1)).toBe('Para o portão faltam 5 madeiras.');
 
   // another tool in the hand calls the work off
   bag.wood = 8;

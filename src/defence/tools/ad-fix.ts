@@ -1,8 +1,8 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { bag, give, have } from '../../farm/bag';
-import { RES_NAME } from '../../farm/catalogue';
 import { netMode } from '../../farm/deed';
+import { goodsText } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { toolDoFix, type Workshop } from './jobs';
 import { toolFixCost } from './prices';
@@ -28,18 +28,18 @@ export function toolFixAd(t: WearTool, at: Workshop): void {
   adVer('ferramenta', () => {
     if (!canBeMended(t)) return;
     const { cost, coins } = toolFixCost(t, at.where);
-    const gifts: string[] = [];
+    const gifts: [string, number][] = [];
     for (const [k, n] of Object.entries(cost)) {
       const lack = n - have(k);
       if (lack <= 0) continue;
       give(k, lack);
-      gifts.push(`${lack} ${RES_NAME[k] ?? k}`);
+      gifts.push([k, lack]);
     }
     if (game.coins < coins) {
-      gifts.push(`${coins - game.coins} moedas`);
+      gifts.push(['moeda', coins - game.coins]);
       game.coins = coins;
     }
-    if (gifts.length) toast(`O anúncio deu ${gifts.join(', ')}.`);
+    if (gifts.length) toast(`O anúncio deu ${goodsText(gifts)}.`);
     toolDoFix({ t, ...at });
   });
 }

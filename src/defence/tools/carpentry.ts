@@ -1,3 +1,4 @@
+import { count, plural } from '../../engine/core/texts';
 import './carpentry.css';
 import { html } from 'lit-html';
 import { addIcons } from '../../engine/icons/factory';
@@ -13,7 +14,7 @@ import { stationUse } from '../../production/stations/panel';
 import { STATIONS, stationSub } from '../../production/stations/station';
 import { buildCarpModel } from './carpentry-model';
 import { MERCADO_MULT } from './prices';
-import { TOOLS, toolDurOf, toolMax, WEAR_TOOLS, type WearTool } from './wear';
+import { TOOLS, toolDurOf, toolEnd, toolMax, WEAR_TOOLS, type WearTool } from './wear';
 import { openTools, percentOf, stateOf } from './workshop-panel';
 
 declare module '../../farm/buildings' {
@@ -30,12 +31,11 @@ const ARROW_WOOD = 0.3;
 STATIONS.carpintaria = {
   title: 'Carpintaria',
   icon: 'b_carpintaria',
-  npcName: 'O carpinteiro',
+  who: ['Carpinteiro', 'Carpinteira'],
   labelY: 2.7,
   intro: 'O carpinteiro faz flechas para a besta e conserta e melhora as suas ferramentas.',
   npc: { x: 0.7, z: 1.68, yaw: Math.PI, tool: 'hammer', anim: 'hammer' },
   idleSub: 'Flechas de besta e conserto de ferramentas',
-  outName: 'flechas',
   verb: 'Fazer',
   noun: 'flechas',
   empty: '',
@@ -51,7 +51,7 @@ STATIONS.carpintaria = {
       name: 'Flechas de besta',
       icon: 'flecha',
       stock: bag.wood,
-      hint: `Munição da besta · 3 madeira = 10 flechas · ${ARROW_SEC} s cada · você tem ${have('flecha')}`,
+      hint: `Munição da besta · 3 madeiras = 10 flechas · ${ARROW_SEC} s cada · você tem ${have('flecha')}`,
     },
   ],
   // tenths of wood: a binary fraction would lose an arrow
@@ -59,11 +59,11 @@ STATIONS.carpintaria = {
   cost: (_b, _o, n) => ({ madeira: Math.ceil((10 * ARROW_WOOD * n) / 10) }),
   out: (_b, _o, n) => ({ k: 'flecha', n }),
   sec: (_b, _o, n) => ARROW_SEC * n,
-  doing: ({ n }) => `Fazendo ${n} flechas`,
+  doing: ({ n }) => `Fazendo ${count(n, 'flecha')}`,
   lack: () => 'Falta madeira.',
   give: (_b, { out }) => {
     give('flecha', out.n);
-    return `Você pegou ${out.n} flechas.`;
+    return `Você pegou ${count(out.n, 'flecha')}.`;
   },
   refresh: ({ doneG, job }) => {
     if (doneG) doneG.visible = job?.done ?? false;
@@ -93,22 +93,22 @@ function toolsCard(b: Building) {
         class="btn ${worn ? 'sun' : ''}"
         @click=${() => openTools({ where: 'carp', bid: b.id })}
       >
-        ${worn ? `Consertar e melhorar (${worn} gastas)` : 'Melhorar ferramentas'}
+        ${worn ? `Consertar e melhorar (${plural(worn, 'gasta', 'gastas')})` : 'Melhorar ferramentas'}
       </button>
     </article>
   `;
 }
 
 function tile(t: WearTool) {
-  const { label, fem } = TOOLS[t];
+  const { label } = TOOLS[t];
   const state = stateOf(t);
   const percent = percentOf(t);
   const ready = bag.toolDur.jobs[t]?.done;
   const words =
     state === 'away'
-      ? [ready ? `Pront${fem ? 'a' : 'o'}!` : 'Na oficina', 'na oficina']
+      ? [ready ? `Pront${toolEnd(t)}!` : 'Na oficina', 'na oficina']
       : state === 'broken'
-        ? ['Quebrada', 'quebrada']
+        ? [`Quebrad${toolEnd(t)}`, `quebrad${toolEnd(t)}`]
         : [`${percent}%`, `${toolDurOf(t)}/${toolMax(t)} usos`];
   return html`
     <span class="carp-tile ${state}" title="${label}: ${words[1]}">

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { STEPS } from '../../engine/core/steps';
-import { fmtTime } from '../../engine/core/texts';
+import { falta, fmtTime } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
@@ -28,6 +28,7 @@ import {
   toolBanner,
   toolBroken,
   toolDurOf,
+  toolEnd,
   toolMax,
   toolPlace,
   toolPronto,
@@ -71,7 +72,7 @@ const place = {
 function pay(price: Price, why: string, what: string): boolean {
   const short = toolMiss(price);
   if (short) {
-    toast(`Para ${why} falta ${short}.`);
+    toast(`Para ${why} ${falta(short)}.`);
     return false;
   }
   for (const [k, n] of Object.entries(price.cost)) take(k, n);
@@ -91,7 +92,7 @@ export const toolDoFix = deed('tool-fix', place, ({ t, ...wanted }) => {
   const { label } = TOOLS[t];
   if (away(t)) return;
   if (toolDurOf(t) >= toolMax(t)) {
-    toast(`${label} está inteira.`);
+    toast(`${toolArt(t)} está inteir${toolEnd(t)}.`);
     return;
   }
   const sec = toolFixSec(t);
@@ -105,7 +106,7 @@ export const toolDoUp = deed('tool-up', place, ({ t, ...wanted }) => {
   const up = toolUpCost(t, at.where);
   const { label } = TOOLS[t];
   if (!up || away(t)) return;
-  if (toolBroken(t)) toast(`${label} quebrada: refaça antes de melhorar.`);
+  if (toolBroken(t)) toast(`${toolArt(t)} está quebrad${toolEnd(t)}: conserte antes de melhorar.`);
   else if (playerLevel() < up.lvl) {
     toast(`Nível de ferro e de ouro só a partir do seu nível ${up.lvl}.`);
   } else if (pay(up, 'melhorar', `melhorar ${label.toLowerCase()}`)) toolSend(t, 'up', at, up.sec);
@@ -135,7 +136,7 @@ export const toolTake = deed('tool-take', { t: place.t }, ({ t }) => {
     bag.toolLvl[t] = tier;
     const gain = `Bate mais forte, trabalha mais rápido e dura ${toolMax(t)} usos`;
     toolBanner(`${label} ${TIERS[tier - 1]?.name}`, gain);
-  } else toast(`${toolArt(t)} voltou novinh${TOOLS[t].fem ? 'a' : 'o'}: ${toolMax(t)} usos.`);
+  } else toast(`${toolArt(t)} voltou novinh${toolEnd(t)}: ${toolMax(t)} usos.`);
   sfx.pickup();
   // several that come back at once are read one over the other
   const more = toolJobsAt(job).filter(({ done }) => done).length;

@@ -1,3 +1,4 @@
+import { seu } from '../../engine/core/texts';
 import { bag } from '../../farm/bag';
 import { toast } from '../../farm/page';
 import { BUY, type BuyRow } from '../../shell/market/goods';
@@ -9,6 +10,7 @@ import {
   toolArt,
   toolBroken,
   toolDurOf,
+  toolEnd,
   toolMax,
   toolTier,
   WEAR_TOOLS,
@@ -20,22 +22,22 @@ import { openTools } from './workshop-panel';
 const sold = (t: WearTool) => toolTier(t) === 1 && !bag.toolDur.jobs[t];
 
 function newTool(t: WearTool): BuyRow {
-  const { label, fem, price } = TOOLS[t];
+  const { label, price } = TOOLS[t];
   return {
-    name: `${label} ${fem ? 'nova' : 'novo'}`,
+    name: `${label} nov${toolEnd(t)}`,
     short: label,
     icon: t,
     cat: 'ferramentas',
     show: () => sold(t) && toolDurOf(t) < toolMax(t),
     sub: () => {
       const yours = toolBroken(t) ? 'quebrou' : `tem ${toolDurOf(t)}`;
-      return `Pronta na hora: ${toolMax(t)} usos · a sua ${yours}`;
+      return `Na hora: ${toolMax(t)} usos · ${toolEnd(t)} ${seu(label)} ${yours}`;
     },
     price: () => price,
     can: () => sold(t),
     buy: () => {
       makeWhole(t);
-      toast(`${toolArt(t)} nova já está na sua mão: ${toolMax(t)} usos.`);
+      toast(`${toolArt(t)} nov${toolEnd(t)} já está na sua mão: ${toolMax(t)} usos.`);
     },
   };
 }

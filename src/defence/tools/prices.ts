@@ -1,5 +1,4 @@
-import { game } from '../../engine/core/game';
-import { missingList } from '../../shell/building/costs';
+import { missingText } from '../../farm/bag';
 import { type ToolJob, toolBroken, toolDurOf, toolMax, toolTier, type WearTool } from './wear';
 
 /** Materials, and coins. */
@@ -53,8 +52,5 @@ export function toolUpCost(t: WearTool, where: ToolJob['where']) {
   return { ...row, cost, coins: row.coins * m };
 }
 
-/** "2 madeira, 5 moedas": what the player lacks; nothing when he can pay. */
-export function toolMiss({ cost, coins }: Price): string {
-  const short = coins - game.coins;
-  return [missingList(cost), short > 0 ? `${short} moedas` : ''].filter(Boolean).join(', ');
-}
+/** "2 madeiras e 5 moedas": what the player lacks; nothing when he can pay. */
+export const toolMiss = ({ cost, coins }: Price): string => missingText(cost, coins);

@@ -75,7 +75,7 @@ test('a tool warns when it is worn, breaks once, and then refuses', () => {
   toolWear('machado');
   toolWear('machado');
   expect([said.splice(0), player.act, toolDurOf('machado')]).toEqual([
-    ['Machado quebrou!'],
+    ['O machado quebrou!'],
     null,
     0,
   ]);
@@ -116,7 +116,7 @@ test('a broken axe is mended at the market, made of iron at the carpentry, and s
   toolDoFix({ t: 'machado', ...MARKET_SHOP });
   expect([said.splice(0), bag.wood, game.coins]).toEqual([
     [
-      'Machado quebrada: refaça antes de melhorar.',
+      'O machado está quebrado: conserte antes de melhorar.',
       'O machado ficou na oficina no Mercado: pronto em 1 min.',
       'O machado já está na oficina.',
     ],

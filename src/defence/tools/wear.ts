@@ -4,7 +4,7 @@ import { clamp } from '../../engine/core/maths';
 import { flag, or, real, rows, whole } from '../../engine/core/outside';
 import { SAVED } from '../../engine/core/section';
 import { shown } from '../../engine/core/shown';
-import { fmtTime } from '../../engine/core/texts';
+import { fmtTime, oA } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
@@ -18,7 +18,6 @@ import { toolAway, toolLeft } from '../../shell/hotbar';
 /** A tool that wears out. */
 interface WearRow {
   label: string;
-  fem?: boolean;
   /** how often a simple one can be used */
   uses: number;
   /** what a better one does */
@@ -32,11 +31,10 @@ export const WEAR_TOOLS = ['enxada', 'machado', 'picareta', 'martelo', 'espada']
 export type WearTool = (typeof WEAR_TOOLS)[number];
 
 export const TOOLS: Record<WearTool, WearRow> = {
-  enxada: { label: 'Enxada', fem: true, uses: 240, fx: 'Ara a terra mais rápido', price: 60 },
+  enxada: { label: 'Enxada', uses: 240, fx: 'Ara a terra mais rápido', price: 60 },
   machado: { label: 'Machado', uses: 200, fx: 'Derruba árvore mais rápido', price: 60 },
   picareta: {
     label: 'Picareta',
-    fem: true,
     uses: 200,
     price: 60,
     fx: 'Quebra pedra e minério mais rápido',
@@ -49,7 +47,6 @@ export const TOOLS: Record<WearTool, WearRow> = {
   },
   espada: {
     label: 'Espada',
-    fem: true,
     uses: 200,
     price: 90,
     fx: 'Golpes mais fortes: suba o nível no mercado',
@@ -111,16 +108,18 @@ toolSpeed.answer((t) => (isWearTool(t) ? madeOf(t).speed : 1));
 
 // --- words ---
 
+/** The end of what is said of a tool: "quebrad_", "nov_" */
+export const toolEnd = (t: WearTool) => oA(TOOLS[t].label);
 /** "O machado", "A enxada" */
 export const toolArt = (t: WearTool) =>
-  `${TOOLS[t].fem ? 'A' : 'O'} ${TOOLS[t].label.toLowerCase()}`;
-export const toolPronto = (t: WearTool) => (TOOLS[t].fem ? 'pronta' : 'pronto');
+  `${toolEnd(t).toUpperCase()} ${TOOLS[t].label.toLowerCase()}`;
+export const toolPronto = (t: WearTool) => `pront${toolEnd(t)}`;
 export const toolPlace = ({ where }: Pick<ToolJob, 'where'>) =>
   where === 'carp' ? 'na Carpintaria' : 'no Mercado';
 
 toolNote.answer((k) => {
   if (!isWearTool(k)) return '';
-  return `Durabilidade ${toolDurOf(k)}/${toolMax(k)}${toolBroken(k) ? ' · quebrada' : ''}`;
+  return `Durabilidade ${toolDurOf(k)}/${toolMax(k)}${toolBroken(k) ? ` · quebrad${toolEnd(k)}` : ''}`;
 });
 toolLeft.answer((k) => (isWearTool(k) ? toolDurOf(k) / toolMax(k) : null));
 toolAway.answer((k) => isWearTool(k) && !!bag.toolDur.jobs[k]);
@@ -152,9 +151,7 @@ toolReady.answer((t, quiet) => {
   if (!job && !toolBroken(t)) return true;
   if (quiet) return false;
   if (!job) {
-    refuse(
-      `${TOOLS[t].label} quebrada! Conserte na oficina: Carpintaria ou Mercado (aba Ferramentas).`,
-    );
+    refuse(`${toolArt(t)} quebrou! Conserte na Carpintaria ou no Mercado, em Ferramentas.`);
   } else if (job.done) {
     refuse(`${toolArt(t)} já está ${toolPronto(t)} ${toolPlace(job)}: vá buscar.`);
   } else {
@@ -172,7 +169,7 @@ toolWear.answer((t, uses = 1) => {
   const left = Math.max(0, before - uses);
   bag.toolDur.left[t] = left;
   if (before > 0 && left <= 0) {
-    toolBanner(`${label} quebrou!`, 'Conserte na Carpintaria ou na oficina do Mercado');
+    toolBanner(`${toolArt(t)} quebrou!`, 'Conserte na Carpintaria ou na oficina do Mercado');
     toolBroke(t);
     sfx.hurt();
     shake(0.12);

@@ -5,7 +5,7 @@ import { fmtN, fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { playerLevel } from '../../engine/world/land';
 import { bag, have } from '../../farm/bag';
-import { closePanels } from '../../farm/page';
+import { closeAll } from '../../farm/page';
 import { costChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
 import { toolAdPode, toolFixAd } from './ad-fix';
@@ -25,6 +25,7 @@ import {
   type ToolJob,
   toolBroken,
   toolDurOf,
+  toolEnd,
   toolMax,
   toolPlace,
   toolPronto,
@@ -71,7 +72,7 @@ const panel = makePanel({
 /** Opens the panel of a workshop, in place of whatever panel is open. */
 export function openTools(at: Workshop): void {
   opened = at;
-  if (game.state === 'panel') closePanels();
+  closeAll();
   panel.open();
 }
 
@@ -89,7 +90,7 @@ export const stateOf = (t: WearTool) =>
   bag.toolDur.jobs[t] ? 'away' : toolBroken(t) ? 'broken' : percentOf(t) <= 25 ? 'worn' : '';
 
 function awayRow(t: WearTool, job: ToolJob, at: Workshop) {
-  const { label, fem } = TOOLS[t];
+  const { label } = TOOLS[t];
   const place = toolPlace(job);
   const here = job.where === at.where && job.bid === at.bid;
   const take = () => {
@@ -113,7 +114,7 @@ function awayRow(t: WearTool, job: ToolJob, at: Workshop) {
         ]
       : [
           `Ficou ${toolPronto(t)}! Vá buscar ${place}.`,
-          html`<p class="workshop-time">${fem ? 'Pronta' : 'Pronto'} ${place}: busque lá</p>`,
+          html`<p class="workshop-time">Pront${toolEnd(t)} ${place}: busque lá</p>`,
         ];
   const share = Math.round((100 * job.t) / job.total);
   return html`
@@ -133,7 +134,7 @@ function handRow(t: WearTool, at: Workshop) {
   const { label, fx } = TOOLS[t];
   const tier = toolTier(t);
   const level = t === 'espada' ? `Nv ${bag.swordLvl}` : `${TIERS[tier - 1]?.name} · Nv ${tier}`;
-  const left = toolBroken(t) ? 'Quebrada' : `${toolDurOf(t)}/${toolMax(t)} usos`;
+  const left = toolBroken(t) ? `Quebrad${toolEnd(t)}` : `${toolDurOf(t)}/${toolMax(t)} usos`;
   return html`
     <article class="card workshop-tool ${stateOf(t)}">
       ${ico(t)}

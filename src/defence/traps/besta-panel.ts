@@ -4,8 +4,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
-import { plural } from '../../engine/core/texts';
-import { banner } from '../../engine/effects/banner';
+import { falta, plural, upFirst } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -13,15 +12,15 @@ import { shake } from '../../engine/effects/shake';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
-import { have, take } from '../../farm/bag';
+import { have, missingText, take } from '../../farm/bag';
 import { atBuilding, startWork, WORK_KINDS, workPct } from '../../farm/building/works';
 import type { Building } from '../../farm/buildings';
-import { buildLocked, buildLvl, RES_NAME } from '../../farm/catalogue';
+import { buildLocked, buildLvl } from '../../farm/catalogue';
 import { deed, index } from '../../farm/deed';
 import { XP } from '../../farm/experience';
 import { ITEMS } from '../../farm/items';
 import { reward, spend } from '../../farm/money';
-import { toast } from '../../farm/page';
+import { newsTitle, toast } from '../../farm/page';
 import { SPOT_KINDS } from '../../farm/use';
 import { BUY } from '../../shell/market/goods';
 import { makePanel } from '../../shell/panels';
@@ -102,15 +101,15 @@ export const bestaUpgrade = deed('bs-up', { id: index }, ({ id }) => {
   const b = bestaOf(id);
   if (!b) return;
   const cost = BESTA_UP[b.lvl + 1];
-  const short = MATERIALS.filter((k) => have(k) < (cost?.[k] ?? 0));
+  const short = missingText(Object.fromEntries(MATERIALS.map((k) => [k, cost?.[k] ?? 0])));
   const refusal = !cost
     ? 'A besta já está no nível máximo.'
     : bestaWork(b)
       ? 'A obra já está em andamento.'
       : playerLevel() < cost.lvl
         ? `Precisa do nível ${cost.lvl} do jogador.`
-        : short.length
-          ? `Falta ${short.map((k) => `${(cost[k] ?? 0) - have(k)} ${RES_NAME[k]}`).join(', ')}.`
+        : short
+          ? `${upFirst(falta(short))}.`
           : game.coins < cost.coins
             ? `Faltam moedas: precisa de ${cost.coins}.`
             : '';
@@ -139,7 +138,7 @@ WORK_KINDS.besta = {
     sfx.level();
     shake(0.2);
     reward('obras', XP.obra);
-    banner(`${name} pronta`, `Alcance ${range} m · dano ${dmg} · guarda ${cap} flechas`);
+    newsTitle(`${name} pronta`, `Alcance ${range} m · dano ${dmg} · guarda ${cap} flechas`);
   },
 };
 

@@ -17,6 +17,7 @@ import { mulberry32, noise2 } from './random';
 import { gBox, gCyl } from './shapes';
 import { camera, toScreen } from './stage';
 import { every } from './steps';
+import { count, falta, oA } from './texts';
 
 describe('a hook', () => {
   test('runs the newest form everywhere, and a swap can be taken back', () => {
@@ -88,6 +89,38 @@ describe('maths', () => {
     for (const n of first) expect(n).toBeGreaterThanOrEqual(0);
     expect(noise2(3.999999, 2)).toBeCloseTo(noise2(4, 2), 4);
   });
+});
+
+test.each([
+  ['Rede de cipó', 'a', '2 redes de cipó'],
+  ['Pão de queijo', 'o', '2 pães de queijo'],
+  ['Estacas afiadas', 'as', '2 estacas afiadas'],
+  ['Pregos do capitão', 'os', '2 pregos do capitão'],
+  ['Ração', 'a', '2 rações'],
+  ['Leitão', 'o', '2 leitões'],
+  ['Mula sem cabeça', 'a', '2 mulas sem cabeça'],
+  ['Corpo-seco', 'o', '2 corpos-secos'],
+  ['Cogumelo azul', 'o', '2 cogumelos azuis'],
+  ['Girassol', 'o', '2 girassóis'],
+  ['Túnel da montanha', 'o', '2 túneis da montanha'],
+  ['Lobisomem', 'o', '2 lobisomens'],
+  ['Mel', 'o', '2 potes de mel'],
+  ['Fubá', 'o', '2 fubás'],
+])('a thing in a sentence: %s', (name, the, two) => {
+  expect([oA(name), count(2, name)]).toEqual([the, two]);
+});
+
+test('what is missing, with its verb', () => {
+  expect([count(1, 'Pedra'), count(1500, 'moeda')].map(falta)).toEqual([
+    'falta 1 pedra',
+    'faltam 1.500 moedas',
+  ]);
+  expect(['1', '10', '1 h 20 min', '45 s'].map((what) => falta(what).split(' ')[0])).toEqual([
+    'falta',
+    'faltam',
+    'falta',
+    'faltam',
+  ]);
 });
 
 test('equal measures share one shape', () => {

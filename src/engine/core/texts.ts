@@ -14,14 +14,59 @@ export function fmtClock(seconds: number): string {
   return h ? `${h}:${two(m)}:${two(s)}` : `${m}:${two(s)}`;
 }
 
+export const upFirst = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+
 /** "1 planta", "2 plantas" */
 export const plural = (n: number, one: string, many: string) => `${n} ${n === 1 ? one : many}`;
 
-/** A thing whose name begins with a feminine word: "luminária", "casa dos trabalhadores". */
-const isFem = (name: string) => /^(\S*a|torre)(\s|:|$)/i.test(name);
+/** Feminine first words, and the few that don't show it. */
+const SHE = /(as?|ã|ção)$|^(árvore|carne|chave|rede|sementes?|torre)$/;
+const firstWord = (name: string) => /^[^\s:-]*/.exec(name.toLowerCase())?.[0] ?? '';
 
-/** "o" or "a", as the thing's name has it. */
-export const oA = (name: string) => (isFem(name) ? 'a' : 'o');
+/** "o", "a", "os" or "as", as the thing's name has it; also the end of "pront_", "d_", "n_", "outr_". */
+export function oA(name: string, n = 1): string {
+  const word = firstWord(name);
+  return (SHE.test(word) ? 'a' : 'o') + (n === 1 && !word.endsWith('s') ? '' : 's');
+}
+
+/** "o galinheiro", "as estacas afiadas" */
+export const the = (name: string) => `${oA(name)} ${name.toLowerCase()}`;
+/** "um", "uma"; and "seu", "sua" */
+export const um = (name: string) => (oA(name) === 'a' ? 'uma' : 'um');
+export const seu = (name: string) => (oA(name) === 'a' ? 'sua' : 'seu');
+
+/** How words end when there are several; the first that fits. */
+const ENDS: readonly (readonly [RegExp, string])[] = [
+  [/[sz]$/, '$&'],
+  [/^pão$/, 'pães'],
+  [/ão$/, 'ões'],
+  [/il$/, 'is'],
+  // a word with its accent elsewhere keeps it there: "túneis"
+  [/^([a-z]*)el$/, '$1éis'],
+  [/ol$/, 'óis'],
+  [/l$/, 'is'],
+  [/m$/, 'ns'],
+  [/r$/, 'res'],
+  [/$/, 's'],
+];
+const several = (word: string) => {
+  const [end, many] = ENDS.find(([e]) => e.test(word)) ?? [/$/, ''];
+  return word.replace(end, many);
+};
+
+/** The thing's name for so many, inside a sentence: "pedras", "pães de queijo", "cogumelos azuis" */
+export function named(n: number, name: string): string {
+  const one = name.toLowerCase().replace(/^mel$/, 'pote de mel');
+  const [, thing = one, rest = ''] = /^(.*?)( (?:d[eoa]s?|com|sem) .*)?$/.exec(one) ?? [];
+  return n === 1 ? one : thing.replace(/[^\s-]+/g, several) + rest;
+}
+
+/** "1 pedra", "12 pedras" */
+export const count = (n: number, name: string) => `${fmtN(n)} ${named(n, name)}`;
+
+/** "falta 1 pedra", "faltam 12 madeiras e 1 pedra", "faltam 2 min": the verb goes with what comes first. */
+export const falta = (what: string) =>
+  `${/^(?!1(?![.\d]))\d/.test(what) ? 'faltam' : 'falta'} ${what}`;
 
 /** "a, b e c" */
 export const listPt = (list: readonly string[]) =>

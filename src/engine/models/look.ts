@@ -36,6 +36,9 @@ export const LOOK0: Readonly<Look> = {
   skin: 0xf0c08c,
 };
 
+/** The article of somebody's name: "o Tonico", "a Dona Marta". */
+export const art = ({ look }: { look: Partial<Look> }) => (look.body === 'f' ? 'a' : 'o');
+
 /** Ids with the names that the farmer creator shows, in its order. */
 type Choices = readonly (readonly [id: string, name: string])[];
 

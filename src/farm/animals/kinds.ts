@@ -8,12 +8,11 @@ import { buildQuail } from '../../engine/models/quail';
 import type { AnimalRig } from '../../engine/models/rigs';
 import { buildSheep } from '../../engine/models/sheep';
 import type { Sfx } from '../../engine/sound/sfx';
-import { ITEMS, itemName, itemOf } from '../items';
+import { ITEMS, itemName } from '../items';
 
 /** One kind of animal. The catalogue knows its house, by its key. */
 export interface AnimalDef {
   name: string;
-  plural: string;
   /** the item it gives */
   prod: string;
   /** walks on four legs */
@@ -41,8 +40,6 @@ export interface AnimalDef {
 const rows = {
   galinha: {
     name: 'Galinha',
-    plural: 'galinhas',
-    fem: true,
     prod: 'ovo',
     price: 60,
     speed: 1.3,
@@ -55,8 +52,6 @@ const rows = {
   },
   vaca: {
     name: 'Vaca',
-    plural: 'vacas',
-    fem: true,
     prod: 'leite',
     price: 180,
     four: true,
@@ -70,7 +65,6 @@ const rows = {
   },
   porco: {
     name: 'Porco',
-    plural: 'porcos',
     prod: 'trufa',
     price: 250,
     four: true,
@@ -84,8 +78,6 @@ const rows = {
   },
   ovelha: {
     name: 'Ovelha',
-    plural: 'ovelhas',
-    fem: true,
     prod: 'la',
     price: 220,
     four: true,
@@ -99,8 +91,6 @@ const rows = {
   },
   codorna: {
     name: 'Codorna',
-    plural: 'codornas',
-    fem: true,
     prod: 'ovo_codorna',
     price: 40,
     speed: 1.5,
@@ -113,7 +103,6 @@ const rows = {
   },
   pato: {
     name: 'Pato',
-    plural: 'patos',
     prod: 'ovo_pato',
     price: 100,
     speed: 1,
@@ -136,7 +125,6 @@ export const animalOf = (kind: string): AnimalDef =>
 
 ITEMS.trufa = {
   name: 'Trufa',
-  pl: 'trufas',
   sell: 50,
   cat: 'animais',
   use: 'Os porcos acham: vende muito bem',
@@ -149,7 +137,6 @@ ITEMS.la = {
 };
 ITEMS.ovo_codorna = {
   name: 'Ovo de codorna',
-  pl: 'ovos de codorna',
   sell: 6,
   food: true,
   cat: 'animais',
@@ -158,7 +145,6 @@ ITEMS.ovo_codorna = {
 };
 ITEMS.ovo_pato = {
   name: 'Ovo de pato',
-  pl: 'ovos de pato',
   sell: 22,
   food: true,
   cat: 'animais',
@@ -166,5 +152,5 @@ ITEMS.ovo_pato = {
   heal: 9,
 };
 
-/** A product inside a sentence, for so many. */
-export const prodName = (k: string, n = 1) => (n > 1 && itemOf(k)?.pl) || itemName(k).toLowerCase();
+/** A product inside a sentence. */
+export const prodName = (k: string) => itemName(k).toLowerCase();

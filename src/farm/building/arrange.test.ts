@@ -132,7 +132,7 @@ test('simple things go into the store and are set up again for nothing', () => {
   startArrange();
   click(-1, 5);
   storeArrange();
-  expect(said.at(-1)).toContain('só coisas simples');
+  expect(said.at(-1)).toContain('só caminho');
   click(0, 0, 2);
   for (const x of [3, 5]) {
     click(x, 4);

@@ -88,10 +88,10 @@ test('a coop from the catalogue to its hens: marked, brought, built', () => {
   expect([placement.now, sites.length]).toEqual([null, 1]);
   const spot = `obra:${site().id}`;
   useSpot(spot);
-  expect(said.pop()).toBe('Falta 30 madeira para o galinheiro.');
+  expect(said.pop()).toBe('Faltam 30 madeiras para o galinheiro.');
   bag.wood = 12;
   useSpot(spot);
-  expect([bag.wood, said.pop()]).toEqual([0, 'Ainda falta 18 madeira.']);
+  expect([bag.wood, said.pop()]).toEqual([0, 'Ainda faltam 18 madeiras.']);
   bag.wood = 30;
   useSpot(spot);
   expect([bag.wood, works.length]).toEqual([12, 1]);

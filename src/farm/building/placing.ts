@@ -13,7 +13,7 @@ import { tileIJ } from '../beds';
 import { BUILDS, buildLocked, buildLvl, costText, dims, footprint } from '../catalogue';
 import { deed, key } from '../deed';
 import { spend } from '../money';
-import { toast } from '../page';
+import { toast, tutorialOn } from '../page';
 import { player, toPlayer } from '../player';
 import { addBuilding } from './building';
 import { addPath } from './path';
@@ -82,7 +82,8 @@ export const startPlacing = hook((type: string, stash = false): void => {
     now.rot = free.rot;
     now.pin = { x: free.x, z: free.z };
     const far = toPlayer(free);
-    if (far > 9 && !row.instant) {
+    // a newcomer is led by his tutorial
+    if (far > 9 && !row.instant && !tutorialOn()) {
       now.way = true;
       showWay(now.pin, row.name);
       toast(`Achei um lugar livre a ${Math.round(far)} m: siga a luz ou arraste para outro.`);

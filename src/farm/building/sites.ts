@@ -4,8 +4,7 @@ import { counts, or, real, rows, text, whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
-import { oA } from '../../engine/core/texts';
-import { banner } from '../../engine/effects/banner';
+import { falta, oA, the, upFirst } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -13,13 +12,14 @@ import { shake } from '../../engine/effects/shake';
 import { buildSite } from '../../engine/models/site';
 import { sfx } from '../../engine/sound/sfx';
 import { spotOf, spots } from '../../engine/world/spots';
-import { give, have, take } from '../bag';
+import { give, have, missingText, take } from '../bag';
 import { type Site, sites, takeId } from '../buildings';
-import { BUILDS, costText, dims, footprint, onLand, RES_NAME } from '../catalogue';
+import { BUILDS, costText, dims, footprint, onLand } from '../catalogue';
 import { deed, index } from '../deed';
 import { XP } from '../experience';
+import { countOf } from '../items';
 import { refund, reward } from '../money';
-import { toast } from '../page';
+import { newsTitle, toast } from '../page';
 import { SHARED, STRUCTURE, shared } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { addBuilding } from './building';
@@ -57,11 +57,8 @@ export const siteMissing = (site: Site) =>
 /** The player carries something that a site still lacks. */
 export const canBring = (site: Site) => siteMissing(site).some((k) => have(k) > 0);
 
-/** "3 madeira, 2 pedra" */
-const missingText = (site: Site) =>
-  siteMissing(site)
-    .map((k) => `${(costOf(site)[k] ?? 0) - (site.got[k] ?? 0)} ${RES_NAME[k] ?? k}`)
-    .join(', ');
+/** "3 madeiras e 2 pedras": what it still lacks; nothing when all is there. */
+export const siteLacks = (site: Site) => missingText(costOf(site), 0, (k) => site.got[k] ?? 0);
 
 /** Stakes out a place for a building. */
 export const addSite = hook(
@@ -149,12 +146,11 @@ export const deliverSite = hook((site: Site): void => {
     if (n < 1) continue;
     take(k, n);
     site.got[k] = (site.got[k] ?? 0) + n;
-    notes.push(`+${n} ${RES_NAME[k] ?? k}`);
+    notes.push(`+${countOf(n, k)}`);
   }
-  const short = missingText(site);
+  const short = siteLacks(site);
   if (!notes.length && short) {
-    const name = (BUILDS[site.type]?.name ?? '').toLowerCase();
-    toast(`Falta ${short} para ${oA(name)} ${name}.`);
+    toast(`${upFirst(falta(short))} para ${the(BUILDS[site.type]?.name ?? '')}.`);
     return;
   }
   if (notes.length) {
@@ -162,7 +158,7 @@ export const deliverSite = hook((site: Site): void => {
     sfx.till();
   }
   refreshSite(site);
-  if (short) toast(`Ainda falta ${short}.`);
+  if (short) toast(`Ainda ${falta(short)}.`);
   else if (SITE_KINDS[site.type]) SITE_KINDS[site.type]?.ready(site);
   else startWork('site', site.id);
 });
@@ -209,7 +205,7 @@ export const completeSite = hook((site: Site): void => {
     `${row.name} pront${oA(row.name)}`,
     row.done ?? (row.animal ? 'Os animais sem abrigo já foram para lá' : 'Já dá para usar'),
   ];
-  banner(title, sub);
+  newsTitle(title, sub);
 });
 
 /** Gives up a site: materials and coins come back. */

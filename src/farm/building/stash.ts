@@ -39,7 +39,7 @@ export const fullOf = hook((_b: Building): string | null => null);
 
 export function stashWhy({ type, b }: Movable): string | null {
   if (STASHABLE.includes(type)) return b ? fullOf(b) : null;
-  return 'Isto não dá para guardar: só coisas simples (caminho, poste, espantalho, composteira, colmeia, fogueira).';
+  return 'Isto não dá para guardar: só caminho, luminária, espantalho, composteira, colmeia, fogueira e bandeirinhas.';
 }
 
 /** Puts what is in the hand away. */
@@ -92,7 +92,9 @@ const stashPlace = deed(
     const row = STASHABLE.includes(type) ? BUILDS[type] : undefined;
     if (!row) return;
     const name = row.name.toLowerCase();
-    const refusal = stashN(type) ? placeCheck(type, x, z, rot) : `Não tem mais ${name} guardado`;
+    const refusal = stashN(type)
+      ? placeCheck(type, x, z, rot)
+      : `Não tem mais ${name} guardad${oA(name)}`;
     if (refusal) {
       toast(`${refusal}.`);
       return;

@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { over } from '../../engine/core/points';
-import { banner } from '../../engine/effects/banner';
+import { count } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { buildWorkerHouse } from '../../engine/models/worker-house';
 import { sfx } from '../../engine/sound/sfx';
@@ -10,9 +10,9 @@ import { buildObs } from '../../engine/world/solid';
 import { bag, have, take } from '../bag';
 import { type Building, buildings } from '../buildings';
 import { deed } from '../deed';
-import { itemName } from '../items';
+import { countOf, goodsText } from '../items';
 import { spend } from '../money';
-import { toast } from '../page';
+import { newsTitle, toast } from '../page';
 import { setWellLevel } from '../well';
 import { HOUSE_UP, houseUpCost, houseUpLocked, houseUpLvl, houseUpOk } from '../workers/house-up';
 import { dropObs, showBuilding } from './building';
@@ -28,7 +28,7 @@ export const upgradeWell = deed('well', {}, () => {
   if (game.wellLvl > 1) return;
   const { pedra, coins } = WELL_UP;
   if (have('pedra') < pedra || game.coins < coins) {
-    toast(`Precisa de ${pedra} de pedra e ${coins} moedas.`);
+    toast(`Precisa de ${countOf(pedra, 'pedra')} e ${count(coins, 'moeda')}.`);
     return;
   }
   if (workOn('poco')) {
@@ -47,7 +47,7 @@ WORK_KINDS.poco = {
     bag.water = game.waterMax;
     burst(over(WELL, 1), 0xc9a46a, 20, 2.5, 3.5, 0.7);
     sfx.level();
-    banner('Poço melhorado', 'O regador agora leva 20 usos');
+    newsTitle('Poço melhorado', 'O regador agora leva 20 usos');
   },
 };
 
@@ -61,11 +61,6 @@ moveWell.wrap((inner) => (x, z, rot) => {
 
 const workerHouse = () => buildings.find((b) => b.type === 'casa_trab');
 
-const costWords = (cost: Record<string, number>) =>
-  Object.entries(cost)
-    .map(([k, n]) => `${n} de ${(k === 'madeira' ? 'madeira' : itemName(k)).toLowerCase()}`)
-    .join(', ');
-
 export const upgradeWorkerHouse = deed('wkup', {}, () => {
   const b = workerHouse();
   const next = (b?.lvl ?? 0) + 1;
@@ -77,7 +72,7 @@ export const upgradeWorkerHouse = deed('wkup', {}, () => {
   }
   const cost = houseUpCost(row);
   if (!houseUpOk(row)) {
-    toast(`Precisa de ${costWords(cost)} e ${row.coins} moedas.`);
+    toast(`Precisa de ${goodsText([...Object.entries(cost), ['moeda', row.coins ?? 0]])}.`);
     return;
   }
   if (workOn('trab', b.id)) {
@@ -111,5 +106,5 @@ function growWorkerHouse(b: Building) {
   buildObs.push(...b.obs);
   burst(over(b, 1.5), 0xc9a46a, 20, 3, 4, 0.8);
   sfx.level();
-  banner(`Casa nível ${b.lvl}`, `Agora cabem ${b.lvl} trabalhadores`);
+  newsTitle(`Casa nível ${b.lvl}`, `Agora cabem ${b.lvl} trabalhadores`);
 }

@@ -53,7 +53,7 @@ export const butcherDeer = hook((d: Deer): void => {
   if (d.carcass > 0) return;
   give('carne', 2);
   give('couro', 1);
-  floatText(over(d.pos, 1.4), '+2 carne · +1 couro', 'gold');
+  floatText(over(d.pos, 1.4), '+2 carnes · +1 couro', 'gold');
   sfx.pickup();
   removeDeer(d);
 });

@@ -71,7 +71,7 @@ describe('the stove', () => {
     takeDish({});
     takeDish({});
     expect([bag.inv.bolo, stove.recipe]).toEqual([4, null]);
-    expect(said).toEqual(['4 × bolo de cenoura pronto no fogão!', 'O fogão está ocupado.']);
+    expect(said).toEqual(['4 bolos de cenoura prontos no fogão!', 'O fogão está ocupado.']);
     stoveSection.load(kept, { fresh: false, raw: {} });
     updateCooking(1);
     expect([stoveDone(), said.length]).toEqual([true, 2]);
@@ -81,7 +81,7 @@ describe('the stove', () => {
     bag.inv.milho = 50;
     startCooking({ k: 'bolo', n: 1 });
     startCooking({ k: 'constructor', n: 1 });
-    expect([stove.recipe, said]).toEqual([null, ['Faltam ingredientes para 1 porções.']]);
+    expect([stove.recipe, said]).toEqual([null, ['Faltam ingredientes: faça menos porções.']]);
     startCooking({ k: 'fuba', n: 20 });
     expect([stove.qty, bag.inv.milho]).toEqual([2, 46]); // what this house's stove holds
   });
@@ -178,7 +178,7 @@ describe('a renovation', () => {
       'Entregar',
     ]);
     deliverSite(site);
-    expect([bag.wood, bag.inv.pedra, said.at(-1)]).toEqual([0, 10, 'Ainda falta 10 madeira.']);
+    expect([bag.wood, bag.inv.pedra, said.at(-1)]).toEqual([0, 10, 'Ainda faltam 10 madeiras.']);
     bag.wood = 15;
     houseBody().use();
     updateReforma(45);

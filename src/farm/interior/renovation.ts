@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { lerp } from '../../engine/core/maths';
 import { over } from '../../engine/core/points';
-import { fmtTime } from '../../engine/core/texts';
+import { count, falta, fmtTime, upFirst } from '../../engine/core/texts';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -127,7 +127,7 @@ export const startReforma = deed('reforma', {}, () => {
     level < req
       ? `Para reformar para ${name} você precisa estar no nível ${req} (agora: nível ${level}).`
       : game.coins < coins
-        ? `Faltam ${coins - game.coins} moedas para começar a reforma.`
+        ? `${upFirst(falta(count(coins - game.coins, 'moeda')))} para começar a reforma.`
         : houseBlock(next);
   if (refusal) {
     toast(refusal);
@@ -178,7 +178,7 @@ SITE_KINDS.reforma = {
   busy: (site) =>
     site.buildT === undefined
       ? null
-      : `A casa está em reforma: faltam ${fmtTime(reformaLeft(site))}.`,
+      : `A casa está em reforma: ${falta(fmtTime(reformaLeft(site)))}.`,
   save: ({ buildT }) => (buildT === undefined ? null : Math.round(buildT * 10) / 10),
   load: beginWork,
 };
@@ -237,7 +237,7 @@ export function doneReforma(site: Site): void {
   sfx.level();
   shake(0.25);
   reward('obras', 2 * XP.obra);
-  const won = stones ? ` · +${stones} pedra do caminho` : '';
+  const won = stones ? ` · +${count(stones, 'pedra')} do caminho` : '';
   bannerWhenFree(`Casa nível ${house.lvl}`, `${next.name} · fogão com ${next.cook} porções${won}`);
   saveGame();
 }

@@ -3,6 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { real, text, whole } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
+import { falta, oA } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { noise } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
@@ -10,9 +11,9 @@ import { give } from '../bag';
 import { amount, deed, key } from '../deed';
 import { XP } from '../experience';
 import { cookTime, houseL, stoveOn } from '../house';
-import { itemName } from '../items';
+import { countOf, itemName } from '../items';
 import { reward } from '../money';
-import { toast } from '../page';
+import { news, toast } from '../page';
 import { fromSection, SHARED } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { ingTake, portionsOf, recipeOf } from './recipes';
@@ -49,8 +50,9 @@ export const stoveDone = () => stove.recipe !== null && stove.t >= stoveTotal();
 export const cooking = () => stove.recipe !== null && !stoveDone();
 stoveOn.answer(cooking);
 
-/** "4 × bolo de cenoura" */
-const dishText = () => `${stove.qty} × ${itemName(stove.recipe ?? '').toLowerCase()}`;
+/** "4 bolos de cenoura", and how they are: "4 bolos de cenoura prontos" */
+const dishText = () => countOf(stove.qty, stove.recipe ?? '');
+export const dishReady = () => `${dishText()} pront${oA(itemName(stove.recipe ?? ''), stove.qty)}`;
 
 /** Puts so many portions of a recipe on. */
 export const startCooking = deed('cook', { k: key, n: amount }, ({ k, n }) => {
@@ -61,7 +63,7 @@ export const startCooking = deed('cook', { k: key, n: amount }, ({ k, n }) => {
     return;
   }
   if (portionsOf(k) < qty) {
-    toast(`Faltam ingredientes para ${qty} porções.`);
+    toast('Faltam ingredientes: faça menos porções.');
     return;
   }
   for (const [item, each] of Object.entries(recipeOf(k)?.need ?? {})) ingTake(item, each * qty);
@@ -82,7 +84,7 @@ export const takeDish = deed('stove', {}, () => {
   Object.assign(stove, IDLE);
   reward('pratos', XP.prato * qty, qty);
   const { x, z } = stovePos;
-  floatText({ x, y: 2, z: z + 0.5 }, `+${qty} ${itemName(recipe)}`, 'gold');
+  floatText({ x, y: 2, z: z + 0.5 }, `+${countOf(qty, recipe)}`, 'gold');
   sfx.pickup();
   stoveChanged();
 });
@@ -100,7 +102,7 @@ export function updateCooking(dt: number): void {
   stove.t += dt;
   if (!stoveDone() || stove.told) return;
   stove.told = true;
-  toast(`${dishText()} pronto no fogão!`);
+  news(`${dishReady()} no fogão!`);
   sfx.pickup();
   stoveChanged();
 }
@@ -108,8 +110,8 @@ export function updateCooking(dt: number): void {
 /** What the hint over the stove says. */
 export function stoveText(): string {
   if (!stove.recipe) return 'Cozinhar receitas para vender';
-  if (stoveDone()) return `${dishText()} pronto: clique para pegar`;
-  return `Cozinhando ${dishText()} · faltam ${Math.ceil(stoveTotal() - stove.t)} s`;
+  if (stoveDone()) return `${dishReady()}: clique para pegar`;
+  return `Cozinhando ${dishText()} · ${falta(`${Math.ceil(stoveTotal() - stove.t)} s`)}`;
 }
 
 export const stoveSection = section({

@@ -169,7 +169,7 @@ function goTo(w: Worker, task: WorkerTask, dt: number) {
 function pickTask(w: Worker): WorkerTask | Reason {
   const store = mustStore(w) && storeTask(w);
   if (store && isFree(w, store.ref)) return store;
-  return JOB_INFO[w.job].pick?.(w) ?? { status: 'Sem tarefa', short: 'Parado' };
+  return JOB_INFO[w.job].pick?.(w) ?? { status: 'Sem tarefa', short: 'À toa' };
 }
 
 function findWork(w: Worker, dt: number, house: Building) {

@@ -1,5 +1,6 @@
 import { clamp } from '../../engine/core/maths';
 import { over, type Point, type Pos } from '../../engine/core/points';
+import { count } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
@@ -52,7 +53,7 @@ TASKS.cortar = {
     if (!got) return false;
     load(w, 'madeira', got);
     soundsFrom(tree, 30, () => sfx.timber());
-    floatText(over(tree, 2), `+${got} madeira`, 'info');
+    floatText(over(tree, 2), `+${count(got, 'madeira')}`, 'info');
     return true;
   },
 };
@@ -82,7 +83,7 @@ TASKS.quebrar = {
     if (!got) return false;
     load(w, 'pedra', got);
     soundsFrom(rock, 30, () => sfx.fall());
-    floatText(over(rock, 1.2), `+${got} pedra`, 'info');
+    floatText(over(rock, 1.2), `+${count(got, 'pedra')}`, 'info');
     return true;
   },
 };

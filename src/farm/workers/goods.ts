@@ -3,7 +3,7 @@ import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
 import { soundsFrom } from '../hearing';
-import { itemName, itemOf } from '../items';
+import { countOf, itemOf } from '../items';
 import type { Worker } from './helper';
 import { JOB_INFO } from './jobs';
 
@@ -52,7 +52,7 @@ export function stashBag(w: Worker): void {
   for (const [k, n] of Object.entries(w.bag)) {
     if (n <= 0) continue;
     give(k, n);
-    got.push(`+${n} ${k === 'madeira' ? k : itemName(k).toLowerCase()}`);
+    got.push(`+${countOf(n, k)}`);
   }
   w.bag = {};
   if (!got.length) return;

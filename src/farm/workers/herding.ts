@@ -1,4 +1,5 @@
 import { over } from '../../engine/core/points';
+import { the } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { animals, livingIn } from '../animals/animals';
@@ -28,9 +29,8 @@ TASKS.racao = {
 
 /** What it gives, as he says it. */
 function fetched(product: string) {
-  const name = itemName(product).toLowerCase();
-  const the = product === 'la' || product === 'trufa' ? 'a' : 'o';
-  return [`Pegando ${the} ${name}`, `Pegando ${name}`] as const;
+  const name = itemName(product);
+  return [`Pegando ${the(name)}`, `Pegando ${name.toLowerCase()}`] as const;
 }
 
 TASKS.pegar = {

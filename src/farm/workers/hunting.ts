@@ -50,7 +50,7 @@ TASKS.carnear = {
     if (d.carcass > 0) return false;
     load(w, 'carne', 2);
     load(w, 'couro', 1);
-    floatText(over(d.pos, 1.4), '+2 carne · +1 couro', 'info');
+    floatText(over(d.pos, 1.4), '+2 carnes · +1 couro', 'info');
     removeDeer(d);
     return true;
   },

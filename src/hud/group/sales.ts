@@ -1,4 +1,4 @@
-import { fmtN } from '../../engine/core/texts';
+import { count, fmtN } from '../../engine/core/texts';
 import { net } from '../../online/net';
 import { cashLog } from '../../online/together/ledger';
 import { isFresh, type Notice, turmaAviso } from './notices';
@@ -42,18 +42,14 @@ export function watchSales(): void {
   }
 }
 
-/** "leite de cabra" → "leites de cabra" */
-const several = (name: string) =>
-  name.replace(/^.*?(?= de |$)/, (thing) => thing.replace(/s?$/, 's'));
-
 const words = ({ nick, n, name, coins }: Omit<Sale, 'notice'>) => ({
-  text: `${nick} vendeu ${n ? `${n} ${n > 1 ? several(name) : name}` : name}`,
+  text: `${nick} vendeu ${n ? count(n, name) : name}`,
   extra: `+${fmtN(coins)}`,
 });
 
 function sold(nick: string, what: string, coins: number) {
-  const [, count = '0', name = what || 'a colheita'] = /^(\d+)\s+(\S.*)$/.exec(what) ?? [];
-  const n = Number(count);
+  const [, many = '0', name = what || 'a colheita'] = /^(\d+)\s+(\S.*)$/.exec(what) ?? [];
+  const n = Number(many);
   const same = before?.nick === nick && before.name === name && n > 0;
   if (before && same && isFresh(before.notice)) {
     before.n += n;

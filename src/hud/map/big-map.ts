@@ -1,3 +1,4 @@
+import { forHands } from '../../shell/words';
 import './big-map.css';
 import { html, nothing } from 'lit-html';
 import { clamp, nearest } from '../../engine/core/maths';
@@ -140,7 +141,8 @@ const panel = makePanel({
   title: 'Mapa',
   icon: 'mapa',
   wide: true,
-  head: () => html`<p class="map-lede">Toque num lugar (ou no chão) para marcar o destino</p>`,
+  head: () =>
+    html`<p class="map-lede">${forHands('Toque num lugar (ou no chão) para marcar o destino')}</p>`,
   draw: () => {
     queueMicrotask(() => {
       paint();

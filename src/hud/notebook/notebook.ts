@@ -6,14 +6,14 @@ import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { have } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
-import { ITEMS } from '../../farm/items';
+import { ITEMS, itemName } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
 import { closePanels, saveGame } from '../../farm/page';
 import { bagView, renderBagDetail } from '../../shell/backpack/detail';
 import { board, catTabs } from '../../shell/board';
 import { panelKey } from '../../shell/controls/keys';
 import { makePanel } from '../../shell/panels';
-import { CD_PAGS, counts, nameOf, type Page, type Tally } from './pages';
+import { CD_PAGS, counts, type Page, type Tally } from './pages';
 import { caderno } from './records';
 
 ITEMS.caderno = {
@@ -75,7 +75,7 @@ function head(page: Page) {
 
 function itemCard(k: string) {
   const n = caderno.n[k] ?? 0;
-  const name = nameOf(k);
+  const name = itemName(k);
   return n
     ? html`
         <article class="card cd-card" data-item=${k} title=${name}>

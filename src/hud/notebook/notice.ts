@@ -5,8 +5,8 @@ import { every, STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
 import { hush, placeFree, speak, speaks, stand } from '../../engine/page/says';
 import { tone } from '../../engine/sound/audio';
+import { itemName } from '../../farm/items';
 import { inTalk } from '../../places/speech/say';
-import { nameOf } from './pages';
 import { cadernoConta, news } from './records';
 
 const box = once(() => {
@@ -45,7 +45,7 @@ function notices(dt: number) {
   }
   wait.notice = SHOWS;
   render(
-    html`${ico('caderno')}<div><small>Novo no caderno!</small><b>${ico(k, 's')}${nameOf(k)}</b></div>`,
+    html`${ico('caderno')}<div><small>Novo no caderno!</small><b>${ico(k, 's')}${itemName(k)}</b></div>`,
     element,
   );
   speak(element);

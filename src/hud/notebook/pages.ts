@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { fmtN } from '../../engine/core/texts';
 import { cropKeys } from '../../engine/world/crop-kinds';
-import { isGoods, itemName, itemsOn } from '../../farm/items';
+import { isGoods, itemsOn } from '../../farm/items';
 import { story } from '../../places/story/mission';
 import { FISH } from '../../production/fishing/fish';
 import { FRUITS } from '../../production/orchard/trees';
@@ -80,8 +80,6 @@ export const CD_PAGS: readonly Page[] = [
     items: () => itemsOn('pratos').filter(isGoods),
   },
 ];
-
-export const nameOf = (k: string) => (k === 'madeira' ? 'Madeira' : itemName(k));
 
 let tracked: Map<string, Page> | undefined;
 

@@ -8,7 +8,7 @@ import { netMode } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
 import { MONEY_IN } from '../../shell/profile/profile';
-import { goodsText, hand } from '../goods';
+import { hand, prizeText } from '../goods';
 import { CALLERS, makeWindow } from '../windows';
 import { type DayGift, diaEstado, diaPremios, diaProximo, type StreakPosition } from './streak';
 
@@ -48,7 +48,7 @@ function diaPega() {
   panel.refresh();
   window.setTimeout(() => {
     panel.close();
-    toast(`Você ganhou ${goodsText(itens)}!`);
+    toast(`Você ganhou ${prizeText(itens)}!`);
   }, SHOWN * 1000);
 }
 
@@ -76,12 +76,12 @@ function draw() {
     <p class=${px.perdeu ? 'lost' : ''}>
       ${
         px.perdeu
-          ? 'Você faltou um dia e a sequência voltou para o Dia 1. Entre todo dia para chegar ao baú!'
+          ? 'A sequência recomeçou: hoje é o Dia 1 outra vez!'
           : 'Entre todo dia: o presente cresce até o baú do Dia 7. Se faltar um dia, volta para o Dia 1.'
       }
     </p>
     <ol>${gifts.map((gift, i) => card(gift, i, px))}</ol>
-    <p>Hoje você ganha: <b>${goodsText(gifts[px.i]?.itens ?? [])}.</b></p>
+    <p>Hoje você ganha: <b>${prizeText(gifts[px.i]?.itens ?? [])}.</b></p>
     <button id="diaOk" class="btn go" ?disabled=${DIA.taken} @click=${diaPega}>${button(px)}</button>
   `;
 }

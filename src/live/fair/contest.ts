@@ -8,12 +8,13 @@ import { sfx } from '../../engine/sound/sfx';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { have, take } from '../../farm/bag';
 import { deed, netMode } from '../../farm/deed';
+import { itemName } from '../../farm/items';
 import { addXp, earn } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
 import { SHARED } from '../../farm/shared';
 import { goalRow } from '../../production/goal-row';
-import { basePrice, orderName } from '../../production/market/orders';
+import { basePrice } from '../../production/market/orders';
 import { moreOrders } from '../../production/market/orders-tab';
 import { festaNow, isFesta } from './fairs';
 
@@ -51,7 +52,7 @@ export const festaDeliver = deed('festa', {}, () => {
   const { k, coins } = now;
   const m = Math.min(have(k), now.n - now.got);
   if (m < 1) {
-    toast(`Você não tem ${orderName(k).toLowerCase()} na mochila.`);
+    toast(`Você não tem ${itemName(k).toLowerCase()} na mochila.`);
     return;
   }
   take(k, m);
@@ -75,11 +76,11 @@ function card() {
     ? html`<small>Prêmio ganho! 🎉</small>`
     : held > 0
       ? html`<button class="btn" data-festa @click=${() => festaDeliver({})}>Entregar ${held}</button>`
-      : html`<small>Sem ${orderName(k).toLowerCase()} na mochila</small>`;
+      : html`<small>Sem ${itemName(k).toLowerCase()} na mochila</small>`;
   return goalRow({
     icon: k,
     tag: festaNow().name,
-    title: `Concurso: ${n} × ${orderName(k)}`,
+    title: `Concurso: ${n} × ${itemName(k)}`,
     text: 'Só hoje! Bandeirinhas e fogueira estão à venda no Construir.',
     got,
     goal: n,

@@ -1,3 +1,4 @@
+import { forHands } from '../../shell/words';
 import './decorations';
 import { Group } from 'three';
 import { game } from '../../engine/core/game';
@@ -70,6 +71,6 @@ STEPS.festa = () => {
   festa.told = game.day;
   bannerWhenFree(
     `${festaNow().name}!`,
-    'Hoje tem festa no mercado: concurso no mural e enfeites no Construir',
+    forHands('Hoje tem festa no mercado: concurso no mural e enfeites no Construir'),
   );
 };

@@ -53,22 +53,22 @@ beforeEach(() => {
 
 test.each([
   ['too soon, and too late to happen', at(10, 14), [2, 500], []],
-  ['alone', at(10, 14), [3], ['14:03 Obra 1 ficou pronta. Venha ver!']],
+  ['alone', at(10, 14), [3], ['14:03 A obra 1 ficou pronta. Venha ver!']],
   [
     'together',
     at(10, 14),
     [10, 40, 70],
-    ['14:10 Obra 1 pronta · Obra 2 pronta.', '15:10 Obra 3 ficou pronta. Venha ver!'],
+    ['14:10 Obra 1 pronta · Obra 2 pronta.', '15:10 A obra 3 ficou pronta. Venha ver!'],
   ],
-  ['not at night', at(10, 21, 30), [60], ['08:00 Obra 1 ficou pronta. Venha ver!']],
+  ['not at night', at(10, 21, 30), [60], ['08:00 A obra 1 ficou pronta. Venha ver!']],
   [
     'three a day',
     at(10, 9),
     [10, 60, 120, 180],
     [
-      '09:10 Obra 1 ficou pronta. Venha ver!',
-      '10:00 Obra 2 ficou pronta. Venha ver!',
-      '11:00 Obra 3 ficou pronta. Venha ver!',
+      '09:10 A obra 1 ficou pronta. Venha ver!',
+      '10:00 A obra 2 ficou pronta. Venha ver!',
+      '11:00 A obra 3 ficou pronta. Venha ver!',
     ],
   ],
 ])('works that end while nobody plays: %s', (_, now, minutes, texts) => {

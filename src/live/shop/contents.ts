@@ -1,31 +1,8 @@
 import { fmtN } from '../../engine/core/texts';
-import { CROPS, type CropKey } from '../../engine/world/crop-kinds';
-import { itemName } from '../../farm/items';
+import { namedItem } from '../../farm/items';
 import { LOJA_PROD, type ShopProductDef } from './products';
 
 // What a product holds, as the shop and its celebration tell it.
-
-/** Short enough for a chip; others are called as everywhere. */
-const SHORT: Record<string, string> = {
-  ferro: 'ferro',
-  cobre: 'cobre',
-  ouro: 'ouro',
-  pedra: 'pedra',
-  gosma: 'palha',
-  xarope: 'xarope',
-  flecha: 'flechas',
-  adubo: 'adubo',
-  lambari: 'lambari',
-  tilapia: 'tilápia',
-  traira: 'traíra',
-  ovo: 'ovos',
-  leite: 'leite',
-  cenoura: 'cenoura',
-  milho: 'milho',
-  abobora: 'abóbora',
-  girassol: 'girassol',
-  mel: 'mel',
-};
 
 export interface Chip {
   icon: string;
@@ -35,25 +12,24 @@ export interface Chip {
 }
 
 export function lojaChips(p: ShopProductDef): Chip[] {
-  const chip = (icon: string, n: number, name: string) => ({ icon, n: fmtN(n), name });
+  const chip = (icon: string, n: number) => ({ icon, n: fmtN(n), name: namedItem(n, icon) });
   const list: Chip[] = [];
-  if (p.moedas) list.push(chip('moeda', p.moedas, 'moedas'));
-  if (p.vara) list.push(chip('vara', 1, 'vara'));
+  if (p.moedas) list.push(chip('moeda', p.moedas));
+  if (p.vara) list.push(chip('vara', 1));
   const seeds = Object.entries(p.sementes ?? {});
   if (seeds.length > 2) {
     const all = seeds.reduce((sum, [, n]) => sum + n, 0);
     const first = `sem_${seeds[0]?.[0]}`;
-    list.push({ ...chip(first, all, 'sementes'), hint: `${seeds.length} tipos de semente` });
-  } else {
-    for (const [k, n] of seeds) {
-      list.push(chip(`sem_${k}`, n, `sem. ${CROPS[k as CropKey].name.toLowerCase()}`));
-    }
-  }
-  if (p.madeira) list.push(chip('madeira', p.madeira, 'madeira'));
-  if (p.racao) list.push(chip('racao', p.racao, 'ração'));
-  for (const [k, n] of Object.entries(p.itens ?? {})) {
-    list.push(chip(k, n, SHORT[k] ?? itemName(k).toLowerCase()));
-  }
+    list.push({
+      icon: first,
+      n: fmtN(all),
+      name: 'sementes',
+      hint: `${seeds.length} tipos de semente`,
+    });
+  } else for (const [k, n] of seeds) list.push(chip(`sem_${k}`, n));
+  if (p.madeira) list.push(chip('madeira', p.madeira));
+  if (p.racao) list.push(chip('racao', p.racao));
+  for (const [k, n] of Object.entries(p.itens ?? {})) list.push(chip(k, n));
   return list;
 }
 

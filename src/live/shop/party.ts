@@ -160,7 +160,7 @@ lojaFesta.answer((id, before, title = 'Compra concluída!', reason = '') => {
           <button id="ljOk" class="btn go" @click=${(e: Event) => {
             e.stopPropagation();
             out();
-          }}>${reason ? 'Oba, obrigado!' : 'Oba!'}</button>
+          }}>${reason ? 'Oba, valeu!' : 'Oba!'}</button>
         </section>
       </div>
     `,

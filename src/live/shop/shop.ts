@@ -96,7 +96,7 @@ const panel = makePanel({
       cards: Object.entries(LOJA_PROD).flatMap(([id, p]) =>
         p.tab === tab ? productCard(id, p) : [],
       ),
-      foot: html`<p class="lj-note">${note() || 'Ofertas especiais para a sua fazenda crescer mais rápido!'}</p>`,
+      foot: html`<p class="lj-note"><b>É dinheiro de verdade: peça a um adulto.</b> ${note() || 'Ofertas especiais para a sua fazenda crescer mais rápido!'}</p>`,
     }),
 });
 lojaMuda.after(() => panel.refresh());

@@ -5,9 +5,11 @@ import {
   TOOLS,
   toolArt,
   toolBroken,
+  toolEnd,
   toolMax,
   type WearTool,
 } from '../../defence/tools/wear';
+import { seu, upFirst } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { toast } from '../../farm/page';
 import { toolAway, updateSlots } from '../../shell/hotbar';
@@ -20,14 +22,14 @@ const canMend = (t: WearTool) => toolBroken(t) && !toolAway(t);
 
 ajConsertoJan.answer((t) => {
   if (!isWearTool(t) || !canMend(t) || !ajTemVideo()) return false;
-  const { fem, label } = TOOLS[t];
-  const name = label.toLowerCase();
+  const end = toolEnd(t);
+  const name = TOOLS[t].label.toLowerCase();
   ajJanAbre({
     ico: t,
-    tit: `Consertar ${fem ? 'a' : 'o'} ${name}?`,
-    sub: `${fem ? 'Sua' : 'Seu'} ${name} quebrou. Assista a um vídeo e ${fem ? 'ela fica nova' : 'ele fica novo'} aqui mesmo, na hora, sem gastar material.`,
+    tit: `Consertar ${end} ${name}?`,
+    sub: `${upFirst(seu(name))} ${name} quebrou. Assista a um vídeo e ${end === 'a' ? 'ela' : 'ele'} fica nov${end} aqui mesmo, na hora, sem gastar material.`,
     bt: 'Ver vídeo e consertar',
-    peq: `Fica ${fem ? 'nova' : 'novo'}: ${toolMax(t)} usos`,
+    peq: `Fica nov${end}: ${toolMax(t)} usos`,
     ver: () => adVer('ferramenta', () => mend(t)), // his own tool, wherever he is by then
     nao: () => void AJUDA.consNao.add(t),
   });
@@ -37,7 +39,7 @@ ajConsertoJan.answer((t) => {
 function mend(t: WearTool) {
   if (!canMend(t)) return;
   makeWhole(t);
-  toast(`${toolArt(t)} ficou ${TOOLS[t].fem ? 'nova' : 'novo'}!`);
+  toast(`${toolArt(t)} ficou nov${toolEnd(t)}!`);
   sfx.level();
   updateSlots();
   updateHUD();

@@ -1,15 +1,17 @@
 import { game } from '../../engine/core/game';
+import { falta } from '../../engine/core/texts';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
+import { countOf } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { saveGame, toast, tutorialOn } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
 import { MONEY_IN, profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
 import { MUNDO } from '../../social/world/state';
-import { coinsFor, type Goods, goodsText, hand } from '../goods';
+import { coinsFor, type Goods, hand, prizeText } from '../goods';
 import { semDegraus, semEstado } from './record';
 import { themeOf } from './themes';
 
@@ -55,7 +57,7 @@ export function semPaga(): void {
     if (i === 2) profile.semOuros = (profile.semOuros ?? 0) + 1;
     bannerWhenFree(
       `${SEM_MEDALHA[i]} ${SEM_DEGRAU[i]} na ${themeOf(week.ev).nome}!`,
-      `Você ganhou ${goodsText(prize)}`,
+      `Você ganhou ${prizeText(prize)}`,
     );
     sfx.level();
   }
@@ -64,7 +66,7 @@ export function semPaga(): void {
 }
 
 reward.after((_, stat, _xp, n = 1) => {
-  if (game.state === 'menu' || tutorialOn()) return;
+  if (game.state === 'menu' || tutorialOn() || visita.on) return; // what he does there is its owner's
   const week = semEstado();
   if (themeOf(week.ev).stats.includes(stat)) week.p += n;
 });
@@ -76,7 +78,7 @@ export function semEntrega(i: number): void {
   if (!order || order.ok) return;
   const missing = order.n - have(order.k);
   if (!semPodeDar()) toast('Entregue quando estiver na sua fazenda.');
-  else if (missing > 0) toast(`Ainda faltam ${missing}.`);
+  else if (missing > 0) toast(`Ainda ${falta(countOf(missing, order.k))}.`);
   else {
     take(order.k, order.n);
     order.ok = true;

@@ -1,3 +1,4 @@
+import { itemName } from '../../farm/items';
 import './week.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -8,7 +9,6 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { saveGame, tutorialOn } from '../../farm/page';
-import { orderName } from '../../production/market/orders';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { visita } from '../../social/visit/state';
 import { MUNDO } from '../../social/world/state';
@@ -34,7 +34,7 @@ function orderCard({ k, n, ok }: NonNullable<WeekRecord['enc']>[number], i: numb
   const held = Math.min(have(k), n);
   return html`
     <li class="card">
-      ${ico(k)}<b>${n} × ${orderName(k)}</b>
+      ${ico(k)}<b>${n} × ${itemName(k)}</b>
       ${
         ok
           ? html`<span>Entregue ✓</span>`

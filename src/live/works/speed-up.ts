@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { adExiste, adVer } from '../../defence/tools/ad-fix';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { fmtN } from '../../engine/core/texts';
+import { falta, fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import {
@@ -120,7 +120,7 @@ function payButton(work: Work) {
   const short = price - game.coins;
   const small =
     short > 0
-      ? `Você tem ${fmtN(Math.floor(game.coins))}: faltam ${fmtN(Math.ceil(short))}`
+      ? `Você tem ${fmtN(Math.floor(game.coins))}: ${falta(fmtN(Math.ceil(short)))}`
       : obraLonga(work)
         ? 'Adianta 1 hora da obra'
         : '200 moedas por minuto que falta';

@@ -1,5 +1,5 @@
 import { later } from '../../engine/core/later';
-import { fmtTime } from '../../engine/core/texts';
+import { falta, fmtTime } from '../../engine/core/texts';
 import { obraFalta, obraLonga } from '../../farm/building/hurry';
 import { startWork, works } from '../../farm/building/works';
 import { netMode } from '../../farm/deed';
@@ -21,7 +21,7 @@ startWork.after((work, _kind, _ref, done) => {
       tipo: 'obra',
       ico: 'martelo',
       tit: `${work.name}: obra começou`,
-      sub: `Veja um anúncio e ${gives} (faltam ${fmtTime(obraFalta(work))})`,
+      sub: `Veja um anúncio e ${gives} (${falta(fmtTime(obraFalta(work)))})`,
       premio: () => obraPremio(work),
     });
   });

@@ -101,7 +101,7 @@ test('while the window asks, the world stands; coins speed a work up at once', (
   $('oacMoe')?.click(); // spent meanwhile
   expect([game.coins, $('oacMoe')?.textContent?.trim()]).toEqual([
     799,
-    'Pagar 800 moedasVocê tem 799: faltam 1',
+    'Pagar 800 moedasVocê tem 799: falta 1',
   ]);
   closePanels();
   expect([paused(), game.state, work.t]).toEqual([false, 'playing', 1]);

@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import { have } from '../../farm/bag';
-import { itemName } from '../../farm/items';
+import { countOf } from '../../farm/items';
 import {
   MISSOES,
   type MissionDef,
@@ -36,7 +36,7 @@ export interface MissionStep {
   jaTem?: string;
   /** Tonico's line on the farm while somebody else waits for the goods */
   tonico?: string;
-  /** the receiver offers the next mission right after */
+  /** the mission with which the story goes on at once: the receiver offers it, or sends the player on */
   depois?: string;
   /** of the island's repair, and seconds that it takes */
   stage?: number;
@@ -64,7 +64,8 @@ export const CAMP: string[] = [];
 
 /** Brings a mission into the game; one outside the chain is offered by its own room. */
 export function addMission(id: string, def: CampDef, inChain = true): void {
-  MISSOES[id] = CHAINED[id] = def;
+  const row = { ...def, span: [0, def.steps.length - 1] as const };
+  MISSOES[id] = CHAINED[id] = row;
   if (inChain) CAMP.push(id);
 }
 
@@ -73,20 +74,19 @@ export const campDef = () => (story.missao ? CHAINED[story.missao.id] : undefine
 export const campStep = () => campDef()?.steps[story.missao?.step ?? 0];
 
 const entries = (items: Items = {}) => Object.entries(items);
-const nameOf = (k: string) => (k === 'gosma' ? 'palha' : itemName(k).toLowerCase());
 
 export const campHas = (items?: Items) => entries(items).every(([k, n]) => have(k) >= n);
 
-/** "5/12 madeira · 4/4 palha" */
+/** "5/12 madeiras · 4/4 palhas" */
 export const campConta = (items?: Items) =>
   entries(items)
-    .map(([k, n]) => `${Math.min(n, have(k))}/${n} ${nameOf(k)}`)
+    .map(([k, n]) => `${Math.min(n, have(k))}/${countOf(n, k)}`)
     .join(' · ');
 
-/** "−12 madeira · −4 palha" */
+/** "−12 madeiras · −4 palhas" */
 export const given = (items?: Items) =>
   entries(items)
-    .map(([k, n]) => `−${n} ${nameOf(k)}`)
+    .map(([k, n]) => `−${countOf(n, k)}`)
     .join(' · ');
 
 export type Offer = CampDef & { id: string };

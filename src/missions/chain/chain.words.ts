@@ -2,6 +2,7 @@ import { addLines } from '../../places/speech/lines';
 
 addLines('tonico', {
   combinado: 'Combinado, vizinho! Fico te esperando.',
+  sem_pressa: 'Sem pressa, vizinho. Quando quiser, é só me chamar!',
   ja_tem: 'Opa, você já trouxe tudo! Deixa eu pegar aqui.',
   rede_of1: 'Vizinho, que azar! Minha rede de pesca rasgou todinha na última viagem.',
   rede_of2:
@@ -39,7 +40,7 @@ addLines('tonico', {
   rep_pronto: 'Pronto! Ficou bonito, né? O vovô ia ficar orgulhoso.',
   rede_explica:
     'O ranchinho tá pronto! Joga a rede na água, na ponta do cais, e espera: vem caranguejo, e às vezes peixe grande.',
-  rede_vila: 'Caranguejo e peixe grande, a feira da vila paga muito bem, viu?',
+  rede_vila: 'Caranguejo e peixe grande, a peixaria do porto paga muito bem, viu?',
   rede_chega: 'Chega de rede por hoje, senão acaba o caranguejo. Amanhã tem mais!',
 });
 

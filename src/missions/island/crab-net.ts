@@ -12,7 +12,7 @@ import { noise } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, give } from '../../farm/bag';
 import { deed, doer } from '../../farm/deed';
-import { itemName } from '../../farm/items';
+import { countOf } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -82,12 +82,12 @@ const caught = shown('pescou', (caranguejo: number, robalo: number, garoupa: num
   const all = Object.entries({ caranguejo, robalo, garoupa }).filter(([, n]) => n > 0);
   if (hereArea() === AREA.ilha) ilhaPescado(all.flatMap(([k, n]) => Array<string>(n).fill(k)));
   ilhaRede('fora');
-  const names = all.map(([k, n]) => `+${n} ${itemName(k).toLowerCase()}`);
+  const names = all.map(([k, n]) => `+${countOf(n, k)}`);
   floatText(over(player.pos, 2.4), names.join(' · '), 'gold', 2.2);
   sfx.pickup();
   if (!garoupa) return;
   sfx.level();
-  banner('Garoupa!', 'Um peixe enorme: a feira da vila paga muito bem');
+  banner('Garoupa!', 'Um peixe enorme: a peixaria do porto paga muito bem');
 });
 
 /** Seconds that this player's net has been in the water; null when it is dry. */

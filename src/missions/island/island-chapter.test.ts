@@ -106,7 +106,7 @@ test('a repair gets on wherever the player is, and goes on after a reload', () =
   story.missoesFeitas.push('ilha');
   runs('reparo1', 1);
   pass(15);
-  expect(missaoPlaca()?.text).toBe('O Tonico está fazendo o telhado · falta 10 s (na ilha)');
+  expect(missaoPlaca()?.text).toBe('O Tonico está fazendo o telhado · faltam 10 s (na ilha)');
   Object.assign(bag, readBag(JSON.parse(JSON.stringify(writeBag(bag)))));
   pass(9);
   expect(story.missao?.id).toBe('reparo1');

@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { whenLeaving } from '../../engine/core/later';
 import { lerp } from '../../engine/core/maths';
 import { over, type Pos } from '../../engine/core/points';
-import { fmtTime } from '../../engine/core/texts';
+import { falta, fmtTime } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { farmerTools } from '../../engine/models/tools';
 import { sfx } from '../../engine/sound/sfx';
@@ -32,7 +32,7 @@ const secondsDone = () => Number(story.missao?.flags.t ?? 0);
 STEP_KINDS.obra = {
   sign: ({ text, sec = 0 }) => {
     const left = fmtTime(Math.max(0, sec - secondsDone()));
-    return { text: `${text} · falta ${left}${onIsland() ? '' : ' (na ilha)'}` };
+    return { text: `${text} · ${falta(left)}${onIsland() ? '' : ' (na ilha)'}` };
   },
   // a guest's seconds are counted by his own device; whoever runs the farm looks at the clock
   done: ({ sec = 0 }) => (doer() === undefined ? secondsDone() >= sec : stepAge() >= sec),
@@ -43,6 +43,9 @@ let work: { id: string; since: number; step: MissionStep; t: number } | null = n
 whenLeaving(() => {
   work = null;
 });
+
+/** How much of the last work this device has counted: a guest who comes to run the farm goes on from there. */
+const counted = { since: 0, t: 0 };
 
 /** Seconds after which the end is told again, if whoever runs the farm hasn't heard of it. */
 const AGAIN = 2;
@@ -58,10 +61,14 @@ function getOn(dt: number) {
   }
   const step = campStep();
   if (!missao || step?.kind !== 'obra' || falaGuest()) return;
-  if (work?.since !== missao.since) work = { id: missao.id, since: missao.since, step, t: 0 };
+  const { id, since } = missao;
+  if (work?.since !== since) {
+    work = { id, since, step, t: counted.since === since ? counted.t : 0 };
+  }
   // what a guest carries comes anew from the host, who counts none of this
   work.t = Math.max(work.t, secondsDone()) + dt;
   missao.flags.t = work.t;
+  Object.assign(counted, { since, t: work.t });
   told -= dt;
   if (work.t < (step.sec ?? 0) || told > 0) return;
   told = AGAIN;

@@ -8,7 +8,7 @@ const PESCADO = {
   caranguejo: {
     name: 'Caranguejo',
     sell: 30,
-    use: 'Da rede do ranchinho da ilha. A feira da vila paga bem',
+    use: 'Da rede do ranchinho da ilha. A peixaria do porto paga bem',
   },
   robalo: {
     name: 'Robalo',
@@ -18,7 +18,7 @@ const PESCADO = {
   garoupa: {
     name: 'Garoupa',
     sell: 140,
-    use: 'Peixe enorme e raro da rede da ilha: vale muito na vila',
+    use: 'Peixe enorme e raro da rede da ilha: vale muito na peixaria do porto',
   },
 } as const;
 

@@ -4,15 +4,16 @@ import { over } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
 import { take } from '../../farm/bag';
 import { deed, index } from '../../farm/deed';
+import { countOf } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
-import { closePanels, saveGame, toast } from '../../farm/page';
+import { closeAll, saveGame, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import type { PortOrder } from '../../places/port/orders';
 import { porto } from '../../places/port/port';
 import { missaoConcluida } from '../../places/story/finished';
-import { pedNome, pedPronto } from './asks';
+import { pedPronto } from './asks';
 import { pedCheio } from './draw';
-import { pedD } from './residents';
+import { pedD, pedQuem } from './residents';
 
 // How orders move on: offered, accepted, delivered, paid. Each deed names whose order it means and
 // does only the step that is next, so one that comes twice, or late, changes nothing.
@@ -27,8 +28,8 @@ export const pedAceita = deed('pedAceita', { i: index, day: index }, ({ i, day }
   q.st = 1;
   toast(
     q.t === 'trazer'
-      ? `Pedido aceito: ${q.n} × ${pedNome(q.k)} para ${pedD(i).nome}.`
-      : `Recado aceito: fale com ${pedD(q.to).nome}.`,
+      ? `Pedido aceito: ${countOf(q.n, q.k)} para ${pedQuem(i)}.`
+      : `Recado aceito: fale com ${pedQuem(q.to)}.`,
   );
   saveGame();
 });
@@ -40,7 +41,7 @@ export const pedEntrega = deed('pedEntrega', { i: index }, ({ i }) => {
   q.st = 2;
   if (q.t === 'trazer') {
     take(q.k, q.n);
-    const given = `−${q.n} ${pedNome(q.k).toLowerCase()}`;
+    const given = `−${countOf(q.n, q.k)}`;
     floatText(over(player.pos, 2.3), given, 'info', 1.8);
   }
   saveGame();
@@ -61,7 +62,7 @@ const finish = deed('pedConcluir', { i: index }, ({ i }) => {
 
 /** Pays what has been handed over to him. */
 export const pedConcluir = hook((i: number): void => {
-  if (game.state === 'panel') closePanels(); // it is celebrated in sight
+  closeAll(); // it is celebrated in sight
   finish({ i });
 });
 

@@ -1,3 +1,5 @@
+import { portoArt } from '../../places/port/port';
+
 /** An item, and how many are asked for at least and at most. */
 interface OrderWish {
   k: string;
@@ -98,3 +100,6 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
 
 /** By the number, of which a saved game or another device has only those that there are. */
 export const pedD = (i: number) => PED_DADOS[i] as ResidentOrderDef;
+
+/** "o Capitão Bento", "a Nina" */
+export const pedQuem = (i: number) => `${portoArt(i)} ${pedD(i).nome}`;

@@ -63,7 +63,7 @@ addLines('pp_zeca', {
   lembra: 'E aí, deu certo? Ainda não? Beleza, mas o relógio tá correndo, hein!',
   aceita: 'Fechou! Já risquei da lista. Agora só faltam onze coisas.',
   recusa: 'Sem problema! Nem dá tempo de ficar triste.',
-  papo1: 'Do cais até a feira são trezentos e doze passos. Correndo, duzentos e quatro.',
+  papo1: 'Do cais até a peixaria são trezentos e doze passos. Correndo, duzentos e quatro.',
   papo2: 'Um dia eu vou ter um barco só de entregas. O nome já tá escolhido: Já Volto.',
   amanha: 'Acabaram os pedidos de hoje, acredita? Zero! Amanhã tem mais, certeza.',
 });

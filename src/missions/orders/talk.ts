@@ -1,33 +1,35 @@
 import { html } from 'lit-html';
 import { pick } from '../../engine/core/random';
 import { have } from '../../farm/bag';
+import { countOf } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { falaGuest } from '../../places/neighbours/tonico';
 import type { PortOrder } from '../../places/port/orders';
-import { PORTO_LOOKS, porto, portoFala } from '../../places/port/port';
+import { porto, portoArt, portoFala } from '../../places/port/port';
 import { falaCard, shakeAnswers } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
-import { falaSay, talksWith } from '../../places/speech/say';
-import { campPortoTem, LISTENS, portSpeaker } from '../chain/port-people';
-import { pedidoDe, pedNome, pedPronto, recadoPara } from './asks';
+import { falaSay } from '../../places/speech/say';
+import { campPortoTem, LISTENS, portSpeaker, portTalks } from '../chain/port-people';
+import { pedDeve, pedidoDe, pedPronto, recadoPara } from './asks';
 import { pedAceita, pedAcerta, pedConcluir, pedEntrega } from './course';
 import { pedCheio, pedGera } from './draw';
-import { pedD } from './residents';
+import { pedD, pedQuem } from './residents';
 
-// The port's people speak of their orders. What the chain of missions wants of them comes first.
+// The port's people speak of their orders. What the chain of missions wants of them comes first, unless
+// they can be given what they asked for.
 
 /** Somebody as he speaks of orders, in a voice of his own. */
 export const pedSpk = (i: number): Speaker | null => portSpeaker(i, pedD(i).voz);
 
 /** Speaks with somebody of his orders; false when he has business of another kind. */
 export function pedFala(i: number): boolean {
-  if (falaGuest() || campPortoTem(i)) return false;
+  if (falaGuest() || (campPortoTem(i) && !pedDeve(i))) return false;
   pedGera();
   const npc = porto.npcs[i];
   const s = pedSpk(i);
   if (!npc || !s) return false;
   npc.talk = LISTENS;
-  if (talksWith(s)) {
+  if (portTalks(i)) {
     shakeAnswers();
     return true;
   }
@@ -53,8 +55,8 @@ function remind(s: Speaker, q: PortOrder) {
   falaSay(s, 'lembra');
   toast(
     q.t === 'trazer'
-      ? `Falta: ${have(q.k)}/${q.n} ${pedNome(q.k).toLowerCase()}.`
-      : `Leve o recado para ${pedD(q.to).nome}, aqui no porto.`,
+      ? `Você tem ${have(q.k)} de ${countOf(q.n, q.k)}.`
+      : `Leve o recado para ${pedQuem(q.to)}, aqui no porto.`,
   );
 }
 
@@ -69,13 +71,11 @@ function deliver(s: Speaker, { i }: PortOrder, thanks: string) {
   );
 }
 
-const isWoman = (i: number) => PORTO_LOOKS[i]?.look.body === 'f';
-
 const cardText = (q: PortOrder) =>
   q.t === 'trazer'
-    ? html`Traga <b>${q.n} × ${pedNome(q.k)}</b> para ${pedD(q.i).nome}.`
-    : html`Leve o recado ${isWoman(q.i) ? 'da' : 'do'} <b>${pedD(q.i).nome}</b> para
-        <b>${pedD(q.to).nome}</b>, aqui no porto. É só conversar com ${isWoman(q.to) ? 'ela' : 'ele'}.`;
+    ? html`Traga <b>${countOf(q.n, q.k)}</b> para ${pedQuem(q.i)}.`
+    : html`Leve o recado d${portoArt(q.i)} <b>${pedD(q.i).nome}</b> para ${portoArt(q.to)}
+        <b>${pedD(q.to).nome}</b>, aqui no porto. É só conversar com ${portoArt(q.to) === 'a' ? 'ela' : 'ele'}.`;
 
 /** The card of an offer. */
 export function pedCard(s: Speaker, q: PortOrder): void {

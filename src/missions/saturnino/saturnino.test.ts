@@ -82,7 +82,7 @@ test('he tells who he is, and gives work only to somebody with a rod and free ha
   answer('Aceitar');
   expect(said.slice(-2)).toEqual(['px_volta', 'combinado']);
   Object.assign(bag.inv, { lambari: 9 });
-  expect(missaoPlaca()?.text).toMatch(/ao lado da mina \(5\/5 lambari · 0\/3 tilápia\)$/);
+  expect(missaoPlaca()?.text).toMatch(/ao lado da mina \(5\/5 lambaris · 0\/3 tilápias\)$/);
   expect(aproxEntrega('saturnino')).toEqual({ kind: 'espera', k: 'lambari', h: 5, n: 8 });
   expect([talk(), buttons().length]).toEqual(['px_lembra', 2]);
 });

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { itemName } from '../../farm/items';
+import { countOf } from '../../farm/items';
 import { inside, toPlayer } from '../../farm/player';
 import { dicaFalta } from '../../places/story/mission';
 import { touch } from '../../shell/controls/touch';
@@ -34,7 +34,8 @@ const far = ({ to }: TrackerCard) =>
 function goal(c: TrackerCard) {
   const { alvo, pronto } = c;
   const who =
-    alvo && html`<b>${alvo.nome}</b>${alvo.onde ? html` <em>${alvo.onde}</em>` : nothing}`;
+    alvo &&
+    html`${alvo.art} <b>${alvo.nome}</b>${alvo.onde ? html` <em>${alvo.onde}</em>` : nothing}`;
   if (c.busca && !pronto) {
     return html`<i>Buscar </i><b>${c.busca}</b> na <b>mina</b>${touch.on ? nothing : far(c)}`;
   }
@@ -54,7 +55,7 @@ const prize = ({ premio: { coins = 0, xp = 0, items = {} } }: TrackerCard) => ht
   <span class="rt-prize">
     Prêmio ${coins ? html`<b>${ico('moeda', 's')}${coins}</b>` : nothing}
     ${xp ? html`<b>${xp} XP</b>` : nothing}
-    ${Object.entries(items).map(([k, n]) => html`<b>${n} ${itemName(k).toLowerCase()}</b>`)}
+    ${Object.entries(items).map(([k, n]) => html`<b>${countOf(n, k)}</b>`)}
   </span>
 `;
 

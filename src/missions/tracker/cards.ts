@@ -3,7 +3,7 @@ import { listPt } from '../../engine/core/texts';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { inside } from '../../farm/player';
-import { PORTO_LOOKS, porto } from '../../places/port/port';
+import { PORTO_LOOKS, porto, portoArt } from '../../places/port/port';
 import { MISSOES, missaoPasso, type Reward, story } from '../../places/story/mission';
 import { MIS_N } from '../../places/story/old-door';
 import { campDef, campStep, type Items } from '../chain/chain';
@@ -16,6 +16,7 @@ export type TrackerRow =
   { k: string; nome: string; have: number; need: number; ok: boolean } | { txt: string };
 
 interface Recipient {
+  art: 'o' | 'a';
   nome: string;
   /** where he is, if not on the farm */
   onde: string;
@@ -44,29 +45,28 @@ export interface TrackerCard {
 }
 
 const PEOPLE: Record<string, Recipient> = {
-  tonico: { nome: 'Tonico', onde: '' },
-  tonico_ilha: { nome: 'Tonico', onde: 'na ilha' },
-  marta: { nome: 'Dona Marta', onde: '' },
-  saturnino: { nome: 'Saturnino', onde: 'ao lado da mina' },
+  tonico: { art: 'o', nome: 'Tonico', onde: '' },
+  tonico_ilha: { art: 'o', nome: 'Tonico', onde: 'na ilha' },
+  marta: { art: 'a', nome: 'Dona Marta', onde: '' },
+  saturnino: { art: 'o', nome: 'Saturnino', onde: 'ao lado da mina' },
 };
 
 const inPort = (i: number): Recipient => ({
-  nome: PORTO_LOOKS[i]?.name ?? 'um morador',
+  art: portoArt(i),
+  nome: PORTO_LOOKS[i]?.name ?? 'morador',
   onde: 'no porto',
 });
 
 /** Who somebody is, by the key under which missions know him. */
 export function rtQuem(who = ''): Recipient | null {
   if (who.startsWith('porto:')) return inPort(Number(who.slice(6)));
-  return PEOPLE[who] ?? (who ? { nome: who, onde: '' } : null);
+  return PEOPLE[who] ?? null;
 }
-
-const NAMES: Record<string, string> = { gosma: 'Palha', madeira: 'Madeira' };
 
 const itemRow = (k: string, need: number, got = have(k)): TrackerRow => ({
   k,
   need,
-  nome: NAMES[k] ?? itemName(k),
+  nome: itemName(k),
   have: Math.min(need, got),
   ok: got >= need,
 });

@@ -87,7 +87,7 @@ test('new cards open the tracker, and what is ready is told once', () => {
   bag.inv.ovo = 3;
   look();
   look();
-  expect(said).toEqual(['Tudo pronto! Pedido de Nina: entregue para Nina no porto.']);
+  expect(said).toEqual(['Tudo pronto! Pedido de Nina: entregue para a Nina no porto.']);
   expect(looks()[1]).toContain('pronto');
   bag.inv.ovo = 0;
   look();

@@ -82,16 +82,19 @@ function rtMarca({ tipo, alvo }: TrackerCard) {
   if (rtSolto()) return;
   if (tipo === 'missao' && !inside.inMine) missaoMarca();
   else if (tipo === 'missao') {
-    if (alvo) toast(`Procure ${alvo.nome} ${alvo.onde || 'por aqui'}.`);
+    if (alvo) toast(`Procure ${alvo.art} ${alvo.nome} ${alvo.onde || 'por aqui'}.`);
   } else if (!inside.inMine && porto.dock) {
     showWay(porto.dock, 'Barco para o porto');
     toast('Marquei no mapa: o barco para o porto.');
-  } else toast(`Procure ${alvo?.nome} ${hereArea() === AREA.porto ? 'aqui ' : ''}no porto.`);
+  } else
+    toast(
+      `Procure ${alvo?.art} ${alvo?.nome} ${hereArea() === AREA.porto ? 'aqui ' : ''}no porto.`,
+    );
 }
 
 function ready({ titulo, alvo }: TrackerCard) {
   const where = alvo?.onde ? ` ${alvo.onde}` : '';
-  toast(`Tudo pronto! ${titulo}${alvo ? `: entregue para ${alvo.nome}${where}` : ''}.`);
+  toast(`Tudo pronto! ${titulo}${alvo ? `: entregue para ${alvo.art} ${alvo.nome}${where}` : ''}.`);
   sfx.level();
 }
 

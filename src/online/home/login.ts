@@ -81,7 +81,7 @@ async function submitLogin(e: Event) {
     homeView(back === 'welcome' ? 'modes' : back);
     renderHome();
     const who = acct.user?.nick ?? name;
-    homeMsg(create ? `Tudo pronto! Bem-vindo, ${who}.` : `Olá de novo, ${who}!`);
+    homeMsg(create ? `Tudo pronto, ${who}!` : `Olá de novo, ${who}!`);
     void cloudSync();
   };
   if (!ensureCharacter(goOn)) goOn();

@@ -5,13 +5,13 @@ import { section } from '../../engine/core/section';
 import { ico } from '../../engine/icons/icons';
 import { buildChest } from '../../engine/models/room/chest';
 import { sfx } from '../../engine/sound/sfx';
-import { CROPS, seedOf } from '../../engine/world/crop-kinds';
+import { seedOf } from '../../engine/world/crop-kinds';
 import { bag, give, have } from '../../farm/bag';
 import { deed, key } from '../../farm/deed';
 import { furnished } from '../../farm/interior/room';
-import { itemName } from '../../farm/items';
 import { SHARED } from '../../farm/shared';
 import { SPOT_KINDS } from '../../farm/use';
+import { slotName } from '../../shell/hotbar';
 import { makePanel } from '../../shell/panels';
 import { net } from '../net';
 
@@ -63,12 +63,6 @@ const keysOf = (inv: Record<string, number>, seeds: Record<string, number>) =>
     goods,
   );
 
-function nameOf(k: string): string {
-  const crop = seedOf(k);
-  if (crop) return `Sementes de ${CROPS[crop].name.toLowerCase()}`;
-  return k === 'madeira' ? 'Madeira' : itemName(k);
-}
-
 function column(dir: 'put' | 'take', title: string, none: string) {
   const [list, count] =
     dir === 'put' ? [keysOf(bag.inv, bag.seeds), have] : [keysOf(chest.inv, chest.seeds), inChest];
@@ -84,7 +78,7 @@ function column(dir: 'put' | 'take', title: string, none: string) {
       ${held.map(
         (k) => html`
           <div class="goods-row" data-chest=${k}>
-            ${ico(k)}<span>${nameOf(k)} <b>${count(k)}</b></span>
+            ${ico(k)}<span>${slotName(k)} <b>${count(k)}</b></span>
             <button class="btn plain" @click=${move(k, 1)}>${dir === 'put' ? 'Guardar' : 'Pegar'} 1</button>
             ${count(k) > 1 ? html`<button class="btn" @click=${move(k, 'all')}>Tudo</button>` : nothing}
           </div>

@@ -4,7 +4,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { or, rows, text, whole } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
-import { fmtN } from '../../engine/core/texts';
+import { count, fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { hourNow } from '../../farm/clock';
 import { earn, refund, spend } from '../../farm/money';
@@ -78,12 +78,18 @@ const CASH_WHY: Record<string, string> = {
 
 const signed = (n: number) => `${n < 0 ? '−' : '+'}${fmtN(Math.abs(n))}`;
 
+/** "3 girassol", as a sale is noted, in words: "3 girassóis" */
+function soldText(what: string): string {
+  const [, n, name] = /^(\d+) (\S.*)$/.exec(what) ?? [];
+  return name ? count(Number(n), name) : what;
+}
+
 function line([day, hour, who, why, coins, what]: CashRow) {
   const reason = Object.hasOwn(CASH_WHY, why) ? CASH_WHY[why] : why;
   return html`
     <li>
       <span class="when">Dia ${day}<small>${String(hour).padStart(2, '0')}h</small></span>
-      <span><b>${who}</b><small>${reason}${what ? `: ${what}` : nothing}</small></span>
+      <span><b>${who}</b><small>${reason}${what ? `: ${soldText(what)}` : nothing}</small></span>
       <b class=${coins < 0 ? 'out' : 'in'}>${signed(coins)}</b>
     </li>
   `;

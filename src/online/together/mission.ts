@@ -11,13 +11,13 @@ import { sfx } from '../../engine/sound/sfx';
 import { CROPS, type CropKey, cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { have, take } from '../../farm/bag';
 import { deed } from '../../farm/deed';
+import { itemName } from '../../farm/items';
 import { addXp, earn } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inSeason } from '../../farm/seasons';
 import { SHARED } from '../../farm/shared';
 import { goalRow } from '../../production/goal-row';
-import { orderName } from '../../production/market/orders';
 import { moreOrders } from '../../production/market/orders-tab';
 import { sellPrice } from '../../shell/market/trade';
 import { net } from '../net';
@@ -71,7 +71,7 @@ const missionDeliver = deed('mission', {}, () => {
   if (!m || m.done) return;
   const n = Math.min(have(m.k), m.need - m.got);
   if (n < 1) {
-    toast(`Você não tem ${orderName(m.k).toLowerCase()} na mochila.`);
+    toast(`Você não tem ${itemName(m.k).toLowerCase()} na mochila.`);
     return;
   }
   take(m.k, n);
@@ -101,11 +101,11 @@ function missionCard() {
     ? html`<small>Cumprida! Nova missão no dia ${until + 1}</small>`
     : n > 0
       ? html`<button class="btn" id="missionGive" @click=${() => missionDeliver({})}>Entregar ${n}</button>`
-      : html`<small>Sem ${orderName(k).toLowerCase()} na mochila</small>`;
+      : html`<small>Sem ${itemName(k).toLowerCase()} na mochila</small>`;
   return goalRow({
     icon: k,
     tag: 'Cooperativa',
-    title: `${need} × ${orderName(k)} até o dia ${until}`,
+    title: `${need} × ${itemName(k)} até o dia ${until}`,
     text: helpers ? `Quem ajudou: ${helpers}` : 'Todo mundo da fazenda ajuda a juntar',
     got,
     goal: need,

@@ -5,8 +5,7 @@ import { nearest } from '../../engine/core/maths';
 import { list, real } from '../../engine/core/outside';
 import { SAVED, section } from '../../engine/core/section';
 import type { Rect } from '../../engine/world/land';
-import { RES_LABEL, RES_NAME } from '../../farm/catalogue';
-import { ITEMS } from '../../farm/items';
+import { countOf, ITEMS } from '../../farm/items';
 import { toPlayer } from '../../farm/player';
 import { AREAS, type AreaDef, inRect, inWorld, mineFundo } from '../inner/areas';
 
@@ -33,17 +32,15 @@ export const ORE: Record<string, OreDef> = {
   diamante: { name: 'Diamante', vein: 0x8fe9ff, hp: 12, n: 1, xp: 18, respawn: 480 },
 };
 
-/** Makes what a vein gives a thing in the backpack, with its price. */
-export const oreGoods = (k: string, sell: number, use: string): void => {
-  ITEMS[k] = { name: ORE[k]?.name ?? k, sell, cat: 'materiais', use, sold: true };
+/** Makes what a vein gives a thing in the backpack, with its price, and its name in costs. */
+export const oreGoods = (k: string, sell: number, use: string, short?: string): void => {
+  const name = ORE[k]?.name ?? k;
+  ITEMS[k] = { name, short: short ?? name, sell, cat: 'materiais', use, sold: true };
 };
-oreGoods('cobre', 15, 'Reforça a cerca e os portões; também vende');
-oreGoods('ferro', 25, 'Ferramentas de ferro, luminária, muro reforçado e obras');
-oreGoods('ouro', 90, 'Ferramentas de ouro no mercado, ou vende bem');
+oreGoods('cobre', 15, 'Reforça a cerca e os portões; também vende', 'Cobre');
+oreGoods('ferro', 25, 'Ferramentas de ferro, luminária, muro reforçado e obras', 'Ferro');
+oreGoods('ouro', 90, 'Ferramentas de ouro no mercado, ou vende bem', 'Ouro');
 oreGoods('diamante', 320, 'A pedra mais rara da mina, só lá no fundo: vende muito bem');
-
-Object.assign(RES_NAME, { cobre: 'cobre', ouro: 'ouro' });
-Object.assign(RES_LABEL, { cobre: 'Cobre', ouro: 'Ouro' });
 
 /** One vein. Its place in the list is its name, in saved games and among friends. */
 export interface Ore {
@@ -128,9 +125,9 @@ export const oreAt = (x: number, z: number, r: number): Ore | null =>
     r,
   );
 
-/** "+2 cobre e +1 pedra" */
+/** "+2 cobres e +1 pedra" */
 export const oreGives = (kind: string) =>
-  kind === 'pedra' ? '+3 pedra' : `+${ORE[kind]?.n ?? 1} ${kind} e +1 pedra`;
+  kind === 'pedra' ? '+3 pedras' : `+${countOf(ORE[kind]?.n ?? 1, kind)} e +1 pedra`;
 
 /** How much longer a vein takes to come back, with each level down. */
 const DEEPER = 0.35;

@@ -190,7 +190,7 @@ function subOf({ sub, talker }: NeighbourDef): string {
   if (sub) return sub;
   return talker
     ? 'Conversar: ele tem histórias e missões'
-    : 'Conversar: comprar e vender (paga mais pelo que ele gosta)';
+    : 'Conversar, comprar e vender (paga mais pelo que adora)';
 }
 
 function settle(v: NeighbourDef) {
@@ -260,7 +260,8 @@ function live(w: NeighbourSite, dt: number) {
   const d = toPlayer({ x: px, z: pz });
   const shown = !vizAsleep() && !inside.indoors;
   rig.root.visible = shown;
-  label.hidden = !shown || d >= NAMED;
+  const far = !shown || d >= NAMED;
+  if (label.hidden !== far) label.hidden = far;
   if (!shown) return;
   const near = d < (v.talker ? TALKS : GREETS);
   if (!v.talker && near && !w.near && w.waveCool <= 0) greet(w);

@@ -1,3 +1,4 @@
+import { plural } from '../../engine/core/texts';
 import './panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -154,7 +155,7 @@ function selling(v: NeighbourDef) {
 const wishes = ({ name, loves }: NeighbourDef) => html`
   <div class="none-here">
     <p>Você não tem nada que ${name.split(' ').at(-1)} queira comprar agora.</p>
-    <p>Ele gosta de: ${loves.map((k) => html`<span title=${itemName(k)}>${ico(k)}</span>`)}</p>
+    <p>Adora: ${loves.map((k) => html`<span title=${itemName(k)}>${ico(k)}</span>`)}</p>
   </div>
 `;
 
@@ -194,7 +195,10 @@ function head() {
   return traderHead({
     look: v.look,
     says: words ? `“${words}”` : '',
-    ...(tab === 'sell' && { takes: `${vizLeft(v.id)} itens hoje`, title: 'Hoje ele ainda compra' }),
+    ...(tab === 'sell' && {
+      takes: `${plural(vizLeft(v.id), 'item', 'itens')} hoje`,
+      title: 'Quanto ainda compra hoje',
+    }),
   });
 }
 

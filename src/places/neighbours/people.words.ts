@@ -20,7 +20,7 @@ addLines('tonico', {
   s5b: 'Você me deu um presente e tanto. Toma, isso aqui é seu. Obrigado de coração!',
   fim: 'A porta abriu, depois de tanto tempo! Agora eu posso te levar de barco até o porto, do outro lado do mar.',
   porto:
-    'Meu barco fica no píer, na praia atrás de casa. É só tocar nele que a gente vai pro porto. Tem uma vila inteira lá, e a feira paga bem!',
+    'Meu barco fica no píer, na praia atrás de casa. É só tocar nele que a gente vai pro porto. Tem uma vila inteira lá, e as lojas pagam bem!',
   papo1: 'Hoje o mar tá liso que é uma beleza. Dia bom pra pescar!',
   papo2: 'Meu avô dizia: quem escuta o mar nunca fica sozinho.',
   tchau: 'Até mais, vizinho! Bons ventos!',

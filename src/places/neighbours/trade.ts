@@ -5,11 +5,12 @@ import { counts, or, whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { SAVED } from '../../engine/core/section';
 import { floatText } from '../../engine/effects/floaters';
+import { art } from '../../engine/models/look';
 import { sfx } from '../../engine/sound/sfx';
 import { CROPS, cropKeys } from '../../engine/world/crop-kinds';
 import { bag, carries, give, have } from '../../farm/bag';
 import { amount, deed, index, key } from '../../farm/deed';
-import { itemName } from '../../farm/items';
+import { countOf, itemName } from '../../farm/items';
 import { earn, reward, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -81,7 +82,7 @@ const STOCK: Record<string, () => VizStockItem[]> = {
     ),
   ],
   marta: () => [
-    item('racao', 'Ração', 7, 'Um real mais barato que no mercado'),
+    item('racao', 'Ração', 7, 'Uma moeda mais barata que no mercado'),
     item('palha', 'Palha', 8, 'Boa para a composteira', 'gosma'),
   ],
 };
@@ -102,7 +103,7 @@ export const vizBuy = deed('vizBuy', { id: key, i: index, n: amount }, ({ id, i,
   spend(cost, 'vizinhos', `${n}× ${name} (${row.name})`);
   good.gives(n);
   sfx.coin();
-  toast(`Comprou ${n} ${name} de ${row.name}.`);
+  toast(`Você comprou ${countOf(n, good.icon)} d${art(row)} ${row.name}.`);
 });
 
 /** Sells n of an item to a neighbour, or as many of those as he takes. */
@@ -136,5 +137,5 @@ TAREFAS[21] = {
   xp: 30,
   coins: 40,
   has: () => profile.stats.vizVendas ?? 0,
-  hint: () => 'Há sítios no mato (veja no mapa, "Ir para"). Eles pagam mais pelo que gostam',
+  hint: () => 'Há sítios no mato (veja no mapa, "Ir para"). Cada um paga mais pelo que adora',
 };

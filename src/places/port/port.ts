@@ -6,6 +6,7 @@ import { pick } from '../../engine/core/random';
 import { SAVED } from '../../engine/core/section';
 import { floatText } from '../../engine/effects/floaters';
 import type { Look } from '../../engine/models/look';
+import { art } from '../../engine/models/look';
 import type { FarmerRig } from '../../engine/models/rigs';
 import type { Spot } from '../../engine/world/spots';
 import { bag, carries } from '../../farm/bag';
@@ -86,7 +87,7 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
     frases: [
       'Seja bem-vindo ao porto! Fique o quanto quiser.',
       'Veio de barco? Eu enjoo só de olhar pra ele.',
-      'Na feira pagam bem mais do que lá do outro lado.',
+      'Nas lojas daqui pagam bem mais do que lá do outro lado.',
     ],
   },
   {
@@ -199,6 +200,8 @@ export const PORTO_LOOKS: readonly PortoLook[] = [
     ],
   },
 ];
+
+export const portoArt = (i: number) => art(PORTO_LOOKS[i] ?? { look: {} });
 
 /** One of them on his way through town. Points are metres of the port. */
 export interface PortoNpc extends Pos {

@@ -95,5 +95,5 @@ TAREFAS[22] = {
   coins: 60,
   has: () => profile.stats.portoVisita ?? 0,
   hint: () =>
-    'Termine a missão do bosque: o barco fica no píer do Tonico. No porto a feira paga mais',
+    'Termine a missão do bosque: o barco fica no píer do Tonico. As lojas do porto pagam mais',
 };

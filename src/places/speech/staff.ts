@@ -11,7 +11,7 @@ import type { Worker } from '../../farm/workers/helper';
 import { jobTold } from '../../farm/workers/hiring';
 import { workers } from '../../farm/workers/worker';
 import { otherJobs } from '../../production/stations/frame';
-import { stationGreets } from '../../production/stations/station';
+import { defOf, stationGreets } from '../../production/stations/station';
 import { byFigure, type Speaker } from './lines';
 import { falaSay, inTalk } from './say';
 import './staff.words';
@@ -47,19 +47,20 @@ export function falaNpcSpk(who: object, root: Object3D, voz: string, nome: strin
   return memory.spk as Speaker;
 }
 
-/** Voice and names of those who work at a station, by its kind. */
-const STATION_VOZ: Record<string, readonly [stem: string, m: string, f: string]> = {
-  carpintaria: ['carp', 'Carpinteiro', 'Carpinteira'],
-  celeiro: ['moleiro', 'Moleiro', 'Moleira'],
-  composteira: ['compost', 'Ajudante', 'Ajudante'],
+/** The voice of those who work at a station, by its kind. */
+const STATION_VOZ: Record<string, string> = {
+  carpintaria: 'carp',
+  celeiro: 'moleiro',
+  composteira: 'compost',
 };
 
 function falaStationSpk(b: Building): Speaker | null {
-  const row = Object.hasOwn(STATION_VOZ, b.type) ? STATION_VOZ[b.type] : undefined;
-  if (!row || !b.npc) return null;
-  const [stem, m, f] = row;
-  const woman = b.npc.fem;
-  return falaNpcSpk(b, b.npc.r.root, `${stem}_${woman ? 'f' : 'm'}`, woman ? f : m);
+  const stem = STATION_VOZ[b.type];
+  const def = defOf(b);
+  if (!stem || !def || !b.npc) return null;
+  const [man, woman] = def.who;
+  const { fem, r } = b.npc;
+  return falaNpcSpk(b, r.root, `${stem}_${fem ? 'f' : 'm'}`, fem ? woman : man);
 }
 
 const quiet = () => ({ bubble: game.state !== 'panel' });

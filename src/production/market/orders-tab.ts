@@ -1,18 +1,12 @@
 import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
-import { plural } from '../../engine/core/texts';
+import { falta, fmtN, plural, upFirst } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
+import { itemName } from '../../farm/items';
 import { orderLine, ordersReady, renderOrders } from '../../shell/market/market';
 import { goalRow } from '../goal-row';
-import {
-  deliverOrder,
-  type MarketOrder,
-  market,
-  orderName,
-  orderReady,
-  readyOrders,
-} from './orders';
+import { deliverOrder, type MarketOrder, market, orderReady, readyOrders } from './orders';
 
 /** Cards of other rooms above the orders: the fair's contest, the friends' mission. */
 export const moreOrders = hook((): unknown => nothing);
@@ -46,12 +40,12 @@ function row(o: MarketOrder | null, i: number) {
   const got = Math.min(have(k), n);
   const end = orderReady(o)
     ? html`<button class="btn" data-order=${i} @click=${() => deliverOrder({ i })}>Entregar</button>`
-    : html`<small>Faltam ${n - got}</small>`;
+    : html`<small>${upFirst(falta(fmtN(n - got)))}</small>`;
   return goalRow({
     icon: k,
     tag: due(o),
     urgent: left <= 1,
-    title: `${n} × ${orderName(k)}`,
+    title: `${n} × ${itemName(k)}`,
     text: `${who}: ${lower(why)}`,
     got,
     goal: n,

@@ -68,7 +68,6 @@ function pickHot() {
 // --- orders ---
 
 /** Materials have a name only here. */
-export const orderName = (k: string) => (k === 'madeira' ? 'Madeira' : itemName(k));
 
 const from = (a: number, b: number) => a + Math.floor(chance.next() * (b - a + 1));
 
@@ -142,7 +141,7 @@ marketDawn.answer(() => {
   });
   const fresh = fillOrders();
   boardChanged();
-  const hot = `${orderName(market.hot ?? '').toLowerCase()} em alta hoje (+50%)`;
+  const hot = `${itemName(market.hot ?? '').toLowerCase()} em alta hoje (+50%)`;
   const news = fresh ? ` · ${plural(fresh, 'pedido novo', 'pedidos novos')} no mural` : '';
   return `Mercado: ${hot}${news}`;
 });

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { or, rows, whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
-import { plural } from '../../engine/core/texts';
+import { count, falta, plural } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { addIcons } from '../../engine/icons/factory';
@@ -59,7 +59,6 @@ declare module '../../farm/catalogue' {
 KEPT.push('age', 'ready', 'cd');
 
 const lookOf = (kind: string, { color, leaf }: FruitDef) => ({ kind, color, leaf });
-const many = (def: FruitDef, n: number) => `${def.name.toLowerCase()}${n > 1 ? 's' : ''}`;
 
 /** Brings a kind of fruit into the game: its tree, and what it bears. */
 function addFruit(k: string, def: FruitDef): void {
@@ -74,7 +73,7 @@ function addFruit(k: string, def: FruitDef): void {
     d: 1.6,
     plant: true,
     fruit: k,
-    desc: `Muda: cresce em ${grow} dias e dá ${n} ${name.toLowerCase()}s a cada ${every} dias`,
+    desc: `Muda: cresce em ${grow} dias e dá ${count(n, name)} a cada ${every} dias`,
     setup: (b) => setupFruitTree(b, k, def),
     preview: () => {
       const { group, fruits } = buildFruitTree(lookOf(k, def));
@@ -143,7 +142,7 @@ export function refreshFruit(b: Building, model = b.group): void {
 
 function subOf(b: Building, def: FruitDef): string {
   const { ready = 0, age = 0, cd = 0 } = b;
-  if (ready) return `Colher ${ready} ${many(def, ready)}`;
+  if (ready) return `Colher ${count(ready, def.name)}`;
   if (!grown(b, def)) {
     return `Muda crescendo: fica adulta em ${plural(def.grow - age, 'dia', 'dias')}`;
   }
@@ -177,8 +176,8 @@ function pomarUse(ref: string) {
   if (!n) {
     toast(
       grown(b, def)
-        ? `Ainda sem frutas: as próximas ${many(def, 2)} chegam em ${cd} dia(s).`
-        : `Essa muda ainda está crescendo: fica adulta em ${def.grow - age} dia(s).`,
+        ? `Ainda sem frutas: ${falta(plural(cd, 'dia', 'dias'))}.`
+        : `Essa muda ainda está crescendo: fica adulta em ${plural(def.grow - age, 'dia', 'dias')}.`,
     );
     return;
   }
@@ -188,7 +187,7 @@ function pomarUse(ref: string) {
   startAct('semente', b.x, b.z);
   sfx.pickup();
   burst(over(b, 1.6), def.color, 10, 2, 3, 0.5);
-  floatText(over(b, 2.4), `+${n} ${many(def, n)}`, 'gold');
+  floatText(over(b, 2.4), `+${count(n, def.name)}`, 'gold');
   refreshFruit(b);
 }
 

@@ -11,7 +11,7 @@ import { playerLevel } from '../../engine/world/land';
 import { give, have } from '../../farm/bag';
 import { setFert } from '../../farm/beds';
 import { fullOf } from '../../farm/building/stash';
-import { itemName } from '../../farm/items';
+import { countOf, itemName } from '../../farm/items';
 import { keyOf } from '../../farm/page';
 import { STATIONS, type StationOption } from './station';
 
@@ -45,12 +45,11 @@ const option = (k: string): StationOption => {
 STATIONS.composteira = {
   title: 'Composteira',
   icon: 'b_composteira',
-  npcName: 'O ajudante',
+  who: ['Ajudante', 'Ajudante'],
   labelY: 2.4,
   intro: 'Colheita vale 1 ponto e palha vale 2. A cada 4 pontos sai 1 adubo.',
   npc: { x: -1.35, z: 0.8, yaw: Math.PI / 2, tool: 'fork', anim: 'fork' },
   idleSub: 'Ponha colheita ou palha para virar adubo',
-  outName: 'de adubo',
   verb: 'Compostar',
   noun: 'itens',
   empty:
@@ -71,13 +70,13 @@ STATIONS.composteira = {
   note: ({ sx }, { k }, n, out) => {
     const left = sx ? ` (+${sx} que sobraram)` : '';
     const short = out.n ? '' : ` · faltam pontos: cada adubo pede ${COMPOST_PTS}`;
-    return `${n * compostPts(k)} pontos${left} → ${out.n} de adubo${short}`;
+    return `${n * compostPts(k)} pontos${left} → ${countOf(out.n, 'adubo')}${short}`;
   },
   tooLittle: () => `Faltam pontos: cada adubo pede ${COMPOST_PTS} (colheita vale 1, palha vale 2).`,
-  doing: ({ k, n }) => `Compostando ${n} ${itemName(k).toLowerCase()}`,
+  doing: ({ k, n }) => `Compostando ${countOf(n, k)}`,
   give: (_b, { out }) => {
     give('adubo', out.n);
-    return `Pegou ${out.n} de adubo. Use${keyOf('adubo')} num canteiro arado.`;
+    return `Você pegou ${countOf(out.n, 'adubo')}. Use${keyOf('adubo')} num canteiro arado.`;
   },
   refresh: ({ cm, job, sx = 0 }) => {
     if (!cm) return;

@@ -6,7 +6,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
 import { bag, have } from '../../farm/bag';
 import { l2w } from '../../farm/building/space';
-import { allItems, itemName, itemOf } from '../../farm/items';
+import { allItems, countOf, itemName, itemOf } from '../../farm/items';
 import { addPuff } from '../../farm/smoke';
 import { raining } from '../../farm/weather';
 import { STATIONS } from './station';
@@ -34,13 +34,12 @@ const feedOf = (k: string, n: number) => n * (itemOf(k)?.feed ?? 0);
 STATIONS.celeiro = {
   title: 'Celeiro',
   icon: 'b_celeiro',
-  npcName: 'O moleiro',
+  who: ['Moleiro', 'Moleira'],
   labelY: 3.9,
   intro: 'O catavento mói os grãos e faz ração para os bichos. Na chuva ele mói mais rápido.',
   npc: { x: 0.25, y: MILL.y, z: 0, scale: 0.8, anim: 'mill' },
   waitAt: { x: MILL.cx, y: MILL.y, z: 1.55 },
   idleSub: 'Ponha milho, girassol e outros grãos para virar ração',
-  outName: 'de ração',
   verb: 'Moer',
   noun: 'grãos',
   empty:
@@ -56,17 +55,17 @@ STATIONS.celeiro = {
         name: itemName(k),
         icon: k,
         stock: have(k),
-        hint: `Cada um vira ${feedOf(k, 1)} de ração · ${MILL_SEC} s por ração`,
+        hint: `Cada um vira ${countOf(feedOf(k, 1), 'racao')} · ${MILL_SEC} s por ração`,
       })),
   limit: (_b, { stock }) => stock,
   cost: (_b, { k }, n) => ({ [k]: n }),
   out: (_b, { k }, n) => ({ k: 'racao', n: feedOf(k, n) }),
   sec: (_b, { k }, n) => feedOf(k, n) * MILL_SEC,
   speed: () => (raining() ? 1.6 : 1),
-  doing: ({ k, n }) => `Moendo ${n} de ${itemName(k).toLowerCase()}`,
+  doing: ({ k, n }) => `Moendo ${countOf(n, k)}`,
   give: (_b, { out }) => {
     bag.racao += out.n;
-    return `Pegou ${out.n} de ração. Ponha no cocho do galinheiro ou do estábulo.`;
+    return `Você pegou ${countOf(out.n, 'racao')}. Ponha no cocho do galinheiro ou do estábulo.`;
   },
   refresh: ({ cel, job }) => {
     if (cel) cel.sacks.visible = job?.done ?? false;

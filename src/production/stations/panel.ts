@@ -6,11 +6,12 @@ import { fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { type Building, buildingOf } from '../../farm/buildings';
-import { itemName } from '../../farm/items';
+import { countOf, itemName } from '../../farm/items';
 import { makePanel } from '../../shell/panels';
 import { stepperHtml } from '../../shell/stepper';
 import {
   defOf,
+  goodsReady,
   type StationDef,
   type StationJob,
   type StationOption,
@@ -19,6 +20,7 @@ import {
   stationMax,
   stationStart,
   stationTake,
+  whoWorks,
 } from './station';
 
 /** What the player last chose, by kind of station; kept while the page lives. */
@@ -83,8 +85,8 @@ function drawJob(b: Building, def: StationDef, job: StationJob) {
       <article class="card station-job">
         ${ico(out.k)}
         <div>
-          <h3>${out.n} ${def.outName} prontos!</h3>
-          <p>${def.npcName} está esperando você pegar.</p>
+          <h3>${goodsReady(job)}!</h3>
+          <p>${whoWorks(b, def)} está esperando você pegar.</p>
         </div>
         <button id="estTake" class="btn" @click=${() => stationTake({ id: b.id })}>Pegar ${out.n}</button>
       </article>
@@ -97,7 +99,7 @@ function drawJob(b: Building, def: StationDef, job: StationJob) {
       ${ico(out.k)}
       <div>
         <h3>${def.doing(job)}</h3>
-        <p>${def.npcName} está trabalhando · pronto em <b>${fmtTime(left)}</b></p>
+        <p>${whoWorks(b, def)} está trabalhando · pronto em <b>${fmtTime(left)}</b></p>
         <div class="bar"><i style="width:${share}%"></i><span>${share}%</span></div>
       </div>
       <button class="btn" disabled>Trabalhando…</button>
@@ -165,7 +167,7 @@ function drawOption(b: Building, def: StationDef, o: StationOption) {
           </dd>
         </div>
         <div><dt>Tempo</dt><dd>${ico('martelo', 's')} ${fmtTime(def.sec(b, o, n))}</dd></div>
-        <div><dt>Rende</dt><dd>${ico(out.k, 's')} ${out.n} ${def.outName}</dd></div>
+        <div><dt>Rende</dt><dd>${ico(out.k, 's')} ${countOf(out.n, out.k)}</dd></div>
       </dl>
       <p class="limit">
         Até ${cap} por vez com o seu nível${most < cap ? ` · você tem material para ${most}` : ''}

@@ -5,15 +5,14 @@ import { clamp } from '../../engine/core/maths';
 import { or, real, rows, text, whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
-import { fmtTime } from '../../engine/core/texts';
+import { falta, fmtTime, oA, upFirst } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
-import { have, take } from '../../farm/bag';
+import { missingText, take } from '../../farm/bag';
 import { type Building, buildings } from '../../farm/buildings';
-import { RES_NAME } from '../../farm/catalogue';
 import { amount, deed, index, key } from '../../farm/deed';
-import { itemName } from '../../farm/items';
-import { toast } from '../../farm/page';
+import { countOf, itemName } from '../../farm/items';
+import { news, toast } from '../../farm/page';
 import { SHARED, shared } from '../../farm/shared';
 import type { Attendant, Post } from './attendant';
 
@@ -55,8 +54,8 @@ declare module '../../farm/buildings' {
 export interface StationDef {
   title: string;
   icon: string;
-  /** who works there, with his article: "O moleiro" */
-  npcName: string;
+  /** who works there: "Moleiro", "Moleira" */
+  who: readonly [man: string, woman: string];
   /** height of the mark over it, in metres; 2.7 if absent */
   labelY?: number;
   intro: string;
@@ -65,8 +64,6 @@ export interface StationDef {
   waitAt?: { x: number; y: number; z: number };
   /** the second line of its spot while it has nothing to do */
   idleSub: string;
-  /** follows the number of finished goods: "de ração" */
-  outName: string;
   /** "Moer 4 grãos" */
   verb: string;
   noun: string;
@@ -83,7 +80,7 @@ export interface StationDef {
   cost(b: Building, o: StationOption, n: number): Record<string, number>;
   /** seconds of work */
   sec(b: Building, o: StationOption, n: number): number;
-  /** what it does with that order now: "Moendo 4 de milho" */
+  /** what it does with that order now: "Moendo 4 milhos" */
   doing(job: StationJob): string;
   /** puts the finished goods into the backpack, and says what they are for */
   give(b: Building, job: StationJob): string;
@@ -133,12 +130,13 @@ export const stationCap = (def: StationDef) => Math.max(1, Math.floor(def.cap())
 export const stationMax = (b: Building, def: StationDef, o: StationOption) =>
   Math.max(0, Math.min(stationCap(def), Math.floor(def.limit(b, o))));
 
-/** What is missing of a cost: "2 palha, 1 ferro"; nothing when all is there. */
-const missing = (cost: Record<string, number>) =>
-  Object.entries(cost)
-    .filter(([k, n]) => have(k) < n)
-    .map(([k, n]) => `${n - have(k)} ${RES_NAME[k] ?? itemName(k).toLowerCase()}`)
-    .join(', ');
+/** "A moleira" */
+export const whoWorks = ({ npc }: Building, { who }: StationDef) =>
+  npc?.fem ? `A ${who[1].toLowerCase()}` : `O ${who[0].toLowerCase()}`;
+
+/** "8 rações prontas" */
+export const goodsReady = ({ out }: StationJob) =>
+  `${countOf(out.n, out.k)} pront${oA(itemName(out.k), out.n)}`;
 
 /** A line that the attendant says as he begins, if he has a voice. */
 export const stationGreets = hook((_b: Building): void => {});
@@ -157,7 +155,7 @@ function begin(b: Building, def: StationDef, k: string, wanted: number): string 
   if (b.job) {
     return b.job.done
       ? 'Pegue o que está pronto antes de encomendar mais.'
-      : 'O trabalhador ainda está ocupado.';
+      : 'Ainda não terminou. Espere ficar pronto.';
   }
   const o = def.options(b).find((option) => option.k === k);
   if (!o) return 'Você não tem isso na mochila.';
@@ -167,8 +165,8 @@ function begin(b: Building, def: StationDef, k: string, wanted: number): string 
   const out = def.out(b, o, n);
   if (!(out.n >= 1)) return def.tooLittle?.(b, o, n) ?? 'Muito pouco para fazer.';
   const cost = def.cost(b, o, n);
-  const short = missing(cost);
-  if (short) return `Falta ${short}.`;
+  const short = missingText(cost);
+  if (short) return `${upFirst(falta(short))}.`;
 
   const total = def.sec(b, o, n);
   for (const [item, some] of Object.entries(cost)) take(item, some);
@@ -196,8 +194,7 @@ function advance(b: Building, def: StationDef, seconds: number): boolean {
 export function stationWorks(b: Building, def: StationDef, dt: number): void {
   if (!advance(b, def, dt) || !b.job) return;
   sfx.level();
-  const goods = `${b.job.out.n} ${def.outName}`;
-  toast(`${def.title}: ${goods} prontos! ${def.npcName} está esperando você.`);
+  news(`${def.title}: ${goodsReady(b.job)}! Vá buscar.`);
 }
 
 /** What a station has finished within so many seconds of the player's absence. */
@@ -218,7 +215,7 @@ export const stationTake = deed('st-take', { id: index }, ({ id }) => {
   const said = def.give(b, job);
   b.job = null;
   sfx.pickup();
-  floatText(over(b, 2.2), `+${job.out.n} ${def.outName}`, 'gold');
+  floatText(over(b, 2.2), `+${countOf(job.out.n, job.out.k)}`, 'gold');
   if (said) toast(said);
   stationLeft(b);
   refresh(b);
@@ -229,7 +226,7 @@ export function stationSub(b: Building): string {
   const def = defOf(b);
   if (!def) return '';
   if (!b.job) return def.idleSub;
-  if (b.job.done) return `${b.job.out.n} ${def.outName} prontos: toque para pegar`;
+  if (b.job.done) return `${goodsReady(b.job)}: toque para pegar`;
   return `${def.doing(b.job)} · ${Math.floor((100 * b.job.t) / b.job.total)}%`;
 }
 

@@ -27,7 +27,6 @@ import {
   barToBag,
   cellBadge,
   inGrid,
-  itemTitle,
   syncBag,
 } from './order';
 
@@ -230,8 +229,8 @@ const drawCell = ({ k, i }: { k: string; i: number }) => html`
   <button
     class="slot ${k ? '' : 'none'} ${k && k === bagView.sel ? 'sel' : ''} ${i === bagView.move ? 'from' : ''}"
     data-slot=${i}
-    title=${k ? itemTitle(k) : ''}
-    aria-label=${k ? `${itemTitle(k)} ${cellBadge(k)}` : 'Espaço vazio'}
+    title=${k ? slotName(k) : ''}
+    aria-label=${k ? `${slotName(k)} ${cellBadge(k)}` : 'Espaço vazio'}
     tabindex=${k || bagView.move >= 0 ? 0 : -1}
     @click=${onKey({ bar: false, i })}
   >

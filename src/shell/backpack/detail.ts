@@ -11,10 +11,10 @@ import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inSeason, seasonWhen } from '../../farm/seasons';
 import { touch } from '../controls/touch';
-import { canBar, isBarTool, selectTool, slotOf } from '../hotbar';
+import { canBar, isBarTool, selectTool, slotName, slotOf } from '../hotbar';
 import { heart } from '../hud-art';
 import { hotPill, sellPrice } from '../market/trade';
-import { bagOrder, bagSort, barToBag, cellBadge, itemTitle, owns } from './order';
+import { bagOrder, bagSort, barToBag, cellBadge, owns } from './order';
 
 /** How the player looks at the backpack. Whoever opens it may choose first. */
 export const bagView = {
@@ -45,7 +45,7 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
   return html`
     <div class="item-top">
       ${ico(k)}
-      <h3>${itemTitle(k)}</h3>
+      <h3>${slotName(k)}</h3>
       <span class="amount">${amountOf(k)}</span>
     </div>
     <p class="use">${purpose(k)}</p>

@@ -26,11 +26,6 @@ export const owns = hook((k: string): boolean => isTool(k) || have(k) > 0);
 /** Lies in the backpack: what lies on the hotbar doesn't. */
 export const inGrid = (k: string) => owns(k) && slotOf(k) < 0;
 
-export function itemTitle(k: string): string {
-  if (k === 'madeira') return 'Madeira';
-  return k === 'racao' ? 'Ração' : slotName(k);
-}
-
 /** What stands on an item's corner in the backpack. */
 export function cellBadge(k: string): string {
   if (k === 'regador') return `${bag.water}/${game.waterMax}`;
@@ -64,7 +59,7 @@ const changed = () => {
 /** Lays an item on a place of the hotbar; what lay there takes the item's old place. */
 export function barPut(k: string, j: number): void {
   if (!canBar(k)) {
-    toast(`${itemTitle(k)} não dá para usar na mão.`);
+    toast(`${slotName(k)} não dá para usar na mão.`);
     return;
   }
   const from = slotOf(k);

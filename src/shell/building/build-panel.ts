@@ -1,3 +1,4 @@
+import { touch } from '../controls/touch';
 import './build.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -27,7 +28,7 @@ const resource = (k: string, n: number, title: string) =>
 
 const panel = makePanel({
   id: 'build',
-  title: 'Construir',
+  title: () => (touch.on ? 'Obras' : 'Construir'), // as the button that opens it
   icon: 'martelo',
   wide: true,
   head: () => html`

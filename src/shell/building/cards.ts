@@ -2,9 +2,11 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { now } from '../../engine/core/later';
+import { count, falta, upFirst } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
+import { missingText } from '../../farm/bag';
 import { startPlacing } from '../../farm/building/placing';
-import { cancelSite } from '../../farm/building/sites';
+import { cancelSite, siteLacks } from '../../farm/building/sites';
 import { upgradeWell, WELL_UP } from '../../farm/building/upgrades';
 import { workOn, workPct } from '../../farm/building/works';
 import { buildings, type Site, sites } from '../../farm/buildings';
@@ -19,11 +21,10 @@ import {
   buildMaxNext,
   buildMaxOf,
   lvlChip,
-  RES_NAME,
 } from '../../farm/catalogue';
 import { closePanels } from '../../farm/page';
 import { forHands } from '../words';
-import { costChips, missingList, needChips } from './costs';
+import { costChips, needChips } from './costs';
 
 /** What a button does, by which it is found in the page: `data-place`, `data-stash` … */
 interface Marks {
@@ -156,7 +157,7 @@ function rowCard(type: string, row: BuildDef): Row & { group: 'free' | 'full' | 
   const lvl = buildLvl(type);
   const full = most !== undefined && n >= most;
   const paid = game.coins >= row.coins;
-  const short = missingList(row.cost);
+  const short = missingText(row.cost);
   const ready = !locked && !full && paid && !short;
   const tag = locked ? `Nv ${lvl}` : most !== undefined ? `${n}/${most}` : n ? `×${n}` : '';
   const card: BuildCard = {
@@ -200,8 +201,8 @@ function stateOf(
     const state = lands === 1 ? `Terreno novo libera +${n}` : `+${n} com mais ${lands} terrenos`;
     return { state, says: 'ok' };
   }
-  if (!paid) return { state: `Faltam ${coins - game.coins} moedas`, says: 'miss' };
-  if (short) return { state: `Falta ${short}`, says: 'miss' };
+  if (!paid) return { state: upFirst(falta(count(coins - game.coins, 'moeda'))), says: 'miss' };
+  if (short) return { state: upFirst(falta(short)), says: 'miss' };
   return { state: instant ? 'Coloca na hora' : '✓ Material completo', says: 'ok' };
 }
 
@@ -209,10 +210,13 @@ function wellCard(): BuildCard | null {
   if (game.wellLvl > 1) return null;
   const { pedra, coins } = WELL_UP;
   const work = workOn('poco');
-  const short = missingList({ pedra });
-  const ok = !short && game.coins >= coins;
-  const lacks = short || `${coins - game.coins} moedas`;
-  const state = work ? `Em obra: ${workPct(work)}%` : ok ? '✓ Material completo' : `Falta ${lacks}`;
+  const lacks = missingText({ pedra }, coins);
+  const ok = !lacks;
+  const state = work
+    ? `Em obra: ${workPct(work)}%`
+    : ok
+      ? '✓ Material completo'
+      : upFirst(falta(lacks));
   return {
     look: ok ? 'ready' : undefined,
     icon: 'poco',
@@ -240,11 +244,8 @@ const asked = ({ id }: Site) => giveUp.id === id && now() < giveUp.until;
 function siteCard(site: Site): BuildCard {
   const row = BUILDS[site.type];
   const cost = row?.cost ?? {};
-  const short = Object.entries(cost)
-    .filter(([k, n]) => (site.got[k] ?? 0) < n)
-    .map(([k, n]) => `${n - (site.got[k] ?? 0)} ${RES_NAME[k] ?? k}`)
-    .join(', ');
-  const state = site.work ? 'Construindo…' : short ? `Falta ${short}` : 'Material entregue';
+  const short = siteLacks(site);
+  const state = site.work ? 'Construindo…' : short ? upFirst(falta(short)) : 'Material entregue';
   return {
     look: 'site',
     icon: `b_${site.type}`,

@@ -142,7 +142,8 @@ export function updatePlacingHands(): void {
   if (!on || player.moveAmt > 0.15) glance.at = null;
   if (on || wayShown) {
     wayShown = on;
-    edgeArrow('placing', on ? now : null, 'place', BUILDS[now?.type ?? '']?.name);
+    const target = on && !now.way ? now : null; // the way on the map leads there already
+    edgeArrow('placing', target, 'place', BUILDS[now?.type ?? '']?.name);
   }
   if (bar.hidden === on) {
     bar.hidden = !on;

@@ -1,3 +1,4 @@
+import { count, falta, upFirst } from '../../engine/core/texts';
 import { house, houseL, nextHouse } from '../../farm/house';
 import { reformaSite, startReforma } from '../../farm/interior/renovation';
 import { closePanels } from '../../farm/page';
@@ -52,7 +53,8 @@ function offer(wants: ReturnType<typeof reformaWants>): Pick<BuildCard, 'state' 
   if (!wants) {
     return { state: 'Moedas agora, material depois', says: 'ok', btn: { ...btn, disabled: false } };
   }
-  if ('coins' in wants) return { state: `Faltam ${wants.coins} moedas`, says: 'miss', btn };
+  if ('coins' in wants)
+    return { state: upFirst(falta(count(wants.coins, 'moeda'))), says: 'miss', btn };
   const label = `Nv ${wants.level}`;
   return { state: `Libera no nível ${wants.level}`, says: 'miss', btn: { ...btn, label } };
 }

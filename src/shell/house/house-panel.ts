@@ -1,6 +1,6 @@
 import './house-panel.css';
 import { html, nothing } from 'lit-html';
-import { fmtTime } from '../../engine/core/texts';
+import { count, falta, fmtTime, upFirst } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { playerLevel } from '../../engine/world/land';
 import { costText } from '../../farm/catalogue';
@@ -76,7 +76,7 @@ function foot() {
     return html`
       <p>
         <span>
-          A reforma está sendo construída: <b>${share}%</b> (faltam ${fmtTime(reformaLeft(site))}).
+          A reforma está sendo construída: <b>${share}%</b> (${falta(fmtTime(reformaLeft(site)))}).
         </span>
         <span class="bar"><i style="width:${share}%"></i></span>
       </p>
@@ -96,7 +96,7 @@ function foot() {
   const label = !wants
     ? 'Começar reforma'
     : 'coins' in wants
-      ? `Faltam ${wants.coins} moedas`
+      ? upFirst(falta(count(wants.coins, 'moeda')))
       : `Chegue ao nível ${wants.level} (você: ${playerLevel()})`;
   return html`
     <p>

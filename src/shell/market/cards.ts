@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
-import { fmtN } from '../../engine/core/texts';
+import { count, falta, fmtN, upFirst } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
@@ -89,7 +89,8 @@ export const buySum = hook((i: number, n: number, _redraw: () => void): unknown 
   if (BUY[i]?.opens) return nothing;
   const cost = (BUY[i]?.price() ?? 0) * n;
   const left = game.coins - cost;
-  const below = left < 0 ? `Faltam ${fmtN(-left)} moedas` : `Sobram ${fmtN(left)} moedas`;
+  const below =
+    left < 0 ? upFirst(falta(count(-left, 'moeda'))) : `Você fica com ${count(left, 'moeda')}`;
   return sumLine('Total', below, fmtN(cost));
 });
 
@@ -114,12 +115,15 @@ function buySide(i: number, redraw: () => void) {
       label: 'Sua compra',
       icon: row.icon,
       name: textOf(row.name),
-      line: row.opens ? '' : `${coins(price)}${row.multi ? ' cada' : ''}`,
+      line:
+        row.opens || !(lockLvl(row) || canBuy(row))
+          ? ''
+          : `${coins(price)}${row.multi ? ' cada' : ''}`,
       text: lockLvl(row) ? row.lockTxt?.() : textOf(row.sub),
     },
     html`
       ${row.multi ? steps : nothing}
-      ${buySum(i, n, redraw)}
+      ${lockLvl(row) || canBuy(row) ? buySum(i, n, redraw) : nothing}
     `,
     buyButton(i, n, redraw),
   );
@@ -178,7 +182,7 @@ function sellSide(k: string, redraw: () => void) {
   const sell = () => {
     delete H2L.q[k];
     if (all) shopSell({ k });
-    else shopSellN(k, q);
+    else shopSellN({ k, n: q });
     redraw();
   };
   const sum = fmtN(q * price);

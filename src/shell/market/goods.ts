@@ -1,6 +1,6 @@
 import { game, PLOTS0 } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { fmtTime, oA } from '../../engine/core/texts';
+import { fmtTime, named, oA, um } from '../../engine/core/texts';
 import { CROPS, type CropKey, cropKeys } from '../../engine/world/crop-kinds';
 import { freeRoom, housing, waiting } from '../../farm/animals/homes';
 import { animalOf, prodName } from '../../farm/animals/kinds';
@@ -64,7 +64,7 @@ export function animalRow(kind: string): BuyRow {
   const row = animalOf(kind);
   const type = () => Object.keys(BUILDS).find((k) => BUILDS[k]?.animal === kind) ?? '';
   const home = () => (BUILDS[type()]?.name ?? '').toLowerCase();
-  const homes = () => BUILDS[type()]?.pl ?? `${home()}s`;
+  const homes = () => named(2, home());
   return {
     name: row.name,
     icon: kind,
@@ -76,7 +76,7 @@ export function animalRow(kind: string): BuyRow {
       housing();
       if (!waiting[kind]) return;
       toast(
-        `${row.fem ? 'A' : 'O'} ${row.name.toLowerCase()} espera até ter vaga ${oA(home()) === 'a' ? 'numa' : 'num'} ${home()}.`,
+        `${oA(row.name).toUpperCase()} ${row.name.toLowerCase()} espera até ter vaga n${um(home())} ${home()}.`,
       );
     },
     lockLvl: () => (buildLocked(type()) ? buildLvl(type()) : 0),

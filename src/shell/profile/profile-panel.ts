@@ -2,7 +2,7 @@ import './profile-panel.css';
 import { html, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { fmtN, plural } from '../../engine/core/texts';
+import { count, falta, fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { LAND_NAMES, owned } from '../../engine/world/land';
 import { animals } from '../../farm/animals/animals';
@@ -79,9 +79,9 @@ export const FARM_TILES: FarmTile[] = [
     label: 'Animais',
     count: () => animals.length + sumOf(waiting),
     line: () => {
-      const kinds = Object.entries(ANIMALS).flatMap(([kind, { name, plural: several }]) => {
+      const kinds = Object.entries(ANIMALS).flatMap(([kind, { name }]) => {
         const n = animals.filter((a) => a.type === kind).length;
-        return n ? plural(n, name.toLowerCase(), several) : [];
+        return n ? count(n, name) : [];
       });
       if (sumOf(waiting)) kinds.push(`${sumOf(waiting)} sem abrigo`);
       return kinds.join(' · ') || 'Nenhum ainda';
@@ -152,9 +152,9 @@ const draw = (): TemplateResult => {
           <i id="pfXpFill" style="width:${((profile.xp / need) * 100).toFixed(1)}%"></i>
           <span id="pfXp">${profile.xp} / ${need} XP</span>
         </div>
-        <small id="pfNext">faltam ${need - profile.xp} XP</small>
+        <small id="pfNext">${falta(`${need - profile.xp} XP`)}</small>
         <div class="facts">
-          <span><b id="pfDay">${game.day}º</b> dia</span>
+          <span class="at-home"><b id="pfDay">${game.day}º</b> dia</span>
           <span>${ico('moeda', 's')} <b id="pfCoins">${fmtN(game.coins)}</b></span>
         </div>
         <button id="pfLook" class="btn plain" @click=${editLook}>Mudar visual</button>
@@ -169,8 +169,8 @@ const draw = (): TemplateResult => {
           ${moneyCard('Entradas', '+', profile.ganho, MONEY_IN)}
           ${moneyCard('Saídas', '−', profile.gasto, MONEY_OUT)}
         </div>
-        <h4>Fazenda</h4>
-        <div id="pfFarm">
+        <h4 class="at-home">Fazenda</h4>
+        <div id="pfFarm" class="at-home">
           ${FARM_TILES.map(tile)}
         </div>
       </div>

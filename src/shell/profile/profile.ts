@@ -13,6 +13,7 @@ import { BUILDS, buildLvl } from '../../farm/catalogue';
 import { addXp, earn, refund, reward, spend } from '../../farm/money';
 import { player } from '../../farm/player';
 import { SHARED, shared } from '../../farm/shared';
+import { forHands } from '../words';
 
 /** What a player has done and earned. Rooms further up add fields of their own. */
 export interface Profile {
@@ -64,12 +65,12 @@ function loadProfile(saved?: v.InferOutput<typeof savedProfile>): void {
   Object.assign(fields, freshProfile(), structuredClone(saved));
 }
 
-const LEVEL_TITLES: [from: number, title: string][] = [
-  [12, 'Lenda do Vale'],
-  [8, 'Mestre da roça'],
-  [5, 'Fazendeiro'],
-  [3, 'Lavrador'],
-  [1, 'Novato'],
+const LEVEL_TITLES: [from: number, his: string, hers: string][] = [
+  [12, 'Lenda do Vale', 'Lenda do Vale'],
+  [8, 'Mestre da roça', 'Mestra da roça'],
+  [5, 'Fazendeiro', 'Fazendeira'],
+  [3, 'Lavrador', 'Lavradora'],
+  [0, 'Novato', 'Novata'],
 ];
 
 /** Reasons that the profile names; others count only in the totals. */
@@ -89,7 +90,10 @@ export const MONEY_OUT: Record<string, string> = {
 /** Experience needed to pass from a level to the next. */
 export const xpNeed = (lvl: number) => 50 + 35 * (lvl - 1);
 
-export const levelTitle = () => LEVEL_TITLES.find(([from]) => profile.lvl >= from)?.[1] ?? 'Novato';
+export function levelTitle(): string {
+  const [, his, hers] = LEVEL_TITLES.find(([from]) => profile.lvl >= from) ?? [];
+  return (profile.look?.body === 'f' ? hers : his) ?? '';
+}
 
 playerLevel.answer(() => profile.lvl);
 
@@ -153,9 +157,9 @@ function whatOpens(lvl: number): string {
     return `Liberou: ${listPt(names)}`;
   }
   if (houseNow && landNow) return 'Já dá para reformar a casa e comprar um terreno novo!';
-  if (houseNow) return 'Já dá para reformar a casa! Veja no Construir';
+  if (houseNow) return forHands('Já dá para reformar a casa! Veja no Construir');
   if (landNow) return 'Já dá para comprar um terreno novo! Veja nas placas da cerca';
-  return `${levelTitle()} · seu fazendeiro está mais experiente`;
+  return `${levelTitle()} · você está cada vez melhor na roça`;
 }
 
 /** The level is the farm's, the name and the look are the player's. */

@@ -1,7 +1,7 @@
 import './stove-panel.css';
 import { html, nothing } from 'lit-html';
 import { clamp } from '../../engine/core/maths';
-import { fmtN, fmtTime } from '../../engine/core/texts';
+import { falta, fmtN, fmtTime, upFirst } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { dishBuff } from '../../farm/buffs';
 import { cookTime, houseL } from '../../farm/house';
@@ -107,7 +107,7 @@ function status() {
       <p>
         <b>${qty} × ${itemName(recipe)}</b>
         <span class="bar"><i style="width:${share}%"></i></span>
-        <small>${done ? 'Pronto!' : `Faltam ${fmtTime(Math.ceil(total - t))}`}</small>
+        <small>${done ? 'Pronto!' : upFirst(falta(fmtTime(Math.ceil(total - t))))}</small>
       </p>
       ${done ? html`<button id="cookTake" class="btn" @click=${() => takeDish({})}>Pegar ${qty}</button>` : nothing}
     </div>

@@ -11,7 +11,8 @@ import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { upTo9 } from '../people/news';
 import { type Aba, CHAT, chVisto, type Partner } from './channel';
 
-const closed = 'Entre numa conta para usar o chat: Menu › Sair › Conta, na tela inicial.';
+const closed =
+  'Entre numa conta para usar o chat: toque em Menu, depois em Sair. Na tela inicial, toque em Entrar.';
 
 /** Opens the chat, on a tab or with a friend if one is named. Its panel comes with the first time. */
 export async function chatAbre(aba?: Aba, com?: Partner): Promise<void> {

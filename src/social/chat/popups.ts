@@ -111,7 +111,7 @@ async function block(who: Person) {
   );
   if (!ok) return;
   chPopFecha();
-  toast(`Você bloqueou ${who.nick}. As mensagens dele não aparecem mais para você.`);
+  toast(`Você bloqueou ${who.nick}. Você não vê mais as mensagens dessa pessoa.`);
   forget();
   if (CHAT.com) chParceiro(null);
   chDesenha();

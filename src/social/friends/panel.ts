@@ -39,7 +39,9 @@ async function amgCarrega() {
 
 export function amigosAbre(): void {
   if (!acct.user) {
-    toast('Entre numa conta para ter amigos: Menu › Sair › Conta, na tela inicial.');
+    toast(
+      'Entre numa conta para ter amigos: toque em Menu, depois em Sair. Na tela inicial, toque em Entrar.',
+    );
     return;
   }
   Object.assign(AMG, { itens: null, wrong: '' });

@@ -6,7 +6,7 @@ import { plural } from '../../engine/core/texts';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { netMode } from '../../farm/deed';
-import { itemName } from '../../farm/items';
+import { countOf } from '../../farm/items';
 import { saveGame, toast, tutorialOn } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
 import { cloudPush } from '../../online/account/cloud';
@@ -118,7 +118,7 @@ function ajudaAviso({ names, sums, gains }: News) {
   const parts: string[] = [];
   const { madeira = 0, pedra = 0, ...others } = gains;
   for (const [k, n] of Object.entries({ madeira, pedra, ...others })) {
-    if (n) parts.push(`+${n} ${itemName(k).toLowerCase()}`);
+    if (n) parts.push(`+${countOf(n, k)}`);
   }
   for (const [t, words] of Object.entries(DONE)) {
     const n = sums[t as HelpItem['t']];

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import '../../breeding';
 import '../../defence';
 import { fence } from '../../defence/fence/fence';
 import { game } from '../../engine/core/game';

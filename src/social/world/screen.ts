@@ -59,7 +59,7 @@ export function mundoMostra(): boolean {
     mwMonta([]).catch(console.error);
     mwMeio(
       'Entre numa conta para usar o Mundo',
-      'Com conta, a sua fazenda aparece no mapa e você pode visitar a dos outros. Para entrar: Menu › Sair › Conta, na tela inicial.',
+      'Com conta, a sua fazenda aparece no mapa e você pode visitar a dos outros. Para entrar: toque em Menu, depois em Sair. Na tela inicial, toque em Entrar.',
       'Entendi',
     );
   }

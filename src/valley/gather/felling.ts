@@ -12,6 +12,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { give } from '../../farm/bag';
 import { deed, index } from '../../farm/deed';
 import { XP } from '../../farm/experience';
+import { countOf } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { keyOf, toast } from '../../farm/page';
 import { player, REACH } from '../../farm/player';
@@ -70,7 +71,7 @@ function chop(n: number) {
   shake(0.15);
   reward('arvores', XP.arvore);
   burst(over(foot, 2.5 * tree.sy), tree.t === 1 ? 0x2f6b3a : 0x6aa140, 22, 3.5, 3, 0.9, 1.4);
-  floatText(over(foot, 2), `+${WOOD} madeira`, 'gold');
+  floatText(over(foot, 2), `+${countOf(WOOD, 'madeira')}`, 'gold');
 }
 
 /** The axe at the valley's tree of that number. */

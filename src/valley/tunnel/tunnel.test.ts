@@ -52,7 +52,7 @@ test('the tunnel waits for its story, is paid once, and opens while nobody watch
   clearWorks();
   worksSection.load(kept, { fresh: false, raw: {} });
   useSpot('tunel');
-  expect(said.pop()).toMatch(/falta (8 h|7 h 59 min)/);
+  expect(said.pop()).toMatch(/faltam (8 h|7 h 59 min)/);
   worksAway(9 * 3600);
   expect(tunel.aberto).toBe(false);
   updateWorks(0.1);

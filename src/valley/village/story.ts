@@ -6,7 +6,7 @@ import { SAVED } from '../../engine/core/section';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, carries, have, take } from '../../farm/bag';
 import { deed } from '../../farm/deed';
-import { itemName } from '../../farm/items';
+import { countOf } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
 import { saveGame, toast } from '../../farm/page';
 import { falaGuest } from '../../places/neighbours/tonico';
@@ -122,10 +122,10 @@ export const vvMet = () => new Set(bag.vila.fala.filter((i) => i !== LINO)).size
 export const vvReady = ({ itens }: ValleyMissionDef) =>
   itens ? Object.entries(itens).every(([k, n]) => have(k) >= n) : vvMet() >= OTHERS;
 
-/** How many he holds of what is asked for: "2/3 truta · 0/1 safira". */
+/** How many he holds of what is asked for: "2/3 trutas · 0/1 safira". */
 export const vvProgress = (items: Readonly<Record<string, number>>) =>
   Object.entries(items)
-    .map(([k, n]) => `${Math.min(n, have(k))}/${n} ${itemName(k).toLowerCase()}`)
+    .map(([k, n]) => `${Math.min(n, have(k))}/${countOf(n, k)}`)
     .join(' · ');
 
 /** He has talked with somebody. */

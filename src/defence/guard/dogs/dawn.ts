@@ -1,14 +1,11 @@
 import { bannerWhenFree } from '../../../engine/effects/banner';
 import { dawn } from '../../../farm/dawn';
 import { netMode } from '../../../farm/deed';
-import { type Cao, caes, caoFase, caoTigela, casinhaDe, faseN } from './dogs';
+import { type Cao, caes, caoFase, caoTigela, casinhaDe, faseN, faseNome } from './dogs';
 
 export function tellGrown(c: Cao): void {
-  const { nome, vida, dano } = caoFase(c);
-  bannerWhenFree(
-    `${c.nome} cresceu!`,
-    `Agora é ${nome.toLowerCase()}: vida ${vida}, mordida ${dano}`,
-  );
+  const { vida, dano } = caoFase(c);
+  bannerWhenFree(`${c.nome} cresceu!`, `Agora é ${faseNome(c)}: vida ${vida}, mordida ${dano}`);
 }
 
 // Meat makes him grow over night, and in the morning he is whole and hungry.

@@ -107,6 +107,9 @@ export function placeOf(c: Cao): Pos {
 /** "o" or "a", as his name has it. */
 export const caoArt = ({ nome }: Pick<Cao, 'nome'>) =>
   nome.endsWith('a') && nome !== 'Paçoca' ? 'a' : 'o';
+/** His phase, or another, inside a sentence: "filhote", "adulta" */
+export const faseNome = (c: Cao, { nome } = caoFase(c)) =>
+  nome.toLowerCase().replace(/o$/, caoArt(c));
 export const caoEle = (c: Pick<Cao, 'nome'>) => (caoArt(c) === 'a' ? 'ela' : 'ele');
 
 declare module '../../../farm/buildings' {

@@ -1,6 +1,6 @@
 import { over } from '../../../engine/core/points';
 import { between, chance } from '../../../engine/core/random';
-import { plural } from '../../../engine/core/texts';
+import { falta, plural, upFirst } from '../../../engine/core/texts';
 import { banner } from '../../../engine/effects/banner';
 import { floatText } from '../../../engine/effects/floaters';
 import { burst } from '../../../engine/effects/particles';
@@ -28,6 +28,7 @@ import {
   caoTigela,
   casinhaLivre,
   faseN,
+  faseNome,
   KENNEL,
 } from './dogs';
 import { caoAnuncioOk, ferido } from './falling';
@@ -86,7 +87,7 @@ function untilNext(c: Cao): string {
   const next = CAO_FASES[faseN(c) + 1];
   if (!next) return '';
   const days = plural(next.dias - c.dias, 'dia', 'dias');
-  return `${days} comendo carne para virar ${next.nome.toLowerCase()}`;
+  return `${days} comendo carne para virar ${faseNome(c, next)}`;
 }
 
 const MEAL = [
@@ -98,9 +99,9 @@ const MEAL = [
 function caoSub(b: Building): string {
   const c = caoDa(b);
   if (!c) return 'Sem cachorro: compre o filhote no Mercado > Animais';
-  const { nome, vida } = caoFase(c);
+  const { vida } = caoFase(c);
   const health = `vida ${Math.max(0, Math.round(c.hp))}/${vida}`;
-  const parts = [c.nome, nome.toLowerCase(), health, MEAL[c.comeu], untilNext(c)];
+  const parts = [c.nome, faseNome(c), health, MEAL[c.comeu], untilNext(c)];
   return parts.filter(Boolean).join(' · ');
 }
 
@@ -142,7 +143,7 @@ function caoUsar(b: Building): void {
     floatText(over(c.pos, 1.3), `${c.nome} comeu carne!`, 'gold');
     const who = caoEle(c) === 'ela' ? 'Ela' : 'Ele';
     const next = untilNext(c);
-    toast(`${c.nome} comeu carne! ${next ? `Faltam ${next}.` : `${who} está forte!`}`);
+    toast(`${c.nome} comeu carne! ${next ? `${upFirst(falta(next))}.` : `${who} está forte!`}`);
   } else if (store.racao >= FEED) {
     store.racao -= FEED;
     c.comeu = 1;

@@ -5,7 +5,7 @@ import { once } from '../../../engine/core/once';
 import { near, type Pos } from '../../../engine/core/points';
 import { scene } from '../../../engine/core/stage';
 import { every, STEPS } from '../../../engine/core/steps';
-import { oA } from '../../../engine/core/texts';
+import { um } from '../../../engine/core/texts';
 import { ringFx } from '../../../engine/effects/rings';
 import { sfx } from '../../../engine/sound/sfx';
 import { isOwned } from '../../../engine/world/land';
@@ -78,8 +78,7 @@ function deedOf({ pos, K }: Slime): [kind: string, text: string] {
   const prey = animals.find((a) => near(a.pos, pos.x, pos.z, 2.4));
   if (prey) {
     const name = animalName(prey);
-    const one = oA(name) === 'a' ? 'uma' : 'um';
-    return ['bicho', `⚠ ${K.name} atacando ${one} ${name.toLowerCase()}`];
+    return ['bicho', `⚠ ${K.name} atacando ${um(name)} ${name.toLowerCase()}`];
   }
   if (K.dmg > 0 && alertaNaCerca(pos)) return ['cerca', `⚠ ${K.name} quebrando a cerca`];
   return ['chegou', `🔔 ${K.name} chegou perto`];

@@ -1,17 +1,17 @@
+import { falta, upFirst } from '../../../engine/core/texts';
 import './panel.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../../engine/core/game';
-import { banner } from '../../../engine/effects/banner';
 import { ico } from '../../../engine/icons/icons';
 import { sfx } from '../../../engine/sound/sfx';
-import { have, take } from '../../../farm/bag';
+import { have, missingText, take } from '../../../farm/bag';
 import { relocateBuilding } from '../../../farm/building/building';
 import { type Building, buildingOf } from '../../../farm/buildings';
 import { netMode } from '../../../farm/deed';
 import { spend } from '../../../farm/money';
-import { closePanels, toast } from '../../../farm/page';
+import { closePanels, newsTitle, toast } from '../../../farm/page';
 import { SPOT_KINDS } from '../../../farm/use';
-import { costChips, missingList, needChips } from '../../../shell/building/costs';
+import { costChips, needChips } from '../../../shell/building/costs';
 import { makePanel } from '../../../shell/panels';
 import { lightRing } from './alarm';
 import { TORRE, TOWER, torreR, type Upgrade } from './towers';
@@ -45,12 +45,10 @@ SPOT_KINDS.torre = {
   verb: 'Torre',
 };
 
-/** What the farm still lacks for the next level: "20 madeira, 50 moedas". */
+/** What the farm still lacks for the next level: "20 madeiras e 50 moedas". */
 function lacks({ lvl }: Building): string {
   const up = TORRE.up[lvl + 1];
-  if (!up) return '';
-  const coins = up.coins - game.coins;
-  return [missingList(up.cost), coins > 0 ? `${coins} moedas` : ''].filter(Boolean).join(', ');
+  return up ? missingText(up.cost, up.coins) : '';
 }
 
 /** What it costs; of what is short also how much is there. */
@@ -108,7 +106,7 @@ export function torreMelhora(b: Building): void {
   if (!up || netMode() === 'guest') return;
   const missing = lacks(b);
   if (missing) {
-    toast(`Falta ${missing} para melhorar a torre.`);
+    toast(`${upFirst(falta(missing))} para melhorar a torre.`);
     return;
   }
   for (const [k, n] of Object.entries(up.cost)) if (have(k) >= n) take(k, n);
@@ -117,5 +115,5 @@ export function torreMelhora(b: Building): void {
   const better = relocateBuilding(b, b.x, b.z, b.rot);
   closePanels();
   sfx.level();
-  banner(`Torre de alerta nível ${better.lvl}`, `Agora vigia ${torreR(better)} m em volta`);
+  newsTitle(`Torre de alerta nível ${better.lvl}`, `Agora vigia ${torreR(better)} m em volta`);
 }

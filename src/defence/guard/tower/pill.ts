@@ -1,11 +1,9 @@
 import './pill.css';
 import { html, render } from 'lit-html';
-import { later } from '../../../engine/core/later';
 import { once } from '../../../engine/core/once';
 import type { Pos } from '../../../engine/core/points';
 import { hush, speak, stand } from '../../../engine/page/says';
 import { showWay } from '../../../farm/building/placing';
-import { edgeArrow } from '../../../shell/edge-arrow';
 
 export interface Alert {
   title: string;
@@ -14,9 +12,6 @@ export interface Alert {
   turn: number;
   at: Pos;
 }
-
-/** Seconds for which the way there is shown. */
-const LEADS = 15;
 
 /** The alarm on the screen; a press shows the way. */
 const alertaDom = once(() => {
@@ -32,8 +27,6 @@ export function alertaAcende({ title, sub, turn, at }: Alert): void {
   const pill = alertaDom();
   pill.onclick = () => {
     showWay(at, 'Alerta da torre');
-    edgeArrow('alerta', at, 'danger');
-    later(LEADS, () => edgeArrow('alerta', null));
     alertaApaga();
   };
   render(

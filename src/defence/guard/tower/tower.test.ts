@@ -89,7 +89,7 @@ test('a tower grows for what it costs, in its place and under its number', () =>
   expect([tower.lvl, bag.wood, said.at(-1)]).toEqual([
     1,
     40,
-    'Falta 20 madeira para melhorar a torre.',
+    'Faltam 20 madeiras para melhorar a torre.',
   ]);
   bag.wood = 60;
   torreMelhora(tower);

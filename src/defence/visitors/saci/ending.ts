@@ -1,6 +1,7 @@
 import { game } from '../../../engine/core/game';
 import { over } from '../../../engine/core/points';
 import { between } from '../../../engine/core/random';
+import { upFirst } from '../../../engine/core/texts';
 import { banner } from '../../../engine/effects/banner';
 import { burst } from '../../../engine/effects/particles';
 import { ringFx } from '../../../engine/effects/rings';
@@ -85,8 +86,6 @@ export function tellGone(s: Slime, a: Animal | null): void {
   puffs(a, 6);
   banner(`O Saci fugiu com ${yours(a)}!`, 'Besta perto dos currais ajuda a pegar ele');
 }
-
-const upFirst = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 slimeDefeated.wrap((inner) => (s) => {
   if (!saciE(s)) {

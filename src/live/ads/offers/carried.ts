@@ -1,5 +1,13 @@
 import * as v from 'valibot';
-import { makeWhole, TOOLS, toolBroke, toolMax, WEAR_TOOLS } from '../../../defence/tools/wear';
+import {
+  makeWhole,
+  TOOLS,
+  toolArt,
+  toolBroke,
+  toolEnd,
+  toolMax,
+  WEAR_TOOLS,
+} from '../../../defence/tools/wear';
 import { over } from '../../../engine/core/points';
 import { floatText } from '../../../engine/effects/floaters';
 import { deed } from '../../../farm/deed';
@@ -19,14 +27,14 @@ const LOW = 0.3;
 
 /** A tool is made whole on the spot; a guest's lies in the host's keeping. */
 const mendNow = deed('ad-tool', { t: v.picklist(WEAR_TOOLS) }, ({ t }) => {
-  const { label, fem } = TOOLS[t];
+  const { label } = TOOLS[t];
   if (toolAway(t)) {
-    toast(`${label} já está na oficina.`);
+    toast(`${toolArt(t)} já está na oficina.`);
     return;
   }
   makeWhole(t);
-  toast(`${label} ${fem ? 'consertada' : 'consertado'}: ${toolMax(t)} usos.`);
-  floatText(over(player.pos, 2.4), `${label} ${fem ? 'nova' : 'novo'}!`, 'info');
+  toast(`${toolArt(t)} está consertad${toolEnd(t)}: ${toolMax(t)} usos.`);
+  floatText(over(player.pos, 2.4), `${label} nov${toolEnd(t)}!`, 'info');
 });
 
 toolBroke.after((_, t) => {
@@ -34,8 +42,8 @@ toolBroke.after((_, t) => {
   adOferta({
     tipo: 'ferramenta',
     ico: t,
-    tit: `${TOOLS[t].label} quebrou!`,
-    sub: 'Veja um anúncio e ela volta novinha, aqui mesmo',
+    tit: `${toolArt(t)} quebrou!`,
+    sub: `Veja um anúncio e ${toolEnd(t) === 'a' ? 'ela' : 'ele'} volta novinh${toolEnd(t)}, aqui mesmo`,
     premio: () => {
       mendNow({ t });
       updateSlots();

@@ -6,6 +6,7 @@ import { floatText } from '../../../engine/effects/floaters';
 import { CROPS, cropKeys } from '../../../engine/world/crop-kinds';
 import { playerLevel } from '../../../engine/world/land';
 import { give } from '../../../farm/bag';
+import { countOf } from '../../../farm/items';
 import { earn } from '../../../farm/money';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
@@ -39,8 +40,6 @@ interface Gift {
   /** what is given, which is also its icon */
   k: string;
   n: number;
-  /** in the plural */
-  name: string;
 }
 
 /** Seeds dearer than this are no gift. */
@@ -50,19 +49,15 @@ const some = (least: number, most: number) => Math.floor(between(least, most + 1
 function gifts(): Gift[] {
   const coins = Math.min(400, 150 + 25 * playerLevel());
   const list: Gift[] = [
-    { weight: 3, k: 'madeira', n: some(30, 50), name: 'madeiras' },
-    { weight: 2, k: 'pedra', n: some(25, 40), name: 'pedras' },
-    { weight: 2, k: 'racao', n: 10, name: 'rações' },
-    { weight: 2, k: 'moeda', n: coins, name: 'moedas' },
+    { weight: 3, k: 'madeira', n: some(30, 50) },
+    { weight: 2, k: 'pedra', n: some(25, 40) },
+    { weight: 2, k: 'racao', n: 10 },
+    { weight: 2, k: 'moeda', n: coins },
   ];
   const crops = cropKeys().filter((k) => CROPS[k].seed <= DEAR && inSeason(k));
   if (crops.length) {
     const c = pick(crops);
-    const name = CROPS[c].name.toLowerCase();
-    list.push(
-      { weight: 2, k: c, n: 15, name: /[aeiou]$/.test(name) ? `${name}s` : name },
-      { weight: 2, k: `sem_${c}`, n: 20, name: `sementes de ${name}` },
-    );
+    list.push({ weight: 2, k: c, n: 15 }, { weight: 2, k: `sem_${c}`, n: 20 });
   }
   return list;
 }
@@ -78,14 +73,14 @@ export function chooseGift(r = chance.next()): Gift {
   return chosen ?? (list[0] as Gift);
 }
 
-function unwrap({ k, n, name }: Gift) {
+function unwrap({ k, n }: Gift) {
   if (k === 'moeda') earn(n, 'presente');
   else give(k, n);
   last.keep({ d: today(), n: received() + 1 });
   updateSlots();
   updateHUD();
-  toast(`Presente recebido: +${n} ${name}.`);
-  floatText(over(player.pos, 2.4), `+${n} ${name}`, 'info');
+  toast(`Presente recebido: +${countOf(n, k)}.`);
+  floatText(over(player.pos, 2.4), `+${countOf(n, k)}`, 'info');
 }
 
 /** Offers a surprise; false when it was the wrong moment, and it should be tried again soon. */
@@ -96,7 +91,7 @@ export function offerGift(): boolean {
     tipo: 'presente',
     ico: gift.k,
     tit: 'Presente surpresa!',
-    sub: `Veja um anúncio e ganhe +${gift.n} ${gift.name}`,
+    sub: `Veja um anúncio e ganhe +${countOf(gift.n, gift.k)}`,
     premio: () => unwrap(gift),
   });
 }
