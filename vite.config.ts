@@ -18,7 +18,8 @@ export default defineConfig({
     fs: { allow: ['index.html', 'src', 'public', 'tests', 'node_modules'] },
   },
   build: {
-    target: 'es2022',
+    // the oldest browsers that the game is for: script and styles are written in their words
+    target: ['chrome111', 'edge111', 'firefox115', 'safari16.4'],
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
       output: {
@@ -27,7 +28,7 @@ export default defineConfig({
             // the library of shapes and light changes seldom: who comes back after an update still has it
             { name: '3d', test: /node_modules[\\/]three[\\/]/ },
             // one file for each part: scattered over more, the rooms would begin in another order
-            { name: partOf, includeDependenciesRecursively: false },
+            { name: partOf, debugName: 'parts', includeDependenciesRecursively: false },
           ],
         },
       },

@@ -307,6 +307,19 @@ test('an owner gets into his own server though it is full', async () => {
   for (const { close } of [owner, ...strangers]) close();
 });
 
+test('who reloads his page while his password is tried gets in all the same', async () => {
+  const [dona, amigo] = await meet('Firme', 'Afoito');
+  if (!dona || !amigo) return;
+  dona.say({ ...open, private: true, password: 'certa' });
+  const { room } = await dona.hear('hosted');
+  const join = { t: 'join', room: room.id, password: 'certa' };
+  amigo.say(join);
+  const again = await connect(amigo.token);
+  again.say(join);
+  expect(await again.hear('joined', 'error')).toMatchObject({ t: 'joined' });
+  for (const { close } of [dona, again]) close();
+});
+
 test('strangers who guess at a room’s password shut no friend out', async () => {
   const [dona, amiga] = await meet('Sitiada', 'Fiel');
   if (!dona || !amiga) return;

@@ -151,6 +151,7 @@ test('everybody reads the world, friends each other, and two their own words', a
   ]);
 
   const [first] = (await mal.ask('GET', '/chat?canal=mundo')).msgs;
+  expect(await hears(mal, `mundo&apos=${first.id}`)).toEqual([]);
   const report = { msg: first.id, motivo: 'ofensa', texto: '' };
   expect((await mal.ask('POST', '/chat/denuncia', report)).status).toBe(200);
   // nobody reports, and so reads, what was said between two others

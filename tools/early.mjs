@@ -1,3 +1,5 @@
+import { partOfRoom } from './parts.mjs';
+
 /** For Vite: which files the page asks for before the scripts that need them. */
 export const bootEarly = () => ({
   name: 'boot-early',
@@ -5,9 +7,16 @@ export const bootEarly = () => ({
     order: 'post',
     handler(_html, { bundle }) {
       const parts = Object.values(bundle ?? {});
-      const withRoom = (name) =>
-        parts.find((part) => part.moduleIds?.some((id) => id.endsWith(`/src/main/${name}.ts`)));
-      const [boot, ...later] = ['boot', 'floors', 'farm'].map(withRoom);
+      const found = new Map();
+      for (const part of parts) {
+        for (const name of new Set(part.moduleIds?.map(partOfRoom))) {
+          if (!name) continue;
+          // scattered, its rooms would begin before those that they extend
+          if (found.has(name)) throw new Error(`Two files hold rooms of the part "${name}".`);
+          found.set(name, part);
+        }
+      }
+      const [boot, ...later] = ['boot', 'floors', 'farm'].map((name) => found.get(name));
       if (!boot) return [];
 
       const known = new Set(parts.filter((part) => part.isEntry).flatMap((part) => filesOf(part)));

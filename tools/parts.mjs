@@ -33,12 +33,12 @@ export function roomsByPart() {
 
 let rooms;
 
-/**
- * For Vite: the part that brings a file; none for a room that is only fetched when it is needed. The
- * packages, and what Vite itself adds, come with the first.
- */
-export function partOf(file) {
+/** The part that brings a room; none for one that is only fetched when it is needed. */
+export function partOfRoom(file) {
   rooms ??= roomsByPart();
-  if (file.startsWith('\0') || file.includes('node_modules')) return PARTS[0];
   return rooms.get(relative(root, file));
 }
+
+/** For Vite: where a file goes. The packages, and what Vite itself adds, come with the first part. */
+export const partOf = (file) =>
+  file.startsWith('\0') || file.includes('node_modules') ? PARTS[0] : partOfRoom(file);

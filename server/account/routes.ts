@@ -28,7 +28,8 @@ const PASSWORD_MIN = 6;
 const guesses = limit(8, 600);
 const places = limit(60, 600);
 const targets = limit(100, 600);
-const newcomers = limit(30, 3600);
+/** New accounts from one place in an hour: a school, or a street behind one address, may come at once. */
+const newcomers = limit(120, 3600);
 
 const TOO_MANY = 'Muitas tentativas. Espere alguns minutos.';
 

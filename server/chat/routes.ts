@@ -168,15 +168,20 @@ export const chatRoutes = new Hono<SignedIn>()
   .get('/chat', (c) => {
     const { id: me } = c.var.account;
     const canal = c.req.query('canal') ?? '';
+    // an open chat asks every few seconds, and has all but the newest already
+    const after = Math.trunc(Number(c.req.query('apos'))) || 0;
     if (canal === 'priv') {
       const other = Number(c.req.query('com')) || 0;
       const friend = friendOr(me, other);
       seen(me, other);
-      const reply = channel(me, talk(me, other));
+      const reply = channel(
+        me,
+        talk(me, other).filter(({ id }) => id > after),
+      );
       return c.json({ ...reply, gente: { ...reply.gente, [other]: friend } });
     }
     if (canal !== 'mundo' && canal !== 'amigos') refuse(400, 'Essa conversa não existe.');
-    const reply = channel(me, read(canal satisfies Channel, me));
+    const reply = channel(me, read(canal satisfies Channel, me, after));
     return c.json({ ...reply, ...(canal === 'mundo' && { online: online(me) }) });
   })
   .post('/chat', body(saying), (c) => {

@@ -31,19 +31,27 @@ const targets = limit(150, 600);
 const firsts = limit(3, 24 * 3600);
 /** Passwords that one account may have worked out in ten minutes: each costs a tenth of a second. */
 const works = limit(40, 600);
-/** Accounts for which one is being worked out: connecting anew brings no second one. */
-const working = new Set<number>();
+/** What is being worked out for an account: connecting anew brings no second one at the same time. */
+const working = new Map<number, Promise<unknown>>();
 
 const TOO_MANY = 'Muitas tentativas. Espere alguns minutos.';
 
-/** Works out a password for a player: one at a time, and not without end. */
-async function workOut<T>({ id }: Player, password: () => Promise<T>): Promise<T> {
-  if (working.has(id) || !works.take(id)) throw new Refused(TOO_MANY);
-  working.add(id);
+/** Works out a password for a player: one after the other, and not without end. */
+async function workOut<T>(player: Player, password: () => Promise<T>): Promise<T> {
+  const { id } = player;
+  if (!works.take(id)) throw new Refused(TOO_MANY);
+  const before = working.get(id);
+  const work = (async () => {
+    await before?.catch(() => {});
+    // whoever reloads his page leaves a question behind that nobody waits for
+    if (!isHere(player)) throw new Refused('A conexão caiu.');
+    return password();
+  })();
+  working.set(id, work);
   try {
-    return await password();
+    return await work;
   } finally {
-    working.delete(id);
+    if (working.get(id) === work) working.delete(id);
   }
 }
 
@@ -124,7 +132,7 @@ onFrame('join', join, async (player, { room, password, code, invite }) => {
   enter(player, found, 'join');
 });
 
-onFrame('leave', {}, leaveRoom);
+onFrame('leave', {}, (player) => leaveRoom(player));
 
 // --- inside ---
 

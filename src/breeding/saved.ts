@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { flag, list, or, rows, table, text, whole } from '../engine/core/outside';
 import { SAVED, section } from '../engine/core/section';
 import { type Animal, animals } from '../farm/animals/animals';
+import { lostAnimals } from '../farm/animals/homes';
 import { buildings } from '../farm/buildings';
 import { SHARED, STRUCTURE, shared } from '../farm/shared';
 import { chocVisual } from './hatchery/figure';
@@ -84,8 +85,9 @@ SAVED.cria = section({
   load: (saved = { an: [], choc: {}, comeu: [], v: 2 }) => {
     // the first farms with sexes had not counted the days before
     const early = saved.v < 2;
+    const rows = saved.an.filter((_, i) => !lostAnimals.has(i));
     animals.forEach((a, i) => {
-      dress(a, saved.an[i] ?? OLD);
+      dress(a, rows[i] ?? OLD);
       if (early && !a.bb) a.dias = Math.max(ABATE_DIAS, a.dias ?? 0);
     });
     takeHouses(saved);

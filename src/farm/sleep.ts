@@ -10,7 +10,7 @@ import { dawn } from './dawn';
 import { bedside } from './house';
 import { spend } from './money';
 import { nightRaid } from './night';
-import { closePanels, inOnePiece, saveGame, toast } from './page';
+import { closeAll, inOnePiece, saveGame, toast } from './page';
 import { inside, player } from './player';
 import { SPOT_KINDS } from './use';
 
@@ -27,7 +27,7 @@ export const bedtime = () => hourNow() >= 18;
 /** Lets the night pass at once; `after` runs in the new morning. */
 export const sleep = hook((msg: string, after?: () => void): void => {
   if (game.state === 'sleeping') return;
-  if (game.state === 'panel') closePanels(); // nobody could close it afterwards
+  closeAll(); // nobody could close it afterwards
   game.state = 'sleeping';
   cancelPlacing();
   fade(true);

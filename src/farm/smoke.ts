@@ -1,18 +1,29 @@
-import { IcosahedronGeometry, Mesh, MeshBasicMaterial, type Scene } from 'three';
+import {
+  IcosahedronGeometry,
+  InstancedMesh,
+  MeshBasicMaterial,
+  Object3D,
+  type Scene,
+  Vector3,
+} from 'three';
 import { whenLeaving } from '../engine/core/later';
 import { once } from '../engine/core/once';
+import type { Point } from '../engine/core/points';
 import { shown } from '../engine/core/shown';
+import { camera } from '../engine/core/stage';
 import { sceneAt } from '../engine/effects/scenes';
 
 /** A puff of smoke, on its way up. */
-interface Puff {
-  mesh: Mesh;
+interface Puff extends Point {
+  into: Scene;
   /** age in seconds */
   t: number;
   /** metres per second over the ground */
   vx: number;
   vz: number;
   size: number;
+  /** metres before the camera, less some that all have in common */
+  far: number;
 }
 
 const puffs: Puff[] = [];
@@ -28,13 +39,8 @@ const shape = once(() => new IcosahedronGeometry(0.18));
 /** A puff of smoke that rises and fades. */
 export const addPuff = shown('addPuff', (x: number, y: number, z: number, size: number): void => {
   if (puffs.length >= MOST) return;
-  const mesh = new Mesh(shape(), grey());
-  mesh.position.set(x, y, z);
-  mesh.scale.setScalar(0.01);
-  const into: Scene = sceneAt(x);
-  into.add(mesh);
   const drift = () => (Math.random() - 0.5) * 0.3;
-  puffs.push({ mesh, t: 0, vx: drift(), vz: drift(), size });
+  puffs.push({ into: sceneAt(x), x, y, z, t: 0, vx: drift(), vz: drift(), size, far: 0 });
 });
 
 /** How large it is at a share of its life: it swells, drifts, and thins out. */
@@ -47,19 +53,51 @@ export function updatePuffs(dt: number): void {
   for (let i = puffs.length - 1; i >= 0; i--) {
     const puff = puffs[i] as Puff;
     puff.t += dt;
+    puff.x += puff.vx * dt;
+    puff.y += 0.9 * dt;
+    puff.z += puff.vz * dt;
     const k = puff.t / LIFE;
-    const scale = puff.size * swell(k);
-    const { position } = puff.mesh;
-    position.x += puff.vx * dt;
-    position.y += 0.9 * dt;
-    position.z += puff.vz * dt;
-    puff.mesh.scale.setScalar(Math.max(0.01, scale));
-    if (k < 1 && !(k > 0.7 && scale <= 0.05)) continue;
-    puff.mesh.removeFromParent();
-    puffs.splice(i, 1);
+    if (k >= 1 || (k > 0.7 && puff.size * swell(k) <= 0.05)) puffs.splice(i, 1);
+  }
+  show();
+}
+
+/** One mesh for all puffs of a scene. */
+const clouds = new Map<Scene, InstancedMesh>();
+const place = new Object3D();
+const ahead = new Vector3();
+
+function cloudOf(scene: Scene): InstancedMesh {
+  let cloud = clouds.get(scene);
+  if (!cloud) {
+    cloud = new InstancedMesh(shape(), grey(), MOST);
+    cloud.frustumCulled = false;
+    cloud.raycast = () => {};
+    scene.add(cloud);
+    clouds.set(scene, cloud);
+  }
+  return cloud;
+}
+
+function show() {
+  for (const cloud of clouds.values()) cloud.count = 0;
+  // one shines through another only if the farther one is drawn first
+  camera.getWorldDirection(ahead);
+  for (const puff of puffs) puff.far = ahead.dot(puff);
+  puffs.sort((a, b) => b.far - a.far);
+  for (const { into, x, y, z, t, size } of puffs) {
+    const cloud = cloudOf(into);
+    place.position.set(x, y, z);
+    place.scale.setScalar(Math.max(0.01, size * swell(t / LIFE)));
+    place.updateMatrix();
+    cloud.setMatrixAt(cloud.count++, place.matrix);
+  }
+  for (const cloud of clouds.values()) {
+    cloud.visible = cloud.count > 0;
+    cloud.instanceMatrix.needsUpdate = cloud.visible;
   }
 }
 
 whenLeaving(() => {
-  for (const { mesh } of puffs.splice(0)) mesh.removeFromParent();
+  puffs.length = 0;
 });

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { STEPS } from '../engine/core/steps';
 import { placeFree } from '../engine/page/says';
+import { DAY_LEN } from '../farm/clock';
 import { closePanels } from '../farm/page';
 import { makePanel, paused } from '../shell/panels';
 import { CALLERS, makeWindow } from './windows';
@@ -52,6 +53,7 @@ test('windows that open by themselves wait for a free screen and for one another
   let wanted = true;
   CALLERS['presente do dia'] = { due: (played) => wanted && played >= 3, open: () => gift.open() };
   CALLERS.semana = { due: () => true, open: () => news.open() };
+  game.t = 100;
   game.state = 'menu';
   pass(5);
   game.state = 'playing';
@@ -70,8 +72,36 @@ test('windows that open by themselves wait for a free screen and for one another
   pass(3);
   expect(news.isOpen()).toBe(true);
 
+  news.close(); // two have come: now he plays
+  pass(80);
+  expect(news.isOpen()).toBe(false);
+  game.t = DAY_LEN - 10;
+  pass(20);
+  expect(news.isOpen()).toBe(false);
+  game.t = DAY_LEN;
+  pass(1);
+  expect(news.isOpen()).toBe(true);
+
   game.state = 'sleeping'; // the others on the farm have gone to bed
   pass(0.5);
   expect([news.isOpen(), game.state]).toEqual([false, 'sleeping']);
   for (const name of ['presente do dia', 'semana'] as const) delete CALLERS[name];
+});
+
+test('what nobody called takes no stray press: neither beside it, nor in its first second', () => {
+  const beside = () => document.querySelector<HTMLElement>('#tstNews')?.click();
+  const cross = () => document.querySelector<HTMLElement>('#tstNewsClose')?.click();
+  delete CALLERS['presente do dia'];
+  CALLERS.semana = { due: () => !news.isOpen(), open: () => news.open() };
+  while (!news.isOpen()) pass(0.5);
+  cross();
+  closePanels();
+  clock += 1.5;
+  beside();
+  expect(news.isOpen()).toBe(true);
+  cross();
+  expect(news.isOpen()).toBe(false);
+  news.open(); // this time he has asked for it
+  beside();
+  expect(news.isOpen()).toBe(false);
 });

@@ -8,6 +8,7 @@ import { ico } from '../engine/icons/icons';
 import { placeFree } from '../engine/page/says';
 import { arrange } from '../farm/building/arrange';
 import { cancelPlacing, placement } from '../farm/building/placing';
+import { DAY_LEN } from '../farm/clock';
 import { tutorialOn } from '../farm/page';
 import { inside } from '../farm/player';
 import { fighting } from '../hud/level/watch';
@@ -53,6 +54,11 @@ export interface LiveWindow {
 
 const all: LiveWindow[] = [];
 
+/** What opens now does so by itself: nobody has asked for it. */
+let uncalled = false;
+/** Such a window may open under a finger that means the farm: so long, in seconds, it takes no press. */
+const SURPRISE = 1;
+
 /** Makes a window that stands alone: a question, a gift, a message. It may open over a panel. */
 export function makeWindow(plan: WindowPlan): LiveWindow {
   const { id, title, icon, ribbon, draw, focus, firm, pauses = false } = plan;
@@ -60,10 +66,21 @@ export function makeWindow(plan: WindowPlan): LiveWindow {
   cover.id = id;
   cover.className = 'overlay live';
   cover.hidden = true;
-  const refuse = () => (plan.refuse ?? close)();
-  cover.addEventListener('click', (e) => {
-    if (e.target === cover && !firm) refuse();
-  });
+  /** it opened by itself, and when, in seconds */
+  const opened = { uncalled: false, at: 0 };
+  const surprises = () => opened.uncalled && now() - opened.at < SURPRISE;
+  const refuse = () => {
+    if (!surprises()) (plan.refuse ?? close)();
+  };
+  cover.addEventListener(
+    'click',
+    (e) => {
+      if (surprises()) e.stopPropagation();
+      // a press beside what nobody called is none at all, and no answer
+      else if (e.target === cover && !firm && !opened.uncalled) refuse();
+    },
+    true,
+  );
   let gone = () => {};
 
   const isOpen = () => !cover.hidden;
@@ -110,6 +127,7 @@ export function makeWindow(plan: WindowPlan): LiveWindow {
       game.state = 'panel';
       const hint = $('tooltip');
       if (hint) hint.hidden = true;
+      Object.assign(opened, { uncalled, at: now() });
       gone = layerOpened({ close: refuse, pauses });
       cover.hidden = false;
       $('panels')?.append(cover); // the last opened lies in front
@@ -151,29 +169,46 @@ placeFree.wrap((inner) => (place, me) => {
 
 /** Something that would open by itself. */
 export interface Caller {
-  /** it has something to show, after so many seconds of play since the farm was entered */
-  due(played: number): boolean;
+  /** it has something to show, after so many seconds of play since the farm was entered, and these before it */
+  due(played: number, before?: readonly Turn[]): boolean;
   open(): void;
 }
 
 /** Who comes first when several wait. Each room fills the place that bears its name: `CALLERS.semana = …`. */
-const TURNS = ['presente do dia', 'avaliar', 'mensagens', 'semana', 'loja', 'avisos'] as const;
-export const CALLERS: Partial<Record<(typeof TURNS)[number], Caller>> = {};
+const TURNS = ['presente do dia', 'mensagens', 'semana', 'loja', 'avaliar', 'avisos'] as const;
+type Turn = (typeof TURNS)[number];
+export const CALLERS: Partial<Record<Turn, Caller>> = {};
 
 /** Seconds between two looks. */
 const LOOK = 0.5;
 /** Seconds for which nothing else must have asked for the eyes: what the last window gave is read first. */
 const BREATH = 3;
+/** After so many windows he came to play: the next one waits for so many seconds. */
+const ENOUGH = 2;
+const PLAY = 90;
+/** Seconds before nightfall in which nothing opens: he is getting ready. */
+const DUSK = 25;
 
 /** Moments of the page's own clock, in seconds. */
-const at = { entered: 0, look: 0, free: 0 };
-whenLeaving(() => {
+const at = { entered: 0, look: 0, free: 0, rest: 0 };
+/** What has opened by itself since the farm was entered. */
+let before: Turn[] = [];
+
+function enter() {
   at.entered = now();
-});
+  at.rest = 0;
+  before = [];
+}
+whenLeaving(enter);
+
+/** He has answered enough windows, and plays now. */
+export const plays = () => now() < at.rest;
+
+const nightFalls = () => game.t < DAY_LEN && game.t > DAY_LEN - DUSK;
 
 STEPS.janelas = () => {
   const time = now();
-  if (game.state === 'menu') at.entered = time;
+  if (game.state === 'menu') enter();
   if (time < at.look) return;
   at.look = time + LOOK;
   for (const one of all) {
@@ -181,10 +216,17 @@ STEPS.janelas = () => {
     if (game.state === 'panel') one.refresh();
     else one.close();
   }
+  if (before.length >= ENOUGH && all.some((one) => one.isOpen())) at.rest = time + PLAY;
   if (!placeFree('screen')) at.free = time + BREATH;
-  if (time < at.free) return;
-  const due = TURNS.map((name) => CALLERS[name]).find((one) => one?.due(time - at.entered));
+  if (time < at.free || plays() || nightFalls()) return;
+  const due = TURNS.find((name) => CALLERS[name]?.due(time - at.entered, before));
   if (!due) return;
+  before.push(due);
   at.free = time + BREATH;
-  due.open();
+  uncalled = true;
+  try {
+    CALLERS[due]?.open();
+  } finally {
+    uncalled = false;
+  }
 };

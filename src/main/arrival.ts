@@ -5,11 +5,11 @@ import { homeMsg, homeView } from '../shell/home/home';
 /** ms between two looks whether the server can be reached again. */
 const AGAIN = 3000;
 
-/** This page was opened anew already, by the player or from here. */
-const isSecond = () =>
-  performance
-    .getEntriesByType('navigation')
-    .some((entry) => 'type' in entry && entry.type === 'reload');
+/** After so many new beginnings with a line, more of the same would not help. */
+const MOST = 3;
+
+/** How often this page has begun anew because of it: what lies in the history outlives that. */
+const tries = () => Number((history.state as { tries?: number } | null)?.tries) || 0;
 
 /**
  * A part of the game that the page can't do without, `arrival(() => import('./boot'))`. What doesn't
@@ -22,15 +22,17 @@ export async function arrival<T>(get: () => Promise<T>): Promise<T> {
   } catch (error) {
     console.error(error);
   }
-  if (isSecond() && (await serverAnswers())) {
-    homeView('modes', false);
-    showError('O jogo não carregou. Verifique a conexão com a internet e recarregue a página.');
-  } else {
+  if (tries() < MOST || !(await serverAnswers())) {
     do {
       homeMsg('A fazenda não chegou inteira. Tentando de novo…');
       await new Promise((done) => setTimeout(done, AGAIN));
     } while (!(await serverAnswers()));
+    history.replaceState({ tries: tries() + 1 }, '');
     location.reload();
+  } else {
+    history.replaceState(null, '');
+    homeView('modes', false);
+    showError('O jogo não carregou. Verifique a conexão com a internet e recarregue a página.');
   }
   return new Promise(() => {}); // nothing more begins in this page
 }

@@ -33,7 +33,6 @@ test('who presses at once goes on with the whole farm, and nobody touches it bef
   const opened = vi.fn(() => Object.keys(serializeGame()));
   pageOpens.after(opened);
   await import('./index');
-  $('hwOff')?.click();
   $('play')?.click();
   expect([game.state, $('homeMsg')?.textContent]).toEqual(['menu', 'Abrindo a porteira…']);
 

@@ -5,8 +5,8 @@ import { banner } from '../engine/effects/banner';
 import { initAudio } from '../engine/sound/audio';
 import { initDeer } from '../farm/deer/deer';
 import { toast } from '../farm/page';
-import { player } from '../farm/player';
 import { applyState } from '../farm/saved';
+import { keepForGood } from '../shell/device';
 import { gameBegun, makeFarmer, startGame, waitForFarm } from '../shell/home/begin';
 import { homeMsg, renderHome } from '../shell/home/home';
 import { restoreIndoors } from '../shell/position';
@@ -32,7 +32,6 @@ startGame.answer((fresh) => {
     return;
   }
   if (fresh) retireSave();
-  player.tool = 'machado';
   initDeer();
   game.state = 'playing';
   restoreIndoors();
@@ -45,6 +44,7 @@ startGame.answer((fresh) => {
     farm ? 'Que bom te ver de novo' : 'Suas galinhas precisam de um galinheiro',
   );
   gameBegun(!farm);
+  keepForGood();
   $('game')?.focus({ preventScroll: true });
 });
 

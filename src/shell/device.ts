@@ -18,6 +18,20 @@ function storage(): Storage | null {
 /** What is kept here ends with the page, because the browser wants it so. A full device is something else. */
 export const storageForbidden = () => storage() === null;
 
+/** The game was opened by an icon of its own, not in the browser. */
+export const installed = () =>
+  (navigator as { standalone?: boolean }).standalone === true ||
+  matchMedia('(display-mode: standalone), (display-mode: fullscreen)').matches;
+
+/** iPhones, iPads and Safari clear what a page keeps after seven days without a visit. */
+export const storageFades = () => navigator.vendor.startsWith('Apple') && !installed();
+
+/** Asks the browser to keep for good what lies here. Firefox, who names no vendor, would ask the player. */
+export function keepForGood(): void {
+  const { storage, vendor } = navigator as { storage?: StorageManager; vendor: string };
+  if (vendor) storage?.persist?.().catch(() => {});
+}
+
 /** The text under a key; null when there is none. */
 export function readText(key: string): string | null {
   const store = storage();

@@ -38,6 +38,7 @@ export function putArrow(
     top: y - SIZE - (low ? LINE : 0),
     bottom: y + SIZE + (low ? 0 : LINE),
   });
+  box.style.visibility = by.none ? 'hidden' : '';
   box.classList.toggle('low', low);
   box.style.translate = `${x + by.x}px ${y + by.y}px`;
   box.style.setProperty('--by', `${Math.round(words - x)}px`);

@@ -1,6 +1,6 @@
 import { game } from '../engine/core/game';
 import { banner } from '../engine/effects/banner';
-import { closePanels, toast } from '../farm/page';
+import { closeAll, toast } from '../farm/page';
 import { applyState } from '../farm/saved';
 import { restoreIndoors } from './position';
 
@@ -14,7 +14,7 @@ export function goOnWith(farm: unknown): boolean {
     toast('A outra fazenda não carregou. Recarregue a página para continuar com ela.');
     return false;
   }
-  if (game.state === 'panel') closePanels();
+  closeAll();
   restoreIndoors();
   banner(`Dia ${game.day}`, 'Que bom te ver de novo');
   return true;

@@ -9,6 +9,7 @@ import {
   buildHotbar,
   firstSeedSlot,
   HOTBAR0,
+  heldSection,
   hotbar,
   loadHotbar,
   SLOTS,
@@ -66,6 +67,18 @@ test('choosing takes a tool, puts it away, eats, or says why not', () => {
   player.hp = 20;
   selectTool(1, true);
   expect([bag.inv.ovo, player.hp, player.tool]).toEqual([1, 26, 'machado']);
+});
+
+test('who comes back holds what he held, if it still lies on the bar', () => {
+  const farm = { fresh: false, raw: {} };
+  for (const [held, hand] of [
+    ['regador', 'regador'],
+    ['vara', 'machado'],
+    [undefined, 'machado'],
+  ] as const) {
+    heldSection.load(held, farm);
+    expect(player.tool).toBe(hand);
+  }
 });
 
 test('texts name the place of an item, but not to fingers', () => {

@@ -12,7 +12,7 @@ import { bag, have } from '../farm/bag';
 import { soilCount } from '../farm/beds';
 import { eatFood } from '../farm/eating';
 import { healOf, itemName } from '../farm/items';
-import { keyOf, toast } from '../farm/page';
+import { keyOf, toast, tutorialOn } from '../farm/page';
 import { player } from '../farm/player';
 import { touch } from './controls/touch';
 
@@ -110,7 +110,7 @@ export function loadHotbar(saved?: readonly unknown[], oldSeed?: unknown): void 
 
 // --- choosing ---
 
-/** Takes what lies on a place; with `toggle`, what is in hand already is put away. */
+/** Takes what lies on a place; with `toggle`, what is in hand already is put away: a newcomer's tap means that he wants it. */
 export const selectTool = hook((i: number, toggle = false): void => {
   const slot = SLOTS[i];
   if (!slot) return;
@@ -124,7 +124,7 @@ export const selectTool = hook((i: number, toggle = false): void => {
     else eatFood(key);
     return;
   }
-  player.tool = toggle && player.tool === tool ? '' : tool;
+  player.tool = toggle && !tutorialOn() && player.tool === tool ? '' : tool;
   if (touch.on) $(`slot${i}`)?.scrollIntoView({ block: 'nearest', inline: 'center' });
 });
 
@@ -238,6 +238,16 @@ export function updateSlots(): void {
     classList.toggle('broken', left !== null && left <= 0);
   }
 }
+
+/** What is in his hand, if it lies on the bar. */
+export const heldSection = section({
+  read: v.string(),
+  write: () => player.tool,
+  load: (saved = '') => {
+    player.tool = hotbar.includes(saved) ? saved : 'machado';
+  },
+  own: true,
+});
 
 export const hotbarSection = section({
   read: v.pipe(v.array(v.unknown()), v.maxLength(20)),

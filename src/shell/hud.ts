@@ -97,6 +97,7 @@ const parts = {
   sky: $('dialIco'),
   season: $('seasonIco'),
   coins: $('coins'),
+  left: layer.querySelector('.hud-left'),
   life: $('hpWrap'),
   fill: $('hpFill'),
   hand: $('toolName'),
@@ -133,7 +134,7 @@ const buttonHtml = ({ id, label, title, short, icon, key, press, news, done }: H
     aria-label=${title ?? label}
     @click=${() => game.state === 'playing' && press()}
   >
-    ${H2.on ? LINE_ART[id] : nothing}${ico(icon)}<b data-short=${short ?? label}><span>${label}</span></b>
+    ${(H2.on && (touch.on || !icon) && LINE_ART[id]) || ico(icon)}<b data-short=${short ?? label}><span>${label}</span></b>
     ${key ? html`<kbd>${key}</kbd>` : nothing}
     ${done ? html`<i class="done"><i style="width:${Math.round(100 * done())}%"></i></i>` : nothing}
     ${news?.() ? html`<i class="news">${news()}</i>` : nothing}
@@ -153,7 +154,8 @@ function showRooms() {
   const marks = buttons
     .map(({ id, icon, news, done }) => [id, icon, news?.(), done?.().toFixed(2)].join())
     .join(';');
-  if (isNew(parts.buttons, marks)) render(buttons.map(buttonHtml), parts.buttons as HTMLElement);
+  if (isNew(parts.buttons, `${touch.on}${marks}`))
+    render(buttons.map(buttonHtml), parts.buttons as HTMLElement);
   const texts = HUD_LINES.flatMap((line) => line() || []);
   if (!isNew(lines, texts.join('|'))) return;
   lines.hidden = !texts.length;
@@ -267,7 +269,9 @@ function showLife() {
   const { hp, maxHp } = player;
   const hurt = hp < maxHp;
   const { life, fill } = parts;
-  if (life) life.hidden = !hurt && !isNight();
+  const beats = hurt || isNight();
+  if (life) life.hidden = !beats;
+  if (isNew(parts.left, beats)) parts.left.classList.toggle('has-heart', beats);
   if (isNew(fill, hp / maxHp)) {
     (fill as HTMLElement).style.width = `${clamp((100 * hp) / maxHp, 0, 100).toFixed(1)}%`;
   }

@@ -95,7 +95,7 @@ pageTurned.answer(() => {
 export function makePanel({ id, title, icon, head, draw, focus, wide }: PanelPlan): Panel {
   const cover = document.createElement('div');
   cover.id = id;
-  cover.className = 'overlay';
+  cover.className = wide ? 'overlay wide' : 'overlay';
   cover.hidden = true;
   cover.addEventListener('click', (e) => {
     if (e.target === cover) closePanels();

@@ -1,8 +1,9 @@
 import './toast.css';
 import { game } from '../engine/core/game';
+import { later, now, whenLeaving } from '../engine/core/later';
 import { $ } from '../engine/core/page';
 import { speak, stand } from '../engine/page/says';
-import { toast } from '../farm/page';
+import { news, toast } from '../farm/page';
 import { touch } from './controls/touch';
 import { speakerIsLow } from './free-spot';
 import { hudCovered } from './panels';
@@ -22,8 +23,37 @@ export function placeToast(): void {
   else stand(pill, 'saysLow', 'toast');
 }
 
+/** Seconds that a line takes to be read at least, and until when the one showing is. */
+const READ = 1.3;
+let readAt = 0;
+
+/** News that wait for that, the oldest first; with more of them the last would be none any more. */
+const waiting: string[] = [];
+const MOST = 3;
+whenLeaving(() => {
+  waiting.length = 0;
+});
+
+function tellNext() {
+  const left = readAt - now();
+  if (left > 0) {
+    later(left, tellNext);
+    return;
+  }
+  const text = waiting.shift();
+  if (text !== undefined) toast(text);
+  if (waiting.length) later(READ, tellNext);
+}
+
+news.answer((text) => {
+  if (waiting.length === MOST) return;
+  waiting.push(text);
+  if (waiting.length === 1) tellNext();
+});
+
 toast.answer((text) => {
   if (!pill) return;
+  readAt = now() + READ;
   pill.textContent = forHands(text);
   placeToast();
   speak(pill, SHOWS);

@@ -34,7 +34,8 @@ async function signIn(who: Device, nick: string, isNew = false) {
 
 /** Goes on alone, until the farmer stands on his land. */
 async function playAlone(who: Device) {
-  await press(who, '#modeOff', '#play');
+  await press(who, '#modeOff, #play'); // his farm may have come from the server by now
+  if (await who.page.locator('#offBack').isVisible()) await press(who, '#play');
   await who.page.locator('#hotbar').waitFor();
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { device } from './play';
+import { address, device } from './play';
 
 test('without a network the mine stays shut, and after an update the page asks to be opened anew', async () => {
   const { page, enter, meanwhile, use } = await device();
@@ -24,7 +24,21 @@ test('without a network the mine stays shut, and after an update the page asks t
   await page.unroute(cave);
   const came = page.waitForResponse(cave); // it is fetched for who stands before the mouth
   await page.getByRole('button', { name: 'Abrir de novo' }).click();
-  await page.getByText('Jogar sem conta').click();
   await page.getByText('Continuar', { exact: true }).click();
   expect((await came).ok()).toBe(true);
+});
+
+test('what has not arrived of the game is told at its start, and the page brings it by itself', async () => {
+  const { page, press } = await device({ phone: true });
+  const floors = /\/assets\/floors-/;
+  await page.route(floors, (asked) => asked.abort());
+  await page.goto(address());
+  await page.getByText('A fazenda não chegou inteira').waitFor();
+  const anew = page.waitForEvent('load');
+  await page.unroute(floors);
+  await anew;
+  for (const button of ['Jogar sem conta', 'Começar', 'Começar a jogar']) {
+    await press(page.getByText(button, { exact: true }));
+  }
+  await page.locator('#hotbar').waitFor();
 });

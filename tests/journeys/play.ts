@@ -83,7 +83,7 @@ export async function device({ phone = false } = {}) {
   /** Opens the game and goes on until the farmer stands on his land. */
   async function enter(button: 'Começar' | 'Continuar') {
     await page.goto(address());
-    await press(page.getByText('Jogar sem conta'));
+    if (button === 'Começar') await press(page.getByText('Jogar sem conta'));
     await press(page.getByText(button, { exact: true }));
     if (button === 'Começar') await press(page.getByText('Começar a jogar'));
     await page.locator('#coins').waitFor();

@@ -33,16 +33,23 @@ const may = (a: Animal) => !abatePorque(a);
 const over = (a: Animal) => criaSobra(a) && may(a);
 
 /** All houses of animals, kind by kind. */
-export const abLares = (): Building[] =>
+const abLares = (): Building[] =>
   buildings
     .filter(({ type }) => BUILDS[type]?.animal)
     .sort((a, b) => (a.type === b.type ? a.id - b.id : a.type < b.type ? -1 : 1));
 
-/** "Chiqueiro 1": numbered even when it is the only one, as its plaque says. */
-export function abNome({ id, type }: Building): string {
-  const same = abLares().filter((b) => b.type === type);
-  return `${BUILDS[type]?.name ?? ''} ${same.findIndex((b) => b.id === id) + 1}`;
+/** "Chiqueiro 1": each house with its name, numbered even when it is the only one of its kind. */
+export function abNomes(): Map<Building, string> {
+  const names = new Map<Building, string>();
+  const count: Record<string, number> = {};
+  for (const b of abLares()) {
+    const n = (count[b.type] ?? 0) + 1;
+    count[b.type] = n;
+    names.set(b, `${BUILDS[b.type]?.name ?? ''} ${n}`);
+  }
+  return names;
 }
+const abNome = (b: Building) => abNomes().get(b) ?? '';
 
 /** The house to show: the one chosen, else one where somebody is too many, or ready. */
 function chosen(houses: Building[]): Building | undefined {

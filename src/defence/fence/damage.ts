@@ -5,7 +5,7 @@ import { shake } from '../../engine/effects/shake';
 import { noise } from '../../engine/sound/audio';
 import { kindName, type SlimeKindDef } from '../../farm/haunts/kinds';
 import { soundsFrom } from '../../farm/hearing';
-import { toast } from '../../farm/page';
+import { news } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
 import { markHurt, setHp } from './fence';
 import { type FencePiece, stoneTier } from './piece';
@@ -57,7 +57,7 @@ export function fenceBreak(p: FencePiece, by?: Culprit): void {
   if (Math.abs(game.time - told.at) < QUIET) return;
   told.at = game.time;
   const who = by ? kindName(by) : 'Uma assombração';
-  toast(`${who} quebrou ${WHAT[p.kind]}! Conserte com o martelo.`);
+  news(`${who} quebrou ${WHAT[p.kind]}! Conserte com o martelo.`);
 }
 
 /** Makes a piece whole again. */

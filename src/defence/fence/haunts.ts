@@ -10,7 +10,7 @@ import { fenceSleep } from '../../farm/haunts/coming';
 import type { Slime } from '../../farm/haunts/haunt';
 import { kindName } from '../../farm/haunts/kinds';
 import { soundsFrom } from '../../farm/hearing';
-import { toast } from '../../farm/page';
+import { news } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
 import { addPuff } from '../../farm/smoke';
 import { chips, hurtPiece } from './damage';
@@ -88,7 +88,7 @@ fenceBeast.answer((s, dt, gx, gz) => {
     s.hitPh = 0.05;
     if (Math.abs(game.time - warned.at) > QUIET) {
       warned.at = game.time;
-      toast(`${kindName(s.K)} está batendo na cerca!`);
+      news(`${kindName(s.K)} está batendo na cerca!`);
     }
   }
   const was = s.hitPh;

@@ -5,7 +5,7 @@ import { fmtN, fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { playerLevel } from '../../engine/world/land';
 import { bag, have } from '../../farm/bag';
-import { closePanels } from '../../farm/page';
+import { closeAll } from '../../farm/page';
 import { costChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
 import { toolAdPode, toolFixAd } from './ad-fix';
@@ -72,7 +72,7 @@ const panel = makePanel({
 /** Opens the panel of a workshop, in place of whatever panel is open. */
 export function openTools(at: Workshop): void {
   opened = at;
-  if (game.state === 'panel') closePanels();
+  closeAll();
   panel.open();
 }
 

@@ -21,6 +21,10 @@ export const view = {
   reduceMotion: asks('(prefers-reduced-motion: reduce)'),
 };
 
+/** Whether an element takes room on the page and is seen. Not every browser can be asked that itself. */
+export const onShow = (element: Element) =>
+  element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible';
+
 /** Plays the animation of a class from its start. */
 export function restartAnim(element: HTMLElement | null, cls: string): void {
   if (!element) return;

@@ -1,5 +1,5 @@
 import './banner.css';
-import { later } from '../core/later';
+import { later, whenLeaving } from '../core/later';
 import { $ } from '../core/page';
 import { shown } from '../core/shown';
 import { placeFree, speak, stand } from '../page/says';
@@ -34,8 +34,21 @@ export const banner = shown('banner', (title: string, sub = ''): void => {
   show();
 });
 
+/** Titles that wait for their turn, the first to come first. */
+const waiting: [title: string, sub: string][] = [];
+
+function nextTitle(): void {
+  const [first] = waiting;
+  if (first && placeFree('saysTop')) {
+    waiting.shift();
+    banner(...first);
+  }
+  if (waiting.length) later(AGAIN, nextTitle);
+}
+whenLeaving(() => void waiting.splice(0));
+
 /** Shows the big title as soon as the one showing has gone. */
 export const bannerWhenFree = shown('bannerWhenFree', (title: string, sub: string): void => {
-  if (placeFree('saysTop')) banner(title, sub);
-  else later(AGAIN, () => bannerWhenFree(title, sub));
+  waiting.push([title, sub]);
+  if (waiting.length === 1) nextTitle();
 });

@@ -16,10 +16,16 @@ export const audio = {
   bgPaused: false,
 };
 
+/** Lets the sound go on after a pause, be it the game's or, as with a call, the phone's. */
+export function resumeAudio(): void {
+  const { ctx } = audio;
+  if (ctx && ctx.state !== 'running') ctx.resume().catch(() => {});
+}
+
 /** Starts the sound; browsers allow it only from a touch or a key. Without it the game is silent. */
 export function initAudio(): void {
   if (audio.ctx) {
-    if (audio.ctx.state === 'suspended') audio.ctx.resume().catch(() => {});
+    resumeAudio();
     return;
   }
   try {

@@ -1,7 +1,16 @@
 import { type Camera, type Material, type Mesh, type Object3D, type Scene, Vector4 } from 'three';
 import { type BlKind, blKind } from '../models/vertex-material';
 import { ballOf, inSight, lookNow } from './sight';
-import { addCopy, type DrawGroup, drawGroup, makeGroup, STALE, tidyGroup } from './strokes';
+import {
+  addCopy,
+  countGroup,
+  type DrawGroup,
+  device,
+  drawGroup,
+  makeGroup,
+  STALE,
+  tidyGroup,
+} from './strokes';
 
 // Merged models stand in their scene like any others. Just before each picture their meshes are
 // sorted into groups, and each group is drawn in one go; after it they are again what they were. So
@@ -19,8 +28,10 @@ export function drawInGroups(scene: Scene, first?: (camera: Camera) => void): vo
   let together = !ALONE;
   // places are brought up to date here, and only where somebody looks
   scene.matrixWorldAutoUpdate = false;
-  scene.onBeforeRender = (_renderer, _scene, camera) => {
+  everywhere.push(groups);
+  scene.onBeforeRender = (renderer, _scene, camera) => {
     emptyGroups(); // the last picture may have failed half way
+    device.multiDraw = renderer.extensions.has('WEBGL_multi_draw');
     lookNow(camera);
     first?.(camera);
     if (together) {
@@ -41,9 +52,13 @@ export function drawInGroups(scene: Scene, first?: (camera: Camera) => void): vo
 }
 
 type Groups = Map<BlKind, (DrawGroup | undefined)[]>;
+/** Those of every scene. */
+const everywhere: Groups[] = [];
 
 /** Merged meshes that the groups draw in this picture, or that are out of sight. */
 const hidden: Mesh[] = [];
+/** The group of each; none for what is out of sight. */
+const into: (DrawGroup | null)[] = [];
 /** Models that have nothing else to draw: the renderer need not even look into them. */
 const closed: Object3D[] = [];
 /** How many of each list count now: emptied lists would grow anew in every picture. */
@@ -51,6 +66,7 @@ const counts = { hidden: 0, closed: 0 };
 let picture = 0;
 
 function fillGroups(scene: Scene, groups: Groups): void {
+  const start = performance.now();
   picture++;
   const { children } = scene;
   for (let i = 0; i < children.length; i++) {
@@ -61,10 +77,18 @@ function fillGroups(scene: Scene, groups: Groups): void {
     model.visible = false;
     closed[counts.closed++] = model;
   }
+  const sorted = performance.now();
+  for (let i = 0; i < counts.hidden; i++) {
+    const mesh = hidden[i] as Mesh;
+    const group = into[i];
+    mesh.layers.mask = 0;
+    if (group) addCopy(group, mesh);
+  }
   for (const list of groups.values()) {
     for (const group of list) if (group) drawGroup(group, picture);
   }
   if (picture % STALE === 0) tidy(groups);
+  note(sorted - start, performance.now() - sorted);
 }
 
 function emptyGroups(): void {
@@ -99,14 +123,37 @@ function isFar(model: Object3D): boolean {
 /** The model that is being looked into, and how far it reaches by now. */
 const now = { model: null as Object3D | null, reach: 0 };
 
+/** Milliseconds for which a model that failed is left to itself. */
+const REST = 300_000;
+/** Until when that is. */
+const resting = new WeakMap<Object3D, number>();
+
 /** Collects a model's meshes; true when something else is left to draw. */
 function lookInto(scene: Scene, groups: Groups, model: Object3D): boolean {
+  const until = resting.get(model);
+  if (until !== undefined) {
+    if (performance.now() < until) {
+      model.updateMatrixWorld();
+      return true;
+    }
+    resting.delete(model);
+  }
   now.model = model;
   now.reach = 0;
-  const more = gather(scene, groups, model);
-  if (more) reaches.delete(model);
-  else reaches.set(model, now.reach);
-  return more;
+  const from = counts.hidden;
+  try {
+    const more = gather(scene, groups, model);
+    if (more) reaches.delete(model);
+    else reaches.set(model, now.reach);
+    return more;
+  } catch (error) {
+    console.error('Falhou: grupos', error);
+    counts.hidden = from;
+    spent.errors++;
+    resting.set(model, performance.now() + REST);
+    model.updateMatrixWorld();
+    return true;
+  }
 }
 
 /** A merged mesh lies in its part just as it was merged, unless somebody moves it. */
@@ -142,8 +189,10 @@ function gather(scene: Scene, groups: Groups, node: Object3D): boolean {
 
 function put(scene: Scene, groups: Groups, mesh: Mesh): void {
   const { geometry, castShadow, receiveShadow } = mesh;
-  hidden[counts.hidden++] = mesh;
-  mesh.layers.mask = 0;
+  const at = counts.hidden;
+  hidden[at] = mesh;
+  into[at] = null;
+  counts.hidden++;
   const around = ballOf(geometry, mesh.matrixWorld);
   const { x, y, z } = (now.model ?? mesh).position;
   const far = Math.sqrt((around.x - x) ** 2 + (around.y - y) ** 2 + (around.z - z) ** 2) + around.w;
@@ -156,7 +205,43 @@ function put(scene: Scene, groups: Groups, mesh: Mesh): void {
     list = [];
     groups.set(kind, list);
   }
-  const at = (castShadow ? 1 : 0) + (receiveShadow ? 2 : 0);
-  list[at] ??= makeGroup(scene, kind, castShadow, receiveShadow);
-  addCopy(list[at], mesh);
+  const sun = (castShadow ? 1 : 0) + (receiveShadow ? 2 : 0);
+  list[sun] ??= makeGroup(scene, kind, castShadow, receiveShadow);
+  into[at] = list[sun];
 }
+
+// --- what it costs, for whoever asks in the browser's console ---
+
+/** Pictures, models that failed, and milliseconds: in all, and the most that each half took. */
+const spent = { pictures: 0, errors: 0, ms: 0, most: 0, sorting: 0, drawing: 0 };
+
+function note(sorting: number, drawing: number) {
+  spent.pictures++;
+  spent.ms += sorting + drawing;
+  spent.most = Math.max(spent.most, sorting + drawing);
+  spent.sorting = Math.max(spent.sorting, sorting);
+  spent.drawing = Math.max(spent.drawing, drawing);
+}
+
+/** How the models of all scenes were last drawn, and what sorting them has cost so far. */
+export function vgInfo() {
+  const meshes = { many: 0, few: 0, alone: 0 };
+  const groups = everywhere.flatMap((one) => [...one.values()].flat()).filter((group) => !!group);
+  for (const group of groups) countGroup(group, meshes);
+  const { pictures, errors, ms, most, sorting, drawing } = spent;
+  return {
+    pictures,
+    errors,
+    /** milliseconds for each picture, and at most */
+    average: ms / Math.max(1, pictures),
+    most,
+    /** the most that each half took */
+    sorting,
+    drawing,
+    /** meshes drawn as instances, in batches, and by themselves */
+    meshes,
+    groups: groups.length,
+    shapes: groups.reduce((sum, { strokes }) => sum + strokes.size, 0),
+  };
+}
+Object.assign(window, { vgInfo });

@@ -13,11 +13,24 @@ import type { BlKind } from '../models/vertex-material';
 import { depth } from './shadows';
 
 /** From so many copies in the picture on, a shape is instanced; fewer share one batch with others. */
-const MANY = 12;
+const MANY = 24;
+/** The same where nothing is won by a batch. */
+const PAIR = 2;
+/** A shape of more corners draws itself: a batch would keep a copy of it, and double for the room. */
+const LARGE = 12_000;
 /** A material that changed and that fewer meshes have is not worth a batch of its own. */
 const FEW = 8;
 /** Pictures after which a shape that nobody showed gives up its room. */
 export const STALE = 1800;
+
+/** A page address that says so leaves whatever there is only once to itself. */
+const NO_BATCH = /[?&#]vigia=nao/.test(location.href);
+
+/** What the browser can do. */
+export const device = {
+  /** draws a batch in one go; without it a batch takes a call for each of its copies */
+  multiDraw: true,
+};
 
 /** All copies of one shape in one group. */
 interface Stroke {
@@ -28,6 +41,10 @@ interface Stroke {
   /** when it was last seen, in pictures */
   last: number;
   many: InstancedMesh | null;
+  /** how its copies are drawn in this picture */
+  way: 'many' | 'few' | 'alone';
+  /** it fits into no group, and its copies draw themselves */
+  odd: boolean;
   /** its number in the group's batch, -1 when it isn't there */
   slot: number;
 }
@@ -69,7 +86,7 @@ export function addCopy({ strokes }: DrawGroup, mesh: Mesh): void {
   const shape = mesh.geometry;
   let stroke = strokes.get(shape);
   if (!stroke) {
-    stroke = { shape, copies: [], n: 0, last: 0, many: null, slot: -1 };
+    stroke = { shape, copies: [], n: 0, last: 0, many: null, way: 'alone', odd: false, slot: -1 };
     strokes.set(shape, stroke);
   }
   stroke.copies[stroke.n++] = mesh;
@@ -83,26 +100,43 @@ export function drawGroup(group: DrawGroup, picture: number): void {
     copies.length = stroke.n;
     stroke.n = 0;
     if (copies.length) stroke.last = picture;
-    if (copies.length >= MANY) drawMany(group, stroke);
-    else {
-      if (many) many.visible = false;
-      few += copies.length;
+    if (many) many.visible = false;
+    stroke.way = wayOf(stroke);
+    if (stroke.way === 'many') {
+      try {
+        drawMany(group, stroke);
+      } catch (error) {
+        leaveAlone(stroke, error);
+      }
     }
+    if (stroke.way === 'alone') drawAlone(stroke);
+    else if (stroke.way === 'few') few += copies.length;
   }
-  const alone = few < (group.kind.alone === group.kind.batched ? FEW : 2);
-  if (group.batch) group.batch.visible = !alone;
-  if (alone) drawAlone(group);
-  else drawFew(group, few);
+  const worthIt = few >= (group.kind.alone === group.kind.batched ? FEW : 2);
+  if (group.batch) group.batch.visible = worthIt;
+  if (worthIt) drawFew(group, few);
+  else for (const stroke of group.strokes.values()) if (stroke.way === 'few') drawAlone(stroke);
 }
 
-/** The meshes draw themselves. */
-function drawAlone(group: DrawGroup): void {
-  for (const { copies } of group.strokes.values()) {
-    if (copies.length >= MANY) continue;
-    for (const mesh of copies) {
-      mesh.layers.mask = 1;
-      for (let node: Object3D | null = mesh; node; node = node.parent) node.visible = true;
-    }
+function wayOf({ copies, shape, odd }: Stroke): Stroke['way'] {
+  if (odd) return 'alone';
+  if (copies.length >= (NO_BATCH || !device.multiDraw ? PAIR : MANY)) return 'many';
+  return NO_BATCH || cornersOf(shape) > LARGE ? 'alone' : 'few';
+}
+
+const cornersOf = ({ attributes }: BufferGeometry) => attributes.position?.count ?? 0;
+
+/** A shape that fails in a group costs only itself: its copies draw themselves from now on. */
+function leaveAlone(stroke: Stroke, error: unknown): void {
+  console.error('Falhou: grupos', error);
+  stroke.odd = true;
+  stroke.way = 'alone';
+}
+
+function drawAlone({ copies }: Stroke): void {
+  for (const mesh of copies) {
+    mesh.layers.mask = 1;
+    for (let node: Object3D | null = mesh; node; node = node.parent) node.visible = true;
   }
 }
 
@@ -174,8 +208,16 @@ function drawFew(group: DrawGroup, n: number): void {
   let i = 0;
   for (const stroke of strokes.values()) {
     const { copies } = stroke;
-    if (!copies.length || copies.length >= MANY) continue;
-    if (stroke.slot < 0) stroke.slot = addShape(batch, stroke.shape);
+    if (!copies.length || stroke.way !== 'few') continue;
+    if (stroke.slot < 0) {
+      try {
+        stroke.slot = addShape(batch, stroke.shape);
+      } catch (error) {
+        leaveAlone(stroke, error);
+        drawAlone(stroke);
+        continue;
+      }
+    }
     for (const mesh of copies) {
       if (i === batch.instanceCount) batch.addInstance(stroke.slot);
       if (shown[i] !== stroke.slot) batch.setGeometryIdAt(i, stroke.slot);
@@ -188,7 +230,7 @@ function drawFew(group: DrawGroup, n: number): void {
 }
 
 function addShape(batch: BatchedMesh, shape: BufferGeometry): number {
-  const corners = shape.attributes.position?.count ?? 0;
+  const corners = cornersOf(shape);
   const faces = shape.index?.count ?? 0;
   const { unusedVertexCount, unusedIndexCount, geometry } = batch;
   if (corners > unusedVertexCount || faces > unusedIndexCount) {
@@ -210,7 +252,7 @@ export function tidyGroup(group: DrawGroup, picture: number): boolean {
     strokes.delete(shape);
     stroke.many?.removeFromParent();
     stroke.many?.dispose();
-    if (stroke.slot >= 0) group.waste += shape.attributes.position?.count ?? 0;
+    if (stroke.slot >= 0) group.waste += cornersOf(shape);
   }
   const room = group.batch?.geometry.attributes.position?.count ?? 0;
   if (strokes.size && group.waste <= room / 2) return true;
@@ -220,4 +262,9 @@ export function tidyGroup(group: DrawGroup, picture: number): boolean {
   Object.assign(group, { batch: null, shown: [], places: new Float32Array(), waste: 0 });
   for (const stroke of strokes.values()) stroke.slot = -1;
   return strokes.size > 0;
+}
+
+/** How many meshes of a group are drawn in which way, added to a count. */
+export function countGroup({ strokes }: DrawGroup, count: Record<Stroke['way'], number>): void {
+  for (const { copies, way } of strokes.values()) count[way] += copies.length;
 }

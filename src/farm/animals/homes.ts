@@ -50,8 +50,12 @@ const place = real(-200, 200);
 const MOST = 1000;
 
 /** [kind, number of its house, x, z, has something to give] */
+const kept = v.tuple([text(20), whole(), place, place, or(flag, false)]);
+/** Rows of the last farm that couldn't be read: whoever keeps more of each animal leaves out the same. */
+export const lostAnimals = new Set<number>();
+
 export const animalsSection = section({
-  read: rows(v.tuple([text(20), whole(), place, place, or(flag, false)]), MOST),
+  read: rows(or(v.nullable(kept), null), MOST),
   write: () =>
     animals.map(({ type, home, pos, ready }) => [
       type,
@@ -64,12 +68,19 @@ export const animalsSection = section({
     for (const a of [...animals]) removeAnimal(a);
   },
   load: (saved = []) => {
-    for (const [type, home, x, z, ready] of saved) {
+    lostAnimals.clear();
+    for (const [i, row] of saved.entries()) {
+      if (!row) {
+        lostAnimals.add(i);
+        continue;
+      }
+      const [type, home, x, z, ready] = row;
       const a = addAnimal(type, x, z, ready, home);
       const pen = homeOf(a);
       const yard = pen?.yard;
-      // its house may have another size by now
-      const inYard = yard && x >= yard.x0 && x <= yard.x1 && z >= yard.z0 && z <= yard.z1;
+      // its house may have another size by now; places are kept to a tenth of a metre
+      const off = (n: number, a = 0, b = 0) => n < a - 0.06 || n > b + 0.06;
+      const inYard = yard && !off(x, yard.x0, yard.x1) && !off(z, yard.z0, yard.z1);
       if (pen && !inYard) settle(a, pen);
     }
   },

@@ -8,6 +8,7 @@ import { pushRect } from '../../engine/world/solid';
 import { buildingMoved } from '../building/building';
 import { yardSpot } from '../building/pen';
 import type { Building } from '../buildings';
+import { player } from '../player';
 import { type Animal, animals, homeOf } from './animals';
 import { settle } from './homes';
 import { type AnimalDef, animalOf } from './kinds';
@@ -117,6 +118,9 @@ buildingMoved.wrap((inner) => (b) => {
 
 // --- the picture ---
 
+/** Metres from the farmer beyond which nobody sees a leg move. */
+const SEEN = 45;
+
 function pose({ rig, pos, yaw, walk, moving }: Animal, row: AnimalDef, pen?: Building) {
   const { root, body, head, legs } = rig;
   const swing = Math.sin(walk) * moving;
@@ -124,6 +128,7 @@ function pose({ rig, pos, yaw, walk, moving }: Animal, row: AnimalDef, pen?: Bui
   const floats = !!pond && near(pos, pond.x, pond.z, pond.r - 0.25);
   root.position.set(pos.x, floats ? -0.2 + 0.02 * Math.sin(2.2 * game.time + walk) : 0, pos.z);
   root.rotation.y = yaw;
+  if (!near(pos, player.pos.x, player.pos.z, SEEN)) return;
   if (row.four) {
     for (let i = 0; i < legs.length; i++) {
       // crosswise: front left with back right

@@ -11,14 +11,21 @@ import { bag, have, newBag } from '../bag';
 import { clearTiles, layBed } from '../beds';
 import { type Building, buildings, ids, paths, sites } from '../buildings';
 import { BUILDS } from '../catalogue';
-import { doFor } from '../deed';
+import { coopSend, doFor } from '../deed';
 import { toast } from '../page';
 import { player } from '../player';
 import { useSpot } from '../use';
 import { addBuilding, buildingsSection, clearBuildings, relocateBuilding } from './building';
 import './fixtures';
 import { pathsSection } from './path';
-import { confirmPlacing, placeAt, placement, startPlacing } from './placing';
+import {
+  confirmPlacing,
+  dragPlacing,
+  grabPlacing,
+  placeAt,
+  placement,
+  startPlacing,
+} from './placing';
 import { findFreeSpot, placeCheck } from './rules';
 import { cancelSite, sitesSection } from './sites';
 import { upgradeWell } from './upgrades';
@@ -171,4 +178,16 @@ test('path needs stone and costs no coins; without room the search says so', () 
   expect(free()).toBeNull();
   owned.add('0,0');
   expect(BUILDS.galinheiro.cap).toBe(4);
+});
+
+test('a guest who paints path asks for each square once, though he sees it later', () => {
+  const asked: unknown[] = [];
+  const back = coopSend.replace(({ x }) => asked.push(x) > 0);
+  Object.assign(bag.inv, { pedra: 9 });
+  startPlacing('caminho');
+  grabPlacing({ x: 0, z: 0 }, true);
+  for (let x = 0; x < 3; x += 0.1) dragPlacing({ x, z: 0 });
+  back();
+  expect(asked.length).toBeGreaterThan(1);
+  expect(new Set(asked).size).toBe(asked.length);
 });

@@ -1,4 +1,4 @@
-import type { Material, Sprite } from 'three';
+import type { BufferGeometry, Material, Mesh, Sprite } from 'three';
 import { game } from '../../engine/core/game';
 import { buildLamp } from '../../engine/models/lamp';
 import { type Building, buildings } from '../buildings';
@@ -24,8 +24,9 @@ BUILDS.luminaria.setup = (b: Building) => {
   return group;
 };
 
-const fade = (thing: { material: Material } | Sprite, opacity: number) => {
+const fade = (thing: { material: Material; visible: boolean } | Sprite, opacity: number) => {
   thing.material.opacity = opacity;
+  thing.visible = opacity > 0;
 };
 
 /** The unrest of a lamp's light, around 1. */
@@ -35,7 +36,7 @@ export const flicker = (id: number): number =>
 function shine({ id, lamp }: Building, n: number) {
   if (!lamp) return;
   lamp.bulb.emissiveIntensity = 0.2 + 1.3 * n;
-  fade(lamp.glow as { material: Material }, 0.16 * n * flicker(id));
+  fade(lamp.glow as Mesh<BufferGeometry, Material>, 0.16 * n * flicker(id));
   fade(lamp.halo, 0.4 * n);
 }
 

@@ -13,7 +13,7 @@ import { tileIJ } from '../beds';
 import { BUILDS, buildLocked, buildLvl, costText, dims, footprint } from '../catalogue';
 import { deed, key } from '../deed';
 import { spend } from '../money';
-import { toast } from '../page';
+import { toast, tutorialOn } from '../page';
 import { player, toPlayer } from '../player';
 import { addBuilding } from './building';
 import { addPath } from './path';
@@ -37,6 +37,8 @@ export interface Placing {
   /** where it stays; without it the ghost walks before the farmer */
   pin: Pos | null;
   drag: { dx: number; dz: number; paint: boolean; hit: boolean } | null;
+  /** where path was laid last: a guest sees it there only when the host has answered */
+  laid: string;
   /** the way there is shown */
   way: boolean;
   /** it comes from the store, and is free */
@@ -70,6 +72,7 @@ export const startPlacing = hook((type: string, stash = false): void => {
     ghost,
     pin: null,
     drag: null,
+    laid: '',
     way: false,
     stash,
   };
@@ -79,7 +82,8 @@ export const startPlacing = hook((type: string, stash = false): void => {
     now.rot = free.rot;
     now.pin = { x: free.x, z: free.z };
     const far = toPlayer(free);
-    if (far > 9 && !row.instant) {
+    // a newcomer is led by his tutorial
+    if (far > 9 && !row.instant && !tutorialOn()) {
       now.way = true;
       showWay(now.pin, row.name);
       toast(`Achei um lugar livre a ${Math.round(far)} m: siga a luz ou arraste para outro.`);
@@ -174,7 +178,7 @@ export function dragPlacing({ x, z }: Pos): void {
   if (!now?.drag) return;
   now.pin = { x: x + now.drag.dx, z: z + now.drag.dz };
   updatePlacing(now.pin);
-  if (now.drag.paint && now.ok) confirmPlacing();
+  if (now.drag.paint && now.ok && now.laid !== `${now.x},${now.z}`) confirmPlacing();
 }
 
 export function rotatePlacing(): void {
@@ -206,6 +210,7 @@ export const confirmPlacing = hook((): void => {
     return;
   }
   marked = false;
+  now.laid = `${x},${z}`;
   const sent = placeAt({ t: type, x, z, r: rot });
   if ((sent || marked) && !again) cancelPlacing();
   else updatePlacing(placingSpot());

@@ -11,6 +11,7 @@ import { tileIJ, tileKey, tiles } from '../beds';
 import { type Building, buildings, paths, sites } from '../buildings';
 import { BUILDS, buildMaxOf, buildMaxTxt, dims, footprint, overlap } from '../catalogue';
 import { doer } from '../deed';
+import { HOUSE_LVLS } from '../house';
 
 /** How far outside the land something may stand that may stand there at all, in metres. */
 const TRAP_REACH = 14;
@@ -164,8 +165,16 @@ const STEEP = 2;
 const AT_WELL = 4.5;
 const AT_WAY = 1.2;
 
-/** It would stand where one walks every day. */
+/** The ground that the house will take when it has grown. */
+function largestHouse(): Rect {
+  const { w = 0, d = 0 } = HOUSE_LVLS.at(-1) ?? {};
+  const [hx, hz] = HOUSE.rot % 2 ? [d / 2, w / 2] : [w / 2, d / 2];
+  return { x0: HOUSE.x - hx, x1: HOUSE.x + hx, z0: HOUSE.z - hz, z1: HOUSE.z + hz };
+}
+
+/** It would stand where one walks every day, or where the house will. */
 const inDailyWay = (f: Rect) =>
+  overlap(f, largestHouse(), 0.1) ||
   inside(WELL, f, AT_WELL) ||
   [5, 7, 9, 11].some((d) => inside(frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, d), f, AT_WAY));
 /** Places that are looked at, at most. */

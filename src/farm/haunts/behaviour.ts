@@ -13,7 +13,7 @@ import { isNight } from '../clock';
 import { netMode } from '../deed';
 import { soundsFrom } from '../hearing';
 import { calmMode, clearHaunts } from '../night';
-import { toast } from '../page';
+import { news } from '../page';
 import { hurtAnimal } from './bites';
 import { arrivals } from './coming';
 import { beastBodies, bodiesRelax, keepOut } from './crowd';
@@ -184,7 +184,7 @@ function spoil(s: Slime, { tl }: SlimeGoal & { kind: 'crop' }) {
   s.eatT = 0;
   s.goal = null;
   soundsFrom(s.pos, 40, () => sfx.eat());
-  toast(`${kindName(s.K)} estragou ${seu(name)} ${name}!`);
+  news(`${kindName(s.K)} estragou ${seu(name)} ${name}!`);
 }
 
 /** Where the step under way began. */

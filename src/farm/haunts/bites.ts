@@ -10,7 +10,7 @@ import { type Animal, animalName, removeAnimal } from '../animals/animals';
 import { animalOf } from '../animals/kinds';
 import { soundsFrom } from '../hearing';
 import { reward } from '../money';
-import { toast } from '../page';
+import { news } from '../page';
 import { addPuff } from '../smoke';
 import type { Slime } from './haunt';
 import { kindName } from './kinds';
@@ -37,7 +37,7 @@ export function yours(a: Animal): string {
 }
 
 /** An animal under attack cries for help. */
-export const animalCries = hook((_a: Animal, text: string): void => toast(text));
+export const animalCries = hook((_a: Animal, text: string): void => news(text));
 
 /** A haunt bites an animal, and carries it off when that was too much. */
 export function hurtAnimal(a: Animal, dmg: number, s: Slime): void {
@@ -59,6 +59,6 @@ function carryOff(a: Animal, s: Slime) {
   for (let n = 0; n < 6; n++) {
     addPuff(a.pos.x + between(-0.5, 0.5), 0.4, a.pos.z + between(-0.5, 0.5), 1.2);
   }
-  toast(`${kindName(s.K, false)} levou ${yours(a)}! Proteja os cercados à noite.`);
+  news(`${kindName(s.K, false)} levou ${yours(a)}! Proteja os cercados à noite.`);
   reward('levados', 0);
 }

@@ -85,7 +85,7 @@ function hurtSlime(s: Slime, stroke: Stroke) {
   kb.x = (pos.x - player.pos.x) * push;
   kb.z = (pos.z - player.pos.z) * push;
   if (stroke.heavy) {
-    s.stun = STUN;
+    s.stun = Math.max(s.stun, STUN); // whom a net or a pit holds stays held
     s.wind = 0;
   }
   floatText(over(pos, 1.3 * K.scale), `${dmg}`, stroke.heavy ? 'gold' : '');

@@ -6,6 +6,7 @@ import { clamp, lerp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import { view } from '../../engine/core/page';
 import { camera, stage } from '../../engine/core/stage';
+import { scenes } from '../../engine/effects/scenes';
 import { inRoom, roomPlan } from '../../engine/models/room/plan';
 import { ARROW_Y, paintPlaque } from '../../engine/models/room/plaque';
 import { buildRoomModel, PLAQUE_X } from '../../engine/models/room/room';
@@ -50,6 +51,7 @@ const world = once(() => {
   day.shadow.bias = -0.0008;
   Object.assign(day.shadow.camera, { left: -9, right: 9, top: 7, bottom: -7, near: 1, far: 22 });
   inner.add(new HemisphereLight(0xfff0d8, 0x5a4430, lit(0.55)), lamp, day);
+  scenes.push(inner);
   return { inner, lamp };
 });
 

@@ -19,7 +19,10 @@ export function navSolidsNear(x: number, z: number, R: number): Obstacle[] {
     'rect' in o
       ? o.x0 < x + R && o.x1 > x - R && o.z0 < z + R && o.z1 > z - R
       : Math.abs(o.x - x) < R + o.r && Math.abs(o.z - z) < R + o.r;
-  const found = [...obstacles, ...fenceObs, ...buildObs.filter((o) => !o.broken)].filter(touches);
+  const found: Obstacle[] = [];
+  for (const o of obstacles) if (touches(o)) found.push(o);
+  for (const o of fenceObs) if (touches(o)) found.push(o);
+  for (const o of buildObs) if (!o.broken && touches(o)) found.push(o);
   const close = (o: Pos) => Math.abs(o.x - x) < R + 1 && Math.abs(o.z - z) < R + 1;
   const round = (o: Pos, r: number): Circle => ({ x: o.x, z: o.z, r });
   for (const t of trees) {

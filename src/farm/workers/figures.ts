@@ -5,7 +5,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { damp, lerp } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
-import { scene, toScreen } from '../../engine/core/stage';
+import { isInView, scene, toScreen } from '../../engine/core/stage';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
 import { IMPACT } from '../actions';
 import { inside } from '../player';
@@ -96,8 +96,8 @@ export function updateWorkerLabels(): void {
   const outdoors = game.state !== 'menu' && !inside.indoors;
   for (const w of workers) {
     const at = outdoors && !w.hidden && w.rig ? toScreen(w.pos.x, 2.35, w.pos.z) : null;
-    if (!at?.ok) {
-      if (w.label) w.label.hidden = true;
+    if (!at || !isInView(at)) {
+      if (w.label && !w.label.hidden) w.label.hidden = true;
       continue;
     }
     w.label ??= newLabel();

@@ -77,11 +77,18 @@ export function mapPin(g: Pen, x: number, y: number, s: number): void {
   g.fill();
 }
 
+/** Pixels beyond the drawing's edge at which nothing of a dot is left in it. */
+const OFF = 12;
+
 /** Everything that moves, over a map with k pixels for a metre. */
 export function mapDots(g: Pen, to: ToMap, k: number): void {
   const r = Math.max(2.2, Math.min(5, 1.1 * k));
-  const put = ({ x, z }: Pos, size: number, fill: string, edge = '#fff') =>
-    disc(g, ...to(x, z), size * r, fill, edge);
+  const { width, height } = g.canvas;
+  const put = (at: Pos, size: number, fill: string, edge = '#fff') => {
+    const [x, y] = to(at.x, at.z);
+    const out = x < -OFF || x > width + OFF || y < -OFF || y > height + OFF;
+    if (!out) disc(g, x, y, size * r, fill, edge);
+  };
   for (const a of animals) put(a.pos, 0.75, '#fffaf0', '#6b5a44');
   for (const d of deer) put(d.pos, 0.8, d.dead ? '#8a5a33' : '#c99a5e', DARK);
   for (const w of workers) if (!w.hidden) put(w.pos, 1, '#3f8fd8');

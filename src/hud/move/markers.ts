@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { once } from '../../engine/core/once';
-import { $, view } from '../../engine/core/page';
+import { $, onShow, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import { initAudio } from '../../engine/sound/audio';
 import { HOUSE, WELL } from '../../engine/world/landmarks';
@@ -47,7 +47,7 @@ function controlBoxes(): DOMRect[] {
   if (now - controls.at < EVERY) return controls.boxes;
   controls.at = now;
   controls.boxes = [...document.querySelectorAll(CONTROLS)]
-    .filter((e) => !e.closest('#mvMarcas') && e.checkVisibility({ visibilityProperty: true }))
+    .filter((e) => !e.closest('#mvMarcas') && onShow(e))
     .map((e) => e.getBoundingClientRect());
   return controls.boxes;
 }
@@ -58,6 +58,16 @@ export const mvCobre = (x: number, y: number): boolean =>
     ({ left, right, top, bottom }) =>
       x > left - REACH && x < right + REACH && y > top - REACH && y < bottom + REACH,
   );
+
+/** Where a marker may stand instead of over its thing, in pixels from there. */
+const ELSEWHERE = [
+  [0, 0],
+  [0, -48],
+  [48, 0],
+  [-48, 0],
+  [0, -96],
+  [0, 48],
+] as const;
 
 /** Takes up the thing that a marker stands for. */
 function mvPega(key: string, e: PointerEvent) {
@@ -105,9 +115,11 @@ export function showMarks(on: boolean): void {
     const at = toScreen(x, y, z);
     const seen =
       at.ok && at.x > EDGE && at.x < view.W - EDGE && at.y > EDGE && at.y < view.H - EDGE;
-    if (!seen || mvCobre(at.x, at.y)) continue;
+    const aside = seen && ELSEWHERE.find(([dx, dy]) => !mvCobre(at.x + dx, at.y + dy));
+    if (!aside) continue;
     gone.delete(key);
-    markOf(key).style.translate = `${at.x.toFixed(1)}px ${at.y.toFixed(1)}px`;
+    const [dx, dy] = aside;
+    markOf(key).style.translate = `${(at.x + dx).toFixed(1)}px ${(at.y + dy).toFixed(1)}px`;
   }
   for (const key of gone) {
     marks.get(key)?.remove();

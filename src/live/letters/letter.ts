@@ -4,7 +4,7 @@ import { GAME_BUILD } from '../../engine/core/build-number';
 import { view } from '../../engine/core/page';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
-import { closePanels } from '../../farm/page';
+import { closePanels, toast } from '../../farm/page';
 import { api, wordsOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { IN_PC } from '../../online/addresses';
@@ -78,7 +78,7 @@ function sugFecha() {
 sugAbre.answer(() => {
   if (shut) return;
   initAudio();
-  Object.assign(SUG, readDraft(), { wrong: '', sending: false, sent: false });
+  Object.assign(SUG, readDraft(), { wrong: '', sent: false });
   shut = layerOpened({ close: sugFecha });
   root.hidden = false;
   draw();
@@ -118,7 +118,7 @@ async function pick({ target }: Event) {
 async function sugEnvia(e: Event) {
   e.preventDefault();
   if (SUG.sending) return;
-  const { kind, photo } = SUG;
+  const { kind, photo, title, text } = SUG;
   const titulo = SUG.title.replace(/\s+/g, ' ').trim();
   const texto = SUG.text.trim();
   const short = length(titulo) < 3 ? 'sgTitle' : length(texto) < 5 ? 'sgText' : '';
@@ -145,9 +145,12 @@ async function sugEnvia(e: Event) {
   );
   SUG.sending = false;
   if (reply.ok) {
-    keepDraft();
-    Object.assign(SUG, { sent: true, photo: '' });
     sfx.coin();
+    // he may have begun the next one meanwhile
+    if (SUG.title === title && SUG.text === text) {
+      keepDraft();
+      Object.assign(SUG, { sent: true, photo: '' });
+    } else toast(SUG_TX[kind].thanks);
   } else if (reply.status) SUG.wrong = wordsOf(reply, 'Não deu para mandar agora. Tente de novo.');
   else SUG.wrong = 'Sem internet agora. Seu texto ficou guardado: tente de novo daqui a pouco.';
   draw();

@@ -11,7 +11,7 @@ import { api, readReply } from '../../online/account/api';
 import { acct, lsGet, lsSet } from '../../online/account/state';
 import { remembered } from '../../shell/device';
 import { windowOpen } from '../../shell/panels';
-import { CALLERS, makeWindow } from '../windows';
+import { CALLERS, makeWindow, plays } from '../windows';
 
 // What those who make the game write to everybody, or to one player.
 
@@ -112,5 +112,5 @@ STEPS.mensagens = () => {
     void msgBusca();
   }
   // a panel with goods may wait behind it; a question or a talk may not
-  if (game.state === 'panel' && !windowOpen() && due()) msgMostra();
+  if (game.state === 'panel' && !windowOpen() && !plays() && due()) msgMostra();
 };

@@ -54,9 +54,10 @@ function mayAsk(): boolean {
 }
 
 CALLERS.avaliar = {
-  due(played) {
+  due(played, before = []) {
     AVAL.open ??= inStore() && mayAsk();
-    return AVAL.open && played >= AVAL.from && played <= AVAL.until;
+    const alone = before.every((name) => name === 'presente do dia'); // who has just read a letter is spared
+    return AVAL.open && alone && played >= AVAL.from && played <= AVAL.until;
   },
   open() {
     AVAL.open = false;

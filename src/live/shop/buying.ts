@@ -59,6 +59,8 @@ export function lojaComprar(id: string): void {
   } else if (LOJA.arm !== id) arm(id);
   else {
     LOJA.busy = id;
+    clearTimeout(silence);
+    silence = window.setTimeout(ended, SILENT * 1000, id, SAYS_NOTHING);
     arm('');
     if (!storeBuy(id)) ended(id, 'A compra não foi concluída.');
   }
@@ -66,10 +68,19 @@ export function lojaComprar(id: string): void {
 
 /** The payment of a product is over; says why there are no goods, if there is something to say. */
 function ended(id: string, why = '') {
-  if (LOJA.busy === id) LOJA.busy = '';
+  if (LOJA.busy === id) {
+    LOJA.busy = '';
+    clearTimeout(silence);
+  }
   if (why) toast(why);
   lojaMuda();
 }
+
+/** Seconds after which a store that says nothing no longer keeps the shop shut: one pays within that. */
+const SILENT = 180;
+const SAYS_NOTHING =
+  'A loja não respondeu. Se você pagou, os itens chegam sozinhos; se não, tente de novo.';
+let silence = 0;
 
 const NO_LINE =
   'O pagamento foi feito, mas sem internet para confirmar. Os itens chegam quando a conexão voltar.';

@@ -66,7 +66,7 @@ export function semPaga(): void {
 }
 
 reward.after((_, stat, _xp, n = 1) => {
-  if (game.state === 'menu' || tutorialOn()) return;
+  if (game.state === 'menu' || tutorialOn() || visita.on) return; // what he does there is its owner's
   const week = semEstado();
   if (themeOf(week.ev).stats.includes(stat)) week.p += n;
 });

@@ -1,6 +1,5 @@
 import { html } from 'lit-html';
-import { game } from '../../engine/core/game';
-import { closePanels } from '../../farm/page';
+import { closeAll } from '../../farm/page';
 import { goOnWith } from '../../shell/go-on';
 import { makePanel } from '../../shell/panels';
 import { lookForSave } from '../../shell/save-file';
@@ -20,6 +19,6 @@ const panel = makePanel({
 
 /** Says that another page has gone on with this farm, and offers to follow it. */
 export function offerNewer(): void {
-  if (game.state === 'panel') closePanels();
+  closeAll();
   panel.open();
 }

@@ -37,7 +37,7 @@ import { pomarSection } from '../../production/orchard/trees';
 import { weatherSection } from '../../production/rain/showers';
 import { stationsSection } from '../../production/stations/station';
 import { bagOrderSection } from '../../shell/backpack/order';
-import { hotbarSection } from '../../shell/hotbar';
+import { heldSection, hotbarSection } from '../../shell/hotbar';
 import { positionSection } from '../../shell/position';
 import { profileSection } from '../../shell/profile/profile';
 
@@ -86,6 +86,8 @@ export const SECTIONS: readonly (string | Field)[] = [
   'cria', // sexes and ages, before anybody moves in or gives something
   ['waiting', waitingSection],
   'caes',
+  'saci',
+  'mula',
   ['stove', stoveSection],
   ['kitchenFood', kitchenFoodSection],
   ['workers', workersSection],
@@ -93,6 +95,7 @@ export const SECTIONS: readonly (string | Field)[] = [
   ['hp', healthSection],
   ['ppos', positionSection],
   ['hotbar', hotbarSection],
+  ['held', heldSection],
   ['weather', weatherSection],
   ['hasRod', rodSection],
   ['market', marketSection],

@@ -36,7 +36,7 @@ export interface MissionStep {
   jaTem?: string;
   /** Tonico's line on the farm while somebody else waits for the goods */
   tonico?: string;
-  /** the receiver offers the next mission right after */
+  /** the mission with which the story goes on at once: the receiver offers it, or sends the player on */
   depois?: string;
   /** of the island's repair, and seconds that it takes */
   stage?: number;
@@ -64,7 +64,8 @@ export const CAMP: string[] = [];
 
 /** Brings a mission into the game; one outside the chain is offered by its own room. */
 export function addMission(id: string, def: CampDef, inChain = true): void {
-  MISSOES[id] = CHAINED[id] = def;
+  const row = { ...def, span: [0, def.steps.length - 1] as const };
+  MISSOES[id] = CHAINED[id] = row;
   if (inChain) CAMP.push(id);
 }
 

@@ -2,6 +2,7 @@ import { addLines } from '../../places/speech/lines';
 
 addLines('tonico', {
   combinado: 'Combinado, vizinho! Fico te esperando.',
+  sem_pressa: 'Sem pressa, vizinho. Quando quiser, é só me chamar!',
   ja_tem: 'Opa, você já trouxe tudo! Deixa eu pegar aqui.',
   rede_of1: 'Vizinho, que azar! Minha rede de pesca rasgou todinha na última viagem.',
   rede_of2:

@@ -6,7 +6,7 @@ import { every, STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { take } from '../../farm/bag';
 import { deed, key, netMode } from '../../farm/deed';
-import { closePanels } from '../../farm/page';
+import { closeAll } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inTalk } from '../../places/speech/say';
 import { missaoAviso } from '../../places/story/finished';
@@ -65,7 +65,7 @@ const goOn = deed('campPasso', { id: key, step: place }, (which) => {
 });
 export function campPasso(which = stepNow()): void {
   const last = campStep() === campDef()?.steps.at(-1);
-  if (last && game.state === 'panel') closePanels(); // what was earned is celebrated in sight
+  if (last) closeAll(); // what was earned is celebrated in sight
   goOn(which);
 }
 

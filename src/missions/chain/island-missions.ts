@@ -10,6 +10,7 @@ addMission('ilha', {
   reward: { coins: 500, xp: 300, items: { ouro: 3 } },
   offer: ['ilha_of1', 'ilha_of2'],
   aceita: 'ilha_segue',
+  recusa: 'sem_pressa',
   card: html`Siga o Tonico até o cais escondido e navegue com ele até a <b>ilha do vovô</b>.`,
   steps: [
     { kind: 'seguir', text: 'Siga o Tonico: ele mostra o caminho' },
@@ -98,6 +99,7 @@ REPARO.forEach(({ title, items, sec, coins, xp, card, work }, i) => {
     after: i ? `reparo${i}` : 'ilha',
     reward: { coins, xp },
     offer: [`rep${stage}_of`],
+    recusa: 'sem_pressa',
     steps: [
       {
         kind: 'entregar',

@@ -9,6 +9,7 @@ addMission('rede', {
   after: 'bosque',
   reward: { coins: 180, xp: 90, items: { adubo: 3 } },
   offer: ['rede_of1', 'rede_of2'],
+  recusa: 'sem_pressa',
   card: html`Leve <b>12 madeiras</b> e <b>4 palhas</b> para o Tonico fazer uma rede nova.`,
   steps: [
     {
@@ -28,6 +29,7 @@ addMission('encomenda', {
   after: 'rede',
   reward: { coins: 250, xp: 120 },
   offer: ['enc_of1', 'enc_of2'],
+  recusa: 'sem_pressa',
   card: html`Leve <b>6 ovos</b> e <b>4 cenouras</b> para a <b>Dona Lourdes</b>, no porto. O Tonico
     leva você de barco: o píer fica na praia, atrás do sítio dele.`,
   steps: [
@@ -39,6 +41,7 @@ addMission('encomenda', {
       lembra: 'lou_espera',
       fim: 'lou_fim',
       tonico: 'enc_lembra',
+      depois: 'capitao',
     },
   ],
 });

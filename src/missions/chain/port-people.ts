@@ -1,6 +1,7 @@
 import { AREA, inWorld } from '../../places/inner/areas';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto, portoFala } from '../../places/port/port';
+import { shakeAnswers } from '../../places/speech/answers';
 import { byFigureThere, type Speaker } from '../../places/speech/lines';
 import { talksWith } from '../../places/speech/say';
 import { campOfertaDe, campStep } from './chain';
@@ -47,6 +48,10 @@ export function campPortoFala(i: number): boolean {
   const npc = porto.npcs[i];
   if (!w || !npc || !campPortoTem(i)) return false;
   npc.talk = LISTENS;
+  if (portTalks(i)) {
+    shakeAnswers();
+    return true;
+  }
   const step = campStep();
   const offer = campOfertaDe(`porto:${i}`);
   if (step?.who === `porto:${i}`) campRecebe(w, step);

@@ -3,11 +3,11 @@ import { pick } from '../../engine/core/random';
 import { burst } from '../../engine/effects/particles';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
-import { AREA, originOf } from '../../places/inner/areas';
+import { AREA, areaAt } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ilhaBauAberto } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
-import { falaSay, falaSeq } from '../../places/speech/say';
+import { falaSay, falaSeq, hearsOut } from '../../places/speech/say';
 import { missaoAviso } from '../../places/story/finished';
 import { hear, heard } from '../../places/story/heard';
 import { campEvento, missaoFeita, story } from '../../places/story/mission';
@@ -20,26 +20,23 @@ import { campIlhaSpk, coveTonico, saysSoon } from './tonico-away';
 
 // What happens in the cove and on the island, as the story has it.
 
-/** Whose deed it is stands in that place. */
-const standsIn = (a: number) => Math.abs(player.pos.x - originOf(a).x) < 70;
-
 STEP_KINDS.seguir = {
   sign: ({ text }) => toCove(text),
-  done: () => standsIn(AREA.cais),
+  done: () => areaAt(player.pos) === AREA.cais,
 };
 STEP_KINDS.barco = {
   sign: ({ text }) =>
     hereArea() === AREA.cais
       ? { text }
       : toCove('Volte ao cais escondido: a porta de musgo atrás do sítio do Tonico'),
-  done: () => standsIn(AREA.ilha),
+  done: () => areaAt(player.pos) === AREA.ilha,
 };
 STEP_KINDS.bau = {
   sign: ({ text }) =>
     hereArea() === AREA.ilha
       ? { text }
       : toCove('Volte à ilha: porta de musgo atrás do sítio do Tonico, depois o barco'),
-  done: () => standsIn(AREA.ilha),
+  done: () => areaAt(player.pos) === AREA.ilha,
 };
 
 /** The step of the first journey, while that is the mission. */
@@ -91,7 +88,7 @@ function openChest() {
 /** Tonico on the island: he takes goods, offers repairs, or chats. */
 function campIlhaTalk(): void {
   const w = campIlhaSpk();
-  if (!w || falaGuest()) return;
+  if (!w || falaGuest() || hearsOut(w)) return;
   const step = campStep();
   const offer = campOfertaDe('tonico_ilha');
   const shed = missaoFeita('reparo5');

@@ -44,6 +44,9 @@ whenLeaving(() => {
   work = null;
 });
 
+/** How much of the last work this device has counted: a guest who comes to run the farm goes on from there. */
+const counted = { since: 0, t: 0 };
+
 /** Seconds after which the end is told again, if whoever runs the farm hasn't heard of it. */
 const AGAIN = 2;
 let told = 0;
@@ -58,10 +61,14 @@ function getOn(dt: number) {
   }
   const step = campStep();
   if (!missao || step?.kind !== 'obra' || falaGuest()) return;
-  if (work?.since !== missao.since) work = { id: missao.id, since: missao.since, step, t: 0 };
+  const { id, since } = missao;
+  if (work?.since !== since) {
+    work = { id, since, step, t: counted.since === since ? counted.t : 0 };
+  }
   // what a guest carries comes anew from the host, who counts none of this
   work.t = Math.max(work.t, secondsDone()) + dt;
   missao.flags.t = work.t;
+  Object.assign(counted, { since, t: work.t });
   told -= dt;
   if (work.t < (step.sec ?? 0) || told > 0) return;
   told = AGAIN;

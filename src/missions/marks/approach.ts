@@ -7,8 +7,7 @@ import { hereArea } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto, portoFala } from '../../places/port/port';
-import { forgetAnswers } from '../../places/speech/answers';
-import { fala, inTalk } from '../../places/speech/say';
+import { inTalk } from '../../places/speech/say';
 import { campEvento } from '../../places/story/mission';
 import { aproxIlhaTem, portMark } from './heads';
 
@@ -49,7 +48,6 @@ const EVERY = 0.2;
 
 STEPS.aproxima = every(EVERY, (passed) => {
   for (const [id, left] of calm) calm.set(id, left - passed);
-  walksAway();
   if (game.state !== 'playing' || falaGuest() || inTalk()) return;
   for (const [id, { at, near, far, calm: rest, talk }, wants] of talkers()) {
     const d = toPlayer(at);
@@ -61,11 +59,3 @@ STEPS.aproxima = every(EVERY, (passed) => {
     return;
   }
 });
-
-/** So far away, in metres, nobody waits for an answer any more. */
-const GONE = 8;
-
-function walksAway() {
-  const w = fala.cur?.w;
-  if (w && hereArea() >= 0 && toPlayer(w.at()) > GONE) forgetAnswers(w);
-}

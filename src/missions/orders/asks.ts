@@ -18,12 +18,17 @@ export const recadoPara = (i: number) =>
 export const pedidoDe = (i: number) =>
   porto.ped.list.find((q) => q.i === i && (q.st === 1 || (!q.st && porto.ped.day === game.day)));
 
+/** He can get now what he waits for. That goes before any mission: a refused one would stay in its way. */
+export const pedDeve = (i: number) =>
+  !!recadoPara(i) ||
+  porto.ped.list.some((q) => q.i === i && q.st === 1 && q.t === 'trazer' && pedPronto(q));
+
 /**
  * The mark over somebody's head: '!' he has something to ask, 'espera' he waits for it, '✓' the
  * player has it all, '✉' the player has a message for him; '' none.
  */
 export function pedKind(i: number): '!' | 'espera' | '✓' | '✉' | '' {
-  if (falaGuest() || campPortoTem(i)) return '';
+  if (falaGuest() || (campPortoTem(i) && !pedDeve(i))) return '';
   if (recadoPara(i)) return '✉';
   const q = pedidoDe(i);
   if (!q?.st) return q ? '!' : '';

@@ -6,7 +6,7 @@ import { take } from '../../farm/bag';
 import { deed, index } from '../../farm/deed';
 import { countOf } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
-import { closePanels, saveGame, toast } from '../../farm/page';
+import { closeAll, saveGame, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import type { PortOrder } from '../../places/port/orders';
 import { porto } from '../../places/port/port';
@@ -62,7 +62,7 @@ const finish = deed('pedConcluir', { i: index }, ({ i }) => {
 
 /** Pays what has been handed over to him. */
 export const pedConcluir = hook((i: number): void => {
-  if (game.state === 'panel') closePanels(); // it is celebrated in sight
+  closeAll(); // it is celebrated in sight
   finish({ i });
 });
 

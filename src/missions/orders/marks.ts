@@ -5,7 +5,7 @@ import { porto } from '../../places/port/port';
 import { campPortoTem } from '../chain/port-people';
 import { type Mark, portMark } from '../marks/heads';
 import { alsoWanted, campAreaAlvos } from '../marks/targets';
-import { pedidoDe, pedKind, pedPronto } from './asks';
+import { pedDeve, pedidoDe, pedKind, pedPronto } from './asks';
 import { pedD } from './residents';
 
 // Orders as the port shows them: over heads, on the small map, and on the way to the mine.
@@ -20,7 +20,7 @@ function orderMark(i: number): Mark | null {
   if (kind === '✉') return { kind: 'recado', order: true };
   return kind === '!' ? { kind, order: true } : null;
 }
-portMark.wrap((inner) => (i) => inner(i) ?? orderMark(i));
+portMark.wrap((inner) => (i) => (pedDeve(i) ? orderMark(i) : null) ?? inner(i) ?? orderMark(i));
 
 /** Those who can get now what was asked for. */
 campAreaAlvos.wrap((inner) => () => {

@@ -148,13 +148,17 @@ test('orders from older or foreign games keep what makes sense', () => {
   ]);
 });
 
-test('whoever has business of the chain speaks of nothing else', () => {
+test('the captain speaks of his mission first, but never keeps a ready order waiting', () => {
   story.missoesFeitas = ['bosque', 'rede', 'encomenda'];
   put({ ...wood, i: 0, v: 0, st: 1 });
-  bag.wood = 50;
   expect(pedKind(0)).toBe('');
   portoFala(0);
-  expect([said[0], bag.wood]).toEqual(['bento cap_of1', 50]);
+  button('.plain'); // he turns it down
+  expect(said).toEqual(['bento cap_of1', 'bento cap_of2', 'bento cap_recusa']);
+  bag.wood = 50;
+  expect(pedKind(0)).toBe('✓');
+  portoFala(0);
+  expect([said[3], bag.wood, game.coins]).toEqual(['pp_bento fim1', 40, 100]);
 });
 
 test('everybody can say all that he is asked to, and nobody speaks like another', () => {

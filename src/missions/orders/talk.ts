@@ -8,27 +8,28 @@ import type { PortOrder } from '../../places/port/orders';
 import { porto, portoArt, portoFala } from '../../places/port/port';
 import { falaCard, shakeAnswers } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
-import { falaSay, talksWith } from '../../places/speech/say';
-import { campPortoTem, LISTENS, portSpeaker } from '../chain/port-people';
-import { pedidoDe, pedPronto, recadoPara } from './asks';
+import { falaSay } from '../../places/speech/say';
+import { campPortoTem, LISTENS, portSpeaker, portTalks } from '../chain/port-people';
+import { pedDeve, pedidoDe, pedPronto, recadoPara } from './asks';
 import { pedAceita, pedAcerta, pedConcluir, pedEntrega } from './course';
 import { pedCheio, pedGera } from './draw';
 import { pedD, pedQuem } from './residents';
 
-// The port's people speak of their orders. What the chain of missions wants of them comes first.
+// The port's people speak of their orders. What the chain of missions wants of them comes first, unless
+// they can be given what they asked for.
 
 /** Somebody as he speaks of orders, in a voice of his own. */
 export const pedSpk = (i: number): Speaker | null => portSpeaker(i, pedD(i).voz);
 
 /** Speaks with somebody of his orders; false when he has business of another kind. */
 export function pedFala(i: number): boolean {
-  if (falaGuest() || campPortoTem(i)) return false;
+  if (falaGuest() || (campPortoTem(i) && !pedDeve(i))) return false;
   pedGera();
   const npc = porto.npcs[i];
   const s = pedSpk(i);
   if (!npc || !s) return false;
   npc.talk = LISTENS;
-  if (talksWith(s)) {
+  if (portTalks(i)) {
     shakeAnswers();
     return true;
   }

@@ -1,6 +1,8 @@
 import { game } from '../../engine/core/game';
 import { whenLeaving } from '../../engine/core/later';
+import { $ } from '../../engine/core/page';
 import { every, STEPS } from '../../engine/core/steps';
+import { placeFree, speaks } from '../../engine/page/says';
 import { bag } from '../../farm/bag';
 import { showWay, wayOn } from '../../farm/building/placing';
 import { isNight } from '../../farm/clock';
@@ -23,9 +25,15 @@ whenLeaving(() => {
   last = -1;
 });
 
+/** The day's title and the news of the morning come first: two lines at once, and neither is read. */
+function heard(): boolean {
+  const line = $('toast');
+  return placeFree('saysTop') && !(line && speaks(line));
+}
+
 /** Once for each rest that is over, in the daylight of the farm: somebody has a mission to offer. */
 STEPS.ritmo = every(EVERY, () => {
-  if (game.state !== 'playing' || inside.indoors || isNight() || story.missao) return;
+  if (game.state !== 'playing' || inside.indoors || isNight() || story.missao || !heard()) return;
   const free = ritmoLivre();
   const offer = free === bag.missao.a || free === last ? null : campPendente();
   if (!offer) return;

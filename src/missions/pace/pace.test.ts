@@ -129,7 +129,7 @@ test('after a mission come two or three days of rest, but not between the repair
   expect(campPendente()?.text).toBe('O Tonico tem um serviço na ilha');
 });
 
-test('Tonico goes on with the story when he has the nails', () => {
+test('Tonico goes on with the story when he has the nails, and who refuses can change his mind', () => {
   const lines: string[] = [];
   const back = falaSay.replace((_, id, then, fin) => {
     lines.push(id);
@@ -143,9 +143,23 @@ test('Tonico goes on with the story when he has the nails', () => {
   const step = campStep();
   if (step) campRecebe({ ...tonico, seen: () => true } as Speaker, step);
   back();
-  expect([lines, campOfertaDe()]).toEqual([['cap_tonico', 'ilha_of1', 'ilha_of2'], null]);
-  campInicia({ id: 'ilha' }); // accepted on his card
-  expect(story.missao?.id).toBe('ilha');
+  expect(lines).toEqual(['cap_tonico', 'ilha_of1', 'ilha_of2']);
+  document.querySelector<HTMLElement>('#falaAnswers .btn.plain')?.click();
+  expect([story.missao, campOfertaDe('tonico')?.id]).toEqual([null, 'ilha']);
+  // another errand between brings a rest, but not for what he was told of
+  story.missao = { id: 'peixaria', step: 0, n: 0, flags: {}, since: 0 };
+  missaoTermina();
+  expect([campOfertaDe('tonico')?.id, campPendente()?.text]).toEqual([
+    'ilha',
+    'O Tonico tem um serviço para você',
+  ]);
+});
+
+test('who is sent on to the captain finds him with his offer on the same day', () => {
+  story.missoesFeitas = ['bosque', 'rede'];
+  story.missao = { id: 'encomenda', step: 0, n: 0, flags: {}, since: 0 };
+  missaoTermina();
+  expect(campOfertaDe('porto:0')?.id).toBe('capitao');
 });
 
 test('farms from before the rests go on at once, and a guest without missions has no offers', () => {

@@ -4,6 +4,7 @@ import { pick } from '../../engine/core/random';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { bag, have } from '../../farm/bag';
 import { falaGuest, tonicoEstado } from '../../places/neighbours/tonico';
+import { heard } from '../../places/story/heard';
 import { BOOK, campPendente, missaoAcabou, missaoFeita } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import { cropOnTheTable } from '../../production/market/known';
@@ -33,10 +34,18 @@ export function ritmoLivre(): number {
   return r ?? (f.length || m ? 0 : RITMO_PRIMEIRA);
 }
 
-// Grandfather's island is repaired without a rest between.
+// What is one story has no rest within: grandfather's island is repaired step after step, and who is
+// sent on to somebody finds him with his offer.
 missaoAcabou.after((_, id) => {
-  if (!id.startsWith('reparo')) bag.missao.r = game.day + pick(RITMO_ESPERA);
+  const goesOn = id.startsWith('reparo') || offerOf(id)?.steps.at(-1)?.depois !== undefined;
+  if (!goesOn) bag.missao.r = game.day + pick(RITMO_ESPERA);
 });
+
+/** He was told of the next mission already: who turned it down can change his mind on any day. */
+function isTold(): boolean {
+  const next = missaoFeita('bosque') ? campProxima() : 'bosque';
+  return heard(next === 'bosque' ? 'tonicoOferta' : `of_${next}`);
+}
 
 /** What the next mission asks for. */
 function wanted(): Items {
@@ -50,7 +59,8 @@ const ritmoPlantasOk = () =>
   Object.entries(wanted()).every(([k, n]) => !isCrop(k) || have(k) >= n || cropOnTheTable(k));
 
 /** A new mission may be offered now. */
-export const ritmoLiberada = () => !falaGuest() && game.day >= ritmoLivre() && ritmoPlantasOk();
+export const ritmoLiberada = () =>
+  !falaGuest() && (game.day >= ritmoLivre() || isTold()) && ritmoPlantasOk();
 
 campOfertaDe.wrap((inner) => (giver) => {
   const due = giver === 'tonico_ilha' ? !falaGuest() : ritmoLiberada();

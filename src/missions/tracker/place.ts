@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { clamp } from '../../engine/core/maths';
 import { real } from '../../engine/core/outside';
-import { view } from '../../engine/core/page';
+import { onShow, view } from '../../engine/core/page';
 import { missaoBox, trilha } from '../../places/story/sign';
 import { touch } from '../../shell/controls/touch';
 import { remembered } from '../../shell/device';
@@ -35,7 +35,7 @@ const put = {
 
 const boxesOf = (selector: string) =>
   [...document.querySelectorAll(selector)]
-    .filter((e) => e.checkVisibility({ visibilityProperty: true }))
+    .filter(onShow)
     .map((e) => e.getBoundingClientRect())
     .filter(({ width }) => width > 0);
 

@@ -1,6 +1,6 @@
 import { html, nothing, svg } from 'lit-html';
-import { readText, writeText } from '../../shell/device';
-import { drawHome, HOME_PARTS } from '../../shell/home/home';
+import { installed, readText, writeText } from '../../shell/device';
+import { drawHome, HOME_PARTS, inCloud } from '../../shell/home/home';
 import { IN_APP } from '../addresses';
 
 /** "1" once the player has closed the card. */
@@ -21,10 +21,6 @@ const { userAgent, platform, maxTouchPoints } = navigator;
 /** No button installs there, but two taps in the browser's own menu do. Newer tablets say they are a Mac. */
 const apple =
   /iphone|ipad|ipod/i.test(userAgent) || (platform === 'MacIntel' && maxTouchPoints > 1);
-
-const installed = () =>
-  (navigator as { standalone?: boolean }).standalone === true ||
-  matchMedia('(display-mode: standalone), (display-mode: fullscreen)').matches;
 
 const share = svg`<path d="M8 9H5.500v11h13V9H16M12 14V3M8.500 6.500 12 3l3.500 3.500" />`;
 
@@ -56,8 +52,8 @@ const card = () => html`
               Toque em
               <svg viewBox="0 0 24 24" width="18" height="18" fill="none" stroke="currentColor"
                 stroke-width="2.200" aria-hidden="true">${share}</svg>
-              <b>Compartilhar</b> e depois em <b>Adicionar à Tela de Início</b>. O jogo abre em tela
-              cheia pelo ícone.
+              <b>Compartilhar</b> e depois em <b>Adicionar à Tela de Início</b>. O ícone começa sem a
+              sua fazenda: ${inCloud() ? 'entre lá com a sua conta, e ela volta' : 'só com uma conta ela vai junto'}.
             </p>`
           : html`<p>Vira um app neste aparelho e abre em tela cheia.</p>`
       }

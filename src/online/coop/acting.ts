@@ -101,13 +101,16 @@ function noticed([name, args]: Effect, from: Context): boolean {
 const HASTE = 0.75;
 /** Deeds that take his arms. */
 const WORK: ReadonlySet<string> = new Set(['tile', 'tree', 'rock', 'ore', 'valeArv']);
-/** Deeds that are taken from one guest: a sale of 99 pieces is as many deeds. */
+/** Deeds that are taken from one guest. */
 const deeds = pace(15, 100);
+/** Pieces that he sells: 99 at once are as many deeds, and he may empty a full backpack. */
+const sales = pace(40, 500);
 /** Strokes of the sword. */
 const strokes = pace(4, 4);
 
 /** Whether he can have done that by now. */
 function inTime(who: Peer, deed: string): boolean {
+  if (deed === 'sell1') return sales(who.id);
   if (!deeds(who.id)) return false;
   return deed === 'hit' ? strokes(who.id) : !WORK.has(deed) || now() >= (who.free ?? 0);
 }

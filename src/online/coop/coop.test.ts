@@ -14,6 +14,7 @@ import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { serializeGame } from '../../farm/saved';
 import '../../farm/woodwork';
+import '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
 import { net, netSend, newPeer, relayIn } from '../net';
 import './acting';
@@ -156,6 +157,14 @@ test('a flood from one guest neither makes the host talk without end nor stops t
   ask({ a: 'tile', i: 0, j: 0 }, 8);
   expect(getTile(0, 0)?.soil).toBe(true);
   tree.stage = 'gone';
+});
+
+test('a guest sells 99 of one thing and at once 99 of the next, and goes on building', () => {
+  Object.assign(coopBagOf(7).inv, { cenoura: 99, milho: 99 });
+  for (const k of ['cenoura', 'milho']) for (let n = 0; n < 99; n++) ask({ a: 'sell1', k });
+  expect([coopBagOf(7).inv.cenoura, coopBagOf(7).inv.milho]).toEqual([0, 0]);
+  ask({ a: 'tile', i: 0, j: 0 });
+  expect(getTile(0, 0)?.soil).toBe(true);
 });
 
 test('what happens on the farm reaches a guest, and only what is news', () => {

@@ -4,7 +4,7 @@ import { fade } from '../../engine/effects/fade';
 import { START } from '../../engine/world/landmarks';
 import { cancelPlacing } from '../../farm/building/placing';
 import { moveTo } from '../../farm/doors';
-import { closePanels, toast } from '../../farm/page';
+import { closeAll, toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { coopFaint } from '../../farm/sleep';
 import { net, netAvisoTurma, netRelay, onRelay, pace } from '../net';
@@ -32,7 +32,7 @@ whenLeaving(() => {
 coopFaint.answer(() => {
   if (!net.mode) return false;
   if (game.state === 'sleeping') return true;
-  if (game.state === 'panel') closePanels();
+  closeAll();
   game.state = 'sleeping';
   cancelPlacing();
   fade(true);

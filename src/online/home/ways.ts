@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { hook } from '../../engine/core/hook';
-import { firstView, HOME_PARTS, homeView, inCloud, onceOpen } from '../../shell/home/home';
+import { firstView, HOME_PARTS, home, homeView, inCloud, onceOpen } from '../../shell/home/home';
 import { acct } from '../account/state';
 
 // The ways from the start screen to accounts and friends. They show with its first picture, long
@@ -16,10 +16,10 @@ export const openLogin = hook((_from: From, _plan: { why?: string; create?: bool
 
 HOME_PARTS.welcome.push(
   () => html`
-    <button id="hwNew" class="btn big" @click=${() => onceOpen(() => openLogin('welcome', { create: true }))}>
+    <button id="hwNew" class="btn big ${home.save ? 'sun' : ''}" @click=${() => onceOpen(() => openLogin('welcome', { create: true }))}>
       <b>Criar minha conta</b><small>É grátis · sua fazenda fica guardada</small>
     </button>
-    <button id="hwIn" class="btn sun big" @click=${() => onceOpen(() => openLogin('welcome'))}>
+    <button id="hwIn" class="btn big ${home.save ? 'plain' : 'sun'}" @click=${() => onceOpen(() => openLogin('welcome'))}>
       <b>Já tenho conta</b><small>Entrar com apelido e senha</small>
     </button>
   `,

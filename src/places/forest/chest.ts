@@ -45,7 +45,7 @@ export function bosqueChest(ground: Ground, a: number): () => boolean {
     ...inWorld(a, x, z + 1.2),
     r: 1.6,
     label: 'Baú do vovô',
-    sub: 'Abrir o baú que o vovô do Seu Zé deixou',
+    sub: 'Abrir o baú que o vovô do Tonico deixou',
   };
   const { spots } = ground;
   return () => {

@@ -8,7 +8,15 @@ import { smooth } from '../../engine/models/palette';
 import { tone } from '../../engine/sound/audio';
 import { crownShape, rockShape } from '../../engine/world/wild-shapes';
 import { type AreaDef, type Ground, inWorld } from '../inner/areas';
-import { ilhaBeam, ilhaMat, ilhaMesh, ilhaPut, ilhaTint, type ScenePiece } from '../scenery/pieces';
+import {
+  ilhaBeam,
+  ilhaBlocks,
+  ilhaMat,
+  ilhaMesh,
+  ilhaPut,
+  ilhaTint,
+  type ScenePiece,
+} from '../scenery/pieces';
 import { bosqueChest } from './chest';
 import { forestGround, OLD, outside, toWay } from './ground';
 import {
@@ -52,7 +60,7 @@ export function buildBosqueScene(ground: Ground, def: AreaDef, a: number): void 
   pond(wood);
   meadow(wood);
   arch(wood);
-  group.add(ilhaMesh(wood.P), ilhaMesh(wood.L, 'leaf'), ilhaMesh(wood.G, 'glow'));
+  group.add(...ilhaBlocks(wood.P), ...ilhaBlocks(wood.L, 'leaf'), ilhaMesh(wood.G, 'glow'));
 
   const mushrooms = MUSHROOMS.map(({ x, z, s }, i) => {
     const g = buildMushroom();

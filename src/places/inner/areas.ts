@@ -131,9 +131,12 @@ export const rr = (
   z1,
   t,
 });
-/** The way out of a cave, and the way down at the stairs. */
+/**
+ * The way out of a cave, and the way down at the stairs. Rooms share a metre with the next one: where
+ * it is less than a walker is wide, he can't pass.
+ */
 export const exitRoom = () => rr(-1.3, 1.3, 7, 9.6, 'x');
-export const stairsRoom = (z: number) => rr(-1.3, 1.3, z - 2.6, z + 0.6, 's');
+export const stairsRoom = (z: number) => rr(-1.3, 1.3, z - 2.6, z + 1, 's');
 
 /** Where a place has its own 0, 0. */
 export const originOf = (a: number): Pos => ({ x: MIN.x + a * AREA_DX, z: MIN.z });
@@ -148,6 +151,10 @@ export const mineUp = (a: number) => AREAS[a]?.up ?? a - 1;
 export const mineDown = (a: number) => AREAS[a]?.downTo ?? a + 1;
 /** How deep a level lies, from 0. */
 export const mineFundo = (a: number) => AREAS[a]?.depth ?? a;
+
+/** The place in which a point of the inner world lies; -1 on the farm. */
+export const areaAt = ({ x }: Pos) =>
+  x < MIN.x - AREA_DX / 2 ? -1 : Math.min(AREAS.length - 1, Math.round((x - MIN.x) / AREA_DX));
 
 /** The point lies in a room grown by so many metres. */
 export const inRect = (x: number, z: number, { x0, x1, z0, z1 }: Rect, m = 0) =>

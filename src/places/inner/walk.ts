@@ -7,12 +7,22 @@ import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
 import { pushCircle, pushRect } from '../../engine/world/solid';
 import { cancelPlacing } from '../../farm/building/placing';
+import { doer } from '../../farm/deed';
 import { moveTo } from '../../farm/doors';
 import { PLACES, type Place, type Stand } from '../../farm/place';
 import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { profile } from '../../shell/profile/profile';
-import { AREAS, type AreaDef, inWorld, mineDown, mineFundo, mineUp, originOf } from './areas';
+import {
+  AREAS,
+  type AreaDef,
+  areaAt,
+  inWorld,
+  mineDown,
+  mineFundo,
+  mineUp,
+  originOf,
+} from './areas';
 import { areaStands, groundOf, innerWorld, lightWay, mineSetArea } from './world';
 
 /** Seconds after arriving in which no exit takes him away again. */
@@ -77,8 +87,11 @@ export function enterArea(a: number, { x, z }: Pos, arrived: () => void, at?: St
   });
 }
 
-/** The number of the place in which the farmer is; -1 elsewhere. */
-export const hereArea = () => (inside.inMine ? (inside.place?.area ?? -1) : -1);
+/** The number of the place in which the farmer is; -1 elsewhere. A guest's deed happens where he stands. */
+export function hereArea(): number {
+  if (doer() !== undefined) return areaAt(player.pos);
+  return inside.inMine ? (inside.place?.area ?? -1) : -1;
+}
 
 // --- between the levels of the mine ---
 

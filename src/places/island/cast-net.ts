@@ -22,6 +22,8 @@ const net = { rede: 'fora' as Rede, t: 0, made: null as ReturnType<typeof build>
 const R = 1.3;
 const HAUL = 0.8;
 const HANDS = 0.95;
+/** Where it floats: over the highest wave. */
+const AFLOAT = -0.1;
 const ROPE = 0xc8b080;
 
 function build(place: Group) {
@@ -72,7 +74,7 @@ export function ilhaRede(estado: string): void {
   rope.visible = net.rede === 'agua';
   if (net.rede !== 'agua') return;
   const { x, z } = onIsland(ilha.redeAgua);
-  g.position.set(x, -0.2, z);
+  g.position.set(x, AFLOAT, z);
   g.scale.setScalar(1);
   g.rotation.set(0, 0, 0);
   burst({ ...ilha.redeAgua, y: 0.05 }, 0xe8f8ff, 16, 2.4, 3, 0.5);
@@ -90,8 +92,8 @@ export function ilhaRedeFrame(dt: number): void {
   const water = onIsland(ilha.redeAgua);
   if (net.rede === 'agua') {
     const t = game.time;
-    g.position.y = -0.2 + 0.05 * Math.sin(1.7 * t);
-    g.rotation.set(0.04 * Math.sin(1.3 * t), 0, 0.04 * Math.sin(1.1 * t + 1));
+    g.position.y = AFLOAT + 0.03 * Math.sin(1.7 * t);
+    g.rotation.set(0.02 * Math.sin(1.3 * t), 0, 0.02 * Math.sin(1.1 * t + 1));
     way.set(me.x - water.x, 0, me.z - water.z).normalize();
     from
       .copy(g.position)
@@ -107,7 +109,7 @@ export function ilhaRedeFrame(dt: number): void {
   net.t += dt;
   const k = Math.min(1, net.t / HAUL);
   const e = smoothstep(k);
-  const high = lerp(-0.2, 0.9, e) + 1.1 * Math.sin(Math.PI * k);
+  const high = lerp(AFLOAT, 0.9, e) + 1.1 * Math.sin(Math.PI * k);
   g.position.set(lerp(water.x, me.x, e), high, lerp(water.z, me.z, e));
   g.scale.setScalar(lerp(1, 0.22, e));
   g.rotation.set(1.3 * e, 0, 0);

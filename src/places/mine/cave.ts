@@ -229,7 +229,7 @@ const FIRST = [
   [11.5, -26.6, 1],
   [-12.2, -14.2, 1],
   [12.1, -13.9, 0],
-  [0, -27.6, 0],
+  [2.2, -26.7, 0],
 ] as const;
 
 /** Clusters that glow, each tint in its own time. */
@@ -353,7 +353,7 @@ function treasure(cave: Cave) {
   const gold = [0xf2c230, 0xffd75a, 0xe0a81c];
   for (const [x, z, turn] of [
     [-4, -65.4, 0.3],
-    [4.2, -65.6, -0.3],
+    [5, -64.8, -0.3],
   ] as const) {
     mineCart(cave.group, x, z, turn, gold);
     at(cave, x, z, 1);

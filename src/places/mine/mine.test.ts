@@ -1,17 +1,20 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED } from '../../engine/core/section';
+import { buildFarmer } from '../../engine/models/farmer';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
+import { controls } from '../../farm/controls';
 import { moveTo } from '../../farm/doors';
 import { placeAt } from '../../farm/place';
 import { inside, player } from '../../farm/player';
 import { toolPower } from '../../farm/tools';
 import { useSpot } from '../../farm/use';
+import { updatePlayer } from '../../farm/walking';
 import '../../shell/position';
 import { AREA, inWorld, originOf } from '../inner/areas';
 import { cool, mineDescend } from '../inner/walk';
-import { readyArea } from '../inner/world';
+import { groundOf, readyArea } from '../inner/world';
 import './levels';
 import { mineOre } from './mining';
 import { MINE } from './mouth';
@@ -19,6 +22,7 @@ import { type Ore, ores, updateOres } from './veins';
 
 beforeAll(async () => {
   buildWorld();
+  player.rig = buildFarmer();
   await Promise.all([AREA.nivel1, AREA.nivel2, AREA.nivel4, AREA.nivel5].map(readyArea));
 });
 beforeEach(() => {
@@ -89,4 +93,34 @@ test('one goes in, down, up and out again, and never through a wall', () => {
   cool.until = 0;
   walk(0, 9.5);
   expect(inside.place?.area).toBe(AREA.nivel4);
+});
+
+test.each([30, 60, 144])(
+  'one walks down the stairs and out of them at %i frames a second',
+  (fps) => {
+    moveTo(placeAt(2, AREA.nivel1));
+    cool.until = 0;
+    const go = (key: string, z: number) => {
+      Object.assign(player.pos, inWorld(AREA.nivel1, 0.3, z));
+      controls.keys.add(key);
+      for (let n = 0; n < 3 * fps && inside.place?.area === AREA.nivel1; n++) updatePlayer(1 / fps);
+      controls.keys.delete(key);
+    };
+    go('s', -28.5);
+    expect(local()[1]).toBeGreaterThan(-26);
+    go('w', -24);
+    expect(inside.place?.area).toBe(AREA.nivel2);
+  },
+);
+
+test('no vein stands in a cart, a post or a crate', () => {
+  const built = [AREA.nivel1, AREA.nivel2, AREA.nivel4, AREA.nivel5];
+  const stuck = ores.filter(({ a, x, z }) =>
+    built.some(
+      (level) =>
+        level === a &&
+        groundOf(a).obs.some((o) => !('rect' in o) && Math.hypot(o.x - x, o.z - z) < o.r + 0.5),
+    ),
+  );
+  expect(stuck.map(({ a, kind }) => `${a} ${kind}`)).toEqual([]);
 });

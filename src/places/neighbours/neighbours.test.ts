@@ -5,8 +5,9 @@ import { bag, newBag } from '../../farm/bag';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { profile } from '../../shell/profile/profile';
+import { forgetAnswers, hasAnswers } from '../speech/answers';
 import { FALAS, lineOf } from '../speech/lines';
-import { FALA_BRAIN } from '../speech/near';
+import { FALA_BRAIN, falaTap } from '../speech/near';
 import { fala, falaFrame, falaSay } from '../speech/say';
 import { moreCalls } from '../speech/staff';
 import './marta';
@@ -67,6 +68,31 @@ test('a line types itself, ends, and only then does what follows', () => {
   expect([order, fala.cur?.ended]).toEqual([['fin', 'second'], true]);
   falaSay(w, 'no such line', () => order.push('never'));
   expect(order).toHaveLength(2);
+});
+
+test('a tap never cuts a story short, and nobody waits for an answer from who has gone', () => {
+  const w = siteOf('tonico');
+  if (!w) throw new Error('Nobody lives there.');
+  const end = tonicoEstado.replace(() => 'oferta');
+  Object.assign(player.pos, vizL2W(w.v, 0, 3));
+  w.rig.root.visible = true;
+  falaSay(w, 'chama');
+  const line = () => {
+    falaTap(w);
+    const { id } = fala.cur ?? {};
+    falaFrame(1.5);
+    falaFrame(20);
+    return id;
+  };
+  expect([line(), line()]).toEqual(['of1', 'of2']);
+  expect(hasAnswers(w)).toBe(true);
+  forgetAnswers();
+  falaTap(w);
+  player.pos.x += 20;
+  falaFrame(1.5);
+  falaFrame(20);
+  expect([fala.cur?.ended, hasAnswers()]).toEqual([true, false]);
+  end();
 });
 
 test('whatever Tonico has to say has words, whichever answers one gives', () => {

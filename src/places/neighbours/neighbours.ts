@@ -260,7 +260,8 @@ function live(w: NeighbourSite, dt: number) {
   const d = toPlayer({ x: px, z: pz });
   const shown = !vizAsleep() && !inside.indoors;
   rig.root.visible = shown;
-  label.hidden = !shown || d >= NAMED;
+  const far = !shown || d >= NAMED;
+  if (label.hidden !== far) label.hidden = far;
   if (!shown) return;
   const near = d < (v.talker ? TALKS : GREETS);
   if (!v.talker && near && !w.near && w.waveCool <= 0) greet(w);

@@ -31,7 +31,8 @@ void main() {
   c += dusk * vec3(0.32, 0.2, 0.04) * pow(near, 14.0);
   c = mix(c, vec3(1.0, 0.9, 0.66), dusk * disc(way, sun, 0.03));
 
-  vec2 spot = way.xz / (way.y + 0.14);
+  // below the horizon it would run to infinity, and a device that filters every grain of it never ends
+  vec2 spot = way.xz / (up + 0.14);
   float puffs = texture2D(grain, spot * vec2(0.03, 0.07) + clock * 0.0005).b;
   puffs += 0.4 * texture2D(grain, spot * vec2(0.09, 0.21) - clock * 0.0003).b;
   float cloud = smoothstep(0.62, 0.95, puffs) * smoothstep(0.012, 0.05, way.y);

@@ -1,8 +1,10 @@
 import { DoubleSide, Group } from 'three';
 import { game } from '../../engine/core/game';
+import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { between } from '../../engine/core/random';
 import { ball, gBox, gCone } from '../../engine/core/shapes';
+import { camera } from '../../engine/core/stage';
 import { blRig } from '../../engine/models/merge';
 import { audio, tone } from '../../engine/sound/audio';
 
@@ -34,6 +36,19 @@ interface Sky {
   h: readonly [number, number];
 }
 
+/** Metres from the camera at which a gull begins to rise, and at which it is well over it. */
+const RISES = 9;
+const PASSES = 4;
+const OVER = 3;
+
+/** Its height where it would fly through the picture. */
+function aboveCamera(h: number, x: number, z: number): number {
+  const { position } = camera;
+  const d = Math.hypot(x - position.x, z - position.z);
+  const k = smoothstep(clamp((RISES - d) / (RISES - PASSES), 0, 1));
+  return lerp(h, Math.max(h, position.y + OVER), k);
+}
+
 /** Gulls that circle over a place; what comes back moves them on. */
 export function flock(place: Group, { count, x, z, r, sp, h }: Sky): () => void {
   const birds = Array.from({ length: count }, () => ({
@@ -49,8 +64,11 @@ export function flock(place: Group, { count, x, z, r, sp, h }: Sky): () => void 
   return () => {
     for (const { group, wl, wr, cx, cz, r, sp, ph, h } of birds) {
       const u = game.time * sp + ph;
-      const at = [cx + r * Math.cos(u), h + 0.6 * Math.sin(2 * u)] as const;
-      group.position.set(...at, cz + 0.7 * r * Math.sin(1.2 * u));
+      const gx = cx + r * Math.cos(u);
+      const gz = cz + 0.7 * r * Math.sin(1.2 * u);
+      const { position: o } = place;
+      const high = aboveCamera(h + 0.6 * Math.sin(2 * u), o.x + gx, o.z + gz);
+      group.position.set(gx, high, gz);
       group.rotation.y = Math.atan2(-Math.sin(u), 0.84 * Math.cos(1.2 * u));
       wl.rotation.z = 0.6 * Math.sin(7 * game.time + ph);
       wr.rotation.z = -wl.rotation.z;

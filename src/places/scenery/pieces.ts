@@ -16,6 +16,7 @@ import {
   MeshBasicMaterial,
   type MeshStandardMaterial,
   Quaternion,
+  type Sphere,
   Vector3,
 } from 'three';
 import { stdMat } from '../../engine/core/meshes';
@@ -61,6 +62,7 @@ export function ilhaPut(
 }
 
 const UP = new Vector3(0, 1, 0);
+const middle = new Vector3();
 
 /** Stretches a shape that is one metre tall from point to point: ropes, trunks, rafters. */
 export function ilhaBeam(
@@ -107,6 +109,27 @@ function paint(colour: number, leaf: boolean, vertexColors: boolean) {
     paints.set(key, made);
   }
   return made;
+}
+
+/** Metres of a block's side. */
+const BLOCK = 12;
+
+/** The pieces of a wide place, in blocks of which only those in sight are drawn. */
+export function ilhaBlocks(list: readonly ScenePiece[], kind: 'solid' | 'leaf' = 'solid') {
+  const blocks = new Map<string, ScenePiece[]>();
+  for (const piece of list) {
+    const { shape, place } = piece;
+    if (!shape.boundingSphere) shape.computeBoundingSphere();
+    const { center, radius } = shape.boundingSphere as Sphere;
+    const { x, z } = middle.copy(center).applyMatrix4(place);
+    // what is wider than a block would draw all of it wherever one looks
+    const wide = radius * place.getMaxScaleOnAxis() > BLOCK;
+    const key = wide ? 'wide' : `${Math.floor(x / BLOCK)},${Math.floor(z / BLOCK)}`;
+    const block = blocks.get(key);
+    if (block) block.push(piece);
+    else blocks.set(key, [piece]);
+  }
+  return [...blocks.values()].map((block) => ilhaMesh(block, kind));
 }
 
 /** All pieces of a list as one mesh: solid, seen from both sides like leaves, or glowing. */

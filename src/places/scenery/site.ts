@@ -1,7 +1,7 @@
 import { type BufferGeometry, Color, type Object3D } from 'three';
 import { mulberry32 } from '../../engine/core/random';
 import { type Ground, inWorld } from '../inner/areas';
-import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from './pieces';
+import { ilhaBlocks, ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from './pieces';
 
 /** A place that is being built. Points are metres of the place. */
 export interface Site {
@@ -38,16 +38,11 @@ export function siteOn(ground: Ground, a: number, seed: number): Site {
     solid: (x, z, radius) => void ground.obs.push({ ...inWorld(a, x, z), r: radius }),
     add: (...things) => void ground.group.add(...things),
     finish: () => {
-      for (const [list, kind] of [
-        [P, 'solid'],
-        [L, 'leaf'],
-        [G, 'glow'],
-      ] as const) {
-        if (!list.length) continue;
-        const mesh = ilhaMesh(list, kind);
-        mesh.castShadow = mesh.receiveShadow = kind !== 'glow';
+      for (const mesh of [...ilhaBlocks(P), ...ilhaBlocks(L, 'leaf')]) {
+        mesh.castShadow = mesh.receiveShadow = true;
         ground.group.add(mesh);
       }
+      if (G.length) ground.group.add(ilhaMesh(G, 'glow'));
     },
   };
 }

@@ -65,6 +65,7 @@ export function placeBubble({ w, ended }: FalaLine, fades: boolean): void {
   const top = (p.ok ? p.y : view.H / 2) - high - TAIL;
   const by = freeSpot('fala', { left, top, right: left + wide, bottom: top + high + TAIL });
   const { style } = bubble;
+  style.visibility = by.none ? 'hidden' : '';
   style.transform = `translate(${left}px, ${top}px)`;
   style.translate = `${by.x}px ${by.y}px`;
   style.setProperty('--tail', `${clamp(p.x - left, 18, wide - 18)}px`);

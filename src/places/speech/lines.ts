@@ -55,6 +55,8 @@ export interface FalaLine {
   then?: (() => void) | undefined;
   /** after it has ended, cut short or not */
   fin?: (() => void) | undefined;
+  /** seconds of its voice that have been heard, by the sound's own clock */
+  heard?: () => number;
   /** stops its voice */
   hush: (() => void) | null;
   started: boolean;

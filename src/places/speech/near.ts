@@ -1,11 +1,12 @@
 import { game } from '../../engine/core/game';
 import { pick } from '../../engine/core/random';
 import type { FarmerRig } from '../../engine/models/rigs';
+import { placeFree } from '../../engine/page/says';
 import { audio, initAudio } from '../../engine/sound/audio';
-import { forgetAnswers, hasAnswers, shakeAnswers } from './answers';
+import { forgetAnswers, hasAnswers } from './answers';
 import type { Speaker } from './lines';
 import { falaPreload } from './recordings';
-import { falaSay } from './say';
+import { falaSay, hearsOut, onlyCalls } from './say';
 
 /** Metres at which somebody notices the player, speaks to him, and lets him go. */
 const FALA_SEE = 14;
@@ -57,7 +58,8 @@ export function falaNpc(w: Talker, d: number, dt: number): void {
   w.callT = Math.max(0, (w.callT ?? 0) - dt);
   w.nearT = Math.max(0, (w.nearT ?? 0) - dt);
   const free = !hasAnswers(w) && game.state === 'playing';
-  if (!w.saw && d < FALA_SEE) {
+  // from afar he waits until the day's titles have gone: who isn't heard has called in vain
+  if (!w.saw && d < FALA_SEE && (d < FALA_NEAR || placeFree('saysTop'))) {
     w.saw = true;
     if (d > FALA_NEAR && !w.callT && !w.speak && free) {
       w.callT = FALA_CALL_CD;
@@ -67,8 +69,7 @@ export function falaNpc(w: Talker, d: number, dt: number): void {
 
   if (!w.nearIn && d < FALA_NEAR) {
     w.nearIn = true;
-    const onlyCalls = !w.speak || ['chama', ...GREETINGS].includes(w.speak.id);
-    if (!w.nearT && onlyCalls && free) {
+    if (!w.nearT && onlyCalls(w) && free) {
       w.nearT = FALA_NEAR_CD;
       brain.conversa(w);
     }
@@ -84,10 +85,7 @@ export function falaTap(w: Talker): void {
   const brain = brainOf(w);
   if (!brain) return;
   initAudio();
-  if (hasAnswers(w)) {
-    shakeAnswers();
-    return;
-  }
+  if (hearsOut(w)) return;
   w.nearT = FALA_NEAR_CD;
   w.nearIn = true;
   brain.conversa(w);

@@ -4,8 +4,8 @@ import { whenLeaving } from '../../engine/core/later';
 import { clamp } from '../../engine/core/maths';
 import { audio, voice } from '../../engine/sound/audio';
 import { at, spatial } from '../../farm/hearing';
-import { inside } from '../../farm/player';
-import { forgetAnswers, hasAnswers } from './answers';
+import { inside, toPlayer } from '../../farm/player';
+import { forgetAnswers, hasAnswers, shakeAnswers } from './answers';
 import { hideBubble, placeBubble, showBubble, showText } from './bubble';
 import { type FalaLine, lineOf, type Speaker } from './lines';
 import { falaLoad, fileOf } from './recordings';
@@ -18,6 +18,9 @@ const PATIENCE = 1.4;
 const FADES = 2.2;
 const GONE = 2.5;
 
+/** So far away, in metres, nobody waits for an answer any more. */
+const WAITS = 8;
+
 /** What is being said. One line at a time, whoever says it. */
 export const fala = {
   /** the one in the bubble */
@@ -29,6 +32,20 @@ export const inTalk = () => (fala.cur !== null && !fala.cur.ended) || hasAnswers
 
 /** The same with this one. */
 export const talksWith = (w: Speaker) => (fala.cur?.w === w && !fala.cur.ended) || hasAnswers(w);
+
+/** What somebody calls out to who comes and goes: he turns from it to what he has to say. */
+const CALLS = ['chama', 'oi1', 'oi2', 'tchau'];
+export const onlyCalls = ({ speak }: Speaker) => !speak || CALLS.includes(speak.id);
+
+/**
+ * The player speaks to somebody who is telling him something, or waits for his answer: true, and what
+ * waits draws the eye. Nobody's story is cut off by the key that begins it.
+ */
+export function hearsOut(w: Speaker): boolean {
+  const busy = hasAnswers(w) || !onlyCalls(w);
+  if (busy) shakeAnswers();
+  return busy;
+}
 
 interface SayOptions {
   /** from no place, as in a panel */
@@ -109,6 +126,9 @@ function play(line: FalaLine, sound: AudioBuffer | null) {
     const source = new AudioBufferSourceNode(audio.ctx, { buffer: sound });
     source.connect(out);
     source.start();
+    const { ctx } = audio;
+    const began = ctx.currentTime;
+    line.heard = () => ctx.currentTime - began;
     line.hush = () => source.stop();
     line.dur = sound.duration;
   }
@@ -120,6 +140,7 @@ function playFile(line: FalaLine, gain: number) {
   const player = new Audio(fileOf(line.w.voz, line.id));
   player.volume = clamp(gain * (audio.sfx?.gain.value ?? 1), 0, 1);
   line.hush = () => player.pause();
+  line.heard = () => player.currentTime;
   const begin = () => {
     if (line.started) return;
     const { duration } = player;
@@ -154,8 +175,11 @@ export function falaFrame(dt: number): void {
     silence();
     return;
   }
-  if (!line.ended) speakOn(line, dt);
-  else if (!hasAnswers(line.w)) {
+  const { ended } = line;
+  if (!ended) speakOn(line, dt);
+  // the player may have gone while he spoke
+  if (hasAnswers(line.w) && toPlayer(line.w.at()) > WAITS) forgetAnswers(line.w);
+  if (ended && !hasAnswers(line.w)) {
     line.fade += dt;
     if (line.fade > GONE) {
       fala.cur = null;
@@ -172,7 +196,8 @@ function speakOn(line: FalaLine, dt: number) {
     if (line.wait > PATIENCE) line.started = true;
     return;
   }
-  line.t += dt;
+  // a slow device counts less time than passes: the voice goes on, and its words with it
+  line.t = Math.max(line.t + dt, line.heard?.() ?? 0);
   // all of it can be read a little before the voice ends
   const share = Math.min(1, line.t / (0.88 * line.dur));
   showText(line, Math.ceil(line.text.length * share));

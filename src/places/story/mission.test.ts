@@ -160,6 +160,7 @@ test('what a farm says of missions is read with care', () => {
     [{ v: 2, m, f: ['rede'] }, m, ['rede']],
     [{ m, f: ['bosque', 'rede'] }, null, ['rede']], // the first mission was another one then
     [{ v: 2, m: { ...m, n: 'muito', flags: 7 }, f: 3 }, { ...m, n: 0, flags: {} }, []],
+    [{ v: 2, m: { ...m, step: 9 } }, { ...m, step: 1, n: 0, flags: {} }, []],
     [{ v: 2, m: { ...m, step: -1 }, f: [4, 'bosque'] }, null, ['bosque']],
     [{ v: 2, m: { ...m, id: 'toString' } }, null, []],
   ] as const) {

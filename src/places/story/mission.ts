@@ -35,6 +35,8 @@ export interface MissionDef {
   /** who gives it */
   giver: string;
   reward: Reward;
+  /** numbers of its first and its last step */
+  span?: readonly [first: number, last: number];
 }
 
 /** Every mission by its id. */
@@ -87,9 +89,16 @@ const newBook = () => v.parse(v.object(BOOK), { v: FORM }) as unknown as Mission
 
 /** The first mission was another one in older games: it is played again. */
 function renew(book: MissionBook): MissionBook {
-  if (book.v >= FORM) return book;
-  const m = book.m?.id === 'bosque' ? null : book.m;
+  if (book.v >= FORM) return { ...book, m: onItsWay(book.m) };
+  const m = book.m?.id === 'bosque' ? null : onItsWay(book.m);
   return { ...book, v: FORM, m, f: book.f.filter((id) => id !== 'bosque') };
+}
+
+/** A step that its mission doesn't have would hold up all others: it begins anew. */
+function onItsWay(m: Mission | null): Mission | null {
+  const [first, last] = (m && MISSOES[m.id]?.span) ?? [0, Number.POSITIVE_INFINITY];
+  const there = !m || (m.step >= first && m.step <= last);
+  return there ? m : { ...m, step: first, n: 0, flags: {} };
 }
 
 SAVED.missao = carries(

@@ -13,7 +13,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { bag, give, have, take } from '../../farm/bag';
 import { deed, key } from '../../farm/deed';
 import { earn } from '../../farm/money';
-import { closePanels, toast } from '../../farm/page';
+import { closeAll, toast } from '../../farm/page';
 import { inside, player, toPlayer } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { portraitURL } from '../../shell/creator/portrait';
@@ -48,6 +48,7 @@ MISSOES.bosque = {
   title: 'O segredo do bosque',
   giver: 'tonico',
   reward: { coins: 300, xp: 150, items: { adubo: 5 } },
+  span: [1, 5],
 };
 
 const CARROTS = 5;
@@ -141,7 +142,7 @@ bosqueEntrega.answer(() => {
 });
 
 const giveCarrots = () => {
-  if (game.state === 'panel') closePanels();
+  closeAll();
   missaoAct({ act: 'chave' });
 };
 

@@ -9,7 +9,7 @@ import { between } from '../../engine/core/random';
 import { every, STEPS } from '../../engine/core/steps';
 import { fmtTime } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
-import { showWay } from '../../farm/building/placing';
+import { showWay, wayOn } from '../../farm/building/placing';
 import { doer } from '../../farm/deed';
 import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
@@ -184,8 +184,11 @@ const EVERY = 0.5;
 let read = '';
 
 STEPS.missões = every(EVERY, () => {
-  led ??= stepNow();
-  if (led !== stepNow()) missaoMudou(); // whoever runs the farm has moved it on
+  if (led === null && game.state === 'playing') {
+    led = stepNow();
+    if (led && !wayOn()) missaoMudou(); // he comes back to his farm, and to his way
+  }
+  if (led !== null && led !== stepNow()) missaoMudou(); // whoever runs the farm has moved it on
   const placard = missaoPlaca();
   const text = placard?.text ?? '';
   if (placard && (!story.missao || placard.secret || text !== read)) missaoRender();

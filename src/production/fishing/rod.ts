@@ -4,6 +4,7 @@ import { inPond } from '../../engine/world/pond';
 import { bag, give } from '../../farm/bag';
 import { asHost, coopSend, key } from '../../farm/deed';
 import { reward } from '../../farm/money';
+import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { STRUCTURE } from '../../farm/shared';
 import { owns } from '../../shell/backpack/order';
@@ -31,7 +32,15 @@ export const rodSection = section({
 owns.wrap((inner) => (k) => (k === 'vara' ? rod.owned : inner(k)));
 
 const row = BUY.find(({ icon }) => icon === 'vara');
-if (row) Object.assign(row, { can: () => !rod.owned, buy: giveRod });
+if (row) {
+  Object.assign(row, {
+    can: () => !rod.owned,
+    buy: () => {
+      giveRod();
+      toast('Vara comprada! O lago fica a oeste do mercado: vá até o píer.');
+    },
+  });
+}
 
 // A guest fishes on his own device, and the host keeps his goods.
 

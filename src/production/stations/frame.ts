@@ -5,7 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { angDiff } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
 import { near } from '../../engine/core/points';
-import { toScreen } from '../../engine/core/stage';
+import { isInView, toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { type Building, buildings } from '../../farm/buildings';
 import { netMode } from '../../farm/deed';
@@ -119,8 +119,9 @@ function updateMarks() {
     if (!def || !job) continue;
     const mark = marks.get(b.id) ?? newMark(b.id);
     const at = seen ? toScreen(b.x, def.labelY ?? 2.7, b.z) : null;
-    mark.element.hidden = !at?.ok;
-    if (!at?.ok) continue;
+    const there = !!at && isInView(at);
+    if (mark.element.hidden === there) mark.element.hidden = !there;
+    if (!there) continue;
     mark.element.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
     drawMark(mark, job);
   }

@@ -2,9 +2,12 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { may } from '../../engine/core/outside';
 import { banner } from '../../engine/effects/banner';
+import { placeFree } from '../../engine/page/says';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
+import { spotOf } from '../../engine/world/spots';
 import { bag } from '../../farm/bag';
+import { showWay } from '../../farm/building/placing';
 import { DAY_LEN, isNight } from '../../farm/clock';
 import { netMode } from '../../farm/deed';
 import { addXp } from '../../farm/money';
@@ -71,6 +74,8 @@ function tutFinish() {
   tut.now = null;
   keep();
   banner('Tutorial completo!', 'A fazenda agora é sua');
+  const door = spotOf('casa');
+  if (isNight() && door) showWay(door.u ?? door, 'Porta de casa');
 }
 
 /** The dialog of the present step waits for its answer. */
@@ -119,7 +124,8 @@ export type TutPhase = 'off' | 'modal' | 'indoors' | 'hidden' | 'select' | 'spot
 
 export function tutPhase(step: TutStep): TutPhase {
   if (game.state === 'menu' || game.state === 'sleeping') return 'off';
-  if (asking(step)) return 'modal';
+  // a question waits until the day's title has gone
+  if (asking(step)) return game.state === 'playing' && !placeFree('saysTop') ? 'hidden' : 'modal';
   if (inside.indoors) return game.state === 'panel' ? 'hidden' : 'indoors';
   if (game.state === 'panel' && !(step.panel && panelOpen(step.panel))) return 'hidden';
   if (step.tool && !step.tool.is(player.tool)) return 'select';

@@ -6,16 +6,17 @@ import { $, restartAnim, view } from '../../engine/core/page';
 import { atEdge, toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { bold } from '../../engine/page/bold';
-import { placeFree, stand } from '../../engine/page/says';
+import { stand } from '../../engine/page/says';
 import { navTarget } from '../../engine/world/gates';
 import { player } from '../../farm/player';
 import { listenKeys, nameOf } from '../../shell/controls/keys';
 import { edgeMargins } from '../../shell/edge-arrow';
+import { freeSpot, keptBoxes } from '../../shell/free-spot';
 import { hotbar } from '../../shell/hotbar';
 import { type TutPhase, tutBtn, tutPhase, tutRun, tutStep } from './course';
 import { tutMarksUpdate } from './marks';
 import { TUT_STEPS } from './steps';
-import { type TutMark, type TutStep, tut } from './tut';
+import type { TutMark, TutStep } from './tut';
 
 /** A part of the screen, in pixels. */
 interface Box {
@@ -56,7 +57,7 @@ const total = Math.max(...TUT_STEPS.map(({ n = 0 }) => n));
 const read = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
 
 /** What was drawn last: each part of the page is touched only when it changes. */
-const drawn = { phase: 'off' as TutPhase, card: '', locks: '', found: 0 };
+const drawn = { phase: 'off' as TutPhase, card: '', found: 0 };
 
 /** Seconds that a control may be missing before the screen is free again. */
 const PATIENCE = 1;
@@ -88,7 +89,7 @@ export function tutFrame(dt: number): void {
   shade.hidden = !(phase === 'modal' || (blocks && (hole || drawn.found < PATIENCE)));
   shade.style.clipPath = hole && blocks ? around(hole) : '';
   place(ring, hole);
-  const taken = point(step, phase, hole);
+  const taken = union(point(step, phase, hole), target?.closest('.btile'));
   drawCard(step, phase, taken, isNew);
   pointThere(phase === 'world' ? (step.marks?.() ?? []) : []);
 }
@@ -97,7 +98,6 @@ export function tutFrame(dt: number): void {
 function leave() {
   drawn.phase = 'off';
   card.hidden = true;
-  drawn.locks = '';
   for (const control of document.querySelectorAll('[data-tut-lock]')) {
     control.removeAttribute('data-tut-lock');
   }
@@ -106,11 +106,8 @@ function leave() {
 
 // --- what can be pressed ---
 
-/** Takes the controls away that would lead a newcomer off his way. */
+/** Takes the controls away that would lead a newcomer off his way: each frame, since some are drawn anew. */
 function lock({ tool, allow }: TutStep, phase: TutPhase) {
-  const key = `${tut.now?.i}${phase}${hotbar}`;
-  if (drawn.locks === key) return;
-  drawn.locks = key;
   const free = phase !== 'world';
   const set = (id: string, on: boolean) => $(id)?.toggleAttribute('data-tut-lock', on && !free);
   for (const [i, k] of hotbar.entries()) set(`slot${i}`, !!tool && !tool.is(k ?? ''));
@@ -189,6 +186,18 @@ function grow(element: Element, by: number): Box | null {
   return width ? { x0: left - by, y0: top - by, x1: right + by, y1: bottom + by } : null;
 }
 
+/** Together with the card of the panel that a control stands on: that is what it is about. */
+function union(box: Box | null, about: Element | null | undefined): Box | null {
+  const more = about && grow(about, 0);
+  if (!box || !more) return box;
+  return {
+    x0: Math.min(box.x0, more.x0),
+    y0: Math.min(box.y0, more.y0),
+    x1: Math.max(box.x1, more.x1),
+    y1: Math.max(box.y1, more.y1),
+  };
+}
+
 /** Radius of a hole's corners, as the ring around it has it, in pixels. */
 const ROUND = 14;
 
@@ -224,6 +233,7 @@ function point({ spot }: TutStep, phase: TutPhase, hole: Box | null): Box | null
   const cx = (to.x0 + to.x1) / 2;
   const below = to.y0 < 76;
   const y = below ? to.y1 + 34 : to.y0 - 34;
+  if (y > view.H - 20) hand.hidden = true; // so large a thing is seen by its ring
   hand.style.translate = `${cx}px ${y}px`;
   hand.classList.toggle('up', below);
   if (label) {
@@ -259,10 +269,7 @@ function content(step: TutStep, phase: TutPhase) {
 
 function drawCard(step: TutStep, phase: TutPhase, taken: Box | null, isNew: boolean) {
   const what = content(step, phase);
-  const show =
-    !!what.title &&
-    phase !== 'hidden' &&
-    !(what.dialog && game.state === 'playing' && !placeFree('saysTop'));
+  const show = !!what.title && phase !== 'hidden';
   card.hidden = !show;
   if (!show) return;
   const key = JSON.stringify(what);
@@ -322,15 +329,30 @@ const stepHtml = ({ n, title, text, icon, now, most, label }: Content) => {
 /** From the window's edge, in pixels. */
 const MARGIN = 10;
 
-/** The first place for the card where it covers neither the edge nor what it speaks of. */
-function tutPlaceCard(taken: Box | null, dialog: boolean): { x: number; y: number } | null {
+/** How wide a question is, and a card: the smaller beside something large on a phone, in pixels. */
+const QUESTION = 620;
+const CARD = [440, 320];
+
+/** Where the card covers neither the edge nor what it speaks of. */
+function tutPlaceCard(taken: Box | null, dialog: boolean): Place {
+  const sized = (width: number) => {
+    const w = Math.min(width, view.W - 24);
+    card.style.width = `${w}px`;
+    return w;
+  };
+  if (!dialog) return CARD.reduce<Place>((at, width) => at ?? besides(taken, sized(width)), null);
+  // a question is read in the tools' place, below the farmer
+  const w = sized(QUESTION);
+  return { x: (view.W - w) / 2, y: view.H - card.offsetHeight - MARGIN };
+}
+
+type Place = { x: number; y: number } | null;
+
+/** The first place for a card of that width. */
+function besides(taken: Box | null, w: number): Place {
   const { W, H } = view;
-  const w = Math.min(dialog ? 620 : 440, W - 24);
-  card.style.width = `${w}px`;
   const h = card.offsetHeight;
   const mid = (W - w) / 2;
-  // a question is read in the tools' place, below the farmer
-  if (dialog) return { x: mid, y: H - h - MARGIN };
   const under = Math.max(MARGIN, ($('saysTop')?.getBoundingClientRect().bottom ?? 0) + 4);
   const places = [{ x: mid, y: under }];
   if (taken) {
@@ -364,16 +386,36 @@ function pointThere(marks: TutMark[]) {
   pointOff(marks[0]);
 }
 
-/** At the edge of the screen an arrow shows the way to what isn't seen. */
+/** Half the side of the arrow at the screen's edge, and of what must be seen of a place, in pixels. */
+const ARROW = 30;
+const PLACE = 10;
+
+const about = (x: number, y: number, by: number) => ({
+  left: x - by,
+  right: x + by,
+  top: y - by,
+  bottom: y + by,
+});
+
+/** It lies in the window, and neither controls nor words cover it. */
+function isSeen({ x, y, ok }: ReturnType<typeof toScreen>): boolean {
+  const { left, top, right, bottom } = about(x, y, PLACE);
+  if (!ok || left < 0 || top < 0 || right > view.W || bottom > view.H) return false;
+  return !keptBoxes().some(
+    (b) => left < b.right && right > b.left && top < b.bottom && bottom > b.top,
+  );
+}
+
+/** An arrow shows the way to what isn't seen: at the screen's edge, or beside the controls that cover it. */
 function pointOff(mark: TutMark | undefined) {
-  const far = 40;
+  const at = mark && toScreen(mark.x, 0, mark.z);
+  edge.hidden = !at || isSeen(at);
+  if (!at || edge.hidden) return;
   const { sides, ends } = edgeMargins(view);
-  const at = mark && toScreen(mark.x, 1, mark.z);
-  const { W, H } = view;
-  const seen = !at || (at.ok && at.x > far && at.y > far && at.x < W - far && at.y < H - far);
-  edge.hidden = seen;
-  if (seen) return;
-  const { x, y, turn } = atEdge(at, sides, ends);
-  edge.style.translate = `${x}px ${y}px`;
+  const covered = at.ok && at.x > 0 && at.y > 0 && at.x < view.W && at.y < view.H;
+  const from = covered ? { x: at.x, y: at.y, turn: 0 } : atEdge(at, sides, ends);
+  const by = freeSpot('tutorial', about(from.x, from.y, ARROW));
+  const turn = covered ? Math.atan2(-by.y, -by.x) : from.turn;
+  edge.style.translate = `${from.x + by.x}px ${from.y + by.y}px`;
   edge.style.rotate = `${turn - Math.PI / 2}rad`;
 }

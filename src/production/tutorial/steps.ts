@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { isOwned } from '../../engine/world/land';
-import { TILE, WELL } from '../../engine/world/landmarks';
+import { TILE } from '../../engine/world/landmarks';
 import { spotOf } from '../../engine/world/spots';
 import { bag } from '../../farm/bag';
 import { isRipe } from '../../farm/beds';
@@ -23,6 +23,7 @@ import {
   coopSite,
   coopWood,
   crops,
+  greenPlace,
   growthLeft,
   harvest,
   inPage,
@@ -71,7 +72,14 @@ const wet = () => crops().filter((t) => t.wet || isRipe(t)).length;
 const noSeeds = () => !anySeed();
 const emptyBeds = () => nearest(beds((t) => t.soil && !t.crop)).map(bedMark);
 
-const atWell = (): TutMark[] => [{ x: WELL.x, z: WELL.z, r: 1.7, h: 3.2 }];
+/** Where one stands to use a spot; around the spot itself if that is anywhere. */
+function atSpot(id: string, r: number, h: number): TutMark[] {
+  const spot = spotOf(id);
+  if (!spot) return [];
+  const { x, z } = spot.u ?? spot;
+  return [{ x, z, r: spot.u ? 1.1 : r, h }];
+}
+const atWell = () => atSpot('poco', 1.7, 3.2);
 const planned = () => !!coopSite() || !!coop();
 const placingCoop = () => placement.now?.type === 'galinheiro';
 
@@ -148,15 +156,12 @@ export const TUT_STEPS: readonly TutStep[] = [
     title: 'Encha o regador no poço',
     text: say(
       'Cada rega gasta água: é o número no regador. Vá até o <b>poço</b> e clique nele (ou aperte <b>E</b> na marca do chão)',
-      'Cada rega gasta água: é o número no regador. Fique na marca do chão, na frente do <b>poço</b>, e aperte <b>Encher</b>',
+      'Cada rega gasta água do regador. Fique na marca em frente ao <b>poço</b> e aperte <b>Encher</b>',
     ),
     enter: from(() => bag.water),
     progress: () => [bag.water, game.waterMax, 'água'],
     done: () => bag.water > run().base || run().base >= game.waterMax,
-    marks: () => {
-      const mark = spotOf('poco')?.u;
-      return mark ? [{ x: mark.x, z: mark.z, r: 1.1, h: 3.2 }] : atWell();
-    },
+    marks: atWell,
   },
   {
     id: 'build',
@@ -188,12 +193,24 @@ export const TUT_STEPS: readonly TutStep[] = [
     n: 5,
     icon: 'b_galinheiro',
     title: 'Marque o lugar',
-    text: say(
-      'Arraste o galinheiro com o mouse até um lugar livre. Quando ficar <b>verde</b>, clique nele ou em <b>Confirmar</b> (<b>R</b> gira)',
-      'Arraste o galinheiro com o dedo até um lugar livre. Quando ficar <b>verde</b>, toque em <b>Confirmar</b>',
-    ),
+    text: () => {
+      const { now } = placement;
+      if (now && !now.ok) {
+        const there = greenPlace(now) ? 'até a <b>marca amarela</b>' : 'para a grama livre';
+        return `Aqui ele não cabe: está <b>vermelho</b>. Arraste o galinheiro ${there}`;
+      }
+      return say(
+        'Está <b>verde</b>? Clique em <b>Confirmar</b>. Outro lugar? Arraste o galinheiro (<b>R</b> gira)',
+        'Está <b>verde</b>? Toque em <b>Confirmar</b>. Outro lugar? Arraste o galinheiro com o dedo',
+      )();
+    },
     allow: 'buildHud',
-    soft: () => $('placeOk'),
+    soft: () => (placement.now?.ok ? $('placeOk') : null),
+    marks: () => {
+      const { now } = placement;
+      const green = now && !now.ok ? greenPlace(now) : null;
+      return green ? [{ ...green, r: 2.2, h: 2.6 }] : [];
+    },
     done: planned,
     back: () => (placement.now ? null : 'build'),
   },
@@ -249,6 +266,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     back: () => (!coopSite() ? 'build' : coopWood() < woodNeeded() ? 'chop' : null),
     marks: () => {
       const site = coopSite();
+      if (site?.work) return nearest(crops()).map(bedMark); // who stood there would stand in the pen
       return site ? [{ x: site.x, z: site.z, r: 2.8, h: 2.8 }] : [];
     },
   },
@@ -266,10 +284,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       if (pen?.fed && tut.now) tut.now.fed = true;
       return run().fed || !pen || !bag.racao;
     },
-    marks: () => {
-      const trough = spotOf(`cocho:${coop()?.id}`);
-      return trough ? [{ x: trough.x, z: trough.z, r: 1.1, h: 2 }] : [];
-    },
+    marks: () => atSpot(`cocho:${coop()?.id}`, 1.1, 2),
   },
   {
     id: 'harvest',
@@ -342,10 +357,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       )()}`;
     },
     done: () => panelOpen('shop'),
-    marks: () => {
-      const stall = spotOf('barraca');
-      return stall ? [{ x: stall.x, z: stall.z, r: 2, h: 3.4 }] : [];
-    },
+    marks: () => atSpot('barraca', 2, 3.4),
   },
   {
     id: 'sellPick',
@@ -476,7 +488,10 @@ export const TUT_STEPS: readonly TutStep[] = [
     id: 'end',
     icon: 'cenoura',
     title: 'Parabéns! Tutorial completo',
-    text: 'A fazenda agora é sua. Quando aparecer um ovo em cima de uma galinha, toque nela para pegar. Durma na cama para começar um novo dia. As <b>Tarefas</b> já estão abertas: é a prancheta com o número vermelho.',
+    text: () =>
+      isNight()
+        ? 'A fazenda agora é sua. Entre em casa e durma na <b>cama</b>: amanhã é um novo dia. A seta mostra a porta.'
+        : 'A fazenda agora é sua. As <b>Tarefas</b> já estão abertas: é a prancheta com o número vermelho.',
     dialog: { icons: ['cenoura', 'ovo', 'moeda'], button: 'Continuar jogando', xp: 30 },
   },
 ];

@@ -1,14 +1,18 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
 import { buildWorld } from '../../engine/world/build';
+import { trees } from '../../engine/world/trees';
 import { bag, newBag } from '../../farm/bag';
 import { clearTiles, getTile, layBed, removeCrop } from '../../farm/beds';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
+import { cancelPlacing, placement, startPlacing, updatePlacing } from '../../farm/building/placing';
+import { placeCheck } from '../../farm/building/rules';
 import { addSite, sitesSection } from '../../farm/building/sites';
 import { DAY_LEN } from '../../farm/clock';
 import { toast, tutorialOn } from '../../farm/page';
 import { inside, player } from '../../farm/player';
-import { buildHotbar, hotbar, loadHotbar } from '../../shell/hotbar';
+import { buildHotbar, hotbar, loadHotbar, selectTool } from '../../shell/hotbar';
 import { profile } from '../../shell/profile/profile';
 import { tutBegin, tutBtn, tutGo, tutRun, tutStep } from './course';
 import { tutFrame } from './overlay';
@@ -106,6 +110,29 @@ test('nothing keeps a newcomer from going on', () => {
   expect([shaded(), card()]).toEqual([true, 'Suas galinhas estão sem casa!']);
   for (let t = 0; t < 1.2; t += 0.1) tutFrame(0.1);
   expect([shaded(), press('z')]).toEqual([false, false]);
+});
+
+test('what is asked for stays within reach', () => {
+  tutBegin(true);
+  at('till');
+  selectTool(0, true);
+  selectTool(0, true); // a second tap doesn't take the hoe out of his hand
+  tutFrame(0.1);
+  expect([player.tool, $('slot0')?.matches('[data-tut-lock]')]).toEqual(['enxada', false]);
+  $('slot2')?.removeAttribute('data-tut-lock'); // it was drawn anew
+  tutFrame(0.1);
+  expect($('slot2')?.matches('[data-tut-lock]')).toBe(true);
+
+  at('place');
+  startPlacing('galinheiro');
+  const [tree] = trees;
+  updatePlacing(tree ?? null);
+  const [green] = tutStep()?.marks?.() ?? [];
+  expect(placement.now?.ok).toBe(false);
+  expect(green && placeCheck('galinheiro', green.x, green.z)).toBe(null);
+  updatePlacing(green ?? null);
+  expect([placement.now?.ok, tutStep()?.marks?.()]).toEqual([true, []]);
+  cancelPlacing();
 });
 
 test('the afternoon waits for the lessons, and the night then comes at once', () => {

@@ -16,8 +16,10 @@ import { discGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { houseGlow } from '../../engine/models/glow';
 import { glowTexture } from '../../engine/models/lamp';
+import { readyFor } from '../../engine/world/ahead';
 import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
+import { hourNow } from '../../farm/clock';
 import { MINE } from '../../places/mine/mouth';
 import { vizL2W, vizWorld } from '../../places/neighbours/neighbours';
 
@@ -46,7 +48,7 @@ const lights = once(() => {
     one.raycast = () => {};
     scene.add(one);
   }
-  return { pools, halos, high: 0 };
+  return { pools, halos, high: 0, ready: false };
 });
 
 const disc = new Object3D();
@@ -66,10 +68,17 @@ function shine(x: number, z: number, size: number, high = 0) {
 /** Glass by day shows the sky, at night the room behind it. */
 const GLASS = { day: new Color(0xbfe3f2), night: new Color(0x4a2a10) };
 
+/** The hour at which the device begins to make what only an evening shows. */
+const BEFORE_DUSK = 17;
+
 /** By night warm light falls out of doors and windows, from the stall and from lamps. */
 export function nightGlow(night: number): void {
   houseGlow.color.copy(GLASS.day).lerp(GLASS.night, night);
   const all = lights();
+  if (!all.ready && hourNow() > BEFORE_DUSK) {
+    all.ready = true;
+    readyFor([]);
+  }
   const { pools, halos } = all;
   pools.visible = halos.visible = night > 0.01;
   if (!pools.visible) return;

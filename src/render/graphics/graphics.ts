@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { isPlayed } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
-import { toast } from '../../farm/page';
+import { toast, tutorialOn } from '../../farm/page';
 import { saveSettings } from '../../shell/settings';
 import { paint } from '../../shell/settings-panel';
 import { gfxAplica } from './apply';
@@ -17,7 +17,12 @@ window.addEventListener('resize', () => {
   pace.last = 0;
 });
 
-const auto = { watch: newWatch(), told: false };
+const auto = {
+  watch: newWatch(),
+  /** the player will be told of it; he has been */
+  news: false,
+  told: false,
+};
 
 /** Makes the game lighter when the device can't keep up with it, and never heavier again. */
 function gfxAuto() {
@@ -30,7 +35,12 @@ function gfxAuto() {
   else gfx.autoOff = true;
   saveSettings();
   paint();
-  if (auto.told || gfx.autoOff) return;
+  auto.news ||= !gfx.autoOff;
+}
+
+/** Says so, once; a newcomer has enough to read until his tutorial has ended. */
+function tellLighter() {
+  if (!auto.news || auto.told || tutorialOn() || game.state !== 'playing') return;
   auto.told = true;
   toast(
     'O jogo estava pesado neste aparelho: deixei os gráficos mais leves. Dá para mudar em Configurações › Gráficos.',
@@ -39,6 +49,7 @@ function gfxAuto() {
 
 STEPS.gráficos = (dt) => {
   gfxAuto();
+  tellLighter();
   gfxMedida(pace.last);
   gfxLuzes(dt);
   gfxAplica();

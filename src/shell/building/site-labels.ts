@@ -2,7 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
-import { toScreen } from '../../engine/core/stage';
+import { isInView, toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { canBring } from '../../farm/building/sites';
 import { type Work, workPct, works } from '../../farm/building/works';
@@ -52,8 +52,9 @@ const HIGH = 44;
 function place(label: Label, x: number, y: number, z: number) {
   const at = toScreen(x, y, z);
   if (label.button && at.y > 0) at.y = Math.max(at.y, buttonsBelow() + HIGH);
-  label.element.hidden = !at.ok;
-  if (at.ok) {
+  const there = isInView(at);
+  if (label.element.hidden === there) label.element.hidden = !there;
+  if (there) {
     label.element.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
   }
 }

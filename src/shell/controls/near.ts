@@ -2,6 +2,7 @@ import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { oA } from '../../engine/core/texts';
+import { seedOf } from '../../engine/world/crop-kinds';
 import { rockAt } from '../../engine/world/rocks';
 import { type Spot, spots } from '../../engine/world/spots';
 import { treeAt } from '../../engine/world/trees';
@@ -82,12 +83,27 @@ function whatWasMeant(): boolean {
 /** What an item does to the square it is used on; seeds have no row. */
 const FIELD_VERB: Record<string, string> = { enxada: 'Arar', regador: 'Regar', adubo: 'Adubar' };
 
+/** What is done with an item in hand besides its work in the field. */
+const TOOL_VERBS: Record<string, readonly string[]> = {
+  machado: ['Cortar', 'Carne'],
+  picareta: ['Quebrar'],
+  espada: ['Atacar', 'Carne'],
+  vara: ['Pescar', 'Puxar'],
+  regador: ['Encher', 'Apagar'],
+};
+
+/** What does it: the item in hand, or the hands alone, whatever they hold. */
+export function doneWith(verb: string | null): string {
+  const { tool } = player;
+  const works = !verb || verb === FIELD_VERB[tool] || TOOL_VERBS[tool]?.includes(verb);
+  return (works || (verb === 'Plantar' && seedOf(tool)) ? tool : '') || 'maos';
+}
+
 /** What the item in hand can do in the field. */
 function tileVerb(): string | null {
   const { i, j } = aimTile();
   const { tool } = player;
   if (isRipe(getTile(i, j))) return 'Colher';
-  if (tool === 'espada') return 'Atacar';
   return aimValue(i, j, tool) ? (FIELD_VERB[tool] ?? 'Plantar') : null;
 }
 

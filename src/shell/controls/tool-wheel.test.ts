@@ -41,11 +41,16 @@ test('a short press works as it is let go, a hold opens the wheel', () => {
   vi.advanceTimersByTime(310);
   expect(open()).toBe(true);
   vi.useRealTimers();
+  send('pointerup', 780, 350); // still on the button: on a slow page a tap takes that long
+  expect([open(), used]).toEqual([false, ['ao soltar', 'ao soltar']]);
+
+  send('pointerdown');
+  send('pointermove', 750 - 67, 320);
   const places = fan(750, 320, 7);
   const at = (i: number) => [places[i]?.x, places[i]?.y] as const;
   send('pointermove', ...at(0));
   send('pointerup', ...at(0));
-  expect([open(), player.tool, used.length]).toEqual([false, 'enxada', 1]);
+  expect([open(), player.tool, used.length]).toEqual([false, 'enxada', 2]);
 });
 
 test('dragging out opens it at once; an empty place, a panel and a lost finger change nothing', () => {
@@ -54,9 +59,10 @@ test('dragging out opens it at once; an empty place, a panel and a lost finger c
     send('pointerdown');
     send('pointermove', 750 - 67, 320);
     expect(open()).toBe(true);
-    send('pointermove', places[i]?.x, places[i]?.y);
+    const { x, y } = places[i] ?? {};
+    send('pointermove', x, y);
     if (end === 'panel') game.state = 'panel';
-    send(end === 'panel' ? 'pointerup' : end);
+    send(end === 'panel' ? 'pointerup' : end, x, y);
     game.state = 'playing';
     expect(open()).toBe(false);
     return player.tool;

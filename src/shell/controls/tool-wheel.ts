@@ -116,6 +116,9 @@ export function closeWheel(): void {
   Object.assign(wheel, { id: null, open: false, target: -1 });
 }
 
+const onButton = ({ clientX, clientY }: PointerEvent) =>
+  Math.hypot(clientX - wheel.cx, clientY - wheel.cy) <= wheel.r + OUT;
+
 /** What needs its moment acts as the thumb comes down; the wheel then opens by dragging out. */
 const acts = () => player.tool === 'espada' || player.tool === 'vara' || inside.indoors;
 
@@ -138,7 +141,7 @@ export function wheelOn(layer: HTMLElement, id: string, act: () => void): void {
   const move = (e: PointerEvent) => {
     if (e.pointerId !== wheel.id) return;
     const { clientX: x, clientY: y } = e;
-    if (!wheel.open && Math.hypot(x - wheel.cx, y - wheel.cy) > wheel.r + OUT) openWheel();
+    if (!wheel.open && !onButton(e)) openWheel();
     if (!wheel.open) return;
     const target = aimedPlace(x, y, wheel.places);
     if (target === wheel.target) return;
@@ -148,12 +151,13 @@ export function wheelOn(layer: HTMLElement, id: string, act: () => void): void {
   const up = (e: PointerEvent) => {
     if (e.pointerId !== wheel.id) return;
     const { open, waits, target } = wheel;
+    // a tap may seem long on a slow page: whoever still lies on the button means it
+    const pressed = !open || onButton(e);
     closeWheel();
     if (game.state !== 'playing') return;
-    if (open) {
-      e.stopPropagation();
-      if (target >= 0) selectTool(target);
-    } else if (waits) act();
+    if (open) e.stopPropagation();
+    if (target >= 0) selectTool(target);
+    else if (pressed && waits) act();
   };
   layer.addEventListener('pointerdown', down, true);
   // the thumb has left the button by the time it aims

@@ -12,7 +12,7 @@ import { LINE_ART } from '../hud-line-art';
 import { H2 } from '../layout';
 import { swordPress, swordRelease } from './act';
 import { follow } from './fingers';
-import { interactNear, nearVerb } from './near';
+import { doneWith, interactNear, nearVerb } from './near';
 import { closeWheel, wheelOn } from './tool-wheel';
 import { touch } from './touch';
 import { cameraArt, runArt, turnArt } from './touch-art';
@@ -211,7 +211,7 @@ export function updateTouch(): void {
     return;
   }
   const verb = nearVerb();
-  const icon = player.tool || 'maos';
+  const icon = doneWith(verb);
   const now = `${verb}/${icon}/${controls.run}`;
   if (now === shown) return;
   shown = now;

@@ -1,6 +1,5 @@
 import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
-import { every } from '../../engine/core/steps';
 import { frontPt, HOUSE, WELL } from '../../engine/world/landmarks';
 import { moveHouse, moveWell, well } from '../../engine/world/moving';
 import { type Obstacle, obstacles } from '../../engine/world/solid';
@@ -112,13 +111,19 @@ function settle(spot: Spot) {
   else if (base === null) spot.u = null;
 }
 
-/** Points near the farmer follow what changes around them. */
-const follow = every(1, () => {
+/** Whose turn it is to be looked at, and how many are due. */
+const turn = { next: 0, due: 0 };
+
+/** Points near the farmer follow what changes around them: each once a second, a few in every frame. */
+function follow(dt: number) {
   const { x, z } = player.pos;
-  for (const spot of spots) {
-    if (spot.u && Math.abs(spot.x - x) < NEAR && Math.abs(spot.z - z) < NEAR) settle(spot);
+  turn.due = Math.min(spots.length, turn.due + spots.length * dt);
+  for (; turn.due >= 1; turn.due--) {
+    turn.next = (turn.next + 1) % spots.length;
+    const spot = spots[turn.next];
+    if (spot?.u && Math.abs(spot.x - x) < NEAR && Math.abs(spot.z - z) < NEAR) settle(spot);
   }
-});
+}
 
 /** Gives new spots their points at once, and lets those near the farmer follow the farm. */
 export function usoFrame(dt: number): void {

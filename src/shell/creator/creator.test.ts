@@ -5,6 +5,7 @@ import { LOOK0 } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
 import { saveGame } from '../../farm/page';
 import { pressKey } from '../controls/keys';
+import { touch } from '../controls/touch';
 import { gameBegun, makeFarmer, startGame } from '../home/begin';
 import { freshProfile, profile } from '../profile/profile';
 import { accountFarmer, accountLook, closeCreator, editLook, openAccountCreator } from './creator';
@@ -36,6 +37,11 @@ test('a new game asks for its farmer once, and gives him to the profile', () => 
   expect(document.querySelectorAll('#creator .swatch.on')).toHaveLength(2);
   const enter = new KeyboardEvent('keydown', { key: 'Enter' });
   Object.defineProperty(enter, 'target', { value: name });
+  touch.on = true;
+  name.focus();
+  pressKey(enter); // it puts the phone's keyboard away
+  expect([open(), document.activeElement === name]).toEqual([true, false]);
+  touch.on = false;
   pressKey(enter);
   expect(started).toHaveBeenCalledExactlyOnceWith(true);
   expect([open(), makeFarmer()]).toEqual([false, false]);

@@ -208,6 +208,7 @@ function draw() {
                 maxlength=${NAME_MAX}
                 placeholder="Fazendeiro"
                 autocomplete="off"
+                enterkeyhint="done"
                 ?readonly=${mode !== 'new'}
               />
             </label>
@@ -246,7 +247,11 @@ function draw() {
 listenKeys('creator', (e) => {
   if (!creator.mode) return false;
   if (e.key === 'Escape' && !e.repeat) closeCreator(false);
-  else if (e.key === 'Enter' && e.target === nameField()) closeCreator(true);
+  else if (e.key === 'Enter' && e.target === nameField()) {
+    if (touch.on)
+      nameField()?.blur(); // it only puts a phone's keyboard away
+    else closeCreator(true);
+  }
   return true;
 });
 

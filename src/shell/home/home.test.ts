@@ -55,8 +55,12 @@ test('each view leads on and back, and the first ones lead out', () => {
 
 test('a kept farm is gone on with, and replaced only after a question', () => {
   localStorage.setItem(SAVE_KEY, JSON.stringify({ day: 12, coins: 1240, profile: { lvl: 3 } }));
-  $('hwOff')?.click();
-  expect($('play')?.textContent).toMatch(/Continuar\s+Dia 12 · Nível 3 · 1\.240 moedas/);
+  renderHome();
+  for (const view of ['modes', 'offline', 'welcome']) {
+    homeView(view);
+    expect(focused()).toBe('play');
+    expect($('play')?.textContent).toMatch(/Continuar\s+Dia 12 · Nível 3 · 1\.240 moedas/);
+  }
   $('newGame')?.click();
   expect([$('play'), focused()]).toEqual([null, 'cancelNew']);
   expect($('homeConfirm')?.textContent).toContain(

@@ -7,7 +7,7 @@ import { $, view } from '../../engine/core/page';
 import { fmtN } from '../../engine/core/texts';
 import { audio } from '../../engine/sound/audio';
 import { isTyping, listenKeys } from '../controls/keys';
-import { storageForbidden } from '../device';
+import { storageFades, storageForbidden } from '../device';
 import { gearArt } from '../hud-art';
 import { recallSound, toggleSound } from '../mute';
 import { lookForSave, type Summary } from '../save-file';
@@ -32,7 +32,7 @@ export interface HomeView {
 
 export const HOME_VIEWS: Record<string, HomeView> = {
   welcome: { first: '#homeWelcome .btn', centred: true, draw: () => welcome() },
-  modes: { first: '#modeOff', draw: () => modes() },
+  modes: { first: '#play, #modeOff', draw: () => modes() },
   offline: { first: '#play', draw: () => offline(), back: () => homeView('modes') },
 };
 
@@ -189,40 +189,65 @@ const exit = (id: string, label: string) => {
     : nothing;
 };
 
+/** Goes on with the kept farm, or begins the first one. */
+const play = () => html`
+  <button id="play" class="btn big" @click=${() => begin(false)}>
+    <b id="playLabel">${home.save ? 'Continuar' : 'Começar'}</b>
+    <small id="playSub">${home.save ? homeSaveLine(home.save) : 'Sua fazenda nova te espera'}</small>
+  </button>
+`;
+
+const newGame = () =>
+  html`<button id="newGame" class="btn plain" @click=${() => showConfirm(true)}>Novo jogo</button>`;
+
+/** What becomes of a farm without an account. */
+function aloneHint() {
+  if (storageForbidden()) return 'some ao fechar a página';
+  return storageFades() ? 'só uma conta guarda a fazenda' : 'só neste aparelho';
+}
+
 const welcome = () => html`
   <div id="homeWelcome" class="home-view home-card">
     ${logo()}
-    <p>Plante, crie animais e construa a sua fazenda. Jogue sozinho ou com os amigos!</p>
+    ${
+      home.save
+        ? play()
+        : html`<p>Plante, crie animais e construa a sua fazenda. Jogue sozinho ou com os amigos!</p>`
+    }
     ${parts('welcome')}
-    <button id="hwOff" class="btn plain row" @click=${playAlone}>
-      <b>Jogar sem conta</b><small>· ${storageForbidden() ? 'some ao fechar a página' : 'só neste aparelho'}</small>
-    </button>
+    ${
+      home.save
+        ? newGame()
+        : html`<button id="hwOff" class="btn plain row" @click=${playAlone}>
+            <b>Jogar sem conta</b><small>· ${aloneHint()}</small>
+          </button>`
+    }
     ${exit('hwExit', 'Fechar o jogo')}
   </div>
 `;
 
 const modes = () => html`
   <div id="homeModes" class="home-view">
-    <button id="modeOff" class="btn big" @click=${() => homeView('offline')}>
-      <b class="fit">Minha Fazenda</b><small>Jogue no seu ritmo</small>
-    </button>
- ${parts('modes')}
-    <button id="howBtn" class="btn plain" @click=${() => showHowTo(true)}>Como jogar</button>
+    ${
+      home.save
+        ? play()
+        : html`<button id="modeOff" class="btn big" @click=${() => homeView('offline')}>
+            <b class="fit">Minha Fazenda</b><small>Jogue no seu ritmo</small>
+          </button>`
+    }
+    ${parts('modes')}
+    <div class="home-pair">
+      ${home.save ? newGame() : nothing}
+      <button id="howBtn" class="btn plain" @click=${() => showHowTo(true)}>Como jogar</button>
+    </div>
     ${exit('homeExit', 'Sair e fechar')}
   </div>
 `;
 
 const offline = () => html`
   <div id="homeBtns" class="home-view">
-    <button id="play" class="btn big" @click=${() => begin(false)}>
-      <b id="playLabel">${home.save ? 'Continuar' : 'Começar'}</b>
-      <small id="playSub">${home.save ? homeSaveLine(home.save) : 'Sua fazenda nova te espera'}</small>
-    </button>
-    ${
-      home.save
-        ? html`<button id="newGame" class="btn sun" @click=${() => showConfirm(true)}>Novo jogo</button>`
-        : nothing
-    }
+    ${play()}
+    ${home.save ? newGame() : nothing}
     <button id="offBack" class="btn plain" @click=${() => homeView('modes')}>Voltar</button>
   </div>
 `;
@@ -286,7 +311,7 @@ export function drawHome(): void {
   render(
     html`
       <div class="home-views" ?inert=${home.howto}>
-        ${centred ? html`<div id="homeCenter">${draw?.()}</div>` : box()}
+        ${centred ? html`<div id="homeCenter">${home.confirm ? confirm() : draw?.()}</div>` : box()}
         <div class="home-corner">
           ${parts('corner')}
           <button

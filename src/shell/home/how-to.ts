@@ -7,9 +7,12 @@ const COMPUTER: Row[] = [
   [['W', 'A', 'S', 'D'], 'Andar (Shift corre)'],
   [['Clique'], 'Usar a ferramenta no lugar apontado'],
   [['1', '–', '7'], 'Pegar um item da barra'],
+  [['B'], 'Construir (R gira a construção)'],
   [['E'], 'Usar o que está perto'],
   [['Espaço'], 'Golpear'],
   [['Tab'], 'Abrir a mochila'],
+  [['N'], 'Mapa'],
+  [['T'], 'Tarefas'],
   [['V'], 'Distância da câmera'],
   [['P'], 'Perfil'],
   [['M'], 'Ligar e desligar o som'],
@@ -19,20 +22,23 @@ const PHONE: Row[] = [
   [['Alavanca'], 'Andar: arraste o polegar no lado esquerdo'],
   [['Usar'], 'Usar a ferramenta ou o que está perto'],
   [['Correr'], 'Andar mais rápido'],
+  [['Casinha'], 'Construir'],
+  [['Mapa'], 'Toque no mapinha para ver tudo'],
   [['Câmera'], 'Ver mais de perto ou de longe'],
   [['Mochila'], 'Guardar e arrumar os itens'],
+  [['Tarefas'], 'A prancheta: o que fazer e o que se ganha'],
   [['Toque'], 'Toque no mundo para usar a ferramenta ali'],
 ];
 
 const FIRST_STEPS = [
-  'Pegue a enxada e are a terra perto da casa.',
-  'Plante uma semente e regue com o regador.',
-  'A planta só cresce regada: regue de novo a cada manhã.',
-  'Colha quando ela balançar, madura.',
-  'Corte árvores com o machado e quebre pedras com a picareta.',
+  'Are a terra com a enxada, plante uma semente e regue. A planta só cresce regada.',
+  'Marque o lugar do galinheiro em Construir e leve madeira até a obra.',
+  'Ponha ração no cocho: as galinhas dão ovos.',
   'Venda a colheita no mercado, ao sul da estrada, e compre sementes.',
-  'O regador acabou? Encha no poço.',
-  'Quando escurecer, a porta de casa espera por você: durma e comece um novo dia.',
+  'À noite vêm as assombrações: pegue a espada, e segure o golpe para girar. Depois, durma na cama.',
+  'Com o martelo você conserta e melhora a cerca.',
+  'Na mina, a leste, a picareta tira ferro, cobre e ouro.',
+  'As Tarefas dizem o que fazer a seguir, e dão prêmios.',
 ];
 
 const list = (rows: Row[]) =>

@@ -33,6 +33,7 @@ export function renderBuffs(): void {
   if (now === shown) return;
   shown = now;
   bar.hidden = !buffs.size;
+  bar.parentElement?.classList.toggle('has-dishes', !bar.hidden);
   render(
     [...buffs].map(([id, { t, dish }]) => pill(id, dish, Math.ceil(t))),
     bar,

@@ -2,8 +2,8 @@ import './sleep-question.css';
 import { html } from 'lit-html';
 import { plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { closePanels } from '../../farm/page';
-import { askSleep, goToBed } from '../../farm/sleep';
+import { closePanels, toast } from '../../farm/page';
+import { askSleep, bedtime, goToBed } from '../../farm/sleep';
 import { makePanel } from '../panels';
 
 /** What the question is about: haunts that still come, and plants that nothing protects. */
@@ -40,7 +40,9 @@ const panel = makePanel({
 
 function sleepAnyway() {
   closePanels();
-  goToBed();
+  // the world ran on behind the question: he must not sleep through the day that has begun
+  if (bedtime()) goToBed();
+  else toast('Já amanheceu! Bom dia.');
 }
 
 askSleep.answer((ahead, open) => {

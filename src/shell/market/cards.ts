@@ -115,12 +115,15 @@ function buySide(i: number, redraw: () => void) {
       label: 'Sua compra',
       icon: row.icon,
       name: textOf(row.name),
-      line: row.opens ? '' : `${coins(price)}${row.multi ? ' cada' : ''}`,
+      line:
+        row.opens || !(lockLvl(row) || canBuy(row))
+          ? ''
+          : `${coins(price)}${row.multi ? ' cada' : ''}`,
       text: lockLvl(row) ? row.lockTxt?.() : textOf(row.sub),
     },
     html`
       ${row.multi ? steps : nothing}
-      ${buySum(i, n, redraw)}
+      ${lockLvl(row) || canBuy(row) ? buySum(i, n, redraw) : nothing}
     `,
     buyButton(i, n, redraw),
   );
@@ -179,7 +182,7 @@ function sellSide(k: string, redraw: () => void) {
   const sell = () => {
     delete H2L.q[k];
     if (all) shopSell({ k });
-    else shopSellN(k, q);
+    else shopSellN({ k, n: q });
     redraw();
   };
   const sum = fmtN(q * price);

@@ -154,7 +154,7 @@ const draw = (): TemplateResult => {
         </div>
         <small id="pfNext">${falta(`${need - profile.xp} XP`)}</small>
         <div class="facts">
-          <span><b id="pfDay">${game.day}º</b> dia</span>
+          <span class="at-home"><b id="pfDay">${game.day}º</b> dia</span>
           <span>${ico('moeda', 's')} <b id="pfCoins">${fmtN(game.coins)}</b></span>
         </div>
         <button id="pfLook" class="btn plain" @click=${editLook}>Mudar visual</button>
@@ -169,8 +169,8 @@ const draw = (): TemplateResult => {
           ${moneyCard('Entradas', '+', profile.ganho, MONEY_IN)}
           ${moneyCard('Saídas', '−', profile.gasto, MONEY_OUT)}
         </div>
-        <h4>Fazenda</h4>
-        <div id="pfFarm">
+        <h4 class="at-home">Fazenda</h4>
+        <div id="pfFarm" class="at-home">
           ${FARM_TILES.map(tile)}
         </div>
       </div>

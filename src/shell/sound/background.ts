@@ -1,4 +1,4 @@
-import { audio } from '../../engine/sound/audio';
+import { audio, resumeAudio } from '../../engine/sound/audio';
 import { settings } from '../settings';
 import { music, playMusic } from './music';
 
@@ -14,7 +14,7 @@ export function bgAudio(hidden: boolean): void {
     if (ctx?.state === 'running') ctx.suspend().catch(() => {});
     return;
   }
-  if (ctx?.state === 'suspended') ctx.resume().catch(() => {});
+  resumeAudio();
   if (music.resume && !audio.muted && settings.music > 0) playMusic();
   music.resume = false;
 }

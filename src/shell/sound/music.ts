@@ -1,6 +1,5 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { clamp } from '../../engine/core/maths';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { isNight } from '../../farm/clock';
 import { setMuted } from '../mute';
@@ -33,6 +32,8 @@ const MUSIC_BASE = 0.5;
 export const music = {
   /** made once, at the first start */
   el: null as HTMLAudioElement | null,
+  /** how loud it is: phones of one maker pay no heed to the element's own volume */
+  gain: null as GainNode | null,
   /** the track that it holds */
   id: '',
   /** place in the row of all tracks */
@@ -103,8 +104,13 @@ function loadTrack() {
 /** Starts the music, from a touch or a key. */
 export function startMusic(): void {
   if (!music.el) {
+    initAudio();
+    const { ctx } = audio;
+    if (!ctx) return;
     const el = new Audio();
-    Object.assign(el, { preload: 'auto', volume: 0 });
+    el.preload = 'auto';
+    music.gain = new GainNode(ctx, { gain: 0 });
+    ctx.createMediaElementSource(el).connect(music.gain).connect(ctx.destination);
     el.addEventListener('ended', () => {
       music.idx = (music.idx + 1) % MUSIC.length;
       loadTrack();
@@ -134,8 +140,8 @@ const silent = () => audio.muted || settings.music <= 0;
 
 /** Follows mute, volume and night, gently. */
 export function updateMusic(dt: number): void {
-  const { el, started } = music;
-  if (!el || audio.bgPaused) return;
+  const { el, gain, started } = music;
+  if (!el || !gain || audio.bgPaused) return;
   if (silent()) {
     if (!el.paused) el.pause();
     return;
@@ -143,9 +149,12 @@ export function updateMusic(dt: number): void {
   if (el.paused && started) playMusic();
   const night = game.state !== 'menu' && isNight();
   const wanted = vol(settings.music) * MUSIC_BASE * (night ? 0.75 : 1);
-  const off = wanted - el.volume;
-  if (Math.abs(off) > 0.001) el.volume = clamp(el.volume + off * Math.min(1, 2 * dt), 0, 1);
+  const off = wanted - gain.gain.value;
+  if (Math.abs(off) > 0.001) gain.gain.value += off * Math.min(1, 2 * dt);
 }
+
+/** What browsers take for a wish of the player's: a finger counts only as it leaves the glass. */
+const WISHES = ['mousedown', 'touchend', 'click', 'keydown'];
 
 /** Sound and music begin with the first touch or key, ahead of whatever else it does. */
 export function armMusic(): void {
@@ -153,7 +162,8 @@ export function armMusic(): void {
     initAudio();
     if (!music.started && !audio.muted) startMusic();
   };
-  for (const gesture of ['pointerdown', 'keydown']) window.addEventListener(gesture, wake, true);
+  for (const wish of WISHES) window.addEventListener(wish, wake, true);
+  if (navigator.userActivation?.hasBeenActive) wake(); // he was faster than the music
 }
 
 setMuted.wrap((inner) => (muted) => {

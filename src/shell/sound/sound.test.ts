@@ -86,7 +86,7 @@ test('music starts, goes on in turn, follows the volume, and returns after the b
   expect(stopped).toHaveBeenCalled();
   settings.music = 60;
   for (let i = 0; i < 100; i++) updateMusic(0.1);
-  expect(music.el?.volume).toBeCloseTo(0.18, 2);
+  expect(music.gain?.gain.value).toBeCloseTo(0.18, 2);
 
   bgAudio(true);
   paused = true;
@@ -95,6 +95,14 @@ test('music starts, goes on in turn, follows the volume, and returns after the b
   expect(play).not.toHaveBeenCalled();
   bgAudio(false);
   expect(play).toHaveBeenCalledTimes(1);
+});
+
+test('after a call the next touch brings the sound back', () => {
+  const { ctx } = audio;
+  const back = vi.spyOn(ctx as AudioContext, 'resume').mockResolvedValue();
+  vi.spyOn(ctx as AudioContext, 'state', 'get').mockReturnValue('interrupted' as AudioContextState);
+  initAudio();
+  expect(back).toHaveBeenCalledOnce();
 });
 
 test('music that the browser refuses waits for the next touch', async () => {

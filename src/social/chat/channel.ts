@@ -73,14 +73,35 @@ export const chDesenha = hook((): void => {});
 let newest = 0;
 let loading = false;
 
-/** Loads what the open tab shows; `now` also while another answer is on its way. */
+/** How many messages a tab shows. */
+const MOST = 60;
+
+/** What a tab shows, with what has been said since. */
+function grown(old: Channel, since: Channel): Channel {
+  const last = old.msgs.at(-1)?.id ?? 0;
+  const fresh = since.msgs.filter(({ id }) => id > last);
+  return {
+    ...since,
+    msgs: [...old.msgs, ...fresh].slice(-MOST),
+    gente: { ...old.gente, ...since.gente },
+  };
+}
+
+/**
+ * Loads what the open tab shows: what is new since the last time, or with `now` all of it, also while
+ * another answer is on its way.
+ */
 export async function chCarrega(now = false): Promise<void> {
   if (!CHAT.aberto || document.hidden || (loading && !now)) return;
   const nth = ++newest;
   loading = true;
   const { aba, com } = CHAT;
   const list = aba === 'priv' && !com;
-  const path = list ? '/chat/conversas' : `/chat?canal=${aba}${com ? `&com=${com.id}` : ''}`;
+  const old = now ? undefined : CHAT.d[aba];
+  const since = old?.msgs.at(-1)?.id;
+  const path = list
+    ? '/chat/conversas'
+    : `/chat?canal=${aba}${com ? `&com=${com.id}` : ''}${since ? `&apos=${since}` : ''}`;
   const reply = await api('GET', path);
   if (nth !== newest) return;
   loading = false;
@@ -98,7 +119,7 @@ export async function chCarrega(now = false): Promise<void> {
   }
   CHAT.erro = '';
   const told = list ? readReply(reply, talks) : readReply(reply, channel);
-  if (told && 'msgs' in told) CHAT.d[aba] = told;
+  if (told && 'msgs' in told) CHAT.d[aba] = old ? grown(old, told) : told;
   else if (told) CHAT.conv = told.gente;
   if (told?.priv !== undefined) CHAT.nov.priv = told.priv;
   chDesenha();

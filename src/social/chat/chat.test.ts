@@ -6,6 +6,7 @@ import { acctSet } from '../../online/account/state';
 import { openBag } from '../../shell/backpack/backpack';
 import { updateHUD } from '../../shell/hud';
 import { chatAbre } from './button';
+import { CHAT, chCarrega } from './channel';
 
 afterEach(() => {
   closePanels();
@@ -55,4 +56,24 @@ test('what is said leaves the field at once, and comes back when it didn’t arr
     await vi.waitFor(() => expect(field()?.value).toBe(left));
     await new Promise((done) => setTimeout(done));
   }
+});
+
+test('an open chat asks only for what was said since its last line', async () => {
+  acctSet({ token: 'a', user: { id: 1, nick: 'Ana' } });
+  const asked: string[] = [];
+  let said = [1, 2];
+  vi.spyOn(window, 'fetch').mockImplementation(async (path) => {
+    asked.push(new URL(String(path), location.href).search);
+    const msgs = said.map((id) => ({ id, de: id, texto: `${id}` }));
+    const gente = Object.fromEntries(said.map((id) => [id, { id, nick: `Nº ${id}` }]));
+    return new Response(JSON.stringify({ eu: { id: 1 }, msgs, gente }));
+  });
+  game.state = 'playing';
+  await chatAbre('mundo');
+  await vi.waitFor(() => expect(CHAT.d.mundo?.msgs).toHaveLength(2));
+  said = [2, 3]; // an older server tells all
+  await chCarrega();
+  expect(asked.at(-1)).toBe('?canal=mundo&apos=2');
+  expect(CHAT.d.mundo?.msgs.map(({ id }) => id)).toEqual([1, 2, 3]);
+  expect(Object.keys(CHAT.d.mundo?.gente ?? {})).toEqual(['1', '2', '3']);
 });

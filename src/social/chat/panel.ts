@@ -41,7 +41,11 @@ for (const kind of ['pointerdown', 'pointermove', 'wheel', 'touchstart', 'contex
   box.addEventListener(kind, (e) => e.stopPropagation(), { passive: true });
 }
 
-const state = { timer: 0, gone: () => {}, draft: '', page: 0, sending: false, near: true };
+const state = { timer: 0, gone: () => {}, page: 0, sending: false, near: true };
+
+/** What is being written, for each talk its own: nothing private may go to everybody. */
+const drafts = new Map<string, string>();
+const talkKey = () => `${CHAT.aba}:${CHAT.com?.id ?? 0}`;
 
 // --- opening, and one step back ---
 
@@ -191,11 +195,12 @@ async function say(text: string) {
   if (!words || state.sending || !CHAT.d[CHAT.aba] || writing().off) return;
   state.sending = true;
   state.near = true;
-  const typed = text === state.draft;
-  if (typed) state.draft = '';
+  const where = talkKey();
+  const typed = text === drafts.get(where);
+  if (typed) drafts.delete(where);
   const done = await chEnvia(words);
   state.sending = false;
-  if (!done && typed && !state.draft) state.draft = text;
+  if (!done && typed && !drafts.get(where)) drafts.set(where, text);
   chDesenha();
 }
 
@@ -214,10 +219,10 @@ function foot() {
   const { off, hint } = writing();
   const send = (e: Event) => {
     e.preventDefault();
-    void say(state.draft);
+    void say(drafts.get(talkKey()) ?? '');
   };
   const type = (e: Event) => {
-    state.draft = (e.target as HTMLInputElement).value;
+    drafts.set(talkKey(), (e.target as HTMLInputElement).value);
   };
   const leave = (e: KeyboardEvent) => {
     if (e.key !== 'Escape') return;
@@ -231,7 +236,7 @@ function foot() {
     </div>
     <form @submit=${send}>
       <input class="field" maxlength=${FALA_MOST} placeholder=${hint} aria-label="Mensagem"
-        autocomplete="off" enterkeyhint="send" ?disabled=${off} .value=${live(state.draft)}
+        autocomplete="off" enterkeyhint="send" ?disabled=${off} .value=${live(drafts.get(talkKey()) ?? '')}
         @input=${type} @keydown=${leave} />
       <button class="btn" aria-label="Enviar" ?disabled=${off}>
         <svg viewBox="0 0 24 24"><path d="M3 11 21 3l-7 18-3-8z" /></svg>

@@ -54,7 +54,7 @@ export function move(e: PointerEvent): void {
   eye.at.x += drag.ground.x - under.x;
   eye.at.z += drag.ground.z - under.z;
   keepInside();
-  const t = performance.now();
+  const t = e.timeStamp;
   drag.path.push({ t, ...eye.at });
   while (drag.path.length > 2 && t - (drag.path[0]?.t ?? t) > LATELY) drag.path.shift();
   askFrame();
@@ -70,7 +70,7 @@ export function release(e: PointerEvent): void {
   }
   const first = path[0];
   const last = path.at(-1);
-  if (!first || !last || first === last || performance.now() - last.t >= AT_ONCE) return;
+  if (!first || !last || first === last || e.timeStamp - last.t >= AT_ONCE) return;
   const ms = Math.max(16, last.t - first.t);
   flick({ x: (last.x - first.x) / ms, z: (last.z - first.z) / ms });
 }

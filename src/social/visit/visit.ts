@@ -9,7 +9,7 @@ import { isNight } from '../../farm/clock';
 import { netMode } from '../../farm/deed';
 import { stand } from '../../farm/doors';
 import { calmMode } from '../../farm/night';
-import { closePanels, saveGame, toast, tutorialOn } from '../../farm/page';
+import { closeAll, saveGame, toast, tutorialOn } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { applyState, serializeGame } from '../../farm/saved';
 import { api, readReply, wordsOf } from '../../online/account/api';
@@ -113,7 +113,7 @@ async function travel(id: number, nick: string, landed: () => void): Promise<boo
 export function visitaEntra({ data, dono }: FarmReply, done: readonly Pending[] = []): boolean {
   if (visita.on || visita.troca) return false;
   if (MUNDO.aberto) mundoFecha(true);
-  if (game.state === 'panel') closePanels();
+  closeAll();
   if (game.state !== 'playing' || inside.indoors) {
     toast(OUTSIDE);
     return false;
@@ -175,7 +175,7 @@ applyState.after(() => {
 export async function visitaSai(): Promise<void> {
   if (!visAtiva() || journey.on) return;
   journey.on = true;
-  if (game.state === 'panel') closePanels();
+  closeAll();
   ajudaSaindo();
   saveGame();
   const landed = layerOpened({ close: () => {}, pauses: true });

@@ -15,12 +15,12 @@ import { siteOf, vizAsleep } from '../../places/neighbours/neighbours';
 import { openViz } from '../../places/neighbours/panel';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { FALA_BRAIN } from '../../places/speech/near';
-import { falaSay, falaSeq } from '../../places/speech/say';
+import { falaSay, falaSeq, hearsOut } from '../../places/speech/say';
 import { hear, heard } from '../../places/story/heard';
-import { missaoFeita, missaoMudou, story } from '../../places/story/mission';
+import { missaoMudou } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import { VALE_TUNEL } from '../area';
-import { tunel, tunelFalta, valeToque, vvTunFrente } from './tunnel';
+import { tunel, tunelFalta, valeToque, vvTunFrente, vvTunLiberado } from './tunnel';
 import './chapter.words';
 
 // The chain's last chapter: Tonico sends the player to Seu Zé, who knows of the tunnel.
@@ -33,6 +33,7 @@ addMission('tunel', {
   offer: ['tun_of1', 'tun_of2', 'tun_of3'],
   volta: 'tun_volta',
   aceita: 'tun_aceita',
+  recusa: 'tchau',
   card: html`O Seu Zé contou que, <b>depois da mina, no fim do mapa</b>, tem uma pedra enorme com um
     túnel. <b>Abra o túnel</b> e descubra o vale do outro lado!`,
   steps: [
@@ -94,6 +95,7 @@ const LEGEND = 45;
 
 openViz.wrap((inner) => (id) => {
   const w = id === 'ze' && !falaGuest() && !vizAsleep() ? siteOf('ze') : null;
+  if (w && now() < tells && hearsOut(w)) return;
   const offer = w && heard('tunelTonico') ? campOfertaDe('ze') : null;
   if (w && offer) {
     tells = now() + LEGEND;
@@ -110,9 +112,6 @@ falaSay.wrap((inner) => (w, id, ...rest) => {
 });
 
 // --- the tunnel waits for the story ---
-
-export const vvTunLiberado = () =>
-  tunel.aberto || !!workOn('tunel') || story.missao?.id === 'tunel' || missaoFeita('tunel');
 
 valeToque.wrap((inner) => () => {
   if (vvTunLiberado()) inner();

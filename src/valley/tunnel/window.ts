@@ -1,7 +1,8 @@
 import { html } from 'lit-html';
+import { game } from '../../engine/core/game';
 import { fmtTime } from '../../engine/core/texts';
 import { closePanels } from '../../farm/page';
-import { costChips } from '../../shell/building/costs';
+import { needChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
 import {
   VALE_CUSTO,
@@ -27,7 +28,9 @@ const panel = makePanel({
       Dizem que do outro lado da montanha tem um vale lindo, com riachos e uma vila. As pedras fecham
       a passagem: os construtores abrem para você.
     </p>
-    <p id="vjCusto" class="costs">${costChips(VALE_CUSTO, VALE_MOEDAS)}</p>
+    <p id="vjCusto" class="costs">
+      ${needChips(VALE_CUSTO)}${needChips({ moeda: VALE_MOEDAS }, { moeda: Math.floor(game.coins) })}
+    </p>
     <p id="vjTempo">A obra leva ${fmtTime(VALE_OBRA_S)}.</p>
     <button id="vjOk" class="btn go" ?disabled=${!valePode()} @click=${begin}>Começar a obra</button>
   `,

@@ -8,9 +8,12 @@ import { bags, coopBagOf } from '../../online/coop/bags';
 import { net, netSend, newPeer, relayIn } from '../../online/net';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { ores } from '../../places/mine/veins';
+import { giveRod } from '../../production/fishing/rod';
 import '../../places';
 import '..';
+import { clearWorks, workOn } from '../../farm/building/works';
 import { VALE } from '../area';
+import { VALE_CUSTO, VALE_MOEDAS } from '../tunnel/tunnel';
 
 netSend.replace(() => true);
 beforeAll(() => {
@@ -80,4 +83,29 @@ test('a friend fells and mines in the valley as on the farm, and carries home wh
   const { wood, inv } = coopBagOf(7);
   expect([tree.st, ores[gem]?.stage, wood, inv.safira]).toEqual(['toco', 'gone', 4, 1]);
   expect([bag.wood, bag.inv.safira]).toEqual([newBag().wood, newBag().inv.safira]);
+});
+
+test('a friend keeps the fish that he catches in the valley, and has none from its meadows', () => {
+  giveRod();
+  const shore = { ...inWorld(AREA.vale, 29, 8), tool: 'vara' };
+  ask(7, shore, { a: 'fish', k: 'truta' });
+  ask(8, { ...inWorld(AREA.vale, 29, 20), tool: 'vara' }, { a: 'fish', k: 'truta' });
+  expect([coopBagOf(7).inv.truta, coopBagOf(8).inv.truta]).toEqual([1, 0]);
+});
+
+test('a friend opens the tunnel as soon as his own story is there, with his goods', () => {
+  clearWorks();
+  game.coins = VALE_MOEDAS;
+  const a = coopBagOf(7);
+  const { madeira, ...rest } = VALE_CUSTO;
+  a.wood = madeira;
+  Object.assign(a.inv, rest);
+  const stone = { x: 46, z: -47, tool: 'machado' };
+  const wish = { a: 'tunel' };
+  ask(7, stone, wish);
+  expect(workOn('tunel')).toBeUndefined();
+  a.missao.m = { id: 'tunel', step: 1, n: 0, flags: {}, since: 0 };
+  ask(7, stone, wish, wish);
+  const { wood, inv } = coopBagOf(7);
+  expect([!!workOn('tunel'), game.coins, wood, inv.ferro]).toEqual([true, 0, 0, 0]);
 });

@@ -1,7 +1,9 @@
 import { game } from '../../../engine/core/game';
 import { later, whenLeaving } from '../../../engine/core/later';
+import { whole } from '../../../engine/core/outside';
 import { over } from '../../../engine/core/points';
 import { pick } from '../../../engine/core/random';
+import { SAVED, section } from '../../../engine/core/section';
 import { STEPS } from '../../../engine/core/steps';
 import { banner } from '../../../engine/effects/banner';
 import { burst } from '../../../engine/effects/particles';
@@ -13,10 +15,10 @@ import { netMode } from '../../../farm/deed';
 import { slimesAhead } from '../../../farm/haunts/coming';
 import { slimeDefeated } from '../../../farm/haunts/defeat';
 import { beastPose } from '../../../farm/haunts/figures';
-import { alive, type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
+import { alive, hauntSeen, type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
 import { reward } from '../../../farm/money';
 import { calmMode } from '../../../farm/night';
-import { toast } from '../../../farm/page';
+import { news, newsTitle } from '../../../farm/page';
 import { inside } from '../../../farm/player';
 import { seasonDay } from '../../../farm/seasons';
 import { FENCE_DPS } from '../../fence/haunts';
@@ -65,8 +67,15 @@ function mulaNasce(): void {
   Object.assign(mula, { pending: false, s, n });
   sfx.neigh();
   shake(0.35);
-  toast('A Mula sem cabeça apareceu! Ela põe fogo na cerca de madeira: apague com o regador.');
+  news('A Mula sem cabeça apareceu! Ela põe fogo na cerca de madeira: apague com o regador.');
 }
+
+hauntSeen.after((_, s) => {
+  if (!s.K.mule) return;
+  Object.assign(mula, { s, n: mulaForca().n });
+  sfx.neigh();
+  shake(0.35);
+});
 
 /** Seconds between two words about her fires. */
 const QUIET = 20;
@@ -77,7 +86,7 @@ function lights({ K, bite }: Slime) {
   if (!K.mule || !bite || !fogoAcende(bite as FencePiece, 0)) return;
   if (Math.abs(game.time - warned.at) <= QUIET) return;
   warned.at = game.time;
-  toast('A mula sem cabeça pôs fogo na cerca! Apague com o regador.');
+  news('A mula sem cabeça pôs fogo na cerca! Apague com o regador.');
 }
 
 function run(dt: number) {
@@ -132,7 +141,7 @@ slimeDefeated.after((_told, s) => {
   reward('mulas', 40);
   if (mula.s === s) mula.s = null;
   fogoApagaTudo();
-  banner('A Mula sem cabeça sumiu!', `+${s.K.coins} moedas · o fogo se apagou`);
+  newsTitle('A Mula sem cabeça sumiu!', `+${s.K.coins} moedas · o fogo se apagou`);
   sfx.neigh();
   sfx.level();
   shake(0.45);
@@ -146,7 +155,7 @@ dawn.wrap((inner) => (raid) => {
   if (netMode() === 'guest' || !mulaNoite()) return;
   later(9, () => {
     if (game.state === 'menu') return;
-    toast('Hoje à noite vem a Mula sem cabeça: encha o regador e confira a cerca.');
+    news('Hoje à noite vem a Mula sem cabeça: encha o regador e confira a cerca.');
   });
 });
 
@@ -155,6 +164,15 @@ slimesAhead.wrap((inner) => () => {
   const n = inner();
   if (calmMode()) return n;
   return n + (mula.pending && isNight() ? 3 : 0) + (mula.s && alive(mula.s) ? 2 : 0);
+});
+
+/** The day whose night she has lost. While she is still about, she comes again after a pause. */
+SAVED.mula = section({
+  read: whole(),
+  write: () => (mula.pending || mula.s ? 0 : mula.dia),
+  load: (dia = 0) => {
+    mula.dia = dia;
+  },
 });
 
 whenLeaving(() => void Object.assign(mula, { pending: false, s: null, dia: 0 }));

@@ -1,6 +1,9 @@
+import * as v from 'valibot';
 import { game } from '../../../engine/core/game';
 import { whenLeaving } from '../../../engine/core/later';
+import { real, whole } from '../../../engine/core/outside';
 import { between, chance } from '../../../engine/core/random';
+import { SAVED, section } from '../../../engine/core/section';
 import { STEPS } from '../../../engine/core/steps';
 import { sfx } from '../../../engine/sound/sfx';
 import { playerLevel } from '../../../engine/world/land';
@@ -22,7 +25,7 @@ import {
   slimes,
   spawnSlime,
 } from '../../../farm/haunts/haunt';
-import { toast } from '../../../farm/page';
+import { news } from '../../../farm/page';
 import { inside, player, toPlayer } from '../../../farm/player';
 import { serializeGame } from '../../../farm/saved';
 import { saciHud } from './bar';
@@ -105,7 +108,7 @@ function awaitHim(dt: number) {
   if (!SACI.avisoT) {
     SACI.avisoT = 4;
     sfx.assobio();
-    toast('Um redemoinho na beira da mata... é o SACI! Cuide dos bichos!');
+    news('Um redemoinho na beira da mata... é o SACI! Cuide dos bichos!');
     return;
   }
   SACI.avisoT -= dt;
@@ -183,6 +186,13 @@ serializeGame.wrap((inner) => () => {
   } finally {
     Object.assign(a.pos, { x, z });
   }
+});
+
+/** The day that was decided last, and the hour at which he comes: no new throw for who loads again. */
+SAVED.saci = section({
+  read: v.tuple([whole(), real(0, 24)]),
+  write: () => [Math.max(0, SACI.dia), SACI.hora],
+  load: ([dia, hora] = [0, 0]) => void Object.assign(SACI, { dia, hora }),
 });
 
 whenLeaving(() => {

@@ -1,0 +1,32 @@
+import { BoxGeometry, Mesh, MeshBasicMaterial, PerspectiveCamera, WebGLRenderer } from 'three';
+import { expect, test } from 'vitest';
+import { gBox } from '../../engine/core/shapes';
+import { scene } from '../../engine/core/stage';
+import { sweep } from './sweep';
+
+test('a shape that no scene holds at two looks is freed, and comes back when it is drawn again', () => {
+  const renderer = new WebGLRenderer();
+  const held = () => renderer.info.memory.geometries;
+  const eye = new PerspectiveCamera();
+  eye.position.z = 9;
+  const mesh = (shape = new BoxGeometry()) => new Mesh(shape, new MeshBasicMaterial());
+  const [gone, away, ended, stays, common] = [mesh(), mesh(), mesh(), mesh(), mesh(gBox(1, 1, 1))];
+  scene.add(gone, away, ended, stays, common);
+  renderer.render(scene, eye);
+  const all = held();
+
+  stays.visible = false; // a hidden one is there all the same
+  for (const one of [gone, away, ended, common]) one.removeFromParent();
+  expect(sweep()).toBe(0);
+  scene.add(away);
+  ended.geometry.dispose();
+  expect([sweep(), held()]).toEqual([1, all - 2]);
+  away.removeFromParent();
+  expect([sweep(), sweep(), held()]).toEqual([0, 1, all - 3]);
+
+  scene.add(gone);
+  renderer.render(scene, eye);
+  expect([sweep(), held()]).toEqual([0, all - 2]);
+  scene.remove(gone, stays);
+  renderer.dispose();
+});

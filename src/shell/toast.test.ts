@@ -1,0 +1,49 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../engine/core/game';
+import { $ } from '../engine/core/page';
+import { news, toast } from '../farm/page';
+import { touch } from './controls/touch';
+import { placeToast } from './toast';
+
+const pill = $('toast') as HTMLElement;
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  game.state = 'playing';
+});
+afterEach(() => {
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  touch.on = false;
+});
+
+test('a line stands with who speaks over the farm, and before an open window or the start screen', () => {
+  const place = (state: typeof game.state) => {
+    game.state = state;
+    placeToast();
+    return pill.parentElement?.id;
+  };
+  toast('Colhido');
+  expect([place('playing'), place('panel'), place('menu')]).toEqual(['saysLow', '', '']);
+  touch.on = true;
+  expect(place('playing')).toBe('saysTop');
+});
+
+test('what the player asked for is answered at once; news let the line before be read', () => {
+  const seen = (ms: number) => {
+    vi.advanceTimersByTime(ms);
+    return pill.hidden ? '' : pill.textContent;
+  };
+  toast('a');
+  toast('b');
+  news('c');
+  news('d');
+  expect([seen(0), seen(1200), seen(200), seen(1000), seen(400), seen(2700)]).toEqual([
+    'b',
+    'b',
+    'c',
+    'c',
+    'd',
+    '',
+  ]);
+});
