@@ -36,7 +36,7 @@ async function signIn(who: Device, nick: string, isNew = false) {
 async function playAlone(who: Device) {
   await press(who, '#modeOff, #play'); // his farm may have come from the server by now
   if (await who.page.locator('#offBack').isVisible()) await press(who, '#play');
-  await who.page.locator('#hotbar').waitFor();
+  await who.page.locator('#coins').waitFor();
 }
 
 const ONE_BED = '#slot0 .count:text-is("1/6")';
