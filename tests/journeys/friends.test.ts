@@ -24,6 +24,7 @@ async function press({ page, press }: Device, ...buttons: string[]) {
 /** Opens the game and makes an account, or signs in to one. */
 async function signIn(who: Device, nick: string, isNew = false) {
   const { page } = who;
+  await page.addInitScript(() => localStorage.setItem('trv-tut', '{"done":true}')); // he knows it all
   await page.goto(address());
   await press(who, isNew ? '#hwNew' : '#hwIn');
   await page.locator('#hlNick').fill(nick);
