@@ -99,8 +99,8 @@ export function enter(player: Player, room: Room, asked: 'host' | 'join'): void 
   else tell(player, { t: 'joined', host: player.id, role: 'host', ...all });
 }
 
-/** A player is no longer in his room. */
-export function leaveRoom(player: Player): void {
+/** A player is no longer in his room; `dropped`: his line has ended, and he may be back soon. */
+export function leaveRoom(player: Player, dropped = false): void {
   const { room } = player;
   if (!room) return;
   player.room = undefined;
@@ -111,24 +111,26 @@ export function leaveRoom(player: Player): void {
     return;
   }
   if (!room.alwaysOn && room.host === player) {
-    closeRoom(room, `${player.nick} fechou o servidor.`);
+    const { nick } = player;
+    closeRoom(room, dropped ? `A conexão de ${nick} caiu.` : `${nick} fechou o servidor.`, dropped);
     return;
   }
   const { id } = player;
   if (room.host !== player) {
-    tellAll(room.members, { t: 'peer_leave', id });
+    tellAll(room.members, { t: 'peer_leave', id, dropped });
     return;
   }
   room.host = next;
   tell(next, { t: 'promote', farm: farmFor(next.id, room) });
-  tellAll(room.members, { t: 'peer_leave', id, newHost: next.id, newHostNick: next.nick });
+  const { id: newHost, nick: newHostNick } = next;
+  tellAll(room.members, { t: 'peer_leave', id, dropped, newHost, newHostNick });
 }
 
 /** Sends everybody out. */
-function closeRoom(room: OpenRoom, message: string) {
+function closeRoom(room: OpenRoom, message: string, dropped = false) {
   open.delete(room.id);
   for (const member of room.members) member.room = undefined;
-  tellAll(room.members, { t: 'room_closed', message });
+  tellAll(room.members, { t: 'room_closed', message, dropped });
 }
 
 /** Puts somebody out of an owner's room, if he is there. */
@@ -144,7 +146,7 @@ export function putOut(
 }
 
 playerGone.wrap((inner) => (player) => {
-  leaveRoom(player);
+  leaveRoom(player, true);
   inner(player);
 });
 

@@ -132,7 +132,7 @@ onFrame('join', join, async (player, { room, password, code, invite }) => {
   enter(player, found, 'join');
 });
 
-onFrame('leave', {}, leaveRoom);
+onFrame('leave', {}, (player) => leaveRoom(player));
 
 // --- inside ---
 

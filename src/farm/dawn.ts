@@ -2,14 +2,13 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { later } from '../engine/core/later';
 import { plural } from '../engine/core/texts';
-import { banner } from '../engine/effects/banner';
 import { bag } from './bag';
 import { setWet, tiles } from './beds';
 import { clearBuffs } from './buffs';
 import { buildings } from './buildings';
 import { produceAt } from './feeding';
 import { clearHaunts, type Raid } from './night';
-import { saveGame, news as tell } from './page';
+import { newsTitle, saveGame, news as tell } from './page';
 import { player } from './player';
 import { seasonDawn } from './seasons';
 import { rollWeather } from './weather';
@@ -65,9 +64,9 @@ export const dawn = hook((raid?: Raid): void => {
   const sub = firstNews(night);
   const later = laterNews(night);
   if (season) {
-    banner(season.title, `Dia ${game.day} · ${season.sub}`);
+    newsTitle(season.title, `Dia ${game.day} · ${season.sub}`);
     if (sub) later.unshift(sub);
-  } else banner(`Dia ${game.day}`, sub || 'A terra secou: hora de regar');
+  } else newsTitle(`Dia ${game.day}`, sub || 'A terra secou: hora de regar');
   tellLater(later);
   tellLater(bred, Math.max(1, later.length));
   saveGame();

@@ -12,6 +12,9 @@ import { inside, player } from './player';
 /** Puts the camera where it belongs at once. */
 export const cameraFollows = hook((): void => {});
 
+/** Where he really stands who would arrive there: friends may be in his way. */
+export const standsAt = hook((_to: Place | null, at: Stand): Stand => at);
+
 /** Seconds in the dark between two places. */
 const BLINK = 0.26;
 
@@ -93,5 +96,5 @@ function change(to: Place | null, at?: Stand) {
   flashFade();
   if (player.rig) (to?.scene() ?? scene).add(player.rig.root);
   const { x, z } = player.outPos;
-  stand(at ?? to?.entrance() ?? { x, z, yaw: 0 });
+  stand(standsAt(to, at ?? to?.entrance() ?? { x, z, yaw: 0 }));
 }

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import * as v from 'valibot';
 import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
 import { nearest } from '../engine/core/maths';
 import { or, real, rows, whole } from '../engine/core/outside';
 import { view } from '../engine/core/page';
@@ -48,16 +49,28 @@ export function updateTrees(dt: number): void {
   flushTrees();
 }
 
+/** Friends who are in sight in the same place. */
+export const friendsSeen = hook((): readonly Pos[] => []);
+
+/** Radius of the view through leaves, in metres. */
+const HOLE = 1.25;
+
 /** The farmer is seen through the leaves before him, in the places beyond the farm, too. */
 export function showFarmer(): void {
   const outdoors = game.state !== 'menu' && (inside.place?.open ?? !inside.indoors);
   const { x, z } = player.pos;
-  seenThrough.value.set(x, 0.9, z, outdoors ? 1.25 : 0);
+  const [me, ...others] = seenThrough.value;
+  me?.set(x, 0.9, z, outdoors ? HOLE : 0);
+  const friends = outdoors ? friendsSeen() : [];
+  others.forEach((one, i) => {
+    const at = friends[i];
+    one.set(at?.x ?? 0, 0.9, at?.z ?? 0, at ? HOLE : 0);
+  });
 }
 
 /** In icons and portraits, which are drawn between two pictures of the farm, nothing opens for him. */
 export function closeLeaves(): void {
-  seenThrough.value.w = 0;
+  for (const one of seenThrough.value) one.w = 0;
 }
 
 function regrow(t: Tree, dt: number) {

@@ -3,6 +3,7 @@
 // This door names the rooms that no other names, and those that upper floors must find here.
 import './account/cloud';
 import './coop/acting';
+import './coop/news';
 import './coop/arranging';
 import './coop/creatures';
 import './coop/fainting';

@@ -129,10 +129,22 @@ export const serverFrame = v.variant('t', [
     catchUp: or(v.optional(v.boolean(), false), false),
   }),
   v.object({ t: v.literal('peer_join'), user: player }),
-  v.object({ t: v.literal('peer_leave'), id, newHost: may(id), newHostNick: may(nick) }),
+  v.object({
+    t: v.literal('peer_leave'),
+    id,
+    /** his line has ended; he didn't leave */
+    dropped: may(v.boolean()),
+    newHost: may(id),
+    newHostNick: may(nick),
+  }),
   v.object({ t: v.literal('promote'), farm }),
   v.object({ t: v.literal('invited') }),
-  v.object({ t: v.literal('room_closed'), message: may(message) }),
+  v.object({
+    t: v.literal('room_closed'),
+    message: may(message),
+    /** only because its host's line has ended */
+    dropped: may(v.boolean()),
+  }),
   v.object({ t: v.literal('kicked'), message: may(message) }),
   v.object({ t: v.literal('pong') }),
   v.object({ t: v.literal('relay'), from: id, d: v.unknown() }),

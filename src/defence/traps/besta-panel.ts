@@ -5,7 +5,6 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { falta, plural, upFirst } from '../../engine/core/texts';
-import { banner } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -21,7 +20,7 @@ import { deed, index } from '../../farm/deed';
 import { XP } from '../../farm/experience';
 import { ITEMS } from '../../farm/items';
 import { reward, spend } from '../../farm/money';
-import { toast } from '../../farm/page';
+import { newsTitle, toast } from '../../farm/page';
 import { SPOT_KINDS } from '../../farm/use';
 import { BUY } from '../../shell/market/goods';
 import { makePanel } from '../../shell/panels';
@@ -139,7 +138,7 @@ WORK_KINDS.besta = {
     sfx.level();
     shake(0.2);
     reward('obras', XP.obra);
-    banner(`${name} pronta`, `Alcance ${range} m · dano ${dmg} · guarda ${cap} flechas`);
+    newsTitle(`${name} pronta`, `Alcance ${range} m · dano ${dmg} · guarda ${cap} flechas`);
   },
 };
 

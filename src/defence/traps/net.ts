@@ -4,9 +4,9 @@ import { add } from '../../engine/core/meshes';
 import { over } from '../../engine/core/points';
 import { mulberry32 } from '../../engine/core/random';
 import { gBox, gIco } from '../../engine/core/shapes';
-import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { tone } from '../../engine/sound/audio';
+import { newsOver } from '../../farm/page';
 import { M } from './parts';
 import { addTrap, holds, type Trap } from './trap';
 
@@ -51,7 +51,7 @@ const shape: Trap['shape'] = (g, worn) => {
 const act: Trap['act'] = holds(0.95, 4.5, (b, s) => {
   tone(220, 0.14, 'triangle', 0.05, 120);
   burst(over(b, 0.3), 0xc4b27a, 10, 2, 2.5, 0.5);
-  floatText(over(s.pos, 1.3 * s.K.scale), 'Caiu na rede!', 'info');
+  newsOver(over(s.pos, 1.3 * s.K.scale), 'Caiu na rede!', 'info');
 });
 
 addTrap('arm_rede', {

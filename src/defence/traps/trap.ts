@@ -1,7 +1,6 @@
 import { Group } from 'three';
 import type { Trio } from '../../engine/core/meshes';
 import { over, type Pos } from '../../engine/core/points';
-import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { addIcons } from '../../engine/icons/factory';
@@ -13,7 +12,7 @@ import type { Building } from '../../farm/buildings';
 import { BUILD_CATS, BUILDS, type BuildDef } from '../../farm/catalogue';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { alive, type Slime } from '../../farm/haunts/haunt';
-import { toast } from '../../farm/page';
+import { news, newsOver } from '../../farm/page';
 
 // What a trap is, and what several kinds do. Each kind is a file of its own, which this folder's door names.
 
@@ -108,7 +107,7 @@ export function showWear(b: Building): void {
 function trapBreak(b: Building): void {
   burst(over(b, 0.4), 0xa9773f, 18, 3, 3.5, 0.7);
   sfx.poof();
-  toast(`${BUILDS[b.type]?.name ?? ''} se desfez. Dá para construir outra.`);
+  news(`${BUILDS[b.type]?.name ?? ''} se desfez. Dá para construir outra.`);
   removeBuilding(b);
 }
 
@@ -132,7 +131,7 @@ export const isBoss = ({ K }: Slime) => K.wolf === true || K.scale >= 1.6;
 export function trapHurt(s: Slime, dmg: number, text = `${Math.round(dmg)}`): void {
   s.hp -= dmg;
   s.flash = 0.12;
-  floatText(over(s.pos, 1.3 * s.K.scale), text);
+  newsOver(over(s.pos, 1.3 * s.K.scale), text);
   if (s.hp <= 0 && alive(s)) slimeDefeated(s);
 }
 
@@ -149,7 +148,7 @@ export function within({ x, z, rot }: Building, at: Pos) {
 export function cry(s: Slime, text: string, high: number, color: number, wait: number) {
   if ((s.msgT ?? 0) > 0) return;
   s.msgT = wait;
-  floatText(over(s.pos, high), text, 'info');
+  newsOver(over(s.pos, high), text, 'info');
   burst(over(s.pos, 0.5), color, 4, 2, 2, 0.4);
 }
 

@@ -24,7 +24,7 @@ import { BUILDS } from '../../farm/catalogue';
 import { netMode } from '../../farm/deed';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
-import { toast } from '../../farm/page';
+import { news } from '../../farm/page';
 import { SHARED, shared } from '../../farm/shared';
 import { aimOf, archersClean, archerUpdate, recoilOf } from './archers';
 import { isBoss } from './trap';
@@ -267,10 +267,10 @@ function volley(b: Building, s: Slime, row: BestaLevel, arrows: number) {
 function tellArrows(b: Building) {
   if (!b.ammo) {
     floatText(over(b, 2.6), 'Sem flechas!', 'hurt');
-    toast('A besta ficou sem flechas. Toque nela para carregar.');
+    news('A besta ficou sem flechas. Toque nela para carregar.');
   } else if (b.ammo === 3 && (b.lowT ?? 0) <= game.time) {
     b.lowT = game.time + 30;
-    toast('As flechas da besta estão acabando: só tem 3.');
+    news('As flechas da besta estão acabando: só tem 3.');
   }
 }
 

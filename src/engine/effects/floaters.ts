@@ -6,7 +6,8 @@ import { $ } from '../core/page';
 import { toScreen } from '../core/stage';
 
 /** hurt: damage taken; gold: gains and strong hits; info: notices. */
-type FloatStyle = '' | 'hurt' | 'gold' | 'info';
+export const STYLES = ['', 'hurt', 'gold', 'info'] as const;
+export type FloatStyle = (typeof STYLES)[number];
 
 interface Floater extends Point {
   element: HTMLElement;

@@ -1,24 +1,31 @@
 import { type MeshStandardMaterial, Vector4, type WebGLProgramParametersWithUniforms } from 'three';
 
-/** Who must be seen whatever grows before him: his middle, and the radius of the view in metres. */
-export const seenThrough = { value: new Vector4() };
+/** So many are seen whatever grows before them: the farmer first, then friends. */
+const MOST = 4;
+
+/** Their middles, and the radius of the view in metres; after one without any nobody follows. */
+export const seenThrough = { value: Array.from({ length: MOST }, () => new Vector4()) };
 
 const HOLE = `
-uniform vec4 seenThrough;
+uniform vec4 seenThrough[${MOST}];
 
-/** The leaf stands between the camera and the farmer; towards the hole's rim only some do. */
+/** The leaf stands between the camera and one of them; towards the hole's rim only some do. */
 bool inTheWay(vec3 leaf) {
-  vec3 farmer = -(viewMatrix * vec4(seenThrough.xyz, 1.0)).xyz;
-  float share = dot(leaf, farmer) / dot(farmer, farmer);
-  float aside = length(leaf / share - farmer);
   float grain = fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.00584))));
-  return share < 0.95 && aside < seenThrough.w * (0.75 + 0.5 * grain);
+  for (int i = 0; i < ${MOST}; i++) {
+    if (seenThrough[i].w <= 0.0) return false;
+    vec3 farmer = -(viewMatrix * vec4(seenThrough[i].xyz, 1.0)).xyz;
+    float share = dot(leaf, farmer) / dot(farmer, farmer);
+    float aside = length(leaf / share - farmer);
+    if (share < 0.95 && aside < seenThrough[i].w * (0.75 + 0.5 * grain)) return true;
+  }
+  return false;
 }
 
 /** It is higher than anybody with a hat, and not the farmer himself. */
 bool isTall(vec3 at) {
   vec3 place = cameraPosition - at * mat3(viewMatrix);
-  return place.y > 2.4 && distance(place.xz, seenThrough.xz) > 0.9;
+  return place.y > 2.4 && distance(place.xz, seenThrough[0].xz) > 0.9;
 }`;
 
 /** Opens what a shader draws where it would hide the farmer: all of it, or only what is tall. */

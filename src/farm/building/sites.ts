@@ -5,7 +5,6 @@ import { over } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { falta, oA, the, upFirst } from '../../engine/core/texts';
-import { banner } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -20,7 +19,7 @@ import { deed, index } from '../deed';
 import { XP } from '../experience';
 import { countOf } from '../items';
 import { refund, reward } from '../money';
-import { toast } from '../page';
+import { newsTitle, toast } from '../page';
 import { SHARED, STRUCTURE, shared } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { addBuilding } from './building';
@@ -206,7 +205,7 @@ export const completeSite = hook((site: Site): void => {
     `${row.name} pront${oA(row.name)}`,
     row.done ?? (row.animal ? 'Os animais sem abrigo já foram para lá' : 'Já dá para usar'),
   ];
-  banner(title, sub);
+  newsTitle(title, sub);
 });
 
 /** Gives up a site: materials and coins come back. */

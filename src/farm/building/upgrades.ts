@@ -1,7 +1,6 @@
 import { game } from '../../engine/core/game';
 import { over } from '../../engine/core/points';
 import { count } from '../../engine/core/texts';
-import { banner } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
 import { buildWorkerHouse } from '../../engine/models/worker-house';
 import { sfx } from '../../engine/sound/sfx';
@@ -13,7 +12,7 @@ import { type Building, buildings } from '../buildings';
 import { deed } from '../deed';
 import { countOf, goodsText } from '../items';
 import { spend } from '../money';
-import { toast } from '../page';
+import { newsTitle, toast } from '../page';
 import { setWellLevel } from '../well';
 import { HOUSE_UP, houseUpCost, houseUpLocked, houseUpLvl, houseUpOk } from '../workers/house-up';
 import { dropObs, showBuilding } from './building';
@@ -48,7 +47,7 @@ WORK_KINDS.poco = {
     bag.water = game.waterMax;
     burst(over(WELL, 1), 0xc9a46a, 20, 2.5, 3.5, 0.7);
     sfx.level();
-    banner('Poço melhorado', 'O regador agora leva 20 usos');
+    newsTitle('Poço melhorado', 'O regador agora leva 20 usos');
   },
 };
 
@@ -107,5 +106,5 @@ function growWorkerHouse(b: Building) {
   buildObs.push(...b.obs);
   burst(over(b, 1.5), 0xc9a46a, 20, 3, 4, 0.8);
   sfx.level();
-  banner(`Casa nível ${b.lvl}`, `Agora cabem ${b.lvl} trabalhadores`);
+  newsTitle(`Casa nível ${b.lvl}`, `Agora cabem ${b.lvl} trabalhadores`);
 }

@@ -1,6 +1,5 @@
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
-import { banner } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { shake } from '../../engine/effects/shake';
@@ -9,6 +8,7 @@ import { give } from '../bag';
 import { XP } from '../experience';
 import { countOf } from '../items';
 import { earn, reward } from '../money';
+import { newsTitle } from '../page';
 import { alive, type Slime, slimes } from './haunt';
 import type { SlimeKindDef } from './kinds';
 import { queen } from './queen';
@@ -47,7 +47,7 @@ function queenDefeated(s: Slime) {
   reward('rainhas', 60);
   queen.s = null;
   for (const o of slimes) if (o.kind === 'mini' && alive(o)) fadeAway(o);
-  banner('O Lobisomem sumiu na névoa!', `+${s.K.coins} moedas · os fogos-fátuos se apagaram`);
+  newsTitle('O Lobisomem sumiu na névoa!', `+${s.K.coins} moedas · os fogos-fátuos se apagaram`);
   sfx.level();
   shake(0.5);
   burst(over(s.pos, 1), 0xffcf3d, 30, 5, 6, 1.2, 1.5);

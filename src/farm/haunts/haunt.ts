@@ -152,6 +152,9 @@ export const spawnSlime = hook((kind: string = slimeKind(), at?: Pos): void => {
   slimes.push(s);
 });
 
+/** The host has sent word of one that this device didn't know. */
+export const hauntSeen = hook((_s: Slime): void => {});
+
 export function removeSlime(s: Slime): void {
   s.rig?.root.removeFromParent();
   const at = slimes.indexOf(s);

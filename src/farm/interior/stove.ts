@@ -13,7 +13,7 @@ import { XP } from '../experience';
 import { cookTime, houseL, stoveOn } from '../house';
 import { countOf, itemName } from '../items';
 import { reward } from '../money';
-import { toast } from '../page';
+import { news, toast } from '../page';
 import { fromSection, SHARED } from '../shared';
 import { SPOT_KINDS } from '../use';
 import { ingTake, portionsOf, recipeOf } from './recipes';
@@ -102,7 +102,7 @@ export function updateCooking(dt: number): void {
   stove.t += dt;
   if (!stoveDone() || stove.told) return;
   stove.told = true;
-  toast(`${dishReady()} no fogão!`);
+  news(`${dishReady()} no fogão!`);
   sfx.pickup();
   stoveChanged();
 }

@@ -18,7 +18,10 @@ import { setVolume, turmaVol } from './volumes';
 
 const LEAVE = { rest: 'Sair da fazenda', armed: 'Sair mesmo?', going: 'Saindo…' };
 
-const hostOr = (id: number) => (id === net.hostId ? 'cuidando da fazenda' : 'na fazenda');
+const hostOr = (id: number) => {
+  if (id === net.hostId) return 'cuidando da fazenda';
+  return net.peers.get(id)?.mine ? 'fora da fazenda' : 'na fazenda';
+};
 
 function status({ id, mic }: Peer) {
   const link = links.get(id);

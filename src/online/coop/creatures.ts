@@ -1,11 +1,12 @@
 import * as v from 'valibot';
 import { damp, lerp, lerpAngle, nearest, round2 } from '../../engine/core/maths';
-import { flag, real, rows, text, whole } from '../../engine/core/outside';
+import { flag, or, real, rows, text, whole } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
 import { animalCries } from '../../farm/haunts/bites';
 import {
   alive,
   beastFlee,
+  hauntSeen,
   newSlime,
   removeSlime,
   type Slime,
@@ -19,7 +20,6 @@ import {
   coopSpawnAround,
   type Quarry,
 } from '../../farm/haunts/people';
-import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { showAttack } from '../../shell/night/attacked';
 import { net, netRelay, onRelay, type Peer } from '../net';
@@ -48,6 +48,7 @@ export function tellSlimes(): void {
     s.eating ? 1 : 0,
     s.wind > 0 ? 1 : 0,
     s.bite ? 1 : 0,
+    round2(Math.max(0, s.hp) / s.maxHp),
   ]);
   const now = JSON.stringify(sl);
   if (now === host.told) return;
@@ -78,25 +79,35 @@ coopHurt.answer((id, dmg, { x, z }) => {
   netRelay({ k: 'hurt', dmg, x: round2(x), z: round2(z) }, Number(id));
 });
 
-animalCries.after((_, { home, pos }, t) => {
+animalCries.after((_, { home, pos }) => {
   if (net.mode !== 'host') return;
-  netRelay({ k: 'bicho', h: home ?? 0, x: round2(pos.x), z: round2(pos.z), t });
+  netRelay({ k: 'bicho', h: home ?? 0, x: round2(pos.x), z: round2(pos.z) });
 });
 
 // --- on a guest's device ---
 
-onRelay('bicho', 'host', { h: whole(), x: real(), z: real(), t: text(120) }, ({ h, x, z, t }) => {
-  if (net.mode !== 'guest') return;
-  toast(t);
-  showAttack(h, { x, z });
+onRelay('bicho', 'host', { h: whole(), x: real(), z: real() }, ({ h, x, z }) => {
+  if (net.mode === 'guest') showAttack(h, { x, z });
 });
 
 onRelay('hurt', 'host', { dmg: whole(0, 1000), x: real(), z: real() }, ({ dmg, x, z }) => {
   if (net.mode === 'guest') hurtPlayer(dmg, { x, z });
 });
 
-/** [number, kind, x, z, facing, defeated, white from a hit, eating, drawing back, at a fence] */
-const haunt = v.tuple([whole(), text(40), real(), real(), real(), flag, flag, flag, flag, flag]);
+/** [number, kind, x, z, facing, defeated, white from a hit, eating, drawing back, at a fence, share of its strength] */
+const haunt = v.tuple([
+  whole(),
+  text(40),
+  real(),
+  real(),
+  real(),
+  flag,
+  flag,
+  flag,
+  flag,
+  flag,
+  or(real(0, 1), 1),
+]);
 
 /** No night brings so many. */
 const MOST = 100;
@@ -113,14 +124,16 @@ const LEAP = 6;
 
 coopSlimes.answer((dt) => {
   const here = new Set<number>();
-  for (const [nid, kind, x, z, yaw, gone, flash, eating, wind, bite] of told) {
+  for (const [nid, kind, x, z, yaw, gone, flash, eating, wind, bite, left] of told) {
     here.add(nid);
     let s = slimes.find((one) => one.nid === nid);
     if (!s) {
       if (gone) continue;
       s = newSlime(nid, kind, { x, z });
       slimes.push(s);
+      hauntSeen(s);
     }
+    s.hp = left * s.maxHp;
     if (gone && alive(s)) s.dying = 0.001;
     if (alive(s)) follow(s, x, z, yaw, dt);
     Object.assign(s, { flash: flash ? 0.1 : 0, eating, wind: wind ? 0.5 : 0 });

@@ -35,8 +35,8 @@ netSend.answer((frame) => {
 /** What the server tells by itself. */
 export const netMessage = hook((_frame: ServerFrame): void => {});
 
-/** The connection has ended, and not because this player wanted it. */
-export const lineCut = hook((_message: string): void => {});
+/** The connection has ended, and not because this player wanted it; `elsewhere`: he plays on another device. */
+export const lineCut = hook((_message: string, _elsewhere = false): void => {});
 
 /** The game is too old for the room's server. */
 export const needUpdate = hook((): void => {});
@@ -95,7 +95,8 @@ export function netConnect(): Promise<void> {
       if (line.ws !== ws) return;
       const cut = 'A conexão com o servidor caiu.';
       refuse(cut);
-      lineCut(code === ELSEWHERE ? 'Sua conta entrou em outro aparelho.' : cut);
+      const elsewhere = code === ELSEWHERE;
+      lineCut(elsewhere ? 'Sua conta entrou em outro aparelho.' : cut, elsewhere);
       dropLine();
     };
   });

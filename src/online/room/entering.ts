@@ -78,7 +78,15 @@ lineCut.wrap((inner) => (message) => {
 
 type Reply = Extract<ServerFrame, { t: 'hosted' | 'joined' }>;
 
+/** How this page entered its room. */
+let asked: (() => Promise<Reply>) | null = null;
+
+/** Enters the same room once more; fails with the text to show. */
+export const netAgain = (): Promise<Entry> =>
+  asked ? netEnter(asked) : Promise.reject(new Error('Você saiu.'));
+
 async function netEnter(ask: () => Promise<Reply>): Promise<Entry> {
+  asked = ask;
   await netConnect();
   const waiting = awaitFarm();
   try {

@@ -1,29 +1,54 @@
 import './lost.css';
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { closeAll } from '../../farm/page';
 import { reload } from '../../shell/profile/profile-panel';
 
-/** Tells why the shared game has ended; the only way on is the start screen. */
-export function showLost(message: string): void {
+const cover = document.createElement('div');
+cover.className = 'overlay';
+cover.id = 'netLost';
+
+/**
+ * Tells why the shared game has ended. With `back` he may wait for the room, which brings him in by
+ * itself; else the only way on is the start screen.
+ */
+export function showLost(
+  message: string,
+  back?: (tell: (why: string) => void) => Promise<void>,
+): void {
   closeAll();
   game.state = 'sleeping'; // the world stands, and no key reaches it
-  const cover = document.createElement('div');
-  cover.className = 'overlay';
-  cover.id = 'netLost';
-  render(
-    html`
-      <section class="panel" role="alertdialog" aria-modal="true" aria-labelledby="netLostTitle">
-        <header><h2 id="netLostTitle">Servidor</h2></header>
-        <div class="panel-body">
-          <p>${message}</p>
-          <button id="netLostGo" class="btn big" @click=${() => reload()}>Voltar ao início</button>
-        </div>
-      </section>
-    `,
-    cover,
-  );
+  const draw = (line: string, waits: boolean) =>
+    render(
+      html`
+        <section class="panel" role="alertdialog" aria-modal="true" aria-labelledby="netLostTitle">
+          <header><h2 id="netLostTitle">Servidor</h2></header>
+          <div class="panel-body">
+            <p role="status">${line}</p>
+            ${
+              back
+                ? html`<button id="netLostBack" class="btn big" ?disabled=${waits} @click=${wait}>
+                    ${waits ? 'Esperando a fazenda…' : 'Entrar de novo'}
+                  </button>`
+                : nothing
+            }
+            <button id="netLostGo" class="btn ${back ? 'plain' : 'big'}" @click=${() => reload()}>
+              Voltar ao início
+            </button>
+          </div>
+        </section>
+      `,
+      cover,
+    );
+  const wait = () => {
+    draw(message, true);
+    void back?.((why) => draw(why, true));
+  };
+  draw(message, false);
   $('panels')?.append(cover);
-  $('netLostGo')?.focus({ preventScroll: true });
+  $(back ? 'netLostBack' : 'netLostGo')?.focus({ preventScroll: true });
 }
+
+/** He is back in the room. */
+export const hideLost = () => cover.remove();

@@ -4,7 +4,7 @@ import { saveGame } from '../../farm/page';
 import { coopTakeBags } from '../coop/bags';
 import { coopSendAll } from '../coop/sync';
 import { net, netAvisoTurma, relayIn } from '../net';
-import { bedCheck } from '../together/sleeping';
+import { bedCheck, lieAgain } from '../together/sleeping';
 import type { ServerFrame } from '../wire';
 import { netMessage } from './connection';
 import { farmInherited } from './entering';
@@ -32,8 +32,8 @@ function hear(frame: ServerFrame) {
     case 'peer_join': {
       const peer = netPeer(frame.user.id, frame.user.nick);
       if (!playing()) return;
+      netHello(peer.id); // first: he must not arrive where somebody stands
       coopSendAll(peer.id);
-      netHello(peer.id);
       return netAvisoTurma(peer, `${peer.nick} entrou na fazenda!`);
     }
     case 'peer_leave':
@@ -43,24 +43,27 @@ function hear(frame: ServerFrame) {
     case 'invited':
       return invited();
     case 'room_closed':
+      return netLost(frame.message || 'O servidor fechou.', frame.dropped);
     case 'kicked':
       return netLost(frame.message || 'O servidor fechou.');
   }
 }
 
-function left({ id, newHost, newHostNick }: Extract<ServerFrame, { t: 'peer_leave' }>) {
+function left({ id, dropped, newHost, newHostNick }: Extract<ServerFrame, { t: 'peer_leave' }>) {
   const peer = net.peers.get(id);
   if (newHost) net.hostId = newHost;
   if (peer && net.mode === 'host') rememberPeer(peer);
   netDropPeer(id);
   if (!playing() || !peer) return;
   bedCheck();
+  if (newHost) lieAgain();
   const heir = !newHost
     ? ''
     : newHost === net.me?.id
       ? ' Agora você cuida dela: pode continuar jogando!'
       : ` ${newHostNick} está cuidando dela agora.`;
-  netAvisoTurma(peer, `${peer.nick} saiu da fazenda.${heir}`);
+  const what = dropped ? 'está sem conexão' : 'saiu da fazenda';
+  netAvisoTurma(peer, `${peer.nick} ${what}.${heir}`);
 }
 
 /** This device runs the farm from now on. */

@@ -2,12 +2,22 @@ import './peers.css';
 import { Vector3 } from 'three';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
+import { over, type Pos } from '../../engine/core/points';
 import { curScene, scene, toScreen } from '../../engine/core/stage';
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
 import type { FarmerRig } from '../../engine/models/rigs';
 import { inside } from '../../farm/player';
 import { type Posture, poseFigure } from '../../farm/poses';
+import { friendsSeen } from '../../farm/woods';
+import { WATER } from '../../production/fishing/fishing';
+import {
+  hideTackle,
+  makeTackle,
+  rodTip,
+  showTackle,
+  type Tackle,
+} from '../../production/fishing/tackle';
 import { edgeArrow } from '../../shell/edge-arrow';
 import { net, newPeer, type Peer, pace } from '../net';
 import { links, voiceDrop } from '../voice/links';
@@ -29,6 +39,9 @@ interface Figure extends Posture {
   /** where he goes and turns to */
   to: { x: number; z: number; yaw: number };
   running: boolean;
+  /** where his float lies, and the line to it, once he has fished */
+  float?: Pos | null;
+  tackle?: Tackle;
 }
 
 /** Farther than this, in metres, he went through a door. */
@@ -88,6 +101,7 @@ export function netDropPeer(id: number): void {
   const figure = net.peers.get(id)?.figure;
   figure?.rig.root.removeFromParent();
   figure?.tag.remove();
+  if (figure?.tackle) hideTackle(figure.tackle);
   net.peers.delete(id);
   edgeArrow(arrowOf(id), null);
   voiceDrop(id);
@@ -100,9 +114,19 @@ export function dropPeers(): void {
 
 const here = (p: Peer) => (inside.inMine ? p.mine : !inside.indoors && !p.in);
 
+friendsSeen.answer(() => [...net.peers.values()].filter((p) => p.seen && here(p)));
+
 /** Moves the others' farmers on, each frame. */
 export function peersFrame(dt: number): void {
   for (const p of net.peers.values()) if (p.figure) follow(p, p.figure, dt);
+}
+
+/** The line from his rod to his float. */
+function showLine(f: Figure, seen: boolean) {
+  if (seen && f.float) {
+    f.tackle ??= makeTackle();
+    showTackle(over(f.float, WATER), 0.3, f.tackle, rodTip(f.rig, f.pos));
+  } else if (f.tackle) hideTackle(f.tackle);
 }
 
 function follow(p: Peer, f: Figure, dt: number) {
@@ -122,6 +146,7 @@ function follow(p: Peer, f: Figure, dt: number) {
     if (rig.root.parent !== world) world.add(rig.root);
     poseFigure(rig, f, dt);
   }
+  showLine(f, seen);
   edgeArrow(arrowOf(p.id), p.seen && !p.in ? p : null, 'friend', p.nick);
   const at = toScreen(pos.x, OVER, pos.z);
   tag.hidden = !seen || !at.ok;

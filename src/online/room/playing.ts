@@ -23,8 +23,8 @@ import { coopSendAll } from '../coop/sync';
 import { net, netSend } from '../net';
 import { voiceIce } from '../voice/links';
 import { dropLine, lineCut } from './connection';
-import { type Entry, netClose } from './entering';
-import { showLost } from './lost';
+import { type Entry, netAgain, netClose } from './entering';
+import { hideLost, showLost } from './lost';
 import { dropPeers } from './peers';
 import { netHello } from './presence';
 import { netBarLoad } from './quick-bar';
@@ -38,6 +38,8 @@ const online = {
   catchUp: false,
   /** when the farm was last sent, in ms since the epoch */
   lastPush: 0,
+  /** the timer of an upload that came too soon after the last */
+  owed: 0,
 };
 awayOnline.answer(() => online.catchUp);
 
@@ -115,7 +117,14 @@ function latest(farm: Entry['farm']): Entry['farm'] {
 export function netSaved(now: boolean): boolean {
   if (net.mode !== 'host' || game.state === 'menu' || net.gone) return false;
   const passed = Date.now() - online.lastPush; // below 0: the clock was set back
-  if (!now && passed >= 0 && passed < NET_SAVE_EVERY) return false;
+  const wait = passed < 0 ? 0 : NET_SAVE_EVERY - passed;
+  if (!now && wait > 0) {
+    // it goes out as soon as it may: what friends did until then would end with this device's line
+    online.owed ||= window.setTimeout(netSaved, wait, false);
+    return false;
+  }
+  clearTimeout(online.owed);
+  online.owed = 0;
   online.lastPush = Date.now();
   return netSend({ t: 'save', data: serializeGame(), now });
 }
@@ -158,17 +167,40 @@ leaveRoom.answer(() => {
   return true;
 });
 
-/** The connection or the room has ended in the middle of the game. */
-export function netLost(message: string): void {
+/** Seconds between two tries to get back in. */
+const KNOCK = 4;
+
+/** Waits until the room is there again, and plays on in it; `tell` shows why it takes so long. */
+async function comeBack(tell: (why: string) => void): Promise<void> {
+  for (;;) {
+    try {
+      const entry = await netAgain();
+      hideLost();
+      net.gone = false;
+      game.state = 'menu';
+      startOnline(entry);
+      return;
+    } catch (error) {
+      tell((error as Error).message);
+      await new Promise((done) => setTimeout(done, KNOCK * 1000));
+    }
+  }
+}
+
+/**
+ * The connection or the room has ended in the middle of the game. `back`: nobody wanted that, and he
+ * may wait for the room.
+ */
+export function netLost(message: string, back = false): void {
   if (!net.mode || net.gone || game.state === 'menu') return;
   if (net.mode === 'host') saveGame();
   net.gone = true;
   dropLine();
   dropPeers(); // their voices would go on
-  showLost(message);
+  showLost(message, back ? comeBack : undefined);
 }
 
-lineCut.wrap((inner) => (message) => {
-  netLost(message);
+lineCut.wrap((inner) => (message, elsewhere) => {
+  netLost(message, !elsewhere);
   inner(message);
 });

@@ -6,7 +6,9 @@ import { flag, may, or, real, text, whole } from '../../engine/core/outside';
 import { banner } from '../../engine/effects/banner';
 import { readLook } from '../../farm/looks';
 import { inside, player } from '../../farm/player';
+import { fish } from '../../production/fishing/fishing';
 import { profile } from '../../shell/profile/profile';
+import { hostSpoke } from '../coop/news';
 import { realDt } from '../coop/sync';
 import { net, netRelay, onRelay } from '../net';
 import { voicePeerReady } from '../voice/links';
@@ -63,7 +65,9 @@ function tellPlace() {
     m: round2(moveAmt),
     r: running ? 1 : 0,
   };
-  const now = { ...place, i, tl: tool, a: act?.kind ?? 0 };
+  const { x, z } = fish.bob;
+  const f = fish.st === 'idle' ? 0 : [round2(x), round2(z)];
+  const now = { ...place, i, tl: tool, a: act?.kind ?? 0, f };
   const { m, r, ...rest } = now;
   const told = JSON.stringify([rest, m > 0.05]);
   if (told !== mine.told && netRelay({ k: 'pos', ...now })) mine.told = told;
@@ -78,14 +82,17 @@ const place = {
   i: or(whole(0, 2), 0),
   tl: may(text(40)),
   a: or(v.union([text(40), v.literal(0)]), 0),
+  /** where his float lies */
+  f: or(v.union([v.tuple([real(), real()]), v.literal(0)]), 0),
 };
 
-onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a }, from) => {
+onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a, f: float }, from) => {
   const p = net.peers.get(from);
   if (!p) return;
   Object.assign(p, { seen: true, in: i > 0, mine: i === 2 });
   const f = p.figure;
   if (!f) return void Object.assign(p, { x, z, yaw: y });
+  f.float = float ? { x: float[0], z: float[1] } : null;
   Object.assign(f.to, { x, z, yaw: y });
   Object.assign(f, { moveAmt: m, running: r, ...(tl !== undefined && { tool: tl }) });
   if (!a) f.act = null;
@@ -95,7 +102,7 @@ onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a }, from) => {
 // --- what time it is on the farm ---
 
 /** Tells a guest that the host's farm has a new day. */
-export const newDay = () => banner(`Dia ${game.day}`, 'Um novo dia na fazenda');
+export const newDay = () => hostSpoke() || banner(`Dia ${game.day}`, 'Um novo dia na fazenda');
 
 onRelay('time', 'host', { day: whole(1), t: real(0, 1e4) }, ({ day, t }) => {
   if (net.mode !== 'guest') return;

@@ -1,4 +1,5 @@
 import { now } from '../../engine/core/later';
+import { updateClock } from '../../farm/clock';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { net } from '../net';
 
@@ -45,6 +46,13 @@ export function watchLine(ask: () => void, cut: () => void): () => void {
     heard.asked = 0;
   };
 }
+
+/** Seconds without a word from the host after which his farm doesn't go on here either: its hours would jump back. */
+const STANDS = 5;
+
+updateClock.wrap((inner) => (dt) => {
+  if (net.mode !== 'guest' || now() - heard.host < STANDS) inner(dt);
+});
 
 HUD_LINES.push(() => {
   if (!net.mode || net.gone) return '';

@@ -5,8 +5,11 @@ import type { Pos } from '../../engine/core/points';
 import { frontPt, HOUSE, START } from '../../engine/world/landmarks';
 import { clampWorld } from '../../engine/world/sea';
 import { fenceSolid, resolveObstacles } from '../../engine/world/solid';
+import { standsAt } from '../../farm/doors';
+import type { Place } from '../../farm/place';
 import { applyState, myPosId, saveKey, serializeGame } from '../../farm/saved';
 import { net, type Peer } from '../net';
+import { PLAYERS_MAX } from '../wire';
 
 // A shared farm remembers where each of its players stood.
 
@@ -61,6 +64,21 @@ export function arrival(): Pos {
     peers.every((p) => !p.seen || p.in || Math.hypot(p.x - at.x, p.z - at.z) >= APART);
   return inTurn.find(apart) ?? inTurn[0] ?? START;
 }
+
+/** He is in that place; null is the farm. */
+const isIn = (p: Peer, to: Place | null) => p.seen && p.in === !!to && p.mine === (to?.where === 2);
+
+// at a door he goes on until nobody stands in him
+standsAt.wrap((inner) => (to, at) => {
+  const from = inner(to, at);
+  const there = [...net.peers.values()].filter((p) => isIn(p, to));
+  for (let n = 0; n < PLAYERS_MAX; n++) {
+    const x = from.x + n * APART * Math.sin(from.yaw);
+    const z = from.z + n * APART * Math.cos(from.yaw);
+    if (there.every((p) => Math.hypot(p.x - x, p.z - z) >= 0.8 * APART)) return { ...from, x, z };
+  }
+  return from;
+});
 
 /** [x, z, facing, 0 outdoors · 1 house, point inside] */
 function placeOf({ x, z, yaw, in: within }: Peer): number[] {

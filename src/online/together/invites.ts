@@ -11,6 +11,7 @@ import { makePanel } from '../../shell/panels';
 import { api, readReply, wordsOf } from '../account/api';
 import { acct } from '../account/state';
 import { INV_BASE } from '../addresses';
+import { ensureCharacter, makingFarmer } from '../home/character';
 import { enterRoom } from '../home/servers';
 import { net } from '../net';
 import { netJoin } from '../room/entering';
@@ -182,13 +183,15 @@ function readLink() {
 
 /** Follows it, once, as soon as somebody is signed in. */
 function invTryUrlCode() {
-  if (!acct.user || game.state !== 'menu' || home.view !== 'modes') return;
+  if (!acct.user || game.state !== 'menu' || home.view !== 'modes' || makingFarmer()) return;
   const code = tab((store) => {
     const kept = store.getItem(CODE_KEY);
     store.removeItem(CODE_KEY);
     return kept;
   });
-  if (code) void enterRoom(netJoin(null, '', { code }), 'a fazenda do convite');
+  if (!code) return;
+  const go = () => void enterRoom(netJoin(null, '', { code }), 'a fazenda do convite');
+  if (!ensureCharacter(go)) go(); // who has no farmer yet makes him first
 }
 
 /** Seconds between two looks at whether somebody has called. */

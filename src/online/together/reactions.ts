@@ -86,8 +86,13 @@ function headOf(at: Pos, high: number) {
 
 const unseen = (p: Peer) => inside.indoors || p.in || !p.seen;
 
+/** Pixels that a balloon takes: who stands beside another has his above it. */
+const WIDE = 70;
+const HIGH = 58;
+
 /** Keeps balloons over their players' heads. */
 export function reactionsFrame(dt: number): void {
+  const placed: { x: number; y: number }[] = [];
   for (const [id, balloon] of balloons) {
     if (balloon.t <= 0) continue;
     balloon.t -= dt;
@@ -96,7 +101,13 @@ export function reactionsFrame(dt: number): void {
     const at = hidden ? null : headOf(peer ?? player.pos, 3);
     balloon.box.hidden = balloon.t <= 0;
     balloon.box.style.opacity = at ? '1' : '0';
-    if (at) balloon.box.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+    if (!at || balloon.box.hidden) continue;
+    let { y } = at;
+    const inWay = (b: { x: number; y: number }) =>
+      Math.abs(b.x - at.x) < WIDE && Math.abs(b.y - y) < HIGH;
+    for (let b = placed.find(inWay); b; b = placed.find(inWay)) y = b.y - HIGH;
+    placed.push({ x: at.x, y });
+    balloon.box.style.transform = `translate(${at.x}px, ${y}px) translate(-50%, -100%)`;
   }
   if (game.state !== 'playing') menu.hidden = true;
 }

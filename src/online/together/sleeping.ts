@@ -47,6 +47,12 @@ function lie(down: boolean) {
   renderZz();
 }
 
+/** Another device runs the farm from now on, and doesn't know who lies in bed. */
+export function lieAgain(): void {
+  if (!beds.inBed) return;
+  if (!coopSend({ a: 'bed', on: true }) && net.me) layDown(net.me.id, true);
+}
+
 function layDown(id: number, down: boolean) {
   if (down) beds.in.add(id);
   else beds.in.delete(id);

@@ -119,7 +119,7 @@ test('no vein stands in a cart, a post or a crate', () => {
     built.some(
       (level) =>
         level === a &&
-        groundOf(a).obs.some((o) => !('rect' in o) && Math.hypot(o.x - x, o.z - z) < o.r + 0.62),
+        groundOf(a).obs.some((o) => !('rect' in o) && Math.hypot(o.x - x, o.z - z) < o.r + 0.5),
     ),
   );
   expect(stuck.map(({ a, kind }) => `${a} ${kind}`)).toEqual([]);

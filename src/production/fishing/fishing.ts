@@ -31,7 +31,7 @@ import { type Water, waterHere } from './water';
 const FISH_CAST = 0.6;
 const FISH_BITE = 1.4;
 /** Height of the water. */
-const WATER = 0.06;
+export const WATER = 0.06;
 
 export const fish = {
   /** cast: the float flies; wait; bite: now or never; got: a fish flies to the farmer */

@@ -1,4 +1,11 @@
-import { BufferAttribute, BufferGeometry, Line, LineBasicMaterial, Vector3 } from 'three';
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Line,
+  LineBasicMaterial,
+  type Object3D,
+  Vector3,
+} from 'three';
 import { lerp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import type { Point } from '../../engine/core/points';
@@ -9,36 +16,46 @@ import { player } from '../../farm/player';
 /** Points of the line from the rod to the float. */
 const KNOTS = 14;
 
-/** The line and the float, made for the first cast; they go to whatever place is on show. */
-const tackle = once(() => {
+/** A line and its float. */
+export interface Tackle {
+  pos: BufferAttribute;
+  line: Line<BufferGeometry, LineBasicMaterial>;
+  float: Object3D;
+}
+
+export function makeTackle(): Tackle {
   const pos = new BufferAttribute(new Float32Array(KNOTS * 3), 3);
   const line = new Line(
     new BufferGeometry().setAttribute('position', pos),
     new LineBasicMaterial({ color: 0xfdfdf5, transparent: true, opacity: 0.75 }),
   );
   line.frustumCulled = false;
-  const float = buildFloat();
-  return { pos, line, float };
-});
+  return { pos, line, float: buildFloat() };
+}
+
+/** This player's, made for the first cast; it goes to whatever place is on show. */
+const mine = once(makeTackle);
 
 const tip = new Vector3();
 
-/** Where the rod in the farmer's hand ends. The answer is one point, set anew by the next call. */
-export function rodTip(): Vector3 {
-  const rod = player.rig?.tools.vara;
-  if (!rod?.visible) return tip.copy(player.pos).setY(player.pos.y + 1.7);
+/** Where the rod in a farmer's hand ends. The answer is one point, set anew by the next call. */
+export function rodTip(rig = player.rig, at: Vector3 = player.pos): Vector3 {
+  const rod = rig?.tools.vara;
+  if (!rod?.visible) return tip.copy(at).setY(at.y + 1.7);
   return rod.localToWorld(tip.set(0, -1.76, 0));
 }
 
-export function hideTackle(): void {
-  const { line, float } = tackle();
+export function hideTackle({ line, float }: Tackle = mine()): void {
   line.visible = float.visible = false;
 }
 
-/** Shows the float there and the line to it, hanging through by `sag` metres. */
-export function showTackle(at: Point, sag: number): void {
-  const { pos, line, float } = tackle();
-  const from = rodTip();
+/** Shows a float there and the line to it, hanging through by `sag` metres. */
+export function showTackle(
+  at: Point,
+  sag: number,
+  { pos, line, float }: Tackle = mine(),
+  from = rodTip(),
+): void {
   const home = curScene();
   if (line.parent !== home) home.add(line, float);
   line.visible = float.visible = true;

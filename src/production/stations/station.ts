@@ -12,7 +12,7 @@ import { missingText, take } from '../../farm/bag';
 import { type Building, buildings } from '../../farm/buildings';
 import { amount, deed, index, key } from '../../farm/deed';
 import { countOf, itemName } from '../../farm/items';
-import { toast } from '../../farm/page';
+import { news, toast } from '../../farm/page';
 import { SHARED, shared } from '../../farm/shared';
 import type { Attendant, Post } from './attendant';
 
@@ -194,7 +194,7 @@ function advance(b: Building, def: StationDef, seconds: number): boolean {
 export function stationWorks(b: Building, def: StationDef, dt: number): void {
   if (!advance(b, def, dt) || !b.job) return;
   sfx.level();
-  toast(`${def.title}: ${goodsReady(b.job)}! Vá buscar.`);
+  news(`${def.title}: ${goodsReady(b.job)}! Vá buscar.`);
 }
 
 /** What a station has finished within so many seconds of the player's absence. */

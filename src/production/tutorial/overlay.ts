@@ -329,15 +329,30 @@ const stepHtml = ({ n, title, text, icon, now, most, label }: Content) => {
 /** From the window's edge, in pixels. */
 const MARGIN = 10;
 
-/** The first place for the card where it covers neither the edge nor what it speaks of. */
-function tutPlaceCard(taken: Box | null, dialog: boolean): { x: number; y: number } | null {
+/** How wide a question is, and a card: the smaller beside something large on a phone, in pixels. */
+const QUESTION = 620;
+const CARD = [440, 320];
+
+/** Where the card covers neither the edge nor what it speaks of. */
+function tutPlaceCard(taken: Box | null, dialog: boolean): Place {
+  const sized = (width: number) => {
+    const w = Math.min(width, view.W - 24);
+    card.style.width = `${w}px`;
+    return w;
+  };
+  if (!dialog) return CARD.reduce<Place>((at, width) => at ?? besides(taken, sized(width)), null);
+  // a question is read in the tools' place, below the farmer
+  const w = sized(QUESTION);
+  return { x: (view.W - w) / 2, y: view.H - card.offsetHeight - MARGIN };
+}
+
+type Place = { x: number; y: number } | null;
+
+/** The first place for a card of that width. */
+function besides(taken: Box | null, w: number): Place {
   const { W, H } = view;
-  const w = Math.min(dialog ? 620 : 440, W - 24);
-  card.style.width = `${w}px`;
   const h = card.offsetHeight;
   const mid = (W - w) / 2;
-  // a question is read in the tools' place, below the farmer
-  if (dialog) return { x: mid, y: H - h - MARGIN };
   const under = Math.max(MARGIN, ($('saysTop')?.getBoundingClientRect().bottom ?? 0) + 4);
   const places = [{ x: mid, y: under }];
   if (taken) {

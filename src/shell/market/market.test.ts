@@ -124,7 +124,7 @@ test('buying takes whole amounts that the coins pay for', () => {
 test('selling takes goods that are held and have a price', () => {
   Object.assign(bag.inv, { cenoura: 10, ovo: 2, adubo: 5 });
   shopSell1({ k: 'cenoura' });
-  shopSellN('cenoura', 3.9);
+  shopSellN({ k: 'cenoura', n: 3.9 });
   shopSell({ k: 'ovo' });
   expect([game.coins, bag.inv.cenoura, bag.inv.ovo]).toEqual([1000 + 4 * 15 + 2 * 12, 6, 0]);
 
@@ -132,9 +132,9 @@ test('selling takes goods that are held and have a price', () => {
   for (const k of ['adubo', 'ovo', 'constructor', '__proto__', 'madeira', 'nada']) {
     shopSell({ k });
     shopSell1({ k });
-    shopSellN(k, 2);
+    shopSellN({ k, n: 2 });
   }
-  for (const n of [0, -3, Number.NaN]) shopSellN('cenoura', n);
+  for (const n of [0, -3, Number.NaN]) shopSellN({ k: 'cenoura', n });
   expect([bag, game.coins]).toEqual([before, 1084]);
 });
 
@@ -154,10 +154,12 @@ test('a guest asks the host, one by one', () => {
   const ends = [coopSend.replace((wish) => !!sent.push(wish)), netMode.replace(() => 'guest')];
   bag.inv.cenoura = 5;
   shopBuy({ i: 0, n: 2 });
-  shopSellN('cenoura', 150);
+  shopSellN({ k: 'cenoura', n: 150 });
   for (const end of ends) end();
-  expect(sent[0]).toEqual({ a: 'buy', i: 0, n: 2 });
-  expect(sent).toHaveLength(1 + 99);
+  expect(sent).toEqual([
+    { a: 'buy', i: 0, n: 2 },
+    { a: 'selln', k: 'cenoura', n: 150 },
+  ]);
   expect([game.coins, bag.inv.cenoura]).toEqual([1000, 5]);
 });
 

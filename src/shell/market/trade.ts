@@ -5,7 +5,7 @@ import { clamp } from '../../engine/core/maths';
 import { plural } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, have } from '../../farm/bag';
-import { amount, deed, index, key, netMode } from '../../farm/deed';
+import { amount, deed, index, key } from '../../farm/deed';
 import { isFood, itemName, itemOf, sellItems } from '../../farm/items';
 import { earn, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
@@ -63,12 +63,9 @@ export const shopSell = deed('sell', { k: key }, ({ k }) => sell(k, forSale(k)))
 export const shopSell1 = deed('sell1', { k: key }, ({ k }) => sell(k, Math.min(1, forSale(k))));
 
 /** Sells n at once. */
-export function shopSellN(k: string, n: number): void {
-  const wanted = clamp(Math.trunc(n) || 0, 0, MOST);
-  if (wanted < 1) return;
-  if (netMode() !== 'guest') sell(k, Math.min(wanted, forSale(k)));
-  else for (let sent = 0; sent < wanted; sent++) shopSell1({ k });
-}
+export const shopSellN = deed('selln', { k: key, n: amount }, ({ k, n }) =>
+  sell(k, clamp(Math.trunc(n) || 0, 0, forSale(k))),
+);
 
 /** Sells all food but what is put by for orders. */
 export const shopSellAll = deed('sellall', {}, () => {

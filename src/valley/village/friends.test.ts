@@ -106,5 +106,6 @@ test('a friend opens the tunnel as soon as his own story is there, with his good
   expect(workOn('tunel')).toBeUndefined();
   a.missao.m = { id: 'tunel', step: 1, n: 0, flags: {}, since: 0 };
   ask(7, stone, wish, wish);
-  expect([!!workOn('tunel'), game.coins, a.wood, a.inv.ferro]).toEqual([true, 0, 0, 0]);
+  const { wood, inv } = coopBagOf(7);
+  expect([!!workOn('tunel'), game.coins, wood, inv.ferro]).toEqual([true, 0, 0, 0]);
 });

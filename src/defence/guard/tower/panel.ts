@@ -2,7 +2,6 @@ import { falta, upFirst } from '../../../engine/core/texts';
 import './panel.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../../engine/core/game';
-import { banner } from '../../../engine/effects/banner';
 import { ico } from '../../../engine/icons/icons';
 import { sfx } from '../../../engine/sound/sfx';
 import { have, missingText, take } from '../../../farm/bag';
@@ -10,7 +9,7 @@ import { relocateBuilding } from '../../../farm/building/building';
 import { type Building, buildingOf } from '../../../farm/buildings';
 import { netMode } from '../../../farm/deed';
 import { spend } from '../../../farm/money';
-import { closePanels, toast } from '../../../farm/page';
+import { closePanels, newsTitle, toast } from '../../../farm/page';
 import { SPOT_KINDS } from '../../../farm/use';
 import { costChips, needChips } from '../../../shell/building/costs';
 import { makePanel } from '../../../shell/panels';
@@ -116,5 +115,5 @@ export function torreMelhora(b: Building): void {
   const better = relocateBuilding(b, b.x, b.z, b.rot);
   closePanels();
   sfx.level();
-  banner(`Torre de alerta nível ${better.lvl}`, `Agora vigia ${torreR(better)} m em volta`);
+  newsTitle(`Torre de alerta nível ${better.lvl}`, `Agora vigia ${torreR(better)} m em volta`);
 }

@@ -12,7 +12,7 @@ import type { Slime } from '../../../farm/haunts/haunt';
 import { kindName } from '../../../farm/haunts/kinds';
 import { soundsFrom } from '../../../farm/hearing';
 import { navGo } from '../../../farm/nav/walk';
-import { toast } from '../../../farm/page';
+import { news } from '../../../farm/page';
 import type { Worker } from '../../../farm/workers/helper';
 import { JOB_INFO } from '../../../farm/workers/jobs';
 import { far, TASKS } from '../../../farm/workers/tasks';
@@ -195,7 +195,7 @@ const lowFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
 function faint(w: Worker) {
   Object.assign(w, { down: true, vAlvo: null, task: null, act: null, nav: null });
   vigiaFala(w, 'vigia_caiu');
-  toast(`${w.name} desmaiou lutando e voltou para casa. Volta amanhã à noite.`);
+  news(`${w.name} desmaiou lutando e voltou para casa. Volta amanhã à noite.`);
 }
 
 JOB_INFO.vigia.run = vigiaTick;

@@ -2,7 +2,6 @@ import { html, render } from 'lit-html';
 import { game } from '../../../engine/core/game';
 import { once } from '../../../engine/core/once';
 import { stand } from '../../../engine/page/says';
-import { netMode } from '../../../farm/deed';
 import { alive, slimes } from '../../../farm/haunts/haunt';
 import { inside } from '../../../farm/player';
 import { mula } from './kind';
@@ -20,7 +19,7 @@ let shown = '';
 /** Shows how much of her still stands. */
 export function mulaBar(): void {
   const { s, n } = mula;
-  const out = s && alive(s) && slimes.includes(s) && netMode() !== 'guest';
+  const out = s && alive(s) && slimes.includes(s);
   const box = bar();
   box.hidden = !out || inside.indoors || game.state === 'menu';
   if (box.hidden || !s) return;

@@ -15,10 +15,10 @@ import { netMode } from '../../../farm/deed';
 import { slimesAhead } from '../../../farm/haunts/coming';
 import { slimeDefeated } from '../../../farm/haunts/defeat';
 import { beastPose } from '../../../farm/haunts/figures';
-import { alive, type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
+import { alive, hauntSeen, type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
 import { reward } from '../../../farm/money';
 import { calmMode } from '../../../farm/night';
-import { news } from '../../../farm/page';
+import { news, newsTitle } from '../../../farm/page';
 import { inside } from '../../../farm/player';
 import { seasonDay } from '../../../farm/seasons';
 import { FENCE_DPS } from '../../fence/haunts';
@@ -69,6 +69,13 @@ function mulaNasce(): void {
   shake(0.35);
   news('A Mula sem cabeça apareceu! Ela põe fogo na cerca de madeira: apague com o regador.');
 }
+
+hauntSeen.after((_, s) => {
+  if (!s.K.mule) return;
+  Object.assign(mula, { s, n: mulaForca().n });
+  sfx.neigh();
+  shake(0.35);
+});
 
 /** Seconds between two words about her fires. */
 const QUIET = 20;
@@ -134,7 +141,7 @@ slimeDefeated.after((_told, s) => {
   reward('mulas', 40);
   if (mula.s === s) mula.s = null;
   fogoApagaTudo();
-  banner('A Mula sem cabeça sumiu!', `+${s.K.coins} moedas · o fogo se apagou`);
+  newsTitle('A Mula sem cabeça sumiu!', `+${s.K.coins} moedas · o fogo se apagou`);
   sfx.neigh();
   sfx.level();
   shake(0.45);

@@ -25,7 +25,7 @@ import {
   slimes,
   spawnSlime,
 } from '../../../farm/haunts/haunt';
-import { toast } from '../../../farm/page';
+import { news } from '../../../farm/page';
 import { inside, player, toPlayer } from '../../../farm/player';
 import { serializeGame } from '../../../farm/saved';
 import { saciHud } from './bar';
@@ -108,7 +108,7 @@ function awaitHim(dt: number) {
   if (!SACI.avisoT) {
     SACI.avisoT = 4;
     sfx.assobio();
-    toast('Um redemoinho na beira da mata... é o SACI! Cuide dos bichos!');
+    news('Um redemoinho na beira da mata... é o SACI! Cuide dos bichos!');
     return;
   }
   SACI.avisoT -= dt;

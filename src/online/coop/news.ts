@@ -1,0 +1,53 @@
+import * as v from 'valibot';
+import { later, now } from '../../engine/core/later';
+import { round2 } from '../../engine/core/maths';
+import { or, real, text } from '../../engine/core/outside';
+import { STYLES } from '../../engine/effects/floaters';
+import { news, newsOver, newsTitle } from '../../farm/page';
+import { net, netRelay, onRelay } from '../net';
+import { acting } from './acting';
+
+// What the farm does by itself is told to everybody who plays there. Only the host's farm does anything.
+
+const told = { title: Number.NEGATIVE_INFINITY };
+
+/** A title has come from the host just now, and says more than this device knows. */
+export const hostSpoke = () => now() - told.title < 5;
+
+/** Also what a friend's deed set off is everybody's: it waits until the deed is done. */
+const shared =
+  <A extends unknown[]>(send: (...said: A) => void) =>
+  (inner: (...said: A) => void) =>
+  (...said: A): void => {
+    if (acting.who) {
+      later(0, () => shared(send)(inner)(...said));
+      return;
+    }
+    inner(...said);
+    if (net.mode === 'host' && net.peers.size) send(...said);
+  };
+
+const cut = (line: string) => line.slice(0, 200);
+
+news.wrap(shared((line) => void netRelay({ k: 'nova', t: cut(line) })));
+newsTitle.wrap(shared((t, s) => void netRelay({ k: 'titulo', t: cut(t), s: cut(s) })));
+newsOver.wrap(
+  shared(({ x, y, z }, line, style = '') => {
+    const at = { x: round2(x), y: round2(y), z: round2(z) };
+    netRelay({ k: 'grito', ...at, t: cut(line), c: style });
+  }),
+);
+
+const line = text(200);
+onRelay('nova', 'host', { t: line }, ({ t }) => net.mode === 'guest' && news(t));
+onRelay('titulo', 'host', { t: line, s: or(line, '') }, ({ t, s }) => {
+  if (net.mode !== 'guest') return;
+  told.title = now();
+  newsTitle(t, s);
+});
+onRelay(
+  'grito',
+  'host',
+  { x: real(), y: real(), z: real(), t: line, c: or(v.picklist(STYLES), '') },
+  ({ t, c, ...at }) => net.mode === 'guest' && newsOver(at, t, c),
+);
