@@ -1,7 +1,7 @@
 import { BoxGeometry, Mesh, MeshBasicMaterial, PerspectiveCamera, WebGLRenderer } from 'three';
 import { expect, test } from 'vitest';
-import { gBox } from '../../engine/core/shapes';
-import { scene } from '../../engine/core/stage';
+import { gBox } from '../core/shapes';
+import { scene } from '../core/stage';
 import { sweep } from './sweep';
 
 test('a shape that no scene holds at two looks is freed, and comes back when it is drawn again', () => {
