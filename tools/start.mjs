@@ -1,18 +1,24 @@
 // `npm start`: installs what is missing, builds the game and serves it, page and server, at one address.
 import { networkInterfaces } from 'node:os';
-import { parseArgs } from 'node:util';
 import { keep, startGame } from './game-server.mjs';
 import { build, installPackages } from './ready.mjs';
 
 /** Browsers keep a farm for the address at which it was played: this port stays. */
 const PORT = '5173';
 
-const { values: ask } = parseArgs({ options: { host: { type: 'boolean' } } });
+const asked = process.argv.slice(2);
+const forFriends = asked.includes('--host');
+if (asked.some((word) => word !== '--host')) {
+  console.error(
+    'npm start               the game on this machine\nnpm start -- --host     also for friends in the same network',
+  );
+  process.exit(1);
+}
 installPackages();
 build();
 const { port, host, file } = await keep(startGame, {
   TRALVINA_PORT: process.env.TRALVINA_PORT || PORT,
-  ...(ask.host && { TRALVINA_HOST: '0.0.0.0' }),
+  ...(forFriends && { TRALVINA_HOST: '0.0.0.0' }),
 }).catch(() => process.exit(1)); // it has said why
 
 const everybody = host === '0.0.0.0' || host === '::';

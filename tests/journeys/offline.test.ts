@@ -40,5 +40,5 @@ test('what has not arrived of the game is told at its start, and the page brings
   for (const button of ['Jogar sem conta', 'Começar', 'Começar a jogar']) {
     await press(page.getByText(button, { exact: true }));
   }
-  await page.locator('#hotbar').waitFor();
+  await page.locator('#coins').waitFor();
 });

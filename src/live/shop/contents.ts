@@ -15,7 +15,7 @@ export function lojaChips(p: ShopProductDef): Chip[] {
   const chip = (icon: string, n: number) => ({ icon, n: fmtN(n), name: namedItem(n, icon) });
   const list: Chip[] = [];
   if (p.moedas) list.push(chip('moeda', p.moedas));
-  if (p.vara) list.push(chip('vara', 1));
+  if (p.vara) list.push({ icon: 'vara', n: '1', name: 'vara' });
   const seeds = Object.entries(p.sementes ?? {});
   if (seeds.length > 2) {
     const all = seeds.reduce((sum, [, n]) => sum + n, 0);
@@ -26,7 +26,12 @@ export function lojaChips(p: ShopProductDef): Chip[] {
       name: 'sementes',
       hint: `${seeds.length} tipos de semente`,
     });
-  } else for (const [k, n] of seeds) list.push(chip(`sem_${k}`, n));
+  } else {
+    for (const [k, n] of seeds) {
+      const seed = chip(`sem_${k}`, n);
+      list.push({ ...seed, name: 'sementes', hint: seed.name }); // the bag's picture says of what
+    }
+  }
   if (p.madeira) list.push(chip('madeira', p.madeira));
   if (p.racao) list.push(chip('racao', p.racao));
   for (const [k, n] of Object.entries(p.itens ?? {})) list.push(chip(k, n));

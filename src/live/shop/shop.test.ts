@@ -166,10 +166,5 @@ test('what the cards say', () => {
   const chips = (id: string) =>
     lojaChips(LOJA_PROD[id] as never).map(({ n, name }) => `${n} ${name}`);
   expect(chips('kit_plantador')).toEqual(['120 sementes']);
-  expect(chips('kit_pescador')).toEqual([
-    '1 vara de pescar',
-    '20 lambaris',
-    '10 tilápias',
-    '6 traíras',
-  ]);
+  expect(chips('kit_pescador')).toEqual(['1 vara', '20 lambaris', '10 tilápias', '6 traíras']);
 });

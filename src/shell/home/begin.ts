@@ -1,15 +1,11 @@
 import { hook } from '../../engine/core/hook';
-import { pageOpens } from '../../engine/core/page';
 
 /** What was asked for before the game stood: it begins as soon as it does. */
-let early: boolean | null = null;
+export const early = { fresh: null as boolean | null };
 
 /** Begins to play alone: goes on with the kept farm, or starts a new one. */
 export const startGame = hook((fresh: boolean): void => {
-  early = fresh;
-});
-pageOpens.after(() => {
-  if (early !== null) startGame(early);
+  early.fresh = fresh;
 });
 
 /** Waits for a farm that is on its way from elsewhere, then calls again; true while it waits. */
