@@ -237,7 +237,7 @@ const FIRST = [
   [11.5, -26.6, 1],
   [-12.2, -14.2, 1],
   [12.1, -13.9, 0],
-  [2.2, -26.7, 0],
+  [4.7, -25.8, 0],
 ] as const;
 
 /** Clusters that glow, each tint in its own time. */
