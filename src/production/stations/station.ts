@@ -65,9 +65,9 @@ export interface StationDef {
   waitAt?: { x: number; y: number; z: number };
   /** the second line of its spot while it has nothing to do */
   idleSub: string;
-  /** "Moer 4 grãos" */
+  /** "Moer 1 grão", "Moer 4 grãos" */
   verb: string;
-  noun: string;
+  noun: [one: string, many: string];
   /** said when the player has nothing that it takes */
   empty: string;
   /** a last line about what is still to come */

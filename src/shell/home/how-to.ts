@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { touch } from '../controls/touch';
+import { forHands } from '../words';
 
 type Row = [hands: string[], does: string];
 
@@ -60,7 +61,7 @@ export const howToPlay = () =>
     <section>
       <h3>Primeiros passos</h3>
       <ol>
-        ${FIRST_STEPS.map((step) => html`<li>${step}</li>`)}
+        ${FIRST_STEPS.map((step) => html`<li>${forHands(step)}</li>`)}
       </ol>
     </section>
   </div>`;
