@@ -82,14 +82,13 @@ const pause = (seconds) => new Promise((done) => setTimeout(done, seconds * 1000
 
 /** A thousand players read the chat, and one in ten writes into it now and then. */
 async function chat(tokens) {
-  const ask = async (token, method = 'GET', body) => {
+  const ask = async (token, path, method = 'GET', body) => {
     const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
-    const path = method === 'GET' ? '/chat?canal=mundo' : '/chat';
     const url = `http://127.0.0.1:${server.port}/api${path}`;
     const reply = await fetch(url, { method, headers, body: body && JSON.stringify(body) });
-    await reply.arrayBuffer();
+    return reply.json();
   };
-  const say = (token) => ask(token, 'POST', { canal: 'mundo', texto: 'Oi! Me visita!' });
+  const say = (token) => ask(token, '/chat', 'POST', { canal: 'mundo', texto: 'Oi! Me visita!' });
   for (const token of tokens.slice(0, 100)) await say(token);
   let looks = 0;
   const until = performance.now() + (LOOK + SECONDS) * 1000;
@@ -99,9 +98,11 @@ async function chat(tokens) {
   });
   const read = async (token, i) => {
     await pause((LOOK * i) / tokens.length);
+    let last = 0;
     for (let n = 0; performance.now() < until; n++) {
       const next = pause(LOOK);
-      await ask(token);
+      const { msgs = [] } = await ask(token, `/chat?canal=mundo&apos=${last}`);
+      last = msgs.at(-1)?.id ?? last;
       looks++;
       if (i % 10 === 0 && n % 5 === 0) await say(token);
       await next;

@@ -1,7 +1,7 @@
 // `npm run bench`: prints how much the page loads until it can be pressed, seen and played, then plays a
 // grown farm on it and prints what a picture costs, by day, by night with twenty haunts, and as a bare
-// scene of the same models without a game behind it. It counts the processor's own time, and the scenes
-// take turns: a busy machine changes little. It never fails.
+// scene of the same models without a game behind it; then the draw calls of every place. It counts the
+// processor's own time, and the scenes take turns: a busy machine changes little. It never fails.
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { availableParallelism, loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -75,7 +75,6 @@ try {
   const save = JSON.stringify(grownFarm(base));
   await page.addInitScript((farm) => localStorage.setItem('trv-save-3', farm), save);
   await page.goto(server.resolvedUrls.local[0]);
-  await page.click('#hwOff');
   await page.click('#play');
   await page.waitForFunction(() => window.bench?.isPlaying(), null, { timeout: 2 * PATIENCE });
   const devtools = await page.context().newCDPSession(page);

@@ -1,10 +1,12 @@
+import * as v from 'valibot';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { leaveFarm } from '../engine/core/later';
 import { chance, mulberry32 } from '../engine/core/random';
+import { SAVED } from '../engine/core/section';
 import { playerLevel } from '../engine/world/land';
 import { type Animal, addAnimal, animals, removeAnimal } from '../farm/animals/animals';
-import { freeRoom, housing, waiting } from '../farm/animals/homes';
+import { animalsSection, freeRoom, housing, waiting } from '../farm/animals/homes';
 import { bag, newBag } from '../farm/bag';
 import { addBuilding, clearBuildings } from '../farm/building/building';
 import type { Building } from '../farm/buildings';
@@ -307,4 +309,17 @@ test('a guest sees his animals change where they stand', () => {
     4,
     true,
   ]);
+});
+
+test('an animal that was kept badly takes nothing from those after it', () => {
+  addBuilding('estabulo', 0, 0, 0, { id: 4 });
+  const how = { fresh: false, raw: {} };
+  const cow = ['vaca', 4, 0, 0, 0];
+  const herd = v.parse(animalsSection.read, [cow, ['vaca', 'x'], cow, cow]);
+  animalsSection.load(herd, how);
+  const { cria } = SAVED;
+  if (!cria) throw new Error('Nothing is kept of them.');
+  const an = [0, 0, 1, 0].map((male, i) => [male, 0, 0, 9, 6, 0, i + 1]);
+  cria.load(v.parse(cria.read, { an, v: 2 }), how);
+  expect(animals.map(({ num, sx }) => `${num}${sx}`)).toEqual(['1f', '3m', '4f']);
 });

@@ -26,6 +26,8 @@ export interface ItemDef {
   heal?: number;
   /** the market also buys this material */
   sold?: boolean;
+  /** what one is worth to who asks for it, where the market doesn't buy it */
+  worth?: number;
   /** how many a new player has */
   start?: number;
 }
@@ -49,6 +51,7 @@ export const ITEMS: Record<string, ItemDef> = {
     cat: 'animais',
     use: 'Receitas, venda ou trabalhadores',
     heal: 6,
+    helpers: 1,
     asked: [3, 6],
   },
   leite: {
@@ -66,6 +69,7 @@ export const ITEMS: Record<string, ItemDef> = {
     food: true,
     cat: 'animais',
     use: 'Vende ou alimenta trabalhadores',
+    helpers: 4,
     asked: [2, 4],
   },
   couro: {
@@ -194,6 +198,7 @@ export const ITEMS: Record<string, ItemDef> = {
     name: 'Madeira',
     cat: 'materiais',
     use: 'Para construções',
+    worth: 8,
     asked: [10, 20],
     askers: [
       ['Carpintaria do Vale', 'Pra fazer móveis novos'],

@@ -3,5 +3,4 @@
 // This door names the rooms that no other names, and those that upper floors must find here.
 import './ambience/ambience';
 import './graphics/graphics';
-import './graphics/sweep';
 import './graphics/tab';

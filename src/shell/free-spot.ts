@@ -17,9 +17,23 @@ export interface Box {
 }
 
 const KEPT = [
-  ...['.hud-left', '#hpWrap', '#buffBar', '#netBox', '.tm-plate', '.tm-notice', '.hud-btn'],
-  ...['#saysTop > *', '#saysLow > *', '#trilha > *', '#taskTip', '#miniMap > *', '.place-bar'],
-  ...['.thumb', '#stickBase', '#chat', '#tut > .tut-card'],
+  '.hud-left',
+  '#hpWrap',
+  '#buffBar',
+  '#netBox',
+  '.tm-plate',
+  '.tm-notice',
+  '.hud-btn',
+  '#saysTop > *',
+  '#saysLow > *',
+  '#trilha > *',
+  '#taskTip',
+  '#miniMap > *',
+  '.place-bar',
+  '.thumb',
+  '#stickBase',
+  '#chat',
+  '#tut > .tut-card',
 ].join();
 
 /** Milliseconds between two looks at where all that lies. */

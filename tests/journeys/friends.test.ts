@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { address, device } from './play';
+import { address, device, learned } from './play';
 
 type Device = Awaited<ReturnType<typeof device>>;
 
@@ -24,6 +24,7 @@ async function press({ page, press }: Device, ...buttons: string[]) {
 /** Opens the game and makes an account, or signs in to one. */
 async function signIn(who: Device, nick: string, isNew = false) {
   const { page } = who;
+  await learned(page);
   await page.goto(address());
   await press(who, isNew ? '#hwNew' : '#hwIn');
   await page.locator('#hlNick').fill(nick);
@@ -36,7 +37,7 @@ async function signIn(who: Device, nick: string, isNew = false) {
 async function playAlone(who: Device) {
   await press(who, '#modeOff, #play'); // his farm may have come from the server by now
   if (await who.page.locator('#offBack').isVisible()) await press(who, '#play');
-  await who.page.locator('#hotbar').waitFor();
+  await who.page.locator('#coins').waitFor();
 }
 
 const ONE_BED = '#slot0 .count:text-is("1/6")';

@@ -30,6 +30,7 @@ const rows = {
     xp: 3,
     feed: 2,
     asked: [3, 6],
+    helpers: 1,
     coop: 12,
   },
   milho: {
@@ -44,6 +45,7 @@ const rows = {
     xp: 5,
     feed: 4,
     asked: [2, 5],
+    helpers: 2,
     coop: 10,
   },
   abobora: {
@@ -58,6 +60,7 @@ const rows = {
     xp: 8,
     feed: 8,
     asked: [1, 3],
+    helpers: 3,
     coop: 5,
   },
   morango: {

@@ -15,6 +15,8 @@ export interface AnimalDef {
   name: string;
   /** the item it gives */
   prod: string;
+  /** blows that it bears, in points; small ones bear 55 */
+  hp?: number;
   /** walks on four legs */
   four?: boolean;
   /** metres per second */
@@ -54,6 +56,7 @@ const rows = {
     name: 'Vaca',
     prod: 'leite',
     price: 180,
+    hp: 100,
     four: true,
     speed: 0.7,
     r: 1.2,
@@ -67,6 +70,7 @@ const rows = {
     name: 'Porco',
     prod: 'trufa',
     price: 250,
+    hp: 100,
     four: true,
     speed: 0.9,
     r: 0.9,
@@ -80,6 +84,7 @@ const rows = {
     name: 'Ovelha',
     prod: 'la',
     price: 220,
+    hp: 90,
     four: true,
     speed: 0.8,
     r: 1,

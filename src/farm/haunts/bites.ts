@@ -10,7 +10,7 @@ import { type Animal, animalName, removeAnimal } from '../animals/animals';
 import { animalOf } from '../animals/kinds';
 import { soundsFrom } from '../hearing';
 import { reward } from '../money';
-import { news } from '../page';
+import { news } from '../news';
 import { addPuff } from '../smoke';
 import type { Slime } from './haunt';
 import { kindName } from './kinds';
@@ -24,7 +24,6 @@ declare module '../animals/animals' {
   }
 }
 
-const ANIMAL_HP: Record<string, number> = { vaca: 100, porco: 100, ovelha: 90 };
 const SMALL = 55;
 
 /** Seconds between two warnings about one animal. */
@@ -41,7 +40,7 @@ export const animalCries = hook((_a: Animal, text: string): void => news(text));
 
 /** A haunt bites an animal, and carries it off when that was too much. */
 export function hurtAnimal(a: Animal, dmg: number, s: Slime): void {
-  a.hp = (a.hp ?? ANIMAL_HP[a.type] ?? SMALL) - dmg;
+  a.hp = (a.hp ?? animalOf(a.type).hp ?? SMALL) - dmg;
   floatText(over(a.pos, 1.4), `-${dmg}`, 'hurt');
   burst(over(a.pos, 0.8), 0xffffff, 6, 2, 2.5, 0.4);
   soundsFrom(a.pos, 30, () => sfx[animalOf(a.type).sfx]());

@@ -5,6 +5,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../bag';
 import { workersDawn } from '../dawn';
 import { amount, deed, key } from '../deed';
+import { allItems, itemOf } from '../items';
 import { fromSection, SHARED } from '../shared';
 import { WORKER_CAN, workers } from './worker';
 
@@ -14,14 +15,18 @@ export const kitchen = {
   food: 0,
 };
 
-/** What the kitchen takes, and its points: two are a meal. */
-export const FOOD_PTS: Record<string, number> = {
-  cenoura: 1,
-  milho: 2,
-  ovo: 1,
-  abobora: 3,
-  carne: 4,
-};
+declare module '../items' {
+  interface ItemDef {
+    /** points that one of it is worth in the helpers' kitchen */
+    helpers?: number;
+  }
+}
+
+export const mealPoints = (k: string) => itemOf(k)?.helpers ?? 0;
+/** What the kitchen takes. */
+export const kitchenFoods = () => allItems().filter(mealPoints);
+
+/** Points of one meal. */
 export const MEAL = 2;
 
 /** Meals that are ready. */
@@ -29,7 +34,7 @@ export const meals = () => Math.floor(kitchen.food / MEAL);
 
 /** Puts up to n of a food from the backpack into the kitchen. */
 export const depositFood = deed('food', { k: key, n: amount }, ({ k, n }) => {
-  const points = Object.hasOwn(FOOD_PTS, k) ? (FOOD_PTS[k] ?? 0) : 0;
+  const points = mealPoints(k);
   const given = Math.min(n, have(k));
   if (!points || given < 1) return;
   take(k, given);

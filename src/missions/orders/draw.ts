@@ -3,6 +3,7 @@ import { mulberry32 } from '../../engine/core/random';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { have } from '../../farm/bag';
 import { deed } from '../../farm/deed';
+import { itemOf } from '../../farm/items';
 import type { PortOrder } from '../../places/port/orders';
 import { porto } from '../../places/port/port';
 import { cropOnTheTable, marketUnlocked } from '../../production/market/known';
@@ -22,7 +23,6 @@ const LVL_MAX = 20;
 const GROWTH = 0.02;
 
 /** What an item is worth that the market doesn't buy. */
-const PED_VAL: Record<string, number> = { madeira: 8, pedra: 4 };
 const OTHER_VAL = 10;
 
 /** Only asked for when the farm can make them now. */
@@ -42,7 +42,7 @@ const PED_DA_FAZENDA = new Set([
 ]);
 
 /** What one of an item is worth to them. */
-export const pedVal = (k: string) => Math.max(0, sellPrice(k)) || (PED_VAL[k] ?? OTHER_VAL);
+export const pedVal = (k: string) => Math.max(0, sellPrice(k)) || (itemOf(k)?.worth ?? OTHER_VAL);
 
 /** The player can come by so many of an item now. */
 export function pedPossivel(k: string, n: number): boolean {

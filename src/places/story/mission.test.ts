@@ -1,10 +1,11 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { leaveFarm } from '../../engine/core/later';
 import { SAVED } from '../../engine/core/section';
 import { STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
-import { showWay } from '../../farm/building/placing';
+import { showWay, wayOn } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
@@ -152,6 +153,22 @@ test('another mission is not moved on by the door, the chest or Dona Marta', () 
   delete MISSOES.outra;
   reload(); // its row is gone
   expect(story.missao).toBeNull();
+});
+
+test('who comes back to his farm is led on, unless he goes somewhere already', () => {
+  bosqueAceita();
+  const comesBack = () => {
+    const saved = SAVED.missao?.write();
+    leaveFarm();
+    load(saved);
+    way = null;
+    pass(0.6);
+    return way;
+  };
+  expect(comesBack()).toBe('Dona Marta');
+  const end = wayOn.replace(() => true);
+  expect(comesBack()).toBeNull();
+  end();
 });
 
 test('what a farm says of missions is read with care', () => {

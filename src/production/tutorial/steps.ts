@@ -337,7 +337,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     spot: {
       hole: () => inPage('#bag .panel'),
       arrow: () => $('bagClose'),
-      label: 'Viu suas cenouras? Depois feche',
+      label: 'Viu suas cenouras? O caderno do agricultor também mora aqui. Depois feche',
       keys: ['tab', 'escape'],
     },
     done: () => !panelOpen('bag'),

@@ -6,7 +6,7 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { SPOT_KINDS } from '../../farm/use';
-import { depositFood, FOOD_PTS, MEAL, meals } from '../../farm/workers/kitchen';
+import { depositFood, kitchenFoods, MEAL, mealPoints, meals } from '../../farm/workers/kitchen';
 import { workers } from '../../farm/workers/worker';
 import { makePanel } from '../panels';
 
@@ -26,7 +26,7 @@ export const renderKitchen = hook((): unknown => {
         <span>${eaters} 1 por dia${short ? ' · falta comida para todos' : ''}</span>
       </p>
     </div>
-    <div id="foodList">${Object.keys(FOOD_PTS).map(foodCard)}</div>
+    <div id="foodList">${kitchenFoods().map(foodCard)}</div>
   `;
 });
 
@@ -45,7 +45,7 @@ const MEALS: Record<number, string> = { 0.5: 'meia refeição', 1.5: 'uma refei�
 
 function foodCard(k: string) {
   const n = have(k);
-  const worth = (FOOD_PTS[k] ?? 0) / MEAL;
+  const worth = mealPoints(k) / MEAL;
   const meal = MEALS[worth] ?? plural(worth, 'refeição', 'refeições');
   const put = (most: number) => () => {
     depositFood({ k, n: most });

@@ -1,7 +1,7 @@
 import { BoxGeometry, Mesh, MeshBasicMaterial, PerspectiveCamera, WebGLRenderer } from 'three';
 import { expect, test } from 'vitest';
-import { gBox } from '../../engine/core/shapes';
-import { scene } from '../../engine/core/stage';
+import { gBox } from '../core/shapes';
+import { scene } from '../core/stage';
 import { sweep } from './sweep';
 
 test('a shape that no scene holds at two looks is freed, and comes back when it is drawn again', () => {
@@ -10,7 +10,11 @@ test('a shape that no scene holds at two looks is freed, and comes back when it 
   const eye = new PerspectiveCamera();
   eye.position.z = 9;
   const mesh = (shape = new BoxGeometry()) => new Mesh(shape, new MeshBasicMaterial());
-  const [gone, away, ended, stays, common] = [mesh(), mesh(), mesh(), mesh(), mesh(gBox(1, 1, 1))];
+  const gone = mesh();
+  const away = mesh();
+  const ended = mesh();
+  const stays = mesh();
+  const common = mesh(gBox(1, 1, 1));
   scene.add(gone, away, ended, stays, common);
   renderer.render(scene, eye);
   const all = held();

@@ -1,8 +1,8 @@
 import { BufferGeometry, type Mesh } from 'three';
-import { game } from '../../engine/core/game';
-import { GEO } from '../../engine/core/shapes';
-import { STEPS } from '../../engine/core/steps';
-import { scenes } from '../../engine/effects/scenes';
+import { game } from '../core/game';
+import { GEO } from '../core/shapes';
+import { STEPS } from '../core/steps';
+import { scenes } from '../effects/scenes';
 
 // Crops are picked, haunts vanish, a friend's farm takes the place of one's own: the device would keep
 // every shape that it ever drew, and the game would grow slower for as long as it is played.
