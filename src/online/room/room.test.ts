@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { banner } from '../../engine/effects/banner';
 import { buildWorld } from '../../engine/world/build';
 import { DAY_LEN } from '../../farm/clock';
 import { saveGame, toast } from '../../farm/page';
@@ -125,6 +126,12 @@ test('a guest plays on the host’s farm, which he never keeps', async () => {
   expect(game.t).toBe(100);
   line.from(2, { k: 'time', day: 3, t: 102.5 });
   expect(game.t).toBe(102.5);
+  const titles: string[] = [];
+  const back = banner.replace((title) => void titles.push(title));
+  game.t = DAY_LEN - 2;
+  line.from(2, { k: 'time', day: 3, t: DAY_LEN + 1 });
+  back();
+  expect([game.t, titles]).toEqual([DAY_LEN + 1, ['Anoiteceu']]);
 });
 
 test('when the host leaves, the farm is in the hands of the next, with its last state', async () => {
