@@ -5,7 +5,7 @@ const FINGER: [RegExp, string][] = [
   [/ \((?:B|R|G|Esc)\)/g, ''],
   [/ · <b>(?:R|G|Esc)<\/b> [a-zà-ú]+/g, ''],
   [/\b([Nn])o Construir\b/g, '$1as Obras'],
-  [/\bConstruir(?= >|, no topo)/g, 'Obras'],
+  [/\bConstruir(?= >|, no topo)|(?<=\b[Ee]m )Construir\b/g, 'Obras'],
   [/\bclique\b/g, 'toque'],
   [/\bClique\b/g, 'Toque'],
 ];

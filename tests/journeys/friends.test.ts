@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { address, device } from './play';
+import { address, device, learned } from './play';
 
 type Device = Awaited<ReturnType<typeof device>>;
 
@@ -24,7 +24,7 @@ async function press({ page, press }: Device, ...buttons: string[]) {
 /** Opens the game and makes an account, or signs in to one. */
 async function signIn(who: Device, nick: string, isNew = false) {
   const { page } = who;
-  await page.addInitScript(() => localStorage.setItem('trv-tut', '{"done":true}')); // he knows it all
+  await learned(page);
   await page.goto(address());
   await press(who, isNew ? '#hwNew' : '#hwIn');
   await page.locator('#hlNick').fill(nick);

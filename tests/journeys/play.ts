@@ -41,6 +41,12 @@ function takeGifts() {
   setInterval(() => document.querySelector<HTMLElement>(ok)?.click(), 200);
 }
 
+/** Who plays here has learned the first steps; between two visits the page has no storage. */
+export const learned = (page: Page) =>
+  page.addInitScript(() => {
+    if (location.protocol === 'http:') localStorage.setItem('trv-tut', '{"done":true}');
+  });
+
 export interface Kept {
   /** ms since the epoch */
   savedAt: number;

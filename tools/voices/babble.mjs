@@ -96,6 +96,7 @@ export function babble(text, cast, id) {
     'equalizer=f=420:t=q:w=1:g=2.5', // warmth
     'acompressor=threshold=0.12:ratio=3:attack=4:release=90',
     'aecho=0.9:0.6:17|29:0.13|0.08', // a small room
+    'apad=whole_dur=8', // a line of two seconds is too short to be measured
     'loudnorm=I=-19:TP=-2:LRA=7',
     `atrim=0:${seconds.toFixed(3)}`,
   ];

@@ -1,10 +1,11 @@
 import './panel.css';
 import { html, nothing } from 'lit-html';
-import { plural } from '../../engine/core/texts';
+import { falta, plural, the } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { makePanel } from '../../shell/panels';
+import { forHands } from '../../shell/words';
 import { CRIA } from '../kinds';
 import { criaIcone } from '../looks/model';
 import { criaTemMacho } from '../places';
@@ -64,10 +65,10 @@ function slotTile(slot: HatchSlot | undefined, n: number) {
   const { k, t, p, x } = slot;
   const egg = itemName(k).replace(/^Ovo de /, '');
   const [name, line] = p
-    ? ['Chocou!', 'toque para levar']
+    ? ['Chocou!', forHands('toque para levar')]
     : x
-      ? ['Não chocou', 'toque para limpar']
-      : [egg.charAt(0).toUpperCase() + egg.slice(1), html`falta <b>${chocFalta(slot)}</b>`];
+      ? ['Não chocou', forHands('toque para limpar')]
+      : [egg.charAt(0).toUpperCase() + egg.slice(1), falta(chocFalta(slot))];
   return html`
     <button class="choc-slot ${p ? 'born' : x ? 'lost' : ''}" data-slot=${n} @click=${andShow(() => chocTira(open, n))}>
       ${ico(p ? criaIcone({ type: t, bb: 1 }) : k)}${locked(slot) ? padlock() : nothing}
@@ -84,7 +85,7 @@ function eggCard(type: string) {
   const male = criaTemMacho(type);
   const able = n > 0 && male && room > 0;
   const note = !male
-    ? `falta o ${m.toLowerCase()}`
+    ? `falta ${the(m)}`
     : room < 1
       ? 'chocadeira cheia'
       : `choca em ${plural(choca, 'dia', 'dias')}`;

@@ -37,7 +37,7 @@ STATIONS.carpintaria = {
   npc: { x: 0.7, z: 1.68, yaw: Math.PI, tool: 'hammer', anim: 'hammer' },
   idleSub: 'Flechas de besta e conserto de ferramentas',
   verb: 'Fazer',
-  noun: 'flechas',
+  noun: ['flecha', 'flechas'],
   empty: '',
   soon: 'Em breve o carpinteiro vai criar outras coisas',
   cap: () => Math.min(100, 10 + 3 * playerLevel()),

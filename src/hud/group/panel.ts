@@ -12,6 +12,7 @@ import { voice, voiceDeaf, voiceMic, voiceMutePeer } from '../../online/voice/vo
 import { PLAYERS_MAX } from '../../online/wire';
 import { makePanel } from '../../shell/panels';
 import { myFace } from '../../shell/profile/avatar';
+import { forHands } from '../../shell/words';
 import { faceOf, peerFace } from './faces';
 import { turmaOn } from './notices';
 import { setVolume, turmaVol } from './volumes';
@@ -125,7 +126,7 @@ const panel = makePanel({
       ${
         peers.size
           ? ''
-          : html`<p class="none-here">Ninguém mais por aqui ainda. Toque em <b>Convidar amigo</b> para chamar alguém.</p>`
+          : html`<p class="none-here">${forHands('Ninguém mais por aqui ainda. Toque em')} <b>Convidar amigo</b> para chamar alguém.</p>`
       }
       <div class="tm-foot">
         <button class="btn" @click=${() => {

@@ -5,6 +5,7 @@ import { countOf } from '../../farm/items';
 import { inside, toPlayer } from '../../farm/player';
 import { dicaFalta } from '../../places/story/mission';
 import { touch } from '../../shell/controls/touch';
+import { forHands } from '../../shell/words';
 import type { TrackerCard, TrackerRow } from './cards';
 
 // How a card of the tracker looks.
@@ -48,7 +49,7 @@ function goal(c: TrackerCard) {
   const wait = dicaFalta();
   return wait > 0
     ? `Procure por perto · dica em ${fmtTime(wait)}`
-    : 'Toque aqui para pedir uma dica';
+    : forHands('Toque aqui para pedir uma dica');
 }
 
 const prize = ({ premio: { coins = 0, xp = 0, items = {} } }: TrackerCard) => html`

@@ -16,6 +16,7 @@ import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { readText, writeText } from '../../shell/device';
 import '../../shell/hud'; // it hangs in its upper left corner
+import { forHands } from '../../shell/words';
 import {
   dicaFalta,
   MISSOES,
@@ -99,8 +100,8 @@ export function missaoMarca(): void {
 
 function foot({ to, secret }: MissionPlacard): string {
   if (!to || !story.missao) return '';
-  if (!secret) return 'toque: marcar no mapa';
-  return dicaFalta() > 0 ? 'procure: a dica libera em 1 minuto' : 'toque: pedir uma dica';
+  if (!secret) return forHands('toque: marcar no mapa');
+  return dicaFalta() > 0 ? 'procure: a dica libera em 1 minuto' : forHands('toque: pedir uma dica');
 }
 
 const shown = (placard: MissionPlacard | null) => placard !== null && game.state !== 'menu';

@@ -51,7 +51,7 @@ STATIONS.composteira = {
   npc: { x: -1.35, z: 0.8, yaw: Math.PI / 2, tool: 'fork', anim: 'fork' },
   idleSub: 'Ponha colheita ou palha para virar adubo',
   verb: 'Compostar',
-  noun: 'itens',
+  noun: ['item', 'itens'],
   empty:
     'Sem colheita nem palha na mochila. Colha algo ou espante os espantalhos assombrados à noite (eles deixam palha).',
   cap: () => 4 + playerLevel(),

@@ -41,7 +41,7 @@ STATIONS.celeiro = {
   waitAt: { x: MILL.cx, y: MILL.y, z: 1.55 },
   idleSub: 'Ponha milho, girassol e outros grãos para virar ração',
   verb: 'Moer',
-  noun: 'grãos',
+  noun: ['grão', 'grãos'],
   empty:
     'Sem grãos na mochila. Plante milho (primavera e verão), girassol (verão), abóbora, mandioca ou cenoura.',
   cap: () => 4 + playerLevel(),

@@ -2,7 +2,7 @@ import './panel.css';
 import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
-import { fmtTime } from '../../engine/core/texts';
+import { fmtTime, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { type Building, buildingOf } from '../../farm/buildings';
@@ -182,7 +182,7 @@ function drawOption(b: Building, def: StationDef, o: StationOption) {
           ?disabled=${!able}
           @click=${() => stationStart({ id: b.id, k: o.k, n })}
         >
-          ${def.verb} ${n} ${def.noun}
+          ${def.verb} ${plural(n, ...def.noun)}
         </button>
       </footer>
     </article>

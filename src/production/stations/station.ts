@@ -12,7 +12,8 @@ import { missingText, take } from '../../farm/bag';
 import { type Building, buildings } from '../../farm/buildings';
 import { amount, deed, index, key } from '../../farm/deed';
 import { countOf, itemName } from '../../farm/items';
-import { news, toast } from '../../farm/page';
+import { news } from '../../farm/news';
+import { toast } from '../../farm/page';
 import { SHARED, shared } from '../../farm/shared';
 import type { Attendant, Post } from './attendant';
 
@@ -64,9 +65,9 @@ export interface StationDef {
   waitAt?: { x: number; y: number; z: number };
   /** the second line of its spot while it has nothing to do */
   idleSub: string;
-  /** "Moer 4 grãos" */
+  /** "Moer 1 grão", "Moer 4 grãos" */
   verb: string;
-  noun: string;
+  noun: [one: string, many: string];
   /** said when the player has nothing that it takes */
   empty: string;
   /** a last line about what is still to come */

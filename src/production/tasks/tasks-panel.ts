@@ -15,6 +15,7 @@ import { panelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
+import { forHands } from '../../shell/words';
 import { goalRow, STAR } from '../goal-row';
 import { claimed, tarefaClaim, tarefaDef, tarefaProg, tarefaPronta, tarefaState } from './tasks';
 
@@ -62,7 +63,7 @@ function footer() {
       ${
         n
           ? html`<span><b>${fmtN(n)}</b> ${n === 1 ? 'tarefa concluída' : 'tarefas concluídas'}</span>`
-          : html`<span>Termine uma tarefa e toque em <b>Concluir</b> para ganhar o prêmio</span>`
+          : html`<span>${forHands('Termine uma tarefa e toque em')} <b>Concluir</b> para ganhar o prêmio</span>`
       }
       ${
         gain

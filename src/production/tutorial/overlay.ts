@@ -72,6 +72,7 @@ export function tutFrame(dt: number): void {
     root.hidden = !on;
     document.body.classList.toggle('tut-on', on);
   }
+  if (phase !== drawn.phase) document.body.classList.toggle('tut-asks', phase === 'modal');
   if (!step || !on) {
     if (drawn.phase !== 'off') leave();
     return;

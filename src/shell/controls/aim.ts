@@ -14,6 +14,7 @@ import { getTile } from '../../farm/beds';
 import { placement } from '../../farm/building/placing';
 import { inside, player, REACH } from '../../farm/player';
 import { isTileTool } from '../hotbar';
+import { forHands } from '../words';
 import { aimTile, aimValue } from './field-aim';
 import { nearVerb } from './near';
 import { distTo, findTarget, groundPoint, type Target } from './targets';
@@ -112,7 +113,7 @@ function showHint(label = '', sub = '') {
   if (!label) return;
   if (hint.text !== label + sub) {
     hint.text = label + sub;
-    render(html`<b>${label}</b><span>${sub}</span>`, box);
+    render(html`<b>${label}</b><span>${forHands(sub)}</span>`, box);
     hint.w = box.offsetWidth;
     hint.h = box.offsetHeight;
   }

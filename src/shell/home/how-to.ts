@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { touch } from '../controls/touch';
+import { forHands } from '../words';
 
 type Row = [hands: string[], does: string];
 
@@ -22,8 +23,8 @@ const PHONE: Row[] = [
   [['Alavanca'], 'Andar: arraste o polegar no lado esquerdo'],
   [['Usar'], 'Usar a ferramenta ou o que está perto'],
   [['Correr'], 'Andar mais rápido'],
-  [['Casinha'], 'Construir'],
-  [['Mapa'], 'Toque no mapinha para ver tudo'],
+  [['Obras'], 'Construir'],
+  [['Mapa'], 'Ver a fazenda e os arredores'],
   [['Câmera'], 'Ver mais de perto ou de longe'],
   [['Mochila'], 'Guardar e arrumar os itens'],
   [['Tarefas'], 'A prancheta: o que fazer e o que se ganha'],
@@ -60,7 +61,7 @@ export const howToPlay = () =>
     <section>
       <h3>Primeiros passos</h3>
       <ol>
-        ${FIRST_STEPS.map((step) => html`<li>${step}</li>`)}
+        ${FIRST_STEPS.map((step) => html`<li>${forHands(step)}</li>`)}
       </ol>
     </section>
   </div>`;

@@ -5,6 +5,7 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { cancelPlacing } from '../../farm/building/placing';
 import { layerOpened } from '../../shell/panels';
+import { forHands } from '../../shell/words';
 import { facesDrawn, mwImg } from '../people/faces';
 import { chAte, chQuando } from '../people/words';
 import { FALA_MOST } from '../wire';
@@ -170,7 +171,9 @@ const FIRST: Record<Aba, (nick: string) => string> = {
 const NONE: Record<Aba, (nick: string) => string> = {
   mundo: () => 'Ninguém escreveu ainda. Diga oi! 👋',
   amigos: () =>
-    'Nada por aqui ainda. Para fazer amigos, toque no nome de alguém na aba Mundo ou numa casa do Mundo.',
+    forHands(
+      'Nada por aqui ainda. Para fazer amigos, toque no nome de alguém na aba Mundo ou numa casa do Mundo.',
+    ),
   priv: (nick) => `Diga oi para ${nick}! 👋`,
 };
 
@@ -259,7 +262,7 @@ function talk({ id, nick, look, novas, ult }: Talk) {
       ${mwImg(nick, look)}
       <span>
         <b>${nick}</b>
-        <small>${ult ? `${ult.meu ? 'Você: ' : ''}${ult.texto}` : 'Toque para conversar'}</small>
+        <small>${ult ? `${ult.meu ? 'Você: ' : ''}${ult.texto}` : forHands('Toque para conversar')}</small>
       </span>
       <span class="ch-side">${ult ? html`<small>${chQuando(ult.em)}</small>` : nothing}${bdg(novas)}</span>
     </button>
@@ -275,7 +278,7 @@ function talks() {
         <h3>Conversa particular</h3>
         <p>Aqui você conversa só com UM amigo: nenhum outro jogador lê.</p>
         <p>
-          Para conversar com alguém, vocês precisam ser <b>amigos</b>: toque numa mensagem da aba Mundo
+          Para conversar com alguém, vocês precisam ser <b>amigos</b>: ${forHands('toque')} numa mensagem da aba Mundo
           e em <b>Pedir amizade</b>. Quando a pessoa aceitar, ela aparece aqui.
         </p>
       </div>

@@ -5,6 +5,7 @@ import { rows, text, whole } from '../../engine/core/outside';
 import { toast } from '../../farm/page';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import { sugPlataforma } from '../../online/app/shell';
+import { forHands } from '../../shell/words';
 import { mwImg } from '../people/faces';
 import { MW_CASA_NOME, mwNovidades } from '../people/news';
 import { visitaAbrir, visitaPode } from '../visit/ask';
@@ -146,7 +147,7 @@ function card({ who }: { who: Person }) {
     <footer>
       <button class="btn plain" @click=${report}>🚩 Denunciar</button>
       <button class="btn plain" ?disabled=${busy} @click=${() => block(who)}>
-        ${armed ? 'Certeza? Toque de novo' : '🚫 Bloquear'}
+        ${armed ? forHands('Certeza? Toque de novo') : '🚫 Bloquear'}
       </button>
     </footer>
   `;
@@ -235,7 +236,7 @@ async function free(list: v.InferOutput<typeof blockedOne>[], id: number) {
 }
 
 function blocked({ list, wrong }: Pop & { kind: 'blocked' }) {
-  const none = 'Você não bloqueou ninguém. Para bloquear, toque numa mensagem da pessoa.';
+  const none = forHands('Você não bloqueou ninguém. Para bloquear, toque numa mensagem da pessoa.');
   return html`
     <h3>Pessoas bloqueadas</h3>
     ${

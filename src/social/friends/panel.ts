@@ -6,6 +6,7 @@ import { acct } from '../../online/account/state';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { pager } from '../../shell/pages';
 import { makePanel } from '../../shell/panels';
+import { forHands } from '../../shell/words';
 import { chatAbre, chatConversa } from '../chat/button';
 import { facesDrawn } from '../people/faces';
 import { friendItems, friendLists } from '../people/friends';
@@ -64,7 +65,7 @@ function draw() {
   if (!itens) return html`<p class="none-here">${wrong || 'Carregando…'}</p>`;
   const empty = html`
     <p>Você ainda não tem amigos.</p>
-    <p>Toque numa casa do <b>Mundo</b> ou numa mensagem do <b>Chat</b> e em <b>Pedir amizade</b>.</p>
+    <p>${forHands('Toque')} numa casa do <b>Mundo</b> ou numa mensagem do <b>Chat</b> e em <b>Pedir amizade</b>.</p>
   `;
   return peopleList('amgLista', itens, empty);
 }
@@ -75,7 +76,7 @@ function head() {
     void chatAbre('amigos');
   };
   return html`
-    <p class="am-hint">Para fazer amigos: toque numa casa do Mundo ou numa mensagem do Chat.</p>
+    <p class="am-hint">${forHands('Para fazer amigos: toque numa casa do Mundo ou numa mensagem do Chat.')}</p>
     <button class="btn plain" @click=${chat}>Conversar com os amigos</button>
   `;
 }

@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import { or, rows, whole } from '../../engine/core/outside';
 import { toast } from '../../farm/page';
 import { api, readReply, wordsOf } from '../../online/account/api';
+import { forHands } from '../../shell/words';
 import { friendItems, friendLists } from '../people/friends';
 import { mwBtAmigo } from '../people/friendship';
 import { MW_CASA_NOME, nov } from '../people/news';
@@ -78,7 +79,7 @@ export async function mwAmigos(): Promise<void> {
   const list = mwListaAbre('Amigos', 'amigos');
   list.vazio = html`
     <p>Você ainda não tem amigos no Mundo.</p>
-    <p>Toque numa casa do mapa e em <b>Pedir amizade</b>.</p>
+    <p>${forHands('Toque numa casa do mapa e em')} <b>Pedir amizade</b>.</p>
   `;
   const read = await mwListaPede(list, '/amigos', friendLists);
   if (!read) return;

@@ -9,6 +9,7 @@ import { acct } from '../../online/account/state';
 import { markLayout } from '../../shell/layout';
 import { pageTurned } from '../../shell/pages';
 import { layerOpened } from '../../shell/panels';
+import { forHands } from '../../shell/words';
 import { CARGA, cargaFim, cargaMostra, cargaPasso, cargaQuadro } from '../loading/loading';
 import { mwLimpa, mwMonta } from '../map/map';
 import { mwCamAjusta, mwDesce, mwLonge, mwMove, mwPlacasRefaz, mwSolta, mwZoom } from '../map/view';
@@ -144,7 +145,7 @@ function top() {
     <header class="mw-top">
       <div class="mw-title" data-lid>
         ${ico('mundo')}
-        <p><b>Mundo</b><small>Fazendas de quem joga solo · arraste o mapa e toque numa casa</small></p>
+        <p><b>Mundo</b><small>${forHands('Fazendas de quem joga solo · arraste o mapa e toque numa casa')}</small></p>
       </div>
       ${acct.user ? searchField() : nothing}
       <button id="mwZoom" data-lid title=${title} aria-label=${title} @click=${zoom}>${ico(far ? 'perto' : 'longe')}</button>
@@ -162,7 +163,7 @@ function bottom() {
       </button>
       <button class="mw-pill" data-lid title="Ranking" @click=${() => mwRanking()}>${ico('trofeu')}<span>Ranking</span></button>
       <p id="mwDica" data-lid ?hidden=${!hint.shown}>
-        ${ico('arrasta', 's')}Arraste o mapa e toque numa fazenda para ver de quem é
+        ${ico('arrasta', 's')}${forHands('Arraste o mapa e toque numa fazenda para ver de quem é')}
       </p>
       <button class="mw-pill" data-lid title="Amigos" @click=${mwAmigos}>
         ${ico('amigos')}<span>Amigos</span>${count(nov.pedidos)}
