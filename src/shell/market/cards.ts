@@ -57,6 +57,9 @@ const sumLine = (label: string, below: string, sum: string) => html`
 
 // --- buying ---
 
+/** He has it, or as many as he may: no price stands beside it. */
+const had = (row: BuyRow) => !lockLvl(row) && !canBuy(row);
+
 /** The large button under what is bought; rooms whose goods need more than coins lay theirs around it. */
 export const buyButton = hook((i: number, n: number, redraw: () => void): unknown => {
   const row = BUY[i] as BuyRow;
@@ -115,15 +118,12 @@ function buySide(i: number, redraw: () => void) {
       label: 'Sua compra',
       icon: row.icon,
       name: textOf(row.name),
-      line:
-        row.opens || !(lockLvl(row) || canBuy(row))
-          ? ''
-          : `${coins(price)}${row.multi ? ' cada' : ''}`,
+      line: row.opens || had(row) ? '' : `${coins(price)}${row.multi ? ' cada' : ''}`,
       text: lockLvl(row) ? row.lockTxt?.() : textOf(row.sub),
     },
     html`
       ${row.multi ? steps : nothing}
-      ${lockLvl(row) || canBuy(row) ? buySum(i, n, redraw) : nothing}
+      ${had(row) ? nothing : buySum(i, n, redraw)}
     `,
     buyButton(i, n, redraw),
   );
@@ -145,7 +145,11 @@ function buyBoard({ cat, cats, redraw }: Shelf) {
         key: i,
         icon: row.icon,
         name: row.short ?? textOf(row.name),
-        line: row.opens ? 'Abrir' : html`${ico('moeda', 's')}${fmtN(row.price())}`,
+        line: row.opens
+          ? 'Abrir'
+          : had(row)
+            ? 'Máximo'
+            : html`${ico('moeda', 's')}${fmtN(row.price())}`,
         on: i === chosen,
         dim: !canBuy(row),
         press: () => {
