@@ -19,6 +19,12 @@ export const bootEarly = () => ({
       const [boot, ...later] = ['boot', 'floors', 'farm'].map((name) => found.get(name));
       if (!boot) return [];
 
+      // one import too many, and nobody would notice but those who wait
+      if (filesOf(found.get('index')).some((file) => bundle[file]?.name === '3d')) {
+        throw new Error(
+          'The start screen would wait for the 3D library: a room of `src/main/index.ts` imports it.',
+        );
+      }
       const known = new Set(parts.filter((part) => part.isEntry).flatMap((part) => filesOf(part)));
       /** Scripts and styles of a part, but those that somebody before it has asked for. */
       function filesOf(part) {

@@ -44,6 +44,7 @@ export function shareAt(h: number): typeof shares {
 }
 
 const skyNow = new Color();
+const cloud = new Color();
 
 /** Colours the world by the hour and the rain. */
 export const updateLighting = hook((): void => {
@@ -53,7 +54,7 @@ export const updateLighting = hook((): void => {
   const moon = !menu && night > 0 && fullMoon() ? night : 0;
 
   skyNow.copy(DAY.sky).lerp(EVE.sky, eve).lerp(NIGHT.sky, night);
-  if (rain > 0) skyNow.lerp(night > 0.5 ? RAIN.night : RAIN.day, 0.7 * rain);
+  if (rain > 0) skyNow.lerp(cloud.copy(RAIN.day).lerp(RAIN.night, night), 0.7 * rain);
   if (scene.background instanceof Color) scene.background.copy(skyNow);
   fog.color.copy(skyNow);
   fog.near = lerp(36, 20, rain);

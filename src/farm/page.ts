@@ -1,26 +1,9 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
-import type { Point } from '../engine/core/points';
 import { shown } from '../engine/core/shown';
-import { banner } from '../engine/effects/banner';
-import { type FloatStyle, floatText } from '../engine/effects/floaters';
 
 /** A short message; a new one replaces the one showing. */
 export const toast = shown('toast', (_text: string): void => {});
-
-/**
- * The same for what the farm does by itself: it lets the one showing be read first, and friends on a
- * shared farm read it, too.
- */
-export const news = hook((text: string): void => toast(text));
-
-/** The same as a big title, for what counts for the whole farm. */
-export const newsTitle = hook((title: string, sub: string): void => banner(title, sub));
-
-/** The same over a point of the farm. */
-export const newsOver = hook((at: Point, text: string, style: FloatStyle = ''): void =>
-  floatText(at, text, style),
-);
 
 /** Closes the topmost window. */
 export const closePanels = hook((): void => {});

@@ -3,6 +3,7 @@ import { whole } from '../engine/core/outside';
 import { section } from '../engine/core/section';
 import { listPt } from '../engine/core/texts';
 import { CROPS, type CropKey, cropKeys, isCrop, type Season } from '../engine/world/crop-kinds';
+import { groundNow } from '../engine/world/ground';
 import { showInst } from '../engine/world/instances';
 import { worldLook } from '../engine/world/look';
 
@@ -99,6 +100,7 @@ export function applySeasonLook(force = false): void {
   ground.color.setRGB(...look.ground);
   grass?.color.setRGB(...look.grass);
   leaves?.color.setRGB(...look.leaves);
+  groundNow.bloom.value = look.flowers;
   if (flowers) showInst(flowers, Math.round(flowersN * look.flowers));
 }
 

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
-import { news, toast } from '../farm/page';
+import { news } from '../farm/news';
+import { toast } from '../farm/page';
 import { touch } from './controls/touch';
 import { placeToast } from './toast';
 

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three';
 import { game } from '../../engine/core/game';
-import { scene } from '../../engine/core/stage';
+import { camera, scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
@@ -19,6 +19,9 @@ declare module '../../farm/animals/animals' {
     broken?: Object3D | undefined;
   }
 }
+
+/** How wide and high a heart is, in metres. */
+const SIGN = 0.62;
 
 /** A grown female, as the farm itself makes her. */
 const SHE = 0;
@@ -54,11 +57,12 @@ function hearts(a: Animal) {
   const { hy } = animalOf(a.type);
   if (a.heart) {
     a.heart.position.y = (hy + 0.2) / y + 0.05 * Math.sin(3 * game.time + walk);
-    a.heart.rotation.y = 1.6 * game.time;
+    a.heart.scale.set(SIGN / x, SIGN / y, 1);
+    a.heart.quaternion.copy(rig.root.quaternion).invert().multiply(camera.quaternion);
   }
   if (a.broken) {
     a.broken.position.y = (hy - 0.15) / y + 0.03 * Math.sin(1.5 * game.time + walk);
-    a.broken.scale.set(0.62 / x, 0.62 / y, 1);
+    a.broken.scale.set(SIGN / x, SIGN / y, 1);
   }
 }
 

@@ -1,20 +1,54 @@
-import { Group, MeshBasicMaterial, type Object3D, Sprite, SpriteMaterial } from 'three';
+import {
+  Group,
+  MeshBasicMaterial,
+  type Object3D,
+  PlaneGeometry,
+  Sprite,
+  SpriteMaterial,
+} from 'three';
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
-import { ball, gCone } from '../../engine/core/shapes';
+import { shared } from '../../engine/core/shapes';
 import { painted } from '../../engine/core/textures';
 import { blRig } from '../../engine/models/merge';
 
-const pink = once(() => new MeshBasicMaterial({ color: 0xff5f8a }));
+/** The right half of a heart's outline, or the left one, from its notch to its tip. */
+function outline(g: CanvasRenderingContext2D, side: -1 | 1) {
+  g.moveTo(0, -24);
+  g.bezierCurveTo(8 * side, -44, 48 * side, -44, 46 * side, -10);
+  g.bezierCurveTo(44 * side, 12, 18 * side, 28, 0, 42);
+}
 
-/** The heart over an animal that carries young. */
+const whole = once(() => {
+  const map = painted(128, 128, (g) => {
+    Object.assign(g, { lineWidth: 12, lineJoin: 'round', strokeStyle: '#8e1f4a' });
+    g.translate(64, 62);
+    g.beginPath();
+    for (const side of [-1, 1] as const) outline(g, side);
+    g.stroke();
+    g.fillStyle = '#ff5f8a';
+    g.fill();
+    g.fillStyle = 'rgb(255 255 255 / 0.7)';
+    g.beginPath();
+    g.ellipse(-24, -18, 10, 6, -0.6, 0, 7);
+    g.fill();
+  });
+  return new MeshBasicMaterial({ map, transparent: true, depthWrite: false, fog: false });
+});
+
+/** The heart over an animal that carries young, 1 wide and high; its owner turns it to the camera. */
 export const criaCoracao = (): Object3D =>
   blRig('coracao', () => {
     const heart = new Group();
-    for (const side of [-1, 1]) {
-      add(heart, ball(0.11, 14, 12), pink(), 0.085 * side, 0.06, 0, false);
-    }
-    add(heart, gCone(0.178, 0.25, 16), pink(), 0, -0.095, 0, false).rotation.x = Math.PI;
+    add(
+      heart,
+      shared('sign', () => new PlaneGeometry()),
+      whole(),
+      0,
+      0,
+      0,
+      false,
+    );
     return heart;
   });
 
@@ -24,9 +58,7 @@ function half(g: CanvasRenderingContext2D, side: -1 | 1) {
   g.translate(64 + 4.5 * side, 66);
   g.rotate(0.14 * side);
   g.beginPath();
-  g.moveTo(0, -24);
-  g.bezierCurveTo(8 * side, -44, 48 * side, -44, 46 * side, -10);
-  g.bezierCurveTo(44 * side, 12, 18 * side, 28, 0, 42);
+  outline(g, side);
   // both halves follow the same crack
   for (const [x, y] of [
     [7, 26],

@@ -5,7 +5,7 @@ import { shake } from '../../engine/effects/shake';
 import { noise } from '../../engine/sound/audio';
 import { kindName, type SlimeKindDef } from '../../farm/haunts/kinds';
 import { soundsFrom } from '../../farm/hearing';
-import { news } from '../../farm/page';
+import { news } from '../../farm/news';
 import { inside, toPlayer } from '../../farm/player';
 import { markHurt, setHp } from './fence';
 import { type FencePiece, stoneTier } from './piece';

@@ -10,7 +10,7 @@ import { fenceSleep } from '../../farm/haunts/coming';
 import type { Slime } from '../../farm/haunts/haunt';
 import { kindName } from '../../farm/haunts/kinds';
 import { soundsFrom } from '../../farm/hearing';
-import { news } from '../../farm/page';
+import { news } from '../../farm/news';
 import { inside, toPlayer } from '../../farm/player';
 import { addPuff } from '../../farm/smoke';
 import { chips, hurtPiece } from './damage';

@@ -6,7 +6,7 @@ import { mulberry32 } from '../../engine/core/random';
 import { gBox, gIco } from '../../engine/core/shapes';
 import { burst } from '../../engine/effects/particles';
 import { tone } from '../../engine/sound/audio';
-import { newsOver } from '../../farm/page';
+import { newsOver } from '../../farm/news';
 import { M } from './parts';
 import { addTrap, holds, type Trap } from './trap';
 

@@ -12,7 +12,7 @@ import type { Building } from '../../farm/buildings';
 import { BUILD_CATS, BUILDS, type BuildDef } from '../../farm/catalogue';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { alive, type Slime } from '../../farm/haunts/haunt';
-import { news, newsOver } from '../../farm/page';
+import { news, newsOver } from '../../farm/news';
 
 // What a trap is, and what several kinds do. Each kind is a file of its own, which this folder's door names.
 

@@ -24,7 +24,7 @@ import { BUILDS } from '../../farm/catalogue';
 import { netMode } from '../../farm/deed';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
-import { news } from '../../farm/page';
+import { news } from '../../farm/news';
 import { SHARED, shared } from '../../farm/shared';
 import { aimOf, archersClean, archerUpdate, recoilOf } from './archers';
 import { isBoss } from './trap';

@@ -3,7 +3,7 @@ import { add, addGroup, stdMat, type Trio } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
 import { houseGlow } from './glow';
 import { bright, darker, mats, smooth } from './palette';
-import { prismRoof } from './roofs';
+import { layTiles, prismRoof, tileGable, tileMats } from './roofs';
 
 /** The colours of one house. */
 export interface HouseStyle {
@@ -34,7 +34,7 @@ export function houseMats(s: HouseStyle) {
     wall: paint(s.wall, 0.9),
     boards: paint(darker(s.wall, 0.9), 0.9),
     roof: stdMat(s.roof, { roughness: 0.8 }),
-    tiles: stdMat(darker(s.roof, 0.88), { roughness: 0.8 }),
+    tiles: tileMats(s.roof),
     dark: stdMat(darker(s.roof, 0.7), { roughness: 0.8 }),
     frame,
     shutter: s.shutter === undefined ? null : paint(s.shutter),
@@ -136,17 +136,9 @@ export function gable(
 
   for (const side of [1, 3]) roundWindow(facing(top, side), m, 0.14 * h, h * 0.36, len / 2 + 0.03);
 
-  const slope = Math.hypot(span / 2, h);
-  const courses = Math.round(slope / 0.42);
+  tileGable(top, span, len, h, m.tiles);
   for (const side of [0, 2]) {
-    const half = facing(top, side);
-    box(half, m.frame, [len, 0.1, 0.07], [0, 0, span / 2 - 0.02], 'trim');
-    for (let i = 1; i < courses; i++) {
-      const k = i / courses;
-      const at = [0, h * k, (1 - k) * (span / 2)] as const;
-      const course = box(half, m.tiles, [len + 0.02, 0.03, 0.09], at, 'flat');
-      course.rotation.x = Math.atan2(h, span / 2);
-    }
+    box(facing(top, side), m.frame, [len, 0.1, 0.07], [0, 0, span / 2 - 0.02], 'trim');
   }
 }
 
@@ -272,15 +264,7 @@ export function porch(g: Object3D, m: HouseMats, p: Porch): void {
     [0, p.h + 0.24, p.z + p.depth / 2 + 0.1],
   );
   slab.rotation.x = 0.16;
-  for (let i = 1; i < 4; i++) {
-    box(
-      slab,
-      m.tiles,
-      [p.w + 0.32, 0.03, 0.08],
-      [0, 0.05, (i / 4 - 0.5) * (p.depth + 0.3)],
-      'flat',
-    );
-  }
+  layTiles(addGroup(slab, [0, 0.05, 0]), p.w + 0.32, p.depth + 0.3, m.tiles);
   box(slab, m.frame, [p.w + 0.32, 0.13, 0.05], [0, -0.01, p.depth / 2 + 0.15], 'trim');
 }
 

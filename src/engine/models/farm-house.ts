@@ -21,7 +21,7 @@ import {
 } from './farm-house-parts';
 import { blRig } from './merge';
 import { mats } from './palette';
-import { prismRoof } from './roofs';
+import { prismRoof, tileGable } from './roofs';
 
 /** The colours of the house at each level; index 0 holds nothing. */
 const HOUSE_STYLE: readonly (HouseStyle | null)[] = [
@@ -137,6 +137,7 @@ const farmHouse: House = {
 function awning(g: Group, m: HouseMats, z: number) {
   const roof = facing(g, 3, 0, z + 0.32);
   prismRoof(roof, 1.5, 0.72, 0.42, m.roof, 2.3 + 0.14);
+  tileGable(addGroup(roof, [0, 2.3, 0]), 1.5, 0.72, 0.42, m.tiles);
   prismRoof(roof, 1.2, 0.75, 0.32, m.frame, 2.32 + 0.32 / 3).castShadow = false;
   for (const x of [-0.62, 0.62]) {
     const bracket = add(g, gCyl(0.035, 0.035, 0.62, 6), m.frame, x, 2.08, z + 0.24);
@@ -177,6 +178,7 @@ function dormer(g: Group, m: HouseMats) {
   storey(house, m, walls);
   const roof = facing(house, 1, 0, 0.16);
   prismRoof(roof, 1.5, 1.42, 0.46, m.roof, walls.h + 0.46 / 3);
+  tileGable(addGroup(roof, [0, walls.h, 0]), 1.5, 1.42, 0.46, m.tiles);
   prismRoof(roof, 1.2, 1.45, 0.36, m.frame, walls.h + 0.14).castShadow = false;
   houseWindow(house, m, [0, 0.36, 0.7], [0.46, 0.34], { shutters: false });
 }

@@ -1,6 +1,13 @@
-import { CylinderGeometry, type Material, type Object3D } from 'three';
-import { add } from '../core/meshes';
+import {
+  BufferGeometry,
+  CylinderGeometry,
+  Float32BufferAttribute,
+  type Material,
+  type Object3D,
+} from 'three';
+import { add, addGroup, stdMat } from '../core/meshes';
 import { shared } from '../core/shapes';
+import { darker } from './palette';
 
 /** A gable roof, its ridge along x: base at y - h/3, ridge at y + 2h/3. */
 export function prismRoof(
@@ -21,4 +28,69 @@ export function prismRoof(
     return sharp;
   });
   return add(parent, shape, mat, 0, y);
+}
+
+/** What tiles of that colour are fired to, from pale to dark. */
+export const TILE_TINTS = [1.14, 1, 0.92, 0.82];
+export const tileMats = (colour: number) =>
+  TILE_TINTS.map((k) => stdMat(darker(colour, k), { roughness: 0.8 }));
+
+/** Which tint a tile has, without a pattern that one sees. */
+export const tintOf = (row: number, n: number) =>
+  (n * n + 3 * n * row + 2 * row) % TILE_TINTS.length;
+
+/** Along a row and down the slope, in metres. */
+const TILE = { w: 0.56, d: 0.42 };
+
+/** One tile: what is seen of it is its upper side, which lies on the next row, and its lower edge. */
+const tileShape = (w: number, d: number) =>
+  shared(`tile${w},${d}`, () => {
+    const x = w / 2;
+    const z = d / 2;
+    const thick = 0.045;
+    const top = [-x, 0, -z, -x, thick, z, x, thick, z, -x, 0, -z, x, thick, z, x, 0, -z];
+    const edge = [-x, thick, z, -x, 0, z, x, 0, z, -x, thick, z, x, 0, z, x, thick, z];
+    const tile = new BufferGeometry();
+    tile.setAttribute('position', new Float32BufferAttribute([...top, ...edge], 3));
+    tile.computeVertexNormals();
+    return tile;
+  });
+
+/**
+ * Lays tiles on a slope, w metres along x and d metres down towards +z, around its middle. Every other
+ * row is shifted by half a tile; `tints` are their colours.
+ */
+export function layTiles(slope: Object3D, w: number, d: number, tints: readonly Material[]): void {
+  const rows = Math.max(2, Math.round(d / TILE.d));
+  const across = Math.max(2, Math.round(w / TILE.w));
+  const wide = w / across;
+  const deep = d / rows;
+  for (let row = 0; row < rows; row++) {
+    const shift = row % 2 ? 0.5 : 0;
+    for (let n = 0; n < across + 2 * shift; n++) {
+      const from = Math.max(0, n - shift);
+      const to = Math.min(across, n - shift + 1);
+      const tint = tints[tintOf(row, n)] as Material;
+      const x = ((from + to) / 2) * wide - w / 2;
+      const tile = tileShape((to - from) * wide, deep);
+      const z = (row + 0.5) * deep - d / 2;
+      add(slope, tile, tint, x, 0.01, z, false).receiveShadow = true;
+    }
+  }
+}
+
+/** Both slopes of a gable roof that `prismRoof` made of these measures, its base at 0. */
+export function tileGable(
+  roof: Object3D,
+  span: number,
+  len: number,
+  h: number,
+  tints: readonly Material[],
+): void {
+  const steep = Math.atan2(h, span / 2);
+  for (const turn of [0, Math.PI]) {
+    const half = addGroup(roof, [0, 0, 0], [0, turn, 0]);
+    const slope = addGroup(half, [0, h / 2, span / 4], [steep, 0, 0]);
+    layTiles(slope, len + 0.02, Math.hypot(span / 2, h), tints);
+  }
 }

@@ -31,12 +31,7 @@ export const buildWell = (roofColor: number) =>
     }
 
     // the water
-    const pool = smooth(0x3d86b8, {
-      roughness: 0.1,
-      metalness: 0.15,
-      emissive: 0x0e2f4a,
-      toneMapped: false, // as the sea
-    });
+    const pool = smooth(0x4598cc, { roughness: 0.1, metalness: 0.15 });
     const water = add(group, discGeo(), pool, 0, 0.5, 0, false);
     water.scale.setScalar(0.77);
     water.receiveShadow = true;

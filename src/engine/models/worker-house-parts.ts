@@ -3,6 +3,7 @@ import { add, stdMat } from '../core/meshes';
 import { once } from '../core/once';
 import { gBox, gIco } from '../core/shapes';
 import { darker, mats, palette } from './palette';
+import { tileMats } from './roofs';
 
 /** Depth of the walls, and their middle and front along z. */
 export const DEPTH = 2.8;
@@ -36,6 +37,7 @@ export function workerHouseMats(lvl: number) {
     /** shutters and the porch awning */
     accent: stdMat(darker(colour, 0.9)),
     roof: stdMat(colour),
+    tiles: tileMats(colour),
     ridge: stdMat(darker(colour, 0.72)),
   };
 }

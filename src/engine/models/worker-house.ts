@@ -4,7 +4,7 @@ import { gBox, gCone, gCyl, gIco, gTorus } from '../core/shapes';
 import { blRig } from './merge';
 import { mats } from './palette';
 import { barrel } from './props';
-import { prismRoof } from './roofs';
+import { prismRoof, tileGable } from './roofs';
 import {
   DEPTH,
   FRONT,
@@ -81,17 +81,8 @@ function roof(group: Group, m: WorkerHouseMats, w: number, h: number): void {
   prismRoof(group, DEPTH + 0.55, w + 0.5, ROOF_H, m.roof, h + ROOF_H / 3).position.z = MID;
   const ridge = add(group, gCyl(0.07, 0.07, w + 0.62, 8), m.ridge, 0, h + ROOF_H, MID);
   ridge.rotation.z = Math.PI / 2;
-  // rows of tiles on both slopes
   const half = (DEPTH + 0.55) / 2;
-  const slope = Math.atan2(ROOF_H, half);
-  for (const side of [-1, 1]) {
-    for (const part of [0.2, 0.4, 0.6, 0.8]) {
-      const y = h + ROOF_H * part;
-      const z = MID + side * half * (1 - part);
-      const row = add(group, gBox(w + 0.5, 0.03, 0.05), m.accent, 0, y, z, false);
-      row.rotation.x = side * slope;
-    }
-  }
+  tileGable(addGroup(group, [0, h, MID]), 2 * half, w + 0.5, ROOF_H, m.tiles);
   for (const side of [-1, 1]) {
     add(group, gBox(w + 0.5, 0.09, 0.06), m.beam, 0, h + 0.01, MID + side * half, false);
   }

@@ -13,7 +13,7 @@ const SIDE = 256;
 
 /**
  * The grain of ground and water, which can be repeated without a seam: red has blades of grass,
- * green grains and pebbles, blue soft clouds. Half means nothing.
+ * green grains and pebbles, blue soft clouds. Half means nothing. Alpha has daisies, 1 in their hearts.
  */
 export const grain = once((): DataTexture => {
   const data = new Uint8Array(SIDE * SIDE * 4).fill(128);
@@ -52,6 +52,18 @@ export const grain = once((): DataTexture => {
     const x = n % SIDE;
     const y = Math.floor(n / SIDE);
     data[n * 4 + 2] = 255 * noiseOf(cloud, (x * CLOUDS) / SIDE, (y * CLOUDS) / SIDE);
+    data[n * 4 + 3] = 0;
+  }
+
+  for (let n = 0; n < 26; n++) {
+    const x = Math.floor(rnd() * SIDE);
+    const y = Math.floor(rnd() * SIDE);
+    for (let j = -2; j <= 2; j++) {
+      for (let i = -2; i <= 2; i++) {
+        const far = Math.hypot(i, j);
+        if (far < 2.3) dab(x + i, y + j, 3, far < 1 ? 255 : 150);
+      }
+    }
   }
 
   const texture = new DataTexture(data, SIDE, SIDE, RGBAFormat);

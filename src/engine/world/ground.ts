@@ -11,7 +11,7 @@ import {
 } from 'three';
 import { lerp } from '../core/maths';
 import { noise2 } from '../core/random';
-import { scene } from '../core/stage';
+import { fog, scene } from '../core/stage';
 import { grain } from './grain';
 import { paintSurface } from './paint';
 import { PATHS, TRODDEN } from './roads';
@@ -53,6 +53,9 @@ const DIRT = new Color(0xa88c5a);
 const FROST = new Color(0xb9d0cf);
 const SAND = new Color(0xe6d3a0);
 const WET_SAND = new Color(0xb59f6e);
+
+/** What changes on the ground: how wet it is, which share of its daisies bloom, and how far they are open. */
+export const groundNow = { wet: { value: 0 }, bloom: { value: 1 }, open: { value: 1 } };
 
 /** The ground's shape and paint: meadow, hills and the sea's floor. */
 function groundShape(): BufferGeometry {
@@ -115,11 +118,13 @@ function squares(shape: BufferGeometry): BufferGeometry[] {
 const PAINT = `
 uniform sampler2D grain;
 uniform vec4 roads[${PATHS.length}];
-uniform vec3 dirt, sand, wetSand, frost;
+uniform vec3 dirt, sand, wetSand, frost, sky;
+uniform float wet, bloom, open;
 uniform vec3 trodden[${TRODDEN.length}];
 
 vec3 groundPaint(vec3 grass, vec3 season) {
-  vec3 near = texture2D(grain, vSpot / 5.0).rgb - 0.5;
+  vec4 fine = texture2D(grain, vSpot / 5.0);
+  vec3 near = fine.rgb - 0.5;
   float cloud = texture2D(grain, vSpot / 19.0).b - 0.5;
   // borders wander, and blades of grass stand in them
   float frayed = near.b * 0.3 + cloud * 0.6 + near.r * 0.25;
@@ -131,7 +136,11 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   vec3 c = grass * turned * mix(vec3(0.84, 0.9, 0.9), vec3(1.12, 1.05, 0.92), dry);
   // only winter is blue: hoarfrost lies in its patches
   c = mix(c, frost, clamp(2.6 * season.b - 2.6, 0.0, 1.0) * (0.12 + 0.5 * dry));
-  c *= 1.0 + near.r * 0.5 + cloud * 0.12;
+  c *= 1.0 + near.r * 0.75 + cloud * 0.12;
+  // daisies stand together, and close by night
+  float places = texture2D(grain, vSpot / 31.0 + 0.6).b + 0.5 * cloud;
+  float daisies = open * smoothstep(0.2, 0.5, fine.a) * step(0.92 - 0.46 * bloom, places);
+  c = mix(c, mix(vec3(1.0), vec3(1.0, 0.8, 0.2), smoothstep(0.7, 0.95, fine.a)), daisies);
 
   float road = 99.0;
   for (int i = 0; i < ${PATHS.length}; i++) {
@@ -141,10 +150,17 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   for (int i = 0; i < ${TRODDEN.length}; i++) {
     road = min(road, length(vSpot - trodden[i].xy) - trodden[i].z);
   }
-  float worn = 1.0 - smoothstep(1.0, 1.25, road + frayed);
+  float edge = road + frayed;
+  float worn = 1.0 - smoothstep(1.08, 1.14, edge);
+  // the turf ends in a lip with its shadow
+  c *= 1.0 - 0.38 * smoothstep(1.42, 1.12, edge);
   // trodden paler in the middle
   vec3 earth = dirt * mix(vec3(1.0), season, 0.4) * (1.0 + near.g * 0.45 + 0.12 * (1.0 - smoothstep(0.0, 0.9, road)));
-  c = mix(c, earth, worn * 0.92);
+  earth *= 1.0 - 0.22 * smoothstep(0.98, 1.1, edge);
+  // rain darkens it, and stands where it is low
+  float puddle = wet * smoothstep(0.05, 0.09, cloud - near.b * 0.25) * smoothstep(1.02, 0.92, edge);
+  earth = mix(earth * (1.0 - 0.32 * wet), sky * 0.85, 0.8 * puddle);
+  c = mix(c, earth, worn);
 
   // the beach narrows to nothing where the sea ends
   float wide = 6.5 * smoothstep(0.0, 0.9, vShore.y);
@@ -167,6 +183,8 @@ export function buildGround(): MeshLambertMaterial {
       frost: { value: FROST },
       sand: { value: SAND },
       wetSand: { value: WET_SAND },
+      sky: { value: fog.color },
+      ...groundNow,
     },
     attributes: 'attribute vec2 shore;',
     varyings: 'varying vec2 vSpot, vShore;',

@@ -5,7 +5,7 @@ import { noise2 } from '../core/random';
 import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
 import { START, WELL, WORLD_R } from './landmarks';
-import { openFor, openLeaves } from './leaves';
+import { openForLeaves } from './leaves';
 import { heightAt, onBeach } from './sea';
 import { crownShape, stumpShape, tierShape, trunkShape } from './wild-shapes';
 
@@ -122,7 +122,7 @@ export function buildTrees(): void {
   TI.stumps = makeInst(stumpShape(), 0x9a7148, trees.length, true);
   TI.tiers = makeInst(tierShape(), 0x2f6b3a, pines * 3, true);
   TI.blobs = makeInst(crownShape(), 0x5f9a3a, (trees.length - pines) * 2, true);
-  openLeaves(TI.tiers.material);
+  TI.tiers.material.onBeforeCompile = openForLeaves;
   turnLeaves(TI.blobs.material);
   let cones = 0;
   let crowns = 0;
@@ -136,19 +136,55 @@ export function buildTrees(): void {
   flushTrees();
 }
 
+/** Crowns near the camera are round and clumped, 0 or 1: it costs the device some work. */
+export const fineCrowns = { value: 1 };
+
+const CLUMPS = `
+uniform float fineCrowns;
+varying vec3 vLeaf, vRound;
+varying float vTurned;
+
+/** How far the leaves stand out there, 0 between two clumps. */
+float clumpAt(vec3 leaf) {
+  vec3 at = leaf * 4.2 + 7.0 * vTurned;
+  vec3 wave = sin(at + 0.8 * sin(at.yzx * 1.3));
+  wave = sqrt(wave * wave + 0.04);
+  return pow(wave.x * wave.y * wave.z, 0.5);
+}
+
+vec3 clumped(vec3 round, float clump) {
+  vec3 dx = dFdx(-vViewPosition), dy = dFdy(-vViewPosition);
+  vec3 a = cross(dy, round), b = cross(round, dx);
+  float size = dot(dx, a);
+  return normalize(abs(size) * round - 0.22 * sign(size) * (dFdx(clump) * a + dFdy(clump) * b));
+}`;
+
+const NEAR_CROWN = `
+if (fineCrowns > 0.0) {
+  float near = smoothstep(36.0, 22.0, length(vViewPosition));
+  float clump = clumpAt(vLeaf);
+  normal = normalize(mix(normal, clumped(normalize(vRound), clump), 0.85 * near));
+  diffuseColor.rgb *= mix(1.0, (0.7 + 0.5 * clump) * (1.0 + 0.22 * vLeaf.y), near);
+}
+`;
+
 /** No two crowns follow the season alike: in autumn some are yellow and some red. */
 function turnLeaves(crowns: MeshStandardMaterial) {
   crowns.onBeforeCompile = (shader) => {
-    openFor(shader);
-    shader.vertexShader = `varying float vTurned;\n${shader.vertexShader}`.replace(
+    openForLeaves(shader);
+    shader.uniforms.fineCrowns = fineCrowns;
+    const varyings = 'varying vec3 vLeaf, vRound;\nvarying float vTurned;\n';
+    shader.vertexShader = (varyings + shader.vertexShader).replace(
       '#include <begin_vertex>',
       `#include <begin_vertex>
+vLeaf = position;
+vRound = normalMatrix * mat3(instanceMatrix) * position;
 vTurned = 1.15 + 0.75 * sin(1.7 * instanceMatrix[3].x + 2.3 * instanceMatrix[3].z);`,
     );
-    shader.fragmentShader = `varying float vTurned;\n${shader.fragmentShader}`.replace(
-      'vec4( diffuse, opacity )',
-      'vec4( pow(diffuse, vec3(vTurned)), opacity )',
-    );
+    shader.fragmentShader = shader.fragmentShader
+      .replace('void main() {', `${CLUMPS}\nvoid main() {`)
+      .replace('vec4( diffuse, opacity )', 'vec4( pow(diffuse, vec3(vTurned)), opacity )')
+      .replace('totalEmissiveRadiance +=', `${NEAR_CROWN}totalEmissiveRadiance +=`);
   };
 }
 

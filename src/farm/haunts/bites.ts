@@ -10,7 +10,7 @@ import { type Animal, animalName, removeAnimal } from '../animals/animals';
 import { animalOf } from '../animals/kinds';
 import { soundsFrom } from '../hearing';
 import { reward } from '../money';
-import { news } from '../page';
+import { news } from '../news';
 import { addPuff } from '../smoke';
 import type { Slime } from './haunt';
 import { kindName } from './kinds';

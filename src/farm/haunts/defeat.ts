@@ -8,7 +8,7 @@ import { give } from '../bag';
 import { XP } from '../experience';
 import { countOf } from '../items';
 import { earn, reward } from '../money';
-import { newsTitle } from '../page';
+import { newsTitle } from '../news';
 import { alive, type Slime, slimes } from './haunt';
 import type { SlimeKindDef } from './kinds';
 import { queen } from './queen';

@@ -2,8 +2,8 @@ import { hook } from '../../engine/core/hook';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
 import { isNight } from '../clock';
+import { news } from '../news';
 import { clearHaunts, queenNight } from '../night';
-import { news } from '../page';
 import { alive, hauntSeen, type Slime, slimes, spawnSlime } from './haunt';
 
 /** The boss of a full moon. */

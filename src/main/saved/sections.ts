@@ -110,7 +110,6 @@ export const SECTIONS: readonly (string | Field)[] = [
   ['cashLog', cashSection],
   ['chest', chestSection],
   ['coopMission', missionSection],
-  'miss',
 ];
 
 /** Those that there are. */

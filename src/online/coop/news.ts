@@ -3,7 +3,7 @@ import { later, now } from '../../engine/core/later';
 import { round2 } from '../../engine/core/maths';
 import { or, real, text } from '../../engine/core/outside';
 import { STYLES } from '../../engine/effects/floaters';
-import { news, newsOver, newsTitle } from '../../farm/page';
+import { news, newsOver, newsTitle } from '../../farm/news';
 import { net, netRelay, onRelay } from '../net';
 import { acting } from './acting';
 

@@ -115,6 +115,9 @@ async function build(a: number, ground: Built) {
 /** The place on show, by its number. */
 export const shownArea = { a: 0, snap: false };
 
+/** The colour of a place's room lights. */
+export const roomColour = (a: number) => AREAS[a]?.lightC ?? COLOURS[a] ?? DEEP;
+
 /** Shows a place with its own light; who stands in it is not its matter. */
 export function mineSetArea(a: number): void {
   const def = AREAS[a];
@@ -133,7 +136,7 @@ export function mineSetArea(a: number): void {
   sky.color.setHex(0xffe9c8);
   sky.intensity = lit(0.18);
   rooms.forEach((light, i) => {
-    light.color.setHex(def.lightC ?? COLOURS[a] ?? DEEP);
+    light.color.setHex(roomColour(a));
     light.intensity = lit(ROOM_LIGHTS[i] ?? 0);
   });
 }

@@ -1,8 +1,16 @@
-import { DodecahedronGeometry, Group, type MeshStandardMaterial, Vector3 } from 'three';
+import {
+  AdditiveBlending,
+  DodecahedronGeometry,
+  Group,
+  MeshBasicMaterial,
+  type MeshStandardMaterial,
+  Vector3,
+} from 'three';
 import { game } from '../../engine/core/game';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
-import { gBox, gCone, gCyl, gTorus, shared } from '../../engine/core/shapes';
+import { discGeo, gBox, gCone, gCyl, gTorus, shared } from '../../engine/core/shapes';
+import { glowTexture } from '../../engine/models/lamp';
 import { merged } from '../../engine/models/merge';
 import { lighter, palette, smooth } from '../../engine/models/palette';
 import { tone } from '../../engine/sound/audio';
@@ -58,7 +66,7 @@ export function buildCave(ground: Ground, a: number): void {
   if (a === AREA.nivel4) treasure(cave);
   const shines = lanternsOf(group, a);
   const glow = crystals(cave, shines);
-  ground.group.add(merged({ group, glow, day }).group);
+  ground.group.add(merged({ group, glow }).group);
   veins(ground, a);
   const lights = [
     shineOn(ground.group, shines),
@@ -73,7 +81,7 @@ export function buildCave(ground: Ground, a: number): void {
     glow.forEach((m, i) => {
       m.emissiveIntensity = 0.55 + 0.25 * Math.sin(1.6 * game.time + 1.3 * i);
     });
-    if (day) day.emissiveIntensity = isNight() ? 0.08 : 0.45;
+    if (day) day.opacity = isNight() ? 0.12 : 0.62;
   };
 }
 
@@ -229,7 +237,7 @@ const FIRST = [
   [11.5, -26.6, 1],
   [-12.2, -14.2, 1],
   [12.1, -13.9, 0],
-  [2.2, -26.7, 0],
+  [4.7, -25.8, 0],
 ] as const;
 
 /** Clusters that glow, each tint in its own time. */
@@ -274,7 +282,7 @@ function crystals({ group, def, a, r }: Cave, shines: Shine[]): MeshStandardMate
 const titleOf = (a: number, half: 0 | 1) => AREAS[a]?.name.split(' · ')[half] ?? '';
 
 /** The frame of the way out, with daylight behind it on the first level. */
-function wayOut(cave: Cave): MeshStandardMaterial | null {
+function wayOut(cave: Cave): MeshBasicMaterial | null {
   const { group, ground, a } = cave;
   const top = a === AREA.nivel1;
   doorFrame(group, 8.4);
@@ -292,8 +300,9 @@ function wayOut(cave: Cave): MeshStandardMaterial | null {
     sub: top ? 'Voltar para a fazenda' : `Voltar para o ${titleOf(mineUp(a), 0).toLowerCase()}`,
   });
   if (!top) return null;
-  const day = smooth(0x6a5a3c, { emissive: 0xffe2a0, emissiveIntensity: 0.45 });
-  add(group, gBox(2.4, 0.04, 1.1), day, 0, 0.03, 9.2, false);
+  const light = { map: glowTexture(), blending: AdditiveBlending, depthWrite: false };
+  const day = new MeshBasicMaterial({ color: 0xffdc96, transparent: true, fog: false, ...light });
+  add(ground.group, discGeo(), day, 0, 0.06, 9.2, false).scale.setScalar(2.9);
   return day;
 }
 

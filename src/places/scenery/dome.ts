@@ -25,8 +25,9 @@ void main() {
   float up = max(way.y, 0.0);
   vec3 c = mix(low, high, smoothstep(0.0, 0.3, up));
 
-  // the one goes down while the other comes up
-  vec3 sun = normalize(vec3(${SUNSET}, 0.05 - 0.1 * night, -1.0));
+  // the moon comes up when the sun has gone down
+  float rise = smoothstep(0.6, 1.0, night);
+  vec3 sun = normalize(vec3(${SUNSET}, 0.05 - 0.14 * night, -1.0));
   float near = max(dot(way, sun), 0.0);
   c += dusk * vec3(0.32, 0.2, 0.04) * pow(near, 14.0);
   c = mix(c, vec3(1.0, 0.9, 0.66), dusk * disc(way, sun, 0.03));
@@ -44,9 +45,9 @@ void main() {
   float star = step(0.72, dice.x) * smoothstep(0.09, 0.02, distance(fract(cell), 0.2 + 0.6 * dice.yx));
   star *= 0.6 + 0.4 * sin(clock * (1.0 + dice.y) + 40.0 * dice.x);
   c += night * star * smoothstep(0.005, 0.06, way.y) * (1.0 - cloud);
-  vec3 moon = vec3(${MOON}, 0.062 - 0.09 * (1.0 - night), -1.0);
-  c += night * vec3(0.1, 0.13, 0.2) * pow(max(dot(way, normalize(moon)), 0.0), 90.0);
-  c = mix(c, vec3(0.97, 0.96, 0.86), night * disc(way, moon, 0.026));
+  vec3 moon = vec3(${MOON}, 0.062 - 0.1 * (1.0 - rise), -1.0);
+  c += rise * vec3(0.1, 0.13, 0.2) * pow(max(dot(way, normalize(moon)), 0.0), 90.0);
+  c = mix(c, vec3(0.97, 0.96, 0.86), rise * disc(way, moon, 0.026));
   gl_FragColor = vec4(c, 1.0);
 }`;
 

@@ -4,7 +4,7 @@ import { lerp } from '../../engine/core/maths';
 import { hourNow } from '../../farm/clock';
 import { shareAt } from '../../farm/lighting';
 import { AREAS } from '../inner/areas';
-import { innerWorld, ROOM_LIGHTS } from '../inner/world';
+import { innerWorld, ROOM_LIGHTS, roomColour } from '../inner/world';
 import { MOON, paintSky, SUNSET } from './dome';
 import { shineHalos } from './halos';
 import { glowMat } from './pieces';
@@ -50,6 +50,8 @@ export function openSky(
   const share = lerp(rooms[0] as number, rooms[1] as number, night);
   world.rooms.forEach((light, i) => {
     light.intensity = lit(ROOM_LIGHTS[i] ?? 0) * share;
+    // under the open sky it is the moon that shines there by night
+    light.color.setHex(roomColour(a)).lerp(SUN.night, night);
   });
   const [gleam, from] = night > dusk ? [MOONLIGHT, MOON] : [SUNLIGHT, SUNSET];
   const strength = Math.max(night, dusk);

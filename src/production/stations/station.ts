@@ -12,7 +12,8 @@ import { missingText, take } from '../../farm/bag';
 import { type Building, buildings } from '../../farm/buildings';
 import { amount, deed, index, key } from '../../farm/deed';
 import { countOf, itemName } from '../../farm/items';
-import { news, toast } from '../../farm/page';
+import { news } from '../../farm/news';
+import { toast } from '../../farm/page';
 import { SHARED, shared } from '../../farm/shared';
 import type { Attendant, Post } from './attendant';
 

@@ -93,8 +93,11 @@ function hidesHim(x: number, y: number, z: number): boolean {
   return Math.abs(at.x - fx) < 0.6 * tall && at.y > head - 0.4 * tall && at.y < fy + 0.4 * tall;
 }
 
-/** Shows the marks over the farm, and hides what is left of those before. */
-export function tutMarksUpdate(marks: readonly TutMark[]): void {
+/** Shows the marks over the farm, and hides what is left of those before. Over what isn't seen an arrow would point at a control. */
+export function tutMarksUpdate(
+  marks: readonly TutMark[],
+  isSeen = (_mark: TutMark): boolean => true,
+): void {
   const shown = Math.min(MOST, marks.length);
   while (markers.length < shown) markers.push(tutMarkMesh());
   for (const [k, { group, arrow, circle, square }] of markers.entries()) {
@@ -102,11 +105,11 @@ export function tutMarksUpdate(marks: readonly TutMark[]): void {
     group.visible = mark !== undefined;
     if (!mark) continue;
     const { x, z, r, h } = mark;
-    const pulse = 1 + 0.05 * Math.sin(5 * game.time);
+    const pulse = 0.95 + 0.05 * Math.sin(5 * game.time); // never beyond where one has to stand
     group.position.set(x, 0, z);
     arrow.position.y = h + 0.18 * Math.sin(4 * game.time + k);
     arrow.quaternion.copy(camera.quaternion);
-    arrow.visible = !hidesHim(x, h, z);
+    arrow.visible = isSeen(mark) && !hidesHim(x, h, z);
     circle.visible = r !== undefined;
     square.visible = r === undefined;
     circle.scale.setScalar((r ?? 1) * pulse);

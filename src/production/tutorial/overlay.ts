@@ -72,6 +72,7 @@ export function tutFrame(dt: number): void {
     root.hidden = !on;
     document.body.classList.toggle('tut-on', on);
   }
+  if (phase !== drawn.phase) document.body.classList.toggle('tut-asks', phase === 'modal');
   if (!step || !on) {
     if (drawn.phase !== 'off') leave();
     return;
@@ -382,7 +383,7 @@ function pointThere(marks: TutMark[]) {
     const { x, z } = navTarget(player.pos, first.x, first.z);
     if (Math.hypot(x - first.x, z - first.z) > 1) marks.unshift({ x, z, r: 1.5, h: 2.6 });
   }
-  tutMarksUpdate(marks);
+  tutMarksUpdate(marks, ({ x, z }) => isSeen(toScreen(x, 0, z)));
   pointOff(marks[0]);
 }
 
@@ -406,16 +407,21 @@ function isSeen({ x, y, ok }: ReturnType<typeof toScreen>): boolean {
   );
 }
 
-/** An arrow shows the way to what isn't seen: at the screen's edge, or beside the controls that cover it. */
+/** An arrow shows the way to what isn't seen: at the screen's edge, or on the farmer's way if controls cover it. */
 function pointOff(mark: TutMark | undefined) {
   const at = mark && toScreen(mark.x, 0, mark.z);
   edge.hidden = !at || isSeen(at);
   if (!at || edge.hidden) return;
   const { sides, ends } = edgeMargins(view);
   const covered = at.ok && at.x > 0 && at.y > 0 && at.x < view.W && at.y < view.H;
-  const from = covered ? { x: at.x, y: at.y, turn: 0 } : atEdge(at, sides, ends);
+  const from = covered ? halfway(at) : atEdge(at, sides, ends);
   const by = freeSpot('tutorial', about(from.x, from.y, ARROW));
-  const turn = covered ? Math.atan2(-by.y, -by.x) : from.turn;
   edge.style.translate = `${from.x + by.x}px ${from.y + by.y}px`;
-  edge.style.rotate = `${turn - Math.PI / 2}rad`;
+  edge.style.rotate = `${from.turn - Math.PI / 2}rad`;
+}
+
+/** Half the way from the farmer to a point of the window; beside that point the arrow would ask for the control over it. */
+function halfway({ x, y }: { x: number; y: number }) {
+  const me = toScreen(player.pos.x, 0, player.pos.z);
+  return { x: (x + me.x) / 2, y: (y + me.y) / 2, turn: Math.atan2(y - me.y, x - me.x) };
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
-import { SUN_OFF } from '../../engine/core/stage';
+import { fog, hemi, SUN_OFF, sun } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
 import { addAnimal, animals, removeAnimal } from '../../farm/animals/animals';
 import { updateAnimals } from '../../farm/animals/walking';
@@ -42,6 +42,26 @@ test.each([
   expect(SUN_OFF.x).toBeCloseTo(x, 2);
   expect(SUN_OFF.y).toBeCloseTo(y, 2);
   expect(SUN_OFF.z).toBeCloseTo(z, 2);
+});
+
+test.each([0, 1])('with rain at %d the light never jumps from one minute to the next', (wet) => {
+  const back = rainNow.replace(() => wet);
+  const light = () => [
+    sun.intensity,
+    hemi.intensity,
+    ...[sun.color, hemi.color, fog.color].flatMap((color) => color.toArray()),
+  ];
+  let before: number[] = [];
+  let worst = 0;
+  for (let minute = 0; minute < 24 * 60; minute++) {
+    at(6 + minute / 60);
+    updateLighting();
+    const now = light();
+    worst = Math.max(worst, ...now.map((value, i) => Math.abs(value - (before[i] ?? value))));
+    before = now;
+  }
+  back();
+  expect(worst).toBeLessThan(0.06);
 });
 
 test('animals sleep from 21:30 on, wake when a haunt bites, and a fault never stops them', () => {

@@ -2,7 +2,10 @@ import { Color } from 'three';
 import { game } from '../../engine/core/game';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { camera, fog, hemi, scene, sun } from '../../engine/core/stage';
+import { groundNow } from '../../engine/world/ground';
+import { throughLeaves } from '../../engine/world/leaves';
 import { player } from '../../farm/player';
+import { seasonIdx } from '../../farm/seasons';
 import { rainNow } from '../../farm/weather';
 
 const GOLD = { sun: new Color(0xffc48a), sky: new Color(0xf7c7a4) };
@@ -12,8 +15,24 @@ const DAWN = { sun: new Color(0xffa878), shade: new Color(0xa9c0ff) };
 const NOON = new Color(0xfff2dc);
 /** Before sunset the sun glows, and the shade takes its colour from the sky behind. */
 const DUSK = { sun: new Color(0xff9c4e), shade: new Color(0xc3a8ff), sky: new Color(0xff9466) };
+/** When the sun has gone, the world is rose and lilac for a while. */
+const AFTERGLOW = {
+  sun: new Color(0xff8f8a),
+  shade: new Color(0x8f7dff),
+  sky: new Color(0xb58ad0),
+};
 /** Moonlight is blue, so that lamps are warm. */
-const NIGHT = { shade: new Color(0x3f62c4), sky: new Color(0x2c4290) };
+const NIGHT = {
+  sun: new Color(0x8f9fff),
+  shade: new Color(0x4652e6),
+  sky: new Color(0x2c4290),
+};
+/** Under a cloud the sky lights as much as the sun, and far things turn blue. */
+const RAIN = {
+  sun: new Color(0xd5e2ee),
+  shade: new Color(0xa9c4e6),
+  sky: new Color(0x9fb4c8),
+};
 
 function tintSky(color: Color, share: number) {
   if (scene.background instanceof Color) scene.background.lerp(color, share);
@@ -28,6 +47,8 @@ function haze(thick: number) {
   fog.far = lerp(fog.far, d + 55, thick);
 }
 
+const WINTER = 3;
+
 /** What the hour adds to the light that the farm has just been given. */
 export function mood(h: number, night: number): void {
   if (game.state === 'menu') return; // it has a light of its own
@@ -38,10 +59,21 @@ export function mood(h: number, night: number): void {
     evening(clamp((h - 16.6) / 1.6, 0, 1) * (1 - night));
   }
   if (night > 0) {
+    sun.color.lerp(NIGHT.sun, night);
+    sun.intensity *= 1 + 0.35 * night;
     hemi.color.lerp(NIGHT.shade, 0.5 * night);
+    hemi.intensity *= 1 + 0.12 * night;
     tintSky(NIGHT.sky, 0.6 * night);
     haze(0.7 * night);
   }
+  afterglow(clamp((h - 17.8) / 1.4, 0, 1) * clamp(21 - h, 0, 1) * (1 - rain));
+  shower(rain * (1 - night));
+  groundNow.wet.value = rain;
+  groundNow.open.value = 1 - 0.75 * night;
+  const day = clamp(Math.min(h - 6.5, 17.5 - h), 0, 1);
+  // hoarfrost throws enough light back
+  fullDay(day * (1 - rain) * (seasonIdx() === WINTER ? 0.3 : 1));
+  throughLeaves.value = day * lerp(0.2, 0.08, rain);
   if (night < 0.3 && rain < 0.2) sun.intensity *= 1 - 0.13 * cloud();
 }
 
@@ -63,6 +95,30 @@ function evening(e: number) {
   hemi.intensity *= 1 + 0.15 * e;
   tintSky(DUSK.sky, 0.7 * e);
   haze(0.9 * e);
+}
+
+/** By full day fronts that look away from the sun aren't grey. */
+function fullDay(d: number) {
+  sun.intensity *= 1 + 0.06 * d;
+  hemi.intensity *= 1 + 0.2 * d;
+}
+
+function afterglow(a: number) {
+  if (a <= 0) return;
+  sun.color.lerp(AFTERGLOW.sun, 0.6 * a);
+  hemi.color.lerp(AFTERGLOW.shade, 0.5 * a);
+  hemi.intensity *= 1 + 0.35 * a;
+  tintSky(AFTERGLOW.sky, 0.5 * a);
+}
+
+function shower(r: number) {
+  if (r <= 0) return;
+  sun.intensity *= 1 - 0.25 * r;
+  sun.color.lerp(RAIN.sun, 0.8 * r);
+  hemi.color.lerp(RAIN.shade, 0.85 * r);
+  hemi.intensity *= 1 + 0.3 * r;
+  tintSky(RAIN.sky, 0.7 * r);
+  haze(0.5 * r);
 }
 
 /** How much of a small cloud lies before the sun, 0 to 1; it comes at no regular time. */

@@ -1,6 +1,8 @@
 import { DirectionalLight, type Scene } from 'three';
 import { view } from '../../engine/core/page';
 import { curScene, stage, sun, suns } from '../../engine/core/stage';
+import { fineCrowns } from '../../engine/world/trees';
+import { rainNow } from '../../farm/weather';
 import { GFX_SOMBRAS, gfx } from './options';
 
 // Nothing here changes a shader program: the device would halt while it makes them anew.
@@ -45,10 +47,12 @@ function shade() {
   const isNew = drawn.scene !== scene || drawn.sombra !== gfx.sombra;
   Object.assign(drawn, { scene, sombra: gfx.sombra });
   drawn.pictures++;
+  // under a cloud nothing throws a hard shadow
+  const dark = every ? 1 - 0.85 * rainNow() : 0;
   for (const list of [castersOf(scene), suns]) {
     for (const { shadow: own } of list) {
       own.autoUpdate = every === 1;
-      own.intensity = every ? 1 : 0;
+      own.intensity = dark;
       own.needsUpdate = isNew || (every > 1 && drawn.pictures % every === 0);
     }
   }
@@ -58,5 +62,6 @@ function shade() {
 export function gfxAplica(): void {
   sharpen();
   shade();
+  fineCrowns.value = gfx.preset === 'economico' ? 0 : 1;
   document.body.classList.toggle('gfx-sem-vidro', !gfx.vidro);
 }

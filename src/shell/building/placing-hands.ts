@@ -25,6 +25,7 @@ import { listenPresses } from '../controls/presses';
 import { groundPoint } from '../controls/targets';
 import { touch } from '../controls/touch';
 import { edgeArrow, edgeMargins } from '../edge-arrow';
+import { freeSpot } from '../free-spot';
 import { forHands } from '../words';
 import { needChips } from './costs';
 
@@ -159,8 +160,20 @@ export function updatePlacingHands(): void {
   }
   const at = now.ghost.group.visible ? toScreen(now.x, 1.9, now.z) : null;
   label.hidden = !at?.ok;
-  if (at?.ok) label.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+  if (at?.ok) placeLabel(at.x, at.y);
   draw(now);
+}
+
+/** Half the label's width and its height in pixels, asked for once with each text; 0 before. */
+const size = { half: 0, high: 0 };
+
+/** As near over the ghost as nothing covers why it is red. */
+function placeLabel(x: number, y: number) {
+  size.half ||= label.offsetWidth / 2;
+  size.high ||= label.offsetHeight;
+  const { half, high } = size;
+  const by = freeSpot('ghost', { left: x - half, right: x + half, top: y - high, bottom: y });
+  label.style.transform = `translate(${x + by.x}px, ${y + by.y}px) translate(-50%, -100%)`;
 }
 
 function draw(now: Placing) {
@@ -178,6 +191,7 @@ function draw(now: Placing) {
   ].join();
   if (key === shown) return;
   shown = key;
+  size.half = size.high = 0;
   const later = !row.instant && !row.plant && !now.stash;
   render(
     html`

@@ -20,11 +20,11 @@ export type View = keyof typeof CR_VIEW;
 
 const stage = once(() => {
   const scene = new Scene();
-  const key = new DirectionalLight(0xffffff, lit(0.52));
+  const key = new DirectionalLight(0xffffff, lit(0.62));
   key.position.set(3, 5, 5);
-  const rim = new DirectionalLight(0xffe2b0, lit(0.3));
+  const rim = new DirectionalLight(0xffe2b0, lit(0.35));
   rim.position.set(-4, 3, -3);
-  scene.add(new HemisphereLight(0xfff4e0, 0x6a5a4a, lit(0.7)), key, rim);
+  scene.add(new HemisphereLight(0xfff4e0, 0x6a5a4a, lit(0.95)), key, rim);
   add(scene, gCyl(1.15, 1.15, 0.1, 40), smooth(0x7cc35a), 0, -0.05, 0, false);
   return { scene, camera: new PerspectiveCamera(30, 1, 0.1, 50) };
 });

@@ -89,8 +89,9 @@ export const buyButton = hook((i: number, n: number, redraw: () => void): unknow
 
 /** What it costs, over that button; rooms that refuse a purchase say there how else to come by it. */
 export const buySum = hook((i: number, n: number, _redraw: () => void): unknown => {
-  if (BUY[i]?.opens) return nothing;
-  const cost = (BUY[i]?.price() ?? 0) * n;
+  const row = BUY[i] as BuyRow;
+  if (row.opens || had(row)) return nothing;
+  const cost = row.price() * n;
   const left = game.coins - cost;
   const below =
     left < 0 ? upFirst(falta(count(-left, 'moeda'))) : `Você fica com ${count(left, 'moeda')}`;
@@ -123,7 +124,7 @@ function buySide(i: number, redraw: () => void) {
     },
     html`
       ${row.multi ? steps : nothing}
-      ${had(row) ? nothing : buySum(i, n, redraw)}
+      ${buySum(i, n, redraw)}
     `,
     buyButton(i, n, redraw),
   );

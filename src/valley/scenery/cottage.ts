@@ -1,9 +1,10 @@
-import { Group } from 'three';
+import { BufferGeometry, Float32BufferAttribute, Group } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
-import { gBox, gCyl, gIco, shared, turned } from '../../engine/core/shapes';
+import { gBox, gCyl, gIco, shared } from '../../engine/core/shapes';
 import { houseGlow } from '../../engine/models/glow';
 import { merged } from '../../engine/models/merge';
 import { darker, lighter, mats } from '../../engine/models/palette';
+import { TILE_TINTS, tintOf } from '../../engine/models/roofs';
 import {
   workerHouseMats,
   workerLantern,
@@ -17,21 +18,44 @@ const H = 2.6;
 const D = 4;
 const FRONT = D / 2;
 
-/** Four sides of shingles in rows that bell out to the eaves; one metre wide each way, one high. */
+/** Four sides of tiles in rows that bell out to the eaves; one metre wide each way, one high. */
 const hipRoof = () =>
   shared('hip-roof', () => {
     const rows = 7;
     const wide = (t: number) => 0.5 * (1 - t) ** 1.25 + 0.035 * (1 - t);
-    const line: [number, number][] = [[0.1, -0.03]];
-    for (let k = 0; k < rows; k++) {
-      const low = k / rows;
-      const high = (k + 1) / rows;
-      line.push([wide(low) * Math.SQRT2, low], [(wide(high) + 0.014) * Math.SQRT2, high]);
+    const points: number[] = [];
+    const tints: number[] = [];
+    for (let row = 0; row < rows; row++) {
+      const low = row / rows;
+      const high = (row + 1) / rows;
+      const below = wide(low) + 0.014; // hangs over the row under it
+      const above = wide(high);
+      const across = Math.max(1, Math.round(16 * wide(low)));
+      const shift = row % 2 ? 0.5 : 0;
+      for (let n = 0; n < across + 2 * shift; n++) {
+        const from = (2 * Math.max(0, n - shift)) / across - 1;
+        const to = (2 * Math.min(across, n - shift + 1)) / across - 1;
+        const tile = [
+          [from * below, low, below],
+          [to * below, low, below],
+          [to * above, high, above],
+          [from * above, high, above],
+        ] as const;
+        for (let side = 0; side < 4; side++) {
+          const cos = Math.round(Math.cos((side * Math.PI) / 2));
+          const sin = Math.round(Math.sin((side * Math.PI) / 2));
+          const tint = TILE_TINTS[tintOf(row, n + 3 * side)] ?? 1;
+          for (const i of [0, 1, 2, 0, 2, 3]) {
+            const [x, y, z] = tile[i] as (typeof tile)[0];
+            points.push(x * cos + z * sin, y, z * cos - x * sin);
+            tints.push(tint, tint, tint);
+          }
+        }
+      }
     }
-    line.push([0, 1.02]);
-    const roof = turned(line, 4)
-      .rotateY(Math.PI / 4)
-      .toNonIndexed();
+    const roof = new BufferGeometry();
+    roof.setAttribute('position', new Float32BufferAttribute(points, 3));
+    roof.setAttribute('color', new Float32BufferAttribute(tints, 3));
     roof.computeVertexNormals();
     return roof;
   });
@@ -80,7 +104,7 @@ export function cottage(colour: number, plaster: number, n: number): Group {
   }
 
   // the roof, and a small window in it
-  const roof = add(group, hipRoof(), m.roof, 0, H - 0.16, 0);
+  const roof = add(group, hipRoof(), stdMat(colour, { vertexColors: true }), 0, H - 0.16, 0);
   roof.scale.set(W + 1, 2.5, D + 1.05);
   const eaves = add(group, gBox(W + 0.85, 0.1, D + 0.9), m.ridge, 0, H - 0.16, 0);
   eaves.receiveShadow = true;

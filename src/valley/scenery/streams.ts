@@ -56,7 +56,7 @@ function flowAt(x: number, z: number) {
 const PAINT = `
 uniform sampler2D grain;
 uniform vec4 glitter;
-uniform float clock;
+uniform float clock, night;
 
 vec4 streamPaint() {
   float slow = texture2D(grain, vSpot / 13.0 + clock * vec2(0.008, 0.011)).b;
@@ -85,9 +85,13 @@ vec4 streamPaint() {
   vec3 earth = vec3(0.36, 0.28, 0.19) * (0.8 + 0.5 * chop);
   c = mix(earth, c, smoothstep(0.14, 0.2, into));
 
+  // by night it is dark and nearly without colour: the moon draws its path on it
+  float grey = dot(c, vec3(0.3, 0.6, 0.1));
+  c = mix(c, mix(vec3(grey), c, 0.35) * vec3(0.5, 0.6, 0.66), night);
+
   float aside = abs(vEye.x / max(1.0, -vEye.y) - glitter.w);
   float spark = texture2D(grain, vSpot * vec2(0.21, 0.53) + clock * vec2(0.03, -0.06)).b * chop;
-  c += glitter.rgb * smoothstep(0.2, 0.0, aside) * smoothstep(0.3, 0.42, spark);
+  c += glitter.rgb * (1.0 - 0.6 * night) * smoothstep(0.2, 0.0, aside) * smoothstep(0.28, 0.5, spark);
   return vec4(c, 1.0);
 }`;
 
@@ -134,10 +138,11 @@ export function streams() {
   shape.computeVertexNormals();
 
   const clock = { value: 0 };
+  const dark = { value: 0 };
   const water = stdMat(0xffffff, { roughness: 0.3, emissive: 0x1a6a9a, emissiveIntensity: 0.12 });
   water.flatShading = false;
   paintSurface(water, {
-    uniforms: { grain: { value: grain() }, clock, glitter: { value: glitter } },
+    uniforms: { grain: { value: grain() }, clock, night: dark, glitter: { value: glitter } },
     attributes: 'attribute float deep; attribute vec3 flow;',
     varyings: 'varying vec2 vSpot, vEye; varying float vDeep; varying vec3 vFlow;',
     corner: `vSpot = position.xz; vDeep = deep; vFlow = flow;
@@ -153,7 +158,8 @@ vEye = (modelMatrix * vec4(position, 1.0)).xz - cameraPosition.xz;`,
       clock.value = game.time;
     },
     shine: (night: number) => {
-      water.emissiveIntensity = 0.12 - 0.06 * night;
+      water.emissiveIntensity = 0.12 * (1 - night);
+      dark.value = night;
     },
   };
 }

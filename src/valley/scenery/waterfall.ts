@@ -1,5 +1,6 @@
 import {
   BufferAttribute,
+  Color,
   DoubleSide,
   type Group,
   Mesh,
@@ -18,12 +19,13 @@ import { player } from '../../farm/player';
 import { nowAndThen } from '../../places/scenery/water';
 
 const [WIDE, HIGH, FOOT] = [4.6, 13, { x: 0, z: -39.6 }] as const;
+const MIST = { day: new Color(0xf2fbff), night: new Color(0x7686a8) };
 /** Metres from the foot within which one hears it. */
 const HEARD = 30;
 
 const PAINT = `
 uniform sampler2D grain;
-uniform float clock;
+uniform float clock, night;
 
 vec4 fallPaint() {
   float down = vFall.y + 0.35 * clock;
@@ -33,6 +35,7 @@ vec4 fallPaint() {
   vec3 c = mix(vec3(0.45, 0.78, 0.92), vec3(0.97, 1.0, 1.0), streak);
   float foot = smoothstep(0.3, 0.0, 1.0 - vFall.y);
   c = mix(c, vec3(1.0), 0.75 * foot + 0.5 * smoothstep(0.1, 0.0, vFall.y));
+  c *= mix(vec3(1.0), vec3(0.5, 0.56, 0.66), night);
   float rim = abs(vFall.x - 0.5) * 2.0 + (thin - 0.5) * 0.55;
   return vec4(c, smoothstep(1.0, 0.82, rim));
 }`;
@@ -53,6 +56,7 @@ export function waterfall(place: Group) {
   shape.setAttribute('fall', new BufferAttribute(fall, 2));
   shape.computeVertexNormals();
   const clock = { value: 0 };
+  const dark = { value: 0 };
   const water = stdMat(0xffffff, {
     transparent: true,
     side: DoubleSide,
@@ -61,7 +65,7 @@ export function waterfall(place: Group) {
     emissiveIntensity: 0.22,
   });
   paintSurface(water, {
-    uniforms: { grain: { value: grain() }, clock },
+    uniforms: { grain: { value: grain() }, clock, night: dark },
     attributes: 'attribute vec2 fall;',
     varyings: 'varying vec2 vFall;',
     corner: 'vFall = fall;',
@@ -79,7 +83,7 @@ export function waterfall(place: Group) {
 
   const mist = Array.from({ length: 7 }, (_, k) => {
     const look = { map: glowTexture(), transparent: true, opacity: 0, depthWrite: false };
-    const puff = new Sprite(new SpriteMaterial({ ...look, color: 0xf2fbff }));
+    const puff = new Sprite(new SpriteMaterial(look));
     const home = -2 + (4 * k) / 6;
     puff.position.set(home, 0.4, -37.6 + ((k * 3) % 7) / 7);
     puff.scale.setScalar(1.9 + 0.28 * ((k * 4) % 5));
@@ -102,13 +106,14 @@ export function waterfall(place: Group) {
         const p = (0.5 * time + ph) % 1;
         puff.position.x = home + 0.3 * Math.sin(time + 6 * ph);
         puff.position.y = 0.3 + 1.6 * p;
-        puff.material.opacity = 0.5 * Math.sin(Math.PI * p);
+        puff.material.opacity = (0.5 - 0.3 * dark.value) * Math.sin(Math.PI * p);
       }
       roar(dt);
     },
     shine: (night: number) => {
-      water.emissiveIntensity = 0.22 - 0.1 * night;
-      for (const { puff } of mist) puff.material.color.setScalar(1 - 0.55 * night);
+      water.emissiveIntensity = 0.22 - 0.16 * night;
+      dark.value = night;
+      for (const { puff } of mist) puff.material.color.copy(MIST.day).lerp(MIST.night, night);
     },
   };
 }

@@ -12,7 +12,7 @@ import type { Slime } from '../../../farm/haunts/haunt';
 import { kindName } from '../../../farm/haunts/kinds';
 import { soundsFrom } from '../../../farm/hearing';
 import { navGo } from '../../../farm/nav/walk';
-import { news } from '../../../farm/page';
+import { news } from '../../../farm/news';
 import type { Worker } from '../../../farm/workers/helper';
 import { JOB_INFO } from '../../../farm/workers/jobs';
 import { far, TASKS } from '../../../farm/workers/tasks';

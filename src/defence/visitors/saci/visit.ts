@@ -25,7 +25,7 @@ import {
   slimes,
   spawnSlime,
 } from '../../../farm/haunts/haunt';
-import { news } from '../../../farm/page';
+import { news } from '../../../farm/news';
 import { inside, player, toPlayer } from '../../../farm/player';
 import { serializeGame } from '../../../farm/saved';
 import { saciHud } from './bar';

@@ -1,0 +1,18 @@
+import { hook } from '../engine/core/hook';
+import type { Point } from '../engine/core/points';
+import { banner } from '../engine/effects/banner';
+import { type FloatStyle, floatText } from '../engine/effects/floaters';
+import { toast } from './page';
+
+// What the farm does by itself. Friends on a shared farm read it, too.
+
+/** A short message; it lets the one showing be read first. */
+export const news = hook((text: string): void => toast(text));
+
+/** A big title, for what counts for the whole farm. */
+export const newsTitle = hook((title: string, sub: string): void => banner(title, sub));
+
+/** A text over a point of the farm. */
+export const newsOver = hook((at: Point, text: string, style: FloatStyle = ''): void =>
+  floatText(at, text, style),
+);
