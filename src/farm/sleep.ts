@@ -1,7 +1,7 @@
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { later, whenLeaving } from '../engine/core/later';
-import { plural } from '../engine/core/texts';
+import { count, plural } from '../engine/core/texts';
 import { fade } from '../engine/effects/fade';
 import { START } from '../engine/world/landmarks';
 import { cancelPlacing } from './building/placing';
@@ -69,7 +69,7 @@ export const faint = hook((): void => {
   const lost = Math.floor(game.coins * 0.25);
   sleep('Você desmaiou...', () => {
     spend(lost, 'perdas');
-    if (lost > 0) later(0.9, () => toast(`Você acordou em casa e perdeu ${lost} moedas.`));
+    if (lost > 0) later(0.9, () => toast(`Você acordou em casa e perdeu ${count(lost, 'moeda')}.`));
   });
 });
 

@@ -57,6 +57,7 @@ test('a line types itself, ends, and only then does what follows', () => {
     () => order.push('fin'),
   );
   const text = () => document.querySelector('#falaBubble p')?.firstChild?.textContent;
+  expect(text()).toBe('');
   falaFrame(1.5); // no recording comes
   falaFrame(0.9);
   expect(text()).toBe(lineOf('tonico', 'chama')?.slice(0, text()?.length));

@@ -4,6 +4,7 @@ import { clamp } from '../../engine/core/maths';
 import { counts, or, whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { SAVED } from '../../engine/core/section';
+import { plural } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { art } from '../../engine/models/look';
 import { sfx } from '../../engine/sound/sfx';
@@ -124,7 +125,7 @@ export const vizSell = deed('vizSell', { id: key, k: key, n: amount }, ({ id, k,
   earn(total, 'vizinhos', `${sold}× ${itemName(k).toLowerCase()} para ${row.name}`);
   sfx.coin();
   reward('vizVendas', 0, sold);
-  floatText(over(player.pos, 2.2), `+${total} moedas`, 'gold');
+  floatText(over(player.pos, 2.2), `+${plural(total, 'moeda', 'moedas')}`, 'gold');
 });
 
 /** The neighbour at whose place the player trades. */

@@ -20,15 +20,15 @@ const size = { wide: 0, high: 0 };
 let speaker: Speaker | undefined;
 SEEN_WHOLE.push(() => (bubble.hidden ? undefined : speaker?.at()));
 
-export function showBubble({ w, text, bub }: FalaLine): void {
+export function showBubble(line: FalaLine): void {
+  const { w, bub } = line;
   if (!bubble.isConnected) $('hud')?.append(bubble);
   if (name) name.textContent = w.nome;
-  // it has its size from the start, so that it doesn't grow with the words
-  if (words) words.replaceChildren(text, document.createElement('span'));
   bubble.hidden = !bub;
   bubble.classList.remove('fading');
   bubble.classList.add('speaks');
   shown = -1;
+  showText(line, 0); // it has its size from the start, so that it doesn't grow with the words
   size.wide = 0;
   speaker = w;
 }

@@ -57,6 +57,9 @@ const sumLine = (label: string, below: string, sum: string) => html`
 
 // --- buying ---
 
+/** He has it, or as many as he may: no price stands beside it. */
+const had = (row: BuyRow) => !lockLvl(row) && !canBuy(row);
+
 /** The large button under what is bought; rooms whose goods need more than coins lay theirs around it. */
 export const buyButton = hook((i: number, n: number, redraw: () => void): unknown => {
   const row = BUY[i] as BuyRow;
@@ -87,7 +90,7 @@ export const buyButton = hook((i: number, n: number, redraw: () => void): unknow
 /** What it costs, over that button; rooms that refuse a purchase say there how else to come by it. */
 export const buySum = hook((i: number, n: number, _redraw: () => void): unknown => {
   const row = BUY[i] as BuyRow;
-  if (row.opens || !(lockLvl(row) || canBuy(row))) return nothing; // he has it already
+  if (row.opens || had(row)) return nothing;
   const cost = row.price() * n;
   const left = game.coins - cost;
   const below =
@@ -116,10 +119,7 @@ function buySide(i: number, redraw: () => void) {
       label: 'Sua compra',
       icon: row.icon,
       name: textOf(row.name),
-      line:
-        row.opens || !(lockLvl(row) || canBuy(row))
-          ? ''
-          : `${coins(price)}${row.multi ? ' cada' : ''}`,
+      line: row.opens || had(row) ? '' : `${coins(price)}${row.multi ? ' cada' : ''}`,
       text: lockLvl(row) ? row.lockTxt?.() : textOf(row.sub),
     },
     html`
@@ -146,7 +146,11 @@ function buyBoard({ cat, cats, redraw }: Shelf) {
         key: i,
         icon: row.icon,
         name: row.short ?? textOf(row.name),
-        line: row.opens ? 'Abrir' : html`${ico('moeda', 's')}${fmtN(row.price())}`,
+        line: row.opens
+          ? 'Abrir'
+          : had(row)
+            ? 'Máximo'
+            : html`${ico('moeda', 's')}${fmtN(row.price())}`,
         on: i === chosen,
         dim: !canBuy(row),
         press: () => {

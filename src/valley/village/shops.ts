@@ -92,5 +92,5 @@ export const vvVendeTudo = deed('valeVendeTudo', { i: index }, ({ i }) => {
   const total = vvTotal(i);
   const what = plural(sell(i, sale), 'item', 'itens');
   earn(total, 'vale', `${what} (${shopOf(i)?.nome})`);
-  toast(`Você vendeu ${what} por ${total} moedas.`);
+  toast(`Você vendeu ${what} por ${plural(total, 'moeda', 'moedas')}.`);
 });

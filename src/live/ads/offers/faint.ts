@@ -4,7 +4,7 @@ import { adExiste, adVer } from '../../../defence/tools/ad-fix';
 import { game } from '../../../engine/core/game';
 import { now, whenLeaving } from '../../../engine/core/later';
 import { $ } from '../../../engine/core/page';
-import { fmtN } from '../../../engine/core/texts';
+import { count } from '../../../engine/core/texts';
 import { START } from '../../../engine/world/landmarks';
 import { netMode } from '../../../farm/deed';
 import { moveTo } from '../../../farm/doors';
@@ -54,7 +54,7 @@ const card = makeWindow({
     return html`
       <p>
         Se aceitar, a noite passa sem você: as assombrações comem a horta que não estiver
-        protegida${lost ? html` e você perde <b>${fmtN(lost)} moedas</b>` : ''}.
+        protegida${lost ? html` e você perde <b>${count(lost, 'moeda')}</b>` : ''}.
       </p>
       <button id="adViver" class="btn ad-breathe" @click=${watch}>
         ${OBRA_ICO_PLAY}

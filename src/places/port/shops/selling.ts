@@ -125,5 +125,5 @@ export const portoVendeTudo = deed('portoVendeTudo', { i: index }, ({ i }) => {
   const count = sell(plan);
   const what = plural(count, 'item', 'itens');
   earn(total, 'porto', `${what} (${shop.shop})`);
-  toast(`Você vendeu ${what} por ${total} moedas.`);
+  toast(`Você vendeu ${what} por ${plural(total, 'moeda', 'moedas')}.`);
 });
