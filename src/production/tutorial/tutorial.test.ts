@@ -161,7 +161,7 @@ test('an arrow leads to a bed that a button covers, and never to the button', as
   const [left = 0] = (arrow?.style.translate ?? '').split(' ').map(Number.parseFloat);
   const me = toScreen(player.pos.x, 0, player.pos.z);
   expect([left > me.x, left < x - 30]).toEqual([true, true]);
-  expect(arrow?.style.rotate).toBe(`${-Math.PI / 2}rad`); // to the right
+  expect(Number.parseFloat(arrow?.style.rotate ?? '')).toBeCloseTo(-Math.PI / 2, 3); // to the right
 });
 
 test('the afternoon waits for the lessons, and the night then comes at once', () => {
