@@ -19,7 +19,7 @@ tables(
 const HOUR = 3600_000;
 /** Hours that an invitation waits, and that it still opens the door once it was used: lines break. */
 const WAITS = 72;
-const COMES_BACK = 2;
+const COMES_BACK = 12;
 
 const add = sql<[number, number, number, number]>(
   'INSERT OR REPLACE INTO invitations (room, sender, receiver, until) VALUES (?, ?, ?, ?)',

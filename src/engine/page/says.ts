@@ -22,6 +22,7 @@ const PLACES = {
     'toast',
     'cdAviso',
     'chPrev',
+    'falaAnswers',
   ],
   /** over the tools */
   saysLow: ['toast', 'zzBox', 'fishPull', 'lotCard', 'adCard', 'falaAnswers', 'hotbar'],

@@ -35,7 +35,10 @@ export function initAudio(): void {
       node.connect(into);
       return node;
     };
-    const master = gain(ctx.destination, 0.5);
+    // lifts what is soft over the music, and keeps many at once from clipping
+    const lift = new DynamicsCompressorNode(ctx, { threshold: -30, ratio: 5 });
+    lift.connect(ctx.destination);
+    const master = gain(lift, 0.5);
     const noiseBuf = ctx.createBuffer(1, Math.floor(ctx.sampleRate * 2), ctx.sampleRate);
     const samples = noiseBuf.getChannelData(0);
     for (let i = 0; i < samples.length; i++) samples[i] = Math.random() * 2 - 1;

@@ -6,7 +6,9 @@ import { ico } from '../../engine/icons/icons';
 import { hush, placeFree, speak, speaks, stand } from '../../engine/page/says';
 import { tone } from '../../engine/sound/audio';
 import { itemName } from '../../farm/items';
+import { tutorialOn } from '../../farm/page';
 import { inTalk } from '../../places/speech/say';
+import { touch } from '../../shell/controls/touch';
 import { cadernoConta, news } from './records';
 
 const box = once(() => {
@@ -25,6 +27,9 @@ const EVERY = 0.4;
 const look = every(EVERY, cadernoConta);
 const wait = { notice: 0 };
 
+/** Somebody talks with him, or a lesson has a phone's few lines. */
+const listens = () => inTalk() || (touch.on && tutorialOn());
+
 /** What the notice that shows is about. */
 let shown: string | undefined;
 
@@ -33,11 +38,11 @@ function notices(dt: number) {
   wait.notice -= dt;
   const element = box();
   if (wait.notice > 0) {
-    if (!shown || (placeFree('saysTop') && !inTalk())) return;
+    if (!shown || (placeFree('saysTop') && !listens())) return;
     news.unshift(shown); // it comes again when there is room
     wait.notice = 0;
   }
-  const k = placeFree('saysTop', element) && !inTalk() ? news.shift() : undefined;
+  const k = placeFree('saysTop', element) && !listens() ? news.shift() : undefined;
   shown = k;
   if (!k) {
     if (speaks(element)) hush(element);

@@ -31,7 +31,7 @@ const servers = {
 export async function enterRoom(entry: Promise<Entry>, where: string): Promise<boolean> {
   if (servers.joining) return false;
   servers.joining = true;
-  homeMsg(where ? `Entrando em ${where}…` : 'Entrando…');
+  homeMsg(`Entrando ${where}…`);
   try {
     startOnline(await entry);
     homeMsg('');
@@ -88,7 +88,7 @@ function joinServer(room: RoomListing) {
   }
   const password = locked ? ($<HTMLInputElement>('svPass')?.value.trim() ?? '') : '';
   if (locked && !password) return homeMsg('Digite a senha do servidor.');
-  if (!servers.joining) void enterRoom(netJoin(room.id, password), room.name);
+  if (!servers.joining) void enterRoom(netJoin(room.id, password), `em ${room.name}`);
 }
 
 const submit = (go: () => void) => (e: Event) => {
@@ -98,7 +98,7 @@ const submit = (go: () => void) => (e: Event) => {
 
 function byCode() {
   const code = $<HTMLInputElement>('svCode')?.value.trim();
-  if (code && !servers.joining) void enterRoom(netJoin(null, '', { code }), 'a fazenda do código');
+  if (code && !servers.joining) void enterRoom(netJoin(null, '', { code }), 'na fazenda do código');
 }
 
 function about({ owner, alwaysOn, players, private: locked }: RoomListing) {

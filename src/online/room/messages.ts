@@ -4,14 +4,14 @@ import { saveGame } from '../../farm/page';
 import { coopTakeBags } from '../coop/bags';
 import { coopSendAll } from '../coop/sync';
 import { net, netAvisoTurma, relayIn } from '../net';
-import { bedCheck, lieAgain } from '../together/sleeping';
+import { allUp, bedCheck, lieAgain } from '../together/sleeping';
 import type { ServerFrame } from '../wire';
 import { netMessage } from './connection';
 import { farmInherited } from './entering';
 import './hidden';
 import { renderNetBox } from './net-box';
 import { netDropPeer, netPeer } from './peers';
-import { netLost } from './playing';
+import { netLost, startOnline } from './playing';
 import { netHello } from './presence';
 import { netReload } from './reload';
 import { rememberPeer } from './standing';
@@ -65,6 +65,9 @@ function left({ id, dropped, newHost, newHostNick }: Extract<ServerFrame, { t: '
   const what = dropped ? 'está sem conexão' : 'saiu da fazenda';
   netAvisoTurma(peer, `${peer.nick} ${what}.${heir}`);
 }
+
+// whoever lost his line in bed lies there still; a host is alone at first, and would sleep without his friends
+startOnline.after((_, { role }) => (role === 'host' ? allUp() : lieAgain()));
 
 /** This device runs the farm from now on. */
 function takeOver(farm: Record<string, unknown> | null) {

@@ -4,6 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { round2 } from '../../engine/core/maths';
 import { flag, may, or, real, text, whole } from '../../engine/core/outside';
 import { banner } from '../../engine/effects/banner';
+import { updateClock } from '../../farm/clock';
 import { readLook } from '../../farm/looks';
 import { inside, player } from '../../farm/player';
 import { fish } from '../../production/fishing/fishing';
@@ -107,7 +108,9 @@ export const newDay = () => hostSpoke() || banner(`Dia ${game.day}`, 'Um novo di
 onRelay('time', 'host', { day: whole(1), t: real(0, 1e4) }, ({ day, t }) => {
   if (net.mode !== 'guest') return;
   const dawns = day !== game.day;
-  if (dawns || Math.abs(t - game.t) > ASTRAY) Object.assign(game, { day, t });
+  const late = t - game.t;
+  if (dawns || late < -ASTRAY) Object.assign(game, { day, t });
+  else if (late > ASTRAY) updateClock(late); // a slow device doesn't leap over nightfall
   if (dawns && game.state !== 'menu') newDay();
 });
 

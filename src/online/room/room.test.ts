@@ -1,12 +1,15 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { banner } from '../../engine/effects/banner';
 import { buildWorld } from '../../engine/world/build';
+import { DAY_LEN } from '../../farm/clock';
 import { saveGame, toast } from '../../farm/page';
 import { applyState, saveKey, serializeGame } from '../../farm/saved';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { acctSet } from '../account/state';
 import { net, netRelay } from '../net';
+import { beds } from '../together/sleeping';
 import { netConnect } from './connection';
 import { netClose, netHost, netJoin } from './entering';
 import './messages';
@@ -123,6 +126,12 @@ test('a guest plays on the host’s farm, which he never keeps', async () => {
   expect(game.t).toBe(100);
   line.from(2, { k: 'time', day: 3, t: 102.5 });
   expect(game.t).toBe(102.5);
+  const titles: string[] = [];
+  const back = banner.replace((title) => void titles.push(title));
+  game.t = DAY_LEN - 2;
+  line.from(2, { k: 'time', day: 3, t: DAY_LEN + 1 });
+  back();
+  expect([game.t, titles]).toEqual([DAY_LEN + 1, ['Anoiteceu']]);
 });
 
 test('when the host leaves, the farm is in the hands of the next, with its last state', async () => {
@@ -141,6 +150,47 @@ test('when the host leaves, the farm is in the hands of the next, with its last 
     expect.objectContaining({ to: 3, d: expect.objectContaining({ k: 'snap' }) }),
   );
   expect(netSaved(true)).toBe(true);
+});
+
+test.each([
+  ['evening', DAY_LEN, true],
+  ['morning', 0, false],
+])('who lost his host in bed waits for the room, and is back in the %s', async (_, t, lies) => {
+  const end = applyState.replace((farm) => void Object.assign(game, farm));
+  startOnline(await enterAsGuest());
+  beds.inBed = true;
+  line.tell({ t: 'room_closed', message: 'A conexão de Beto caiu.', dropped: true });
+  expect($('netLost')?.textContent).toContain('A conexão de Beto caiu.');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  $('netLostBack')?.click();
+  await vi.waitFor(() => expect(line.sent.at(-1)?.t).toBe('join'));
+  line.sent = [];
+  line.tell({ t: 'error', message: 'O dono ainda não abriu este servidor.' });
+  await vi.waitFor(() => expect($('netLost')?.textContent).toContain('ainda não abriu'));
+  vi.advanceTimersByTime(5000);
+  await vi.waitFor(() => expect(line.sent.at(-1)?.t).toBe('join'));
+  line.tell(joined);
+  await vi.waitFor(() => expect(net.hostId).toBe(2));
+  line.from(2, { k: 'snap', s: { ...farm, t } });
+  await vi.waitFor(() => expect([game.state, $('netLost')]).toEqual(['playing', null]));
+  end();
+  const asks = line.sent.map(({ d }) => (d as { d?: { a?: string } })?.d?.a);
+  expect([net.gone, beds.inBed, asks.includes('bed')]).toEqual([false, lies, lies]);
+  beds.inBed = false;
+});
+
+test('who lies in bed says so to the next host', async () => {
+  const end = applyState.replace((farm) => void Object.assign(game, farm));
+  startOnline(await enterAsGuest());
+  end();
+  line.tell({ t: 'peer_join', user: { id: 3, nick: 'Caio' } });
+  Object.assign(beds, { inBed: true });
+  game.t = DAY_LEN;
+  line.sent = [];
+  line.tell({ t: 'peer_leave', id: 2, dropped: true, newHost: 3, newHostNick: 'Caio' });
+  const d = { k: 'do', d: expect.objectContaining({ a: 'bed', on: true }) };
+  expect(line.sent).toContainEqual(expect.objectContaining({ to: 3, d }));
+  beds.inBed = false;
 });
 
 test('whoever inherits a farm while he is still entering begins as its host', async () => {

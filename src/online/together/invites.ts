@@ -134,7 +134,7 @@ async function invPoll() {
 invited.answer(() => void invPoll());
 
 function accept({ id, name }: Invite) {
-  void enterRoom(netJoin(null, '', { invite: id }), name);
+  void enterRoom(netJoin(null, '', { invite: id }), `em ${name}`);
 }
 
 function decline({ id }: Invite) {
@@ -190,7 +190,7 @@ function invTryUrlCode() {
     return kept;
   });
   if (!code) return;
-  const go = () => void enterRoom(netJoin(null, '', { code }), 'a fazenda do convite');
+  const go = () => void enterRoom(netJoin(null, '', { code }), 'na fazenda do convite');
   if (!ensureCharacter(go)) go(); // who has no farmer yet makes him first
 }
 

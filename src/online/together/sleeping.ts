@@ -47,10 +47,12 @@ function lie(down: boolean) {
   renderZz();
 }
 
-/** Another device runs the farm from now on, and doesn't know who lies in bed. */
+/** The device that runs the farm doesn't know that this player lies in bed: it is another one, or he was gone. */
 export function lieAgain(): void {
   if (!beds.inBed) return;
-  if (!coopSend({ a: 'bed', on: true }) && net.me) layDown(net.me.id, true);
+  if (!bedtime())
+    allUp(); // the night has passed meanwhile
+  else if (!coopSend({ a: 'bed', on: true }) && net.me) layDown(net.me.id, true);
 }
 
 function layDown(id: number, down: boolean) {
@@ -113,8 +115,8 @@ onRelay('wake', 'host', {}, () => {
   });
 });
 
-/** It is day, and nobody lies in bed any more. */
-function allUp() {
+/** Nobody lies in bed any more. */
+export function allUp(): void {
   beds.in.clear();
   Object.assign(beds, { inBed: false, count: null });
   renderZz();

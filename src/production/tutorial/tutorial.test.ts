@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
-import { $ } from '../../engine/core/page';
+import { $, view } from '../../engine/core/page';
+import { camera, toScreen } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
 import { trees } from '../../engine/world/trees';
 import { bag, newBag } from '../../farm/bag';
@@ -133,6 +134,34 @@ test('what is asked for stays within reach', () => {
   updatePlacing(green ?? null);
   expect([placement.now?.ok, tutStep()?.marks?.()]).toEqual([true, []]);
   cancelPlacing();
+});
+
+test('an arrow leads to a bed that a button covers, and never to the button', async () => {
+  tutBegin(true);
+  at('till');
+  selectTool(0, true);
+  const [bed = { x: 0, z: 0 }] = tutStep()?.marks?.() ?? [];
+  player.pos.set(bed.x - 5, 0, bed.z);
+  camera.aspect = view.W / view.H;
+  camera.position.set(bed.x, 12, bed.z + 12);
+  camera.lookAt(bed.x, 0, bed.z);
+  camera.updateProjectionMatrix();
+  camera.updateMatrixWorld();
+  const { x, y } = toScreen(bed.x, 0, bed.z);
+  const button = document.createElement('button');
+  button.className = 'thumb';
+  button.style.cssText = `position: fixed; left: ${x - 30}px; top: ${y - 30}px; width: 60px; height: 60px`;
+  document.body.append(button);
+  for (let look = 0; look < 3; look++) {
+    tutFrame(0.1);
+    await new Promise((done) => setTimeout(done, 110));
+  }
+  const arrow = document.querySelector<HTMLElement>('.tut-edge:not([hidden])');
+  button.remove();
+  const [left = 0] = (arrow?.style.translate ?? '').split(' ').map(Number.parseFloat);
+  const me = toScreen(player.pos.x, 0, player.pos.z);
+  expect([left > me.x, left < x - 30]).toEqual([true, true]);
+  expect(arrow?.style.rotate).toBe(`${-Math.PI / 2}rad`); // to the right
 });
 
 test('the afternoon waits for the lessons, and the night then comes at once', () => {

@@ -51,8 +51,11 @@ const WINTER = 3;
 
 /** What the hour adds to the light that the farm has just been given. */
 export function mood(h: number, night: number): void {
-  if (game.state === 'menu') return; // it has a light of its own
   const rain = rainNow();
+  const inMenu = game.state === 'menu';
+  groundNow.wet.value = rain;
+  groundNow.open.value = inMenu ? 1 : 1 - 0.75 * night;
+  if (inMenu) return; // it has a light of its own
   if (rain < 0.5) {
     morning(h < 8.2 ? 1 - (h - 6) / 2.2 : 0);
     sun.color.lerp(NOON, 0.7 * clamp(1 - Math.abs(h - 12.5) / 4, 0, 1));
@@ -68,8 +71,6 @@ export function mood(h: number, night: number): void {
   }
   afterglow(clamp((h - 17.8) / 1.4, 0, 1) * clamp(21 - h, 0, 1) * (1 - rain));
   shower(rain * (1 - night));
-  groundNow.wet.value = rain;
-  groundNow.open.value = 1 - 0.75 * night;
   const day = clamp(Math.min(h - 6.5, 17.5 - h), 0, 1);
   // hoarfrost throws enough light back
   fullDay(day * (1 - rain) * (seasonIdx() === WINTER ? 0.3 : 1));

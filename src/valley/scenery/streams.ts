@@ -87,7 +87,7 @@ vec4 streamPaint() {
 
   // by night it is dark and nearly without colour: the moon draws its path on it
   float grey = dot(c, vec3(0.3, 0.6, 0.1));
-  c = mix(c, mix(vec3(grey), c, 0.35) * vec3(0.5, 0.6, 0.66), night);
+  c = mix(c, mix(vec3(grey), c, 0.2) * vec3(0.46, 0.58, 0.6), night);
 
   float aside = abs(vEye.x / max(1.0, -vEye.y) - glitter.w);
   float spark = texture2D(grain, vSpot * vec2(0.21, 0.53) + clock * vec2(0.03, -0.06)).b * chop;
