@@ -2,6 +2,7 @@ import './toast.css';
 import { game } from '../engine/core/game';
 import { later, now, whenLeaving } from '../engine/core/later';
 import { $ } from '../engine/core/page';
+import { banner } from '../engine/effects/banner';
 import { speak, stand } from '../engine/page/says';
 import { news } from '../farm/news';
 import { toast } from '../farm/page';
@@ -59,3 +60,9 @@ toast.answer((text) => {
   placeToast();
   speak(pill, SHOWS);
 });
+
+banner.wrap(
+  (inner) =>
+    (title, sub = '') =>
+      inner(title, forHands(sub)),
+);
