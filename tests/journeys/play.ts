@@ -122,7 +122,8 @@ export async function device({ phone = false } = {}) {
           .catch(() => {});
       else await page.keyboard.press('e');
       try {
-        return await sign.waitFor({ timeout: 700 });
+        // on a phone a passing line takes the lesson's place first
+        return await sign.waitFor({ timeout: phone ? 3500 : 700 });
       } catch {
         // not yet
       }

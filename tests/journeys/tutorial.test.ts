@@ -40,6 +40,8 @@ test.each([
     await tap('#build [data-place=galinheiro]');
     await card('Marque o lugar').waitFor();
     await tap('#placeOk');
+    await card('Pegue o machado').waitFor(); // he still holds the watering can
+    await tap('#slot2');
     await card('Corte árvores').waitFor();
     await meanwhile((farm) => {
       const [, type, x = 0, z = 0] = farm.sites[0] ?? [];
