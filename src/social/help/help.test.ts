@@ -195,7 +195,19 @@ test('what a visitor did goes out in batches, as often as it takes, and he hears
   expect([sizes(), said]).toEqual([[], []]); // he is still on his way home
   visita.on = false;
   await vi.advanceTimersByTimeAsync(1000);
-  expect(said).toEqual(['Faltou internet: parte da sua ajuda não chegou até Bento.']);
+  const lost = 'Faltou internet: parte da sua ajuda não chegou até Bento.';
+  expect(said).toEqual([lost]);
+
+  // the last message is still on its way when he leaves
+  vi.mocked(window.fetch).mockImplementation(
+    () => new Promise((_, fail) => setTimeout(() => fail(new TypeError('no line')), 9000)),
+  );
+  help(1);
+  await vi.advanceTimersByTimeAsync(5000);
+  ajudaSaindo();
+  visita.dono = null;
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(said).toEqual([lost, lost]);
 });
 
 test('thirty points are a prize, ten times a day', () => {

@@ -70,7 +70,10 @@ async function ajEnvia() {
   const answer = await api('POST', `/ajuda/${dono.id}`, { itens: batch });
   const { ok, status } = answer;
   post.mandando = false;
-  if (visita.dono !== dono) return;
+  if (visita.dono !== dono) {
+    if (!ok) tellLost(dono.nick); // it was on its way when he left
+    return;
+  }
   if (!ok && (!status || status >= 500)) post.fila.unshift(...batch);
   else if (!ok) refused(wordsOf(answer, `A sua ajuda não chegou até ${dono.nick}.`));
   if (post.fila.length) sendIn(ok ? WAIT.next : WAIT.failed);
