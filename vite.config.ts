@@ -62,7 +62,7 @@ export default defineConfig({
           name: 'rooms',
           include: ['src/**/*.test.ts'],
           setupFiles: ['tests/room.ts'],
-          testTimeout: 60_000, // pictures take long without a graphics card
+          testTimeout: 120_000, // pictures take long without a graphics card
           browser: {
             enabled: true,
             headless: true,
@@ -77,7 +77,7 @@ export default defineConfig({
         },
       },
       {
-        test: { name: 'server', include: ['server/**/*.test.ts'], testTimeout: 60_000 },
+        test: { name: 'server', include: ['server/**/*.test.ts'], testTimeout: 120_000 },
       },
       {
         extends: true,

@@ -4,6 +4,7 @@ import { live } from 'lit-html/directives/live.js';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { cancelPlacing } from '../../farm/building/placing';
+import { acct } from '../../online/account/state';
 import { layerOpened } from '../../shell/panels';
 import { forHands } from '../../shell/words';
 import { facesDrawn, mwImg } from '../people/faces';
@@ -44,9 +45,9 @@ for (const kind of ['pointerdown', 'pointermove', 'wheel', 'touchstart', 'contex
 
 const state = { timer: 0, gone: () => {}, page: 0, sending: false, near: true };
 
-/** What is being written, for each talk its own: nothing private may go to everybody. */
+/** What is being written, for each account and talk its own: nothing private may go to others. */
 const drafts = new Map<string, string>();
-const talkKey = () => `${CHAT.aba}:${CHAT.com?.id ?? 0}`;
+const talkKey = () => `${acct.user?.id}:${CHAT.aba}:${CHAT.com?.id ?? 0}`;
 
 // --- opening, and one step back ---
 
