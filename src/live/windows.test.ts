@@ -4,6 +4,8 @@ import { game } from '../engine/core/game';
 import { STEPS } from '../engine/core/steps';
 import { placeFree } from '../engine/page/says';
 import { DAY_LEN } from '../farm/clock';
+import { netMode } from '../farm/deed';
+import { calmMode } from '../farm/night';
 import { closePanels } from '../farm/page';
 import { makePanel, paused } from '../shell/panels';
 import { CALLERS, makeWindow } from './windows';
@@ -79,8 +81,14 @@ test('windows that open by themselves wait for a free screen and for one another
   pass(20);
   expect(news.isOpen()).toBe(false);
   game.t = DAY_LEN;
+  const alone = netMode.replace(() => 'host'); // a shared night goes on behind a window
+  const calm = calmMode.replace(() => false);
+  pass(5);
+  expect(news.isOpen()).toBe(false);
+  alone();
   pass(1);
   expect(news.isOpen()).toBe(true);
+  calm();
 
   game.state = 'sleeping'; // the others on the farm have gone to bed
   pass(0.5);

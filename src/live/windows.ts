@@ -8,7 +8,9 @@ import { ico } from '../engine/icons/icons';
 import { placeFree } from '../engine/page/says';
 import { arrange } from '../farm/building/arrange';
 import { cancelPlacing, placement } from '../farm/building/placing';
-import { DAY_LEN } from '../farm/clock';
+import { DAY_LEN, isNight } from '../farm/clock';
+import { netMode } from '../farm/deed';
+import { calmMode } from '../farm/night';
 import { tutorialOn } from '../farm/page';
 import { inside } from '../farm/player';
 import { fighting } from '../hud/level/watch';
@@ -204,7 +206,8 @@ whenLeaving(enter);
 /** He has answered enough windows, and plays now. */
 export const plays = () => now() < at.rest;
 
-const nightFalls = () => game.t < DAY_LEN && game.t > DAY_LEN - DUSK;
+/** Night is near, or haunts are out on a shared farm, which doesn't stand still while he reads. */
+const threatened = () => (isNight() ? netMode() !== null && !calmMode() : game.t > DAY_LEN - DUSK);
 
 STEPS.janelas = () => {
   const time = now();
@@ -218,7 +221,7 @@ STEPS.janelas = () => {
   }
   if (before.length >= ENOUGH && all.some((one) => one.isOpen())) at.rest = time + PLAY;
   if (!placeFree('screen')) at.free = time + BREATH;
-  if (time < at.free || plays() || nightFalls()) return;
+  if (time < at.free || plays() || threatened()) return;
   const due = TURNS.find((name) => CALLERS[name]?.due(time - at.entered, before));
   if (!due) return;
   before.push(due);

@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { round2 } from '../../engine/core/maths';
 import { flag, may, or, real, text, whole } from '../../engine/core/outside';
 import { banner } from '../../engine/effects/banner';
-import { updateClock } from '../../farm/clock';
+import { DAY_LEN, isNight, updateClock } from '../../farm/clock';
 import { readLook } from '../../farm/looks';
 import { inside, player } from '../../farm/player';
 import { fish } from '../../production/fishing/fishing';
@@ -109,7 +109,9 @@ onRelay('time', 'host', { day: whole(1), t: real(0, 1e4) }, ({ day, t }) => {
   if (net.mode !== 'guest') return;
   const dawns = day !== game.day;
   const late = t - game.t;
-  if (dawns || late < -ASTRAY) Object.assign(game, { day, t });
+  // where the clock ran ahead into the night it waits there: night doesn't fall twice
+  const since = !dawns && isNight() ? DAY_LEN : 0;
+  if (dawns || late < -ASTRAY) Object.assign(game, { day, t: Math.max(t, since) });
   else if (late > ASTRAY) updateClock(late); // a slow device doesn't leap over nightfall
   if (dawns && game.state !== 'menu') newDay();
 });

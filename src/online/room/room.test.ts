@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { banner } from '../../engine/effects/banner';
 import { buildWorld } from '../../engine/world/build';
-import { DAY_LEN } from '../../farm/clock';
+import { DAY_LEN, updateClock } from '../../farm/clock';
 import { saveGame, toast } from '../../farm/page';
 import { applyState, saveKey, serializeGame } from '../../farm/saved';
 import { HUD_LINES } from '../../shell/hud-buttons';
@@ -130,8 +130,11 @@ test('a guest plays on the host’s farm, which he never keeps', async () => {
   const back = banner.replace((title) => void titles.push(title));
   game.t = DAY_LEN - 2;
   line.from(2, { k: 'time', day: 3, t: DAY_LEN + 1 });
+  expect(game.t).toBe(DAY_LEN + 1);
+  line.from(2, { k: 'time', day: 3, t: DAY_LEN - 4 }); // his own clock ran ahead
+  updateClock(5);
   back();
-  expect([game.t, titles]).toEqual([DAY_LEN + 1, ['Anoiteceu']]);
+  expect([game.t, titles]).toEqual([DAY_LEN + 5, ['Anoiteceu']]);
 });
 
 test('when the host leaves, the farm is in the hands of the next, with its last state', async () => {
