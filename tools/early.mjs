@@ -38,7 +38,7 @@ export const bootEarly = () => ({
         walk(part);
         return [...all];
       }
-      const links = (part) =>
+      const links = (part, extra = {}) =>
         filesOf(part)
           .filter((file) => !known.has(file) && known.add(file))
           .map((file) => ({
@@ -49,6 +49,7 @@ export const bootEarly = () => ({
                 ? { rel: 'preload', as: 'style' }
                 : { rel: 'modulepreload' }),
               href: `./${file}`,
+              ...extra,
             },
           }));
       return [
@@ -57,7 +58,7 @@ export const bootEarly = () => ({
         {
           tag: 'template',
           attrs: { id: 'upstairs' },
-          children: later.flatMap(links),
+          children: later.flatMap((part) => links(part, { fetchpriority: 'low' })),
           injectTo: 'body',
         },
       ];
