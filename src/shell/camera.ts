@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
 import { damp } from '../engine/core/maths';
 import { view } from '../engine/core/page';
 import type { Pos } from '../engine/core/points';
@@ -39,7 +40,7 @@ const menu = {
 export const glance = { at: null as Pos | null };
 
 /** Writes where the camera belongs now, and where it should look. */
-export function camGoal(pos: Vector3, lookAt: Vector3): void {
+export const camGoal = hook((pos: Vector3, lookAt: Vector3): void => {
   const { x, z } = glance.at ?? player.pos;
   if (inside.place?.camera) {
     inside.place.camera(pos, lookAt, zoom().k);
@@ -48,7 +49,7 @@ export function camGoal(pos: Vector3, lookAt: Vector3): void {
   const far = view.upright * zoom().k;
   pos.set(x, 12 * far, z + 9.5 * far);
   lookAt.set(x, 1, z);
-}
+});
 
 /** Puts the camera where it belongs at once: after a door, a load, a visit. */
 export const snapCamera = () => camGoal(at, look);
