@@ -164,6 +164,8 @@ const STEEP = 2;
 /** What stays free around the well, and on the way from the house, if there is room elsewhere, in metres. */
 const AT_WELL = 4.5;
 const AT_WAY = 1.2;
+/** How far before a door or a trough no tree stands, if there is room elsewhere, in metres. */
+const BEFORE = 1.5;
 
 /** The ground that the house will take when it has grown. */
 function largestHouse(): Rect {
@@ -177,10 +179,18 @@ const inDailyWay = (f: Rect) =>
   overlap(f, largestHouse(), 0.1) ||
   inside(WELL, f, AT_WELL) ||
   [5, 7, 9, 11].some((d) => inside(frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, d), f, AT_WAY));
+
+/** Who fed the animals there, or went in, would stand in a tree's leaves. */
+export function treeBefore(type: string, { x, z, rot }: Pos & { rot: number }): boolean {
+  const before = frontPt(x, z, rot, BEFORE);
+  const f = footprint(type, before.x, before.z, rot);
+  return trees.some((t) => t.stage === 'tree' && inside(t, f, 0.8));
+}
+
 /** Places that are looked at, at most. */
 const MOST = 2500;
 
-/** The nearest place from a point where a kind may stand, with room around it if there is one. */
+/** The nearest place from a point where a kind may stand, with room around it, or before it, if there is one. */
 export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) | null {
   const row = BUILDS[type];
   if (!row) return null;
@@ -200,6 +210,7 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
   const turns = row.instant || row.w === row.d ? [0] : [0, 1];
   const pad = Math.max(row.w, row.d) / 2 + 0.8;
   let first: (Pos & { rot: number }) | null = null;
+  let reachable: (Pos & { rot: number }) | null = null;
   let inWay: (Pos & { rot: number }) | null = null;
   for (const p of points.slice(0, MOST)) {
     if (first && far(p) > far(first) + 5) break;
@@ -223,7 +234,8 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
       }
       if (row.instant || airy()) return spot;
       first ??= spot;
+      if (!treeBefore(type, spot)) reachable ??= spot;
     }
   }
-  return first ?? inWay;
+  return reachable ?? first ?? inWay;
 }
