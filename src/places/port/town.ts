@@ -16,10 +16,13 @@ import { openSky } from '../scenery/sky';
 import { openSun } from '../scenery/sun';
 import { nowAndThen, swash } from '../scenery/water';
 import { HOUSES, LAMP, lighthouse, portoHouse, TOWER, warehouse } from './buildings';
+import { bulbs, UNDER_LINES } from './flags';
+import { fountain } from './fountain';
 import { greens, PALMS } from './greens';
-import { portoGround } from './ground';
+import { portoGround, ROSE } from './ground';
 import { PORTO_LOOKS, type PortoNpc, porto } from './port';
 import { BARRELS, CRATES, harbour, QUAY_THINGS, quayside } from './quay';
+import { SQUARE_THINGS, squareThings } from './square';
 import { PORTO_NODES, startOf, walkOn } from './streets';
 import { PORTO_VENDORS } from './vendors';
 import './shops/panel';
@@ -72,7 +75,8 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
   const { sea, still } = portoGround();
   const { group: store, wheel } = warehouse();
   const tower = lighthouse();
-  group.add(sea.mesh, ...still, quayside(), store, tower.group);
+  const { parts, run } = fountain(ROSE.x, ROSE.z);
+  group.add(sea.mesh, ...still, quayside(), squareThings(), ...parts, store, tower.group);
 
   // round things stand in everybody's way, walls in the player's: the streets keep clear of them
   const round: Circle[] = [];
@@ -89,7 +93,8 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
   solid(TOWER.x, TOWER.z, 1.9);
   for (const [x, z] of BARRELS) solid(x, z, 0.5);
   for (const [x, z] of CRATES) solid(x, z, 0.8);
-  for (const [x, z, r] of QUAY_THINGS) solid(x, z, r);
+  for (const [x, z, r] of [...QUAY_THINGS, ...SQUARE_THINGS]) solid(x, z, r);
+  solid(ROSE.x, ROSE.z, 1.8);
 
   const posts: ScenePiece[] = [];
   const panes: ScenePiece[] = [];
@@ -98,6 +103,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
     solid(x, z, 0.3);
   }
   for (const z of PIER_LAMPS) ilhaLampPost(posts, panes, group, a, -2.2, z, 2.6);
+  bulbs(panes);
   const lamps = ilhaMesh(posts);
   lamps.castShadow = true;
   group.add(lamps, ilhaMesh(panes, 'glow'), ...greens());
@@ -126,12 +132,17 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
   obs.push(...round.map(({ x, z, r }) => ({ ...inWorld(a, x, z), r })));
 
   ilhaHalo(group, a, TOWER.x, LAMP, TOWER.z, 7, 0xffe0a0);
-  const pools = lampPools(group, [
-    ...STREET_LAMPS,
-    ...PIER_LAMPS.map((z) => [-2, z] as const),
-    ...HOUSES.map(([x, z]) => [x, z + 2.6] as const),
-    ...PORTO_VENDORS.map(({ x, z }) => [x, z + 2.4] as const),
-  ]);
+  const pools = lampPools(
+    group,
+    [
+      ...STREET_LAMPS,
+      ...PIER_LAMPS.map((z) => [-2, z] as const),
+      ...HOUSES.map(([x, z]) => [x, z + 2.6] as const),
+      ...PORTO_VENDORS.map(({ x, z }) => [x, z + 2.4] as const),
+      ...UNDER_LINES,
+    ],
+    5,
+  );
   const sun = openSun(group, { z: -6 });
   const boats = harbour(group);
   const gulls = flock(group, {
@@ -163,6 +174,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
       wheel.rotation.z -= 1.4 * dt;
       sea.roll(dt);
       boats(time);
+      run(time);
       gulls();
       for (const sound of sounds) sound(dt);
       me.x = player.pos.x - origin.x;
