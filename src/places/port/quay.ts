@@ -121,6 +121,13 @@ export const QUAY_THINGS = [
   [12.6, 8.5, 0.9],
   [19, 8.5, 0.9],
   [24.6, 7.6, 0.9],
+  // behind the houses
+  [-9, -30, 0.9],
+  [9, -30, 0.9],
+  [-17, -30.3, 0.7],
+  [-18.5, -30.3, 0.6],
+  [-15.5, -30.3, 0.6],
+  [17.4, -30, 0.8],
 ] as const;
 
 /** An old anchor on a stone, in memory of those at sea. */
@@ -141,7 +148,7 @@ function anchor(group: Group, x: number, z: number): void {
   }
 }
 
-/** A bench that looks out to sea. */
+/** A bench that looks south. */
 function bench(group: Group, x: number, z: number): void {
   const { deck, iron } = M();
   const seat = addGroup(group, [x, 0, z]);
@@ -187,10 +194,14 @@ export function quayside(): Group {
   CRATES.forEach(([x, z, turn], i) => {
     crate(group, x, z, turn, i === 0);
   });
+  for (const x of [16.9, 17.8]) vizBarrel(group, x, -30.1);
   nets(group, -9.2, 8.9);
+  nets(group, -17, -30.3);
   anchor(group, 9.8, 4.6);
   bench(group, 12.6, 8.5);
   bench(group, 19, 8.5);
+  bench(group, -9, -30);
+  bench(group, 9, -30);
   catchOfTheDay(group, 24.6, 7.6);
   pennants(group);
   return merged(group);

@@ -9,6 +9,12 @@ import { perched } from '../scenery/gulls';
 // What makes the square before the sea a place where people live: beds of flowers, tables under
 // parasols, a cart, the market's crates, a crane, washing between the houses.
 
+/** Tables under parasols, with a small lamp on each. */
+export const TABLES = [
+  [-11.7, 0.8],
+  [-11.6, 5.2],
+] as const;
+
 /** Where its things stand: x, z and radius. */
 export const SQUARE_THINGS = [
   // beds, two circles each
@@ -16,9 +22,7 @@ export const SQUARE_THINGS = [
   [-3.8, 1, 0.8],
   [3.8, 1, 0.8],
   [5, 1, 0.8],
-  // tables
-  [-11.7, 0.8, 0.9],
-  [-11.6, 5.2, 0.9],
+  ...TABLES.map(([x, z]) => [x, z, 0.9] as const),
   // flowers, the market's crates, fish
   [9.1, 0.9, 0.9],
   [12.2, 3.3, 0.8],
@@ -262,8 +266,9 @@ export function squareThings(): Group {
   const paint = M();
   bed(group, -4.4, 1);
   bed(group, 4.4, 1);
-  table(group, -11.7, 0.8, paint.red);
-  table(group, -11.6, 5.2, paint.blue);
+  TABLES.forEach(([x, z], i) => {
+    table(group, x, z, i ? paint.blue : paint.red);
+  });
   flowerCart(group, 9.1, 0.9);
   display(group, 12.2, 3.3, [paint.orange, paint.red, paint.yellow, mats().stalk]);
   display(group, 24.3, 3.2, [paint.fish, paint.ice, paint.fish, paint.fish]);

@@ -2,6 +2,7 @@ import type { Group } from 'three';
 import { game } from '../../engine/core/game';
 import { lerp } from '../../engine/core/maths';
 import { between } from '../../engine/core/random';
+import { gIco } from '../../engine/core/shapes';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildFishStall, buildMarketStall } from '../../engine/models/market';
 import type { Circle } from '../../engine/world/solid';
@@ -10,7 +11,7 @@ import { type AreaDef, type Ground, inWorld, originOf } from '../inner/areas';
 import { flock, gullCry } from '../scenery/gulls';
 import { ilhaHalo } from '../scenery/halos';
 import { ilhaLampPost } from '../scenery/lamp-post';
-import { ilhaMesh, type ScenePiece } from '../scenery/pieces';
+import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from '../scenery/pieces';
 import { lampPools } from '../scenery/pools';
 import { openSky } from '../scenery/sky';
 import { openSun } from '../scenery/sun';
@@ -22,7 +23,7 @@ import { greens, PALMS } from './greens';
 import { portoGround, ROSE } from './ground';
 import { PORTO_LOOKS, type PortoNpc, porto } from './port';
 import { BARRELS, CRATES, harbour, QUAY_THINGS, quayside } from './quay';
-import { SQUARE_THINGS, squareThings } from './square';
+import { SQUARE_THINGS, squareThings, TABLES } from './square';
 import { PORTO_NODES, startOf, walkOn } from './streets';
 import { PORTO_VENDORS } from './vendors';
 import './shops/panel';
@@ -104,6 +105,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
   }
   for (const z of PIER_LAMPS) ilhaLampPost(posts, panes, group, a, -2.2, z, 2.6);
   bulbs(panes);
+  for (const [x, z] of TABLES) ilhaPut(panes, gIco(0.1, 1), 0xffdf9a, ilhaMat(x, 0.88, z));
   const lamps = ilhaMesh(posts);
   lamps.castShadow = true;
   group.add(lamps, ilhaMesh(panes, 'glow'), ...greens());
@@ -140,8 +142,11 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
       ...HOUSES.map(([x, z]) => [x, z + 2.6] as const),
       ...PORTO_VENDORS.map(({ x, z }) => [x, z + 2.4] as const),
       ...UNDER_LINES,
+      ...TABLES,
+      [ROSE.x, ROSE.z],
     ],
-    5,
+    5.6,
+    0.85,
   );
   const sun = openSun(group, { z: -6 });
   const boats = harbour(group);
@@ -160,7 +165,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
 
   return {
     light: (night, eve) => {
-      openSky(a, night, { hemi: [0.5, 0.4] });
+      openSky(a, night, { hemi: [0.5, 0.33], rooms: [0.06, 0.3] }); // its lamps are seen then
       sun(night, eve);
       pools(night);
       sea.shine(night);
