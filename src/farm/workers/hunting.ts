@@ -1,4 +1,3 @@
-import type { Reason, WorkerTask } from './helper';
 import '../sounds';
 import { over } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
@@ -8,6 +7,7 @@ import { type Deer, deer, killDeer, pushDeer, removeDeer } from '../deer/deer';
 import { soundsFrom } from '../hearing';
 import { fromHome } from './felling';
 import { load } from './goods';
+import type { Reason, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
 import { cheapest, far, TASKS } from './tasks';
 
