@@ -259,9 +259,13 @@ test('a room that never closes is handed on with its farm', async () => {
   ines.say({ t: 'join', room: room.id, password: '' });
   expect((await ines.hear('error')).message).toContain('cheio');
 
-  fred.close();
+  fred.socket.close(1001); // as a browser does when its page is closed
   expect((await eva.hear('promote')).farm).toEqual({ day: 4 });
-  expect(await gil.hear('peer_leave')).toMatchObject({ id: fred.id, newHost: eva.id });
+  expect(await gil.hear('peer_leave')).toMatchObject({
+    id: fred.id,
+    dropped: false,
+    newHost: eva.id,
+  });
   // whom the owner blocks is put out, and finds the way no more
   await call('POST', `/chat/bloquear/${gil.id}`, undefined, eva.token);
   await gil.hear('kicked');
@@ -278,6 +282,7 @@ test('a room that never closes is handed on with its farm', async () => {
   expect(await eva.closed).toBe(ELSEWHERE);
   // what the owner has bought there is hers, also while another looks after the farm
   expect((await hugo.hear('promote')).farm).toEqual({ day: 5, profile: { lvl: 2, stats: {} } });
+  expect((await hugo.hear('peer_leave')).dropped).toBe(true);
   hugo.say({ t: 'save', data: { day: 6, profile: { lvl: 3, stats: { a: 1 } } } });
   hugo.say({ t: 'leave' });
   elsewhere.say(open);
