@@ -25,9 +25,8 @@ const hostOr = (id: number) => {
 };
 
 function status({ id, mic }: Peer) {
-  const link = links.get(id);
-  if (link?.muted) return 'mudo para você';
-  if (link?.talk) return 'falando agora';
+  if (voice.muted.has(id)) return 'mudo para você';
+  if (links.get(id)?.talk) return 'falando agora';
   return mic === false ? 'microfone desligado' : hostOr(id);
 }
 
@@ -82,6 +81,7 @@ function row(p: Peer) {
   const { id, nick } = p;
   const sure = blocking.id === id;
   const link = links.get(id);
+  const muted = voice.muted.has(id);
   const level = Math.round(100 * turmaVol(id));
   return html`
     <li class="card ${link?.talk ? 'talk' : ''}">
@@ -96,9 +96,9 @@ function row(p: Peer) {
             panel.refresh();
           }} />
       </label>
-      <button class="btn ${link?.muted ? 'berry' : 'plain'}" ?disabled=${!link}
-        aria-label=${`${link?.muted ? 'Voltar a ouvir' : 'Deixar mudo'} ${nick}`}
-        @click=${press(() => voiceMutePeer(id))}>${earArt(!!link?.muted)}</button>
+      <button class="btn ${muted ? 'berry' : 'plain'}" ?disabled=${!link}
+        aria-label=${`${muted ? 'Voltar a ouvir' : 'Deixar mudo'} ${nick}`}
+        @click=${press(() => voiceMutePeer(id))}>${earArt(muted)}</button>
       ${
         isOwner()
           ? html`<button class="btn tm-block ${sure ? 'berry' : 'plain'}" aria-label=${`Tirar e bloquear ${nick}`}

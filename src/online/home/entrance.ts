@@ -1,7 +1,7 @@
-import { pageOpens } from '../../engine/core/page';
 import './entrance.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
+import { pageOpens } from '../../engine/core/page';
 import { drawHome, HOME_VIEWS, home, homeView, renderHome } from '../../shell/home/home';
 import { acctRefresh } from '../account/account';
 import { cloudOnLeaving } from '../account/cloud';

@@ -51,9 +51,6 @@ export function renderNetBox(): void {
   );
 }
 
-startOnline.wrap((inner) => (entry) => {
-  inner(entry);
-  renderNetBox();
-});
+startOnline.after(renderNetBox);
 
 voiceChanged.answer(renderNetBox);

@@ -7,7 +7,8 @@ import { api, readReply, wordsOf } from '../../online/account/api';
 import { sugPlataforma } from '../../online/app/shell';
 import { forHands } from '../../shell/words';
 import { mwImg } from '../people/faces';
-import { MW_CASA_NOME, mwNovidades } from '../people/news';
+import { friendWords, isBusy, mwAmizade, mwAtualiza } from '../people/friendship';
+import { MW_CASA_NOME } from '../people/news';
 import { visitaAbrir, visitaPode } from '../visit/ask';
 import { DENUNCIA_MOST, type MOTIVOS, type Person } from '../wire';
 import { CHAT, chCarrega, chConversa, chDesenha, chParceiro, type Message } from './channel';
@@ -44,7 +45,12 @@ const shut = () => {
 };
 
 /** Asks the server for something; a refusal is said aloud. */
-async function ask(method: 'POST' | 'DELETE', path: string, body?: unknown, otherwise?: string) {
+async function ask(
+  method: 'POST' | 'DELETE',
+  path: string,
+  body?: unknown,
+  otherwise = 'Não deu certo. Tente de novo.',
+) {
   busy = true;
   chDesenha();
   const reply = await api(method, path, body);
@@ -64,29 +70,15 @@ export function chCartao(id: number): void {
   chDesenha();
 }
 
-const FRIEND = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };
-
-async function befriend(who: Person) {
-  const { ok, data } = await ask(
-    'POST',
-    `/amigos/${who.id}`,
-    undefined,
-    'Não deu certo. Tente de novo.',
-  );
-  if (!ok) return;
-  const amigo = data.amigo === 'sim' ? 'sim' : 'pedi';
-  for (const aba of ['mundo', 'amigos'] as const) {
-    const same = CHAT.d[aba]?.gente[who.id];
-    if (same) same.amigo = amigo;
+mwAtualiza.after((_done, id, news) => {
+  const { mundo, amigos } = CHAT.d;
+  const shown = pop && pop.kind !== 'blocked' ? pop.who : undefined;
+  for (const p of [mundo?.gente[id], amigos?.gente[id], shown]) {
+    if (p?.id === id) Object.assign(p, news);
   }
-  who.amigo = amigo;
-  CHAT.conv = null;
-  toast(
-    amigo === 'sim' ? 'Agora vocês são amigos!' : `Pedido de amizade enviado para ${who.nick}.`,
-  );
+  if (news.amigo === 'sim') CHAT.conv = null; // he belongs in the list of talks
   chDesenha();
-  void mwNovidades(true);
-}
+});
 
 /** What others have said is asked for anew. */
 function forget() {
@@ -104,12 +96,7 @@ async function block(who: Person) {
     chDesenha();
     return;
   }
-  const { ok } = await ask(
-    'POST',
-    `/chat/bloquear/${who.id}`,
-    undefined,
-    'Não deu certo. Tente de novo.',
-  );
+  const { ok } = await ask('POST', `/chat/bloquear/${who.id}`);
   if (!ok) return;
   chPopFecha();
   toast(`Você bloqueou ${who.nick}. Você não vê mais as mensagens dessa pessoa.`);
@@ -138,8 +125,8 @@ function card({ who }: { who: Person }) {
           ? nothing
           : html`<button class="btn sun" @click=${() => chConversa(who)}>Mandar mensagem</button>`
         : html`
-            <button class="btn sun" ?disabled=${busy || amigo === 'pedi'} @click=${() => befriend(who)}>
-              ${FRIEND[amigo ?? 'none']}
+            <button class="btn sun" ?disabled=${isBusy(who) || amigo === 'pedi'} @click=${() => mwAmizade(who)}>
+              ${friendWords(who)}
             </button>
             <p class="ch-note">Para mandar mensagem só para ${nick}, vocês precisam ser amigos.</p>
           `
@@ -219,12 +206,7 @@ export async function chBloqueados(): Promise<void> {
 }
 
 async function free(list: v.InferOutput<typeof blockedOne>[], id: number) {
-  const { ok } = await ask(
-    'DELETE',
-    `/chat/bloquear/${id}`,
-    undefined,
-    'Não deu certo. Tente de novo.',
-  );
+  const { ok } = await ask('DELETE', `/chat/bloquear/${id}`);
   if (!ok) return;
   list.splice(
     list.findIndex((one) => one.id === id),

@@ -68,10 +68,14 @@ export const orSure = ({ id }: Person, words: string) => (armed.id === id ? 'Cer
 
 const WORDS = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };
 
-/** What can be done now about being his friend; nothing when he is one. */
+/** What can be done about being the friend of somebody who is none. */
+export const friendWords = ({ amigo }: Person) =>
+  WORDS[amigo === 'sim' ? 'none' : (amigo ?? 'none')];
+
+/** Does that; nothing when he is one. */
 export function mwBtAmigo(p: Person) {
   if (p.amigo === 'sim' || p.eu) return nothing;
-  const words = WORDS[p.amigo ?? 'none'];
+  const words = friendWords(p);
   return html`
     <button class="btn ${p.amigo === 'pediu' ? '' : 'sun'}" title=${words}
       ?disabled=${p.amigo === 'pedi' || isBusy(p)} @click=${() => mwAmizade(p)}>

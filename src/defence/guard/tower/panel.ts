@@ -1,7 +1,7 @@
-import { falta, upFirst } from '../../../engine/core/texts';
 import './panel.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../../engine/core/game';
+import { falta, upFirst } from '../../../engine/core/texts';
 import { ico } from '../../../engine/icons/icons';
 import { sfx } from '../../../engine/sound/sfx';
 import { have, missingText, take } from '../../../farm/bag';
