@@ -6,7 +6,6 @@ import { game } from '../../engine/core/game';
 import { flag } from '../../engine/core/outside';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { netMode } from '../../farm/deed';
 import { closePanels, tutorialOn } from '../../farm/page';
 import { acct } from '../../online/account/state';
 import { board, catTabs } from '../../shell/board';
@@ -16,6 +15,7 @@ import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { makePanel, windowOpen } from '../../shell/panels';
 import { LOJA, lojaComprar, lojaFesta, lojaJa, lojaMuda, lojaPendentes } from './buying';
 import { lojaBonus, lojaChips } from './contents';
+import { lojaDono } from './delivery';
 import { lojaEmblema } from './emblem';
 import { LOJA_PROD, type ShopProductDef } from './products';
 import { lojaPlay, storePrices } from './store';
@@ -69,7 +69,7 @@ function productCard(id: string, p: ShopProductDef) {
 }
 
 function note() {
-  if (netMode() === 'guest') {
+  if (!lojaDono()) {
     return 'Só o dono da fazenda compra. Entre na sua fazenda para usar a loja.';
   }
   if (!lojaPlay()) {
