@@ -110,7 +110,7 @@ export function torreMelhora(b: Building): void {
     toast(`${upFirst(falta(missing))} para melhorar a torre.`);
     return;
   }
-  for (const [k, n] of Object.entries(up.cost)) if (have(k) >= n) take(k, n);
+  for (const [k, n] of Object.entries(up.cost)) take(k, n);
   spend(up.coins, 'construir', 'torre de alerta');
   b.lvl++;
   const better = relocateBuilding(b, b.x, b.z, b.rot);
