@@ -8,7 +8,7 @@ import { sugPlataforma } from '../../online/app/shell';
 import { forHands } from '../../shell/words';
 import { mwImg } from '../people/faces';
 import { friendWords, isBusy, mwAmizade, mwAtualiza } from '../people/friendship';
-import { MW_CASA_NOME } from '../people/news';
+import { MW_CASA_NOME, mwNovidades } from '../people/news';
 import { visitaAbrir, visitaPode } from '../visit/ask';
 import { DENUNCIA_MOST, type MOTIVOS, type Person } from '../wire';
 import { CHAT, chCarrega, chConversa, chDesenha, chParceiro, type Message } from './channel';
@@ -106,6 +106,11 @@ async function block(who: Person) {
   void chCarrega(true);
 }
 
+async function befriend(who: Person) {
+  await mwAmizade(who, 'Agora vocês são amigos!');
+  void mwNovidades(true);
+}
+
 function card({ who }: { who: Person }) {
   const { nick, look, lvl, casa, amigo } = who;
   const friends = amigo === 'sim';
@@ -125,7 +130,7 @@ function card({ who }: { who: Person }) {
           ? nothing
           : html`<button class="btn sun" @click=${() => chConversa(who)}>Mandar mensagem</button>`
         : html`
-            <button class="btn sun" ?disabled=${isBusy(who) || amigo === 'pedi'} @click=${() => mwAmizade(who)}>
+            <button class="btn sun" ?disabled=${isBusy(who) || amigo === 'pedi'} @click=${() => befriend(who)}>
               ${friendWords(who)}
             </button>
             <p class="ch-note">Para mandar mensagem só para ${nick}, vocês precisam ser amigos.</p>

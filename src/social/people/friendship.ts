@@ -36,12 +36,15 @@ const fewer = () => {
   nov.pedidos = Math.max(0, nov.pedidos - 1);
 };
 
-/** Asks somebody to be a friend, or says yes to him. */
-export async function mwAmizade(p: Person): Promise<void> {
+/** Asks somebody to be a friend, or says yes to him; `both` is said when they are friends now. */
+export async function mwAmizade(
+  p: Person,
+  both = `Agora você e ${p.nick} são amigos!`,
+): Promise<void> {
   const { ok, data } = await ask('POST', p);
   if (ok && data.amigo === 'sim') {
     fewer();
-    toast(`Agora você e ${p.nick} são amigos!`);
+    toast(both);
   } else if (ok) toast(`Pedido de amizade enviado para ${p.nick}.`);
   mwAtualiza(p.id, ok ? { amigo: data.amigo === 'sim' ? 'sim' : 'pedi' } : {});
 }
