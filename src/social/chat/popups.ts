@@ -5,6 +5,7 @@ import { rows, text, whole } from '../../engine/core/outside';
 import { toast } from '../../farm/page';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import { sugPlataforma } from '../../online/app/shell';
+import { secondPress } from '../../shell/second-press';
 import { forHands } from '../../shell/words';
 import { mwImg } from '../people/faces';
 import { friendWords, isBusy, mwAmizade, mwAtualiza } from '../people/friendship';
@@ -29,15 +30,15 @@ type Pop =
   | { kind: 'card' | 'report'; m: Message; who: Person; reason: string; words: string }
   | { kind: 'blocked'; list: v.InferOutput<typeof blockedOne>[] | null; wrong: string };
 let pop: Pop | null = null;
-/** The button whose second press counts, and the one whose answer is on its way. */
-let armed = false;
+const sure = secondPress();
+/** An answer is on its way. */
 let busy = false;
 
 /** What is open: the number of a message, or true for the list. */
 export const popup = () => (pop ? (pop.kind === 'blocked' ? true : pop.m.id) : null);
 export function chPopFecha(): void {
   pop = null;
-  armed = busy = false;
+  busy = false;
 }
 const shut = () => {
   chPopFecha();
@@ -87,15 +88,7 @@ function forget() {
 }
 
 async function block(who: Person) {
-  if (!armed) {
-    armed = true;
-    window.setTimeout(() => {
-      armed = false;
-      chDesenha();
-    }, 3000);
-    chDesenha();
-    return;
-  }
+  if (!sure.press(chDesenha, pop)) return;
   const { ok } = await ask('POST', `/chat/bloquear/${who.id}`);
   if (!ok) return;
   chPopFecha();
@@ -139,7 +132,7 @@ function card({ who }: { who: Person }) {
     <footer>
       <button class="btn plain" @click=${report}>🚩 Denunciar</button>
       <button class="btn plain" ?disabled=${busy} @click=${() => block(who)}>
-        ${armed ? forHands('Certeza? Toque de novo') : '🚫 Bloquear'}
+        ${sure.asks(pop) ? forHands('Certeza? Toque de novo') : '🚫 Bloquear'}
       </button>
     </footer>
   `;

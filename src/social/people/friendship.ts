@@ -3,6 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { ico } from '../../engine/icons/icons';
 import { toast } from '../../farm/page';
 import { api, wordsOf } from '../../online/account/api';
+import { secondPress } from '../../shell/second-press';
 import type { Person } from '../wire';
 import { nov } from './news';
 
@@ -11,17 +12,7 @@ export const mwAtualiza = hook((_id: number, _news: Partial<Person>): void => {}
 
 /** Whose buttons wait for the server, and whose for a second press. */
 const busy = new Set<number>();
-const armed = { id: 0, timer: 0 };
-/** Milliseconds that a button waits for its second press. */
-const SURE = 3000;
-
-function arm(id: number) {
-  window.clearTimeout(armed.timer);
-  const last = armed.id;
-  armed.id = id;
-  if (id) armed.timer = window.setTimeout(() => arm(0), SURE);
-  if (id || last) mwAtualiza(id || last, {});
-}
+const second = secondPress();
 
 async function ask(method: 'POST' | 'DELETE', { id }: Person) {
   busy.add(id);
@@ -54,11 +45,7 @@ export async function mwAmizade(
  * with `sure` only the second press does it.
  */
 export async function mwDesfaz(p: Person, sure: boolean): Promise<boolean> {
-  if (sure && armed.id !== p.id) {
-    arm(p.id);
-    return false;
-  }
-  arm(0);
+  if (sure && !second.press(() => mwAtualiza(p.id, {}), p.id)) return false;
   const { ok } = await ask('DELETE', p);
   if (ok && p.amigo === 'pediu') fewer();
   mwAtualiza(p.id, ok ? { amigo: null } : {});
@@ -67,7 +54,7 @@ export async function mwDesfaz(p: Person, sure: boolean): Promise<boolean> {
 
 export const isBusy = ({ id }: Person) => busy.has(id);
 /** What his button says until its second press. */
-export const orSure = ({ id }: Person, words: string) => (armed.id === id ? 'Certeza?' : words);
+export const orSure = ({ id }: Person, words: string) => (second.asks(id) ? 'Certeza?' : words);
 
 const WORDS = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };
 
