@@ -2,7 +2,7 @@ import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
 import { AREA } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
-import { porto } from '../../places/port/port';
+import { PORTO_LOOKS, porto } from '../../places/port/port';
 import { campPendente, type MissionPlacard, missaoPasso, story } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import {
@@ -42,7 +42,7 @@ export const toIsland = (text: string): MissionPlacard =>
 
 RECEIVERS.tonico = toTonico;
 RECEIVERS.tonico_ilha = toIsland;
-for (let i = 0; i < 8; i++) RECEIVERS[`porto:${i}`] = toPort;
+for (const i of PORTO_LOOKS.keys()) RECEIVERS[`porto:${i}`] = toPort;
 
 const withCounts = ({ text, items }: MissionStep) =>
   items ? `${text} (${campConta(items)})` : text;
