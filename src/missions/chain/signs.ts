@@ -21,7 +21,7 @@ export const campDoorPos = hook((): Pos | null => null);
 
 const HERE = ' · procure o ! em cima dele';
 
-export const toTonico = (text: string): MissionPlacard => ({
+const toTonico = (text: string): MissionPlacard => ({
   text,
   to: npcPos('tonico'),
   label: 'Tonico',
@@ -32,12 +32,12 @@ export const toCove = (text: string): MissionPlacard => ({
   label: 'Porta do cais',
 });
 /** In the port one looks for the mark; elsewhere the way leads to Tonico's boat. */
-export const toPort = (text: string): MissionPlacard =>
+const toPort = (text: string): MissionPlacard =>
   hereArea() === AREA.porto
     ? { text: text + HERE }
     : { text, to: porto.dock ?? npcPos('tonico'), label: 'Barco para o porto' };
 /** On the island one is there. */
-export const toIsland = (text: string): MissionPlacard =>
+const toIsland = (text: string): MissionPlacard =>
   hereArea() === AREA.ilha ? { text } : toCove(text);
 
 RECEIVERS.tonico = toTonico;

@@ -54,7 +54,7 @@ HOME_VIEWS.online = {
 };
 
 /** The page has opened: brings the farm of the account up to date, and its farmer. */
-export async function greetAccount(): Promise<void> {
+async function greetAccount(): Promise<void> {
   cloudOnLeaving();
   askForUpdate();
   if (!acct.user) return;

@@ -197,7 +197,7 @@ function invTryUrlCode() {
 const POLL = 12;
 
 /** Looks for invitations as long as the start screen is there. */
-export function followInvites(): void {
+function followInvites(): void {
   readLink();
   let wait = 1.5;
   const timer = setInterval(() => {
