@@ -1,5 +1,5 @@
-import { later } from '../engine/core/later';
 import './sounds';
+import { later } from '../engine/core/later';
 import { fmtTime } from '../engine/core/texts';
 import { sfx } from '../engine/sound/sfx';
 import { have, take } from './bag';

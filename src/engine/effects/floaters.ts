@@ -1,7 +1,7 @@
-import type { Point } from '../core/points';
 import './floaters.css';
 import { whenLeaving } from '../core/later';
 import { $ } from '../core/page';
+import type { Point } from '../core/points';
 import { shown } from '../core/shown';
 import { toScreen } from '../core/stage';
 

@@ -43,7 +43,7 @@ export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
     const { x, z, out } = spot;
     return out ? { k, x, z, rot: 0, half: 0.3, own: [], out } : null;
   }
-  if (k === 'casa') return { k, ...HOUSE, half: (BUILDS.casa?.d ?? 0) / 2 + 0.15, own: [] };
+  if (k === 'casa') return { k, ...HOUSE, half: BUILDS.casa.d / 2 + 0.15, own: [] };
   const half = spotKind(spot.id).kind?.half;
   if (half === undefined) return null;
   if (k === 'poco') {
@@ -137,8 +137,7 @@ for (const [move, id] of [
   [moveHouse, 'casa'],
   [moveWell, 'poco'],
 ] as const) {
-  move.wrap((inner) => (...to) => {
-    inner(...to);
+  move.after(() => {
     const spot = spotOf(id);
     if (spot) settle(spot);
   });
