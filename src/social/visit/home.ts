@@ -46,7 +46,7 @@ const during =
 /** Does something that the visited farm's owner pays for and gains from. */
 export const asOwner = during(true);
 /** Does something with the visitor's own goods, whoever's turn it is. */
-export const asVisitor = during(false);
+const asVisitor = during(false);
 
 /** Lays out what the owner of a farm has, as his saved game says. */
 export function ownersGoods(farm: Readonly<Record<string, unknown>>): void {

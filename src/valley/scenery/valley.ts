@@ -11,16 +11,20 @@ import { openSun } from '../../places/scenery/sun';
 import { nowAndThen } from '../../places/scenery/water';
 import { valeNoTunel } from '../shape';
 import type { valleyGrowth } from '../trees';
+import { LINO, VV } from '../village/residents';
 import { valeVilaMonta } from '../village/village';
 import { bridges } from './bridges';
 import { cover, lilies, pebbles } from './cover';
 import { fireflies } from './fireflies';
+import { flyKite } from './kite';
 import { land } from './land';
 import { valeMapa } from './map';
 import { ridge, wall } from './mountains';
+import { smoke } from './smoke';
 import { streams } from './streams';
+import { trades } from './trades';
 import { gate, tunnel } from './tunnel';
-import { DOORSTEPS, LAMPS, village } from './village';
+import { DOORSTEPS, LAMPS, OUTLETS, village } from './village';
 import { waterfall } from './waterfall';
 import { woods } from './woods';
 
@@ -45,6 +49,7 @@ export async function valeMonta(
   tunnel(site);
   bridges(site);
   village(site);
+  trades(site);
   await breath();
   woods(site, arvores, palmas);
   cover(site);
@@ -57,6 +62,9 @@ export async function valeMonta(
   veins(ground, a);
 
   const falls = waterfall(ground.group);
+  const clouds = smoke(ground.group, OUTLETS);
+  const lino = VV.npcs[LINO];
+  const kite = lino && flyKite(ground.group, lino.hand);
   const sun = openSun(ground.group, { half: 34, day: 0.5, along: true });
   const pools = lampPools(ground.group, [...LAMPS, ...DOORSTEPS]);
   let dark = 0;
@@ -77,11 +85,14 @@ export async function valeMonta(
       water.shine(night);
       falls.shine(night);
       flies.shine(night);
+      clouds.shine(night);
     },
     frame: (dt) => {
       sea.roll(dt);
       water.run();
       falls.fall(dt);
+      clouds.rise();
+      kite?.();
       flies.dance();
       birds(dt);
       lintel(dt);

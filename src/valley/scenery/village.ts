@@ -9,7 +9,9 @@ import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
 import type { Site } from '../../places/scenery/site';
 import { VALE_CASAS, VALE_PRACA, valeTrilhaD } from '../shape';
 import { VALE_FONTE } from '../trees';
-import { cottage } from './cottage';
+import { CHIMNEY, cottage } from './cottage';
+import type { Outlet } from './smoke';
+import { COOKS } from './trades';
 
 const PLASTER = [0xf7ead0, 0xf4e2c2, 0xfaf0dc, 0xf3dcc0, 0xf2e6e0];
 
@@ -32,6 +34,18 @@ export const LAMPS = [
 export const DOORSTEPS = VALE_CASAS.map(
   ({ x, z, yaw }) => [x + 3.1 * Math.sin(yaw), z + 3.1 * Math.cos(yaw)] as const,
 );
+
+/** Every chimney smokes a little, the cook's stove and pot more. */
+export const OUTLETS: readonly Outlet[] = [
+  ...VALE_CASAS.map(({ x, z, yaw }) => {
+    const [cx, cy, cz] = CHIMNEY;
+    const [cos, sin] = [Math.cos(yaw), Math.sin(yaw)];
+    const at = { x: x + cx * cos + cz * sin, y: cy, z: z - cx * sin + cz * cos };
+    return { ...at, wide: 1.15, high: 3.2, dense: 0.5 };
+  }),
+  { ...COOKS[0], wide: 0.7, high: 1.8, dense: 0.5 },
+  { ...COOKS[1], wide: 0.5, high: 0.9, dense: 0.45 },
+];
 
 /** Five cottages about the square, with the board in its middle, the well, lanterns and flowers. */
 export function village(site: Site): void {
