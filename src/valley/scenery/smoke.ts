@@ -36,7 +36,8 @@ void main() {
   vec4 seen = modelViewMatrix * vec4(at, 1.0);
   seen.xy += position.xy * kind.x * (0.3 + 1.0 * way);
   vAt = 2.0 * position.xy;
-  vThick = kind.z * smoothstep(0.0, 0.12, way) * (1.0 - way) * (1.0 - way);
+  vThick = kind.z * smoothstep(0.0, 0.12, way) * pow(1.0 - way, 1.4);
+  vThick *= smoothstep(3.0, 9.0, -seen.z); // never a cloud before the eye
   gl_Position = projectionMatrix * seen;
 }`;
 
@@ -50,7 +51,7 @@ void main() {
   gl_FragColor = vec4(tone * (0.9 + 0.1 * vAt.y), soft * vThick);
 }`;
 
-const TONE = { day: new Color(0xf4f1ea), night: new Color(0x4a5470) };
+const TONE = { day: new Color(0xf2efe9), night: new Color(0x4a5470) };
 
 /** Soft smoke over chimneys and pots: one stroke for all, which the graphics card moves. */
 export function smoke(place: Group, outlets: readonly Outlet[]) {

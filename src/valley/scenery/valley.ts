@@ -16,13 +16,14 @@ import { valeVilaMonta } from '../village/village';
 import { bridges } from './bridges';
 import { cover, lilies, pebbles } from './cover';
 import { fireflies } from './fireflies';
+import { glints } from './glints';
 import { flyKite } from './kite';
 import { land } from './land';
 import { valeMapa } from './map';
 import { ridge, wall } from './mountains';
 import { smoke } from './smoke';
 import { streams } from './streams';
-import { trades } from './trades';
+import { STONES, trades } from './trades';
 import { gate, tunnel } from './tunnel';
 import { DOORSTEPS, LAMPS, OUTLETS, village } from './village';
 import { waterfall } from './waterfall';
@@ -63,6 +64,7 @@ export async function valeMonta(
 
   const falls = waterfall(ground.group);
   const clouds = smoke(ground.group, OUTLETS);
+  const sparks = glints(ground.group, STONES);
   const lino = VV.npcs[LINO];
   const kite = lino && flyKite(ground.group, lino.hand);
   const sun = openSun(ground.group, { half: 34, day: 0.5, along: true });
@@ -92,6 +94,7 @@ export async function valeMonta(
       water.run();
       falls.fall(dt);
       clouds.rise();
+      sparks();
       kite?.();
       flies.dance();
       birds(dt);
