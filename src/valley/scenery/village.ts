@@ -11,8 +11,8 @@ import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
 import type { Site } from '../../places/scenery/site';
 import { VALE_CASAS, VALE_PRACA, valeTrilhaD } from '../shape';
 import { VALE_FONTE } from '../trees';
+import type { Outlet } from './clouds';
 import { CHIMNEY, cottage, tileBoth, weathered } from './cottage';
-import type { Outlet } from './smoke';
 import { COOKS } from './trades';
 
 const PLASTER = [0xf7ead0, 0xf4e2c2, 0xfaf0dc, 0xf3dcc0, 0xf2e6e0];
@@ -144,12 +144,10 @@ function beds({ P, r }: Site) {
       const px = x + far * Math.cos(u);
       const pz = z + 0.72 * far * Math.sin(u);
       const high = 0.42 - 0.2 * far + 0.08 * r();
-      ilhaPut(
-        P,
-        crownShape(),
-        i % 2 ? 0x5c9c3a : 0x70b044,
-        ilhaMat(px, 0.7 * high, pz, 0.17, 0.2, 0.17),
-      );
+      if (i % 2 === 0) {
+        const leaf = ilhaMat(px, 0.66 * high, pz, 0.25, 0.22, 0.23);
+        ilhaPut(P, crownShape(), i % 4 ? 0x5c9c3a : 0x70b044, leaf);
+      }
       const pale = tone
         .setHex(petal)
         .lerp(tone.clone().setHex(0xffffff), 0.3 * r())
