@@ -100,9 +100,10 @@ export function usoPoe(spot: Spot, base: UseBase): void {
   const free = all.filter((at) => usoLivre(base, at));
   const best = free.find((at) => !usoArado(at)) ?? free[0] ?? all[0];
   if (!best) return;
-  spot.u ??= { id: spot.id, uso: true, r: USO_R } as UsePoint;
+  const { x, z } = best;
   const { x: fx, z: fz } = base.feeder && base.k === 'cocho' ? base.feeder : base;
-  Object.assign(spot.u, { x: best.x, z: best.z, fx, fz });
+  const point: UsePoint = { id: spot.id, uso: true, x, z, r: USO_R, fx, fz };
+  spot.u = Object.assign(spot.u ?? {}, point); // whoever holds it sees it move
 }
 
 function settle(spot: Spot) {
