@@ -44,7 +44,7 @@ AREAS[AREA.cais] = {
     const { x, z } = player.pos;
     const out = smoothstep(clamp((inWorld(AREA.cais, 0, 4).z - z) / 12, 0, 1));
     const far = view.upright * k;
-    at.set(x, lerp(8.5, 6.4, out) * far, z + lerp(8.9, 12.2, out) * far);
+    at.set(x, lerp(8.5, 6.4, out) * far, z + lerp(8, 12.2, out) * far);
     look.set(x, 2, z - 4);
   },
   light: (night, eve) => life?.light(night, eve),

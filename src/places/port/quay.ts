@@ -211,7 +211,7 @@ export function quayside(): Group {
 const BOATS = [
   [5.3, 19.5, Math.PI / 2 + 0.05, 1],
   [-5.2, 14.2, 0.12, 0.8],
-  [14, 12.6, -Math.PI / 2 + 0.08, 0.86],
+  [28.6, 13, -Math.PI / 2 + 0.08, 0.86],
   [-17, 13, Math.PI / 2 - 0.1, 0.78],
   [31, 21, 0.7, 1.1],
 ] as const;

@@ -199,7 +199,8 @@ export async function visitaSai(): Promise<void> {
   later(2.5, () => void ajudaBusca(true));
 }
 
-// the phone's back key, with nothing left to close, is the way home
+// The phone's shell answers its back key, with nothing left to close, by this line, and waits with `__bk`
+// for a second press that ends the game. Here the first one already leads home.
 toast.wrap((inner) => (text) => {
   if (!visAtiva() || !/voltar de novo para sair/i.test(text)) return inner(text);
   Object.assign(window, { __bk: 0 });

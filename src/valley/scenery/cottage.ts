@@ -1,10 +1,10 @@
-import { BufferGeometry, Float32BufferAttribute, Group } from 'three';
-import { add, addGroup, stdMat } from '../../engine/core/meshes';
+import { BufferGeometry, Float32BufferAttribute, Group, type Material } from 'three';
+import { add, addGroup, stdMat, type Trio } from '../../engine/core/meshes';
 import { gBox, gCyl, gIco, shared } from '../../engine/core/shapes';
 import { houseGlow } from '../../engine/models/glow';
 import { merged } from '../../engine/models/merge';
 import { darker, lighter, mats } from '../../engine/models/palette';
-import { TILE_TINTS, tintOf } from '../../engine/models/roofs';
+import { layTiles, TILE_TINTS, tileMats, tintOf } from '../../engine/models/roofs';
 import {
   workerHouseMats,
   workerLantern,
@@ -76,8 +76,25 @@ const hipRoof = () =>
     return roof;
   });
 
+/**
+ * Tiles on both slopes of a small gable whose ridge runs along z: `out` metres aside of it lies the middle
+ * of each slope, y metres high, `wide` from ridge to eaves.
+ */
+export function tileBoth(
+  parent: Group,
+  [y, z, out]: Trio,
+  steep: number,
+  [long, wide]: readonly [number, number],
+  tints: readonly Material[],
+): void {
+  for (const side of [-1, 1]) {
+    const half = addGroup(parent, [0, 0, z], [0, (side * Math.PI) / 2, 0]);
+    layTiles(addGroup(half, [0, y, out], [steep, 0, 0]), long, wide, tints);
+  }
+}
+
 /** Sun and rain have been on the tiles for years. */
-const weathered = (colour: number) => blend(colour, 0x9c7a62, 0.3).getHex();
+export const weathered = (colour: number) => blend(colour, 0x9c7a62, 0.3).getHex();
 
 /** Where smoke leaves its chimney. */
 export const CHIMNEY = [1.3, H + 2.5, -0.7] as const;
@@ -93,6 +110,7 @@ export function cottage(fresh: number, plaster: number, n: number): Group {
     roof: stdMat(colour),
     accent: stdMat(darker(colour, 0.86)),
     ridge: stdMat(darker(colour, 0.7)),
+    tiles: tileMats(colour),
   };
   const wall = stdMat(plaster, { emissive: plaster, emissiveIntensity: 0.16 });
   const { leaf, plank, woodD } = mats();
@@ -141,6 +159,7 @@ export function cottage(fresh: number, plaster: number, n: number): Group {
   for (const side of [-1, 1]) {
     add(dormer, gBox(0.86, 0.09, 1.45), m.roof, 0.33 * side, 0.6, 0.08).rotation.z = -0.72 * side;
   }
+  tileBoth(dormer, [0.64, 0.08, 0.36], 0.72, [1.5, 0.9], m.tiles);
 
   // the chimney
   add(group, gBox(0.62, 2.3, 0.62), m.stone, 1.3, H + 1, -0.7);
@@ -161,7 +180,8 @@ export function cottage(fresh: number, plaster: number, n: number): Group {
     add(group, gBox(1.2, 0.08, 1.2), m.roof, 0.46 * side, 2.42, FRONT + 0.45).rotation.z =
       -0.5 * side;
   }
-  add(group, gBox(0.14, 0.1, 1.24), m.ridge, 0, 2.68, FRONT + 0.45, false);
+  tileBoth(group, [2.46, FRONT + 0.45, 0.48], 0.5, [1.24, 1.2], m.tiles);
+  add(group, gBox(0.14, 0.1, 1.28), m.ridge, 0, 2.75, FRONT + 0.45, false);
 
   for (const side of [-1, 1]) {
     const x = 1.55 * side;
@@ -179,7 +199,7 @@ export function cottage(fresh: number, plaster: number, n: number): Group {
   const rose = stdMat(PETALS[n % 5] as number);
   for (let k = 0; k < 9; k++) {
     const x = corner * (2.32 - 0.1 * (k % 3));
-    const y = 0.4 + 0.28 * k;
+    const y = 0.4 + 0.22 * k;
     const size = 0.34 - 0.012 * k;
     add(
       group,

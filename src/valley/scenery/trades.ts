@@ -85,7 +85,7 @@ const FISH = [0xb9c8d2, 0xe8964a, 0x7f9db3, 0xd8b45a];
 /** A fish on its side, looking to +x of its frame. */
 function fish({ put }: Around, kind: number, size: number, frame: Matrix4): void {
   const skin = FISH[kind % 4] as number;
-  put(gIco(1, 2), skin, ilhaMat(0, 0, 0, 0.21 * size, 0.055 * size, 0.09 * size), frame);
+  put(gIco(1, 1), skin, ilhaMat(0, 0, 0, 0.21 * size, 0.055 * size, 0.09 * size), frame);
   put(
     gIco(1, 1),
     0xf2ead8,

@@ -14,18 +14,19 @@ import type { valleyGrowth } from '../trees';
 import { LINO, VV } from '../village/residents';
 import { valeVilaMonta } from '../village/village';
 import { bridges } from './bridges';
+import { clouds, SMOKE } from './clouds';
 import { cover, lilies, pebbles } from './cover';
 import { fireflies } from './fireflies';
+import { glints } from './glints';
 import { flyKite } from './kite';
 import { land } from './land';
 import { valeMapa } from './map';
 import { ridge, wall } from './mountains';
-import { smoke } from './smoke';
 import { streams } from './streams';
-import { trades } from './trades';
+import { STONES, trades } from './trades';
 import { gate, tunnel } from './tunnel';
 import { DOORSTEPS, LAMPS, OUTLETS, village } from './village';
-import { waterfall } from './waterfall';
+import { splashRocks, waterfall } from './waterfall';
 import { woods } from './woods';
 
 /** The game draws a picture meanwhile, so that nobody stands still while the valley is built. */
@@ -54,6 +55,7 @@ export async function valeMonta(
   woods(site, arvores, palmas);
   cover(site);
   lilies(site);
+  splashRocks(site);
   const flies = fireflies(site);
   await breath();
   site.finish();
@@ -62,7 +64,8 @@ export async function valeMonta(
   veins(ground, a);
 
   const falls = waterfall(ground.group);
-  const clouds = smoke(ground.group, OUTLETS);
+  const smoke = clouds(ground.group, OUTLETS, SMOKE);
+  const sparks = glints(ground.group, STONES);
   const lino = VV.npcs[LINO];
   const kite = lino && flyKite(ground.group, lino.hand);
   const sun = openSun(ground.group, { half: 34, day: 0.5, along: true });
@@ -85,13 +88,14 @@ export async function valeMonta(
       water.shine(night);
       falls.shine(night);
       flies.shine(night);
-      clouds.shine(night);
+      smoke.shine(night);
     },
     frame: (dt) => {
       sea.roll(dt);
       water.run();
       falls.fall(dt);
-      clouds.rise();
+      smoke.rise();
+      sparks();
       kite?.();
       flies.dance();
       birds(dt);
