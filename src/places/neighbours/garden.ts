@@ -16,8 +16,8 @@ const M = palette({
   snow: [0xffffff],
   lilac: [0xb07ae0],
   coral: [0xf08a3a],
-  leaves: [0x7cba4c, { vertexColors: true, emissive: 0x1c3a10 }],
-  fresh: [0x93cc58, { vertexColors: true, emissive: 0x1c3a10 }],
+  leaves: [0x86c452, { vertexColors: true }],
+  fresh: [0x9ad45e, { vertexColors: true }],
   cut: [0xd9b27a],
   bark: [0x7a5232],
 });
