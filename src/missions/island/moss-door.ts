@@ -66,7 +66,7 @@ const STONES = [
 ] as const;
 
 /** An old door in a bank of stones, nearly overgrown. */
-export function mossDoor(): Group {
+function mossDoor(): Group {
   const group = new Group();
   const M = paints();
   STONES.forEach(([r, ...at], i) => {
