@@ -12,7 +12,7 @@ import { MID } from '../../engine/models/worker-house-parts';
 import { obstacles } from '../../engine/world/solid';
 import { garden, houseTrim } from './garden';
 import { buildTrail } from './trail';
-import { type Trade, WORK } from './work';
+import { IN_THE_WAY, type Trade, WORK } from './work';
 
 /** What a homestead is made from. */
 interface Home {
@@ -79,6 +79,9 @@ export function homestead(
       solid(ax + (bx - ax) * t, az + (bz - az) * t, 0.45);
     }
   }
+
+  for (const at of IN_THE_WAY[kind]) solid(...at);
+  for (const bench of [-4.2, -3.2]) solid(bench, 5.7, 0.4);
 
   const yard = new Group();
   yardFence(yard, FENCE);

@@ -78,6 +78,33 @@ const at = <T extends Group>(thing: T, x: number, z: number, turn = 0, size = 1)
   return thing;
 };
 
+/** What one bumps into there: circles, as [x, z, r]. */
+export const IN_THE_WAY: Record<Trade, readonly (readonly [x: number, z: number, r: number])[]> = {
+  horta: [
+    [3.4, 2.9, 0.55],
+    [4.4, 2.5, 0.55],
+    [3.5, -1.45, 0.7],
+  ],
+  leite: [
+    [3.4, -1, 0.5],
+    [4.4, -0.8, 0.5],
+    [-4.7, 0.5, 0.65],
+  ],
+  pesca: [
+    [3.2, -0.4, 0.5],
+    [3.6, 0.6, 0.55],
+    [4, 1.6, 0.5],
+    [3.7, -3, 0.6],
+    [4.8, -2.8, 0.6],
+  ],
+};
+
+function hive(x: number, z: number, turn: number): Group {
+  const { group, food } = hiveModel();
+  food.visible = false; // his bees find enough
+  return at(group, x, z, turn, 1.15);
+}
+
 /** What he does: the plain pieces go into the yard, whole models come back. */
 export const WORK: Record<Trade, (yard: Group) => Group[]> = {
   horta: (yard) => {
@@ -277,10 +304,6 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
       add(yard, gCone(0.06, high, 5), leaf, fx, high / 2, fz, false);
       add(yard, gCyl(0.02, 0.05, 0.2, 6), k % 4 ? lilac : white, fx, high + 0.04, fz, false);
     }
-    return [
-      ...fish,
-      at(hiveModel().group, 3.7, -3, 0.2, 1.15),
-      at(hiveModel().group, 4.8, -2.8, -0.3, 1.15),
-    ];
+    return [...fish, hive(3.7, -3, 0.2), hive(4.8, -2.8, -0.3)];
   },
 };
