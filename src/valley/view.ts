@@ -106,8 +106,8 @@ const TOWARDS = 0.24;
 const PAST = 0.42;
 
 /** Metres between farmer and speaker in the picture, and how far it turns for them, in radians. */
-const APART = 1.1;
-const FARTHEST = 0.62;
+const APART = 1.4;
+const FARTHEST = 0.8;
 /** The side on which the speaker stands: it stays while they are in line. */
 let side = 1;
 
