@@ -97,10 +97,10 @@ export const tierShape = () =>
     // the tier above shades all but the rim and, on the last, the tip
     const light: Light = ({ x, y, z }, n) => {
       const k = speckle(n);
-      if (y > 0.7) return [1.5 * k, 1.35 * k, 0.95 * k];
+      if (y > 0.7) return [1.36 * k, 1.26 * k, 0.95 * k];
       if (y > 0.2) return 0.72 * k;
       // young needles are yellowish
-      return Math.hypot(x, z) < 0.5 ? 0.5 * k : [2 * k, 1.62 * k, 1.05 * k];
+      return Math.hypot(x, z) < 0.5 ? 0.5 * k : [1.75 * k, 1.48 * k, k];
     };
     return paint(cone, light, true);
   });
