@@ -16,6 +16,7 @@ import './neighbours/tonico';
 import './port/area';
 import './port/shops/selling';
 import './port/trips';
+import './speech/aside';
 import './speech/near';
 import './speech/smith';
 import './speech/staff';
