@@ -34,7 +34,7 @@ const panel = makePanel({
   id: 'kitchen',
   title: 'Cozinha dos trabalhadores',
   icon: 'b_cozinha',
-  draw: () => html`${renderKitchen()}`,
+  draw: () => renderKitchen(),
 });
 
 export const openKitchen = () => void panel.open();
