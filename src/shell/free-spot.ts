@@ -63,9 +63,9 @@ heardNow.after(() => {
 /** Who is seen whole: the farmer, and whoever else says so. */
 export const SEEN_WHOLE: (() => Pos | undefined)[] = [() => player.pos];
 
-/** Height of a person with his hat, in metres, and half of his width as a share of it. */
-const PERSON = 1.9;
-const SLIM = 0.3;
+/** Metres of a person up to his hat's brim, as the camera sees it from above, and half of his width as a share. */
+const PERSON = 2.15;
+const SLIM = 0.27;
 
 /** Where somebody who stands there is on the screen; nowhere when that is behind the camera. */
 export function bodyAt({ x, z }: Pos): Box | null {
