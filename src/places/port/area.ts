@@ -22,7 +22,9 @@ const camera: AreaDef['camera'] = (at, look, k) => {
   const far = view.upright * k;
   const up = lerp(lerp(12, 8.2, open), 4.9, out);
   const back = lerp(lerp(9.5, 12.2, open), 15.2, out);
-  at.set(x + 1.6 * out, up * far, z + back * far);
+  // past the lighthouse, not through it
+  const aside = open * Math.max(0, ORIGIN.x - 19.4 - x);
+  at.set(x + aside + 1.6 * out, up * far, z + back * far);
   look.set(x - 1.6 * out, lerp(1 + open, 4, out), z - 3 * Math.max(open, out));
 };
 

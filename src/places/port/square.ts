@@ -49,6 +49,7 @@ const M = palette({
 });
 
 const BLOOMS = ['red', 'yellow', 'cream', 'pink'] as const;
+const bloom = (k: number) => M()[BLOOMS[k % BLOOMS.length] ?? 'red'];
 
 /** A raised bed with an orange tree. */
 function bed(group: Group, x: number, z: number): void {
@@ -62,8 +63,7 @@ function bed(group: Group, x: number, z: number): void {
     const dz = (k < 8 ? -0.42 : 0.42) + 0.06 * Math.sin(5 * k);
     const tuft = add(one, gIco(0.2, 0), k % 3 ? leaf : leafD, dx, 0.42, dz, false);
     tuft.rotation.y = k;
-    const flower = paint[BLOOMS[k % 4] as 'red'];
-    add(one, gIco(0.1, 0), flower, dx + 0.05, 0.6, dz + 0.03, false);
+    add(one, gIco(0.1, 0), bloom(k), dx + 0.05, 0.6, dz + 0.03, false);
   }
   add(one, gCyl(0.07, 0.1, 1.1, 7), stem, 0, 0.9, 0);
   for (const [dx, y, dz, r] of [
@@ -136,13 +136,12 @@ function flowerCart(group: Group, x: number, z: number): void {
     const high = k < 4 ? 0.12 : 0;
     add(cart, gCyl(0.14, 0.1, 0.24, 8), iron, dx, 1.02 + high, dz, false);
     add(cart, gIco(0.17, 0), leaf, dx, 1.2 + high, dz, false);
-    const flower = paint[BLOOMS[k % 4] as 'red'];
     for (const [fx, fz] of [
       [0, 0.09],
       [0.1, -0.04],
       [-0.1, -0.02],
     ] as const) {
-      add(cart, gIco(0.085, 0), flower, dx + fx, 1.34 + high, dz + fz, false);
+      add(cart, gIco(0.085, 0), bloom(k), dx + fx, 1.34 + high, dz + fz, false);
     }
   }
 }
@@ -237,7 +236,6 @@ function bollards(group: Group): void {
 /** A low fence with flowers where the village ends. */
 function fence(group: Group): void {
   const { white, leaf, leafD } = mats();
-  const paint = M();
   const run = (long: number, x: number, z: number, turn: number) => {
     const side = addGroup(group, [x, 0, z], [0, turn, 0]);
     for (const y of [0.3, 0.6]) add(side, gBox(long, 0.07, 0.05), white, 0, y, 0, false);
@@ -249,9 +247,8 @@ function fence(group: Group): void {
       const bush = add(side, gIco(0.5, 0), k % 2 ? leaf : leafD, at, 0.3, -0.5, false);
       bush.scale.set(1.3, 1, 0.8);
       for (let n = 1; n < 4; n++) {
-        const flower = paint[BLOOMS[(k + n) % 4] as 'red'];
         const far = 0.24 * (n - 2);
-        add(side, gIco(0.1, 0), flower, at + far, 0.72 - 0.5 * far * far, -0.36, false);
+        add(side, gIco(0.1, 0), bloom(k + n), at + far, 0.72 - 0.5 * far * far, -0.36, false);
       }
     }
   };
