@@ -11,21 +11,44 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-/** Asks the server for something, with a token or without. */
-export async function ask(method: string, path: string, body?: unknown, token = '') {
-  const reply = await fetch(`http://127.0.0.1:${server.port}/api${path}`, {
+/** Where this server listens, after its scheme: `ws:${here()}/api/relay`. */
+export const here = () => `//127.0.0.1:${server.port}`;
+
+/** Asks the server for something, with a token or without; `from` is the asker's address. */
+export async function call(method: string, path: string, body?: unknown, token = '', from = '') {
+  const reply = await fetch(`http:${here()}/api${path}`, {
     method,
-    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    headers: {
+      ...(token && { authorization: `Bearer ${token}` }),
+      ...(from && { 'x-forwarded-for': from }),
+      ...(body !== undefined && { 'content-type': 'application/json' }),
+    },
     ...(body !== undefined && { body: JSON.stringify(body) }),
   });
+  const text = await reply.text();
   // biome-ignore lint/suspicious/noExplicitAny: each reply has a form of its own
-  return { status: reply.status, ...((await reply.json()) as any) };
+  return { status: reply.status, data: (text && JSON.parse(text)) as any };
 }
+
+/** The same with the reply's fields beside its status. */
+export async function ask(...asked: Parameters<typeof call>) {
+  const { status, data } = await call(...asked);
+  return { status, ...data };
+}
+
+export const password = 'segredo';
+
+/** Makes an account. */
+export const newcomer = async (nick: string) =>
+  (await call('POST', '/register', { nick, password })).data as {
+    token: string;
+    user: { id: number; nick: string };
+  };
 
 /** A player with what he asks of the server. */
 export async function player(nick: string, farm?: object) {
-  const { token, user } = await ask('POST', '/register', { nick, password: 'segredo' });
+  const { token, user } = await newcomer(nick);
   const mine = (method: string, path: string, body?: unknown) => ask(method, path, body, token);
   if (farm) await mine('PUT', '/save/solo', { data: { day: 3, savedAt: 5, ...farm }, nth: 1 });
-  return { ask: mine, id: user.id as number, nick };
+  return { ask: mine, id: user.id, nick };
 }

@@ -1,50 +1,19 @@
 import { scryptSync } from 'node:crypto';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { ELSEWHERE, NET_PROTO } from '../src/online/wire';
 import { addAccount, newToken } from './account/accounts';
 import { sql } from './core/database';
-import { settings } from './core/settings';
+import { call, here, newcomer, password } from './playing';
 import { lockRoom, setAlwaysOn } from './rooms/rooms';
-import { openServer } from './server';
 
-Object.assign(settings, { file: ':memory:', port: 0 });
-let server: Awaited<ReturnType<typeof openServer>>;
-beforeAll(async () => {
-  server = await openServer();
-});
-afterAll(() => server.close());
-
-interface Reply {
-  status: number;
-  // biome-ignore lint/suspicious/noExplicitAny: each reply has a form of its own
-  data: any;
-}
-
-async function call(method: string, path: string, body?: unknown, token = ''): Promise<Reply> {
-  const reply = await fetch(`http://127.0.0.1:${server.port}/api${path}`, {
-    method,
-    headers: {
-      ...(token && { authorization: `Bearer ${token}` }),
-      ...(body !== undefined && { 'content-type': 'application/json' }),
-    },
-    body: body === undefined ? undefined : JSON.stringify(body),
-  });
-  const text = await reply.text();
-  return { status: reply.status, data: text && JSON.parse(text) };
-}
-
-const password = 'segredo';
-const newcomer = async (nick: string) =>
-  (await call('POST', '/register', { nick, password })).data as {
-    token: string;
-    user: { id: number; nick: string };
-  };
+// biome-ignore lint/suspicious/noExplicitAny: each kind has a form of its own
+type Frame = any;
 
 /** A connected page: what it hears comes in order, and can be waited for by its kind. */
 async function connect(token: string, v: unknown = NET_PROTO) {
-  const socket = new WebSocket(`ws://127.0.0.1:${server.port}/api/relay`);
-  const heard: Reply['data'][] = [];
+  const socket = new WebSocket(`ws:${here()}/api/relay`);
+  const heard: Frame[] = [];
   let wake = () => {};
   const closed = new Promise<number>((done) => socket.on('close', done));
   socket.on('message', (text) => {
@@ -54,7 +23,7 @@ async function connect(token: string, v: unknown = NET_PROTO) {
   await new Promise((done) => socket.once('open', done));
   const say = (frame: object) => socket.send(JSON.stringify(frame));
   /** The next frame of such a kind; those before it are forgotten. */
-  const hear = async (...kinds: string[]): Promise<Reply['data']> => {
+  const hear = async (...kinds: string[]): Promise<Frame> => {
     for (;;) {
       const at = heard.findIndex(({ t }) => kinds.includes(t));
       if (at >= 0) return heard.splice(0, at + 1).at(-1);
@@ -113,25 +82,15 @@ test('whoever guesses at a password is stopped, and the owner elsewhere is not',
     statuses.push((await call('POST', '/login', { nick: 'Alvo', password: `chute${i}` })).status);
   }
   expect([statuses[0], statuses.at(-1)]).toEqual([403, 429]);
-  const fromElsewhere = await fetch(`http://127.0.0.1:${server.port}/api/login`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', 'x-forwarded-for': '10.0.0.7' },
-    body: JSON.stringify({ nick: 'Alvo', password }),
-  });
+  const fromElsewhere = await call('POST', '/login', { nick: 'Alvo', password }, '', '10.0.0.7');
   expect(fromElsewhere.status).toBe(200);
 });
 
 test('whoever has signed in from an address can do so whatever others try there', async () => {
   await newcomer('Aluna');
   await newcomer('Visita');
-  const login = async (nick: string, given: string, from = '10.0.0.8') => {
-    const reply = await fetch(`http://127.0.0.1:${server.port}/api/login`, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json', 'x-forwarded-for': from },
-      body: JSON.stringify({ nick, password: given }),
-    });
-    return reply.status;
-  };
+  const login = async (nick: string, given: string) =>
+    (await call('POST', '/login', { nick, password: given }, '', '10.0.0.8')).status;
   expect(await login('Aluna', password)).toBe(200);
   for (let i = 0; i < 60; i++) await login('Ninguem', 'chute');
   expect([await login('Visita', password), await login('Aluna', password)]).toEqual([429, 200]);
@@ -259,9 +218,13 @@ test('a room that never closes is handed on with its farm', async () => {
   ines.say({ t: 'join', room: room.id, password: '' });
   expect((await ines.hear('error')).message).toContain('cheio');
 
-  fred.close();
+  fred.socket.close(1001); // as a browser does when its page is closed
   expect((await eva.hear('promote')).farm).toEqual({ day: 4 });
-  expect(await gil.hear('peer_leave')).toMatchObject({ id: fred.id, newHost: eva.id });
+  expect(await gil.hear('peer_leave')).toMatchObject({
+    id: fred.id,
+    dropped: false,
+    newHost: eva.id,
+  });
   // whom the owner blocks is put out, and finds the way no more
   await call('POST', `/chat/bloquear/${gil.id}`, undefined, eva.token);
   await gil.hear('kicked');
@@ -278,6 +241,7 @@ test('a room that never closes is handed on with its farm', async () => {
   expect(await eva.closed).toBe(ELSEWHERE);
   // what the owner has bought there is hers, also while another looks after the farm
   expect((await hugo.hear('promote')).farm).toEqual({ day: 5, profile: { lvl: 2, stats: {} } });
+  expect((await hugo.hear('peer_leave')).dropped).toBe(true);
   hugo.say({ t: 'save', data: { day: 6, profile: { lvl: 3, stats: { a: 1 } } } });
   hugo.say({ t: 'leave' });
   elsewhere.say(open);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { take } from './care/commands';
+import { talk, say as tell } from './chat/messages';
 import { sql } from './core/database';
 import { player } from './playing';
 
@@ -176,6 +177,14 @@ test('everybody reads the world, friends each other, and two their own words', a
   expect(await hears(mal, 'mundo')).toEqual([]);
   sql<[number, number | null]>('INSERT INTO silenced VALUES (?, ?)').run(mal.id, null);
   expect((await say(mal, 'mundo', 'oi')).error).toBe('banido');
+});
+
+test('of a long talk the server keeps as much as anybody reads again', async () => {
+  const [eva, rui] = [await player('Falante'), await player('Ouvinte')];
+  for (let n = 1; n <= 230; n++) tell('priv', eva.id, rui.id, `${n}`);
+  tell('priv', rui.id, eva.id, 'Ufa!');
+  const kept = talk(rui.id, eva.id, 999).map(({ text }) => text);
+  expect([kept.length, kept[0], kept.at(-1)]).toEqual([201, '31', 'Ufa!']);
 });
 
 test('who is blocked is gone, and so is whoever blocked him', async () => {

@@ -23,7 +23,7 @@ const OTHERS = [
   ['colmeia', 28, -5],
 ];
 
-const JOBS = ['agricultura', 'animais', 'lenha', 'agricultura'];
+const JOBS = ['agricultura', 'animais', 'madeira', 'agricultura'];
 
 export function grownFarm(base) {
   const beds = Array.from({ length: 300 }, (_, n) => {

@@ -5,9 +5,11 @@
 //   node tools/music.mjs girassois  one of them
 import { spawnSync } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { girassois } from './music/girassois.mjs';
 import { RATE } from './music/instruments.mjs';
 import { vovo } from './music/vovo.mjs';
+import { root } from './ready.mjs';
 
 /** How loud a piece is on the whole, in LUFS: under the effects. And the highest peak that it may have (of 1). */
 const LOUDNESS = -21;
@@ -52,10 +54,11 @@ function level([left, right]) {
 }
 
 const wanted = process.argv.slice(2);
-mkdirSync('public/audio/musica', { recursive: true });
+const folder = join(root, 'public', 'audio', 'musica');
+mkdirSync(folder, { recursive: true });
 for (const [key, [name, compose]] of Object.entries(PIECES)) {
   if (wanted.length && !wanted.includes(key)) continue;
-  const file = `public/audio/musica/${name}.mp3`;
+  const file = join(folder, `${name}.mp3`);
   ffmpeg(level(compose()), '-c:a', 'libmp3lame', '-q:a', '5', file);
   console.log(file);
 }

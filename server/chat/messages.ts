@@ -83,6 +83,8 @@ const SAID = `SELECT * FROM (SELECT * FROM messages INDEXED BY messages_author
 const between = sql<[number, number, number, number, number, number, number], Message>(
   `${SAID} UNION ALL ${SAID} ORDER BY id DESC LIMIT ?`,
 );
+/** So much of what was said between two is ever read again. */
+const TALK_MOST = 200;
 /** The last words between two, oldest first. */
 export const talk = (me: number, other: number, n = 60) =>
   between.all(me, other, n, other, me, n, n).reverse();
@@ -110,8 +112,14 @@ const add = sql<[string, number, number | null, string, number]>(
 const drop = sql<[number]>("DELETE FROM messages WHERE at < ? AND channel <> 'priv'");
 /** Days for which what everybody reads is kept. */
 const KEPT = 14;
+const dropOld = sql<[number, number]>(
+  `DELETE FROM messages WHERE id IN (SELECT id FROM messages INDEXED BY messages_author
+    WHERE author = ? AND channel = 'priv' AND receiver = ?
+    ORDER BY id DESC LIMIT -1 OFFSET ${TALK_MOST})`,
+);
 export function say(channel: string, author: number, receiver: number | null, text: string): void {
   add.run(channel, author, receiver, text, Date.now());
+  if (receiver !== null) dropOld.note(author, receiver);
   if (Math.random() < 0.01) drop.run(Date.now() - KEPT * 24 * 3600_000);
 }
 
@@ -131,7 +139,7 @@ const surroundings = { mundo: near(SEEN.mundo), amigos: near(SEEN.amigos) };
 function around(me: number, { id, channel, author, receiver }: Message): Message[] {
   if (receiver === null) return surroundings[channel as Channel].all(me, id, id);
   if (receiver !== me) return [];
-  const said = talk(me, author, 200);
+  const said = talk(me, author, TALK_MOST);
   const after = said.findIndex((m) => m.id === id) + 1;
   return said.slice(Math.max(0, after - BEFORE), after + AFTER);
 }

@@ -22,6 +22,8 @@ export const players = new Map<number, Player>();
 /** Seconds until a new connection must have said whose it is, and between two signs of life. */
 const GREET = 15;
 const PULSE = 15;
+/** Close code of a page that is closed or left for another. */
+const PAGE_CLOSED = 1001;
 /** Bytes that may wait for a player who doesn't keep up. */
 const WAITING_MOST = 16 * 1024 * 1024;
 /** Frames and bytes a second that a page may send for long, and how many seconds' worth at once. */
@@ -49,8 +51,8 @@ export function tellAll(to: Iterable<Player>, frame: ServerFrameIn): void {
   }
 }
 
-/** A player's connection has ended. */
-export const playerGone = hook((_player: Player): void => {});
+/** A player's connection has ended; `closed`: his page was closed, and no line has failed. */
+export const playerGone = hook((_player: Player, _closed: boolean): void => {});
 
 /** He runs a farm for others, and so sends it whole. */
 export const sendsFarms = hook((_player: Player): boolean => false);
@@ -96,17 +98,17 @@ function meet(socket: WebSocket) {
   const late = setTimeout(() => socket.terminate(), GREET * 1000);
 
   /** Nobody above catches what fails in an event, and a full disk would end the server. */
-  const on = (event: string, work: (data: Buffer, binary: boolean) => void) =>
-    socket.on(event, (data: Buffer, binary: boolean) => {
+  const on = <A extends unknown[]>(event: string, work: (...given: A) => void) =>
+    socket.on(event, (...given: unknown[]) => {
       try {
-        work(data, binary);
+        work(...(given as A));
       } catch (error) {
         console.error(`Uma conexão caiu em "${event}"`, error);
         socket.close(1011);
       }
     });
 
-  on('message', (data, binary) => {
+  on('message', (data: Buffer, binary: boolean) => {
     if (binary || !may(data.length)) return socket.close(1008);
     if (!player || !sendsFarms(player)) {
       // who ran a farm until just now may still have it on its way
@@ -124,9 +126,9 @@ function meet(socket: WebSocket) {
     if (player) clearTimeout(late);
   });
   socket.on('error', () => {}); // its end follows
-  on('close', () => {
+  on('close', (code: number) => {
     clearTimeout(late);
-    if (player) leave(player);
+    if (player) leave(player, code === PAGE_CLOSED);
   });
   pulse(socket);
 }
@@ -153,10 +155,10 @@ function greet(socket: WebSocket, frame: unknown): Player | undefined {
   return player;
 }
 
-function leave(player: Player) {
+function leave(player: Player, closed = false) {
   if (players.get(player.id) !== player) return;
   players.delete(player.id);
-  playerGone(player);
+  playerGone(player, closed);
 }
 
 /** Ends a player's connection; what he still sends while it closes is not heard. */

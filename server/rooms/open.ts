@@ -99,8 +99,11 @@ export function enter(player: Player, room: Room, asked: 'host' | 'join'): void 
   else tell(player, { t: 'joined', host: player.id, role: 'host', ...all });
 }
 
-/** A player is no longer in his room; `dropped`: his line has ended, and he may be back soon. */
-export function leaveRoom(player: Player, dropped = false): void {
+/**
+ * A player is no longer in his room. `how`: he left it, closed his page, or his line has failed; after
+ * the last two he may be back soon.
+ */
+export function leaveRoom(player: Player, how: 'left' | 'closed' | 'cut' = 'left'): void {
   const { room } = player;
   if (!room) return;
   player.room = undefined;
@@ -112,10 +115,16 @@ export function leaveRoom(player: Player, dropped = false): void {
   }
   if (!room.alwaysOn && room.host === player) {
     const { nick } = player;
-    closeRoom(room, dropped ? `A conexão de ${nick} caiu.` : `${nick} fechou o servidor.`, dropped);
+    const why = {
+      left: `${nick} fechou o servidor.`,
+      closed: `${nick} fechou o jogo.`,
+      cut: `A conexão de ${nick} caiu.`,
+    };
+    closeRoom(room, why[how], how !== 'left');
     return;
   }
   const { id } = player;
+  const dropped = how === 'cut';
   if (room.host !== player) {
     tellAll(room.members, { t: 'peer_leave', id, dropped });
     return;
@@ -126,7 +135,7 @@ export function leaveRoom(player: Player, dropped = false): void {
   tellAll(room.members, { t: 'peer_leave', id, dropped, newHost, newHostNick });
 }
 
-/** Sends everybody out. */
+/** Sends everybody out; `dropped`: its host may be back soon. */
 function closeRoom(room: OpenRoom, message: string, dropped = false) {
   open.delete(room.id);
   for (const member of room.members) member.room = undefined;
@@ -145,10 +154,7 @@ export function putOut(
   tell(player, { t: 'kicked', message });
 }
 
-playerGone.wrap((inner) => (player) => {
-  leaveRoom(player, true);
-  inner(player);
-});
+playerGone.after((_, player, closed) => leaveRoom(player, closed ? 'closed' : 'cut'));
 
 forgetAccount.wrap((inner) => (id) => {
   const own = roomOf(id);

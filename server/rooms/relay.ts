@@ -101,35 +101,41 @@ const join = {
   invite: v.optional(whole(1)),
 };
 
+const found = (room: Room | undefined, otherwise = GONE): Room => {
+  if (!room) throw new Refused(otherwise);
+  return room;
+};
+
+function roomOfCode(player: Player, code: string): Room {
+  if (!codes.take(player.id)) throw new Refused(TOO_MANY);
+  return found(roomByCode(code.toUpperCase()), 'Código não encontrado. Confira as letras.');
+}
+
+/** Tries a password on a room's own; nobody may guess for long. */
+async function unlock(player: Player, room: number, kept: string, password: string) {
+  const guess = `${player.id} ${room}`;
+  if (!guesses.take(guess) || !(firsts.take(guess) || targets.take(room))) {
+    throw new Refused(TOO_MANY);
+  }
+  if (!(await workOut(player, () => isPassword(password, kept)))) {
+    throw new Refused('Senha errada.');
+  }
+  guesses.forget(guess);
+  firsts.forget(guess);
+}
+
 onFrame('join', join, async (player, { room, password, code, invite }) => {
   leaveRoom(player);
-  const invited = code !== undefined || invite !== undefined;
-  if (invited) {
-    if (code !== undefined && !codes.take(player.id)) throw new Refused(TOO_MANY);
-    const found =
-      code === undefined
-        ? roomOfInvitation(invite ?? 0, player.id)
-        : roomByCode(code.toUpperCase());
-    if (!found)
-      throw new Refused(code === undefined ? GONE : 'Código não encontrado. Confira as letras.');
-    return enter(player, found, 'join');
+  // who was sent a way in needs no password
+  if (code !== undefined) return enter(player, roomOfCode(player, code), 'join');
+  if (invite !== undefined) {
+    return enter(player, found(roomOfInvitation(invite, player.id)), 'join');
   }
-  const found = roomById(Number(room));
-  if (!found) throw new Refused(GONE);
-  if (found.password && found.owner !== player.id) {
-    const guess = `${player.id} ${found.id}`;
-    if (!guesses.take(guess) || !(firsts.take(guess) || targets.take(found.id))) {
-      throw new Refused(TOO_MANY);
-    }
-    const kept = found.password;
-    if (!(await workOut(player, () => isPassword(password, kept)))) {
-      throw new Refused('Senha errada.');
-    }
-    guesses.forget(guess);
-    firsts.forget(guess);
-    if (!isHere(player)) return;
+  const asked = found(roomById(Number(room)));
+  if (asked.password && asked.owner !== player.id) {
+    await unlock(player, asked.id, asked.password, password);
   }
-  enter(player, found, 'join');
+  if (isHere(player)) enter(player, asked, 'join');
 });
 
 onFrame('leave', {}, (player) => leaveRoom(player));

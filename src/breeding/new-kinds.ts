@@ -178,8 +178,7 @@ const solid = (x: number, z: number, w: number, d: number) => [
   { x0: x - w, x1: x + w, z0: z - d, z1: z + d },
 ];
 
-animalHouseExtra.wrap((inner) => (type, group, w, d, pen) => {
-  inner(type, group, w, d, pen);
+animalHouseExtra.after((_, type, group, w, d, pen) => {
   if (type === 'coelheira') {
     const x = w / 2 - 1;
     const z = -d / 2 + 0.7;

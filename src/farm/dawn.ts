@@ -63,13 +63,13 @@ export const dawn = hook((raid?: Raid): void => {
 
   const night = { raid, made, hungry, rain, buffs, news };
   const sub = firstNews(night);
-  const later = laterNews(night);
+  const rest = laterNews(night);
   if (season) {
     newsTitle(season.title, `Dia ${game.day} · ${season.sub}`);
-    if (sub) later.unshift(sub);
+    if (sub) rest.unshift(sub);
   } else newsTitle(`Dia ${game.day}`, sub || 'A terra secou: hora de regar');
-  tellLater(later);
-  tellLater(bred, Math.max(1, later.length));
+  tellLater(rest);
+  tellLater(bred, Math.max(1, rest.length));
   saveGame();
 });
 

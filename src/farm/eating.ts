@@ -1,5 +1,5 @@
-import { later } from '../engine/core/later';
 import './sounds';
+import { later } from '../engine/core/later';
 import { fmtTime } from '../engine/core/texts';
 import { sfx } from '../engine/sound/sfx';
 import { have, take } from './bag';
@@ -40,15 +40,8 @@ export function eatFood(k: string): boolean {
 /** What he should eat now: the food that heals most without waste, else the smallest; none without food. */
 export function bestFood(): string | null {
   const missing = player.maxHp - player.hp;
-  let best = '';
-  let most = 0;
-  let smallest = '';
-  let least = Infinity;
-  for (const k of allItems()) {
-    const heal = healOf(k);
-    if (!heal || have(k) < 1) continue;
-    if (heal <= missing && heal > most) [best, most] = [k, heal];
-    if (heal < least) [smallest, least] = [k, heal];
-  }
-  return best || smallest || null;
+  const foods = allItems()
+    .filter((k) => healOf(k) && have(k) > 0)
+    .sort((a, b) => healOf(a) - healOf(b));
+  return foods.findLast((k) => healOf(k) <= missing) ?? foods[0] ?? null;
 }

@@ -1,9 +1,9 @@
-import { count } from '../engine/core/texts';
 import './sounds';
 import * as v from 'valibot';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { over } from '../engine/core/points';
+import { count } from '../engine/core/texts';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { sfx } from '../engine/sound/sfx';

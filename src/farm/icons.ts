@@ -38,10 +38,7 @@ addIcons(() =>
 
 /** The renovation is pictured by the house that it leads to. */
 addIcons(() => [['b_reforma', () => buildFarmHouse(Math.min(house.lvl + 1, HOUSE_MAX))]]);
-houseChanged.wrap((inner) => () => {
-  inner();
-  renewIcon('b_reforma');
-});
+houseChanged.after(() => renewIcon('b_reforma'));
 
 // no picture is taken while the farmer walks or works
 quietMoment.answer(() => game.state !== 'playing' || (!player.act && player.moveAmt < 0.05));

@@ -1,8 +1,8 @@
-import { count } from '../engine/core/texts';
 import './sounds';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { over, type Pos } from '../engine/core/points';
+import { count } from '../engine/core/texts';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { shake } from '../engine/effects/shake';

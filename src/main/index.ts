@@ -1,6 +1,7 @@
 import '../engine/page/fonts';
 import '../engine/page/tokens.css';
 import '../engine/page/base.css';
+import { showError } from '../engine/core/page';
 import { guardDoublePresses } from '../shell/controls/double-press';
 import { applyTouch } from '../shell/controls/touch';
 import { bindHome, gate, renderHome } from '../shell/home/home';
@@ -18,4 +19,9 @@ guardDoublePresses();
 answerAppShell();
 bindHome();
 renderHome();
-arrival(() => import('./boot')).then(({ boot }) => boot());
+arrival(() => import('./boot'))
+  .then(({ boot }) => boot())
+  .catch((error) => {
+    console.error(error);
+    showError('O jogo tropeçou ao abrir. Recarregue a página para tentar de novo.');
+  });

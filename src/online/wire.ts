@@ -132,7 +132,7 @@ export const serverFrame = v.variant('t', [
   v.object({
     t: v.literal('peer_leave'),
     id,
-    /** his line has ended; he didn't leave */
+    /** his line has failed; he didn't leave */
     dropped: may(v.boolean()),
     newHost: may(id),
     newHostNick: may(nick),
@@ -142,7 +142,7 @@ export const serverFrame = v.variant('t', [
   v.object({
     t: v.literal('room_closed'),
     message: may(message),
-    /** only because its host's line has ended */
+    /** its host didn't close it, and may be back soon */
     dropped: may(v.boolean()),
   }),
   v.object({ t: v.literal('kicked'), message: may(message) }),

@@ -1,8 +1,8 @@
-import { forHands } from '../shell/words';
 import './goal-row.css';
 import { html, nothing, svg } from 'lit-html';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
+import { forHands } from '../shell/words';
 
 /** Beside experience. */
 export const STAR = html`<svg class="xp-star" viewBox="0 0 24 24" aria-hidden="true">${svg`

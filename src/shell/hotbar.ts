@@ -1,10 +1,10 @@
-import * as v from 'valibot';
-import { section } from '../engine/core/section';
 import './hotbar.css';
 import { html, render } from 'lit-html';
+import * as v from 'valibot';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
+import { section } from '../engine/core/section';
 import { ico } from '../engine/icons/icons';
 import { stand } from '../engine/page/says';
 import { CROPS, isCrop, seedOf } from '../engine/world/crop-kinds';

@@ -89,7 +89,7 @@ export const heart = html`
       stroke-width="1.6"
       stroke-linejoin="round"
     />
-    <path d="M6 7.6c.2-1.200 1-1.900 2.100-1.900" fill="none" stroke="#ffc2ba" stroke-width="1.8" stroke-linecap="round" />
+    <path d="M6 7.6c.2-1.2 1-1.9 2.1-1.9" fill="none" stroke="#ffc2ba" stroke-width="1.8" stroke-linecap="round" />
   </svg>
 `;
 

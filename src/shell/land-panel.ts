@@ -1,4 +1,3 @@
-import { STRUCTURE } from '../farm/shared';
 import './land-panel.css';
 import { html } from 'lit-html';
 import { game } from '../engine/core/game';
@@ -21,6 +20,7 @@ import { deed, key } from '../farm/deed';
 import { XP } from '../farm/experience';
 import { addXp, spend } from '../farm/money';
 import { closePanels } from '../farm/page';
+import { STRUCTURE } from '../farm/shared';
 import { openLand } from '../farm/use';
 import { makePanel } from './panels';
 

@@ -47,10 +47,7 @@ const fields = {
 const saved = v.looseObject(fields);
 
 /** The choices of this device. Rooms further up declare theirs here, and bring them with `addSetting`. */
-export interface Settings extends v.InferOutput<typeof saved> {
-  /** of the small map, in per cent */
-  mapSize: number;
-}
+export interface Settings extends v.InferOutput<typeof saved> {}
 
 /** What a new device begins with. */
 export const SETTINGS0 = v.parse(v.object(fields), {}) as Partial<Settings>;

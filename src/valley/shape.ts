@@ -48,6 +48,15 @@ export const VALE_CASAS = [
   { x: -4, z: 37.5, yaw: 2.3, roof: 0x9a5ad0 },
 ] as const;
 
+/** Metres from the middle of a house to who stands before its door. */
+const DOOR = 3.6;
+
+/** Where somebody stands before the door of a house, and which way he looks. */
+export function doorOf(house: number) {
+  const { x, z, yaw } = VALE_CASAS[house] ?? VALE_CASAS[0];
+  return { x: x + DOOR * Math.sin(yaw), z: z + DOOR * Math.cos(yaw), yaw };
+}
+
 export const VALE_TRILHAS: readonly Way[] = [
   way(-40, 36, -32, 33, -20, 31.5, -8, 31, 6, 30),
   way(6, 30, 4, 12, 1, -2, 0, -16, 0, -29),

@@ -144,11 +144,26 @@ function growTrees(r: () => number, obs: Round[]): ValleyTree[] {
   return trees;
 }
 
+/** These grew where they hid the waterfall and the village: they stand elsewhere, under their old numbers. */
+const REPLANTED = [
+  [18, -21, 22.5],
+  [42, -8, -20],
+  [124, -4.5, 12.5],
+] as const;
+
+function replant(trees: readonly ValleyTree[]) {
+  for (const [index, x, z] of REPLANTED) {
+    const tree = trees[index];
+    if (tree) Object.assign(tree, { x, z, ob: Object.assign(tree.ob, { x, z }) });
+  }
+}
+
 /** All that grows, and all that stands in the way, in this order: built things, palms, trees. */
 export function valleyGrowth() {
   const r = mulberry32(2026);
   const palmas = growPalms(r);
   const obs = [...builtThings(), ...palmas.map(({ x, z }) => ({ x, z, r: 0.45 }))];
   const arvores = growTrees(r, obs);
+  replant(arvores);
   return { palmas, arvores, obs };
 }

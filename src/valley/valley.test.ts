@@ -21,7 +21,7 @@ describe('what grows in the valley', () => {
         .reduce((sum, n, i) => sum + n * (i + 1), 0);
     const { arvores } = valleyGrowth();
     const veins = valleyVeins.map(([, x, z]) => ({ x, z }));
-    expect([arvores.length, round(arvores)]).toEqual([135, -93359102]);
+    expect([arvores.length, round(arvores)]).toEqual([135, -93737245]);
     expect([veins.length, round(veins)]).toEqual([40, -2626998]);
     arvores.forEach((tree, n) => {
       expect(tree.t).toBeGreaterThanOrEqual(arvores[n - 1]?.t ?? 0);

@@ -2,7 +2,7 @@ import { plural } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { type Animal, removeAnimal } from '../../farm/animals/animals';
 import { housing } from '../../farm/animals/homes';
-import { take } from '../../farm/bag';
+import { give } from '../../farm/bag';
 import { buildings } from '../../farm/buildings';
 import { countOf, ITEMS } from '../../farm/items';
 import { reward } from '../../farm/money';
@@ -47,7 +47,7 @@ CRIA_OPS.abate = (which) => {
   }
   const meat = abateCarnes(a);
   removeAnimal(a);
-  take('carne', -meat);
+  give('carne', meat);
   reward('abates', 3);
   sfx.pickup();
   puffs(a.pos, 4);

@@ -1,6 +1,5 @@
 import { DoubleSide, MeshBasicMaterial } from 'three';
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { gCone, ringGeo } from '../../engine/core/shapes';
@@ -20,9 +19,8 @@ export const combat = { lock: null as Slime | null };
 swordLock.answer(() => combat.lock);
 
 /** The sword is drawn, and nothing keeps it from striking. */
-export const swordOn = hook(
-  () => player.tool === 'espada' && !inside.indoors && game.state === 'playing',
-);
+export const swordOn = () =>
+  player.tool === 'espada' && !inside.indoors && game.state === 'playing';
 
 /** How far a haunt counts: less straight ahead than at the side; out of it without end. */
 function scoreOf(s: Slime): number {

@@ -118,7 +118,7 @@ function opening({ x, z, nx, nz }: Gate): FencePiece {
   return newPiece('gate', fenceKey(x, z), ends, [nx, nz], obs);
 }
 
-export function takeAway(p: FencePiece): void {
+function takeAway(p: FencePiece): void {
   dropPiece(p);
   standing.delete(p.id);
 }
@@ -127,7 +127,7 @@ export function takeAway(p: FencePiece): void {
 const left = ({ hp }: FencePiece) => (hp > 0 ? Math.max(1, Math.round(hp)) : 0);
 
 /** Remembers what is left of what stands now, for the pieces that will stand in the same places. */
-export function keepDamage(pieces: Iterable<FencePiece> = standing.values()): void {
+function keepDamage(pieces: Iterable<FencePiece> = standing.values()): void {
   for (const p of pieces) {
     if (damaged(p)) fence.hp.set(p.id, left(p));
     else fence.hp.delete(p.id);

@@ -54,7 +54,7 @@ export function swingGates(dt: number): void {
 }
 
 /** Leaves a gate open, or shuts it. */
-export const setGate = deed('gate', { id: key, open: v.boolean() }, ({ id, open }) => {
+const setGate = deed('gate', { id: key, open: v.boolean() }, ({ id, open }) => {
   const p = findPiece(id);
   if (p?.kind === 'gate' && works(p)) leave(p, open);
 });

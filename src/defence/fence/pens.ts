@@ -1,7 +1,7 @@
 import { near, type Pos } from '../../engine/core/points';
 import { removeBuilding } from '../../farm/building/building';
 import { penAdd, penBreaks } from '../../farm/building/pen';
-import { l2w, rectL2W } from '../../farm/building/space';
+import { l2w, rectL2W, w2l } from '../../farm/building/space';
 import type { Building } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { penBlocks, penNav } from '../../farm/haunts/behaviour';
@@ -51,22 +51,12 @@ removeBuilding.after((_, b) => {
   yards.delete(b);
 });
 
-/** Where a point lies within a pen, measured from its middle. */
-function within({ x, z, rot }: Building, at: Pos): Pos {
-  const turn = (rot * Math.PI) / 2;
-  const sin = Math.sin(turn);
-  const cos = Math.cos(turn);
-  const dx = at.x - x;
-  const dz = at.z - z;
-  return { x: dx * cos - dz * sin, z: dx * sin + dz * cos };
-}
-
 /** The point lies in the pen, or at most `more` metres beside it. */
 export function penIn(b: Building, at: Pos, more: number): boolean {
   const { w = 4, d = 4 } = BUILDS[b.type] ?? {};
   // most points are far from most pens
   if (!near(b, at.x, at.z, w + d)) return false;
-  const { x, z } = within(b, at);
+  const { x, z } = w2l(b, at.x, at.z);
   return Math.abs(x) < w / 2 + more && Math.abs(z) < d / 2 + more;
 }
 
@@ -92,7 +82,7 @@ penNav.answer((s, x, z) => {
   const pen = between(s.pos, goal);
   if (!pen) return null;
   const { d = 4 } = BUILDS[pen.type] ?? {};
-  const at = within(pen, s.pos);
+  const at = w2l(pen, s.pos.x, s.pos.z);
   const side = penIn(pen, s.pos, EDGE) ? -1 : 1;
   const across = at.z - d / 2;
   // in the entrance: on to the far side; else first straight before it

@@ -1,6 +1,5 @@
 import { game } from '../../engine/core/game';
-import type { Pos } from '../../engine/core/points';
-import { over } from '../../engine/core/points';
+import { over, type Pos } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { alive, type Slime, slimes } from '../../farm/haunts/haunt';

@@ -1,6 +1,6 @@
-import { count, plural } from '../../engine/core/texts';
 import './carpentry.css';
 import { html } from 'lit-html';
+import { count, plural } from '../../engine/core/texts';
 import { addIcons } from '../../engine/icons/factory';
 import { ico } from '../../engine/icons/icons';
 import { playerLevel } from '../../engine/world/land';

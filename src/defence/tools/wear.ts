@@ -76,7 +76,7 @@ export interface ToolJob {
 }
 
 /** The state of a player's tools. */
-export interface ToolWear {
+interface ToolWear {
   /** uses left; a tool that isn't in it is whole */
   left: Partial<Record<WearTool, number>>;
   jobs: Partial<Record<WearTool, ToolJob>>;

@@ -12,7 +12,7 @@ import { shake } from '../../engine/effects/shake';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { playerLevel } from '../../engine/world/land';
-import { have, missingText, take } from '../../farm/bag';
+import { give, have, missingText, take } from '../../farm/bag';
 import { atBuilding, startWork, WORK_KINDS, workPct } from '../../farm/building/works';
 import type { Building } from '../../farm/buildings';
 import { buildLocked, buildLvl } from '../../farm/catalogue';
@@ -59,7 +59,7 @@ BUY.push({
   lockLvl: () => (buildLocked('besta') ? buildLvl('besta') : 0),
   lockTxt: () => `A besta libera no nível ${buildLvl('besta')}`,
   sub: () => `Munição da besta · você tem ${have('flecha')}`,
-  buy: (n) => take('flecha', -n),
+  buy: (n) => give('flecha', n),
 });
 
 // --- loading ---

@@ -3,9 +3,10 @@
 import { add } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
 import { gCone, gCyl } from '../../engine/core/shapes';
+import { l2w, w2l } from '../../farm/building/space';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { M } from './parts';
-import { addTrap, cry, type Trap, wear, within } from './trap';
+import { addTrap, cry, type Trap, wear } from './trap';
 
 const shape: Trap['shape'] = (g, worn) => {
   const { salt, grey } = M();
@@ -41,15 +42,12 @@ const shape: Trap['shape'] = (g, worn) => {
 const act: Trap['act'] = (b, s, _d, dt) => {
   const hw = 1.9;
   const hd = 0.85;
-  const { lx, lz } = within(b, s.pos);
-  if (!s.K.ghost || Math.abs(lx) >= hw || Math.abs(lz) >= hd) return false;
+  const { x, z } = w2l(b, s.pos.x, s.pos.z);
+  if (!s.K.ghost || Math.abs(x) >= hw || Math.abs(z) >= hd) return false;
   const side = (n: number) => (n < 0 ? -1 : 1);
-  const out = hd - Math.abs(lz) <= hw - Math.abs(lx);
-  const [nx, nz] = out ? [lx, hd * side(lz)] : [hw * side(lx), lz];
-  const sin = Math.sin((b.rot * Math.PI) / 2);
-  const cos = Math.cos((b.rot * Math.PI) / 2);
-  s.pos.x = b.x + nx * cos + nz * sin;
-  s.pos.z = b.z - nx * sin + nz * cos;
+  // to the nearer border
+  const out = hd - Math.abs(z) <= hw - Math.abs(x);
+  Object.assign(s.pos, out ? l2w(b, x, hd * side(z)) : l2w(b, hw * side(x), z));
   s.wind = 0;
   s.flash = 0.08;
   s.hp -= 4 * dt;

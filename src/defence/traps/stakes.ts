@@ -2,9 +2,10 @@
 
 import { add, addGroup } from '../../engine/core/meshes';
 import { gCone, gCyl, gTorus } from '../../engine/core/shapes';
+import { w2l } from '../../farm/building/space';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { M, stake } from './parts';
-import { addTrap, cry, isBoss, type Trap, wear, within } from './trap';
+import { addTrap, cry, isBoss, type Trap, wear } from './trap';
 
 /** Which of the front and back stakes have snapped, by how worn they are. */
 const SNAPPED = [
@@ -36,8 +37,8 @@ const shape: Trap['shape'] = (g, worn) => {
 
 const act: Trap['act'] = (b, s, _d, dt) => {
   if (s.K.ghost) return false;
-  const { lx, lz } = within(b, s.pos);
-  const off = Math.hypot(Math.max(Math.abs(lx) - 1.6, 0), Math.max(Math.abs(lz) - 0.45, 0));
+  const { x, z } = w2l(b, s.pos.x, s.pos.z);
+  const off = Math.hypot(Math.max(Math.abs(x) - 1.6, 0), Math.max(Math.abs(z) - 0.45, 0));
   if (off > 0.55 * s.K.scale + 0.2) return false;
   const dmg = (isBoss(s) ? 5 : 9) * dt;
   s.hp -= dmg;

@@ -1,6 +1,6 @@
 import { Group } from 'three';
 import type { Trio } from '../../engine/core/meshes';
-import { over, type Pos } from '../../engine/core/points';
+import { over } from '../../engine/core/points';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { addIcons } from '../../engine/icons/factory';
@@ -133,15 +133,6 @@ export function trapHurt(s: Slime, dmg: number, text = `${Math.round(dmg)}`): vo
   s.flash = 0.12;
   newsOver(over(s.pos, 1.3 * s.K.scale), text);
   if (s.hp <= 0 && alive(s)) slimeDefeated(s);
-}
-
-/** A point as the trap sees it: across its front, and through it. */
-export function within({ x, z, rot }: Building, at: Pos) {
-  const sin = Math.sin((rot * Math.PI) / 2);
-  const cos = Math.cos((rot * Math.PI) / 2);
-  const dx = at.x - x;
-  const dz = at.z - z;
-  return { lx: dx * cos - dz * sin, lz: dx * sin + dz * cos };
 }
 
 /** Says something over a haunt, now and then. */

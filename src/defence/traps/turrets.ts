@@ -1,5 +1,4 @@
-import type { Object3D } from 'three';
-import { Group } from 'three';
+import { Group, type Object3D } from 'three';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { whenLeaving } from '../../engine/core/later';

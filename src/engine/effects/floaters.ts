@@ -1,8 +1,8 @@
-import type { Point } from '../core/points';
-import { shown } from '../core/shown';
 import './floaters.css';
 import { whenLeaving } from '../core/later';
 import { $ } from '../core/page';
+import type { Point } from '../core/points';
+import { shown } from '../core/shown';
 import { toScreen } from '../core/stage';
 
 /** hurt: damage taken; gold: gains and strong hits; info: notices. */

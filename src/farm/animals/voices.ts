@@ -1,5 +1,5 @@
 import { sfx } from '../../engine/sound/sfx';
-import { osc } from '../../engine/sound/synth';
+import { osc, rnd } from '../../engine/sound/synth';
 
 declare module '../../engine/sound/sfx' {
   interface Sfx {
@@ -12,11 +12,8 @@ declare module '../../engine/sound/sfx' {
   }
 }
 
-/** No two calls sound alike. */
-const pitch = (a: number, b: number) => a + (b - a) * Math.random();
-
 sfx.cluck = (out) => {
-  const p = pitch(0.9, 1.15);
+  const p = rnd(0.9, 1.15); // no two calls sound alike
   const clucks = Math.random() < 0.35 ? 3 : 2;
   for (let i = 0; i < clucks; i++) {
     const short = { f: 760 * p, f2: 520 * p, dur: 0.07, vol: 0.045, delay: 0.11 * i };
@@ -27,7 +24,7 @@ sfx.cluck = (out) => {
   osc({ ...rising, type: 'square', lp: 2200, out });
 };
 sfx.moo = (out) => {
-  const p = pitch(0.92, 1.08);
+  const p = rnd(0.92, 1.08);
   osc({
     type: 'sawtooth',
     f: 125 * p,
@@ -44,24 +41,24 @@ sfx.moo = (out) => {
   });
 };
 sfx.oink = (out) => {
-  const p = pitch(0.9, 1.1);
+  const p = rnd(0.9, 1.1);
   const grunt = { type: 'square', lp: 900, out } as const;
   osc({ ...grunt, f: 260 * p, f2: 180 * p, dur: 0.16, vol: 0.05 });
   osc({ ...grunt, f: 240 * p, f2: 160 * p, dur: 0.14, vol: 0.045, delay: 0.2 });
 };
 sfx.piu = (out) => {
-  const p = pitch(0.95, 1.1);
+  const p = rnd(0.95, 1.1);
   osc({ f: 2300 * p, f2: 2700 * p, dur: 0.06, vol: 0.04, out });
   osc({ f: 2400 * p, f2: 2900 * p, dur: 0.07, vol: 0.04, delay: 0.11, out });
 };
 sfx.quack = (out) => {
-  const p = pitch(0.92, 1.08);
+  const p = rnd(0.92, 1.08);
   const call = { type: 'sawtooth', lp: 1100, out } as const;
   osc({ ...call, f: 520 * p, f2: 360 * p, dur: 0.16, vol: 0.05 });
   osc({ ...call, f: 500 * p, f2: 340 * p, dur: 0.15, vol: 0.045, delay: 0.22 });
 };
 sfx.baa = (out) => {
-  const p = pitch(0.92, 1.1);
+  const p = rnd(0.92, 1.1);
   osc({
     type: 'sawtooth',
     f: 440 * p,

@@ -111,8 +111,7 @@ function keepInYard(pos: Pos, r: number, { yard, obs }: Building) {
 }
 
 /** Whoever lives in a house that is moved goes along. */
-buildingMoved.wrap((inner) => (b) => {
-  inner(b);
+buildingMoved.after((_, b) => {
   for (const a of animals) if (a.home === b.id) settle(a, b);
 });
 

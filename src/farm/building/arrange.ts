@@ -8,7 +8,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { HOUSE, type Placed, TILE, WELL } from '../../engine/world/landmarks';
 import { moveHouse, moveWell, standing, well } from '../../engine/world/moving';
 import { buildObs, setStaticSolid } from '../../engine/world/solid';
-import { tileIJ, tileKey } from '../beds';
+import { keyIJ, tileIJ, tileKey } from '../beds';
 import { type Building, buildingOf, buildings, paths, sites } from '../buildings';
 import { BUILDS, footprint } from '../catalogue';
 import { saveGame, toast } from '../page';
@@ -263,7 +263,7 @@ export const undoArrange = hook((): void => {
   mvSai();
   for (const key of [...paths]) if (!snap.paths.includes(key)) removePath(key);
   for (const key of snap.paths) {
-    const [i = 0, j = 0] = key.split(',').map(Number);
+    const { i, j } = keyIJ(key);
     addPath(i, j);
   }
   moveHouse(snap.house.x, snap.house.z, snap.house.rot);

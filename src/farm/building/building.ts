@@ -128,7 +128,7 @@ export const buildingsSection = section({
     for (const [id, type, x, z, rot, fed, lvl, fedT] of saved) {
       const row = Object.hasOwn(BUILDS, type) ? BUILDS[type] : undefined;
       if (!row || row.hidden || row.instant) continue;
-      addBuilding(type, x, z, rot, { id, fed, fedT, ...(lvl && { lvl }) });
+      addBuilding(type, x, z, rot, { id, fed, fedT, lvl });
     }
   },
 });

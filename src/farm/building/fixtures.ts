@@ -60,23 +60,19 @@ BUILDS.cozinha.setup = (b) => {
 };
 
 // how they look before they stand
-Object.assign(BUILDS.caminho, { preview: () => buildPathTile(0) });
-Object.assign(BUILDS.espantalho, { preview: () => buildScarecrow().group });
-Object.assign(BUILDS.luminaria, {
-  preview: () => {
-    const { group, glow, halo } = buildLamp();
-    glow.visible = halo.visible = false;
-    return group;
-  },
-});
-Object.assign(BUILDS.casa_trab, { preview: () => buildWorkerHouse(1).group });
-Object.assign(BUILDS.cozinha, {
-  preview: () => {
-    const { group, fire } = buildKitchen();
-    fire.light.removeFromParent();
-    return group;
-  },
-});
+BUILDS.caminho.preview = () => buildPathTile(0);
+BUILDS.espantalho.preview = () => buildScarecrow().group;
+BUILDS.luminaria.preview = () => {
+  const { group, glow, halo } = buildLamp();
+  glow.visible = halo.visible = false;
+  return group;
+};
+BUILDS.casa_trab.preview = () => buildWorkerHouse(1).group;
+BUILDS.cozinha.preview = () => {
+  const { group, fire } = buildKitchen();
+  fire.light.removeFromParent();
+  return group;
+};
 
 /** Fires flicker, chimneys smoke. */
 export function updateFires(dt: number): void {

@@ -7,7 +7,7 @@ import { scene } from '../../engine/core/stage';
 import { buildPathTile } from '../../engine/models/stone-path';
 import { clearSquare } from '../../engine/world/greenery';
 import { TILE } from '../../engine/world/landmarks';
-import { tileKey } from '../beds';
+import { keyIJ, tileKey } from '../beds';
 import { paths } from '../buildings';
 import { SHARED, shared } from '../shared';
 
@@ -37,16 +37,19 @@ export function removePath(key: string): void {
   paths.delete(key);
 }
 
+/** The keys of squares, from anywhere. */
+const squares = rows(v.pipe(text(12), v.regex(/^-?\d+,-?\d+$/)));
+
 export const pathsSection = section({
-  read: rows(text(12)),
+  read: squares,
   write: () => [...paths],
   clear: () => {
     for (const key of [...paths]) removePath(key);
   },
   load: (saved = []) => {
     for (const key of saved) {
-      const [i = Number.NaN, j = Number.NaN] = key.split(',').map(Number);
-      if (Math.abs(i) < 100 && Math.abs(j) < 100) addPath(Math.trunc(i), Math.trunc(j));
+      const { i, j } = keyIJ(key);
+      if (Math.abs(i) < 100 && Math.abs(j) < 100) addPath(i, j);
     }
   },
 });
@@ -56,13 +59,13 @@ export const pathsHeld = hook((): boolean => false);
 
 SHARED.pa = shared({
   now: () => [...paths].sort(),
-  read: rows(v.pipe(text(12), v.regex(/^-?\d+,-?\d+$/))),
+  read: squares,
   take: (list) => {
     if (pathsHeld()) return;
     const wanted = new Set(list);
     for (const key of [...paths]) if (!wanted.has(key)) removePath(key);
     for (const key of wanted) {
-      const [i = 0, j = 0] = key.split(',').map(Number);
+      const { i, j } = keyIJ(key);
       addPath(i, j);
     }
   },

@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { or, real, whole } from '../../engine/core/outside';
 import { over, type Pos } from '../../engine/core/points';
 import { scene } from '../../engine/core/stage';
-import { oA } from '../../engine/core/texts';
+import { oA, upFirst } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { buildGhost } from '../../engine/models/site';
 import { sfx } from '../../engine/sound/sfx';
@@ -246,8 +246,8 @@ export const placeAt = deed(
       addBuilding(type, x, z, rot);
       sfx.plant();
       burst(over({ x, z }, 0.4), 0x7ab84a, 10, 1.6, 2.6, 0.5);
-      const desc = (row.desc ?? '').replace(/^Muda: /, '');
-      toast(`${row.name} plantad${oA(row.name)}! ${desc.charAt(0).toUpperCase()}${desc.slice(1)}.`);
+      const desc = upFirst((row.desc ?? '').replace(/^Muda: /, ''));
+      toast(`${row.name} plantad${oA(row.name)}! ${desc}.`);
       return;
     }
     addSite(type, x, z, rot);

@@ -5,19 +5,17 @@ import { cellRect, owned, type Rect, rectOwned } from '../../engine/world/land';
 import { frontPt, HOUSE, keepClear, TILE, WELL } from '../../engine/world/landmarks';
 import { standing, well } from '../../engine/world/moving';
 import { rocks } from '../../engine/world/rocks';
-import { fenceObs, type Obstacle, obstacles } from '../../engine/world/solid';
+import { fenceObs, obstacles } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
-import { tileIJ, tileKey, tiles } from '../beds';
+import { keyIJ, tileIJ, tileKey, tiles } from '../beds';
 import { type Building, buildings, paths, sites } from '../buildings';
 import { BUILDS, buildMaxOf, buildMaxTxt, dims, footprint, overlap } from '../catalogue';
 import { doer } from '../deed';
 import { HOUSE_LVLS } from '../house';
+import { boxOf } from './space';
 
 /** How far outside the land something may stand that may stand there at all, in metres. */
 const TRAP_REACH = 14;
-
-const boxOf = (o: Obstacle): Rect =>
-  'rect' in o ? o : { x0: o.x - o.r, x1: o.x + o.r, z0: o.z - o.r, z1: o.z + o.r };
 
 /** A point lies in a rectangle that has grown by m metres. */
 const inside = ({ x, z }: Pos, r: Rect, m: number) =>
@@ -39,7 +37,7 @@ const toLand = ({ x, z }: Pos) => {
 
 /** The middle of a square of the path grid. */
 const pathMiddle = (key: string): Pos => {
-  const [i = 0, j = 0] = key.split(',').map(Number);
+  const { i, j } = keyIJ(key);
   return { x: i * TILE, z: j * TILE };
 };
 
@@ -130,7 +128,7 @@ const groundOf = (b: { type: string; x: number; z: number; rot: number }) =>
 /** What must stay free before the door of a house that would stand there. */
 function doorRect(x: number, z: number, rot: number): Rect {
   const turn = (rot * Math.PI) / 2;
-  const out = (BUILDS.casa.d ?? 0) / 2 + 1.3;
+  const out = BUILDS.casa.d / 2 + 1.3;
   const cx = x + Math.sin(turn) * out;
   const cz = z + Math.cos(turn) * out;
   const [hx, hz] = rot % 2 ? [1.7, 2.5] : [2.5, 1.7];
@@ -164,8 +162,6 @@ const STEEP = 2;
 /** What stays free around the well, and on the way from the house, if there is room elsewhere, in metres. */
 const AT_WELL = 4.5;
 const AT_WAY = 1.2;
-/** How far before a door or a trough no tree stands, if there is room elsewhere, in metres. */
-const BEFORE = 1.5;
 
 /** The ground that the house will take when it has grown. */
 function largestHouse(): Rect {
@@ -180,17 +176,10 @@ const inDailyWay = (f: Rect) =>
   inside(WELL, f, AT_WELL) ||
   [5, 7, 9, 11].some((d) => inside(frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, d), f, AT_WAY));
 
-/** Who fed the animals there, or went in, would stand in a tree's leaves. */
-export function treeBefore(type: string, { x, z, rot }: Pos & { rot: number }): boolean {
-  const before = frontPt(x, z, rot, BEFORE);
-  const f = footprint(type, before.x, before.z, rot);
-  return trees.some((t) => t.stage === 'tree' && inside(t, f, 0.8));
-}
-
 /** Places that are looked at, at most. */
 const MOST = 2500;
 
-/** The nearest place from a point where a kind may stand, with room around it, or before it, if there is one. */
+/** The nearest place from a point where a kind may stand, with room around it if there is one. */
 export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) | null {
   const row = BUILDS[type];
   if (!row) return null;
@@ -210,7 +199,6 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
   const turns = row.instant || row.w === row.d ? [0] : [0, 1];
   const pad = Math.max(row.w, row.d) / 2 + 0.8;
   let first: (Pos & { rot: number }) | null = null;
-  let reachable: (Pos & { rot: number }) | null = null;
   let inWay: (Pos & { rot: number }) | null = null;
   for (const p of points.slice(0, MOST)) {
     if (first && far(p) > far(first) + 5) break;
@@ -234,8 +222,7 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
       }
       if (row.instant || airy()) return spot;
       first ??= spot;
-      if (!treeBefore(type, spot)) reachable ??= spot;
     }
   }
-  return reachable ?? first ?? inWay;
+  return first ?? inWay;
 }

@@ -1,7 +1,18 @@
 import type { Pos } from '../../engine/core/points';
 import type { Rect } from '../../engine/world/land';
 import type { Placed } from '../../engine/world/landmarks';
-import type { Box, SolidFlags } from '../../engine/world/solid';
+import type { Box, Obstacle, SolidFlags } from '../../engine/world/solid';
+
+/** The square around a point, r metres to each side. */
+export const around = (x: number, z: number, r: number): Rect => ({
+  x0: x - r,
+  x1: x + r,
+  z0: z - r,
+  z1: z + r,
+});
+
+/** The ground that a solid thing takes, whatever its form. */
+export const boxOf = (o: Obstacle): Rect => ('rect' in o ? o : around(o.x, o.z, o.r));
 
 /** A point of the world that is (lx, lz) within something that stands there, turned as it is. */
 export function l2w({ x, z, rot }: Placed, lx: number, lz: number): Pos {

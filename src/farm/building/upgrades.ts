@@ -52,8 +52,7 @@ WORK_KINDS.poco = {
   },
 };
 
-moveWell.wrap((inner) => (x, z, rot) => {
-  inner(x, z, rot);
+moveWell.after(() => {
   const work = workOn('poco');
   if (work) followMove(work);
 });

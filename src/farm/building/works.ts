@@ -154,8 +154,7 @@ export function followMove(work: Work): void {
   Object.assign(work, { x, z, rot, b });
 }
 
-buildingMoved.wrap((inner) => (b) => {
-  inner(b);
+buildingMoved.after((_, b) => {
   for (const work of works) if (work.b?.id === b.id) followMove(work);
 });
 

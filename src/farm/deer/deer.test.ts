@@ -1,11 +1,12 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { chance } from '../../engine/core/random';
 import { buildWorld } from '../../engine/world/build';
 import { isOwned, owned } from '../../engine/world/land';
 import { tryButcherNear, updateAct } from '../actions';
 import { bag, newBag } from '../bag';
 import { toast } from '../page';
 import { player, toPlayer } from '../player';
-import { DEER_MAX, type Deer, deer, initDeer } from './deer';
+import { DEER_MAX, type Deer, deer, initDeer, removeDeer } from './deer';
 import { updateDeer } from './herd';
 import { hitDeer } from './hunting';
 
@@ -36,6 +37,22 @@ test('deer stay off the farm, even on the run, and leave land that is bought', (
   pass(0.1);
   owned.delete('1,0');
   expect([deer.includes(d), deer.length]).toEqual([false, DEER_MAX]);
+});
+
+test('a deer that nothing holds up goes all the way to its next place', () => {
+  const d = deer[0] as Deer;
+  for (const other of deer.slice(1)) removeDeer(other);
+  player.pos.set(60, 0, 0);
+  chance.next = () => 0.5; // each place lies 8 m farther on
+  Object.assign(d, { wait: 0, tgt: { x: -40, z: 40 } });
+  Object.assign(d.pos, { x: -40, z: 40 });
+  const ways = [1, 2, 3].map(() => {
+    const { x, z } = d.pos;
+    pass(13); // 4.5 s of rest, and the way at a stroll
+    return Math.hypot(d.pos.x - x, d.pos.z - z);
+  });
+  chance.next = Math.random;
+  expect(Math.min(...ways)).toBeGreaterThan(7);
 });
 
 test('a felled deer gives meat and hide at the second cut, and another comes after a while', () => {

@@ -98,6 +98,15 @@ export const spawnDeer = hook((fromPlayer: number): void => {
   deer.push(d);
 });
 
+/** A blow from a point drives it so many metres away, but never onto the farm, where no deer stays. */
+export function pushDeer({ pos }: Deer, from: Pos, by: number): void {
+  const far = Math.hypot(pos.x - from.x, pos.z - from.z);
+  if (far < 0.001) return;
+  const x = pos.x + ((pos.x - from.x) / far) * by;
+  const z = pos.z + ((pos.z - from.z) / far) * by;
+  if (!isOwned(x, z)) Object.assign(pos, { x, z });
+}
+
 /** It falls dead where it stands. */
 export function killDeer(d: Deer): void {
   d.dead = true;

@@ -96,6 +96,9 @@ function stroll(d: Deer, dt: number): number {
   tgt.x = pos.x + Math.sin(way) * far;
   tgt.z = pos.z + Math.cos(way) * far;
   if (isOwned(tgt.x, tgt.z) || Math.hypot(tgt.x, tgt.z) > WORLD_R - 2) halt(d);
+  // how near it came to its last goal says nothing about the way to this one
+  d.stuck = 0;
+  d.lastD = Infinity;
   return 0;
 }
 

@@ -8,14 +8,13 @@ import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { noise } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
-import { isOwned } from '../../engine/world/land';
 import { onImpact, startAct, tryButcherNear } from '../actions';
 import { give } from '../bag';
 import { XP } from '../experience';
 import { reward } from '../money';
 import { keyOf, toast } from '../page';
 import { player, toPlayer } from '../player';
-import { type Deer, deer, killDeer, removeDeer } from './deer';
+import { type Deer, deer, killDeer, pushDeer, removeDeer } from './deer';
 
 const RED = 0xc0473f;
 
@@ -26,12 +25,7 @@ export const hitDeer = hook((d: Deer, dmg: number): void => {
   d.flash = 0.12;
   d.flee = 3;
   d.hurt = true;
-  const far = toPlayer(d.pos);
-  if (far > 0.001) {
-    const x = d.pos.x + ((d.pos.x - player.pos.x) / far) * 0.5;
-    const z = d.pos.z + ((d.pos.z - player.pos.z) / far) * 0.5;
-    if (!isOwned(x, z)) Object.assign(d.pos, { x, z });
-  }
+  pushDeer(d, player.pos, 0.5);
   floatText(over(d.pos, 1.9), `${dmg}`);
   burst(over(d.pos, 1), RED, 6, 2.5, 3, 0.5);
   if (d.hp <= 0) fell(d);

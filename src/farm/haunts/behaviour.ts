@@ -1,10 +1,10 @@
-import { seu } from '../../engine/core/texts';
 import '../sounds';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { damp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
+import { seu } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { CROPS } from '../../engine/world/crop-kinds';
 import { navTarget } from '../../engine/world/gates';

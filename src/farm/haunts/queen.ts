@@ -33,8 +33,7 @@ export function boss(): Slime | null {
 queenNight.answer(() => void Object.assign(queen, { pending: true, t: AFTER_DUSK, s: null }));
 
 // nothing of it is left over for the next night
-clearHaunts.wrap((inner) => () => {
-  inner();
+clearHaunts.after(() => {
   Object.assign(queen, { pending: false, s: null });
 });
 

@@ -114,8 +114,8 @@ function blow(combo: number, spin: boolean, guest: boolean) {
   const foes = struck(stroke);
   for (const s of foes) hurtSlime(s, stroke);
   const hit = foes.length > 0;
-  const game = !guest && swordDeer(combo, spin, hit);
-  if (!hit && !game) return;
+  const prey = !guest && swordDeer(combo, spin, hit);
+  if (!hit && !prey) return;
   toolWear('espada');
   feel(stroke.heavy);
   if (!guest) halt(stroke);

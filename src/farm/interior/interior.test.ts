@@ -54,6 +54,22 @@ beforeEach(() => {
   player.hp = 100;
 });
 
+test('the garden around the room follows season and walls, and leaves nothing behind', () => {
+  enterHouse();
+  const parts = () => curScene().children.length;
+  const before = parts();
+  const lawn = () => curScene().children.map(({ id }) => id);
+  const spring = lawn();
+  houseRoom.light?.(0, 0);
+  expect(lawn()).toEqual(spring);
+  game.day = 22; // he has slept into winter
+  houseRoom.light?.(0, 0);
+  expect(lawn()).not.toEqual(spring);
+  setHouseLevel(2);
+  setHouseLevel(3);
+  expect(parts()).toBe(before);
+});
+
 describe('the stove', () => {
   test('takes all at once, cooks on as fast as the house is now, and keeps the dish', () => {
     setHouseLevel(2);

@@ -18,6 +18,7 @@ import { HOUSE_MAX, house, houseChanged, houseL } from '../house';
 import { PLACES, type Place } from '../place';
 import { inside, player } from '../player';
 import { bedText } from '../sleep';
+import { layOutside, lightOutside } from './outside';
 import { cooking, stove, stovePos, stoveText } from './stove';
 
 /** The room inside the house, in a world of its own around (0, 0). */
@@ -37,6 +38,9 @@ export const furnished = hook(
   (_group: Group, _half: { hw: number; hd: number }, _obs: Rect[], _spots: Spot[]): void => {},
 );
 
+/** What lights the room beside its lamp: the day from the garden, or the blue of the night. */
+const AIR = { day: new Color(0xfff6e6), night: new Color(0xc9c4ee) };
+
 const world = once(() => {
   const inner = new Scene();
   inner.background = new Color(0x1a120c);
@@ -50,9 +54,10 @@ const world = once(() => {
   day.shadow.radius = 3;
   day.shadow.bias = -0.0008;
   Object.assign(day.shadow.camera, { left: -9, right: 9, top: 7, bottom: -7, near: 1, far: 22 });
-  inner.add(new HemisphereLight(0xfff0d8, 0x5a4430, lit(0.55)), lamp, day);
+  const air = new HemisphereLight(0xfff0d8, 0x5a4430, lit(0.55));
+  inner.add(air, lamp, day);
   scenes.push(inner);
-  return { inner, lamp };
+  return { inner, lamp, day, air };
 });
 
 /** Furnishes the room for the present level of the house, around whoever is in it. */
@@ -66,6 +71,7 @@ export function furnish(): void {
   const { inner, lamp } = world();
   lamp.distance = 16 + 3 * (house.lvl - 2);
   inner.add(model.group);
+  layOutside(inner, house.lvl, size);
   model.arrow.visible = house.lvl < HOUSE_MAX;
 
   const plan = roomPlan(house.lvl, size);
@@ -166,6 +172,7 @@ export const houseRoom: Place = {
 
   light: (night, eve) => {
     if (!room.model) return;
+    lightOutside(night);
     const { glass } = room.model;
     glass.emissive.setRGB(
       lerp(0.75, 0.08, night) + 0.25 * eve,
@@ -173,7 +180,11 @@ export const houseRoom: Place = {
       lerp(0.95, 0.28, night),
     );
     glass.color.copy(glass.emissive).multiplyScalar(0.15);
-    world().lamp.intensity = lit(0.6 + 0.3 * night);
+    const { lamp, day, air } = world();
+    lamp.intensity = lit(lerp(0.6, 1.7, night));
+    day.intensity = lit(lerp(0.46, 0.24, night));
+    air.intensity = lit(lerp(0.72, 0.46, night));
+    air.color.copy(AIR.day).lerp(AIR.night, night);
   },
 
   frame: () => {

@@ -6,7 +6,8 @@ import { PATHS, pathDist } from '../../engine/world/roads';
 import { rocks } from '../../engine/world/rocks';
 import { buildObs, fenceObs, type Obstacle, obstacles } from '../../engine/world/solid';
 import { treeRadius, trees } from '../../engine/world/trees';
-import { tiles } from '../beds';
+import { keyIJ, tiles } from '../beds';
+import { around } from '../building/space';
 import { paths } from '../buildings';
 
 /** Side of a cell in metres, and how far the grid reaches from the middle of the world. */
@@ -73,7 +74,6 @@ const wider = ({ x0, x1, z0, z1 }: Rect, m: number): Rect => ({
   z0: z0 - m,
   z1: z1 + m,
 });
-const around = (x: number, z: number, r: number) => wider({ x0: x, x1: x, z0: z, z1: z }, r);
 
 function baseGrid(): Uint8Array {
   const base = grid().fill(NAV_C.open);
@@ -112,7 +112,7 @@ function fill(on: Uint8Array, base: Uint8Array, body: number) {
   on.set(base);
   for (const t of tiles.values()) if (t.soil) paint(on, t.i, t.j, NAV_C.bed);
   for (const key of paths) {
-    const [i = 0, j = 0] = key.split(',').map(Number);
+    const { i, j } = keyIJ(key);
     paint(on, i, j, NAV_C.path);
   }
   for (const o of obstacles) block(on, o, body);

@@ -34,20 +34,19 @@ export const work = {
   size: 0,
 };
 
-const CELLS = SIDE * SIDE;
-const memory = () => ({
+const memory = (cells: number) => ({
   /** cost from the start, and the cell before */
-  cost: new Float32Array(CELLS),
-  from: new Int32Array(CELLS),
+  cost: new Float32Array(cells),
+  from: new Int32Array(cells),
   /** the search that reached a cell, and the one that is done with it */
-  reached: new Uint32Array(CELLS),
-  done: new Uint32Array(CELLS),
+  reached: new Uint32Array(cells),
+  done: new Uint32Array(cells),
   /** cells to look at, the most hopeful on top, with what a way through them costs at least */
-  heap: new Int32Array(2 * CELLS),
-  hope: new Float32Array(2 * CELLS),
+  heap: new Int32Array(2 * cells),
+  hope: new Float32Array(2 * cells),
 });
-/** Shared by all searches, made at the first. */
-let mem = undefined as unknown as ReturnType<typeof memory>;
+/** Shared by all searches; it gets its size at the first. */
+let mem = memory(0);
 
 function push(cell: number, hope: number) {
   const { heap, hope: f } = mem;
@@ -128,7 +127,7 @@ export function beginSearch(
   tight = false,
 ): number {
   lookAround();
-  mem ??= memory();
+  if (!mem.cost.length) mem = memory(SIDE * SIDE);
   const own = cellUnder(sx, sz);
   Object.assign(work, { grid: tight ? NAV.tight : NAV.normal, gx, gz, arrive, seen: 0, size: 0 });
   work.n++;

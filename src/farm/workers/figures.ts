@@ -1,4 +1,3 @@
-import type { Worker } from './helper';
 import './labels.css';
 import type { Object3D } from 'three';
 import { game } from '../../engine/core/game';
@@ -10,6 +9,7 @@ import { buildWorker, SHIRTS } from '../../engine/models/worker';
 import { IMPACT } from '../actions';
 import { inside } from '../player';
 import { chopPose, REST_TOOL } from '../poses';
+import type { Worker } from './helper';
 import { workers } from './worker';
 
 /** Shows every helper as he is now, on whatever device. */

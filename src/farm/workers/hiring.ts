@@ -1,4 +1,3 @@
-import type { JobKey, Worker } from './helper';
 import '../sounds';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
@@ -8,6 +7,7 @@ import { deed, index, key } from '../deed';
 import { ECO } from '../economy';
 import { spend } from '../money';
 import { toast } from '../page';
+import type { JobKey, Worker } from './helper';
 import { isJob, JOB_INFO, jobLocked } from './jobs';
 import { makeWorker, workerSlots, workers, workHouse } from './worker';
 

@@ -1,13 +1,13 @@
-import type { Reason, WorkerTask } from './helper';
 import '../sounds';
 import { over } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
-import { type Deer, deer, killDeer, removeDeer } from '../deer/deer';
+import { type Deer, deer, killDeer, pushDeer, removeDeer } from '../deer/deer';
 import { soundsFrom } from '../hearing';
 import { fromHome } from './felling';
 import { load } from './goods';
+import type { Reason, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
 import { cheapest, far, TASKS } from './tasks';
 
@@ -23,9 +23,7 @@ TASKS.cacar = {
   valid: there,
   work: (d, w) => {
     if (!d.dead) {
-      const away = far(w, d.pos) || 1;
-      d.pos.x += (0.3 * (d.pos.x - w.pos.x)) / away;
-      d.pos.z += (0.3 * (d.pos.z - w.pos.z)) / away;
+      pushDeer(d, w.pos, 0.3);
       Object.assign(d, { hp: d.hp - BLOW, flash: 0.12, wait: 1.5 });
       burst(over(d.pos, 1), BLOOD, 6, 2, 3, 0.5);
       if (d.hp <= 0) {

@@ -12,6 +12,7 @@ import { voice, voiceDeaf, voiceMic, voiceMutePeer } from '../../online/voice/vo
 import { PLAYERS_MAX } from '../../online/wire';
 import { makePanel } from '../../shell/panels';
 import { myFace } from '../../shell/profile/avatar';
+import { secondPress } from '../../shell/second-press';
 import { forHands } from '../../shell/words';
 import { faceOf, peerFace } from './faces';
 import { turmaOn } from './notices';
@@ -25,9 +26,8 @@ const hostOr = (id: number) => {
 };
 
 function status({ id, mic }: Peer) {
-  const link = links.get(id);
-  if (link?.muted) return 'mudo para você';
-  if (link?.talk) return 'falando agora';
+  if (voice.muted.has(id)) return 'mudo para você';
+  if (links.get(id)?.talk) return 'falando agora';
   return mic === false ? 'microfone desligado' : hostOr(id);
 }
 
@@ -58,30 +58,19 @@ function myRow() {
   `;
 }
 
-/** Whom the next press blocks; it must come within so many ms. */
-const blocking = { id: 0, timer: 0 };
-const SURE = 3000;
+const sure = secondPress();
 
 /** The room's owner puts somebody out, who doesn't come back. */
 async function block({ id, nick }: Peer) {
-  clearTimeout(blocking.timer);
-  if (blocking.id !== id) {
-    blocking.id = id;
-    blocking.timer = window.setTimeout(() => {
-      blocking.id = 0;
-      panel.refresh();
-    }, SURE);
-    return;
-  }
-  blocking.id = 0;
+  if (!sure.press(panel.refresh, id)) return;
   const reply = await api('POST', `/chat/bloquear/${id}`);
   toast(reply.ok ? `Você bloqueou ${nick}, que não entra mais aqui.` : wordsOf(reply));
 }
 
 function row(p: Peer) {
   const { id, nick } = p;
-  const sure = blocking.id === id;
   const link = links.get(id);
+  const muted = voice.muted.has(id);
   const level = Math.round(100 * turmaVol(id));
   return html`
     <li class="card ${link?.talk ? 'talk' : ''}">
@@ -96,13 +85,13 @@ function row(p: Peer) {
             panel.refresh();
           }} />
       </label>
-      <button class="btn ${link?.muted ? 'berry' : 'plain'}" ?disabled=${!link}
-        aria-label=${`${link?.muted ? 'Voltar a ouvir' : 'Deixar mudo'} ${nick}`}
-        @click=${press(() => voiceMutePeer(id))}>${earArt(!!link?.muted)}</button>
+      <button class="btn ${muted ? 'berry' : 'plain'}" ?disabled=${!link}
+        aria-label=${`${muted ? 'Voltar a ouvir' : 'Deixar mudo'} ${nick}`}
+        @click=${press(() => voiceMutePeer(id))}>${earArt(muted)}</button>
       ${
         isOwner()
-          ? html`<button class="btn tm-block ${sure ? 'berry' : 'plain'}" aria-label=${`Tirar e bloquear ${nick}`}
-              @click=${press(() => block(p))}>${sure ? 'Certeza?' : 'Tirar'}</button>`
+          ? html`<button class="btn tm-block ${sure.asks(id) ? 'berry' : 'plain'}" aria-label=${`Tirar e bloquear ${nick}`}
+              @click=${press(() => block(p))}>${sure.asks(id) ? 'Certeza?' : 'Tirar'}</button>`
           : nothing
       }
     </li>
@@ -134,9 +123,9 @@ const panel = makePanel({
           void openInvite();
         }}>Convidar amigo</button>
         <button class="btn plain" @click=${quickInvite}>Copiar convite</button>
-        <button id="netLeave" class="btn ${leaving.step === 'rest' ? 'plain' : 'berry'}"
-          ?disabled=${leaving.step === 'going'}
-          @click=${() => pressLeave(panel.refresh)}>${LEAVE[leaving.step]}</button>
+        <button id="netLeave" class="btn ${leaving() === 'rest' ? 'plain' : 'berry'}"
+          ?disabled=${leaving() === 'going'}
+          @click=${() => pressLeave(panel.refresh)}>${LEAVE[leaving()]}</button>
       </div>
     `;
   },

@@ -6,6 +6,7 @@ import { $ } from '../../engine/core/page';
 import { net } from '../../online/net';
 import { emoButton, micButton } from '../../online/room/buttons';
 import { links } from '../../online/voice/links';
+import { voice } from '../../online/voice/voice';
 import { PLAYERS_MAX } from '../../online/wire';
 import { updateHUD } from '../../shell/hud';
 import { H2 } from '../../shell/layout';
@@ -43,9 +44,8 @@ function faces() {
         peers.values(),
         ({ id }) => id,
         (p) => {
-          const link = links.get(p.id);
-          const mute = link?.muted || p.mic === false;
-          return peerFace(p, link?.talk ? 'talk' : '', mute ? silent : nothing);
+          const mute = voice.muted.has(p.id) || p.mic === false;
+          return peerFace(p, links.get(p.id)?.talk ? 'talk' : '', mute ? silent : nothing);
         },
       )}
       ${peers.size + 1 < (room?.max ?? PLAYERS_MAX) ? html`<span class="tm-face room">+</span>` : nothing}

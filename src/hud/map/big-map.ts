@@ -1,4 +1,3 @@
-import { forHands } from '../../shell/words';
 import './big-map.css';
 import { html, nothing } from 'lit-html';
 import { clamp, nearest } from '../../engine/core/maths';
@@ -9,6 +8,7 @@ import { panelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
+import { forHands } from '../../shell/words';
 import { here, mapDots } from './dots';
 import { drawWorld, MAPA, mapLayer } from './picture';
 import { type MapPlace, mapPois } from './places';

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
 import { showWay } from '../../farm/building/placing';
-import { toast } from '../../farm/page';
+import { closePanels, toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { mapOpen } from './big-map';
 import './minimap';
@@ -41,4 +43,18 @@ test('the map knows what stands on the farm, and a press on a place leads there'
   expect(way.to?.name).toBe('Galinheiro');
   expect(game.state).toBe('playing');
   clearBuildings();
+});
+
+test('a goal that is taken back on the open map leaves no light over the farm', () => {
+  const lights = () => {
+    STEPS.mapa?.(0.1);
+    return scene.children.filter(({ visible }) => visible).length;
+  };
+  const dark = lights();
+  mapSetWay(20, 20);
+  mapOpen();
+  expect(lights()).toBe(dark + 1);
+  $('mapClear')?.click();
+  expect(lights()).toBe(dark);
+  closePanels();
 });

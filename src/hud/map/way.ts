@@ -113,14 +113,17 @@ function point() {
   else putArrow('destino', box, edge, half);
 }
 
+/** There was a goal in the last frame: what shows it may still have to go. */
+let led = false;
+
 /** Leads to the goal, and ends when the player is there. */
 export function wayFrame(): void {
   if (way.to && !inside.indoors && game.state !== 'menu' && toPlayer(way.to) < THERE) {
     toast(`Você chegou: ${way.to.name}.`);
     mapClearWay();
   }
-  if (!way.to && !told) return;
+  if (!way.to && !led) return;
+  led = way.to !== null;
   light();
   point();
-  if (!way.to) told = '';
 }

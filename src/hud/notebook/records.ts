@@ -94,15 +94,18 @@ export function cadernoConta(): void {
 }
 
 // What is bought, or taken out of the chest that all share, was produced by somebody else.
-for (const trade of [shopBuy, vizBuy, chestMove] as unknown as (typeof shopBuy)[]) {
-  trade.wrap((inner) => (given) => {
+const notProduced =
+  <G>(inner: (given: G) => boolean) =>
+  (given: G) => {
     if (acting.who || !before) return inner(given);
     cadernoConta();
     const sent = inner(given);
     begin();
     return sent;
-  });
-}
+  };
+shopBuy.wrap(notProduced);
+vizBuy.wrap(notProduced);
+chestMove.wrap(notProduced);
 
 earn.after((_told, n) => {
   if (n <= 0 || netMode() === 'guest') return;

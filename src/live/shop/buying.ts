@@ -1,12 +1,11 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { now } from '../../engine/core/later';
-import { netMode } from '../../farm/deed';
 import { toast } from '../../farm/page';
 import { api, wordsOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { profile } from '../../shell/profile/profile';
-import { lojaEntregar, lojaGuarda, lojaSalvaAgora } from './delivery';
+import { lojaDono, lojaEntregar, lojaGuarda, lojaSalvaAgora } from './delivery';
 import { LOJA_PROD } from './products';
 import { lojaPlay, storeBuy, storeConsume, storePending } from './store';
 
@@ -51,7 +50,7 @@ function arm(id: string) {
 /** A tap on a product's button. */
 export function lojaComprar(id: string): void {
   if (!LOJA_PROD[id] || LOJA.busy || lojaJa(id)) return;
-  if (netMode() === 'guest') {
+  if (!lojaDono()) {
     toast('Só o dono da fazenda compra. Entre na sua fazenda para usar a loja.');
   } else if (!lojaPlay()) toast('As compras funcionam no app da Google Play.');
   else if (!acct.user) {

@@ -5,7 +5,7 @@ import { give } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { saveGame } from '../../farm/page';
 import { net } from '../../online/net';
-import { netSaved } from '../../online/room/playing';
+import { isOwner, netSaved } from '../../online/room/playing';
 import { cashNote } from '../../online/together/ledger';
 import { giveRod } from '../../production/fishing/rod';
 import { remembered, storageForbidden } from '../../shell/device';
@@ -33,11 +33,14 @@ const onDevice = remembered('trv-loja-tok', keys, []);
 
 const wasDelivered = (key: string) => inProfile().includes(key) || onDevice.read().includes(key);
 
+/** He plays on his own farm: whoever only looks after another's would leave what he has paid for there. */
+export const lojaDono = () => !netMode() || (netMode() === 'host' && isOwner());
+
 /** What is given now lies on the player's own farm, and is saved with it. */
 export const lojaSalvaAgora = () =>
   (game.state === 'playing' || game.state === 'panel') &&
   !(visita.on || visita.troca || visita.entrando) &&
-  netMode() !== 'guest' &&
+  lojaDono() &&
   !net.gone;
 
 /** Gives what a product holds, unless that delivery was made before; true when it gave something. */

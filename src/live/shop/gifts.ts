@@ -3,10 +3,8 @@ import { game } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
 import { or, rows, whole } from '../../engine/core/outside';
 import { STEPS } from '../../engine/core/steps';
-import { netMode } from '../../farm/deed';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
-import { isOwner } from '../../online/room/playing';
 import { CALLERS } from '../windows';
 import { lojaFesta, lojaPendentes, lojaTentaDeNovo } from './buying';
 import { lojaEntregar, lojaGuarda, lojaSalvaAgora } from './delivery';
@@ -27,7 +25,7 @@ let waiting: v.InferOutput<typeof gift>[] = [];
 /** moments of the page's clock */
 const at = { ask: 0, again: 0 };
 
-const mayGet = () => !!acct.user && lojaSalvaAgora() && (!netMode() || isOwner());
+const mayGet = () => !!acct.user && lojaSalvaAgora();
 
 async function lojaPresentes() {
   const read = readReply(await api('GET', '/presentes'), reply);

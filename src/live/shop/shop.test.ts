@@ -5,6 +5,7 @@ import { placeFree } from '../../engine/page/says';
 import { bag } from '../../farm/bag';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { acct, lsSet } from '../../online/account/state';
+import { net } from '../../online/net';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
@@ -123,7 +124,10 @@ test('one tap asks, another buys; a pack for each account is bought once', async
   await settle();
   expect([game.coins, bag.racao - feed, bag.wood - wood]).toEqual([1500, 30, 100]);
   await buy('pacote_inicio');
-  expect(game.coins).toBe(1500);
+  net.mode = 'host'; // of a farm whose owner is away
+  await buy('moedas_1');
+  net.mode = null;
+  expect([game.coins, said.at(-1)]).toEqual([1500, expect.stringContaining('Só o dono')]);
   acct.user = null;
   lojaComprar('moedas_1');
   expect(said.at(-1)).toContain('Entre na sua conta');

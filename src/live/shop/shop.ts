@@ -3,23 +3,25 @@ import './gifts';
 import './party';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
+import { flag } from '../../engine/core/outside';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { netMode } from '../../farm/deed';
 import { closePanels, tutorialOn } from '../../farm/page';
 import { acct } from '../../online/account/state';
 import { board, catTabs } from '../../shell/board';
 import { panelKey } from '../../shell/controls/keys';
-import { readText, writeText } from '../../shell/device';
+import { remembered } from '../../shell/device';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { makePanel, windowOpen } from '../../shell/panels';
 import { LOJA, lojaComprar, lojaFesta, lojaJa, lojaMuda, lojaPendentes } from './buying';
 import { lojaBonus, lojaChips } from './contents';
+import { lojaDono } from './delivery';
 import { lojaEmblema } from './emblem';
 import { LOJA_PROD, type ShopProductDef } from './products';
 import { lojaPlay, storePrices } from './store';
 
-const SEEN = 'trv-loja-visto';
+/** The shop was opened on this device. */
+const opened = remembered('trv-loja-visto', flag, false);
 
 const LOJA_TABS = [
   { key: 'moedas', label: 'Moedas', icon: 'moeda' },
@@ -67,7 +69,7 @@ function productCard(id: string, p: ShopProductDef) {
 }
 
 function note() {
-  if (netMode() === 'guest') {
+  if (!lojaDono()) {
     return 'Só o dono da fazenda compra. Entre na sua fazenda para usar a loja.';
   }
   if (!lojaPlay()) {
@@ -108,7 +110,7 @@ lojaFesta.wrap((inner) => (...given) => {
 
 function lojaOpen() {
   if (!panel.open()) return;
-  writeText(SEEN, '1');
+  opened.keep(true);
   LOJA.arm = '';
   lojaPendentes();
   if (lojaPlay() && !Object.keys(LOJA.precos).length) storePrices(Object.keys(LOJA_PROD));
@@ -121,6 +123,6 @@ HUD_BUTTONS.push({
   label: 'Loja',
   icon: 'loja',
   key: 'L',
-  news: () => (tutorialOn() || readText(SEEN) ? 0 : '!'),
+  news: () => (tutorialOn() || opened.read() ? 0 : '!'),
   press: lojaOpen,
 });

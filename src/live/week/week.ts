@@ -1,4 +1,3 @@
-import { itemName } from '../../farm/items';
 import './week.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -8,6 +7,7 @@ import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
+import { itemName } from '../../farm/items';
 import { saveGame, tutorialOn } from '../../farm/page';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { visita } from '../../social/visit/state';

@@ -58,15 +58,20 @@ function plan(section: Section, farm: Read, keep: Keep): { clear(): void; load()
   return { clear: () => section.clear?.(), load: () => section.load(whole, farm) };
 }
 
+/** The farm in the world is the player's, from the first field to the last: until then nothing keeps it. */
+export const laid = { whole: true };
+
 applyState.answer((given, keep = false) => {
-  const farm = readFarm(given);
+  const farm = readFarm(given); // what is no farm leaves the present one as it is
   const steps = sections().map(([field, section]) => ({ field, ...plan(section, farm, keep) }));
+  laid.whole = false;
   leaveFarm();
   cancelPlacing();
   for (const { field, clear } of steps.toReversed()) guarded(field, clear);
   for (const { field, load } of steps) guarded(field, load);
   const savedAt = v.safeParse(whole(), farm.raw.savedAt);
   guarded('savedAt', () => catchUp(savedAt.success ? savedAt.output : undefined));
+  laid.whole = true;
 });
 
 function guarded(field: string, step: () => void) {

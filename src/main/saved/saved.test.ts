@@ -38,6 +38,9 @@ function load(save: unknown) {
   game.state = 'playing';
 }
 
+/** What stays on the screen while it is true. */
+const lines = () => HUD_LINES.flatMap((line) => line() || []).join();
+
 const kept = () => JSON.parse(localStorage.getItem(SAVE_KEY) ?? '{}');
 
 const now = () => {
@@ -209,11 +212,14 @@ describe('another farm', () => {
     expect(profile).toMatchObject({ name: 'Rosa', lvl: 9, xp: 3 });
   });
 
-  test.each([[[]], ['x'], [4], [{}], [{ nothing: 1 }]])('%j is no farm', (what) => {
-    load(farm);
-    expect(() => applyState(what)).toThrow();
-    expect(game.day).toBe(23);
-  });
+  test.each([[[]], ['x'], [4], [{}], [{ nothing: 1 }]])(
+    '%j is no farm, and the present one goes on being saved',
+    (what) => {
+      load(farm);
+      expect(() => applyState(what)).toThrow();
+      expect([game.day, saveGame()]).toEqual([23, true]);
+    },
+  );
 });
 
 describe('saving', () => {
@@ -232,15 +238,14 @@ describe('saving', () => {
     });
     expect(() => applyState(farm)).toThrow('savedAt');
     whole();
-    expect(saveGame()).toBe(false);
+    expect([saveGame(), lines()]).toEqual([false, expect.stringContaining('recarregue')]);
     expect(localStorage.getItem(SAVE_KEY)).toBe(before);
     load(farm);
-    expect(saveGame()).toBe(true);
+    expect([saveGame(), lines()]).toEqual([true, '']);
   });
 
   test('says that it failed, and why', () => {
     load(farm);
-    const lines = () => HUD_LINES.flatMap((line) => line() || []).join();
     const broken = serializeGame.replace(() => {
       throw new Error('broken');
     });

@@ -1,19 +1,18 @@
 import { game } from '../../engine/core/game';
 import { netMode } from '../../farm/deed';
 import { saveGame, toast } from '../../farm/page';
-import { applyState, saved, saveKey, serializeGame } from '../../farm/saved';
+import { saved, saveKey, serializeGame } from '../../farm/saved';
 import { cloud } from '../../online/account/state';
 import { storageForbidden } from '../../shell/device';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { keepFarm, newerKept } from '../../shell/save-file';
+import { laid } from './load';
 import { offerNewer } from './newer';
 
 /** There is no room; the game can't tell the farm; another page has gone on with it. */
 type Trouble = 'full' | 'fault' | 'newer';
 
 const status = {
-  /** a farm is being loaded, or did not load: what stands in the world is not the player's */
-  unsafe: false,
   /** what keeps the farm from being saved */
   trouble: null as Trouble | null,
   /** the page was left, and the farm saved as it was then */
@@ -34,14 +33,15 @@ const LINES: Record<Trouble, string> = {
   newer: 'Esta aba não salva mais: a fazenda continuou em outra',
 };
 HUD_LINES.push(() => {
-  if (status.trouble) return LINES[status.trouble];
+  const trouble = laid.whole ? status.trouble : 'fault';
+  if (trouble) return LINES[trouble];
   return game.state !== 'menu' && cloud.status !== 'ok' && storageForbidden()
     ? 'O navegador não deixa guardar: a fazenda some ao fechar a página'
     : '';
 });
 
 saveGame.answer(() => {
-  if (game.state === 'menu' || status.unsafe || netMode() === 'guest') return false;
+  if (game.state === 'menu' || !laid.whole || netMode() === 'guest') return false;
   const before = status.trouble;
   const result = write();
   if (result === 'newer') {
@@ -66,13 +66,6 @@ function write() {
     return 'fault';
   }
 }
-
-// Until a farm stands whole, nothing may be written over the one that is kept.
-applyState.wrap((inner) => (farm, keepOwn) => {
-  status.unsafe = true;
-  inner(farm, keepOwn);
-  status.unsafe = false;
-});
 
 /** Saves when the page is hidden or closed; a night that is passing was saved as it began. */
 export function saveOnLeaving(): void {

@@ -91,6 +91,7 @@ export const SECTIONS: readonly (string | Field)[] = [
   ['stove', stoveSection],
   ['kitchenFood', kitchenFoodSection],
   ['workers', workersSection],
+  'vigias',
   ['buffs', buffsSection],
   ['hp', healthSection],
   ['ppos', positionSection],

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { goodsText } from '../../farm/items';
 import { addMission, type Items } from './chain';
 
 // Grandfather's island, and its repair in five stages.
@@ -80,18 +81,8 @@ const REPARO: readonly Repair[] = [
   },
 ];
 
-const ITN: Record<string, string> = {
-  madeira: 'madeiras',
-  gosma: 'palhas',
-  ferro: 'ferros',
-  cobre: 'cobres',
-  pedra: 'pedras',
-  ouro: 'ouros',
-};
-
 REPARO.forEach(({ title, items, sec, coins, xp, card, work }, i) => {
   const stage = i + 1;
-  const goods = Object.entries(items).map(([k, n]) => `${n} ${ITN[k]}`);
   addMission(`reparo${stage}`, {
     title,
     card,
@@ -105,7 +96,7 @@ REPARO.forEach(({ title, items, sec, coins, xp, card, work }, i) => {
         kind: 'entregar',
         who: 'tonico_ilha',
         items,
-        text: `Leve ${goods.join(' e ')} para o Tonico, na ilha`,
+        text: `Leve ${goodsText(Object.entries(items))} para o Tonico, na ilha`,
         lembra: 'rep_lembra',
         fim: 'rep_obra',
       },

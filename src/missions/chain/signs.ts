@@ -2,7 +2,7 @@ import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
 import { AREA } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
-import { porto } from '../../places/port/port';
+import { PORTO_LOOKS, porto } from '../../places/port/port';
 import { campPendente, type MissionPlacard, missaoPasso, story } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import {
@@ -21,7 +21,7 @@ export const campDoorPos = hook((): Pos | null => null);
 
 const HERE = ' · procure o ! em cima dele';
 
-export const toTonico = (text: string): MissionPlacard => ({
+const toTonico = (text: string): MissionPlacard => ({
   text,
   to: npcPos('tonico'),
   label: 'Tonico',
@@ -32,17 +32,17 @@ export const toCove = (text: string): MissionPlacard => ({
   label: 'Porta do cais',
 });
 /** In the port one looks for the mark; elsewhere the way leads to Tonico's boat. */
-export const toPort = (text: string): MissionPlacard =>
+const toPort = (text: string): MissionPlacard =>
   hereArea() === AREA.porto
     ? { text: text + HERE }
     : { text, to: porto.dock ?? npcPos('tonico'), label: 'Barco para o porto' };
 /** On the island one is there. */
-export const toIsland = (text: string): MissionPlacard =>
+const toIsland = (text: string): MissionPlacard =>
   hereArea() === AREA.ilha ? { text } : toCove(text);
 
 RECEIVERS.tonico = toTonico;
 RECEIVERS.tonico_ilha = toIsland;
-for (let i = 0; i < 8; i++) RECEIVERS[`porto:${i}`] = toPort;
+for (const i of PORTO_LOOKS.keys()) RECEIVERS[`porto:${i}`] = toPort;
 
 const withCounts = ({ text, items }: MissionStep) =>
   items ? `${text} (${campConta(items)})` : text;

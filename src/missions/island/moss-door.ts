@@ -25,16 +25,16 @@ import { campDoorPos } from '../chain/signs';
 // A door under moss, behind Tonico's bushes: beyond it lies the hidden cove. Points are metres of his
 // place, as `vizL2W` has them: he lives at 0, 0 and looks to +z.
 
-/** How he walks from where he stands: out at the front, and through the bushes at the side. */
+/** How he walks from where he stands: out at the front, and along the fence into the scrub behind. */
 const CAMP_PATH = [
   [0, 0.6],
   [0, 6.8],
-  [-11, 6.8],
-  [-11, 1.2],
+  [8.8, 6.8],
+  [9.5, -7.8],
 ] as const;
-const CAMP_DOOR = [-11, -1] as const;
+const CAMP_DOOR = [9.5, -10] as const;
 /** Where one stands to open it. */
-const BEFORE = [-11, 0.9] as const;
+const BEFORE = [9.5, -8.1] as const;
 
 const home = VIZ.find(({ id }) => id === 'tonico');
 const onFarm = ([x, z]: readonly [number, number]): Pos => (home ? vizL2W(home, x, z) : { x, z });
@@ -66,7 +66,7 @@ const STONES = [
 ] as const;
 
 /** An old door in a bank of stones, nearly overgrown. */
-export function mossDoor(): Group {
+function mossDoor(): Group {
   const group = new Group();
   const M = paints();
   STONES.forEach(([r, ...at], i) => {
@@ -113,8 +113,6 @@ export function mossDoor(): Group {
   return group;
 }
 
-/** It looks past his bushes to the beach: turned as he is, it would show everybody its back. */
-const TURNED = -1.5;
 /** Radius of the bank for walkers, in metres. */
 const WIDE = 2.3;
 
@@ -123,7 +121,7 @@ addToWorld(() => {
   const door = merged(mossDoor());
   const { x, z } = onFarm(CAMP_DOOR);
   door.position.set(x, 0, z);
-  door.rotation.y = vizAng(home) + TURNED;
+  door.rotation.y = vizAng(home);
   scene.add(door);
   obstacles.push({ x, z, r: WIDE });
   spots.push({

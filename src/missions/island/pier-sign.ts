@@ -9,7 +9,7 @@ import { addToWorld } from '../../engine/world/build';
 import { SEA } from '../../engine/world/sea';
 
 /** A signpost with the same words on both sides. */
-export function buildPierSign(): Group {
+function buildPierSign(): Group {
   const group = new Group();
   const { woodD, plank } = mats();
   add(group, gCyl(0.07, 0.08, 1.6, 8), woodD, 0, 0.8, 0);

@@ -14,7 +14,7 @@ import { hereArea } from '../../places/inner/walk';
 import { ilha } from '../../places/island/island';
 import { siteOf } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
-import { porto } from '../../places/port/port';
+import { PORTO_LOOKS, porto } from '../../places/port/port';
 import type { Speaker } from '../../places/speech/lines';
 import { FALA_BRAIN } from '../../places/speech/near';
 import { talksWith } from '../../places/speech/say';
@@ -94,7 +94,7 @@ export const HEADS: Record<string, () => Head | null> = {
   tonico: () => neighbour('tonico'),
   ilha: islander,
 };
-for (let i = 0; i < 8; i++) HEADS[`porto:${i}`] = () => villager(i);
+for (const i of PORTO_LOOKS.keys()) HEADS[`porto:${i}`] = () => villager(i);
 
 interface Label {
   box: HTMLElement;

@@ -78,7 +78,7 @@ test('new cards open the tracker, and what is ready is told once', () => {
   box().querySelector('button')?.click();
   expect([cards(), localStorage.getItem('trv-rastro-min'), text('.h2-res')]).toEqual([
     [],
-    '1',
+    'true',
     'A rede furada',
   ]);
   orders(eggs);

@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { whenLeaving } from '../../engine/core/later';
+import { flag } from '../../engine/core/outside';
 import { $ } from '../../engine/core/page';
 import { every, STEPS } from '../../engine/core/steps';
 import { sfx } from '../../engine/sound/sfx';
@@ -16,7 +17,7 @@ import { hereArea } from '../../places/inner/walk';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { porto } from '../../places/port/port';
 import { missaoMarca, missaoRender, trilha } from '../../places/story/sign';
-import { readText, writeText } from '../../shell/device';
+import { remembered } from '../../shell/device';
 import { pedConcluir } from '../orders/course';
 import { rtCartao } from './card';
 import { rtMissao, rtPedidos, type TrackerCard } from './cards';
@@ -24,8 +25,8 @@ import { rtArrasta, rtPoe, rtSolto } from './place';
 
 // One card for each mission and order that the player has accepted, wherever he is.
 
-/** Where this device keeps that its player folds the tracker. */
-const MIN = 'trv-rastro-min';
+/** On this device the tracker is folded. */
+const keptFold = remembered('trv-rastro-min', flag, false);
 /** ms for which a card slides in, and pulses when it is ready or has a new step. */
 const SLIDES = 700;
 const READY = 2200;
@@ -41,7 +42,7 @@ interface Seen {
 }
 
 const rt = {
-  min: readText(MIN) === '1',
+  min: keptFold.read(),
   /** the cards by their id; none before the first look at a farm, whose cards are no news */
   seen: null as Map<string, Seen> | null,
 };
@@ -63,7 +64,7 @@ rtArrasta(box, head);
 
 function fold(min: boolean) {
   rt.min = min;
-  writeText(MIN, min ? '1' : '0');
+  keptFold.keep(min);
 }
 head.addEventListener('click', () => {
   if (rtSolto()) return;

@@ -14,7 +14,7 @@ export interface ApiReply {
 interface Options {
   /** asks as a stranger */
   noAuth?: boolean;
-  /** ms until it is given up */
+  /** ms until it is given up; 15 seconds if absent */
   timeout?: number;
   /** goes on when the page is closed, unless it is too long for that */
   keepalive?: boolean;
@@ -61,7 +61,7 @@ export async function api(
   }
   const text = body === undefined ? undefined : JSON.stringify(body);
   const giveUp = new AbortController();
-  const timer = setTimeout(() => giveUp.abort(), timeout || 15_000);
+  const timer = setTimeout(() => giveUp.abort(), timeout);
   try {
     const reply = await fetch(API_BASE + path, {
       method,

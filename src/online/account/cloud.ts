@@ -87,10 +87,7 @@ export function cloudSaved(): void {
   cloudPush();
 }
 
-saved.wrap((inner) => () => {
-  inner();
-  cloudSaved();
-});
+saved.after(cloudSaved);
 
 /** Sends what is new when the page is hidden or closed, once the farm itself is saved. */
 export function cloudOnLeaving(): void {

@@ -34,7 +34,7 @@ const say = (text: string) => (game.state === 'menu' ? homeMsg(text) : toast(tex
 // --- the other farm: the one that was not chosen ---
 
 /** With an account's id behind it; alone it is from before players were asked. */
-export const OTHER_KEY = 'trv-save-bak';
+const OTHER_KEY = 'trv-save-bak';
 
 const otherText = () => readText(`${OTHER_KEY}-${acct.user?.id}`) ?? readText(OTHER_KEY);
 

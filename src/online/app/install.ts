@@ -1,10 +1,11 @@
 import { html, nothing, svg } from 'lit-html';
-import { installed, readText, writeText } from '../../shell/device';
+import { flag } from '../../engine/core/outside';
+import { installed, remembered } from '../../shell/device';
 import { drawHome, HOME_PARTS, inCloud } from '../../shell/home/home';
 import { IN_APP } from '../addresses';
 
-/** "1" once the player has closed the card. */
-const CLOSED = 'trv-instalar-x';
+/** The player has closed the card. */
+const closed = remembered('trv-instalar-x', flag, false);
 
 /** The browser's own offer to install the game, which can be taken once. */
 interface Offer extends Event {
@@ -14,7 +15,7 @@ interface Offer extends Event {
 
 const install = {
   offer: null as Offer | null,
-  closed: readText(CLOSED) === '1',
+  closed: closed.read(),
 };
 
 const { userAgent, platform, maxTouchPoints } = navigator;
@@ -37,7 +38,7 @@ async function take() {
 
 function close() {
   install.closed = true;
-  writeText(CLOSED, '1');
+  closed.keep(true);
   drawHome();
 }
 

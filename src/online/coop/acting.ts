@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
-import { round2 } from '../../engine/core/maths';
+import { angDiff, round2 } from '../../engine/core/maths';
 import { counts, list, may, or, real, text } from '../../engine/core/outside';
 import { SHOWN } from '../../engine/core/shown';
 import { sfx } from '../../engine/sound/sfx';
@@ -38,7 +38,8 @@ type Context = v.InferOutput<typeof context>;
 coopSend.answer((action) => {
   if (net.mode !== 'guest' || !net.hostId) return false;
   const { pos, yaw, tool } = player;
-  const c = { x: round2(pos.x), z: round2(pos.z), y: round2(yaw), tool };
+  // who goes round in circles turns on and on
+  const c = { x: round2(pos.x), z: round2(pos.z), y: round2(angDiff(0, yaw)), tool };
   netRelay({ k: 'do', d: { ...action, c } }, net.hostId);
   return true;
 });

@@ -104,6 +104,12 @@ test('places are brought onto the grid, and a turn into its quarter', () => {
   expect(buildings.find(({ id }) => id === 1)).toMatchObject({ x: 3.5, z: 4, rot: 1 });
 });
 
+test('a stone that finds no place any more is put away, not lost', () => {
+  host();
+  ask({ pd: ['0,0'], pa: ['900,0'] });
+  expect([[...paths], stashSection.write()]).toEqual([[], { caminho: 1 }]);
+});
+
 test.each([
   ['off the land', { b: [[1, 300, 4, 0]], w: [90, 0, 0] }],
   ['nowhere', { h: [null, 'x', 0], b: [[1, -1e9, 0, 0]] }],

@@ -100,45 +100,53 @@ function store(type: string, kind: string, x: number, z: number): void {
   stash[type] = stashN(type) + 1;
 }
 
+/** Moves something to where a guest has put it, unless that is no place for it. */
+function put(type: string, [x, z, rot]: Spot, move: (...to: Spot) => void): void {
+  const to: Spot = [snap(type, x), snap(type, z), rot];
+  if (offLand(type, ...to)) acting.astray = true;
+  else move(...to);
+}
+
+/** Takes up stones of paths and lays them elsewhere. None is made, and what finds no place is put away. */
+function moveStones(from: string[], to: string[]): void {
+  let held = 0;
+  for (const key of from) {
+    if (!paths.has(key)) continue;
+    removePath(key);
+    held++;
+  }
+  for (const key of to) {
+    const [i = 0, j = 0] = key.split(',').map(Number);
+    if (paths.has(key)) continue;
+    if (!held || offLand('caminho', i * TILE, j * TILE)) acting.astray = true;
+    else {
+      addPath(i, j);
+      held--;
+    }
+  }
+  if (held) stash.caminho = stashN('caminho') + held;
+}
+
 asHost('arr', fields, ({ h, w, b, pd, pa, st }) => {
   if (!plans(doer() ?? 0)) {
     acting.astray = true;
     return;
   }
-  const before = layout();
-  const put = (type: string, [x, z, rot]: Spot, move: (...to: Spot) => void) => {
-    const to: Spot = [snap(type, x), snap(type, z), rot];
-    if (offLand(type, ...to)) acting.astray = true;
-    else move(...to);
-  };
   if (arrange.now) {
     toast('Outra pessoa está reorganizando a fazenda agora. Tente de novo daqui a pouco.');
-  } else {
-    for (const row of st) store(...row);
-    if (h && !rebuilding()) put('casa', h, moveHouse);
-    if (w) put('poco', w, moveWell);
-    // each building once, whatever the list says
-    for (const [id, to] of new Map(b.map(([id, ...to]) => [id, to]))) {
-      const it = buildingOf(id);
-      if (it) put(it.type, to, (...at) => void relocateBuilding(it, ...at));
-    }
-    // stones are laid anew, never made
-    let stones = 0;
-    for (const key of pd) {
-      if (!paths.has(key)) continue;
-      removePath(key);
-      stones++;
-    }
-    for (const key of pa) {
-      const [i = 0, j = 0] = key.split(',').map(Number);
-      if (paths.has(key)) continue;
-      if (!stones || offLand('caminho', i * TILE, j * TILE)) acting.astray = true;
-      else {
-        addPath(i, j);
-        stones--;
-      }
-    }
-    saveGame();
+    acting.astray = true;
+    return;
   }
+  const before = layout();
+  for (const row of st) store(...row);
+  if (h && !rebuilding()) put('casa', h, moveHouse);
+  if (w) put('poco', w, moveWell);
+  // each building once, whatever the list says
+  for (const [id, to] of new Map(b.map(([id, ...to]) => [id, to]))) {
+    const it = buildingOf(id);
+    if (it) put(it.type, to, (...at) => void relocateBuilding(it, ...at));
+  }
+  moveStones(pd, pa);
+  saveGame();
   acting.astray ||= layout() === before;
 });

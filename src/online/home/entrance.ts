@@ -1,7 +1,7 @@
-import { pageOpens } from '../../engine/core/page';
 import './entrance.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
+import { pageOpens } from '../../engine/core/page';
 import { drawHome, HOME_VIEWS, home, homeView, renderHome } from '../../shell/home/home';
 import { acctRefresh } from '../account/account';
 import { cloudOnLeaving } from '../account/cloud';
@@ -54,7 +54,7 @@ HOME_VIEWS.online = {
 };
 
 /** The page has opened: brings the farm of the account up to date, and its farmer. */
-export async function greetAccount(): Promise<void> {
+async function greetAccount(): Promise<void> {
   cloudOnLeaving();
   askForUpdate();
   if (!acct.user) return;

@@ -13,8 +13,8 @@ const NAME_MIN = 3;
 const PASSWORD_MIN = 4;
 
 const own = {
-  /** this player's server, once it was asked for; null: he has none */
-  server: undefined as OwnServer | null | undefined,
+  /** this player's server; null: he has none, or it wasn't asked for yet */
+  server: null as OwnServer | null,
   /** what he chose */
   private: false,
   busy: false,
@@ -25,8 +25,8 @@ const own = {
 
 /** Asks how this player's own server stands; null when there is none, or nobody answers. */
 export async function loadMyServer(): Promise<OwnServer | null> {
-  own.server = readReply(await api('GET', '/farm'), ownServerReply)?.farm ?? undefined;
-  return own.server ?? null;
+  own.server = readReply(await api('GET', '/farm'), ownServerReply)?.farm ?? null;
+  return own.server;
 }
 
 export async function openCreate(): Promise<void> {
@@ -63,7 +63,7 @@ async function submitCreate(e: Event) {
   say('');
   try {
     const entry = await netHost(name, own.private, password);
-    own.server = undefined;
+    own.server = null;
     startOnline(entry);
   } catch (error) {
     netClose();

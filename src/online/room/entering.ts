@@ -71,10 +71,7 @@ export function farmInherited(farm: Farm | null): boolean {
   return true;
 }
 
-lineCut.wrap((inner) => (message) => {
-  wait?.fail(new Error(message));
-  inner(message);
-});
+lineCut.after((_, message) => wait?.fail(new Error(message)));
 
 type Reply = Extract<ServerFrame, { t: 'hosted' | 'joined' }>;
 

@@ -1,29 +1,19 @@
+import { secondPress } from '../../shell/second-press';
 import { netLeave } from './playing';
 
-/** Leaving takes two presses within so many ms. */
-const SURE = 3000;
+const sure = secondPress();
+let going = false;
 
-export const leaving = { step: 'rest' as 'rest' | 'armed' | 'going', timer: 0 };
+/** How far the player has come with leaving the room. */
+export const leaving = () => (going ? 'going' : sure.asks() ? 'armed' : 'rest');
 
 /** The button that leaves the room was pressed; `redraw` shows what it says now. */
 export function pressLeave(redraw: () => void): void {
-  clearTimeout(leaving.timer);
-  if (leaving.step === 'rest') {
-    leaving.step = 'armed';
-    leaving.timer = window.setTimeout(() => {
-      leaving.step = 'rest';
-      redraw();
-    }, SURE);
-  } else {
-    leaving.step = 'going';
-    netLeave();
-  }
+  if (!sure.press(redraw)) return;
+  going = true;
+  netLeave();
   redraw();
 }
 
 /** Where the question begins anew. */
-export function stayHere(): void {
-  if (leaving.step !== 'armed') return;
-  clearTimeout(leaving.timer);
-  leaving.step = 'rest';
-}
+export const stayHere = sure.forget;

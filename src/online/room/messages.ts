@@ -19,7 +19,8 @@ import { rememberPeer } from './standing';
 /** An invitation for this account has arrived. */
 export const invited = hook((): void => {});
 
-const playing = () => !!net.mode && game.state !== 'menu';
+/** He plays on the farm; who has lost it and waits for it is entering anew. */
+const playing = () => !!net.mode && !net.gone && game.state !== 'menu';
 
 netMessage.answer((frame) => {
   if (frame.t === 'relay') return relayIn(frame.from, frame.d);

@@ -43,17 +43,14 @@ export function renderNetBox(): void {
           @click=${() => voiceDeaf(!voice.deaf)}>${earArt(deaf)}</button>
         ${emoButton()}
         ${NET_BUTTONS.map((draw) => draw())}
-        <button id="netLeave" class="btn ${leaving.step === 'rest' ? 'plain' : 'berry'}"
-          ?disabled=${leaving.step === 'going'} @click=${() => pressLeave(renderNetBox)}>${LEAVE[leaving.step]}</button>
+        <button id="netLeave" class="btn ${leaving() === 'rest' ? 'plain' : 'berry'}"
+          ?disabled=${leaving() === 'going'} @click=${() => pressLeave(renderNetBox)}>${LEAVE[leaving()]}</button>
       </div>
     `,
     box,
   );
 }
 
-startOnline.wrap((inner) => (entry) => {
-  inner(entry);
-  renderNetBox();
-});
+startOnline.after(renderNetBox);
 
 voiceChanged.answer(renderNetBox);

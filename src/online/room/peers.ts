@@ -21,7 +21,7 @@ import {
 import { edgeArrow } from '../../shell/edge-arrow';
 import { net, newPeer, type Peer, pace } from '../net';
 import { links, voiceDrop } from '../voice/links';
-import { voiceMutePeer } from '../voice/voice';
+import { voice, voiceMutePeer } from '../voice/voice';
 
 declare module '../net' {
   interface Peer {
@@ -152,7 +152,6 @@ function follow(p: Peer, f: Figure, dt: number) {
   tag.hidden = !seen || !at.ok;
   if (tag.hidden) return;
   tag.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
-  const link = links.get(p.id);
-  tag.classList.toggle('talk', !!link?.talk);
-  tag.classList.toggle('muted', !!link?.muted);
+  tag.classList.toggle('talk', !!links.get(p.id)?.talk);
+  tag.classList.toggle('muted', voice.muted.has(p.id));
 }

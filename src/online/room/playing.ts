@@ -120,7 +120,10 @@ export function netSaved(now: boolean): boolean {
   const wait = passed < 0 ? 0 : NET_SAVE_EVERY - passed;
   if (!now && wait > 0) {
     // it goes out as soon as it may: what friends did until then would end with this device's line
-    online.owed ||= window.setTimeout(netSaved, wait, false);
+    online.owed ||= window.setTimeout(() => {
+      online.owed = 0; // a clock that runs a little behind must not end the waiting
+      netSaved(false);
+    }, wait);
     return false;
   }
   clearTimeout(online.owed);
@@ -129,10 +132,7 @@ export function netSaved(now: boolean): boolean {
   return netSend({ t: 'save', data: serializeGame(), now });
 }
 
-saved.wrap((inner) => () => {
-  inner();
-  netSaved(false);
-});
+saved.after(() => void netSaved(false));
 
 saveGame.wrap((inner) => () => !net.gone && inner());
 
@@ -200,7 +200,4 @@ export function netLost(message: string, back = false): void {
   showLost(message, back ? comeBack : undefined);
 }
 
-lineCut.wrap((inner) => (message, elsewhere) => {
-  netLost(message, !elsewhere);
-  inner(message);
-});
+lineCut.after((_, message, elsewhere) => netLost(message, !elsewhere));

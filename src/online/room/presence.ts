@@ -1,6 +1,5 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { round2 } from '../../engine/core/maths';
 import { flag, may, or, real, text, whole } from '../../engine/core/outside';
 import { banner } from '../../engine/effects/banner';
@@ -117,7 +116,7 @@ onRelay('time', 'host', { day: whole(1), t: real(0, 1e4) }, ({ day, t }) => {
 });
 
 /** Keeps players of one room before one another's eyes, each frame. */
-export const netUpdate = hook((dt: number): void => {
+export function netUpdate(dt: number): void {
   if (!net.mode || game.state === 'menu') {
     mine.clock.at = 0;
     return;
@@ -140,4 +139,4 @@ export const netUpdate = hook((dt: number): void => {
   }
   peersFrame(dt);
   voiceUpdate(dt);
-});
+}

@@ -1,6 +1,5 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { arrange } from '../../farm/building/arrange';
 import { placement, startPlacing, updatePlacing } from '../../farm/building/placing';
 import { applyState } from '../../farm/saved';
@@ -11,7 +10,7 @@ import { farmArrived } from './entering';
 import { newDay } from './presence';
 
 /** Lays the whole farm on the world in the middle of the game; what is the player's own stays. */
-export const netReload = hook((farm: unknown): void => {
+export function netReload(farm: unknown): void {
   forgetTaken();
   const { day } = game;
   const placing = placement.now;
@@ -23,7 +22,7 @@ export const netReload = hook((farm: unknown): void => {
   if (!placement.now) return;
   Object.assign(placement.now, { rot, pin, drag, way });
   updatePlacing({ x, z });
-});
+}
 
 onRelay('snap', 'host', { s: v.record(v.string(), v.unknown()) }, ({ s }) => {
   if (farmArrived(s) || net.mode !== 'guest' || game.state === 'menu') return;

@@ -105,8 +105,7 @@ SPOT_KINDS.bau = { use: () => void (net.mode && panel.open()), verb: 'Abrir' };
 
 // --- in the house of a shared farm ---
 
-furnished.wrap((inner) => (group, half, obs, spots) => {
-  inner(group, half, obs, spots);
+furnished.after((_, group, half, obs, spots) => {
   if (!net.mode) return;
   const { hw, hd } = half;
   const model = buildChest();

@@ -1,10 +1,9 @@
-import { pageOpens } from '../../engine/core/page';
 import './invites.css';
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { text } from '../../engine/core/outside';
-import { $, view } from '../../engine/core/page';
+import { $, pageOpens, view } from '../../engine/core/page';
 import { toast } from '../../farm/page';
 import { drawHome, HOME_PARTS, home } from '../../shell/home/home';
 import { makePanel } from '../../shell/panels';
@@ -198,7 +197,7 @@ function invTryUrlCode() {
 const POLL = 12;
 
 /** Looks for invitations as long as the start screen is there. */
-export function followInvites(): void {
+function followInvites(): void {
   readLink();
   let wait = 1.5;
   const timer = setInterval(() => {

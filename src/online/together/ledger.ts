@@ -39,18 +39,9 @@ export function cashNote(coins: number, why: string, what = '') {
   cashLog.splice(0, cashLog.length - CASH_MAX);
 }
 
-earn.wrap((inner) => (n, why, what) => {
-  if (n > 0) cashNote(n, why, what);
-  inner(n, why, what);
-});
-spend.wrap((inner) => (n, why, what) => {
-  if (n > 0) cashNote(-n, why, what);
-  inner(n, why, what);
-});
-refund.wrap((inner) => (n, why) => {
-  if (n > 0) cashNote(n, why);
-  inner(n, why);
-});
+earn.after((_, n, why, what) => n > 0 && cashNote(n, why, what));
+spend.after((_, n, why, what) => n > 0 && cashNote(-n, why, what));
+refund.after((_, n, why) => n > 0 && cashNote(n, why));
 
 const takeLog = (saved: CashRow[]) =>
   void cashLog.splice(0, cashLog.length, ...saved.slice(-CASH_MAX));

@@ -19,9 +19,8 @@ export interface VoiceLink {
   ear: AnalyserNode | null;
   /** some browsers hand sound on only while an element plays it, too */
   el: HTMLAudioElement | null;
-  /** he is talking; this player doesn't want to hear him */
+  /** he is talking */
   talk: boolean;
-  muted: boolean;
   /** how often it was set up anew after it had failed */
   retry: number;
 }
@@ -61,7 +60,6 @@ async function voiceConn(id: number, retry = 0): Promise<VoiceLink> {
     ear: null,
     el: null,
     talk: false,
-    muted: false,
     retry,
   };
   links.set(id, link);

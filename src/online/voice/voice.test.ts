@@ -26,13 +26,13 @@ test('a press on a friend’s name stops his voice, and another brings it back',
   const end = toast.replace((text) => void said.push(text));
   const peer = netPeer(2, 'Beto');
   netAvatar(peer);
-  const link = { id: 2, muted: false, talk: false, pc: { close() {} } } as VoiceLink;
+  const link = { id: 2, talk: false, pc: { close() {} } } as VoiceLink;
   links.set(2, link);
   const name = document.querySelector<HTMLElement>('.netname');
   name?.click();
-  expect(link.muted).toBe(true);
+  expect(voice.muted.has(2)).toBe(true);
   name?.click();
-  expect(link.muted).toBe(false);
+  expect(voice.muted.has(2)).toBe(false);
   expect(said).toEqual(['Beto ficou mudo para você.', 'Você volta a ouvir Beto.']);
   netDropPeer(2);
   expect([links.size, net.peers.size]).toEqual([0, 0]);

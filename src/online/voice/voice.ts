@@ -34,6 +34,8 @@ export const voice = {
   deaf: false,
   /** this player is talking */
   talkMe: false,
+  /** whom this player doesn't want to hear, by their accounts: also after a line has been cut */
+  muted: new Set<number>(),
   /** the browser is asking for the microphone */
   asking: false,
   toldMic: false,
@@ -68,10 +70,7 @@ SETTING_ROWS.Voz.push(
     moved: voiceMicLevel,
   },
 );
-restored.wrap((inner) => () => {
-  inner();
-  voiceMicLevel();
-});
+restored.after(voiceMicLevel);
 
 /** What this player says goes through his slider, and is measured. */
 function sendingChain(mic: MediaStream) {
@@ -135,11 +134,11 @@ export function voiceDeaf(off: boolean): void {
 
 /** Stops hearing one player, or hears him again. */
 export function voiceMutePeer(id: number): void {
-  const link = links.get(id);
   const peer = net.peers.get(id);
-  if (!link || !peer) return;
-  link.muted = !link.muted;
-  toast(link.muted ? `${peer.nick} ficou mudo para você.` : `Você volta a ouvir ${peer.nick}.`);
+  if (!links.has(id) || !peer) return;
+  const heardAgain = voice.muted.delete(id);
+  if (!heardAgain) voice.muted.add(id);
+  toast(heardAgain ? `Você volta a ouvir ${peer.nick}.` : `${peer.nick} ficou mudo para você.`);
 }
 
 onRelay('mic', 'peer', { on: flag }, ({ on }, from) => {
@@ -169,7 +168,7 @@ function loud(ear: AnalyserNode): number {
 /** Hears who is talking. */
 const listen = every(LOOK, () => {
   for (const link of links.values()) {
-    if (link.ear) link.talk = !link.muted && loud(link.ear) > TALKS;
+    if (link.ear) link.talk = !voice.muted.has(link.id) && loud(link.ear) > TALKS;
   }
   const talks = voice.micOn && !!voice.ear && loud(voice.ear) > TALKS;
   if (talks === voice.talkMe) return;
@@ -188,10 +187,11 @@ export function voiceUpdate(dt: number): void {
 }
 
 function place(link: VoiceLink, peer: Peer) {
-  const { gain, pan, muted } = link;
+  const { gain, pan } = link;
   if (!gain) return;
   const now = gain.context.currentTime;
-  const level = voice.deaf || muted ? 0 : heard(peer) * vol(settings.voice) * voiceOf(peer.id);
+  const silent = voice.deaf || voice.muted.has(peer.id);
+  const level = silent ? 0 : heard(peer) * vol(settings.voice) * voiceOf(peer.id);
   gain.gain.setTargetAtTime(level, now, 0.08);
   if (pan && !inside.indoors && !peer.in) {
     const { x } = toScreen(peer.x, 1.5, peer.z);

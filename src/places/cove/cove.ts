@@ -1,5 +1,6 @@
 import { later } from '../../engine/core/later';
-import { clamp, smoothstep } from '../../engine/core/maths';
+import { clamp, lerp, smoothstep } from '../../engine/core/maths';
+import { view } from '../../engine/core/page';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
 import { moveTo } from '../../farm/doors';
@@ -12,7 +13,6 @@ import { AREA, AREAS, inWorld, rr } from '../inner/areas';
 import { enterArea, hereArea } from '../inner/walk';
 import { viajarIlha } from '../island/trips';
 import type { Life } from '../scenery/life';
-import { wideView } from '../scenery/view';
 import { campEvento, missaoAoSair } from '../story/mission';
 
 /** What lives there, once it is built. */
@@ -39,10 +39,13 @@ AREAS[AREA.cais] = {
     life = (await fetched(() => import('./build'))).ilhaBuildCais(ground, a);
   },
   onExit: ilhaSairCais,
-  // it sinks as one walks out of the clearing, until the whole bay is seen from the pier
+  // it looks over the door at first, and sinks as one walks out to the pier
   camera: (at, look, k) => {
-    const out = (inWorld(AREA.cais, 0, -2).z - player.pos.z) / 9;
-    wideView(at, look, k, smoothstep(clamp(out, 0, 1)));
+    const { x, z } = player.pos;
+    const out = smoothstep(clamp((inWorld(AREA.cais, 0, 4).z - z) / 12, 0, 1));
+    const far = view.upright * k;
+    at.set(x, lerp(8.5, 6.4, out) * far, z + lerp(8, 12.2, out) * far);
+    look.set(x, 2, z - 4);
   },
   light: (night, eve) => life?.light(night, eve),
   frame: (dt) => life?.frame(dt),

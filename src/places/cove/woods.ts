@@ -1,5 +1,6 @@
+import { MeshBasicMaterial } from 'three';
 import { gCone, gIco } from '../../engine/core/shapes';
-import { ilhaTint } from '../scenery/pieces';
+import { ilhaMesh, ilhaTint, type ScenePiece } from '../scenery/pieces';
 import { bush, ilhaPine, ilhaRock, ilhaTree } from '../scenery/plants';
 import type { Site } from '../scenery/site';
 
@@ -20,16 +21,23 @@ function grow(
 /** What closes the cove in. */
 export function woods(site: Site): void {
   const { P, r, between, solid } = site;
-  // behind the door, with an aisle for the trail
+  // behind the door, with an aisle for the trail: here the camera stands, and only their shade is seen
+  const behind: ScenePiece[] = [];
+  const back = { ...site, P: behind };
   for (const [z, aisle] of [
     [9.4, 4.6],
     [13.4, 5.1],
   ] as const) {
     for (let x = -22; x <= 22; x += 2.3) {
       const at = x + between(-0.6, 0.6);
-      if (Math.abs(at) > aisle) grow(site, at, z + between(0, 2.5), [1.05, 1.65], 0.3, true);
+      if (Math.abs(at) > aisle) grow(back, at, z + between(0, 2.5), [1.05, 1.65], 0.3);
     }
   }
+  const shade = ilhaMesh(behind);
+  shade.name = '';
+  shade.material = new MeshBasicMaterial({ colorWrite: false, depthWrite: false });
+  shade.castShadow = true;
+  site.add(shade);
   for (const side of [-1, 1]) {
     for (let z = -6; z <= 10; z += 2.4) {
       grow(site, side * between(14.5, 20.5), z, [1, 1.6], 0.35, true);
@@ -66,9 +74,42 @@ export function woods(site: Site): void {
     solid(x, z, s + 0.2);
   }
   undergrowth(site);
+  clumps(site);
 }
 
 const FLOWERS = [0xff9bd4, 0xffffff, 0xffe27a, 0x9bc8ff];
+
+/** Ferns and flowers around stones and log, and where the grass meets the sand. */
+const CLUMPS = [
+  [-9.2, 3.2],
+  [-10.2, -2.2],
+  [-6.2, 5.2],
+  [9.4, 3.2],
+  [8.2, -2.6],
+  [5.2, -3.4],
+  [-4.4, -3.6],
+  [-3.6, 2.2],
+  [3.9, 1.5],
+  [10.4, 0.4],
+] as const;
+
+function clumps({ put, r, between }: Site) {
+  CLUMPS.forEach(([x, z], i) => {
+    for (let k = 0; k < 9; k++) {
+      const turn = 0.7 * k;
+      const long = between(0.5, 0.8);
+      const at = [x + 0.28 * Math.sin(turn), 0.24, z + 0.28 * Math.cos(turn)] as const;
+      put(gCone(0.1, 1, 4), ilhaTint(0x4f9a3f, r), ...at, 1, long, 0.3, 0.95, turn);
+    }
+    for (let k = 0; k < 8; k++) {
+      const fx = x + between(-0.9, 0.9);
+      const fz = z + between(-0.7, 0.7);
+      const tall = between(0.25, 0.5);
+      put(gCone(0.03, 1, 3), 0x4f9a3f, fx, tall / 2, fz, 1, tall, 1);
+      put(gIco(0.1, 0), FLOWERS[i % 4] as number, fx, tall, fz, 1, 0.7, 1, 0, k);
+    }
+  });
+}
 
 function undergrowth({ P, put, r, between }: Site) {
   for (let k = 0; k < 70; k++) {

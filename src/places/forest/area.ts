@@ -1,11 +1,17 @@
 import { later } from '../../engine/core/later';
+import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { banner } from '../../engine/effects/banner';
 import { noise, tone } from '../../engine/sound/audio';
 import { fetched } from '../../farm/fetched';
-import { AREA, AREAS, type AreaDef, exitRoom, rr } from '../inner/areas';
+import { player } from '../../farm/player';
+import { AREA, AREAS, type AreaDef, exitRoom, originOf, rr } from '../inner/areas';
 import { enterArea, hereArea } from '../inner/walk';
+import { wideView } from '../scenery/view';
 import { enterBosque } from '../story/old-door';
 import { beforeDoor } from './door';
+
+/** Metres from the middle to either side within which the camera stands free. */
+const FREE = 7;
 
 const forest: AreaDef = {
   name: 'Bosque escondido',
@@ -21,6 +27,14 @@ const forest: AreaDef = {
   lightC: 0xbfe0ff,
   lamp: 0.25,
   rooms: [rr(-14, 14, -24, 8), exitRoom()],
+  // under the arch it stands high, and comes down as one walks on, until the trees tower
+  camera: (at, look, k) => {
+    const { x, z } = originOf(AREA.bosque);
+    wideView(at, look, k, lerp(0.55, 1, smoothstep(clamp((z + 5 - player.pos.z) / 5, 0, 1))));
+    // the leaves at the sides hang where it would be
+    const aside = at.x - x;
+    at.x = x + clamp(aside, -FREE, FREE) + 0.2 * (aside - clamp(aside, -FREE, FREE));
+  },
   hint: () => 'Os cogumelos azuis se colhem só de passar por eles.',
   build: async (ground, a) => {
     const { buildBosqueScene } = await fetched(() => import('./clearing'));

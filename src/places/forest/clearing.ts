@@ -98,7 +98,9 @@ function giants({ P, r }: Wood) {
       const [x = 0, z = 0, s = 1] = rows[i % 4]?.() ?? [];
       if (tries < 11 && taken.some(([tx, tz]) => Math.hypot(tx - x, tz - z) < 2.4)) continue;
       taken.push([x, z]);
-      bosqueTree(P, x, z, s, r);
+      // some of those around the clearing tower above the others
+      const towers = i % 4 < 3 && i % 5 < 2;
+      bosqueTree(P, x, z, towers ? 0.8 * s : s, r, towers ? 5 + (i % 3) : 0);
       break;
     }
   }

@@ -48,11 +48,11 @@ export const CROWN = [
   [1.4, 4.2, 1, 0.5],
 ] as const;
 
-/** An old trunk with roots that reach out over the ground. */
-export function giantTrunk(P: Pieces, x: number, z: number, s: number, r: Chance): void {
+/** An old trunk with roots that reach out over the ground, so many metres `more` than four at size 1. */
+export function giantTrunk(P: Pieces, x: number, z: number, s: number, r: Chance, more = 0): void {
   const bark = ilhaTint(one(BARK, r), r);
   const turn = 6 * r();
-  ilhaPut(P, trunkShape(), bark, ilhaMat(x, -0.1, z, 2.3 * s, 4 * s, 2.3 * s, 0, turn));
+  ilhaPut(P, trunkShape(), bark, ilhaMat(x, -0.1, z, 2.3 * s, 4 * s + more, 2.3 * s, 0, turn));
   for (let k = 0; k < 5; k++) {
     const a = turn + k * 1.257 + 0.4 * r();
     const far = (1.15 + 0.5 * r()) * s;
@@ -67,9 +67,9 @@ export function giantTrunk(P: Pieces, x: number, z: number, s: number, r: Chance
   }
 }
 
-/** A giant of the forest: 6.5 m high at size 1. */
-export function bosqueTree(P: Pieces, x: number, z: number, s: number, r: Chance): void {
-  giantTrunk(P, x, z, s, r);
+/** A giant of the forest: 6.5 m high at size 1, and so many metres `more`. */
+export function bosqueTree(P: Pieces, x: number, z: number, s: number, r: Chance, more = 0): void {
+  giantTrunk(P, x, z, s, r, more);
   const turn = 6 * r();
   const cos = Math.cos(turn);
   const sin = Math.sin(turn);
@@ -78,7 +78,7 @@ export function bosqueTree(P: Pieces, x: number, z: number, s: number, r: Chance
     const cx = x + s * (dx * cos - dz * sin);
     const cz = z + s * (dx * sin + dz * cos);
     const size = radius * s;
-    const place = ilhaMat(cx, y * s, cz, size, 0.85 * size, size, 0, 6 * r());
+    const place = ilhaMat(cx, y * s + more, cz, size, 0.85 * size, size, 0, 6 * r());
     ilhaPut(P, leafShape(), ilhaTint(green, r, 0.09), place);
   }
 }

@@ -24,7 +24,8 @@ import { isPicked, MUSHROOMS, POND } from './mushrooms';
 
 const FIREFLIES = 70;
 
-const HIGH = 11;
+/** Length of a beam in metres: it comes from above the picture. */
+const HIGH = 16;
 
 const beamTexture = () =>
   painted(64, 128, (pen) => {
@@ -143,7 +144,7 @@ export function forestLight(group: Group, a: number) {
         glows.shine(i, Math.max(0, Math.sin(1.9 * time * sp + 5 * ph)) ** 0.6);
       });
       glows.show();
-      rays.opacity = lerp(0.34, 0.2, now.night) * (1 + 0.15 * Math.sin(0.5 * time));
+      rays.opacity = lerp(0.42, 0.24, now.night) * (1 + 0.15 * Math.sin(0.5 * time));
     },
   };
 }

@@ -12,6 +12,7 @@ import { makeSoil, offWay } from '../scenery/soil';
 import { openSun } from '../scenery/sun';
 import { dollWaits, ilhaTonico } from '../scenery/tonico';
 import { makeWater, nowAndThen, swash } from '../scenery/water';
+import { beach } from './beach';
 import { ilhaRedeFrame } from './cast-net';
 import { ilhaPescFrame } from './catch';
 import { chest } from './chest';
@@ -29,6 +30,7 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
   land(site);
   palms(site);
   shore(site);
+  beach(site);
   hutBase(site);
   torches(site);
   chest(site);

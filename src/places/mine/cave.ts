@@ -12,7 +12,7 @@ import { mulberry32 } from '../../engine/core/random';
 import { discGeo, gBox, gCone, gCyl, gTorus, shared } from '../../engine/core/shapes';
 import { glowTexture } from '../../engine/models/lamp';
 import { merged } from '../../engine/models/merge';
-import { lighter, palette, smooth } from '../../engine/models/palette';
+import { palette, smooth } from '../../engine/models/palette';
 import { tone } from '../../engine/sound/audio';
 import { isNight } from '../../farm/clock';
 import {
@@ -27,6 +27,8 @@ import {
   mineIn,
   mineUp,
 } from '../inner/areas';
+import { caveFloor } from './floor';
+import { rubble } from './rubble';
 import { glitter, lanternsOf, ownLight, type Shine, shineOn } from './shine';
 import { doorFrame, flicker, mineCart, mineLantern, mineProp, timber } from './timber';
 import { veins } from './vein-models';
@@ -51,7 +53,7 @@ export function buildCave(ground: Ground, a: number): void {
   if (!def) return;
   const group = new Group();
   const cave: Cave = { group, ground, def, a, r: mulberry32(7331 + a) };
-  floors(cave);
+  ground.group.add(caveFloor(def));
   walls(cave);
   gravel(cave);
   for (const room of def.rooms) {
@@ -66,6 +68,7 @@ export function buildCave(ground: Ground, a: number): void {
   if (a === AREA.nivel4) treasure(cave);
   const shines = lanternsOf(group, a);
   const glow = crystals(cave, shines);
+  rubble(group, def, a, cave.r, shines);
   ground.group.add(merged({ group, glow }).group);
   veins(ground, a);
   const lights = [
@@ -99,17 +102,6 @@ function drip(dt: number) {
 
 const at = ({ ground, a }: Cave, x: number, z: number, r: number) =>
   ground.obs.push({ ...inWorld(a, x, z), r });
-
-function floors({ group, def }: Cave) {
-  def.rooms.forEach((room, i) => {
-    const w = room.x1 - room.x0 + 1.4;
-    const d = room.z1 - room.z0 + 1.4;
-    const tone = stdMat(lighter(def.floor ?? 0x3d342c, 0.012 * (i % 3)), { roughness: 1 });
-    const x = (room.x0 + room.x1) / 2;
-    const z = (room.z0 + room.z1) / 2;
-    add(group, gBox(w, 0.2, d), tone, x, -0.1 - 0.002 * i, z, false);
-  });
-}
 
 /** Stones along every side that leads nowhere; low ones before the camera. */
 function walls({ group, def, a, r }: Cave) {

@@ -11,6 +11,7 @@ import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
 import { addToWorld } from '../../engine/world/build';
 import { cropKeys } from '../../engine/world/crop-kinds';
+import { pathDist } from '../../engine/world/roads';
 import { type Obstacle, obstacles } from '../../engine/world/solid';
 import { type Spot, spots } from '../../engine/world/spots';
 import { hourNow } from '../../farm/clock';
@@ -21,6 +22,7 @@ import { brainOf, falaNpc, greeting, type Talker } from '../speech/near';
 import { fala, falaFrame, falaSay } from '../speech/say';
 import './people.words';
 import { homestead } from './homestead';
+import { trailOf } from './trail';
 
 /** One neighbour and his place. */
 export interface NeighbourDef {
@@ -61,6 +63,7 @@ export const VIZ: NeighbourDef[] = [
     place: 'Sítio do Seu Zé',
     x: -56,
     z: -24,
+    ang: 0.5,
     roof: 1,
     kind: 'horta',
     look: {
@@ -84,6 +87,7 @@ export const VIZ: NeighbourDef[] = [
     place: 'Sítio da Dona Marta',
     x: 52,
     z: 26,
+    ang: -0.6,
     roof: 2,
     kind: 'leite',
     look: {
@@ -121,6 +125,7 @@ export const VIZ: NeighbourDef[] = [
     place: 'Sítio do Tonico',
     x: -44,
     z: 34,
+    ang: 0.66,
     roof: 3,
     kind: 'pesca',
     look: {
@@ -172,15 +177,30 @@ export function vizL2W(v: NeighbourDef, lx: number, lz: number): Pos {
   };
 }
 
+/** Where the trodden path from his door to the farm runs, in metres of his place. */
+function trailFrom(v: NeighbourDef): Pos[] {
+  const farm = Math.atan2(-v.x, -v.z) - vizAng(v);
+  return trailOf({ x: Math.sin(farm), z: Math.cos(farm) });
+}
+
 /** From half past nine in the evening until dawn. */
 export const vizAsleep = () => hourNow() >= 21.5;
 
 /** Within so many metres nothing grows. */
 const CLEAR = 11;
+/** … and so near to the paths that lead to them. */
+const BESIDE = 2.2;
 
 /** Clears the woods around all places. Rooms with places of their own follow. */
 export const vizClear = hook((): void => {
-  const taken = ({ x, z }: Pos) => VIZ.some((v) => Math.hypot(v.x - x, v.z - z) < CLEAR);
+  const trails = VIZ.filter(({ build }) => !build).flatMap((v) => {
+    const points = trailFrom(v).map(({ x, z }) => vizL2W(v, x, z));
+    return points
+      .slice(1)
+      .map(({ x, z }, i) => [points[i]?.x ?? x, points[i]?.z ?? z, x, z] as const);
+  });
+  const taken = ({ x, z }: Pos) =>
+    VIZ.some((v) => Math.hypot(v.x - x, v.z - z) < CLEAR) || pathDist(x, z, trails) < BESIDE;
   clearGround(taken);
 });
 
@@ -194,7 +214,7 @@ function subOf({ sub, talker }: NeighbourDef): string {
 }
 
 function settle(v: NeighbourDef) {
-  const grp = v.build?.(v) ?? homestead(v, vizAng(v), (lx, lz) => vizL2W(v, lx, lz));
+  const grp = v.build?.(v) ?? homestead(v, vizAng(v), (lx, lz) => vizL2W(v, lx, lz), trailFrom(v));
   scene.add(grp);
   const rig = buildFarmer(v.look, { tools: false });
   const { x: px, z: pz } = vizL2W(v, 0, 0.6);

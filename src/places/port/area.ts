@@ -6,15 +6,26 @@ import { ROUGH_SEA } from '../crossing/crossing';
 import { AREA, AREAS, type AreaDef, originOf, rr } from '../inner/areas';
 import { portoVoltar } from './port';
 
-const { z: ORIGIN } = originOf(AREA.porto);
+const ORIGIN = originOf(AREA.porto);
 
-/** Out on the pier nothing stands between the camera and the farmer: it comes down and shows the town. */
+const eased = (share: number) => smoothstep(clamp(share, 0, 1));
+
+/**
+ * Between the houses the camera looks over their roofs. On the square and on the street to its north it
+ * comes down, and on the pier, where nothing stands before the farmer, it shows the whole town.
+ */
 const camera: AreaDef['camera'] = (at, look, k) => {
   const { x, z } = player.pos;
-  const out = smoothstep(clamp((z - ORIGIN - 7) / 9, 0, 1));
+  const lz = z - ORIGIN.z;
+  const out = eased((lz - 7) / 9);
+  const open = Math.max(eased((lz + 6) / 4), eased((6 - Math.abs(x - ORIGIN.x)) / 3));
   const far = view.upright * k;
-  at.set(x + 1.6 * out, lerp(12, 4.9, out) * far, z + lerp(9.5, 15.2, out) * far);
-  look.set(x - 1.6 * out, lerp(1, 4, out), z - 3 * out);
+  const up = lerp(lerp(12, 8.2, open), 4.9, out);
+  const back = lerp(lerp(9.5, 12.2, open), 15.2, out);
+  // past the lighthouse, not through it
+  const aside = open * Math.max(0, ORIGIN.x - 19.4 - x);
+  at.set(x + aside + 1.6 * out, up * far, z + back * far);
+  look.set(x - 1.6 * out, lerp(1 + open, 4, out), z - 3 * Math.max(open, out));
 };
 
 const row: AreaDef = {

@@ -1,4 +1,13 @@
-import { AdditiveBlending, Color, DoubleSide, Group, Mesh, MeshBasicMaterial } from 'three';
+import {
+  AdditiveBlending,
+  type BufferGeometry,
+  Color,
+  DoubleSide,
+  Float32BufferAttribute,
+  Group,
+  Mesh,
+  MeshBasicMaterial,
+} from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { gBox, gCone, gCyl, gIco, gPipe, gTorus } from '../../engine/core/shapes';
 import { buildBarnModel } from '../../engine/models/barn';
@@ -104,6 +113,15 @@ const TOWER_MATS = palette(
   smooth,
 );
 
+/** The same shape, whose upper end is lost in the dark. */
+function fading(pipe: BufferGeometry): BufferGeometry {
+  const shape = pipe.clone();
+  const at = shape.getAttribute('position');
+  const lights = Array.from({ length: at.count }, (_, i) => (at.getY(i) > 0 ? 0 : 1));
+  const colours = lights.flatMap((light) => [light, light, light]);
+  return shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
+}
+
 /** The lighthouse. `beam` turns about it, and is lit with `lamp` by night. */
 export function lighthouse() {
   const group = new Group();
@@ -155,9 +173,10 @@ export function lighthouse() {
     blending: AdditiveBlending,
     depthWrite: false,
     fog: false,
+    vertexColors: true,
   });
   const beam = addGroup(group, [0, LAMP, 0]);
-  const cone = add(beam, gPipe(2.2, 0.3, 22, 24), shine, 0, 0, 11, false);
+  const cone = add(beam, fading(gPipe(2.2, 0.3, 22, 24)), shine, 0, 0, 11, false);
   cone.rotation.x = Math.PI / 2;
   return { ...model, beam, shine };
 }

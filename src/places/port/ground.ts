@@ -1,25 +1,12 @@
-import {
-  BufferGeometry,
-  type CanvasTexture,
-  Color,
-  Float32BufferAttribute,
-  Group,
-  Mesh,
-  PlaneGeometry,
-  RepeatWrapping,
-} from 'three';
+import { BufferGeometry, Color, Float32BufferAttribute, Group, Mesh, PlaneGeometry } from 'three';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { add, stdMat } from '../../engine/core/meshes';
-import { mulberry32, noise2 } from '../../engine/core/random';
+import { noise2 } from '../../engine/core/random';
 import { bent, gBox, gCyl } from '../../engine/core/shapes';
-import { painted } from '../../engine/core/textures';
 import { merged } from '../../engine/models/merge';
-import { palette, smooth } from '../../engine/models/palette';
+import { palette } from '../../engine/models/palette';
 import { makeWater } from '../scenery/water';
-
-/** The square ends at the sea with a wall. */
-export const QUAY = 10;
-const SQUARE = { x0: -27, x1: 27, z0: -31, z1: QUAY };
+import { paving, QUAY, SQUARE } from './paving';
 
 /** Metres from a point to the shore; negative in the water. */
 function inland(x: number, z: number): number {
@@ -74,77 +61,6 @@ function land(): Mesh {
   return mesh;
 }
 
-/** Metres that one picture of the cobbles covers. */
-const COBBLES = 3.86;
-
-/** Rounded stones in rows, every other one shifted by half a stone. */
-function cobbles(): CanvasTexture {
-  const r = mulberry32(99);
-  const picture = painted(256, 256, (pen) => {
-    pen.fillStyle = '#a89878';
-    pen.fillRect(0, 0, 256, 256);
-    for (let row = 0; row < 8; row++) {
-      for (let k = -1; k < 8; k++) {
-        const g = 150 + Math.floor(50 * r());
-        const x = 32 * k + (row % 2 ? 16 : 0);
-        const y = 32 * row;
-        // what leaves the picture on one side comes back on the other
-        for (const at of k < 0 ? [x, x + 256] : [x]) {
-          pen.fillStyle = `rgb(${g}, ${g - 14}, ${g - 40})`;
-          pen.beginPath();
-          pen.roundRect(at + 1.5, y + 1.5, 29, 29, 7);
-          pen.fill();
-          pen.fillStyle = 'rgba(255, 255, 255, .1)';
-          pen.fillRect(at + 6, y + 5, 18, 4);
-        }
-      }
-    }
-  });
-  picture.wrapS = picture.wrapT = RepeatWrapping;
-  return picture;
-}
-
-/** A flat piece of paving: its stones lie as in all others. */
-function paving(x0: number, x1: number, z0: number, z1: number, y: number): BufferGeometry {
-  const shape = new BufferGeometry();
-  const corners = [
-    [x0, z1],
-    [x1, z1],
-    [x1, z0],
-    [x0, z0],
-  ] as const;
-  const set = (name: string, size: number, values: number[]) =>
-    shape.setAttribute(name, new Float32BufferAttribute(values, size));
-  set(
-    'position',
-    3,
-    corners.flatMap(([x, z]) => [x, y, z]),
-  );
-  set('normal', 3, [0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1, 0]);
-  set(
-    'uv',
-    2,
-    corners.flatMap(([x, z]) => [x / COBBLES, -z / COBBLES]),
-  );
-  return shape.setIndex([0, 1, 2, 0, 2, 3]);
-}
-
-/** The cobbled square with its lighter streets, and a compass rose in its middle. */
-function square(): Group {
-  const group = new Group();
-  const map = cobbles();
-  const stones = smooth(0xc6cede, { map, roughness: 0.95 });
-  const street = smooth(0xe9edf8, { map, roughness: 0.95 });
-  const { x0, x1, z0, z1 } = SQUARE;
-  const lay = (shape: BufferGeometry, material = street) => {
-    add(group, shape, material, 0, 0, 0, false).receiveShadow = true;
-  };
-  lay(paving(x0, x1, z0, z1, 0), stones);
-  for (const z of [-3, -15, -26]) lay(paving(-25, 25, z - 1.6, z + 1.6, 0.012));
-  for (const x of [-22, 0, 22]) lay(paving(x - 1.6, x + 1.6, -26.5, -2.5, 0.018));
-  return group;
-}
-
 const STONES = palette({
   pale: [0xd6cfc0],
   dark: [0x8f4f3c],
@@ -154,6 +70,9 @@ const STONES = palette({
   cope: [0xaca290],
   wet: [0x6f6a60],
 });
+
+/** The middle of the village. */
+export const ROSE = { x: 0, z: -9 };
 
 /** Of light and dark stone, its north to the hills. */
 function rose(group: Group, x: number, z: number): void {
@@ -206,9 +125,9 @@ const water = new Color();
 
 /** Everything that lies: land, sea and paving. */
 export function portoGround() {
-  const paved = square();
-  rose(paved, 0, -9);
-  quayWall(paved);
+  const stones = new Group();
+  rose(stones, ROSE.x, ROSE.z);
+  quayWall(stones);
   const sea = makeWater({
     size: [320, 220],
     cells: [64, 44],
@@ -221,5 +140,5 @@ export function portoGround() {
     },
   });
   sea.mesh.material.roughness = 0.5; // lamps near the quay would burn spots into it
-  return { sea, still: [land(), merged(paved)] };
+  return { sea, still: [land(), paving(), merged(stones)] };
 }

@@ -1,6 +1,8 @@
+import { Vector3 } from 'three';
 import * as v from 'valibot';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
+import type { Pos } from '../../engine/core/points';
 import { SAVED } from '../../engine/core/section';
 import { buildWorld } from '../../engine/world/build';
 import { SEA } from '../../engine/world/sea';
@@ -8,6 +10,7 @@ import { spotOf } from '../../engine/world/spots';
 import { bag, newBag } from '../../farm/bag';
 import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
+import { placeAt } from '../../farm/place';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { profile } from '../../shell/profile/profile';
@@ -118,6 +121,39 @@ test('two who meet pass each other on the right', () => {
   expect(a.x).toBeGreaterThan(3);
   expect(b.x).toBeLessThan(-3);
   expect(a.z).toBeGreaterThan(b.z);
+});
+
+test('nothing on the square keeps one from its streets, shops and boat', () => {
+  const o = inWorld(AREA.porto, 0, 0);
+  const place = placeAt(2, AREA.porto);
+  cool.until = Infinity;
+  const STEP = 0.4;
+  const seen = new Set(['0,0']);
+  const todo = [[0, 0]];
+  const reached: Pos[] = [];
+  for (const [i = 0, j = 0] of todo) {
+    const x = o.x + STEP * i;
+    const z = o.z + STEP * j;
+    reached.push({ x, z });
+    for (const next of [
+      [i + 1, j],
+      [i - 1, j],
+      [i, j + 1],
+      [i, j - 1],
+    ]) {
+      const to = new Vector3(o.x + STEP * (next[0] ?? 0), 0, o.z + STEP * (next[1] ?? 0));
+      const at = to.clone();
+      place?.walls(at, 0.42);
+      if (seen.has(`${next}`) || at.distanceTo(to) > 0.01) continue;
+      seen.add(`${next}`);
+      todo.push(next);
+    }
+  }
+  const near = (p: Pos, r: number) => reached.some(({ x, z }) => Math.hypot(p.x - x, p.z - z) < r);
+  const shops = groundOf(AREA.porto).spots.filter(({ id }) => !id.startsWith('aldeao'));
+  const corners = PORTO_NODES.map(({ x, z }) => inWorld(AREA.porto, x, z));
+  expect(shops.filter((spot) => !near(spot, spot.r))).toEqual([]);
+  expect(corners.filter((corner) => !near(corner, 1))).toEqual([]);
 });
 
 test('in ten minutes everybody gets about, and nobody into a wall or onto the pier', () => {

@@ -6,6 +6,7 @@ import { mats, palette } from '../../engine/models/palette';
 import { sack } from '../../engine/models/props';
 import { vizBarrel } from '../neighbours/homestead';
 import { portoBoat } from '../scenery/boats';
+import { pennants } from './flags';
 
 /** x and z */
 export const BARRELS = [
@@ -111,44 +112,6 @@ function nets(group: Group, x: number, z: number): void {
   }
 }
 
-const PENNANTS = [0xe0483c, 0xf2d04a, 0x3f9fd0, 0xf6f0e2, 0x5fb85a].map((c) =>
-  stdMat(c, { emissive: c, emissiveIntensity: 0.3 }),
-);
-
-/** Pennants on a line from post to post, which sags in the middle. */
-function pennants(group: Group, x0: number, x1: number, y: number, z: number): void {
-  const cord = mats().sack;
-  const n = Math.round(Math.abs(x1 - x0) / 0.55);
-  const at = (t: number) => y - 2.2 * t * (1 - t);
-  for (let k = 0; k < n; k++) {
-    const a = k / n;
-    const b = (k + 1) / n;
-    const x = x0 + (x1 - x0) * a;
-    const step = (x1 - x0) / n;
-    const line = add(
-      group,
-      gBox(0.6, 0.02, 0.02),
-      cord,
-      x + step / 2,
-      (at(a) + at(b)) / 2,
-      z,
-      false,
-    );
-    line.rotation.z = Math.atan2(at(b) - at(a), step);
-    const flag = add(
-      group,
-      gCone(0.2, 0.42, 3),
-      PENNANTS[k % PENNANTS.length] ?? cord,
-      x + step / 2,
-      (at(a) + at(b)) / 2 - 0.18,
-      z,
-      false,
-    );
-    flag.rotation.x = Math.PI;
-    flag.scale.z = 0.15;
-  }
-}
-
 /** Where the things stand that nobody walks through: x, z and radius. */
 export const QUAY_THINGS = [
   [-9.2, 8.9, 0.7],
@@ -158,6 +121,13 @@ export const QUAY_THINGS = [
   [12.6, 8.5, 0.9],
   [19, 8.5, 0.9],
   [24.6, 7.6, 0.9],
+  // behind the houses
+  [-9, -30, 0.9],
+  [9, -30, 0.9],
+  [-17, -30.3, 0.7],
+  [-18.5, -30.3, 0.6],
+  [-15.5, -30.3, 0.6],
+  [17.4, -30, 0.8],
 ] as const;
 
 /** An old anchor on a stone, in memory of those at sea. */
@@ -178,7 +148,7 @@ function anchor(group: Group, x: number, z: number): void {
   }
 }
 
-/** A bench that looks out to sea. */
+/** A bench that looks south. */
 function bench(group: Group, x: number, z: number): void {
   const { deck, iron } = M();
   const seat = addGroup(group, [x, 0, z]);
@@ -224,12 +194,16 @@ export function quayside(): Group {
   CRATES.forEach(([x, z, turn], i) => {
     crate(group, x, z, turn, i === 0);
   });
+  for (const x of [16.9, 17.8]) vizBarrel(group, x, -30.1);
   nets(group, -9.2, 8.9);
+  nets(group, -17, -30.3);
   anchor(group, 9.8, 4.6);
   bench(group, 12.6, 8.5);
   bench(group, 19, 8.5);
+  bench(group, -9, -30);
+  bench(group, 9, -30);
   catchOfTheDay(group, 24.6, 7.6);
-  for (const z of [-1.1, -13.2]) pennants(group, -6, 6, 3.1, z);
+  pennants(group);
   return merged(group);
 }
 
@@ -237,7 +211,7 @@ export function quayside(): Group {
 const BOATS = [
   [5.3, 19.5, Math.PI / 2 + 0.05, 1],
   [-5.2, 14.2, 0.12, 0.8],
-  [14, 12.6, -Math.PI / 2 + 0.08, 0.86],
+  [28.6, 13, -Math.PI / 2 + 0.08, 0.86],
   [-17, 13, Math.PI / 2 - 0.1, 0.78],
   [31, 21, 0.7, 1.1],
 ] as const;

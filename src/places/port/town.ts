@@ -2,6 +2,7 @@ import type { Group } from 'three';
 import { game } from '../../engine/core/game';
 import { lerp } from '../../engine/core/maths';
 import { between } from '../../engine/core/random';
+import { gIco } from '../../engine/core/shapes';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildFishStall, buildMarketStall } from '../../engine/models/market';
 import type { Circle } from '../../engine/world/solid';
@@ -10,16 +11,19 @@ import { type AreaDef, type Ground, inWorld, originOf } from '../inner/areas';
 import { flock, gullCry } from '../scenery/gulls';
 import { ilhaHalo } from '../scenery/halos';
 import { ilhaLampPost } from '../scenery/lamp-post';
-import { ilhaMesh, type ScenePiece } from '../scenery/pieces';
+import { ilhaMat, ilhaMesh, ilhaPut, type ScenePiece } from '../scenery/pieces';
 import { lampPools } from '../scenery/pools';
 import { openSky } from '../scenery/sky';
 import { openSun } from '../scenery/sun';
 import { nowAndThen, swash } from '../scenery/water';
 import { HOUSES, LAMP, lighthouse, portoHouse, TOWER, warehouse } from './buildings';
+import { bulbs, UNDER_LINES } from './flags';
+import { fountain } from './fountain';
 import { greens, PALMS } from './greens';
-import { portoGround } from './ground';
+import { portoGround, ROSE } from './ground';
 import { PORTO_LOOKS, type PortoNpc, porto } from './port';
 import { BARRELS, CRATES, harbour, QUAY_THINGS, quayside } from './quay';
+import { SQUARE_THINGS, squareThings, TABLES } from './square';
 import { PORTO_NODES, startOf, walkOn } from './streets';
 import { PORTO_VENDORS } from './vendors';
 import './shops/panel';
@@ -72,7 +76,8 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
   const { sea, still } = portoGround();
   const { group: store, wheel } = warehouse();
   const tower = lighthouse();
-  group.add(sea.mesh, ...still, quayside(), store, tower.group);
+  const { parts, run } = fountain(ROSE.x, ROSE.z);
+  group.add(sea.mesh, ...still, quayside(), squareThings(), ...parts, store, tower.group);
 
   // round things stand in everybody's way, walls in the player's: the streets keep clear of them
   const round: Circle[] = [];
@@ -89,7 +94,8 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
   solid(TOWER.x, TOWER.z, 1.9);
   for (const [x, z] of BARRELS) solid(x, z, 0.5);
   for (const [x, z] of CRATES) solid(x, z, 0.8);
-  for (const [x, z, r] of QUAY_THINGS) solid(x, z, r);
+  for (const [x, z, r] of [...QUAY_THINGS, ...SQUARE_THINGS]) solid(x, z, r);
+  solid(ROSE.x, ROSE.z, 1.8);
 
   const posts: ScenePiece[] = [];
   const panes: ScenePiece[] = [];
@@ -98,6 +104,8 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
     solid(x, z, 0.3);
   }
   for (const z of PIER_LAMPS) ilhaLampPost(posts, panes, group, a, -2.2, z, 2.6);
+  bulbs(panes);
+  for (const [x, z] of TABLES) ilhaPut(panes, gIco(0.1, 1), 0xffdf9a, ilhaMat(x, 0.88, z));
   const lamps = ilhaMesh(posts);
   lamps.castShadow = true;
   group.add(lamps, ilhaMesh(panes, 'glow'), ...greens());
@@ -126,12 +134,20 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
   obs.push(...round.map(({ x, z, r }) => ({ ...inWorld(a, x, z), r })));
 
   ilhaHalo(group, a, TOWER.x, LAMP, TOWER.z, 7, 0xffe0a0);
-  const pools = lampPools(group, [
-    ...STREET_LAMPS,
-    ...PIER_LAMPS.map((z) => [-2, z] as const),
-    ...HOUSES.map(([x, z]) => [x, z + 2.6] as const),
-    ...PORTO_VENDORS.map(({ x, z }) => [x, z + 2.4] as const),
-  ]);
+  const pools = lampPools(
+    group,
+    [
+      ...STREET_LAMPS,
+      ...PIER_LAMPS.map((z) => [-2, z] as const),
+      ...HOUSES.map(([x, z]) => [x, z + 2.6] as const),
+      ...PORTO_VENDORS.map(({ x, z }) => [x, z + 2.4] as const),
+      ...UNDER_LINES,
+      ...TABLES,
+      [ROSE.x, ROSE.z],
+    ],
+    5.6,
+    0.85,
+  );
   const sun = openSun(group, { z: -6 });
   const boats = harbour(group);
   const gulls = flock(group, {
@@ -149,7 +165,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
 
   return {
     light: (night, eve) => {
-      openSky(a, night, { hemi: [0.5, 0.4] });
+      openSky(a, night, { hemi: [0.5, 0.33], rooms: [0.06, 0.3] }); // its lamps are seen then
       sun(night, eve);
       pools(night);
       sea.shine(night);
@@ -163,6 +179,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
       wheel.rotation.z -= 1.4 * dt;
       sea.roll(dt);
       boats(time);
+      run(time);
       gulls();
       for (const sound of sounds) sound(dt);
       me.x = player.pos.x - origin.x;

@@ -1,4 +1,4 @@
-import { DoubleSide, Group } from 'three';
+import { DoubleSide, Group, type Object3D } from 'three';
 import { game } from '../../engine/core/game';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
@@ -24,6 +24,23 @@ const gull = () =>
     };
     return { group, wl: wing(-1), wr: wing(1) };
   });
+
+/** A gull that sits there with folded wings. */
+export function perched(place: Object3D, x: number, y: number, z: number, turn: number): void {
+  const bird = addGroup(place, [x, y, z], [0, turn, 0]);
+  const white = stdMat(0xfdfbf4, { emissive: 0x555555 });
+  const grey = stdMat(0x9aa4ac);
+  const amber = stdMat(0xf2a23a);
+  add(bird, ball(0.13, 10, 8), white, 0, 0.2, 0).scale.set(0.85, 0.85, 1.6);
+  add(bird, ball(0.085, 8, 6), white, 0, 0.37, 0.15);
+  const beak = add(bird, gCone(0.03, 0.11, 5), amber, 0, 0.35, 0.27, false);
+  beak.rotation.x = Math.PI / 2;
+  for (const side of [-1, 1]) {
+    const wing = add(bird, gBox(0.03, 0.13, 0.38), grey, 0.105 * side, 0.23, -0.07, false);
+    wing.rotation.x = 0.12;
+    add(bird, gBox(0.02, 0.12, 0.02), amber, 0.045 * side, 0.05, 0, false);
+  }
+}
 
 interface Sky {
   count: number;

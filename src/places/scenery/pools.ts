@@ -7,6 +7,7 @@ export function lampPools(
   place: Group,
   lamps: readonly (readonly [x: number, z: number])[],
   size = 4.2,
+  strength = 0.5,
 ): (night: number) => void {
   const light = { map: glowTexture(), transparent: true, depthWrite: false, opacity: 0 };
   const paint = new MeshBasicMaterial({ ...light, color: 0xffa050, blending: AdditiveBlending });
@@ -22,6 +23,6 @@ export function lampPools(
   place.add(pools);
   return (night) => {
     pools.visible = night > 0.02;
-    paint.opacity = 0.5 * night;
+    paint.opacity = strength * night;
   };
 }

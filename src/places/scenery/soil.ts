@@ -36,14 +36,29 @@ const PAINT = `
 uniform sampler2D grain;
 uniform vec3 grass, dry, dirt, sand, wet;
 
+/** Sand lies in low dunes with ripples of the wind, down to where the last tide left its line. */
+vec3 sandPaint(vec3 near, float cloud, float lee) {
+  float tide = vLie.x + cloud * 0.9;
+  float damp = 0.3 * smoothstep(-3.6, -2.1, tide) + 0.7 * smoothstep(-1.3, -0.4, tide);
+  float ripple = sin(7.0 * vSpot.y + 2.6 * vSpot.x + 15.0 * cloud + 3.0 * near.b);
+  float shade = 0.5 * lee + 0.03 * ripple * smoothstep(-0.1, 0.12, cloud + 0.4 * near.b);
+  float left = 1.0 - smoothstep(0.05, 0.2, abs(tide + 2.1 + 0.5 * near.b));
+  shade -= 0.3 * left * smoothstep(-0.12, 0.1, near.g + near.b);
+  return mix(sand, wet, damp) * (1.0 + (1.0 - damp) * shade + near.g * 0.2 + cloud * 0.1);
+}
+
 vec3 soilPaint() {
-  vec3 near = texture2D(grain, vSpot / 5.0).rgb - 0.5;
+  vec4 fine = texture2D(grain, vSpot / 5.0);
+  vec3 near = fine.rgb - 0.5;
   float cloud = texture2D(grain, vSpot / 19.0).b - 0.5;
+  // the ground rises and falls a little: one side of it has more light
+  float lee = texture2D(grain, (vSpot + vec2(0.9, -0.7)) / 19.0).b - 0.5 - cloud;
   float frayed = near.b * 0.3 + cloud * 0.6 + near.r * 0.25;
   float patches = texture2D(grain, vSpot / 31.0 + 0.3).b - 0.5 + cloud * 0.35;
-  vec3 c = mix(grass, dry, smoothstep(-0.1, 0.22, patches)) * (1.0 + near.r * 0.5 + cloud * 0.12);
-  vec3 beach = mix(sand, wet, smoothstep(-1.3, -0.4, vLie.x + cloud * 0.6));
-  c = mix(beach * (1.0 + near.g * 0.2 + cloud * 0.08), c, smoothstep(-0.12, 0.12, vLie.y + frayed));
+  vec3 c = mix(grass, dry, smoothstep(-0.1, 0.22, patches)) * (1.0 + near.r * 0.5 + cloud * 0.12 + lee * 0.5);
+  float daisies = smoothstep(0.2, 0.5, fine.a) * step(0.02, patches) * step(0.6, vLie.y);
+  c = mix(c, mix(vec3(1.0), vec3(1.0, 0.8, 0.2), smoothstep(0.7, 0.95, fine.a)), daisies);
+  c = mix(sandPaint(near, cloud, lee), c, smoothstep(-0.12, 0.12, vLie.y + frayed));
   float worn = 1.0 - smoothstep(0.0, 0.25, vLie.z + frayed * 0.7);
   c = mix(c, dirt * (1.0 + near.g * 0.45), worn * 0.92);
   return c * (1.0 - 0.45 * vLie.w);

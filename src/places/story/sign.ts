@@ -3,6 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { whenLeaving } from '../../engine/core/later';
+import { flag } from '../../engine/core/outside';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
@@ -14,7 +15,7 @@ import { doer } from '../../farm/deed';
 import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
-import { readText, writeText } from '../../shell/device';
+import { remembered } from '../../shell/device';
 import '../../shell/hud'; // it hangs in its upper left corner
 import { forHands } from '../../shell/words';
 import {
@@ -42,10 +43,10 @@ missaoBox.id = 'missaoBox';
 missaoBox.hidden = true;
 trilha.append(missaoBox);
 
-/** Where this device keeps that its player folds the running mission's sign. */
-const MIN = 'trv-mbox-min';
+/** On this device the running mission's sign is folded. */
+const keptFold = remembered('trv-mbox-min', flag, false);
 const seen = {
-  min: readText(MIN) === '1',
+  min: keptFold.read(),
   /** what the sign says, and what it said when it was last open */
   now: '',
   open: '',
@@ -64,7 +65,7 @@ function folded(says: string): boolean {
 function fold(min: boolean) {
   seen.min = min;
   seen.opened ||= !min;
-  writeText(MIN, min ? '1' : '0');
+  keptFold.keep(min);
   sfx.pickup();
   missaoRender();
 }

@@ -198,7 +198,7 @@ export const hiveTake = deed('hv-take', { id: index }, ({ id }) => {
 });
 
 /** [building, pots, food, seconds since feeding] */
-export const savedHives = rows(
+const savedHives = rows(
   v.tuple([whole(1), or(whole(0, HONEY_MAX), 0), or(text(20), 'xarope'), or(real(0), 0)]),
 );
 

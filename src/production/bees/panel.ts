@@ -34,8 +34,7 @@ const panel = makePanel({
   },
 });
 
-hiveChanged.wrap((inner) => (b) => {
-  inner(b);
+hiveChanged.after((_, b) => {
   if (b.id === open) panel.refresh();
 });
 

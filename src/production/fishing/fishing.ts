@@ -93,7 +93,7 @@ function fishCast() {
 }
 
 /** Reels the line in; the farmer takes up again what he held. */
-export const fishStop = hook((msg = ''): void => {
+export function fishStop(msg = ''): void {
   if (fish.st === 'idle') return;
   enter('idle');
   hideTackle();
@@ -101,7 +101,7 @@ export const fishStop = hook((msg = ''): void => {
   if (fish.prevTool !== null && player.tool === 'vara') player.tool = fish.prevTool;
   fish.prevTool = null;
   if (msg) toast(msg);
-});
+}
 whenLeaving(() => fishStop());
 
 function dropFlying() {
@@ -145,7 +145,7 @@ function endsBy(): string | null {
 }
 
 /** Moves the fishing on; it waits while a panel is open. */
-export const fishWorld = hook((dt: number): void => {
+export function fishWorld(dt: number): void {
   if (fish.st === 'idle') return;
   const end = endsBy();
   if (end !== null) {
@@ -155,7 +155,7 @@ export const fishWorld = hook((dt: number): void => {
   if (game.state !== 'playing') return;
   fish.t += dt;
   STEPS[fish.st](dt);
-});
+}
 
 /** Where the float is drawn: on the water, moved by what happens under it. */
 const shown = { x: 0, y: 0, z: 0 };

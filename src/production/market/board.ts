@@ -73,10 +73,7 @@ export function updateMural(): void {
   const stall = spotOf('barraca');
   if (stall) stall.sub = ready ? `Vender, comprar · ${some}` : 'Vender colheita e comprar';
 }
-boardChanged.wrap((inner) => () => {
-  inner();
-  updateMural();
-});
+boardChanged.after(updateMural);
 
 /** The backpack changes all the time, so the board looks twice a second who can be served. */
 const look = every(0.5, updateMural);

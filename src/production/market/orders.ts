@@ -67,8 +67,6 @@ function pickHot() {
 
 // --- orders ---
 
-/** Materials have a name only here. */
-
 const from = (a: number, b: number) => a + Math.floor(chance.next() * (b - a + 1));
 
 /** Draws an item; what has customers of its own is asked for less often. */

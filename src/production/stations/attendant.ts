@@ -1,6 +1,5 @@
 import { Group, type Object3D, Vector3 } from 'three';
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { angDiff, easeOut, lerp } from '../../engine/core/maths';
 import { add } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
@@ -269,7 +268,7 @@ export function npcWork(
 }
 
 /** He leaves, in a puff. */
-export const npcGone = hook((n: Attendant): void => {
+export function npcGone(n: Attendant): void {
   const { root } = n.r;
   if (!root.visible) return;
   root.visible = false;
@@ -278,4 +277,4 @@ export const npcGone = hook((n: Attendant): void => {
   const { x, y, z } = point;
   burst({ x, y: y + 0.8, z }, 0xfff6df, 10, 1.4, 2, 0.5);
   addPuff(x, y + 1, z, 0.9);
-});
+}

@@ -108,8 +108,7 @@ const GRAINS = [
 /** One material for all of it. */
 const fertMat = once(() => stdMat(0x6b8a3a));
 
-setFert.wrap((inner) => (tile, on) => {
-  inner(tile, on);
+setFert.after((_, tile, on) => {
   if (on && !tile.fertMesh) {
     const grains = new Group();
     for (const [x, z] of GRAINS) add(grains, gIco(0.06), fertMat(), x, 0.14, z, false);

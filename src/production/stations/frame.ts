@@ -53,7 +53,7 @@ function attach(b: Building): Attendant | undefined {
 const inEarshot = (b: Building) => near(player.pos, b.x, b.z, 16);
 
 /** Everybody who works at a building, each frame; a guest's device only shows it. */
-export const stationFrame = hook((dt: number): void => {
+export function stationFrame(dt: number): void {
   const runs = netMode() !== 'guest';
   for (const b of buildings) {
     const def = defOf(b);
@@ -64,7 +64,7 @@ export const stationFrame = hook((dt: number): void => {
     else cook(b, npc, dt);
   }
   updateMarks();
-});
+}
 
 function cook(b: Building, npc: Attendant, dt: number) {
   const def = NPC_ONLY[b.type];

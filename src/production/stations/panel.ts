@@ -51,8 +51,7 @@ const panel = makePanel({
   },
 });
 
-stationChanged.wrap((inner) => (b) => {
-  inner(b);
+stationChanged.after((_, b) => {
   if (b.id === chosen.id) panel.refresh();
 });
 

@@ -204,9 +204,6 @@ export function stationRun(b: Building, seconds: number): StationJob['out'] | nu
   return def && advance(b, def, seconds) ? (b.job?.out ?? null) : null;
 }
 
-/** The attendant's work is done and nothing else keeps him there. */
-export const stationLeft = hook((_b: Building): void => {});
-
 /** Takes the finished goods. */
 export const stationTake = deed('st-take', { id: index }, ({ id }) => {
   const station = stationOf(id);
@@ -218,7 +215,6 @@ export const stationTake = deed('st-take', { id: index }, ({ id }) => {
   sfx.pickup();
   floatText(over(b, 2.2), `+${countOf(job.out.n, job.out.k)}`, 'gold');
   if (said) toast(said);
-  stationLeft(b);
   refresh(b);
 });
 
@@ -243,7 +239,7 @@ const savedJob = v.pipe(
 
 /** [building, its order or null, what it keeps] */
 const savedStation = v.tuple([whole(), v.nullable(savedJob), or(whole(), 0)]);
-export const savedStations = rows(savedStation);
+const savedStations = rows(savedStation);
 type SavedStation = v.InferOutput<typeof savedStation>;
 
 export const saveStations = () =>

@@ -51,10 +51,7 @@ export function tutBegin(fresh: boolean): void {
   else tutGo(i);
 }
 
-gameBegun.wrap((inner) => (fresh) => {
-  inner(fresh);
-  tutBegin(fresh);
-});
+gameBegun.after((_, fresh) => tutBegin(fresh));
 
 /** Makes a step the present one; after the last there is none. */
 export function tutGo(i: number): void {

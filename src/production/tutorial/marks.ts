@@ -33,20 +33,16 @@ const parts = once(() => {
     fill: new MeshBasicMaterial({ color: YELLOW, ...over }),
     ground: new MeshBasicMaterial({ ...ground, depthWrite: false }),
     outer: flat(
-      ...([
-        [9, 1],
-        [23, 1],
-        [23, 13],
-        [29.6, 13],
-        [30.8, 14.8],
-      ] as [number, number][]),
-      ...([
-        [17, 30.9],
-        [15, 30.9],
-        [1.2, 14.8],
-        [2.4, 13],
-        [9, 13],
-      ] as [number, number][]),
+      [9, 1],
+      [23, 1],
+      [23, 13],
+      [29.6, 13],
+      [30.8, 14.8],
+      [17, 30.9],
+      [15, 30.9],
+      [1.2, 14.8],
+      [2.4, 13],
+      [9, 13],
     ),
     inner: flat([11, 3], [21, 3], [21, 15], [28, 15], [16, 29], [4, 15], [11, 15]),
     circle: new RingGeometry(0.78, 1, 40).rotateX(-Math.PI / 2),
@@ -85,12 +81,10 @@ const BED = 0.76 / Math.SQRT1_2;
 function hidesHim(x: number, y: number, z: number): boolean {
   const { pos } = player;
   const head = toScreen(pos.x, 1.8, pos.z).y;
-  const feet = toScreen(pos.x, 0, pos.z);
-  const fx = feet.x;
-  const fy = feet.y;
-  const tall = feet.y - head;
+  const { x: fx, y: feet } = toScreen(pos.x, 0, pos.z);
+  const tall = feet - head;
   const at = toScreen(x, y, z);
-  return Math.abs(at.x - fx) < 0.6 * tall && at.y > head - 0.4 * tall && at.y < fy + 0.4 * tall;
+  return Math.abs(at.x - fx) < 0.6 * tall && at.y > head - 0.4 * tall && at.y < feet + 0.4 * tall;
 }
 
 /** Shows the marks over the farm, and hides what is left of those before. Over what isn't seen an arrow would point at a control. */

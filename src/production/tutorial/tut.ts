@@ -21,7 +21,7 @@ export interface TutTool {
 }
 
 /** A control that is highlighted: nothing else can be pressed. */
-export interface TutSpot {
+interface TutSpot {
   hole(): Element | null | undefined;
   /** what the arrow points at, if not the whole of it, and what it says there */
   arrow?(): Element | null | undefined;

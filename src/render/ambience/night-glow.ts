@@ -21,6 +21,7 @@ import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/landmarks'
 import { buildings } from '../../farm/buildings';
 import { hourNow } from '../../farm/clock';
 import { MINE } from '../../places/mine/mouth';
+import { LANTERN } from '../../places/neighbours/garden';
 import { vizL2W, vizWorld } from '../../places/neighbours/neighbours';
 
 // Painted light: true lamps cost drawing time on every surface, and each farm has some already.
@@ -98,6 +99,9 @@ export function nightGlow(night: number): void {
   for (const { v } of vizWorld) {
     const { x, z } = vizL2W(v, 0, -0.7);
     shine(x, z, 4.4, 1.7);
+    if (v.build) continue;
+    const gate = vizL2W(v, LANTERN.x + 0.4, LANTERN.z);
+    shine(gate.x, gate.z, 3.6, 1.6);
   }
   pools.instanceMatrix.needsUpdate = true;
   halos.geometry.setDrawRange(0, all.high);

@@ -74,6 +74,9 @@ declare module '../../shell/settings' {
 const isIn = <T extends object>(table: T, key: unknown): key is keyof T =>
   typeof key === 'string' && Object.hasOwn(table, key);
 
+/** How older games wrote that something is off. */
+const OFF: readonly unknown[] = [false, 0, '0'];
+
 /** Reads what is kept. A preset is what it is today, whatever it was when it was chosen. */
 export function gfxCarrega(kept: unknown): Gfx {
   const g: Record<string, unknown> = kept !== null && typeof kept === 'object' ? { ...kept } : {};
@@ -89,7 +92,7 @@ export function gfxCarrega(kept: unknown): Gfx {
     res: among(RES, own.res, base.res),
     fps: among(FPS, own.fps, base.fps),
     luzes: own.luzes === 'todas' || own.luzes === 'perto' ? own.luzes : base.luzes,
-    vidro: 'vidro' in own ? ![false, 0, '0'].includes(own.vidro as never) : base.vidro,
+    vidro: 'vidro' in own ? !OFF.includes(own.vidro) : base.vidro,
     medidor: !!g.medidor,
     autoOff: !!g.autoOff,
     autoN: Math.max(0, Math.trunc(Number(g.autoN)) || 0),

@@ -1,4 +1,3 @@
-import { touch } from '../controls/touch';
 import './build.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -14,6 +13,7 @@ import { closePanels, toast } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { board, catTabs } from '../board';
 import { panelKey } from '../controls/keys';
+import { touch } from '../controls/touch';
 import { HUD_BUTTONS } from '../hud-buttons';
 import { compactUI } from '../layout';
 import { pager } from '../pages';

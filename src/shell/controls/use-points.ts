@@ -43,7 +43,7 @@ export const usoBase = hook((spot: Spot): UseBase | null | undefined => {
     const { x, z, out } = spot;
     return out ? { k, x, z, rot: 0, half: 0.3, own: [], out } : null;
   }
-  if (k === 'casa') return { k, ...HOUSE, half: (BUILDS.casa?.d ?? 0) / 2 + 0.15, own: [] };
+  if (k === 'casa') return { k, ...HOUSE, half: BUILDS.casa.d / 2 + 0.15, own: [] };
   const half = spotKind(spot.id).kind?.half;
   if (half === undefined) return null;
   if (k === 'poco') {
@@ -100,9 +100,10 @@ export function usoPoe(spot: Spot, base: UseBase): void {
   const free = all.filter((at) => usoLivre(base, at));
   const best = free.find((at) => !usoArado(at)) ?? free[0] ?? all[0];
   if (!best) return;
-  spot.u ??= { id: spot.id, uso: true, r: USO_R } as UsePoint;
+  const { x, z } = best;
   const { x: fx, z: fz } = base.feeder && base.k === 'cocho' ? base.feeder : base;
-  Object.assign(spot.u, { x: best.x, z: best.z, fx, fz });
+  const point: UsePoint = { id: spot.id, uso: true, x, z, r: USO_R, fx, fz };
+  spot.u = Object.assign(spot.u ?? {}, point); // whoever holds it sees it move
 }
 
 function settle(spot: Spot) {
@@ -137,8 +138,7 @@ for (const [move, id] of [
   [moveHouse, 'casa'],
   [moveWell, 'poco'],
 ] as const) {
-  move.wrap((inner) => (...to) => {
-    inner(...to);
+  move.after(() => {
     const spot = spotOf(id);
     if (spot) settle(spot);
   });

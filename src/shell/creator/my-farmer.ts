@@ -34,9 +34,6 @@ export const applyLook = hook((): void => {
   paintFaces();
 });
 
-applyState.wrap((inner) => (farm, keepOwn) => {
-  inner(farm, keepOwn);
-  applyLook();
-});
+applyState.after(() => applyLook());
 
 myFace.answer(() => portraitURL(readLook(profile.look)));

@@ -1,4 +1,4 @@
-import { chance } from '../../engine/core/random';
+import { chance, pick } from '../../engine/core/random';
 import {
   BEARD_TYPES,
   BODY_TYPES,
@@ -135,8 +135,6 @@ export function setBody(look: Look, body: string): void {
   }
   look.body = body;
 }
-
-const pick = <T>(list: readonly T[]) => list[Math.floor(chance.next() * list.length)] as T;
 
 /** Changes everything by chance, the body only when it may change. */
 export function shuffleLook(look: Look, withBody: boolean): void {

@@ -1,6 +1,6 @@
-import { fmtClock } from '../../engine/core/texts';
 import './buff-bar.css';
 import { html, render } from 'lit-html';
+import { fmtClock } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { BUFFS, type BuffKey, buffs } from '../../farm/buffs';
 import { updateHUD } from '../hud';
@@ -40,7 +40,4 @@ export function renderBuffs(): void {
   );
 }
 
-updateHUD.wrap((inner) => () => {
-  inner();
-  renderBuffs();
-});
+updateHUD.after(renderBuffs);

@@ -20,10 +20,7 @@ cameraFollows.answer(snapCamera);
 
 /** Seconds of play after which the farm itself is drawn smoothly. */
 const SETTLED = 4;
-gameBegun.wrap((inner) => (fresh) => {
-  inner(fresh);
-  later(SETTLED, prepareRoom);
-});
+gameBegun.after(() => void later(SETTLED, prepareRoom));
 
 /** How far from a spot's edge one reaches for it, in metres. */
 const REACH_ROOM = 1.6;

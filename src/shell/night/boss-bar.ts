@@ -21,7 +21,7 @@ const bar = once(() => {
 export function bossFrame(): void {
   const s = game.state === 'menu' || inside.indoors ? null : boss();
   const box = bar();
-  if (box.hidden === !s && !s) return;
+  if (!s && box.hidden) return;
   box.hidden = !s;
   const fill = $('bossFill');
   if (s && fill) fill.style.width = `${(100 * Math.max(0, s.hp / s.maxHp)).toFixed(1)}%`;

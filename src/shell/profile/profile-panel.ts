@@ -15,6 +15,7 @@ import { editLook } from '../creator/creator';
 import { gearArt } from '../hud-art';
 import { sugAbre } from '../letter';
 import { makePanel } from '../panels';
+import { secondPress } from '../second-press';
 import { openSettings } from '../settings';
 import { avatar } from './avatar';
 import { levelTitle, MONEY_IN, MONEY_OUT, profile, xpNeed } from './profile';
@@ -98,13 +99,12 @@ const tile = ({ icon, label, count, limit, line }: FarmTile) => html`
   </div>
 `;
 
-/** Leaving takes two presses within 3 s. */
-const leaving = { step: 'rest' as 'rest' | 'armed' | 'going', timer: 0 };
+const sure = secondPress();
+let going = false;
 
 function leaveText() {
-  if (leaving.step === 'rest') return 'Sair';
-  if (leaving.step === 'armed') return 'Sair mesmo?';
-  return netMode() ? 'Saindo…' : 'Salvando…';
+  if (going) return netMode() ? 'Saindo…' : 'Salvando…';
+  return sure.asks() ? 'Sair mesmo?' : 'Sair';
 }
 
 /** Leaves a shared farm; true when it takes care of everything. */
@@ -113,20 +113,12 @@ export const leaveRoom = hook((): boolean => false);
 /** Loads the page anew, which brings the start screen back. */
 export const reload = hook((): void => location.reload());
 
-function showLeaving(step: typeof leaving.step) {
-  leaving.step = step;
-  panel.refresh();
-}
-
 function leave() {
-  clearTimeout(leaving.timer);
-  if (leaving.step === 'rest') {
-    showLeaving('armed');
-    leaving.timer = window.setTimeout(() => showLeaving('rest'), 3000);
-    return;
-  }
-  showLeaving('going');
-  if (!openAnew()) showLeaving('rest');
+  if (!sure.press(panel.refresh)) return;
+  going = true;
+  panel.refresh();
+  going = openAnew();
+  panel.refresh();
 }
 
 /** Saves and opens the page anew; false, and the player is told, when the farm couldn't be saved. */
@@ -159,7 +151,7 @@ const draw = (): TemplateResult => {
         </div>
         <button id="pfLook" class="btn plain" @click=${editLook}>Mudar visual</button>
         ${letter('pfHelp2')}
-        <button id="pfLeave" class="btn berry" ?disabled=${leaving.step === 'going'} @click=${leave}>
+        <button id="pfLeave" class="btn berry" ?disabled=${going} @click=${leave}>
           <span id="pfLeaveTxt">${leaveText()}</span>
         </button>
       </section>

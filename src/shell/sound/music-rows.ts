@@ -27,7 +27,4 @@ SETTING_ROWS['Música de fundo'].push({
 
 nowPlaying.answer(paint);
 
-restored.wrap((inner) => () => {
-  inner();
-  setTrack('todas');
-});
+restored.after(() => setTrack('todas'));

@@ -166,8 +166,7 @@ export function armMusic(): void {
   if (navigator.userActivation?.hasBeenActive) wake(); // he was faster than the music
 }
 
-setMuted.wrap((inner) => (muted) => {
-  inner(muted);
+setMuted.after((_, muted) => {
   if (!muted && !music.started) startMusic();
   nowPlaying();
 });

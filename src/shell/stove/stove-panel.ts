@@ -64,10 +64,7 @@ openCook.answer(() => {
   panel.open();
 });
 
-stoveChanged.wrap((inner) => () => {
-  inner();
-  panel.refresh();
-});
+stoveChanged.after(() => panel.refresh());
 
 function recipeCard(k: string) {
   const most = cookMax(k);

@@ -1,4 +1,3 @@
-import type { Worker } from '../../farm/workers/helper';
 import './workers.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -7,6 +6,7 @@ import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { toast } from '../../farm/page';
 import { SPOT_KINDS } from '../../farm/use';
+import type { Worker } from '../../farm/workers/helper';
 import { hireFee, hireWorker } from '../../farm/workers/hiring';
 import { houseUpLocked, houseUpLvl, TRAB_MAX } from '../../farm/workers/house-up';
 import { JOB_INFO } from '../../farm/workers/jobs';
@@ -36,7 +36,7 @@ const panel = makePanel({
   title: () => `Casa dos trabalhadores · nível ${workerSlots()}`,
   icon: 'b_casa_trab',
   head: renderInfo,
-  draw: () => html`${renderWorkers()}`,
+  draw: () => renderWorkers(),
 });
 const redraw = () => panel.refresh();
 

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { or, rows, table, text, whole } from '../../engine/core/outside';
 import { toast } from '../../farm/page';
-import { api, readReply, wordsOf } from '../../online/account/api';
+import { type ApiReply, api, readReply, wordsOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { remembered } from '../../shell/device';
 import { person } from '../wire';
@@ -87,6 +87,18 @@ function grown(old: Channel, since: Channel): Channel {
   };
 }
 
+/** What a tab shows didn't come: a friend who is none any more is left, anything else is said. */
+function refused(reply: ApiReply, com: Partner | null): void {
+  if (com && (reply.data.error === 'amigos' || reply.data.error === 'apelido')) {
+    toast(wordsOf(reply, 'Vocês não são mais amigos.'));
+    chParceiro(null);
+    void chCarrega(true);
+  } else if (CHAT.aba === 'priv' && !com ? !CHAT.conv : !CHAT.d[CHAT.aba]) {
+    CHAT.erro = wordsOf(reply, 'Não deu para abrir o chat. Tente de novo.');
+  }
+  chDesenha();
+}
+
 /**
  * Loads what the open tab shows: what is new since the last time, or with `now` all of it, also while
  * another answer is on its way.
@@ -107,14 +119,7 @@ export async function chCarrega(now = false): Promise<void> {
   loading = false;
   if (!CHAT.aberto || aba !== CHAT.aba || com?.id !== CHAT.com?.id) return;
   if (!reply.ok) {
-    if (com && (reply.data.error === 'amigos' || reply.data.error === 'apelido')) {
-      toast(wordsOf(reply, 'Vocês não são mais amigos.'));
-      chParceiro(null);
-      void chCarrega(true);
-    } else if (list ? !CHAT.conv : !CHAT.d[aba]) {
-      CHAT.erro = wordsOf(reply, 'Não deu para abrir o chat. Tente de novo.');
-    }
-    chDesenha();
+    refused(reply, com);
     return;
   }
   CHAT.erro = '';

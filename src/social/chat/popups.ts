@@ -5,8 +5,10 @@ import { rows, text, whole } from '../../engine/core/outside';
 import { toast } from '../../farm/page';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import { sugPlataforma } from '../../online/app/shell';
+import { secondPress } from '../../shell/second-press';
 import { forHands } from '../../shell/words';
 import { mwImg } from '../people/faces';
+import { friendWords, isBusy, mwAmizade, mwAtualiza } from '../people/friendship';
 import { MW_CASA_NOME, mwNovidades } from '../people/news';
 import { visitaAbrir, visitaPode } from '../visit/ask';
 import { DENUNCIA_MOST, type MOTIVOS, type Person } from '../wire';
@@ -28,15 +30,15 @@ type Pop =
   | { kind: 'card' | 'report'; m: Message; who: Person; reason: string; words: string }
   | { kind: 'blocked'; list: v.InferOutput<typeof blockedOne>[] | null; wrong: string };
 let pop: Pop | null = null;
-/** The button whose second press counts, and the one whose answer is on its way. */
-let armed = false;
+const sure = secondPress();
+/** An answer is on its way. */
 let busy = false;
 
 /** What is open: the number of a message, or true for the list. */
 export const popup = () => (pop ? (pop.kind === 'blocked' ? true : pop.m.id) : null);
 export function chPopFecha(): void {
   pop = null;
-  armed = busy = false;
+  busy = false;
 }
 const shut = () => {
   chPopFecha();
@@ -44,7 +46,12 @@ const shut = () => {
 };
 
 /** Asks the server for something; a refusal is said aloud. */
-async function ask(method: 'POST' | 'DELETE', path: string, body?: unknown, otherwise?: string) {
+async function ask(
+  method: 'POST' | 'DELETE',
+  path: string,
+  body?: unknown,
+  otherwise = 'Não deu certo. Tente de novo.',
+) {
   busy = true;
   chDesenha();
   const reply = await api(method, path, body);
@@ -64,29 +71,15 @@ export function chCartao(id: number): void {
   chDesenha();
 }
 
-const FRIEND = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };
-
-async function befriend(who: Person) {
-  const { ok, data } = await ask(
-    'POST',
-    `/amigos/${who.id}`,
-    undefined,
-    'Não deu certo. Tente de novo.',
-  );
-  if (!ok) return;
-  const amigo = data.amigo === 'sim' ? 'sim' : 'pedi';
-  for (const aba of ['mundo', 'amigos'] as const) {
-    const same = CHAT.d[aba]?.gente[who.id];
-    if (same) same.amigo = amigo;
+mwAtualiza.after((_done, id, news) => {
+  const { mundo, amigos } = CHAT.d;
+  const shown = pop && pop.kind !== 'blocked' ? pop.who : undefined;
+  for (const p of [mundo?.gente[id], amigos?.gente[id], shown]) {
+    if (p?.id === id) Object.assign(p, news);
   }
-  who.amigo = amigo;
-  CHAT.conv = null;
-  toast(
-    amigo === 'sim' ? 'Agora vocês são amigos!' : `Pedido de amizade enviado para ${who.nick}.`,
-  );
+  if (news.amigo === 'sim') CHAT.conv = null; // he belongs in the list of talks
   chDesenha();
-  void mwNovidades(true);
-}
+});
 
 /** What others have said is asked for anew. */
 function forget() {
@@ -95,21 +88,8 @@ function forget() {
 }
 
 async function block(who: Person) {
-  if (!armed) {
-    armed = true;
-    window.setTimeout(() => {
-      armed = false;
-      chDesenha();
-    }, 3000);
-    chDesenha();
-    return;
-  }
-  const { ok } = await ask(
-    'POST',
-    `/chat/bloquear/${who.id}`,
-    undefined,
-    'Não deu certo. Tente de novo.',
-  );
+  if (!sure.press(chDesenha, pop)) return;
+  const { ok } = await ask('POST', `/chat/bloquear/${who.id}`);
   if (!ok) return;
   chPopFecha();
   toast(`Você bloqueou ${who.nick}. Você não vê mais as mensagens dessa pessoa.`);
@@ -117,6 +97,11 @@ async function block(who: Person) {
   if (CHAT.com) chParceiro(null);
   chDesenha();
   void chCarrega(true);
+}
+
+async function befriend(who: Person) {
+  await mwAmizade(who, 'Agora vocês são amigos!');
+  void mwNovidades(true);
 }
 
 function card({ who }: { who: Person }) {
@@ -138,8 +123,8 @@ function card({ who }: { who: Person }) {
           ? nothing
           : html`<button class="btn sun" @click=${() => chConversa(who)}>Mandar mensagem</button>`
         : html`
-            <button class="btn sun" ?disabled=${busy || amigo === 'pedi'} @click=${() => befriend(who)}>
-              ${FRIEND[amigo ?? 'none']}
+            <button class="btn sun" ?disabled=${isBusy(who) || amigo === 'pedi'} @click=${() => befriend(who)}>
+              ${friendWords(who)}
             </button>
             <p class="ch-note">Para mandar mensagem só para ${nick}, vocês precisam ser amigos.</p>
           `
@@ -147,7 +132,7 @@ function card({ who }: { who: Person }) {
     <footer>
       <button class="btn plain" @click=${report}>🚩 Denunciar</button>
       <button class="btn plain" ?disabled=${busy} @click=${() => block(who)}>
-        ${armed ? forHands('Certeza? Toque de novo') : '🚫 Bloquear'}
+        ${sure.asks(pop) ? forHands('Certeza? Toque de novo') : '🚫 Bloquear'}
       </button>
     </footer>
   `;
@@ -219,12 +204,7 @@ export async function chBloqueados(): Promise<void> {
 }
 
 async function free(list: v.InferOutput<typeof blockedOne>[], id: number) {
-  const { ok } = await ask(
-    'DELETE',
-    `/chat/bloquear/${id}`,
-    undefined,
-    'Não deu certo. Tente de novo.',
-  );
+  const { ok } = await ask('DELETE', `/chat/bloquear/${id}`);
   if (!ok) return;
   list.splice(
     list.findIndex((one) => one.id === id),

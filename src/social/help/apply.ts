@@ -31,7 +31,7 @@ function tileOf(k: string): Tile | undefined {
 }
 
 /** Takes a ripe crop off its bed; how many there were. */
-export function reap(tile: Tile): number {
+function reap(tile: Tile): number {
   const n = tile.fert ? 2 : 1;
   removeCrop(tile);
   setWet(tile, false);

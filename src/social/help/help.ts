@@ -1,7 +1,7 @@
-import { dayText } from '../../engine/core/days';
 import './help.css';
 import { html, nothing, render } from 'lit-html';
 import * as v from 'valibot';
+import { dayText } from '../../engine/core/days';
 import { game } from '../../engine/core/game';
 import { or, text, whole } from '../../engine/core/outside';
 import { $, restartAnim } from '../../engine/core/page';

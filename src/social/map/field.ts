@@ -6,7 +6,7 @@ import type { Pos } from '../../engine/core/points';
 export const TRAIL = 0;
 export const WATER = 1;
 export const YARD = 2;
-export const SHADE = 3;
+const SHADE = 3;
 
 /** Metres from one point of the record to the next, and how far beside a border it still tells how far. */
 const CELL = 0.6;

@@ -3,6 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { ico } from '../../engine/icons/icons';
 import { toast } from '../../farm/page';
 import { api, wordsOf } from '../../online/account/api';
+import { secondPress } from '../../shell/second-press';
 import type { Person } from '../wire';
 import { nov } from './news';
 
@@ -11,17 +12,7 @@ export const mwAtualiza = hook((_id: number, _news: Partial<Person>): void => {}
 
 /** Whose buttons wait for the server, and whose for a second press. */
 const busy = new Set<number>();
-const armed = { id: 0, timer: 0 };
-/** Milliseconds that a button waits for its second press. */
-const SURE = 3000;
-
-function arm(id: number) {
-  window.clearTimeout(armed.timer);
-  const last = armed.id;
-  armed.id = id;
-  if (id) armed.timer = window.setTimeout(() => arm(0), SURE);
-  if (id || last) mwAtualiza(id || last, {});
-}
+const second = secondPress();
 
 async function ask(method: 'POST' | 'DELETE', { id }: Person) {
   busy.add(id);
@@ -36,12 +27,15 @@ const fewer = () => {
   nov.pedidos = Math.max(0, nov.pedidos - 1);
 };
 
-/** Asks somebody to be a friend, or says yes to him. */
-export async function mwAmizade(p: Person): Promise<void> {
+/** Asks somebody to be a friend, or says yes to him; `both` is said when they are friends now. */
+export async function mwAmizade(
+  p: Person,
+  both = `Agora você e ${p.nick} são amigos!`,
+): Promise<void> {
   const { ok, data } = await ask('POST', p);
   if (ok && data.amigo === 'sim') {
     fewer();
-    toast(`Agora você e ${p.nick} são amigos!`);
+    toast(both);
   } else if (ok) toast(`Pedido de amizade enviado para ${p.nick}.`);
   mwAtualiza(p.id, ok ? { amigo: data.amigo === 'sim' ? 'sim' : 'pedi' } : {});
 }
@@ -51,11 +45,7 @@ export async function mwAmizade(p: Person): Promise<void> {
  * with `sure` only the second press does it.
  */
 export async function mwDesfaz(p: Person, sure: boolean): Promise<boolean> {
-  if (sure && armed.id !== p.id) {
-    arm(p.id);
-    return false;
-  }
-  arm(0);
+  if (sure && !second.press(() => mwAtualiza(p.id, {}), p.id)) return false;
   const { ok } = await ask('DELETE', p);
   if (ok && p.amigo === 'pediu') fewer();
   mwAtualiza(p.id, ok ? { amigo: null } : {});
@@ -64,14 +54,18 @@ export async function mwDesfaz(p: Person, sure: boolean): Promise<boolean> {
 
 export const isBusy = ({ id }: Person) => busy.has(id);
 /** What his button says until its second press. */
-export const orSure = ({ id }: Person, words: string) => (armed.id === id ? 'Certeza?' : words);
+export const orSure = ({ id }: Person, words: string) => (second.asks(id) ? 'Certeza?' : words);
 
 const WORDS = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };
 
-/** What can be done now about being his friend; nothing when he is one. */
+/** What can be done about being the friend of somebody who is none. */
+export const friendWords = ({ amigo }: Person) =>
+  WORDS[amigo === 'sim' ? 'none' : (amigo ?? 'none')];
+
+/** Does that; nothing when he is one. */
 export function mwBtAmigo(p: Person) {
   if (p.amigo === 'sim' || p.eu) return nothing;
-  const words = WORDS[p.amigo ?? 'none'];
+  const words = friendWords(p);
   return html`
     <button class="btn ${p.amigo === 'pediu' ? '' : 'sun'}" title=${words}
       ?disabled=${p.amigo === 'pedi' || isBusy(p)} @click=${() => mwAmizade(p)}>

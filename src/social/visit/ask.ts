@@ -5,6 +5,3 @@ export const visitaPode = hook((): boolean => false);
 
 /** Sets out to somebody's farm; true when he stands on it. */
 export const visitaAbrir = hook(async (_id: number, _nick: string): Promise<boolean> => false);
-
-/** He is on his own farm again: what waited for him may come. */
-export const visitaVoltou = hook((): void => {});

@@ -33,7 +33,7 @@ import {
 import { mwNovidades } from '../people/news';
 import { helpItem, person } from '../wire';
 import { MUNDO, mundoFecha } from '../world/state';
-import { visitaAbrir, visitaPode, visitaVoltou } from './ask';
+import { visitaAbrir, visitaPode } from './ask';
 import { visitaBarra } from './bar';
 import { asOwner, backHome, keepHome, ownersGoods } from './home';
 import { visAtiva, visita } from './state';
@@ -195,12 +195,12 @@ export async function visitaSai(): Promise<void> {
   $('game')?.focus({ preventScroll: true });
   const haunted = isNight() && !calmMode();
   banner('De volta para casa', haunted ? 'Ainda é noite: as assombrações voltaram a andar' : '');
-  visitaVoltou();
   void mwNovidades(true);
   later(2.5, () => void ajudaBusca(true));
 }
 
-// the phone's back key, with nothing left to close, is the way home
+// The phone's shell answers its back key, with nothing left to close, by this line, and waits with `__bk`
+// for a second press that ends the game. Here the first one already leads home.
 toast.wrap((inner) => (text) => {
   if (!visAtiva() || !/voltar de novo para sair/i.test(text)) return inner(text);
   Object.assign(window, { __bk: 0 });

@@ -1,10 +1,11 @@
 import { game } from '../../engine/core/game';
+import { flag } from '../../engine/core/outside';
 import { netMode } from '../../farm/deed';
 import { fetched, tellMissing } from '../../farm/fetched';
 import { toast, tutorialOn } from '../../farm/page';
 import { inside } from '../../farm/player';
 import { acct } from '../../online/account/state';
-import { readText, writeText } from '../../shell/device';
+import { remembered } from '../../shell/device';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
 import { nov, upTo9 } from '../people/news';
@@ -12,8 +13,8 @@ import { visita } from '../visit/state';
 import { MUNDO, mundoAbre } from './state';
 
 /** The World was opened on this device. */
-const MW_VISTO = 'trv-mundo-visto';
-let seen = readText(MW_VISTO) !== null;
+const opened = remembered('trv-mundo-visto', flag, false);
+let seen = opened.read();
 
 async function open() {
   if (MUNDO.aberto || game.state !== 'playing') return;
@@ -23,7 +24,7 @@ async function open() {
     const { mundoMostra } = await fetched(() => import('./screen'));
     if (!mundoMostra()) return;
     seen = true;
-    writeText(MW_VISTO, '1');
+    opened.keep(true);
   }
 }
 mundoAbre.answer(() => {

@@ -1,21 +1,22 @@
-import { readText, writeText } from '../../shell/device';
+import { flag } from '../../engine/core/outside';
+import { remembered } from '../../shell/device';
 import { mwPlacasRefaz } from '../map/view';
 import { mwDesenha, mwDicaSome } from './state';
 
 /** The player has moved the map on this device. */
-const MW_ARRASTOU = 'trv-mundo-arrastou';
+const moved = remembered('trv-mundo-arrastou', flag, false);
 
 /** How one moves the map: shown until it has been done once. */
 export const hint = {
   shown: false,
   show(wanted: boolean) {
-    hint.shown = wanted && readText(MW_ARRASTOU) === null;
+    hint.shown = wanted && !moved.read();
     mwDesenha();
   },
 };
 
 mwDicaSome.answer(() => {
-  if (readText(MW_ARRASTOU) === null) writeText(MW_ARRASTOU, '1');
+  if (!moved.read()) moved.keep(true);
   if (!hint.shown) return;
   hint.show(false);
   mwPlacasRefaz();

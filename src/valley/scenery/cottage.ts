@@ -1,16 +1,17 @@
-import { BufferGeometry, Float32BufferAttribute, Group } from 'three';
-import { add, addGroup, stdMat } from '../../engine/core/meshes';
+import { BufferGeometry, Float32BufferAttribute, Group, type Material } from 'three';
+import { add, addGroup, stdMat, type Trio } from '../../engine/core/meshes';
 import { gBox, gCyl, gIco, shared } from '../../engine/core/shapes';
 import { houseGlow } from '../../engine/models/glow';
 import { merged } from '../../engine/models/merge';
 import { darker, lighter, mats } from '../../engine/models/palette';
-import { TILE_TINTS, tintOf } from '../../engine/models/roofs';
+import { layTiles, TILE_TINTS, tileMats, tintOf } from '../../engine/models/roofs';
 import {
   workerHouseMats,
   workerLantern,
   workerWindow,
 } from '../../engine/models/worker-house-parts';
 import { crownShape } from '../../engine/world/wild-shapes';
+import { blend } from '../../places/scenery/site';
 
 /** Width, height and depth of its walls, in metres. */
 const W = 4.6;
@@ -18,37 +19,50 @@ const H = 2.6;
 const D = 4;
 const FRONT = D / 2;
 
-/** Four sides of tiles in rows that bell out to the eaves; one metre wide each way, one high. */
+/** Half the outline of a tile that hangs over the row below it: across, and down as a share of a row. */
+const RIM = [
+  [-0.5, 0.38],
+  [-0.29, 0.03],
+  [0.29, 0.03],
+  [0.5, 0.38],
+] as const;
+
+/**
+ * Four sides of round tiles in rows that bell out to the eaves; one metre wide each way, one high. Each
+ * tile is dark where the next row shades it.
+ */
 const hipRoof = () =>
   shared('hip-roof', () => {
-    const rows = 7;
+    const rows = 11;
     const wide = (t: number) => 0.5 * (1 - t) ** 1.25 + 0.035 * (1 - t);
     const points: number[] = [];
     const tints: number[] = [];
+    const corner = (row: number, x: number, up: number) => {
+      const t = Math.min(1, (row + up) / rows);
+      const out = wide(t) + 0.013 * Math.max(0, 1 - up);
+      return [x * out, t, out, up < 0.5 ? 1 : 0.62] as const;
+    };
     for (let row = 0; row < rows; row++) {
-      const low = row / rows;
-      const high = (row + 1) / rows;
-      const below = wide(low) + 0.014; // hangs over the row under it
-      const above = wide(high);
-      const across = Math.max(1, Math.round(16 * wide(low)));
+      const across = Math.max(1, Math.round(24 * wide(row / rows)));
       const shift = row % 2 ? 0.5 : 0;
       for (let n = 0; n < across + 2 * shift; n++) {
-        const from = (2 * Math.max(0, n - shift)) / across - 1;
-        const to = (2 * Math.min(across, n - shift + 1)) / across - 1;
+        const x = (k: number) =>
+          Math.min(1, Math.max(-1, (2 * (n - shift + 0.5 + k)) / across - 1));
         const tile = [
-          [from * below, low, below],
-          [to * below, low, below],
-          [to * above, high, above],
-          [from * above, high, above],
-        ] as const;
+          ...RIM.map(([k, up]) => corner(row, x(k), up)),
+          corner(row, x(0.5), 1.3),
+          corner(row, x(-0.5), 1.3),
+        ];
         for (let side = 0; side < 4; side++) {
           const cos = Math.round(Math.cos((side * Math.PI) / 2));
           const sin = Math.round(Math.sin((side * Math.PI) / 2));
           const tint = TILE_TINTS[tintOf(row, n + 3 * side)] ?? 1;
-          for (const i of [0, 1, 2, 0, 2, 3]) {
-            const [x, y, z] = tile[i] as (typeof tile)[0];
-            points.push(x * cos + z * sin, y, z * cos - x * sin);
-            tints.push(tint, tint, tint);
+          for (let k = 2; k < tile.length; k++) {
+            for (const i of [0, k - 1, k]) {
+              const [px, y, pz, light] = tile[i] as (typeof tile)[0];
+              points.push(px * cos + pz * sin, y, pz * cos - px * sin);
+              tints.push(tint * light, tint * light, tint * light);
+            }
           }
         }
       }
@@ -60,16 +74,41 @@ const hipRoof = () =>
     return roof;
   });
 
+/**
+ * Tiles on both slopes of a small gable whose ridge runs along z: `out` metres aside of it lies the middle
+ * of each slope, y metres high, `wide` from ridge to eaves.
+ */
+export function tileBoth(
+  parent: Group,
+  [y, z, out]: Trio,
+  steep: number,
+  [long, wide]: readonly [number, number],
+  tints: readonly Material[],
+): void {
+  for (const side of [-1, 1]) {
+    const half = addGroup(parent, [0, 0, z], [0, (side * Math.PI) / 2, 0]);
+    layTiles(addGroup(half, [0, y, out], [steep, 0, 0]), long, wide, tints);
+  }
+}
+
+/** Sun and rain have been on the tiles for years. */
+export const weathered = (colour: number) => blend(colour, 0x9c7a62, 0.3).getHex();
+
+/** Where smoke leaves its chimney. */
+export const CHIMNEY = [1.3, H + 2.5, -0.7] as const;
+
 const PETALS = [0xf06a8a, 0xf5d04a, 0xffffff, 0xb07ae0, 0xf08a3a];
 
 /** A cottage that looks to +z: timber and plaster under a roof of that colour, with a garden. */
-export function cottage(colour: number, plaster: number, n: number): Group {
+export function cottage(fresh: number, plaster: number, n: number): Group {
   const group = new Group();
+  const colour = weathered(fresh);
   const m = {
     ...workerHouseMats(1),
     roof: stdMat(colour),
     accent: stdMat(darker(colour, 0.86)),
     ridge: stdMat(darker(colour, 0.7)),
+    tiles: tileMats(colour),
   };
   const wall = stdMat(plaster, { emissive: plaster, emissiveIntensity: 0.16 });
   const { leaf, plank, woodD } = mats();
@@ -118,6 +157,7 @@ export function cottage(colour: number, plaster: number, n: number): Group {
   for (const side of [-1, 1]) {
     add(dormer, gBox(0.86, 0.09, 1.45), m.roof, 0.33 * side, 0.6, 0.08).rotation.z = -0.72 * side;
   }
+  tileBoth(dormer, [0.64, 0.08, 0.36], 0.72, [1.5, 0.9], m.tiles);
 
   // the chimney
   add(group, gBox(0.62, 2.3, 0.62), m.stone, 1.3, H + 1, -0.7);
@@ -138,7 +178,8 @@ export function cottage(colour: number, plaster: number, n: number): Group {
     add(group, gBox(1.2, 0.08, 1.2), m.roof, 0.46 * side, 2.42, FRONT + 0.45).rotation.z =
       -0.5 * side;
   }
-  add(group, gBox(0.14, 0.1, 1.24), m.ridge, 0, 2.68, FRONT + 0.45, false);
+  tileBoth(group, [2.46, FRONT + 0.45, 0.48], 0.5, [1.24, 1.2], m.tiles);
+  add(group, gBox(0.14, 0.1, 1.28), m.ridge, 0, 2.75, FRONT + 0.45, false);
 
   for (const side of [-1, 1]) {
     const x = 1.55 * side;
@@ -156,7 +197,7 @@ export function cottage(colour: number, plaster: number, n: number): Group {
   const rose = stdMat(PETALS[n % 5] as number);
   for (let k = 0; k < 9; k++) {
     const x = corner * (2.32 - 0.1 * (k % 3));
-    const y = 0.4 + 0.28 * k;
+    const y = 0.4 + 0.22 * k;
     const size = 0.34 - 0.012 * k;
     add(
       group,

@@ -25,7 +25,7 @@ export function tunnel(site: Site): void {
   const { P, G, r, between, put, ground, a } = site;
   for (const [x, z, w, h] of [
     [-49.5, 44, 12.5, 9],
-    [-30.5, 44, 12.5, 4.6], // low: the camera looks over it at who walks to the village
+    [-30.5, 44, 12.5, 3.8], // low: the camera looks over it at who walks to the village
     [-40, 60, 13, 12],
     [-50.5, 52, 13, 12],
     [-29.5, 52, 13, 11],

@@ -11,17 +11,22 @@ import { openSun } from '../../places/scenery/sun';
 import { nowAndThen } from '../../places/scenery/water';
 import { valeNoTunel } from '../shape';
 import type { valleyGrowth } from '../trees';
+import { LINO, VV } from '../village/residents';
 import { valeVilaMonta } from '../village/village';
 import { bridges } from './bridges';
+import { clouds, SMOKE } from './clouds';
 import { cover, lilies, pebbles } from './cover';
 import { fireflies } from './fireflies';
+import { glints } from './glints';
+import { flyKite } from './kite';
 import { land } from './land';
 import { valeMapa } from './map';
 import { ridge, wall } from './mountains';
 import { streams } from './streams';
+import { STONES, trades } from './trades';
 import { gate, tunnel } from './tunnel';
-import { DOORSTEPS, LAMPS, village } from './village';
-import { waterfall } from './waterfall';
+import { DOORSTEPS, LAMPS, OUTLETS, village } from './village';
+import { splashRocks, waterfall } from './waterfall';
 import { woods } from './woods';
 
 /** The game draws a picture meanwhile, so that nobody stands still while the valley is built. */
@@ -45,10 +50,12 @@ export async function valeMonta(
   tunnel(site);
   bridges(site);
   village(site);
+  trades(site);
   await breath();
   woods(site, arvores, palmas);
   cover(site);
   lilies(site);
+  splashRocks(site);
   const flies = fireflies(site);
   await breath();
   site.finish();
@@ -57,6 +64,10 @@ export async function valeMonta(
   veins(ground, a);
 
   const falls = waterfall(ground.group);
+  const smoke = clouds(ground.group, OUTLETS, SMOKE);
+  const sparks = glints(ground.group, STONES);
+  const lino = VV.npcs[LINO];
+  const kite = lino && flyKite(ground.group, lino.hand);
   const sun = openSun(ground.group, { half: 34, day: 0.5, along: true });
   const pools = lampPools(ground.group, [...LAMPS, ...DOORSTEPS]);
   let dark = 0;
@@ -77,11 +88,15 @@ export async function valeMonta(
       water.shine(night);
       falls.shine(night);
       flies.shine(night);
+      smoke.shine(night);
     },
     frame: (dt) => {
       sea.roll(dt);
       water.run();
       falls.fall(dt);
+      smoke.rise();
+      sparks();
+      kite?.();
       flies.dance();
       birds(dt);
       lintel(dt);

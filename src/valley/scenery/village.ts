@@ -1,6 +1,8 @@
-import { Color } from 'three';
+import { Color, Group } from 'three';
 import { gCyl, gIco } from '../../engine/core/shapes';
 import { buildMuralModel } from '../../engine/models/board';
+import { merged } from '../../engine/models/merge';
+import { tileMats } from '../../engine/models/roofs';
 import { buildWell } from '../../engine/models/well';
 import { crownShape, rockShape } from '../../engine/world/wild-shapes';
 import { ilhaHalo } from '../../places/scenery/halos';
@@ -9,13 +11,15 @@ import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
 import type { Site } from '../../places/scenery/site';
 import { VALE_CASAS, VALE_PRACA, valeTrilhaD } from '../shape';
 import { VALE_FONTE } from '../trees';
-import { cottage } from './cottage';
+import type { Outlet } from './clouds';
+import { CHIMNEY, cottage, tileBoth, weathered } from './cottage';
+import { COOKS } from './trades';
 
 const PLASTER = [0xf7ead0, 0xf4e2c2, 0xfaf0dc, 0xf3dcc0, 0xf2e6e0];
 
 /** Lanterns about the square, along the trails and at the bridges. */
 export const LAMPS = [
-  [-1.4, 28.4],
+  [-5.8, 28.9],
   [13.4, 27],
   [7.3, 21.8],
   [11.6, 37.4],
@@ -33,6 +37,18 @@ export const DOORSTEPS = VALE_CASAS.map(
   ({ x, z, yaw }) => [x + 3.1 * Math.sin(yaw), z + 3.1 * Math.cos(yaw)] as const,
 );
 
+/** Every chimney smokes a little, the cook's stove and pot more. */
+export const OUTLETS: readonly Outlet[] = [
+  ...VALE_CASAS.map(({ x, z, yaw }) => {
+    const [cx, cy, cz] = CHIMNEY;
+    const [cos, sin] = [Math.cos(yaw), Math.sin(yaw)];
+    const at = { x: x + cx * cos + cz * sin, y: cy, z: z - cx * sin + cz * cos };
+    return { ...at, wide: 1.3, high: 3.4, dense: 0.95 };
+  }),
+  { ...COOKS[0], wide: 0.75, high: 1.8, dense: 0.95 },
+  { ...COOKS[1], wide: 0.5, high: 0.9, dense: 0.9 },
+];
+
 /** Five cottages about the square, with the board in its middle, the well, lanterns and flowers. */
 export function village(site: Site): void {
   const { P, G, ground, a, r, add, solid } = site;
@@ -49,9 +65,19 @@ export function village(site: Site): void {
   const { group: board } = buildMuralModel();
   board.position.set(VALE_PRACA.x, 0.05, VALE_PRACA.z);
   board.scale.setScalar(1.12);
-  const { group: well } = buildWell(0x3f7fd9);
+  const blue = weathered(0x3f7fd9);
+  const { group: well } = buildWell(blue);
   well.position.set(VALE_FONTE.x, 0, VALE_FONTE.z);
-  add(board, well);
+  // their little roofs have tiles like the houses
+  const overWell = new Group();
+  overWell.position.copy(well.position);
+  tileBoth(overWell, [2.78, 0, 0.46], 0.62, [2.24, 1.04], tileMats(blue));
+  const overBoard = new Group();
+  overBoard.position.copy(board.position);
+  overBoard.rotation.y = Math.PI / 2;
+  overBoard.scale.copy(board.scale);
+  tileBoth(overBoard, [2.48, 0, 0.23], 0.5, [2.74, 0.56], tileMats(weathered(0xb8432f)));
+  add(board, well, merged(overWell), merged(overBoard));
 
   paving(site);
   beds(site);
@@ -118,12 +144,10 @@ function beds({ P, r }: Site) {
       const px = x + far * Math.cos(u);
       const pz = z + 0.72 * far * Math.sin(u);
       const high = 0.42 - 0.2 * far + 0.08 * r();
-      ilhaPut(
-        P,
-        crownShape(),
-        i % 2 ? 0x5c9c3a : 0x70b044,
-        ilhaMat(px, 0.7 * high, pz, 0.17, 0.2, 0.17),
-      );
+      if (i % 2 === 0) {
+        const leaf = ilhaMat(px, 0.66 * high, pz, 0.25, 0.22, 0.23);
+        ilhaPut(P, crownShape(), i % 4 ? 0x5c9c3a : 0x70b044, leaf);
+      }
       const pale = tone
         .setHex(petal)
         .lerp(tone.clone().setHex(0xffffff), 0.3 * r())

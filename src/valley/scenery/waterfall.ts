@@ -1,25 +1,34 @@
-import {
-  BufferAttribute,
-  Color,
-  DoubleSide,
-  type Group,
-  Mesh,
-  PlaneGeometry,
-  Sprite,
-  SpriteMaterial,
-} from 'three';
+import { BufferAttribute, DoubleSide, type Group, Mesh, PlaneGeometry } from 'three';
 import { game } from '../../engine/core/game';
 import { stdMat } from '../../engine/core/meshes';
 import { bent } from '../../engine/core/shapes';
-import { glowTexture } from '../../engine/models/lamp';
 import { audio, noise } from '../../engine/sound/audio';
 import { grain } from '../../engine/world/grain';
 import { paintSurface } from '../../engine/world/paint';
+import { rockShape } from '../../engine/world/wild-shapes';
 import { player } from '../../farm/player';
+import type { Site } from '../../places/scenery/site';
 import { nowAndThen } from '../../places/scenery/water';
+import { clouds, MIST } from './clouds';
 
 const [WIDE, HIGH, FOOT] = [4.6, 13, { x: 0, z: -39.6 }] as const;
-const MIST = { day: new Color(0xf2fbff), night: new Color(0x7686a8) };
+/** Where it hangs in the air over the foot. */
+const SPRAY = Array.from({ length: 7 }, (_, k) => ({
+  x: -2.4 + 0.8 * k,
+  y: -0.2,
+  z: -38.3 + 0.5 * (k % 3),
+  wide: 3 + 0.5 * (k % 2),
+  high: 2.6,
+  dense: 0.5,
+}));
+/** Rocks on which it breaks: x, z and size. */
+const ROCKS = [
+  [-3, -38.7, 0.95],
+  [-1.7, -38, 0.5],
+  [1.5, -37.9, 0.42],
+  [2.5, -38.3, 0.7],
+  [3.5, -39, 1.05],
+] as const;
 /** Metres from the foot within which one hears it. */
 const HEARD = 30;
 
@@ -35,10 +44,32 @@ vec4 fallPaint() {
   vec3 c = mix(vec3(0.45, 0.78, 0.92), vec3(0.97, 1.0, 1.0), streak);
   float foot = smoothstep(0.3, 0.0, 1.0 - vFall.y);
   c = mix(c, vec3(1.0), 0.75 * foot + 0.5 * smoothstep(0.1, 0.0, vFall.y));
-  c *= mix(vec3(1.0), vec3(0.5, 0.56, 0.66), night);
-  float rim = abs(vFall.x - 0.5) * 2.0 + (thin - 0.5) * 0.55;
-  return vec4(c, smoothstep(1.0, 0.82, rim));
+  // the moon takes its colour
+  c = mix(c, vec3(0.34, 0.4, 0.4) + vec3(0.62, 0.66, 0.56) * streak, night);
+  // it frays at its sides, where the rock shows between the threads, and ends in the spray
+  float ledge = texture2D(grain, vec2(0.3, vFall.y * 0.9)).b + 0.6 * texture2D(grain, vec2(0.7, vFall.y * 2.3)).b - 0.8;
+  float rim = abs(vFall.x - 0.5) * 2.0 + (thin - 0.5) * 0.8 + 0.5 * ledge;
+  float thread = mix(1.0, smoothstep(0.2, 0.7, streak), smoothstep(0.45, 0.8, rim));
+  float end = smoothstep(0.0, 0.05, 1.0 - vFall.y + (thin - 0.5) * 0.07);
+  return vec4(c, smoothstep(1.0, 0.8, rim) * thread * end);
 }`;
+
+export function splashRocks({ put }: Site): void {
+  ROCKS.forEach(([x, z, s], k) => {
+    put(
+      rockShape(),
+      k % 2 ? 0x8d877c : 0x7d786f,
+      x,
+      0.1 * s - 0.1,
+      z,
+      s,
+      0.8 * s,
+      0.8 * s,
+      0,
+      1.7 * k,
+    );
+  });
+}
 
 /** The waterfall: it shoots over the ridge's edge, falls into the pool and hangs in the air as mist. */
 export function waterfall(place: Group) {
@@ -81,16 +112,7 @@ export function waterfall(place: Group) {
   mesh.renderOrder = 2;
   place.add(mesh);
 
-  const mist = Array.from({ length: 7 }, (_, k) => {
-    const look = { map: glowTexture(), transparent: true, opacity: 0, depthWrite: false };
-    const puff = new Sprite(new SpriteMaterial(look));
-    const home = -2 + (4 * k) / 6;
-    puff.position.set(home, 0.4, -37.6 + ((k * 3) % 7) / 7);
-    puff.scale.setScalar(1.9 + 0.28 * ((k * 4) % 5));
-    puff.renderOrder = 3;
-    place.add(puff);
-    return { puff, home, ph: 0.37 * k };
-  });
+  const mist = clouds(place, SPRAY, MIST);
 
   const roar = nowAndThen(0.9, 0.9, () => {
     const dx = player.pos.x - place.position.x;
@@ -102,18 +124,13 @@ export function waterfall(place: Group) {
     fall: (dt: number) => {
       const { time } = game;
       clock.value = time;
-      for (const { puff, home, ph } of mist) {
-        const p = (0.5 * time + ph) % 1;
-        puff.position.x = home + 0.3 * Math.sin(time + 6 * ph);
-        puff.position.y = 0.3 + 1.6 * p;
-        puff.material.opacity = (0.5 - 0.3 * dark.value) * Math.sin(Math.PI * p);
-      }
+      mist.rise();
       roar(dt);
     },
     shine: (night: number) => {
       water.emissiveIntensity = 0.22 - 0.16 * night;
       dark.value = night;
-      for (const { puff } of mist) puff.material.color.copy(MIST.day).lerp(MIST.night, night);
+      mist.shine(night);
     },
   };
 }

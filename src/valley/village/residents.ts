@@ -111,6 +111,8 @@ export const LINO = 4;
 /** One of them before his door. */
 export interface ValleyResident extends Doll {
   talker: Talker;
+  /** how much he is at his work, 0 to 1 */
+  busy: number;
 }
 
 export const VV = {

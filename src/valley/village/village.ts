@@ -10,18 +10,14 @@ import { falaGuest } from '../../places/neighbours/tonico';
 import { dollWaits, placeDoll } from '../../places/scenery/tonico';
 import { byFigureThere } from '../../places/speech/lines';
 import { falaSay, inTalk } from '../../places/speech/say';
-import { VALE_CASAS, VALE_PRACA, VALE_T } from '../shape';
+import { doorOf, VALE_PRACA, VALE_T } from '../shape';
 import { LINO, VALE_MORADORES, VV } from './residents';
-
-/** Metres from the middle of a house to who stands before its door. */
-const DOOR = 3.6;
+import { takeUp, works } from './work';
 
 /** Brings the people, the board and the way home into the valley that has been built. */
 export function valeVilaMonta({ group, obs, spots }: Ground, a: number): void {
   VV.npcs = VALE_MORADORES.map(({ name, papel, voz, casa, loja, look }, i) => {
-    const { x, z, yaw } = VALE_CASAS[casa] ?? VALE_CASAS[0];
-    const lx = x + DOOR * Math.sin(yaw);
-    const lz = z + DOOR * Math.cos(yaw);
+    const { x: lx, z: lz, yaw } = doorOf(casa);
     const doll = placeDoll(group, look, lx, lz, yaw);
     const at = inWorld(a, lx, lz);
     obs.push({ ...at, r: 0.5 });
@@ -35,7 +31,9 @@ export function valeVilaMonta({ group, obs, spots }: Ground, a: number): void {
       at: () => at,
       seen: byFigureThere(doll.root),
     };
-    return Object.assign(doll, { talker });
+    const resident = Object.assign(doll, { talker, busy: 1 });
+    takeUp(resident, i);
+    return resident;
   });
   spots.push(
     {
@@ -65,7 +63,10 @@ whenLeaving(() => {
 
 STEPS.vila = (dt) => {
   if (hereArea() !== AREA.vale) return;
-  for (const npc of VV.npcs) dollWaits(npc, dt);
+  VV.npcs.forEach((npc, i) => {
+    dollWaits(npc, dt);
+    works(npc, i, dt);
+  });
   const lino = VV.npcs[LINO];
   if (!lino || called || bag.vila.m || game.state !== 'playing' || falaGuest() || inTalk()) return;
   if (toPlayer(lino) > CALLS) return;

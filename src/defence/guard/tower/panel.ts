@@ -1,7 +1,7 @@
-import { falta, upFirst } from '../../../engine/core/texts';
 import './panel.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../../engine/core/game';
+import { falta, upFirst } from '../../../engine/core/texts';
 import { ico } from '../../../engine/icons/icons';
 import { sfx } from '../../../engine/sound/sfx';
 import { have, missingText, take } from '../../../farm/bag';
@@ -110,7 +110,7 @@ export function torreMelhora(b: Building): void {
     toast(`${upFirst(falta(missing))} para melhorar a torre.`);
     return;
   }
-  for (const [k, n] of Object.entries(up.cost)) if (have(k) >= n) take(k, n);
+  for (const [k, n] of Object.entries(up.cost)) take(k, n);
   spend(up.coins, 'construir', 'torre de alerta');
   b.lvl++;
   const better = relocateBuilding(b, b.x, b.z, b.rot);

@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { chance, mulberry32 } from '../../../engine/core/random';
+import { SAVED } from '../../../engine/core/section';
 import { buildWorld } from '../../../engine/world/build';
 import { rocks } from '../../../engine/world/rocks';
 import { trees } from '../../../engine/world/trees';
@@ -67,6 +68,10 @@ test('one who has had enough goes home, stays there till morning, and is well th
   run(0.3);
   expect(w.down).toBe(true);
   run(8);
+  const saved = SAVED.vigias?.write();
+  w.down = false; // the farm is loaded anew, by whoever looks after it
+  SAVED.vigias?.load(saved as never, { fresh: false, raw: {} });
+  run(1);
   expect([w.home, w.hidden, w.warn, w.short]).toEqual([true, true, true, 'Desmaiou']);
   dawn();
   Object.assign(game, { t: DAY_LEN + 10 });

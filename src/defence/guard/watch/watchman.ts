@@ -1,7 +1,9 @@
 import { game } from '../../../engine/core/game';
 import { hook } from '../../../engine/core/hook';
+import { rows, whole } from '../../../engine/core/outside';
 import { near, type Pos } from '../../../engine/core/points';
 import { chance } from '../../../engine/core/random';
+import { SAVED, section } from '../../../engine/core/section';
 import { sfx } from '../../../engine/sound/sfx';
 import { isOwned } from '../../../engine/world/land';
 import { frontPt, HOUSE } from '../../../engine/world/landmarks';
@@ -13,6 +15,7 @@ import { kindName } from '../../../farm/haunts/kinds';
 import { soundsFrom } from '../../../farm/hearing';
 import { navGo } from '../../../farm/nav/walk';
 import { news } from '../../../farm/news';
+import { fromSection, SHARED } from '../../../farm/shared';
 import type { Worker } from '../../../farm/workers/helper';
 import { JOB_INFO } from '../../../farm/workers/jobs';
 import { far, TASKS } from '../../../farm/workers/tasks';
@@ -206,3 +209,14 @@ workersDawn.wrap((inner) => () => {
   for (const w of workers) Object.assign(w, { down: false, vhp: undefined, vAlvo: null });
   return inner();
 });
+
+/** The places among the helpers of those who have fainted tonight: no new strength for who loads again. */
+const fainted = section({
+  read: rows(whole()),
+  write: () => workers.flatMap((w, i) => (w.down ? [i] : [])),
+  load: (saved = []) => {
+    for (const [i, w] of workers.entries()) w.down = saved.includes(i);
+  },
+});
+SAVED.vigias = fainted;
+SHARED.vg = fromSection(fainted);

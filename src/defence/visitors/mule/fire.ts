@@ -79,6 +79,15 @@ export function fogoApagaTudo(): void {
 
 const leaps = (from: FencePiece, p: Pos) => Math.hypot(p.x - from.x, p.z - from.z) <= LEAP;
 
+/** Sets light to the fences around, as often as a fire may go on. */
+function spread(p: FencePiece): void {
+  const gen = (p.fireGen ?? 0) + 1;
+  if (gen > FOGO_GER) return;
+  for (const next of [fence.secs, fence.pens, fence.doors].flat()) {
+    if (leaps(p, next)) fogoAcende(next, gen);
+  }
+}
+
 /** Burns, leaps on and ends. Only where the farm is run. */
 export function fogoTick(dt: number): void {
   for (const p of [...fogo.pieces]) {
@@ -92,12 +101,7 @@ export function fogoTick(dt: number): void {
     p.fire = Math.min(p.fire ?? 0, FOGO_T) - dt * (rain ? RAIN : 1);
     if (!p.fireSp && p.fire < LEAPS_AT) {
       p.fireSp = true;
-      const gen = (p.fireGen ?? 0) + 1;
-      if (!rain && gen <= FOGO_GER) {
-        for (const list of [fence.secs, fence.pens, fence.doors]) {
-          for (const next of list) if (leaps(p, next)) fogoAcende(next, gen);
-        }
-      }
+      if (!rain) spread(p);
     }
     const loss = fogo.fdps * dt;
     if (p.hp <= loss || p.fire <= 0) fogoApaga(p);

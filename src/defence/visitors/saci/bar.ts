@@ -1,7 +1,7 @@
-import { fmtClock } from '../../../engine/core/texts';
 import './bar.css';
 import { html, nothing, render } from 'lit-html';
 import { once } from '../../../engine/core/once';
+import { fmtClock } from '../../../engine/core/texts';
 import { stand } from '../../../engine/page/says';
 import { netMode } from '../../../farm/deed';
 import { yours } from '../../../farm/haunts/bites';

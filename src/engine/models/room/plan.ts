@@ -1,5 +1,9 @@
 import type { Rect } from '../../world/land';
 
+/** Width and height of a window's glass, and the height of its middle, in metres. */
+export const PANE = [1.36, 1.06] as const;
+export const WINDOW_Y = 1.85;
+
 /** What can stand in the house's room. */
 export type PieceKind =
   | 'bed'

@@ -6,7 +6,7 @@ import { smooth } from '../palette';
 import { type RoomMats, roomMats } from './colours';
 import * as cosy from './cosy';
 import * as furniture from './furniture';
-import { type PieceKind, roomPlan } from './plan';
+import { PANE, type PieceKind, roomPlan, WINDOW_Y } from './plan';
 import { plaqueModel } from './plaque';
 import { stoveModel } from './stove';
 
@@ -37,6 +37,7 @@ export const buildRoomModel = (level: number, size: Size) =>
     const glass = smooth(0xbfd9f2, { emissive: 0xbfd9f2, emissiveIntensity: 1 });
     floor(group, m, size);
     walls(group, m, size);
+    front(group, m, size);
     let stove: ReturnType<typeof stoveModel> | undefined;
     for (const { kind, x, z } of roomPlan(level, size)) {
       const at = addGroup(group, [x, HUNG[kind] ?? 0, z]);
@@ -113,10 +114,29 @@ function walls(g: Group, m: RoomMats, [hw, hd]: Size) {
   part(g, m.panelD, [2 * DOOR, 0.05, 0.3], [0, -0.01, hd + 0.3]);
 }
 
+/** The open side, as one sees it from the garden: posts before the cut walls, a stone foot and two steps. */
+function front(g: Group, m: RoomMats, [hw, hd]: Size) {
+  const stones = [m.stoneA, m.stoneB, m.stoneC];
+  const foot = hw + 0.34 - DOOR;
+  const n = Math.round(foot / 0.62);
+  for (const s of [1, -1]) {
+    part(g, m.wood, [0.32, HIGH + 0.2, 0.16], [s * (hw + 0.1), HIGH / 2 + 0.04, hd + 0.64]);
+    part(g, m.woodL, [0.4, 0.1, 0.24], [s * (hw + 0.1), HIGH + 0.17, hd + 0.64]);
+    part(g, m.gap, [foot, 0.32, 0.3], [s * (DOOR + foot / 2), -0.2, hd + 0.42]);
+    for (let i = 0; i < n; i++) {
+      const x = DOOR + ((i + 0.5) / n) * foot;
+      const tone = stones[(i * 2 + (s > 0 ? 1 : 0)) % 3] ?? m.stoneA;
+      part(g, tone, [foot / n - 0.04, 0.3, 0.34], [s * x, -0.19, hd + 0.46 + 0.02 * (i % 2)]);
+    }
+  }
+  part(g, m.stoneB, [2 * DOOR + 0.2, 0.2, 0.62], [0, -0.14, hd + 0.74]);
+  part(g, m.stoneA, [2 * DOOR + 0.7, 0.16, 0.6], [0, -0.28, hd + 1.2]);
+}
+
 function windowModel(g: Group, m: RoomMats, glass: Material, curtains: boolean) {
-  const w = addGroup(g, [0, 1.85, 0.02]);
+  const w = addGroup(g, [0, WINDOW_Y, 0.02]);
   part(w, m.woodL, [1.6, 1.3, 0.06], [0, 0, 0.01]);
-  part(w, glass, [1.36, 1.06, 0.04], [0, 0, 0.04]);
+  part(w, glass, [...PANE, 0.04], [0, 0, 0.04]);
   part(w, m.woodL, [0.07, 1.1, 0.06], [0, 0, 0.05]);
   part(w, m.woodL, [1.4, 0.07, 0.06], [0, 0.08, 0.05]);
   part(w, m.woodL, [1.8, 0.07, 0.24], [0, -0.68, 0.08]);

@@ -1,0 +1,96 @@
+import {
+  AdditiveBlending,
+  BufferAttribute,
+  BufferGeometry,
+  DoubleSide,
+  Mesh,
+  MeshBasicMaterial,
+} from 'three';
+import { PANE, WINDOW_Y } from './plan';
+
+/** Metres that the light falls for each metre that it comes into the room. */
+const FALL = 0.62;
+/** It lies over every rug. */
+const OVER = 0.058;
+/** The bars of the window, half as thick, and how wide the light's rim is. */
+const BAR = 0.05;
+const SOFT = 0.08;
+
+type Point = readonly [x: number, y: number, z: number];
+
+/**
+ * What comes in through the windows: bright panes on the floor, and a shimmer in the air on the way there.
+ * It leans aside by the hour: `lean` metres for each metre into the room.
+ */
+export function sunlightModel(windows: readonly { x: number; z: number }[]) {
+  const points: number[] = [];
+  const colors: number[] = [];
+  const corner = ([x, y, z]: Point, light: number) => {
+    points.push(x, y, z);
+    colors.push(light, light, light);
+  };
+  /** A patch over u0 to u1 and v0 to v1 that is `light` at each end and dark at its rim. */
+  const patch = (
+    place: (u: number, v: number) => Point,
+    [u0, u1, v0, v1]: readonly [number, number, number, number],
+    light: readonly [number, number, number, number],
+  ) => {
+    const us = [u0, u0 + SOFT, u1 - SOFT, u1];
+    const vs = [v0, v0 + SOFT, v1 - SOFT, v1];
+    const shine = (i: number, j: number) => (i % 3 ? (light[j] ?? 0) : 0);
+    const put = (i: number, j: number) => corner(place(us[i] ?? 0, vs[j] ?? 0), shine(i, j));
+    for (let i = 0; i < 3; i++) {
+      for (let j = 0; j < 3; j++) {
+        for (const [a, b] of [
+          [0, 0],
+          [0, 1],
+          [1, 0],
+          [1, 0],
+          [0, 1],
+          [1, 1],
+        ] as const) {
+          put(i + a, j + b);
+        }
+      }
+    }
+  };
+
+  for (const { x, z } of windows) {
+    const [w, h] = PANE;
+    const onFloor = (u: number, v: number): Point => [x + u, OVER, z + v / FALL];
+    const low = WINDOW_Y - h / 2;
+    const high = WINDOW_Y + h / 2;
+    const bar = WINDOW_Y + 0.08;
+    for (const [u0, u1] of [
+      [-w / 2, -BAR + SOFT / 2],
+      [BAR - SOFT / 2, w / 2],
+    ] as const) {
+      patch(onFloor, [u0, u1, low, bar - BAR + SOFT / 2], [0, 1, 1, 0]);
+      patch(onFloor, [u0, u1, bar + BAR - SOFT / 2, high], [0, 1, 1, 0]);
+    }
+    for (const y of [low + 0.15, WINDOW_Y, high - 0.15]) {
+      // from the glass down to the floor
+      const inAir = (u: number, v: number): Point => [x + u, y * (1 - v), z + (v * y) / FALL];
+      patch(inAir, [-w / 2, w / 2, 0.05, 0.95], [0.24, 0.22, 0.03, 0]);
+    }
+  }
+  const shape = new BufferGeometry();
+  shape.setAttribute('position', new BufferAttribute(new Float32Array(points), 3));
+  shape.setAttribute('color', new BufferAttribute(new Float32Array(colors), 3));
+  const paint = new MeshBasicMaterial({
+    vertexColors: true,
+    transparent: true,
+    blending: AdditiveBlending,
+    depthWrite: false,
+    side: DoubleSide,
+  });
+  const mesh = new Mesh(shape, paint);
+  mesh.matrixAutoUpdate = false;
+  const wall = windows[0]?.z ?? 0;
+  const lean = (k: number) => {
+    mesh.matrix.elements[8] = k;
+    mesh.matrix.elements[12] = -k * wall;
+    mesh.matrixWorldNeedsUpdate = true;
+  };
+  return { mesh, paint, lean };
+}

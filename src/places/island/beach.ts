@@ -1,0 +1,200 @@
+import { CircleGeometry } from 'three';
+import { gBox, gCone, gCyl, gIco, gTorus, shared } from '../../engine/core/shapes';
+import { ilhaBeam, ilhaTint } from '../scenery/pieces';
+import type { Site } from '../scenery/site';
+
+// What lies on the sand. All of it is flat, or lies where nobody walks.
+
+/** Where somebody has gone: from the boat to Tonico, to the hut, and to look at the sea. */
+const WALKS = [
+  [
+    [4.6, 6.6],
+    [2.4, 4.4],
+    [0.9, 1.4],
+    [-0.6, -3.4],
+    [-2.8, -6.9],
+  ],
+  [
+    [3.3, 3.9],
+    [7.2, 0.4],
+    [10.6, -1.6],
+    [12.6, -6.4],
+  ],
+  [
+    [-1.6, -0.4],
+    [-5.4, 2.4],
+    [-5.2, 5.4],
+  ],
+] as const;
+const STRIDE = 0.52;
+
+const sole = () =>
+  shared('footprint', () => new CircleGeometry(1, 9).rotateX(-Math.PI / 2).scale(0.085, 1, 0.17));
+
+function footprints({ put }: Site): void {
+  for (const way of WALKS) {
+    let step = 0;
+    for (let i = 1; i < way.length; i++) {
+      const [[ax, az], [bx, bz]] = [way[i - 1], way[i]] as [[number, number], [number, number]];
+      const long = Math.hypot(bx - ax, bz - az);
+      const turn = Math.atan2(bx - ax, bz - az);
+      for (let at = 0; at < long; at += STRIDE) {
+        const side = step++ % 2 ? 0.12 : -0.12;
+        const x =
+          ax + ((bx - ax) * at) / long + side * Math.cos(turn) + 0.14 * Math.sin(1.3 * step);
+        const z = az + ((bz - az) * at) / long - side * Math.sin(turn);
+        put(sole(), 0xcdb480, x, 0.002, z, 1, 1, 1, 0, turn + 4 * side * 0.4);
+      }
+    }
+  }
+}
+
+/** Grass of the dunes, in loose tufts that lean with the wind. */
+function tufts({ put, r, between }: Site): void {
+  for (const [x, z, count] of [
+    [6.6, -7.2, 5],
+    [9.4, -9, 4],
+    [13.4, -6.8, 5],
+    [10.6, 1.6, 4],
+    [-8.6, -2.6, 4],
+    [-13.6, -5.6, 5],
+    [-9.2, 3.4, 4],
+    [8.6, -14.6, 4],
+    [5.2, 0.6, 3],
+    [-3.2, 1.7, 3],
+    [4.4, -9.4, 4],
+    [-6.8, 0.4, 4],
+  ] as const) {
+    for (let k = 0; k < count; k++) {
+      const tx = x + between(-1, 1);
+      const tz = z + between(-0.7, 0.7);
+      for (let n = 0; n < 6; n++) {
+        const tall = between(0.45, 0.95);
+        const lean = 0.25 + between(-0.5, 0.5);
+        const green = ilhaTint(n % 3 ? 0x8fae52 : 0xb9bf6a, r);
+        const at = [
+          tx + 0.5 * tall * Math.sin(lean),
+          0.45 * tall,
+          tz + between(-0.1, 0.1),
+        ] as const;
+        put(gCone(0.045, 1, 3), green, ...at, 1, tall, 1, between(-0.3, 0.3), 0, -lean);
+      }
+    }
+  }
+}
+
+const leafGeo = () =>
+  shared('vine-leaf', () => new CircleGeometry(1, 6).rotateX(-Math.PI / 2).scale(0.15, 1, 0.12));
+
+/** Vines with pink flowers creep over the dunes, flat on the sand. */
+function vines({ put, r, between }: Site): void {
+  for (const [x, z, long] of [
+    [7.4, -4.6, 2.4],
+    [11.6, -4.4, 1.8],
+    [4.6, 2.6, 1.5],
+    [-7.6, -0.8, 2.2],
+    [-11.4, -0.4, 1.6],
+    [-6.4, 3.7, 1.6],
+    [9.2, 1.2, 1.7],
+    [3.4, -6.4, 1.6],
+    [12.6, -8.9, 1.5],
+  ] as const) {
+    for (let k = 0; k < 5; k++) {
+      const way = 1.26 * k + between(-0.4, 0.4);
+      const bend = between(-0.5, 0.5);
+      for (let far = 0.1; far < long * (0.6 + 0.1 * k); far += 0.17) {
+        const turn = way + bend * far;
+        const side = 0.1 * Math.sin(9 * far);
+        const lx = x + far * Math.sin(turn) + side;
+        const lz = z + 0.7 * far * Math.cos(turn) + side;
+        const green = ilhaTint(r() < 0.5 ? 0x5fa347 : 0x7ab455, r);
+        put(leafGeo(), green, lx, 0.03 + 0.02 * r(), lz, 1, 1, 1, 0.3, 6 * r());
+        if (r() < 0.12) put(gCone(0.09, 0.09, 6), 0xe86ab0, lx, 0.1, lz, 1, 1, 1, Math.PI);
+      }
+    }
+  }
+}
+
+const BLEACHED = [0xcbbfa6, 0xb8a98c, 0xd6ccb6];
+
+/** Logs that the sea has brought: x, z, length and turn. */
+function driftwood({ P, put, r }: Site): void {
+  for (const [x, z, long, turn] of [
+    [11.8, 5.2, 3.2, 0.5],
+    [-15.9, -5.2, 2.6, 1.4],
+    [13.6, 3.2, 1.8, -0.9],
+    [-9.6, 5.6, 1.9, -0.3],
+  ] as const) {
+    const grey = ilhaTint(BLEACHED[Math.floor(3 * r())] as number, r);
+    put(gCyl(0.13, 0.2, 1, 7), grey, x, 0.13, z, 1, long, 1, 0, turn, Math.PI / 2);
+    const dx = Math.cos(turn);
+    const dz = -Math.sin(turn);
+    for (const [share, up] of [
+      [0.2, 0.6],
+      [-0.25, 0.42],
+    ] as const) {
+      const from = [x + share * long * dx, 0.15, z + share * long * dz] as const;
+      const tip = [from[0] + 0.35 * dx, up, from[2] + 0.35 * dz + 0.2] as const;
+      ilhaBeam(P, gCyl(0.4, 1, 1, 5), grey, ...from, ...tip, 0.07);
+    }
+  }
+}
+
+/** Under the palms lie nuts, some of them open, and a withered frond. */
+function coconuts({ put, between }: Site): void {
+  for (const [x, z] of [
+    [-12.2, -1.6],
+    [12.2, -10.6],
+    [14.6, -4],
+    [11.4, 2],
+    [-11.6, 3.6],
+  ] as const) {
+    for (let k = 0; k < 3; k++) {
+      const nx = x + between(-0.9, 0.9);
+      const nz = z + between(-0.7, 0.9);
+      put(gIco(0.16, 1), k ? 0x6b4726 : 0x7d9a3c, nx, 0.11, nz, 1, 0.95, 1.1, 0, k);
+    }
+    put(gCyl(0.15, 0.09, 0.11, 9), 0x6b4726, x + 0.7, 0.06, z + 0.5);
+    put(gCyl(0.12, 0.12, 0.02, 9), 0xfbf6ea, x + 0.7, 0.115, z + 0.5);
+  }
+}
+
+/** What children and the sea leave: a castle with its flag, a spade, a bottle with a letter, buoys. */
+function finds({ put }: Site): void {
+  const x = 10;
+  const z = 6.2;
+  put(gCyl(0.42, 0.62, 0.3, 10), 0xd9bd82, x, 0.14, z);
+  for (let k = 0; k < 4; k++) {
+    const turn = 0.8 + (k * Math.PI) / 2;
+    put(
+      gCyl(0.11, 0.14, 0.36, 8),
+      0xe0c68c,
+      x + 0.42 * Math.sin(turn),
+      0.3,
+      z + 0.42 * Math.cos(turn),
+    );
+    put(gCone(0.13, 0.14, 8), 0xd2b478, x + 0.42 * Math.sin(turn), 0.55, z + 0.42 * Math.cos(turn));
+  }
+  put(gCyl(0.17, 0.21, 0.4, 9), 0xe6cd95, x, 0.45, z);
+  put(gCyl(0.012, 0.012, 0.5, 4), 0x6a4a2a, x, 0.85, z);
+  put(gBox(0.24, 0.14, 0.01), 0xe0483c, x + 0.12, 1.02, z);
+
+  put(gCyl(0.075, 0.075, 0.26, 8), 0x5fae8c, 12.2, 0.06, 3.1, 1, 1, 1, 0, 0.6, 1.35);
+  put(gCyl(0.03, 0.05, 0.12, 7), 0x5fae8c, 12.06, 0.1, 3.19, 1, 1, 1, 0, 0.6, 1.35);
+  for (const [bx, bz, paint] of [
+    [11.7, 4.1, 0xe0483c],
+    [12.2, 3.8, 0xf6f0e2],
+  ] as const) {
+    put(gIco(0.2, 1), paint, bx, 0.15, bz);
+    put(gTorus(0.2, 0.03, 14), 0xf6f0e2, bx, 0.15, bz, 1, 1, 1, 1.3);
+  }
+}
+
+export function beach(site: Site): void {
+  footprints(site);
+  tufts(site);
+  vines(site);
+  driftwood(site);
+  coconuts(site);
+  finds(site);
+}

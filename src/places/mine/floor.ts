@@ -1,0 +1,46 @@
+import { Color, Mesh, MeshLambertMaterial, PlaneGeometry } from 'three';
+import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
+import { grain } from '../../engine/world/grain';
+import { paintSurface } from '../../engine/world/paint';
+import type { AreaDef } from '../inner/areas';
+
+/** Trodden rock: it rises and falls, is cracked, and holds water where it lies low. */
+const PAINT = `
+uniform sampler2D grain;
+uniform vec3 rock;
+
+vec3 cavePaint() {
+  vec3 near = texture2D(grain, vSpot / 4.0).rgb - 0.5;
+  float cloud = texture2D(grain, vSpot / 15.0).b - 0.5;
+  float lee = texture2D(grain, (vSpot + vec2(0.5, -0.5)) / 15.0).b - 0.5 - cloud;
+  float other = texture2D(grain, vSpot / 10.0 + 0.37).b - 0.5;
+  vec3 c = rock * (1.15 + 1.3 * lee + 0.5 * cloud + 0.5 * near.g + 0.35 * near.b);
+  float crack = 1.0 - smoothstep(0.002, 0.014, abs(other - cloud * 0.8 + 0.08 * near.b));
+  c *= 1.0 - 0.5 * crack * smoothstep(-0.05, 0.12, near.b + cloud);
+  float low = other + cloud + 0.12 * near.b;
+  float pool = smoothstep(-0.4, -0.43, low);
+  c *= 1.0 - 0.35 * smoothstep(-0.3, -0.4, low);
+  return mix(c, rock * 0.5 + vec3(0.02, 0.05, 0.08) + 0.25 * rock * smoothstep(0.02, 0.12, lee), pool);
+}`;
+
+/** Metres that it reaches under the walls. */
+const UNDER = 0.7;
+
+/** The floor of all rooms; where two of them overlap, both are painted alike. */
+export function caveFloor({ rooms, floor = 0x3d342c }: AreaDef): Mesh {
+  const shapes = rooms.map(({ x0, x1, z0, z1 }) =>
+    new PlaneGeometry(x1 - x0 + 2 * UNDER, z1 - z0 + 2 * UNDER)
+      .rotateX(-Math.PI / 2)
+      .translate((x0 + x1) / 2, 0, (z0 + z1) / 2),
+  );
+  const material = new MeshLambertMaterial();
+  paintSurface(material, {
+    uniforms: { grain: { value: grain() }, rock: { value: new Color(floor) } },
+    attributes: '',
+    varyings: 'varying vec2 vSpot;',
+    corner: 'vSpot = position.xz;',
+    code: PAINT,
+    pixel: 'diffuseColor.rgb = cavePaint();',
+  });
+  return new Mesh(mergeGeometries(shapes), material);
+}

@@ -1,0 +1,127 @@
+import {
+  BufferGeometry,
+  CatmullRomCurve3,
+  Color,
+  Float32BufferAttribute,
+  Group,
+  Mesh,
+  Vector3,
+} from 'three';
+import { clamp, lerp, smoothstep } from '../../engine/core/maths';
+import { add, stdMat } from '../../engine/core/meshes';
+import type { Pos } from '../../engine/core/points';
+import { mulberry32 } from '../../engine/core/random';
+import { gIco } from '../../engine/core/shapes';
+import { merged } from '../../engine/models/merge';
+import { smooth } from '../../engine/models/palette';
+import { clearMeadow } from '../../engine/world/greenery';
+
+// From each neighbour's door a trodden path leads out of the gate and some way to the farm.
+
+/** Metres between two of its points. */
+const STEP = 0.4;
+
+/** Across the path, from rim to rim: share of its half width, and colour. */
+const ACROSS = [
+  [-1, 0x6f6636],
+  [-0.86, 0x9a7c48],
+  [-0.4, 0xc09c62],
+  [0, 0xcdab70],
+  [0.4, 0xc09c62],
+  [0.86, 0x9a7c48],
+  [1, 0x6f6636],
+] as const;
+
+/** Its course in metres of the place, whose gate lies at +z: `farm` is the way to the farm. */
+export function trailOf(farm: Pos): Pos[] {
+  const side = Math.sign(farm.x) || 1;
+  const bend = { x: 6.8 * side, z: 8.2 };
+  const far = (d: number) => ({ x: bend.x + d * farm.x, z: bend.z + d * farm.z });
+  return [
+    { x: 0, z: -1.1 },
+    { x: 0, z: 2 },
+    { x: 0.1 * side, z: 5.4 },
+    { x: 2.2 * side, z: 7.4 },
+    bend,
+    far(5),
+    far(11),
+  ];
+}
+
+/** Half its width in metres: broad before the door; towards its end the grass has begun to close over it. */
+function halfAt(t: number): number {
+  const near = lerp(1.25, 0.68, smoothstep(clamp(t / 0.22, 0, 1)));
+  const end = smoothstep(clamp((t - 0.72) / 0.28, 0, 1));
+  return Math.max(0, near * (1 - 0.45 * end) - end * 0.75 * Math.abs(Math.sin(30 * t)));
+}
+
+const lineOf = (course: readonly Pos[]) =>
+  new CatmullRomCurve3(
+    course.map(({ x, z }) => new Vector3(x, 0, z)),
+    false,
+    'centripetal',
+  );
+
+function ribbon(course: readonly Pos[]): BufferGeometry {
+  const line = lineOf(course);
+  const steps = Math.ceil(line.getLength() / STEP);
+  const chance = mulberry32(31);
+  const points: number[] = [];
+  const colours: number[] = [];
+  const faces: number[] = [];
+  const tone = new Color();
+  for (let i = 0; i <= steps; i++) {
+    const t = i / steps;
+    const at = line.getPointAt(t);
+    const way = line.getTangentAt(t);
+    const rims = [1, 1].map(() => halfAt(t) * (0.86 + 0.28 * chance()));
+    ACROSS.forEach(([k, colour], n) => {
+      const out = k * (rims[k < 0 ? 0 : 1] ?? 1);
+      points.push(at.x - out * way.z, 0.03 - 0.012 * Math.abs(k), at.z + out * way.x);
+      tone.setHex(colour).multiplyScalar(0.94 + 0.12 * chance());
+      colours.push(tone.r, tone.g, tone.b);
+      if (!i || !n) return;
+      const here = i * ACROSS.length + n;
+      const before = here - ACROSS.length;
+      faces.push(before - 1, before, here - 1, here - 1, before, here);
+    });
+  }
+  const shape = new BufferGeometry().setIndex(faces);
+  shape.setAttribute('position', new Float32BufferAttribute(points, 3));
+  shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
+  shape.computeVertexNormals();
+  return shape;
+}
+
+/** The path as a thing of the place; what grew there is trodden down. */
+export function buildTrail(course: readonly Pos[], toWorld: (x: number, z: number) => Pos): Group {
+  const trail = new Group();
+  const earth = new Mesh(ribbon(course), smooth(0xffffff, { vertexColors: true, roughness: 1 }));
+  earth.receiveShadow = true;
+  trail.add(earth);
+  const line = lineOf(course);
+  for (let k = 0; k < 18; k++) {
+    const t = 0.06 + 0.05 * k;
+    const at = line.getPointAt(t);
+    const way = line.getTangentAt(t);
+    const out = (k % 2 ? 1 : -1) * (halfAt(t) + 0.1 * (k % 3) - 0.06);
+    const size = 0.09 + 0.035 * ((k * 7) % 4);
+    const stone = add(
+      trail,
+      gIco(1),
+      stdMat(0x9a958a),
+      at.x - out * way.z,
+      0,
+      at.z + out * way.x,
+      false,
+    );
+    stone.scale.set(size, 0.6 * size, size);
+    stone.rotation.y = k;
+    stone.receiveShadow = true;
+  }
+  for (const at of course) {
+    const { x, z } = toWorld(at.x, at.z);
+    clearMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, true);
+  }
+  return merged(trail);
+}

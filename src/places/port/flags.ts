@@ -1,0 +1,69 @@
+import type { Group } from 'three';
+import { add, stdMat } from '../../engine/core/meshes';
+import { gBox, gCone, gCyl, gIco } from '../../engine/core/shapes';
+import { mats } from '../../engine/models/palette';
+import { ilhaMat, ilhaPut, type ScenePiece } from '../scenery/pieces';
+
+/** Lines from lamp to lamp: x of both ends, and z. */
+const LINES = [
+  [-18, -6, -1.1],
+  [-6, 6, -1.1],
+  [6, 18, -1.1],
+  [-6, 6, -13.2],
+] as const;
+
+/** Height of their ends, above every hat, and how far they hang down in the middle. */
+const HIGH = 3.6;
+const SAG = 0.55;
+
+const PENNANTS = [0xe0483c, 0xf2d04a, 0x3f9fd0, 0xf6f0e2, 0x5fb85a].map((c) =>
+  stdMat(c, { emissive: c, emissiveIntensity: 0.3 }),
+);
+
+/** Goes along a line: the middle of each of its pieces, how long it is, and how steep. */
+function along(
+  [x0, x1]: (typeof LINES)[number],
+  each: (k: number, x: number, y: number, step: number, slope: number) => void,
+): void {
+  const n = Math.round((x1 - x0) / 0.55);
+  const at = (t: number) => HIGH - 4 * SAG * t * (1 - t);
+  const step = (x1 - x0) / n;
+  for (let k = 0; k < n; k++) {
+    const a = at(k / n);
+    const b = at((k + 1) / n);
+    each(k, x0 + step * (k + 0.5), (a + b) / 2, step, Math.atan2(b - a, step));
+  }
+}
+
+/** Pennants on lines over the streets, and the masts that carry them. */
+export function pennants(group: Group): void {
+  const cord = mats().sack;
+  for (const line of LINES) {
+    const [x0, x1, z] = line;
+    for (const x of [x0, x1]) {
+      add(group, gCyl(0.035, 0.05, 1.1, 6), mats().woodD, x, 3.1, z, false);
+    }
+    along(line, (k, x, y, step, slope) => {
+      const rope = add(group, gBox(0.6, 0.02, 0.02), cord, x, y, z, false);
+      rope.rotation.z = slope;
+      rope.scale.x = step / 0.58;
+      if (k % 3 === 2) return; // here hangs a lamp
+      const paint = PENNANTS[k % PENNANTS.length] ?? cord;
+      const flag = add(group, gCone(0.2, 0.42, 3), paint, x, y - 0.18, z, false);
+      flag.rotation.x = Math.PI;
+      flag.scale.z = 0.15;
+    });
+  }
+}
+
+/** Between them hang small lamps. */
+export function bulbs(glow: ScenePiece[]): void {
+  for (const line of LINES) {
+    along(line, (k, x, y) => {
+      if (k % 3 === 2) ilhaPut(glow, gIco(0.085, 1), 0xffdf9a, ilhaMat(x, y - 0.1, line[2]));
+    });
+  }
+}
+
+/** The light of each line falls on the ground below it: x and z. */
+export const UNDER_LINES = LINES.map(([x0, x1, z]) => [(x0 + x1) / 2, z] as const);

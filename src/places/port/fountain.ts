@@ -1,0 +1,117 @@
+import { Group, Mesh, MeshLambertMaterial } from 'three';
+import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
+import { add } from '../../engine/core/meshes';
+import { gBox, gCyl, gIco, type Profile, shared, turned } from '../../engine/core/shapes';
+import { merged } from '../../engine/models/merge';
+import { palette, smooth } from '../../engine/models/palette';
+import { grain } from '../../engine/world/grain';
+import { paintSurface } from '../../engine/world/paint';
+
+const M = palette(
+  { stone: [0xd8ccb2], foot: [0xb0a48c], tile: [0x2f6f9c], white: [0xf4efe2], bronze: [0x8a6a3a] },
+  smooth,
+);
+
+const BASIN: Profile = [
+  [1.72, 0],
+  [1.72, 0.12],
+  [1.6, 0.14],
+  [1.6, 0.42],
+  [1.74, 0.46],
+  [1.74, 0.56],
+  [1.42, 0.56],
+  [1.4, 0.2],
+];
+const BOWL: Profile = [
+  [0.16, 0],
+  [0.5, 0.08],
+  [0.84, 0.24],
+  [0.86, 0.3],
+  [0.74, 0.3],
+  [0.3, 0.2],
+];
+
+/** Water that stands in the basin and the bowls, and what falls from one into the next. */
+const POOLS = [
+  [1.42, 0.44],
+  [0.78, 1.41],
+  [0.38, 2.05],
+] as const;
+const FALLS: readonly Profile[] = [
+  [
+    [0.99, 0.44],
+    [0.97, 0.8],
+    [0.93, 1.15],
+    [0.86, 1.42],
+  ],
+  [
+    [0.52, 1.42],
+    [0.5, 1.7],
+    [0.44, 1.95],
+    [0.4, 2.06],
+  ],
+];
+
+/** Rings run outward where it stands, threads run down where it falls. */
+const PAINT = `
+uniform sampler2D grain;
+uniform float clock;
+
+vec4 fountainPaint() {
+  float far = length(vSpot.xz);
+  float ring = sin(15.0 * far - 5.0 * clock) * smoothstep(1.5, 0.9, far);
+  vec4 pool = vec4(vec3(0.3, 0.68, 0.8) + 0.09 * ring, 0.92);
+  float around = atan(vSpot.x, vSpot.z) * 0.6;
+  float thread = texture2D(grain, vec2(around, vSpot.y * 0.22 + 0.5 * clock)).b;
+  thread += 0.6 * texture2D(grain, vec2(3.0 * around, vSpot.y * 0.3 + 0.8 * clock)).r;
+  vec4 fall = vec4(0.84, 0.96, 1.0, smoothstep(0.55, 1.05, thread));
+  return mix(fall, pool, step(0.9, vUp));
+}`;
+
+/** A fountain with two bowls; what comes back lets its water run. */
+export function fountain(x: number, z: number) {
+  const { stone, foot, tile, white, bronze } = M();
+  const still = new Group();
+  add(
+    still,
+    shared('fountain-basin', () => turned(BASIN, 28)),
+    stone,
+  ).receiveShadow = true;
+  for (let k = 0; k < 16; k++) {
+    const turn = (k * Math.PI) / 8;
+    const at = [1.6 * Math.sin(turn), 0.28, 1.6 * Math.cos(turn)] as const;
+    const pane = add(still, gBox(0.42, 0.2, 0.03), k % 2 ? tile : white, ...at, false);
+    pane.rotation.y = turn;
+  }
+  add(still, gCyl(0.2, 0.34, 1, 12), foot, 0, 0.62, 0);
+  const bowl = shared('fountain-bowl', () => turned(BOWL, 20));
+  add(still, bowl, stone, 0, 1.12, 0);
+  add(still, gCyl(0.1, 0.16, 0.6, 10), foot, 0, 1.6, 0);
+  add(still, bowl, stone, 0, 1.9, 0).scale.set(0.48, 0.55, 0.48);
+  add(still, gIco(0.13, 1), bronze, 0, 2.16, 0);
+  still.position.set(x, 0, z);
+
+  const shapes = [
+    ...POOLS.map(([r, y]) => gCyl(r, r, 0.01, 24).clone().translate(0, y, 0)),
+    ...FALLS.map((profile) => turned(profile, 24)),
+  ];
+  const clock = { value: 0 };
+  const water = new MeshLambertMaterial({ transparent: true, depthWrite: false });
+  paintSurface(water, {
+    uniforms: { grain: { value: grain() }, clock },
+    attributes: '',
+    varyings: 'varying vec3 vSpot; varying float vUp;',
+    corner: 'vSpot = position; vUp = normal.y;',
+    code: PAINT,
+    pixel: 'diffuseColor = fountainPaint();',
+  });
+  const flow = new Mesh(mergeGeometries(shapes), water);
+  flow.position.set(x, 0, z);
+  flow.renderOrder = 2;
+  return {
+    parts: [merged(still), flow],
+    run: (time: number) => {
+      clock.value = time;
+    },
+  };
+}

@@ -1,0 +1,158 @@
+import {
+  type CanvasTexture,
+  Mesh,
+  MeshLambertMaterial,
+  PlaneGeometry,
+  RepeatWrapping,
+} from 'three';
+import { mulberry32 } from '../../engine/core/random';
+import { painted } from '../../engine/core/textures';
+import { grain } from '../../engine/world/grain';
+import { paintSurface } from '../../engine/world/paint';
+
+/** The square ends at the sea with a wall. */
+export const QUAY = 10;
+export const SQUARE = { x0: -27, x1: 27, z0: -31, z1: QUAY };
+
+const JOINT = '#837459';
+
+const stone = (g: number) => `rgb(${g}, ${g - 14}, ${g - 40})`;
+
+function repeated(picture: CanvasTexture): CanvasTexture {
+  picture.wrapS = picture.wrapT = RepeatWrapping;
+  return picture;
+}
+
+/** Rounded stones in rows, every other one shifted by half a stone. */
+function rows(): CanvasTexture {
+  const r = mulberry32(99);
+  const picture = painted(256, 256, (pen) => {
+    pen.fillStyle = JOINT;
+    pen.fillRect(0, 0, 256, 256);
+    for (let row = 0; row < 8; row++) {
+      for (let k = -1; k < 8; k++) {
+        const g = 150 + Math.floor(50 * r());
+        const x = 32 * k + (row % 2 ? 16 : 0);
+        const y = 32 * row;
+        // what leaves the picture on one side comes back on the other
+        for (const at of k < 0 ? [x, x + 256] : [x]) {
+          pen.fillStyle = stone(g);
+          pen.beginPath();
+          pen.roundRect(at + 1.5, y + 1.5, 29, 29, 7);
+          pen.fill();
+          pen.fillStyle = 'rgba(255, 255, 255, .1)';
+          pen.fillRect(at + 6, y + 5, 18, 4);
+        }
+      }
+    }
+  });
+  return repeated(picture);
+}
+
+/** Pixels from the middle of a fan to its rim, and of one ring of its stones. */
+const FAN = 128;
+const RING = 25;
+
+/** Stones laid in fans, which lie over one another like a fish's scales. */
+function fans(): CanvasTexture {
+  const picture = painted(512, 512, (pen) => {
+    // from top to bottom, so that each row lies over the one before; it goes on beyond the picture
+    for (let row = -2; row < 12; row++) {
+      for (let k = -1; k < 3; k++) {
+        const r = mulberry32(40 * ((row + 8) % 8) + ((k + 2) % 2));
+        fan(pen, 2 * FAN * k + (row % 2 ? FAN : 0), (FAN / 2) * row, r);
+      }
+    }
+  });
+  return repeated(picture);
+}
+
+function fan(pen: CanvasRenderingContext2D, x: number, y: number, r: () => number) {
+  pen.fillStyle = JOINT;
+  pen.beginPath();
+  pen.arc(x, y, FAN, 0, 2 * Math.PI);
+  pen.fill();
+  pen.lineWidth = RING - 3;
+  for (let ring = 0; ring < 5; ring++) {
+    const far = FAN - RING * (ring + 0.5);
+    const count = Math.max(5, Math.round((2 * Math.PI * far) / 30));
+    for (let n = 0; n < count; n++) {
+      const turn = (n * 2 * Math.PI) / count + ring;
+      const g = 158 + Math.floor(46 * r());
+      // the rim is of redder stone
+      pen.strokeStyle = ring ? stone(g) : `rgb(${g}, ${g - 40}, ${g - 66})`;
+      pen.beginPath();
+      pen.arc(x, y, far, turn, turn + (2 * Math.PI) / count - 3 / far);
+      pen.stroke();
+    }
+  }
+}
+
+/**
+ * Streets of lighter stone with an edge; fans on the square before the sea, and along the quay a walk of
+ * black and white waves. Feet have polished the ways, and in quiet corners moss grows between the stones.
+ */
+const PAINT = `
+uniform sampler2D grain, rows, fans;
+
+/** Metres to the middle of the nearest street. */
+float toStreet(vec2 p) {
+  float row = min(min(abs(p.y + 3.0), abs(p.y + 15.0)), abs(p.y + 26.0));
+  float lane = min(abs(abs(p.x) - 22.0), abs(p.x));
+  return min(row + 9.0 * step(25.0, abs(p.x)), lane + 9.0 * (step(p.y, -26.5) + step(-2.5, p.y)));
+}
+
+vec3 paving() {
+  vec2 p = vSpot;
+  float cloud = texture2D(grain, p / 27.0).b - 0.5;
+  vec3 near = texture2D(grain, p / 6.0).rgb - 0.5;
+  vec3 inRows = texture2D(rows, p / 3.86).rgb;
+  vec3 inFans = texture2D(fans, p / 5.0).rgb;
+  vec3 small = texture2D(rows, p / 1.7).rgb;
+
+  float street = toStreet(p);
+  float way = 1.0 - step(1.6, street);
+  vec3 c = inRows * mix(vec3(0.84, 0.83, 0.84), vec3(1.08, 1.05, 1.0), way);
+  float worn = way;
+
+  float square = step(-1.4, p.y);
+  c = mix(c, inFans * vec3(1.08, 1.03, 0.98), square);
+  worn = max(worn, square * smoothstep(5.0, 1.5, abs(p.x)));
+
+  // where one paving ends, a row of dark stones
+  float edge = 1.0 - step(0.13, abs(street - 1.6));
+  c = mix(c, small * vec3(0.66, 0.6, 0.62), edge);
+
+  float walk = (p.y - 6.1) / 3.4;
+  float wave = (p.y + 0.42 * sin(1.55 * p.x)) / 1.2;
+  float soft = 1.5 * fwidth(wave);
+  float dark = smoothstep(0.5 - soft, 0.5 + soft, abs(2.0 * fract(wave) - 1.0));
+  vec3 mosaic = small * mix(vec3(1.26, 1.22, 1.24), vec3(0.6, 0.62, 0.72), dark);
+  mosaic = mix(mosaic, small * vec3(0.66, 0.6, 0.62), step(0.46, abs(walk - 0.5)));
+  c = mix(c, mosaic, step(0.0, walk));
+
+  c *= 1.0 + 0.3 * cloud + 0.16 * near.b + 0.1 * near.g;
+  float joint = smoothstep(0.56, 0.46, inRows.g) * (1.0 - square);
+  float moss = smoothstep(0.02, 0.16, cloud + 0.35 * near.b) * (1.0 - worn);
+  c = mix(c, vec3(0.42, 0.5, 0.25), moss * (0.16 + 0.6 * joint) * (1.0 - 0.75 * square));
+  return c;
+}`;
+
+/** All that is paved, as one plane. */
+export function paving(): Mesh {
+  const { x0, x1, z0, z1 } = SQUARE;
+  const shape = new PlaneGeometry(x1 - x0, z1 - z0).rotateX(-Math.PI / 2);
+  shape.translate((x0 + x1) / 2, 0, (z0 + z1) / 2);
+  const material = new MeshLambertMaterial();
+  paintSurface(material, {
+    uniforms: { grain: { value: grain() }, rows: { value: rows() }, fans: { value: fans() } },
+    attributes: '',
+    varyings: 'varying vec2 vSpot;',
+    corner: 'vSpot = position.xz;',
+    code: PAINT,
+    pixel: 'diffuseColor.rgb = paving();',
+  });
+  const mesh = new Mesh(shape, material);
+  mesh.receiveShadow = true;
+  return mesh;
+}
