@@ -155,7 +155,7 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   float edge = road + frayed;
   float worn = 1.0 - smoothstep(1.08, 1.14, edge);
   // the turf ends in a lip with its shadow
-  c *= 1.0 - 0.38 * smoothstep(1.42, 1.12, edge);
+  c *= 1.0 - 0.3 * smoothstep(1.38, 1.12, edge);
   // trodden paler in the middle
   vec3 earth = dirt * mix(vec3(1.0), season, 0.4) * (1.0 + near.g * 0.45 + 0.12 * (1.0 - smoothstep(0.0, 0.9, road)));
   earth *= 1.0 - 0.22 * smoothstep(0.98, 1.1, edge);
@@ -163,8 +163,8 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   float low = cloud - near.b * 0.25;
   float puddle = wet * smoothstep(0.07, 0.11, low) * smoothstep(1.02, 0.9, edge);
   // mud shows through its shallow rim
-  earth *= 1.0 - wet * (0.32 + 0.2 * smoothstep(0.02, 0.07, low));
-  earth = mix(earth, sky * 0.8, puddle * mix(0.25, 0.72, smoothstep(0.08, 0.26, low)));
+  earth *= 1.0 - wet * (0.3 + 0.08 * smoothstep(0.02, 0.07, low));
+  earth = mix(earth, sky * 0.8, puddle * mix(0.4, 0.75, smoothstep(0.08, 0.24, low)));
   c = mix(c, earth, worn);
 
   // the beach narrows to nothing where the sea ends
