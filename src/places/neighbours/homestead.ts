@@ -12,7 +12,7 @@ import { MID } from '../../engine/models/worker-house-parts';
 import { obstacles } from '../../engine/world/solid';
 import { garden, houseTrim } from './garden';
 import { buildTrail } from './trail';
-import { type Trade, WORK } from './work';
+import { SOLID, type Trade, WORK } from './work';
 
 /** What a homestead is made from. */
 interface Home {
@@ -36,6 +36,9 @@ const FENCE: [number, number, number, number][] = [
   [-6, 5, -1.5, 5],
   [1.5, 5, 6, 5],
 ];
+
+/** x of both halves of the bench before the fence. */
+const BENCH = [-4.1, -3.3];
 
 /** Where the house stands in the yard, and how much larger than the workers' it is. */
 const BACK = -3.4;
@@ -80,6 +83,12 @@ export function homestead(
     }
   }
 
+  const barrelZ = kind === 'pesca' ? 2.6 : -4.2;
+  for (const round of SOLID[kind]) solid(...round);
+  solid(4.4, barrelZ, 0.4);
+  solid(wide + 1.5, -5.3, 0.6); // the firewood
+  for (const x of BENCH) solid(x, 5.75, 0.35);
+
   const yard = new Group();
   yardFence(yard, FENCE);
   const post = addGroup(yard, [2.6, 0, 5.6]);
@@ -93,7 +102,7 @@ export function homestead(
   houseTrim(addGroup(yard, [0, 0, BACK], undefined, SIZE), roof, body.x1);
   garden(yard, wide, x);
   for (const thing of WORK[kind](yard)) site.add(thing);
-  vizBarrel(yard, 4.4, kind === 'pesca' ? 2.6 : -4.2);
+  vizBarrel(yard, 4.4, barrelZ);
   site.add(merged(yard), buildTrail(trail, toWorld));
   return site;
 }

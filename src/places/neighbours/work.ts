@@ -78,6 +78,41 @@ const at = <T extends Group>(thing: T, x: number, z: number, turn = 0, size = 1)
   return thing;
 };
 
+/** Rounds that keep a walker off what stands there: x, z and radius in metres of the yard. */
+export const SOLID: Record<Trade, readonly (readonly [x: number, z: number, r: number])[]> = {
+  // bales, the stand, the scarecrow
+  horta: [
+    [3, -1.5, 0.4],
+    [4, -1.4, 0.4],
+    [3.4, 2.5, 0.45],
+    [4.4, 2.9, 0.45],
+    [-2.7, 2.2, 0.25],
+  ],
+  // the stand, the cow, the trough, the hens' house, the churns
+  leite: [
+    [3.4, -1, 0.45],
+    [4.4, -0.8, 0.45],
+    [3.1, 2.4, 0.45],
+    [3.7, 1.6, 0.45],
+    [-4.3, -1.6, 0.35],
+    [-3.5, -1.6, 0.35],
+    [-4.7, 0.5, 0.7],
+    [2.3, -0.8, 0.35],
+    [2.6, -4.5, 0.45],
+  ],
+  // the canoe, the crates, fish and net on their racks, the hives
+  pesca: [
+    [3.2, -0.5, 0.45],
+    [3.6, 0.6, 0.55],
+    [4, 1.7, 0.45],
+    [2, 3.85, 0.4],
+    ...[-4.9, -4.25, -3.6, -2.95, -2.3].map((x) => [x, 2.6, 0.15] as const),
+    ...[-5.2, -4.7, -4.2, -3.7, -3.2].map((x) => [x, -1.4, 0.15] as const),
+    [3.7, -3, 0.45],
+    [4.8, -2.8, 0.45],
+  ],
+};
+
 /** What he does: the plain pieces go into the yard, whole models come back. */
 export const WORK: Record<Trade, (yard: Group) => Group[]> = {
   horta: (yard) => {
