@@ -6,6 +6,7 @@ import { audio, tone } from '../../engine/sound/audio';
 import type { Ground } from '../inner/areas';
 import { inWorld } from '../inner/areas';
 import { ilha } from '../island/island';
+import { boatBody } from '../scenery/boats';
 import type { Life } from '../scenery/life';
 import { ilhaTint } from '../scenery/pieces';
 import { lampPools } from '../scenery/pools';
@@ -65,6 +66,7 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
       r: 2.4,
       label: 'Barco do vovô',
       sub: 'Navegar até a ilha',
+      body: boatBody(inWorld(a, boat.position.x, boat.position.z)),
     },
   );
 

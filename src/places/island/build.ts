@@ -2,6 +2,7 @@ import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { gCyl } from '../../engine/core/shapes';
 import { type Ground, inWorld } from '../inner/areas';
+import { boatBody } from '../scenery/boats';
 import { flock, gullCry } from '../scenery/gulls';
 import type { Life } from '../scenery/life';
 import { ilhaTint } from '../scenery/pieces';
@@ -17,7 +18,7 @@ import { ilhaRedeFrame } from './cast-net';
 import { ilhaPescFrame } from './catch';
 import { chest } from './chest';
 import { crabWalks } from './crab';
-import { hutBase, LAMP, landing, TORCHES, torches } from './homestead';
+import { hutBase, LAMP, landing, OLD_BOAT, TORCHES, torches } from './homestead';
 import { ilha, LAST_STAGE } from './island';
 import { ilhaBuildObra } from './repair/works';
 import { CENTRE, islandR, palms, RX, RZ, shore } from './shore';
@@ -72,6 +73,7 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
       r: 2.3,
       label: 'Barco',
       sub: 'Voltar para a fazenda',
+      body: boatBody(inWorld(a, OLD_BOAT.x, OLD_BOAT.z)),
     },
     Object.assign(talk, { label: 'Tonico', sub: 'Conversar' }),
     {

@@ -284,5 +284,9 @@ export const portoSpot = hook((id: string): boolean => {
 });
 
 SPOT_KINDS.barco_volta = { use: () => portoSpot('barco_volta'), verb: 'Barco' };
-SPOT_KINDS.porto_feira = { use: (i) => portoSpot(`porto_feira:${i}`), verb: 'Vender' };
+SPOT_KINDS.porto_feira = {
+  use: (i) => portoSpot(`porto_feira:${i}`),
+  verb: 'Vender',
+  body: [1.7, 3.4],
+};
 SPOT_KINDS.aldeao = { use: (i) => portoSpot(`aldeao:${i}`), verb: 'Conversar', body: [0.5, 2] };
