@@ -38,12 +38,12 @@ export const at = hook(
 /** Does something whose sounds come from a place of the farm, heard within `range` metres. */
 export function soundsFrom({ x, z }: Pos, range: number, work: () => void): void {
   const out = at(x, z, range);
-  const { sfx, muted } = audio;
-  if (out) audio.sfx = out as GainNode;
+  const { here, muted } = audio;
+  if (out) audio.here = out;
   else audio.muted = true;
   try {
     work();
   } finally {
-    Object.assign(audio, { sfx, muted });
+    Object.assign(audio, { here, muted });
   }
 }

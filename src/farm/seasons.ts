@@ -5,6 +5,7 @@ import { listPt } from '../engine/core/texts';
 import { CROPS, type CropKey, cropKeys, isCrop, type Season } from '../engine/world/crop-kinds';
 import { groundNow } from '../engine/world/ground';
 import { showInst } from '../engine/world/instances';
+import { frosted } from '../engine/world/leaves';
 import { worldLook } from '../engine/world/look';
 
 /** Red, green and blue by which a material's own colours are multiplied. */
@@ -101,6 +102,7 @@ export function applySeasonLook(force = false): void {
   grass?.color.setRGB(...look.grass);
   leaves?.color.setRGB(...look.leaves);
   groundNow.bloom.value = look.flowers;
+  frosted.value = s === 3 ? 0.85 : 0;
   if (flowers) showInst(flowers, Math.round(flowersN * look.flowers));
 }
 

@@ -18,6 +18,7 @@ import './neighbours/view';
 import './port/area';
 import './port/shops/selling';
 import './port/trips';
+import './speech/aside';
 import './speech/near';
 import './speech/smith';
 import './speech/staff';

@@ -60,6 +60,18 @@ export function cycleZoom(): void {
   toast(`Câmera: ${zoom().name}`);
 }
 
+/** How far a picture stands aside for what lies over it: to the right and up, as shares of the window. */
+export interface Aside {
+  right: number;
+  up: number;
+}
+
+/** During play, whoever needs a part of the picture for himself moves it. */
+export const playAside = hook((): Aside => NOWHERE);
+const NOWHERE: Aside = { right: 0, up: 0 };
+/** How far it has moved for him. */
+const aside = { ...NOWHERE };
+
 export function updateCamera(dt: number): void {
   standAside(dt);
   if (game.state === 'menu' && !inside.indoors) {
@@ -87,17 +99,29 @@ export function updateCamera(dt: number): void {
 }
 
 /** The start screen's card stands at the left, on an upright phone below: the farm has the rest. */
-function standAside(dt: number) {
-  const wanted = game.state === 'menu' ? 1 : 0;
-  if (!wanted && !menu.shift) return;
-  menu.shift += (wanted - menu.shift) * damp(wanted ? 3 : 6, dt);
-  if (!wanted && menu.shift < 0.01) {
-    menu.shift = 0;
-    camera.clearViewOffset();
-    return;
-  }
+function besideCard(): Aside {
   const { W, H } = view;
-  const beside = H < 560 ? 0.24 : 0.19; // as a share, the card is broader on a phone
-  const [right, up] = W > 640 ? [beside, 0] : [0, 0.2];
-  camera.setViewOffset(W, H, -right * menu.shift * W, up * menu.shift * H, W, H);
+  if (W <= 640) return { right: 0, up: 0.2 };
+  return { right: H < 560 ? 0.24 : 0.19, up: 0 }; // the card is broader on a phone
+}
+
+/** A picture as good as in its place has arrived. */
+const ARRIVED = 0.002;
+
+function standAside(dt: number) {
+  const start = game.state === 'menu';
+  menu.shift += ((start ? 1 : 0) - menu.shift) * damp(start ? 3 : 6, dt);
+  if (!start && menu.shift < 0.01) menu.shift = 0;
+  const wanted = start ? NOWHERE : playAside();
+  const share = view.reduceMotion ? 1 : damp(3.5, dt);
+  for (const way of ['right', 'up'] as const) {
+    aside[way] += (wanted[way] - aside[way]) * share;
+    if (Math.abs(wanted[way] - aside[way]) < ARRIVED) aside[way] = wanted[way];
+  }
+  const card = besideCard();
+  const right = card.right * menu.shift + aside.right;
+  const up = card.up * menu.shift + aside.up;
+  const { W, H } = view;
+  if (right || up) camera.setViewOffset(W, H, -right * W, up * H, W, H);
+  else if (camera.view?.enabled) camera.clearViewOffset();
 }

@@ -63,9 +63,17 @@ heardNow.after(() => {
 /** Who is seen whole: the farmer, and whoever else says so. */
 export const SEEN_WHOLE: (() => Pos | undefined)[] = [() => player.pos];
 
-/** Height of a person with his hat, in metres, and half of his width as a share of it. */
-const PERSON = 1.9;
-const SLIM = 0.3;
+/** Metres of a person up to his hat's brim, as the camera sees it from above, and half of his width as a share. */
+const PERSON = 2.15;
+const SLIM = 0.27;
+
+/** Where somebody who stands there is on the screen; nowhere when that is behind the camera. */
+export function bodyAt({ x, z }: Pos): Box | null {
+  const { x: middle, y: bottom, ok } = toScreen(x, 0, z);
+  const { y: top } = toScreen(x, PERSON, z);
+  const half = SLIM * (bottom - top);
+  return ok ? { left: middle - half, right: middle + half, top, bottom } : null;
+}
 
 const bodies = { boxes: [] as Box[], at: 0 };
 
@@ -76,11 +84,7 @@ function bodyBoxes(): readonly Box[] {
   bodies.at = now;
   bodies.boxes = SEEN_WHOLE.flatMap((who) => {
     const at = who();
-    if (!at) return [];
-    const { x, y: bottom, ok } = toScreen(at.x, 0, at.z);
-    const { y: top } = toScreen(at.x, PERSON, at.z);
-    const half = SLIM * (bottom - top);
-    return ok ? { left: x - half, right: x + half, top, bottom } : [];
+    return (at && bodyAt(at)) ?? [];
   });
   return bodies.boxes;
 }
@@ -101,6 +105,9 @@ interface Sign extends Box {
 }
 const signs = new Map<string, Sign>();
 
+/** What somebody says comes first: the other words make room for it. */
+export const SPEECH = 'fala';
+
 /** Pixels between a sign and what lies beside it, and from the window's edge. */
 const GAP = 6;
 
@@ -117,7 +124,7 @@ export function freeSpot(id: string, wants: Box): { x: number; y: number; none: 
   const sign = known ?? { ...wants, x: 0, y: 0, none: false, sought: 0, seen: 0 };
   if (!known) signs.set(id, sign);
   const taken = [...keptBoxes(), ...bodyBoxes()];
-  for (const other of signs.values()) {
+  for (const other of id === SPEECH ? [] : signs.values()) {
     if (other !== sign && !other.none && now - other.seen < 2 * EVERY) taken.push(other);
   }
   const free = (x: number, y: number) => !taken.some((b) => meets(wants, x, y, b));

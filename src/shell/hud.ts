@@ -6,7 +6,7 @@ import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { $, restartAnim } from '../engine/core/page';
 import { fmtN } from '../engine/core/texts';
-import { ico } from '../engine/icons/icons';
+import { BLANK, ico } from '../engine/icons/icons';
 import { bold } from '../engine/page/bold';
 import { stand } from '../engine/page/says';
 import { arrange } from '../farm/building/arrange';
@@ -56,7 +56,9 @@ render(
         <div id="seasonIco"></div>
       </div>
       <div class="purse">
-        <span class="pill"><img class="ico s" data-icon="moeda" alt="Moedas" /><b id="coins"></b></span>
+        <span class="pill">
+          <img class="ico s" data-icon="moeda" src=${BLANK} alt="Moedas" /><b id="coins"></b>
+        </span>
         <button id="hpWrap" class="pill" aria-label="Vida: comer" @click=${eatNow}>
           ${heart}
           <span class="life"><i id="hpFill"></i></span>

@@ -2,11 +2,13 @@ import type { Vector3 } from 'three';
 import { clamp, lerp, smoothstep } from '../engine/core/maths';
 import type { Pos } from '../engine/core/points';
 import { camera } from '../engine/core/stage';
-import { player } from '../farm/player';
+import { player, toPlayer } from '../farm/player';
 import { AREA, originOf } from '../places/inner/areas';
 import { wideView } from '../places/scenery/view';
+import { talksWith } from '../places/speech/say';
 import { VALE_CASAS, VALE_T, valeE } from './shape';
 import type { ValleyTree } from './trees';
+import { VV } from './village/residents';
 
 /** Metres behind the farmer that the camera needs to stand low. */
 const ROOM = 11;
@@ -29,7 +31,8 @@ export function valeView(
   // at the tunnel it stands in the cleft through which one came
   const gate = clamp((7 - aside) / 4, 0, 1) * smoothstep(clamp((z - 22) / 8, 0, 1));
   const deep = clamp((VALE_T.z0 + 3 - z) / 4, 0, 1);
-  const turn = TOWARDS * gate * deep - PAST * besideRoof(x, z);
+  const calm = TOWARDS * gate * deep - PAST * besideRoof(x, z);
+  const turn = calm + besideSpeaker(calm);
   findTall(trees, x, z, turn);
   let low = room;
   let least = 1;
@@ -101,6 +104,23 @@ const TOWARDS = 0.24;
 
 /** The jeweller's house stands south of the square: there the picture looks past its roof. */
 const PAST = 0.42;
+
+/** Metres between farmer and speaker in the picture, and how far it turns for them, in radians. */
+const APART = 1.4;
+const FARTHEST = 0.8;
+/** The side on which the speaker stands: it stays while they are in line. */
+let side = 1;
+
+/** A low camera would see only the farmer's back in a talk: it turns until both stand side by side. */
+function besideSpeaker(turn: number): number {
+  for (const npc of VV.npcs) {
+    if (!talksWith(npc.talker) || toPlayer(npc) > 3) continue;
+    const right = Math.cos(turn) * (npc.x - player.pos.x) + Math.sin(turn) * (npc.z - player.pos.z);
+    if (Math.abs(right) > 0.2) side = Math.sign(right);
+    return -side * FARTHEST * Math.max(0, 1 - Math.abs(right) / APART);
+  }
+  return 0;
+}
 
 /** How near he is to that house's eastern side, 0 to 1. */
 function besideRoof(x: number, z: number): number {

@@ -11,8 +11,8 @@ export const ICONS: Record<string, string> = {};
  */
 export const askIcon = hook((_key: string): boolean => false);
 
-/** As large as the photographs, so that nothing moves when they come. */
-const BLANK =
+/** Stands for a picture until it comes, as large as the photographs, so that nothing moves then. */
+export const BLANK =
   'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128"/>';
 
 /** The picture of a key for a template; nothing when there is none. */

@@ -40,6 +40,8 @@ const RIDGE = new Color(0x85592f);
 const CREST = new Color(0xa87444);
 const CLOD = new Color(0x9a6a3c);
 const HOLLOW = new Color(0x3a2314);
+/** Where the turf was cut: between dark earth and grass. */
+const RIM = new Color(0x8f7a48);
 
 /** A raised bed: five crooked ridges, loose clods, and sides that run out to the ground. */
 const soilGeometry = (variant: number) =>
@@ -86,7 +88,7 @@ const soilGeometry = (variant: number) =>
       if (tone > 0) colour.lerp(CLOD, Math.min(0.7, 0.5 * tone));
       if (tone < 0) colour.lerp(HOLLOW, Math.min(0.8, -tone));
       const speckle = 0.88 + 0.3 * (grain(9 * x + 3, 9 * z + 3) - 0.5);
-      colour.multiplyScalar(speckle * (0.78 + 0.22 * side) * Math.max(0.5, shade));
+      colour.multiplyScalar(speckle * Math.max(0.5, shade)).lerp(RIM, 0.75 * (1 - side));
       colours.push(colour.r, colour.g, colour.b);
     }
     block.setAttribute('color', new Float32BufferAttribute(colours, 3));

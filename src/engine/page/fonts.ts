@@ -3,3 +3,19 @@ import '@fontsource/fredoka/latin-500.css';
 import '@fontsource/fredoka/latin-600.css';
 import '@fontsource/baloo-2/latin-500.css';
 import '@fontsource/baloo-2/latin-700.css';
+import '@fontsource/noto-emoji/600.css';
+
+/** Whether the system has a coloured heart among its letters; without one it has no emoji at all. */
+function hasEmoji(): boolean {
+  const canvas = document.createElement('canvas');
+  canvas.width = canvas.height = 16;
+  const pen = canvas.getContext('2d', { willReadFrequently: true });
+  if (!pen) return true;
+  pen.font = '14px sans-serif';
+  pen.fillText('💚', 0, 13);
+  const { data } = pen.getImageData(0, 0, 16, 16);
+  return data.some((green, i) => i % 4 === 1 && green > (data[i - 1] ?? 0) + 40);
+}
+
+// where empty boxes would stand, the game's own signs are fetched (`tokens.css`)
+if (!hasEmoji()) document.documentElement.classList.add('no-emoji');

@@ -22,7 +22,6 @@ const PLACES = {
     'toast',
     'cdAviso',
     'chPrev',
-    'falaAnswers',
   ],
   /** over the tools */
   saysLow: ['toast', 'zzBox', 'fishPull', 'lotCard', 'adCard', 'falaAnswers', 'hotbar'],

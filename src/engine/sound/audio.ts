@@ -5,6 +5,8 @@ export const audio = {
   /** none until the first touch or key */
   ctx: null as AudioContext | null,
   master: null as GainNode | null,
+  /** what happens right here, lifted over the music, into sfx; a sound from elsewhere goes into sfx by its own way */
+  here: null as AudioNode | null,
   /** effects, into master */
   sfx: null as GainNode | null,
   /** the surroundings, into master */
@@ -22,6 +24,30 @@ export function resumeAudio(): void {
   if (ctx && ctx.state !== 'running') ctx.resume().catch(() => {});
 }
 
+/** Quick enough for a stroke of the hoe, and over before the next. */
+const HERE = { threshold: -46, ratio: 5, knee: 6, attack: 0.001, release: 0.1 };
+
+/** Lays the ways of all sounds to the speakers. */
+export function layWays(ctx: BaseAudioContext) {
+  const gain = (into: AudioNode, value: number) => {
+    const node = new GainNode(ctx, { gain: value });
+    node.connect(into);
+    return node;
+  };
+  // lifts what is soft over the music, and keeps many at once from clipping
+  const lift = new DynamicsCompressorNode(ctx, { threshold: -30, ratio: 5 });
+  lift.connect(ctx.destination);
+  const master = gain(lift, 0.5);
+  const sfx = gain(master, 1);
+  // a coin and a hoe are soft beside a falling tree: before the player's volume, so that it keeps its range
+  const here = new DynamicsCompressorNode(ctx, HERE);
+  here.connect(gain(sfx, 1.5));
+  const noiseBuf = ctx.createBuffer(1, Math.floor(ctx.sampleRate * 2), ctx.sampleRate);
+  const samples = noiseBuf.getChannelData(0);
+  for (let i = 0; i < samples.length; i++) samples[i] = Math.random() * 2 - 1;
+  return { master, here, sfx, amb: gain(master, 1), noiseBuf };
+}
+
 /** Starts the sound; browsers allow it only from a touch or a key. Without it the game is silent. */
 export function initAudio(): void {
   if (audio.ctx) {
@@ -30,19 +56,7 @@ export function initAudio(): void {
   }
   try {
     const ctx = new AudioContext();
-    const gain = (into: AudioNode, value: number) => {
-      const node = new GainNode(ctx, { gain: value });
-      node.connect(into);
-      return node;
-    };
-    // lifts what is soft over the music, and keeps many at once from clipping
-    const lift = new DynamicsCompressorNode(ctx, { threshold: -30, ratio: 5 });
-    lift.connect(ctx.destination);
-    const master = gain(lift, 0.5);
-    const noiseBuf = ctx.createBuffer(1, Math.floor(ctx.sampleRate * 2), ctx.sampleRate);
-    const samples = noiseBuf.getChannelData(0);
-    for (let i = 0; i < samples.length; i++) samples[i] = Math.random() * 2 - 1;
-    Object.assign(audio, { ctx, master, sfx: gain(master, 1), amb: gain(master, 1), noiseBuf });
+    Object.assign(audio, layWays(ctx), { ctx });
   } catch {
     // no audio engine on this device
   }
@@ -51,7 +65,7 @@ export function initAudio(): void {
 /** The context and the output for a new sound, or none while everything is silent. */
 export function voice(out: AudioNode | null | undefined) {
   const { ctx, muted, bgPaused } = audio;
-  const into = out ?? audio.sfx;
+  const into = out ?? audio.here;
   return ctx && into && !muted && !bgPaused ? { ctx, into } : null;
 }
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { audio, initAudio, noise, tone } from './audio';
+import { audio, initAudio, layWays, noise, tone } from './audio';
 import { sfx } from './sfx';
 
 test('sound is silent before the first touch, when muted and in the background', () => {
@@ -30,4 +30,28 @@ test('a note glides only to a frequency that is given, never below 1 Hz', () => 
   noise(2.5, 0.2, 900);
   expect(start.mock.calls[0]?.[1]).toBe(0);
   vi.restoreAllMocks();
+});
+
+test('a soft sound right here is lifted, one from elsewhere keeps its distance, and twenty do not clip', async () => {
+  initAudio();
+  const device = { ...audio };
+  const peak = async (play: () => void) => {
+    const ctx = new OfflineAudioContext(1, 22_050, 44_100);
+    Object.assign(audio, layWays(ctx), { ctx });
+    play();
+    const samples = (await ctx.startRendering()).getChannelData(0);
+    return samples.reduce((most, x) => Math.max(most, Math.abs(x)), 0);
+  };
+  const note = (vol: number, out?: AudioNode | null) => () =>
+    tone(440, 0.3, 'sine', vol, 0, 0, out);
+  const soft = await peak(note(0.03));
+  const loud = await peak(note(0.3));
+  const far = await peak(() => note(0.03, audio.sfx)());
+  const twenty = await peak(() => {
+    for (let i = 0; i < 20; i++) sfx.slam();
+  });
+  Object.assign(audio, device);
+  expect(soft).toBeGreaterThan(2 * far);
+  expect(loud).toBeGreaterThan(1.2 * soft);
+  expect(twenty).toBeLessThan(1);
 });

@@ -50,7 +50,7 @@ function lineAt(lines: Lines, line: number): number {
 const GRASS = new Color(0x77a847);
 const DARK_GRASS = new Color(0x4f8636);
 const DIRT = new Color(0xa88c5a);
-const FROST = new Color(0xb9d0cf);
+const FROST = new Color(0xcfdfe6);
 const SAND = new Color(0xe6d3a0);
 const WET_SAND = new Color(0xb59f6e);
 
@@ -135,8 +135,10 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   turned /= mix(1.0, dot(turned, vec3(0.3, 0.6, 0.1)), 0.7 * dry);
   vec3 c = grass * turned * mix(vec3(0.84, 0.9, 0.9), vec3(1.12, 1.05, 0.92), dry);
   // only winter is blue: hoarfrost lies in its patches
-  c = mix(c, frost, clamp(2.6 * season.b - 2.6, 0.0, 1.0) * (0.12 + 0.5 * dry));
-  c *= 1.0 + near.r * 0.75 + cloud * 0.12;
+  c = mix(c, frost * (0.45 + 0.55 * open), clamp(2.6 * season.b - 2.6, 0.0, 1.0) * (0.5 + 0.42 * dry + near.r * 0.9));
+  // no green is as loud as paint
+  c = mix(vec3(dot(c, vec3(0.35, 0.5, 0.15))), c, 0.87);
+  c *= 1.0 + near.r * 0.75 + cloud * 0.12 + near.b * 0.2;
   // daisies stand together, and close by night
   float places = texture2D(grain, vSpot / 31.0 + 0.6).b + 0.5 * cloud;
   float daisies = open * smoothstep(0.2, 0.5, fine.a) * step(0.92 - 0.46 * bloom, places);

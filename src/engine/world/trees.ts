@@ -123,6 +123,7 @@ export function buildTrees(): void {
   TI.tiers = makeInst(tierShape(), 0x2f6b3a, pines * 3, true);
   TI.blobs = makeInst(crownShape(), 0x5f9a3a, (trees.length - pines) * 2, true);
   TI.tiers.material.onBeforeCompile = openForLeaves;
+  TI.tiers.material.flatShading = false; // boughs hang softly
   turnLeaves(TI.blobs.material);
   let cones = 0;
   let crowns = 0;
@@ -184,7 +185,7 @@ vTurned = 1.15 + 0.75 * sin(1.7 * instanceMatrix[3].x + 2.3 * instanceMatrix[3].
     shader.fragmentShader = shader.fragmentShader
       .replace('void main() {', `${CLUMPS}\nvoid main() {`)
       .replace('vec4( diffuse, opacity )', 'vec4( pow(diffuse, vec3(vTurned)), opacity )')
-      .replace('totalEmissiveRadiance +=', `${NEAR_CROWN}totalEmissiveRadiance +=`);
+      .replace('if (frosted', `${NEAR_CROWN}if (frosted`);
   };
 }
 

@@ -96,8 +96,11 @@ export const tierShape = () =>
     const speckle = facets(9, 0.12);
     // the tier above shades all but the rim and, on the last, the tip
     const light: Light = ({ x, y, z }, n) => {
-      if (y < 0.2) return speckle(n) * (Math.hypot(x, z) < 0.5 ? 0.5 : 1.5);
-      return speckle(n) * (y > 0.7 ? 1.3 : 0.62);
+      const k = speckle(n);
+      if (y > 0.7) return [1.36 * k, 1.26 * k, 0.95 * k];
+      if (y > 0.2) return 0.72 * k;
+      // young needles are yellowish
+      return Math.hypot(x, z) < 0.5 ? 0.5 * k : [1.75 * k, 1.48 * k, k];
     };
     return paint(cone, light, true);
   });

@@ -181,7 +181,7 @@ export const houseRoom: Place = {
     );
     glass.color.copy(glass.emissive).multiplyScalar(0.15);
     const { lamp, day, air } = world();
-    lamp.intensity = lit(lerp(0.6, 1.4, night));
+    lamp.intensity = lit(lerp(0.6, 1.7, night));
     day.intensity = lit(lerp(0.46, 0.24, night));
     air.intensity = lit(lerp(0.72, 0.46, night));
     air.color.copy(AIR.day).lerp(AIR.night, night);

@@ -23,9 +23,9 @@ export const mvLista = (): Entry[] => [
   ...buildings.map(({ id, x, z }) => ({ key: `b${id}`, x, y: 1, z })),
 ];
 
-/** Pixels from the window's edge, and from a marker's middle, that stay free. */
+/** Pixels from the window's edge, and from a marker's middle, that stay free: it is 44 wide. */
 const EDGE = 20;
-const REACH = 16;
+const REACH = 26;
 
 const CONTROLS = [
   '#hud button',
@@ -34,7 +34,7 @@ const CONTROLS = [
   '.quest',
   '.hud-left',
   '#taskTip',
-  '#missaoBox',
+  '#trilha > *',
 ].join();
 
 /** Where buttons and boxes lie, and when that was last looked up. */

@@ -5,6 +5,7 @@ import { buildWorld } from '../../engine/world/build';
 import { bag, newBag, readBag, writeBag } from '../../farm/bag';
 import { doer } from '../../farm/deed';
 import { moveTo } from '../../farm/doors';
+import { navFind } from '../../farm/nav/search';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
@@ -62,6 +63,7 @@ test('Tonico leads to the moss door, waits for who falls behind, and is home onc
   if (!tonico || !door) throw new Error('There is no Tonico.');
   const home = tonico.at();
   const to = (p: { x: number; z: number }) => Math.hypot(tonico.at().x - p.x, tonico.at().z - p.z);
+  expect(navFind(0, 12, door.x, door.z, 1)).toBeTruthy();
   stands(door);
   useSpot('cais_porta');
   expect([hereArea(), told[0]]).toEqual([-1, expect.stringContaining('trancada por dentro')]);

@@ -1,4 +1,4 @@
-import { html, nothing } from 'lit-html';
+import { html } from 'lit-html';
 import { $ } from '../../engine/core/page';
 import { drawHome, HOME_VIEWS, home, homeMsg, homeView, renderHome } from '../../shell/home/home';
 import { acctLogin } from '../account/account';
@@ -104,7 +104,11 @@ HOME_VIEWS.login = {
       <form id="homeLogin" class="home-view home-card" aria-labelledby="hlTitle" @submit=${submitLogin}>
         <h2 id="hlTitle">${texts.title}</h2>
         <div class="home-tabs" role="tablist">${tab(false, 'Entrar')}${tab(true, 'Criar conta')}</div>
-        <p id="hlWhy">${create ? GUARD : why}</p>
+        ${
+          msg
+            ? html`<p id="hlMsg" class="wrong" role="alert">${msg}</p>`
+            : html`<p id="hlWhy">${create ? GUARD : why}</p>` // with both, a phone cuts the last button off
+        }
         <input id="hlNick" class="field" name="username" maxlength=${NICK_MAX} placeholder=${texts.nick}
           aria-label="Apelido" autocomplete="username" autocapitalize="none" spellcheck="false" />
         <div class="with-eye">
@@ -117,7 +121,6 @@ HOME_VIEWS.login = {
               drawHome();
             }}>${shown ? lockedEye : eye}</button>
         </div>
-        ${msg ? html`<p id="hlMsg" class="wrong" role="alert">${msg}</p>` : nothing}
         <button id="hlGo" class="btn" ?disabled=${busy}>${busy ? texts.busy : texts.go}</button>
         <button id="hlBack" type="button" class="btn plain" @click=${back}>Voltar</button>
       </form>

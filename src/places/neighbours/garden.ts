@@ -16,8 +16,8 @@ const M = palette({
   snow: [0xffffff],
   lilac: [0xb07ae0],
   coral: [0xf08a3a],
-  leaves: [0x7cba4c, { vertexColors: true, emissive: 0x1c3a10 }],
-  fresh: [0x93cc58, { vertexColors: true, emissive: 0x1c3a10 }],
+  leaves: [0x86c452, { vertexColors: true }],
+  fresh: [0x9ad45e, { vertexColors: true }],
   cut: [0xd9b27a],
   bark: [0x7a5232],
 });
@@ -43,15 +43,23 @@ export function houseTrim(house: Group, lvl: number, half: number): void {
   add(house, gBox(0.62, 0.12, 0.62), m.stoneD, -0.75, 3.66, MID - 0.75);
 }
 
-/** Flowers from x0 to x1, in a bed of that depth around z. */
-function bed(yard: Group, x0: number, x1: number, z: number, chance: () => number) {
+/** Flowers on one side of the path, so many metres from it to so many, in a bed around z. */
+function bed(yard: Group, side: number, from: number, to: number, z: number, chance: () => number) {
   const { soil, green, pale, rose, sunny, snow, lilac, coral } = M();
   const petals = [rose, sunny, snow, lilac, coral];
   const first = Math.floor(5 * chance());
-  add(yard, gBox(x1 - x0, 0.1, 0.55), soil, (x0 + x1) / 2, 0.05, z, false).receiveShadow = true;
-  const count = Math.round((x1 - x0) / 0.21);
+  add(
+    yard,
+    gBox(to - from, 0.1, 0.55),
+    soil,
+    (side * (from + to)) / 2,
+    0.05,
+    z,
+    false,
+  ).receiveShadow = true;
+  const count = Math.round((to - from) / 0.21);
   for (let k = 0; k < count; k++) {
-    const x = x0 + ((k + 0.5) * (x1 - x0)) / count;
+    const x = side * (from + ((k + 0.5) * (to - from)) / count);
     const at = z + (k % 2 ? 0.13 : -0.12);
     const high = 0.26 + 0.24 * chance();
     add(yard, gCone(0.19, high + 0.12, 5), k % 2 ? green : pale, x, high / 2, at, false);
@@ -97,10 +105,8 @@ export function garden(yard: Group, half: number, seed: number): void {
   const { cut, bark, rose, snow, lilac, sunny } = M();
   const first = [rose, lilac, snow][Math.abs(seed) % 3] ?? rose;
   for (const s of [-1, 1]) {
-    const [a, b] = [s * 1.15, s * (half + 0.1)];
-    bed(yard, Math.min(a, b), Math.max(a, b), -1.62, chance);
-    const [c, d] = [s * 1.9, s * 5.6];
-    bed(yard, Math.min(c, d), Math.max(c, d), 4.55, chance);
+    bed(yard, s, 1.15, half + 0.1, -1.62, chance);
+    bed(yard, s, 1.9, 5.6, 4.55, chance);
     bush(yard, 6.3 * s, 5.6, 0.66, first);
     bush(yard, 6.7 * s, -0.6, 0.55, snow);
     bush(yard, 6.4 * s, -6.8, 0.85, sunny);
@@ -136,7 +142,7 @@ export function garden(yard: Group, half: number, seed: number): void {
   }
 }
 
-/** Washing on a line between two posts, `long` metres apart. */
+/** Washing on a line between two posts. */
 export function washing(
   yard: Group,
   x: number,

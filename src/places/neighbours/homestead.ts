@@ -12,7 +12,7 @@ import { MID } from '../../engine/models/worker-house-parts';
 import { obstacles } from '../../engine/world/solid';
 import { garden, houseTrim } from './garden';
 import { buildTrail } from './trail';
-import { SOLID, type Trade, WORK } from './work';
+import { IN_THE_WAY, type Trade, WORK } from './work';
 
 /** What a homestead is made from. */
 interface Home {
@@ -36,9 +36,6 @@ const FENCE: [number, number, number, number][] = [
   [-6, 5, -1.5, 5],
   [1.5, 5, 6, 5],
 ];
-
-/** x of both halves of the bench before the fence. */
-const BENCH = [-4.1, -3.3];
 
 /** Where the house stands in the yard, and how much larger than the workers' it is. */
 const BACK = -3.4;
@@ -84,10 +81,9 @@ export function homestead(
   }
 
   const barrelZ = kind === 'pesca' ? 2.6 : -4.2;
-  for (const round of SOLID[kind]) solid(...round);
+  for (const at of IN_THE_WAY[kind]) solid(...at);
   solid(4.4, barrelZ, 0.4);
-  solid(wide + 1.5, -5.3, 0.6); // the firewood
-  for (const x of BENCH) solid(x, 5.75, 0.35);
+  for (const bench of [-4.2, -3.2]) solid(bench, 5.7, 0.4);
 
   const yard = new Group();
   yardFence(yard, FENCE);

@@ -8,8 +8,10 @@ import {
   Vector3,
 } from 'three';
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
+import { add, stdMat } from '../../engine/core/meshes';
 import type { Pos } from '../../engine/core/points';
 import { mulberry32 } from '../../engine/core/random';
+import { gIco } from '../../engine/core/shapes';
 import { merged } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { clearMeadow } from '../../engine/world/greenery';
@@ -53,12 +55,15 @@ function halfAt(t: number): number {
   return Math.max(0, near * (1 - 0.45 * end) - end * 0.75 * Math.abs(Math.sin(30 * t)));
 }
 
-function ribbon(course: readonly Pos[]): BufferGeometry {
-  const line = new CatmullRomCurve3(
+const lineOf = (course: readonly Pos[]) =>
+  new CatmullRomCurve3(
     course.map(({ x, z }) => new Vector3(x, 0, z)),
     false,
     'centripetal',
   );
+
+function ribbon(course: readonly Pos[]): BufferGeometry {
+  const line = lineOf(course);
   const steps = Math.ceil(line.getLength() / STEP);
   const chance = mulberry32(31);
   const points: number[] = [];
@@ -94,6 +99,26 @@ export function buildTrail(course: readonly Pos[], toWorld: (x: number, z: numbe
   const earth = new Mesh(ribbon(course), smooth(0xffffff, { vertexColors: true, roughness: 1 }));
   earth.receiveShadow = true;
   trail.add(earth);
+  const line = lineOf(course);
+  for (let k = 0; k < 18; k++) {
+    const t = 0.06 + 0.05 * k;
+    const at = line.getPointAt(t);
+    const way = line.getTangentAt(t);
+    const out = (k % 2 ? 1 : -1) * (halfAt(t) + 0.1 * (k % 3) - 0.06);
+    const size = 0.09 + 0.035 * ((k * 7) % 4);
+    const stone = add(
+      trail,
+      gIco(1),
+      stdMat(0x9a958a),
+      at.x - out * way.z,
+      0,
+      at.z + out * way.x,
+      false,
+    );
+    stone.scale.set(size, 0.6 * size, size);
+    stone.rotation.y = k;
+    stone.receiveShadow = true;
+  }
   for (const at of course) {
     const { x, z } = toWorld(at.x, at.z);
     clearMeadow({ x0: x - 1, x1: x + 1, z0: z - 1, z1: z + 1 }, true);

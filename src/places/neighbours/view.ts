@@ -10,9 +10,7 @@ import { vizWorld } from './neighbours';
 // Near a neighbour the camera comes down, so that his front and the woods behind it are seen.
 
 /** How deep it comes, 0 to 1. */
-const LOW = 0.6;
-/** So many metres less than in open places it looks before him. */
-const AHEAD = 2.6;
+const LOW = 0.5;
 /** Metres from a place within which it is all the way down, and still as on the farm. */
 const NEAR = 9;
 const FAR = 17;
@@ -47,5 +45,5 @@ camGoal.wrap((inner) => (at, look) => {
     return;
   }
   wideView(at, look, zoom().k, low);
-  look.z += AHEAD * low; // the horizon stays out of the picture, and all that lies before it
+  look.z = player.pos.z; // not beyond him: half the farm would be in the picture, and be drawn
 });

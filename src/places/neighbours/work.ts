@@ -78,8 +78,8 @@ const at = <T extends Group>(thing: T, x: number, z: number, turn = 0, size = 1)
   return thing;
 };
 
-/** Rounds that keep a walker off what stands there: x, z and radius in metres of the yard. */
-export const SOLID: Record<Trade, readonly (readonly [x: number, z: number, r: number])[]> = {
+/** What one bumps into there: circles, as [x, z, r]. */
+export const IN_THE_WAY: Record<Trade, readonly (readonly [x: number, z: number, r: number])[]> = {
   // bales, the stand, the scarecrow
   horta: [
     [3, -1.5, 0.4],
@@ -112,6 +112,12 @@ export const SOLID: Record<Trade, readonly (readonly [x: number, z: number, r: n
     [4.8, -2.8, 0.45],
   ],
 };
+
+function hive(x: number, z: number, turn: number): Group {
+  const { group, food } = hiveModel();
+  food.visible = false; // his bees find enough
+  return at(group, x, z, turn, 1.15);
+}
 
 /** What he does: the plain pieces go into the yard, whole models come back. */
 export const WORK: Record<Trade, (yard: Group) => Group[]> = {
@@ -312,10 +318,6 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
       add(yard, gCone(0.06, high, 5), leaf, fx, high / 2, fz, false);
       add(yard, gCyl(0.02, 0.05, 0.2, 6), k % 4 ? lilac : white, fx, high + 0.04, fz, false);
     }
-    return [
-      ...fish,
-      at(hiveModel().group, 3.7, -3, 0.2, 1.15),
-      at(hiveModel().group, 4.8, -2.8, -0.3, 1.15),
-    ];
+    return [...fish, hive(3.7, -3, 0.2), hive(4.8, -2.8, -0.3)];
   },
 };

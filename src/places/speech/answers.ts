@@ -6,8 +6,6 @@ import { ico } from '../../engine/icons/icons';
 import { hush, speak, speaks, stand } from '../../engine/page/says';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
-import { touch } from '../../shell/controls/touch';
-import { speakerIsLow } from '../../shell/free-spot';
 import type { Speaker } from './lines';
 
 /** One answer that the player can give. */
@@ -42,10 +40,7 @@ const layer = document.createElement('div');
 layer.id = 'falaAnswers';
 layer.hidden = true;
 
-/** Over the tools; with a mouse under the top row if they would cover who asks. On a phone the farmer stands there. */
-const place = () =>
-  stand(layer, !touch.on && speakerIsLow() ? 'saysTop' : 'saysLow', 'falaAnswers');
-place();
+stand(layer, 'saysLow', 'falaAnswers');
 
 /** Somebody waits for an answer, or this one does. */
 export const hasAnswers = (w?: Speaker) =>
@@ -104,10 +99,7 @@ function paint() {
     layer,
   );
   if (!hasAnswers()) hush(layer);
-  else if (!speaks(layer)) {
-    place();
-    speak(layer);
-  }
+  else if (!speaks(layer)) speak(layer);
   // hints and signs make room for them
   document.body.classList.toggle('fala-on', hasAnswers());
   document.body.classList.toggle('fala-card', ask !== null);

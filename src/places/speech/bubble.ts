@@ -2,7 +2,7 @@ import './speech.css';
 import { clamp } from '../../engine/core/maths';
 import { $, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
-import { freeSpot, SEEN_WHOLE } from '../../shell/free-spot';
+import { freeSpot, SEEN_WHOLE, SPEECH } from '../../shell/free-spot';
 import type { FalaLine, Speaker } from './lines';
 
 const bubble = document.createElement('div');
@@ -49,6 +49,10 @@ export function showText({ text }: FalaLine, n: number): void {
 /** Pixels of its tail. */
 const TAIL = 10;
 
+/** The room that it takes over who speaks, in pixels; behind a mission's card it isn't seen. */
+export const bubbleHigh = () =>
+  document.body.classList.contains('fala-card') ? 0 : size.high + TAIL;
+
 /** Lets the bubble's tip stand over who speaks, or as near to him as there is room. */
 export function placeBubble({ w, ended }: FalaLine, fades: boolean): void {
   if (bubble.hidden) return;
@@ -63,7 +67,7 @@ export function placeBubble({ w, ended }: FalaLine, fades: boolean): void {
   const { wide, high } = size;
   const left = clamp(p.x, wide / 2 + 8, view.W - wide / 2 - 8) - wide / 2;
   const top = (p.ok ? p.y : view.H / 2) - high - TAIL;
-  const by = freeSpot('fala', { left, top, right: left + wide, bottom: top + high + TAIL });
+  const by = freeSpot(SPEECH, { left, top, right: left + wide, bottom: top + high + TAIL });
   const { style } = bubble;
   style.visibility = by.none ? 'hidden' : '';
   style.transform = `translate(${left}px, ${top}px)`;

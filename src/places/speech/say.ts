@@ -19,7 +19,7 @@ const FADES = 2.2;
 const GONE = 2.5;
 
 /** So far away, in metres, nobody waits for an answer any more. */
-const WAITS = 8;
+export const WAITS = 8;
 
 /** What is being said. One line at a time, whoever says it. */
 export const fala = {
@@ -117,7 +117,7 @@ function play(line: FalaLine, sound: AudioBuffer | null) {
   const { w } = line;
   if (w.speak !== line || line.started || line.ended) return;
   const { x, z } = w.at();
-  const out = line.ui ? voice(null)?.into : at(x, z, HEARD);
+  const out = line.ui ? voice(audio.sfx)?.into : at(x, z, HEARD);
   if (!sound && out) {
     playFile(line, line.ui ? 1 : spatial(x, z, HEARD).g);
     return;

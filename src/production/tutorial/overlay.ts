@@ -88,6 +88,7 @@ export function tutFrame(dt: number): void {
   const blocks = phase === 'select' || phase === 'spot';
   drawn.found = hole ? 0 : drawn.found + dt;
   shade.hidden = !(phase === 'modal' || (blocks && (hole || drawn.found < PATIENCE)));
+  shade.classList.toggle('tut-frame', phase === 'modal');
   shade.style.clipPath = hole && blocks ? around(hole) : '';
   place(ring, hole);
   const taken = union(point(step, phase, hole), target?.closest('.btile'));

@@ -106,7 +106,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     title: 'Are 2 quadrados de terra',
     tool: item('enxada', 'Pegue a enxada', 'na <b>enxada</b>'),
     text: say(
-      'Vá até o quadrado amarelo e clique nele',
+      'Ande com <b>W A S D</b> (ou as setas) até o quadrado amarelo e clique nele',
       'Ande até o quadrado amarelo e aperte <b>Arar</b> (ou toque nele)',
     ),
     progress: () => [tilled(), BEDS],

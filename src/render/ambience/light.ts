@@ -14,11 +14,11 @@ const DAWN = { sun: new Color(0xffa878), shade: new Color(0xa9c0ff) };
 /** High above, it is white. */
 const NOON = new Color(0xfff2dc);
 /** Before sunset the sun glows, and the shade takes its colour from the sky behind. */
-const DUSK = { sun: new Color(0xff9c4e), shade: new Color(0xc3a8ff), sky: new Color(0xff9466) };
+const DUSK = { sun: new Color(0xffae5e), shade: new Color(0xbcb0ff), sky: new Color(0xff9466) };
 /** When the sun has gone, the world is rose and lilac for a while. */
 const AFTERGLOW = {
-  sun: new Color(0xff8f8a),
-  shade: new Color(0x8f7dff),
+  sun: new Color(0xffb09c),
+  shade: new Color(0x7c88ff),
   sky: new Color(0xb58ad0),
 };
 /** Moonlight is blue, so that lamps are warm. */

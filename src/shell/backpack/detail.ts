@@ -50,7 +50,7 @@ export const renderBagDetail = hook((redraw: () => void): TemplateResult => {
     </div>
     <p class="use">${purpose(k)}</p>
     ${toolNote(k) ? html`<p class="use">${toolNote(k)}</p>` : nothing}
-    ${buff ? html`<p class="buff">${buff.name}: ${buff.does} (${fmtTime(buff.seconds)})</p>` : nothing}
+    ${buff ? html`<p class="item-buff">${buff.name}: ${buff.does} (${fmtTime(buff.seconds)})</p>` : nothing}
     ${
       price > 0
         ? html`<p class="price">${ico('moeda', 's')} Vende por <b>${fmtN(price)}</b> ${hotPill(k)}</p>`

@@ -46,7 +46,11 @@ test('every effect can be sent elsewhere, with all its layers', () => {
     connect.mockClear();
     play(...Array(play.length - 1).fill(undefined), elsewhere);
     const into = connect.mock.calls.map(([to]) => to as unknown);
-    expect([name, into.includes(elsewhere), into.includes(audio.sfx)]).toEqual([name, true, false]);
+    expect([name, into.includes(elsewhere), into.includes(audio.here)]).toEqual([
+      name,
+      true,
+      false,
+    ]);
   }
 });
 

@@ -52,7 +52,7 @@ function foodCard(k: string) {
     panel.refresh();
   };
   return html`
-    <article class="card food ${n ? '' : 'dim'}">
+    <article class="card wk-food ${n ? '' : 'dim'}">
       <span class="pic">${ico(k)}<i class="count">${n}</i></span>
       <h3>${itemName(k)}</h3>
       <p>Cada um vale ${meal}</p>

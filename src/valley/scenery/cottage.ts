@@ -21,12 +21,10 @@ const FRONT = D / 2;
 
 /** Half the outline of a tile that hangs over the row below it: across, and down as a share of a row. */
 const RIM = [
-  [-0.5, 0.42],
-  [-0.4, 0.14],
-  [-0.18, 0],
-  [0.18, 0],
-  [0.4, 0.14],
-  [0.5, 0.42],
+  [-0.5, 0.38],
+  [-0.29, 0.03],
+  [0.29, 0.03],
+  [0.5, 0.38],
 ] as const;
 
 /**

@@ -221,7 +221,7 @@ function gardenShape(season: Season, hw: number, hd: number): BufferGeometry {
     }
     for (const lean of [-0.07, 0, 0.07]) {
       const high = 0.24 + 0.1 * rnd();
-      put(gCone(0.03, 1, 3), season.lawn[1], at(x + lean, LAWN_Y + high / 2, z, 1, high));
+      put(gCone(0.03, 1, 3), season.far, at(x + lean, LAWN_Y + high / 2, z, 1, high));
     }
   }
   return mergeGeometries(parts) as BufferGeometry;
