@@ -67,10 +67,10 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
       sub: 'O baú que o vovô deixou na ilha',
     },
     {
-      // who has just landed is out of its reach
+      // who has just landed, or talks with Tonico, is out of its reach
       id: 'ilha_volta',
       ...inWorld(a, 5, 6.6),
-      r: 2.3,
+      r: 1.6,
       label: 'Barco',
       sub: 'Voltar para a fazenda',
       body: boatBody(inWorld(a, OLD_BOAT.x, OLD_BOAT.z)),

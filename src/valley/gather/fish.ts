@@ -120,12 +120,31 @@ waterHere.wrap(
   (inner) => () => (hereArea() === AREA.vale ? valeAgua(...inValley(player.pos)) : inner()),
 );
 
-// with the rod in hand the Use action means the water before anything else
+/** Where the farmer stood when he last looked for water, and whether there was any. */
+const bank = { x: 0, z: 0, near: false };
+
+/** He stands by water; worked out anew only when he has moved. */
+function byWater(): boolean {
+  const { x, z } = player.pos;
+  if (hereArea() !== AREA.vale) return false;
+  if (x !== bank.x || z !== bank.z) Object.assign(bank, { x, z, near: waterHere() !== null });
+  return bank.near;
+}
+
+// with the rod in hand the Use action means the water before anything else, without it after all the rest
 const before = USES.inside;
 const rod = () => (hereArea() === AREA.vale ? USES.fishing : undefined);
 USES.inside = {
-  use: () => (rod()?.use() || before?.use()) ?? false,
-  verb: () => rod()?.verb() ?? before?.verb(),
+  use: () => {
+    if (rod()?.use()) return true;
+    if (before?.verb() || !byWater()) return before?.use() ?? false;
+    openFishing();
+    return true;
+  },
+  verb: () => {
+    const other = rod()?.verb() ?? before?.verb();
+    return !other && byWater() ? 'Pescar' : other;
+  },
 };
 
 // --- water under the pointer ---
