@@ -164,7 +164,7 @@ export function cropStage({ type, g }: Crop): number {
 export const isRipe = (tile?: Tile) => tile?.crop?.stage === RIPE;
 
 /** Draws a crop as tall as it is by now. */
-export const refreshCrop = hook((tile: Tile): void => {
+export function refreshCrop(tile: Tile): void {
   const { crop } = tile;
   if (!crop) return;
   crop.mesh?.removeFromParent();
@@ -174,7 +174,7 @@ export const refreshCrop = hook((tile: Tile): void => {
   crop.mesh.position.set(tile.x, 0.1, tile.z);
   crop.mesh.rotation.y = Math.abs(7 * tile.i + 3 * tile.j) % 6;
   scene.add(crop.mesh);
-});
+}
 
 export function plant(tile: Tile, type: CropKey, g = 0): void {
   removeCrop(tile);

@@ -151,9 +151,8 @@ export const missaoPasso = hook((): MissionPlacard | null => null);
 export const campPendente = hook((): MissionPlacard | null => null);
 
 /** The running step, or else what is on offer. */
-export const missaoPlaca = hook(
-  (): MissionPlacard | null => missaoPasso() ?? (story.missao ? null : campPendente()),
-);
+export const missaoPlaca = (): MissionPlacard | null =>
+  missaoPasso() ?? (story.missao ? null : campPendente());
 
 /** Seconds for which the running step has been open. One that began by a clock ahead of this begins now. */
 export function stepAge(): number {
@@ -187,13 +186,13 @@ export function missaoComeca(id: string, step = 0): boolean {
 }
 
 /** Opens a step of the running mission. */
-export const missaoSet = hook((step: number): void => {
+export function missaoSet(step: number): void {
   const { missao } = story;
   if (!missao) return;
   Object.assign(missao, { step, since: Date.now() });
   missaoMudou();
   saveGame();
-});
+}
 
 /** A mission is behind the player; it is kept with him right after. */
 export const missaoAcabou = hook((_id: string): void => {});

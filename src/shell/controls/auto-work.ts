@@ -113,7 +113,7 @@ function collect(guest: boolean): boolean {
 }
 
 /** Lets the farmer do what is plainly meant: fell, break and collect what he stands beside. */
-export const autoWork = hook((dt: number): void => {
+export function autoWork(dt: number): void {
   rest.left -= dt;
   if (game.state !== 'playing' || (inside.indoors && !inside.inMine)) return;
   begun.on ||= player.moveAmt > 0.15;
@@ -134,4 +134,4 @@ export const autoWork = hook((dt: number): void => {
     rest.left = guest ? GUEST_GAP : AUTO_GAP;
     return;
   }
-});
+}
