@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { game, PLOTS0 } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { flag, or, real, rows, whole } from '../engine/core/outside';
-import { over } from '../engine/core/points';
+import { over, type Pos } from '../engine/core/points';
 import { section } from '../engine/core/section';
 import { scene } from '../engine/core/stage';
 import { burst } from '../engine/effects/particles';
@@ -66,6 +66,12 @@ export const tileKey = (i: number, j: number) => `${i},${j}`;
 export function keyIJ(key: string): { i: number; j: number } {
   const [i = 0, j = 0] = key.split(',').map(Number);
   return { i, j };
+}
+
+/** The middle of the square that a key names. */
+export function squareMiddle(key: string): Pos {
+  const { i, j } = keyIJ(key);
+  return { x: i * TILE, z: j * TILE };
 }
 
 /** The square in which a point lies. */

@@ -1,16 +1,23 @@
 import type { Pos } from '../../engine/core/points';
 import { gates } from '../../engine/world/gates';
 import { cellRect, owned, type Rect, rectOwned } from '../../engine/world/land';
-import { frontPt, HOUSE, keepClear, TILE, WELL } from '../../engine/world/landmarks';
+import {
+  frontPt,
+  HOUSE,
+  houseFrontRect,
+  keepClear,
+  TILE,
+  WELL,
+} from '../../engine/world/landmarks';
 import { standing, well } from '../../engine/world/moving';
 import { rocks } from '../../engine/world/rocks';
 import { fenceObs, obstacles } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
-import { keyIJ, tileIJ, tileKey, tiles } from '../beds';
+import { squareMiddle, tileIJ, tileKey, tiles } from '../beds';
 import { type Building, buildings, paths, sites } from '../buildings';
 import { BUILDS, buildMaxOf, buildMaxTxt, dims, footprint, overlap } from '../catalogue';
 import { doer } from '../deed';
-import { HOUSE_LVLS } from '../house';
+import { HOUSE_MAX, houseRect, levelDef } from '../house';
 import { boxOf } from './space';
 
 /** How far outside the land something may stand that may stand there at all, in metres. */
@@ -32,12 +39,6 @@ const toLand = ({ x, z }: Pos) => {
     least = Math.min(least, Math.hypot(dx, dz));
   }
   return least;
-};
-
-/** The middle of a square of the path grid. */
-const pathMiddle = (key: string): Pos => {
-  const { i, j } = keyIJ(key);
-  return { x: i * TILE, z: j * TILE };
 };
 
 /** What is being moved stands in nobody's way, though it keeps its place until it is set down. */
@@ -86,7 +87,7 @@ export function placeCheck(
     }
   }
   if (type === 'casa') {
-    const front = doorRect(x, z, rot);
+    const front = houseFrontRect(x, z, rot);
     if (!owns(front)) return 'A porta da casa precisa ficar dentro do terreno';
     const before = [...buildings.filter(standingHere), ...sites];
     if (before.some((b) => overlap(front, groundOf(b)))) return 'Deixe livre a frente da porta';
@@ -116,7 +117,7 @@ export function placeCheck(
       return 'Já tem caminho aqui';
   } else {
     for (const key of paths) {
-      if (inside(pathMiddle(key), f, 0.7)) return 'Tem caminho de pedra aqui';
+      if (inside(squareMiddle(key), f, 0.7)) return 'Tem caminho de pedra aqui';
     }
   }
   return moved ? null : overLimit(type);
@@ -124,16 +125,6 @@ export function placeCheck(
 
 const groundOf = (b: { type: string; x: number; z: number; rot: number }) =>
   footprint(b.type, b.x, b.z, b.rot);
-
-/** What must stay free before the door of a house that would stand there. */
-function doorRect(x: number, z: number, rot: number): Rect {
-  const turn = (rot * Math.PI) / 2;
-  const out = BUILDS.casa.d / 2 + 1.3;
-  const cx = x + Math.sin(turn) * out;
-  const cz = z + Math.cos(turn) * out;
-  const [hx, hz] = rot % 2 ? [1.7, 2.5] : [2.5, 1.7];
-  return { x0: cx - hx, x1: cx + hx, z0: cz - hz, z1: cz + hz };
-}
 
 function overLimit(type: string): string | null {
   const most = buildMaxOf(type);
@@ -163,16 +154,9 @@ const STEEP = 2;
 const AT_WELL = 4.5;
 const AT_WAY = 1.2;
 
-/** The ground that the house will take when it has grown. */
-function largestHouse(): Rect {
-  const { w = 0, d = 0 } = HOUSE_LVLS.at(-1) ?? {};
-  const [hx, hz] = HOUSE.rot % 2 ? [d / 2, w / 2] : [w / 2, d / 2];
-  return { x0: HOUSE.x - hx, x1: HOUSE.x + hx, z0: HOUSE.z - hz, z1: HOUSE.z + hz };
-}
-
-/** It would stand where one walks every day, or where the house will. */
+/** It would stand where one walks every day, or where the house will when it has grown. */
 const inDailyWay = (f: Rect) =>
-  overlap(f, largestHouse(), 0.1) ||
+  overlap(f, houseRect(levelDef(HOUSE_MAX)), 0.1) ||
   inside(WELL, f, AT_WELL) ||
   [5, 7, 9, 11].some((d) => inside(frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, d), f, AT_WAY));
 

@@ -67,8 +67,7 @@ function vigiaLampiao(w: Worker): boolean {
   return lit;
 }
 
-poseWorker.wrap((inner) => (w, dt) => {
-  inner(w, dt);
+poseWorker.after((_, w, dt) => {
   if (!vigiaLampiao(w) || (w.act && w.act.t < w.act.dur) || !w.rig || !w.lamp) return;
   // held up, while the arm swings a little with each step
   const { armL } = w.rig;
