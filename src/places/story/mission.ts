@@ -85,7 +85,12 @@ export const BOOK = {
   fs: or(counts, {}),
 } as v.ObjectEntries;
 
-const newBook = () => v.parse(v.object(BOOK), { v: FORM }) as unknown as MissionBook;
+/** Read with the rows that other rooms have added by then: only together they make a whole book. */
+const savedBook = v.pipe(
+  v.lazy((): v.GenericSchema<unknown, object> => v.object(BOOK)),
+  v.transform((book) => book as MissionBook),
+);
+const newBook = () => v.parse(savedBook, { v: FORM });
 
 /** The first mission was another one in older games: it is played again. */
 function renew(book: MissionBook): MissionBook {
@@ -101,14 +106,7 @@ function onItsWay(m: Mission | null): Mission | null {
   return there ? m : { ...m, step: first, n: 0, flags: {} };
 }
 
-SAVED.missao = carries(
-  'missao',
-  v.pipe(
-    v.lazy(() => v.object(BOOK)),
-    v.transform((book) => renew(book as unknown as MissionBook)),
-  ),
-  newBook,
-);
+SAVED.missao = carries('missao', v.pipe(savedBook, v.transform(renew)), newBook);
 
 /** Where the player is in his story: one mission runs at a time. */
 export const story = {

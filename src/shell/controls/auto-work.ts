@@ -39,18 +39,18 @@ export interface AutoKind<T extends Pos = Pos> {
   strike(n: number): void;
 }
 
-const kind = <T extends Pos>(plan: AutoKind<T>) => plan as unknown as AutoKind;
+export const autoKind = <T extends Pos>(plan: AutoKind<T>): AutoKind => plan;
 
 /** What comes first wins, however near the next is. Other rooms add theirs at the end. */
 export const AUTO_WORK: AutoKind[] = [
-  kind({
+  autoKind({
     tool: 'machado',
     list: trees,
     wants: (t) => t.stage === 'tree' && t.reach,
     radius: treeRadius,
     strike: (n) => void useAxe({ n }),
   }),
-  kind({
+  autoKind({
     tool: 'picareta',
     list: rocks,
     wants: (k) => k.stage === 'rock',

@@ -18,7 +18,7 @@ import { COOKS } from './trades';
 const PLASTER = [0xf7ead0, 0xf4e2c2, 0xfaf0dc, 0xf3dcc0, 0xf2e6e0];
 
 /** Lanterns about the square, along the trails and at the bridges. */
-export const LAMPS = [
+export const LAMPS: readonly (readonly [x: number, z: number])[] = [
   [-5.8, 28.9],
   [13.4, 27],
   [7.3, 21.8],
@@ -30,7 +30,7 @@ export const LAMPS = [
   [-28.4, -4.8],
   [10.2, -18.6],
   [41.6, 22.6],
-] as unknown as readonly (readonly [x: number, z: number])[];
+];
 
 /** What a house's windows and its lantern throw before it, by night. */
 export const DOORSTEPS = VALE_CASAS.map(
