@@ -10,6 +10,7 @@ import {
   Points,
   PointsMaterial,
 } from 'three';
+import { patched } from '../../engine/core/shaders';
 import { discGeo } from '../../engine/core/shapes';
 import { glowTexture } from '../../engine/models/lamp';
 
@@ -47,10 +48,12 @@ export function makeGlows(group: Group, list: readonly Glow[]) {
   Object.assign(shape.attributes, { position: at, color: tint, wide });
   const paint = new PointsMaterial({ ...light(), size: 1, vertexColors: true });
   paint.onBeforeCompile = (shader) => {
-    shader.vertexShader = `attribute float wide;\n${shader.vertexShader}`.replace(
+    const vertices = patched(
+      shader.vertexShader,
       'gl_PointSize = size;',
       'gl_PointSize = size * wide;',
     );
+    shader.vertexShader = `attribute float wide;\n${vertices}`;
   };
   const halos = new Points(shape, paint);
 
