@@ -8,6 +8,9 @@ ColorManagement.enabled = false;
 /** The 3D library divides light by π; this gives a strength its meaning back. */
 export const lit = (strength: number) => strength * Math.PI;
 
+/** A colour as the page writes it. */
+export const css = (colour: number) => `#${colour.toString(16).padStart(6, '0')}`;
+
 // A lamp's light falls to nothing at its reach, the sooner the higher its decay. The library's
 // own fall-off, which steps aside here, blinds from near and is dark further off.
 ShaderChunk.lights_pars_begin = patched(
