@@ -1,5 +1,4 @@
 import {
-  AdditiveBlending,
   BufferAttribute,
   BufferGeometry,
   Color,
@@ -12,7 +11,7 @@ import {
 } from 'three';
 import { patched } from '../../engine/core/shaders';
 import { discGeo } from '../../engine/core/shapes';
-import { glowTexture } from '../../engine/models/lamp';
+import { paintedLight } from '../../engine/models/lamp';
 
 // Painted light: the place has hundreds of things that shine, and two strokes draw them all.
 
@@ -28,13 +27,6 @@ export interface Glow {
   pool?: number;
 }
 
-const light = () => ({
-  map: glowTexture(),
-  transparent: true,
-  blending: AdditiveBlending,
-  depthWrite: false,
-});
-
 const tone = new Color();
 const disc = new Object3D();
 
@@ -46,7 +38,7 @@ export function makeGlows(group: Group, list: readonly Glow[]) {
   const wide = part(1);
   const shape = new BufferGeometry();
   Object.assign(shape.attributes, { position: at, color: tint, wide });
-  const paint = new PointsMaterial({ ...light(), size: 1, vertexColors: true });
+  const paint = new PointsMaterial({ ...paintedLight(), size: 1, vertexColors: true });
   paint.onBeforeCompile = (shader) => {
     const vertices = patched(
       shader.vertexShader,
@@ -58,7 +50,7 @@ export function makeGlows(group: Group, list: readonly Glow[]) {
   const halos = new Points(shape, paint);
 
   const thrown = list.flatMap(({ pool }, i) => (pool ? [i] : []));
-  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(light()), thrown.length);
+  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(paintedLight()), thrown.length);
   const poolOf = new Map(thrown.map((i, n) => [i, n]));
 
   const move = (i: number, x: number, y: number, z: number) => void at.setXYZ(i, x, y, z);

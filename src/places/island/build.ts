@@ -23,7 +23,6 @@ import { ilha, LAST_STAGE } from './island';
 import { ilhaBuildObra } from './repair/works';
 import { CENTRE, islandR, palms, RX, RZ, shore } from './shore';
 import { worksFrame } from './works-frame';
-import './repair/works';
 
 /** Grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
 export function ilhaBuildIlha(ground: Ground, a: number): Life {

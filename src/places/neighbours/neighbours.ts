@@ -272,7 +272,7 @@ function greet(w: NeighbourSite) {
 
 function live(w: NeighbourSite, dt: number) {
   const { v, rig, label, px, pz } = w;
-  const d = toPlayer({ x: px, z: pz });
+  const d = toPlayer(w.body);
   const shown = !vizAsleep() && !inside.indoors;
   rig.root.visible = shown;
   const far = !shown || d >= NAMED;

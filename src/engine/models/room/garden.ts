@@ -11,7 +11,7 @@ import {
 } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
 import { clamp, lerp, smoothstep } from '../../core/maths';
-import { mulberry32, noise2 } from '../../core/random';
+import { mulberry32, noise2, pick } from '../../core/random';
 import { ball, gCone, gCyl } from '../../core/shapes';
 import { crownShape, rockShape, trunkShape } from '../../world/wild-shapes';
 
@@ -139,7 +139,7 @@ function gardenShape(season: Season, hw: number, hd: number): BufferGeometry {
   const parts = [lawn(season, hw, hd)];
   const put = (shape: BufferGeometry, paint: number, place: Matrix4) =>
     parts.push(painted(shape, paint, place, shape === crownShape()));
-  const any = (list: readonly number[]) => list[Math.floor(rnd() * list.length)] ?? 0;
+  const any = (list: readonly number[]) => pick(list, rnd);
   const { leaves, blossoms } = season;
 
   const bush = (x: number, z: number, size: number) => {
