@@ -51,8 +51,11 @@ export function blMaterial(like: Material): Material | null {
   const key = apart(like).join();
   let kind = kinds.get(key);
   if (!kind) {
-    const [alone, instanced, batched] = [like, like, like].map(readingCorners);
-    kind = { alone, instanced, batched } as BlKind;
+    kind = {
+      alone: readingCorners(like),
+      instanced: readingCorners(like),
+      batched: readingCorners(like),
+    };
     kinds.set(key, kind);
     kindOf.set(kind.alone, kind);
   }

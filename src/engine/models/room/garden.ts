@@ -113,7 +113,9 @@ function lawn({ lawn: [lush, pale], far }: Season, hw: number, hd: number): Buff
   const shape = new PlaneGeometry(2, 2, 56, 56).rotateX(-Math.PI / 2);
   const position = shape.getAttribute('position');
   const colors = new Float32Array(3 * position.count);
-  const [dark, bright, haze] = [lush, pale, far].map((c) => new Color(c)) as [Color, Color, Color];
+  const dark = new Color(lush);
+  const bright = new Color(pale);
+  const haze = new Color(far);
   // its points lie close together around the house
   const spread = (v: number) => REACH * (0.28 * v + 0.72 * v ** 3);
   for (let i = 0; i < position.count; i++) {
