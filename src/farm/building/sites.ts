@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { counts, or, real, rows, text, whole } from '../../engine/core/outside';
+import { counts, or, real, rows, whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
@@ -13,7 +13,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { spotOf, spots } from '../../engine/world/spots';
 import { give, have, missingText, take } from '../bag';
 import { type Site, sites, takeId } from '../buildings';
-import { BUILDS, costText, dims, footprint, onLand } from '../catalogue';
+import { BUILDS, costText, dims, footprint, onLand, STANDS } from '../catalogue';
 import { deed, index } from '../deed';
 import { XP } from '../experience';
 import { countOf } from '../items';
@@ -217,22 +217,10 @@ export const cancelSite = deed('cancelsite', { id: index }, ({ id }) => {
   toast('Obra cancelada. Materiais e moedas devolvidos.');
 });
 
-const place = real(-200, 200);
-
 /** [number, kind, x, z, quarter turns, materials brought, seconds that the builders have worked] */
 export const sitesSection = section({
   read: v.pipe(
-    rows(
-      v.tuple([
-        whole(1),
-        text(40),
-        place,
-        place,
-        or(whole(0, 3), 0),
-        or(counts, {}),
-        or(v.nullable(real(0)), null),
-      ]),
-    ),
+    rows(v.tuple([...STANDS, or(counts, {}), or(v.nullable(real(0)), null)])),
     v.transform(onLand),
   ),
   write: () =>
