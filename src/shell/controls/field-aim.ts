@@ -28,7 +28,7 @@ const BEHIND = 10;
  * The square that the Use action works on: near, before the farmer rather than beside him, and of
  * use for what he holds. Without one it is a ripe crop behind him, and at last the square ahead.
  */
-export const aimTile = hook((): { i: number; j: number } => {
+export function aimTile(): { i: number; j: number } {
   const { pos, yaw, tool } = player;
   const fx = Math.sin(yaw);
   const fz = Math.cos(yaw);
@@ -53,4 +53,4 @@ export const aimTile = hook((): { i: number; j: number } => {
     }
   }
   return best;
-});
+}
