@@ -1,5 +1,6 @@
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
+import { offWay } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { gCyl } from '../../engine/core/shapes';
 import { audio, tone } from '../../engine/sound/audio';
@@ -12,7 +13,7 @@ import { ilhaTint } from '../scenery/pieces';
 import { lampPools } from '../scenery/pools';
 import { blend, type Site, siteOn } from '../scenery/site';
 import { openSky } from '../scenery/sky';
-import { makeSoil, offWay } from '../scenery/soil';
+import { makeSoil } from '../scenery/soil';
 import { openSun } from '../scenery/sun';
 import { dollWaits, ilhaTonico } from '../scenery/tonico';
 import { makeWater, nowAndThen, swash } from '../scenery/water';

@@ -1,5 +1,6 @@
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
+import { offWay } from '../../engine/core/points';
 import { gCyl } from '../../engine/core/shapes';
 import { type Ground, inWorld } from '../inner/areas';
 import { boatBody } from '../scenery/boats';
@@ -9,7 +10,7 @@ import { ilhaTint } from '../scenery/pieces';
 import { lampPools } from '../scenery/pools';
 import { blend, type Site, siteOn } from '../scenery/site';
 import { openSky } from '../scenery/sky';
-import { makeSoil, offWay } from '../scenery/soil';
+import { makeSoil } from '../scenery/soil';
 import { openSun } from '../scenery/sun';
 import { dollWaits, ilhaTonico } from '../scenery/tonico';
 import { makeWater, nowAndThen, swash } from '../scenery/water';
@@ -23,7 +24,6 @@ import { ilha, LAST_STAGE } from './island';
 import { ilhaBuildObra } from './repair/works';
 import { CENTRE, islandR, palms, RX, RZ, shore } from './shore';
 import { worksFrame } from './works-frame';
-import './repair/works';
 
 /** Grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
 export function ilhaBuildIlha(ground: Ground, a: number): Life {

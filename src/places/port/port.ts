@@ -276,12 +276,12 @@ const USED: Record<string, (i: number) => void> = {
 };
 
 /** Uses a spot of the port; false if it is none. */
-export const portoSpot = hook((id: string): boolean => {
+export function portoSpot(id: string): boolean {
   const [kind = '', ref] = id.split(':');
   const use = Object.hasOwn(USED, kind) ? USED[kind] : undefined;
   use?.(Number(ref));
   return !!use;
-});
+}
 
 SPOT_KINDS.barco_volta = { use: () => portoSpot('barco_volta'), verb: 'Barco' };
 SPOT_KINDS.porto_feira = {

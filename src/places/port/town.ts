@@ -189,7 +189,8 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
       for (const npc of porto.npcs) {
         walkOn(npc, dt, time, street, me);
         npc.rig.root.position.set(npc.x, 0, npc.z);
-        Object.assign(npc.spot, inWorld(a, npc.x, npc.z));
+        npc.spot.x = origin.x + npc.x;
+        npc.spot.z = origin.z + npc.z;
       }
     },
   };

@@ -12,6 +12,7 @@ import { USES } from '../../shell/controls/near';
 import { roomTarget } from '../../shell/household/indoors';
 import {
   type Ellipse,
+  onWay,
   VALE_LAGOA,
   VALE_POCO,
   VALE_RIO_W,
@@ -98,8 +99,7 @@ export function valeAgua(x: number, z: number): Water | null {
   };
   for (const way of VALE_RIOS) {
     const { i, t } = valeDistLinha(x, z, way);
-    const [[ax, az], [bx, bz]] = [way[i], way[i + 1]] as [[number, number], [number, number]];
-    offer(ax + t * (bx - ax), az + t * (bz - az), false);
+    offer(...onWay(way, i, t), false);
   }
   const inPool = (e: Ellipse, lagoon: boolean) => {
     const turn = Math.atan2((z - e.z) / e.rz, (x - e.x) / e.rx);
