@@ -81,10 +81,12 @@ test('two steps reached at once are paid once each, and the week sells its crop 
   expect(semEstado()).toMatchObject({ ev: 'bichos', p: 0, pg: 0 });
 });
 
-test('the city’s three orders are steps; its window is told once', () => {
+test('the city’s three orders are steps; its window is told once, and not on a farm’s first day', () => {
   on(28);
   const { enc = [] } = semEstado();
-  expect([enc.length, CALLERS.semana?.due(5)]).toEqual([3, true]);
+  expect([enc.length, CALLERS.semana?.due(5)]).toEqual([3, false]);
+  game.day = 2;
+  expect(CALLERS.semana?.due(5)).toBe(true);
   CALLERS.semana?.open();
   closePanels();
   expect([CALLERS.semana?.due(9), game.state]).toEqual([false, 'playing']);

@@ -99,8 +99,8 @@ const panel = makeWindow({
 });
 
 CALLERS.semana = {
-  // its prizes wait until a guest is on his own farm again
-  due: (played) => played >= AFTER && netMode() !== 'guest' && !semEstado().visto,
+  // a newcomer has one gift and his first beds on day 1; a guest's prizes wait until he is on his own farm again
+  due: (played) => played >= AFTER && game.day > 1 && netMode() !== 'guest' && !semEstado().visto,
   open: () => panel.open(),
 };
 

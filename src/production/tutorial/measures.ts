@@ -14,7 +14,7 @@ import { placeCheck } from '../../farm/building/rules';
 import { buildings, sites } from '../../farm/buildings';
 import { BUILDS, overlap } from '../../farm/catalogue';
 import { houseL } from '../../farm/house';
-import { toPlayer } from '../../farm/player';
+import { player, toPlayer } from '../../farm/player';
 import { inSeason } from '../../farm/seasons';
 import { touch } from '../../shell/controls/touch';
 import { hotbar, slotOf } from '../../shell/hotbar';
@@ -154,7 +154,10 @@ export function tutTree() {
   if (!run) return null;
   if (run.tree?.stage === 'tree') return run.tree;
   const cost = (t: Pos) =>
-    toPlayer(t) + (isOwned(t.x, t.z) ? 0 : OUTSIDE) + (besideSpot(t) ? BESIDE : 0);
+    toPlayer(t) +
+    Math.max(0, player.pos.z - t.z) + // up there the lesson's own card lies over it
+    (isOwned(t.x, t.z) ? 0 : OUTSIDE) +
+    (besideSpot(t) ? BESIDE : 0);
   run.tree = null;
   for (const t of trees) {
     if (t.stage === 'tree' && (!run.tree || cost(t) < cost(run.tree))) run.tree = t;

@@ -1,14 +1,15 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { $ } from '../../engine/core/page';
-import { isInView, toScreen } from '../../engine/core/stage';
+import { $, view } from '../../engine/core/page';
+import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { canBring } from '../../farm/building/sites';
 import { type Work, workPct, works } from '../../farm/building/works';
 import { type Site, sites } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { inside } from '../../farm/player';
+import { freeSpot } from '../free-spot';
 import { forHands } from '../words';
 import { needChips } from './costs';
 
@@ -19,6 +20,9 @@ interface Label {
   alive: boolean;
   /** it carries a button */
   button?: boolean;
+  /** its size in pixels, measured now and then */
+  w: number;
+  h: number;
 }
 
 const labels = new Map<Site | Work, Label>();
@@ -37,7 +41,7 @@ function labelOf(thing: Site | Work, cls: string): Label {
     const element = document.createElement('div');
     element.className = cls;
     $('floaters')?.append(element);
-    label = { element, text: '', alive: true };
+    label = { element, text: '', alive: true, w: 0, h: 0 };
     labels.set(thing, label);
   }
   label.alive = true;
@@ -49,13 +53,27 @@ export const buttonsBelow = hook((): number => 64);
 /** Pixels of a label with a button. */
 const HIGH = 44;
 
-function place(label: Label, x: number, y: number, z: number) {
+/** Lays a label over its place, or beside what the screen shows there. */
+function place(label: Label, id: string, x: number, y: number, z: number) {
+  const { element, w, h } = label;
   const at = toScreen(x, y, z);
   if (label.button && at.y > 0) at.y = Math.max(at.y, buttonsBelow() + HIGH);
-  const there = isInView(at);
-  if (label.element.hidden === there) label.element.hidden = !there;
-  if (there) {
-    label.element.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+  const there = at.ok && at.x > 0 && at.x < view.W && at.y > 0 && at.y < view.H + h;
+  if (element.hidden === there) element.hidden = !there;
+  if (!there) return;
+  const left = at.x - w / 2;
+  const top = at.y - h;
+  const by = freeSpot(id, { left, top, right: left + w, bottom: at.y });
+  element.style.visibility = w && !by.none ? '' : 'hidden';
+  element.style.transform = `translate(${left + by.x}px, ${top + by.y}px)`;
+}
+
+/** Once the picture is drawn: in its middle the page would be laid out twice. */
+function measure() {
+  for (const label of labels.values()) {
+    if (label.element.hidden) continue;
+    label.w = label.element.offsetWidth;
+    label.h = label.element.offsetHeight;
   }
 }
 
@@ -66,7 +84,10 @@ const look = { now: true, next: 0 };
 /** Over each site what it lacks, over each work how far it is. */
 export function updateBuildLabels(): void {
   look.now = game.time >= look.next;
-  if (look.now) look.next = game.time + LOOK;
+  if (look.now) {
+    look.next = game.time + LOOK;
+    if (labels.size) window.setTimeout(measure);
+  }
   for (const label of labels.values()) label.alive = false;
   if ((game.state === 'playing' || game.state === 'panel') && !inside.indoors) {
     for (const work of works) showWork(work);
@@ -81,7 +102,13 @@ export function updateBuildLabels(): void {
 
 function showWork(work: Work) {
   const label = labelOf(work, 'build-label work');
-  place(label, work.x, Math.max(work.w, work.d) >= 3.5 ? 3.9 : 2.4, work.z);
+  place(
+    label,
+    `obra ${work.x} ${work.z}`,
+    work.x,
+    Math.max(work.w, work.d) >= 3.5 ? 3.9 : 2.4,
+    work.z,
+  );
   if (label.text && !look.now) return;
   const share = workPct(work);
   const says = workSays(work);
@@ -100,7 +127,7 @@ function showSite(site: Site) {
   const row = BUILDS[site.type];
   if (own === null || !row) return;
   const label = labelOf(site, 'build-label');
-  place(label, site.x, 2.4, site.z);
+  place(label, `obra ${site.x} ${site.z}`, site.x, 2.4, site.z);
   if (label.text && !look.now) return;
   const says = own ?? (canBring(site) ? 'Clique na obra para entregar' : 'Falta material');
   const text = JSON.stringify(site.got) + says;

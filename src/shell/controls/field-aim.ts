@@ -26,15 +26,17 @@ const BEHIND = 10;
 
 /**
  * The square that the Use action works on: near, before the farmer rather than beside him, and of
- * use for what he holds. Without one it is a ripe crop behind him, and at last the square ahead.
+ * use for what he holds. Without one it is a ripe crop behind him, then the bed before him, about
+ * which he is told why nothing is to be done there, and at last the square ahead.
  */
-export const aimTile = hook((): { i: number; j: number } => {
+export function aimTile(): { i: number; j: number } {
   const { pos, yaw, tool } = player;
   const fx = Math.sin(yaw);
   const fz = Math.cos(yaw);
   const here = tileIJ(pos.x, pos.z);
   let best = tileIJ(pos.x + 1.4 * fx, pos.z + 1.4 * fz);
   let least = Infinity;
+  let toBed = tool === 'enxada' ? 0 : Infinity; // a hoe wants new ground
   for (let j = here.j - 2; j <= here.j + 2; j++) {
     for (let i = here.i - 2; i <= here.i + 2; i++) {
       const dx = i * TILE - pos.x;
@@ -47,10 +49,14 @@ export const aimTile = hook((): { i: number; j: number } => {
       if (way - 0.25 * RIPE_FIRST >= least) continue; // whatever grows there
       const value = aimValue(i, j, tool);
       const score = way - 0.25 * value;
+      if (!value && least === Infinity && ahead > 0 && way < toBed && getTile(i, j)?.soil) {
+        toBed = way;
+        best = { i, j };
+      }
       if (!value || score >= least) continue;
       least = score;
       best = { i, j };
     }
   }
   return best;
-});
+}

@@ -264,4 +264,11 @@ test('in the field the Use action finds the bed that wants what the farmer holds
   expect(aim('regador')).toBe('0,1');
   bag.seeds.cenoura = 0;
   expect(aim('sem_cenoura', -0.6)).toBe('0,-1'); // and with a pouch that is empty
+
+  clearTiles();
+  const wet = makeTile(0, 1);
+  setSoil(wet, true);
+  setWet(wet, true);
+  player.pos.x = 0.9; // the square ahead is grass
+  expect(aim('regador')).toBe('0,1'); // he is told of the wet bed, not to till the grass
 });
