@@ -141,7 +141,7 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   c *= 1.0 + near.r * 0.75 + cloud * 0.12 + near.b * 0.2;
   // daisies stand together, and close by night and in rain
   float places = texture2D(grain, vSpot / 31.0 + 0.6).b + 0.5 * cloud;
-  float daisies = open * smoothstep(0.2, 0.5, fine.a) * step(0.92 - 0.46 * bloom, places);
+  float daisies = open * smoothstep(0.2, 0.5, fine.a) * step(0.96 - 0.4 * bloom, places);
   c = mix(c, mix(vec3(1.0), vec3(1.0, 0.8, 0.2), smoothstep(0.7, 0.95, fine.a)), daisies);
 
   float road = 99.0;
@@ -161,10 +161,10 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   earth *= 1.0 - 0.22 * smoothstep(0.98, 1.1, edge);
   // rain darkens it, and stands where it is low
   float low = cloud - near.b * 0.25;
-  float puddle = wet * smoothstep(0.07, 0.11, low) * smoothstep(1.02, 0.9, edge);
+  float puddle = wet * smoothstep(0.09, 0.13, low) * smoothstep(1.02, 0.9, edge);
   // mud shows through its shallow rim
-  earth *= 1.0 - wet * (0.3 + 0.08 * smoothstep(0.02, 0.07, low));
-  earth = mix(earth, sky * 0.8, puddle * mix(0.4, 0.75, smoothstep(0.08, 0.24, low)));
+  earth *= 1.0 - wet * (0.3 + 0.08 * smoothstep(0.03, 0.09, low));
+  earth = mix(earth, sky * 0.8, puddle * mix(0.4, 0.75, smoothstep(0.1, 0.3, low)));
   c = mix(c, earth, worn);
 
   // the beach narrows to nothing where the sea ends
