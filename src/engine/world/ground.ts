@@ -50,7 +50,7 @@ function lineAt(lines: Lines, line: number): number {
 const GRASS = new Color(0x77a847);
 const DARK_GRASS = new Color(0x4f8636);
 const DIRT = new Color(0xa88c5a);
-const FROST = new Color(0xcfdfe6);
+const FROST = new Color(0xc4d5de);
 const SAND = new Color(0xe6d3a0);
 const WET_SAND = new Color(0xb59f6e);
 
