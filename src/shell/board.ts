@@ -119,12 +119,15 @@ export interface BoardPlan {
   side?: unknown;
 }
 
+/** A part may be left out, or be lit's `nothing`. */
+const given = (part: unknown) => Boolean(part) && part !== nothing;
+
 export function board({ id, listId, cats, cards, empty, grid, scrolls, foot, side }: BoardPlan) {
   const size = scrolls ? Math.max(1, cards.length) : grid && grid[0] * grid[1];
   const page = size ? { ...paged(id, cards, size), held: undefined } : fitPaged(id, cards);
   const line = pageLine(id, page);
   return html`
-    <div class="board ${cats ? '' : 'no-cats'} ${side ? '' : 'no-side'}">
+    <div class="board ${cats ? '' : 'no-cats'} ${given(side) ? '' : 'no-side'}">
       ${cats ? html`<div class="cats">${cats}</div>` : nothing}
       <div
         id=${listId ?? nothing}
@@ -137,8 +140,8 @@ export function board({ id, listId, cats, cards, empty, grid, scrolls, foot, sid
       >
         ${cards.length ? page.items : html`<p class="none-here">${empty ?? 'Nada aqui ainda.'}</p>`}
       </div>
-      ${line === nothing && !foot ? nothing : html`<footer class="board-foot">${line}${foot ?? nothing}</footer>`}
-      ${side ? html`<aside class="side card">${side}</aside>` : nothing}
+      ${line === nothing && !given(foot) ? nothing : html`<footer class="board-foot">${line}${foot ?? nothing}</footer>`}
+      ${given(side) ? html`<aside class="side card">${side}</aside>` : nothing}
     </div>
   `;
 }

@@ -2,9 +2,12 @@ import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { player } from '../farm/player';
 import { AREA, originOf } from '../places/inner/areas';
+import { falaOpts } from '../places/speech/answers';
+import type { Talker } from '../places/speech/near';
 import { VALE } from './area';
 import { doorOf, VALE_CASAS, VALE_TRILHAS } from './shape';
 import { valeView } from './view';
+import { type ValleyResident, VV } from './village/residents';
 
 const o = originOf(AREA.vale);
 const at = new Vector3();
@@ -58,4 +61,13 @@ test('on the square the horizon stands in the picture', () => {
     const down = Math.atan2(at.y - look.y, Math.hypot(at.x - look.x, at.z - look.z));
     expect((180 * down) / Math.PI).toBeLessThan(20);
   }
+});
+
+test('who speaks with the jeweller beside his wall is not behind his roof', () => {
+  const { x, z } = doorOf(4);
+  const talker = {} as Talker;
+  VV.npcs = [{ x: o.x + x, z: o.z + z, talker } as ValleyResident];
+  falaOpts(talker, [{ label: 'Tchau!', go() {} }], null);
+  expect(between(x + 0.6, z + 1.5)).toEqual([]);
+  VV.npcs = [];
 });

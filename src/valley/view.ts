@@ -32,16 +32,21 @@ export function valeView(
   const gate = clamp((7 - aside) / 4, 0, 1) * smoothstep(clamp((z - 22) / 8, 0, 1));
   const deep = clamp((VALE_T.z0 + 3 - z) / 4, 0, 1);
   const calm = TOWARDS * gate * deep - PAST * besideRoof(x, z);
-  const turn = calm + besideSpeaker(calm);
-  findTall(trees, x, z, turn);
+  const beside = besideSpeaker(calm);
+  let turn = calm + beside;
   let low = room;
   let least = 1;
-  for (let tried = room; least > MOST && tried >= 0; tried -= STEP) {
-    wideView(at, look, k, tried);
-    const much = covered(at, look);
-    if (much >= least) continue;
-    least = much;
-    low = tried;
+  // where a roof stands on that side of the speaker, he is seen from the other
+  for (let by = beside, sides = beside ? 2 : 1; sides && least > MOST; sides--, by = -by) {
+    findTall(trees, x, z, calm + by);
+    for (let tried = room; least > MOST && tried >= 0; tried -= STEP) {
+      wideView(at, look, k, tried);
+      const much = covered(at, look);
+      if (much >= least) continue;
+      least = much;
+      low = tried;
+      turn = calm + by;
+    }
   }
   wideView(at, look, k, lerp(low, deep, gate));
   turnAbout(at, player.pos, turn);

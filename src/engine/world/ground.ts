@@ -50,7 +50,7 @@ function lineAt(lines: Lines, line: number): number {
 const GRASS = new Color(0x77a847);
 const DARK_GRASS = new Color(0x4f8636);
 const DIRT = new Color(0xa88c5a);
-const FROST = new Color(0xcfdfe6);
+const FROST = new Color(0xc4d5de);
 const SAND = new Color(0xe6d3a0);
 const WET_SAND = new Color(0xb59f6e);
 
@@ -139,9 +139,9 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   // no green is as loud as paint
   c = mix(vec3(dot(c, vec3(0.35, 0.5, 0.15))), c, 0.87);
   c *= 1.0 + near.r * 0.75 + cloud * 0.12 + near.b * 0.2;
-  // daisies stand together, and close by night
+  // daisies stand together, and close by night and in rain
   float places = texture2D(grain, vSpot / 31.0 + 0.6).b + 0.5 * cloud;
-  float daisies = open * smoothstep(0.2, 0.5, fine.a) * step(0.92 - 0.46 * bloom, places);
+  float daisies = open * smoothstep(0.2, 0.5, fine.a) * step(0.96 - 0.4 * bloom, places);
   c = mix(c, mix(vec3(1.0), vec3(1.0, 0.8, 0.2), smoothstep(0.7, 0.95, fine.a)), daisies);
 
   float road = 99.0;
@@ -155,13 +155,16 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   float edge = road + frayed;
   float worn = 1.0 - smoothstep(1.08, 1.14, edge);
   // the turf ends in a lip with its shadow
-  c *= 1.0 - 0.38 * smoothstep(1.42, 1.12, edge);
+  c *= 1.0 - 0.3 * smoothstep(1.38, 1.12, edge);
   // trodden paler in the middle
   vec3 earth = dirt * mix(vec3(1.0), season, 0.4) * (1.0 + near.g * 0.45 + 0.12 * (1.0 - smoothstep(0.0, 0.9, road)));
   earth *= 1.0 - 0.22 * smoothstep(0.98, 1.1, edge);
   // rain darkens it, and stands where it is low
-  float puddle = wet * smoothstep(0.05, 0.09, cloud - near.b * 0.25) * smoothstep(1.02, 0.92, edge);
-  earth = mix(earth * (1.0 - 0.32 * wet), sky * 0.85, 0.8 * puddle);
+  float low = cloud - near.b * 0.25;
+  float puddle = wet * smoothstep(0.09, 0.13, low) * smoothstep(1.02, 0.9, edge);
+  // mud shows through its shallow rim
+  earth *= 1.0 - wet * (0.3 + 0.08 * smoothstep(0.03, 0.09, low));
+  earth = mix(earth, sky * 0.8, puddle * mix(0.4, 0.75, smoothstep(0.1, 0.3, low)));
   c = mix(c, earth, worn);
 
   // the beach narrows to nothing where the sea ends

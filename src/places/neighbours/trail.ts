@@ -48,11 +48,12 @@ export function trailOf(farm: Pos): Pos[] {
   ];
 }
 
-/** Half its width in metres: broad before the door; towards its end the grass has begun to close over it. */
+/** Half its width in metres: broad before the door; towards its end the grass closes over it. */
 function halfAt(t: number): number {
   const near = lerp(1.25, 0.68, smoothstep(clamp(t / 0.22, 0, 1)));
-  const end = smoothstep(clamp((t - 0.72) / 0.28, 0, 1));
-  return Math.max(0, near * (1 - 0.45 * end) - end * 0.75 * Math.abs(Math.sin(30 * t)));
+  const narrow = smoothstep(clamp((t - 0.6) / 0.4, 0, 1));
+  const tip = clamp((t - 0.88) / 0.12, 0, 1);
+  return near * (1 - 0.5 * narrow) * Math.sqrt(1 - tip ** 2);
 }
 
 const lineOf = (course: readonly Pos[]) =>

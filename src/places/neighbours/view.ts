@@ -10,7 +10,7 @@ import { vizWorld } from './neighbours';
 // Near a neighbour the camera comes down, so that his front and the woods behind it are seen.
 
 /** How deep it comes, 0 to 1. */
-const LOW = 0.5;
+const LOW = 0.38;
 /** Metres from a place within which it is all the way down, and still as on the farm. */
 const NEAR = 9;
 const FAR = 17;

@@ -15,16 +15,16 @@ const DAWN = { sun: new Color(0xffa878), shade: new Color(0xa9c0ff) };
 const NOON = new Color(0xfff2dc);
 /** Before sunset the sun glows, and the shade takes its colour from the sky behind. */
 const DUSK = { sun: new Color(0xffae5e), shade: new Color(0xbcb0ff), sky: new Color(0xff9466) };
-/** When the sun has gone, the world is rose and lilac for a while. */
+/** When the sun has gone, sky and shade are lilac for a while; light that is rose too would paint roads pink. */
 const AFTERGLOW = {
-  sun: new Color(0xffb09c),
-  shade: new Color(0x7c88ff),
+  sun: new Color(0xffc08a),
+  shade: new Color(0x8ca6e0),
   sky: new Color(0xb58ad0),
 };
 /** Moonlight is blue, so that lamps are warm. */
 const NIGHT = {
-  sun: new Color(0x8f9fff),
-  shade: new Color(0x4652e6),
+  sun: new Color(0x8fa8ff),
+  shade: new Color(0x4664e2),
   sky: new Color(0x2c4290),
 };
 /** Under a cloud the sky lights as much as the sun, and far things turn blue. */
@@ -54,7 +54,7 @@ export function mood(h: number, night: number): void {
   const rain = rainNow();
   const inMenu = game.state === 'menu';
   groundNow.wet.value = rain;
-  groundNow.open.value = inMenu ? 1 : 1 - 0.75 * night;
+  groundNow.open.value = inMenu ? 1 : (1 - 0.75 * night) * (1 - 0.7 * rain);
   if (inMenu) return; // it has a light of its own
   if (rain < 0.5) {
     morning(h < 8.2 ? 1 - (h - 6) / 2.2 : 0);

@@ -58,6 +58,12 @@ uniform sampler2D grain;
 uniform vec4 glitter;
 uniform float clock, night;
 
+// a line where 'off' is 0; one finer than a pixel grows paler, not dotted.
+float drawn(float off, float wide) {
+  float pixel = 1.4 * fwidth(off);
+  return (1.0 - smoothstep(0.0, wide + pixel, abs(off))) * wide / (wide + pixel);
+}
+
 vec4 streamPaint() {
   float slow = texture2D(grain, vSpot / 13.0 + clock * vec2(0.008, 0.011)).b;
   float chop = texture2D(grain, vSpot / 8.0 - clock * vec2(0.013, 0.006)).b;
@@ -70,8 +76,8 @@ vec4 streamPaint() {
   vec2 run = vec2(vFlow.x - clock * 1.5, vFlow.y);
   float thread = texture2D(grain, run * vec2(0.035, 0.3)).b;
   float other = texture2D(grain, vec2(run.x - clock * 0.7, run.y) * vec2(0.05, 0.42) + 0.4).b;
-  float lines = 1.0 - smoothstep(0.0, 0.06, abs(thread - other));
-  float ripple = 1.0 - smoothstep(0.0, 0.035, abs(slow - chop));
+  float lines = drawn(thread - other, 0.06);
+  float ripple = drawn(slow - chop, 0.035);
   c += mix(0.16 * ripple, 0.3 * lines, vFlow.z);
 
   // foam where it rubs against the bank, and below the waterfall

@@ -42,7 +42,7 @@ export const DOORSTEPS = VALE_CASAS.map(
 export const OUTLETS: readonly Outlet[] = [
   ...VALE_CASAS.map((house) => {
     const [x, y, z] = CHIMNEY;
-    return { ...over(pointOf(house, house.yaw, x, z), y), wide: 1.3, high: 3.4, dense: 0.95 };
+    return { ...over(pointOf(house, house.yaw, x, z), y), wide: 1.7, high: 4.2, dense: 1.5 };
   }),
   { ...COOKS[0], wide: 0.75, high: 1.8, dense: 0.95 },
   { ...COOKS[1], wide: 0.5, high: 0.9, dense: 0.9 },
