@@ -4,6 +4,7 @@ import { gates } from '../../engine/world/gates';
 import { cellRect, owned, type Rect, rectOwned } from '../../engine/world/land';
 import { frontPt, HOUSE, keepClear, TILE, WELL } from '../../engine/world/landmarks';
 import { standing, well } from '../../engine/world/moving';
+import { PATHS, pathDist } from '../../engine/world/roads';
 import { rocks } from '../../engine/world/rocks';
 import { fenceObs, obstacles } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
@@ -170,16 +171,33 @@ function largestHouse(): Rect {
   return { x0: HOUSE.x - hx, x1: HOUSE.x + hx, z0: HOUSE.z - hz, z1: HOUSE.z + hz };
 }
 
+/** The dirt road to the market would end before it. */
+function onRoad({ x0, x1, z0, z1 }: Rect): boolean {
+  const half = Math.max(x1 - x0, z1 - z0) / 2;
+  return pathDist((x0 + x1) / 2, (z0 + z1) / 2, PATHS) < half + AT_WAY;
+}
+
 /** It would stand where one walks every day, or where the house will. */
 const inDailyWay = (f: Rect) =>
   overlap(f, largestHouse(), 0.1) ||
   inside(WELL, f, AT_WELL) ||
+  onRoad(f) ||
   [5, 7, 9, 11].some((d) => inside(frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, d), f, AT_WAY));
+
+/** Who feeds the animals there, or goes in, would stand among leaves, or behind them: the camera looks from the south. */
+export function treeBefore(type: string, { x, z, rot }: Pos & { rot: number }): boolean {
+  const at = frontPt(x, z, rot, (BUILDS[type]?.d ?? 0) / 2 + 1);
+  return trees.some(
+    (t) => t.stage === 'tree' && Math.abs(t.x - at.x) < 2 && t.z > at.z - 1.5 && t.z < at.z + 3.5,
+  );
+}
 
 /** Places that are looked at, at most. */
 const MOST = 2500;
+/** How much farther than the first place one without trees before it may lie, in metres. */
+const FOR_VIEW = 18;
 
-/** The nearest place from a point where a kind may stand, with room around it if there is one. */
+/** The nearest place from a point where a kind may stand, in view and with room around it if there is one. */
 export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) | null {
   const row = BUILDS[type];
   if (!row) return null;
@@ -199,10 +217,12 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
   const turns = row.instant || row.w === row.d ? [0] : [0, 1];
   const pad = Math.max(row.w, row.d) / 2 + 0.8;
   let first: (Pos & { rot: number }) | null = null;
+  let seen: (Pos & { rot: number }) | null = null;
   let inWay: (Pos & { rot: number }) | null = null;
   for (const p of points.slice(0, MOST)) {
-    if (first && far(p) > far(first) + 5) break;
-    if (inWay && far(p) > far(inWay) + 15) break;
+    if (seen && far(p) > far(seen) + 5) break;
+    if (first && far(p) > far(first) + FOR_VIEW) break;
+    if (!first && inWay && far(p) > far(inWay) + 15) break;
     const x = snap(type, p.x);
     const z = snap(type, p.z);
     for (const rot of turns) {
@@ -220,9 +240,12 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
         inWay ??= spot;
         continue;
       }
-      if (row.instant || airy()) return spot;
+      if (row.instant) return spot;
       first ??= spot;
+      if (treeBefore(type, spot)) continue;
+      if (airy()) return spot;
+      seen ??= spot;
     }
   }
-  return first ?? inWay;
+  return seen ?? first ?? inWay;
 }
