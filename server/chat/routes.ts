@@ -4,7 +4,7 @@ import { text, whole } from '../../src/engine/core/outside';
 import { CANAIS, DENUNCIA_MOST, FALA_MOST, MOTIVOS } from '../../src/social/wire';
 import { type SignedIn, signedIn } from '../account/signed-in';
 import { sql } from '../core/database';
-import { body, refuse } from '../core/http';
+import { body, numberOf, refuse } from '../core/http';
 import { limit } from '../core/limits';
 import {
   AT_PEACE,
@@ -106,10 +106,9 @@ export const chatRoutes = new Hono<SignedIn>()
   .use('/chat/*', signedIn)
   .get('/chat/novidades', (c) => {
     const { id: me } = c.var.account;
-    const [vm, va] = ['vm', 'va'].map((name) => Math.trunc(Number(c.req.query(name))) || 0);
-    const amigos = newer('amigos', me, va ?? 0);
+    const amigos = newer('amigos', me, numberOf(c, 'va'));
     return c.json({
-      mundo: newer('mundo', me, vm ?? 0),
+      mundo: newer('mundo', me, numberOf(c, 'vm')),
       amigos,
       priv: sum(unreadOf(me)),
       ultima: amigos
@@ -169,9 +168,9 @@ export const chatRoutes = new Hono<SignedIn>()
     const { id: me } = c.var.account;
     const canal = c.req.query('canal') ?? '';
     // an open chat asks every few seconds, and has all but the newest already
-    const after = Math.trunc(Number(c.req.query('apos'))) || 0;
+    const after = numberOf(c, 'apos');
     if (canal === 'priv') {
-      const other = Number(c.req.query('com')) || 0;
+      const other = numberOf(c, 'com');
       const friend = friendOr(me, other);
       seen(me, other);
       const reply = channel(

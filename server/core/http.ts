@@ -46,6 +46,12 @@ export const body = <S extends v.GenericSchema>(schema: S) =>
     if (!read.success) refuse(400, UNREAD);
   });
 
+/** A whole number of the page's address; 0 for anything else. */
+export function numberOf(c: Context, name: string, missing = 0): number {
+  const n = Math.trunc(Number(c.req.query(name) ?? missing));
+  return Number.isSafeInteger(n) ? n : 0;
+}
+
 const most = (maxSize: number) =>
   bodyLimit({
     maxSize,

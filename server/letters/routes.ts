@@ -4,7 +4,7 @@ import { text, whole } from '../../src/engine/core/outside';
 import { whoHas } from '../account/accounts';
 import { tokenOf } from '../account/signed-in';
 import { sql, tables } from '../core/database';
-import { addressOf, body, refuse } from '../core/http';
+import { addressOf, body, numberOf, refuse } from '../core/http';
 import { limit } from '../core/limits';
 
 // Letters between the players and who looks after the game: with an account or without.
@@ -93,9 +93,7 @@ export const letterRoutes = new Hono()
     const since = Date.now() - TOLD * 24 * 3600_000;
     // without an account only the device knows what was read on it: a new one begins with the next
     const last = newest.one()?.id ?? 0;
-    const rows = me
-      ? unseen.all(me.id, since)
-      : later.all(Math.trunc(Number(c.req.query('apos') ?? last)) || 0, since);
+    const rows = me ? unseen.all(me.id, since) : later.all(numberOf(c, 'apos', last), since);
     return c.json({
       mensagens: rows.map(({ id, title, text }) => ({ id, titulo: title, texto: text })),
       ultima: last,

@@ -34,8 +34,11 @@ interface Carried<T> {
 /** Everything that players carry, by the field of their bag. */
 const CARRIED = new Map<keyof Bag, Carried<unknown>>();
 
-const made = (who: 'first' | 'guest') =>
-  Object.fromEntries([...CARRIED].map(([field, row]) => [field, row[who]()])) as unknown as Bag;
+const made = (who: 'first' | 'guest'): Bag =>
+  Object.assign(
+    {} as Bag,
+    Object.fromEntries([...CARRIED].map(([field, row]) => [field, row[who]()])),
+  );
 
 export const newBag = () => made('first');
 

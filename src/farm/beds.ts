@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { game, PLOTS0 } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { flag, or, real, rows, whole } from '../engine/core/outside';
-import { over } from '../engine/core/points';
+import { over, type Pos } from '../engine/core/points';
 import { section } from '../engine/core/section';
 import { scene } from '../engine/core/stage';
 import { burst } from '../engine/effects/particles';
@@ -66,6 +66,12 @@ export const tileKey = (i: number, j: number) => `${i},${j}`;
 export function keyIJ(key: string): { i: number; j: number } {
   const [i = 0, j = 0] = key.split(',').map(Number);
   return { i, j };
+}
+
+/** The middle of the square that a key names. */
+export function squareMiddle(key: string): Pos {
+  const { i, j } = keyIJ(key);
+  return { x: i * TILE, z: j * TILE };
 }
 
 /** The square in which a point lies. */
@@ -164,7 +170,7 @@ export function cropStage({ type, g }: Crop): number {
 export const isRipe = (tile?: Tile) => tile?.crop?.stage === RIPE;
 
 /** Draws a crop as tall as it is by now. */
-export const refreshCrop = hook((tile: Tile): void => {
+export function refreshCrop(tile: Tile): void {
   const { crop } = tile;
   if (!crop) return;
   crop.mesh?.removeFromParent();
@@ -174,7 +180,7 @@ export const refreshCrop = hook((tile: Tile): void => {
   crop.mesh.position.set(tile.x, 0.1, tile.z);
   crop.mesh.rotation.y = Math.abs(7 * tile.i + 3 * tile.j) % 6;
   scene.add(crop.mesh);
-});
+}
 
 export function plant(tile: Tile, type: CropKey, g = 0): void {
   removeCrop(tile);

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { spoilt } from '../engine/core/outside';
+import { or, real, spoilt, text, whole } from '../engine/core/outside';
 import { CELL, owned, playerLevel, type Rect, SALE } from '../engine/world/land';
 import { countOf } from './items';
 
@@ -242,6 +242,10 @@ export function buildMaxNext(type: string): { n: number; lands: number } | 0 {
 const LANDS = SALE.length + 1;
 /** Farms from before a kind had its limit keep what they have, up to so many times as many. */
 const OLDER = 3;
+
+const at = real(-200, 200);
+/** What buildings and sites are kept with first: number, kind, x, z, quarter turns. */
+export const STANDS = [whole(1), text(40), at, at, or(whole(0, 3), 0)] as const;
 
 /** Leaves out of a list of buildings or sites, from anywhere, what no land has room for. */
 export function onLand<Row extends readonly [id: number, type: string, ...unknown[]]>(

@@ -8,6 +8,7 @@ import { rayAt } from '../engine/core/stage';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { placeHouse } from '../engine/world/build';
 import { CROPS, type CropKey } from '../engine/world/crop-kinds';
+import type { Rect } from '../engine/world/land';
 import { HOUSE, houseSize } from '../engine/world/landmarks';
 import { moveHouse, standing } from '../engine/world/moving';
 import { spotOf } from '../engine/world/spots';
@@ -113,10 +114,17 @@ export const HOUSE_MAX = HOUSE_LVLS.length - 1;
 /** Changed only by `setHouseLevel`. */
 export const house = { lvl: 1 };
 
-const levelDef = (lvl: number) => HOUSE_LVLS[lvl] ?? FIRST;
+export const levelDef = (lvl: number) => HOUSE_LVLS[lvl] ?? FIRST;
 
 /** The present level. Read at each use, so that a new level also speeds up what already runs. */
 export const houseL = () => levelDef(house.lvl);
+
+/** The ground that the house takes at a level. */
+export function houseRect({ w, d }: HouseLevelDef): Rect {
+  const { x, z, rot } = HOUSE;
+  const [hx, hz] = rot % 2 ? [d / 2, w / 2] : [w / 2, d / 2];
+  return { x0: x - hx, x1: x + hx, z0: z - hz, z1: z + hz };
+}
 
 /** The level to which the house can be rebuilt next; none at the highest. */
 export const nextHouse = () => HOUSE_LVLS[house.lvl + 1] ?? null;

@@ -10,7 +10,7 @@ export interface Shared<S extends v.GenericSchema = v.GenericSchema> {
   read: S;
   take(value: v.InferOutput<S>): void;
 }
-export const shared = <S extends v.GenericSchema>(part: Shared<S>) => part as unknown as Shared;
+export const shared = <S extends v.GenericSchema>(part: Shared<S>): Shared => part;
 
 /** Every part by the key under which it travels. */
 export const SHARED: Record<string, Shared> = {};

@@ -2,7 +2,7 @@ import './sounds';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { sfx } from '../engine/sound/sfx';
-import { spotOf, type UsePoint } from '../engine/world/spots';
+import { type Body, spotOf, type UsePoint } from '../engine/world/spots';
 import { bag } from './bag';
 import { asHost, coopSend, key } from './deed';
 import { toast } from './page';
@@ -22,8 +22,8 @@ export interface SpotKind {
   verb?: string;
   /** changes the farm that players share: a guest asks the host for it */
   shared?: boolean;
-  /** what stands up from the spot and can be pointed at: its radius and its height, in metres */
-  body?: readonly [r: number, tall: number];
+  /** what stands up from the spot and can be pointed at */
+  body?: Body;
   /** it stands among the beds and is used from one point before it: half its width, in metres */
   half?: number;
   /** a ring on the ground shows it to whoever comes near */

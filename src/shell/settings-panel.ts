@@ -128,13 +128,13 @@ export const SETTING_ROWS: Record<'Som' | 'Música de fundo' | 'Voz' | 'Jogo', (
 const rows = () => Object.values(SETTING_ROWS).flat();
 
 /** Applies one choice by its row's id; the value as text. */
-export const setOption = hook((id: string, value: string): void => {
+export function setOption(id: string, value: string): void {
   const row = rows().find((r) => r.id === id);
   if (!row || !('choose' in row)) return;
   row.choose(value);
   saveSettings();
   paint();
-});
+}
 
 function restore() {
   Object.assign(settings, SETTINGS0);

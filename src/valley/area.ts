@@ -9,6 +9,7 @@ import { hear, heard } from '../places/story/heard';
 import {
   along,
   type Ellipse,
+  onWay,
   VALE_LAGOA,
   VALE_POCO,
   VALE_PONTES,
@@ -69,10 +70,7 @@ function crossStreams(p: Pos) {
     const { d, i, t } = valeDistLinha(p.x, p.z, way);
     if (d >= off || onBridge(p)) continue;
     const [ux, uz] = along(way, i);
-    const [ax, az] = way[i] as readonly [number, number];
-    const [bx, bz] = way[i + 1] as readonly [number, number];
-    const mx = ax + t * (bx - ax);
-    const mz = az + t * (bz - az);
+    const [mx, mz] = onWay(way, i, t);
     const [nx, nz] = d > 0.001 ? [(p.x - mx) / d, (p.z - mz) / d] : [-uz, ux];
     p.x = mx + nx * off;
     p.z = mz + nz * off;

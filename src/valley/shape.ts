@@ -123,6 +123,13 @@ export const valeTrilhaD = (x: number, z: number) => toNearest(x, z, VALE_TRILHA
 export const valeNoTunel = (x: number, z: number) =>
   z > VALE_T.z0 - 1.5 && Math.abs(x - VALE_T.x) < 6;
 
+/** The point of a way that lies a share t along its piece i. */
+export function onWay(way: Way, i: number, t: number): readonly [x: number, z: number] {
+  const [ax, az] = way[i] as Way[0];
+  const [bx, bz] = way[i + 1] as Way[0];
+  return [ax + t * (bx - ax), az + t * (bz - az)];
+}
+
 /** The direction of a piece of a way, one metre long. */
 export function along(way: Way, i: number): readonly [x: number, z: number] {
   const [ax, az] = way[i] as Way[0];

@@ -11,6 +11,7 @@ import { game } from '../../engine/core/game';
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
+import { patched } from '../../engine/core/shaders';
 import { gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { every, STEPS } from '../../engine/core/steps';
@@ -121,12 +122,14 @@ function boardsShape(list: readonly Plaque[], { width, height }: HTMLCanvasEleme
 const boards = once(() => {
   const look = new MeshBasicMaterial({ transparent: true, depthWrite: false });
   look.onBeforeCompile = (shader) => {
-    shader.vertexShader = `attribute vec2 corner;\n${shader.vertexShader}`.replace(
+    const vertices = patched(
+      shader.vertexShader,
       '#include <project_vertex>',
       `vec4 mvPosition = modelViewMatrix * vec4(transformed, 1.0);
 mvPosition.xy += corner;
 gl_Position = projectionMatrix * mvPosition;`,
     );
+    shader.vertexShader = `attribute vec2 corner;\n${vertices}`;
   };
   const mesh = new Mesh(new BufferGeometry(), look);
   scene.add(mesh);

@@ -76,8 +76,7 @@ export function fenceToggle(p: FencePiece): void {
   startAct('semente', p.x, p.z);
 }
 
-fenceSolid.wrap((inner) => (pos, r) => {
-  inner(pos, r);
+fenceSolid.after((_, pos, r) => {
   for (const p of fence.doors) {
     if (blocks(p) && near(p, pos.x, pos.z, 3)) pushRect(pos, r, p.obs);
   }

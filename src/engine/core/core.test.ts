@@ -14,6 +14,7 @@ import { hook } from './hook';
 import { angDiff, clamp, damp, easeInOut, lerpAngle } from './maths';
 import { $, showError } from './page';
 import { mulberry32, noise2 } from './random';
+import { patched } from './shaders';
 import { gBox, gCyl } from './shapes';
 import { camera, toScreen } from './stage';
 import { every } from './steps';
@@ -139,6 +140,11 @@ test('a world point lands where the camera sees it', () => {
     ok: true,
   });
   expect(toScreen(0, 0, 20).ok).toBe(false);
+});
+
+test('a shader that lacks what is to be exchanged is an error, not another picture', () => {
+  expect(patched('a = size;', 'size', 'wide')).toBe('a = wide;');
+  expect(() => patched('a = size;', 'length', 'wide')).toThrow('length');
 });
 
 test('the light of a lamp falls to nothing at its reach, by its decay', () => {

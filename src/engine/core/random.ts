@@ -6,9 +6,9 @@ export const chance = { next: (): number => Math.random() };
 /** A uniform draw in [a, b). */
 export const between = (a: number, b: number) => a + (b - a) * chance.next();
 
-/** Any one of a list. */
-export const pick = <T>(list: readonly T[]): T =>
-  list[Math.floor(chance.next() * list.length)] as T;
+/** Any one of a list; `draw` where it must be the same on every device. */
+export const pick = <T>(list: readonly T[], draw = chance.next): T =>
+  list[Math.floor(draw() * list.length)] as T;
 
 /**
  * A seeded generator of numbers in [0, 1). Saved trees and rocks are known by the order

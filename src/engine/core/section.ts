@@ -36,7 +36,7 @@ export type Keep = boolean | 'purse';
 /** The sections of upper floors, by the names of their places. */
 export const SAVED: Record<string, Section> = {};
 
-export const section = <S extends v.GenericSchema>(plan: Section<S>) => plan as unknown as Section;
+export const section = <S extends v.GenericSchema>(plan: Section<S>): Section => plan;
 
 /** A section that is one field of a state record. */
 export const fieldSection = <R, K extends keyof R>(

@@ -1,7 +1,7 @@
 import { hook, type Work } from './hook';
 
 /** What a rule shows or sounds, by the name under which it travels to the player whose deed it was. */
-export const SHOWN: Record<string, ReturnType<typeof hook<(...args: unknown[]) => unknown>>> = {};
+export const SHOWN: Record<string, ReturnType<typeof hook<Work>>> = {};
 
 /**
  * A hook whose calls are seen or heard by whoever did the deed, also as a guest on another's farm:
@@ -10,6 +10,6 @@ export const SHOWN: Record<string, ReturnType<typeof hook<(...args: unknown[]) =
 export function shown<F extends Work>(name: string, first: F) {
   if (Object.hasOwn(SHOWN, name)) throw new Error(`Two effects travel as "${name}".`);
   const call = hook(first);
-  SHOWN[name] = call as unknown as (typeof SHOWN)[string];
+  SHOWN[name] = call;
   return call;
 }

@@ -11,7 +11,6 @@ import { buildWell } from '../models/well';
 import { buildWorker, SHIRTS } from '../models/worker';
 import { buildWorkerHouse } from '../models/worker-house';
 import type { IconRecipe } from './recipe';
-
 import { put } from './shaping';
 
 /** Pictures of what stands and walks on the farm. */

@@ -1,10 +1,8 @@
 import { ExtrudeGeometry, type Group, Shape } from 'three';
 import { addGroup } from '../core/meshes';
 import { gBox, gCone, gCyl, turned } from '../core/shapes';
-import type { mats } from '../models/palette';
-import { smooth } from '../models/palette';
+import { type mats, smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
-
 import { around, bead, blade, hoop, orb, plainIcon, put, slab } from './shaping';
 
 const BOWL = [

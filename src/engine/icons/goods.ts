@@ -3,7 +3,6 @@ import { addGroup } from '../core/meshes';
 import { gBox, gCone, gCyl, turned } from '../core/shapes';
 import { smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
-
 import { around, bead, blade, cord, hoop, orb, overBall, plainIcon, put, slab } from './shaping';
 
 interface Sack {

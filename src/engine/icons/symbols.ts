@@ -3,7 +3,6 @@ import { addGroup } from '../core/meshes';
 import { gBox, gCone, gCyl, gIco } from '../core/shapes';
 import { smooth } from '../models/palette';
 import type { IconRecipe } from './recipe';
-
 import { around, hoop, orb, plainIcon, put } from './shaping';
 
 const goldCoin = () =>

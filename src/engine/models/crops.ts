@@ -1,5 +1,4 @@
 import { Group, SphereGeometry } from 'three';
-import { hook } from '../core/hook';
 import { add, addGroup } from '../core/meshes';
 import { bent, gCone, gCyl, gIco, shared, turned } from '../core/shapes';
 import { CROPS, type CropKey } from '../world/crop-kinds';
@@ -260,7 +259,7 @@ CROPS.cafe.plant = growCoffee;
  * A growing crop, its origin on the ground in the middle of its bed. It depends on nothing but
  * kind and stage: all plants that look alike are copies of one, in few pieces.
  */
-export const cropMesh = hook((type: CropKey, stage: number): Group => {
+export function cropMesh(type: CropKey, stage: number): Group {
   return blRig(stage === 0 ? 'sprout' : `${type} ${stage}`, () => {
     const plant = new Group();
     const { plant: grown = sprout } = CROPS[type];
@@ -268,4 +267,4 @@ export const cropMesh = hook((type: CropKey, stage: number): Group => {
     else grown(plant, stage);
     return plant;
   });
-});
+}

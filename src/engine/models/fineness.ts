@@ -1,4 +1,4 @@
-import type { BufferGeometry } from 'three';
+import type { BufferGeometry, LatheGeometry } from 'three';
 
 /**
  * How far a rounded outline may fall short of its circle, in metres: a quarter of a pixel on the
@@ -12,7 +12,7 @@ const sides = (r: number) => Math.max(5, Math.PI / Math.acos(1 - Math.min(0.8, S
 type Measures = Record<string, number>;
 
 /** For each kind of round shape, the numbers of its segments where it has the given size. */
-const ROUND: Record<string, (m: Measures, size: number) => Measures> = {
+const ROUND: Record<string, (m: Measures, size: number, shape: BufferGeometry) => Measures> = {
   SphereGeometry: ({ radius = 1, phiLength = 0, thetaLength = 0 }, size) => {
     const n = sides(radius * size);
     return {
@@ -36,8 +36,9 @@ const ROUND: Record<string, (m: Measures, size: number) => Measures> = {
     radialSegments: Math.max(4, sides(tube * size) - 1),
     tubularSegments: (sides((radius + tube) * size) * arc) / (2 * Math.PI),
   }),
-  LatheGeometry: ({ points, phiLength = 0 }, size) => {
-    const wide = Math.max(...(points as unknown as { x: number }[]).map(({ x }) => x));
+  LatheGeometry: (_, size, shape) => {
+    const { points, phiLength } = (shape as LatheGeometry).parameters;
+    const wide = Math.max(...points.map(({ x }) => x));
     return { segments: (sides(wide * size) * phiLength) / (2 * Math.PI) };
   },
 };
@@ -75,7 +76,7 @@ const cuts = new WeakMap<BufferGeometry, Map<string, BufferGeometry>>();
  */
 export function cutToSize(shape: BufferGeometry, size: number): BufferGeometry {
   const measures = 'parameters' in shape && (shape.parameters as Measures);
-  const needs = measures && ROUND[shape.type]?.(measures, size);
+  const needs = measures && ROUND[shape.type]?.(measures, size, shape);
   if (!measures || !needs) return shape;
   const fewer = Object.entries(needs)
     .map(([name, n]) => [name, Math.ceil(n)] as const)

@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { gCyl, gIco } from '../core/shapes';
-import { merged } from './merge';
+import { blRig } from './merge';
 import { lighter, smooth } from './palette';
 
 /** What a kind of fruit and its tree look like; the kind gives the shape. */
@@ -24,7 +24,10 @@ export function fruitMesh({ kind, color }: FruitLook): Group {
 }
 
 /** A grown fruit tree; its fruits show while it bears. */
-export function buildFruitTree(look: FruitLook) {
+export const buildFruitTree = (look: FruitLook) =>
+  blRig(`fruteira ${look.kind}`, () => fruitTree(look));
+
+function fruitTree(look: FruitLook) {
   const group = new Group();
   const leaf = smooth(look.leaf, { roughness: 0.85 });
   const light = smooth(lighter(look.leaf, 0.12), { roughness: 0.85 });
@@ -40,7 +43,7 @@ export function buildFruitTree(look: FruitLook) {
     fruit.position.set(Math.cos(a) * r, 1.35 + 0.24 * (i % 3), Math.sin(a) * r);
     fruits.add(fruit);
   }
-  return merged({ group, fruits });
+  return { group, fruits };
 }
 
 /** Two fruits for an icon. */

@@ -73,13 +73,15 @@ function pond(group: Group, x: number, z: number, r: number) {
 
 const HUTS: Record<string, (group: Group, w: number, d: number, pen: Pen) => void> = {
   codornario: (group, w, d, pen) => {
-    const [x, z] = [w / 2 - 1, -d / 2 + 0.75] as const;
+    const x = w / 2 - 1;
+    const z = -d / 2 + 0.75;
     hutch(group, [x, z], [1.4, 0.9, 0.8], 0xc98a52, 0x8f3122);
     pen.yardBack = 0.95;
     pen.solid = [{ x0: x - 0.75, x1: x + 0.75, z0: z - 0.5, z1: z + 0.5 }];
   },
   lago_patos: (group, w, d, pen) => {
-    const [x, z] = [w / 2 - 1.1, -d / 2 + 0.75] as const;
+    const x = w / 2 - 1.1;
+    const z = -d / 2 + 0.75;
     hutch(group, [x, z], [1.5, 1, 0.9], 0xe8e0cc, 0x3d8fb8);
     pen.pond = { x: -1.2, z: 0.35, r: 1.45 };
     pond(group, -1.2, 0.35, 1.45);
@@ -88,7 +90,6 @@ const HUTS: Record<string, (group: Group, w: number, d: number, pen: Pen) => voi
   },
 };
 
-animalHouseExtra.wrap((inner) => (type, group, w, d, pen) => {
-  inner(type, group, w, d, pen);
+animalHouseExtra.after((_, type, group, w, d, pen) => {
   if (Object.hasOwn(HUTS, type)) HUTS[type]?.(group, w, d, pen);
 });

@@ -3,7 +3,9 @@ import {
   BufferGeometry,
   type Material,
   Matrix3,
+  type Matrix3Tuple,
   type Matrix4,
+  type Matrix4Tuple,
   MeshStandardMaterial,
   Sphere,
   Vector3,
@@ -131,24 +133,8 @@ type Numbers = ArrayLike<number>;
 type Writable = { [n: number]: number };
 
 /** Writes points as a place has them. */
-function moveAll(from: Numbers, to: Writable, at: number, place: Numbers): void {
-  const [
-    a = 0,
-    b = 0,
-    c = 0,
-    ,
-    d = 0,
-    e = 0,
-    f = 0,
-    ,
-    g = 0,
-    h = 0,
-    i = 0,
-    ,
-    x0 = 0,
-    y0 = 0,
-    z0 = 0,
-  ] = Array.from(place);
+function moveAll(from: Numbers, to: Writable, at: number, place: Matrix4Tuple): void {
+  const [a, b, c, , d, e, f, , g, h, i, , x0, y0, z0] = place;
   for (let n = 0; n < from.length; n += 3) {
     const x = from[n] as number;
     const y = from[n + 1] as number;
@@ -160,8 +146,8 @@ function moveAll(from: Numbers, to: Writable, at: number, place: Numbers): void 
 }
 
 /** Writes directions as a place turns them, each 1 long. */
-function turnAll(from: Numbers, to: Writable, at: number, by: Numbers): void {
-  const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0, g = 0, h = 0, i = 0] = Array.from(by);
+function turnAll(from: Numbers, to: Writable, at: number, by: Matrix3Tuple): void {
+  const [a, b, c, d, e, f, g, h, i] = by;
   for (let n = 0; n < from.length; n += 3) {
     const x = from[n] as number;
     const y = from[n + 1] as number;

@@ -1,7 +1,7 @@
 import { AdditiveBlending, Group, type Mesh, MeshBasicMaterial } from 'three';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { discGeo, gBox, gCone, gCyl, gIco, gTorus } from '../core/shapes';
-import { glowTexture } from './lamp';
+import { paintedLight } from './lamp';
 import { blRig } from './merge';
 import { mats } from './palette';
 import { barrel, sack } from './props';
@@ -132,13 +132,10 @@ function buildFire(kitchen: Group) {
   add(group, gCyl(0.27, 0.27, 0.02, 14), stdMat(0xd8c08a), 0, 1.165, 0, false);
 
   const shine = new MeshBasicMaterial({
+    ...paintedLight(),
     color: 0xff8a3a,
-    map: glowTexture(),
     fog: false,
-    transparent: true,
     opacity: 0.2,
-    blending: AdditiveBlending,
-    depthWrite: false,
   });
   const light = add(group, discGeo(), shine, 0, 0.07, 0, false);
   light.scale.setScalar(4.5);

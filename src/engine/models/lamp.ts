@@ -24,6 +24,14 @@ export const glowTexture = once(() =>
   }),
 );
 
+/** How painted light is drawn, on the ground or in the air: what lies behind it gets brighter. */
+export const paintedLight = () => ({
+  map: glowTexture(),
+  transparent: true,
+  blending: AdditiveBlending,
+  depthWrite: false,
+});
+
 /** A lamp post, unlit. At night its owner raises `bulb`, the pool of light `glow`, and `halo`. */
 export const buildLamp = () =>
   blRig('luminaria', () => {
@@ -41,13 +49,7 @@ export const buildLamp = () =>
       for (const z of [-0.12, 0.12]) add(group, gBox(0.03, 0.32, 0.03), iron, x, 1.67, z, false);
     }
 
-    const light = {
-      map: glowTexture(),
-      transparent: true,
-      opacity: 0,
-      blending: AdditiveBlending,
-      depthWrite: false,
-    };
+    const light = { ...paintedLight(), opacity: 0 };
     const pool = new MeshBasicMaterial({ color: 0xffa050, ...light });
     const glow = add(group, discGeo(), pool, 0.2, 0.07, 0, false);
     glow.scale.setScalar(8.5);

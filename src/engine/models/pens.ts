@@ -141,16 +141,14 @@ export const animalHouseExtra = hook(
 );
 
 /** The pen of a kind of animal, w × d metres; `pieces` makes its fence breakable. */
-export const buildAnimalHouse = hook(
-  (type: string, w: number, d: number, pieces = false): Pen =>
-    blRig(`ab:${type}:${w}x${d}${pieces ? '' : ' whole'}`, () => {
-      const group = new Group();
-      const segs = yardSegs(w, d);
-      const pens = pieces ? yardPieces(group, segs) : undefined;
-      if (!pens) yardFence(group, segs);
-      const feeder = { x: w / 2 - 1.1, z: d / 2 - 0.8 };
-      const pen: Pen = { group, food: buildTrough(group, feeder.x, feeder.z), feeder, pens };
-      animalHouseExtra(type, group, w, d, pen);
-      return pen;
-    }),
-);
+export const buildAnimalHouse = (type: string, w: number, d: number, pieces = false): Pen =>
+  blRig(`ab:${type}:${w}x${d}${pieces ? '' : ' whole'}`, () => {
+    const group = new Group();
+    const segs = yardSegs(w, d);
+    const pens = pieces ? yardPieces(group, segs) : undefined;
+    if (!pens) yardFence(group, segs);
+    const feeder = { x: w / 2 - 1.1, z: d / 2 - 0.8 };
+    const pen: Pen = { group, food: buildTrough(group, feeder.x, feeder.z), feeder, pens };
+    animalHouseExtra(type, group, w, d, pen);
+    return pen;
+  });

@@ -1,5 +1,4 @@
 import { Group } from 'three';
-import { hook } from '../core/hook';
 import { add } from '../core/meshes';
 import { gCyl, gIco } from '../core/shapes';
 import { mats } from './palette';
@@ -8,7 +7,7 @@ import { mats } from './palette';
 export const PROD_MODELS: Record<string, () => Group> = {};
 
 /** The product that floats over an animal that has it ready. */
-export const buildIcon = hook((kind: string): Group => {
+export function buildIcon(kind: string): Group {
   const own = Object.hasOwn(PROD_MODELS, kind) ? PROD_MODELS[kind] : undefined;
   if (own) return own();
   const { egg, milk, cap } = mats();
@@ -20,4 +19,4 @@ export const buildIcon = hook((kind: string): Group => {
     add(icon, gCyl(0.07, 0.07, 0.1, 8), cap, 0, 0.22, 0, false);
   }
   return icon;
-});
+}

@@ -1,5 +1,4 @@
 import { Color, Float32BufferAttribute, Mesh, PlaneGeometry } from 'three';
-import { hook } from '../core/hook';
 import { clamp, smoothstep } from '../core/maths';
 import { once } from '../core/once';
 import { mulberry32, noiseOf } from '../core/random';
@@ -109,7 +108,7 @@ const earth = (variant: number, state: 'dry' | 'wet') =>
 const kindOf = ({ i, j }: Block) => Math.abs(7 * i + 13 * j);
 
 /** Puts the ploughed earth of a bed on the farm. */
-export const soilBlock = hook((bed: Block): Mesh => {
+export function soilBlock(bed: Block): Mesh {
   const n = kindOf(bed);
   const mesh = earth(n % VARIANTS, 'dry');
   mesh.position.set(bed.x, LIFT, bed.z);
@@ -117,7 +116,7 @@ export const soilBlock = hook((bed: Block): Mesh => {
   mesh.receiveShadow = true;
   scene.add(mesh);
   return mesh;
-});
+}
 
 /** Shows a bed's earth wet or dry. */
 export function soilWetSet(bed: Block, on: boolean): void {

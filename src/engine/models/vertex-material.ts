@@ -1,6 +1,7 @@
 import '../core/colours';
 import { Material, MeshStandardMaterial, type WebGLProgramParametersWithUniforms } from 'three';
 import { once } from '../core/once';
+import { patched } from '../core/shaders';
 import { openFor } from '../world/leaves';
 import { moonEdge } from './glow';
 
@@ -50,8 +51,11 @@ export function blMaterial(like: Material): Material | null {
   const key = apart(like).join();
   let kind = kinds.get(key);
   if (!kind) {
-    const [alone, instanced, batched] = [like, like, like].map(readingCorners);
-    kind = { alone, instanced, batched } as BlKind;
+    kind = {
+      alone: readingCorners(like),
+      instanced: readingCorners(like),
+      batched: readingCorners(like),
+    };
     kinds.set(key, kind);
     kindOf.set(kind.alone, kind);
   }
@@ -74,16 +78,20 @@ function readingCorners(like: MeshStandardMaterial): Material {
     polygonOffset: false,
   });
   material.onBeforeCompile = (shader) => {
-    const vertices = shader.vertexShader.replace(
+    const vertices = patched(
+      shader.vertexShader,
       '#include <begin_vertex>',
       '#include <begin_vertex>\nvBlMat = blMat;\nvBlEmi = blEmi;',
     );
     shader.vertexShader = `attribute vec2 blMat;\nattribute vec3 blEmi;\n${CORNER}${vertices}`;
-    const pixels = shader.fragmentShader
-      .replace('#include <roughnessmap_fragment>', 'float roughnessFactor = vBlMat.x;')
-      .replace('#include <metalnessmap_fragment>', 'float metalnessFactor = vBlMat.y;')
-      .replace('totalEmissiveRadiance = emissive', 'totalEmissiveRadiance = vBlEmi');
-    shader.fragmentShader = CORNER + pixels;
+    for (const [piece, by] of [
+      ['#include <roughnessmap_fragment>', 'float roughnessFactor = vBlMat.x;'],
+      ['#include <metalnessmap_fragment>', 'float metalnessFactor = vBlMat.y;'],
+      ['totalEmissiveRadiance = emissive', 'totalEmissiveRadiance = vBlEmi'],
+    ] as const) {
+      shader.fragmentShader = patched(shader.fragmentShader, piece, by);
+    }
+    shader.fragmentShader = CORNER + shader.fragmentShader;
     // a house, a roof, a mast mustn't hide the farmer; what lives keeps its head: `userData.whole`
     if (whole) edgeWithMoon(shader);
     else openFor(shader, true);
@@ -95,12 +103,14 @@ function readingCorners(like: MeshStandardMaterial): Material {
 /** What is turned away from the eye, and up to the moon, has a pale edge. */
 function edgeWithMoon(shader: WebGLProgramParametersWithUniforms) {
   shader.uniforms.moonEdge = moonEdge;
-  shader.fragmentShader = `uniform vec3 moonEdge;\n${shader.fragmentShader}`.replace(
+  const pixels = patched(
+    shader.fragmentShader,
     '#include <emissivemap_fragment>',
     `#include <emissivemap_fragment>
 float turned = 1.0 - abs(dot(normalize(vViewPosition), normal));
 totalEmissiveRadiance += moonEdge * pow(turned, 2.5) * (0.55 + 0.45 * normal.y);`,
   );
+  shader.fragmentShader = `uniform vec3 moonEdge;\n${pixels}`;
 }
 
 // --- materials that can change ---

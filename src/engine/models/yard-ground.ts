@@ -130,7 +130,6 @@ const GROUNDS: Record<string, (yard: Yard) => void> = {
   },
 };
 
-animalHouseExtra.wrap((inner) => (type, group, w, d, pen) => {
-  inner(type, group, w, d, pen);
+animalHouseExtra.after((_, type, group, w, d) => {
   if (Object.hasOwn(GROUNDS, type)) GROUNDS[type]?.({ group, w: w - 0.3, d: d - 0.3 });
 });

@@ -69,7 +69,7 @@ export function voice(out: AudioNode | null | undefined) {
   return ctx && into && !muted && !bgPaused ? { ctx, into } : null;
 }
 
-/** From `start` at t0 to silence at the end. */
+/** As loud as `vol` from t0 on, with `attack` after a short rise, and silent at the end. */
 function fade(gain: AudioParam, vol: number, t0: number, dur: number, attack: boolean) {
   if (attack) {
     gain.setValueAtTime(0.0001, t0);

@@ -44,18 +44,14 @@ export async function readyFarm(): Promise<void> {
   const drawn = new Object3D();
   drawn.traverseVisible = () => {};
   drawn.traverse = (see) => scene.traverseVisible((one) => one.layers.mask && see(one));
-  const look = [renderer, scene, camera, null, null, null] as never[];
-  const { onBeforeRender, onAfterRender } = scene as unknown as Record<
-    string,
-    (...look: never[]) => void
-  >;
-  onBeforeRender?.(...look); // models stand in the groups in which they will be drawn
+  const none = null as never; // a scene has no shape of its own
+  scene.onBeforeRender(renderer, scene, camera, none, none, none); // models stand in the groups in which they will be drawn
   // not every device can tell when they are made
   const tells = renderer.extensions.has('KHR_parallel_shader_compile');
   const ready = tells
     ? renderer.compileAsync(drawn, camera, scene)
     : renderer.compile(drawn, camera, scene);
-  onAfterRender?.(...look);
+  scene.onAfterRender(renderer, scene, camera, none, none, none);
   await Promise.race([ready, new Promise((done) => setTimeout(done, PATIENCE))]);
 }
 

@@ -168,8 +168,8 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   float wide = 6.5 * smoothstep(0.0, 0.9, vShore.y);
   float beach = smoothstep(-0.15, 0.15, vShore.x + wide - frayed * 2.0);
   beach *= smoothstep(0.01, 0.1, vShore.y * (1.0 + frayed));
-  float wet = smoothstep(-1.5, -0.5, vShore.x + cloud);
-  return mix(c, mix(sand, wetSand, wet) * (1.0 + near.g * 0.22 + cloud * 0.08), beach);
+  float washed = smoothstep(-1.5, -0.5, vShore.x + cloud);
+  return mix(c, mix(sand, wetSand, washed) * (1.0 + near.g * 0.22 + cloud * 0.08), beach);
 }`;
 
 /** Meadow, dirt road and beach. Its material's colour is the season's, and tints what grows. */

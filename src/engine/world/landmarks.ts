@@ -26,8 +26,8 @@ export const frontPt = (x: number, z: number, rot = 0, d = 0) => ({
   z: z + Math.cos((rot * Math.PI) / 2) * d,
 });
 
-/** What must stay free before a house door. */
-function houseFrontRect(x: number, z: number, rot = 0): Rect {
+/** What must stay free before the door of a house that stands there. */
+export function houseFrontRect(x: number, z: number, rot = 0): Rect {
   const c = frontPt(x, z, rot, houseSize.d / 2 + 1.3);
   const [hx, hz] = rot % 2 ? [1.7, 2.5] : [2.5, 1.7];
   return { x0: c.x - hx, x1: c.x + hx, z0: c.z - hz, z1: c.z + hz };

@@ -1,4 +1,5 @@
 import type { IUniform, Material } from 'three';
+import { patched } from '../core/shaders';
 
 /** How a surface paints each of its pixels, in the language of the graphics card. */
 interface Paint {
@@ -18,12 +19,13 @@ export function paintSurface(material: Material, paint: Paint): void {
   const { attributes, varyings, corner, code, pixel } = paint;
   material.onBeforeCompile = (shader) => {
     Object.assign(shader.uniforms, paint.uniforms);
-    const vertices = shader.vertexShader.replace(
+    const vertices = patched(
+      shader.vertexShader,
       '#include <begin_vertex>',
       `#include <begin_vertex>\n${corner}`,
     );
     shader.vertexShader = [attributes, varyings, vertices].join('\n');
-    const pixels = shader.fragmentShader.replace('#include <color_fragment>', pixel);
+    const pixels = patched(shader.fragmentShader, '#include <color_fragment>', pixel);
     shader.fragmentShader = [varyings, code, pixels].join('\n');
   };
   // materials that give the same key share one program

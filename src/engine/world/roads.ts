@@ -1,9 +1,9 @@
 import { Vector3 } from 'three';
-import { clamp } from '../core/maths';
+import { type Line, offLine } from '../core/points';
 import { MARKET } from './landmarks';
 
 /** The dirt road from the first house door to the market. */
-export const PATHS: readonly (readonly [ax: number, az: number, bx: number, bz: number])[] = [
+export const PATHS: readonly Line[] = [
   [-7, -4.5, -7, 3],
   [-7, 3, 0, 9],
   [0, 9, 0, 21],
@@ -18,12 +18,6 @@ export const TRODDEN = [atDoor, atWell, atFish, new Vector3(MARKET.x, MARKET.z -
 /** Metres from a point to the nearest of the segments, at most 99. */
 export function pathDist(x: number, z: number, segs: typeof PATHS): number {
   let least = 99;
-  for (const [ax, az, bx, bz] of segs) {
-    const dx = bx - ax;
-    const dz = bz - az;
-    const along = ((x - ax) * dx + (z - az) * dz) / (dx * dx + dz * dz || 1);
-    const t = clamp(along, 0, 1);
-    least = Math.min(least, Math.hypot(x - ax - dx * t, z - az - dz * t));
-  }
+  for (const line of segs) least = Math.min(least, offLine(x, z, ...line));
   return least;
 }

@@ -1,3 +1,4 @@
+import type { Pos } from '../core/points';
 import type { Rect } from './land';
 
 /** The mark on the ground on which a player stands to use something, and the point he faces then. */
@@ -12,6 +13,9 @@ export interface UsePoint {
   fz: number;
 }
 
+/** What stands up and can be pointed at: its radius and height in metres, and where, if not on the spot. */
+export type Body = readonly [r: number, tall: number, at?: Pos];
+
 /** A place where the player can do something. */
 export interface Spot {
   /** a kind ("poco"), or a kind, a colon and a reference ("terreno:1,0") */
@@ -25,6 +29,8 @@ export interface Spot {
   sub: string | (() => string);
   /** replaces the circle */
   rect?: Rect;
+  /** what is pointed at for it, if its kind doesn't say: a boat beside its pier */
+  body?: Body;
   /** on sale signs: away from the farm's fence */
   out?: [dx: number, dz: number];
   /** reacts to pointing only */

@@ -2,6 +2,7 @@ import type { MeshStandardMaterial } from 'three';
 import { clamp, nearest } from '../core/maths';
 import { near } from '../core/points';
 import { noise2 } from '../core/random';
+import { patched } from '../core/shaders';
 import { inClearing } from './clearings';
 import { finishInst, type Instances, makeInst, setInst } from './instances';
 import { START, WELL, WORLD_R } from './landmarks';
@@ -175,17 +176,22 @@ function turnLeaves(crowns: MeshStandardMaterial) {
     openForLeaves(shader);
     shader.uniforms.fineCrowns = fineCrowns;
     const varyings = 'varying vec3 vLeaf, vRound;\nvarying float vTurned;\n';
-    shader.vertexShader = (varyings + shader.vertexShader).replace(
+    const vertices = patched(
+      shader.vertexShader,
       '#include <begin_vertex>',
       `#include <begin_vertex>
 vLeaf = position;
 vRound = normalMatrix * mat3(instanceMatrix) * position;
 vTurned = 1.15 + 0.75 * sin(1.7 * instanceMatrix[3].x + 2.3 * instanceMatrix[3].z);`,
     );
-    shader.fragmentShader = shader.fragmentShader
-      .replace('void main() {', `${CLUMPS}\nvoid main() {`)
-      .replace('vec4( diffuse, opacity )', 'vec4( pow(diffuse, vec3(vTurned)), opacity )')
-      .replace('if (frosted', `${NEAR_CROWN}if (frosted`);
+    shader.vertexShader = varyings + vertices;
+    for (const [piece, by] of [
+      ['void main() {', `${CLUMPS}\nvoid main() {`],
+      ['vec4( diffuse, opacity )', 'vec4( pow(diffuse, vec3(vTurned)), opacity )'],
+      ['if (frosted', `${NEAR_CROWN}if (frosted`],
+    ] as const) {
+      shader.fragmentShader = patched(shader.fragmentShader, piece, by);
+    }
   };
 }
 

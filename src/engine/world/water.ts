@@ -6,7 +6,6 @@ import {
   type MeshStandardMaterial,
 } from 'three';
 import { game } from '../core/game';
-import { hook } from '../core/hook';
 import { stdMat } from '../core/meshes';
 import { scene } from '../core/stage';
 import { every } from '../core/steps';
@@ -128,7 +127,7 @@ const moveWaves = every(0.1, () => {
 });
 
 /** Moves the water: its ripples each frame, its waves ten times a second. */
-export const seaFrame = hook((dt: number): void => {
+export function seaFrame(dt: number): void {
   clock.value = game.time;
   moveWaves(dt);
-});
+}

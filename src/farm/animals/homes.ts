@@ -26,7 +26,7 @@ export const freeRoom = hook((kind: string): number => {
 export const roomIn = hook((b: Building): boolean => livingIn(b) < (BUILDS[b.type]?.cap ?? 0));
 
 /** Moves waiting animals into houses with room. */
-export const housing = hook((): void => {
+export function housing(): void {
   for (const b of buildings) {
     const { animal } = BUILDS[b.type] ?? {};
     if (!animal) continue;
@@ -36,7 +36,7 @@ export const housing = hook((): void => {
       addAnimal(animal, x, z, false, b.id);
     }
   }
-});
+}
 
 /** Puts an animal somewhere in the yard of its house. */
 export function settle(a: Animal, pen: Building): void {

@@ -77,7 +77,7 @@ const covers = (r: { x0: number; x1: number; z0: number; z1: number }, pt: Pos, 
 export const rebuilding = () => sites.some((s) => s.type === 'reforma');
 
 /** What could be moved at a point of the ground. */
-export const movableAt = hook((pt: Pos): Movable | null => {
+export function movableAt(pt: Pos): Movable | null {
   for (const b of buildings) {
     const { w, d } = BUILDS[b.type] ?? { w: 0, d: 0 };
     const more = Math.min(w, d) < 2 ? 0.5 : 0.1;
@@ -92,7 +92,7 @@ export const movableAt = hook((pt: Pos): Movable | null => {
   const { i, j } = tileIJ(pt.x, pt.z);
   if (!paths.has(tileKey(i, j))) return null;
   return { kind: 'path', type: 'caminho', x: i * TILE, z: j * TILE, rot: 0 };
-});
+}
 
 const keyAt = ({ x, z }: Pos) => {
   const { i, j } = tileIJ(x, z);
@@ -100,7 +100,7 @@ const keyAt = ({ x, z }: Pos) => {
 };
 
 /** Takes something up: its place is free for it to be put down again, or close by. */
-export const pickMovable = hook((m: Movable): void => {
+export function pickMovable(m: Movable): void {
   const { now } = arrange;
   if (!now || now.picked || !BUILDS[m.type]) return;
   if (m.kind === 'casa' && rebuilding()) {
@@ -115,7 +115,7 @@ export const pickMovable = hook((m: Movable): void => {
   lift(m, true);
   sfx.plant();
   updateArrange(m);
-});
+}
 
 /** The model of a thing; it goes along in the hand. */
 function bodyOf({ kind, b, x, z }: Movable) {
@@ -142,7 +142,7 @@ function lift({ kind, b, x, z }: Movable, up: boolean) {
 const THIN = ['luminaria', 'espantalho', 'caminho'];
 
 /** Holds what was picked over a point, and looks whether it may stand there; null hides it. */
-export const updateArrange = hook((pt: Pos | null): void => {
+export function updateArrange(pt: Pos | null): void {
   const picked = arrange.now?.picked;
   if (!picked) return;
   const { ghost, type, rot } = picked;
@@ -161,7 +161,7 @@ export const updateArrange = hook((pt: Pos | null): void => {
   picked.why = why ?? '';
   picked.ok = !why;
   tintGhost(ghost, picked.ok);
-});
+}
 
 export function rotateArrange(): void {
   const picked = arrange.now?.picked;
@@ -218,10 +218,10 @@ export const confirmArrange = hook((): void => {
 });
 
 /** Puts what was picked back where it came from. */
-export const unpickArrange = hook((): void => void letGo());
+export const unpickArrange = (): void => void letGo();
 
 /** A press on the ground: the right button puts back, any other sets down or picks. */
-export const arrangeClick = hook((pt: Pos, button: number): void => {
+export function arrangeClick(pt: Pos, button: number): void {
   const { now } = arrange;
   if (!now) return;
   if (now.picked) {
@@ -235,7 +235,7 @@ export const arrangeClick = hook((pt: Pos, button: number): void => {
   }
   const m = movableAt(pt);
   if (m) pickMovable(m);
-});
+}
 
 /** Keeps the farm as it stands now. */
 export const applyArrange = hook((): void => {

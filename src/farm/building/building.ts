@@ -1,7 +1,7 @@
 import type { Object3D } from 'three';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { flag, or, real, rows, text, whole } from '../../engine/core/outside';
+import { flag, or, real, rows, whole } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { clearMeadow } from '../../engine/world/greenery';
@@ -9,7 +9,7 @@ import { buildObs } from '../../engine/world/solid';
 import { spots } from '../../engine/world/spots';
 import { housing } from '../animals/homes';
 import { type Building, buildings, ids, takeId } from '../buildings';
-import { BUILDS, footprint, onLand } from '../catalogue';
+import { BUILDS, footprint, onLand, STANDS } from '../catalogue';
 import { STRUCTURE } from '../shared';
 import { setUpPen } from './pen';
 
@@ -103,23 +103,10 @@ export function clearBuildings(): void {
   for (const b of [...buildings]) removeBuilding(b);
 }
 
-const place = real(-200, 200);
-
 /** [number, kind, x, z, quarter turns, fed, level, seconds since feeding] */
 export const buildingsSection = section({
   read: v.pipe(
-    rows(
-      v.tuple([
-        whole(1),
-        text(40),
-        place,
-        place,
-        or(whole(0, 3), 0),
-        or(flag, false),
-        or(whole(), 0),
-        or(real(0), 0),
-      ]),
-    ),
+    rows(v.tuple([...STANDS, or(flag, false), or(whole(), 0), or(real(0), 0)])),
     v.transform(onLand),
   ),
   write: () => buildings.map(savedBuilding),

@@ -1,4 +1,4 @@
-import type { Pos } from '../../engine/core/points';
+import { type Pos, pointOf } from '../../engine/core/points';
 import type { Rect } from '../../engine/world/land';
 import type { Placed } from '../../engine/world/landmarks';
 import type { Box, Obstacle, SolidFlags } from '../../engine/world/solid';
@@ -15,12 +15,8 @@ export const around = (x: number, z: number, r: number): Rect => ({
 export const boxOf = (o: Obstacle): Rect => ('rect' in o ? o : around(o.x, o.z, o.r));
 
 /** A point of the world that is (lx, lz) within something that stands there, turned as it is. */
-export function l2w({ x, z, rot }: Placed, lx: number, lz: number): Pos {
-  const turn = (rot * Math.PI) / 2;
-  const sin = Math.sin(turn);
-  const cos = Math.cos(turn);
-  return { x: x + lx * cos + lz * sin, z: z - lx * sin + lz * cos };
-}
+export const l2w = (at: Placed, lx: number, lz: number): Pos =>
+  pointOf(at, (at.rot * Math.PI) / 2, lx, lz);
 
 /** The other way: where a point of the world lies within something that stands there. */
 export function w2l(at: Placed, x: number, z: number): Pos {

@@ -79,7 +79,7 @@ declare module '../catalogue' {
 }
 
 /** The seconds of work on a kind of building. */
-export const workTime = hook((type: string): number => BUILDS[type]?.work ?? USUAL);
+export const workTime = (type: string): number => BUILDS[type]?.work ?? USUAL;
 
 /** How long a work takes whose row names so many seconds. */
 export const workLasts = hook((_kind: string, seconds: number): number => seconds);
@@ -117,11 +117,11 @@ export function stopWork(work: Work): void {
   if (at >= 0) works.splice(at, 1);
 }
 
-export const finishWork = hook((work: Work): void => {
+export function finishWork(work: Work): void {
   stopWork(work);
   WORK_KINDS[work.kind]?.finish(work);
   saveGame();
-});
+}
 
 /** A work of that kind, on that thing if it is named. */
 export const workOn = (kind: string, ref?: number) =>

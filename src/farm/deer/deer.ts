@@ -1,4 +1,3 @@
-import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
 import { between, chance } from '../../engine/core/random';
 import { scene } from '../../engine/core/stage';
@@ -70,7 +69,7 @@ const wild = ({ x, z }: Pos) =>
   !rockAt(x, z, 1.5) &&
   !inPond(x, z, 2);
 
-export const spawnDeer = hook((fromPlayer: number): void => {
+export function spawnDeer(fromPlayer: number): void {
   const pos = wildSpot(fromPlayer);
   if (!pos) return;
   const buck = chance.next() < 0.4;
@@ -96,7 +95,7 @@ export const spawnDeer = hook((fromPlayer: number): void => {
   d.rig.root.position.set(pos.x, 0, pos.z);
   scene.add(d.rig.root);
   deer.push(d);
-});
+}
 
 /** A blow from a point drives it so many metres away, but never onto the farm, where no deer stays. */
 export function pushDeer({ pos }: Deer, from: Pos, by: number): void {

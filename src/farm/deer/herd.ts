@@ -1,4 +1,3 @@
-import { hook } from '../../engine/core/hook';
 import { damp, easeOut, lerp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
@@ -22,7 +21,7 @@ const FAR = 28;
 const CHECK = 1.2;
 
 /** Moves the wild deer on, on every device its own. */
-export const updateDeer = hook((dt: number): void => {
+export function updateDeer(dt: number): void {
   refill(dt);
   let evicted = 0;
   for (let i = deer.length - 1; i >= 0; i--) {
@@ -36,7 +35,7 @@ export const updateDeer = hook((dt: number): void => {
     pose(d, dt);
   }
   while (evicted-- > 0) spawnDeer(FAR);
-});
+}
 
 function refill(dt: number) {
   let n = 0;

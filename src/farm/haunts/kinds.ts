@@ -166,9 +166,9 @@ export const slimeKind = hook((): string => {
 });
 
 /** The model of a kind, in its size. */
-export const buildBeast = hook((kind: string): AnimalRig => {
+export function buildBeast(kind: string): AnimalRig {
   const { build, scale } = hauntOf(kind);
   const rig = build();
   rig.root.scale.setScalar(scale);
   return rig;
-});
+}

@@ -1,5 +1,4 @@
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { noise } from '../../engine/sound/audio';
 import { frontPt, HOUSE } from '../../engine/world/landmarks';
 import { resolveObstacles } from '../../engine/world/solid';
@@ -18,13 +17,13 @@ enterHouse.answer(() => {
 });
 
 /** Before the door of the house. */
-export const exitHouse = hook((): void => {
+export function exitHouse(): void {
   if (!inHouse()) return;
   const { x, z, rot } = HOUSE;
   const at = frontPt(x, z, rot, 3.2);
   resolveObstacles(at, 0.45); // the largest house reaches nearly that far
   moveTo(null, { ...at, yaw: (rot * Math.PI) / 2 });
-});
+}
 
 walkedOut.answer(() => exitHouse());
 SPOT_KINDS.porta = { use: () => exitHouse(), verb: 'Sair' };

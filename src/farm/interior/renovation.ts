@@ -16,16 +16,24 @@ import { rocks } from '../../engine/world/rocks';
 import { spotOf, spots } from '../../engine/world/spots';
 import { trees } from '../../engine/world/trees';
 import { give } from '../bag';
-import { tiles } from '../beds';
+import { squareMiddle, tiles } from '../beds';
 import { dropBuilders, moveBuilders } from '../building/builders';
 import { removePath } from '../building/path';
 import { addSite, canBring, removeSiteVisual, SITE_KINDS } from '../building/sites';
-import { l2w } from '../building/space';
+import { around, l2w } from '../building/space';
 import { buildings, paths, type Site, sites } from '../buildings';
 import { BUILDS, costText, footprint, overlap } from '../catalogue';
 import { deed } from '../deed';
 import { XP } from '../experience';
-import { type HouseLevelDef, house, houseBody, houseL, nextHouse, setHouseLevel } from '../house';
+import {
+  type HouseLevelDef,
+  house,
+  houseBody,
+  houseL,
+  houseRect,
+  nextHouse,
+  setHouseLevel,
+} from '../house';
 import { reward, spend } from '../money';
 import { saveGame, toast } from '../page';
 import { inside, player } from '../player';
@@ -69,20 +77,6 @@ export const reformaShare = ({ buildT = 0 }: Site) => Math.min(1, buildT / workT
 export const reformaLeft = ({ buildT = 0 }: Site) => Math.max(0, workTime() - buildT);
 
 // --- whether there is room ---
-
-/** The ground that the house takes at a level. */
-function houseRect({ w, d }: HouseLevelDef): Rect {
-  const { x, z, rot } = HOUSE;
-  const [hx, hz] = rot % 2 ? [d / 2, w / 2] : [w / 2, d / 2];
-  return { x0: x - hx, x1: x + hx, z0: z - hz, z1: z + hz };
-}
-
-const around = (x: number, z: number, r: number) => ({
-  x0: x - r,
-  x1: x + r,
-  z0: z - r,
-  z1: z + r,
-});
 
 /** What keeps the house from growing to a level, in words; nothing when it can. */
 export function houseBlock(level: HouseLevelDef): string | null {
@@ -245,8 +239,8 @@ export function doneReforma(site: Site): void {
 /** Stone path that would lie under the house comes back as stone; how much. */
 function takeUpPaths(f: Rect): number {
   const under = [...paths].filter((key) => {
-    const [i = 0, j = 0] = key.split(',').map(Number);
-    return overlap(f, around(i * TILE, j * TILE, 0), 0.5);
+    const { x, z } = squareMiddle(key);
+    return overlap(f, around(x, z, 0), 0.5);
   });
   for (const key of under) removePath(key);
   if (under.length) give('pedra', under.length);

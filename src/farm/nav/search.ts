@@ -117,7 +117,10 @@ export function navNearFree(k: number, rad: number, px?: number, pz?: number): n
   return free.find(open)?.cell ?? first;
 }
 
-/** Begins a search for a way; its number. It takes the place of the one before. */
+/**
+ * Begins a search for a way from s to within `arrive` metres of g; `tight` also takes narrow gaps.
+ * Its number; it takes the place of the one before.
+ */
 export function beginSearch(
   sx: number,
   sz: number,
@@ -242,15 +245,8 @@ function lineCost(a: Pos, b: Pos): number {
   return (sum * long) / steps / CELL;
 }
 
-/** A way from s to within `arrive` metres of g, or none; `tight` also takes narrow gaps. */
-export function navFind(
-  sx: number,
-  sz: number,
-  gx: number,
-  gz: number,
-  arrive: number,
-  tight = false,
-): Route | null {
-  beginSearch(sx, sz, gx, gz, arrive, tight);
+/** The same at once: the way, or none. */
+export function navFind(...search: Parameters<typeof beginSearch>): Route | null {
+  beginSearch(...search);
   return goOnSearching(NAV_MAX) ?? null;
 }

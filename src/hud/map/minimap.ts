@@ -1,3 +1,4 @@
+import { css } from '../../engine/core/colours';
 import './minimap.css';
 import { html, render } from 'lit-html';
 import { Color } from 'three';
@@ -120,8 +121,6 @@ function arrow(g: Pen, s: number, fill: string, edge: string, wide: number) {
   g.strokeStyle = edge;
   g.stroke();
 }
-
-const css = (color: number) => `#${color.toString(16).padStart(6, '0')}`;
 
 const air = new Color();
 const SEA = new Color(0x3d86b8);

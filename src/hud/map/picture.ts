@@ -2,14 +2,14 @@ import { fence } from '../../defence/fence/fence';
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { buyable, CELL, cellRect, owned, type Rect, SALE } from '../../engine/world/land';
-import { HOUSE, houseSize, MARKET, TILE, WELL, WORLD_R } from '../../engine/world/landmarks';
+import { HOUSE, MARKET, WELL, WORLD_R } from '../../engine/world/landmarks';
 import { POND } from '../../engine/world/pond';
 import { PATHS } from '../../engine/world/roads';
 import { rocks } from '../../engine/world/rocks';
 import { coastAt, onBeach, SEA, seaK } from '../../engine/world/sea';
 import { buildObs } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
-import { isRipe, tiles } from '../../farm/beds';
+import { isRipe, squareMiddle, tiles } from '../../farm/beds';
 import { type Building, buildings, paths, sites } from '../../farm/buildings';
 import { BUILDS, footprint } from '../../farm/catalogue';
 import { MINE } from '../../places/mine/mouth';
@@ -149,8 +149,8 @@ function land(g: Pen) {
 
 function field(g: Pen) {
   for (const path of paths) {
-    const [i = 0, j = 0] = path.split(',').map(Number);
-    rect(g, around(i * TILE, j * TILE, 1.5, 1.5), MAP_C.pedraC);
+    const { x, z } = squareMiddle(path);
+    rect(g, around(x, z, 1.5, 1.5), MAP_C.pedraC);
   }
   for (const tile of tiles.values()) {
     if (!tile.soil) continue;
@@ -166,8 +166,7 @@ function field(g: Pen) {
 }
 
 function built(g: Pen) {
-  const [w, d] = HOUSE.rot % 2 ? [houseSize.d, houseSize.w] : [houseSize.w, houseSize.d];
-  const house = around(HOUSE.x, HOUSE.z, w, d);
+  const house = footprint('casa', HOUSE.x, HOUSE.z, HOUSE.rot);
   rect(g, house, MAP_C.telhado);
   rect(g, inset(house, 0.4), '#e8695d');
   dot(g, WELL.x, WELL.z, 1.1, '#8d8a83');

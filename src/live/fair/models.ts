@@ -1,5 +1,4 @@
 import {
-  AdditiveBlending,
   CatmullRomCurve3,
   DoubleSide,
   Group,
@@ -10,7 +9,7 @@ import {
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { discGeo, gCone, gCyl, gIco } from '../../engine/core/shapes';
-import { glowTexture } from '../../engine/models/lamp';
+import { paintedLight } from '../../engine/models/lamp';
 import { merged } from '../../engine/models/merge';
 
 const wood = once(() => stdMat(0x7a5232));
@@ -92,13 +91,10 @@ export const bonfire = () =>
       add(flame, gCone(0.32, 0.9, 7), glow(0xff8a2a, 0xff6a00, 1.4), 0, 0.4, 0, false);
       add(flame, gCone(0.18, 0.6, 7), glow(0xffe07a, 0xffc23a, 1.6), 0, 0.32, 0.1, false);
       const light = new MeshBasicMaterial({
+        ...paintedLight(),
         color: 0xff8a3a,
-        map: glowTexture(),
         fog: false,
-        transparent: true,
         opacity: 0.5,
-        blending: AdditiveBlending,
-        depthWrite: false,
       });
       const shine = add(group, discGeo(), light, 0, 0.05, 0, false);
       shine.scale.setScalar(5);

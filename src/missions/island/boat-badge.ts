@@ -3,12 +3,13 @@ import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { atEdge, toScreen } from '../../engine/core/stage';
-import { spotOf } from '../../engine/world/spots';
+import { type Spot, spotOf } from '../../engine/world/spots';
 import { inside, toPlayer } from '../../farm/player';
 import { missaoFeita } from '../../places/story/mission';
 import { freeSpot } from '../../shell/free-spot';
 
-// A badge over the nearest boat says where it goes, and from the screen's edge where it lies.
+// A badge over the nearest boat says where it goes. While the boat is off the screen, a small one at the
+// edge shows where it lies: it goes along through a whole town, so it takes little room.
 
 /** The little boat: a red hull with a white sail. */
 const BARCO_SVG = `
@@ -19,22 +20,26 @@ const BARCO_SVG = `
     <path d="M3 21.5h26c-1 4.6-4 7-8 7H11c-4 0-7-2.4-8-7z" fill="#d2493f" stroke="#3a2a1c" stroke-width="1.6" stroke-linejoin="round"/>
   </svg>`;
 
-/** The boats away from the farm, by the ids of their spots, and how far east of those they lie, in metres. */
-const BOATS: Record<string, readonly [title: string, east: number]> = {
-  barco_volta: ['Voltar para a fazenda', 2],
-  ilha_barco: ['Ir à ilha', 1.6],
-  ilha_volta: ['Voltar para a fazenda', 2],
+/** The boats away from the farm, by the ids of their spots. */
+const BOATS: Record<string, string> = {
+  barco_volta: 'Voltar para a fazenda',
+  ilha_barco: 'Ir à ilha',
+  ilha_volta: 'Voltar para a fazenda',
 };
+
+/** The boat itself lies beside the spot from which it is used. */
+const hull = (spot: Spot): Pos => spot.body?.[2] ?? spot;
 
 /** The boat of the place where the player is, and what its badge says. */
 export function barcoAqui(): { at: Pos; title: string } | null {
   if (!inside.indoors) {
-    const at = spotOf('barco');
-    return at ? { at, title: missaoFeita('bosque') ? 'Ir ao porto' : 'Barco do Tonico' } : null;
+    const spot = spotOf('barco');
+    return spot
+      ? { at: hull(spot), title: missaoFeita('bosque') ? 'Ir ao porto' : 'Barco do Tonico' }
+      : null;
   }
-  const at = inside.place?.spots().find(({ id }) => Object.hasOwn(BOATS, id));
-  const [title, east] = BOATS[at?.id ?? ''] ?? ['', 0];
-  return at ? { at: { x: at.x + east, z: at.z }, title } : null;
+  const spot = inside.place?.spots().find(({ id }) => Object.hasOwn(BOATS, id));
+  return spot ? { at: hull(spot), title: BOATS[spot.id] ?? '' } : null;
 }
 
 const badge = document.createElement('div');
@@ -54,6 +59,8 @@ const ARROW = 24;
 
 /** Half its width, in pixels, asked for once with each text, and its height with the tail. */
 const size = { half: 0, high: 46 };
+/** Half of it at the edge, where it has no words. */
+const SMALL = 20;
 
 export function barcoMkFrame(): void {
   const boat = game.state === 'playing' ? barcoAqui() : null;
@@ -63,6 +70,7 @@ export function barcoMkFrame(): void {
   if (!badge.isConnected) $('floaters')?.append(badge);
   if (words && words.textContent !== boat.title) {
     words.textContent = boat.title;
+    badge.classList.remove('edge');
     size.half = badge.offsetWidth / 2;
   }
 
@@ -72,8 +80,9 @@ export function barcoMkFrame(): void {
   const { x, y, turn } = off ? atEdge(at, SIDES, ENDS) : { ...at, turn: 0 };
   // with the arrow that goes around it, or with the tail that points down at the boat
   const { half, high } = size;
+  const wide = SMALL + ARROW;
   const box = off
-    ? { left: x - half - ARROW, right: x + half + ARROW, top: y - high, bottom: y + high }
+    ? { left: x - wide, right: x + wide, top: y - wide, bottom: y + wide }
     : { left: x - half, right: x + half, top: y - high, bottom: y };
   const by = freeSpot('barco', box);
   badge.style.visibility = by.none ? 'hidden' : '';

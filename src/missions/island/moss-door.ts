@@ -1,7 +1,7 @@
 import { Group } from 'three';
 import { game } from '../../engine/core/game';
 import { add, addGroup } from '../../engine/core/meshes';
-import type { Pos } from '../../engine/core/points';
+import { near, offWay, type Pos } from '../../engine/core/points';
 import { ball, gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { merged } from '../../engine/models/merge';
@@ -138,24 +138,11 @@ addToWorld(() => {
 const WAY = 2.6;
 const ROUND = 4.5;
 
-/** How far a point is from the way between two others. */
-function offLine({ x, z }: Pos, a: Pos, b: Pos): number {
-  const dx = b.x - a.x;
-  const dz = b.z - a.z;
-  const along = ((x - a.x) * dx + (z - a.z) * dz) / (dx * dx + dz * dz);
-  const t = Math.min(1, Math.max(0, along));
-  return Math.hypot(x - a.x - t * dx, z - a.z - t * dz);
-}
-
 /** Keeps Tonico's way to the door free. */
 function campClear(): void {
   const door = onFarm(CAMP_DOOR);
-  const way = [...wayToDoor(), door];
-  clearGround(
-    (at) =>
-      Math.hypot(at.x - door.x, at.z - door.z) < ROUND ||
-      way.some((to, i) => i > 0 && offLine(at, way[i - 1] as Pos, to) < WAY),
-  );
+  const way = [...wayToDoor(), door].map(({ x, z }) => [x, z] as const);
+  clearGround(({ x, z }) => near(door, x, z, ROUND) || offWay(x, z, way) < WAY);
 }
 vizClear.after(campClear);
 

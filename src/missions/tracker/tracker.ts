@@ -2,7 +2,6 @@ import './tracker.css';
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { whenLeaving } from '../../engine/core/later';
 import { flag } from '../../engine/core/outside';
 import { $ } from '../../engine/core/page';
@@ -121,7 +120,7 @@ function news(cards: TrackerCard[]): Map<string, Seen> {
 }
 
 /** Nobody plays missions of his own here, or they are none of this moment. */
-export const rtLigado = hook(() => game.state !== 'menu' && !$('hud')?.hidden && !falaGuest());
+export const rtLigado = () => game.state !== 'menu' && !$('hud')?.hidden && !falaGuest();
 
 /** What a folded tracker says in one line: the first card, and how far its first goods are. */
 function headHtml(cards: TrackerCard[]) {

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
+import type { Work } from '../../engine/core/hook';
 import { now } from '../../engine/core/later';
 import { angDiff, round2 } from '../../engine/core/maths';
 import { counts, list, may, or, real, text } from '../../engine/core/outside';
@@ -63,26 +64,28 @@ type Effect = [name: string, args: unknown[]];
 const SEEN = 25;
 const HEARD = 12;
 
-const sounds = sfx as unknown as Record<string, (...args: unknown[]) => void>;
+const sounds = () => Object.keys(sfx) as (keyof typeof sfx)[];
 
 /** Notes down what a deed shows instead of showing it. Returns what ends that. */
 function record(fx: Effect[]): () => void {
   const ends = Object.entries(SHOWN).map(([name, show]) =>
     show.replace((...args) => void fx.push([name, args])),
   );
-  const own = { ...sounds };
-  for (const k in own) sounds[k] = (...args) => void fx.push([`sfx.${k}`, args]);
+  const own = { ...sfx };
+  for (const k of sounds()) sfx[k] = (...args: unknown[]) => void fx.push([`sfx.${k}`, args]);
   return () => {
     for (const end of ends) end();
-    Object.assign(sounds, own);
+    Object.assign(sfx, own);
   };
 }
 
+const effectOf = (name: string) => (Object.hasOwn(SHOWN, name) ? SHOWN[name] : undefined);
+
 /** Shows on this device what was noted down. */
 function show([name, args]: Effect): void {
-  const sound = name.startsWith('sfx.') ? name.slice(4) : '';
-  if (sound && Object.hasOwn(sounds, sound)) sounds[sound]?.(...args);
-  else if (Object.hasOwn(SHOWN, name)) SHOWN[name]?.(...args);
+  const sound = sounds().find((k) => name === `sfx.${k}`);
+  const effect: Work | undefined = sound ? sfx[sound] : effectOf(name);
+  effect?.(...(args as never[]));
 }
 
 const isPlace = (at: unknown): at is { x: number; z: number } =>

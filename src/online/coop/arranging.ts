@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { or, real, rows, text, whole } from '../../engine/core/outside';
 import { HOUSE, type Placed, TILE, WELL } from '../../engine/world/landmarks';
 import { moveHouse, moveWell } from '../../engine/world/moving';
-import { tileIJ, tileKey } from '../../farm/beds';
+import { keyIJ, tileIJ, tileKey } from '../../farm/beds';
 import {
   type Arrange,
   applyArrange,
@@ -116,8 +116,8 @@ function moveStones(from: string[], to: string[]): void {
     held++;
   }
   for (const key of to) {
-    const [i = 0, j = 0] = key.split(',').map(Number);
     if (paths.has(key)) continue;
+    const { i, j } = keyIJ(key);
     if (!held || offLand('caminho', i * TILE, j * TILE)) acting.astray = true;
     else {
       addPath(i, j);

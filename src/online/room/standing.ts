@@ -23,8 +23,7 @@ myPosId.wrap((inner) => () => (net.mode && net.me ? String(net.me.id) : inner())
 const saved = v.object({ ppos: v.record(v.string(), v.unknown()) });
 const place = list(v.pipe(v.number(), v.finite()), 7);
 
-applyState.wrap((inner) => (farm, keepOwn) => {
-  inner(farm, keepOwn);
+applyState.after((_, farm) => {
   memo.clear();
   const read = v.safeParse(saved, farm);
   if (!read.success) return;

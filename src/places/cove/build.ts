@@ -1,17 +1,19 @@
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
+import { offWay } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { gCyl } from '../../engine/core/shapes';
 import { audio, tone } from '../../engine/sound/audio';
 import type { Ground } from '../inner/areas';
 import { inWorld } from '../inner/areas';
 import { ilha } from '../island/island';
+import { boatBody } from '../scenery/boats';
 import type { Life } from '../scenery/life';
 import { ilhaTint } from '../scenery/pieces';
 import { lampPools } from '../scenery/pools';
 import { blend, type Site, siteOn } from '../scenery/site';
 import { openSky } from '../scenery/sky';
-import { makeSoil, offWay } from '../scenery/soil';
+import { makeSoil } from '../scenery/soil';
 import { openSun } from '../scenery/sun';
 import { dollWaits, ilhaTonico } from '../scenery/tonico';
 import { makeWater, nowAndThen, swash } from '../scenery/water';
@@ -65,6 +67,7 @@ export function ilhaBuildCais(ground: Ground, a: number): Life {
       r: 2.4,
       label: 'Barco do vovô',
       sub: 'Navegar até a ilha',
+      body: boatBody(inWorld(a, boat.position.x, boat.position.z)),
     },
   );
 

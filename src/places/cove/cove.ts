@@ -45,7 +45,8 @@ AREAS[AREA.cais] = {
     const out = smoothstep(clamp((inWorld(AREA.cais, 0, 4).z - z) / 12, 0, 1));
     const far = view.upright * k;
     at.set(x, lerp(8.5, 6.4, out) * far, z + lerp(8, 12.2, out) * far);
-    look.set(x, 2, z - 4);
+    // he stays above the tools
+    look.set(x, lerp(1.4, 2, out), z - lerp(2.2, 4, out));
   },
   light: (night, eve) => life?.light(night, eve),
   frame: (dt) => life?.frame(dt),

@@ -1,6 +1,6 @@
-import { DodecahedronGeometry } from 'three';
-import { gBox, gCone, gCyl, shared } from '../../engine/core/shapes';
+import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { ilhaMat, ilhaPut, ilhaTint } from '../scenery/pieces';
+import { boulder } from '../scenery/plants';
 import type { Site } from '../scenery/site';
 
 const STONE = 0x77826f;
@@ -10,16 +10,15 @@ const VINE = 0x3f8a3a;
 
 /** The door to the farm, seen from inside: overgrown stones, and an old leaf that stands open. */
 export function secretDoor({ P, put, r, between, solid }: Site): void {
-  const boulder = shared('boulder', () => new DodecahedronGeometry(1));
   for (const side of [-1, 1]) {
-    put(boulder, ilhaTint(STONE, r), 2.1 * side, 1.2, 8.8, 0.8, 1.52, 0.8, 0, side);
-    put(boulder, ilhaTint(STONE, r), 2.6 * side, 0.4, 9.2, 0.75, 0.7, 0.75, 0, 2 * side);
+    put(boulder(), ilhaTint(STONE, r), 2.1 * side, 1.2, 8.8, 0.8, 1.52, 0.8, 0, side);
+    put(boulder(), ilhaTint(STONE, r), 2.6 * side, 0.4, 9.2, 0.75, 0.7, 0.75, 0, 2 * side);
     put(gBox(0.2, 2.5, 0.24), 0x5a3d26, 1.35 * side, 1.25, 8.8);
     solid(2.2 * side, 8.8, 0.8);
   }
   put(gBox(4.6, 0.55, 0.8), STONE, 0, 2.85, 8.8, 1, 1, 1, 0, 0, 0.015);
   for (const x of [-1.5, -0.3, 0.9, 1.7]) {
-    put(boulder, ilhaTint(0x5a8a3a, r), x, 3.12, 8.75, 0.6, 0.14, 0.42, 0, 6 * r());
+    put(boulder(), ilhaTint(0x5a8a3a, r), x, 3.12, 8.75, 0.6, 0.14, 0.42, 0, 6 * r());
   }
 
   // it hangs on the western post and stands open inward

@@ -1,10 +1,10 @@
-import { AdditiveBlending, Group, Sprite, SpriteMaterial } from 'three';
+import { Group, Sprite, SpriteMaterial } from 'three';
 import { game } from '../../engine/core/game';
 import { add, addGroup } from '../../engine/core/meshes';
 import { gBox, gCyl, gTorus } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
-import { glowTexture } from '../../engine/models/lamp';
+import { paintedLight } from '../../engine/models/lamp';
 import { merged } from '../../engine/models/merge';
 import { palette, smooth } from '../../engine/models/palette';
 import { addToWorld } from '../../engine/world/build';
@@ -111,13 +111,7 @@ addToWorld(() => {
     [-1.4, 0.4, 0.8, 1.6],
   ] as const) {
     const shine = new Sprite(
-      new SpriteMaterial({
-        map: glowTexture(),
-        color: 0x5ab0ff,
-        opacity: 0.5,
-        blending: AdditiveBlending,
-        depthWrite: false,
-      }),
+      new SpriteMaterial({ ...paintedLight(), color: 0x5ab0ff, opacity: 0.5 }),
     );
     shine.position.set(x, y, z);
     shine.scale.setScalar(size);

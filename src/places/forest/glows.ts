@@ -1,5 +1,4 @@
 import {
-  AdditiveBlending,
   BufferAttribute,
   BufferGeometry,
   Color,
@@ -10,8 +9,9 @@ import {
   Points,
   PointsMaterial,
 } from 'three';
+import { patched } from '../../engine/core/shaders';
 import { discGeo } from '../../engine/core/shapes';
-import { glowTexture } from '../../engine/models/lamp';
+import { paintedLight } from '../../engine/models/lamp';
 
 // Painted light: the place has hundreds of things that shine, and two strokes draw them all.
 
@@ -27,13 +27,6 @@ export interface Glow {
   pool?: number;
 }
 
-const light = () => ({
-  map: glowTexture(),
-  transparent: true,
-  blending: AdditiveBlending,
-  depthWrite: false,
-});
-
 const tone = new Color();
 const disc = new Object3D();
 
@@ -45,17 +38,19 @@ export function makeGlows(group: Group, list: readonly Glow[]) {
   const wide = part(1);
   const shape = new BufferGeometry();
   Object.assign(shape.attributes, { position: at, color: tint, wide });
-  const paint = new PointsMaterial({ ...light(), size: 1, vertexColors: true });
+  const paint = new PointsMaterial({ ...paintedLight(), size: 1, vertexColors: true });
   paint.onBeforeCompile = (shader) => {
-    shader.vertexShader = `attribute float wide;\n${shader.vertexShader}`.replace(
+    const vertices = patched(
+      shader.vertexShader,
       'gl_PointSize = size;',
       'gl_PointSize = size * wide;',
     );
+    shader.vertexShader = `attribute float wide;\n${vertices}`;
   };
   const halos = new Points(shape, paint);
 
   const thrown = list.flatMap(({ pool }, i) => (pool ? [i] : []));
-  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(light()), thrown.length);
+  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(paintedLight()), thrown.length);
   const poolOf = new Map(thrown.map((i, n) => [i, n]));
 
   const move = (i: number, x: number, y: number, z: number) => void at.setXYZ(i, x, y, z);

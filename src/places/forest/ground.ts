@@ -6,6 +6,7 @@ import {
   PlaneGeometry,
 } from 'three';
 import { clamp, smoothstep } from '../../engine/core/maths';
+import { offWay } from '../../engine/core/points';
 import { noise2 } from '../../engine/core/random';
 import { POND, toPond } from './mushrooms';
 
@@ -17,26 +18,16 @@ export const OLD = { x: -9.5, z: -17, s: 1.9 };
 
 /** The trodden way from the arch to the place of the chest. */
 const WAY = [
-  [0, 12] as const,
-  [0, 6] as const,
-  [1.6, 0] as const,
-  [-1.8, -6.5] as const,
-  [0.6, -13] as const,
-  [0, -19] as const,
+  [0, 12],
+  [0, 6],
+  [1.6, 0],
+  [-1.8, -6.5],
+  [0.6, -13],
+  [0, -19],
 ] as const;
 
 /** How far a point is from the way, in metres. */
-export function toWay(x: number, z: number): number {
-  let least = Infinity;
-  WAY.forEach(([bx, bz], i) => {
-    const [ax, az] = WAY[i - 1] ?? [bx, bz];
-    const dx = bx - ax;
-    const dz = bz - az;
-    const t = clamp(((x - ax) * dx + (z - az) * dz) / (dx * dx + dz * dz || 1), 0, 1);
-    least = Math.min(least, Math.hypot(x - ax - t * dx, z - az - t * dz));
-  });
-  return least;
-}
+export const toWay = (x: number, z: number) => offWay(x, z, WAY);
 
 /** How far a point is outside the clearing; 0 within it and on the way out. */
 export const outside = (x: number, z: number) =>
@@ -46,19 +37,22 @@ export const outside = (x: number, z: number) =>
 
 /** Where light falls through the leaves: its middle, how wide, how far the beam leans. */
 export const BEAMS = [
-  [-6, -3, 3.4, 0.32] as const,
-  [3.5, -6, 2.6, 0.4] as const,
-  [9.5, -4, 3, 0.28] as const,
-  [-11.5, -8, 2.4, 0.36] as const,
-  [0.6, -19.5, 3.6, 0.3] as const,
-  [5.5, -20, 2.4, 0.38] as const,
-  [-3, 4, 2.6, 0.34] as const,
-  [8, 5, 2.8, 0.3] as const,
+  [-6, -3, 3.4, 0.32],
+  [3.5, -6, 2.6, 0.4],
+  [9.5, -4, 3, 0.28],
+  [-11.5, -8, 2.4, 0.36],
+  [0.6, -19.5, 3.6, 0.3],
+  [5.5, -20, 2.4, 0.38],
+  [-3, 4, 2.6, 0.34],
+  [8, 5, 2.8, 0.3],
 ] as const;
 
-const [MOSS, LIGHT, PATH, MUD, DEEP, BLUE] = [
-  0x2c6a58, 0x5fae5c, 0x8a8f66, 0x2f5650, 0x0c2a2c, 0x2f6fb8,
-].map((c) => new Color(c)) as [Color, Color, Color, Color, Color, Color];
+const MOSS = new Color(0x2c6a58);
+const LIGHT = new Color(0x5fae5c);
+const PATH = new Color(0x8a8f66);
+const MUD = new Color(0x2f5650);
+const DEEP = new Color(0x0c2a2c);
+const BLUE = new Color(0x2f6fb8);
 const tone = new Color();
 
 /** How much of the day reaches the ground under the leaves, 0 to 1. */

@@ -1,4 +1,5 @@
 import { Float32BufferAttribute, IcosahedronGeometry } from 'three';
+import { pick } from '../../engine/core/random';
 import { ball, bent, gCone, gCyl, shared } from '../../engine/core/shapes';
 import { crownShape, rockShape, trunkShape } from '../../engine/world/wild-shapes';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from '../scenery/pieces';
@@ -8,8 +9,6 @@ import { ilhaFrondGeo } from '../scenery/plants';
 
 type Pieces = ScenePiece[];
 type Chance = () => number;
-
-const one = (list: readonly number[], r: Chance) => list[Math.floor(r() * list.length)] as number;
 
 const GREENS = [0x3f8f62, 0x4aa86c, 0x35807a, 0x56a860] as const;
 /** of what grows low, where little light comes */
@@ -50,7 +49,7 @@ export const CROWN = [
 
 /** An old trunk with roots that reach out over the ground, so many metres `more` than four at size 1. */
 export function giantTrunk(P: Pieces, x: number, z: number, s: number, r: Chance, more = 0): void {
-  const bark = ilhaTint(one(BARK, r), r);
+  const bark = ilhaTint(pick(BARK, r), r);
   const turn = 6 * r();
   ilhaPut(P, trunkShape(), bark, ilhaMat(x, -0.1, z, 2.3 * s, 4 * s + more, 2.3 * s, 0, turn));
   for (let k = 0; k < 5; k++) {
@@ -73,7 +72,7 @@ export function bosqueTree(P: Pieces, x: number, z: number, s: number, r: Chance
   const turn = 6 * r();
   const cos = Math.cos(turn);
   const sin = Math.sin(turn);
-  const green = one(GREENS, r);
+  const green = pick(GREENS, r);
   for (const [radius, y, dx, dz] of CROWN) {
     const cx = x + s * (dx * cos - dz * sin);
     const cz = z + s * (dx * sin + dz * cos);
@@ -85,7 +84,7 @@ export function bosqueTree(P: Pieces, x: number, z: number, s: number, r: Chance
 
 /** Undergrowth: low balls of leaves. */
 export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): void {
-  const green = one(SHADE, r);
+  const green = pick(SHADE, r);
   for (const [dx, size] of [
     [0, 1],
     [0.85, 0.7],
@@ -103,7 +102,7 @@ export function bush(P: Pieces, x: number, z: number, s: number, r: Chance): voi
 /** Fronds around a heart; into the list of leaves. */
 export function fern(leaves: Pieces, x: number, z: number, s: number, r: Chance): void {
   const turn = 6 * r();
-  const green = ilhaTint(one([0x4fae62, 0x3f9a70, 0x6ab85a], r), r);
+  const green = ilhaTint(pick([0x4fae62, 0x3f9a70, 0x6ab85a], r), r);
   const count = 8 + Math.floor(3 * r());
   for (let k = 0; k < count; k++) {
     const size = s * (0.3 + 0.08 * r());
@@ -119,7 +118,7 @@ export function fern(leaves: Pieces, x: number, z: number, s: number, r: Chance)
 
 /** A tussock: blades of grass that lean apart. */
 export function tuft(P: Pieces, x: number, z: number, s: number, r: Chance): void {
-  const green = ilhaTint(one([0x4aa45c, 0x68b860, 0x38885e], r), r, 0.08);
+  const green = ilhaTint(pick([0x4aa45c, 0x68b860, 0x38885e], r), r, 0.08);
   for (let k = 0; k < 11; k++) {
     const a = 2.4 * k + r();
     const dx = Math.cos(a);
@@ -157,7 +156,7 @@ export function flower(P: Pieces, G: Pieces, x: number, z: number, colour: numbe
 export function mossyStone(P: Pieces, x: number, z: number, s: number, r: Chance, y = 0): void {
   const turn = 6 * r();
   const high = 0.7 * s;
-  const grey = ilhaTint(one([0x87928a, 0x77857f, 0x94998c], r), r, 0.08);
+  const grey = ilhaTint(pick([0x87928a, 0x77857f, 0x94998c], r), r, 0.08);
   ilhaPut(P, rockShape(), grey, ilhaMat(x, y + 0.4 * high, z, s, high, s, 0, turn));
   // the same stone in green, lifted a little out of itself: moss lies where the rain falls
   const wide = 0.93 * s;

@@ -62,14 +62,14 @@ const r = mulberry32(4242);
 export const MUSHROOMS: readonly ForestMushroom[] = [
   ...(
     [
-      [-5, 3] as const,
-      [5, 2] as const,
-      [-11, -4] as const,
-      [11, -2] as const,
-      [-3, -10] as const,
-      [2, -22] as const,
-      [-12, -14] as const,
-      [12, -20] as const,
+      [-5, 3],
+      [5, 2],
+      [-11, -4],
+      [11, -2],
+      [-3, -10],
+      [2, -22],
+      [-12, -14],
+      [12, -20],
     ] as const
   ).map(([x, z]) => ({ x, z, s: 1.5 })),
   ...Array.from({ length: 18 }, () => {

@@ -34,8 +34,8 @@ const sole = () =>
 function footprints({ put }: Site): void {
   for (const way of WALKS) {
     let step = 0;
-    for (let i = 1; i < way.length; i++) {
-      const [[ax, az], [bx, bz]] = [way[i - 1], way[i]] as [[number, number], [number, number]];
+    let [ax, az]: readonly [number, number] = way[0];
+    for (const [bx, bz] of way.slice(1)) {
       const long = Math.hypot(bx - ax, bz - az);
       const turn = Math.atan2(bx - ax, bz - az);
       for (let at = 0; at < long; at += STRIDE) {
@@ -45,6 +45,8 @@ function footprints({ put }: Site): void {
         const z = az + ((bz - az) * at) / long - side * Math.sin(turn);
         put(sole(), 0xcdb480, x, 0.002, z, 1, 1, 1, 0, turn + 4 * side * 0.4);
       }
+      ax = bx;
+      az = bz;
     }
   }
 }

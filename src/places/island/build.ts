@@ -1,14 +1,16 @@
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
+import { offWay } from '../../engine/core/points';
 import { gCyl } from '../../engine/core/shapes';
 import { type Ground, inWorld } from '../inner/areas';
+import { boatBody } from '../scenery/boats';
 import { flock, gullCry } from '../scenery/gulls';
 import type { Life } from '../scenery/life';
 import { ilhaTint } from '../scenery/pieces';
 import { lampPools } from '../scenery/pools';
 import { blend, type Site, siteOn } from '../scenery/site';
 import { openSky } from '../scenery/sky';
-import { makeSoil, offWay } from '../scenery/soil';
+import { makeSoil } from '../scenery/soil';
 import { openSun } from '../scenery/sun';
 import { dollWaits, ilhaTonico } from '../scenery/tonico';
 import { makeWater, nowAndThen, swash } from '../scenery/water';
@@ -17,12 +19,11 @@ import { ilhaRedeFrame } from './cast-net';
 import { ilhaPescFrame } from './catch';
 import { chest } from './chest';
 import { crabWalks } from './crab';
-import { hutBase, LAMP, landing, TORCHES, torches } from './homestead';
+import { hutBase, LAMP, landing, OLD_BOAT, TORCHES, torches } from './homestead';
 import { ilha, LAST_STAGE } from './island';
 import { ilhaBuildObra } from './repair/works';
 import { CENTRE, islandR, palms, RX, RZ, shore } from './shore';
 import { worksFrame } from './works-frame';
-import './repair/works';
 
 /** Grandfather's island: a beach with palms, his hut, his chest, and his boat pulled up on the sand. */
 export function ilhaBuildIlha(ground: Ground, a: number): Life {
@@ -66,12 +67,13 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
       sub: 'O baú que o vovô deixou na ilha',
     },
     {
-      // who has just landed is out of its reach
+      // who has just landed, or talks with Tonico, is out of its reach
       id: 'ilha_volta',
       ...inWorld(a, 5, 6.6),
-      r: 2.3,
+      r: 1.6,
       label: 'Barco',
       sub: 'Voltar para a fazenda',
+      body: boatBody(inWorld(a, OLD_BOAT.x, OLD_BOAT.z)),
     },
     Object.assign(talk, { label: 'Tonico', sub: 'Conversar' }),
     {

@@ -1,7 +1,7 @@
-import { AdditiveBlending, Group, Sprite, SpriteMaterial } from 'three';
+import { Group, Sprite, SpriteMaterial } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { gBox, gCyl, gIco } from '../../engine/core/shapes';
-import { glowTexture } from '../../engine/models/lamp';
+import { paintedLight } from '../../engine/models/lamp';
 import { merged } from '../../engine/models/merge';
 import type { Site } from '../scenery/site';
 import { ilha, ilhaBauAberto } from './island';
@@ -42,8 +42,9 @@ export function chest({ add: put, solid }: Site): void {
   const { group, lid, treasure } = model();
   group.position.set(-2.5, 0, -9.5);
   group.rotation.y = -0.35;
-  const light = { map: glowTexture(), blending: AdditiveBlending, depthWrite: false };
-  const glow = new Sprite(new SpriteMaterial({ ...light, color: 0xffd27a, opacity: 0.75 }));
+  const glow = new Sprite(
+    new SpriteMaterial({ ...paintedLight(), color: 0xffd27a, opacity: 0.75 }),
+  );
   glow.position.y = 1;
   glow.scale.setScalar(2.6);
   group.add(glow);

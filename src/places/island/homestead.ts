@@ -57,16 +57,19 @@ export function torches({ G, put, solid, ground, a }: Site): void {
   }
 }
 
-/** Grandfather's boat, pulled up where one lands. */
+/** Where grandfather's boat lies. */
+export const OLD_BOAT = { x: 6.4, z: 8.9 };
+
+/** It is pulled up where one lands. */
 export function landing({ P, G, put, solid, ground, a }: Site): void {
   const boat = ilhaOldBoat();
-  boat.position.set(6.4, -0.06, 8.9);
+  boat.position.set(OLD_BOAT.x, -0.06, OLD_BOAT.z);
   boat.rotation.set(0, Math.PI + 0.47, 0.1); // its bow on the sand
   ground.group.add(boat);
   put(gCyl(0.07, 0.09, 0.9, 7), 0x5a3d26, 3, 0.42, 5.2, 1, 1, 1, 0, 0, 0.12);
   ilhaBeam(P, gCyl(1, 1, 1, 5), 0xb8a070, 3, 0.7, 5.2, 5.5, 0.8, 7.1, 0.03);
   solid(5.4, 6.9, 0.9);
-  solid(6.4, 8.9, 1);
+  solid(OLD_BOAT.x, OLD_BOAT.z, 1);
   solid(3, 5.2, 0.25);
   ilhaLampPost(P, G, ground.group, a, ...LAMP, 2.1);
   solid(...LAMP, 0.3);

@@ -1,6 +1,6 @@
 import type { Group, Object3D, Sprite } from 'three';
 import { clamp } from '../../engine/core/maths';
-import type { Pos } from '../../engine/core/points';
+import { type Pos, pointOf } from '../../engine/core/points';
 import type { Obstacle } from '../../engine/world/solid';
 import { AREA, AREAS, inWorld, rr } from '../inner/areas';
 import { groundOf } from '../inner/world';
@@ -26,12 +26,7 @@ const PIER_STAGE = 3;
 export const LAST_STAGE = 5;
 
 /** A point of the hut, in metres of the island. */
-export function ilhaHutXZ(lx: number, lz: number): Pos {
-  const { x, z, turn } = ILHA_HUT;
-  const cos = Math.cos(turn);
-  const sin = Math.sin(turn);
-  return { x: x + lx * cos + lz * sin, z: z - lx * sin + lz * cos };
-}
+export const ilhaHutXZ = (lx: number, lz: number): Pos => pointOf(ILHA_HUT, ILHA_HUT.turn, lx, lz);
 
 const at = ({ x, z }: Pos) => inWorld(AREA.ilha, x, z);
 

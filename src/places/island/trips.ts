@@ -86,6 +86,10 @@ export function ilhaVoltar(): void {
 }
 
 SPOT_KINDS.ilha_volta = { use: ilhaVoltar, verb: 'Voltar' };
-SPOT_KINDS.ilha_bau = { use: () => void campEvento('bau_ilha'), verb: 'Abrir' };
-SPOT_KINDS.ilha_tonico = { use: () => void campEvento('tonico_ilha'), verb: 'Conversar' };
+SPOT_KINDS.ilha_bau = { use: () => void campEvento('bau_ilha'), verb: 'Abrir', body: [0.7, 1] };
+SPOT_KINDS.ilha_tonico = {
+  use: () => void campEvento('tonico_ilha'),
+  verb: 'Conversar',
+  body: [0.5, 2],
+};
 SPOT_KINDS.ilha_rede = { use: () => void campEvento('rede_ilha'), verb: 'Pescar' };

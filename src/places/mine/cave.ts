@@ -1,5 +1,4 @@
 import {
-  AdditiveBlending,
   DodecahedronGeometry,
   Group,
   MeshBasicMaterial,
@@ -8,9 +7,9 @@ import {
 } from 'three';
 import { game } from '../../engine/core/game';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
-import { mulberry32 } from '../../engine/core/random';
+import { mulberry32, pick } from '../../engine/core/random';
 import { discGeo, gBox, gCone, gCyl, gTorus, shared } from '../../engine/core/shapes';
-import { glowTexture } from '../../engine/models/lamp';
+import { paintedLight } from '../../engine/models/lamp';
 import { merged } from '../../engine/models/merge';
 import { palette, smooth } from '../../engine/models/palette';
 import { tone } from '../../engine/sound/audio';
@@ -142,12 +141,11 @@ function walls({ group, def, a, r }: Cave) {
 }
 
 const halls = ({ rooms }: AreaDef) => rooms.filter(({ t }) => t === 'h');
-const anyOf = <T>(list: readonly T[], r: () => number) => list[Math.floor(r() * list.length)];
 
 function gravel({ group, def, r }: Cave) {
   const tones = Object.values(pebbles());
   for (let n = 0; n < 140; n++) {
-    const hall = anyOf(halls(def), r);
+    const hall = pick(halls(def), r);
     if (!hall) return;
     const x = hall.x0 + 0.5 + r() * (hall.x1 - hall.x0 - 1);
     const z = hall.z0 + 0.5 + r() * (hall.z1 - hall.z0 - 1);
@@ -261,7 +259,7 @@ function crystals({ group, def, a, r }: Cave, shines: Shine[]): MeshStandardMate
   else {
     let left = def.crystals ?? 4;
     for (let tries = 0; tries < 60 && left > 0; tries++) {
-      const hall = anyOf(halls(def).slice(1), r);
+      const hall = pick(halls(def).slice(1), r);
       if (!hall) break;
       const { x, z } = perim(hall, 0.9, r() * 1000);
       if (def.rooms.some((other) => other !== hall && inRect(x, z, other, 1.8))) continue;
@@ -292,8 +290,7 @@ function wayOut(cave: Cave): MeshBasicMaterial | null {
     sub: top ? 'Voltar para a fazenda' : `Voltar para o ${titleOf(mineUp(a), 0).toLowerCase()}`,
   });
   if (!top) return null;
-  const light = { map: glowTexture(), blending: AdditiveBlending, depthWrite: false };
-  const day = new MeshBasicMaterial({ color: 0xffdc96, transparent: true, fog: false, ...light });
+  const day = new MeshBasicMaterial({ ...paintedLight(), color: 0xffdc96, fog: false });
   add(ground.group, discGeo(), day, 0, 0.06, 9.2, false).scale.setScalar(2.9);
   return day;
 }

@@ -18,7 +18,7 @@ import { SHARED, shared } from '../../farm/shared';
 import { toolPower, toolReady, toolWear } from '../../farm/tools';
 import { strikeAt } from '../../farm/woodwork';
 import { act, PRESSES } from '../../shell/controls/act';
-import { AUTO_WORK, type AutoKind } from '../../shell/controls/auto-work';
+import { AUTO_WORK, autoKind } from '../../shell/controls/auto-work';
 import { inTurn } from '../../shell/controls/in-turn';
 import { USES } from '../../shell/controls/near';
 import { bodyUnder, type Pixel, type Target } from '../../shell/controls/targets';
@@ -122,13 +122,15 @@ USES.inside = {
   verb: () => (mine() ? 'Quebrar' : before?.verb()),
 };
 
-AUTO_WORK.push({
-  tool: 'picareta',
-  list: ores,
-  wants: (o: Ore) => o.stage === 'ore' && inside.inMine,
-  radius: () => PAD,
-  strike: (n: number) => void useOnOre({ n }),
-} as AutoKind<Ore> as unknown as AutoKind);
+AUTO_WORK.push(
+  autoKind({
+    tool: 'picareta',
+    list: ores,
+    wants: (o) => o.stage === 'ore' && inside.inMine,
+    radius: () => PAD,
+    strike: (n) => void useOnOre({ n }),
+  }),
+);
 
 // friends see which veins stand, one letter for each in their order; only the host's grow back
 SHARED.or = shared({

@@ -1,5 +1,6 @@
 import { type Group, type MeshStandardMaterial, Vector3 } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
+import { pick } from '../../engine/core/random';
 import { gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { palette } from '../../engine/models/palette';
 import { type AreaDef, inRect, inWorld } from '../inner/areas';
@@ -28,7 +29,7 @@ export function rubble(group: Group, def: AreaDef, a: number, r: () => number, s
       if (veins.some((o) => Math.hypot(o.x - at.x, o.z - at.z) < OFF_VEIN)) continue;
       if (def.rooms.some((other) => other !== hall && inRect(x, z, other, OFF_WAY))) continue;
       const heap = addGroup(group, [x, 0, z], [0, 6 * r(), 0]);
-      const tone = tones[Math.floor(r() * tones.length)] as MeshStandardMaterial;
+      const tone = pick(tones, r);
       const kind = r();
       if (kind < 0.4) dripstone(heap, tone, r);
       else if (kind < 0.75) stones(heap, tone, r);

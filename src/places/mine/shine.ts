@@ -1,5 +1,4 @@
 import {
-  AdditiveBlending,
   BufferAttribute,
   BufferGeometry,
   Color,
@@ -15,7 +14,7 @@ import {
 import { lit } from '../../engine/core/colours';
 import { lerp } from '../../engine/core/maths';
 import { discGeo } from '../../engine/core/shapes';
-import { glowTexture } from '../../engine/models/lamp';
+import { paintedLight } from '../../engine/models/lamp';
 import { player } from '../../farm/player';
 import { AREA, AREAS } from '../inner/areas';
 import { innerWorld, ROOM_LIGHTS } from '../inner/world';
@@ -54,19 +53,15 @@ export function lanternsOf(group: Group, a: number): Shine[] {
   return found;
 }
 
-const light = () => ({
-  map: glowTexture(),
-  transparent: true,
-  blending: AdditiveBlending,
-  depthWrite: false,
-});
-
 function dots(count: number, size: number) {
   const shape = new BufferGeometry();
   for (const name of ['position', 'color']) {
     shape.setAttribute(name, new BufferAttribute(new Float32Array(3 * count), 3));
   }
-  const points = new Points(shape, new PointsMaterial({ ...light(), size, vertexColors: true }));
+  const points = new Points(
+    shape,
+    new PointsMaterial({ ...paintedLight(), size, vertexColors: true }),
+  );
   points.frustumCulled = false;
   points.raycast = () => {};
   return { points, at: shape.getAttribute('position'), tint: shape.getAttribute('color') };
@@ -76,7 +71,7 @@ const tone = new Color();
 
 /** Lets things shine; what comes back keeps them flickering. */
 export function shineOn(group: Group, list: readonly Shine[]): (time: number) => void {
-  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(light()), list.length);
+  const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(paintedLight()), list.length);
   pools.frustumCulled = false;
   pools.raycast = () => {};
   const halos = dots(list.length, 3.4);
@@ -108,7 +103,10 @@ const ASIDE = 6;
  */
 export function ownLight(group: Group, a: number): () => void {
   const [, color] = airOf(a);
-  const pool = new Mesh(discGeo(), new MeshBasicMaterial({ ...light(), color, opacity: 0.2 }));
+  const pool = new Mesh(
+    discGeo(),
+    new MeshBasicMaterial({ ...paintedLight(), color, opacity: 0.2 }),
+  );
   pool.scale.setScalar(6.5);
   pool.raycast = () => {};
   group.add(pool);

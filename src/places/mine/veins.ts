@@ -119,11 +119,7 @@ export const setOreVisual = hook((_o: Ore): void => {});
 
 /** The nearest vein that stands less than r metres away. */
 export const oreAt = (x: number, z: number, r: number): Ore | null =>
-  nearest(
-    ores.filter((o) => o.stage === 'ore' && Math.abs(o.x - x) < r),
-    (o) => Math.hypot(o.x - x, o.z - z),
-    r,
-  );
+  nearest(ores, (o) => (o.stage === 'ore' ? Math.hypot(o.x - x, o.z - z) : Infinity), r);
 
 /** "+2 cobres e +1 pedra" */
 export const oreGives = (kind: string) =>

@@ -80,7 +80,9 @@ export function homestead(
     }
   }
 
+  const barrelZ = kind === 'pesca' ? 2.6 : -4.2;
   for (const at of IN_THE_WAY[kind]) solid(...at);
+  solid(4.4, barrelZ, 0.4);
   for (const bench of [-4.2, -3.2]) solid(bench, 5.7, 0.4);
 
   const yard = new Group();
@@ -96,7 +98,7 @@ export function homestead(
   houseTrim(addGroup(yard, [0, 0, BACK], undefined, SIZE), roof, body.x1);
   garden(yard, wide, x);
   for (const thing of WORK[kind](yard)) site.add(thing);
-  vizBarrel(yard, 4.4, kind === 'pesca' ? 2.6 : -4.2);
+  vizBarrel(yard, 4.4, barrelZ);
   site.add(merged(yard), buildTrail(trail, toWorld));
   return site;
 }

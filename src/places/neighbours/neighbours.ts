@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
-import type { Pos } from '../../engine/core/points';
+import { type Pos, pointOf } from '../../engine/core/points';
 import { scene, toScreen } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
@@ -169,13 +169,8 @@ export const siteOf = (id: string) => vizWorld.find(({ v }) => v.id === id);
 export const vizAng = ({ ang, x, z }: NeighbourDef) => ang ?? Math.atan2(-x, -z);
 
 /** A point of his place, in metres of the farm. */
-export function vizL2W(v: NeighbourDef, lx: number, lz: number): Pos {
-  const a = vizAng(v);
-  return {
-    x: v.x + lx * Math.cos(a) + lz * Math.sin(a),
-    z: v.z - lx * Math.sin(a) + lz * Math.cos(a),
-  };
-}
+export const vizL2W = (v: NeighbourDef, lx: number, lz: number): Pos =>
+  pointOf(v, vizAng(v), lx, lz);
 
 /** Where the trodden path from his door to the farm runs, in metres of his place. */
 function trailFrom(v: NeighbourDef): Pos[] {
@@ -277,7 +272,7 @@ function greet(w: NeighbourSite) {
 
 function live(w: NeighbourSite, dt: number) {
   const { v, rig, label, px, pz } = w;
-  const d = toPlayer({ x: px, z: pz });
+  const d = toPlayer(w.body);
   const shown = !vizAsleep() && !inside.indoors;
   rig.root.visible = shown;
   const far = !shown || d >= NAMED;

@@ -43,7 +43,7 @@ const THANKS = 4;
 const heard = { until: 0 };
 
 /** A neighbour says something in his panel: a greeting, thanks, that he has enough, goodbye. */
-export const vizVoz = hook((id: string, kind: string): void => {
+export function vizVoz(id: string, kind: string): void {
   const w = siteOf(id);
   if (!w || (w.v.talker && !w.v.trade)) return;
   const thanks = kind === 'compra' || kind === 'vende';
@@ -51,7 +51,7 @@ export const vizVoz = hook((id: string, kind: string): void => {
   if (!/^g\d$/.test(kind)) heard.until = game.time + THANKS;
   const line = thanks ? pick([`${kind}1`, `${kind}2`]) : kind;
   falaSay(w, line, undefined, undefined, { bubble: kind === 'tchau' });
-});
+}
 
 // --- what stands in it ---
 
@@ -233,7 +233,7 @@ export const openViz = hook((id: string): void => {
   else vizPanelOpen(id);
 });
 
-SPOT_KINDS.viz = { use: (id) => openViz(id), verb: 'Conversar' };
+SPOT_KINDS.viz = { use: (id) => openViz(id), verb: 'Conversar', body: [0.5, 2.1] };
 
 // who leaves by the door is bidden farewell
 document.getElementById('vizPanel')?.addEventListener(

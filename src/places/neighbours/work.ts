@@ -80,22 +80,36 @@ const at = <T extends Group>(thing: T, x: number, z: number, turn = 0, size = 1)
 
 /** What one bumps into there: circles, as [x, z, r]. */
 export const IN_THE_WAY: Record<Trade, readonly (readonly [x: number, z: number, r: number])[]> = {
+  // bales, the stand, the scarecrow
   horta: [
-    [3.4, 2.9, 0.55],
-    [4.4, 2.5, 0.55],
-    [3.5, -1.45, 0.7],
+    [3, -1.5, 0.4],
+    [4, -1.4, 0.4],
+    [3.4, 2.5, 0.45],
+    [4.4, 2.9, 0.45],
+    [-2.7, 2.2, 0.25],
   ],
+  // the stand, the cow, the trough, the hens' house, the churns
   leite: [
-    [3.4, -1, 0.5],
-    [4.4, -0.8, 0.5],
-    [-4.7, 0.5, 0.65],
+    [3.4, -1, 0.45],
+    [4.4, -0.8, 0.45],
+    [3.1, 2.4, 0.45],
+    [3.7, 1.6, 0.45],
+    [-4.3, -1.6, 0.35],
+    [-3.5, -1.6, 0.35],
+    [-4.7, 0.5, 0.7],
+    [2.3, -0.8, 0.35],
+    [2.6, -4.5, 0.45],
   ],
+  // the canoe, the crates, fish and net on their racks, the hives
   pesca: [
-    [3.2, -0.4, 0.5],
+    [3.2, -0.5, 0.45],
     [3.6, 0.6, 0.55],
-    [4, 1.6, 0.5],
-    [3.7, -3, 0.6],
-    [4.8, -2.8, 0.6],
+    [4, 1.7, 0.45],
+    [2, 3.85, 0.4],
+    ...[-4.9, -4.25, -3.6, -2.95, -2.3].map((x) => [x, 2.6, 0.15] as const),
+    ...[-5.2, -4.7, -4.2, -3.7, -3.2].map((x) => [x, -1.4, 0.15] as const),
+    [3.7, -3, 0.45],
+    [4.8, -2.8, 0.45],
   ],
 };
 

@@ -276,13 +276,17 @@ const USED: Record<string, (i: number) => void> = {
 };
 
 /** Uses a spot of the port; false if it is none. */
-export const portoSpot = hook((id: string): boolean => {
+export function portoSpot(id: string): boolean {
   const [kind = '', ref] = id.split(':');
   const use = Object.hasOwn(USED, kind) ? USED[kind] : undefined;
   use?.(Number(ref));
   return !!use;
-});
+}
 
 SPOT_KINDS.barco_volta = { use: () => portoSpot('barco_volta'), verb: 'Barco' };
-SPOT_KINDS.porto_feira = { use: (i) => portoSpot(`porto_feira:${i}`), verb: 'Vender' };
+SPOT_KINDS.porto_feira = {
+  use: (i) => portoSpot(`porto_feira:${i}`),
+  verb: 'Vender',
+  body: [1.7, 3.4],
+};
 SPOT_KINDS.aldeao = { use: (i) => portoSpot(`aldeao:${i}`), verb: 'Conversar', body: [0.5, 2] };

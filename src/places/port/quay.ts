@@ -207,9 +207,12 @@ export function quayside(): Group {
   return merged(group);
 }
 
-/** x, z, turn and size of the boats that lie here; the first is Tonico's. */
+/** Where Tonico's boat lies. */
+export const TONICOS_BOAT = { x: 5.3, z: 19.5 };
+
+/** x, z, turn and size of the boats that lie here. */
 const BOATS = [
-  [5.3, 19.5, Math.PI / 2 + 0.05, 1],
+  [TONICOS_BOAT.x, TONICOS_BOAT.z, Math.PI / 2 + 0.05, 1],
   [-5.2, 14.2, 0.12, 0.8],
   [28.6, 13, -Math.PI / 2 + 0.08, 0.86],
   [-17, 13, Math.PI / 2 - 0.1, 0.78],

@@ -8,6 +8,7 @@ import { buildFishStall, buildMarketStall } from '../../engine/models/market';
 import type { Circle } from '../../engine/world/solid';
 import { player } from '../../farm/player';
 import { type AreaDef, type Ground, inWorld, originOf } from '../inner/areas';
+import { boatBody } from '../scenery/boats';
 import { flock, gullCry } from '../scenery/gulls';
 import { ilhaHalo } from '../scenery/halos';
 import { ilhaLampPost } from '../scenery/lamp-post';
@@ -22,7 +23,7 @@ import { fountain } from './fountain';
 import { greens, PALMS } from './greens';
 import { portoGround, ROSE } from './ground';
 import { PORTO_LOOKS, type PortoNpc, porto } from './port';
-import { BARRELS, CRATES, harbour, QUAY_THINGS, quayside } from './quay';
+import { BARRELS, CRATES, harbour, QUAY_THINGS, quayside, TONICOS_BOAT } from './quay';
 import { SQUARE_THINGS, squareThings, TABLES } from './square';
 import { PORTO_NODES, startOf, walkOn } from './streets';
 import { PORTO_VENDORS } from './vendors';
@@ -127,6 +128,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
     r: 1.9,
     label: 'Barco do Tonico',
     sub: 'Voltar para a fazenda',
+    body: boatBody(inWorld(a, TONICOS_BOAT.x, TONICOS_BOAT.z)),
   });
   PORTO_LOOKS.forEach((look, i) => {
     settle(look, i, ground, a);
@@ -187,7 +189,8 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
       for (const npc of porto.npcs) {
         walkOn(npc, dt, time, street, me);
         npc.rig.root.position.set(npc.x, 0, npc.z);
-        Object.assign(npc.spot, inWorld(a, npc.x, npc.z));
+        npc.spot.x = origin.x + npc.x;
+        npc.spot.z = origin.z + npc.z;
       }
     },
   };

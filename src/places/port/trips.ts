@@ -18,7 +18,7 @@ import { landed } from '../crossing/landed';
 import { AREA } from '../inner/areas';
 import { enterArea, hereArea, placeOf } from '../inner/walk';
 import { falaGuest } from '../neighbours/tonico';
-import { portoBoat } from '../scenery/boats';
+import { boatBody, portoBoat } from '../scenery/boats';
 import { missaoAoSair, missaoFeita } from '../story/mission';
 import { porto, portoVoltar } from './port';
 
@@ -47,6 +47,7 @@ addToWorld(() => {
       missaoFeita('bosque')
         ? 'Viajar até o porto'
         : 'O Tonico leva você ao porto depois da missão do bosque',
+    body: boatBody({ x, z }),
   });
 });
 

@@ -7,8 +7,10 @@ import {
   type MeshStandardMaterial,
 } from 'three';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
+import type { Pos } from '../../engine/core/points';
 import { bent, gBox, gCyl, gTorus, shared } from '../../engine/core/shapes';
 import { blRig } from '../../engine/models/merge';
+import type { Body } from '../../engine/world/spots';
 
 const NEW = {
   hull: 0x2f5f8f,
@@ -106,6 +108,9 @@ function wear(group: Group, wood: MeshStandardMaterial) {
     add(rope, gTorus(r, 0.05, 14), stdMat(0xb8a070), 0, 0, y, false);
   }
 }
+
+/** What of a boat that lies somewhere is pointed at: hull and sails. */
+export const boatBody = (at: Pos): Body => [1.7, 4, at];
 
 /** Tonico's boat. */
 export function portoBoat(size = 1): Group {

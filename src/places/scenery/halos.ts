@@ -1,6 +1,6 @@
-import { AdditiveBlending, type Group, Sprite, SpriteMaterial } from 'three';
+import { type Group, Sprite, SpriteMaterial } from 'three';
 import { game } from '../../engine/core/game';
-import { glowTexture } from '../../engine/models/lamp';
+import { paintedLight } from '../../engine/models/lamp';
 
 /** The shine around a lamp or a fire, seen only by night unless it burns always. */
 interface Halo {
@@ -27,8 +27,7 @@ export function ilhaHalo(
   st = 0,
   always = false,
 ): void {
-  const light = { map: glowTexture(), blending: AdditiveBlending, transparent: true };
-  const h = new Sprite(new SpriteMaterial({ ...light, color, opacity: 0, depthWrite: false }));
+  const h = new Sprite(new SpriteMaterial({ ...paintedLight(), color, opacity: 0 }));
   h.position.set(x, y, z);
   h.scale.setScalar(s);
   h.visible = false;

@@ -1,4 +1,5 @@
 import { BufferGeometry, DodecahedronGeometry, Float32BufferAttribute } from 'three';
+import { pick } from '../../engine/core/random';
 import { gCone, gCyl, gIco, shared } from '../../engine/core/shapes';
 import { ilhaBeam, ilhaMat, ilhaPut, ilhaTint, type ScenePiece } from './pieces';
 
@@ -9,7 +10,6 @@ type Pieces = ScenePiece[];
 type Chance = () => number;
 
 const anyYaw = (r: Chance) => 6 * r();
-const one = (list: readonly number[], r: Chance) => list[Math.floor(r() * list.length)] as number;
 
 const GREENS = [0x2f7a4a, 0x3a9a5a, 0x2a6a58, 0x45944a];
 /** radius, height and place of the balls of a crown */
@@ -32,7 +32,7 @@ export function ilhaTree(
   ilhaPut(P, gCyl(0.45, 0.7, 3.2, 7), bark, ilhaMat(x, 1.6 * s, z, s, s, s, 0, anyYaw(r)));
   for (const [radius, y, dx, dz] of CROWN) {
     const place = ilhaMat(x + dx * s, y * s, z + dz * s, s, 0.85 * s, s, 0, anyYaw(r));
-    ilhaPut(P, gIco(radius, fine ? 1 : 0), ilhaTint(one(GREENS, r), r), place);
+    ilhaPut(P, gIco(radius, fine ? 1 : 0), ilhaTint(pick(GREENS, r), r), place);
   }
 }
 
@@ -40,7 +40,7 @@ const PINES = [0x2a6a48, 0x2f7a50, 0x245e40];
 
 export function ilhaPine(P: Pieces, x: number, z: number, s: number, r: Chance): void {
   const yaw = anyYaw(r);
-  const green = ilhaTint(one(PINES, r), r);
+  const green = ilhaTint(pick(PINES, r), r);
   ilhaPut(P, gCyl(0.25, 0.4, 2, 6), ilhaTint(0x4a3220, r), ilhaMat(x, s, z, s, s, s, 0, yaw));
   for (let k = 0; k < 3; k++) {
     const place = ilhaMat(x, (2.2 + 1.25 * k) * s, z, s, s, s, 0, yaw + k);
@@ -48,7 +48,8 @@ export function ilhaPine(P: Pieces, x: number, z: number, s: number, r: Chance):
   }
 }
 
-const stone = () => shared('boulder', () => new DodecahedronGeometry(1));
+/** One metre to each side. */
+export const boulder = () => shared('boulder', () => new DodecahedronGeometry(1));
 
 export function ilhaRock(
   P: Pieces,
@@ -63,7 +64,7 @@ export function ilhaRock(
   const deep = s * (0.8 + 0.4 * r());
   const tilt = () => 0.6 * (r() - 0.5);
   const place = ilhaMat(x, y + 0.35 * s, z, s, high, deep, tilt(), anyYaw(r), tilt());
-  ilhaPut(P, stone(), ilhaTint(one([0x8a867e, 0x77746c, 0x9a958a], r), r, 0.08), place);
+  ilhaPut(P, boulder(), ilhaTint(pick([0x8a867e, 0x77746c, 0x9a958a], r), r, 0.08), place);
   if (!moss) return;
   const top = ilhaMat(x, y + 0.3 * s + 0.8 * high, z, 0.9 * s, 0.25 * s, 0.7 * s, 0, anyYaw(r));
   ilhaPut(P, gIco(0.8, 1), ilhaTint(0x5a8a3a, r), top);

@@ -1,6 +1,6 @@
-import { AdditiveBlending, type Group, InstancedMesh, MeshBasicMaterial, Object3D } from 'three';
+import { type Group, InstancedMesh, MeshBasicMaterial, Object3D } from 'three';
 import { discGeo } from '../../engine/core/shapes';
-import { glowTexture } from '../../engine/models/lamp';
+import { paintedLight } from '../../engine/models/lamp';
 
 /** The light that lamps throw on the ground; what comes back sets it by the share of night. */
 export function lampPools(
@@ -9,8 +9,7 @@ export function lampPools(
   size = 4.2,
   strength = 0.5,
 ): (night: number) => void {
-  const light = { map: glowTexture(), transparent: true, depthWrite: false, opacity: 0 };
-  const paint = new MeshBasicMaterial({ ...light, color: 0xffa050, blending: AdditiveBlending });
+  const paint = new MeshBasicMaterial({ ...paintedLight(), color: 0xffa050, opacity: 0 });
   const pools = new InstancedMesh(discGeo(), paint, lamps.length);
   const disc = new Object3D();
   lamps.forEach(([x, z], i) => {

@@ -25,7 +25,9 @@ export interface Site {
 
 export function siteOn(ground: Ground, a: number, seed: number): Site {
   const r = mulberry32(seed);
-  const [P, L, G]: [ScenePiece[], ScenePiece[], ScenePiece[]] = [[], [], []];
+  const P: ScenePiece[] = [];
+  const L: ScenePiece[] = [];
+  const G: ScenePiece[] = [];
   return {
     ground,
     a,

@@ -6,7 +6,7 @@ import {
   Mesh,
   MeshLambertMaterial,
 } from 'three';
-import { clamp, lerp } from '../../engine/core/maths';
+import { clamp } from '../../engine/core/maths';
 import { grain } from '../../engine/world/grain';
 import { paintSurface } from '../../engine/world/paint';
 
@@ -124,17 +124,4 @@ export function makeSoil({ colours, level, steep = 0.16, ...soil }: Soil): Mesh 
   ground.receiveShadow = true;
   ground.renderOrder = 1; // most of it lies under something: that comes first
   return ground;
-}
-
-/** How far a point is from the way between two others. */
-export function offWay(x: number, z: number, way: readonly (readonly [number, number])[]): number {
-  let least = Infinity;
-  for (let i = 1; i < way.length; i++) {
-    const [[ax, az], [bx, bz]] = [way[i - 1], way[i]] as [[number, number], [number, number]];
-    const dx = bx - ax;
-    const dz = bz - az;
-    const t = clamp(((x - ax) * dx + (z - az) * dz) / (dx * dx + dz * dz), 0, 1);
-    least = Math.min(least, Math.hypot(x - lerp(ax, bx, t), z - lerp(az, bz, t)));
-  }
-  return least;
 }

@@ -1,7 +1,6 @@
 import type { Group } from 'three';
 import { game } from '../../engine/core/game';
 import { damp, lerpAngle } from '../../engine/core/maths';
-import type { Pos } from '../../engine/core/points';
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
 import type { FarmerRig } from '../../engine/models/rigs';
@@ -54,8 +53,9 @@ export function dollWaits(doll: Doll, dt: number): void {
   body.position.y = 0.012 * breath;
   body.scale.y = 1 + 0.008 * breath;
   if (Math.hypot(root.position.x - lx, root.position.z - lz) > AWAY) return;
-  const to: Pos = { x: player.pos.x - doll.x, z: player.pos.z - doll.z };
-  const yaw = Math.hypot(to.x, to.z) < SEES ? Math.atan2(to.x, to.z) : yaw0;
+  const dx = player.pos.x - doll.x;
+  const dz = player.pos.z - doll.z;
+  const yaw = Math.hypot(dx, dz) < SEES ? Math.atan2(dx, dz) : yaw0;
   root.rotation.y = lerpAngle(root.rotation.y, yaw, damp(fala.cur ? 6 : 3, dt));
   if (doll.talker) gesture(doll.talker);
   if (doll.talker?.speak) return;

@@ -85,7 +85,12 @@ export const BOOK = {
   fs: or(counts, {}),
 } as v.ObjectEntries;
 
-const newBook = () => v.parse(v.object(BOOK), { v: FORM }) as unknown as MissionBook;
+/** Read with the rows that other rooms have added by then: only together they make a whole book. */
+const savedBook = v.pipe(
+  v.lazy((): v.GenericSchema<unknown, object> => v.object(BOOK)),
+  v.transform((book) => book as MissionBook),
+);
+const newBook = () => v.parse(savedBook, { v: FORM });
 
 /** The first mission was another one in older games: it is played again. */
 function renew(book: MissionBook): MissionBook {
@@ -101,14 +106,7 @@ function onItsWay(m: Mission | null): Mission | null {
   return there ? m : { ...m, step: first, n: 0, flags: {} };
 }
 
-SAVED.missao = carries(
-  'missao',
-  v.pipe(
-    v.lazy(() => v.object(BOOK)),
-    v.transform((book) => renew(book as unknown as MissionBook)),
-  ),
-  newBook,
-);
+SAVED.missao = carries('missao', v.pipe(savedBook, v.transform(renew)), newBook);
 
 /** Where the player is in his story: one mission runs at a time. */
 export const story = {
@@ -151,9 +149,8 @@ export const missaoPasso = hook((): MissionPlacard | null => null);
 export const campPendente = hook((): MissionPlacard | null => null);
 
 /** The running step, or else what is on offer. */
-export const missaoPlaca = hook(
-  (): MissionPlacard | null => missaoPasso() ?? (story.missao ? null : campPendente()),
-);
+export const missaoPlaca = (): MissionPlacard | null =>
+  missaoPasso() ?? (story.missao ? null : campPendente());
 
 /** Seconds for which the running step has been open. One that began by a clock ahead of this begins now. */
 export function stepAge(): number {
@@ -187,13 +184,13 @@ export function missaoComeca(id: string, step = 0): boolean {
 }
 
 /** Opens a step of the running mission. */
-export const missaoSet = hook((step: number): void => {
+export function missaoSet(step: number): void {
   const { missao } = story;
   if (!missao) return;
   Object.assign(missao, { step, since: Date.now() });
   missaoMudou();
   saveGame();
-});
+}
 
 /** A mission is behind the player; it is kept with him right after. */
 export const missaoAcabou = hook((_id: string): void => {});

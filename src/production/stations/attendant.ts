@@ -2,7 +2,7 @@ import { Group, type Object3D, Vector3 } from 'three';
 import { game } from '../../engine/core/game';
 import { angDiff, easeOut, lerp } from '../../engine/core/maths';
 import { add } from '../../engine/core/meshes';
-import { mulberry32 } from '../../engine/core/random';
+import { mulberry32, pick } from '../../engine/core/random';
 import { ball, gBox, gCyl } from '../../engine/core/shapes';
 import { burst } from '../../engine/effects/particles';
 import type { Look } from '../../engine/models/look';
@@ -59,24 +59,23 @@ const HATS = [0xe8c872, 0xc98a3c, 0x6b4a2f, 0xf2efe6, 0xd2493f, 0x3f6fa8, 0x4f9a
 /** The look of a seed: always the same. */
 export function npcLook(seed: number): Look {
   const draw = mulberry32((seed * 2654435761 + 12345) % 2 ** 32);
-  const pick = <T>(list: readonly T[]) => list[Math.floor(draw() * list.length)] as T;
+  const any = <T>(list: readonly T[]) => pick(list, draw);
   const body = draw() < 0.4 ? 'f' : 'm';
   const hats = ['nada', 'palha', 'cowboy', 'pescador', 'bone', 'bonetras', 'gorro'];
-  const hat = pick([...hats, 'palha', 'bone']);
-  const skin = pick(SKINS);
-  const hair = pick(HAIRS);
+  const hat = any([...hats, 'palha', 'bone']);
+  const skin = any(SKINS);
+  const hair = any(HAIRS);
   const cuts = ['curto', 'espetado', 'franja', 'comprido', 'rabo', 'coque', 'cacheado'];
-  const hairS = pick([...cuts, 'curto', 'rabo']);
-  const beard =
-    body === 'f' || draw() < 0.55 ? 'nada' : pick(['bigode', 'curta', 'cheia'] as const);
-  const shirt = pick(SHIRTS);
-  const pants = pick(PANTS);
-  const bottom = pick(
+  const hairS = any([...cuts, 'curto', 'rabo']);
+  const beard = body === 'f' || draw() < 0.55 ? 'nada' : any(['bigode', 'curta', 'cheia'] as const);
+  const shirt = any(SHIRTS);
+  const pants = any(PANTS);
+  const bottom = any(
     body === 'f'
       ? ['calca', 'saia', 'jardineira', 'short']
       : ['calca', 'calca', 'macacao', 'short'],
   );
-  const hatC = pick(HATS);
+  const hatC = any(HATS);
   return { body, hat, hatC, hairS, hair, beard, bottom, shirt, pants, boots: 0x4b3323, skin };
 }
 

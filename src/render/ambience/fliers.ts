@@ -1,5 +1,4 @@
 import {
-  AdditiveBlending,
   BufferAttribute,
   BufferGeometry,
   CircleGeometry,
@@ -15,7 +14,7 @@ import { once } from '../../engine/core/once';
 import { view } from '../../engine/core/page';
 import { gBox, shared } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { glowTexture } from '../../engine/models/lamp';
+import { paintedLight } from '../../engine/models/lamp';
 import { blRig } from '../../engine/models/merge';
 import { dusk } from '../../farm/building/lamps';
 import { hourNow, isNight } from '../../farm/clock';
@@ -76,14 +75,11 @@ const makeFireflies = once(() => {
   shape.setAttribute('position', pos);
   shape.setAttribute('color', col);
   const glow = new PointsMaterial({
+    ...paintedLight(),
     size: 1.7,
-    map: glowTexture(),
     vertexColors: true,
     fog: false,
     toneMapped: false,
-    transparent: true,
-    blending: AdditiveBlending,
-    depthWrite: false,
   });
   const cloud = new Points(shape, glow);
   cloud.frustumCulled = false;

@@ -1,5 +1,4 @@
 import {
-  AdditiveBlending,
   BufferAttribute,
   BufferGeometry,
   Color,
@@ -15,7 +14,7 @@ import { once } from '../../engine/core/once';
 import { discGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { houseGlow } from '../../engine/models/glow';
-import { glowTexture } from '../../engine/models/lamp';
+import { paintedLight } from '../../engine/models/lamp';
 import { readyFor } from '../../engine/world/ahead';
 import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
@@ -30,16 +29,8 @@ import { vizL2W, vizWorld } from '../../places/neighbours/neighbours';
 const MOST = 40;
 
 const lights = once(() => {
-  const warm = {
-    color: 0xff9a48,
-    map: glowTexture(),
-    fog: false,
-    toneMapped: false,
-    transparent: true,
-    opacity: 0,
-    blending: AdditiveBlending,
-    depthWrite: false,
-  };
+  const look = { color: 0xff9a48, opacity: 0, fog: false, toneMapped: false };
+  const warm = { ...paintedLight(), ...look };
   const pools = new InstancedMesh(discGeo(), new MeshBasicMaterial(warm), MOST);
   const shape = new BufferGeometry();
   const halos = new Points(shape, new PointsMaterial({ ...warm, size: 4.2 }));

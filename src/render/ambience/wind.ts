@@ -1,6 +1,7 @@
 import type { Material } from 'three';
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
+import { patched } from '../../engine/core/shaders';
 import { paintSurface } from '../../engine/world/paint';
 import { TI } from '../../engine/world/trees';
 import { tiles } from '../../farm/beds';
@@ -24,17 +25,18 @@ function ambVento(leaves: Material, amount: number, centred: boolean): void {
   leaves.onBeforeCompile = (shader, renderer) => {
     before.call(leaves, shader, renderer);
     Object.assign(shader.uniforms, { vento, forca });
-    shader.vertexShader =
-      `uniform float vento;\nuniform float forca;\n${shader.vertexShader}`.replace(
-        '#include <begin_vertex>',
-        `#include <begin_vertex>
+    const vertices = patched(
+      shader.vertexShader,
+      '#include <begin_vertex>',
+      `#include <begin_vertex>
 #ifdef USE_INSTANCING
   float phase = 0.37 * instanceMatrix[3].x + 0.23 * instanceMatrix[3].z;
   float sway = ${lean} * forca * ${amount};
   transformed.x += (0.6 * sin(1.25 * vento + phase) + 0.4 * sin(2.3 * vento + 1.7 * phase)) * sway;
   transformed.z += 0.6 * cos(0.9 * vento + 1.3 * phase) * sway;
 #endif`,
-      );
+    );
+    shader.vertexShader = `uniform float vento, forca;\n${vertices}`;
   };
   leaves.customProgramCacheKey = () => `amb-vento-${centred ? 'c' : 'p'}`;
   leaves.needsUpdate = true;

@@ -1,7 +1,6 @@
 import './build.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { now } from '../../engine/core/later';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
@@ -69,11 +68,11 @@ const panel = makePanel({
 });
 
 /** Opens the catalogue, on the farm only. */
-export const openBuild = hook((): void => {
+export function openBuild(): void {
   if (inside.inMine) toast('Saia da mina para construir.');
   else if (inside.indoors) toast('Saia de casa para construir.');
   else panel.open();
-});
+}
 
 /** Opens it on a tab; false when it can't be opened here. */
 export function showBuild(on: BuildTab): boolean {

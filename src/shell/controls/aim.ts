@@ -50,14 +50,14 @@ const hiTile = add(
 hiRing.visible = hiTile.visible = false;
 
 /** Shows what the pointer or the phone's Use button aims at; once for each frame. */
-export const updateTarget = hook((): void => {
+export function updateTarget(): void {
   hiRing.visible = hiTile.visible = false;
   if (game.state === 'playing' && touch.on && !placement.now) showAim();
   const pointing = game.state === 'playing' && !touch.on && mouse.in;
   const pt = pointing && groundPoint(mouse.x, mouse.y);
   if (pt) showTarget(findTarget(pt, mouse.x, mouse.y));
   else showHint();
-});
+}
 
 function showTarget(tg: Target) {
   const near = distTo(tg) <= REACH;

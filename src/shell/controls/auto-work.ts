@@ -39,18 +39,18 @@ export interface AutoKind<T extends Pos = Pos> {
   strike(n: number): void;
 }
 
-const kind = <T extends Pos>(plan: AutoKind<T>) => plan as unknown as AutoKind;
+export const autoKind = <T extends Pos>(plan: AutoKind<T>): AutoKind => plan;
 
 /** What comes first wins, however near the next is. Other rooms add theirs at the end. */
 export const AUTO_WORK: AutoKind[] = [
-  kind({
+  autoKind({
     tool: 'machado',
     list: trees,
     wants: (t) => t.stage === 'tree' && t.reach,
     radius: treeRadius,
     strike: (n) => void useAxe({ n }),
   }),
-  kind({
+  autoKind({
     tool: 'picareta',
     list: rocks,
     wants: (k) => k.stage === 'rock',
@@ -113,7 +113,7 @@ function collect(guest: boolean): boolean {
 }
 
 /** Lets the farmer do what is plainly meant: fell, break and collect what he stands beside. */
-export const autoWork = hook((dt: number): void => {
+export function autoWork(dt: number): void {
   rest.left -= dt;
   if (game.state !== 'playing' || (inside.indoors && !inside.inMine)) return;
   begun.on ||= player.moveAmt > 0.15;
@@ -134,4 +134,4 @@ export const autoWork = hook((dt: number): void => {
     rest.left = guest ? GUEST_GAP : AUTO_GAP;
     return;
   }
-});
+}

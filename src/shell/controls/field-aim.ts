@@ -29,7 +29,7 @@ const BEHIND = 10;
  * use for what he holds. Without one it is a ripe crop behind him, then the bed before him, about
  * which he is told why nothing is to be done there, and at last the square ahead.
  */
-export const aimTile = hook((): { i: number; j: number } => {
+export function aimTile(): { i: number; j: number } {
   const { pos, yaw, tool } = player;
   const fx = Math.sin(yaw);
   const fz = Math.cos(yaw);
@@ -59,4 +59,4 @@ export const aimTile = hook((): { i: number; j: number } => {
     }
   }
   return best;
-});
+}

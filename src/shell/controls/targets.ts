@@ -8,7 +8,7 @@ import { CROPS, seedOf } from '../../engine/world/crop-kinds';
 import { isOwned, type Rect } from '../../engine/world/land';
 import { TILE } from '../../engine/world/landmarks';
 import { type Rock, rockAt } from '../../engine/world/rocks';
-import { type Spot, spotOf, spots } from '../../engine/world/spots';
+import { type Body, type Spot, spotOf, spots } from '../../engine/world/spots';
 import { type Tree, treeAt, treeRadius } from '../../engine/world/trees';
 import { getTile, isRipe, type Tile, tileIJ, tileKey, tillBlock } from '../../farm/beds';
 import { paths } from '../../farm/buildings';
@@ -16,7 +16,7 @@ import { type Seen, seen } from '../../farm/field-work';
 import { houseUnderMouse } from '../../farm/house';
 import { keyOf } from '../../farm/page';
 import { player, toPlayer } from '../../farm/player';
-import { offMark, type SpotKind, spotKind } from '../../farm/use';
+import { offMark, spotKind } from '../../farm/use';
 import { crownUnderMouse, rockUnderMouse, treeUnderMouse } from '../../farm/woods';
 import { stonesOf, woodOf } from '../../farm/woodwork';
 import { isTileTool } from '../hotbar';
@@ -128,28 +128,29 @@ function covers(s: Spot, { x, z }: Pos): boolean {
   return x > rect.x0 && x < rect.x1 && z > rect.z0 && z < rect.z1;
 }
 
+const NOTHING: Body = [0, 0];
+
 /** Of what stands up from the ground, the nearest whose body is seen at a window pixel. */
 export function bodyUnder<T extends Pos>(
   { x, y }: Pixel,
   things: readonly T[],
-  bodyOf: (thing: T) => SpotKind['body'],
+  bodyOf: (thing: T) => Body | undefined,
 ): T | null {
   const { origin: o, direction: d } = rayAt(x, y).ray;
   const flat = d.x * d.x + d.z * d.z;
-  return nearest(things, (s) => {
-    const [r, tall] = bodyOf(s) ?? [0, 0];
+  return nearest(things, (thing) => {
+    const [r, tall, { x, z } = thing] = bodyOf(thing) ?? NOTHING;
     if (!r || !flat) return Infinity;
-    const t = ((s.x - o.x) * d.x + (s.z - o.z) * d.z) / flat;
+    const t = ((x - o.x) * d.x + (z - o.z) * d.z) / flat;
     const height = o.y + t * d.y;
-    const hit =
-      height > 0 && height < tall && Math.hypot(o.x + t * d.x - s.x, o.z + t * d.z - s.z) < r;
+    const hit = height > 0 && height < tall && Math.hypot(o.x + t * d.x - x, o.z + t * d.z - z) < r;
     return hit && t > 0 ? t : Infinity;
   });
 }
 
 /** The spot whose body is seen at a window pixel. */
 export const spotUnder = (pointer: Pixel, among: readonly Spot[]): Spot | null =>
-  bodyUnder(pointer, among, ({ id }) => spotKind(id).kind?.body);
+  bodyUnder(pointer, among, ({ id, body }) => body ?? spotKind(id).kind?.body);
 
 export function spotTarget({ id, x, z, r, rect, label, sub }: Spot): Target {
   const below = typeof sub === 'function' ? sub() : sub;

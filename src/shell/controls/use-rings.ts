@@ -73,7 +73,7 @@ function offer(place: Spot | UsePoint, d: number) {
 }
 
 /** Shows where the things near the farmer are used from: green where he stands on it. */
-export const anelFrame = hook((dt: number): void => {
+export function anelFrame(dt: number): void {
   usoFrame(dt); // first, so that no ring lies where its point was
   for (const ring of rings) ring.place = null;
   const { place: room } = inside;
@@ -86,7 +86,7 @@ export const anelFrame = hook((dt: number): void => {
     }
   }
   for (const ring of rings) show(ring);
-});
+}
 
 function show({ whole, ring, disc, veiled, place, d }: Ring) {
   whole.visible = place !== null;

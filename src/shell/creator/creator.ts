@@ -1,3 +1,4 @@
+import { css } from '../../engine/core/colours';
 import './creator.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -172,7 +173,7 @@ function drawRow(row: Row) {
       const on = look[row.colour] === colour;
       return html`
         <button class="swatch ${on ? 'on' : ''}" title=${name} aria-label=${name} aria-pressed=${on}
-          style="--colour:#${colour.toString(16).padStart(6, '0')}"
+          style="--colour:${css(colour)}"
           @click=${change((l) => Object.assign(l, { [row.colour]: colour }))}></button>
       `;
     }),

@@ -1,4 +1,3 @@
-import { hook } from '../../engine/core/hook';
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
@@ -18,7 +17,7 @@ declare module '../profile/profile' {
 let worn = '';
 
 /** Gives the farmer in the world the profile's look, where he stands. */
-export const applyLook = hook((): void => {
+export function applyLook(): void {
   const look = readLook(profile.look);
   if (look) profile.look = look;
   const text = JSON.stringify(look ?? {});
@@ -32,7 +31,7 @@ export const applyLook = hook((): void => {
   old.root.removeFromParent();
   player.rig = rig;
   paintFaces();
-});
+}
 
 applyState.after(() => applyLook());
 

@@ -260,7 +260,5 @@ function sellBoard({ cat, cats, redraw }: Shelf, keys: readonly string[]) {
 }
 
 /** The market's goods as cards, the chosen one at the side; `keys` are the items to sell, in their order. */
-export const h2Shop = hook(
-  (mode: 'buy' | 'sell', shelf: Shelf, keys: readonly string[]): unknown =>
-    mode === 'buy' ? buyBoard(shelf) : sellBoard(shelf, keys),
-);
+export const h2Shop = (mode: 'buy' | 'sell', shelf: Shelf, keys: readonly string[]): unknown =>
+  mode === 'buy' ? buyBoard(shelf) : sellBoard(shelf, keys);

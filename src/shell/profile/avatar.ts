@@ -33,7 +33,7 @@ export function paintFaces(): void {
         <image href=${image} x="1" y="0" width="62" height="62" clip-path="url(#faceRim)" />`
     : outline;
   for (const place of faces) {
-    if (place.isConnected) render(face, place as unknown as HTMLElement);
+    if (place.isConnected) render(face, place as HTMLElement);
     else faces.delete(place);
   }
 }

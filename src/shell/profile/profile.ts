@@ -60,9 +60,8 @@ const savedProfile = v.pipe(
 );
 
 function loadProfile(saved?: v.InferOutput<typeof savedProfile>): void {
-  const fields = profile as unknown as Record<string, unknown>;
-  for (const field of Object.keys(fields)) delete fields[field];
-  Object.assign(fields, freshProfile(), structuredClone(saved));
+  for (const field of Object.keys(profile)) Reflect.deleteProperty(profile, field);
+  Object.assign(profile, freshProfile(), structuredClone(saved));
 }
 
 const LEVEL_TITLES: [from: number, his: string, hers: string][] = [

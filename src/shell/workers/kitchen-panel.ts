@@ -1,6 +1,5 @@
 import './kitchen.css';
 import { html } from 'lit-html';
-import { hook } from '../../engine/core/hook';
 import { plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
@@ -13,7 +12,7 @@ import { makePanel } from '../panels';
 /** More than anybody carries: all of it. */
 const ALL = 999;
 
-export const renderKitchen = hook((): unknown => {
+export function renderKitchen(): unknown {
   const ready = meals();
   const eaters = plural(workers.length, 'trabalhador come', 'trabalhadores comem');
   const short = ready < workers.length;
@@ -28,7 +27,7 @@ export const renderKitchen = hook((): unknown => {
     </div>
     <div id="foodList">${kitchenFoods().map(foodCard)}</div>
   `;
-});
+}
 
 const panel = makePanel({
   id: 'kitchen',

@@ -4,7 +4,7 @@ import { trees } from '../../engine/world/trees';
 import { type Animal, animals, livingIn } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { give } from '../../farm/bag';
-import { getTile, isRipe, plant, removeCrop, setFert, setWet, type Tile } from '../../farm/beds';
+import { isRipe, plant, removeCrop, setFert, setWet, type Tile, tiles } from '../../farm/beds';
 import { obraAvanca, obraChave } from '../../farm/building/hurry';
 import { setFed } from '../../farm/building/pen';
 import { works } from '../../farm/building/works';
@@ -23,12 +23,6 @@ type Apply = (
   d: NonNullable<HelpItem['d']>,
   gain: (k: string, n: number) => void,
 ) => number;
-
-/** The bed of a text like "3,-4". */
-function tileOf(k: string): Tile | undefined {
-  const [i, j] = k.split(',').map(Number);
-  return getTile(i ?? 0, j ?? 0);
-}
 
 /** Takes a ripe crop off its bed; how many there were. */
 function reap(tile: Tile): number {
@@ -85,7 +79,7 @@ const APPLY: Record<HelpItem['t'], Apply> = {
     return 1;
   },
   colher: (k, { c }, gain) => {
-    const tile = tileOf(k);
+    const tile = tiles.get(k);
     const type = tile?.crop?.type;
     if (!tile || !type || !isRipe(tile) || (c && c !== type)) return 0;
     const n = reap(tile);
@@ -93,7 +87,7 @@ const APPLY: Record<HelpItem['t'], Apply> = {
     return n;
   },
   regar: (k) => {
-    const tile = tileOf(k);
+    const tile = tiles.get(k);
     if (!tile?.crop || tile.wet) return 0;
     setWet(tile, true);
     return 1;
@@ -109,7 +103,7 @@ const APPLY: Record<HelpItem['t'], Apply> = {
     return 1;
   },
   plantar: (k, { c }) => {
-    const tile = tileOf(k);
+    const tile = tiles.get(k);
     if (!tile?.soil || tile.crop || !isCrop(c)) return 0;
     plant(tile, c);
     return 1;

@@ -122,7 +122,8 @@ export function showCopies({ squares, crowds }: Copies, sight: Frustum, more: Bo
     const drawn = [mesh.instanceMatrix, mesh.instanceColor] as InstancedBufferAttribute[];
     let n = 0;
     squares.forEach(({ seen }, i) => {
-      const [from = 0, to = 0] = [starts[i], starts[i + 1]];
+      const from = starts[i] ?? 0;
+      const to = starts[i + 1] ?? 0;
       if (!seen || from === to) return;
       drawn[0]?.array.set(places.subarray(from * 16, to * 16), n * 16);
       drawn[1]?.array.set(tints.subarray(from * 3, to * 3), n * 3);

@@ -2,6 +2,7 @@ import { type BufferGeometry, Group, Matrix4, Quaternion, Vector3 } from 'three'
 import { add, stdMat } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
+import { pick } from '../../engine/core/random';
 import { gCone, gCyl, gIco } from '../../engine/core/shapes';
 import { crownShape, rockShape, tierShape, trunkShape } from '../../engine/world/wild-shapes';
 import { type Copies, stand } from './copies';
@@ -92,12 +93,11 @@ export const standing = (x: number, z: number, size = 1, a = 0) =>
     new Vector3().setScalar(size),
   );
 
-const one = <T>(list: readonly T[], r: Chance) => list[Math.floor(r() * list.length)] as T;
 /** No two are quite alike. */
 const TINTS = [0xffffff, 0xe8f0dc, 0xf4ecd0, 0xdce8d8];
 
 function put(copies: Copies, shape: BufferGeometry, { x, z }: Pos, size: number, r: Chance) {
-  stand(copies, shape, standing(x, z, size, 6 * r()), one(TINTS, r));
+  stand(copies, shape, standing(x, z, size, 6 * r()), pick(TINTS, r));
 }
 
 function treeLike(copies: Copies, field: Field, at: Pos, size: number, r: Chance) {
@@ -107,7 +107,7 @@ function treeLike(copies: Copies, field: Field, at: Pos, size: number, r: Chance
     put(copies, rock, at, 0.7 * size, r);
     return;
   }
-  put(copies, one(kind < 0.42 ? pines : trees, r), at, size, r);
+  put(copies, pick(kind < 0.42 ? pines : trees, r), at, size, r);
   shade(field, at.x + 0.8, at.z - 0.6, 3.4 * size);
 }
 

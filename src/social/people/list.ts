@@ -25,14 +25,16 @@ const LEAST = 2 * ROW;
 export function cutPages<T extends object>(items: readonly T[], height: number): T[][] {
   const room = Math.max(LEAST, height + GAP);
   const pages: T[][] = [];
-  let [page, used]: [T[], number] = [[], 0];
+  let page: T[] = [];
+  let used = 0;
   items.forEach((item, i) => {
     const next = items[i + 1];
     const own = 'sec' in item ? TITLE : ROW;
     const need = 'sec' in item && next && !('sec' in next) ? own + ROW : own;
     if (page.length && used + need > room) {
       pages.push(page);
-      [page, used] = [[], 0];
+      page = [];
+      used = 0;
     }
     page.push(item);
     used += own;

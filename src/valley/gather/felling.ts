@@ -22,7 +22,7 @@ import { blow, strikeAt } from '../../farm/woodwork';
 import { AREA, inWorld, originOf } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { act, PRESSES } from '../../shell/controls/act';
-import { AUTO_WORK, type AutoKind } from '../../shell/controls/auto-work';
+import { AUTO_WORK, autoKind } from '../../shell/controls/auto-work';
 import { inTurn } from '../../shell/controls/in-turn';
 import { USES } from '../../shell/controls/near';
 import { bodyUnder, type Pixel, type Target } from '../../shell/controls/targets';
@@ -111,7 +111,9 @@ function treeNear(x: number, z: number, reach: number, standing = false): number
   for (const [n, tree] of arvores.entries()) {
     if (standing && tree.st !== 'arvore') continue;
     const d = Math.hypot(tree.x + o.x - x, tree.z + o.z - z) - bodyOf(tree);
-    if (d < least) [best, least] = [n, d];
+    if (d >= least) continue;
+    least = d;
+    best = n;
   }
   return best;
 }
@@ -154,13 +156,15 @@ USES.inside = {
 };
 
 // who stands beside one with the axe fells it, as on the farm
-AUTO_WORK.push({
-  tool: 'machado',
-  list: feet,
-  wants: ({ tree }) => tree.st === 'arvore' && hereArea() === AREA.vale,
-  radius: ({ tree }) => bodyOf(tree),
-  strike: (n) => void useOnValleyTree({ n }),
-} satisfies AutoKind<(typeof feet)[number]> as unknown as AutoKind);
+AUTO_WORK.push(
+  autoKind({
+    tool: 'machado',
+    list: feet,
+    wants: ({ tree }) => tree.st === 'arvore' && hereArea() === AREA.vale,
+    radius: ({ tree }) => bodyOf(tree),
+    strike: (n) => void useOnValleyTree({ n }),
+  }),
+);
 
 // --- they grow again ---
 

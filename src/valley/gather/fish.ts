@@ -12,6 +12,7 @@ import { USES } from '../../shell/controls/near';
 import { roomTarget } from '../../shell/household/indoors';
 import {
   type Ellipse,
+  onWay,
   VALE_LAGOA,
   VALE_POCO,
   VALE_RIO_W,
@@ -98,8 +99,7 @@ export function valeAgua(x: number, z: number): Water | null {
   };
   for (const way of VALE_RIOS) {
     const { i, t } = valeDistLinha(x, z, way);
-    const [[ax, az], [bx, bz]] = [way[i], way[i + 1]] as [[number, number], [number, number]];
-    offer(ax + t * (bx - ax), az + t * (bz - az), false);
+    offer(...onWay(way, i, t), false);
   }
   const inPool = (e: Ellipse, lagoon: boolean) => {
     const turn = Math.atan2((z - e.z) / e.rz, (x - e.x) / e.rx);
@@ -120,12 +120,31 @@ waterHere.wrap(
   (inner) => () => (hereArea() === AREA.vale ? valeAgua(...inValley(player.pos)) : inner()),
 );
 
-// with the rod in hand the Use action means the water before anything else
+/** Where the farmer stood when he last looked for water, and whether there was any. */
+const bank = { x: 0, z: 0, near: false };
+
+/** He stands by water; worked out anew only when he has moved. */
+function byWater(): boolean {
+  const { x, z } = player.pos;
+  if (hereArea() !== AREA.vale) return false;
+  if (x !== bank.x || z !== bank.z) Object.assign(bank, { x, z, near: waterHere() !== null });
+  return bank.near;
+}
+
+// with the rod in hand the Use action means the water before anything else, without it after all the rest
 const before = USES.inside;
 const rod = () => (hereArea() === AREA.vale ? USES.fishing : undefined);
 USES.inside = {
-  use: () => (rod()?.use() || before?.use()) ?? false,
-  verb: () => rod()?.verb() ?? before?.verb(),
+  use: () => {
+    if (rod()?.use()) return true;
+    if (before?.verb() || !byWater()) return before?.use() ?? false;
+    openFishing();
+    return true;
+  },
+  verb: () => {
+    const other = rod()?.verb() ?? before?.verb();
+    return !other && byWater() ? 'Pescar' : other;
+  },
 };
 
 // --- water under the pointer ---

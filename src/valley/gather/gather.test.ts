@@ -66,9 +66,10 @@ test('a line is thrown into the nearest water, and the farm’s pond stays where
   inside.place = placeOf(AREA.vale);
   const bank = inWorld(AREA.vale, -28, -15.4);
   player.pos.set(bank.x, 0, bank.z);
-  player.tool = 'vara';
+  player.tool = 'espada'; // he takes the rod himself
   expect(nearVerb()).toBe('Pescar');
   interactNear();
+  expect(player.tool).toBe('vara');
   for (let t = 0; t < 14 && fish.st !== 'bite'; t += 0.05) fishWorld(0.05);
   expect(fish.st).toBe('bite');
   expect(['piau', 'truta', 'pintado', 'carpa']).toContain(fish.kind);

@@ -5,6 +5,7 @@ import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
 import type { Site } from '../../places/scenery/site';
 import {
   along,
+  onWay,
   VALE_LAGOA,
   VALE_POCO,
   VALE_PRACA,
@@ -93,14 +94,13 @@ function lowBush({ P, r }: Site, x: number, z: number, s: number) {
 export function pebbles({ P, L, r }: Site): void {
   for (const way of VALE_RIOS) {
     for (let i = 0; i + 1 < way.length; i++) {
-      const [[ax, az], [bx, bz]] = [way[i], way[i + 1]] as [[number, number], [number, number]];
       const [ux, uz] = along(way, i);
       for (let k = 0; k < 4; k++) {
-        const t = r();
+        const [mx, mz] = onWay(way, i, r());
         const side = r() < 0.5 ? -1 : 1;
         const off = side * (VALE_RIO_W + 0.4);
-        const x = ax + t * (bx - ax) - uz * off;
-        const z = az + t * (bz - az) + ux * off;
+        const x = mx - uz * off;
+        const z = mz + ux * off;
         const s = 0.22 + 0.3 * r();
         const reeds = r() < 0.5;
         if (valeE(x, z) > 0.93 || valeRioD(x, z) < VALE_RIO_W + 0.2) continue;

@@ -1,3 +1,4 @@
+import { css } from '../../engine/core/colours';
 import type { AreaPicture } from '../../places/inner/areas';
 import {
   VALE_CASAS,
@@ -30,8 +31,6 @@ const WATER = 0x4fb6e6;
 const PATH = 0xd8b47a;
 const ROCK = 0x9a9286;
 const TUNNEL = 0x5a5048;
-
-const css = (colour: number) => `#${colour.toString(16).padStart(6, '0')}`;
 
 function colourAt(x: number, z: number): number {
   const e = valeE(x, z);

@@ -1,4 +1,5 @@
 import type { Matrix4 } from 'three';
+import { over, pointOf } from '../../engine/core/points';
 import { gBox, gCone, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { rockShape } from '../../engine/world/wild-shapes';
 import { ilhaBeam, ilhaMat, ilhaPut } from '../../places/scenery/pieces';
@@ -15,8 +16,9 @@ const IRON = 0x4a4c50;
 
 /** Puts pieces around one of them. */
 function around({ P, G, r, solid }: Site, house: number) {
-  const { x: px, z: pz, yaw } = doorOf(house);
-  const base = ilhaMat(px, 0, pz, 1, 1, 1, 0, yaw);
+  const door = doorOf(house);
+  const { yaw } = door;
+  const base = ilhaMat(door.x, 0, door.z, 1, 1, 1, 0, yaw);
   const list = (glow: boolean) => (glow ? G : P);
   return {
     r,
@@ -35,9 +37,8 @@ function around({ P, G, r, solid }: Site, house: number) {
       ...ends: readonly [number, number, number, number, number, number]
     ) => ilhaBeam(P, gCyl(1, 1, 1, 6), colour, ...ends, wide, base),
     block: (x: number, z: number, radius: number) => {
-      const cos = Math.cos(yaw);
-      const sin = Math.sin(yaw);
-      solid(px + x * cos + z * sin, pz - x * sin + z * cos, radius);
+      const at = pointOf(door, yaw, x, z);
+      solid(at.x, at.z, radius);
     },
   };
 }
@@ -49,7 +50,8 @@ function table({ box }: Around, x: number, z: number, w: number, d: number, high
   box(w - 0.12, 0.1, d - 0.1, WOOD, x, high - 0.08, z);
   for (const dx of [-1, 1]) {
     for (const dz of [-1, 1]) {
-      const [lx, lz] = [x + dx * (w / 2 - 0.08), z + dz * (d / 2 - 0.07)];
+      const lx = x + dx * (w / 2 - 0.08);
+      const lz = z + dz * (d / 2 - 0.07);
       box(0.09, high, 0.09, DARK, lx, high / 2, lz);
     }
   }
@@ -72,7 +74,8 @@ function crate({ put }: Around, x: number, y: number, z: number, tilt = 0.3, tur
 function heap({ put, r }: Around, frame: Matrix4, colours: readonly number[], size = 0.085): void {
   const across = Math.round(0.6 / (2 * size));
   for (let n = 0; n < 3 * across; n++) {
-    const [row, k] = [Math.floor(n / across), n % across];
+    const row = Math.floor(n / across);
+    const k = n % across;
     const x = (k + 0.5 - across / 2) * 2 * size + 0.02 * (r() - 0.5);
     const y = 0.13 + 0.05 * r() + (row === 1 ? 0.05 : 0);
     const colour = colours[(n * 7 + k) % colours.length] as number;
@@ -104,7 +107,8 @@ function fishStall(site: Site): void {
   table(a, 0, 0.74, 1.3, 0.52, 0.86);
   box(0.78, 0.05, 0.46, 0x6f8fa3, 0.22, 0.92, 0.76);
   for (let k = 0; k < 16; k++) {
-    const [x, z] = [0.22 + 0.7 * (r() - 0.5), 0.76 + 0.38 * (r() - 0.5)];
+    const x = 0.22 + 0.7 * (r() - 0.5);
+    const z = 0.76 + 0.38 * (r() - 0.5);
     put(
       gBox(0.11, 0.06, 0.1),
       k % 3 ? 0xe3f4fb : 0xc8e8f5,
@@ -118,7 +122,9 @@ function fishStall(site: Site): void {
   fish(a, 1, 1.05, ilhaMat(-0.4, 0.98, 0.74, 1, 1, 1, 0, 0.2));
 
   // what dries, and the net, on a rack
-  const [x0, x1, z] = [-2.5, -0.98, 0.15];
+  const x0 = -2.5;
+  const x1 = -0.98;
+  const z = 0.15;
   for (const x of [x0, x1]) {
     beam(DARK, 0.05, x, 0, z - 0.22, x, 1.95, z);
     beam(DARK, 0.05, x, 0, z + 0.22, x, 1.95, z);
@@ -143,15 +149,14 @@ function fishStall(site: Site): void {
   put(gIco(0.04, 1), 0xe5394a, ilhaMat(-1.15, 2.7, 0.02));
 
   // today's catch in its crate, and a bucket
-  const box1 = crate(a, -1.45, 0.14, 0.86, 0.42, 0.25);
-  put(gBox(0.6, 0.1, 0.4), 0xe3f4fb, ilhaMat(0, 0.06, 0), box1);
-  const catchOf = box1.clone();
+  const basket = crate(a, -1.45, 0.14, 0.86, 0.42, 0.25);
+  put(gBox(0.6, 0.1, 0.4), 0xe3f4fb, ilhaMat(0, 0.06, 0), basket);
   for (let k = 0; k < 4; k++) {
     fish(
       a,
       3 * k,
       0.95,
-      catchOf.clone().multiply(ilhaMat(0.14 * (k - 1.5), 0.15, 0, 1, 1, 1, 0, 1.4 + 0.2 * (k % 2))),
+      basket.clone().multiply(ilhaMat(0.14 * (k - 1.5), 0.15, 0, 1, 1, 1, 0, 1.4 + 0.2 * (k % 2))),
     );
   }
   put(gCyl(0.2, 0.15, 0.34, 12), 0x6f8fa3, ilhaMat(-2.2, 0.17, 0.82));
@@ -381,7 +386,8 @@ function playground(site: Site): void {
   const { box, put, beam, block } = a;
   put(gIco(0.2, 2), 0xf4f0e6, ilhaMat(-0.75, 0.2, 0.7));
   for (let k = 0; k < 7; k++) {
-    const [u, up] = [2.4 * k, k % 3 ? 0.08 * (k % 3) : -0.05];
+    const u = 2.4 * k;
+    const up = k % 3 ? 0.08 * (k % 3) : -0.05;
     const out = Math.sqrt(0.2 ** 2 - up ** 2);
     put(
       gIco(0.07, 1),
@@ -432,9 +438,8 @@ export function trades(site: Site): void {
 }
 
 const inValley = (house: number, [x, y, z]: readonly [number, number, number]) => {
-  const { x: px, z: pz, yaw } = doorOf(house);
-  const [cos, sin] = [Math.cos(yaw), Math.sin(yaw)];
-  return { x: px + x * cos + z * sin, y, z: pz - x * sin + z * cos };
+  const door = doorOf(house);
+  return over(pointOf(door, door.yaw, x, z), y);
 };
 
 /** Where smoke and steam rise at the cook's, and where the jeweller's stones catch the light. */

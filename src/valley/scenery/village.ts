@@ -1,4 +1,5 @@
-import { Color, Group } from 'three';
+import { Group } from 'three';
+import { over, pointOf } from '../../engine/core/points';
 import { gCyl, gIco } from '../../engine/core/shapes';
 import { buildMuralModel } from '../../engine/models/board';
 import { merged } from '../../engine/models/merge';
@@ -8,7 +9,7 @@ import { crownShape, rockShape } from '../../engine/world/wild-shapes';
 import { ilhaHalo } from '../../places/scenery/halos';
 import { ilhaLampPost } from '../../places/scenery/lamp-post';
 import { ilhaMat, ilhaPut, ilhaTint } from '../../places/scenery/pieces';
-import type { Site } from '../../places/scenery/site';
+import { blend, type Site } from '../../places/scenery/site';
 import { VALE_CASAS, VALE_PRACA, valeTrilhaD } from '../shape';
 import { VALE_FONTE } from '../trees';
 import type { Outlet } from './clouds';
@@ -18,7 +19,7 @@ import { COOKS } from './trades';
 const PLASTER = [0xf7ead0, 0xf4e2c2, 0xfaf0dc, 0xf3dcc0, 0xf2e6e0];
 
 /** Lanterns about the square, along the trails and at the bridges. */
-export const LAMPS = [
+export const LAMPS: readonly (readonly [x: number, z: number])[] = [
   [-5.8, 28.9],
   [13.4, 27],
   [7.3, 21.8],
@@ -30,7 +31,7 @@ export const LAMPS = [
   [-28.4, -4.8],
   [10.2, -18.6],
   [41.6, 22.6],
-] as unknown as readonly (readonly [x: number, z: number])[];
+];
 
 /** What a house's windows and its lantern throw before it, by night. */
 export const DOORSTEPS = VALE_CASAS.map(
@@ -39,11 +40,9 @@ export const DOORSTEPS = VALE_CASAS.map(
 
 /** Every chimney smokes a little, the cook's stove and pot more. */
 export const OUTLETS: readonly Outlet[] = [
-  ...VALE_CASAS.map(({ x, z, yaw }) => {
-    const [cx, cy, cz] = CHIMNEY;
-    const [cos, sin] = [Math.cos(yaw), Math.sin(yaw)];
-    const at = { x: x + cx * cos + cz * sin, y: cy, z: z - cx * sin + cz * cos };
-    return { ...at, wide: 1.3, high: 3.4, dense: 0.95 };
+  ...VALE_CASAS.map((house) => {
+    const [x, y, z] = CHIMNEY;
+    return { ...over(pointOf(house, house.yaw, x, z), y), wide: 1.3, high: 3.4, dense: 0.95 };
   }),
   { ...COOKS[0], wide: 0.75, high: 1.8, dense: 0.95 },
   { ...COOKS[1], wide: 0.5, high: 0.9, dense: 0.9 },
@@ -112,7 +111,6 @@ function paving({ P, r }: Site) {
 }
 
 const PETALS = [0xff6f91, 0xffd34e, 0xffffff, 0xb98af0, 0xff9a4a];
-const tone = new Color();
 
 /** Flower beds on an oval around the square, open where trails come in and where houses stand. */
 function beds({ P, r }: Site) {
@@ -148,10 +146,7 @@ function beds({ P, r }: Site) {
         const leaf = ilhaMat(px, 0.66 * high, pz, 0.25, 0.22, 0.23);
         ilhaPut(P, crownShape(), i % 4 ? 0x5c9c3a : 0x70b044, leaf);
       }
-      const pale = tone
-        .setHex(petal)
-        .lerp(tone.clone().setHex(0xffffff), 0.3 * r())
-        .getHex();
+      const pale = blend(petal, 0xffffff, 0.3 * r()).getHex();
       ilhaPut(P, gIco(0.1, 0), pale, ilhaMat(px, high + 0.12, pz, 1, 0.8, 1, 0, 6 * r()));
     }
   }

@@ -11,7 +11,9 @@ import type { Site } from '../../places/scenery/site';
 import { nowAndThen } from '../../places/scenery/water';
 import { clouds, MIST } from './clouds';
 
-const [WIDE, HIGH, FOOT] = [4.6, 13, { x: 0, z: -39.6 }] as const;
+const WIDE = 4.6;
+const HIGH = 13;
+const FOOT = { x: 0, z: -39.6 };
 /** Where it hangs in the air over the foot. */
 const SPRAY = Array.from({ length: 7 }, (_, k) => ({
   x: -2.4 + 0.8 * k,
@@ -37,9 +39,9 @@ uniform sampler2D grain;
 uniform float clock, night;
 
 vec4 fallPaint() {
-  float down = vFall.y + 0.35 * clock;
+  float down = vFall.y - 0.35 * clock; // the texture runs downwards
   float wide = texture2D(grain, vec2(vFall.x * 0.45, down * 0.16)).b;
-  float thin = texture2D(grain, vec2(vFall.x * 1.7, down * 0.24 + 0.1 * clock)).b;
+  float thin = texture2D(grain, vec2(vFall.x * 1.7, down * 0.24 - 0.1 * clock)).b;
   float streak = smoothstep(0.42, 0.62, 0.45 * wide + 0.55 * thin);
   vec3 c = mix(vec3(0.45, 0.78, 0.92), vec3(0.97, 1.0, 1.0), streak);
   float foot = smoothstep(0.3, 0.0, 1.0 - vFall.y);
@@ -100,11 +102,7 @@ export function waterfall(place: Group) {
     attributes: 'attribute vec2 fall;',
     varyings: 'varying vec2 vFall;',
     corner: 'vFall = fall;',
-    // the texture runs downwards
-    code: PAINT.replace('vFall.y + 0.35', 'vFall.y - 0.35').replace(
-      '+ 0.1 * clock',
-      '- 0.1 * clock',
-    ),
+    code: PAINT,
     pixel: 'diffuseColor = fallPaint();',
   });
   const mesh = new Mesh(shape, water);

@@ -1,10 +1,10 @@
-import { AdditiveBlending, Group, Sprite, SpriteMaterial } from 'three';
+import { Group, Sprite, SpriteMaterial } from 'three';
 import { damp, lerp } from '../../../engine/core/maths';
 import { add } from '../../../engine/core/meshes';
 import { once } from '../../../engine/core/once';
 import { gBox, gTorus } from '../../../engine/core/shapes';
 import { addIcons } from '../../../engine/icons/factory';
-import { glowTexture } from '../../../engine/models/lamp';
+import { paintedLight } from '../../../engine/models/lamp';
 import { blRig } from '../../../engine/models/merge';
 import { smooth } from '../../../engine/models/palette';
 import { isNight } from '../../../farm/clock';
@@ -39,16 +39,7 @@ declare module '../../../farm/workers/helper' {
 
 /** What glows around it. No true light: those weigh most on a phone. */
 const halo = once(
-  () =>
-    new SpriteMaterial({
-      color: 0xffb45a,
-      map: glowTexture(),
-      transparent: true,
-      opacity: 0.5,
-      fog: false,
-      blending: AdditiveBlending,
-      depthWrite: false,
-    }),
+  () => new SpriteMaterial({ ...paintedLight(), color: 0xffb45a, opacity: 0.5, fog: false }),
 );
 
 function vigiaLampiao(w: Worker): boolean {
@@ -67,8 +58,7 @@ function vigiaLampiao(w: Worker): boolean {
   return lit;
 }
 
-poseWorker.wrap((inner) => (w, dt) => {
-  inner(w, dt);
+poseWorker.after((_, w, dt) => {
   if (!vigiaLampiao(w) || (w.act && w.act.t < w.act.dur) || !w.rig || !w.lamp) return;
   // held up, while the arm swings a little with each step
   const { armL } = w.rig;

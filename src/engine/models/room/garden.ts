@@ -11,7 +11,7 @@ import {
 } from 'three';
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js';
 import { clamp, lerp, smoothstep } from '../../core/maths';
-import { mulberry32, noise2 } from '../../core/random';
+import { mulberry32, noise2, pick } from '../../core/random';
 import { ball, gCone, gCyl } from '../../core/shapes';
 import { crownShape, rockShape, trunkShape } from '../../world/wild-shapes';
 
@@ -113,7 +113,9 @@ function lawn({ lawn: [lush, pale], far }: Season, hw: number, hd: number): Buff
   const shape = new PlaneGeometry(2, 2, 56, 56).rotateX(-Math.PI / 2);
   const position = shape.getAttribute('position');
   const colors = new Float32Array(3 * position.count);
-  const [dark, bright, haze] = [lush, pale, far].map((c) => new Color(c)) as [Color, Color, Color];
+  const dark = new Color(lush);
+  const bright = new Color(pale);
+  const haze = new Color(far);
   // its points lie close together around the house
   const spread = (v: number) => REACH * (0.28 * v + 0.72 * v ** 3);
   for (let i = 0; i < position.count; i++) {
@@ -139,7 +141,7 @@ function gardenShape(season: Season, hw: number, hd: number): BufferGeometry {
   const parts = [lawn(season, hw, hd)];
   const put = (shape: BufferGeometry, paint: number, place: Matrix4) =>
     parts.push(painted(shape, paint, place, shape === crownShape()));
-  const any = (list: readonly number[]) => list[Math.floor(rnd() * list.length)] ?? 0;
+  const any = (list: readonly number[]) => pick(list, rnd);
   const { leaves, blossoms } = season;
 
   const bush = (x: number, z: number, size: number) => {

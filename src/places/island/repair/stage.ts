@@ -1,4 +1,5 @@
 import { Group, type Matrix4 } from 'three';
+import { pick } from '../../../engine/core/random';
 import { gBox, gCyl } from '../../../engine/core/shapes';
 import { type Ground, inWorld } from '../../inner/areas';
 import {
@@ -57,7 +58,7 @@ export const HUT = frameOf(ILHA_HUT);
 export const RANCHO = frameOf(ILHA_RANCHO);
 
 const tones = (...list: number[]) => {
-  return (r: () => number) => ilhaTint(list[Math.floor(r() * list.length)] as number, r, 0.05);
+  return (r: () => number) => ilhaTint(pick(list, r), r, 0.05);
 };
 export const rotten = tones(0x7f6a52, 0x6e5a44, 0x8a7458, 0x5e4c3a);
 export const worn = tones(0x8a6a48, 0x7a5a3a, 0x9a7a52, 0x6e4e30);
