@@ -10,7 +10,7 @@ import {
   WELL,
 } from '../../engine/world/landmarks';
 import { standing, well } from '../../engine/world/moving';
-import { PATHS, pathDist } from '../../engine/world/roads';
+import { PATHS } from '../../engine/world/roads';
 import { rocks } from '../../engine/world/rocks';
 import { fenceObs, obstacles } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
@@ -153,19 +153,21 @@ export const snap = (type: string, n: number) => {
 const STEEP = 2;
 /** What stays free around the well, and on the way from the house, if there is room elsewhere, in metres. */
 const AT_WELL = 4.5;
-const AT_WAY = 1.2;
+const AT_WAY = 0.7;
 
-/** The dirt road to the market would end before it. */
-function onRoad({ x0, x1, z0, z1 }: Rect): boolean {
-  const half = Math.max(x1 - x0, z1 - z0) / 2;
-  return pathDist((x0 + x1) / 2, (z0 + z1) / 2, PATHS) < half + AT_WAY;
-}
+/** Points of the dirt road to the market, less than two metres apart. */
+const ROAD = PATHS.flatMap(([ax, az, bx, bz]) =>
+  [0, 1, 2, 3, 4, 5, 6, 7].map((n) => ({
+    x: ax + ((bx - ax) * n) / 7,
+    z: az + ((bz - az) * n) / 7,
+  })),
+);
 
 /** It would stand where one walks every day, or where the house will when it has grown. */
 const inDailyWay = (f: Rect) =>
   overlap(f, houseRect(levelDef(HOUSE_MAX)), 0.1) ||
   inside(WELL, f, AT_WELL) ||
-  onRoad(f) ||
+  ROAD.some((at) => inside(at, f, AT_WAY)) ||
   [5, 7, 9, 11].some((d) => inside(frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, d), f, AT_WAY));
 
 /** Who feeds the animals there, or goes in, would stand among leaves, or behind them: the camera looks from the south. */
@@ -179,7 +181,7 @@ export function treeBefore(type: string, { x, z, rot }: Pos & { rot: number }): 
 /** Places that are looked at, at most. */
 const MOST = 2500;
 /** How much farther than the first place one without trees before it may lie, in metres. */
-const FOR_VIEW = 18;
+const FOR_VIEW = 10;
 
 /** The nearest place from a point where a kind may stand, in view and with room around it if there is one. */
 export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) | null {
