@@ -46,7 +46,11 @@ export function valeView(
   wideView(at, look, k, lerp(low, deep, gate));
   turnAbout(at, player.pos, turn);
   turnAbout(look, player.pos, turn);
+  if (gate) at.z = Math.min(at.z, o.z + CLEFT_END);
 }
+
+/** South of this rock stands over the tunnel: from beyond it nothing else would be seen. */
+const CLEFT_END = 53.5;
 
 /** So finely the right height is searched. */
 const STEP = 0.04;

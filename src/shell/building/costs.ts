@@ -18,5 +18,5 @@ export const costChips = (cost: Record<string, number>, coins = 0) => [
 export const needChips = (cost: Record<string, number>, got?: Record<string, number>) =>
   Object.entries(cost).map(([k, n]) => {
     const there = got ? (got[k] ?? 0) : have(k);
-    return chip(k, `${there}/${n}`, there >= n);
+    return chip(k, `${fmtN(there)}/${fmtN(n)}`, there >= n);
   });

@@ -5,6 +5,7 @@ import { STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { clearWorks, updateWorks, worksAway, worksSection } from '../../farm/building/works';
+import { moveTo } from '../../farm/doors';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
@@ -59,6 +60,15 @@ test('the tunnel waits for its story, is paid once, and opens while nobody watch
   expect([tunel.aberto, SAVED.vale?.write()]).toEqual([true, { t: 1 }]);
   STEPS.vale?.(1);
   expect([story.missao?.step, missaoPlaca()?.label]).toEqual([2, 'Túnel do vale']);
+
+  const went: unknown[] = [];
+  const back = moveTo.replace((to) => void went.push(to?.area));
+  for (const z of [-50, -51.7, -51.8]) {
+    player.pos.z = z;
+    STEPS.tunel?.(0.1);
+  }
+  back();
+  expect(went).toEqual([AREA.vale]);
 });
 
 test('a walker keeps out of streams and sea, and crosses on bridges', () => {
