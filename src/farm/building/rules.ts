@@ -203,10 +203,12 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
   const turns = row.instant || row.w === row.d ? [0] : [0, 1];
   const pad = Math.max(row.w, row.d) / 2 + 0.8;
   let first: (Pos & { rot: number }) | null = null;
+  let turned: (Pos & { rot: number }) | null = null;
   let seen: (Pos & { rot: number }) | null = null;
   let inWay: (Pos & { rot: number }) | null = null;
   for (const p of points.slice(0, MOST)) {
-    if (seen && far(p) > far(seen) + 5) break;
+    const good = seen ?? turned;
+    if (good && far(p) > far(good) + 5) break;
     if (first && far(p) > far(first) + FOR_VIEW) break;
     if (!first && inWay && far(p) > far(inWay) + 15) break;
     const x = snap(type, p.x);
@@ -229,9 +231,13 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
       if (row.instant) return spot;
       first ??= spot;
       if (treeBefore(type, spot)) continue;
+      if (rot) {
+        turned ??= spot; // its front doesn't look at the camera
+        continue;
+      }
       if (airy()) return spot;
       seen ??= spot;
     }
   }
-  return seen ?? first ?? inWay;
+  return seen ?? turned ?? first ?? inWay;
 }
