@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { afterEach, expect, test } from 'vitest';
+import { game } from '../engine/core/game';
 import { view } from '../engine/core/page';
 import { controls } from '../farm/controls';
 import { house } from '../farm/house';
@@ -13,6 +14,7 @@ import { camGoal, cycleZoom, updateCamera } from './camera';
 afterEach(() => {
   inside.place = null;
   controls.keys.clear();
+  game.state = 'menu';
   Object.assign(view, { W: 1280, H: 720 });
 });
 
@@ -49,6 +51,7 @@ test('the camera stands off as chosen, farther in an upright window, and in boun
 });
 
 test('up leads away from who plays, also where the picture is turned', () => {
+  game.state = 'playing';
   player.pos.set(0, 0, 0);
   controls.keys.add('w');
   const way = () => {
