@@ -38,13 +38,16 @@ export function stand({ x, z, yaw }: Stand): void {
 /** Seconds after which nobody waits any longer for a place that is on its way. */
 const PATIENCE = 15;
 
+/** Second by second: while a slow device builds the place, its clock stands still. */
+async function tooLong() {
+  for (let s = 0; s < PATIENCE; s++) await new Promise((done) => setTimeout(done, 1000));
+  throw new Error('O lugar não chegou a tempo.');
+}
+
 /** What keeps him from a place, as a way to tell it; null once the place stands. */
 export async function whatKeepsFrom({ ready, shut }: Place): Promise<(() => void) | null> {
-  const tooLong = new Promise((_, fail) =>
-    setTimeout(() => fail(new Error('O lugar não chegou a tempo.')), 1000 * PATIENCE),
-  );
   try {
-    await Promise.race([ready?.(), tooLong]);
+    await Promise.race([ready?.(), tooLong()]);
     return null;
   } catch (error) {
     return () => tellMissing(error, shut);

@@ -20,6 +20,9 @@ export const rooted = hook((): boolean => false);
 /** Pushes a walker of radius r out of whatever stands there alive. */
 export const pushOutOfHaunts = hook((_pos: Pos, _r: number): void => {});
 
+/** How far the picture is turned from looking north, in radians: "up" is always away from who plays. */
+export const pictureTurn = hook((): number => 0);
+
 /** Radius of the farmer's body, against fixed things and against haunts. */
 const BODY = 0.42;
 const BODY_HAUNT = 0.38;
@@ -44,9 +47,12 @@ export function inputDir(out: Vector3): Vector3 {
   const { stick } = controls;
   out.x = pressed('d', 'arrowright') - pressed('a', 'arrowleft') + (stick.on ? stick.x : 0);
   out.z = pressed('s', 'arrowdown') - pressed('w', 'arrowup') + (stick.on ? stick.y : 0);
+  const turn = pictureTurn();
+  if (turn) out.applyAxisAngle(UP, turn);
   return out.clampLength(0, 1);
 }
 
+const UP = new Vector3(0, 1, 0);
 const wish = new Vector3();
 
 /** Moves the farmer and what he is doing on. */

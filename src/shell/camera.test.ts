@@ -1,15 +1,20 @@
 import { Vector3 } from 'three';
 import { afterEach, expect, test } from 'vitest';
+import { game } from '../engine/core/game';
 import { view } from '../engine/core/page';
+import { controls } from '../farm/controls';
 import { house } from '../farm/house';
 import { furnish, houseRoom } from '../farm/interior/room';
 import { toast } from '../farm/page';
 import type { Place } from '../farm/place';
 import { inside, player } from '../farm/player';
-import { camGoal, cycleZoom } from './camera';
+import { inputDir } from '../farm/walking';
+import { camGoal, cycleZoom, updateCamera } from './camera';
 
 afterEach(() => {
   inside.place = null;
+  controls.keys.clear();
+  game.state = 'menu';
   Object.assign(view, { W: 1280, H: 720 });
 });
 
@@ -43,4 +48,22 @@ test('the camera stands off as chosen, farther in an upright window, and in boun
   Object.assign(view, { W: 390, H: 844 });
   expect(height()).toBe(15.6);
   expect([at.x, at.z]).toEqual([10, 4 + 9.5 * 1.3]);
+});
+
+test('up leads away from who plays, also where the picture is turned', () => {
+  game.state = 'playing';
+  player.pos.set(0, 0, 0);
+  controls.keys.add('w');
+  const way = () => {
+    updateCamera(0.1);
+    const { x, z } = inputDir(new Vector3());
+    return [x, z].map((n) => Number(n.toFixed(2)) + 0);
+  };
+  expect(way()).toEqual([0, -1]);
+  const fromTheEast = (at: Vector3, look: Vector3) => {
+    at.set(9, 12, 0);
+    look.set(0, 1, 0);
+  };
+  inside.place = { ...houseRoom, where: 2, camera: fromTheEast };
+  expect(way()).toEqual([-1, 0]);
 });

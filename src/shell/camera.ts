@@ -8,6 +8,7 @@ import { camera } from '../engine/core/stage';
 import { quake } from '../engine/effects/shake';
 import { toast } from '../farm/page';
 import { inside, player } from '../farm/player';
+import { pictureTurn } from '../farm/walking';
 import { saveSettings, settings } from './settings';
 
 /** How far the camera stands off, in the order in which the key goes round. */
@@ -50,6 +51,8 @@ export const camGoal = hook((pos: Vector3, lookAt: Vector3): void => {
   pos.set(x, 12 * far, z + 9.5 * far);
   lookAt.set(x, 1, z);
 });
+
+pictureTurn.answer(() => Math.atan2(goalAt.x - goalLook.x, goalAt.z - goalLook.z));
 
 /** Puts the camera where it belongs at once: after a door, a load, a visit. */
 export const snapCamera = () => camGoal(at, look);

@@ -10,6 +10,7 @@ import {
   WELL,
 } from '../../engine/world/landmarks';
 import { standing, well } from '../../engine/world/moving';
+import { PATHS } from '../../engine/world/roads';
 import { rocks } from '../../engine/world/rocks';
 import { fenceObs, obstacles } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
@@ -152,18 +153,37 @@ export const snap = (type: string, n: number) => {
 const STEEP = 2;
 /** What stays free around the well, and on the way from the house, if there is room elsewhere, in metres. */
 const AT_WELL = 4.5;
-const AT_WAY = 1.2;
+const AT_WAY = 0.7;
+
+/** Points of the dirt road to the market, less than two metres apart. */
+const ROAD = PATHS.flatMap(([ax, az, bx, bz]) =>
+  [0, 1, 2, 3, 4, 5, 6, 7].map((n) => ({
+    x: ax + ((bx - ax) * n) / 7,
+    z: az + ((bz - az) * n) / 7,
+  })),
+);
 
 /** It would stand where one walks every day, or where the house will when it has grown. */
 const inDailyWay = (f: Rect) =>
   overlap(f, houseRect(levelDef(HOUSE_MAX)), 0.1) ||
   inside(WELL, f, AT_WELL) ||
+  ROAD.some((at) => inside(at, f, AT_WAY)) ||
   [5, 7, 9, 11].some((d) => inside(frontPt(HOUSE.x, HOUSE.z, HOUSE.rot, d), f, AT_WAY));
+
+/** Who feeds the animals there, or goes in, would stand among leaves, or behind them: the camera looks from the south. */
+export function treeBefore(type: string, { x, z, rot }: Pos & { rot: number }): boolean {
+  const at = frontPt(x, z, rot, (BUILDS[type]?.d ?? 0) / 2 + 1);
+  return trees.some(
+    (t) => t.stage === 'tree' && Math.abs(t.x - at.x) < 2 && t.z > at.z - 1.5 && t.z < at.z + 3.5,
+  );
+}
 
 /** Places that are looked at, at most. */
 const MOST = 2500;
+/** How much farther than the first place one without trees before it may lie, in metres. */
+const FOR_VIEW = 10;
 
-/** The nearest place from a point where a kind may stand, with room around it if there is one. */
+/** The nearest place from a point where a kind may stand, in view and with room around it if there is one. */
 export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) | null {
   const row = BUILDS[type];
   if (!row) return null;
@@ -183,10 +203,14 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
   const turns = row.instant || row.w === row.d ? [0] : [0, 1];
   const pad = Math.max(row.w, row.d) / 2 + 0.8;
   let first: (Pos & { rot: number }) | null = null;
+  let turned: (Pos & { rot: number }) | null = null;
+  let seen: (Pos & { rot: number }) | null = null;
   let inWay: (Pos & { rot: number }) | null = null;
   for (const p of points.slice(0, MOST)) {
-    if (first && far(p) > far(first) + 5) break;
-    if (inWay && far(p) > far(inWay) + 15) break;
+    const good = seen ?? turned;
+    if (good && far(p) > far(good) + 5) break;
+    if (first && far(p) > far(first) + FOR_VIEW) break;
+    if (!first && inWay && far(p) > far(inWay) + 15) break;
     const x = snap(type, p.x);
     const z = snap(type, p.z);
     for (const rot of turns) {
@@ -204,9 +228,16 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
         inWay ??= spot;
         continue;
       }
-      if (row.instant || airy()) return spot;
+      if (row.instant) return spot;
       first ??= spot;
+      if (treeBefore(type, spot)) continue;
+      if (rot) {
+        turned ??= spot; // its front doesn't look at the camera
+        continue;
+      }
+      if (airy()) return spot;
+      seen ??= spot;
     }
   }
-  return first ?? inWay;
+  return seen ?? turned ?? first ?? inWay;
 }

@@ -84,12 +84,19 @@ export const workTime = (type: string): number => BUILDS[type]?.work ?? USUAL;
 /** How long a work takes whose row names so many seconds. */
 export const workLasts = hook((_kind: string, seconds: number): number => seconds);
 
-/** Sends builders to a site, or to something that becomes better. `done` seconds are behind them. */
-export const startWork = hook((kind: string, ref: number, done = 0): Work | null => {
+/** A work that could begin, with the seconds that it will really take. */
+export function plannedWork(kind: string, ref: number) {
   const plan = WORK_KINDS[kind]?.plan(ref);
   if (!plan) return null;
   const total = WORK_KINDS[kind]?.exact ? plan.total : workLasts(kind, plan.total);
-  const work: Work = { kind, ref, ...plan, total, t: Math.min(done, total - 0.1) };
+  return { ...plan, total };
+}
+
+/** Sends builders to a site, or to something that becomes better. `done` seconds are behind them. */
+export const startWork = hook((kind: string, ref: number, done = 0): Work | null => {
+  const plan = plannedWork(kind, ref);
+  if (!plan) return null;
+  const work: Work = { kind, ref, ...plan, t: Math.min(done, plan.total - 0.1) };
   if (work.site) {
     work.site.work = work;
     work.grow = workPreview(work.site.type);

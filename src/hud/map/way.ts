@@ -38,9 +38,9 @@ showWay.answer((to, name) => {
 wayOn.answer(() => way.to !== null);
 whenLeaving(mapClearWay);
 
-/** So near, in metres, one has arrived; and so near the marker on the screen isn't needed. */
+/** So near, in metres, one has arrived; and so near the light shows a place in sight, whose name and signs stay free. */
 const THERE = 3.5;
-const BESIDE = 2.5;
+const BESIDE = 9;
 
 const yellow = (opacity: number) =>
   new MeshBasicMaterial({
@@ -71,6 +71,7 @@ function light() {
   if (!way.to || !group.visible) return;
   const { time } = game;
   group.position.set(way.to.x, 0, way.to.z);
+  gem.visible = toPlayer(way.to) > BESIDE;
   gem.position.y = 2.6 + 0.25 * Math.sin(2.4 * time);
   gem.rotation.y = 1.6 * time;
   const p = (0.8 * time) % 1;
@@ -92,20 +93,24 @@ let half = 0;
 function point() {
   const box = marker();
   const { to } = way;
-  const far = to ? toPlayer(to) : 0;
-  box.hidden = !to || inside.indoors || game.state !== 'playing' || far < BESIDE;
-  if (!to || box.hidden) return;
-  const text = `${Math.round(far)} m`; // its name stands beside the small map
-  if (text !== told) {
-    told = text;
-    render(html`<i></i><b>${text}</b>`, box);
-    half = (box.querySelector('b')?.clientWidth ?? 0) / 2;
+  if (!to || inside.indoors || game.state !== 'playing') {
+    box.hidden = true;
+    return;
   }
   const { W, H } = view;
   const { sides, ends } = edgeMargins(view);
   const at = toScreen(to.x, 2.4 + 0.2 * Math.sin(2.4 * game.time), to.z);
   const free = at.x > sides && at.x < W - sides && at.y > ends && at.y < H - ends;
   const seen = at.ok && free && !underMap(at);
+  const far = toPlayer(to);
+  box.hidden = seen && far < BESIDE;
+  if (box.hidden) return;
+  const text = `${Math.round(far)} m`; // its name stands beside the small map
+  if (text !== told) {
+    told = text;
+    render(html`<i></i><b>${text}</b>`, box);
+    half = (box.querySelector('b')?.clientWidth ?? 0) / 2;
+  }
   box.classList.toggle('edge', !seen);
   const edge = atEdge(at, sides, ends);
   box.style.setProperty('--way', `${seen ? Math.PI / 2 : edge.turn}rad`);

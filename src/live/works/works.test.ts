@@ -7,6 +7,7 @@ import { obraPreco } from '../../farm/building/hurry';
 import { addSite } from '../../farm/building/sites';
 import {
   clearWorks,
+  plannedWork,
   startWork,
   updateWorks,
   WORK_KINDS,
@@ -62,7 +63,8 @@ test('builders take twelve times what a row names, and three minutes at least', 
   const takes = (type: string) => startWork('site', addSite(type, 0, 0).id)?.total;
   const kinds = ['espantalho', 'galinheiro', 'estabulo', 'celeiro', 'besta', 'arm_ferradura'];
   expect(kinds.map(takes)).toEqual([180, 240, 360, 480, 216, 180]);
-  expect(startWork('poco', 0)?.total).toBe(180);
+  const told = plannedWork('poco', 0)?.total; // what a card says before it begins
+  expect([told, startWork('poco', 0)?.total]).toEqual([180, 180]);
   expect(BUILDS.galinheiro?.work).toBe(20);
 });
 

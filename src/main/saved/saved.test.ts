@@ -6,6 +6,7 @@ import { $ } from '../../engine/core/page';
 import { buildWorld } from '../../engine/world/build';
 import { owned } from '../../engine/world/land';
 import { HOUSE, START } from '../../engine/world/landmarks';
+import { setStaticSolid } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
 import { bag } from '../../farm/bag';
 import { soilCount, tiles } from '../../farm/beds';
@@ -176,6 +177,21 @@ describe('loading', () => {
     load({ ...farm, ppos: { me: [HOUSE.x, HOUSE.z, 1, 0, 0, 0, 0] } });
     expect(Math.hypot(player.pos.x - HOUSE.x, player.pos.z - HOUSE.z)).toBeGreaterThan(2.5);
     expect(player.yaw).toBe(1);
+  });
+
+  test('who stood where a yard without a way out is now begins before his house', () => {
+    const ring = Array.from({ length: 12 }, (_, n) => ({
+      x: 40 + 2 * Math.sin((n * Math.PI) / 6),
+      z: 2 + 2 * Math.cos((n * Math.PI) / 6),
+      r: 0.5,
+    }));
+    const stood = { ...farm, ppos: { me: [40, 2, 1, 0, 0, 0, 0] } };
+    load(stood);
+    expect(player.pos).toMatchObject({ x: 40, z: 2 });
+    for (const thing of ring) setStaticSolid(thing, true);
+    load(stood);
+    for (const thing of ring) setStaticSolid(thing, false);
+    expect(Math.hypot(player.pos.x - START.x, player.pos.z - START.z)).toBeLessThan(1);
   });
 });
 

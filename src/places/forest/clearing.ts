@@ -5,7 +5,7 @@ import { mulberry32 } from '../../engine/core/random';
 import { gCyl, gTorus } from '../../engine/core/shapes';
 import { merged } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
-import { tone } from '../../engine/sound/audio';
+import { audio, tone } from '../../engine/sound/audio';
 import { crownShape, rockShape } from '../../engine/world/wild-shapes';
 import { type AreaDef, type Ground, inWorld } from '../inner/areas';
 import {
@@ -276,6 +276,6 @@ function twinkle(dt: number) {
   next.left -= dt;
   if (next.left > 0 || game.state === 'menu') return;
   next.left = 2 + 4 * Math.random();
-  tone(1900 + 900 * Math.random(), 0.2, 'sine', 0.012, 2600);
-  tone(2400 + 700 * Math.random(), 0.15, 'sine', 0.01, 3000, 0.12);
+  tone(1900 + 900 * Math.random(), 0.2, 'sine', 0.012, 2600, 0, audio.amb);
+  tone(2400 + 700 * Math.random(), 0.15, 'sine', 0.01, 3000, 0.12, audio.amb);
 }

@@ -12,7 +12,7 @@ import { discGeo, gBox, gCone, gCyl, gTorus, shared } from '../../engine/core/sh
 import { paintedLight } from '../../engine/models/lamp';
 import { merged } from '../../engine/models/merge';
 import { palette, smooth } from '../../engine/models/palette';
-import { tone } from '../../engine/sound/audio';
+import { audio, tone } from '../../engine/sound/audio';
 import { isNight } from '../../farm/clock';
 import {
   AREA,
@@ -95,8 +95,8 @@ function drip(dt: number) {
   if (drops.left > 0 || game.state !== 'playing') return;
   drops.left = 2.5 + 4 * Math.random();
   const f = 1500 + 600 * Math.random();
-  tone(f, 0.07, 'sine', 0.025, 900);
-  tone(f, 0.07, 'sine', 0.008, 900, 0.22); // the cave answers
+  tone(f, 0.07, 'sine', 0.025, 900, 0, audio.amb);
+  tone(f, 0.07, 'sine', 0.008, 900, 0.22, audio.amb); // the cave answers
 }
 
 const at = ({ ground, a }: Cave, x: number, z: number, r: number) =>

@@ -1,5 +1,6 @@
 import { fetched } from '../../farm/fetched';
 import { keyOf } from '../../farm/page';
+import { player } from '../../farm/player';
 import { AREA, AREAS, type AreaDef, type AreaRoom, exitRoom, rr, stairsRoom } from '../inner/areas';
 import { mineOresDe } from './veins';
 
@@ -8,7 +9,9 @@ import { mineOresDe } from './veins';
 const cave: Pick<AreaDef, 'build' | 'hint'> = {
   build: async (ground, a) => (await fetched(() => import('./cave'))).buildCave(ground, a),
   hint: () =>
-    `Pegue a picareta${keyOf('picareta')} e chegue perto de uma pedra, ou vá até a saída.`,
+    player.tool === 'picareta'
+      ? 'Chegue mais perto de uma pedra, ou vá até a saída.'
+      : `Pegue a picareta${keyOf('picareta')} e chegue perto de uma pedra, ou vá até a saída.`,
 };
 
 /** Entrance hall, tunnel, a great hall with a side cave on each hand, tunnel, far hall. */

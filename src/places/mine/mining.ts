@@ -53,7 +53,7 @@ export const mineOre = hook((o: Ore): void => {
   toolWear('picareta');
   noise(0.07, 0.3, 2600, 3, 1700);
   tone(380, 0.06, 'square', 0.05, 240);
-  if (!AREAS[o.a]?.open) tone(360, 0.12, 'triangle', 0.012, 230, 0.2); // the cave answers
+  if (!AREAS[o.a]?.open) tone(360, 0.12, 'triangle', 0.003, 230, 0.2); // the cave answers
   burst(over(o, 0.7), def.vein, 7, 2.5, 3, 0.4);
   if (o.hp > 0) {
     setOreVisual(o);

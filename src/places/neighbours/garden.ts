@@ -62,7 +62,9 @@ function bed(yard: Group, side: number, from: number, to: number, z: number, cha
     const x = side * (from + ((k + 0.5) * (to - from)) / count);
     const at = z + (k % 2 ? 0.13 : -0.12);
     const high = 0.26 + 0.24 * chance();
-    add(yard, gCone(0.19, high + 0.12, 5), k % 2 ? green : pale, x, high / 2, at, false);
+    // one shape for all, stretched: each height of its own would stay in the shapes' store
+    add(yard, gCone(0.19, 1, 5), k % 2 ? green : pale, x, high / 2, at, false).scale.y =
+      high + 0.12;
     // in clumps of one colour, as somebody planted them
     const petal = petals[(first + Math.floor(k / 3)) % petals.length] ?? rose;
     for (const [dx, dy, dz] of [

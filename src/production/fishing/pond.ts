@@ -5,7 +5,7 @@ import { scene } from '../../engine/core/stage';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { buildFishPond, PIER } from '../../engine/models/fish-pond';
-import { noise } from '../../engine/sound/audio';
+import { audio, noise } from '../../engine/sound/audio';
 import { addToWorld } from '../../engine/world/build';
 import { inPond, POND } from '../../engine/world/pond';
 import { flushRocks, rocks, setRockVisual } from '../../engine/world/rocks';
@@ -87,6 +87,8 @@ export function updatePond(dt: number): void {
   burst(over(at, 0.1), 0xcfefff, 8, 1.4, 3, 0.5);
   ringFx(over(at, 0.06), 0xe6f6ff, 0.1, 0.9, 0.9, 0.5);
   const near = 1 - toPlayer(at) / 14;
-  if (near > 0 && !inside.indoors) noise(0.12, 0.12 * near, 1800, 1, 600);
+  if (near > 0 && !inside.indoors) {
+    noise(0.12, 0.12 * near, 1800, 1, 600, audio.amb);
+  }
 }
 addToWorld(buildPond);

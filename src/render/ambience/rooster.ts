@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { tone } from '../../engine/sound/audio';
+import { audio, tone } from '../../engine/sound/audio';
 import { buildings } from '../../farm/buildings';
 import { hourNow, isNight } from '../../farm/clock';
 import { calmMode } from '../../farm/night';
@@ -22,5 +22,7 @@ export function rooster(): void {
   if (game.day === day || isNight() || h < 6.05 || h >= 7.5) return;
   day = game.day;
   if (calmMode() || !buildings.some((b) => b.type === 'galinheiro')) return;
-  for (const [at, from, to, dur, vol] of CROW) tone(from, dur, 'sawtooth', vol, to, at);
+  for (const [at, from, to, dur, vol] of CROW) {
+    tone(from, dur, 'sawtooth', vol, to, at, audio.amb);
+  }
 }

@@ -10,6 +10,7 @@ import type { Pos } from '../../engine/core/points';
 import { ringGeo, shared } from '../../engine/core/shapes';
 import { curScene, scene, toScreen } from '../../engine/core/stage';
 import { TILE } from '../../engine/world/landmarks';
+import { frosted } from '../../engine/world/leaves';
 import { getTile } from '../../farm/beds';
 import { placement } from '../../farm/building/placing';
 import { inside, player, REACH } from '../../farm/player';
@@ -25,6 +26,10 @@ export const mouse = { x: 0, y: 0, in: false };
 
 const CREAM = 0xfbf3df;
 const RED = 0xd2493f;
+const AMBER = 0xffa01e;
+
+/** The colour of a light mark on the ground: on snow it would not be seen. */
+export const onGround = (colour: number) => (frosted.value && !inside.place ? AMBER : colour);
 
 const light = (opacity: number) =>
   new MeshBasicMaterial({
@@ -76,7 +81,7 @@ export function ringAround({ x, z }: Pos, r: number, near: boolean): void {
   hiRing.visible = true;
   hiRing.position.set(x, 0.12, z);
   hiRing.scale.setScalar(r);
-  hiRing.material.color.setHex(near ? CREAM : RED);
+  hiRing.material.color.setHex(near ? onGround(CREAM) : RED);
 }
 
 /** What the Use action says while it works on a square of the crop grid. */
@@ -89,7 +94,7 @@ function markTile(i: number, j: number, tool: boolean) {
   if (!can && (!tool || soil)) return;
   hiTile.visible = true;
   hiTile.position.set(i * TILE, soil ? 0.165 : 0.1, j * TILE); // just over the furrows
-  hiTile.material.color.setHex(can ? CREAM : RED);
+  hiTile.material.color.setHex(can ? onGround(CREAM) : RED);
   hiTile.material.opacity = (can ? 0.42 : 0.26) + 0.1 * Math.sin(5 * game.time);
 }
 

@@ -8,6 +8,8 @@ import { type Spot, spots } from '../../engine/world/spots';
 import { treeAt } from '../../engine/world/trees';
 import { faceTo, foeNear } from '../../farm/actions';
 import { getTile, isRipe } from '../../farm/beds';
+import { buildingOf } from '../../farm/buildings';
+import { footprint } from '../../farm/catalogue';
 import { useOnTile } from '../../farm/field-work';
 import { toast } from '../../farm/page';
 import { player, REACH } from '../../farm/player';
@@ -66,6 +68,15 @@ const spotVerb = ({ id }: Spot) => spotKind(id).kind?.verb ?? 'Usar';
 /** How far from its mark, in metres, a thing is named to whom the Use action finds nothing to do. */
 const A_STEP = 1;
 
+/** He stands at the building that it belongs to, though on another side. */
+function atItsBuilding({ id }: Spot): boolean {
+  const b = buildingOf(Number(id.split(':')[1]));
+  if (!b) return false;
+  const { x0, x1, z0, z1 } = footprint(b.type, b.x, b.z, b.rot);
+  const { x, z } = player.pos;
+  return Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1)) < A_STEP;
+}
+
 /** Speaks of what the farmer probably meant when nothing here is of use; true when it did. */
 function whatWasMeant(): boolean {
   const site = spots.find((s) => s.id.startsWith('obra:') && distTo(spotTarget(s)) < 1);
@@ -74,7 +85,8 @@ function whatWasMeant(): boolean {
     return true;
   }
   const marked = spots.filter((s) => s.u && !s.semPerto);
-  const { label = '' } = nearest(marked, ({ u }) => (u ? offMark(u) : 99), A_STEP) ?? {};
+  const beside = nearest(marked, ({ u }) => (u ? offMark(u) : 99), A_STEP);
+  const { label = '' } = beside ?? marked.find(atItsBuilding) ?? {};
   const name = label.replace(/ · .*| à venda$/, '').toLowerCase();
   if (name) toast(`Chegue mais perto d${oA(name)} ${name}.`);
   return !!name;

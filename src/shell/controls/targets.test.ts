@@ -7,7 +7,7 @@ import { type Tree, trees } from '../../engine/world/trees';
 import { updateAct } from '../../farm/actions';
 import { bag } from '../../farm/bag';
 import { clearTiles, makeTile, plant, setSoil, setWet } from '../../farm/beds';
-import { paths } from '../../farm/buildings';
+import { buildings, paths } from '../../farm/buildings';
 import { coopSend, type GuestAction, netMode } from '../../farm/deed';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -234,6 +234,13 @@ test('who finds nothing to do is told of the thing one step away', () => {
   player.pos.z = -1;
   interactNear();
   expect(said).toEqual(['Chegue mais perto do poço.', 'Regador vazio. Encha no poço.']);
+
+  buildings.push({ id: 7, type: 'galinheiro', x: 0, z: 2, rot: 2 } as (typeof buildings)[0]);
+  spots.push(spot('cocho:7', 0, 4, { label: 'Cocho do galinheiro', u: { ...u, z: 5.5 } }));
+  player.pos.z = -0.5; // at the pen's back fence
+  interactNear();
+  expect(said.at(-1)).toBe('Chegue mais perto do cocho do galinheiro.');
+  buildings.length = 0;
 });
 
 test('in the field the Use action finds the bed that wants what the farmer holds', () => {

@@ -8,6 +8,7 @@ import { curScene, scene } from '../../engine/core/stage';
 import { type Spot, spots, type UsePoint } from '../../engine/world/spots';
 import { inside, toPlayer } from '../../farm/player';
 import { spotKind } from '../../farm/use';
+import { onGround } from './aim';
 import { usoArado, usoFrame } from './use-points';
 
 /** From how many metres outside a place its ring is seen, and over how many it appears. */
@@ -101,7 +102,7 @@ function show({ whole, ring, disc, veiled, place, d }: Ring) {
   const near = clamp((place.r + SEEN - d) / APPEARS, 0, 1);
   const light = (part: Mesh, opacity: number) => {
     const colour = part.material as MeshBasicMaterial;
-    colour.color.setHex(on ? GREEN : STRAW);
+    colour.color.setHex(on ? GREEN : onGround(STRAW));
     colour.opacity = near * opacity;
   };
   light(ring, (on ? 0.95 : 0.5) + 0.05 * pulse);

@@ -69,6 +69,15 @@ test('a stove is heard while it cooks, fades when muted, and is forgotten when i
   back();
 });
 
+test('muting silences at once what sounds already', () => {
+  const set = vi.spyOn(audio.sfx?.gain as AudioParam, 'setTargetAtTime');
+  for (const muted of [false, true, false]) {
+    audio.muted = muted;
+    updateSound(0.1);
+  }
+  expect(set.mock.calls.slice(-2).map(([to]) => to > 0)).toEqual([false, true]);
+});
+
 test('music starts, goes on in turn, follows the volume, and returns after the background', async () => {
   const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue();
   const stopped = vi.spyOn(HTMLMediaElement.prototype, 'pause').mockReturnValue();

@@ -17,9 +17,10 @@ export function updateSound(dt: number): void {
   const { ctx, muted } = audio;
   if (!ctx) return;
   for (const way of ['sfx', 'amb'] as const) {
-    if (now[way] === settings[way]) continue;
-    now[way] = settings[way];
-    audio[way]?.gain.setTargetAtTime(vol(settings[way]), ctx.currentTime, 0.05);
+    const level = muted ? 0 : settings[way]; // also what sounds already, as somebody's voice
+    if (now[way] === level) continue;
+    now[way] = level;
+    audio[way]?.gain.setTargetAtTime(vol(level), ctx.currentTime, 0.05);
   }
   if (muted) {
     // fires fade, and are forgotten when theirs are out

@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { upgradeWorkerHouse } from '../../farm/building/upgrades';
-import { WORK_KINDS, workOn, workPct } from '../../farm/building/works';
+import { plannedWork, workOn, workPct } from '../../farm/building/works';
 import {
   HOUSE_UP,
   houseUpCost,
@@ -51,7 +51,7 @@ export function renderHouseUp(redraw: () => void) {
     `;
   }
   const work = workOn('trab', id);
-  const seconds = WORK_KINDS.trab?.plan(id)?.total ?? 0;
+  const seconds = plannedWork('trab', id)?.total ?? 0;
   const better = () => {
     upgradeWorkerHouse({});
     redraw();
