@@ -1,6 +1,7 @@
 import type { Vector3 } from 'three';
-import { clamp, lerp, smoothstep } from '../engine/core/maths';
-import type { Pos } from '../engine/core/points';
+import { game } from '../engine/core/game';
+import { clamp, damp, lerp, smoothstep } from '../engine/core/maths';
+import { near, type Pos } from '../engine/core/points';
 import { camera } from '../engine/core/stage';
 import { player, toPlayer } from '../farm/player';
 import { AREA, originOf } from '../places/inner/areas';
@@ -48,10 +49,27 @@ export function valeView(
       turn = calm + by;
     }
   }
-  wideView(at, look, k, lerp(low, deep, gate));
+  wideView(at, look, k, lerp(calmly(low), deep, gate));
   turnAbout(at, player.pos, turn);
   turnAbout(look, player.pos, turn);
   if (gate) at.z = Math.min(at.z, o.z + CLEFT_END);
+}
+
+/** How low it stood a moment ago, and where the farmer was. */
+const stood = { low: 0, time: 0, x: 0, z: 0 };
+
+/** It rises at once, so that nothing hides him, and sinks slowly: among many trees it would rock. */
+function calmly(low: number): number {
+  const { time } = game;
+  const { x, z } = player.pos;
+  const passed = time - stood.time;
+  const goesOn = passed > 0 && passed < 0.5 && near(stood, x, z, 3);
+  const share = low < stood.low ? damp(5, passed) : damp(0.5, passed);
+  stood.low = goesOn ? lerp(stood.low, low, share) : low;
+  stood.time = time;
+  stood.x = x;
+  stood.z = z;
+  return stood.low;
 }
 
 /** South of this rock stands over the tunnel: from beyond it nothing else would be seen. */
