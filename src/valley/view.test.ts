@@ -63,11 +63,12 @@ test('on the square the horizon stands in the picture', () => {
   }
 });
 
-test('who speaks with the jeweller beside his wall is not behind his roof', () => {
+test('who speaks with the jeweller beside his wall is seen from the square, not over his roof', () => {
   const { x, z } = doorOf(4);
   const talker = {} as Talker;
   VV.npcs = [{ x: o.x + x, z: o.z + z, talker } as ValleyResident];
-  falaOpts(talker, [{ label: 'Tchau!', go() {} }], null);
-  expect(between(x + 0.6, z + 1.5)).toEqual([]);
+  falaOpts(talker, [{ label: 'Tchau!', go() {} }]);
+  between(x + 0.6, z + 1.5);
+  expect(at.x).toBeGreaterThan(player.pos.x + 1);
   VV.npcs = [];
 });

@@ -22,6 +22,6 @@ vizFrame.after((_, dt) => {
     if (v.build || toPlayer(v) > SEEN) continue;
     const top = chimneyOf(v.roof ?? 1);
     const { x, z } = vizL2W(v, top.x, top.z);
-    addPuff(x, top.y, z, 1.1);
+    addPuff(x, top.y, z, 1.7);
   }
 });

@@ -52,8 +52,8 @@ export function trailOf(farm: Pos): Pos[] {
 function halfAt(t: number): number {
   const near = lerp(1.25, 0.68, smoothstep(clamp(t / 0.22, 0, 1)));
   const narrow = smoothstep(clamp((t - 0.6) / 0.4, 0, 1));
-  const tip = clamp((t - 0.88) / 0.12, 0, 1);
-  return near * (1 - 0.5 * narrow) * Math.sqrt(1 - tip ** 2);
+  const tip = clamp((t - 0.94) / 0.06, 0, 1);
+  return near * (1 - 0.3 * narrow) * Math.sqrt(1 - tip ** 2);
 }
 
 const lineOf = (course: readonly Pos[]) =>
