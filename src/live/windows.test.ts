@@ -96,6 +96,21 @@ test('windows that open by themselves wait for a free screen and for one another
   for (const name of ['presente do dia', 'semana'] as const) delete CALLERS[name];
 });
 
+test("a morning's news is read before a window opens", () => {
+  CALLERS.semana = { due: () => true, open: () => news.open() };
+  game.t = 100;
+  game.state = 'menu';
+  pass(1);
+  game.state = 'playing';
+  pass(0.5);
+  game.day++;
+  pass(11);
+  expect(news.isOpen()).toBe(false);
+  pass(3);
+  expect(news.isOpen()).toBe(true);
+  delete CALLERS.semana;
+});
+
 test('what nobody called takes no stray press: neither beside it, nor in its first second', () => {
   const beside = () => document.querySelector<HTMLElement>('#tstNews')?.click();
   const cross = () => document.querySelector<HTMLElement>('#tstNewsClose')?.click();

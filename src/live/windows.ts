@@ -188,17 +188,22 @@ const BREATH = 3;
 /** After so many windows he came to play: the next one waits for so many seconds. */
 const ENOUGH = 2;
 const PLAY = 90;
+/** Seconds for which a morning's title and news are read. */
+const NEWS = 12;
 /** Seconds before nightfall in which nothing opens: he is getting ready. */
 const DUSK = 25;
 
 /** Moments of the page's own clock, in seconds. */
 const at = { entered: 0, look: 0, free: 0, rest: 0 };
+/** The day of the last look; 0 before the first on a farm. */
+let day = 0;
 /** What has opened by itself since the farm was entered. */
 let before: Turn[] = [];
 
 function enter() {
   at.entered = now();
   at.rest = 0;
+  day = 0;
   before = [];
 }
 whenLeaving(enter);
@@ -220,6 +225,10 @@ STEPS.janelas = () => {
     else one.close();
   }
   if (before.length >= ENOUGH && all.some((one) => one.isOpen())) at.rest = time + PLAY;
+  if (game.state !== 'menu' && game.day !== day) {
+    if (day) at.rest = Math.max(at.rest, time + NEWS);
+    day = game.day;
+  }
   if (!placeFree('screen')) at.free = time + BREATH;
   if (time < at.free || plays() || threatened()) return;
   const due = TURNS.find((name) => CALLERS[name]?.due(time - at.entered, before));
