@@ -16,7 +16,7 @@ export const frosted = { value: 0 };
 const FROST = `
 if (frosted > 0.0) {
   float skyward = dot(normal, viewMatrix[1].xyz);
-  diffuseColor.rgb = mix(diffuseColor.rgb, vec3(0.8, 0.87, 0.92), frosted * smoothstep(0.35, 0.9, skyward));
+  diffuseColor.rgb = mix(diffuseColor.rgb, vec3(0.66, 0.73, 0.78), frosted * smoothstep(0.35, 0.9, skyward));
 }`;
 
 const HOLE = `

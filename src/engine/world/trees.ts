@@ -143,30 +143,31 @@ export const fineCrowns = { value: 1 };
 
 const CLUMPS = `
 uniform float fineCrowns;
-varying vec3 vLeaf, vRound;
+varying vec3 vLeaf;
 varying float vTurned;
 
-/** How far the leaves stand out there, 0 between two clumps. */
-float clumpAt(vec3 leaf) {
+/** How far the leaves stand out there, 0 between two clumps; and where that grows, per crown's radius. */
+float clumpAt(vec3 leaf, out vec3 outwards) {
   vec3 at = leaf * 4.2 + 7.0 * vTurned;
-  vec3 wave = sin(at + 0.8 * sin(at.yzx * 1.3));
-  wave = sqrt(wave * wave + 0.04);
-  return pow(wave.x * wave.y * wave.z, 0.5);
-}
-
-vec3 clumped(vec3 round, float clump) {
-  vec3 dx = dFdx(-vViewPosition), dy = dFdy(-vViewPosition);
-  vec3 a = cross(dy, round), b = cross(round, dx);
-  float size = dot(dx, a);
-  return normalize(abs(size) * round - 0.22 * sign(size) * (dFdx(clump) * a + dFdy(clump) * b));
+  vec3 bend = at.yzx * 1.3;
+  vec3 bent = at + 0.8 * sin(bend);
+  vec3 wave = sin(bent);
+  vec3 high = wave * wave + 0.04;
+  float clump = pow(high.x * high.y * high.z, 0.25);
+  vec3 steep = 0.5 * clump * wave * cos(bent) / high;
+  outwards = 4.2 * (steep + 1.04 * (steep * cos(bend)).zxy);
+  return clump;
 }`;
 
 const NEAR_CROWN = `
 if (fineCrowns > 0.0) {
   float near = smoothstep(36.0, 22.0, length(vViewPosition));
-  float clump = clumpAt(vLeaf);
-  normal = normalize(mix(normal, clumped(normalize(vRound), clump), 0.85 * near));
-  diffuseColor.rgb *= mix(1.0, (0.7 + 0.5 * clump) * (1.0 + 0.22 * vLeaf.y), near);
+  vec3 round = normalize(vLeaf);
+  vec3 outwards;
+  float clump = clumpAt(round, outwards);
+  vec3 clumped = round - 0.16 * (outwards - round * dot(outwards, round));
+  normal = normalize(mix(normal, normalize(mat3(viewMatrix) * clumped), 0.92 * near));
+  diffuseColor.rgb *= mix(1.0, (0.7 + 0.5 * clump) * (1.0 + 0.22 * round.y), near);
 }
 `;
 
@@ -175,13 +176,12 @@ function turnLeaves(crowns: MeshStandardMaterial) {
   crowns.onBeforeCompile = (shader) => {
     openForLeaves(shader);
     shader.uniforms.fineCrowns = fineCrowns;
-    const varyings = 'varying vec3 vLeaf, vRound;\nvarying float vTurned;\n';
+    const varyings = 'varying vec3 vLeaf;\nvarying float vTurned;\n';
     const vertices = patched(
       shader.vertexShader,
       '#include <begin_vertex>',
       `#include <begin_vertex>
-vLeaf = position;
-vRound = normalMatrix * mat3(instanceMatrix) * position;
+vLeaf = mat3(instanceMatrix) * position / length(instanceMatrix[0].xyz);
 vTurned = 1.15 + 0.75 * sin(1.7 * instanceMatrix[3].x + 2.3 * instanceMatrix[3].z);`,
     );
     shader.vertexShader = varyings + vertices;
