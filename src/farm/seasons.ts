@@ -1,3 +1,4 @@
+import { Color } from 'three';
 import { game } from '../engine/core/game';
 import { whole } from '../engine/core/outside';
 import { section } from '../engine/core/section';
@@ -87,6 +88,9 @@ export const seasonWhen = (k: CropKey) => {
   return seasons.length < SEASONS.length ? listPt(seasons.map((s) => SEASON_NA[s])) : 'o ano todo';
 };
 
+/** Hoarfrost on blades of grass, which else shine green from the white meadow. */
+const RIME = new Color(0.95, 0.82, 1.5);
+
 /** The season whose colours the world wears. */
 let worn = -1;
 
@@ -103,6 +107,7 @@ export function applySeasonLook(force = false): void {
   leaves?.color.setRGB(...look.leaves);
   groundNow.bloom.value = look.flowers;
   frosted.value = s === 3 ? 0.85 : 0;
+  if (frosted.value) grass?.color.multiply(RIME);
   if (flowers) showInst(flowers, Math.round(flowersN * look.flowers));
 }
 

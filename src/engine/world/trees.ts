@@ -165,7 +165,7 @@ if (fineCrowns > 0.0) {
   vec3 round = normalize(vLeaf);
   vec3 outwards;
   float clump = clumpAt(round, outwards);
-  vec3 clumped = round - 0.16 * (outwards - round * dot(outwards, round));
+  vec3 clumped = round - 0.12 * (outwards - round * dot(outwards, round));
   normal = normalize(mix(normal, normalize(mat3(viewMatrix) * clumped), 0.92 * near));
   diffuseColor.rgb *= mix(1.0, (0.7 + 0.5 * clump) * (1.0 + 0.22 * round.y), near);
 }
