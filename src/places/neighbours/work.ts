@@ -180,6 +180,8 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
     for (const [cx, cz] of [
       [2.3, -4.6],
       [2.9, -4.4],
+      [2.35, -1.05],
+      [2.2, -0.5],
     ] as const) {
       add(yard, gCyl(0.22, 0.24, 0.55, 14), iron, cx, 0.28, cz);
       add(yard, gCyl(0.12, 0.2, 0.14, 14), iron, cx, 0.62, cz);
@@ -219,14 +221,6 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
         0.03 + out * Math.sin(a),
       ] as const;
       add(stand, gIco(0.055, 1), egg, ...place, false).scale.y = 1.25;
-    }
-    for (const [cx, cz] of [
-      [2.35, -1.05],
-      [2.2, -0.5],
-    ] as const) {
-      add(yard, gCyl(0.2, 0.22, 0.5, 12), iron, cx, 0.25, cz);
-      add(yard, gCyl(0.11, 0.19, 0.13, 12), iron, cx, 0.56, cz);
-      add(yard, gCyl(0.13, 0.13, 0.08, 12), iron, cx, 0.66, cz, false);
     }
     // the hens' own little house
     const coop = addGroup(yard, [-4.7, 0, 0.5], [0, 0.5, 0]);
