@@ -180,8 +180,8 @@ export function treeBefore(type: string, { x, z, rot }: Pos & { rot: number }): 
 
 /** Places that are looked at, at most. */
 const MOST = 2500;
-/** How much farther than the first place one without trees before it may lie, in metres. */
-const FOR_VIEW = 10;
+/** What a place lacks counts as if it lay so many metres farther. */
+const LACKS = { way: 15, view: 10, front: 8, room: 5 };
 
 /** The nearest place from a point where a kind may stand, in view and with room around it if there is one. */
 export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) | null {
@@ -202,42 +202,35 @@ export function findFreeSpot(type: string, from: Pos): (Pos & { rot: number }) |
   points.sort((a, b) => far(a) - far(b));
   const turns = row.instant || row.w === row.d ? [0] : [0, 1];
   const pad = Math.max(row.w, row.d) / 2 + 0.8;
-  let first: (Pos & { rot: number }) | null = null;
-  let turned: (Pos & { rot: number }) | null = null;
-  let seen: (Pos & { rot: number }) | null = null;
-  let inWay: (Pos & { rot: number }) | null = null;
+  const lacking = (spot: Pos & { rot: number }) => {
+    const { x, z, rot } = spot;
+    if (inDailyWay(footprint(type, x, z, rot))) return LACKS.way;
+    if (treeBefore(type, spot)) return LACKS.view;
+    if (rot) return LACKS.front; // it doesn't look at the camera
+    const around = [
+      [pad, 0],
+      [-pad, 0],
+      [0, pad],
+      [0, -pad],
+    ];
+    return around.some(([dx = 0, dz = 0]) => placeCheck(type, x + dx, z + dz)) ? LACKS.room : 0;
+  };
+  let best: (Pos & { rot: number }) | null = null;
+  let least = Number.POSITIVE_INFINITY;
   for (const p of points.slice(0, MOST)) {
-    const good = seen ?? turned;
-    if (good && far(p) > far(good) + 5) break;
-    if (first && far(p) > far(first) + FOR_VIEW) break;
-    if (!first && inWay && far(p) > far(inWay) + 15) break;
+    if (far(p) >= least) break;
     const x = snap(type, p.x);
     const z = snap(type, p.z);
     for (const rot of turns) {
       if (!row.instant && inside(from, footprint(type, x, z, rot), 0.5)) continue; // he stands there
       if (placeCheck(type, x, z, rot)) continue;
       const spot = { x, z, rot };
-      const airy = () =>
-        [
-          [pad, 0],
-          [-pad, 0],
-          [0, pad],
-          [0, -pad],
-        ].every(([dx = 0, dz = 0]) => !placeCheck(type, x + dx, z + dz, rot));
-      if (!row.instant && inDailyWay(footprint(type, x, z, rot))) {
-        inWay ??= spot;
-        continue;
-      }
       if (row.instant) return spot;
-      first ??= spot;
-      if (treeBefore(type, spot)) continue;
-      if (rot) {
-        turned ??= spot; // its front doesn't look at the camera
-        continue;
-      }
-      if (airy()) return spot;
-      seen ??= spot;
+      const d = far(p) + lacking(spot);
+      if (d >= least) continue;
+      best = spot;
+      least = d;
     }
   }
-  return seen ?? turned ?? first ?? inWay;
+  return best;
 }
