@@ -160,6 +160,8 @@ test('a flood from one guest neither makes the host talk without end nor stops t
 });
 
 test('a guest sells 99 of one thing and at once 99 of the next, and goes on building', () => {
+  // the flood before is over
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
   Object.assign(coopBagOf(7).inv, { cenoura: 99, milho: 99 });
   for (const k of ['cenoura', 'milho']) for (let n = 0; n < 99; n++) ask({ a: 'sell1', k });
   expect([coopBagOf(7).inv.cenoura, coopBagOf(7).inv.milho]).toEqual([0, 0]);
