@@ -14,6 +14,12 @@ import { ABATE_DIAS, type CriaDef, criaLiberada, criaNome, criaOf, GORDO_MAX } f
 import { ready } from './mating';
 import { criaCheio, criaCheioTxt, criaConta, criaDoLar, criaTemMacho, criaTeto } from './places';
 
+declare module '../farm/money' {
+  interface Counters {
+    crias: number;
+  }
+}
+
 /** Chance per night of losing the young, for who ate that day and for who didn't. */
 const PERDE_COMEU = 0.06;
 const PERDE_FOME = 0.25;

@@ -1,5 +1,4 @@
 import { type Animal, gives } from '../farm/animals/animals';
-import { KEPT } from '../farm/building/building';
 import { BUILDS } from '../farm/catalogue';
 import { produceAt } from '../farm/feeding';
 import { criaAdulto, criaOf, isMale } from './kinds';
@@ -11,7 +10,6 @@ declare module '../farm/buildings' {
     criaComeu?: boolean;
   }
 }
-KEPT.push('criaComeu');
 
 /** Whether an animal gives its product once it has eaten. */
 export function criaProduz(a: Animal): boolean {

@@ -19,8 +19,23 @@ export const refund = hook((n: number, _why: string): void => {
   if (n > 0) game.coins += n;
 });
 
+/** What the game counts of a player's deeds; rooms further up declare their own. */
+export interface Counters {
+  arvores: number;
+  cervos: number;
+  colheitas: number;
+  gosmas: number;
+  levados: number;
+  obras: number;
+  pedras: number;
+  pratos: number;
+  produtos: number;
+  rainhas: number;
+}
+export type Counter = keyof Counters;
+
 /** Counts a deed and gives its experience. */
-export const reward = hook((_stat: string, _xp: number, _n?: number): void => {});
+export const reward = hook((_of: Counter, _xp: number, _n?: number): void => {});
 
 export const addXp = hook((_xp: number): void => {});
 

@@ -1,9 +1,11 @@
+import * as v from 'valibot';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { buildWorld } from '../engine/world/build';
 import { bag, newBag } from '../farm/bag';
 import { clearTiles, layBed, pollenMul } from '../farm/beds';
 import { addBuilding, clearBuildings } from '../farm/building/building';
+import { remembered } from '../farm/building/remembers';
 import type { Building } from '../farm/buildings';
 import { pomarDawn } from '../farm/dawn';
 import { doFor } from '../farm/deed';
@@ -11,8 +13,8 @@ import { updateFeeding } from '../farm/feeding';
 import { toast } from '../farm/page';
 import { player } from '../farm/player';
 import { useSpot } from '../farm/use';
-import { hiveFeed, hivesSection, hiveTake } from './bees/hives';
-import { pomarSection } from './orchard/trees';
+import { hiveFeed, hiveTake } from './bees/hives';
+import './orchard/trees';
 
 const said: string[] = [];
 toast.replace((text) => void said.push(text));
@@ -30,14 +32,18 @@ afterEach(() => {
   clearTiles();
 });
 
-const again = (section: typeof pomarSection) =>
-  section.load(JSON.parse(JSON.stringify(section.write())), { fresh: false, raw: {} });
+/** Saves and loads what buildings remember. */
+function again() {
+  for (const [, { read, write, load }] of remembered()) {
+    load(v.parse(read, JSON.parse(JSON.stringify(write()))), { fresh: false, raw: {} });
+  }
+}
 
 test('an orange tree grows three days, then bears every second one that it is picked', () => {
   const tree = addBuilding('pe_laranja', 0, 4);
   const dawns = (n: number) => {
     for (let i = 0; i < n; i++) pomarDawn();
-    again(pomarSection);
+    again();
     return tree.ready;
   };
   expect([dawns(3), dawns(1), dawns(5)]).toEqual([0, 4, 4]);
@@ -72,7 +78,7 @@ test('bees make honey of syrup or flowers, more of it beside flowers, up to nine
     feed('xarope');
     updateFeeding(300);
   }
-  again(hivesSection);
+  again();
   expect(hive.honey).toBe(9);
   hiveTake({ id: hive.id });
   expect([hive.honey, bag.inv.mel]).toEqual([0, 9]);

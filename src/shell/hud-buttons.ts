@@ -11,6 +11,8 @@ export interface HudButton {
   /** the key that does the same, as it stands on the button */
   key?: string;
   press(): void;
+  /** on a visit to another's farm there is nothing for it to do */
+  home?: true;
   /** there is something to open now; always if absent */
   shown?(): boolean;
   /** on its corner, how much is new, or a short word; nothing at 0 */

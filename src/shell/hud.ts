@@ -59,7 +59,7 @@ render(
         <span class="pill">
           <img class="ico s" data-icon="moeda" src=${BLANK} alt="Moedas" /><b id="coins"></b>
         </span>
-        <button id="hpWrap" class="pill" aria-label="Vida: comer" @click=${eatNow}>
+        <button id="hpWrap" class="pill at-home" aria-label="Vida: comer" @click=${eatNow}>
           ${heart}
           <span class="life"><i id="hpFill"></i></span>
           <span class="eat">Comer</span>
@@ -76,7 +76,8 @@ render(
 const says = $('saysTop');
 if (says) layer.append(says);
 const quest = document.createElement('section');
-quest.id = quest.className = 'quest';
+quest.id = 'quest';
+quest.className = 'quest at-home';
 quest.hidden = true;
 quest.innerHTML = '<h3>Objetivo</h3><p id="tip"></p>';
 stand(quest, 'saysTop', 'quest');
@@ -128,10 +129,21 @@ if (H2.on) {
   });
 }
 
-const buttonHtml = ({ id, label, title, short, icon, key, press, news, done }: HudButton) => html`
+const buttonHtml = ({
+  id,
+  home,
+  label,
+  title,
+  short,
+  icon,
+  key,
+  press,
+  news,
+  done,
+}: HudButton) => html`
   <button
     id=${id}
-    class="hud-btn"
+    class="hud-btn ${home ? 'at-home' : ''}"
     title=${title ?? label}
     aria-label=${title ?? label}
     @click=${() => game.state === 'playing' && press()}
@@ -277,7 +289,7 @@ function showLife() {
   if (isNew(fill, hp / maxHp)) {
     (fill as HTMLElement).style.width = `${clamp((100 * hp) / maxHp, 0, 100).toFixed(1)}%`;
   }
-  const looks = `pill${hurt && bestFood() ? ' can-eat' : ''}${hp < maxHp * LOW ? ' low' : ''}`;
+  const looks = `pill at-home${hurt && bestFood() ? ' can-eat' : ''}${hp < maxHp * LOW ? ' low' : ''}`;
   if (isNew(life, looks)) life.className = looks;
 }
 

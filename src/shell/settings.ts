@@ -46,7 +46,7 @@ const fields = {
 
 const saved = v.looseObject(fields);
 
-/** The choices of this device. Rooms further up declare theirs here, and bring them with `addSetting`. */
+/** The choices of this device. Rooms further up declare theirs here, and read them themselves. */
 export interface Settings extends v.InferOutput<typeof saved> {}
 
 /** What a new device begins with. */
@@ -59,17 +59,6 @@ export const readSettings = () => kept.read() as Settings;
 
 /** The choices of this device, not of a farm. Fields of other rooms stay as they are. */
 export const settings = readSettings();
-
-/** Adds a choice: as it was kept, or as `read` makes it of nothing. */
-export function addSetting<K extends keyof Settings & string>(
-  key: K,
-  read: v.GenericSchema<unknown, Settings[K]>,
-): void {
-  const first = v.parse(read, undefined);
-  const own = v.safeParse(read, settings[key]);
-  Object.assign(settings, { [key]: own.success ? own.output : first });
-  SETTINGS0[key] = first;
-}
 
 quake.wanted = settings.shake;
 

@@ -1,5 +1,5 @@
 import './card.css';
-import { html, render } from 'lit-html';
+import { html } from 'lit-html';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { whenLeaving } from '../../engine/core/later';
@@ -7,7 +7,7 @@ import { or, rows, whole } from '../../engine/core/outside';
 import { STEPS } from '../../engine/core/steps';
 import { oA } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
-import { hush, placeFree, speak, stand } from '../../engine/page/says';
+import { placeFree } from '../../engine/page/says';
 import { type Building, buildingOf, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { isNight } from '../../farm/clock';
@@ -15,6 +15,7 @@ import { criaDawn } from '../../farm/dawn';
 import { netMode } from '../../farm/deed';
 import { inside } from '../../farm/player';
 import { showBuild } from '../../shell/building/build-panel';
+import { hudCard } from '../../shell/hud-card';
 import { profile } from '../../shell/profile/profile';
 import { abateOpen } from '../panel/panel';
 import { criaLarNome } from '../places';
@@ -47,14 +48,7 @@ const LOT = {
   pause: 0,
 };
 
-const box = document.createElement('div');
-box.id = 'lotCard';
-box.hidden = true;
-// what one presses on the card isn't meant for the farm behind it
-for (const name of ['pointerdown', 'click']) {
-  box.addEventListener(name, (e) => e.stopPropagation());
-}
-stand(box, 'saysLow', 'lotCard');
+const card = hudCard('lotCard');
 
 const savedSeen = or(rows(whole(1)), []);
 const savedDay = v.optional(or(whole(), 0));
@@ -71,7 +65,7 @@ criaDawn.after(() => {
 });
 
 function lotFecha(): void {
-  hush(box);
+  card.hide();
   Object.assign(LOT, { de: 0, pause: PAUSE });
 }
 
@@ -93,29 +87,23 @@ function lotMostra(b: Building): void {
   const idle = many > 1 ? `os ${many} de sobra não produzem` : '1 está sobrando e não produz';
   Object.assign(LOT, { de: id, left: LOT_AVISO_S });
   Object.assign(profile, { lotVisto: [...(profile.lotVisto ?? []), id], lotDia: game.day });
-  render(
-    html`
-      <em>${warning()}Lotad${o}</em>
-      <span class="lot-face">${ico(`b_${type}`)}</span>
-      <div class="lot-says">
-        <h3>${criaLarNome(b)} lotad${o}!</h3>
-        <p>
-          ${full.n} adultos para ${full.cap} lugares: ${idle}. Faça ${other} ${name.toLowerCase()} ou
-          ${abate ? 'leve alguns para o abatedouro' : 'venda alguns'}.
-        </p>
-      </div>
-      <div class="lot-do">
-        <button class="btn" @click=${leave(() => showBuild('animais'))}>${ico('martelo')}Construir ${other}</button>
-        <button class="btn plain" @click=${leave(() => (lotTemAbate() ? abateOpen() : criaOpen(id)))}>
-          ${abate ? html`${ico('b_abatedouro')}Abatedouro` : html`${ico('moeda')}Vender`}
-        </button>
-      </div>
-      <button class="cross" aria-label="Fechar" @click=${lotFecha}>✕</button>
-      <i class="lot-time" style="--s:${LOT_AVISO_S}s"></i>
+  card.show({
+    ribbon: html`${warning()}LOTAD${o.toUpperCase()}`,
+    icon: `b_${type}`,
+    title: `${criaLarNome(b)} lotad${o}!`,
+    text: html`
+      ${full.n} adultos para ${full.cap} lugares: ${idle}. Faça ${other} ${name.toLowerCase()} ou
+      ${abate ? 'leve alguns para o abatedouro' : 'venda alguns'}.
     `,
-    box,
-  );
-  speak(box);
+    buttons: html`
+      <button class="btn" @click=${leave(() => showBuild('animais'))}>${ico('martelo')}Construir ${other}</button>
+      <button class="btn plain" @click=${leave(() => (lotTemAbate() ? abateOpen() : criaOpen(id)))}>
+        ${abate ? html`${ico('b_abatedouro')}Abatedouro` : html`${ico('moeda')}Vender`}
+      </button>
+    `,
+    seconds: LOT_AVISO_S,
+    close: lotFecha,
+  });
 }
 
 STEPS.lotado = (dt) => {
@@ -133,6 +121,6 @@ STEPS.lotado = (dt) => {
 };
 
 whenLeaving(() => {
-  hush(box);
+  card.hide();
   Object.assign(LOT, { next: 0, de: 0, pause: 0 });
 });

@@ -15,6 +15,12 @@ import { criaLares, criaLarNome, criaTemMacho, criaTeto } from '../places';
 import { CRIA_OPS, criaAsk } from '../requests';
 import { chocVisual } from './figure';
 
+declare module '../../farm/money' {
+  interface Counters {
+    chocados: number;
+  }
+}
+
 /** An egg in a hatchery. */
 export interface HatchSlot {
   /** its item, and what comes out of it */

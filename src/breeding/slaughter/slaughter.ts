@@ -11,6 +11,12 @@ import { ABATE_DIAS, criaAdulto, criaGordo } from '../kinds';
 import { CRIA_OPS, criaAsk, meaning, meant } from '../requests';
 import { priceOf, puffs } from '../trade';
 
+declare module '../../farm/money' {
+  interface Counters {
+    abates: number;
+  }
+}
+
 /** What a fat animal's meat is worth, times its price; a thin one's is half of it. */
 const ABATE_MUL = 2.1;
 

@@ -9,6 +9,13 @@ import { fenceLabels } from './labels';
 import { tremble } from './look';
 import { fenceWorkFrame, hammering, showWork } from './work';
 
+declare module '../../farm/money' {
+  interface Counters {
+    /** what the hammer is for has been told */
+    dicaMartelo: number;
+  }
+}
+
 /** Lets the pieces tremble that were struck. */
 function tremors(dt: number) {
   for (const p of shaking) {

@@ -28,6 +28,14 @@ import {
   tierOf,
 } from './piece';
 
+declare module '../../farm/money' {
+  interface Counters {
+    cerca: number;
+    consertos: number;
+    portoes: number;
+  }
+}
+
 ITEMS.martelo = {
   cat: 'ferramentas',
   use: 'Na mão: mostra a vida da cerca. Toque num pedaço para consertar, melhorar ou pôr portão',

@@ -1,12 +1,14 @@
 import { Group } from 'three';
 import type { Trio } from '../../engine/core/meshes';
+import { real } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { addIcons } from '../../engine/icons/factory';
 import { blRig } from '../../engine/models/merge';
 import { sfx } from '../../engine/sound/sfx';
-import { KEPT, removeBuilding, showBuilding } from '../../farm/building/building';
+import { removeBuilding, showBuilding } from '../../farm/building/building';
+import { remembers } from '../../farm/building/remembers';
 import { rectL2W } from '../../farm/building/space';
 import type { Building } from '../../farm/buildings';
 import { BUILD_CATS, BUILDS, type BuildDef } from '../../farm/catalogue';
@@ -58,9 +60,9 @@ declare module '../../farm/haunts/haunt' {
 }
 
 BUILD_CATS.splice(5, 0, ['armadilhas', 'Armadilhas', 'b_arm_buraco']);
-KEPT.push('dur');
 
 export const trapOf = ({ type }: Building) => BUILDS[type]?.trap;
+remembers('armadilhas', trapOf, { dur: real(0, 1000) }, { laid: showWear });
 
 /** The model of a kind, as worn as it is. */
 const trapModel = (type: string, worn: Worn = 0): Group =>

@@ -1,15 +1,11 @@
-import * as v from 'valibot';
-import { real, rows, whole } from '../../engine/core/outside';
-import { SAVED, section } from '../../engine/core/section';
 import { STEPS } from '../../engine/core/steps';
 import { type Building, buildings } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { netMode } from '../../farm/deed';
 import { beastPose } from '../../farm/haunts/figures';
 import { alive, slimes } from '../../farm/haunts/haunt';
-import { fromSection, SHARED } from '../../farm/shared';
 import { TAREFAS } from '../../production/tasks/table';
-import { showWear, type Trap, trapOf } from './trap';
+import { type Trap, trapOf } from './trap';
 
 /** All traps, each frame; a guest only sees what they do. */
 export function trapsFrame(dt: number): void {
@@ -39,22 +35,6 @@ const SUNK = 0.5;
 beastPose.after((_told, { inPit, stun }, { root }) => {
   if (inPit && stun > 0) root.position.y -= SUNK;
 });
-
-/** [number of its building, what is left of it] */
-const wearSection = section({
-  read: rows(v.tuple([whole(1), real(0, 1000)])),
-  write: () => buildings.filter(trapOf).map(({ id, dur = 0 }) => [id, Math.round(10 * dur) / 10]),
-  load: (saved = []) => {
-    for (const [id, dur] of saved) {
-      const b = buildings.find((one) => one.id === id);
-      if (!b || !trapOf(b)) continue;
-      b.dur = dur;
-      showWear(b);
-    }
-  },
-});
-SAVED.armadilhas = wearSection;
-SHARED.arm = fromSection(wearSection);
 
 TAREFAS[24] = {
   icon: 'b_arm_buraco',

@@ -1,4 +1,5 @@
-import type * as v from 'valibot';
+import * as v from 'valibot';
+import { may } from './outside';
 
 /** What a section may look at besides its own part of the farm that is being loaded. */
 export interface Farm {
@@ -37,6 +38,19 @@ export type Keep = boolean | 'purse';
 export const SAVED: Record<string, Section> = {};
 
 export const section = <S extends v.GenericSchema>(plan: Section<S>): Section => plan;
+
+/** Several sections as the fields of one, read when all rooms have added theirs. */
+export const together = (parts: Readonly<Record<string, Section>>): Section => {
+  const each = <T>(work: (part: Section, field: string) => T) =>
+    Object.fromEntries(Object.entries(parts).map(([field, part]) => [field, work(part, field)]));
+  return section({
+    read: v.lazy(() => v.object(each(({ read }) => may(read)))),
+    write: () => each((part) => part.write()),
+    clear: () => void each((part) => part.clear?.()),
+    load: (saved: Record<string, unknown> | undefined, farm) =>
+      void each((part, field) => part.load(saved?.[field], farm)),
+  });
+};
 
 /** A section that is one field of a state record. */
 export const fieldSection = <R, K extends keyof R>(

@@ -137,14 +137,14 @@ const rows = {
   },
 } satisfies Record<string, CropDef>;
 
-/**
- * A crop's key, in saved games, too. Rows may come from any file, so these are not all: what belongs
- * to a crop is a field of its row, never a table by this type.
- */
-export type CropKey = keyof typeof rows;
+/** Every kind of crop. A room that brings another declares it here: `interface CropKinds { quiabo: CropDef }`. */
+export interface CropKinds extends Record<keyof typeof rows, CropDef> {}
+
+/** A crop's key, in saved games, too. What belongs to a crop is a field of its row, never a table by this type. */
+export type CropKey = keyof CropKinds;
 
 /** Every crop, in the order in which the game lists them. */
-export const CROPS: Record<string, CropDef> & Record<CropKey, CropDef> = rows;
+export const CROPS = rows as Record<string, CropDef> & CropKinds;
 
 export const cropKeys = () => Object.keys(CROPS) as CropKey[];
 

@@ -182,6 +182,7 @@ export function mapOpen(): void {
 panelKey('n', panel.isOpen, mapOpen);
 
 HUD_BUTTONS.push({
+  home: true,
   id: 'mapBtn',
   label: 'Mapa',
   icon: 'mapa',

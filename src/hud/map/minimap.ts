@@ -30,6 +30,7 @@ const EVERY = 1 / 12;
 const small = once(() => {
   const box = document.createElement('div');
   box.id = 'miniMap';
+  box.className = 'at-home';
   render(
     html`
       <button id="mmBtn" title="Mapa (N)" aria-label="Abrir o mapa (N)" @click=${mapOpen}>

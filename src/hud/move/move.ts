@@ -65,7 +65,7 @@ const back = () => (arrange.now?.picked ? unpickArrange() : mvSai());
 
 const bar = document.createElement('div');
 bar.id = 'mvBar';
-bar.className = 'place-bar';
+bar.className = 'place-bar at-home';
 bar.hidden = true;
 $('hud')?.append(bar);
 
@@ -112,7 +112,7 @@ function mvLiga() {
     html`
       <button
         id="mMove"
-        class="thumb ${on ? 'on' : ''}"
+        class="thumb at-home ${on ? 'on' : ''}"
         tabindex="-1"
         aria-label="Mover construções"
         aria-pressed=${on}

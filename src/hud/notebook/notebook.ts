@@ -16,6 +16,12 @@ import { makePanel } from '../../shell/panels';
 import { CD_PAGS, counts, type Page, type Tally } from './pages';
 import { caderno } from './records';
 
+declare module '../../farm/money' {
+  interface Counters {
+    caderno: number;
+  }
+}
+
 ITEMS.caderno = {
   name: 'Caderno do agricultor',
   sell: 0,

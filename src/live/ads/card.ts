@@ -1,12 +1,12 @@
 import './card.css';
-import { html, render } from 'lit-html';
+import { html } from 'lit-html';
 import { adExiste, adVer } from '../../defence/tools/ad-fix';
 import { game } from '../../engine/core/game';
 import { now, whenLeaving } from '../../engine/core/later';
-import { ico } from '../../engine/icons/icons';
-import { hush, placeFree, speak, stand } from '../../engine/page/says';
+import { placeFree } from '../../engine/page/says';
 import { sfx } from '../../engine/sound/sfx';
 import { doer } from '../../farm/deed';
+import { hudCard } from '../../shell/hud-card';
 import { GIFT, OBRA_ICO_PLAY } from './art';
 import { AD_CD, type AdOffer, ANUNCIO, adOcupado } from './state';
 
@@ -15,15 +15,7 @@ const AD_HORA = 6;
 const AD_CARTAO_S = 12;
 const USUAL = 120;
 
-const box = document.createElement('div');
-box.id = 'adCard';
-box.hidden = true;
-// what one presses on the card isn't meant for the farm behind it
-for (const name of ['pointerdown', 'click']) {
-  box.addEventListener(name, (e) => e.stopPropagation());
-}
-
-stand(box, 'saysLow', 'adCard');
+const card = hudCard('adCard');
 
 placeFree.wrap((inner) => (place, me) => !adOcupado() && inner(place, me));
 
@@ -43,22 +35,12 @@ export function adOferta(offer: AdOffer): boolean {
   return true;
 }
 
-function show({ ico: icon, tit, sub }: AdOffer) {
-  render(
-    html`
-      <em>${GIFT}Prêmio grátis</em>
-      <span class="ad-face">${ico(icon)}</span>
-      <div class="ad-says">
-        <h3>${tit}</h3>
-        <p>${sub}</p>
-      </div>
-      <button id="adVerBtn" class="btn ad-breathe" @click=${take}>${OBRA_ICO_PLAY}Ver anúncio</button>
-      <button class="cross" aria-label="Fechar" @click=${adFecha}>✕</button>
-      <i class="ad-time" style="--s:${AD_CARTAO_S}s"></i>
-    `,
-    box,
-  );
-  speak(box);
+function show({ ico: icon, tit: title, sub: text }: AdOffer) {
+  const buttons = html`
+    <button id="adVerBtn" class="btn ad-breathe" @click=${take}>${OBRA_ICO_PLAY}Ver anúncio</button>
+  `;
+  const ribbon = html`${GIFT}Prêmio grátis`;
+  card.show({ ribbon, icon, title, text, buttons, seconds: AD_CARTAO_S, close: adFecha });
   sfx.pickup();
 }
 
@@ -71,7 +53,7 @@ function take() {
 export function adFecha(): void {
   if (!ANUNCIO.of) return;
   ANUNCIO.of = null;
-  hush(box);
+  card.hide();
 }
 whenLeaving(adFecha);
 

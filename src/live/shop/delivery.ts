@@ -13,6 +13,12 @@ import { profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
 import { LOJA_PROD } from './products';
 
+declare module '../../farm/money' {
+  interface Counters {
+    lojaCompras: number;
+  }
+}
+
 // How paid goods and gifts come onto the player's own farm: once, and to stay.
 
 declare module '../../shell/profile/profile' {

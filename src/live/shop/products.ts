@@ -1,3 +1,5 @@
+import { cropKeys } from '../../engine/world/crop-kinds';
+
 // What the shop sells. The server knows it too, so nothing here needs a page.
 
 /** Things that one gets for a purchase or as a gift. */
@@ -24,16 +26,7 @@ export interface ShopProductDef {
   once?: true;
 }
 
-const everySeed = (n: number) => ({
-  cenoura: n,
-  milho: n,
-  abobora: n,
-  morango: n,
-  tomate: n,
-  girassol: n,
-  mandioca: n,
-  cafe: n,
-});
+const everySeed = (n: number) => Object.fromEntries(cropKeys().map((k) => [k, n]));
 
 /** By their names in the store, in the order of their cards. */
 export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
@@ -78,7 +71,9 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     cor: 'verde',
     desc: 'Sementes de todas as plantas da fazenda.',
     ic: ['sem_cenoura', 'sem_milho'],
-    sementes: everySeed(15),
+    get sementes() {
+      return everySeed(15);
+    },
   },
   kit_criador: {
     tab: 'kits',
@@ -192,7 +187,9 @@ export const LOJA_PROD: Readonly<Record<string, ShopProductDef>> = {
     desc: 'O maior pacote: moedas, sementes, material e ração.',
     ic: ['lj_bau', 'moeda'],
     moedas: 6000,
-    sementes: everySeed(20),
+    get sementes() {
+      return everySeed(20);
+    },
     madeira: 400,
     racao: 150,
     itens: { adubo: 15, ferro: 15, pedra: 80 },

@@ -5,7 +5,7 @@ import { or, real, text, whole } from '../../engine/core/outside';
 import { type CropKey, isCrop } from '../../engine/world/crop-kinds';
 import { playerLevel } from '../../engine/world/land';
 import { profile } from '../../shell/profile/profile';
-import { semFaltam, semSegunda, semTema, themeOf } from './themes';
+import { semFaltam, semSegunda, semTema, semVale, themeOf } from './themes';
 
 const order = v.object({ k: text(40), n: whole(1), ok: or(v.boolean(), false) });
 const record = v.object({
@@ -68,14 +68,14 @@ export const semDegraus = (week: WeekRecord) =>
 export function semEstado(): WeekRecord {
   const monday = semSegunda();
   const w = dayText(monday);
-  const ev = semTema(monday);
   const { semana: kept } = profile;
   // read once: afterwards it is the very record that was made or read here
-  if (kept === known && kept?.w === w && kept.ev === ev) return kept;
+  if (kept === known && kept?.w === w && semVale(kept.ev)) return kept;
   const read = v.safeParse(record, kept);
-  if (read.success && read.output.w === w && read.output.ev === ev) known = read.output;
+  if (read.success && read.output.w === w && semVale(read.output.ev)) known = read.output;
   else {
     const f = clamp(semFator(), 0.1, 2);
+    const ev = semTema(monday);
     known = {
       w,
       ev,

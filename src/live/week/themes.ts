@@ -1,6 +1,7 @@
 import { dayAfter } from '../../engine/core/days';
 import { once } from '../../engine/core/once';
 import { type CropKey, cropKeys } from '../../engine/world/crop-kinds';
+import type { Counter } from '../../farm/money';
 import { inSeason } from '../../farm/seasons';
 import { testSwitch } from '../test-switch';
 
@@ -9,7 +10,7 @@ export interface WeekTheme {
   nome: string;
   ic: string;
   /** counters of the profile that it listens to */
-  stats: readonly string[];
+  stats: readonly Counter[];
   un: readonly [one: string, many: string];
   /** what bronze, silver and gold take, before the player's level counts */
   metas: readonly [number, number, number];
@@ -48,6 +49,9 @@ const turn = <T>(list: readonly T[], i: number) =>
 
 export const semTema = (monday = semSegunda()): string =>
   test().theme ?? turn(Object.keys(SEM_EV), semIndice(monday)) ?? '';
+
+/** A week that has begun keeps its theme, though a new one shifts the calendar. */
+export const semVale = (ev: string) => Object.hasOwn(SEM_EV, ev) && (test().theme ?? ev) === ev;
 
 /** The crop that brings twice as much in a week of harvest. */
 export function semPlanta(monday = semSegunda()): CropKey {

@@ -10,7 +10,7 @@ import { profile } from '../../shell/profile/profile';
 import { CALLERS } from '../windows';
 import { semEstado, semMetas } from './record';
 import { semEntrega } from './steps';
-import { semFaltam, semFaltaTx, semTema } from './themes';
+import { SEM_EV, semFaltam, semFaltaTx, semTema } from './themes';
 import '.';
 
 vi.useFakeTimers({ toFake: ['Date'] });
@@ -79,6 +79,21 @@ test('two steps reached at once are paid once each, and the week sells its crop 
   on(7);
   second();
   expect(semEstado()).toMatchObject({ ev: 'bichos', p: 0, pg: 0 });
+});
+
+test('a new theme shifts the weeks to come, not the one that runs', () => {
+  on(2);
+  reward('colheitas', 0, 60);
+  expect(semEstado()).toMatchObject({ ev: 'colheita', p: 60 });
+  const { colheita, ...rest } = SEM_EV;
+  try {
+    for (const ev of Object.keys(SEM_EV)) delete SEM_EV[ev];
+    Object.assign(SEM_EV, { nova: colheita }, { colheita }, rest);
+    expect(semTema()).not.toBe('colheita');
+    expect(semEstado()).toMatchObject({ ev: 'colheita', p: 60 });
+  } finally {
+    delete SEM_EV.nova;
+  }
 });
 
 test('the city’s three orders are steps; its window is told once, and not on a farm’s first day', () => {

@@ -60,7 +60,7 @@ test('a guest has missions as soon as his own have come', () => {
 });
 
 test('what an older game kept among its counters is still known', () => {
-  profile.stats = { tonicoFim: 1, of_rede: 1, missoes: 2 };
+  profile.stats = { tonicoFim: 1, of_rede: 1, missoes: 2 } as typeof profile.stats;
   SAVED.missao?.load(undefined, { fresh: false, raw: {} });
   expect([heard('tonicoFim'), heard('of_rede'), profile.stats]).toEqual([
     true,

@@ -1,7 +1,18 @@
 import { html } from 'lit-html';
+import { countOf, goodsText } from '../../farm/items';
 import { addMission } from './chain';
 
 // From the torn net to the captain's nails: Tonico, Dona Lourdes and Capitão Bento.
+
+/** What a mission asks for: in its steps, in their text and, bold, on its card. */
+function asked(items: Readonly<Record<string, number>>) {
+  const goods = Object.entries(items);
+  const card = goods.map(([k, n], i) => html`${i ? ' e ' : ''}<b>${countOf(n, k)}</b>`);
+  return { items, text: goodsText(goods), card };
+}
+const NET = asked({ madeira: 12, gosma: 4 });
+const PARCEL = asked({ ovo: 6, cenoura: 4 });
+const NAILS = asked({ ferro: 5, ouro: 1 });
 
 addMission('rede', {
   title: 'A rede furada',
@@ -10,13 +21,13 @@ addMission('rede', {
   reward: { coins: 180, xp: 90, items: { adubo: 3 } },
   offer: ['rede_of1', 'rede_of2'],
   recusa: 'sem_pressa',
-  card: html`Leve <b>12 madeiras</b> e <b>4 palhas</b> para o Tonico fazer uma rede nova.`,
+  card: html`Leve ${NET.card} para o Tonico fazer uma rede nova.`,
   steps: [
     {
       kind: 'entregar',
       who: 'tonico',
-      items: { madeira: 12, gosma: 4 },
-      text: 'Leve 12 madeiras e 4 palhas para o Tonico',
+      items: NET.items,
+      text: `Leve ${NET.text} para o Tonico`,
       lembra: 'rede_lembra',
       fim: 'rede_fim',
     },
@@ -30,14 +41,14 @@ addMission('encomenda', {
   reward: { coins: 250, xp: 120 },
   offer: ['enc_of1', 'enc_of2'],
   recusa: 'sem_pressa',
-  card: html`Leve <b>6 ovos</b> e <b>4 cenouras</b> para a <b>Dona Lourdes</b>, no porto. O Tonico
+  card: html`Leve ${PARCEL.card} para a <b>Dona Lourdes</b>, no porto. O Tonico
     leva você de barco: o píer fica na praia, atrás do sítio dele.`,
   steps: [
     {
       kind: 'entregar',
       who: 'porto:3',
-      items: { ovo: 6, cenoura: 4 },
-      text: 'Leve 6 ovos e 4 cenouras para a Dona Lourdes, no porto',
+      items: PARCEL.items,
+      text: `Leve ${PARCEL.text} para a Dona Lourdes, no porto`,
       lembra: 'lou_espera',
       fim: 'lou_fim',
       tonico: 'enc_lembra',
@@ -55,15 +66,15 @@ addMission('capitao', {
   volta: 'cap_volta',
   aceita: 'cap_aceita',
   recusa: 'cap_recusa',
-  card: html`Traga <b>5 ferros</b> e <b>1 ouro</b> da mina para o Capitão Bento forjar pregos novos
+  card: html`Traga ${NAILS.card} da mina para o Capitão Bento forjar pregos novos
     para o barco do vovô.`,
   steps: [
     {
       kind: 'entregar',
       who: 'porto:0',
-      items: { ferro: 5, ouro: 1 },
+      items: NAILS.items,
       give: { pregos: 1 },
-      text: 'Traga 5 ferros e 1 ouro da mina para o Capitão Bento, no porto',
+      text: `Traga ${NAILS.text} da mina para o Capitão Bento, no porto`,
       lembra: 'cap_lembra',
       fim: 'cap_fim',
       jaTem: 'cap_ja_tem',

@@ -1,8 +1,7 @@
 import { pick } from '../../engine/core/random';
-import { falaGuest, tonicoDepois } from '../../places/neighbours/tonico';
+import { falaGuest, tonicoConversa, tonicoDepois, tonicoTem } from '../../places/neighbours/tonico';
 import { falaCard, falaOpts } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
-import { FALA_BRAIN } from '../../places/speech/near';
 import { falaSay, falaSeq } from '../../places/speech/say';
 import { hear, heard } from '../../places/story/heard';
 import { missaoFeita, story } from '../../places/story/mission';
@@ -130,16 +129,10 @@ export const campTonicoTem = () => {
   return step?.who === 'tonico' ? campHas(step.items) : !!offerHere();
 };
 
-const old = FALA_BRAIN.tonico;
-if (old) {
-  FALA_BRAIN.tonico = {
-    ...old,
-    temAlgo: (...asked) => (!falaGuest() && campTonicoTem()) || old.temAlgo(...asked),
-    conversa: (w) => {
-      if (falaGuest() || !campTonico(w)) old.conversa(w);
-    },
-  };
-}
+tonicoTem.wrap((inner) => () => (!falaGuest() && campTonicoTem()) || inner());
+tonicoConversa.wrap((inner) => (w) => {
+  if (falaGuest() || !campTonico(w)) inner(w);
+});
 
 tonicoDepois.wrap((inner) => (w) => {
   const offer = falaGuest() ? null : campOfertaDe('tonico');

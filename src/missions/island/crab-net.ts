@@ -27,6 +27,12 @@ import { BOOK, missaoFeita } from '../../places/story/mission';
 import { progressLabel } from './progress-label';
 import { campIlhaSpk } from './tonico-away';
 
+declare module '../../farm/money' {
+  interface Counters {
+    caranguejos: number;
+  }
+}
+
 // The fishing hut's net: five casts a day, for crabs and now and then a big fish.
 
 /** Casts in a day, seconds in the water, and seconds from there to the bag. */

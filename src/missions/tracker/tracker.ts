@@ -51,6 +51,7 @@ whenLeaving(() => {
 
 const box = document.createElement('section');
 box.id = 'rastro';
+box.className = 'at-home';
 box.hidden = true;
 box.setAttribute('aria-label', 'Missões');
 const head = document.createElement('button');

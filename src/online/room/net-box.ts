@@ -16,6 +16,7 @@ const LEAVE = { rest: 'Sair', armed: 'Sair mesmo?', going: 'Saindo…' };
 
 const box = document.createElement('section');
 box.id = 'netBox';
+box.className = 'at-home';
 box.hidden = true;
 box.addEventListener('click', ({ target }) => {
   if (target instanceof Element) target.closest('button')?.blur(); // keys go on to the game

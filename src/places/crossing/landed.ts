@@ -3,6 +3,14 @@ import { bag } from '../../farm/bag';
 import { deed } from '../../farm/deed';
 import { reward } from '../../farm/money';
 
+declare module '../../farm/money' {
+  interface Counters {
+    portoVisita: number;
+    ilhaVisita: number;
+    caisVisita: number;
+  }
+}
+
 /** Counts that a player has come to a place across the water or behind the moss: for the farm's tasks. */
 export const landed = deed(
   'chegou',

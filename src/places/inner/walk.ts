@@ -25,6 +25,14 @@ import {
 } from './areas';
 import { areaStands, groundOf, innerWorld, lightWay, mineSetArea } from './world';
 
+declare module '../../farm/money' {
+  interface Counters {
+    /** the deepest level that he has seen, and whether he has seen each */
+    minaNivel: number;
+    [k: `minaN${number}`]: number;
+  }
+}
+
 /** Seconds after arriving in which no exit takes him away again. */
 const CALM = 0.9;
 const CALM_LEVEL = 1.1;
@@ -111,7 +119,7 @@ function onLevel(to: number, deeper: boolean) {
 
   const { stats } = profile;
   stats.minaNivel = Math.max(stats.minaNivel ?? 0, mineFundo(to) + 1);
-  const seen = `minaN${to}`;
+  const seen = `minaN${to}` as const;
   if (!deeper || stats[seen]) return;
   stats[seen] = 1;
   const { name, tip = '' } = AREAS[to] as AreaDef;

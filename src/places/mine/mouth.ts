@@ -24,6 +24,14 @@ import { enterArea } from '../inner/walk';
 import { readyArea } from '../inner/world';
 import { mineCart, timber } from './timber';
 
+declare module '../../farm/money' {
+  interface Counters {
+    /** he has seen the mouth, and been inside */
+    mina: number;
+    minaDentro: number;
+  }
+}
+
 /** The way into the mine, east of the farm; nothing grows within r of it. */
 export const MINE = { x: 46, z: -30, r: 11 };
 

@@ -21,6 +21,12 @@ import { type NeighbourDef, siteOf, vizAsleep } from './neighbours';
 import { falaGuest } from './tonico';
 import { vizBuy, vizLeft, vizMult, vizPrice, vizSell, vizStock } from './trade';
 
+declare module '../../farm/money' {
+  interface Counters {
+    vizVisita: number;
+  }
+}
+
 type Tab = 'talk' | 'buy' | 'sell';
 
 /** What the panel shows. */

@@ -73,23 +73,25 @@ const TALK: Partial<Record<Estado, (w: Speaker) => void>> = {
   s5: (w) => falaSay(w, 's5a', () => falaSay(w, 's5b', undefined, bosqueEntrega)),
 };
 
-FALA_BRAIN.tonico = {
-  temAlgo: () => {
-    if (falaGuest()) return false;
-    const now = tonicoEstado();
-    return now === 'oferta' || now === 's5' || (now === 'feito' && !heard('tonicoFim'));
-  },
-  conversa: (w) => {
-    if (falaGuest()) {
-      falaSay(w, greeting());
-      return;
-    }
-    const now = tonicoEstado();
-    const talk = TALK[now];
-    if (talk) talk(w);
-    else if (now === 'feito' && !heard('tonicoFim')) {
-      hear('tonicoFim');
-      falaSay(w, 'fim', () => tonicoDepois(w));
-    } else falaSay(w, pick(['papo1', 'papo2']), () => tonicoDepois(w));
-  },
-};
+/** Tonico has something for the player; later missions ask for themselves first. */
+export const tonicoTem = hook((): boolean => {
+  if (falaGuest()) return false;
+  const now = tonicoEstado();
+  return now === 'oferta' || now === 's5' || (now === 'feito' && !heard('tonicoFim'));
+});
+
+/** What he says to who comes. */
+export const tonicoConversa = hook((w: Speaker): void => {
+  if (falaGuest()) {
+    falaSay(w, greeting());
+    return;
+  }
+  const now = tonicoEstado();
+  const talk = TALK[now];
+  if (talk) talk(w);
+  else if (now === 'feito' && !heard('tonicoFim')) {
+    hear('tonicoFim');
+    falaSay(w, 'fim', () => tonicoDepois(w));
+  } else falaSay(w, pick(['papo1', 'papo2']), () => tonicoDepois(w));
+});
+FALA_BRAIN.tonico = { temAlgo: tonicoTem, conversa: tonicoConversa };

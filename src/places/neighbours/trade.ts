@@ -18,7 +18,13 @@ import { player } from '../../farm/player';
 import { TAREFAS } from '../../production/tasks/table';
 import { sellPrice } from '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
-import { type NeighbourDef, siteOf, VIZ } from './neighbours';
+import { type NeighbourDef, VIZ } from './neighbours';
+
+declare module '../../farm/money' {
+  interface Counters {
+    vizVendas: number;
+  }
+}
 
 /** What neighbours pay, times the market's price, and how many things each buys in a day. */
 const VIZ_MULT = 1.3;
@@ -127,9 +133,6 @@ export const vizSell = deed('vizSell', { id: key, k: key, n: amount }, ({ id, k,
   reward('vizVendas', 0, sold);
   floatText(over(player.pos, 2.2), `+${plural(total, 'moeda', 'moedas')}`, 'gold');
 });
-
-/** The neighbour at whose place the player trades. */
-export const traderOf = (id: string) => siteOf(id)?.v ?? null;
 
 TAREFAS[21] = {
   icon: 'b_casa_trab2',

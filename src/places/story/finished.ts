@@ -24,6 +24,7 @@ const CONFETTI = [0xffd84a, 0x86dc5a, 0xff8a6e];
 
 const box = document.createElement('div');
 box.id = 'missaoDone';
+box.className = 'at-home';
 box.hidden = true;
 box.setAttribute('role', 'status');
 stand(box, 'saysTop', 'missaoDone');

@@ -1,9 +1,8 @@
 import * as v from 'valibot';
-import { SAVED } from '../../engine/core/section';
 import { bag } from '../../farm/bag';
 import { deed, key } from '../../farm/deed';
 import { profile } from '../../shell/profile/profile';
-import { MISSOES } from './mission';
+import { MISSOES, missionsLoaded } from './mission';
 
 // What a player has been told already: nobody tells him his long story twice. "of_rede" stands for
 // the offer of that mission. It goes with his missions, also on a farm that he shares.
@@ -40,18 +39,11 @@ export function hear(k: Story): void {
   bag.missao.fs[k] = 1; // a guest's talk goes on before the host has answered
 }
 
-const { missao } = SAVED;
-if (missao) {
-  SAVED.missao = {
-    ...missao,
-    load: (...saved) => {
-      missao.load(...saved);
-      const { stats } = profile;
-      // older games kept it among the farm's counters
-      for (const k of Object.keys(stats).filter((k) => isTold(k) || k.startsWith('of_'))) {
-        bag.missao.fs[k] = 1;
-        delete stats[k];
-      }
-    },
-  };
-}
+missionsLoaded.after(() => {
+  const stats: Record<string, number | undefined> = profile.stats;
+  // older games kept it among the farm's counters
+  for (const k of Object.keys(stats).filter((k) => isTold(k) || k.startsWith('of_'))) {
+    bag.missao.fs[k] = 1;
+    delete stats[k];
+  }
+});

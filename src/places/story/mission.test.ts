@@ -191,7 +191,12 @@ test('the sign shows an offer while no mission runs, and hides in menus', () => 
   pass(0.6);
   const box = document.getElementById('missaoBox');
   const news = () => box?.querySelector('.news')?.textContent;
-  expect([box?.hidden, box?.className, sign(), news()]).toEqual([false, 'nova', undefined, '1']);
+  expect([box?.hidden, box?.classList.contains('nova'), sign(), news()]).toEqual([
+    false,
+    true,
+    undefined,
+    '1',
+  ]);
   box?.querySelector('button')?.click(); // an offer comes folded
   expect([sign(), way]).toEqual(['Fale com o Tonico', null]);
   box?.querySelector<HTMLElement>('.mb-min')?.click();

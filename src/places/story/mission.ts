@@ -8,6 +8,12 @@ import { earn, reward } from '../../farm/money';
 import { saveGame } from '../../farm/page';
 import { missaoConcluida } from './finished';
 
+declare module '../../farm/money' {
+  interface Counters {
+    missoes: number;
+  }
+}
+
 // Missions run one at a time. Each player carries his own, like his backpack: on a shared farm the
 // device that runs it keeps them for all, so whatever moves a mission on is a `deed`.
 
@@ -106,7 +112,17 @@ function onItsWay(m: Mission | null): Mission | null {
   return there ? m : { ...m, step: first, n: 0, flags: {} };
 }
 
-SAVED.missao = carries('missao', v.pipe(savedBook, v.transform(renew)), newBook);
+/** The player's missions have come with his farm: rooms bring what older games kept elsewhere. */
+export const missionsLoaded = hook((): void => {});
+
+const carried = carries('missao', v.pipe(savedBook, v.transform(renew)), newBook);
+SAVED.missao = {
+  ...carried,
+  load: (saved, farm) => {
+    carried.load(saved, farm);
+    missionsLoaded();
+  },
+};
 
 /** Where the player is in his story: one mission runs at a time. */
 export const story = {

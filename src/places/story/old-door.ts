@@ -3,7 +3,6 @@ import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
-import { SAVED, type Section } from '../../engine/core/section';
 import { shown } from '../../engine/core/shown';
 import { every, STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
@@ -38,8 +37,15 @@ import {
   missaoPasso,
   missaoSet,
   missaoTermina,
+  missionsLoaded,
   story,
 } from './mission';
+
+declare module '../../farm/money' {
+  interface Counters {
+    bauVovo: number;
+  }
+}
 
 // The first mission: Tonico tells of his grandfather's door, Dona Marta gives the key for five carrots,
 // in the forest behind it grow blue mushrooms, and in its depth the chest with the letter appears.
@@ -177,16 +183,11 @@ STEPS.bosque = every(EVERY, () => {
 });
 
 // a farm from before they were things has the player's key and letter only in his story
-const section = SAVED.missao as Section;
-SAVED.missao = {
-  ...section,
-  load: (saved, farm) => {
-    section.load(saved, farm);
-    const { inv } = bag;
-    if (running()?.flags.chave) inv.chave_velha = Math.max(1, inv.chave_velha ?? 0);
-    if (bosqueStep() === 5) inv.carta_vovo = Math.max(1, inv.carta_vovo ?? 0);
-  },
-};
+missionsLoaded.after(() => {
+  const { inv } = bag;
+  if (running()?.flags.chave) inv.chave_velha = Math.max(1, inv.chave_velha ?? 0);
+  if (bosqueStep() === 5) inv.carta_vovo = Math.max(1, inv.carta_vovo ?? 0);
+});
 
 // --- at the door and behind it ---
 

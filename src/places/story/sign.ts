@@ -40,6 +40,7 @@ $('hud')?.append(trilha);
 /** The sign there: who has a mission to offer, or what the running one asks for. */
 export const missaoBox = document.createElement('div');
 missaoBox.id = 'missaoBox';
+missaoBox.className = 'at-home';
 missaoBox.hidden = true;
 trilha.append(missaoBox);
 

@@ -27,6 +27,14 @@ import { hasRod, tellHost } from './rod';
 import { hideTackle, rodTip, showTackle } from './tackle';
 import { type Water, waterHere } from './water';
 
+declare module '../../farm/money' {
+  interface Counters {
+    peixes: number;
+    /** of each kind */
+    [k: `peixe_${string}`]: number;
+  }
+}
+
 /** Seconds in which the float reaches the water, and in which a bite can be pulled. */
 const FISH_CAST = 0.6;
 const FISH_BITE = 1.4;
@@ -114,7 +122,7 @@ export const fishPull = hook((): void => {
   const { kind, bob } = fish;
   const row = kind && FISH[kind];
   if (fish.st !== 'bite' || !kind || !row) return;
-  const seen = `peixe_${kind}`;
+  const seen = `peixe_${kind}` as const;
   const isNew = !profile.stats[seen];
   profile.stats[seen] = (profile.stats[seen] ?? 0) + 1;
   give(kind, 1);

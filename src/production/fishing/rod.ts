@@ -61,7 +61,7 @@ asHost('fish', { k: key }, ({ k }) => {
   if (!row || !rod.owned || !atWater || now - before < SOONEST) return;
   last.set(bag.inv, now);
   give(k, 1);
-  const seen = `peixe_${k}`;
+  const seen = `peixe_${k}` as const;
   profile.stats[seen] = (profile.stats[seen] ?? 0) + 1;
   reward('peixes', row.xp);
 });

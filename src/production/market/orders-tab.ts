@@ -4,14 +4,12 @@ import { falta, fmtN, plural, upFirst } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
-import { orderLine, ordersReady, renderOrders } from '../../shell/market/market';
+import { orderLine, renderOrders } from '../../shell/market/market';
 import { goalRow } from '../goal-row';
 import { deliverOrder, type MarketOrder, market, orderReady, readyOrders } from './orders';
 
 /** Cards of other rooms above the orders: the fair's contest, the friends' mission. */
 export const moreOrders = hook((): unknown => nothing);
-
-ordersReady.answer(readyOrders);
 
 orderLine.answer(() => {
   const ready = readyOrders();

@@ -21,6 +21,12 @@ import { MONEY_IN } from '../../shell/profile/profile';
 import { marketUnlocked } from './known';
 import { whoAsks } from './neighbours';
 
+declare module '../../farm/money' {
+  interface Counters {
+    pedidos: number;
+  }
+}
+
 /** How much more the item of the day brings. */
 const HOT_MULT = 1.5;
 const ORDER_SLOTS = 3;

@@ -4,17 +4,16 @@ import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { or, real, rows, text, whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
-import { section } from '../../engine/core/section';
 import { falta, fmtTime, oA, upFirst } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { missingText, take } from '../../farm/bag';
+import { remembers } from '../../farm/building/remembers';
 import { type Building, buildings } from '../../farm/buildings';
 import { amount, deed, index, key } from '../../farm/deed';
 import { countOf, itemName } from '../../farm/items';
 import { news } from '../../farm/news';
 import { toast } from '../../farm/page';
-import { SHARED, shared } from '../../farm/shared';
 import type { Attendant, Post } from './attendant';
 
 /** Something that can be put into a station now. */
@@ -237,42 +236,17 @@ const savedJob = v.pipe(
   }),
 );
 
-/** [building, its order or null, what it keeps] */
-const savedStation = v.tuple([whole(), v.nullable(savedJob), or(whole(), 0)]);
-const savedStations = rows(savedStation);
-type SavedStation = v.InferOutput<typeof savedStation>;
+const jobRow = ({ k, n, out, t, total, done }: StationJob) => [
+  k,
+  n,
+  out.k,
+  out.n,
+  Math.round(10 * t) / 10,
+  total,
+  done ? 1 : 0,
+];
 
-export const saveStations = () =>
-  buildings.filter(defOf).map((b) => {
-    const { job, sx } = b;
-    const row = job && [
-      job.k,
-      job.n,
-      job.out.k,
-      job.out.n,
-      Math.round(10 * job.t) / 10,
-      job.total,
-      job.done ? 1 : 0,
-    ];
-    return [b.id, row ?? null, sx ?? 0];
-  });
-
-/**
- * Gives the stations their orders. With `sync`, from a host's news, an order that runs in step
- * stays as it is, so that its mark doesn't jump.
- */
-export function loadStations(list: readonly SavedStation[], sync = false): void {
-  for (const [id, job, sx] of list) {
-    const station = stationOf(id);
-    if (!station) continue;
-    const { b } = station;
-    const now = b.job;
-    const inStep = now && job && now.done === job.done && Math.abs(now.t - job.t) <= 1.5;
-    if (!sync || !inStep) b.job = job;
-    b.sx = sx;
-    refresh(b);
-  }
-}
+type SavedStation = [building: number, job: StationJob | null, sx: number];
 
 /** An order as older games kept it. */
 const older = (id: number, k: string, out: string, n: number, seconds: number, sx = 0) =>
@@ -310,14 +284,21 @@ function fromOlder(raw: Readonly<Record<string, unknown>>): SavedStation[] {
   return [...mills, ...bins, ...made];
 }
 
-export const stationsSection = section({
-  read: savedStations,
-  write: saveStations,
-  load: (saved, { raw }) => loadStations(saved ?? fromOlder(raw)),
-});
-
-SHARED.es = shared({
-  now: saveStations,
-  read: savedStations,
-  take: (saved) => loadStations(saved, true),
-});
+remembers(
+  'estacoes',
+  defOf,
+  {
+    job: { read: v.nullable(savedJob), write: (job) => job && jobRow(job) },
+    sx: or(whole(), 0),
+  },
+  {
+    laid: (b, { job: was }, told) => {
+      const now = b.job;
+      // an order that runs in step with the host's stays as it is, so that its mark doesn't jump
+      if (told && was && now && was.done === now.done && Math.abs(was.t - now.t) <= 1.5)
+        b.job = was;
+      refresh(b);
+    },
+    older: fromOlder,
+  },
+);

@@ -4,6 +4,7 @@ import { animals } from '../../farm/animals/animals';
 import { buildings, paths } from '../../farm/buildings';
 import { buildLvl } from '../../farm/catalogue';
 import { house } from '../../farm/house';
+import type { Counter } from '../../farm/money';
 import { workers } from '../../farm/workers/worker';
 
 /** One goal of the task list. */
@@ -13,7 +14,7 @@ export interface TaskDef {
   title: string;
   hint: () => string;
   /** what its progress is: a counter's growth or the coins of a reason since it was offered … */
-  count?: string;
+  count?: Counter;
   money?: string;
   /** … or how much of something the farm has now */
   has?: () => number;
@@ -198,7 +199,7 @@ export const TAREFAS_EXTRA: {
   icon: string;
   title: (n: number) => string;
   hint: string;
-  count?: string;
+  count?: Counter;
   money?: string;
   /** the goal of the first time */
   base: number;

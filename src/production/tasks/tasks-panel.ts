@@ -103,6 +103,7 @@ const seen = { ready: 0, news: 0, row: '' };
 const LOOK = 0.25;
 
 HUD_BUTTONS.push({
+  home: true,
   id: 'taskBtn',
   label: 'Tarefas',
   icon: 'prancheta',
@@ -113,6 +114,7 @@ HUD_BUTTONS.push({
 
 const tip = document.createElement('p');
 tip.id = 'taskTip';
+tip.className = 'at-home';
 tip.hidden = true;
 tip.ariaHidden = 'true';
 $('hud')?.append(tip);

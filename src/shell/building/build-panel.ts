@@ -102,6 +102,7 @@ export function showInBuild(type: string): boolean {
 panelKey('b', panel.isOpen, () => (placement.now ? cancelPlacing() : openBuild()));
 
 HUD_BUTTONS.push({
+  home: true,
   id: 'buildHud',
   label: 'Construir',
   short: 'Obras',

@@ -54,19 +54,31 @@ const edgeOf = (s: Spot) => toPlayer(s) - s.r;
 /** The spot that the Use action reaches from here. */
 const spotHere = () => nearest(hereSpots(), edgeOf, REACH_ROOM);
 
+/** What the Use action would do here, with its verb if it has one. */
+interface RoomUse {
+  verb: string | null;
+  use(): void;
+}
+
+/** What the Use action finds in a place of its own. Rooms put their things before it, or behind. */
+export const roomUse = hook((): RoomUse | null => {
+  const { place } = inside;
+  if (!place) return null;
+  const spot = spotHere();
+  if (!spot) return { verb: null, use: () => toast(place.hint) };
+  return {
+    verb: spotKind(spot.id).kind?.verb ?? null,
+    use: () => inTurn(() => act(roomSpot(spot)), spot),
+  };
+});
+
 USES.inside = {
   use: () => {
-    if (!inside.place) return false;
-    const spot = spotHere();
-    if (spot) inTurn(() => act(roomSpot(spot)), spot);
-    else toast(inside.place.hint);
-    return true;
+    const found = roomUse();
+    found?.use();
+    return found !== null;
   },
-  verb: () => {
-    if (!inside.indoors) return undefined;
-    const spot = spotHere();
-    return spot ? (spotKind(spot.id).kind?.verb ?? null) : null;
-  },
+  verb: () => roomUse()?.verb,
 };
 
 // thumbs have no pointer: the ring lies around what their button would use

@@ -83,8 +83,7 @@ const SHOP_CATS = {
 
 /** The neighbours' orders, drawn by the room that keeps them. */
 export const renderOrders = hook((): unknown => nothing);
-/** How many orders can be delivered now, and what the first view says of them. */
-export const ordersReady = hook((): number => 0);
+/** What the first view says of them. */
 export const orderLine = hook((): string => 'Pedidos dos vizinhos');
 
 const modes = () => Object.keys(MODES) as Mode[];

@@ -10,7 +10,7 @@ import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, landLvl, owned, playerLevel } from '../../engine/world/land';
 import { BUILDS, buildLvl } from '../../farm/catalogue';
-import { addXp, earn, refund, reward, spend } from '../../farm/money';
+import { addXp, type Counter, earn, refund, reward, spend } from '../../farm/money';
 import { player } from '../../farm/player';
 import { SHARED, shared } from '../../farm/shared';
 import { forHands } from '../words';
@@ -25,7 +25,7 @@ export interface Profile {
   ganho: Record<string, number>;
   gasto: Record<string, number>;
   /** deeds, by counter */
-  stats: Record<string, number>;
+  stats: { [K in Counter]?: number };
 }
 
 export const freshProfile = (): Profile => ({

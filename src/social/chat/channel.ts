@@ -5,11 +5,11 @@ import { toast } from '../../farm/page';
 import { type ApiReply, api, readReply, wordsOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { remembered } from '../../shell/device';
-import { person } from '../wire';
+import { type CANAIS, person } from '../wire';
 
 // What is said in the chat, as the server tells it.
 
-export type Aba = 'mundo' | 'amigos' | 'priv';
+export type Aba = (typeof CANAIS)[number];
 
 const message = v.object({ id: whole(1), de: whole(1), texto: v.string(), em: or(whole(), 0) });
 export type Message = v.InferOutput<typeof message>;

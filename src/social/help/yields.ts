@@ -108,7 +108,7 @@ fishPull.wrap((inner) => () => {
   const { kind, st } = fish;
   if (!helping() || st !== 'bite' || !kind) return inner();
   forOwner(inner);
-  const seen = `peixe_${kind}`;
+  const seen = `peixe_${kind}` as const;
   profile.stats[seen] = (profile.stats[seen] ?? 0) + 1; // he has had it on his own rod
   helped('peixe', `p${Date.now().toString(36)}${five()}`, { p: kind });
 });

@@ -9,7 +9,7 @@ import { openFishing } from '../../production/fishing/fishing';
 import { hasRod } from '../../production/fishing/rod';
 import { type Water, waterHere } from '../../production/fishing/water';
 import { USES } from '../../shell/controls/near';
-import { roomTarget } from '../../shell/household/indoors';
+import { roomTarget, roomUse } from '../../shell/household/indoors';
 import {
   type Ellipse,
   onWay,
@@ -132,20 +132,13 @@ function byWater(): boolean {
 }
 
 // with the rod in hand the Use action means the water before anything else, without it after all the rest
-const before = USES.inside;
-const rod = () => (hereArea() === AREA.vale ? USES.fishing : undefined);
-USES.inside = {
-  use: () => {
-    if (rod()?.use()) return true;
-    if (before?.verb() || !byWater()) return before?.use() ?? false;
-    openFishing();
-    return true;
-  },
-  verb: () => {
-    const other = rod()?.verb() ?? before?.verb();
-    return !other && byWater() ? 'Pescar' : other;
-  },
-};
+roomUse.wrap((inner) => () => {
+  const fishing = { verb: 'Pescar', use: openFishing };
+  const rod = hereArea() === AREA.vale ? USES.fishing?.verb() : undefined;
+  if (rod) return { ...fishing, verb: rod };
+  const found = inner();
+  return !found?.verb && byWater() ? fishing : found;
+});
 
 // --- water under the pointer ---
 

@@ -13,8 +13,7 @@ import { AREA } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { siteOf, vizAsleep } from '../../places/neighbours/neighbours';
 import { openViz } from '../../places/neighbours/panel';
-import { falaGuest } from '../../places/neighbours/tonico';
-import { FALA_BRAIN } from '../../places/speech/near';
+import { falaGuest, tonicoConversa, tonicoTem } from '../../places/neighbours/tonico';
 import { falaSay, falaSeq, hearsOut } from '../../places/speech/say';
 import { hear, heard } from '../../places/story/heard';
 import { missaoMudou } from '../../places/story/mission';
@@ -71,21 +70,16 @@ OFFERS.ze = () =>
 
 // --- Tonico sends him there ---
 
-const old = FALA_BRAIN.tonico;
-if (old) {
-  FALA_BRAIN.tonico = {
-    temAlgo: () => (due() && !heard('tunelTonico')) || old.temAlgo(),
-    conversa: (w) => {
-      if (!due()) old.conversa(w);
-      else if (heard('tunelTonico')) falaSay(w, 'tun_ton_lembra');
-      else {
-        hear('tunelTonico');
-        falaSeq(w, ['tun_ton1', 'tun_ton2']);
-        missaoMudou();
-      }
-    },
-  };
-}
+tonicoTem.wrap((inner) => () => (due() && !heard('tunelTonico')) || inner());
+tonicoConversa.wrap((inner) => (w) => {
+  if (!due()) inner(w);
+  else if (heard('tunelTonico')) falaSay(w, 'tun_ton_lembra');
+  else {
+    hear('tunelTonico');
+    falaSeq(w, ['tun_ton1', 'tun_ton2']);
+    missaoMudou();
+  }
+});
 
 // --- Seu Zé tells the legend ---
 

@@ -1,10 +1,9 @@
-import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { later } from '../../engine/core/later';
-import { or, whole } from '../../engine/core/outside';
+import { whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
-import { SAVED, section } from '../../engine/core/section';
+import { SAVED, type Section, section, together } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { falta, fmtTime } from '../../engine/core/texts';
@@ -161,16 +160,19 @@ startWork.after((_, kind) => {
   if (kind === 'tunel') valePinta();
 });
 
-/** What of the valley belongs to the farm. */
-SAVED.vale = section({
-  read: v.object({ t: or(whole(0, 1), 0) }),
-  write: () => ({ t: tunel.aberto ? 1 : 0 }),
-  load: (saved) => {
-    tunel.aberto = saved?.t === 1;
-    later(0, valePinta); // the builders are there by then
-    valePinta();
-  },
-});
+/** What of the valley belongs to the farm; rooms that keep more of it add theirs. */
+export const VALE_SAVED: Record<string, Section> = {
+  t: section({
+    read: whole(0, 1),
+    write: () => (tunel.aberto ? 1 : 0),
+    load: (saved) => {
+      tunel.aberto = saved === 1;
+      later(0, valePinta); // the builders are there by then
+      valePinta();
+    },
+  }),
+};
+SAVED.vale = together(VALE_SAVED);
 STRUCTURE.tunel = () => tunel.aberto;
 
 /** So near, in metres, one sees it for the first time. */

@@ -16,6 +16,14 @@ import { sellPrice } from '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
 import { LINO, VALE_MORADORES } from './residents';
 
+declare module '../../farm/money' {
+  interface Counters {
+    missoesVale: number;
+    heroiVale: number;
+    pedidosVale: number;
+  }
+}
+
 // What the village asks of a player: eight missions, one after the other, and then an order a day.
 
 interface ValleyMissionDef {

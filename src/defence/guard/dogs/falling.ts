@@ -7,6 +7,12 @@ import { farmText } from '../foes';
 import { CAO, type Cao, caes, caoArt, caoEle, caoFase, caoTira } from './dogs';
 import { caoLatido } from './voice';
 
+declare module '../../../farm/money' {
+  interface Counters {
+    caesPerdidos: number;
+  }
+}
+
 /** Seconds that a fallen dog has when nobody can help him. */
 const ALONE = 3;
 

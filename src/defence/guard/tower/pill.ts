@@ -17,6 +17,7 @@ export interface Alert {
 const alertaDom = once(() => {
   const pill = document.createElement('button');
   pill.id = 'alertaPill';
+  pill.className = 'at-home';
   pill.setAttribute('role', 'alert');
   pill.hidden = true;
   stand(pill, 'saysTop', 'alertaPill');

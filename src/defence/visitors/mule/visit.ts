@@ -30,6 +30,12 @@ import { mula, mulaForca } from './kind';
 import type { MuleRig } from './model';
 import './water';
 
+declare module '../../../farm/money' {
+  interface Counters {
+    mulas: number;
+  }
+}
+
 /** The day of a season whose night brings her. */
 const MULA_DIA = 5;
 

@@ -20,6 +20,13 @@ import { addPuff } from '../../../farm/smoke';
 import { SACI, saciE } from './kind';
 import { hideRope } from './rope';
 
+declare module '../../../farm/money' {
+  interface Counters {
+    sacis: number;
+    saciLevou: number;
+  }
+}
+
 const puffs = ({ pos }: Animal, n: number) => {
   const aside = () => between(-0.5, 0.5);
   for (let k = 0; k < n; k++) addPuff(pos.x + aside(), 0.4, pos.z + aside(), 1.2);

@@ -13,6 +13,12 @@ import { porto } from '../port';
 import { PORTO_VENDORS, type Vendor } from '../vendors';
 import { fillSale, handOver, type Sale, worthOf } from './counter';
 
+declare module '../../../farm/money' {
+  interface Counters {
+    portoVendas: number;
+  }
+}
+
 /** What the port pays, times the farm's price: for materials less. */
 const PORTO_MULT = 1.5;
 const PORTO_MAT = 1.2;
