@@ -143,8 +143,8 @@ export interface CropKinds extends Record<keyof typeof rows, CropDef> {}
 /** A crop's key, in saved games, too. What belongs to a crop is a field of its row, never a table by this type. */
 export type CropKey = keyof CropKinds;
 
-/** Every crop, in the order in which the game lists them. */
-export const CROPS = rows as Record<string, CropDef> & CropKinds;
+/** Every crop, in the order in which the game lists them. Rooms that declare another bring its row as they load. */
+export const CROPS = rows as Record<string, CropDef> as Record<string, CropDef> & CropKinds;
 
 export const cropKeys = () => Object.keys(CROPS) as CropKey[];
 

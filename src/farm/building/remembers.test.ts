@@ -1,7 +1,7 @@
 import { BoxGeometry, Mesh } from 'three';
 import * as v from 'valibot';
 import { expect, test } from 'vitest';
-import { whole } from '../../engine/core/outside';
+import { text, whole } from '../../engine/core/outside';
 import { buildWorld } from '../../engine/world/build';
 import { BUILDS } from '../catalogue';
 import { SHARED } from '../shared';
@@ -11,6 +11,7 @@ import { remembered, remembers } from './remembers';
 declare module '../buildings' {
   interface Building {
     coins?: number;
+    motto?: string;
   }
 }
 
@@ -24,7 +25,7 @@ test('what a building remembers is saved, goes along when it moves, and is seen 
     d: 1,
     setup: () => new Mesh(new BoxGeometry()),
   };
-  remembers('cofres', (b) => b.type === 'cofre', { coins: whole(0, 99) });
+  remembers('cofres', (b) => b.type === 'cofre', { coins: whole(0, 99), motto: text(9) });
   const old = addBuilding('cofre', 4, 4, 0, { coins: 7 });
   const { id } = old;
   const now = relocateBuilding(old, 8, 8, 1);
@@ -32,17 +33,20 @@ test('what a building remembers is saved, goes along when it moves, and is seen 
 
   const section = remembered().find(([name]) => name === 'cofres')?.[1];
   const saved = JSON.parse(JSON.stringify(section?.write()));
-  expect(saved).toEqual([[id, 7]]);
+  expect(saved).toEqual([[id, 7, 0]]);
   clearBuildings();
   const again = addBuilding('cofre', 8, 8, 1, { id });
-  const bad = [[id, 700], [id, 'x'], [99, 5], ...saved];
-  section?.load(v.parse(section.read, bad), { fresh: false, raw: {} });
-  expect(again.coins).toBe(7);
+  const load = (rows: unknown[]) =>
+    section?.load(v.parse(section.read, rows), { fresh: false, raw: {} });
+  load([...saved, [id, 700], [id, 'x'], [99, 5]]);
+  expect([again.coins, again.motto]).toEqual([7, undefined]);
+  load([[id, 'x', 'Oi'], [id]]); // one is bad, and a farm from before there was either
+  expect([again.coins, again.motto]).toEqual([7, 'Oi']);
 
-  again.coins = 9;
-  const told = SHARED.cofres?.now();
-  again.coins = 0;
-  SHARED.cofres?.take(told as never);
-  expect(again.coins).toBe(9);
+  Object.assign(again, { coins: 9, motto: undefined });
+  const told = v.parse(SHARED.cofres?.read as never, SHARED.cofres?.now());
+  Object.assign(again, { coins: 0, motto: 'Oi' });
+  SHARED.cofres?.take(told);
+  expect([again.coins, again.motto]).toEqual([9, undefined]);
   clearBuildings();
 });

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { rows, whole } from '../../engine/core/outside';
+import { may, rows, whole } from '../../engine/core/outside';
 import { type Section, section } from '../../engine/core/section';
 import { type Building, buildings } from '../buildings';
 import { SHARED, shared } from '../shared';
@@ -27,6 +27,12 @@ export const remembered = (): readonly (readonly [string, Section])[] => memorie
 const plain = (value: unknown) =>
   typeof value === 'number' ? Math.round(10 * value) / 10 : (value ?? 0);
 
+/** What was never set is written as 0, also where no number stands. */
+const unset = v.pipe(
+  v.literal(0),
+  v.transform(() => undefined),
+);
+
 /**
  * What buildings of a kind remember besides their place, level and food. It is saved under this name,
  * goes along when one is moved, and friends on a shared farm see it:
@@ -48,13 +54,16 @@ export function remembers<F extends Fields>(
     buildings
       .filter(of)
       .map((b) => [b.id, ...plans.map(({ write }, i) => write(b[keys[i] as never]))]);
-  const read = rows(v.tuple([whole(1), ...plans.map((plan) => plan.read)]));
+  const read = rows(v.tuple([whole(1), ...plans.map((plan) => may(v.union([plan.read, unset])))]));
   const lay = (list: readonly (readonly unknown[])[], told: boolean) => {
     for (const [id, ...values] of list) {
       const b = buildings.find((one) => one.id === id);
       if (!b || !of(b)) continue;
       const was = Object.fromEntries(keys.map((key) => [key, b[key]]));
-      Object.assign(b, Object.fromEntries(keys.map((key, i) => [key, values[i]])));
+      keys.forEach((key, i) => {
+        // a farm from before there was this field leaves the building what it began with
+        if (told || values[i] !== undefined) Object.assign(b, { [key]: values[i] });
+      });
       laid?.(b, was as never, told);
     }
   };
