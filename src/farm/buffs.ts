@@ -83,7 +83,7 @@ export function updateBuffs(dt: number): void {
 }
 
 const known = v.picklist(Object.keys(BUFFS) as BuffKey[]);
-const left = v.tuple([v.pipe(v.number(), v.gtValue(0), v.maxValue(3600)), v.string()]);
+const left = v.tuple([v.pipe(v.number(), v.minValue(0), v.maxValue(3600)), v.string()]);
 
 /** By effect: [seconds left, dish] */
 export const buffsSection = section({
@@ -93,10 +93,10 @@ export const buffsSection = section({
     rows(v.tuple([known, left])),
   ),
   write: () =>
-    Object.fromEntries([...buffs].map(([id, { t, dish }]) => [id, [Math.round(t), dish]])),
+    Object.fromEntries([...buffs].map(([id, { t, dish }]) => [id, [Math.ceil(t), dish]])),
   load: (saved = []) => {
     buffs.clear();
-    for (const [id, [t, dish]] of saved) buffs.set(id, { t, dish });
+    for (const [id, [t, dish]] of saved) if (t > 0) buffs.set(id, { t, dish });
     setMaxHp();
   },
   own: true,

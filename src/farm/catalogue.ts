@@ -32,8 +32,10 @@ export interface BuildDef {
   /** seconds that the builders need once the materials are there */
   work?: number;
   desc?: string;
-  /** never offered for building */
+  /** never offered for building, and kept by a room of its own */
   hidden?: boolean;
+  /** it can be built today; always if absent. What stands already stays. */
+  today?: () => boolean;
   /** stands at once, paid in materials alone */
   instant?: boolean;
   /** planted at once, paid in coins alone */

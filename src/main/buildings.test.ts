@@ -28,6 +28,7 @@ beforeAll(() => {
   for (const key of SALE) owned.add(key);
 });
 beforeEach(() => {
+  game.day = 4; // the fairs' things are on offer, too
   Object.assign(game, { coins: 1e6, state: 'playing' });
   player.pos.set(0, 0, 3);
 });

@@ -1,6 +1,6 @@
 import type { Vector3 } from 'three';
 import { game } from '../../engine/core/game';
-import { whenLeaving } from '../../engine/core/later';
+import { whenLaid } from '../../engine/core/later';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { scene } from '../../engine/core/stage';
 import { type Building, buildings } from '../../farm/buildings';
@@ -171,6 +171,6 @@ function dismiss(b: Building, { npc }: Archer) {
 export function archersClean(): void {
   for (const [b, archer] of archers) if (!buildings.includes(b)) dismiss(b, archer);
 }
-whenLeaving(() => {
+whenLaid(() => {
   for (const [b, archer] of archers) dismiss(b, archer);
 });

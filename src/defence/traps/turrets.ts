@@ -1,6 +1,6 @@
 import { Group, type Object3D } from 'three';
 import { game } from '../../engine/core/game';
-import { whenLeaving } from '../../engine/core/later';
+import { whenLaid } from '../../engine/core/later';
 import { angDiff, damp, lerpAngle, nearest } from '../../engine/core/maths';
 import { whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
@@ -219,7 +219,7 @@ function fly(bolt: Bolt, dt: number): boolean {
   return false;
 }
 
-whenLeaving(() => {
+whenLaid(() => {
   for (const { m } of bolts.splice(0)) m.removeFromParent();
 });
 

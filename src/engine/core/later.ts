@@ -20,13 +20,24 @@ export function later(seconds: number, work: () => void): () => void {
   };
 }
 
+const laid: (() => void)[] = [];
+
+/** Lets go of what stands on the farm on show and isn't saved, before it is laid anew, be it the same one. */
+export const whenLaid = (clear: () => void) => void laid.push(clear);
+
+/** The farm on show is laid anew: a friend has built. What the player is doing goes on. */
+export function layAnew(): void {
+  for (const clear of laid) clear();
+}
+
 const leftBehind: (() => void)[] = [];
 
-/** Clears what belongs to the farm on show and isn't saved: effects, wishes, open windows. */
+/** Ends what the player is doing on a farm, once he leaves it: effects, wishes, open windows. */
 export const whenLeaving = (clear: () => void) => void leftBehind.push(clear);
 
 /** The farm on show is left for another: nothing of it may happen on the next. */
 export function leaveFarm(): void {
+  layAnew();
   for (const id of waiting) clearTimeout(id);
   waiting.clear();
   for (const clear of leftBehind) clear();

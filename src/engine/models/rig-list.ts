@@ -1,5 +1,5 @@
 import { type Object3D, Scene } from 'three';
-import { whenLeaving } from '../core/later';
+import { whenLaid } from '../core/later';
 import type { FarmerRig } from './rigs';
 
 const stands = ({ parent }: Object3D): boolean =>
@@ -8,7 +8,7 @@ const stands = ({ parent }: Object3D): boolean =>
 /** A list of models. Those that stand nowhere any more leave it when another farm is loaded. */
 export function listed<T>(nodeOf: (one: T) => Object3D): T[] {
   const list: T[] = [];
-  whenLeaving(() => {
+  whenLaid(() => {
     const left = list.filter((one) => stands(nodeOf(one)));
     list.length = 0;
     list.push(...left);

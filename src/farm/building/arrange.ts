@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { whenLeaving } from '../../engine/core/later';
+import { whenLaid } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
 import { scene } from '../../engine/core/stage';
 import { banner } from '../../engine/effects/banner';
@@ -250,7 +250,7 @@ export function mvSai(): void {
   letGo();
   arrange.now = null;
 }
-whenLeaving(mvSai);
+whenLaid(mvSai);
 
 /** What was put into the store while things were moved comes back. */
 export const stashUndo = hook((_was: Arrange): void => {});

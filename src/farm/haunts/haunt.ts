@@ -1,5 +1,5 @@
 import { hook } from '../../engine/core/hook';
-import { whenLeaving } from '../../engine/core/later';
+import { whenLaid } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import type { AnimalRig } from '../../engine/models/rigs';
@@ -165,7 +165,7 @@ clearHaunts.answer(() => {
   for (const s of slimes) s.rig?.root.removeFromParent();
   slimes.length = 0;
 });
-whenLeaving(clearHaunts);
+whenLaid(clearHaunts);
 
 hauntsOut.answer(() => slimes.filter(alive).map((s) => s.pos));
 

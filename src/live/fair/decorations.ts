@@ -1,5 +1,4 @@
 import { Group } from 'three';
-import { game } from '../../engine/core/game';
 import { addIcons } from '../../engine/icons/factory';
 import { merged } from '../../engine/models/merge';
 import { rectL2W } from '../../farm/building/space';
@@ -29,8 +28,7 @@ const bunting = () => {
 };
 
 /** Offered on a fair's day only; what was marked then is finished. */
-const todayOnly = (row: BuildDef): BuildDef =>
-  Object.defineProperty(row, 'hidden', { get: () => !isFesta(game.day), enumerable: true });
+const todayOnly = (row: BuildDef): BuildDef => ({ ...row, today: () => isFesta() });
 
 BUILDS.bandeirinha = todayOnly({
   name: 'Bandeirinhas',

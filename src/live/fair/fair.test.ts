@@ -39,19 +39,19 @@ test.each([
 });
 
 test('its decorations are offered that day only, stay, and Christmas takes its place', () => {
-  const offered = () => [BUILDS.bandeirinha?.hidden, BUILDS.fogueira?.hidden];
+  const offered = () => [BUILDS.bandeirinha?.today?.(), BUILDS.fogueira?.today?.()];
   expect([3, 4, 5, 11].map((day) => isFesta(day))).toEqual([false, true, false, true]);
   game.day = 4;
-  expect(offered()).toEqual([false, false]);
+  expect(offered()).toEqual([true, true]);
   const fire = addBuilding('fogueira', 10, 10, 0);
   game.day = 5;
   game.t = 0;
   STEPS.festa?.(0.1);
-  expect([offered(), fire?.festa?.flame.visible]).toEqual([[true, true], false]);
+  expect([offered(), fire?.festa?.flame.visible]).toEqual([[false, false], false]);
   game.t = 600; // at night
   STEPS.festa?.(0.1);
   expect(fire?.festa?.flame.visible).toBe(true);
   game.day = 4;
   NATAL.quer = true;
-  expect([isFesta(), festaEnsure(), offered()]).toEqual([false, null, [true, true]]);
+  expect([isFesta(), festaEnsure(), offered()]).toEqual([false, null, [false, false]]);
 });

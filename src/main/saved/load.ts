@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { leaveFarm } from '../../engine/core/later';
+import { layAnew, leaveFarm } from '../../engine/core/later';
 import { spoilt, whole } from '../../engine/core/outside';
 import type { Farm, Keep, Section } from '../../engine/core/section';
 import { cancelPlacing } from '../../farm/building/placing';
@@ -65,8 +65,11 @@ applyState.answer((given, keep = false) => {
   const farm = readFarm(given); // what is no farm leaves the present one as it is
   const steps = sections().map(([field, section]) => ({ field, ...plan(section, farm, keep) }));
   laid.whole = false;
-  leaveFarm();
-  cancelPlacing();
+  if (keep === true) layAnew();
+  else {
+    leaveFarm();
+    cancelPlacing();
+  }
   for (const { field, clear } of steps.toReversed()) guarded(field, clear);
   for (const { field, load } of steps) guarded(field, load);
   const savedAt = v.safeParse(whole(), farm.raw.savedAt);

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { arrange } from '../../farm/building/arrange';
-import { placement, startPlacing, updatePlacing } from '../../farm/building/placing';
+import { placement, updatePlacing } from '../../farm/building/placing';
 import { applyState } from '../../farm/saved';
 import { keepOwn } from '../../shell/profile/profile';
 import { forgetTaken } from '../coop/sync';
@@ -13,15 +13,10 @@ import { newDay } from './presence';
 export function netReload(farm: unknown): void {
   forgetTaken();
   const { day } = game;
-  const placing = placement.now;
   keepOwn(() => applyState(farm, true));
   if (game.day > day) newDay();
-  if (!placing) return;
-  const { type, rot, x, z, pin, drag, way, stash } = placing;
-  startPlacing(type, stash);
-  if (!placement.now) return;
-  Object.assign(placement.now, { rot, pin, drag, way });
-  updatePlacing({ x, z });
+  const { now } = placement;
+  if (now) updatePlacing(now.pin ?? now); // something may stand there now
 }
 
 onRelay('snap', 'host', { s: v.record(v.string(), v.unknown()) }, ({ s }) => {

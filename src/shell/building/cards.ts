@@ -124,7 +124,7 @@ export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; cats: Set<
   const cats = new Set<string>(['todos', 'casa']);
   const groups = { free: [] as Row[], full: [] as Row[], locked: [] as Row[] };
   for (const [type, row] of Object.entries(BUILDS)) {
-    if (row.hidden) continue;
+    if (row.hidden || row.today?.() === false) continue;
     const cat = buildCatOf(type);
     cats.add(cat);
     if (!shown(cat)) continue;

@@ -148,7 +148,7 @@ function whatOpens(lvl: number): string {
   const houseNow = houseUnlocks(lvl);
   const landNow = owned.size <= LAND_TIERS.length && landLvl() === lvl;
   const names = Object.keys(BUILDS)
-    .filter((k) => buildLvl(k) === lvl && !BUILDS[k]?.hidden)
+    .filter((k) => buildLvl(k) === lvl && !BUILDS[k]?.hidden && BUILDS[k]?.today?.() !== false)
     .flatMap((k) => BUILDS[k]?.name ?? []);
   if (names.length) {
     if (houseNow) names.push('reforma da casa');

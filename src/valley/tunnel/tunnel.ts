@@ -165,6 +165,10 @@ export const VALE_SAVED: Record<string, Section> = {
   t: section({
     read: whole(0, 1),
     write: () => (tunel.aberto ? 1 : 0),
+    // builders are sent out before this is loaded: they must not find another farm's open tunnel
+    clear: () => {
+      tunel.aberto = false;
+    },
     load: (saved) => {
       tunel.aberto = saved === 1;
       later(0, valePinta); // the builders are there by then

@@ -1,5 +1,5 @@
 import { game } from '../../../engine/core/game';
-import { whenLeaving } from '../../../engine/core/later';
+import { whenLaid } from '../../../engine/core/later';
 import { rows, text } from '../../../engine/core/outside';
 import { over, type Pos } from '../../../engine/core/points';
 import { burst } from '../../../engine/effects/particles';
@@ -120,6 +120,6 @@ SHARED.fogo = shared({
   },
 });
 
-whenLeaving(() => {
+whenLaid(() => {
   for (const p of fogo.pieces.splice(0)) p.fire = 0;
 });

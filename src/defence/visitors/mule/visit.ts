@@ -1,5 +1,5 @@
 import { game } from '../../../engine/core/game';
-import { later, whenLeaving } from '../../../engine/core/later';
+import { later, whenLaid } from '../../../engine/core/later';
 import { whole } from '../../../engine/core/outside';
 import { over } from '../../../engine/core/points';
 import { pick } from '../../../engine/core/random';
@@ -181,4 +181,4 @@ SAVED.mula = section({
   },
 });
 
-whenLeaving(() => void Object.assign(mula, { pending: false, s: null, dia: 0 }));
+whenLaid(() => void Object.assign(mula, { pending: false, s: null, dia: 0 }));

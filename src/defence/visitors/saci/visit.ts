@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../../engine/core/game';
-import { whenLeaving } from '../../../engine/core/later';
+import { whenLaid } from '../../../engine/core/later';
 import { real, whole } from '../../../engine/core/outside';
 import { between, chance } from '../../../engine/core/random';
 import { SAVED, section } from '../../../engine/core/section';
@@ -195,7 +195,7 @@ SAVED.saci = section({
   load: ([dia, hora] = [0, 0]) => void Object.assign(SACI, { dia, hora }),
 });
 
-whenLeaving(() => {
+whenLaid(() => {
   saciSolta();
   Object.assign(SACI, { s: null, avisoT: 0, levou: false });
 });
