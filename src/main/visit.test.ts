@@ -3,6 +3,7 @@ import farm from '../../tests/farm.json';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { frame } from '../engine/core/stage';
+import { banner } from '../engine/effects/banner';
 import { buildWorld } from '../engine/world/build';
 import { bag } from '../farm/bag';
 import { getTile } from '../farm/beds';
@@ -34,7 +35,7 @@ const theirs = {
   coins: 7,
   wood: 900,
   houseLvl: 1,
-  wellLvl: 2,
+  wellLvl: 1,
   savedAt: Date.now() - 3600e3,
   inv: { pedra: 500, milho: 70 },
   tiles: [
@@ -42,6 +43,7 @@ const theirs = {
     [0, 2, 0, 'milho', 3, 0],
   ],
   workers: [['Zeca', 'horta', 1, {}]],
+  works: [['poco', 0, 14]],
   profile: { name: 'Bento', lvl: 3 },
 };
 const dono = { id: 7, nick: 'Bento' };
@@ -49,7 +51,9 @@ const dono = { id: 7, nick: 'Bento' };
 /** What the server answers, by the request; nothing is a broken line. */
 let answers: Record<string, unknown> = {};
 const said: string[] = [];
+const titles: string[] = [];
 toast.after((_, text) => said.push(text));
+banner.after((_, title) => titles.push(title));
 const reloads = vi.fn();
 reload.replace(reloads);
 
@@ -139,7 +143,8 @@ test('a visit and back leaves the own farm as it was, whatever is tried there', 
   useSpot('poco');
   expect(bag.water).toBe(10);
   bag.water = farm.water;
-  play(400); // the owner's helper harvests and carries all the while
+  play(400); // the owner's helper harvests and carries all the while, and his well is finished
+  expect([game.wellLvl, game.waterMax, titles]).toEqual([2, 10, ['Fazenda de Bento']]);
   expect([game.day, Math.round(game.t), $('coins')?.textContent]).toEqual([5, 100, '18.450']);
   expect(saveGame()).toBe(true);
   expect(parts(kept())).toEqual(parts(before));

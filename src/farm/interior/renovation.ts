@@ -2,7 +2,6 @@ import { game } from '../../engine/core/game';
 import { lerp } from '../../engine/core/maths';
 import { over } from '../../engine/core/points';
 import { count, falta, fmtTime, upFirst } from '../../engine/core/texts';
-import { bannerWhenFree } from '../../engine/effects/banner';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { shake } from '../../engine/effects/shake';
@@ -35,6 +34,7 @@ import {
   setHouseLevel,
 } from '../house';
 import { reward, spend } from '../money';
+import { newsTitle } from '../news';
 import { saveGame, toast } from '../page';
 import { inside, player } from '../player';
 import { useSpot, usoNaMarca } from '../use';
@@ -232,7 +232,7 @@ export function doneReforma(site: Site): void {
   shake(0.25);
   reward('obras', 2 * XP.obra);
   const won = stones ? ` · +${count(stones, 'pedra')} do caminho` : '';
-  bannerWhenFree(`Casa nível ${house.lvl}`, `${next.name} · fogão com ${next.cook} porções${won}`);
+  newsTitle(`Casa nível ${house.lvl}`, `${next.name} · fogão com ${next.cook} porções${won}`);
   saveGame();
 }
 

@@ -95,3 +95,15 @@ test('many long ways are found in turn, also after somebody gave up his own', ()
   for (let n = 0; n < 60; n++) for (const w of all) navGo(w, 3, 50, 0.5, 0.01, 2.2);
   for (const w of all) expect(w.nav?.pts?.length).toBeGreaterThan(2);
 });
+
+test('two who asked for a long way and are gone hold up nobody', () => {
+  obstacles.push(wall(0, 1, -60, 72));
+  game.time += 100;
+  for (const gone of [walker(-50, 40), walker(-51, 40)]) navGo(gone, 50, 40, 0.5, 0.03, 2.2);
+  const all = [walker(-3, 50), walker(-4, 50)];
+  for (let n = 0; n < 100; n++) {
+    game.time += 0.03;
+    for (const w of all) navGo(w, 3, 50, 0.5, 0.03, 2.2);
+  }
+  for (const w of all) expect(w.nav?.pts?.length).toBeGreaterThan(2);
+});

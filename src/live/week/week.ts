@@ -68,7 +68,7 @@ function step(prize: Goods, i: number, week: WeekRecord) {
   const [one, many] = themeOf(week.ev).un;
   return html`
     <li class="card ${i < reached ? 'reached' : ''} ${i === reached ? 'next' : ''}">
-      <span class="medal">${SEM_MEDALHA[i]}${i < reached ? html`<i aria-label="Ganho">✓</i>` : nothing}</span>
+      <span class="medal">${SEM_MEDALHA[i]}${i < reached && netMode() !== 'guest' ? html`<i aria-label="Ganho">✓</i>` : nothing}</span>
       <b>${SEM_DEGRAU[i]} · ${plural(semMetas(week)[i] ?? 0, one, many)}</b>
       <p>${prize.map(([k, n]) => html`<span>${ico(goodIcon(k), 's')}${fmtN(n)}</span>`)}</p>
     </li>
@@ -82,6 +82,7 @@ function draw() {
     <p>${faz}</p>
     <p class="sem-bonus">✨ ${bonus(week.planta ?? semPlanta())}</p>
     ${week.enc ? html`<ul class="sem-orders">${week.enc.map(orderCard)}</ul>` : progress(week)}
+    ${netMode() === 'guest' ? html`<p>Os prêmios desta semana são de quem cuida da fazenda.</p>` : nothing}
     <ol>${semPremios().map((prize, i) => step(prize, i, week))}</ol>
     <button id="semOk" class="btn go" @click=${semFecha}>${week.visto ? 'Fechar' : 'Bora!'}</button>
   `;

@@ -11,10 +11,10 @@ declare module '../../farm/money' {
   }
 }
 
-/** Counts that a player has come to a place across the water or behind the moss: for the farm's tasks. */
+/** Counts that a player has come to a place beyond the farm, or to a neighbour: for the farm's tasks. */
 export const landed = deed(
   'chegou',
-  { k: v.picklist(['portoVisita', 'ilhaVisita', 'caisVisita']) },
+  { k: v.picklist(['portoVisita', 'ilhaVisita', 'caisVisita', 'minaDentro', 'vizVisita']) },
   ({ k }) => {
     if (k === 'portoVisita') bag.porto.visitas++;
     reward(k, 0);

@@ -13,6 +13,7 @@ import { PLACES, type Place, type Stand } from '../../farm/place';
 import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { profile } from '../../shell/profile/profile';
+import { hear, heard } from '../story/heard';
 import {
   AREAS,
   type AreaDef,
@@ -27,9 +28,8 @@ import { areaStands, groundOf, innerWorld, lightWay, mineSetArea } from './world
 
 declare module '../../farm/money' {
   interface Counters {
-    /** the deepest level that he has seen, and whether he has seen each */
+    /** the deepest level that he has seen */
     minaNivel: number;
-    [k: `minaN${number}`]: number;
   }
 }
 
@@ -119,9 +119,9 @@ function onLevel(to: number, deeper: boolean) {
 
   const { stats } = profile;
   stats.minaNivel = Math.max(stats.minaNivel ?? 0, mineFundo(to) + 1);
-  const seen = `minaN${to}` as const;
-  if (!deeper || stats[seen]) return;
-  stats[seen] = 1;
+  const level = `minaN${to}` as const;
+  if (!deeper || heard(level)) return;
+  hear(level);
   const { name, tip = '' } = AREAS[to] as AreaDef;
   later(0.45, () => inside.inMine && banner(name, tip));
 }

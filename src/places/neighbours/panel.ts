@@ -12,7 +12,7 @@ import { SPOT_KINDS } from '../../farm/use';
 import { board, card, catTabs, side } from '../../shell/board';
 import { sellPrice } from '../../shell/market/trade';
 import { makePanel } from '../../shell/panels';
-import { profile } from '../../shell/profile/profile';
+import { landed } from '../crossing/landed';
 import { lineOf } from '../speech/lines';
 import { falaTap } from '../speech/near';
 import { falaSay } from '../speech/say';
@@ -224,7 +224,7 @@ export function vizPanelOpen(id: string, tab?: Tab): void {
   Object.assign(shown, { v, buy: 0, sell: '', tab: tab ?? (missaoTalk(id) ? 'talk' : last) });
   shown.greeting = pick([1, 2, 3]);
   if (!panel.open()) return;
-  profile.stats.vizVisita = (profile.stats.vizVisita ?? 0) + 1;
+  landed({ k: 'vizVisita' });
   vizVoz(id, `g${shown.greeting}`);
 }
 

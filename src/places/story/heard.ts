@@ -16,10 +16,12 @@ const TOLD = [
   'tunelTonico',
   'valePerto',
   'valeViu',
+  'mina',
 ] as const;
-type Story = (typeof TOLD)[number] | `of_${string}`;
+/** The levels of the mine are told of one by one, each when he first comes down to it. */
+type Story = (typeof TOLD)[number] | `of_${string}` | `minaN${number}`;
 
-const isTold = (k: string) => (TOLD as readonly string[]).includes(k);
+const isTold = (k: string) => (TOLD as readonly string[]).includes(k) || /^minaN\d{1,2}$/.test(k);
 const isOffer = (k: string) => k.startsWith('of_') && Object.hasOwn(MISSOES, k.slice(3));
 const story = v.pipe(
   key,

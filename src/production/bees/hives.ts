@@ -13,11 +13,12 @@ import { rectL2W } from '../../farm/building/space';
 import { fullOf } from '../../farm/building/stash';
 import { type Building, buildingOf, buildings } from '../../farm/buildings';
 import { BUILDS, buildLocked, buildLvl } from '../../farm/catalogue';
-import { deed, index, key } from '../../farm/deed';
+import { deed, index, key, netMode } from '../../farm/deed';
 import { XP } from '../../farm/experience';
 import { feedTimeLeft, feedTimeOf, hiveProduce } from '../../farm/feeding';
 import { ITEMS, itemName } from '../../farm/items';
 import { reward } from '../../farm/money';
+import { news } from '../../farm/news';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
 import { BUY } from '../../shell/market/goods';
@@ -173,8 +174,10 @@ hiveProduce.answer((b) => {
   Object.assign(b, { honey: Math.min(HONEY_MAX, (b.honey ?? 0) + n), fed: false, fedT: 0 });
   showHiveFood(b);
   floatText(over(b, 2.2), count(n, 'mel'), 'gold');
-  if (game.state === 'playing' && !inside.indoors && toPlayer(b) > 8) {
-    toast(`A colmeia tem mel pronto: ${count(b.honey ?? 0, 'mel')}.`);
+  // friends may be anywhere; alone one is told only what one doesn't see
+  const unseen = game.state === 'playing' && !inside.indoors && toPlayer(b) > 8;
+  if (unseen || (netMode() && game.state !== 'sleeping')) {
+    news(`A colmeia tem mel pronto: ${count(b.honey ?? 0, 'mel')}.`);
   }
   hiveChanged(b);
   return 1;

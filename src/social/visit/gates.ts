@@ -6,6 +6,7 @@ import { coopSend } from '../../farm/deed';
 import { moveTo } from '../../farm/doors';
 import { hurtPlayer } from '../../farm/haunts/hurt';
 import { addXp, earn, refund, reward, spend } from '../../farm/money';
+import { newsTitle } from '../../farm/news';
 import { toast } from '../../farm/page';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { type Away, runAway } from '../../production/away';
@@ -107,7 +108,7 @@ shut(away, reward);
 shut(away, addXp);
 for (const door of [earn, spend]) shut(ownersTurn, door);
 shut(ownersTurn, refund);
-shut(ownersTurn, toast);
+for (const door of [toast, newsTitle]) shut(ownersTurn, door);
 
 const NOTHING: Away = { crops: 0, animals: 0, works: 0, stove: false, made: {} };
 // a farm that is reached or come back to has got on, without a word; one that is looked at has not
