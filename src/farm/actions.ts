@@ -85,8 +85,9 @@ export function updateAct(dt: number): void {
   if (player.act === act && done >= 1) player.act = null;
 }
 
-/** The foe near enough to draw the sword to it. */
-export const foeNear = () => nearestFoe(player.pos.x, player.pos.z, 3.4);
+/** The foe near enough to draw the sword to it, or within so many metres. There are none indoors. */
+export const foeNear = (within = 3.4) =>
+  inside.indoors ? null : nearestFoe(player.pos.x, player.pos.z, within);
 
 /** One stroke of the sword, toward a foe if there is one. */
 export const strike = hook((near: Pos | null): void => {

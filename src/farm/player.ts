@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import * as v from 'valibot';
 import { real } from '../engine/core/outside';
 import type { Pos } from '../engine/core/points';
-import { fieldSection } from '../engine/core/section';
+import { section } from '../engine/core/section';
 import type { FarmerRig } from '../engine/models/rigs';
 import type { Place } from './place';
 
@@ -48,9 +48,6 @@ export const player = {
   running: false,
 };
 
-/** How far a point is from the farmer, in metres. */
-export const toPlayer = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
-
 /** How far the farmer reaches, in metres. */
 export const REACH = 2.6;
 
@@ -68,14 +65,33 @@ export const inside = {
   },
 };
 
-/** Who was kept without health, as one who lies fainted, has all of it again. */
-export const healthSection = fieldSection(
-  player,
-  'hp',
-  v.pipe(
+/** He is in the room of his house. */
+export const inHouse = () => inside.place?.where === 1;
+
+/** Where he stands on the farm, or stood when he went in. */
+export const outdoorPos = (): Pos => (inside.indoors ? player.outPos : player.pos);
+
+/** Metres from him to what lies in the same place as he does. */
+export const besidePlayer = ({ x, z }: Pos) => Math.hypot(x - player.pos.x, z - player.pos.z);
+
+/** Metres from him to a point of the world. The house's room lies on the farm's own coordinates: from there all of it is out of reach. */
+export const toPlayer = (p: Pos) => (inHouse() ? Number.POSITIVE_INFINITY : besidePlayer(p));
+
+/** Metres to a point of the farm from where he stands on it, or went in. */
+export function fromOutdoorPos({ x, z }: Pos): number {
+  const at = outdoorPos();
+  return Math.hypot(x - at.x, z - at.z);
+}
+
+/** Who was kept without health, as one who lies fainted, has all of it again; nobody has more than he can. */
+export const healthSection = section({
+  read: v.pipe(
     real(0, 1000),
     v.transform((hp) => hp || 100),
   ),
-  100,
-  true,
-);
+  write: () => player.hp,
+  load: (saved = 100) => {
+    player.hp = Math.min(saved, player.maxHp);
+  },
+  own: true,
+});

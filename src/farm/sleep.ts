@@ -7,11 +7,12 @@ import { START } from '../engine/world/landmarks';
 import { cancelPlacing } from './building/placing';
 import { hourNow } from './clock';
 import { dawn } from './dawn';
+import { moveTo } from './doors';
 import { bedside } from './house';
 import { spend } from './money';
 import { nightRaid } from './night';
 import { closeAll, inOnePiece, saveGame, toast } from './page';
-import { inside, player } from './player';
+import { inHouse, inside, player } from './player';
 import { SPOT_KINDS } from './use';
 
 /** Fainting in a shared farm; true when it was dealt with. */
@@ -57,9 +58,10 @@ whenLeaving(() => {
 
 /** Beside the bed when he is in the house, else at its door. */
 function wakeUp() {
-  const { x, z } = inside.indoors ? bedside() : START;
+  if (inside.inMine) moveTo(null);
+  const { x, z } = inHouse() ? bedside() : START;
   player.pos.set(x, 0, z);
-  player.yaw = player.targetYaw = inside.indoors ? Math.PI / 2 : 0;
+  player.yaw = player.targetYaw = inHouse() ? Math.PI / 2 : 0;
   player.hp = player.maxHp;
 }
 

@@ -1,9 +1,6 @@
 import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
-import { inside, player } from '../player';
-
-/** Where the farmer of this device stands, or stood when he went in. */
-export const outdoorPos = (): Pos => (inside.indoors ? player.outPos : player.pos);
+import { inside, outdoorPos } from '../player';
 
 /** The person whom a haunt reckons with. */
 export interface Quarry extends Pos {

@@ -5,9 +5,9 @@ import { resolveObstacles } from '../../engine/world/solid';
 import { cancelPlacing } from '../building/placing';
 import { moveTo } from '../doors';
 import { enterHouse } from '../house';
-import { inside } from '../player';
+import { inHouse, inside } from '../player';
 import { SPOT_KINDS } from '../use';
-import { houseRoom, inHouse, walkedOut } from './room';
+import { houseRoom, walkedOut } from './room';
 
 enterHouse.answer(() => {
   if (inside.indoors || game.state !== 'playing') return;

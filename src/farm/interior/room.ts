@@ -16,7 +16,7 @@ import { pushRect } from '../../engine/world/solid';
 import type { Spot } from '../../engine/world/spots';
 import { HOUSE_MAX, house, houseChanged, houseL } from '../house';
 import { PLACES, type Place } from '../place';
-import { inside, player } from '../player';
+import { inHouse, player } from '../player';
 import { bedText } from '../sleep';
 import { layOutside, lightOutside } from './outside';
 import { cooking, stove, stovePos, stoveText } from './stove';
@@ -126,9 +126,6 @@ export function prepareRoom(): void {
   void stage.renderer?.compileAsync(inner, camera);
   if (player.rig) void stage.renderer?.compileAsync(player.rig.root, camera, inner);
 }
-
-/** The player is in the house, not in the inner world. */
-export const inHouse = () => inside.place === houseRoom;
 
 // nobody looks at it until somebody goes in
 houseChanged.after(() => inHouse() && furnish());

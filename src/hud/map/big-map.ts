@@ -4,12 +4,13 @@ import { clamp, nearest } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
 import { ico } from '../../engine/icons/icons';
 import { closePanels, toast } from '../../farm/page';
+import { outdoorPos } from '../../farm/player';
 import { panelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
 import { forHands } from '../../shell/words';
-import { here, mapDots } from './dots';
+import { mapDots } from './dots';
 import { drawWorld, MAPA, mapLayer } from './picture';
 import { type MapPlace, mapPois } from './places';
 import { mapClearWay, mapSetWay, way } from './way';
@@ -25,11 +26,11 @@ const shown = { close: false, places: [] as MapPlace[] };
 function mapFrameView() {
   const r = shown.close ? CLOSE : MAPA.half;
   const most = MAPA.half - r;
-  const { x, z } = here();
+  const { x, z } = outdoorPos();
   return { cx: clamp(x, -most, most), cz: clamp(z, -most, most), r };
 }
 
-const away = ({ x, z }: MapPlace) => Math.hypot(x - here().x, z - here().z);
+const away = ({ x, z }: MapPlace) => Math.hypot(x - outdoorPos().x, z - outdoorPos().z);
 const chosen = ({ x, z }: MapPlace) =>
   way.to !== null && Math.hypot(way.to.x - x, way.to.z - z) < 0.5;
 

@@ -5,7 +5,7 @@ import type { Pos } from '../../engine/core/points';
 import { animals } from '../../farm/animals/animals';
 import { deer } from '../../farm/deer/deer';
 import { alive, slimes } from '../../farm/haunts/haunt';
-import { inside, player } from '../../farm/player';
+import { outdoorPos, player } from '../../farm/player';
 import { workers } from '../../farm/workers/worker';
 import { net } from '../../online/net';
 import type { Pen } from './picture';
@@ -18,9 +18,6 @@ export type ToMap = (x: number, z: number) => readonly [x: number, y: number];
 const SUN = '#ffd84a';
 const DARK = '#4a2a12';
 export const RED = '#e5473a';
-
-/** Where the player is on the farm: indoors, where he went in. */
-export const here = () => (inside.indoors ? player.outPos : player.pos);
 
 export function disc(
   g: Pen,
@@ -95,7 +92,7 @@ export function mapDots(g: Pen, to: ToMap, k: number): void {
   for (const s of slimes) if (alive(s)) put(s.pos, 1, RED);
   for (const p of net.peers.values()) if (p.seen && !p.in) put(p, 1.05, '#a463d8');
   if (way.to) mapPin(g, ...to(way.to.x, way.to.z), 1.6 * r);
-  const { x, z } = here();
+  const { x, z } = outdoorPos();
   arrowhead(g, ...to(x, z), 1.9 * r, SUN, DARK);
   const dog = 0.8 * Math.min(4.5, Math.max(2, k));
   for (const c of caes) {

@@ -6,7 +6,7 @@ import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { $ } from '../../engine/core/page';
 import { every, STEPS } from '../../engine/core/steps';
-import { inside, player } from '../../farm/player';
+import { inside, outdoorPos, player } from '../../farm/player';
 import { campAreaAlvos } from '../../missions/marks/targets';
 import { AREA, AREAS, type AreaDef, originOf } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
@@ -17,7 +17,7 @@ import { SETTING_ROWS } from '../../shell/settings-panel';
 import { isGem } from '../../valley/gather/gems';
 import { VV } from '../../valley/village/residents';
 import { mapOpen } from './big-map';
-import { arrowhead, disc, here, mapDots, RED } from './dots';
+import { arrowhead, disc, mapDots, RED } from './dots';
 import { drawWorld, type Pen } from './picture';
 import { mapClearWay, way, wayFrame } from './way';
 
@@ -81,7 +81,7 @@ function mmDraw() {
   const s = surface();
   if (!s) return;
   const { g, size, dpr } = s;
-  const { x, z } = here();
+  const { x, z } = outdoorPos();
   const k = size / (2 * VIEW);
   const mid = size / 2;
   round(g, size, () => {

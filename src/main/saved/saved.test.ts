@@ -173,6 +173,13 @@ describe('loading', () => {
     expect(readFarm(grown).damaged).toBe(false);
   });
 
+  test('a farm kept in the last moment of a dish is whole, and nobody has more health than he can', () => {
+    const fed = { ...farm, buffs: { vida: [0, 'bolo'] }, hp: 130 };
+    expect(readFarm(fed).damaged).toBe(false);
+    load(fed);
+    expect([player.hp, player.maxHp]).toEqual([100, 100]);
+  });
+
   test('a place inside a house that has moved there is left', () => {
     load({ ...farm, ppos: { me: [HOUSE.x, HOUSE.z, 1, 0, 0, 0, 0] } });
     expect(Math.hypot(player.pos.x - HOUSE.x, player.pos.z - HOUSE.z)).toBeGreaterThan(2.5);

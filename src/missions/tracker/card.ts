@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { countOf } from '../../farm/items';
-import { inside, toPlayer } from '../../farm/player';
+import { fromOutdoorPos, inside } from '../../farm/player';
 import { dicaFalta } from '../../places/story/mission';
 import { touch } from '../../shell/controls/touch';
 import { forHands } from '../../shell/words';
@@ -29,7 +29,7 @@ const dots = ([now, all]: TrackerCard['etapa']) =>
       `;
 
 const far = ({ to }: TrackerCard) =>
-  to && !inside.inMine ? html`<small>${Math.round(toPlayer(to))} m</small>` : nothing;
+  to && !inside.inMine ? html`<small>${Math.round(fromOutdoorPos(to))} m</small>` : nothing;
 
 /** Where it goes on; what phones have no room for stands in `i`. */
 function goal(c: TrackerCard) {

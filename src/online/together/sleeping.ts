@@ -10,6 +10,7 @@ import { asHost, coopSend } from '../../farm/deed';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { bedtime, coopBed, sleep } from '../../farm/sleep';
+import { rooted } from '../../farm/walking';
 import { handsTied } from '../../shell/controls/auto-work';
 import { acting } from '../coop/acting';
 import { net, netRelay, onRelay } from '../net';
@@ -98,7 +99,7 @@ function lightAgain() {
   player.hp = player.maxHp;
   fade(false);
 }
-// the whole farm may arrive meanwhile, and what waits is forgotten then
+// what waits is forgotten then
 whenLeaving(() => {
   if (dark) lightAgain();
 });
@@ -131,7 +132,7 @@ dawn.after(() => {
 onRelay('up', 'host', {}, allUp);
 
 // who lies in bed doesn't walk
-handsTied.wrap((inner) => () => beds.inBed || inner());
+for (const rest of [handsTied, rooted]) rest.wrap((inner) => () => beds.inBed || inner());
 
 const box = document.createElement('div');
 box.id = 'zzBox';

@@ -10,6 +10,7 @@ import { earn, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { faint, sleep, useBed } from '../../farm/sleep';
+import { rooted } from '../../farm/walking';
 import { coopBagOf } from '../coop/bags';
 import '../coop/fainting';
 import { net, netSend, newPeer, relayIn } from '../net';
@@ -58,14 +59,14 @@ const fresh = { fresh: false, raw: {} };
 
 test('the night passes when all lie in bed, and nobody waits for who has left', () => {
   useBed();
-  expect([beds.count, nights]).toEqual([[1, 3], []]);
+  expect([beds.count, nights, rooted()]).toEqual([[1, 3], [], true]);
   ask({ a: 'bed', on: true });
   expect(sent.findLast(({ d }) => d.k === 'zz')?.d).toEqual({ k: 'zz', n: 2, of: 3 });
   ask({ a: 'bed', on: false });
   ask({ a: 'bed', on: true });
   net.peers.delete(8);
   ask({ a: 'bed', on: true });
-  expect([nights, beds.inBed, beds.in.size]).toEqual([['Boa noite...'], false, 0]);
+  expect([nights, rooted(), beds.in.size]).toEqual([['Boa noite...'], false, 0]);
   expect(sent.some(({ d }) => d.k === 'wake')).toBe(true);
 });
 

@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
 import { camera, toScreen } from '../../engine/core/stage';
-import { nearestFoe } from '../../farm/actions';
+import { foeNear } from '../../farm/actions';
 import { arrange } from '../../farm/building/arrange';
 import { placement } from '../../farm/building/placing';
 import { player, toPlayer } from '../../farm/player';
@@ -38,7 +38,7 @@ const busy = () =>
   placement.now !== null ||
   arrange.now !== null ||
   glance.at !== null ||
-  nearestFoe(player.pos.x, player.pos.z, FIGHT) !== null;
+  foeNear(FIGHT) !== null;
 
 /** Who talks with the player: he waits for an answer, or has more to say. A call or a remark in passing is none. */
 function partner(): Speaker | null {

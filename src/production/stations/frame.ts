@@ -4,12 +4,11 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { angDiff } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
-import { near } from '../../engine/core/points';
 import { isInView, toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { type Building, buildings } from '../../farm/buildings';
 import { netMode } from '../../farm/deed';
-import { inside, player } from '../../farm/player';
+import { inside, toPlayer } from '../../farm/player';
 import { type Attendant, npcGone, npcMake, npcWait, npcWork, type Post } from './attendant';
 import { defOf, type StationDef, type StationJob, stationWorks } from './station';
 
@@ -50,7 +49,7 @@ function attach(b: Building): Attendant | undefined {
 }
 
 /** The farmer hears what is done there. */
-const inEarshot = (b: Building) => near(player.pos, b.x, b.z, 16);
+const inEarshot = (b: Building) => toPlayer(b) < 16;
 
 /** Everybody who works at a building, each frame; a guest's device only shows it. */
 export function stationFrame(dt: number): void {

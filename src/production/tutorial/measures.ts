@@ -14,7 +14,7 @@ import { placeCheck } from '../../farm/building/rules';
 import { buildings, sites } from '../../farm/buildings';
 import { BUILDS, overlap } from '../../farm/catalogue';
 import { houseL } from '../../farm/house';
-import { player, toPlayer } from '../../farm/player';
+import { fromOutdoorPos, player } from '../../farm/player';
 import { inSeason } from '../../farm/seasons';
 import { touch } from '../../shell/controls/touch';
 import { hotbar, slotOf } from '../../shell/hotbar';
@@ -76,7 +76,7 @@ export function orPress(k: string | undefined): string {
 
 /** The nearest three, the nearest first. */
 export const nearest = <T extends Pos>(list: readonly T[], most = 3): T[] =>
-  [...list].sort((a, b) => toPlayer(a) - toPlayer(b)).slice(0, most);
+  [...list].sort((a, b) => fromOutdoorPos(a) - fromOutdoorPos(b)).slice(0, most);
 
 export const bedMark = ({ x, z }: Pos): TutMark => ({ x, z, h: 1.5 });
 
@@ -154,7 +154,7 @@ export function tutTree() {
   if (!run) return null;
   if (run.tree?.stage === 'tree') return run.tree;
   const cost = (t: Pos) =>
-    toPlayer(t) +
+    fromOutdoorPos(t) +
     Math.max(0, player.pos.z - t.z) + // up there the lesson's own card lies over it
     (isOwned(t.x, t.z) ? 0 : OUTSIDE) +
     (besideSpot(t) ? BESIDE : 0);

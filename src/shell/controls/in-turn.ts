@@ -1,12 +1,14 @@
 import { now as clock, whenLeaving } from '../../engine/core/later';
 import { IMPACT } from '../../farm/actions';
 import { netMode } from '../../farm/deed';
-import { player } from '../../farm/player';
+import { inside, player } from '../../farm/player';
 
 interface Wish {
   deed(): void;
-  /** the place it is for, if it has one */
+  /** the point it is for, if it has one */
   at: { x: number; z: number } | undefined;
+  /** where the farmer was asked: elsewhere it means nothing */
+  place: typeof inside.place;
 }
 
 /** What the farmer was last asked to do, and what he does once he is free. */
@@ -29,7 +31,7 @@ export function inTurn(deed: () => void, at?: Wish['at']): void {
   if (act && samePlace(at, now?.at) && act.t < act.dur * IMPACT) return;
   const asked = !act && at && netMode() === 'guest' && clock() - began < ANSWER;
   if (asked && samePlace(at, now?.at)) return;
-  next = { deed, at };
+  next = { deed, at, place: inside.place };
   nextInTurn();
 }
 
@@ -43,5 +45,5 @@ export function nextInTurn(): void {
   now = next;
   next = null;
   began = clock();
-  now.deed();
+  if (now.place === inside.place) now.deed();
 }

@@ -3,8 +3,9 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { startAct, updateAct } from '../../farm/actions';
 import { controls } from '../../farm/controls';
+import { houseRoom } from '../../farm/interior/room';
 import { closePanels } from '../../farm/page';
-import { player } from '../../farm/player';
+import { inside, player } from '../../farm/player';
 import { buildHotbar, hotbar, loadHotbar } from '../hotbar';
 import { inTurn, nextInTurn } from './in-turn';
 import { bindInput } from './input';
@@ -191,4 +192,15 @@ test('while the farmer is busy the last wish waits, but a double click is one de
   pass(1);
   pass(1);
   expect(done).toEqual(['canteiro', 'mercado', 'mercado']);
+});
+
+test('what waits outside is not done in the house', () => {
+  startAct('semente');
+  inTurn(() => void done.push('poço'), { x: 2, z: 0 });
+  const out = inside.place;
+  inside.place = houseRoom;
+  updateAct(1);
+  nextInTurn();
+  inside.place = out;
+  expect(done).toEqual([]);
 });

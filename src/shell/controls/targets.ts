@@ -15,7 +15,7 @@ import { paths } from '../../farm/buildings';
 import { type Seen, seen } from '../../farm/field-work';
 import { houseUnderMouse } from '../../farm/house';
 import { keyOf } from '../../farm/page';
-import { player, toPlayer } from '../../farm/player';
+import { besidePlayer, player, toPlayer } from '../../farm/player';
 import { offMark, spotKind } from '../../farm/use';
 import { crownUnderMouse, rockUnderMouse, treeUnderMouse } from '../../farm/woods';
 import { stonesOf, woodOf } from '../../farm/woodwork';
@@ -229,7 +229,7 @@ const toRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
 
 /** From the farmer to a target, less what counts as reached: in reach up to `REACH`. */
 export const distTo = (tg: Target) =>
-  tg.rect ? toRect(player.pos, tg.rect) : toPlayer(tg) - (tg.pad ?? 0);
+  tg.rect ? toRect(player.pos, tg.rect) : besidePlayer(tg) - (tg.pad ?? 0);
 
 /** A spot is used from less than this, as `spotDist` measures. */
 export const USE_DIST = 2.3;

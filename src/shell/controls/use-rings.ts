@@ -6,7 +6,7 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { discGeo, ringGeo } from '../../engine/core/shapes';
 import { curScene, scene } from '../../engine/core/stage';
 import { type Spot, spots, type UsePoint } from '../../engine/world/spots';
-import { inside, toPlayer } from '../../farm/player';
+import { besidePlayer, inside } from '../../farm/player';
 import { spotKind } from '../../farm/use';
 import { onGround } from './aim';
 import { usoArado, usoFrame } from './use-points';
@@ -82,7 +82,7 @@ export function anelFrame(dt: number): void {
     for (const spot of room?.spots() ?? spots) {
       if (spot.semPerto) continue;
       const place = spot.u ?? spot;
-      const d = toPlayer(place);
+      const d = besidePlayer(place);
       if (d < place.r + SEEN && anelOk(place)) offer(place, d);
     }
   }

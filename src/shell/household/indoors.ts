@@ -6,7 +6,7 @@ import type { Spot } from '../../engine/world/spots';
 import { cameraFollows } from '../../farm/doors';
 import { prepareRoom } from '../../farm/interior/room';
 import { toast } from '../../farm/page';
-import { inside, toPlayer } from '../../farm/player';
+import { besidePlayer, inside } from '../../farm/player';
 import { spotKind } from '../../farm/use';
 import { snapCamera } from '../camera';
 import { act } from '../controls/act';
@@ -49,7 +49,7 @@ findTarget.wrap((inner) => (pt, mx, my) => {
   return roomTarget(pt, pointer) ?? { kind: 'ground', x: pt.x, z: pt.z };
 });
 
-const edgeOf = (s: Spot) => toPlayer(s) - s.r;
+const edgeOf = (s: Spot) => besidePlayer(s) - s.r;
 
 /** The spot that the Use action reaches from here. */
 const spotHere = () => nearest(hereSpots(), edgeOf, REACH_ROOM);

@@ -20,7 +20,7 @@ import { glowTexture } from '../../../engine/models/lamp';
 import { sfx } from '../../../engine/sound/sfx';
 import { alive, slimes } from '../../../farm/haunts/haunt';
 import { soundsFrom } from '../../../farm/hearing';
-import { inside, toPlayer } from '../../../farm/player';
+import { fromOutdoorPos, inside, toPlayer } from '../../../farm/player';
 import { addPuff } from '../../../farm/smoke';
 import type { FencePiece } from '../../fence/piece';
 import { fogo } from './fire';
@@ -143,6 +143,6 @@ function smoke(dt: number, list: readonly FencePiece[]) {
   wait.crackle -= dt;
   if (wait.crackle > 0) return;
   wait.crackle = 0.5 + 0.5 * Math.random();
-  const near = nearest([...list], toPlayer, 26);
+  const near = nearest([...list], fromOutdoorPos, 26);
   if (near) soundsFrom(near, 26, () => sfx.crackle());
 }
