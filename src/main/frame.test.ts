@@ -12,7 +12,7 @@ import { saveGame } from '../farm/page';
 import { layerOpened } from '../shell/panels';
 import { loop, ORDER } from './frame';
 import { autosave } from './saved/autosave';
-import { SECTIONS } from './saved/sections';
+import { SECTIONS, sections } from './saved/sections';
 import './floors';
 
 const dialog = { close: () => {}, pauses: true };
@@ -35,6 +35,9 @@ test('every room of an upper floor has its place in a frame and in the saved gam
   const lost = (filled: object, places: readonly unknown[]) =>
     Object.keys(filled).filter((name) => !places.includes(name));
   expect([lost(STEPS, ORDER.flat()), lost(SAVED, SECTIONS)]).toEqual([[], []]);
+  // two under one name would write over one another
+  const names = sections().map(([name]) => name);
+  expect(names.filter((name, i) => names.indexOf(name) !== i)).toEqual([]);
 });
 
 /** Lets frames pass, each so many ms after the one before. */

@@ -36,7 +36,8 @@ const unset = v.pipe(
 /**
  * What buildings of a kind remember besides their place, level and food. It is saved under this name,
  * goes along when one is moved, and friends on a shared farm see it:
- * `remembers('bestas', isBesta, { ammo: whole(0, 99) })`.
+ * `remembers('bestas', isBesta, { ammo: whole(0, 99) })`. Saved farms know the fields by their order:
+ * a new one comes last.
  */
 export function remembers<F extends Fields>(
   name: string,

@@ -13,6 +13,10 @@ import { semEntrega } from './steps';
 import { SEM_EV, semFaltam, semFaltaTx, semTema } from './themes';
 import '.';
 
+// the days below are counted with these, whichever themes came later
+const FIRST = ['colheita', 'bichos', 'pesca', 'mina', 'encomenda'];
+for (const ev of Object.keys(SEM_EV)) if (!FIRST.includes(ev)) delete SEM_EV[ev];
+
 vi.useFakeTimers({ toFake: ['Date'] });
 let clock = 100;
 vi.spyOn(performance, 'now').mockImplementation(() => clock * 1000);
