@@ -63,8 +63,11 @@ function left({ id, dropped, newHost, newHostNick }: Extract<ServerFrame, { t: '
     : newHost === net.me?.id
       ? ' Agora você cuida dela: pode continuar jogando!'
       : ` ${newHostNick} está cuidando dela agora.`;
+  // who leaves in peace sends the farm first
+  const lost =
+    newHost && dropped ? ' O que foi feito nos últimos 20 segundos pode ter se perdido.' : '';
   const what = dropped ? 'está sem conexão' : 'saiu da fazenda';
-  netAvisoTurma(peer, `${peer.nick} ${what}.${heir}`);
+  netAvisoTurma(peer, `${peer.nick} ${what}.${heir}${lost}`);
 }
 
 // whoever lost his line in bed lies there still; a host is alone at first, and would sleep without his friends
