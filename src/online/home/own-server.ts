@@ -115,7 +115,10 @@ function summary({ name, hasData, day, coins, lvl, players, private: locked }: O
   `;
 }
 
-const back = () => homeView('online');
+function back() {
+  if (own.busy) netClose(); // he no longer wants it
+  homeView('online');
+}
 
 HOME_VIEWS.create = {
   first: '#csName',

@@ -28,17 +28,18 @@ const servers = {
 };
 
 /** Enters a room and begins to play there; what went wrong stands on the start screen. */
-export async function enterRoom(entry: Promise<Entry>, where: string): Promise<boolean> {
+export async function enterRoom(ask: () => Promise<Entry>, where: string): Promise<boolean> {
   if (servers.joining) return false;
   servers.joining = true;
   homeMsg(`Entrando ${where}…`);
   try {
-    startOnline(await entry);
+    startOnline(await ask());
     homeMsg('');
     return true;
   } catch (error) {
     netClose();
-    homeMsg((error as Error).message || 'Não deu para entrar.');
+    const gaveUp = !servers.joining;
+    homeMsg(gaveUp ? '' : (error as Error).message || 'Não deu para entrar.');
     return false;
   } finally {
     servers.joining = false;
@@ -88,7 +89,7 @@ function joinServer(room: RoomListing) {
   }
   const password = locked ? ($<HTMLInputElement>('svPass')?.value.trim() ?? '') : '';
   if (locked && !password) return homeMsg('Digite a senha do servidor.');
-  if (!servers.joining) void enterRoom(netJoin(room.id, password), `em ${room.name}`);
+  void enterRoom(() => netJoin(room.id, password), `em ${room.name}`);
 }
 
 const submit = (go: () => void) => (e: Event) => {
@@ -98,7 +99,7 @@ const submit = (go: () => void) => (e: Event) => {
 
 function byCode() {
   const code = $<HTMLInputElement>('svCode')?.value.trim();
-  if (code && !servers.joining) void enterRoom(netJoin(null, '', { code }), 'na fazenda do código');
+  if (code) void enterRoom(() => netJoin(null, '', { code }), 'na fazenda do código');
 }
 
 function about({ owner, alwaysOn, players, private: locked }: RoomListing) {
@@ -148,7 +149,13 @@ const empty = () =>
         <button id="svMake" class="btn sun" @click=${openCreate}>Criar o meu servidor</button>
       </div>`;
 
-const back = () => homeView('online');
+function back() {
+  if (servers.joining) {
+    servers.joining = false;
+    netClose();
+  }
+  homeView('online');
+}
 
 HOME_VIEWS.servers = {
   first: '#svRefresh',

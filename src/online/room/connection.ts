@@ -22,6 +22,8 @@ interface Ask {
 const line = {
   ws: null as WebSocket | null,
   ask: null as Ask | null,
+  /** ends the waiting for who is signing in on it */
+  refuse: (_message: string) => {},
   /** ends the watch over it */
   unwatch: () => {},
 };
@@ -66,6 +68,7 @@ export function netConnect(): Promise<void> {
       clearTimeout(timer);
       fail(new Error(message));
     };
+    line.refuse = refuse;
     const timer = setTimeout(() => {
       refuse('O servidor não respondeu. Confira a internet.');
       ws.close();
@@ -108,7 +111,9 @@ export function dropLine(): void {
   line.unwatch();
   Object.assign(line, { ws: null, ask: null });
   net.me = null;
-  ask?.fail(new Error('A conexão com o servidor caiu.'));
+  const cut = 'A conexão com o servidor caiu.';
+  line.refuse(cut);
+  ask?.fail(new Error(cut));
   ws?.close();
 }
 

@@ -1,5 +1,6 @@
 import { frame } from '../../engine/core/stage';
 import { net } from '../net';
+import { startOnline } from './playing';
 
 // A browser draws no frames for a page that nobody sees, and lets its timers sleep. Friends go on
 // playing on the host's farm, so a worker keeps its time there.
@@ -22,7 +23,9 @@ function begin(): Worker {
   return worker;
 }
 
-document.addEventListener('visibilitychange', () => {
+function keepTime() {
   beat?.terminate();
   beat = document.hidden && net.mode ? begin() : null;
-});
+}
+document.addEventListener('visibilitychange', keepTime);
+startOnline.after(keepTime); // he may have looked away while his room was opening

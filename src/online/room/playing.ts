@@ -12,6 +12,7 @@ import { applyState, saved, saveKey, serializeGame } from '../../farm/saved';
 import { awayOnline } from '../../production/away';
 import { applyLook } from '../../shell/creator/my-farmer';
 import { readText } from '../../shell/device';
+import { gameBegun } from '../../shell/home/begin';
 import { restoreIndoors } from '../../shell/position';
 import { profile } from '../../shell/profile/profile';
 import { leaveRoom, reload } from '../../shell/profile/profile-panel';
@@ -165,6 +166,11 @@ leaveRoom.answer(() => {
   if (!net.mode) return false;
   netLeave();
   return true;
+});
+
+// who began to play alone while he was entering a room must not stay in it
+gameBegun.after(() => {
+  if (!net.mode) netClose();
 });
 
 /** Seconds between two tries to get back in. */

@@ -6,8 +6,10 @@ import { buildWorld } from '../../engine/world/build';
 import { DAY_LEN, updateClock } from '../../farm/clock';
 import { saveGame, toast } from '../../farm/page';
 import { applyState, saveKey, serializeGame } from '../../farm/saved';
+import { gameBegun } from '../../shell/home/begin';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { acctSet } from '../account/state';
+import { enterRoom } from '../home/servers';
 import { net, netRelay } from '../net';
 import { beds } from '../together/sleeping';
 import { netConnect } from './connection';
@@ -262,4 +264,31 @@ test('a shared farm remembers where its players stood', async () => {
   line.from(2, { k: 'pos', x: 9, z: 8, y: 0, m: 0, r: 0, i: 0 });
   net.mode = 'host';
   expect(serializeGame().ppos).toMatchObject({ 2: [9, 8, 0, 0, 0, 0, 0] });
+});
+
+test('whoever begins to play alone while he enters a room is no ghost in it, and two presses ask once', async () => {
+  const entered = enterRoom(() => netJoin('7'), 'em Sítio');
+  expect(await enterRoom(() => netJoin('7'), 'em Sítio')).toBe(false);
+  await asked('join');
+  expect(line.sent.filter(({ t }) => t === 'join')).toHaveLength(1);
+  gameBegun(false);
+  expect([await entered, line.sent.at(-1), net.room]).toEqual([false, { t: 'leave' }, null]);
+});
+
+test('a host who looked away while his room was opening keeps the farm going', () => {
+  const beats = vi.fn();
+  vi.stubGlobal(
+    'Worker',
+    class {
+      constructor() {
+        beats();
+      }
+      terminate() {}
+    },
+  );
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  Object.assign(net, { room, me: ana });
+  startOnline({ role: 'host', farm, catchUp: false });
+  hidden.mockRestore();
+  expect(beats).toHaveBeenCalledOnce();
 });

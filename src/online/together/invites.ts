@@ -133,7 +133,7 @@ async function invPoll() {
 invited.answer(() => void invPoll());
 
 function accept({ id, name }: Invite) {
-  void enterRoom(netJoin(null, '', { invite: id }), `em ${name}`);
+  void enterRoom(() => netJoin(null, '', { invite: id }), `em ${name}`);
 }
 
 function decline({ id }: Invite) {
@@ -189,7 +189,7 @@ function invTryUrlCode() {
     return kept;
   });
   if (!code) return;
-  const go = () => void enterRoom(netJoin(null, '', { code }), 'na fazenda do convite');
+  const go = () => void enterRoom(() => netJoin(null, '', { code }), 'na fazenda do convite');
   if (!ensureCharacter(go)) go(); // who has no farmer yet makes him first
 }
 
