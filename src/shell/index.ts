@@ -12,6 +12,7 @@ import './house/site-label';
 import './house/house-panel';
 import './night/attacked';
 import './night/calm';
+import './night/haunts';
 import './night/hunting';
 import './household/animals';
 import './household/buff-bar';

@@ -64,6 +64,7 @@ export const bedAsks = hook((_tile?: Tile): boolean => isTileTool(player.tool));
 
 /** What is asked first where things lie over one another. */
 const ORDER = [
+  'haunt',
   'fire',
   'worker',
   'animal',
