@@ -20,6 +20,12 @@ export const gates: Gate[] = [];
 /** The ways that are open to creatures of the night. */
 export const fenceWays = hook((): Way[] => gates);
 
+/** Metres from the middle of an opening: sideways, and outwards. */
+const along = (g: Way, { x, z }: Pos) => (x - g.x) * g.nz - (z - g.z) * g.nx;
+const across = (g: Way, { x, z }: Pos) => (x - g.x) * g.nx + (z - g.z) * g.nz;
+const inOpening = (g: Way, pos: Pos) =>
+  Math.abs(along(g, pos)) < 0.9 && Math.abs(across(g, pos)) < 2.2;
+
 const next = { x: 0, z: 0, direct: undefined as true | undefined };
 
 /**
@@ -32,20 +38,33 @@ export function navTarget(pos: Pos, gx: number, gz: number, beast = false): Read
   next.z = gz;
   next.direct = undefined;
   const inFarm = isOwned(pos.x, pos.z);
-  if (inFarm === isOwned(gx, gz) || !gates.length) return next;
+  if (!gates.length) return next;
+  if (inFarm === isOwned(gx, gz)) {
+    if (!inFarm) roundThePost(beast ? fenceWays() : gates, pos);
+    return next;
+  }
+  // who leaves the land must not be led back in on his way round it
+  const beyond = inFarm ? 1 : 0.5;
   const far = (way: Way) =>
-    Math.hypot(way.x - pos.x, way.z - pos.z) + 0.5 * Math.hypot(way.x - gx, way.z - gz);
+    Math.hypot(way.x - pos.x, way.z - pos.z) + beyond * Math.hypot(way.x - gx, way.z - gz);
   const g = nearest(beast ? fenceWays() : gates, far);
   if (!g) {
     next.direct = true;
     return next;
   }
   const side = inFarm ? -1 : 1;
-  const along = Math.abs((pos.x - g.x) * g.nz - (pos.z - g.z) * g.nx);
-  const across = (pos.x - g.x) * g.nx + (pos.z - g.z) * g.nz;
   // in the opening: on to the far side; else first straight before it
-  const step = along < 0.9 && Math.abs(across) < 2.2 ? -2.4 * side : 1.8 * side;
+  const step = inOpening(g, pos) ? -2.4 * side : 1.8 * side;
   next.x = g.x + step * g.nx;
   next.z = g.z + step * g.nz;
   return next;
+}
+
+/** Who has just come out, and whose goal lies behind the fence, must not be drawn back in through the same opening. */
+function roundThePost(ways: readonly Way[], pos: Pos): void {
+  const g = ways.find((way) => inOpening(way, pos));
+  if (!g || across(g, next) >= across(g, pos)) return;
+  const aside = along(g, next) < 0 ? -2.4 : 2.4;
+  next.x = g.x + 2.4 * g.nx + aside * g.nz;
+  next.z = g.z + 2.4 * g.nz - aside * g.nx;
 }

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { buildFence } from '../../engine/world/fence';
+import { fenceWays, gates } from '../../engine/world/gates';
 import { owned } from '../../engine/world/land';
 import { obstacles } from '../../engine/world/solid';
 import { swordHit } from '../actions';
@@ -12,7 +14,7 @@ import { clearDeer, type Deer, deer, spawnDeer } from '../deer/deer';
 import { houseRoom } from '../interior/room';
 import { calmMode, clearHaunts } from '../night';
 import { toast } from '../page';
-import { inside, player } from '../player';
+import { inside, player, toPlayer } from '../player';
 import { faint } from '../sleep';
 import { toolWear } from '../tools';
 import { updateSlimes } from './behaviour';
@@ -194,3 +196,23 @@ test('the sword goes for the one it is aimed at, and for a deer only when it hit
   const strokes = Array.from({ length: 300 }, swordDmg);
   expect([Math.min(...strokes), Math.max(...strokes)]).toEqual([27, 33]);
 });
+
+test.each([
+  [0, -19, 4],
+  [19, 0, 4],
+  [-19, 4, 4],
+  [3, 19, 4],
+  [0, -19, 1],
+])(
+  'haunts on the land find their way out to whoever stands beyond its fence at %i, %i: %i open',
+  (x, z, open) => {
+    buildFence();
+    const shut = fenceWays.replace(() => gates.slice(0, open));
+    player.pos.set(x, 0, z);
+    for (let n = 0; n < 24; n++) haunt('comum', 10 * Math.cos(n), 10 * Math.sin(n));
+    until(() => false, 60);
+    shut();
+    const left = slimes.filter(({ pos }) => toPlayer(pos) > 5);
+    expect(left.map(({ pos }) => [Math.round(pos.x), Math.round(pos.z)])).toEqual([]);
+  },
+);
