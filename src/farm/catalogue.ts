@@ -32,7 +32,7 @@ export interface BuildDef {
   /** seconds that the builders need once the materials are there */
   work?: number;
   desc?: string;
-  /** never offered for building, and kept by a room of its own */
+  /** never offered for building; a room of its own keeps it */
   hidden?: boolean;
   /** it can be built today; always if absent. What stands already stays. */
   today?: () => boolean;
@@ -214,6 +214,9 @@ export const BUILD_CATS: [id: BuildCat | 'todos', label: string, icon: string][]
 export const buildCatOf = (type: string) => BUILDS[type]?.cat ?? 'fazenda';
 
 export const buildLvl = (type: string) => BUILDS[type]?.lvl ?? 1;
+
+/** It can be built here and now, if one has the level and the means. */
+export const onOffer = ({ hidden, today }: BuildDef): boolean => !hidden && today?.() !== false;
 
 export const buildLocked = (type: string) => playerLevel() < buildLvl(type);
 

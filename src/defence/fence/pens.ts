@@ -1,6 +1,7 @@
 import { near, type Pos } from '../../engine/core/points';
 import { removeBuilding } from '../../farm/building/building';
 import { penAdd, penBreaks } from '../../farm/building/pen';
+import { lifted } from '../../farm/building/rules';
 import { l2w, rectL2W, w2l } from '../../farm/building/space';
 import type { Building } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
@@ -51,6 +52,10 @@ removeBuilding.after((_, b) => {
   yards.delete(b);
 });
 
+/** It belongs to a pen that is in the hand: nobody meets it where it stood. */
+export const liftedPen = (p: FencePiece): boolean =>
+  lifted.building !== null && yards.get(lifted.building)?.includes(p) === true;
+
 /** The point lies in the pen, or at most `more` metres beside it. */
 export function penIn(b: Building, at: Pos, more: number): boolean {
   const { w = 4, d = 4 } = BUILDS[b.type] ?? {};
@@ -66,7 +71,7 @@ const EDGE = 0.25;
 /** The pen whose whole fence stands between two points. One with a gap separates nobody. */
 function between(a: Pos, b: Pos): Building | null {
   for (const [pen, pieces] of yards) {
-    if (penIn(pen, a, EDGE) === penIn(pen, b, EDGE)) continue;
+    if (pen === lifted.building || penIn(pen, a, EDGE) === penIn(pen, b, EDGE)) continue;
     if (!pieces.some(({ broken }) => broken)) return pen;
   }
   return null;
@@ -96,7 +101,7 @@ export function penBiteTarget(s: Slime, dt: number, to: Pos): FencePiece | null 
   let found: FencePiece | null = null;
   let best = reach;
   for (const [pen, pieces] of yards) {
-    if (!penIn(pen, s.pos, reach + 0.1)) continue;
+    if (pen === lifted.building || !penIn(pen, s.pos, reach + 0.1)) continue;
     for (const p of pieces) {
       const d = p.broken ? best : toBox(s.pos.x, s.pos.z, p.obs);
       if (d >= best) continue;

@@ -9,6 +9,7 @@ import { blRig } from '../../engine/models/merge';
 import { sfx } from '../../engine/sound/sfx';
 import { removeBuilding, showBuilding } from '../../farm/building/building';
 import { remembers } from '../../farm/building/remembers';
+import { lifted } from '../../farm/building/rules';
 import { rectL2W } from '../../farm/building/space';
 import type { Building } from '../../farm/buildings';
 import { BUILD_CATS, BUILDS, type BuildDef } from '../../farm/catalogue';
@@ -100,7 +101,8 @@ function wornOf(b: Building): Worn {
 /** Lets a trap look as worn as it has become. */
 export function showWear(b: Building): void {
   const worn = wornOf(b);
-  if (worn === b.worn) return;
+  // in the hand it stays as it is: another model would stand where it was taken up
+  if (worn === b.worn || b === lifted.building) return;
   b.worn = worn;
   showBuilding(b, trapModel(b.type, worn));
 }

@@ -5,7 +5,7 @@ import type { FarmerRig } from './rigs';
 const stands = ({ parent }: Object3D): boolean =>
   !!parent && (parent instanceof Scene || stands(parent));
 
-/** A list of models. Those that stand nowhere any more leave it when another farm is loaded. */
+/** A list of models. Those that stand nowhere any more leave it when a farm is laid on the world. */
 export function listed<T>(nodeOf: (one: T) => Object3D): T[] {
   const list: T[] = [];
   whenLaid(() => {

@@ -13,7 +13,7 @@ import {
   obraPreco,
   obraRelogio,
 } from '../../farm/building/hurry';
-import { type Work, works } from '../../farm/building/works';
+import { type Work, workOn, works } from '../../farm/building/works';
 import { netMode } from '../../farm/deed';
 import { spend } from '../../farm/money';
 import { saveGame } from '../../farm/page';
@@ -34,8 +34,9 @@ export interface SpeedUp {
 }
 
 /** What a video is watched for, here and on the card. */
-export function obraPremio(work: Work): void {
-  if (!works.includes(work)) return;
+export function obraPremio({ kind, ref }: Work): void {
+  const work = workOn(kind, ref); // the farm may have been laid anew since
+  if (!work) return;
   obraMarcaEspera(work);
   obraAvanca(work);
 }
@@ -72,16 +73,27 @@ export const obraOferta = hook(
   }),
 );
 
-const shown = { work: null as Work | null };
+/** What the window is about, by its kind and number. */
+let about: Pick<Work, 'kind' | 'ref'> | null = null;
+const shown = () => about && workOn(about.kind, about.ref);
 
 const panel = makeWindow({
   id: 'obraJan',
   icon: 'martelo',
-  title: () => html`<span id="oacTit">${shown.work && obraOferta(shown.work).title}</span>`,
+  title: () => {
+    const work = shown();
+    return html`<span id="oacTit">${work && obraOferta(work).title}</span>`;
+  },
   pauses: true,
   focus: 'oacAd',
-  over: () => !shown.work || !works.includes(shown.work) || obraFalta(shown.work) <= 0,
-  draw: () => (shown.work ? draw(shown.work) : nothing),
+  over: () => {
+    const work = shown();
+    return !work || obraFalta(work) <= 0;
+  },
+  draw: () => {
+    const work = shown();
+    return work ? draw(work) : nothing;
+  },
 });
 
 /** Closes the window, then does what its button says. */
@@ -148,6 +160,6 @@ function pay(work: Work) {
 export const obraJanAbre = hook((work: Work): void => {
   if (game.state !== 'playing' || netMode() === 'guest') return;
   if (!works.includes(work) || obraFalta(work) <= 1) return;
-  shown.work = work;
+  about = { kind: work.kind, ref: work.ref };
   panel.open();
 });

@@ -9,7 +9,7 @@ import { net, onRelay } from '../net';
 import { farmArrived } from './entering';
 import { newDay } from './presence';
 
-/** Lays the whole farm on the world in the middle of the game; what is the player's own stays. */
+/** Lays the whole farm on the world in the middle of the game; the player keeps what is his, and goes on with what he does. */
 export function netReload(farm: unknown): void {
   forgetTaken();
   const { day } = game;

@@ -21,6 +21,7 @@ import {
   buildMaxNext,
   buildMaxOf,
   lvlChip,
+  onOffer,
 } from '../../farm/catalogue';
 import { closePanels } from '../../farm/page';
 import { forHands } from '../words';
@@ -124,7 +125,7 @@ export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; cats: Set<
   const cats = new Set<string>(['todos', 'casa']);
   const groups = { free: [] as Row[], full: [] as Row[], locked: [] as Row[] };
   for (const [type, row] of Object.entries(BUILDS)) {
-    if (row.hidden || row.today?.() === false) continue;
+    if (!onOffer(row)) continue;
     const cat = buildCatOf(type);
     cats.add(cat);
     if (!shown(cat)) continue;

@@ -9,7 +9,7 @@ import { bannerWhenFree } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, landLvl, owned, playerLevel } from '../../engine/world/land';
-import { BUILDS, buildLvl } from '../../farm/catalogue';
+import { BUILDS, buildLvl, onOffer } from '../../farm/catalogue';
 import { addXp, type Counter, earn, refund, reward, spend } from '../../farm/money';
 import { player } from '../../farm/player';
 import { SHARED, shared } from '../../farm/shared';
@@ -147,9 +147,9 @@ addXp.answer((n) => {
 function whatOpens(lvl: number): string {
   const houseNow = houseUnlocks(lvl);
   const landNow = owned.size <= LAND_TIERS.length && landLvl() === lvl;
-  const names = Object.keys(BUILDS)
-    .filter((k) => buildLvl(k) === lvl && !BUILDS[k]?.hidden && BUILDS[k]?.today?.() !== false)
-    .flatMap((k) => BUILDS[k]?.name ?? []);
+  const names = Object.entries(BUILDS)
+    .filter(([k, row]) => buildLvl(k) === lvl && onOffer(row))
+    .map(([, { name }]) => name);
   if (names.length) {
     if (houseNow) names.push('reforma da casa');
     if (landNow) names.push('terreno novo');

@@ -10,6 +10,7 @@ import { addPuff } from '../../../farm/smoke';
 import { raining } from '../../../farm/weather';
 import { type Culprit, hurtPiece } from '../../fence/damage';
 import { fence, findPiece } from '../../fence/fence';
+import { liftedPen } from '../../fence/pens';
 import { type FencePiece, stoneTier } from '../../fence/piece';
 
 declare module '../../fence/piece' {
@@ -44,11 +45,16 @@ export const fogo = { pieces: [] as FencePiece[], fdps: 4 };
 export const burning = ({ fire = 0 }: FencePiece) => fire > 0;
 
 /** It still stands where it burns: land that is bought and pens that move make all pieces anew. */
-const fogoVivo = (p: FencePiece) => findPiece(p.id) === p;
+const fogoVivo = (p: FencePiece) => findPiece(p.id) === p && !liftedPen(p);
 
 /** Wood that can catch fire now. */
 export const fogoPega = (p: FencePiece) =>
-  p.built && !p.broken && !stoneTier(p) && !burning(p) && game.time - (p.burnt ?? -99) > SAFE;
+  p.built &&
+  !p.broken &&
+  !stoneTier(p) &&
+  !liftedPen(p) &&
+  !burning(p) &&
+  game.time - (p.burnt ?? -99) > SAFE;
 
 /** Sets a piece on fire; false when it doesn't burn. */
 export function fogoAcende(p: FencePiece, gen: number): boolean {
