@@ -191,19 +191,19 @@ function sellSide(k: string, redraw: () => void) {
     redraw();
   };
   const sum = fmtN(q * price);
-  const what = all ? `Vender tudo · +${sum}` : `Vender ${q} · +${sum}`;
+  const what = all ? `Vender tudo · +${sum}` : `Vender ${fmtN(q)} · +${sum}`;
   return side(
     {
       label: 'Sua venda',
       icon: k,
       name: itemName(k),
-      line: `Você tem ${n} · ${fmtN(price)} cada`,
+      line: `Você tem ${fmtN(n)} · ${fmtN(price)} cada`,
       text: html`
         ${k === hotItem() ? html`<b>Em alta hoje:</b> paga 50% a mais. ` : nothing}
         ${asked > 0 ? `O mural está pedindo ${asked}: pense antes de vender tudo.` : nothing}
       `,
     },
-    html`${steps}${sumLine('Você recebe', `Ficam ${n - q} na mochila`, `+${sum}`)}`,
+    html`${steps}${sumLine('Você recebe', `${n - q === 1 ? 'Fica' : 'Ficam'} ${fmtN(n - q)} na mochila`, `+${sum}`)}`,
     html`
       <button class="btn go" data-sell=${k} data-n=${q} ?disabled=${!n} @click=${sell}>
         ${n ? what : 'Você não tem'}

@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { closePanels, toast, tutorialOn } from '../../farm/page';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
+import { TO_SIGN_IN } from '../../online/home/ways';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { pager } from '../../shell/pages';
 import { makePanel } from '../../shell/panels';
@@ -40,9 +41,7 @@ async function amgCarrega() {
 
 export function amigosAbre(): void {
   if (!acct.user) {
-    toast(
-      'Entre numa conta para ter amigos: toque em Menu, depois em Sair. Na tela inicial, toque em Entrar.',
-    );
+    toast(`Entre numa conta para ter amigos: ${TO_SIGN_IN}`);
     return;
   }
   Object.assign(AMG, { itens: null, wrong: '' });
