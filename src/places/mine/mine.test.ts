@@ -139,9 +139,9 @@ test('a helper brings three ores home, or what he has found when he is called ou
     }
   };
   addBuilding('casa_trab', 0, 0, 0, { lvl: 6 });
-  for (const [hour, ores] of [
-    [8, 3],
-    [18, 1],
+  for (const [hour, ores, status] of [
+    [8, 3, 'Levando os minérios para a casa'],
+    [18, 1, 'Voltando para casa'],
   ] as const) {
     game.t = DAY_LEN / 7;
     const w = makeWorker(`${hour}`, 'mina', true);
@@ -151,7 +151,7 @@ test('a helper brings three ores home, or what he has found when he is called ou
     game.t = ((hour - 6) / 14) * DAY_LEN;
     live(2);
     expect(Object.values(w.bag).reduce((a, b) => a + b, 0)).toBe(ores);
-    expect([w.status, w.carryK]).toEqual(['Levando os minérios para a casa', 'pedra']);
+    expect([w.status, w.carryK]).toEqual([status, 'pedra']);
     live(15);
     expect(w.bag).toEqual({});
   }
