@@ -8,7 +8,7 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { tutorialOn } from '../../farm/page';
-import { board, card, side } from '../board';
+import { board, card, overCoins, side, tightFoot } from '../board';
 import { stepsHtml } from '../stepper';
 import { BUY, type BuyRow, onSale, textOf } from './goods';
 import {
@@ -221,7 +221,13 @@ function sellAll(redraw: () => void) {
   const food = view.W < 760 ? 'Vender comida' : 'Vender toda a comida';
   return html`
     <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${sell}>
-      ${total > 0 ? `${food} ·\u00a0${fmtN(total)}` : 'Sem comida para vender'}
+      ${
+        total < 1
+          ? 'Sem comida para vender'
+          : tightFoot()
+            ? overCoins(food, total)
+            : `${food} ·\u00a0${fmtN(total)}`
+      }
     </button>
   `;
 }

@@ -10,7 +10,7 @@ import { makePanel } from '../../shell/panels';
 import { forHands } from '../../shell/words';
 import { chatAbre, chatConversa } from '../chat/button';
 import { facesDrawn } from '../people/faces';
-import { friendItems, friendLists } from '../people/friends';
+import { FRIENDS_EVERY, friendItems, friendLists } from '../people/friends';
 import { mwAtualiza } from '../people/friendship';
 import { type Item, peopleList } from '../people/list';
 import { nov, upTo9 } from '../people/news';
@@ -89,6 +89,9 @@ const panel = makePanel({
   draw,
 });
 facesDrawn.after(() => panel.refresh());
+window.setInterval(() => {
+  if (panel.isOpen() && !document.hidden) void amgCarrega();
+}, FRIENDS_EVERY);
 mwAtualiza.after((_done, id, news) => {
   for (const item of AMG.itens ?? []) {
     if ('p' in item && item.p.id === id) Object.assign(item.p, news);
