@@ -23,3 +23,27 @@ export function limit(most: number, seconds: number) {
     forget: (key: string | number) => void tried.delete(String(key)),
   };
 }
+
+/**
+ * Allows so much a second for long, and so much at once, for each key by itself. What costs others
+ * something is paced with it: a window's tries could all come at its end, and again at the next one's
+ * beginning.
+ */
+export function pace(aSecond: number, atOnce: number) {
+  /** what each one has left, and since when, in ms */
+  const known = new Map<string, { left: number; at: number }>();
+  /** Takes `n`; false when so much isn't left, and then nothing is taken. */
+  return (who: string | number, n = 1): boolean => {
+    const key = String(who);
+    const at = performance.now();
+    const before = known.get(key) ?? { left: atOnce, at };
+    known.delete(key);
+    for (const [old, last] of known) {
+      if ((at - last.at) * aSecond < atOnce * 1000) break; // they lie in the order of their last try
+      known.delete(old); // it has everything again
+    }
+    const left = Math.min(atOnce, before.left + ((at - before.at) / 1000) * aSecond);
+    known.set(key, { left: left < n ? left : left - n, at });
+    return left >= n;
+  };
+}
