@@ -12,8 +12,10 @@ import {
   DAY,
   FROM,
   KNOWN,
+  oddsOf,
   PERSON,
   type PersonRow,
+  peopleFor,
   personFor,
   personOf,
   today,
@@ -167,9 +169,12 @@ export const worldRoutes = new Hono<SignedIn>()
     const { id: me } = c.var.account;
     const kind = c.req.query('tipo') as Rank;
     if (!Object.hasOwn(RANKS, kind)) refuse(400, 'Essa lista não existe.');
-    const all = ranking(kind).filter(({ id }) => !atOdds(me, id));
-    const top = all.slice(0, TOP).flatMap(({ id, value }) => {
-      const who = personFor(me, id);
+    const others = oddsOf(me);
+    const all = ranking(kind).filter(({ id }) => !others.has(id));
+    const first = all.slice(0, TOP);
+    const people = peopleFor(me, new Set(first.map(({ id }) => id)));
+    const top = first.flatMap(({ id, value }) => {
+      const who = people[id];
       return who ? { ...who, valor: value, eu: id === me } : [];
     });
     return c.json({ eu: { pos: all.findIndex(({ id }) => id === me) + 1 }, top });
