@@ -30,20 +30,23 @@ export function limit(most: number, seconds: number) {
  * beginning.
  */
 export function pace(aSecond: number, atOnce: number) {
-  /** what each one has left, and since when, in ms */
-  const known = new Map<string, { left: number; at: number }>();
+  /** what each one had left at its last try, and when that was, in ms; in the order of these tries */
+  const tried = new Map<string, { left: number; at: number }>();
   /** Takes `n`; false when so much isn't left, and then nothing is taken. */
   return (who: string | number, n = 1): boolean => {
     const key = String(who);
     const at = performance.now();
-    const before = known.get(key) ?? { left: atOnce, at };
-    known.delete(key);
-    for (const [old, last] of known) {
-      if ((at - last.at) * aSecond < atOnce * 1000) break; // they lie in the order of their last try
-      known.delete(old); // it has everything again
+    const before = tried.get(key);
+    if (before) tried.delete(key);
+    else {
+      for (const [old, last] of tried) {
+        if ((at - last.at) * aSecond < atOnce * 1000) break;
+        tried.delete(old); // it has everything again
+      }
     }
-    const left = Math.min(atOnce, before.left + ((at - before.at) / 1000) * aSecond);
-    known.set(key, { left: left < n ? left : left - n, at });
+    const grown = before ? before.left + ((at - before.at) / 1000) * aSecond : atOnce;
+    const left = Math.min(atOnce, grown);
+    tried.set(key, { left: left < n ? left : left - n, at });
     return left >= n;
   };
 }

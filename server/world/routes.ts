@@ -4,7 +4,7 @@ import { nameOf } from '../account/accounts';
 import { type SignedIn, signedIn } from '../account/signed-in';
 import { sql, tables } from '../core/database';
 import { body, refuse, withFarm } from '../core/http';
-import { limit } from '../core/limits';
+import { pace } from '../core/limits';
 import { requestsTo } from '../friends/routes';
 import {
   AT_PEACE,
@@ -120,7 +120,8 @@ const TOP = 50;
 const number = (text: string | undefined, most: number) =>
   Math.min(most, Math.max(1, Math.trunc(Number(text)) || most));
 
-const visitings = limit(120, 600);
+/** Each brings a whole farm. */
+const visitings = pace(0.2, 10);
 
 export const mayVisit = (me: number, owner: number) =>
   owner !== me && isOpen.one(owner)?.open === 1 && !atOdds(me, owner);
@@ -187,7 +188,7 @@ export const worldRoutes = new Hono<SignedIn>()
   .get('/mundo/fazenda/:id{[0-9]+}', (c) => {
     const { id: me } = c.var.account;
     const owner = Number(c.req.param('id'));
-    if (!visitings.take(me)) refuse(429, 'Muitas visitas. Descanse um pouco.');
+    if (!visitings(me)) refuse(429, 'Muitas visitas. Descanse um pouco.');
     const farm = mayVisit(me, owner) ? farmOf.one(owner) : undefined;
     const dono = personFor(me, owner);
     if (!farm || !dono) refuse(404, 'Essa fazenda está fechada para visitas.');
