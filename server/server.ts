@@ -6,6 +6,7 @@ import { serve } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { accountRoutes } from './account/routes';
+import { signedIn } from './account/signed-in';
 import { chatRoutes } from './chat/routes';
 import { closeDatabase, openDatabase } from './core/database';
 import { answerError, notTooLong } from './core/http';
@@ -15,11 +16,11 @@ import { eventRoutes } from './events/routes';
 import { friendRoutes } from './friends/routes';
 import { helpRoutes } from './help/routes';
 import { invitationRoutes } from './invitations/routes';
-import { letterRoutes } from './letters/routes';
+import { letterRoutes, mayWrite } from './letters/routes';
 import { page } from './page';
 import './rooms/relay';
 import { roomRoutes } from './rooms/routes';
-import { saveRoutes } from './saves/routes';
+import { mayUpload, saveRoutes } from './saves/routes';
 import { shopRoutes } from './shop/routes';
 import { versionRoutes } from './version/routes';
 import { voiceRoutes } from './voice/routes';
@@ -28,6 +29,9 @@ import { worldRoutes } from './world/routes';
 const app = new Hono()
   // the page of an app lies elsewhere; what counts is the token, which no browser sends by itself
   .use(cors({ origin: '*', allowMethods: ['GET', 'POST', 'PUT', 'DELETE'], maxAge: 86_400 }))
+  // what may be long is counted before any of it is read
+  .use('/api/sugestao', mayWrite)
+  .use('/api/save/*', signedIn, mayUpload)
   .use(notTooLong)
   .get('/health', (c) => c.text('ok'))
   .route('/api', versionRoutes)
