@@ -88,7 +88,7 @@ test('the server for development hands out only what the page is made of', async
     for (const name of [
       '/package.json',
       '/package.json?raw',
-      `/@fs${root}package.json?import&raw`,
+      `/@fs${encodeURI(root)}package.json?import&raw`,
     ]) {
       const { status, text } = await get(port, name);
       expect([name, status, text.includes('"dependencies')]).toEqual([name, 403, false]);

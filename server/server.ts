@@ -8,7 +8,7 @@ import { cors } from 'hono/cors';
 import { accountRoutes } from './account/routes';
 import { signedIn } from './account/signed-in';
 import { chatRoutes } from './chat/routes';
-import { closeDatabase, openDatabase } from './core/database';
+import { closeDatabase, holdData, openDatabase } from './core/database';
 import { answerError, notTooLong } from './core/http';
 import { sendAllHome, welcome } from './core/players';
 import { settings } from './core/settings';
@@ -55,6 +55,7 @@ if (settings.page) app.route('/', page(settings.page));
 export async function openServer(): Promise<{ port: number; close(): Promise<void> }> {
   const { file, host: hostname, port } = settings;
   if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true });
+  const letGo = holdData(file);
   openDatabase(file);
   const server = await new Promise<Server>((done, fail) => {
     const starting = serve({ fetch: app.fetch, hostname, port }, () => done(starting)) as Server;
@@ -71,6 +72,7 @@ export async function openServer(): Promise<{ port: number; close(): Promise<voi
         sendAllHome();
         server.close(() => {
           closeDatabase();
+          letGo();
           done();
         });
         server.closeAllConnections();

@@ -7,7 +7,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startServer } from './game-server.mjs';
-import { installPackages } from './ready.mjs';
+import { installPackages, root } from './ready.mjs';
 
 const IDLE = 1000;
 const ROOMS = 50;
@@ -22,6 +22,8 @@ const LOOK = 2;
 installPackages();
 const { default: Database } = await import('better-sqlite3');
 const { WebSocket } = await import('ws');
+const { runnerImport } = await import('vite');
+const { module: wire } = await runnerImport('/src/online/wire.ts', { root, configFile: false });
 
 const folder = mkdtempSync(join(tmpdir(), 'tralvina-rooms-'));
 const file = join(folder, 'players.sqlite');
@@ -52,7 +54,7 @@ let measuring = false;
 function connect(token) {
   const socket = new WebSocket(`ws://127.0.0.1:${server.port}/api/relay`);
   const waiting = new Map();
-  socket.on('open', () => socket.send(JSON.stringify({ t: 'auth', token, v: 13 })));
+  socket.on('open', () => socket.send(JSON.stringify({ t: 'auth', token, v: wire.NET_PROTO })));
   socket.on('message', (text) => {
     const frame = JSON.parse(text);
     if (frame.t === 'relay') {

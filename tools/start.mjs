@@ -1,7 +1,8 @@
 // `npm start`: installs what is missing, builds the game and serves it, page and server, at one address.
 import { networkInterfaces } from 'node:os';
-import { keep, startGame } from './game-server.mjs';
-import { build, installPackages } from './ready.mjs';
+import { join } from 'node:path';
+import { endWithNpm, keep, note, startGame } from './game-server.mjs';
+import { build, canBuild, renewPackages, run } from './ready.mjs';
 
 /** Browsers keep a farm for the address at which it was played: this port stays. */
 const PORT = '5173';
@@ -14,15 +15,28 @@ if (asked.some((word) => word !== '--host')) {
   );
   process.exit(1);
 }
-installPackages();
+renewPackages();
+// a new page under a game that runs would not fit its server
+if (canBuild()) run('node', [join('tools', 'server.mjs'), 'free']);
 build();
-const { port, host, file } = await keep(startGame, {
+const { port, host, file, stop } = await keep(startGame, {
   TRALVINA_PORT: process.env.TRALVINA_PORT || PORT,
   ...(forFriends && { TRALVINA_HOST: '0.0.0.0' }),
 }).catch(() => process.exit(1)); // it has said why
 
+let ending = false;
+async function end(why) {
+  if (ending) return;
+  ending = true;
+  await stop();
+  note(`The game has ended (${why}).`);
+  process.exit();
+}
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, end);
+endWithNpm(end);
+
 const everybody = host === '0.0.0.0' || host === '::';
-console.log(`Tralvina: http://${everybody ? '127.0.0.1' : host}:${port}/`);
+note(`Tralvina: http://${everybody ? '127.0.0.1' : host}:${port}/`);
 if (everybody) {
   const all = Object.values(networkInterfaces()).flat();
   for (const { address } of all.filter((one) => one.family === 'IPv4' && !one.internal)) {

@@ -98,5 +98,6 @@ export function farmFor(player: number, { id, owner }: Own): Record<string, unkn
   return text ? JSON.parse(text) : null;
 }
 
-/** Lets a player's room go on without him, or no longer. */
-export const setAlwaysOn = (owner: number, on: boolean) => void stayOpen.run(on ? 1 : 0, owner);
+/** Lets a player's room go on without him, or no longer; false: he has none. */
+export const setAlwaysOn = (owner: number, on: boolean): boolean =>
+  stayOpen.run(on ? 1 : 0, owner).changes > 0;

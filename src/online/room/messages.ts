@@ -58,13 +58,17 @@ function left({ id, dropped, newHost, newHostNick }: Extract<ServerFrame, { t: '
   if (!playing() || !peer) return;
   bedCheck();
   if (newHost) lieAgain();
+  const it = dropped ? 'da fazenda' : 'dela';
   const heir = !newHost
     ? ''
     : newHost === net.me?.id
-      ? ' Agora você cuida dela: pode continuar jogando!'
-      : ` ${newHostNick} está cuidando dela agora.`;
+      ? ` Agora você cuida ${it}: pode continuar jogando!`
+      : ` ${newHostNick} está cuidando ${it} agora.`;
+  // who leaves in peace sends the farm first
+  const lost =
+    newHost && dropped ? ' O que vocês fizeram nos últimos 20 segundos pode ter sumido.' : '';
   const what = dropped ? 'está sem conexão' : 'saiu da fazenda';
-  netAvisoTurma(peer, `${peer.nick} ${what}.${heir}`);
+  netAvisoTurma(peer, `${peer.nick} ${what}.${heir}${lost}`);
 }
 
 // whoever lost his line in bed lies there still; a host is alone at first, and would sleep without his friends
