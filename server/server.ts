@@ -1,14 +1,12 @@
-import { mkdirSync } from 'node:fs';
 import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { dirname } from 'node:path';
 import { serve } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { accountRoutes } from './account/routes';
 import { signedIn } from './account/signed-in';
 import { chatRoutes } from './chat/routes';
-import { closeDatabase, holdData, openDatabase } from './core/database';
+import { closeDatabase, closeFolder, holdData, openDatabase } from './core/database';
 import { answerError, notTooLong } from './core/http';
 import { sendAllHome, welcome } from './core/players';
 import { settings } from './core/settings';
@@ -54,7 +52,7 @@ if (settings.page) app.route('/', page(settings.page));
 /** Opens the server with its file; resolves once it listens. */
 export async function openServer(): Promise<{ port: number; close(): Promise<void> }> {
   const { file, host: hostname, port } = settings;
-  if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true });
+  closeFolder(file);
   const letGo = holdData(file);
   openDatabase(file);
   const server = await new Promise<Server>((done, fail) => {
