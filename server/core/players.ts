@@ -125,7 +125,8 @@ function meet(socket: WebSocket) {
     if (socket.isPaused) return;
     const { length } = data;
     const open = socket.readyState === socket.OPEN;
-    const may = player ? frames(player.id) && bytes(player.id, length) : open && length <= GREETING; // who was turned away has nothing more to say
+    // who was turned away has nothing more to say
+    const may = player ? frames(player.id) && bytes(player.id, length) : open && length <= GREETING;
     if (binary || !may) return cut();
     if (!open) return;
     if (!player) {
