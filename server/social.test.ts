@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { addAccount } from './account/accounts';
 import { take } from './care/commands';
 import { talk, say as tell } from './chat/messages';
 import { sql } from './core/database';
@@ -50,6 +51,35 @@ test('friends are friends when both say so', async () => {
   expect((await lia.ask('GET', '/amigos')).amigos).toMatchObject([{ nick: 'Davi', amigo: 'sim' }]);
   await davi.ask('DELETE', `/amigos/${lia.id}`);
   expect((await lia.ask('GET', '/amigos')).amigos).toEqual([]);
+});
+
+test('however many strangers ask, friends stay and others can be asked', async () => {
+  const [eva, rui, ivo] = [await player('Popular'), await player('Antigo'), await player('Novato')];
+  await eva.ask('POST', `/amigos/${rui.id}`);
+  await rui.ask('POST', `/amigos/${eva.id}`);
+  for (let n = 0; n < 700; n++) {
+    const id = addAccount(`Fila${n}`, '')?.id ?? 0;
+    sql<[number]>('INSERT INTO people (account, lvl, house, played) VALUES (?, 9, 1, 9e12)').run(
+      id,
+    );
+    sql<[number, number, number]>('INSERT INTO friends (asker, asked, since) VALUES (?, ?, ?)').run(
+      id,
+      eva.id,
+      n,
+    );
+  }
+  const lists = await eva.ask('GET', '/amigos');
+  expect(lists.amigos).toMatchObject([{ nick: 'Antigo' }]);
+  expect([lists.pedidos.length, lists.pedidos[0].nick]).toEqual([60, 'Fila699']);
+  expect((await eva.ask('GET', '/mundo')).eu.pedidos).toBe(60);
+  expect((await eva.ask('POST', `/amigos/${ivo.id}`)).amigo).toBe('pedi');
+  // the latest are kept, and friends whatever comes
+  await (await player('Ultimo')).ask('POST', `/amigos/${eva.id}`);
+  const kept = sql<[number], { n: number }>('SELECT count(*) AS n FROM friends WHERE asked = ?');
+  expect(kept.one(eva.id)?.n).toBe(300);
+  const after = await eva.ask('GET', '/amigos');
+  expect([after.pedidos[0].nick, after.amigos.length]).toEqual(['Ultimo', 1]);
+  sql("DELETE FROM accounts WHERE nick LIKE 'Fila%'").run();
 });
 
 test('help arrives once, and only its owner says that it has', async () => {
