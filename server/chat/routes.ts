@@ -6,6 +6,7 @@ import { type SignedIn, signedIn } from '../account/signed-in';
 import { sql } from '../core/database';
 import { body, numberOf, refuse } from '../core/http';
 import { limit } from '../core/limits';
+import { shutOut } from '../invitations/invitations';
 import {
   AT_PEACE,
   atOdds,
@@ -146,6 +147,7 @@ export const chatRoutes = new Hono<SignedIn>()
     if (other === me || !personFor(me, other)) refuse(404, 'Não achei essa pessoa.');
     block.run(me, other);
     putOut(me, other);
+    shutOut(me, other);
     return c.json({});
   })
   .delete('/chat/bloquear/:id{[0-9]+}', (c) => {
