@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { addAccount } from './account/accounts';
+import { addAccount, newToken } from './account/accounts';
 import { take } from './care/commands';
 import { talk, say as tell } from './chat/messages';
 import { sql } from './core/database';
-import { player } from './playing';
+import { call, player } from './playing';
 
 test('a farm is visited, liked once a day and closed, and blocked players stay outside', async () => {
   const profile = { lvl: 12, loja: { kit_criador: 9 }, lojaTok: ['secret'] };
@@ -207,6 +207,17 @@ test('everybody reads the world, friends each other, and two their own words', a
   expect(await hears(mal, 'mundo')).toEqual([]);
   sql<[number, number | null]>('INSERT INTO silenced VALUES (?, ?)').run(mal.id, null);
   expect((await say(mal, 'mundo', 'oi')).error).toBe('banido');
+});
+
+test('accounts made at one address don’t fill the world’s chat', async () => {
+  const tokens = [1, 2, 3, 4].map((n) => newToken(addAccount(`Tagarela${n}`, '')?.id ?? 0));
+  const say = async (token = '', canal = 'mundo', from = '10.0.0.9') =>
+    (await call('POST', '/chat', { canal, texto: 'oi' }, token, from)).status;
+  const said: number[] = [];
+  for (const token of tokens) for (let n = 0; n < 8; n++) said.push(await say(token));
+  expect(said).toEqual([...Array(30).fill(200), 429, 429]);
+  expect(await say(tokens[3], 'amigos')).toBe(200);
+  expect(await say(tokens[2], 'mundo', '10.0.0.10')).toBe(200);
 });
 
 test('of a long talk the server keeps as much as anybody reads again', async () => {
