@@ -75,6 +75,14 @@ test('an account is its owner’s alone, until he ends it', async () => {
   expect((await call('POST', '/login', { nick: 'João', password })).status).toBe(403);
 });
 
+test('nobody takes a nick that looks like another’s', () => {
+  const made = (nick: string) => addAccount(nick, '') !== undefined;
+  const taken = ['Célia', 'Ceila', 'Lobo10', 'Ivo'].map(made);
+  expect(taken).toEqual([true, true, true, true]); // i and l are easily told apart
+  const forged = ['CeIia', 'ce1ia', 'Loboio', 'LobolO', 'L0B0IO', 'lvo', '1vo'];
+  expect(forged.filter(made)).toEqual(['Loboio']);
+});
+
 test('whoever guesses at a password is stopped, and the owner elsewhere is not', async () => {
   await newcomer('Alvo');
   const statuses: number[] = [];
