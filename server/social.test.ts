@@ -178,7 +178,7 @@ test('everybody reads the world, friends each other, and two their own words', a
   expect((await mal.ask('GET', `/chat?canal=priv&com=${eva.id}`)).error).toBe('amigos');
   expect(await hears(eva, `priv&com=${rui.id}`)).toEqual(['só para você']);
   expect((await eva.ask('GET', '/chat/conversas')).gente).toMatchObject([
-    { nick: 'Rui', novas: 0 },
+    { nick: 'Rui', novas: 0, ult: { texto: 'só para você', meu: false } },
   ]);
 
   const [first] = (await mal.ask('GET', '/chat?canal=mundo')).msgs;

@@ -23,6 +23,7 @@ import {
   type Channel,
   keepReport,
   lastPrivate,
+  lastWords,
   type Message,
   messageOf,
   newer,
@@ -128,9 +129,10 @@ export const chatRoutes = new Hono<SignedIn>()
   .get('/chat/conversas', (c) => {
     const { id: me } = c.var.account;
     const unread = unreadOf(me);
+    const words = lastWords(me);
     const gente = friends.all(me).map((row) => {
       const { id, nick, look } = personOf(row);
-      const last = talk(me, id, 1).at(-1);
+      const last = words.get(id);
       const ult = last && { id: last.id, texto: last.text, meu: last.author === me, em: last.at };
       return { id, nick, look, novas: unread.get(id) ?? 0, ult };
     });
