@@ -57,21 +57,25 @@ test('however many strangers ask, friends stay and others can be asked', async (
   const [eva, rui, ivo] = [await player('Popular'), await player('Antigo'), await player('Novato')];
   await eva.ask('POST', `/amigos/${rui.id}`);
   await rui.ask('POST', `/amigos/${eva.id}`);
-  for (let n = 0; n < 700; n++) {
-    const id = addAccount(`Fila${n}`, '')?.id ?? 0;
-    sql<[number]>('INSERT INTO people (account, lvl, house, played) VALUES (?, 9, 1, 9e12)').run(
-      id,
-    );
-    sql<[number, number, number]>('INSERT INTO friends (asker, asked, since) VALUES (?, ?, ?)').run(
-      id,
-      eva.id,
-      n,
-    );
-  }
+  sql<[number, number]>('INSERT INTO visits (owner, visitor, at) VALUES (?, ?, 1)').run(
+    eva.id,
+    rui.id,
+  );
+  for (let n = 0; n < 700; n++) addAccount(`Fila${n}`, '');
+  const strangers = "FROM accounts WHERE nick LIKE 'Fila%'";
+  sql(`INSERT INTO people (account, lvl, house, played) SELECT id, 9, 1, 9e12 ${strangers}`).run();
+  sql<[number]>(`INSERT INTO friends (asker, asked, since) SELECT id, ?, id ${strangers}`).run(
+    eva.id,
+  );
+  sql<[number]>(`INSERT INTO visits (owner, visitor, at) SELECT ?, id, id ${strangers}`).run(
+    eva.id,
+  );
   const lists = await eva.ask('GET', '/amigos');
   expect(lists.amigos).toMatchObject([{ nick: 'Antigo' }]);
   expect([lists.pedidos.length, lists.pedidos[0].nick]).toEqual([60, 'Fila699']);
   expect((await eva.ask('GET', '/mundo')).eu.pedidos).toBe(60);
+  const { visitas } = await eva.ask('GET', '/mundo/visitas');
+  expect([visitas[0].nick, visitas.at(-1).nick]).toEqual(['Fila699', 'Antigo']);
   expect((await eva.ask('POST', `/amigos/${ivo.id}`)).amigo).toBe('pedi');
   // the latest are kept, and friends whatever comes
   await (await player('Ultimo')).ask('POST', `/amigos/${eva.id}`);
@@ -79,7 +83,7 @@ test('however many strangers ask, friends stay and others can be asked', async (
   expect(kept.one(eva.id)?.n).toBe(300);
   const after = await eva.ask('GET', '/amigos');
   expect([after.pedidos[0].nick, after.amigos.length]).toEqual(['Ultimo', 1]);
-  sql("DELETE FROM accounts WHERE nick LIKE 'Fila%'").run();
+  sql(`DELETE ${strangers}`).run();
 });
 
 test('help arrives once, and only its owner says that it has', async () => {
