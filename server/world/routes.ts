@@ -83,7 +83,7 @@ interface VisitRow extends PersonRow {
 const visitors = sql<[number], VisitRow>(
   `${PERSON}, w.at, w.seen, EXISTS (SELECT 1 FROM likes WHERE owner = me.id AND by = p.id) AS liked
   ${FROM} JOIN visits w ON w.visitor = p.id AND w.owner = me.id WHERE ${AT_PEACE}
-  ORDER BY w.at DESC LIMIT 100`,
+  ORDER BY friend = 'sim' DESC, w.at DESC LIMIT 100`,
 );
 const see = sql<[number]>('UPDATE visits SET seen = 1 WHERE owner = ?');
 
@@ -166,7 +166,8 @@ export const worldRoutes = new Hono<SignedIn>()
   })
   .get('/mundo/visitas', (c) => {
     const { id: me } = c.var.account;
-    const visitas = visitors.all(me).map((row) => ({
+    const latest = visitors.all(me).sort((a, b) => b.at - a.at);
+    const visitas = latest.map((row) => ({
       ...personOf(row),
       em: row.at,
       curtiu: row.liked === 1,
