@@ -260,14 +260,15 @@ test('a room that never closes is handed on with its farm', async () => {
   expect(rooms.filter(({ id }: typeof room) => id === room.id)).toEqual([]);
   const bought = { loja: { kit_criador: 9 }, lojaTok: ['secret'] };
   const profile = { lvl: 2, stats: { lojaCompras: 1 }, ...bought };
+  eva.say({ t: 'save', data: { day: 4, profile } });
+  const comes = connect(eva.token);
+  await eva.hear('last'); // what was played since is only on that device
   eva.say({ t: 'save', data: { day: 5, profile } });
-  eva.say({ t: 'ping' });
-  await eva.hear('pong');
-  const elsewhere = await connect(eva.token);
+  const elsewhere = await comes;
   expect(await eva.closed).toBe(ELSEWHERE);
   // what the owner has bought there is hers, also while another looks after the farm
   expect((await hugo.hear('promote')).farm).toEqual({ day: 5, profile: { lvl: 2, stats: {} } });
-  expect((await hugo.hear('peer_leave')).dropped).toBe(true);
+  expect((await hugo.hear('peer_leave')).dropped).toBe(false);
   hugo.say({ t: 'save', data: { day: 6, profile: { lvl: 3, stats: { a: 1 } } } });
   hugo.say({ t: 'leave' });
   elsewhere.say(open);
@@ -275,6 +276,20 @@ test('a room that never closes is handed on with its farm', async () => {
     farm: { day: 6, profile: { lvl: 3, stats: { a: 1, lojaCompras: 1 }, ...bought } },
     catchUp: true,
   });
+});
+
+test('a device that is silent doesn’t keep its owner waiting on another, and its friends hear of it', async () => {
+  const [lia, noa] = await meet('Lia', 'Noa');
+  if (!lia || !noa) return;
+  lia.say(open);
+  const { room } = await lia.hear('hosted');
+  noa.say({ t: 'join', room: room.id, password: '' });
+  await noa.hear('joined');
+  const now = await connect(lia.token);
+  expect(await lia.closed).toBe(ELSEWHERE);
+  now.say({ t: 'ping' });
+  await now.hear('pong');
+  expect((await noa.hear('room_closed')).message).toBe('A conexão de Lia caiu.');
 });
 
 /** A connected page of an account without a password. */

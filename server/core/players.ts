@@ -61,6 +61,12 @@ export function tellAll(to: Iterable<Player>, frame: ServerFrameIn): void {
 /** A player's connection has ended; `closed`: his page was closed, and no line has failed. */
 export const playerGone = hook((_player: Player, _closed: boolean): void => {});
 
+/**
+ * Lets a page tell the last of its farm, because its account has come in elsewhere; true when nothing
+ * of it is missing.
+ */
+export const lastWord = hook((_player: Player): Promise<boolean> | boolean => true);
+
 /** He runs a farm for others, and so sends it whole. */
 export const sendsFarms = hook((_player: Player): boolean => false);
 
@@ -97,6 +103,7 @@ const parse = (text: string): unknown => {
 
 function meet(socket: WebSocket) {
   let player: Player | undefined;
+  let early: Buffer[] | undefined;
   /** one frame after the other, though one may wait for a password */
   let turn = Promise.resolve();
   let waiting = 0;
@@ -111,13 +118,16 @@ function meet(socket: WebSocket) {
   };
 
   /** Nobody above catches what fails in an event, and a full disk would end the server. */
+  const failed = (event: string) => (error: unknown) => {
+    console.error(`Uma conexão caiu em "${event}"`, error);
+    socket.close(1011);
+  };
   const on = <A extends unknown[]>(event: string, work: (...given: A) => void) =>
     socket.on(event, (...given: unknown[]) => {
       try {
         work(...(given as A));
       } catch (error) {
-        console.error(`Uma conexão caiu em "${event}"`, error);
-        socket.close(1011);
+        failed(event)(error);
       }
     });
 
@@ -130,8 +140,15 @@ function meet(socket: WebSocket) {
     if (binary || !may) return cut();
     if (!open) return;
     if (!player) {
-      player = greet(socket, parse(data.toString()));
-      if (player) clearTimeout(late);
+      // what he says before he is greeted waits
+      if (early) return early.push(data) > IN_TURN ? cut() : undefined;
+      early = [];
+      void greet(socket, parse(data.toString())).then((who) => {
+        player = who;
+        if (!who) return;
+        clearTimeout(late);
+        for (const one of early ?? []) socket.emit('message', one, false);
+      }, failed('auth'));
       return;
     }
     const from = player;
@@ -153,7 +170,7 @@ function meet(socket: WebSocket) {
 }
 
 /** Signs a connection in; another one of the same account ends. */
-function greet(socket: WebSocket, frame: unknown): Player | undefined {
+async function greet(socket: WebSocket, frame: unknown): Promise<Player | undefined> {
   const turnAway = (message: string, code?: string) => {
     socket.send(JSON.stringify({ t: 'error', message, code } satisfies ServerFrameIn));
     socket.close();
@@ -168,7 +185,10 @@ function greet(socket: WebSocket, frame: unknown): Player | undefined {
   if (!account) return turnAway('Sua sessão expirou. Entre de novo na conta.', 'sessao');
   if (!comings(account.id)) return turnAway('Espere um pouco antes de voltar.');
   const before = players.get(account.id);
-  if (before) sendAway(before, ELSEWHERE);
+  const whole = before && (await lastWord(before));
+  if (socket.readyState !== socket.OPEN) return undefined;
+  const there = players.get(account.id); // a third device may have come meanwhile
+  if (there) sendAway(there, ELSEWHERE, whole && there === before);
   const player: Player = { id: account.id, nick: account.nick, socket, token: read.output.token };
   players.set(player.id, player);
   tell(player, { t: 'authed', user: { id: player.id, nick: player.nick } });
@@ -182,8 +202,8 @@ function leave(player: Player, closed = false) {
 }
 
 /** Ends a player's connection; what he still sends while it closes is not heard. */
-function sendAway(player: Player, code?: number) {
-  leave(player);
+function sendAway(player: Player, code?: number, closed = false) {
+  leave(player, closed);
   player.socket.close(code);
 }
 

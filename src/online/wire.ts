@@ -146,6 +146,8 @@ export const serverFrame = v.variant('t', [
     dropped: may(v.boolean()),
   }),
   v.object({ t: v.literal('kicked'), message: may(message) }),
+  /** the account has come in elsewhere: the farm goes out once more, and then the line ends */
+  v.object({ t: v.literal('last') }),
   v.object({ t: v.literal('pong') }),
   v.object({ t: v.literal('relay'), from: id, d: v.unknown() }),
 ]);

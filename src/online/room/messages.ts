@@ -11,7 +11,7 @@ import { farmInherited } from './entering';
 import './hidden';
 import { renderNetBox } from './net-box';
 import { netDropPeer, netPeer } from './peers';
-import { netLost, startOnline } from './playing';
+import { netLost, netSaved, startOnline } from './playing';
 import { netHello } from './presence';
 import { netReload } from './reload';
 import { rememberPeer } from './standing';
@@ -41,6 +41,8 @@ function hear(frame: ServerFrame) {
       return left(frame);
     case 'promote':
       return takeOver(frame.farm);
+    case 'last':
+      return void netSaved(true);
     case 'invited':
       return invited();
     case 'room_closed':
