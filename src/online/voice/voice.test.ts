@@ -82,19 +82,13 @@ test('who calls again and again is heard through one source, and leaves none beh
   vi.restoreAllMocks();
 });
 
-test('an offer of sixty voices is none', async () => {
+test.each([2, 60])('an offer of %i voices is none', async (voices) => {
   const sent = vi.fn(() => true);
   const end = netSend.replace(sent);
   netPeer(3, 'Caio');
   const far = new RTCPeerConnection();
-  for (let n = 0; n < 60; n++) far.addTransceiver('audio');
-  const { type, sdp = '' } = await far.createOffer();
-  const [head = '', ...media] = sdp.split(/(?=^m=)/m);
-  const short =
-    head +
-    media.map((lines) => lines.replace(/a=(rtpmap|fmtp|rtcp-fb|extmap).*\r\n/g, '')).join('');
-  relayIn(3, { k: 'rtc', sdp: { type, sdp } });
-  relayIn(3, { k: 'rtc', sdp: { type, sdp: short } });
+  for (let n = 0; n < voices; n++) far.addTransceiver('audio');
+  relayIn(3, { k: 'rtc', sdp: await far.createOffer() });
   await new Promise((done) => setTimeout(done, 300));
   expect([links.has(3), sent.mock.calls.length]).toEqual([false, 0]);
   netDropPeer(3);
