@@ -113,7 +113,7 @@ const ice = v.object({
 });
 
 const calls = pace(0.2, 5);
-/** Ways to another device, which this one tries; those are kept that come before it is known. Real ones are some twenty. */
+/** Ways to another device: this one tries each, and keeps what comes too early. Real ones are some twenty. */
 const WAYS = 100;
 const ways = pace(5, WAYS);
 onRelay('rtc', 'peer', { sdp: v.optional(sdp), ice: v.optional(ice) }, (d, from) => {
