@@ -1,40 +1,10 @@
 import { scryptSync } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
-import { WebSocket } from 'ws';
-import { ELSEWHERE, NET_PROTO } from '../src/online/wire';
+import { ELSEWHERE } from '../src/online/wire';
 import { addAccount, newToken } from './account/accounts';
 import { sql } from './core/database';
-import { call, here, newcomer, password } from './playing';
+import { call, connect, newcomer, password } from './playing';
 import { lockRoom, setAlwaysOn } from './rooms/rooms';
-
-// biome-ignore lint/suspicious/noExplicitAny: each kind has a form of its own
-type Frame = any;
-
-/** A connected page: what it hears comes in order, and can be waited for by its kind. */
-async function connect(token: string, v: unknown = NET_PROTO) {
-  const socket = new WebSocket(`ws:${here()}/api/relay`);
-  const heard: Frame[] = [];
-  let wake = () => {};
-  const closed = new Promise<number>((done) => socket.on('close', done));
-  socket.on('message', (text) => {
-    heard.push(JSON.parse(String(text)));
-    wake();
-  });
-  await new Promise((done) => socket.once('open', done));
-  const say = (frame: object) => socket.send(JSON.stringify(frame));
-  /** The next frame of such a kind; those before it are forgotten. */
-  const hear = async (...kinds: string[]): Promise<Frame> => {
-    for (;;) {
-      const at = heard.findIndex(({ t }) => kinds.includes(t));
-      if (at >= 0) return heard.splice(0, at + 1).at(-1);
-      await new Promise<void>((done) => {
-        wake = done;
-      });
-    }
-  };
-  say({ t: 'auth', token, v });
-  return { say, hear, heard, closed, socket, close: () => socket.close() };
-}
 
 /** Accounts with a connected page each. */
 const meet = (...nicks: string[]) =>

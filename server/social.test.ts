@@ -31,6 +31,12 @@ test('a farm is visited, liked once a day and closed, and blocked players stay o
   // she is found, but no way leads to her farm
   expect((await beto.ask('GET', '/mundo?q=ana')).gente).toMatchObject([{ nick: 'Ana', casa: 0 }]);
   expect((await ana.ask('GET', '/mundo')).minha.casa).toBe(3);
+  // who closes it before it first arrives here means it, too
+  const caio = await player('Caio');
+  await caio.ask('PUT', '/mundo/privacidade', { aberta: false });
+  expect((await beto.ask('GET', '/mundo/ranking?tipo=nivel')).top).toHaveLength(2);
+  await caio.ask('PUT', '/save/solo', { data: { day: 1 }, nth: 1 });
+  expect((await beto.ask('GET', `/mundo/fazenda/${caio.id}`)).status).toBe(404);
   await ana.ask('PUT', '/mundo/privacidade', { aberta: true });
   await ana.ask('POST', `/chat/bloquear/${beto.id}`);
   expect([(await visit()).status, (await beto.ask('GET', '/mundo')).gente]).toEqual([404, []]);

@@ -1,5 +1,6 @@
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { plural } from '../../engine/core/texts';
 import { isOwned } from '../../engine/world/land';
 import { TILE } from '../../engine/world/landmarks';
 import { spotOf } from '../../engine/world/spots';
@@ -253,7 +254,7 @@ export const TUT_STEPS: readonly TutStep[] = [
         )();
       }
       const left = Math.max(1, Math.ceil(work.total - work.t));
-      return `O galinheiro está subindo: fica pronto em <b>${left} segundos</b>. Enquanto isso, veja suas plantas crescendo`;
+      return `O galinheiro está subindo: fica pronto em <b>${plural(left, 'segundo', 'segundos')}</b>. Enquanto isso, veja suas plantas crescendo`;
     },
     progress: () => {
       const site = coopSite();
@@ -297,7 +298,7 @@ export const TUT_STEPS: readonly TutStep[] = [
             'Clique nas plantas prontas: são as que estão pulando',
             'Chegue perto das plantas que estão pulando e aperte <b>Colher</b>',
           )()
-        : `Faltam uns <b>${growthLeft()} segundos</b>. As plantas prontas começam a pular`,
+        : `${growthLeft() === 1 ? 'Falta' : 'Faltam uns'} <b>${plural(growthLeft(), 'segundo', 'segundos')}</b>. As plantas prontas começam a pular`,
     enter: from(harvest),
     progress: () => [harvest() - run().base, BEDS, 'colhidas'],
     done: () => {
@@ -337,7 +338,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     spot: {
       hole: () => inPage('#bag .panel'),
       arrow: () => $('bagClose'),
-      label: 'Viu suas cenouras? O caderno do agricultor também mora aqui. Depois feche',
+      label: 'Viu sua colheita? O caderno do agricultor também mora aqui. Depois feche',
       keys: ['tab', 'escape'],
     },
     done: () => !panelOpen('bag'),
@@ -374,9 +375,9 @@ export const TUT_STEPS: readonly TutStep[] = [
     id: 'sell',
     n: 11,
     icon: 'cenoura',
-    title: 'Venda as cenouras',
+    title: 'Venda a colheita',
     panel: 'shop',
-    text: 'Toque em <b>Vender tudo</b>: as cenouras viram moedas',
+    text: 'Toque em <b>Vender tudo</b>: a colheita vira moedas',
     enter: () => {
       from(() => game.coins)();
       H2L.sell = tutCropKey() ?? null;
