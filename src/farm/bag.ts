@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../engine/core/game';
+import { hook } from '../engine/core/hook';
 import { counts, layOver, whole } from '../engine/core/outside';
 import { type Section, section } from '../engine/core/section';
 import { type CropKey, cropKeys, seedOf } from '../engine/world/crop-kinds';
@@ -46,6 +47,9 @@ export const newBag = () => made('first');
 export const guestBag = () => made('guest');
 
 export const bag = {} as Bag;
+
+/** How far its owner has come: better tools and finished missions, each counting one. */
+export const progress = hook(({ swordLvl }: Bag): number => swordLvl - 1);
 
 /**
  * Each player has one of his own, in the saved game, on shared farms and while the host acts for

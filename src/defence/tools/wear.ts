@@ -8,7 +8,7 @@ import { fmtTime, oA } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
-import { bag, carries } from '../../farm/bag';
+import { bag, carries, progress } from '../../farm/bag';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { toolPower, toolReady, toolSpeed, toolWear } from '../../farm/tools';
@@ -189,6 +189,8 @@ SAVED.toolLvl = carries(
   v.object({ enxada: tier, machado: tier, picareta: tier, martelo: tier }),
   () => ({ enxada: 1, machado: 1, picareta: 1, martelo: 1 }),
 );
+
+progress.wrap((inner) => (b) => Object.values(b.toolLvl).reduce((n, lvl) => n + lvl - 1, inner(b)));
 
 /** [tool, "fix" or "up", "carp" or "mercado", carpentry, seconds worked, seconds needed, finished] */
 const savedJob = v.pipe(

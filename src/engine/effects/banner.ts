@@ -36,6 +36,7 @@ export const banner = shown('banner', (title: string, sub = ''): void => {
 
 /** Titles that wait for their turn, the first to come first. */
 const waiting: [title: string, sub: string][] = [];
+const MOST = 10;
 
 function nextTitle(): void {
   const [first] = waiting;
@@ -49,6 +50,7 @@ whenLeaving(() => void waiting.splice(0));
 
 /** Shows the big title as soon as the one showing has gone. */
 export const bannerWhenFree = shown('bannerWhenFree', (title: string, sub: string): void => {
+  if (waiting.length >= MOST) return;
   waiting.push([title, sub]);
   if (waiting.length === 1) nextTitle();
 });

@@ -59,6 +59,34 @@ test('a floating text is text, lives 0.9 s and begins to fade at 60 %', () => {
   expect(document.querySelectorAll('.dmg').length).toBe(0);
 });
 
+describe('a bad page asks for effects without end', () => {
+  const asked = [1e9, -1, 'x' as unknown as number];
+  test.each([
+    ['rings', () => fx.length, 60, (s: number) => ringFx(here, 0, 1, 2, s), updateFx],
+    [
+      'texts',
+      () => floaters.length,
+      80,
+      (s: number) => floatText(here, 'a', '', s),
+      updateFloaters,
+    ],
+    [
+      'particles',
+      () => particles.length,
+      321,
+      (s: number) => burst(here, 0, 1e9, 1, 1, s),
+      updateParticles,
+    ],
+  ] as const)('%s', (_, now, most, show, update) => {
+    for (const seconds of asked) {
+      for (let n = 0; n < 1000; n++) show(seconds);
+      expect(now(), `${seconds}`).toBeLessThanOrEqual(most);
+      update(6.1);
+      expect(now(), `${seconds}`).toBe(0);
+    }
+  });
+});
+
 test('a banner replaces the one showing and starts anew', () => {
   (document.getElementById('hud') as HTMLElement).hidden = false;
   banner('Dia 1', 'Bem-vindo de volta');

@@ -19,17 +19,23 @@ interface Floater extends Point {
 }
 
 export const floaters: Floater[] = [];
+const MOST = 80;
+/** Seconds that one lives, unless it is said, and at most. */
+const LIFE = 0.9;
+const LONGEST = 5;
 
 /** A text that rises over a world point and fades. */
 export const floatText = shown(
   'float',
-  (pos: Point, text: string, cls: FloatStyle = '', life?: number) => {
+  (pos: Point, text: string, cls: FloatStyle = '', wanted = LIFE) => {
+    if (floaters.length >= MOST) return;
     const element = document.createElement('div');
     element.className = `dmg ${cls}`.trim();
     element.textContent = text;
     $('floaters')?.append(element);
     const dx = (Math.random() - 0.5) * 0.8;
-    floaters.push({ element, x: pos.x, y: pos.y, z: pos.z, t: 0, life: life || 0.9, dx });
+    const life = Math.min(LONGEST, wanted) || LIFE;
+    floaters.push({ element, x: pos.x, y: pos.y, z: pos.z, t: 0, life, dx });
   },
 );
 

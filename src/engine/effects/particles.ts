@@ -30,6 +30,8 @@ export const particles: Particle[] = [];
 const ppool: Particle[] = [];
 
 const MOST = 320;
+/** Seconds that one is asked to live, at most. */
+const LONGEST = 5;
 const GRAVITY = 16;
 
 /** Up to n particles at a point: m/s over the ground and upwards, seconds, size. */
@@ -38,6 +40,7 @@ export const burst = shown(
   (pos: Point, color: number, n: number, spd: number, up: number, life: number, size = 1): void => {
     const r = Math.random;
     const into = sceneAt(pos.x);
+    const lasts = Math.min(LONGEST, life) || 0;
     for (let i = 0; i < n && particles.length <= MOST; i++) {
       const p = ppool.pop() ?? ({} as Particle);
       const angle = r() * Math.PI * 2;
@@ -53,7 +56,7 @@ export const burst = shown(
       p.vz = Math.sin(angle) * speed;
       p.vy = up * (0.4 + 0.8 * r());
       p.t = 0;
-      p.life = life * (0.6 + 0.6 * r());
+      p.life = lasts * (0.6 + 0.6 * r());
       p.s = size * (0.6 + 0.7 * r());
       particles.push(p);
     }

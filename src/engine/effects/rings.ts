@@ -1,6 +1,6 @@
 import { type BufferGeometry, DoubleSide, type Mesh, MeshBasicMaterial } from 'three';
 import { whenLeaving } from '../core/later';
-import { easeOut, lerp } from '../core/maths';
+import { clamp, easeOut, lerp } from '../core/maths';
 import { add } from '../core/meshes';
 import type { Point } from '../core/points';
 import { ringGeo } from '../core/shapes';
@@ -21,11 +21,16 @@ interface Ring {
 }
 
 export const fx: Ring[] = [];
+const MOST = 60;
+/** Seconds that one may take. */
+const SHORTEST = 0.05;
+const LONGEST = 5;
 
 /** A ring that spreads over the ground and fades. */
 export const ringFx = shown(
   'ring',
   (pos: Point, color: number, from: number, to: number, dur: number, opacity?: number): void => {
+    if (fx.length >= MOST) return;
     const op = opacity || 0.8;
     const mat = new MeshBasicMaterial({
       color,
@@ -36,7 +41,7 @@ export const ringFx = shown(
     });
     const mesh = add(sceneAt(pos.x), ringGeo(), mat, pos.x, 0.16, pos.z, false);
     mesh.scale.setScalar(from);
-    fx.push({ kind: 'ring', mesh, t: 0, dur, from, to, op });
+    fx.push({ kind: 'ring', mesh, t: 0, dur: clamp(dur, SHORTEST, LONGEST), from, to, op });
   },
 );
 

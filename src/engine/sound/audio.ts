@@ -1,3 +1,4 @@
+import { clamp } from '../core/maths';
 import { shown } from '../core/shown';
 
 /** The way of every sound to the speakers. */
@@ -62,11 +63,24 @@ export function initAudio(): void {
   }
 }
 
-/** The context and the output for a new sound, or none while everything is silent. */
+/** Sounds that have begun, or wait for their moment, and how many there may be. */
+let sounding = 0;
+const MOST = 100;
+/** Seconds that a sound may take, and those that it may wait. */
+const LONGEST = 10;
+const bounded = (seconds: number) => clamp(seconds, 0, LONGEST);
+
+/** The context and the output for a new sound, or none while everything is silent or too much sounds. */
 export function voice(out: AudioNode | null | undefined) {
   const { ctx, muted, bgPaused } = audio;
   const into = out ?? audio.here;
-  return ctx && into && !muted && !bgPaused ? { ctx, into } : null;
+  return ctx && into && !muted && !bgPaused && sounding < MOST ? { ctx, into } : null;
+}
+
+/** Counts a sound until it has ended. Called once it is sure to: with its end set. */
+export function counted(source: AudioScheduledSourceNode): void {
+  sounding++;
+  source.onended = () => void sounding--;
 }
 
 /** As loud as `vol` from t0 on, with `attack` after a short rise, and silent at the end. */
@@ -83,7 +97,7 @@ export const tone = shown(
   'tone',
   (
     f: number,
-    dur: number,
+    seconds: number,
     type: OscillatorType = 'sine',
     vol?: number,
     f2?: number,
@@ -92,7 +106,8 @@ export const tone = shown(
   ): void => {
     const to = voice(out);
     if (!to) return;
-    const t0 = to.ctx.currentTime + delay;
+    const t0 = to.ctx.currentTime + bounded(delay);
+    const dur = bounded(seconds);
     const note = new OscillatorNode(to.ctx, { type });
     note.frequency.setValueAtTime(f, t0);
     if (f2) note.frequency.exponentialRampToValueAtTime(Math.max(f2, 1), t0 + dur);
@@ -101,6 +116,7 @@ export const tone = shown(
     note.connect(gain).connect(to.into);
     note.start(t0);
     note.stop(t0 + dur + 0.03);
+    counted(note);
   },
 );
 
@@ -108,7 +124,7 @@ export const tone = shown(
 export const noise = shown(
   'noise',
   (
-    dur: number,
+    seconds: number,
     vol: number,
     freq: number,
     q?: number,
@@ -118,7 +134,8 @@ export const noise = shown(
   ): void => {
     const to = voice(out);
     if (!to) return;
-    const t0 = to.ctx.currentTime + delay;
+    const t0 = to.ctx.currentTime + bounded(delay);
+    const dur = bounded(seconds);
     const hiss = new AudioBufferSourceNode(to.ctx, { buffer: audio.noiseBuf });
     const band = new BiquadFilterNode(to.ctx, { type: 'bandpass', Q: q || 1 });
     band.frequency.setValueAtTime(freq, t0);
@@ -128,5 +145,6 @@ export const noise = shown(
     hiss.connect(band).connect(gain).connect(to.into);
     hiss.start(t0, Math.random() * Math.max(0, 1.9 - dur));
     hiss.stop(t0 + dur + 0.03);
+    counted(hiss);
   },
 );

@@ -55,3 +55,22 @@ test('a soft sound right here is lifted, one from elsewhere keeps its distance, 
   expect(loud).toBeGreaterThan(1.2 * soft);
   expect(twenty).toBeLessThan(1);
 });
+
+test.each([1e9, -1])('a thousand sounds of %s seconds are some, which end', async (seconds) => {
+  initAudio();
+  const device = { ...audio };
+  const ctx = new OfflineAudioContext(1, 21 * 8000, 8000);
+  Object.assign(audio, layWays(ctx), { ctx });
+  const made = vi.spyOn(AudioScheduledSourceNode.prototype, 'start');
+  const play = () => tone(440, seconds, 'sine', 0.1, 0, seconds);
+  for (let n = 0; n < 1000; n++) play();
+  const some = made.mock.calls.length;
+  expect(some).toBeLessThan(101);
+  await ctx.startRendering();
+  await vi.waitFor(() => {
+    play();
+    expect(made.mock.calls.length).toBeGreaterThan(some);
+  });
+  Object.assign(audio, device);
+  made.mockRestore();
+});

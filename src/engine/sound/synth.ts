@@ -1,4 +1,4 @@
-import { audio, voice } from './audio';
+import { audio, counted, voice } from './audio';
 
 interface Sound {
   /** Hz, and the Hz to glide to by the end */
@@ -75,6 +75,7 @@ export function osc(note: Note): void {
   last.connect(gain).connect(into);
   source.start(t0);
   source.stop(end);
+  counted(source);
 }
 
 /** Plays one burst of filtered noise. */
@@ -93,6 +94,7 @@ export function nz(hiss: Hiss): void {
   // never from the same place: two bursts rarely sound alike
   source.start(t0, Math.random() * Math.max(0, 1.9 - dur));
   source.stop(t0 + dur + 0.05);
+  counted(source);
 }
 
 /** Chance of sounds; the rules' own stays untouched, so that muting changes nothing on the farm. */

@@ -15,7 +15,7 @@ import { net, netRelay, onRelay, type Peer, pace } from '../net';
 import { bagSet, bags, coopBagOf, sendBag } from './bags';
 import { dishesOfGuest } from './dishes';
 import './hunt';
-import { coopOwe, syncSoon } from './sync';
+import { coopOwe, syncSoon, telling } from './sync';
 
 // A guest never changes the farm himself. What he does goes to the device that runs it, which does
 // it in his place, and answers with what he would have seen and heard.
@@ -24,6 +24,8 @@ declare module '../net' {
   interface Peer {
     /** when his arms are free again, in seconds since the page was opened */
     free?: number;
+    /** what his deeds have shown since he was last answered; nothing when he knows it all */
+    unanswered?: Answer | undefined;
   }
 }
 
@@ -59,6 +61,15 @@ doer.answer(() => acting.who?.id);
 
 /** One thing shown: its name, and what it was called with. */
 type Effect = [name: string, args: unknown[]];
+
+/** Effects that a guest takes with one answer. */
+const SHOWN_MOST = 200;
+
+interface Answer {
+  fx: Effect[];
+  /** he saw something that isn't so */
+  astray: boolean;
+}
 
 /** On the host, too, the deed is seen and heard from so many metres. */
 const SEEN = 25;
@@ -111,12 +122,16 @@ const deeds = pace(15, 100);
 const sales = pace(40, 500);
 /** Strokes of the sword. */
 const strokes = pace(4, 4);
+/** Times that he lies down or gets up: everybody is told. */
+const naps = pace(3, 30);
 
 /** Whether he can have done that by now. */
 function inTime(who: Peer, deed: string): boolean {
   if (deed === 'sell1') return sales(who.id);
   if (!deeds(who.id)) return false;
-  return deed === 'hit' ? strokes(who.id) : !WORK.has(deed) || now() >= (who.free ?? 0);
+  if (deed === 'hit') return strokes(who.id);
+  if (deed === 'bed') return naps(who.id);
+  return !WORK.has(deed) || now() >= (who.free ?? 0);
 }
 
 /** Does something in another player's place: with what he carries, where he stands. What it showed. */
@@ -167,6 +182,22 @@ export function coopAs(who: Peer, c: Context, run: () => void): Effect[] {
   return fx;
 }
 
+/** Answers to one guest. Whoever works by hand gets each at once; what a flood does comes gathered. */
+const answers = pace(8, 4);
+
+/** Tells a guest what his deeds have shown, and what he carries now; true when it was time to. */
+function answer(who: Peer): boolean {
+  const { id, unanswered } = who;
+  if (!unanswered || !answers(id)) return false;
+  who.unanswered = undefined;
+  netRelay({ k: 'did', fx: unanswered.fx }, id);
+  if (!unanswered.astray || !coopOwe(id)) sendBag(id);
+  return true;
+}
+telling.after(() => {
+  for (const who of net.peers.values()) answer(who);
+});
+
 onRelay(
   'do',
   'peer',
@@ -176,9 +207,11 @@ onRelay(
     if (net.mode !== 'host' || game.state === 'menu' || !who || !inTime(who, wish.a)) return;
     acting.astray = false;
     const fx = coopAs(who, c, () => void doFor(wish));
-    netRelay({ k: 'did', fx }, from);
-    if (!acting.astray || !coopOwe(from)) sendBag(from);
-    syncSoon();
+    who.unanswered ??= { fx: [], astray: false };
+    const { unanswered } = who;
+    unanswered.fx.push(...fx.slice(0, SHOWN_MOST - unanswered.fx.length));
+    unanswered.astray ||= acting.astray;
+    if (answer(who)) syncSoon();
   },
 );
 
@@ -193,7 +226,7 @@ const argument = v.nullish(
     v.object({ xp: real(), coins: real(), items: may(counts) }),
   ]),
 );
-const effects = list(v.tuple([text(30), list(argument, 12)]), 200);
+const effects = list(v.tuple([text(30), list(argument, 12)]), SHOWN_MOST);
 
 onRelay('did', 'host', { fx: effects }, ({ fx }) => {
   if (net.mode !== 'guest') return;

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { buildWorld } from '../../engine/world/build';
 import { rocks } from '../../engine/world/rocks';
 import { trees } from '../../engine/world/trees';
-import { bag, newBag } from '../../farm/bag';
+import { bag, newBag, writeBag } from '../../farm/bag';
 import { clearTiles, getTile, layBed, tiles } from '../../farm/beds';
 import { buffOn } from '../../farm/buffs';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
@@ -250,4 +250,26 @@ test('nobody who plays along learns what was bought', () => {
   Object.assign(profile, { loja: undefined, lojaTok: undefined });
   expect(reply('snap')?.s).toMatchObject({ day: 3, profile: { lvl: 7 } });
   expect(JSON.stringify(sent)).not.toContain('secret');
+});
+
+test('three guests who sell without end are answered, and never make the host talk until his line is cut', () => {
+  const at = vi.spyOn(performance, 'now').mockReturnValue(3e6);
+  net.peers.set(9, newPeer(9, 'Davi'));
+  const guests = [...net.peers.keys()];
+  for (const id of guests) coopBagOf(id).inv.cenoura = 3000;
+  const seconds: number[] = [];
+  for (let frame = 0; frame < 20 * 60; frame++) {
+    if (frame % 60 === 0) sent = [];
+    at.mockReturnValue(performance.now() + 1000 / 60);
+    for (const id of [...guests, ...guests]) ask({ a: 'sell1', k: 'cenoura' }, id);
+    coopHostTick();
+    if (frame % 60 === 59) seconds.push(sent.length);
+  }
+  expect(Math.max(...seconds)).toBeLessThan(100);
+  for (let n = 0; n < 4; n++) {
+    at.mockReturnValue(performance.now() + 250);
+    coopHostTick();
+  }
+  const told = guests.map((id) => sent.findLast(({ d, to }) => d.k === 'bag' && to === id)?.d.b);
+  expect(told).toEqual(guests.map((id) => writeBag(coopBagOf(id))));
 });

@@ -4,7 +4,7 @@ import { round2 } from '../../engine/core/maths';
 import { or, real, text } from '../../engine/core/outside';
 import { STYLES } from '../../engine/effects/floaters';
 import { news, newsOver, newsTitle } from '../../farm/news';
-import { net, netRelay, onRelay } from '../net';
+import { net, netRelay, onRelay, pace } from '../net';
 import { acting } from './acting';
 
 // What the farm does by itself is told to everybody who plays there. Only the host's farm does anything.
@@ -14,13 +14,16 @@ const told = { title: Number.NEGATIVE_INFINITY };
 /** A title has come from the host just now, and says more than this device knows. */
 export const hostSpoke = () => now() - told.title < 5;
 
+/** News that one guest's deeds make for everybody. */
+const made = pace(2, 20);
+
 /** Also what a friend's deed set off is everybody's: it waits until the deed is done. */
 const shared =
   <A extends unknown[]>(send: (...said: A) => void) =>
   (inner: (...said: A) => void) =>
   (...said: A): void => {
     if (acting.who) {
-      later(0, () => shared(send)(inner)(...said));
+      if (made(acting.who.id)) later(0, () => shared(send)(inner)(...said));
       return;
     }
     inner(...said);

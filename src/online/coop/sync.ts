@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
+import { hook } from '../../engine/core/hook';
 import { now } from '../../engine/core/later';
 import { arrange } from '../../farm/building/arrange';
 import { serializeGame } from '../../farm/saved';
@@ -65,6 +66,9 @@ export const syncSoon = () => {
   host.t = 0;
 };
 
+/** It is time to tell the guests what is new. */
+export const telling = hook((): void => {});
+
 /** The whole farm as guests need it: what others carry on it is no matter of theirs. */
 function farmToShow(): object {
   const { bags, bagOwner, ...farm } = serializeGame();
@@ -118,6 +122,7 @@ export function coopHostTick(): void {
     host.built = '';
     return;
   }
+  telling();
   if (structureWaits()) return;
   payFarms();
   // what is being built is told by the whole farm, and nobody should ask for it before

@@ -10,13 +10,14 @@ import { gameBegun } from '../../shell/home/begin';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { acctSet } from '../account/state';
 import { enterRoom } from '../home/servers';
-import { net, netRelay } from '../net';
+import { net, netRelay, newPeer } from '../net';
 import { beds } from '../together/sleeping';
 import { netConnect } from './connection';
 import { netClose, netHost, netJoin } from './entering';
 import './messages';
 import { netSaved, startOnline } from './playing';
 import { netUpdate } from './presence';
+import { rememberPeer } from './standing';
 
 /** The server's end of the line. */
 let line: Line;
@@ -263,7 +264,10 @@ test('a shared farm remembers where its players stood', async () => {
   end();
   line.from(2, { k: 'pos', x: 9, z: 8, y: 0, m: 0, r: 0, i: 0 });
   net.mode = 'host';
-  expect(serializeGame().ppos).toMatchObject({ 2: [9, 8, 0, 0, 0, 0, 0] });
+  const there = { 2: [9, 8, 0, 0, 0, 0, 0] };
+  expect(serializeGame().ppos).toMatchObject(there);
+  for (let id = 100; id < 400; id++) rememberPeer({ ...newPeer(id, 'Caio'), seen: true });
+  expect(serializeGame().ppos).toMatchObject(there);
 });
 
 test('whoever begins to play alone while he enters a room is no ghost in it, and two presses ask once', async () => {

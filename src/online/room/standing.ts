@@ -89,7 +89,10 @@ function placeOf({ x, z, yaw, in: within }: Peer): number[] {
 /** Notes down where a player is. */
 export function rememberPeer(p: Peer): void {
   // the way into the inner world is that world's to know
-  if (p.seen && !p.mine) memo.set(String(p.id), placeOf(p).map(round2));
+  if (!p.seen || p.mine) return;
+  const id = String(p.id);
+  memo.delete(id); // who came last stands last, and is kept longest
+  memo.set(id, placeOf(p).map(round2));
 }
 
 serializeGame.wrap((inner) => () => {

@@ -13,7 +13,9 @@ export interface VoiceLink {
   tx: RTCRtpTransceiver | null;
   /** ways to the other device that came before it was known */
   pending: RTCIceCandidateInit[];
-  /** how loud and from which side he is heard, once he is */
+  /** his voice as it arrives, once it does */
+  source: AudioNode | null;
+  /** how loud and from which side he is heard */
   gain: GainNode | null;
   pan: StereoPannerNode | null;
   ear: AnalyserNode | null;
@@ -49,12 +51,14 @@ async function voiceConn(id: number, retry = 0): Promise<VoiceLink> {
   const iceServers = await voiceIce();
   const meanwhile = links.get(id);
   if (meanwhile) return meanwhile;
+  if (!net.peers.has(id)) throw new Error('He has left meanwhile.');
   const pc = new RTCPeerConnection({ iceServers });
   const link: VoiceLink = {
     id,
     pc,
     tx: null,
     pending: [],
+    source: null,
     gain: null,
     pan: null,
     ear: null,
@@ -92,7 +96,15 @@ export async function voicePeerReady(id: number, retry = 0): Promise<void> {
   }
 }
 
-const sdp = v.object({ type: v.picklist(['offer', 'answer']), sdp: text(40_000) });
+/** Friends send one another one voice and nothing else. */
+const oneVoice = (lines: string) => {
+  const media = lines.match(/^m=\w*/gm);
+  return media?.length === 1 && media[0] === 'm=audio';
+};
+const sdp = v.object({
+  type: v.picklist(['offer', 'answer']),
+  sdp: v.pipe(text(10_000), v.check(oneVoice)),
+});
 const ice = v.object({
   candidate: v.optional(text(2000)),
   sdpMid: v.nullish(text(200)),
@@ -101,10 +113,12 @@ const ice = v.object({
 });
 
 const calls = pace(0.2, 5);
-/** Ways to another device that are kept until it is known; real ones are some twenty. */
+/** Ways to another device: this one tries each, and keeps what comes too early. Real ones are some twenty. */
 const WAYS = 100;
+const ways = pace(5, WAYS);
 onRelay('rtc', 'peer', { sdp: v.optional(sdp), ice: v.optional(ice) }, (d, from) => {
-  if (!('RTCPeerConnection' in window) || (d.sdp?.type === 'offer' && !calls(from))) return;
+  if (!('RTCPeerConnection' in window)) return;
+  if ((d.sdp?.type === 'offer' && !calls(from)) || (d.ice && !ways(from))) return;
   voiceSignal(from, d).catch((error) => console.warn('Sem voz com um dos amigos', error));
 });
 
@@ -137,6 +151,7 @@ async function voiceSignal(from: number, d: Signal) {
 
 /** Lets a player be heard, silently at first: how loud follows from where he stands. */
 function voiceHear(link: VoiceLink, stream: MediaStream) {
+  hush(link);
   initAudio();
   const { ctx } = audio;
   if (!ctx) return;
@@ -152,7 +167,16 @@ function voiceHear(link: VoiceLink, stream: MediaStream) {
   source.connect(gain);
   if (pan) gain.connect(pan).connect(ctx.destination);
   else gain.connect(ctx.destination);
-  Object.assign(link, { el, ear, gain, pan });
+  Object.assign(link, { source, el, ear, gain, pan });
+}
+
+/** Frees what a player is heard through. */
+function hush(link: VoiceLink) {
+  const { source, ear, gain, pan, el } = link;
+  for (const node of [source, ear, gain, pan]) node?.disconnect();
+  el?.pause();
+  if (el) el.srcObject = null;
+  Object.assign(link, { source: null, ear: null, gain: null, pan: null, el: null });
 }
 
 /** Ends the link to a player. */
@@ -160,10 +184,7 @@ export function voiceDrop(id: number): void {
   const link = links.get(id);
   if (!link) return;
   links.delete(id);
-  const { pc, gain, pan, el } = link;
-  pc.onconnectionstatechange = null;
-  pc.close();
-  gain?.disconnect();
-  pan?.disconnect();
-  if (el) el.srcObject = null;
+  link.pc.onconnectionstatechange = null;
+  link.pc.close();
+  hush(link);
 }

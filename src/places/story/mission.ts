@@ -3,7 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { counts, or, real, rows, table, text, whole } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
 import { SAVED } from '../../engine/core/section';
-import { bag, carries, give } from '../../farm/bag';
+import { bag, carries, give, progress } from '../../farm/bag';
 import { earn, reward } from '../../farm/money';
 import { saveGame } from '../../farm/page';
 import { missaoConcluida } from './finished';
@@ -123,6 +123,7 @@ SAVED.missao = {
     missionsLoaded();
   },
 };
+progress.wrap((inner) => (b) => inner(b) + b.missao.f.length);
 
 /** Where the player is in his story: one mission runs at a time. */
 export const story = {

@@ -2,9 +2,10 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildWorld } from '../../engine/world/build';
-import { bag, newBag } from '../../farm/bag';
+import { bag, newBag, readBag } from '../../farm/bag';
 import { player } from '../../farm/player';
-import { bags, coopBagOf } from '../../online/coop/bags';
+import { serializeGame } from '../../farm/saved';
+import { bags, coopBagOf, coopTakeBags } from '../../online/coop/bags';
 import { net, netSend, newPeer, relayIn } from '../../online/net';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { ores } from '../../places/mine/veins';
@@ -91,6 +92,28 @@ test('a friend keeps the fish that he catches in the valley, and has none from i
   ask(7, shore, { a: 'fish', k: 'truta' });
   ask(8, { ...inWorld(AREA.vale, 29, 20), tool: 'vara' }, { a: 'fish', k: 'truta' });
   expect([coopBagOf(7).inv.truta, coopBagOf(8).inv.truta]).toEqual([1, 0]);
+});
+
+test('a friend finds his tools and his story again after hundreds of strangers, who look in or farm', () => {
+  const nothing = { inv: {}, seeds: { cenoura: 0, milho: 0 }, missao: { v: 2 } };
+  const friends = [
+    { ...nothing, toolDur: { enxada: 200, _v: 2 } }, // he plays now
+    { ...nothing, swordLvl: 3 },
+    { ...nothing, toolLvl: { enxada: 3, machado: 1, picareta: 1, martelo: 1 } },
+    { ...nothing, vila: { m: 4 } },
+    { ...nothing, missao: { v: 2, f: ['rede'] } },
+  ].map((carried, i) => [7 + i, readBag(carried)] as const);
+  const kept = () => JSON.parse(JSON.stringify(serializeGame()));
+  for (const [id, b] of friends) bags.set(id, structuredClone(b));
+  for (let id = 100; id < 300; id++) coopBagOf(id).water = 3;
+  expect(Object.keys(kept().bags)).toEqual(friends.map(([id]) => String(id)));
+
+  for (let id = 300; id < 420; id++) coopBagOf(id).inv.cenoura = 300;
+  const farm = kept();
+  bags.clear();
+  coopTakeBags(farm);
+  expect(bags.size).toBe(100);
+  expect(friends.map(([id]) => bags.get(id))).toEqual(friends.map(([, b]) => b));
 });
 
 test('a friend opens the tunnel as soon as his own story is there, with his goods', () => {

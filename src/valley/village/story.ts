@@ -5,7 +5,7 @@ import { counts, flag, or, rows, text, whole } from '../../engine/core/outside';
 import { SAVED } from '../../engine/core/section';
 import { count } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
-import { bag, carries, have, take } from '../../farm/bag';
+import { bag, carries, have, progress, take } from '../../farm/bag';
 import { deed } from '../../farm/deed';
 import { countOf } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
@@ -118,6 +118,7 @@ SAVED.vila = carries(
   }),
   () => ({ m: 0, fala: [], ped: null, sold: noSales() }),
 );
+progress.wrap((inner) => (b) => inner(b) + b.vila.m);
 
 // --- missions ---
 
