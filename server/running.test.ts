@@ -120,7 +120,7 @@ test('all data are copied while the server runs, and never over another file', a
 function run(cwd: string, TRALVINA_DATA: string, ...words: string[]) {
   const { status, stdout, stderr } = spawnSync('node', [join(root, 'tools/server.mjs'), ...words], {
     cwd,
-    env: { ...process.env, TRALVINA_DATA },
+    env: { ...process.env, TRALVINA_PORT: '99999', TRALVINA_DATA },
     encoding: 'utf8',
   });
   return { status, said: stdout.trim(), stderr };
@@ -137,6 +137,22 @@ test('where nobody has played yet, commands say so and leave nothing behind', ()
   mkdirSync(join(folder, 'data'));
   writeFileSync(file, '');
   expect(run(folder, 'data/players.sqlite', 'copy', 'copy.sqlite')).toEqual(none);
+  rmSync(folder, { recursive: true });
+});
+
+test('a server that can’t begin names the setting that keeps it from it', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tralvina-stuck-'));
+  const letter = join(folder, 'letter.txt');
+  writeFileSync(letter, 'no data'.repeat(99));
+  for (const [file, setting] of [
+    [letter, 'TRALVINA_DATA'],
+    [join(folder, 'players.sqlite'), 'TRALVINA_PORT'], // none has the number 99999
+  ] as const) {
+    expect(run(folder, file)).toMatchObject({
+      status: 1,
+      stderr: expect.stringContaining(setting),
+    });
+  }
   rmSync(folder, { recursive: true });
 });
 
