@@ -179,6 +179,7 @@ test('one game runs with its data, and after a fall it goes on with the copy tha
   expect(await sign(second, 'login', 'Depois')).toBe(200);
   process.kill(second.pid ?? 0, 'SIGKILL');
   await second.ended;
+  expect(run(folder, copy, 'letters').said).toContain('No letters'); // one looks into it first
   renameSync(copy, file);
   const third = await begin();
   expect([await sign(third, 'login', 'Antes'), await sign(third, 'login', 'Depois')]).toEqual([
