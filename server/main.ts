@@ -39,14 +39,14 @@ function answer(asked: readonly string[]): { said: string; done: boolean } {
 }
 
 /** Ends with what whoever runs the server can do about it: a port that is taken, a folder that is closed. */
-function giveUp(error: Error & { code?: string; syscall?: string }): never {
+function giveUp(error: Error & { code?: string; path?: string }): never {
   if (error instanceof DataInUse) console.error(error.message);
   else if (error.code) {
-    const other =
-      error.syscall === 'listen'
-        ? 'TRALVINA_PORT names another port, TRALVINA_HOST another address.'
-        : `TRALVINA_DATA names another file than ${file}.`;
-    console.error(`The game's server can't begin: ${error.message}. ${other}`);
+    const ofData = error.code.startsWith('SQLITE') || error.path !== undefined;
+    const other = ofData
+      ? `TRALVINA_DATA names another file than ${file}.`
+      : 'TRALVINA_PORT names another port, TRALVINA_HOST another address.';
+    console.error(`The game's server can't begin: ${error.message.replace(/\.$/, '')}. ${other}`);
   } else throw error;
   process.exit(1);
 }

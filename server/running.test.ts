@@ -129,7 +129,7 @@ test('all data are copied while the server runs, and never over another file', a
 function run(cwd: string, TRALVINA_DATA: string, ...words: string[]) {
   const { status, stdout, stderr } = spawnSync('node', [join(root, 'tools/server.mjs'), ...words], {
     cwd,
-    env: { ...process.env, TRALVINA_DATA },
+    env: { ...process.env, TRALVINA_PORT: '99999', TRALVINA_DATA },
     encoding: 'utf8',
   });
   return { status, said: stdout.trim(), stderr };
@@ -172,6 +172,22 @@ test('nobody else on the machine reads the data', async () => {
   rmSync(folder, { recursive: true });
 });
 
+test('a server that can’t begin names the setting that keeps it from it', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tralvina-stuck-'));
+  const letter = join(folder, 'letter.txt');
+  writeFileSync(letter, 'no data'.repeat(99));
+  for (const [file, setting] of [
+    [letter, 'TRALVINA_DATA'],
+    [join(folder, 'players.sqlite'), 'TRALVINA_PORT'], // none has the number 99999
+  ] as const) {
+    expect(run(folder, file)).toMatchObject({
+      status: 1,
+      stderr: expect.stringContaining(setting),
+    });
+  }
+  rmSync(folder, { recursive: true });
+});
+
 test('one game runs with its data, and after a fall it goes on with the copy that lies there', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tralvina-fall-'));
   const file = join(folder, 'players.sqlite');
@@ -195,6 +211,7 @@ test('one game runs with its data, and after a fall it goes on with the copy tha
   expect(await sign(second, 'login', 'Depois')).toBe(200);
   process.kill(second.pid ?? 0, 'SIGKILL');
   await second.ended;
+  expect(run(folder, copy, 'letters').said).toContain('No letters'); // one looks into it first
   renameSync(copy, file);
   const third = await begin();
   expect([await sign(third, 'login', 'Antes'), await sign(third, 'login', 'Depois')]).toEqual([

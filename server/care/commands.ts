@@ -150,7 +150,7 @@ const COMMANDS: Record<string, Command> = {
       const { id } = accountOf(nick);
       const on = isOn(word);
       if (!setAlwaysOn(id, on)) throw new Wrong(`${nick} has never opened his farm to friends.`);
-      return `${nick}'s farm ${on ? 'stays open without him' : 'closes when he leaves'}, from when it is next opened.`;
+      return `${nick}'s farm ${on ? 'stays open without him' : 'closes when he leaves'}.`;
     },
   },
   christmas: {

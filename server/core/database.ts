@@ -82,11 +82,10 @@ function dropOldLog(file: string): void {
   if (head[18] === 1) for (const end of ['wal', 'shm']) rmSync(`${file}-${end}`, { force: true });
 }
 
-/** Opens the file as it is; ":memory:" lives as long as the process. */
+/** Opens the file as it is, and a copy stays one; ":memory:" lives as long as the process. */
 export function openFile(file: string): void {
   dropOldLog(file);
   db = new Database(file);
-  db.pragma('journal_mode = WAL');
   db.pragma('synchronous = NORMAL');
   db.pragma('foreign_keys = ON');
   db.exec('CREATE TABLE IF NOT EXISTS steps (family TEXT PRIMARY KEY, done INTEGER NOT NULL)');
@@ -106,6 +105,7 @@ export const isUpToDate = (): boolean => stepsLeft().length === 0;
 /** Opens the file and brings its tables up to date. */
 export function openDatabase(file: string): void {
   openFile(file);
+  db.pragma('journal_mode = WAL');
   const note = db.prepare('INSERT OR REPLACE INTO steps (family, done) VALUES (?, ?)');
   for (const { family, steps, done } of stepsLeft()) {
     atOnce(() => {

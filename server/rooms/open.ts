@@ -25,7 +25,6 @@ export interface OpenRoom {
   id: number;
   /** his account */
   owner: number;
-  alwaysOn: boolean;
   /** whose device runs the farm */
   host: Player;
   /** in the order of their coming */
@@ -82,7 +81,6 @@ export function enter(player: Player, room: Room, asked: 'host' | 'join'): void 
   const fresh: OpenRoom = {
     id: room.id,
     owner: room.owner,
-    alwaysOn: room.always_on === 1,
     host: player,
     members: new Set([player]),
   };
@@ -93,7 +91,7 @@ export function enter(player: Player, room: Room, asked: 'host' | 'join'): void 
     room: infoOf(room),
     members: membersOf(fresh),
     farm,
-    catchUp: fresh.alwaysOn && farm !== null,
+    catchUp: room.always_on === 1 && farm !== null,
   };
   if (asked === 'host') tell(player, { t: 'hosted', ...all });
   else tell(player, { t: 'joined', host: player.id, role: 'host', ...all });
@@ -113,7 +111,8 @@ export function leaveRoom(player: Player, how: 'left' | 'closed' | 'cut' = 'left
     open.delete(room.id);
     return;
   }
-  if (!room.alwaysOn && room.host === player) {
+  const stays = roomById(room.id)?.always_on === 1;
+  if (!stays && room.host === player) {
     const { nick } = player;
     const why = {
       left: `${nick} fechou o servidor.`,

@@ -30,7 +30,8 @@ bool inTheWay(vec3 leaf) {
     if (seenThrough[i].w <= 0.0) return false;
     vec3 farmer = -(viewMatrix * vec4(seenThrough[i].xyz, 1.0)).xyz;
     float share = dot(leaf, farmer) / dot(farmer, farmer);
-    float aside = length(leaf / share - farmer);
+    // a farmer is taller than wide: what stands beside him stays whole
+    float aside = length((leaf / share - farmer) * vec3(1.35, 1.0, 1.0));
     if (share < 0.95 && aside < seenThrough[i].w * (0.75 + 0.5 * grain)) return true;
   }
   return false;
