@@ -1,0 +1,94 @@
+import { view } from '../../engine/core/page';
+import type { Pos } from '../../engine/core/points';
+import { toScreen } from '../../engine/core/stage';
+import { placement } from '../../farm/building/placing';
+import { player } from '../../farm/player';
+import { glance } from '../../shell/camera';
+import { keptBoxes } from '../../shell/free-spot';
+import type { TutMark } from './tut';
+
+// Bars, buttons and the lesson's own card may lie over the very place that it speaks of: the camera
+// then glances there, until the farmer walks.
+
+/** What must be seen around a point, in pixels. */
+const PLACE = 10;
+
+/** It lies in the window. */
+const inWindow = ({ x, y, ok }: ReturnType<typeof toScreen>) =>
+  ok && x >= PLACE && y >= PLACE && x <= view.W - PLACE && y <= view.H - PLACE;
+
+/** It lies in the window, and neither controls nor words cover it. */
+export function isSeen(at: ReturnType<typeof toScreen>): boolean {
+  const { x, y } = at;
+  return (
+    inWindow(at) &&
+    !keptBoxes().some(
+      (b) => x - PLACE < b.right && x + PLACE > b.left && y - PLACE < b.bottom && y + PLACE > b.top,
+    )
+  );
+}
+
+/** Seconds after which picture and words stand still, so that what they cover is known. */
+const STILL = 0.7;
+/** Shares of the way from the farmer to a covered place that the camera may go. */
+const WAYS = [0.3, 0.5, 0.7, 1];
+/** How low an arrow may hang over its place, and how high the farmer's belt is, in metres. */
+const LOW = 1.2;
+const BELT = 1;
+
+/** Where the tutorial lets the camera look, for which place, and for how long nothing has moved. */
+const look = { at: null as Pos | null, mark: null as Pos | null, done: false, still: 0 };
+
+const far = (a: Pos, b: Pos) => Math.hypot(a.x - b.x, a.z - b.z);
+
+/** From the middle of what is to be built up to where its far wall's roof lies in the picture, in metres. */
+const FAR_WALL = 3.5;
+
+/** Shows what is covered of the places marked, each frame; without any, it shows the farmer again. */
+export function uncover(marked: readonly TutMark[], dt: number): void {
+  const { now } = placement;
+  const ghost = now ? [now.z, now.z - FAR_WALL].map((z) => ({ x: now.x, z, h: 0 })) : [];
+  const marks = [...ghost, ...marked];
+  const [first = null] = marks;
+  if (!first || player.moveAmt > 0.15) {
+    if (look.at && glance.at === look.at) glance.at = null;
+    Object.assign(look, { at: null, mark: null, done: false, still: 0 });
+    return;
+  }
+  if (!look.mark || far(first, look.mark) > 1) look.done = false; // the next one
+  look.mark = first;
+  look.still = player.act || now?.drag || look.done ? 0 : look.still + dt;
+  if (look.still < STILL) return;
+  look.done = true;
+  const at = wayTo(marks);
+  if (at) glance.at = look.at = at;
+}
+
+/** Where the camera has to look so that what is marked is seen, if it isn't, and the farmer, too: as near to him as it can. */
+function wayTo(marks: readonly TutMark[]): Pos | null {
+  const now = glance.at ?? player.pos;
+  /** whether a point would be seen if the camera looked there */
+  const sees = (to: Pos, { x, z }: Pos, y: number) =>
+    isSeen(toScreen(x - to.x + now.x, y, z - to.z + now.z));
+  const shows = (to: Pos, mark: TutMark) =>
+    sees(to, mark, 0) && sees(to, mark, Math.min(mark.h, LOW));
+  const near = marks.filter(({ x, z }) => inWindow(toScreen(x, 0, z)));
+  const hidden = near.find((mark) => !shows(now, mark));
+  if (!hidden) return null;
+  const me = player.pos;
+  const ways = WAYS.map((by) => ({
+    x: me.x + by * (hidden.x - me.x),
+    z: me.z + by * (hidden.z - me.z),
+  })).filter((to) => sees(to, me, 0) && sees(to, me, BELT));
+  return (
+    ways.find((to) => near.every((mark) => shows(to, mark))) ??
+    ways.find((to) => shows(to, hidden)) ??
+    null
+  );
+}
+
+/** Where an arrow over a mark is seen; over what isn't seen it would point at a control. */
+export const arrowHeight = ({ x, z, h }: TutMark): number | undefined =>
+  isSeen(toScreen(x, 0, z))
+    ? ([h, Math.min(h, LOW)].find((y) => isSeen(toScreen(x, y, z))) ?? h)
+    : undefined;
