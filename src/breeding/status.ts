@@ -1,4 +1,4 @@
-import { plural } from '../engine/core/texts';
+import { oA, plural } from '../engine/core/texts';
 import { type Animal, animalName, gives } from '../farm/animals/animals';
 import { animalOf, prodName } from '../farm/animals/kinds';
 import { animalState } from '../shell/household/animals';
@@ -31,7 +31,7 @@ export function criaStatus(a: Animal): string {
     if (row.ovo) return 'Macho: com ele os ovos chocam na chocadeira';
     return 'Macho: não dá produto, faz a fêmea dar cria';
   }
-  return `Dá ${product}${a.ready ? ' · pronto para pegar' : ''}`;
+  return `Dá ${product}${a.ready ? ` · pront${oA(product)} para pegar` : ''}`;
 }
 
 animalName.answer(criaNome);

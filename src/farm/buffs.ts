@@ -18,7 +18,7 @@ export const BUFFS = {
   rapido: ['Energia', 'anda 25% mais rápido'],
   trabalho: ['Disposição', 'ferramentas 40% mais rápidas'],
   forca: ['Força', 'espada, machado e picareta mais fortes'],
-  protecao: ['Proteção', 'golpe das assombrações tira metade da vida'],
+  protecao: ['Proteção', 'golpes das assombrações machucam só a metade'],
   vida: ['Vida extra', '+30 de vida máxima'],
 } as const;
 export type BuffKey = keyof typeof BUFFS;

@@ -174,7 +174,7 @@ test.each<[string, Partial<Raid> | null, { hungry?: number; rain?: boolean }, st
     { threat: 3, held: true },
     {},
     [
-      'Dia 2 | A horta protegida passou a noite inteira',
+      'Dia 2 | A horta protegida amanheceu inteirinha',
       'A cerca segurou as assombrações a noite toda',
     ],
   ],

@@ -4,6 +4,7 @@ import { later, whenLeaving } from '../engine/core/later';
 import { count, plural } from '../engine/core/texts';
 import { fade } from '../engine/effects/fade';
 import { START } from '../engine/world/landmarks';
+import { mvSai } from './building/arrange';
 import { cancelPlacing } from './building/placing';
 import { hourNow } from './clock';
 import { dawn } from './dawn';
@@ -31,6 +32,7 @@ export const sleep = hook((msg: string, after?: () => void): void => {
   closeAll(); // nobody could close it afterwards
   game.state = 'sleeping';
   cancelPlacing();
+  mvSai();
   fade(true);
   toast(msg);
   later(DARK, () => {

@@ -52,19 +52,20 @@ export function updateTrees(dt: number): void {
 /** Friends who are in sight in the same place. */
 export const friendsSeen = hook((): readonly Pos[] => []);
 
-/** Radius of the view through leaves, in metres. */
-const HOLE = 1.25;
+/** The view through leaves, in metres: its middle's height and its radius, from the boots to over the hat. */
+const MIDDLE = 1.25;
+const HOLE = 1.6;
 
 /** The farmer is seen through the leaves before him, in the places beyond the farm, too. */
 export function showFarmer(): void {
   const outdoors = game.state !== 'menu' && (inside.place?.open ?? !inside.indoors);
   const { x, z } = player.pos;
   const [me, ...others] = seenThrough.value;
-  me?.set(x, 0.9, z, outdoors ? HOLE : 0);
+  me?.set(x, MIDDLE, z, outdoors ? HOLE : 0);
   const friends = outdoors ? friendsSeen() : [];
   others.forEach((one, i) => {
     const at = friends[i];
-    one.set(at?.x ?? 0, 0.9, at?.z ?? 0, at ? HOLE : 0);
+    one.set(at?.x ?? 0, MIDDLE, at?.z ?? 0, at ? HOLE : 0);
   });
 }
 

@@ -15,7 +15,10 @@
 import './items.css';
 import './board.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { view } from '../engine/core/page';
+import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
+import { compactUI } from './layout';
 import { fitPaged, paged, pageLine, swipeEnd, swipeStart } from './pages';
 
 export interface Cat<K extends string = string> {
@@ -99,6 +102,15 @@ export const side = (
     <div class="side-middle">${middle}</div>
     ${button}
   </section>
+`;
+
+/** Below this width of the window, in pixels, a button under the cards has no room for a long line. */
+const TIGHT = 1140;
+export const tightFoot = () => compactUI() || view.W < TIGHT;
+
+/** On such a button: what it does, over the coins that it brings. */
+export const overCoins = (what: string, coins: number) => html`
+  <span class="over-coins">${what}<b>${ico('moeda', 's')}${fmtN(coins)}</b></span>
 `;
 
 export interface BoardPlan {

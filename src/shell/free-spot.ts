@@ -190,3 +190,35 @@ function nearest(
   }
   return best;
 }
+
+/** How large words in the world are, in pixels; asking for it while a picture is drawn would cost a layout. */
+const sizes = new WeakMap<Element, { w: number; h: number }>();
+const sized = new ResizeObserver((changed) => {
+  for (const { target } of changed) {
+    const { offsetWidth: w, offsetHeight: h } = target as HTMLElement;
+    sizes.set(target, { w, h });
+  }
+});
+
+/** Lets words float over a point that is in the window, or as near to it as there is room; call it in each frame. */
+export function floatOver(
+  id: string,
+  words: HTMLElement,
+  { x, y }: { x: number; y: number },
+): void {
+  if (!sizes.has(words)) {
+    sizes.set(words, { w: 0, h: 0 });
+    sized.observe(words);
+  }
+  const { w, h } = sizes.get(words) ?? { w: 0, h: 0 };
+  const there = w > 0 && x > 0 && x < view.W && y > 0 && y < view.H + h;
+  if (!there) {
+    words.style.visibility = 'hidden';
+    return;
+  }
+  const left = x - w / 2;
+  const top = y - h;
+  const by = freeSpot(id, { left, top, right: left + w, bottom: y });
+  words.style.visibility = by.none ? 'hidden' : '';
+  words.style.transform = `translate(${left + by.x}px, ${top + by.y}px)`;
+}

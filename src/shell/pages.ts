@@ -55,7 +55,7 @@ export function swipeEnd(e: PointerEvent): void {
 // --- as many cards as fit ---
 
 /** How many cards a page of a list holds, and for which list and window that was measured. */
-const fits = new Map<string, { held: string; size: number }>();
+const fits = new Map<string, { held: string; size: number; rows: number }>();
 
 /**
  * Cuts a list into pages that need no scrolling. How many cards fit is measured in the real layout:
@@ -64,33 +64,59 @@ const fits = new Map<string, { held: string; size: number }>();
 export function fitPaged<T>(id: string, list: readonly T[]) {
   const held = [list.length, view.W, view.H, document.body.className].join();
   const fit = fits.get(id);
-  const size = fit?.held === held ? fit.size : Math.max(1, list.length);
-  return { ...paged(id, list, size), held };
+  if (fit?.held === held) return { ...paged(id, list, fit.size), held };
+  const { [id]: wanted = 0 } = pager;
+  const all = paged(id, list, Math.max(1, list.length));
+  pager[id] = wanted; // he stays where he was
+  return { ...all, held };
 }
 
 /** Height of the line under a list, with the gap before it, in pixels. */
 const LINE = 56;
+/** By how many pixels a page may outgrow its list unseen: the room under the last row. */
+const GROWN = 8;
+
+/** With how many rows every page of them fits into a height, in pixels; one at least. */
+function rowsFor(high: readonly number[], room: number): number {
+  const holds = (rows: number) => {
+    for (let from = 0; from < high.length; from += rows) {
+      if (high.slice(from, from + rows).reduce((a, b) => a + b, 0) > room + 1) return false;
+    }
+    return true;
+  };
+  let rows = Math.max(1, high.length);
+  while (rows > 1 && !holds(rows)) rows--;
+  return rows;
+}
 
 /** Looks how many cards fit wherever that isn't known; true when something must be drawn again. */
 export function measurePages(panel: Element): boolean {
   let again = false;
   for (const list of panel.querySelectorAll<HTMLElement>('[data-fit]')) {
     const { fit: id = '', held = '' } = list.dataset;
-    if (fits.get(id)?.held === held || !list.clientHeight) continue;
+    const fit = fits.get(id);
+    if (!list.clientHeight) continue;
+    if (fit?.held === held) {
+      // a card has grown since, with what it lacks: all of them are measured anew
+      if (fit.rows < 2 || list.scrollHeight - list.clientHeight < GROWN) continue;
+      fits.delete(id);
+      again = true;
+      continue;
+    }
     const look = getComputedStyle(list);
     const cols = look.gridTemplateColumns.split(' ').length;
     const gap = Number.parseFloat(look.rowGap) || 0;
     const edges = Number.parseFloat(look.paddingTop) + Number.parseFloat(look.paddingBottom);
-    const tallest = Math.max(
-      1,
-      ...[...list.children].map((card) => (card as HTMLElement).offsetHeight),
-    );
-    const rowsIn = (high: number) => Math.floor((high - edges + gap + 1) / (tallest + gap));
-    let rows = rowsIn(list.clientHeight);
+    const high: number[] = [];
+    [...list.children].forEach((card, i) => {
+      const row = Math.floor(i / cols);
+      high[row] = Math.max(high[row] ?? 0, (card as HTMLElement).offsetHeight + gap);
+    });
+    let rows = rowsFor(high, list.clientHeight - edges + gap);
     // the line that turns the pages takes its share as soon as there is a second one
     const lined = list.parentElement?.querySelector(':scope > :is(.board-foot, .page-line)');
-    if (list.children.length > cols * rows && !lined) rows = rowsIn(list.clientHeight - LINE);
-    fits.set(id, { held, size: cols * Math.max(1, rows) });
+    if (rows < high.length && !lined) rows = rowsFor(high, list.clientHeight - edges + gap - LINE);
+    fits.set(id, { held, size: cols * rows, rows });
     again = true;
   }
   return again;

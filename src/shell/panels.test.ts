@@ -5,6 +5,7 @@ import { $ } from '../engine/core/page';
 import { cancelPlacing } from '../farm/building/placing';
 import { closePanels, saveGame } from '../farm/page';
 import { pressKey } from './controls/keys';
+import { fitPaged, pager } from './pages';
 import { guardPresses, layerOpened, makePanel, openPanel, refreshPanels } from './panels';
 
 const done: string[] = [];
@@ -131,4 +132,23 @@ test('the arrow keys go to the nearest button that way, past locked ones', () =>
   expect(go('ArrowRight', 'ArrowDown')).toBe('key5');
   expect(go('ArrowLeft')).toBe('key3');
   expect(go('ArrowUp', 'ArrowUp')).toBe('testKeysClose');
+});
+
+test('a page holds the rows that fit on each page, and grows no further than its list', () => {
+  let high = [40, 40, 90, 40, 40, 40, 40];
+  const draw = () => {
+    const { items, held } = fitPaged('testFit', high);
+    const cards = items.map((h) => html`<i style="height:${h}px"></i>`);
+    return html`<div class="fit" data-fit="testFit" data-held=${held}
+      style="display:grid;height:236px;overflow:hidden;align-content:start">${cards}</div>`;
+  };
+  const panel = makePanel({ id: 'testFits', title: '', draw });
+  const shown = () => document.querySelectorAll('.fit > i').length;
+  panel.open();
+  expect(shown()).toBe(3);
+  pager.testFit = 1;
+  panel.refresh();
+  high = [40, 40, 90, 40, 200, 40, 40]; // one lacks more now
+  panel.refresh();
+  expect([shown(), pager.testFit]).toEqual([1, 1]);
 });

@@ -122,7 +122,7 @@ export function makePanel({ id, title, icon, head, draw, focus, wide }: PanelPla
   const paint = () => {
     markLayout();
     lay();
-    if (measurePages(cover)) lay();
+    for (let n = 0; n < 2 && measurePages(cover); n++) lay();
   };
   const panel: Panel = {
     isOpen,

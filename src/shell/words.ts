@@ -5,13 +5,15 @@ const FINGER: [RegExp, string][] = [
   [/ \((?:B|R|G|Esc)\)/g, ''],
   [/ · <b>(?:R|G|Esc)<\/b> [a-zà-ú]+/g, ''],
   [/\b([Nn])o Construir\b/g, '$1as Obras'],
-  [/\bConstruir(?= >|, no topo)|(?<=\b[Ee]m )Construir\b/g, 'Obras'],
+  [/\bConstruir(?= >|, no topo|\))|(?<=\b[Ee]m )Construir\b/g, 'Obras'],
   [/\bclique\b/g, 'toque'],
   [/\bClique\b/g, 'Toque'],
+  [/\bclicar ou apertar uma tecla\b/g, 'tocar na tela'],
 ];
 const MOUSE: [RegExp, string][] = [
   [/\btoque\b/g, 'clique'],
   [/\bToque\b/g, 'Clique'],
+  [/\btocando\b/g, 'clicando'],
 ];
 
 /** A text as the hands that hold this device would say it: who taps has no keys and no mouse. */

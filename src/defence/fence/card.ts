@@ -9,6 +9,7 @@ import { materialName } from '../../farm/items';
 import { closePanels } from '../../farm/page';
 import { costChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
+import { forHands } from '../../shell/words';
 import { findPiece } from './fence';
 import { firstShort, fixCost, gateCost, lacking, upPrice } from './hammer';
 import { damaged, type FencePiece, hpPct, pieceMax, tierOf } from './piece';
@@ -98,7 +99,7 @@ const newGate = (p: FencePiece) => {
   return html`
     <div class="change">
       ${side(p, 1, true)}
-      <p>Você abre e fecha tocando nele. Seus trabalhadores também passam; os bichos, não.</p>
+      <p>${forHands('Você abre e fecha tocando nele.')} Seus trabalhadores também passam; os bichos, não.</p>
     </div>
     ${needRows(price)}
     <footer>${go('Colocar portão', able, () => fenceWorkStart(p, 'gate'))}${able ? nothing : tip(price)}</footer>

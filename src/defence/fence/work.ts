@@ -16,6 +16,7 @@ import { toolReady } from '../../farm/tools';
 import { rooted } from '../../farm/walking';
 import { act } from '../../shell/controls/act';
 import { interactNear } from '../../shell/controls/near';
+import { floatOver } from '../../shell/free-spot';
 import { chips } from './damage';
 import { findPiece } from './fence';
 import { FENCE_DEEDS, type FenceJob, fenceOn, whyNot } from './hammer';
@@ -116,7 +117,7 @@ export function showWork(): void {
   const element = bubble();
   const at = toScreen(p.x, p.kind === 'gate' ? 2.2 : 1.7, p.z);
   element.hidden = game.state !== 'playing' || !at.ok;
-  element.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+  if (!element.hidden) floatOver('martelo', element, at);
   const pct = Math.min(100, Math.round((100 * now.t) / FENCE_WORK[now.kind]));
   render(
     html`${ico('martelo', 's')}<span class="bar"><i style="width:${pct}%"></i></span>`,

@@ -4,7 +4,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
-import { falta, plural, upFirst } from '../../engine/core/texts';
+import { falta, fmtN, plural, upFirst } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -112,7 +112,7 @@ export const bestaUpgrade = deed('bs-up', { id: index }, ({ id }) => {
         : short
           ? `${upFirst(falta(short))}.`
           : game.coins < cost.coins
-            ? `Faltam moedas: precisa de ${cost.coins}.`
+            ? `Faltam moedas: precisa de ${fmtN(cost.coins)}.`
             : '';
   if (refusal || !cost) {
     toast(refusal);

@@ -2,6 +2,7 @@ import { Group } from 'three';
 import type { Trio } from '../../engine/core/meshes';
 import { real } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
+import { does, oA, the, upFirst } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { addIcons } from '../../engine/icons/factory';
@@ -111,7 +112,9 @@ export function showWear(b: Building): void {
 function trapBreak(b: Building): void {
   burst(over(b, 0.4), 0xa9773f, 18, 3, 3.5, 0.7);
   sfx.poof();
-  news(`${BUILDS[b.type]?.name ?? ''} se desfez. Dá para construir outra.`);
+  const name = BUILDS[b.type]?.name ?? '';
+  const fell = does(name, 'desfez', 'desfizeram');
+  news(`${upFirst(the(name))} se ${fell}. Dá para construir outr${oA(name)}.`);
   removeBuilding(b);
 }
 

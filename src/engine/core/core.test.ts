@@ -18,7 +18,7 @@ import { patched } from './shaders';
 import { gBox, gCyl } from './shapes';
 import { camera, toScreen } from './stage';
 import { every } from './steps';
-import { count, falta, oA } from './texts';
+import { count, falta, oA, plural } from './texts';
 
 describe('a hook', () => {
   test('runs the newest form everywhere, and a swap can be taken back', () => {
@@ -109,6 +109,10 @@ test.each([
   ['Fubá', 'o', '2 fubás'],
 ])('a thing in a sentence: %s', (name, the, two) => {
   expect([oA(name), count(2, name)]).toEqual([the, two]);
+});
+
+test('a large number has its points', () => {
+  expect(plural(10684, 'moeda', 'moedas')).toBe('10.684 moedas');
 });
 
 test('what is missing, with its verb', () => {

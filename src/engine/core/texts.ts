@@ -16,8 +16,9 @@ export function fmtClock(seconds: number): string {
 
 export const upFirst = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
-/** "1 planta", "2 plantas" */
-export const plural = (n: number, one: string, many: string) => `${n} ${n === 1 ? one : many}`;
+/** "1 planta", "2.000 plantas" */
+export const plural = (n: number, one: string, many: string) =>
+  `${fmtN(n)} ${n === 1 ? one : many}`;
 
 /** Feminine first words, and the few that don't show it. */
 const SHE = /(as?|ã|ção)$|^(árvore|carne|chave|rede|sementes?|torre)$/;
@@ -31,6 +32,9 @@ export function oA(name: string, n = 1): string {
 
 /** "o galinheiro", "as estacas afiadas" */
 export const the = (name: string) => `${oA(name)} ${name.toLowerCase()}`;
+/** What a thing does, by its name: the stakes "ficaram", the pit "ficou". */
+export const does = (name: string, one: string, many: string) =>
+  oA(name).endsWith('s') ? many : one;
 /** "um", "uma"; and "seu", "sua" */
 export const um = (name: string) => (oA(name) === 'a' ? 'uma' : 'um');
 export const seu = (name: string) => (oA(name) === 'a' ? 'sua' : 'seu');

@@ -47,7 +47,7 @@ function readable({ shape: whole, material, place }: MergeItem): BufferGeometry 
 
 /**
  * All pieces as one shape. Its corners carry what their material had: `color`, roughness and
- * metalness in `blMat`, own light in `blEmi`.
+ * metalness in `blMat`, own light in `blEmi`. What grows is no metal: there -1 lets the frost lie on it.
  */
 export function blJunta(items: readonly MergeItem[]): BufferGeometry {
   const shapes = items.map(readable);
@@ -89,6 +89,7 @@ export function blJunta(items: readonly MergeItem[]): BufferGeometry {
     if (!(material instanceof MeshStandardMaterial)) return;
     const { color: c, emissive: e, emissiveIntensity: k, roughness, metalness } = material;
     const shades = own && material.vertexColors ? packed(own) : null;
+    const metal = material.userData.grows ? -1 : metalness;
     for (let i = 0; i < count; i++) {
       const to = (first + i) * 3;
       color.array[to] = c.r * (shades?.[i * 3] ?? 1);
@@ -98,7 +99,7 @@ export function blJunta(items: readonly MergeItem[]): BufferGeometry {
       blEmi.array[to + 1] = e.g * k;
       blEmi.array[to + 2] = e.b * k;
       blMat.array[(first + i) * 2] = roughness;
-      blMat.array[(first + i) * 2 + 1] = metalness;
+      blMat.array[(first + i) * 2 + 1] = metal;
     }
   }
 

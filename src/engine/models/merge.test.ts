@@ -1,10 +1,23 @@
-import { BoxGeometry, Group, Matrix4, Mesh, PlaneGeometry, Vector3 } from 'three';
+import {
+  BoxGeometry,
+  Group,
+  HemisphereLight,
+  Matrix4,
+  Mesh,
+  OrthographicCamera,
+  PlaneGeometry,
+  Scene,
+  Vector3,
+  WebGLRenderer,
+  WebGLRenderTarget,
+} from 'three';
 import { expect, test } from 'vitest';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { ball, gBox } from '../core/shapes';
+import { frosted } from '../world/leaves';
 import { blCanon, blJunta } from './join';
 import { blRig, merged } from './merge';
-import { smooth } from './palette';
+import { GROWS, smooth } from './palette';
 
 const meshes = (node: Group) => {
   const found: Mesh[] = [];
@@ -97,4 +110,34 @@ test('equal shapes become one; a large one counts its corners in more bits', () 
   const first = blCanon(of(3));
   expect(blCanon(of(3))).toBe(first);
   expect(blCanon(of(4))).not.toBe(first);
+});
+
+test('frost lies on merged plants, and on nothing else', () => {
+  const yard = new Group();
+  const green = 0x40a030;
+  add(yard, gBox(2, 1, 2), stdMat(green, GROWS), -1);
+  add(yard, gBox(2, 1, 2), stdMat(green), 1);
+  const scene = new Scene().add(merged(yard), new HemisphereLight(0xffffff, 0xffffff, 3));
+  const eye = new OrthographicCamera(-2, 2, 1, -1, 0.1, 9);
+  eye.position.set(0, 4, 0.1);
+  eye.lookAt(0, 0, 0);
+  const renderer = new WebGLRenderer();
+  const target = new WebGLRenderTarget(2, 1);
+  renderer.setRenderTarget(target);
+  /** How blue the plant and the box beside it are. */
+  const blue = (frost: number) => {
+    frosted.value = frost;
+    renderer.render(scene, eye);
+    const pixels = new Uint8Array(8);
+    renderer.readRenderTargetPixels(target, 0, 0, 2, 1, pixels);
+    return [pixels[2] ?? 0, pixels[6] ?? 0] as const;
+  };
+  const summer = blue(0);
+  const winter = blue(0.85);
+  frosted.value = 0;
+  target.dispose();
+  renderer.dispose();
+  expect(summer[0]).toBe(summer[1]);
+  expect(winter[1]).toBe(summer[1]);
+  expect(winter[0]).toBeGreaterThan(2 * summer[0]);
 });

@@ -16,6 +16,7 @@
 //  - a material in it stays apart and can change colour; every copy has its own
 //    (one that changes for all models at once, like the glass of windows, has `userData.live` instead);
 //  - a piece with `userData` stays apart with its like, and a hidden one that nobody names is left as it is.
+//  - a material with `userData.grows` is a plant's: in winter it is white with frost.
 //
 // The root is the record's `root` or `group`; a model that never moves can be a bare group.
 // `blRig` builds once for each key and hands out light copies, so the key holds everything that the

@@ -16,6 +16,9 @@ export const palette = <K extends string>(rows: Record<K, Row>, make = stdMat) =
     return Object.fromEntries(made) as Record<K, MeshStandardMaterial>;
   });
 
+/** What a plant's material has more than others: the frost of winter lies on it. */
+export const GROWS = { userData: { grows: true } };
+
 /** The materials of everything built on the farm. */
 export const mats = palette({
   wood: [0x8a5a33],

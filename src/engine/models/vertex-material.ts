@@ -2,7 +2,7 @@ import '../core/colours';
 import { Material, MeshStandardMaterial, type WebGLProgramParametersWithUniforms } from 'three';
 import { once } from '../core/once';
 import { patched } from '../core/shaders';
-import { openFor } from '../world/leaves';
+import { FROST, frosted, openFor } from '../world/leaves';
 import { moonEdge } from './glow';
 
 /**
@@ -86,7 +86,7 @@ function readingCorners(like: MeshStandardMaterial): Material {
     shader.vertexShader = `attribute vec2 blMat;\nattribute vec3 blEmi;\n${CORNER}${vertices}`;
     for (const [piece, by] of [
       ['#include <roughnessmap_fragment>', 'float roughnessFactor = vBlMat.x;'],
-      ['#include <metalnessmap_fragment>', 'float metalnessFactor = vBlMat.y;'],
+      ['#include <metalnessmap_fragment>', 'float metalnessFactor = max(vBlMat.y, 0.0);'],
       ['totalEmissiveRadiance = emissive', 'totalEmissiveRadiance = vBlEmi'],
     ] as const) {
       shader.fragmentShader = patched(shader.fragmentShader, piece, by);
@@ -94,10 +94,24 @@ function readingCorners(like: MeshStandardMaterial): Material {
     shader.fragmentShader = CORNER + shader.fragmentShader;
     // a house, a roof, a mast mustn't hide the farmer; what lives keeps its head: `userData.whole`
     if (whole) edgeWithMoon(shader);
-    else openFor(shader, true);
+    else {
+      openFor(shader, true);
+      frostOnLeaves(shader);
+    }
   };
   material.customProgramCacheKey = () => (whole ? 'bl whole' : 'bl');
   return material;
+}
+
+/** Hedges and flower beds are white in winter, like the trees. */
+function frostOnLeaves(shader: WebGLProgramParametersWithUniforms) {
+  shader.uniforms.frosted = frosted;
+  const pixels = patched(
+    shader.fragmentShader,
+    '#include <emissivemap_fragment>',
+    `#include <emissivemap_fragment>\nif (vBlMat.y < 0.0) {${FROST}}`,
+  );
+  shader.fragmentShader = `uniform float frosted;\n${pixels}`;
 }
 
 /** What is turned away from the eye, and up to the moon, has a pale edge. */

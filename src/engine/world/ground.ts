@@ -172,7 +172,8 @@ vec3 groundPaint(vec3 grass, vec3 season) {
   float beach = smoothstep(-0.15, 0.15, vShore.x + wide - frayed * 2.0);
   beach *= smoothstep(0.01, 0.1, vShore.y * (1.0 + frayed));
   float washed = smoothstep(-1.5, -0.5, vShore.x + cloud);
-  return mix(c, mix(sand, wetSand, washed) * (1.0 + near.g * 0.22 + cloud * 0.08), beach);
+  // so pale that it would be one white sheet at noon, without a grain
+  return mix(c, mix(sand, wetSand, washed) * (0.84 + near.g * 0.3 + cloud * 0.14), beach);
 }`;
 
 /** Meadow, dirt road and beach. Its material's colour is the season's, and tints what grows. */

@@ -13,7 +13,8 @@ export const throughLeaves = { value: 0 };
 /** How much of what looks to the sky is white with hoarfrost, 0 to 1. */
 export const frosted = { value: 0 };
 
-const FROST = `
+/** Needs `frosted` as a uniform, and the normal. */
+export const FROST = `
 if (frosted > 0.0) {
   float skyward = dot(normal, viewMatrix[1].xyz);
   diffuseColor.rgb = mix(diffuseColor.rgb, vec3(0.66, 0.73, 0.78), frosted * smoothstep(0.35, 0.9, skyward));

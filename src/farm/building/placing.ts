@@ -4,7 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { or, real, whole } from '../../engine/core/outside';
 import { over, type Pos } from '../../engine/core/points';
 import { scene } from '../../engine/core/stage';
-import { oA, upFirst } from '../../engine/core/texts';
+import { fmtN, oA, upFirst } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { buildGhost } from '../../engine/models/site';
 import { sfx } from '../../engine/sound/sfx';
@@ -136,7 +136,7 @@ export function placingSpot(): Pos {
 function whyNotPay(type: string): string | null {
   const row = BUILDS[type];
   if (!row) return null;
-  if (game.coins < row.coins) return `Faltam moedas: precisa de ${row.coins}`;
+  if (game.coins < row.coins) return `Faltam moedas: precisa de ${fmtN(row.coins)}`;
   const short = row.instant && Object.entries(row.cost).some(([k, n]) => have(k) < n);
   return short ? `Precisa de ${costText(row.cost)}: quebre pedras com a picareta` : null;
 }

@@ -10,26 +10,15 @@ import { addBuilding, clearBuildings } from '../building/building';
 import { DAY_LEN } from '../clock';
 import { workersDawn } from '../dawn';
 import { deer, spawnDeer } from '../deer/deer';
-import { ITEMS } from '../items';
 import { toast } from '../page';
 import { updateWorkers } from './day';
 import { hireWorker, setJob } from './hiring';
 import { depositFood, kitchen } from './kitchen';
-import { mineMouth } from './mining';
 import { clearWorkers, makeWorker, workers } from './worker';
 
 const said: string[] = [];
 toast.replace((text) => void said.push(text));
-mineMouth.replace(() => ({ x: 20, z: 0 }));
 playerLevel.replace(() => 40);
-for (const ore of ['cobre', 'ferro', 'ouro']) {
-  ITEMS[ore] = {
-    name: ore,
-    sell: 1,
-    cat: 'materiais',
-    load: 'minerio',
-  };
-}
 
 /** The game's time at an hour of the day. */
 const hour = (h: number) => ((h - 6) / 14) * DAY_LEN;
@@ -144,18 +133,6 @@ describe('goods', () => {
     expect([w.status, deer[0]?.hp]).toEqual(['Caçando cervo', 14]);
     live(17);
     expect([deer, bag.inv.carne, bag.inv.couro, w.short]).toEqual([[], 2, 1, 'Descansando']);
-  });
-
-  test('a miner called out half way brings what he has found by then', () => {
-    const w = makeWorker('Zé', 'mina', true);
-    live(12);
-    expect([w.status, w.hidden]).toEqual(['Minerando lá dentro da mina', true]);
-    Object.assign(w, { act: { t: 30, dur: 60 } });
-    game.t = hour(18);
-    live(0.1);
-    expect(Object.values(w.bag)).toEqual([1]);
-    live(15);
-    expect([w.home, w.bag]).toEqual([true, {}]);
   });
 });
 

@@ -3,6 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { STEPS } from '../../engine/core/steps';
+import { does } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import {
   applyArrange,
@@ -42,7 +43,8 @@ const emptied = () => arrange.now !== null && !arrange.now.picked;
 confirmArrange.wrap((inner) => () => {
   const row = BUILDS[arrange.now?.picked?.type ?? ''];
   inner();
-  if (row && emptied()) mvAplica(`Pronto! ${row.name} mudou de lugar.`);
+  if (row && emptied())
+    mvAplica(`Pronto! ${row.name} ${does(row.name, 'mudou', 'mudaram')} de lugar.`);
 });
 
 storeArrange.wrap((inner) => () => {

@@ -1,4 +1,4 @@
-import { named, oA, plural, the, upFirst } from '../../engine/core/texts';
+import { does, named, oA, plural, the, upFirst } from '../../engine/core/texts';
 import { CROPS } from '../../engine/world/crop-kinds';
 import { animalOf } from '../../farm/animals/kinds';
 import { isRipe, tiles } from '../../farm/beds';
@@ -68,7 +68,7 @@ const builders = () =>
     s: total - t,
     t: '🔨 Obra pronta!',
     c: `${name} pront${oA(name)}`,
-    x: `${upFirst(the(name))} ficou pront${oA(name)}. Venha ver!`,
+    x: `${upFirst(the(name))} ${does(name, 'ficou', 'ficaram')} pront${oA(name)}. Venha ver!`,
   }));
 
 const stations = () =>

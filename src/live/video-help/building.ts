@@ -2,6 +2,7 @@ import { adExiste } from '../../defence/tools/ad-fix';
 import { obraAvanca, obraChave, obraLonga } from '../../farm/building/hurry';
 import { type Work, works } from '../../farm/building/works';
 import { toast } from '../../farm/page';
+import { workButton } from '../../shell/building/site-labels';
 import { AJUDA, ajManda, ajNick } from '../../social/help/help';
 import { ajObraJan, ajTemVideo } from '../../social/help/offers';
 import { visAtiva } from '../../social/visit/state';
@@ -27,6 +28,9 @@ obraJanAbre.wrap((inner) => (work) => {
     );
   } else inner(work);
 });
+
+// where there are no videos, nothing on a work's label offers help
+workButton.wrap((inner) => (work) => (visAtiva() && !ajTemVideo() ? null : inner(work)));
 
 /** The owner's work: a visitor gives a video, never coins, and doesn't wait between two. */
 obraOferta.wrap(

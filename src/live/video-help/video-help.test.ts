@@ -11,6 +11,7 @@ import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { acctSet } from '../../online/account/state';
+import { nearVerb } from '../../shell/controls/near';
 import { paused } from '../../shell/panels';
 import '../../social/help/hands';
 import { ajudaEntrou } from '../../social/help/arrival';
@@ -94,7 +95,10 @@ test('a broken tool is offered back; who says no is asked again only when he use
 test("a work of the owner's takes one video from a visitor, and no coins", () => {
   const work = startWork('poco', 0);
   if (!work) throw new Error('no work');
+  player.pos.set(work.x, 0, work.z);
+  expect(nearVerb()).toBe('Ajudar');
   ads = false;
+  expect(nearVerb()).toBeNull();
   obraJanAbre(work);
   expect([game.state, said.at(-1)?.includes('só existe no aplicativo')]).toEqual(['playing', true]);
   ads = true;

@@ -5,7 +5,7 @@ import { near, offWay, type Pos } from '../../engine/core/points';
 import { ball, gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { merged } from '../../engine/models/merge';
-import { palette, smooth } from '../../engine/models/palette';
+import { GROWS, palette, smooth } from '../../engine/models/palette';
 import { addToWorld } from '../../engine/world/build';
 import { obstacles } from '../../engine/world/solid';
 import { spots } from '../../engine/world/spots';
@@ -49,8 +49,8 @@ const paints = palette(
   {
     stone: [0x6f6a60, { vertexColors: true, flatShading: true }],
     pale: [0x8a8478, { flatShading: true, roughness: 0.95 }],
-    moss: [0x4f7a32, { vertexColors: true, flatShading: true }],
-    light: [0x6a9442, { vertexColors: true, flatShading: true }],
+    moss: [0x4f7a32, { vertexColors: true, flatShading: true, ...GROWS }],
+    light: [0x6a9442, { vertexColors: true, flatShading: true, ...GROWS }],
     plank: [0x6b4426],
     batten: [0x4a2e18],
     iron: [0x3a3a40, { metalness: 0.5, roughness: 0.5 }],

@@ -4,6 +4,7 @@ import { $ } from '../../engine/core/page';
 import type { Point } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
+import { floatOver } from '../../shell/free-spot';
 
 /**
  * A bar that floats over a place and says how far something there is. Call what comes back in each
@@ -18,7 +19,7 @@ export function progressLabel(icon: string): (at: Point | null, share?: number) 
     box.hidden = !p?.ok;
     if (!p?.ok) return;
     if (!box.isConnected) $('floaters')?.append(box);
-    box.style.transform = `translate(${p.x}px, ${p.y}px) translate(-50%, -100%)`;
+    floatOver(`andamento ${icon}`, box, p);
     const percent = Math.round(100 * Math.min(1, share));
     if (percent === shown) return;
     shown = percent;

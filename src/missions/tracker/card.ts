@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { fmtTime } from '../../engine/core/texts';
+import { fmtN, fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { countOf } from '../../farm/items';
 import { fromOutdoorPos, inside } from '../../farm/player';
@@ -54,7 +54,7 @@ function goal(c: TrackerCard) {
 
 const prize = ({ premio: { coins = 0, xp = 0, items = {} } }: TrackerCard) => html`
   <span class="rt-prize">
-    Prêmio ${coins ? html`<b>${ico('moeda', 's')}${coins}</b>` : nothing}
+    Prêmio ${coins ? html`<b>${ico('moeda', 's')}${fmtN(coins)}</b>` : nothing}
     ${xp ? html`<b>${xp} XP</b>` : nothing}
     ${Object.entries(items).map(([k, n]) => html`<b>${countOf(n, k)}</b>`)}
   </span>

@@ -66,7 +66,10 @@ function rtAuto(): Room {
       (b) => b.left > from && b.bottom > under && b.top < under + ROW,
     );
     const right = Math.min(W - GAP, ...ends.map((b) => b.left - GAP));
-    return { left: from, top: under, right, bottom: under + ROW };
+    // what hangs there may push the sign as far as where a boss's bar or a message stands: it steps below
+    const over = boxesOf('#saysTop > *').filter((b) => b.left < from + missaoBox.offsetWidth);
+    const top = Math.max(under, ...over.map((b) => b.bottom + GAP));
+    return { left: from, top, right, bottom: top + ROW };
   }
   const top = Math.max(under, ...below.map((b) => b.bottom + GAP));
   const width = trilha.offsetWidth;

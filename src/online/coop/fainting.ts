@@ -2,6 +2,7 @@ import { game } from '../../engine/core/game';
 import { later, whenLeaving } from '../../engine/core/later';
 import { fade } from '../../engine/effects/fade';
 import { START } from '../../engine/world/landmarks';
+import { mvSai } from '../../farm/building/arrange';
 import { cancelPlacing } from '../../farm/building/placing';
 import { moveTo } from '../../farm/doors';
 import { closeAll, toast } from '../../farm/page';
@@ -35,6 +36,7 @@ coopFaint.answer(() => {
   closeAll();
   game.state = 'sleeping';
   cancelPlacing();
+  mvSai();
   fade(true);
   toast('Você desmaiou...');
   netRelay({ k: 'avt' });

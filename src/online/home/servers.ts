@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
 import { drawHome, HOME_VIEWS, home, homeMsg, homeView } from '../../shell/home/home';
+import { forHands } from '../../shell/words';
 import { api, readReply, wordsOf } from '../account/api';
 import { acct } from '../account/state';
 import { type Entry, netClose, netJoin } from '../room/entering';
@@ -72,7 +73,9 @@ async function loadServers(quiet: boolean) {
   if (!onView()) return;
   const { rooms = [] } = readReply(reply, roomList) ?? {};
   servers.list = rooms;
-  servers.trouble = reply.ok ? '' : wordsOf(reply, 'Confira a internet e toque em Atualizar.');
+  servers.trouble = reply.ok
+    ? ''
+    : wordsOf(reply, forHands('Confira a internet e toque em Atualizar.'));
   const s = rooms.length === 1 ? 'servidor' : 'servidores';
   servers.count = rooms.length ? `${rooms.length} ${s} para entrar` : 'Nenhum servidor aberto';
   if (servers.trouble) servers.count = '';

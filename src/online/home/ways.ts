@@ -25,6 +25,10 @@ HOME_PARTS.welcome.push(
   `,
 );
 
+/** How who plays without an account comes to these two buttons. */
+export const TO_SIGN_IN =
+  'toque no seu retrato, depois em Sair. Na tela inicial, toque em Criar minha conta ou Já tenho conta.';
+
 HOME_PARTS.modes.push(
   () => html`
     <button id="modeOn" class="btn big sun" @click=${() => onceOpen(playTogether)}>

@@ -5,6 +5,7 @@ import { counts, flag, or, whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { chance } from '../../engine/core/random';
 import { section } from '../../engine/core/section';
+import { count } from '../../engine/core/texts';
 import { banner } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
@@ -85,7 +86,7 @@ const missionDeliver = deed('mission', {}, () => {
   earn(m.coins, 'pedidos', 'missão da cooperativa');
   addXp(m.xp);
   sfx.level();
-  banner(DONE, `+${m.coins} moedas para a fazenda`);
+  banner(DONE, `+${count(m.coins, 'moeda')} para a fazenda`);
 });
 
 function missionCard() {
@@ -135,6 +136,6 @@ SHARED.ms = {
     mission.now = m;
     if (!m?.done || !before || before.done) return;
     sfx.level();
-    banner(DONE, `+${m.coins} moedas para a fazenda`);
+    banner(DONE, `+${count(m.coins, 'moeda')} para a fazenda`);
   },
 };

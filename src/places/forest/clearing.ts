@@ -240,7 +240,10 @@ function meadow(wood: Wood) {
   }
 }
 
-/** Two tall stones with a third across: here one comes in and goes home. */
+/**
+ * Two tall stones with a third across: here one comes in and goes home. What lies across is all higher
+ * than a man, and so opens for the farmer; nothing hangs where he stands.
+ */
 function arch(wood: Wood) {
   const { ground, a, P, r } = wood;
   const z = 8.4;
@@ -250,14 +253,15 @@ function arch(wood: Wood) {
     mossyStone(P, 2.75 * side, z + 0.3, 0.6, r);
     mossyStone(P, 2.5 * side, z - 0.6, 0.38, r);
   }
-  ilhaPut(P, rockShape(), 0xa2aca0, ilhaMat(0, 2.45, z, 2.45, 0.45, 0.58, 0, 0.05, 0.025));
+  ilhaPut(P, rockShape(), 0xa2aca0, ilhaMat(0, 2.78, z, 2.45, 0.36, 0.58, 0, 0.05, 0.025));
   for (let k = 0; k < 8; k++) {
     const x = -1.9 + 0.54 * k;
     const s = 0.28 + 0.16 * r();
     const moss = ilhaTint(0x5f9a48, r, 0.1);
-    ilhaPut(P, crownShape(), moss, ilhaMat(x, 2.78, z + 0.2 * (r() - 0.5), 1.4 * s, 0.4 * s, s));
+    ilhaPut(P, crownShape(), moss, ilhaMat(x, 3.05, z + 0.2 * (r() - 0.5), 1.4 * s, 0.4 * s, s));
     const low = 2.3 - 0.9 * r();
-    ilhaBeam(P, gCyl(1, 0.4, 1, 4), moss, x, 2.7, z - 0.45, x + 0.1, low, z - 0.47, 0.035);
+    if (Math.abs(x) < 0.9) continue;
+    ilhaBeam(P, gCyl(1, 0.4, 1, 4), moss, x, 2.9, z - 0.45, x + 0.1, low, z - 0.47, 0.035);
   }
   ground.spots.push({
     id: 'saida',

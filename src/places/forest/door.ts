@@ -6,7 +6,7 @@ import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { paintedLight } from '../../engine/models/lamp';
 import { merged } from '../../engine/models/merge';
-import { palette, smooth } from '../../engine/models/palette';
+import { GROWS, palette, smooth } from '../../engine/models/palette';
 import { addToWorld } from '../../engine/world/build';
 import { obstacles } from '../../engine/world/solid';
 import { spots } from '../../engine/world/spots';
@@ -31,12 +31,12 @@ const paints = palette(
   {
     grey: [0x8d8a84, { vertexColors: true, flatShading: true }],
     dim: [0x78756e, { vertexColors: true, flatShading: true }],
-    moss: [0x5a8f42, { vertexColors: true, flatShading: true }],
+    moss: [0x5a8f42, { vertexColors: true, flatShading: true, ...GROWS }],
     frame: [0x3f2a1a],
     plank: [0x6a4426],
     groove: [0x4a2e18],
     iron: [0x34353a, { metalness: 0.45, roughness: 0.5 }],
-    vine: [0x4f8a3a],
+    vine: [0x4f8a3a, GROWS],
     glass: [0xbfe8ff, { emissive: 0x7fcfff, emissiveIntensity: 1.2 }],
   },
   smooth,

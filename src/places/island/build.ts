@@ -55,7 +55,7 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
   });
   site.add(sea.mesh);
   const sun = openSun(ground.group, { z: CENTRE, half: 27, day: 0.5 });
-  const pools = lampPools(ground.group, [...TORCHES, LAMP]);
+  const pools = lampPools(ground.group, [...TORCHES, LAMP], 4.2, 0.25);
 
   const talk = { id: 'ilha_tonico', ...inWorld(a, 3.6, 3.3), r: 1.2 };
   ground.spots.push(

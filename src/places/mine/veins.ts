@@ -35,7 +35,15 @@ export const ORE: Record<string, OreDef> = {
 /** Makes what a vein gives a thing in the backpack, with its price, and its name in costs. */
 export const oreGoods = (k: string, sell: number, use: string, short?: string): void => {
   const name = ORE[k]?.name ?? k;
-  ITEMS[k] = { name, short: short ?? name, sell, cat: 'materiais', use, sold: true };
+  ITEMS[k] = {
+    name,
+    short: short ?? name,
+    sell,
+    cat: 'materiais',
+    use,
+    sold: true,
+    load: 'minerio',
+  };
 };
 oreGoods('cobre', 15, 'Reforça a cerca e os portões; também vende', 'Cobre');
 oreGoods('ferro', 25, 'Ferramentas de ferro, luminária, muro reforçado e obras', 'Ferro');

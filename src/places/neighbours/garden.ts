@@ -3,21 +3,21 @@ import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { houseGlow } from '../../engine/models/glow';
-import { mats, palette } from '../../engine/models/palette';
+import { GROWS, mats, palette } from '../../engine/models/palette';
 import { FRONT, MID, workerHouseMats, workerWindow } from '../../engine/models/worker-house-parts';
 import { crownShape } from '../../engine/world/wild-shapes';
 
 const M = palette({
   soil: [0x5f4228, { roughness: 1 }],
-  green: [0x5aa03c],
-  pale: [0x7fb850],
-  rose: [0xf06a8a],
-  sunny: [0xf5d04a],
-  snow: [0xffffff],
-  lilac: [0xb07ae0],
-  coral: [0xf08a3a],
-  leaves: [0x86c452, { vertexColors: true }],
-  fresh: [0x9ad45e, { vertexColors: true }],
+  green: [0x5aa03c, GROWS],
+  pale: [0x7fb850, GROWS],
+  rose: [0xf06a8a, GROWS],
+  sunny: [0xf5d04a, GROWS],
+  snow: [0xffffff, GROWS],
+  lilac: [0xb07ae0, GROWS],
+  coral: [0xf08a3a, GROWS],
+  leaves: [0x86c452, { vertexColors: true, ...GROWS }],
+  fresh: [0x9ad45e, { vertexColors: true, ...GROWS }],
   cut: [0xd9b27a],
   bark: [0x7a5232],
 });

@@ -1,4 +1,4 @@
-import { plural } from '../../engine/core/texts';
+import { count, plural } from '../../engine/core/texts';
 import './panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -103,7 +103,7 @@ function buying(v: NeighbourDef) {
             icon: good.icon,
             name: good.name,
             text: good.note,
-            line: `${good.price} moedas cada`,
+            line: `${count(good.price, 'moeda')} cada`,
           },
           button(5),
           button(1),

@@ -51,7 +51,7 @@ addLines('ze', {
   vende1: 'Eita, coisa bem plantada!',
   vende2: 'Isso sim é colheita. Agradecido.',
   compra1: 'Planta na lua boa, viu?',
-  compra2: 'Fundo nem raso demais, que ela vem.',
+  compra2: 'Nem fundo nem raso demais, que ela vem.',
   cheia: 'Uai, hoje não cabe mais nada. Volta amanhã.',
   tchau: 'Até. Vai pela sombra.',
 });

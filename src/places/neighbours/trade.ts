@@ -79,14 +79,13 @@ const item = (id: string, name: string, price: number, note: string, k = id): Vi
 const STOCK: Record<string, () => VizStockItem[]> = {
   ze: () => [
     item('adubo', 'Adubo', 18, 'Põe no canteiro: cresce mais rápido e rende o dobro'),
-    ...cropKeys().map((k) =>
-      item(
-        `sem_${k}`,
-        `Sementes de ${CROPS[k].name.toLowerCase()}`,
-        Math.max(1, Math.round(0.9 * CROPS[k].seed)),
-        'Dez por cento mais barato que no mercado',
-      ),
-    ),
+    ...cropKeys().map((k) => {
+      const { name, seed } = CROPS[k];
+      const price = Math.max(1, Math.round(0.9 * seed));
+      const note =
+        price < seed ? 'Dez por cento mais barato que no mercado' : 'Mesmo preço do mercado';
+      return item(`sem_${k}`, `Sementes de ${name.toLowerCase()}`, price, note);
+    }),
   ],
   marta: () => [
     item('racao', 'Ração', 7, 'Uma moeda mais barata que no mercado'),

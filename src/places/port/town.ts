@@ -148,7 +148,7 @@ export function buildPorto(ground: Ground, a: number): Required<Pick<AreaDef, 'l
       [ROSE.x, ROSE.z],
     ],
     5.6,
-    0.85,
+    0.5,
   );
   const sun = openSun(group, { z: -6 });
   const boats = harbour(group);

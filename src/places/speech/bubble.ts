@@ -1,8 +1,8 @@
 import './speech.css';
-import { clamp } from '../../engine/core/maths';
+import { clamp, lerp } from '../../engine/core/maths';
 import { $, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
-import { freeSpot, SEEN_WHOLE, SPEECH } from '../../shell/free-spot';
+import { type Box, bodyAt, freeSpot, SEEN_WHOLE, SPEECH } from '../../shell/free-spot';
 import type { FalaLine, Speaker } from './lines';
 
 const bubble = document.createElement('div');
@@ -53,25 +53,62 @@ const TAIL = 10;
 export const bubbleHigh = () =>
   document.body.classList.contains('fala-card') ? 0 : size.high + TAIL;
 
+type Side = 'low' | 'top' | 'left' | 'right';
+
+/** Pixels from who speaks at which the tail still points at him: straight above him, and elsewhere. */
+const REACH = { low: TAIL + 4, top: 30, left: 30, right: 30 };
+
+/** The side of a bubble that had to make room on which who speaks stands; none when he is too far away. */
+function sideOf(box: Box, body: Box): Side | undefined {
+  const gaps = {
+    low: body.top - box.bottom,
+    top: box.top - body.bottom,
+    left: box.left - body.right,
+    right: body.left - box.right,
+  };
+  const sides = Object.keys(gaps) as Side[];
+  const side = sides.reduce((a, b) => (gaps[b] > gaps[a] ? b : a));
+  return gaps[side] <= REACH[side] ? side : undefined;
+}
+
+/** Lets the tail of the bubble, which lies there, point at who speaks. He begins over his head. */
+function pointAt(speaks: Box | null, box: Box, moved: boolean) {
+  const side = speaks && (moved ? sideOf(box, speaks) : 'low');
+  bubble.dataset.tail = side || 'none';
+  if (!speaks) return;
+  const { left, right, top, bottom } = speaks;
+  const along =
+    side === 'left' || side === 'right'
+      ? clamp(lerp(top, bottom, 0.4) - box.top, 18, size.high - 18)
+      : clamp((left + right) / 2 - box.left, 18, size.wide - 18);
+  bubble.style.setProperty('--tail', `${along}px`);
+}
+
 /** Lets the bubble's tip stand over who speaks, or as near to him as there is room. */
 export function placeBubble({ w, ended }: FalaLine, fades: boolean): void {
   if (bubble.hidden) return;
   bubble.classList.toggle('fading', fades);
   bubble.classList.toggle('speaks', !ended);
-  const { x, z } = w.at();
-  const p = toScreen(x, w.headY, z);
+  const at = w.at();
+  const body = bodyAt(at);
+  const { x, y } = toScreen(at.x, w.headY, at.z);
   if (!size.wide) {
     size.wide = bubble.offsetWidth;
     size.high = bubble.offsetHeight;
   }
   const { wide, high } = size;
-  const left = clamp(p.x, wide / 2 + 8, view.W - wide / 2 - 8) - wide / 2;
-  const top = (p.ok ? p.y : view.H / 2) - high - TAIL;
+  const left = clamp(x, wide / 2 + 8, view.W - wide / 2 - 8) - wide / 2;
+  const top = (body ? y : view.H / 2) - high - TAIL;
   const by = freeSpot(SPEECH, { left, top, right: left + wide, bottom: top + high + TAIL });
   const { style } = bubble;
   style.visibility = by.none ? 'hidden' : '';
   style.transform = `translate(${left}px, ${top}px)`;
   style.translate = `${by.x}px ${by.y}px`;
-  style.setProperty('--tail', `${clamp(p.x - left, 18, wide - 18)}px`);
-  bubble.classList.toggle('apart', !p.ok || Math.hypot(by.x, by.y) > 4);
+  const box = {
+    left: left + by.x,
+    top: top + by.y,
+    right: left + by.x + wide,
+    bottom: top + by.y + high,
+  };
+  pointAt(body && { ...body, top: y }, box, Math.hypot(by.x, by.y) > 4);
 }

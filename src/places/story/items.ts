@@ -38,7 +38,7 @@ export function campGive(items: Readonly<Record<string, number>>): void {
   const names = Object.keys(items).map(itemName);
   floatText(over(player.pos, 2.4), `+ ${names.join(' · ')}`, 'gold', 2);
   sfx.pickup();
-  toast(`Recebeu: ${names.join(', ').toLowerCase()}. Está na mochila.`);
+  toast(`Recebeu: ${names.join(', ').toLowerCase()}. Já na mochila.`);
 }
 
 function key() {

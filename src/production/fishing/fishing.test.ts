@@ -3,13 +3,14 @@ import { game } from '../../engine/core/game';
 import { chance } from '../../engine/core/random';
 import { POND } from '../../engine/world/pond';
 import { bag, newBag } from '../../farm/bag';
+import { arrange } from '../../farm/building/arrange';
 import { controls } from '../../farm/controls';
 import { coopSend, doFor } from '../../farm/deed';
 import { ingHave, ingTake } from '../../farm/interior/recipes';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { pickFish } from '../../farm/workers/fishing';
-import { pressKey } from '../../shell/controls/keys';
+import { listenKeys, pressKey } from '../../shell/controls/keys';
 import { profile } from '../../shell/profile/profile';
 import './fish';
 import { fish, fishPull, fishStop, fishWorld, openFishing } from './fishing';
@@ -73,6 +74,19 @@ test('cast, bite, pull, and the line goes out again by itself', () => {
   expect([space.defaultPrevented, player.act?.kind]).toEqual([true, 'vara']);
   wait(1.4);
   expect(fish.st).toBe('cast');
+});
+
+test('with the line out, Enter still sets down what is being placed', () => {
+  openFishing();
+  const heard = vi.fn(() => true);
+  listenKeys('game', heard);
+  const enter = () => pressKey(new KeyboardEvent('keydown', { key: 'Enter' }));
+  enter();
+  expect(heard).not.toHaveBeenCalled();
+  arrange.now = {} as typeof arrange.now;
+  enter();
+  arrange.now = null;
+  expect(heard).toHaveBeenCalledOnce();
 });
 
 test('too late is an escape; walking reels in and gives the old tool back, changing tool does not', () => {

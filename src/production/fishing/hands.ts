@@ -3,6 +3,8 @@ import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { ico } from '../../engine/icons/icons';
 import { stand } from '../../engine/page/says';
+import { arrange } from '../../farm/building/arrange';
+import { placement } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
@@ -41,9 +43,10 @@ act.wrap((inner) => (tg) => {
 
 handsTied.wrap((inner) => () => fish.st !== 'idle' || inner());
 
-/** While he fishes, these keys pull and do nothing else. */
+/** While he fishes, these keys pull and do nothing else; but Enter sets down what he is placing. */
 listenKeys('fishing', (e) => {
-  const pulls = e.key === ' ' || e.key === 'Enter';
+  const places = placement.now !== null || arrange.now !== null;
+  const pulls = e.key === ' ' || (e.key === 'Enter' && !places);
   if (!pulls || fish.st === 'idle' || game.state !== 'playing') return false;
   e.preventDefault();
   if (!e.repeat) fishPull();

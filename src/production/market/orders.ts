@@ -5,7 +5,7 @@ import { clamp } from '../../engine/core/maths';
 import { list, may, or, text, whole } from '../../engine/core/outside';
 import { between, chance } from '../../engine/core/random';
 import { section } from '../../engine/core/section';
-import { plural } from '../../engine/core/texts';
+import { count, plural } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { CROPS, cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { give, have, take } from '../../farm/bag';
@@ -162,7 +162,7 @@ export const deliverOrder = deed('order', { i: index }, ({ i }) => {
   market.done++;
   sfx.coin();
   sfx.level();
-  toast(`${o.who} recebeu o pedido! +${o.coins} moedas${o.gift ? ' e um presente' : ''}`);
+  toast(`${o.who} recebeu o pedido! +${count(o.coins, 'moeda')}${o.gift ? ' e um presente' : ''}`);
   boardChanged();
   saveGame();
 });

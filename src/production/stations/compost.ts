@@ -4,6 +4,7 @@ import { add, stdMat } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { gIco } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
+import { plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import type { buildCompostModel } from '../../engine/models/compost';
 import { cropKeys, isCrop } from '../../engine/world/crop-kinds';
@@ -38,7 +39,7 @@ const compostPts = (k: string) => (k === 'gosma' ? 2 : isCrop(k) ? 1 : 0);
 
 const option = (k: string): StationOption => {
   const points = compostPts(k);
-  const hint = `${points} ${points === 1 ? 'ponto' : 'pontos'} cada`;
+  const hint = `${plural(points, 'ponto', 'pontos')} cada`;
   return { k, name: itemName(k), icon: k, stock: have(k), hint };
 };
 
@@ -68,9 +69,9 @@ STATIONS.composteira = {
     b.sx = ((b.sx ?? 0) + n * compostPts(k)) % COMPOST_PTS;
   },
   note: ({ sx }, { k }, n, out) => {
-    const left = sx ? ` (+${sx} que sobraram)` : '';
+    const left = sx ? ` (+${sx} que ${sx === 1 ? 'sobrou' : 'sobraram'})` : '';
     const short = out.n ? '' : ` · faltam pontos: cada adubo pede ${COMPOST_PTS}`;
-    return `${n * compostPts(k)} pontos${left} → ${countOf(out.n, 'adubo')}${short}`;
+    return `${plural(n * compostPts(k), 'ponto', 'pontos')}${left} → ${countOf(out.n, 'adubo')}${short}`;
   },
   tooLittle: () => `Faltam pontos: cada adubo pede ${COMPOST_PTS} (colheita vale 1, palha vale 2).`,
   doing: ({ k, n }) => `Compostando ${countOf(n, k)}`,

@@ -13,6 +13,7 @@ import { listenKeys, nameOf } from '../../shell/controls/keys';
 import { edgeMargins } from '../../shell/edge-arrow';
 import { freeSpot } from '../../shell/free-spot';
 import { hotbar } from '../../shell/hotbar';
+import { forHands } from '../../shell/words';
 import { type TutPhase, tutBtn, tutPhase, tutRun, tutStep } from './course';
 import { arrowHeight, isSeen, uncover } from './covered';
 import { tutMarksUpdate } from './marks';
@@ -269,7 +270,8 @@ function content(step: TutStep, phase: TutPhase) {
       : read(step.text);
   const icon = out ? 'b_galinheiro' : asks ? (tool?.find() ?? '') : read(step.icon);
   const [now, most, label] = (!out && !asks && progress?.()) || [0, 0];
-  return { dialog: phase === 'modal' ? dialog : undefined, n, title, text, icon, now, most, label };
+  const says = { title, text: forHands(text), icon };
+  return { dialog: phase === 'modal' ? dialog : undefined, n, ...says, now, most, label };
 }
 
 function drawCard(step: TutStep, phase: TutPhase, taken: Box | null, isNew: boolean) {

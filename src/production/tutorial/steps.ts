@@ -1,9 +1,10 @@
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { plural } from '../../engine/core/texts';
 import { isOwned } from '../../engine/world/land';
 import { TILE } from '../../engine/world/landmarks';
 import { spotOf } from '../../engine/world/spots';
-import { bag, have } from '../../farm/bag';
+import { bag } from '../../farm/bag';
 import { isRipe } from '../../farm/beds';
 import { placement } from '../../farm/building/placing';
 import { workPct } from '../../farm/building/works';
@@ -260,7 +261,7 @@ export const TUT_STEPS: readonly TutStep[] = [
         )();
       }
       const left = Math.max(1, Math.ceil(work.total - work.t));
-      return `O galinheiro está subindo: fica pronto em <b>${left} segundos</b>. Enquanto isso, veja suas plantas crescendo`;
+      return `O galinheiro está subindo: fica pronto em <b>${plural(left, 'segundo', 'segundos')}</b>. Enquanto isso, veja suas plantas crescendo`;
     },
     progress: () => {
       const site = coopSite();
@@ -304,7 +305,7 @@ export const TUT_STEPS: readonly TutStep[] = [
             'Clique nas plantas prontas: são as que estão pulando',
             'Chegue perto das plantas que estão pulando e aperte <b>Colher</b>',
           )()
-        : `Faltam uns <b>${growthLeft()} segundos</b>. As plantas prontas começam a pular`,
+        : `${growthLeft() === 1 ? 'Falta' : 'Faltam uns'} <b>${plural(growthLeft(), 'segundo', 'segundos')}</b>. As plantas prontas começam a pular`,
     progress: () => [harvested(), BEDS, 'colhidas'],
     done: () => harvested() >= BEDS || (!crops().length && (harvested() > 0 || noSeeds())),
     back: () => {
@@ -341,7 +342,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       hole: () => inPage('#bag .panel'),
       arrow: () => $('bagClose'),
       label: () =>
-        `${have('cenoura') ? 'Viu suas cenouras?' : 'Aqui fica o que você colhe.'} O caderno do agricultor também mora aqui. Depois feche`,
+        `${tutCropKey() ? 'Viu sua colheita?' : 'Aqui fica o que você colhe.'} O caderno do agricultor também mora aqui. Depois feche`,
       keys: ['tab', 'escape'],
     },
     done: () => !panelOpen('bag'),
@@ -378,9 +379,9 @@ export const TUT_STEPS: readonly TutStep[] = [
     id: 'sell',
     n: 11,
     icon: 'cenoura',
-    title: 'Venda as cenouras',
+    title: 'Venda a colheita',
     panel: 'shop',
-    text: 'Toque em <b>Vender tudo</b>: as cenouras viram moedas',
+    text: 'Toque em <b>Vender tudo</b>: a colheita vira moedas',
     enter: () => {
       from(() => game.coins)();
       H2L.sell = tutCropKey() ?? null;

@@ -66,7 +66,7 @@ export function openBag(item?: string, cat?: ItemCat): void {
 function drawTop() {
   return html`
     <p class="bag-hint">
-      Arraste os itens para organizar do seu jeito. Clique num item para ver os detalhes.
+      Arraste os itens para organizar do seu jeito. ${touch.on ? 'Toque' : 'Clique'} num item para ver os detalhes.
       <span><kbd>Tab</kbd> fecha.</span>
     </p>
   `;
@@ -98,6 +98,7 @@ function draw() {
 export const h2BagPP = (): readonly [number, number] => (compactUI() ? [7, 3] : [8, 4]);
 
 function drawPills() {
+  syncBag(); // the title is drawn before the places
   return html`
   <span id="bagCapH" class="pill">${itemsOf('tudo').length} de ${BAG_CAP} espaços</span>
   <span id="bagCoinsH" class="pill">${ico('moeda', 's')}<b>${fmtN(game.coins)}</b></span>
@@ -105,7 +106,6 @@ function drawPills() {
 }
 
 function drawPages() {
-  syncBag();
   const { cat } = bagView;
   const places = placesOf(cat);
   const [cols, rows] = h2BagPP();

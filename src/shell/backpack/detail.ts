@@ -14,6 +14,7 @@ import { touch } from '../controls/touch';
 import { canBar, isBarTool, selectTool, slotName, slotOf } from '../hotbar';
 import { heart } from '../hud-art';
 import { hotPill, sellPrice } from '../market/trade';
+import { forHands } from '../words';
 import { bagOrder, bagSort, barToBag, cellBadge, owns } from './order';
 
 /** How the player looks at the backpack. Whoever opens it may choose first. */
@@ -79,7 +80,7 @@ function purpose(k: string) {
   }
   const heal = healOf(k);
   return [
-    useOf(k),
+    forHands(useOf(k) ?? ''),
     heal > 0 && `comer cura ${heal} de vida`,
     isCrop(k) && `planta ${seasonWhen(k)}`,
   ]

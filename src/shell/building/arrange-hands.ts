@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
+import { oA } from '../../engine/core/texts';
 import { HOUSE, WELL } from '../../engine/world/landmarks';
 import { standing, well } from '../../engine/world/moving';
 import {
@@ -148,9 +149,9 @@ stashCards.answer((shows) =>
       tag: `×${n}`,
       gold: true,
       name: row.name,
-      desc: 'Guardado na fazenda: coloca de graça, na hora.',
-      costs: html`<span class="cost">Guardado · sem custo</span>`,
-      state: `${n} ${n > 1 ? 'guardados' : 'guardado'}`,
+      desc: `Guardad${oA(row.name)} na fazenda: coloca de graça, na hora.`,
+      costs: html`<span class="cost">Guardad${oA(row.name)} · sem custo</span>`,
+      state: `${n} guardad${oA(row.name)[0]}${n > 1 ? 's' : ''}`,
       says: 'ok',
       btn: {
         label: 'Colocar',

@@ -17,6 +17,7 @@ import { HUD_BUTTONS } from '../hud-buttons';
 import { compactUI } from '../layout';
 import { pager } from '../pages';
 import { makePanel } from '../panels';
+import { forHands } from '../words';
 import { type BuildTab, buildTiles, sought, tabsOf } from './cards';
 
 /** The tab that shows; remembered while the page lives. */
@@ -32,8 +33,8 @@ const panel = makePanel({
   wide: true,
   head: () => html`
     <p class="build-line">
-      Marque o local no seu terreno. A obra espera: leve os materiais até ela e clique para
-      entregar.
+      Marque o local no seu terreno. A obra espera: leve os materiais até ela e
+      ${forHands('clique')} para entregar.
     </p>
     <span class="build-res">
       ${resource('madeira', have('madeira'), 'Madeira')} ${resource('pedra', have('pedra'), 'Pedra')}

@@ -3,7 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { rayAt } from '../../engine/core/stage';
-import { plural } from '../../engine/core/texts';
+import { oA, plural } from '../../engine/core/texts';
 import { CROPS, seedOf } from '../../engine/world/crop-kinds';
 import { isOwned, type Rect } from '../../engine/world/land';
 import { TILE } from '../../engine/world/landmarks';
@@ -197,22 +197,23 @@ export function rockTarget(rk: Rock): Target {
 /** The hint over a square of the crop grid. */
 export function tileInfo(tile: Tile | undefined, i: number, j: number): [string, string] {
   if (paths.has(tileKey(i, j))) return ['Caminho de pedra', 'Você anda mais rápido aqui'];
-  const fert = tile?.fert ? ' · adubada' : '';
   if (tile?.crop) {
     const { name, grow } = CROPS[tile.crop.type];
+    const end = oA(name);
     if (isRipe(tile)) {
-      return [`${name} pronta`, `Clique para colher${fert && ' (adubada: rende 2)'}`];
+      const twice = tile.fert ? ` (adubad${end}: rende 2)` : '';
+      return [`${name} pront${end}`, `Clique para colher${twice}`];
     }
     const grown = Math.floor((100 * tile.crop.g) / grow);
-    const sub = tile.wet ? 'Regada hoje, crescendo' : 'Seca: precisa de água';
-    return [`${name} · ${grown}%${fert}`, sub];
+    const sub = tile.wet ? `Regad${end} hoje, crescendo` : `Sec${end}: precisa de água`;
+    return [`${name} · ${grown}%${tile.fert ? ` · adubad${end}` : ''}`, sub];
   }
   if (tile?.soil) {
-    const label = `Canteiro arado${fert}`;
+    const label = `Canteiro arado${tile.fert ? ' · adubado' : ''}`;
     if (player.tool === 'adubo') {
       return [
         label,
-        fert ? 'Já adubado' : 'Clique para adubar: cresce mais rápido e rende o dobro',
+        tile.fert ? 'Já adubado' : 'Clique para adubar: cresce mais rápido e rende o dobro',
       ];
     }
     const sow = seedOf(player.tool)

@@ -144,6 +144,9 @@ layer.id = 'mobile';
 layer.hidden = true;
 $('hud')?.before(layer);
 
+/** Letters of a verb that stand under a large picture without touching the button's rim. */
+const LONG = 6;
+
 const draw = (verb: string | null, icon: string | undefined, run: boolean) =>
   render(
     html`
@@ -179,7 +182,8 @@ const draw = (verb: string | null, icon: string | undefined, run: boolean) =>
       </button>
       <button
         id="mUse"
-        class="thumb ${verb ? '' : 'idle'} ${verb === 'Puxar' ? 'pull' : ''}"
+        class="thumb ${verb ? '' : 'idle'} ${verb === 'Puxar' ? 'pull' : ''} ${verb && verb.length > LONG ? 'long' : ''}"
+        style="--letters:${verb?.length ?? 0}"
         tabindex="-1"
         @pointerdown=${press(mobileUse)}
         @click=${click(mobileUse)}

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { LOOK0 } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
-import { saveGame } from '../../farm/page';
+import { closeAll, saveGame } from '../../farm/page';
 import { pressKey } from '../controls/keys';
 import { touch } from '../controls/touch';
 import { gameBegun, makeFarmer, startGame } from '../home/begin';
@@ -79,6 +79,9 @@ test('later the clothes change, the body never', () => {
   press('Gorro');
   closeCreator(true);
   expect([profile.look.body, profile.look.hat, saves.mock.calls.length]).toEqual(['f', 'gorro', 1]);
+  editLook();
+  closeAll(); // the night comes, or another farm
+  expect(open()).toBe(false);
 });
 
 test('another body proposes what suits it, but keeps what was chosen', () => {

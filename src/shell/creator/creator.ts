@@ -11,6 +11,7 @@ import { saveGame } from '../../farm/page';
 import { listenKeys } from '../controls/keys';
 import { touch } from '../controls/touch';
 import { gameBegun, makeFarmer, startGame } from '../home/begin';
+import { layerOpened } from '../panels';
 import { NAME_MAX, profile } from '../profile/profile';
 import { applyLook } from './my-farmer';
 import { LOOK_OPTS, LOOK_TILES, type Row, setBody, shuffleLook, TABS } from './options';
@@ -34,6 +35,8 @@ const creator = {
   pending: null as Farmer | null,
   /** what goes on once an account has its farmer */
   goOn: () => {},
+  /** tells that it lies over the farm no more */
+  gone: () => {},
 };
 
 /** The farmer that the signed-in account has already; new games take him without asking. */
@@ -61,6 +64,8 @@ export function openCreator(mode: Mode): void {
   const mine = mode === 'edit' ? readLook(profile.look) : undefined;
   Object.assign(creator, { mode, look: { ...LOOK0, ...mine }, tab: 'head' });
   cover.hidden = false;
+  // over the farm it closes with all else, when the night or another farm comes
+  if (mode === 'edit') creator.gone = layerOpened({ close: () => closeCreator(false) });
   draw();
   const field = nameField();
   if (field) field.value = { new: '', account: accountNick(), edit: profile.name }[mode];
@@ -84,6 +89,7 @@ export function closeCreator(ok: boolean): void {
   const name = nameField()?.value.trim().slice(0, NAME_MAX).trim() || 'Fazendeiro';
   cover.hidden = true;
   creator.mode = null;
+  creator.gone();
   closePreview();
   if (!ok) return;
   if (mode === 'account') {

@@ -107,7 +107,7 @@ export const TABS: Record<'head' | 'body', { name: string; rows: Row[] }> = {
       { label: 'Corpo', body: true },
       { label: 'Pele', colour: 'skin' },
       { label: 'Camisa', colour: 'shirt' },
-      { label: 'Roupa de baixo', style: 'bottom' },
+      { label: 'Calça ou saia', style: 'bottom' },
       { label: 'Cor da roupa', colour: 'pants' },
       { label: 'Botas', colour: 'boots' },
     ],

@@ -1,6 +1,6 @@
 import { DirectionalLight, HemisphereLight, PerspectiveCamera, Scene, Vector3 } from 'three';
 import { lit } from '../../engine/core/colours';
-import { damp } from '../../engine/core/maths';
+import { damp, lerp } from '../../engine/core/maths';
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { gCyl } from '../../engine/core/shapes';
@@ -11,10 +11,10 @@ import { smooth } from '../../engine/models/palette';
 import type { FarmerRig } from '../../engine/models/rigs';
 import { follow } from '../controls/fingers';
 
-/** Where the camera stands and what it looks at, for each tab. */
+/** For each tab where the camera stands, what it looks at, and how wide the picture must be, times its height. */
 const CR_VIEW = {
-  head: { at: new Vector3(0, 1.95, 3.1), look: new Vector3(0, 1.78, 0) },
-  body: { at: new Vector3(0, 1.95, 5.6), look: new Vector3(0, 1.2, 0) },
+  head: { at: new Vector3(0, 1.95, 3.1), look: new Vector3(0, 1.78, 0), wide: 0.84 },
+  body: { at: new Vector3(0, 1.95, 5.6), look: new Vector3(0, 1.2, 0), wide: 0.62 },
 };
 export type View = keyof typeof CR_VIEW;
 
@@ -39,6 +39,7 @@ const view = {
   angle: 0.3,
   at: CR_VIEW.head.at.clone(),
   look: CR_VIEW.head.look.clone(),
+  wide: CR_VIEW.head.wide,
   last: 0,
 };
 
@@ -48,7 +49,8 @@ export function openPreview(canvas: HTMLCanvasElement): boolean {
   const pen = canvas.getContext('2d');
   const renderer = pen && borrowRenderer();
   if (!renderer) return false;
-  Object.assign(view, { canvas, pen, renderer, tab: 'head', angle: 0.3, last: 0 });
+  const { wide } = CR_VIEW.head;
+  Object.assign(view, { canvas, pen, renderer, tab: 'head', angle: 0.3, last: 0, wide });
   view.at.copy(CR_VIEW.head.at);
   view.look.copy(CR_VIEW.head.look);
   requestAnimationFrame(draw);
@@ -108,9 +110,10 @@ function draw(now: number) {
   const goal = CR_VIEW[view.tab];
   view.at.lerp(goal.at, damp(6, dt));
   view.look.lerp(goal.look, damp(6, dt));
+  view.wide = lerp(view.wide, goal.wide, damp(6, dt));
   camera.aspect = w / h;
-  // narrow windows see the whole farmer, too
-  camera.position.copy(view.at).setZ(view.at.z / Math.min(1, camera.aspect / 0.62));
+  // narrow windows see the whole farmer, with the widest hat, too
+  camera.position.copy(view.at).setZ(view.at.z / Math.min(1, camera.aspect / view.wide));
   camera.lookAt(view.look);
   camera.updateProjectionMatrix();
   if (rig) rig.root.rotation.y = view.angle;

@@ -11,6 +11,7 @@ import { reformaShare, reformaSite } from '../../farm/interior/renovation';
 import { inside } from '../../farm/player';
 import { needChips } from '../building/costs';
 import { ownSiteLabel } from '../building/site-labels';
+import { floatOver } from '../free-spot';
 import { forHands } from '../words';
 
 // It stands before the house, where the usual one would be in the roof.
@@ -35,7 +36,7 @@ export function updateHouseLabel(): void {
   const at = toScreen(x, 3.2, z);
   label.hidden = !at.ok;
   if (!at.ok) return;
-  label.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+  floatOver('reforma', label, at);
   draw(site, next.cost ?? {});
 }
 

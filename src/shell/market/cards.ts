@@ -8,7 +8,7 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { tutorialOn } from '../../farm/page';
-import { board, card, side } from '../board';
+import { board, card, overCoins, side, tightFoot } from '../board';
 import { stepsHtml } from '../stepper';
 import { BUY, type BuyRow, onSale, textOf } from './goods';
 import {
@@ -191,19 +191,19 @@ function sellSide(k: string, redraw: () => void) {
     redraw();
   };
   const sum = fmtN(q * price);
-  const what = all ? `Vender tudo · +${sum}` : `Vender ${q} · +${sum}`;
+  const what = all ? `Vender tudo · +${sum}` : `Vender ${fmtN(q)} · +${sum}`;
   return side(
     {
       label: 'Sua venda',
       icon: k,
       name: itemName(k),
-      line: `Você tem ${n} · ${fmtN(price)} cada`,
+      line: `Você tem ${fmtN(n)} · ${fmtN(price)} cada`,
       text: html`
         ${k === hotItem() ? html`<b>Em alta hoje:</b> paga 50% a mais. ` : nothing}
         ${asked > 0 ? `O mural está pedindo ${asked}: pense antes de vender tudo.` : nothing}
       `,
     },
-    html`${steps}${sumLine('Você recebe', `Ficam ${n - q} na mochila`, `+${sum}`)}`,
+    html`${steps}${sumLine('Você recebe', `${n - q === 1 ? 'Fica' : 'Ficam'} ${fmtN(n - q)} na mochila`, `+${sum}`)}`,
     html`
       <button class="btn go" data-sell=${k} data-n=${q} ?disabled=${!n} @click=${sell}>
         ${n ? what : 'Você não tem'}
@@ -221,7 +221,13 @@ function sellAll(redraw: () => void) {
   const food = view.W < 760 ? 'Vender comida' : 'Vender toda a comida';
   return html`
     <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${sell}>
-      ${total > 0 ? `${food} ·\u00a0${fmtN(total)}` : 'Sem comida para vender'}
+      ${
+        total < 1
+          ? 'Sem comida para vender'
+          : tightFoot()
+            ? overCoins(food, total)
+            : `${food} ·\u00a0${fmtN(total)}`
+      }
     </button>
   `;
 }

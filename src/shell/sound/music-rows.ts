@@ -3,13 +3,14 @@ import { view } from '../../engine/core/page';
 import { audio } from '../../engine/sound/audio';
 import { settings } from '../settings';
 import { paint, restored, SETTING_ROWS } from '../settings-panel';
+import { forHands } from '../words';
 import { MUSIC, music, musicTrack, nowPlaying, setTrack } from './music';
 
 /** What plays, or why nothing does. */
 function nowPlayingLine(): string {
   if (audio.muted || settings.music <= 0) return 'Música desligada';
   if (music.started && music.id) return `Tocando agora: ${musicTrack().name}`;
-  return 'Toca quando você clicar ou apertar uma tecla';
+  return forHands('Toca quando você clicar ou apertar uma tecla');
 }
 
 SETTING_ROWS['Música de fundo'].push({

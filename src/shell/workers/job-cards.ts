@@ -6,6 +6,7 @@ import type { JobKey } from '../../farm/workers/helper';
 import { giveJob } from '../../farm/workers/hiring';
 import { JOB_INFO, jobLocked, jobsThere } from '../../farm/workers/jobs';
 import { workers, workHouse } from '../../farm/workers/worker';
+import { forHands } from '../words';
 import { chosen, crew, wkLight, workerFace } from './crew';
 
 /** What everybody reads first who has nobody to give a job to. */
@@ -22,7 +23,7 @@ export function renderJobPick(redraw: () => void) {
     <section class="wk-jobs">
       <header>
         <h3 id="jobPickTitle">${w ? html`Função de <b>${w.name}</b>` : 'Funções'}</h3>
-        ${w ? html`<p class="wk-status ${w.warn ? 'warn' : ''}">${wkLight(w)}${w.status}</p>` : nothing}
+        ${w ? html`<p class="wk-status ${w.warn ? 'warn' : ''}">${wkLight(w)}${forHands(w.status)}</p>` : nothing}
       </header>
       <div id="jobGrid" class=${w ? '' : 'dim'} role="radiogroup" aria-labelledby="jobPickTitle">
         ${jobsThere().map((job) => jobCard(job, redraw))}

@@ -1,6 +1,6 @@
 import './kitchen.css';
 import { html } from 'lit-html';
-import { plural } from '../../engine/core/texts';
+import { oA, plural, um } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
@@ -21,7 +21,7 @@ export function renderKitchen(): unknown {
     <div id="kitchenInfo" class="card ${short ? 'warn' : ''}">
       ${ico('b_cozinha')}<strong>${ready}</strong>
       <p>
-        <b>refeições prontas</b>
+        <b>${ready === 1 ? 'refeição pronta' : 'refeições prontas'}</b>
         <span>${eaters} 1 por dia${short ? ' · falta comida para todos' : ''}</span>
       </p>
     </div>
@@ -43,6 +43,7 @@ SPOT_KINDS.cozinha = { use: openKitchen, verb: 'Comida', ring: true };
 const MEALS: Record<number, string> = { 0.5: 'meia refeição', 1.5: 'uma refeição e meia' };
 
 function foodCard(k: string) {
+  const name = itemName(k);
   const n = have(k);
   const worth = mealPoints(k) / MEAL;
   const meal = MEALS[worth] ?? plural(worth, 'refeição', 'refeições');
@@ -53,10 +54,10 @@ function foodCard(k: string) {
   return html`
     <article class="card wk-food ${n ? '' : 'dim'}">
       <span class="pic">${ico(k)}<i class="count">${n}</i></span>
-      <h3>${itemName(k)}</h3>
-      <p>Cada um vale ${meal}</p>
+      <h3>${name}</h3>
+      <p>Cada ${um(name)} vale ${meal}</p>
       <button class="btn plain" data-food=${k} ?disabled=${!n} @click=${put(1)}>Pôr 1</button>
-      <button class="btn" data-food=${k} ?disabled=${!n} @click=${put(ALL)}>Pôr todos</button>
+      <button class="btn" data-food=${k} ?disabled=${!n} @click=${put(ALL)}>Pôr tod${oA(name, 2)}</button>
     </article>
   `;
 }

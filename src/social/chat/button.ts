@@ -7,12 +7,12 @@ import { fetched, tellMissing } from '../../farm/fetched';
 import { toast, tutorialOn } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
+import { TO_SIGN_IN } from '../../online/home/ways';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { upTo9 } from '../people/news';
 import { type Aba, CHAT, chVisto, type Partner } from './channel';
 
-const closed =
-  'Entre numa conta para usar o chat: toque em Menu, depois em Sair. Na tela inicial, toque em Entrar.';
+const closed = `Entre numa conta para usar o chat: ${TO_SIGN_IN}`;
 
 /** Opens the chat, on a tab or with a friend if one is named. Its panel comes with the first time. */
 export async function chatAbre(aba?: Aba, com?: Partner): Promise<void> {

@@ -54,6 +54,8 @@ export const CHAT = {
   /** with whom; none: the list of talks */
   com: null as Partner | null,
   conv: null as Talk[] | null,
+  /** somebody's card is open */
+  ficha: false,
   /** why nothing is there */
   erro: '',
   /** unread messages */
@@ -101,7 +103,7 @@ function refused(reply: ApiReply, com: Partner | null): void {
 
 /**
  * Loads what the open tab shows: what is new since the last time, or with `now` all of it, also while
- * another answer is on its way.
+ * another answer is on its way. Only all of it says who is a friend by now, which an open card shows.
  */
 export async function chCarrega(now = false): Promise<void> {
   if (!CHAT.aberto || document.hidden || (loading && !now)) return;
@@ -109,7 +111,7 @@ export async function chCarrega(now = false): Promise<void> {
   loading = true;
   const { aba, com } = CHAT;
   const list = aba === 'priv' && !com;
-  const old = now ? undefined : CHAT.d[aba];
+  const old = now || CHAT.ficha ? undefined : CHAT.d[aba];
   const since = old?.msgs.at(-1)?.id;
   const path = list
     ? '/chat/conversas'

@@ -77,3 +77,26 @@ test('an open chat asks only for what was said since its last line', async () =>
   expect(CHAT.d.mundo?.msgs.map(({ id }) => id)).toEqual([1, 2, 3]);
   expect(Object.keys(CHAT.d.mundo?.gente ?? {})).toEqual(['1', '2', '3']);
 });
+
+test('an open card sees that he has said yes', async () => {
+  acctSet({ token: 'a', user: { id: 1, nick: 'Ana' } });
+  let amigo = 'pedi';
+  vi.spyOn(window, 'fetch').mockImplementation(async (path) => {
+    const after = Number(new URL(String(path), location.href).searchParams.get('apos'));
+    const msgs = after ? [] : [{ id: 5, de: 2, texto: 'Oi!' }];
+    const gente = after ? {} : { 2: { id: 2, nick: 'Bento', amigo } };
+    return new Response(JSON.stringify({ eu: { id: 1 }, msgs, gente }));
+  });
+  game.state = 'playing';
+  await chatAbre('mundo');
+  const says = () => document.querySelector('#chat .ch-pop .sun')?.textContent?.trim();
+  await vi.waitFor(() => {
+    document.querySelector<HTMLElement>('#chat li button')?.click();
+    expect(says()).toBe('Pedido enviado');
+  });
+  amigo = 'sim';
+  await vi.waitFor(async () => {
+    await chCarrega();
+    expect(says()).toBe('Mandar mensagem');
+  });
+});

@@ -28,9 +28,9 @@ import { chBloqueados, chCartao, chPop, chPopFecha, popup } from './popups';
 
 /** One tap says it. */
 const CH_RAP: Record<Aba, readonly string[]> = {
-  mundo: ['Oi! 👋', 'Me visita!', 'Alguém ajuda?', 'Obrigado!'],
+  mundo: ['Oi! 👋', 'Me visita!', 'Alguém ajuda?', 'Valeu!'],
   amigos: ['Oi! 👋', 'Bora jogar?', 'Me visita!', 'Parabéns! 🎉'],
-  priv: ['Oi! 👋', 'Bora jogar?', 'Me visita!', 'Obrigado!'],
+  priv: ['Oi! 👋', 'Bora jogar?', 'Me visita!', 'Valeu!'],
 };
 /** Milliseconds between two looks at what is new. */
 const EVERY = 2000;

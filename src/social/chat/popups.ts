@@ -38,6 +38,7 @@ let busy = false;
 export const popup = () => (pop ? (pop.kind === 'blocked' ? true : pop.m.id) : null);
 export function chPopFecha(): void {
   pop = null;
+  CHAT.ficha = false;
   busy = false;
 }
 const shut = () => {
@@ -68,7 +69,9 @@ export function chCartao(id: number): void {
   const who = m && said?.gente[m.de];
   if (!m || !who || m.de === said.eu.id) return;
   pop = { kind: 'card', m, who, reason: '', words: '' };
+  CHAT.ficha = true;
   chDesenha();
+  void chCarrega(true);
 }
 
 mwAtualiza.after((_done, id, news) => {
@@ -101,10 +104,12 @@ async function block(who: Person) {
 
 async function befriend(who: Person) {
   await mwAmizade(who, 'Agora vocês são amigos!');
+  void chCarrega(true); // an answer on its way may be older
   void mwNovidades(true);
 }
 
-function card({ who }: { who: Person }) {
+function card({ m, who: then }: { m: Message; who: Person }) {
+  const who = CHAT.d[CHAT.aba]?.gente[m.de] ?? then;
   const { nick, look, lvl, casa, amigo } = who;
   const friends = amigo === 'sim';
   return html`

@@ -3,13 +3,14 @@ import { html } from 'lit-html';
 import { closePanels, toast, tutorialOn } from '../../farm/page';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
+import { TO_SIGN_IN } from '../../online/home/ways';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { pager } from '../../shell/pages';
 import { makePanel } from '../../shell/panels';
 import { forHands } from '../../shell/words';
 import { chatAbre, chatConversa } from '../chat/button';
 import { facesDrawn } from '../people/faces';
-import { friendItems, friendLists } from '../people/friends';
+import { FRIENDS_EVERY, friendItems, friendLists } from '../people/friends';
 import { mwAtualiza } from '../people/friendship';
 import { type Item, peopleList } from '../people/list';
 import { nov, upTo9 } from '../people/news';
@@ -40,9 +41,7 @@ async function amgCarrega() {
 
 export function amigosAbre(): void {
   if (!acct.user) {
-    toast(
-      'Entre numa conta para ter amigos: toque em Menu, depois em Sair. Na tela inicial, toque em Entrar.',
-    );
+    toast(`Entre numa conta para ter amigos: ${TO_SIGN_IN}`);
     return;
   }
   Object.assign(AMG, { itens: null, wrong: '' });
@@ -90,6 +89,9 @@ const panel = makePanel({
   draw,
 });
 facesDrawn.after(() => panel.refresh());
+window.setInterval(() => {
+  if (panel.isOpen() && !document.hidden) void amgCarrega();
+}, FRIENDS_EVERY);
 mwAtualiza.after((_done, id, news) => {
   for (const item of AMG.itens ?? []) {
     if ('p' in item && item.p.id === id) Object.assign(item.p, news);

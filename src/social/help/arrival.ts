@@ -14,10 +14,11 @@ const told = { yet: false };
 export function ajSoPode(): void {
   if (told.yet || !visAtiva()) return;
   told.yet = true;
+  const [first, last] = ajTemVideo()
+    ? [', plantar, dar ração', ', pescar e ajudar nas obras']
+    : ['', ' e pescar'];
   toast(
-    `Na fazenda de ${ajNick()} você pode colher, regar, pegar os produtos dos bichos${
-      ajTemVideo() ? ', plantar, dar ração' : ''
-    }, cortar árvores, quebrar pedras, minerar, pescar e ajudar nas obras.`,
+    `Na fazenda de ${ajNick()} você pode colher, regar, pegar os produtos dos bichos${first}, cortar árvores, quebrar pedras, minerar${last}.`,
   );
 }
 

@@ -84,21 +84,29 @@ function site(ref: string) {
   const work = works.find((w) => w.site?.id === Number(ref));
   if (work) ajObra(obraChave(work));
   else {
-    toast('Essa obra ainda espera o material. Quando ela começar, dá para ajudar vendo um vídeo.');
+    const later = ajTemVideo() ? ' Quando ela começar, dá para ajudar vendo um vídeo.' : '';
+    toast(`Essa obra ainda espera o material.${later}`);
   }
 }
 
-/** What a visitor may use, by the kind of spot; `wanted`: whether the Use action turns to it. */
-const SPOTS: Record<string, { use(ref: string, id: string): void; wanted?(ref: string): boolean }> =
-  {
-    poco: { use: (_, id) => useSpot(id), wanted: () => true },
-    mina: { use: (_, id) => useSpot(id), wanted: () => true },
-    pesca: { use: (_, id) => useSpot(id), wanted: () => true },
-    saida: { use: (_, id) => useSpot(id) },
-    descer: { use: (_, id) => useSpot(id) },
-    obra: { use: site },
-    cocho: { use: trough, wanted: (ref) => ajTemVideo() && hungry(Number(ref)) },
-  };
+interface Helps {
+  use(ref: string, id: string): void;
+  /** whether the Use action turns to it */
+  wanted?(ref: string): boolean;
+  /** whether it has a ring, where that differs */
+  ring?(): boolean;
+}
+
+/** What a visitor may use, by the kind of spot. */
+const SPOTS: Record<string, Helps> = {
+  poco: { use: (_, id) => useSpot(id), wanted: () => true },
+  mina: { use: (_, id) => useSpot(id), wanted: () => true },
+  pesca: { use: (_, id) => useSpot(id), wanted: () => true },
+  saida: { use: (_, id) => useSpot(id) },
+  descer: { use: (_, id) => useSpot(id) },
+  obra: { use: site, ring: () => ajTemVideo() },
+  cocho: { use: trough, wanted: (ref) => ajTemVideo() && hungry(Number(ref)) },
+};
 
 const rowOf = (id: string) => {
   const [kind = ''] = id.split(':');
@@ -118,5 +126,5 @@ export const ajQuer = (id: string) => rowOf(id)?.wanted?.(spotKind(id).ref) ?? f
 /** It has a ring on the ground: a visitor can do something there. */
 export const ajAnel = (id: string) => {
   const row = rowOf(id);
-  return !!row && (row.wanted?.(spotKind(id).ref) ?? true);
+  return !!row && (row.ring?.() ?? row.wanted?.(spotKind(id).ref) ?? true);
 };

@@ -143,7 +143,7 @@ const HELP: readonly (() => Use | undefined)[] = [
       if (work) ajObra(obraChave(work));
       return !!work;
     },
-    verb: () => (workHere() ? 'Ajudar' : undefined),
+    verb: () => (ajTemVideo() && workHere() ? 'Ajudar' : undefined),
   }),
 ];
 

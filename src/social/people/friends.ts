@@ -15,6 +15,9 @@ export const friendLists = v.object({
   enviados: rows(person),
 });
 
+/** Milliseconds after which an open list of them asks again: requests come, and are answered. */
+export const FRIENDS_EVERY = 5000;
+
 interface Plan {
   /** closes what lies over the way to a farm */
   leave?: () => void;

@@ -4,7 +4,7 @@ import { or, rows, whole } from '../../engine/core/outside';
 import { toast } from '../../farm/page';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import { forHands } from '../../shell/words';
-import { friendItems, friendLists } from '../people/friends';
+import { FRIENDS_EVERY, friendItems, friendLists } from '../people/friends';
 import { mwBtAmigo } from '../people/friendship';
 import { MW_CASA_NOME, nov } from '../people/news';
 import { mwBtVisitar, mwLinha } from '../people/row';
@@ -81,10 +81,17 @@ export async function mwAmigos(): Promise<void> {
     <p>Você ainda não tem amigos no Mundo.</p>
     <p>${forHands('Toque numa casa do mapa e em')} <b>Pedir amizade</b>.</p>
   `;
-  const read = await mwListaPede(list, '/amigos', friendLists);
-  if (!read) return;
-  list.itens = friendItems(read, { sure: true, gone: mwListaTira });
-  mwDesenha();
+  const load = async () => {
+    const read = await mwListaPede(list, '/amigos', friendLists);
+    if (!read) return;
+    list.itens = friendItems(read, { sure: true, gone: mwListaTira });
+    mwDesenha();
+  };
+  const timer = window.setInterval(() => {
+    if (MUNDO.lista !== list) window.clearInterval(timer);
+    else if (!document.hidden) void load();
+  }, FRIENDS_EVERY);
+  await load();
 }
 
 // --- the best farmers ---

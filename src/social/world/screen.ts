@@ -6,6 +6,7 @@ import { ico } from '../../engine/icons/icons';
 import { cancelPlacing } from '../../farm/building/placing';
 import { closePanels } from '../../farm/page';
 import { acct } from '../../online/account/state';
+import { TO_SIGN_IN } from '../../online/home/ways';
 import { markLayout } from '../../shell/layout';
 import { pageTurned } from '../../shell/pages';
 import { layerOpened } from '../../shell/panels';
@@ -60,7 +61,7 @@ export function mundoMostra(): boolean {
     mwMonta([]).catch(console.error);
     mwMeio(
       'Entre numa conta para usar o Mundo',
-      'Com conta, a sua fazenda aparece no mapa e você pode visitar a dos outros. Para entrar: toque em Menu, depois em Sair. Na tela inicial, toque em Entrar.',
+      `Com conta, a sua fazenda aparece no mapa e você pode visitar a dos outros. ${forHands(`Para entrar: ${TO_SIGN_IN}`)}`,
       'Entendi',
     );
   }

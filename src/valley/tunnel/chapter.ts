@@ -18,6 +18,7 @@ import { falaSay, falaSeq, hearsOut } from '../../places/speech/say';
 import { hear, heard } from '../../places/story/heard';
 import { missaoMudou } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
+import { forHands } from '../../shell/words';
 import { VALE_TUNEL } from '../area';
 import { tunel, tunelFalta, valeToque, vvTunFrente, vvTunLiberado } from './tunnel';
 import './chapter.words';
@@ -48,7 +49,7 @@ STEP_KINDS.tunel_abrir = {
   sign: ({ text }) => ({
     text: workOn('tunel')
       ? `Os construtores estão abrindo o túnel · ${falta(fmtTime(tunelFalta()))}`
-      : text,
+      : forHands(text),
     ...toStone,
   }),
   done: () => tunel.aberto,

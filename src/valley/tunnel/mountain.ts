@@ -3,15 +3,15 @@ import { add, addGroup } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
 import { gBox, gCyl, gIco } from '../../engine/core/shapes';
 import { merged } from '../../engine/models/merge';
-import { palette, smooth } from '../../engine/models/palette';
+import { GROWS, palette, smooth } from '../../engine/models/palette';
 
 const stone = palette({
   a: [0x8d877c],
   b: [0x7a756c],
   c: [0x9c968a],
   snow: [0xe8e6de],
-  moss: [0x5f9a3e],
-  bush: [0x3f8a3a],
+  moss: [0x5f9a3e, GROWS],
+  bush: [0x3f8a3a, GROWS],
   wood: [0x7a5230],
   dark: [0x15110e],
 });

@@ -1,5 +1,6 @@
 import './notes.css';
 import { html } from 'lit-html';
+import { count } from '../../engine/core/texts';
 import { bag } from '../../farm/bag';
 import { VALE_MORADORES } from './residents';
 import { VALE_MISSOES, type ValleyAsk, vvMet, vvPedPreco, vvProgress } from './story';
@@ -20,13 +21,13 @@ export const note = ({ title, lines = [], ready = false }: Note) => html`
 `;
 
 const prize = ({ coins, xp }: { coins: number; xp: number }) =>
-  `Prêmio: ${coins} moedas + ${xp} XP`;
+  `Prêmio: ${count(coins, 'moeda')} + ${xp} XP`;
 
 /** What somebody asks for, as he tells it himself. */
 export function askNote({ missao, pedido, itens, ready }: ValleyAsk) {
   const bring = `Traga: ${vvProgress(itens)}`;
   if (pedido) {
-    const lines = [bring, `Pago: ${vvPedPreco(pedido)} moedas`];
+    const lines = [bring, `Pago: ${count(vvPedPreco(pedido), 'moeda')}`];
     return note({ title: 'Pedido de hoje', lines, ready });
   }
   if (!missao) return null;
@@ -38,7 +39,7 @@ export function askNote({ missao, pedido, itens, ready }: ValleyAsk) {
 export function boardNote({ missao, pedido, itens, ready }: ValleyAsk) {
   if (pedido) {
     const title = `Pedido de ${VALE_MORADORES[pedido.quem]?.name}`;
-    const lines = [`Traga: ${vvProgress(itens)}`, `Paga: ${vvPedPreco(pedido)} moedas`];
+    const lines = [`Traga: ${vvProgress(itens)}`, `Paga: ${count(vvPedPreco(pedido), 'moeda')}`];
     return note({ title, lines });
   }
   if (!missao) return null;

@@ -4,7 +4,7 @@ import { ico } from '../../engine/icons/icons';
 import { closePanels } from '../../farm/page';
 import { counterCard, counterSide } from '../../places/port/shops/counter-view';
 import { traderHead } from '../../places/trade/head';
-import { board } from '../../shell/board';
+import { board, overCoins, tightFoot } from '../../shell/board';
 import { compactUI } from '../../shell/layout';
 import { makePanel } from '../../shell/panels';
 import { VALE_MORADORES } from './residents';
@@ -55,7 +55,7 @@ function draw() {
       ${
         total
           ? html`<button id="valeTudo" class="btn sun" @click=${andShow(() => vvVendeTudo({ i }))}>
-              Vender tudo · ${ico('moeda', 's')}${fmtN(total)}
+              ${tightFoot() ? overCoins('Vender tudo', total) : html`Vender tudo · ${ico('moeda', 's')}${fmtN(total)}`}
             </button>`
           : nothing
       }

@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { counts, flag, or, rows, text, whole } from '../../engine/core/outside';
 import { SAVED } from '../../engine/core/section';
+import { count } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, carries, have, take } from '../../farm/bag';
 import { deed } from '../../farm/deed';
@@ -186,7 +187,7 @@ const bring = deed('valePedido', { d: whole() }, ({ d }) => {
   earn(coins, 'missões', `Pedido do quadro (${VALE_MORADORES[p.quem]?.name})`);
   reward('pedidosVale', 25);
   sfx.coin();
-  toast(`Pedido entregue! +${coins} moedas. Amanhã tem outro no quadro.`);
+  toast(`Pedido entregue! +${count(coins, 'moeda')}. Amanhã tem outro no quadro.`);
   saveGame();
 });
 

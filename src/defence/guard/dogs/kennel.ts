@@ -16,6 +16,7 @@ import { toast } from '../../../farm/page';
 import { SPOT_KINDS } from '../../../farm/use';
 import { acting } from '../../../online/coop/acting';
 import { BUY } from '../../../shell/market/goods';
+import { forHands } from '../../../shell/words';
 import {
   CAO,
   CAO_FASES,
@@ -184,7 +185,7 @@ BUY.push({
   sub: () =>
     casinhaLivre()
       ? 'Cão de guarda: cresce comendo carne e protege os bichos à noite'
-      : 'Precisa de uma casinha do cachorro livre (Construir > Animais)',
+      : forHands('Precisa de uma casinha do cachorro livre (Construir > Animais)'),
   price: () => CAO.preco,
   buy: () => caoNovo(casinhaLivre()),
   can: () => !!casinhaLivre(),

@@ -3,6 +3,7 @@ import { adExiste, adVer } from '../../../defence/tools/ad-fix';
 import { bestaMore, row } from '../../../defence/traps/besta-panel';
 import { bestaCap, bestaOf, bestaWork } from '../../../defence/traps/turrets';
 import { over } from '../../../engine/core/points';
+import { count } from '../../../engine/core/texts';
 import { floatText } from '../../../engine/effects/floaters';
 import { type Building, buildings } from '../../../farm/buildings';
 import { netMode } from '../../../farm/deed';
@@ -23,8 +24,8 @@ function load(b: Building) {
     return;
   }
   now.ammo = (now.ammo ?? 0) + n;
-  floatText(over(now, 2.2), `+${n} flechas`, 'info');
-  toast(`Besta: +${n} flechas (${now.ammo}/${bestaCap(now)}).`);
+  floatText(over(now, 2.2), `+${count(n, 'flecha')}`, 'info');
+  toast(`Besta: +${count(n, 'flecha')} (${now.ammo}/${bestaCap(now)}).`);
 }
 
 /** A crossbow that has nothing to shoot. */

@@ -23,7 +23,9 @@ export const counterCard = (
     count: have(k) || undefined,
     on,
     dim: !have(k),
-    line: html`${ico('moeda', 's')}${fmtN(price)} <em class="shop-more">+${more}%</em>`,
+    line: html`
+      <span class="shop-line"><span>${ico('moeda', 's')}${fmtN(price)}</span><em>+${more}%</em></span>
+    `,
     press,
   });
 

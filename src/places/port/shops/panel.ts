@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { fmtN } from '../../../engine/core/texts';
 import { ico } from '../../../engine/icons/icons';
 import { have } from '../../../farm/bag';
-import { board, catTabs } from '../../../shell/board';
+import { board, catTabs, overCoins, tightFoot } from '../../../shell/board';
 import { compactUI } from '../../../shell/layout';
 import { makePanel } from '../../../shell/panels';
 import { traderHead } from '../../trade/head';
@@ -63,14 +63,17 @@ function sellAll() {
       ? 'Volte à tarde'
       : 'Compraram tudo nesta manhã: volte à tarde';
   const what = small
-    ? 'Vender tudo · '
+    ? 'Vender tudo'
     : fish
-      ? 'Vender todo o pescado · '
-      : 'Vender tudo, menos material · ';
+      ? 'Vender todo o pescado'
+      : 'Vender tudo, menos material';
+  const sum = tightFoot()
+    ? overCoins(what, total)
+    : html`${what} · ${ico('moeda', 's')}\u00a0${fmtN(total)}`;
   const none = small ? 'Nada a vender' : fish ? 'Sem pescado para vender' : 'Nada para vender';
   return html`
     <button id="portoAll" class="btn sun" ?disabled=${total < 1} @click=${andShow(() => portoVendeTudo({ i: shown.i }))}>
-      ${!portoLeft() ? closed : total ? html`${what}${ico('moeda', 's')}\u00a0${fmtN(total)}` : none}
+      ${!portoLeft() ? closed : total ? sum : none}
     </button>
   `;
 }

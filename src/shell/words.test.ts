@@ -1,0 +1,22 @@
+import { afterEach, expect, test } from 'vitest';
+import { touch } from './controls/touch';
+import { forHands } from './words';
+
+const before = touch.on;
+afterEach(() => {
+  touch.on = before;
+});
+
+test.each([
+  ['Veja no Construir', 'Veja nas Obras', 'Veja no Construir'],
+  ['Na composteira (Construir).', 'Na composteira (Obras).', 'Na composteira (Construir).'],
+  ['Livre (Construir > Animais)', 'Livre (Obras > Animais)', 'Livre (Construir > Animais)'],
+  ['Construir galinheiro (B)', 'Construir galinheiro', 'Construir galinheiro (B)'],
+  ['Clique aqui, ou toque ali', 'Toque aqui, ou toque ali', 'Clique aqui, ou clique ali'],
+  ['Você abre tocando nele', 'Você abre tocando nele', 'Você abre clicando nele'],
+])('%s', (text, finger, mouse) => {
+  touch.on = true;
+  expect(forHands(text)).toBe(finger);
+  touch.on = false;
+  expect(forHands(text)).toBe(mouse);
+});
