@@ -31,9 +31,10 @@ export function isSeen(at: ReturnType<typeof toScreen>): boolean {
 /** Seconds after which picture and words stand still, so that what they cover is known. */
 const STILL = 0.7;
 /** Shares of the way from the farmer to a covered place that the camera may go. */
-const WAYS = [0.3, 0.5, 0.7, 1];
-/** How low an arrow may hang over its place, and how high the farmer's belt is, in metres. */
+const WAYS = Array.from({ length: 10 }, (_, n) => (n + 1) / 10);
+/** How low an arrow may hang over its place, up to where most of it is seen, and how high the farmer's belt is, in metres. */
 const LOW = 1.2;
+const TIP = 0.4;
 const BELT = 1;
 
 /** Where the tutorial lets the camera look, for which place, and for how long nothing has moved. */
@@ -71,7 +72,7 @@ function wayTo(marks: readonly TutMark[]): Pos | null {
   const sees = (to: Pos, { x, z }: Pos, y: number) =>
     isSeen(toScreen(x - to.x + now.x, y, z - to.z + now.z));
   const shows = (to: Pos, mark: TutMark) =>
-    sees(to, mark, 0) && sees(to, mark, Math.min(mark.h, LOW));
+    sees(to, mark, 0) && sees(to, mark, mark.h && LOW + TIP);
   const near = marks.filter(({ x, z }) => inWindow(toScreen(x, 0, z)));
   const hidden = near.find((mark) => !shows(now, mark));
   if (!hidden) return null;
@@ -88,7 +89,7 @@ function wayTo(marks: readonly TutMark[]): Pos | null {
 }
 
 /** Where an arrow over a mark is seen; over what isn't seen it would point at a control. */
-export const arrowHeight = ({ x, z, h }: TutMark): number | undefined =>
-  isSeen(toScreen(x, 0, z))
-    ? ([h, Math.min(h, LOW)].find((y) => isSeen(toScreen(x, y, z))) ?? h)
-    : undefined;
+export const arrowHeight = ({ x, z, h }: TutMark): number | undefined => {
+  if (!isSeen(toScreen(x, 0, z))) return undefined;
+  return isSeen(toScreen(x, h, z)) ? h : Math.min(h, LOW);
+};
