@@ -4,7 +4,7 @@ import { toScreen } from '../../engine/core/stage';
 import { placement } from '../../farm/building/placing';
 import { player } from '../../farm/player';
 import { glance } from '../../shell/camera';
-import { keptBoxes } from '../../shell/free-spot';
+import { type Box, keptBoxes } from '../../shell/free-spot';
 import type { TutMark } from './tut';
 
 // Bars, buttons and the lesson's own card may lie over the very place that it speaks of: the camera
@@ -17,21 +17,21 @@ const PLACE = 10;
 const inWindow = ({ x, y, ok }: ReturnType<typeof toScreen>) =>
   ok && x >= PLACE && y >= PLACE && x <= view.W - PLACE && y <= view.H - PLACE;
 
-/** It lies in the window, and neither controls nor words cover it. */
+/** It lies in the window, and neither controls nor words cover it; what peeps out over a card isn't seen. */
 export function isSeen(at: ReturnType<typeof toScreen>): boolean {
   const { x, y } = at;
-  return (
-    inWindow(at) &&
-    !keptBoxes().some(
-      (b) => x - PLACE < b.right && x + PLACE > b.left && y - PLACE < b.bottom && y + PLACE > b.top,
-    )
-  );
+  const covers = ({ left, right, top, bottom }: Box) =>
+    x - PLACE < right &&
+    x + PLACE > left &&
+    y - PLACE < bottom &&
+    (y + PLACE > top || top < view.H / 3);
+  return inWindow(at) && !keptBoxes().some(covers);
 }
 
 /** Seconds after which picture and words stand still, so that what they cover is known. */
 const STILL = 0.7;
 /** Shares of the way from the farmer to a covered place that the camera may go. */
-const WAYS = Array.from({ length: 10 }, (_, n) => (n + 1) / 10);
+const WAYS = Array.from({ length: 20 }, (_, n) => (n + 1) / 20);
 /** How low an arrow may hang over its place, up to where most of it is seen, and how high the farmer's belt is, in metres. */
 const LOW = 1.2;
 const TIP = 0.4;
@@ -58,10 +58,11 @@ export function uncover(marked: readonly TutMark[], dt: number): void {
   }
   if (!look.mark || far(first, look.mark) > 1) look.done = false; // the next one
   look.mark = first;
-  look.still = player.act || now?.drag || look.done ? 0 : look.still + dt;
-  if (look.still < STILL) return;
-  look.done = true;
-  const at = wayTo(marks);
+  look.still = player.act || now?.drag ? 0 : look.still + dt;
+  if (look.still < STILL || (look.done && isSeen(toScreen(first.x, 0, first.z)))) return;
+  // a card may come later: then only the first counts, or the camera would go to and fro
+  const at = wayTo(look.done ? [first] : marks);
+  Object.assign(look, { done: true, still: 0 });
   if (at) glance.at = look.at = at;
 }
 
@@ -84,6 +85,7 @@ function wayTo(marks: readonly TutMark[]): Pos | null {
   return (
     ways.find((to) => near.every((mark) => shows(to, mark))) ??
     ways.find((to) => shows(to, hidden)) ??
+    ways.find((to) => sees(to, hidden, 0)) ??
     null
   );
 }
