@@ -5,6 +5,9 @@ import { settings } from './core/settings';
 import { when } from './core/when';
 import { openServer } from './server';
 
+// what this program writes is for whoever runs it: data, copies, and photos from letters
+process.umask(0o077);
+
 const { file, host } = settings;
 
 /** Does what whoever runs the server asks for; it looks at what there is, and lays no empty file. */

@@ -44,6 +44,7 @@ test('the page comes packed, its assets stay for good, and the rest is asked for
   const first = await get(server.port, '/', { 'accept-encoding': 'gzip, deflate' });
   expect(first).toMatchObject({ status: 200, text: 'packed' });
   expect(first.headers).toMatchObject({ 'content-encoding': 'gzip', 'cache-control': 'no-cache' });
+  expect(first.headers['content-security-policy']).toContain("script-src 'self';");
   const plain = await get(server.port, '/');
   expect(plain.text).toBe(files['dist/index.html']);
   const again = { 'if-none-match': plain.headers.etag };

@@ -1,4 +1,6 @@
 import { afterAll, beforeAll } from 'vitest';
+import { WebSocket } from 'ws';
+import { NET_PROTO } from '../src/online/wire';
 import { settings } from './core/settings';
 import { openServer } from './server';
 
@@ -51,4 +53,33 @@ export async function player(nick: string, farm?: object) {
   const mine = (method: string, path: string, body?: unknown) => ask(method, path, body, token);
   if (farm) await mine('PUT', '/save/solo', { data: { day: 3, savedAt: 5, ...farm }, nth: 1 });
   return { ask: mine, id: user.id, nick };
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: each kind has a form of its own
+type Frame = any;
+
+/** A connected page: what it hears comes in order, and can be waited for by its kind. */
+export async function connect(token: string, v: unknown = NET_PROTO) {
+  const socket = new WebSocket(`ws:${here()}/api/relay`);
+  const heard: Frame[] = [];
+  let wake = () => {};
+  const closed = new Promise<number>((done) => socket.on('close', done));
+  socket.on('message', (text) => {
+    heard.push(JSON.parse(String(text)));
+    wake();
+  });
+  await new Promise((done) => socket.once('open', done));
+  const say = (frame: object) => socket.send(JSON.stringify(frame));
+  /** The next frame of such a kind; those before it are forgotten. */
+  const hear = async (...kinds: string[]): Promise<Frame> => {
+    for (;;) {
+      const at = heard.findIndex(({ t }) => kinds.includes(t));
+      if (at >= 0) return heard.splice(0, at + 1).at(-1);
+      await new Promise<void>((done) => {
+        wake = done;
+      });
+    }
+  };
+  say({ t: 'auth', token, v });
+  return { say, hear, heard, closed, socket, close: () => socket.close() };
 }

@@ -1,40 +1,10 @@
 import { scryptSync } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
-import { WebSocket } from 'ws';
-import { ELSEWHERE, NET_PROTO } from '../src/online/wire';
+import { ELSEWHERE } from '../src/online/wire';
 import { addAccount, newToken } from './account/accounts';
 import { sql } from './core/database';
-import { call, here, newcomer, password } from './playing';
+import { call, connect, newcomer, password } from './playing';
 import { lockRoom, setAlwaysOn } from './rooms/rooms';
-
-// biome-ignore lint/suspicious/noExplicitAny: each kind has a form of its own
-type Frame = any;
-
-/** A connected page: what it hears comes in order, and can be waited for by its kind. */
-async function connect(token: string, v: unknown = NET_PROTO) {
-  const socket = new WebSocket(`ws:${here()}/api/relay`);
-  const heard: Frame[] = [];
-  let wake = () => {};
-  const closed = new Promise<number>((done) => socket.on('close', done));
-  socket.on('message', (text) => {
-    heard.push(JSON.parse(String(text)));
-    wake();
-  });
-  await new Promise((done) => socket.once('open', done));
-  const say = (frame: object) => socket.send(JSON.stringify(frame));
-  /** The next frame of such a kind; those before it are forgotten. */
-  const hear = async (...kinds: string[]): Promise<Frame> => {
-    for (;;) {
-      const at = heard.findIndex(({ t }) => kinds.includes(t));
-      if (at >= 0) return heard.splice(0, at + 1).at(-1);
-      await new Promise<void>((done) => {
-        wake = done;
-      });
-    }
-  };
-  say({ t: 'auth', token, v });
-  return { say, hear, heard, closed, socket, close: () => socket.close() };
-}
 
 /** Accounts with a connected page each. */
 const meet = (...nicks: string[]) =>
@@ -73,6 +43,14 @@ test('an account is its owner’s alone, until he ends it', async () => {
     data: { error: 'sessao' },
   });
   expect((await call('POST', '/login', { nick: 'João', password })).status).toBe(403);
+});
+
+test('nobody takes a nick that looks like another’s', () => {
+  const made = (nick: string) => addAccount(nick, '') !== undefined;
+  const taken = ['Célia', 'Ceila', 'Lobo10', 'Ivo'].map(made);
+  expect(taken).toEqual([true, true, true, true]); // i and l are easily told apart
+  const forged = ['CeIia', 'ce1ia', 'Loboio', 'LobolO', 'L0B0IO', 'lvo', '1vo'];
+  expect(forged.filter(made)).toEqual(['Loboio']);
 });
 
 test('whoever guesses at a password is stopped, and the owner elsewhere is not', async () => {
@@ -195,6 +173,54 @@ test('a private room opens to its password, its owner, a code and an invitation'
   dona.say({ ...open, private: true, password: 'nova!' });
   await dona.hear('hosted');
   expect(await enter(chato, { code })).toBe('error');
+});
+
+test('who is put out brings nobody in, and friends who play there come back', async () => {
+  const [dona, amiga, chato, primo] = await meet('Anfitria', 'Convidada', 'Expulso', 'Primo');
+  if (!dona || !amiga || !chato || !primo) return;
+  const locked = { ...open, private: true, password: 'abcd' };
+  const host = async (how: object) => {
+    dona.say(how);
+    return (await dona.hear('hosted')).room;
+  };
+  const enter = async (who: typeof dona, how: object) => {
+    who.say({ t: 'join', room: null, password: '', ...how });
+    return (await who.hear('joined', 'error')).message ?? 'joined';
+  };
+  const codeFor = async (who: typeof dona) =>
+    (await call('GET', '/code', undefined, who.token)).data.code;
+  /** Calls somebody into the room; how he may enter. */
+  const invite = async (from: typeof dona, to: typeof dona) => {
+    await call('POST', '/invite', { nick: to.nick }, from.token);
+    return { invite: (await call('GET', '/invites', undefined, to.token)).data.invites[0].id };
+  };
+  const block = ({ id }: typeof dona) =>
+    call('POST', `/chat/bloquear/${id}`, undefined, dona.token);
+
+  await host(locked);
+  const called = await invite(dona, amiga);
+  await host(locked); // her line failed, and her page opens the room again
+  expect(await enter(amiga, called)).toBe('joined');
+  await host({ ...locked, password: 'nova!' });
+  expect(await enter(amiga, called)).toContain('não vale mais');
+
+  const code = await codeFor(dona);
+  expect([await enter(amiga, { code }), await enter(chato, { code })]).toEqual([
+    'joined',
+    'joined',
+  ]);
+  await block(primo); // he never was there
+  expect(await codeFor(dona)).toBe(code);
+  await call('DELETE', `/chat/bloquear/${primo.id}`, undefined, dona.token);
+  const his = await invite(chato, primo);
+  await block(chato);
+  expect(await enter(primo, his)).toContain('não vale mais');
+  expect(await enter(primo, { code })).toContain('Código');
+  expect(await enter(amiga, { code })).toBe('joined'); // her line failed, too
+  expect(await enter(primo, { code: await codeFor(amiga) })).toBe('joined');
+  await host({ ...locked, password: 'outra' });
+  expect(await enter(amiga, { code })).toContain('Código');
+  for (const { close } of [dona, amiga, chato, primo]) close();
 });
 
 test('a room that never closes is handed on with its farm', async () => {

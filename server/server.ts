@@ -1,13 +1,12 @@
-import { mkdirSync } from 'node:fs';
 import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { dirname } from 'node:path';
 import { serve } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { accountRoutes } from './account/routes';
+import { signedIn } from './account/signed-in';
 import { chatRoutes } from './chat/routes';
-import { closeDatabase, holdData, openDatabase } from './core/database';
+import { closeDatabase, closeFolder, holdData, openDatabase } from './core/database';
 import { answerError, notTooLong } from './core/http';
 import { sendAllHome, welcome } from './core/players';
 import { settings } from './core/settings';
@@ -15,11 +14,11 @@ import { eventRoutes } from './events/routes';
 import { friendRoutes } from './friends/routes';
 import { helpRoutes } from './help/routes';
 import { invitationRoutes } from './invitations/routes';
-import { letterRoutes } from './letters/routes';
+import { letterRoutes, mayWrite } from './letters/routes';
 import { page } from './page';
 import './rooms/relay';
 import { roomRoutes } from './rooms/routes';
-import { saveRoutes } from './saves/routes';
+import { mayUpload, saveRoutes } from './saves/routes';
 import { shopRoutes } from './shop/routes';
 import { versionRoutes } from './version/routes';
 import { voiceRoutes } from './voice/routes';
@@ -28,6 +27,9 @@ import { worldRoutes } from './world/routes';
 const app = new Hono()
   // the page of an app lies elsewhere; what counts is the token, which no browser sends by itself
   .use(cors({ origin: '*', allowMethods: ['GET', 'POST', 'PUT', 'DELETE'], maxAge: 86_400 }))
+  // what may be long is counted before any of it is read
+  .use('/api/sugestao', mayWrite)
+  .use('/api/save/*', signedIn, mayUpload)
   .use(notTooLong)
   .get('/health', (c) => c.text('ok'))
   .route('/api', versionRoutes)
@@ -50,7 +52,7 @@ if (settings.page) app.route('/', page(settings.page));
 /** Opens the server with its file; resolves once it listens. */
 export async function openServer(): Promise<{ port: number; close(): Promise<void> }> {
   const { file, host: hostname, port } = settings;
-  if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true });
+  closeFolder(file);
   const letGo = holdData(file);
   openDatabase(file);
   const server = await new Promise<Server>((done, fail) => {

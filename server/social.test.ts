@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { addAccount, newToken } from './account/accounts';
 import { take } from './care/commands';
 import { talk, say as tell } from './chat/messages';
 import { sql } from './core/database';
-import { player } from './playing';
+import { call, player } from './playing';
 
 test('a farm is visited, liked once a day and closed, and blocked players stay outside', async () => {
   const profile = { lvl: 12, loja: { kit_criador: 9 }, lojaTok: ['secret'] };
@@ -31,6 +32,12 @@ test('a farm is visited, liked once a day and closed, and blocked players stay o
   // she is found, but no way leads to her farm
   expect((await beto.ask('GET', '/mundo?q=ana')).gente).toMatchObject([{ nick: 'Ana', casa: 0 }]);
   expect((await ana.ask('GET', '/mundo')).minha.casa).toBe(3);
+  // who closes it before it first arrives here means it, too
+  const caio = await player('Caio');
+  await caio.ask('PUT', '/mundo/privacidade', { aberta: false });
+  expect((await beto.ask('GET', '/mundo/ranking?tipo=nivel')).top).toHaveLength(2);
+  await caio.ask('PUT', '/save/solo', { data: { day: 1 }, nth: 1 });
+  expect((await beto.ask('GET', `/mundo/fazenda/${caio.id}`)).status).toBe(404);
   await ana.ask('PUT', '/mundo/privacidade', { aberta: true });
   await ana.ask('POST', `/chat/bloquear/${beto.id}`);
   expect([(await visit()).status, (await beto.ask('GET', '/mundo')).gente]).toEqual([404, []]);
@@ -50,6 +57,39 @@ test('friends are friends when both say so', async () => {
   expect((await lia.ask('GET', '/amigos')).amigos).toMatchObject([{ nick: 'Davi', amigo: 'sim' }]);
   await davi.ask('DELETE', `/amigos/${lia.id}`);
   expect((await lia.ask('GET', '/amigos')).amigos).toEqual([]);
+});
+
+test('however many strangers ask, friends stay and others can be asked', async () => {
+  const [eva, rui, ivo] = [await player('Popular'), await player('Antigo'), await player('Novato')];
+  await eva.ask('POST', `/amigos/${rui.id}`);
+  await rui.ask('POST', `/amigos/${eva.id}`);
+  sql<[number, number]>('INSERT INTO visits (owner, visitor, at) VALUES (?, ?, 1)').run(
+    eva.id,
+    rui.id,
+  );
+  for (let n = 0; n < 700; n++) addAccount(`Fila${n}`, '');
+  const strangers = "FROM accounts WHERE nick LIKE 'Fila%'";
+  sql(`INSERT INTO people (account, lvl, house, played) SELECT id, 9, 1, 9e12 ${strangers}`).run();
+  sql<[number]>(`INSERT INTO friends (asker, asked, since) SELECT id, ?, id ${strangers}`).run(
+    eva.id,
+  );
+  sql<[number]>(`INSERT INTO visits (owner, visitor, at) SELECT ?, id, id ${strangers}`).run(
+    eva.id,
+  );
+  const lists = await eva.ask('GET', '/amigos');
+  expect(lists.amigos).toMatchObject([{ nick: 'Antigo' }]);
+  expect([lists.pedidos.length, lists.pedidos[0].nick]).toEqual([60, 'Fila699']);
+  expect((await eva.ask('GET', '/mundo')).eu.pedidos).toBe(60);
+  const { visitas } = await eva.ask('GET', '/mundo/visitas');
+  expect([visitas[0].nick, visitas.at(-1).nick]).toEqual(['Fila699', 'Antigo']);
+  expect((await eva.ask('POST', `/amigos/${ivo.id}`)).amigo).toBe('pedi');
+  // the latest are kept, and friends whatever comes
+  await (await player('Ultimo')).ask('POST', `/amigos/${eva.id}`);
+  const kept = sql<[number], { n: number }>('SELECT count(*) AS n FROM friends WHERE asked = ?');
+  expect(kept.one(eva.id)?.n).toBe(300);
+  const after = await eva.ask('GET', '/amigos');
+  expect([after.pedidos[0].nick, after.amigos.length]).toEqual(['Ultimo', 1]);
+  sql(`DELETE ${strangers}`).run();
 });
 
 test('help arrives once, and only its owner says that it has', async () => {
@@ -148,7 +188,7 @@ test('everybody reads the world, friends each other, and two their own words', a
   expect((await mal.ask('GET', `/chat?canal=priv&com=${eva.id}`)).error).toBe('amigos');
   expect(await hears(eva, `priv&com=${rui.id}`)).toEqual(['só para você']);
   expect((await eva.ask('GET', '/chat/conversas')).gente).toMatchObject([
-    { nick: 'Rui', novas: 0 },
+    { nick: 'Rui', novas: 0, ult: { texto: 'só para você', meu: false } },
   ]);
 
   const [first] = (await mal.ask('GET', '/chat?canal=mundo')).msgs;
@@ -177,6 +217,17 @@ test('everybody reads the world, friends each other, and two their own words', a
   expect(await hears(mal, 'mundo')).toEqual([]);
   sql<[number, number | null]>('INSERT INTO silenced VALUES (?, ?)').run(mal.id, null);
   expect((await say(mal, 'mundo', 'oi')).error).toBe('banido');
+});
+
+test('accounts made at one address don’t fill the world’s chat', async () => {
+  const tokens = [1, 2, 3, 4].map((n) => newToken(addAccount(`Tagarela${n}`, '')?.id ?? 0));
+  const say = async (token = '', canal = 'mundo', from = '10.0.0.9') =>
+    (await call('POST', '/chat', { canal, texto: 'oi' }, token, from)).status;
+  const said: number[] = [];
+  for (const token of tokens) for (let n = 0; n < 8; n++) said.push(await say(token));
+  expect(said).toEqual([...Array(30).fill(200), 429, 429]);
+  expect(await say(tokens[3], 'amigos')).toBe(200);
+  expect(await say(tokens[2], 'mundo', '10.0.0.10')).toBe(200);
 });
 
 test('of a long talk the server keeps as much as anybody reads again', async () => {

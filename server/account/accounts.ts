@@ -2,6 +2,9 @@ import { createHash, randomBytes } from 'node:crypto';
 import { hook } from '../../src/engine/core/hook';
 import { sql, tables } from '../core/database';
 
+/** A name without the difference between signs that may look alike (i, l, 1; o, 0), as its index has it. */
+const rough = (name: string) => `replace(replace(replace(${name}, 'l', 'i'), '1', 'i'), '0', 'o')`;
+
 tables(
   'account',
   `CREATE TABLE accounts (
@@ -20,6 +23,8 @@ tables(
     used INTEGER NOT NULL
   );
   CREATE INDEX sessions_account ON sessions (account)`,
+  `CREATE INDEX accounts_rough ON accounts (${rough('name')})`,
+  'CREATE INDEX sessions_used ON sessions (used)',
 );
 
 export interface Account {
@@ -32,12 +37,18 @@ export interface Account {
 /** What two nicks have in common that look alike: João, joao, JOÃO. */
 export const nameOf = (nick: string) => nick.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
 
+/** The same for nicks that nobody could tell apart: Bela, BeIa, Be1a. */
+const seenAs = (nick: string) => nameOf(nick.replace(/[I1]/g, 'l').replaceAll('0', 'o'));
+
 const DAY = 24 * 3600 * 1000;
 /** Days after which a device that was never opened must sign in again. */
 const FORGET = 180;
 
 const add = sql<[string, string, string, number]>(
   'INSERT OR IGNORE INTO accounts (nick, name, password, since) VALUES (?, ?, ?, ?)',
+);
+const alike = sql<[string], { nick: string }>(
+  `SELECT nick FROM accounts WHERE ${rough('name')} = ${rough('?')}`,
 );
 const byName = sql<[string], Account & { password: string }>(
   'SELECT id, nick, look, password FROM accounts WHERE name = ?',
@@ -59,6 +70,8 @@ const dropOld = sql<[number]>('DELETE FROM sessions WHERE used < ?');
 
 /** Makes an account; none when somebody has that nick, or one that looks like it. */
 export function addAccount(nick: string, password: string): Account | undefined {
+  const seen = seenAs(nick);
+  if (alike.all(nameOf(nick)).some((other) => seenAs(other.nick) === seen)) return undefined;
   const made = add.run(nick, nameOf(nick), password, Date.now());
   return made.changes ? { id: Number(made.lastInsertRowid), nick, look: null } : undefined;
 }

@@ -28,6 +28,8 @@ const PASSWORD_MIN = 6;
 const guesses = limit(8, 600);
 const places = limit(60, 600);
 const targets = limit(100, 600);
+/** Right passwords cost as much as wrong ones: both of one account from one place, in ten minutes. */
+const signIns = limit(20, 600);
 /** New accounts from one place in an hour: a school, or a street behind one address, may come at once. */
 const newcomers = limit(120, 3600);
 
@@ -70,8 +72,9 @@ export const accountRoutes = new Hono()
     if (isFoul(nick)) refuse(400, 'Esse apelido não pode. Escolha outro.');
     const taken = 'Esse apelido já tem dono. Escolha outro.';
     if (findAccount(nick)) refuse(409, taken);
-    if (!newcomers.take(addressOf(c))) refuse(429, TOO_MANY);
-    const account = addAccount(nick, await hashPassword(password));
+    const from = addressOf(c);
+    if (!newcomers.take(from)) refuse(429, TOO_MANY);
+    const account = addAccount(nick, await hashPassword(password, from));
     if (!account) refuse(409, taken);
     return signIn(c, account);
   })
@@ -83,10 +86,9 @@ export const accountRoutes = new Hono()
     const guess = `${target} ${from}`;
     const home = account !== undefined && isAtHome(account.id, from);
     // the place first: it can't be made up, so nobody fills the other lists
-    if (!((home || places.take(from)) && guesses.take(guess) && (home || targets.take(target)))) {
-      refuse(429, TOO_MANY);
-    }
-    if (!(await isPassword(password, account?.password)) || !account) {
+    const heard = (home || places.take(from)) && guesses.take(guess) && signIns.take(guess);
+    if (!(heard && (home || targets.take(target)))) refuse(429, TOO_MANY);
+    if (!(await isPassword(password, account?.password, from)) || !account) {
       refuse(403, 'Apelido ou senha errados.');
     }
     guesses.forget(guess);
@@ -101,7 +103,7 @@ export const accountRoutes = new Hono()
   .delete('/account', signedIn, body(v.pick(credentials, ['password'])), async (c) => {
     const { id } = c.var.account;
     if (!guesses.take(`${id} delete`)) refuse(429, TOO_MANY);
-    if (!(await isPassword(c.req.valid('json').password, keptPassword(id)))) {
+    if (!(await isPassword(c.req.valid('json').password, keptPassword(id), id))) {
       refuse(403, 'Senha errada.');
     }
     forgetAccount(id);

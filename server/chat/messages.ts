@@ -89,13 +89,28 @@ const TALK_MOST = 200;
 export const talk = (me: number, other: number, n = 60) =>
   between.all(me, other, n, other, me, n, n).reverse();
 
+const newestOf = (author: string, receiver: string) =>
+  `coalesce((SELECT max(id) FROM messages INDEXED BY messages_author
+    WHERE author = ${author} AND channel = 'priv' AND receiver = ${receiver}), 0)`;
+const lasts = sql<[number], Message>(
+  `WITH me (id) AS (VALUES (?)) SELECT m.* FROM me CROSS JOIN accounts f CROSS JOIN messages m
+  WHERE f.id IN (${FRIENDS}) AND m.id = max(${newestOf('me.id', 'f.id')}, ${newestOf('f.id', 'me.id')})`,
+);
+/** The last word between a player and each of his friends. */
+export const lastWords = (me: number) =>
+  new Map(lasts.all(me).map((m) => [m.author === me ? m.receiver : m.author, m] as const));
+
 const see = sql<[number, number]>(
   'UPDATE messages SET seen = 1 WHERE receiver = ? AND author = ? AND NOT seen',
 );
 export const seen = (me: number, other: number) => see.note(me, other);
-/** Words of who is a friend no more, or is blocked, wait for nobody. */
+/**
+ * Words of who is a friend no more, or is blocked, wait for nobody. There may be thousands: for each one
+ * this friend is looked up, not the list of all.
+ */
 const UNREAD = `FROM me CROSS JOIN messages m INDEXED BY messages_receiver
-  WHERE receiver = me.id AND seen = 0 AND m.author IN (${FRIENDS}) AND ${AT_PEACE}`;
+  WHERE receiver = me.id AND seen = 0 AND ${AT_PEACE} AND EXISTS (SELECT 1 FROM friends WHERE agreed
+    AND ((asker = me.id AND asked = m.author) OR (asker = m.author AND asked = me.id)))`;
 const unread = sql<[number], { author: number; n: number }>(
   `WITH me (id) AS (VALUES (?)) SELECT author, count(*) AS n ${UNREAD} GROUP BY author`,
 );

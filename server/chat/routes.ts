@@ -4,8 +4,9 @@ import { text, whole } from '../../src/engine/core/outside';
 import { CANAIS, DENUNCIA_MOST, FALA_MOST, MOTIVOS } from '../../src/social/wire';
 import { type SignedIn, signedIn } from '../account/signed-in';
 import { sql } from '../core/database';
-import { body, numberOf, refuse } from '../core/http';
+import { addressOf, body, numberOf, refuse } from '../core/http';
 import { limit } from '../core/limits';
+import { shutOut } from '../invitations/invitations';
 import {
   AT_PEACE,
   atOdds,
@@ -22,6 +23,7 @@ import {
   type Channel,
   keepReport,
   lastPrivate,
+  lastWords,
   type Message,
   messageOf,
   newer,
@@ -34,8 +36,12 @@ import {
 } from './messages';
 import { clean, oneLine } from './words';
 
-/** Messages that one player may write in half a minute, and reports in an hour. */
+/**
+ * In half a minute: messages that one player may write, and that the whole world reads from one address,
+ * where accounts are quickly made. In an hour: reports.
+ */
 const sayings = limit(10, 30);
+const places = limit(30, 30);
 const reportings = limit(10, 3600);
 
 /** Who has looked into the chat in the last seconds counts as there. */
@@ -123,9 +129,10 @@ export const chatRoutes = new Hono<SignedIn>()
   .get('/chat/conversas', (c) => {
     const { id: me } = c.var.account;
     const unread = unreadOf(me);
+    const words = lastWords(me);
     const gente = friends.all(me).map((row) => {
       const { id, nick, look } = personOf(row);
-      const last = talk(me, id, 1).at(-1);
+      const last = words.get(id);
       const ult = last && { id: last.id, texto: last.text, meu: last.author === me, em: last.at };
       return { id, nick, look, novas: unread.get(id) ?? 0, ult };
     });
@@ -146,6 +153,7 @@ export const chatRoutes = new Hono<SignedIn>()
     if (other === me || !personFor(me, other)) refuse(404, 'Não achei essa pessoa.');
     block.run(me, other);
     putOut(me, other);
+    shutOut(me, other);
     return c.json({});
   })
   .delete('/chat/bloquear/:id{[0-9]+}', (c) => {
@@ -189,7 +197,9 @@ export const chatRoutes = new Hono<SignedIn>()
     const { ban, ate } = silenceOf(me);
     if (ban) refuse(403, 'Você não pode mais escrever no chat.', 'banido');
     if (ate > Date.now()) refuse(403, 'Você está em silêncio por um tempo.', 'silenciado');
-    if (!sayings.take(me)) refuse(429, 'Calma! Espere um pouquinho para mandar mais.');
+    if (!sayings.take(me) || (canal === 'mundo' && !places.take(addressOf(c)))) {
+      refuse(429, 'Calma! Espere um pouquinho para mandar mais.');
+    }
     if (canal === 'priv') friendOr(me, para ?? 0);
     say(canal, me, canal === 'priv' ? (para ?? 0) : null, clean(texto));
     return c.json({});

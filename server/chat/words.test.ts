@@ -11,6 +11,18 @@ test('foul words are starred however they are written', () => {
     'm.e.r.d.a',
     'mer-da',
     'm erda',
+    'mer da',
+    'cara lho',
+    'ca ra lho',
+    'мерда',
+    'pутa',
+    'рutа',
+    'μερδα',
+    'MEЯDA',
+    'ᴘᴜᴛᴀ',
+    'cara1ho',
+    'caraIho',
+    'pørra',
     'ｍｅｒｄａ',
     '𝐦𝐞𝐫𝐝𝐚',
     'mérdä',
@@ -38,6 +50,9 @@ test('ordinary words stay', () => {
     'pinto galinha vaca burro jumento piranha pica-pau rola bicho bichinho macacão besta',
     'cuidado cuscuz curral cupim documento discussão Marcus inócuo cuca c/ ovos',
     'cacetinho babaçu corneta a cor no céu vá dia 5 trouxe idioma notário discretinho estupendo',
+    'comer da horta, querer dar, o boi olha, a cara lhe diz, no canal há siri rico, vi Adão',
+    'um bicho na porta, a via do alto, a cor na parede, que desgraça da chuva, fruta que cai',
+    'Привет! Как дела? Καλημέρα, 10 ILHAS e 11 Ilhéus',
     'Nigéria Níger shitake shitzu esmeralda mercado merenda',
     'vendi 100 ovos por R$ 50, 3 a 0! 4 x 4 = 16 a e o',
     '👩‍🌾 oi :) a.b.c',
@@ -47,7 +62,15 @@ test('ordinary words stay', () => {
 });
 
 test('names are read as they are meant', () => {
-  const foul = ['ReiDaPorra', 'puta123', 'FilhoDaPuta', 'filhodaputa', 'SeuMerda', 'xXcaralhoXx'];
+  const foul = [
+    'ReiDaPorra',
+    'puta123',
+    'FilhoDaPuta',
+    'filhodaputa',
+    'SeuMerda',
+    'xXcaralhoXx',
+    'CaraIho',
+  ];
   expect(foul.filter((nick) => !isFoul(nick))).toEqual([]);
   const fine = ['Computador', 'Deputada7', 'JoaoPedro', 'Marcus', 'Pintinho', 'VacaLouca', 'Cuca'];
   expect(fine.filter(isFoul)).toEqual([]);
@@ -55,5 +78,8 @@ test('names are read as they are meant', () => {
 
 test('what can’t be seen is left out', () => {
   expect(oneLine('\u200b\u3164\u2800\u115f\u{e0041}\u034f').trim()).toBe('');
-  expect(oneLine('oi\n👩‍🌾 ❤️ a\u00adb')).toBe('oi 👩‍🌾 ❤️ ab');
+  const emoji = '👩‍🌾 👩🏽‍🌾 ❤️ ❤️‍🔥 🏳️‍🌈';
+  expect(oneLine(`oi\n${emoji} a\u00adb`)).toBe(`oi ${emoji} ab`);
+  // one that turns the text round
+  expect(oneLine('😀\u202eabc 😀\u200d\u2067x 😀\ufe0f\u200bx')).toBe('😀abc 😀x 😀\ufe0fx');
 });

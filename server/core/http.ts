@@ -1,3 +1,4 @@
+import { isIPv6 } from 'node:net';
 import { getConnInfo } from '@hono/node-server/conninfo';
 import { vValidator } from '@hono/valibot-validator';
 import type { Context, MiddlewareHandler } from 'hono';
@@ -30,6 +31,8 @@ export function answerError(error: Error, c: Context): Response {
       status,
     );
   }
+  // who asked has hung up in the middle of it: nobody hears this, and no log should fill with it
+  if ('code' in error && error.code === 'ECONNRESET') return c.json({ message: UNREAD }, 400);
   console.error(`${c.req.method} ${c.req.path}`, error);
   return c.json({ message: 'O servidor tropeçou. Tente de novo.' }, 500);
 }
@@ -69,6 +72,25 @@ export const notTooLong: MiddlewareHandler = (c, next) => {
 };
 
 /**
+ * What counts as one place: the address of a line, of which a household has one. Of the newer, longer
+ * kind (IPv6) it has 2^64, all with the same first half, and takes another as often as it likes.
+ */
+export function placeOf(address: string): string {
+  const older = address.match(/^::ffff:([\d.]+)$/i)?.[1];
+  if (older) return older;
+  const [bare = ''] = address.split('%');
+  if (!isIPv6(bare)) return address;
+  // written in one way: small letters, no zeros in front, and the longest row of zeros left out
+  const short = new URL(`http://[${bare}]`).hostname.slice(1, -1);
+  const zeros = 8 - short.split(':').filter(Boolean).length;
+  const groups = short
+    .replace('::', `:${'0:'.repeat(zeros)}`)
+    .split(':')
+    .filter(Boolean);
+  return `${groups.slice(0, 4).join(':')}::/64`;
+}
+
+/**
  * Where a request comes from. A proxy on this same machine adds the address that it saw as the last
  * one; anybody could have written the ones before.
  */
@@ -76,5 +98,5 @@ export function addressOf(c: Context): string {
   const direct = getConnInfo(c).remote.address ?? '';
   const local = /^(::1|(::ffff:)?127\.)/.test(direct);
   const told = local ? c.req.header('x-forwarded-for')?.split(',').at(-1)?.trim() : '';
-  return told || direct;
+  return placeOf(told || direct);
 }

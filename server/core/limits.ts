@@ -23,3 +23,30 @@ export function limit(most: number, seconds: number) {
     forget: (key: string | number) => void tried.delete(String(key)),
   };
 }
+
+/**
+ * Allows so much a second for long, and so much at once, for each key by itself. What costs others
+ * something is paced with it: a window's tries could all come at its end, and again at the next one's
+ * beginning.
+ */
+export function pace(aSecond: number, atOnce: number) {
+  /** what each one had left at its last try, and when that was, in ms; in the order of these tries */
+  const tried = new Map<string, { left: number; at: number }>();
+  /** Takes `n`; false when so much isn't left, and then nothing is taken. */
+  return (who: string | number, n = 1): boolean => {
+    const key = String(who);
+    const at = performance.now();
+    const before = tried.get(key);
+    if (before) tried.delete(key);
+    else {
+      for (const [old, last] of tried) {
+        if ((at - last.at) * aSecond < atOnce * 1000) break;
+        tried.delete(old); // it has everything again
+      }
+    }
+    const grown = before ? before.left + ((at - before.at) / 1000) * aSecond : atOnce;
+    const left = Math.min(atOnce, grown);
+    tried.set(key, { left: left < n ? left : left - n, at });
+    return left >= n;
+  };
+}

@@ -6,6 +6,7 @@ import { hook } from '../../src/engine/core/hook';
 import { ELSEWHERE, NET_PROTO, type ServerFrameIn } from '../../src/online/wire';
 import { dropToken, forgetAccount, whoHas } from '../account/accounts';
 import { FARM_MOST, UNREAD } from './http';
+import { pace } from './limits';
 
 /** A player whose page is connected. Families declare fields of their own on him. */
 export interface Player {
@@ -22,16 +23,22 @@ export const players = new Map<number, Player>();
 /** Seconds until a new connection must have said whose it is, and between two signs of life. */
 const GREET = 15;
 const PULSE = 15;
+/** Seconds that a connection which is cut gets to hear why. */
+const CUTTING = 1;
 /** Close code of a page that is closed or left for another. */
 const PAGE_CLOSED = 1001;
 /** Bytes that may wait for a player who doesn't keep up. */
 const WAITING_MOST = 16 * 1024 * 1024;
-/** Frames and bytes a second that a page may send for long, and how many seconds' worth at once. */
-const FRAMES = 150;
-const BYTES = 1024 * 1024;
-const AT_ONCE = 10;
-/** Bytes a second, and of one frame, for who runs no farm: all that he sends goes on to others. */
-const GUEST_BYTES = 32 * 1024;
+/** Bytes in which a page says whose it is. */
+const GREETING = 4096;
+/** Connections of one account; who has lost his line knocks each four seconds. */
+const comings = pace(0.5, 15);
+/** Frames of one account, whichever connection they come by. */
+const frames = pace(150, 1500);
+/** Bytes of one account, with those of the farm that it keeps here; a grown farm has some 12 KB. */
+export const bytes = pace(128 * 1024, 1.5 * FARM_MOST);
+/** Bytes of who runs no farm, and of one frame: all that he sends goes on to others. */
+const guestBytes = pace(32 * 1024, 320 * 1024);
 const GUEST_FRAME = 32 * 1024;
 /** Frames of one player that may wait for their turn. */
 const IN_TURN = 300;
@@ -93,9 +100,15 @@ function meet(socket: WebSocket) {
   /** one frame after the other, though one may wait for a password */
   let turn = Promise.resolve();
   let waiting = 0;
-  const may = allowance(BYTES);
-  const guestMay = allowance(GUEST_BYTES);
   const late = setTimeout(() => socket.terminate(), GREET * 1000);
+
+  /** Hears no more of who sends too much: closing alone would let in all that is on its way. */
+  const cut = () => {
+    if (player) leave(player);
+    socket.close(1008);
+    socket.pause();
+    setTimeout(() => socket.terminate(), CUTTING * 1000);
+  };
 
   /** Nobody above catches what fails in an event, and a full disk would end the server. */
   const on = <A extends unknown[]>(event: string, work: (...given: A) => void) =>
@@ -109,21 +122,27 @@ function meet(socket: WebSocket) {
     });
 
   on('message', (data: Buffer, binary: boolean) => {
-    if (binary || !may(data.length)) return socket.close(1008);
-    if (!player || !sendsFarms(player)) {
-      // who ran a farm until just now may still have it on its way
-      if (data.length > GUEST_FRAME) return;
-      if (!guestMay(data.length)) return socket.close(1008);
-    }
-    const frame = parse(data.toString());
-    if (player) {
-      const from = player;
-      if (++waiting > IN_TURN) return sendAway(from, 1008);
-      turn = turn.then(() => take(from, frame)).finally(() => waiting--);
+    if (socket.isPaused) return;
+    const { length } = data;
+    const open = socket.readyState === socket.OPEN;
+    // who was turned away has nothing more to say
+    const may = player ? frames(player.id) && bytes(player.id, length) : open && length <= GREETING;
+    if (binary || !may) return cut();
+    if (!open) return;
+    if (!player) {
+      player = greet(socket, parse(data.toString()));
+      if (player) clearTimeout(late);
       return;
     }
-    player = greet(socket, frame);
-    if (player) clearTimeout(late);
+    const from = player;
+    if (!sendsFarms(from)) {
+      // who ran a farm until just now may still have it on its way
+      if (length > GUEST_FRAME) return;
+      if (!guestBytes(from.id, length)) return cut();
+    }
+    if (++waiting > IN_TURN) return cut();
+    const frame = parse(data.toString());
+    turn = turn.then(() => take(from, frame)).finally(() => waiting--);
   });
   socket.on('error', () => {}); // its end follows
   on('close', (code: number) => {
@@ -147,6 +166,7 @@ function greet(socket: WebSocket, frame: unknown): Player | undefined {
   }
   const account = whoHas(read.output.token);
   if (!account) return turnAway('Sua sessão expirou. Entre de novo na conta.', 'sessao');
+  if (!comings(account.id)) return turnAway('Espere um pouco antes de voltar.');
   const before = players.get(account.id);
   if (before) sendAway(before, ELSEWHERE);
   const player: Player = { id: account.id, nick: account.nick, socket, token: read.output.token };
@@ -184,20 +204,6 @@ async function take(from: Player, frame: unknown) {
       message: refused ? error.message : 'O servidor tropeçou. Tente de novo.',
     });
   }
-}
-
-/** Says of each frame whether the connection may still send it, at so many bytes a second. */
-function allowance(most: number) {
-  let at = Date.now();
-  let frames = FRAMES * AT_ONCE;
-  let bytes = most * AT_ONCE;
-  return (size: number) => {
-    const passed = (Date.now() - at) / 1000;
-    at = Date.now();
-    frames = Math.min(FRAMES * AT_ONCE, frames + passed * FRAMES) - 1;
-    bytes = Math.min(most * AT_ONCE, bytes + passed * most) - size;
-    return frames >= 0 && bytes >= 0;
-  };
 }
 
 /** Notices when the other end has gone without a word. */

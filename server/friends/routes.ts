@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { type SignedIn, signedIn } from '../account/signed-in';
 import { sql } from '../core/database';
-import { refuse } from '../core/http';
+import { addressOf, refuse } from '../core/http';
 import { limit } from '../core/limits';
 import {
   AT_PEACE,
@@ -14,8 +14,19 @@ import {
   personOf,
 } from '../people/people';
 
-const everybody = sql<[number], PersonRow>(
-  `${PERSON} ${FROM} WHERE ${KNOWN} AND ${AT_PEACE} ORDER BY f.played DESC LIMIT 600`,
+/** Friends that a player may have, with those whom he has asked, and unanswered requests kept for him. */
+const MOST = 300;
+/** So many of these requests are shown; the next ones come up as he answers. */
+const SHOWN = 60;
+
+// Friends and strangers' requests are asked for apart: however many want to be friends, no friend is lost.
+const own = sql<[number], PersonRow>(
+  `${PERSON} ${FROM} WHERE ${KNOWN} AND friend <> 'pediu' AND ${AT_PEACE}
+  ORDER BY friend = 'sim' DESC, f.played DESC LIMIT ${2 * MOST}`,
+);
+const requests = sql<[number], PersonRow>(
+  `${PERSON} ${FROM} JOIN friends r ON r.asker = p.id AND r.asked = me.id AND NOT r.agreed
+  WHERE ${AT_PEACE} ORDER BY r.since DESC LIMIT ${SHOWN}`,
 );
 const ask = sql<[number, number, number]>(
   'INSERT OR IGNORE INTO friends (asker, asked, since) VALUES (?, ?, ?)',
@@ -26,36 +37,51 @@ const agree = sql<[number, number, number]>(
 const part = sql<[number, number, number, number]>(
   'DELETE FROM friends WHERE (asker = ? AND asked = ?) OR (asker = ? AND asked = ?)',
 );
+/** What others ask of him fills nobody's list. */
 const count = sql<[number, number], { n: number }>(
-  'SELECT count(*) AS n FROM friends WHERE asker = ? OR asked = ?',
+  'SELECT count(*) AS n FROM friends WHERE asker = ? OR (asked = ? AND agreed)',
 );
 const waiting = sql<[number], { n: number }>(
-  `WITH me (id) AS (VALUES (?)) SELECT count(*) AS n FROM me, friends JOIN accounts p ON p.id = asker
-  WHERE asked = me.id AND NOT agreed AND ${AT_PEACE}`,
+  `WITH me (id) AS (VALUES (?)) SELECT count(*) AS n FROM
+    (SELECT 1 FROM me, friends JOIN accounts p ON p.id = asker
+    WHERE asked = me.id AND NOT agreed AND ${AT_PEACE} LIMIT ${SHOWN})`,
+);
+const dropOld = sql<[number]>(
+  `DELETE FROM friends WHERE rowid IN (SELECT rowid FROM friends WHERE asked = ? AND NOT agreed
+    ORDER BY since DESC LIMIT -1 OFFSET ${MOST})`,
 );
 
-/** Questions that a player may ask in an hour, and friendships that he may have. */
+/** In an hour: questions that a player may ask, and that somebody may be asked from one address. */
 const askings = limit(60, 3600);
-const MOST = 300;
+const crowds = limit(40, 3600);
 
 export const requestsTo = (id: number) => waiting.one(id)?.n ?? 0;
 
 export const friendRoutes = new Hono<SignedIn>()
   .get('/amigos', signedIn, (c) => {
-    const all = everybody.all(c.var.account.id).map(personOf);
+    const { id: me } = c.var.account;
+    const all = own.all(me).map(personOf);
     const of = (how: string) => all.filter(({ amigo }) => amigo === how);
-    return c.json({ pedidos: of('pediu'), amigos: of('sim'), enviados: of('pedi') });
+    const pedidos = requests.all(me).map(personOf);
+    return c.json({ pedidos, amigos: of('sim'), enviados: of('pedi') });
   })
   .post('/amigos/:id{[0-9]+}', signedIn, (c) => {
     const { id: me } = c.var.account;
     const other = Number(c.req.param('id'));
     const known = other !== me ? personFor(me, other) : undefined;
     if (!known || atOdds(me, other)) refuse(404, 'Não achei essa pessoa.');
-    if (known.amigo === 'pediu') agree.run(Date.now(), other, me);
-    else if (!known.amigo) {
-      if (!askings.take(me)) refuse(429, 'Muitos pedidos. Espere um pouco.');
-      if ((count.one(me, me)?.n ?? 0) >= MOST) refuse(409, 'Sua lista de amigos está cheia.');
+    const asks = !known.amigo;
+    const agrees = known.amigo === 'pediu';
+    if ((asks || agrees) && (count.one(me, me)?.n ?? 0) >= MOST) {
+      refuse(409, 'Sua lista de amigos está cheia.');
+    }
+    if (agrees) agree.run(Date.now(), other, me);
+    if (asks) {
+      if (!askings.take(me) || !crowds.take(`${addressOf(c)} ${other}`)) {
+        refuse(429, 'Muitos pedidos. Espere um pouco.');
+      }
       ask.run(me, other, Date.now());
+      dropOld.run(other);
     }
     const amigo = personFor(me, other)?.amigo ?? 'pedi';
     return c.json({ amigo, nick: known.nick });

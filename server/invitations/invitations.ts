@@ -1,7 +1,15 @@
 import type { Invite } from '../../src/online/wire';
 import { sql, tables } from '../core/database';
 import { playersIn } from '../rooms/open';
-import { type Room, roomById } from '../rooms/rooms';
+import {
+  COMES_BACK,
+  lockRoom,
+  type Room,
+  renewCode,
+  roomById,
+  roomOf,
+  wasGuest,
+} from '../rooms/rooms';
 
 tables(
   'invitations',
@@ -17,9 +25,8 @@ tables(
 );
 
 const HOUR = 3600_000;
-/** Hours that an invitation waits, and that it still opens the door once it was used: lines break. */
+/** Hours that an invitation waits. */
 const WAITS = 72;
-const COMES_BACK = 12;
 
 const add = sql<[number, number, number, number]>(
   'INSERT OR REPLACE INTO invitations (room, sender, receiver, until) VALUES (?, ?, ?, ?)',
@@ -31,7 +38,10 @@ const mine = sql<
   `SELECT invitations.id, room, nick AS sender, rooms.name, always_on FROM invitations
   JOIN rooms ON rooms.id = room JOIN accounts ON accounts.id = sender
   WHERE receiver = ? AND until > ?
-    AND NOT EXISTS (SELECT 1 FROM blocks WHERE account = receiver AND other = sender) ORDER BY invitations.id DESC LIMIT 20`,
+    AND NOT EXISTS (SELECT 1 FROM blocks WHERE account = receiver AND other = sender)
+  ORDER BY EXISTS (SELECT 1 FROM friends WHERE agreed
+    AND ((asker = sender AND asked = receiver) OR (asker = receiver AND asked = sender))) DESC,
+    invitations.id DESC LIMIT 20`,
 );
 const find = sql<[number, number, number], { room: number }>(
   'SELECT room FROM invitations WHERE id = ? AND receiver = ? AND until > ?',
@@ -39,13 +49,16 @@ const find = sql<[number, number, number], { room: number }>(
 const shorten = sql<[number, number]>('UPDATE invitations SET until = min(until, ?) WHERE id = ?');
 const remove = sql<[number, number]>('DELETE FROM invitations WHERE id = ? AND receiver = ?');
 const dropOld = sql<[number]>('DELETE FROM invitations WHERE until < ?');
+const dropAll = sql<[number]>('DELETE FROM invitations WHERE room = ?');
+const dropSent = sql<[number, number]>('DELETE FROM invitations WHERE room = ? AND sender = ?');
+const invited = sql<[number, number]>('SELECT 1 FROM invitations WHERE room = ? AND receiver = ?');
 
 export function invite(room: number, sender: number, receiver: number): void {
   dropOld.run(Date.now());
   add.run(room, sender, receiver, Date.now() + WAITS * HOUR);
 }
 
-/** Who has called this player, the latest first. */
+/** Who has called this player: friends before others, the latest first. */
 export const invitationsFor = (account: number): Invite[] =>
   mine.all(account, Date.now()).map(({ id, room, sender, name, always_on }) => {
     const players = playersIn(room);
@@ -58,6 +71,19 @@ export function roomOfInvitation(id: number, account: number): Room | undefined 
   if (!found) return undefined;
   shorten.run(Date.now() + COMES_BACK * HOUR, id);
   return roomById(found.room);
+}
+
+lockRoom.after((_, room, password) => {
+  if (password) dropAll.run(room);
+});
+
+/** Whom an owner has blocked brings nobody else into his room, either. */
+export function shutOut(owner: number, account: number): void {
+  const room = roomOf(owner);
+  if (!room) return;
+  dropSent.run(room.id, account);
+  // friends have the code, too: it changes only for who may know it
+  if (wasGuest(room.id, account) || invited.one(room.id, account)) renewCode(room.id);
 }
 
 export const decline = (id: number, account: number) => void remove.run(id, account);

@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import { createMiddleware } from 'hono/factory';
 import * as v from 'valibot';
 import { text, whole } from '../../src/engine/core/outside';
 import { whoHas } from '../account/accounts';
@@ -37,6 +38,7 @@ tables(
     client TEXT NOT NULL,
     at INTEGER NOT NULL
   )`,
+  'CREATE INDEX suggestions_photos ON suggestions (at) WHERE photo IS NOT NULL',
 );
 
 interface Notice {
@@ -73,8 +75,26 @@ const keep = sql<[number | null, string, string, string, string | null, string, 
   VALUES (?, ?, ?, ?, ?, ?, ?)`,
 );
 
-/** Letters that one account may write in a day, or one connection without any. */
+const photosSince = sql<[number], { n: number }>(
+  'SELECT count(*) AS n FROM suggestions WHERE photo IS NOT NULL AND at > ?',
+);
+/** Photos that are kept in a day, whoever sends them: some 80 MB. */
+const PHOTOS = 100;
+
+/** Letters that one account may write in a day, or one place without any. */
 const writings = limit(5, 24 * 3600);
+/** Tries in an hour: what was no letter is none of the five, but it was read. */
+const tries = limit(30, 3600);
+
+/** Counts a letter before anything of it is read. */
+export const mayWrite = createMiddleware(async (c, next) => {
+  const who = whoHas(tokenOf(c))?.id ?? addressOf(c);
+  if (!tries.take(who) || !writings.take(who)) {
+    refuse(429, 'Você já mandou bastante por hoje. Obrigado! Amanhã tem mais.');
+  }
+  await next();
+  if (!c.res.ok) writings.giveBack(who);
+});
 
 const photo = v.pipe(v.string(), v.regex(/^data:image\/jpeg;base64,[\w+/]+=*$/));
 const letter = v.object({
@@ -107,10 +127,11 @@ export const letterRoutes = new Hono()
   .post('/sugestao', body(letter), (c) => {
     const { tipo, titulo, texto, foto, plataforma, build } = c.req.valid('json');
     const me = whoHas(tokenOf(c))?.id ?? null;
-    if (!writings.take(me ?? addressOf(c))) {
-      refuse(429, 'Você já mandou bastante por hoje. Obrigado! Amanhã tem mais.');
+    const now = Date.now();
+    if (foto && (photosSince.one(now - 24 * 3600_000)?.n ?? 0) >= PHOTOS) {
+      refuse(429, 'Chegaram muitas fotos hoje. Mande sem a foto, ou amanhã.');
     }
     const image = foto?.slice(foto.indexOf(',') + 1) ?? null;
-    keep.run(me, tipo, titulo, texto, image, `${plataforma} ${build}`, Date.now());
+    keep.run(me, tipo, titulo, texto, image, `${plataforma} ${build}`, now);
     return c.json({});
   });

@@ -42,6 +42,7 @@ tables(
     PRIMARY KEY (owner, by, day)
   )`,
   'UPDATE people SET lvl = 1 WHERE lvl > 999',
+  'CREATE INDEX blocks_other ON blocks (other)',
 );
 
 /** More than years of play bring: whoever says so has made it up. */
@@ -136,3 +137,13 @@ export const hasBlocked = (account: number, other: number) =>
   blockedBy.one(account, other) !== undefined;
 
 export const atOdds = (a: number, b: number) => blocked.one(a, b, b, a) !== undefined;
+
+const blockers = sql<[number], { id: number }>('SELECT account AS id FROM blocks WHERE other = ?');
+/** Who has blocked somebody. */
+export const blockersOf = (account: number) => new Set(blockers.all(account).map(({ id }) => id));
+
+const odds = sql<[number, number], { id: number }>(
+  'SELECT account AS id FROM blocks WHERE other = ? UNION SELECT other FROM blocks WHERE account = ?',
+);
+/** Who has blocked somebody, or was blocked by him. */
+export const oddsOf = (account: number) => new Set(odds.all(account, account).map(({ id }) => id));

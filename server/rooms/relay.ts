@@ -11,8 +11,10 @@ import {
   addRoom,
   keepFarm,
   lockRoom,
+  noteGuest,
   type Room,
   renewCode,
+  roomBefore,
   roomByCode,
   roomById,
   roomOf,
@@ -55,6 +57,9 @@ async function workOut<T>(player: Player, password: () => Promise<T>): Promise<T
   }
 }
 
+const tryPassword = (player: Player, password: string, kept: string) =>
+  workOut(player, () => isPassword(password, kept));
+
 const words = (most: number) => v.pipe(v.string(), v.trim(), v.maxLength(most));
 
 /** He may have gone while his password was tried. */
@@ -79,7 +84,10 @@ onFrame(
     if (locked && password.length < PASSWORD_MIN && (password || !known?.password)) {
       throw new Refused(`A senha do servidor precisa ter pelo menos ${PASSWORD_MIN} caracteres.`);
     }
-    const hash = locked && password ? await workOut(player, () => hashPassword(password)) : null;
+    const given = locked ? password : '';
+    // whose line has failed opens his room again just as he did before
+    const same = given && known?.password && (await tryPassword(player, given, known.password));
+    const hash = given && !same ? await workOut(player, () => hashPassword(given)) : null;
     if (!isHere(player)) return;
     if (!known) addRoom(player.id, name, hash);
     else if (hash || (!locked && known.password)) {
@@ -93,11 +101,12 @@ onFrame(
 // --- another's ---
 
 const GONE = 'Esse servidor não existe mais.';
+const ENDED = 'Esse convite não vale mais. Peça outro.';
 
 const join = {
   room: v.nullish(text(40), null),
   password: v.optional(words(32), ''),
-  code: v.optional(words(20)),
+  code: v.optional(v.pipe(words(20), v.toUpperCase())),
   invite: v.optional(whole(1)),
 };
 
@@ -106,9 +115,16 @@ const found = (room: Room | undefined, otherwise = GONE): Room => {
   return room;
 };
 
-function roomOfCode(player: Player, code: string): Room {
-  if (!codes.take(player.id)) throw new Refused(TOO_MANY);
-  return found(roomByCode(code.toUpperCase()), 'Código não encontrado. Confira as letras.');
+function roomOfCode({ id }: Player, code: string): Room {
+  if (!codes.take(id)) throw new Refused(TOO_MANY);
+  const room = roomByCode(code) ?? roomBefore(id, code);
+  if (room) codes.giveBack(id); // who waits for its owner asks again and again
+  return found(room, 'Código não encontrado. Confira as letras.');
+}
+
+function visit(player: Player, room: Room, code?: string) {
+  enter(player, room, 'join');
+  noteGuest(room, player.id, code);
 }
 
 /** Tries a password on a room's own; nobody may guess for long. */
@@ -117,9 +133,7 @@ async function unlock(player: Player, room: number, kept: string, password: stri
   if (!guesses.take(guess) || !(firsts.take(guess) || targets.take(room))) {
     throw new Refused(TOO_MANY);
   }
-  if (!(await workOut(player, () => isPassword(password, kept)))) {
-    throw new Refused('Senha errada.');
-  }
+  if (!(await tryPassword(player, password, kept))) throw new Refused('Senha errada.');
   guesses.forget(guess);
   firsts.forget(guess);
 }
@@ -127,15 +141,15 @@ async function unlock(player: Player, room: number, kept: string, password: stri
 onFrame('join', join, async (player, { room, password, code, invite }) => {
   leaveRoom(player);
   // who was sent a way in needs no password
-  if (code !== undefined) return enter(player, roomOfCode(player, code), 'join');
+  if (code !== undefined) return visit(player, roomOfCode(player, code), code);
   if (invite !== undefined) {
-    return enter(player, found(roomOfInvitation(invite, player.id)), 'join');
+    return visit(player, found(roomOfInvitation(invite, player.id), ENDED));
   }
   const asked = found(roomById(Number(room)));
   if (asked.password && asked.owner !== player.id) {
     await unlock(player, asked.id, asked.password, password);
   }
-  if (isHere(player)) enter(player, asked, 'join');
+  if (isHere(player)) visit(player, asked);
 });
 
 onFrame('leave', {}, (player) => leaveRoom(player));

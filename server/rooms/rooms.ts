@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto';
+import { hook } from '../../src/engine/core/hook';
 import { sql, tables } from '../core/database';
 import { headingOf } from '../core/farm';
 
@@ -19,6 +20,16 @@ tables(
     coins INTEGER NOT NULL DEFAULT 0,
     lvl INTEGER NOT NULL DEFAULT 0
   )`,
+  `CREATE TABLE guests (
+    room INTEGER NOT NULL REFERENCES rooms ON DELETE CASCADE,
+    -- who has been there, and so may know its code
+    account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    -- the one that let him in last, if one did, and when that was
+    code TEXT,
+    at INTEGER NOT NULL,
+    PRIMARY KEY (room, account)
+  );
+  CREATE INDEX guests_account ON guests (account)`,
 );
 
 /** A room as it is kept. */
@@ -45,6 +56,9 @@ const ROOM = `SELECT rooms.id, owner, nick, rooms.name, rooms.password, always_o
 export const roomById = sql<[number], Room>(`${ROOM} WHERE rooms.id = ?`).one;
 export const roomOf = sql<[number], Room>(`${ROOM} WHERE owner = ?`).one;
 export const roomByCode = sql<[string], Room>(`${ROOM} WHERE code = ?`).one;
+const before = sql<[number, string, number], Room>(
+  `${ROOM} WHERE rooms.id = (SELECT room FROM guests WHERE account = ? AND code = ? AND at > ?)`,
+);
 /** Those that never close. */
 export const alwaysOpen = sql<[], Room>(`${ROOM} WHERE always_on = 1 ORDER BY rooms.id`).all;
 
@@ -53,6 +67,12 @@ const add = sql<[number, string, string | null, string, number]>(
 );
 const lock = sql<[string | null, number]>('UPDATE rooms SET password = ? WHERE id = ?');
 const recode = sql<[string, number, number]>('UPDATE rooms SET code = ?, code_at = ? WHERE id = ?');
+const addGuest = sql<[number, number, string | null, number]>(
+  `INSERT INTO guests VALUES (?, ?, ?, ?) ON CONFLICT (room, account)
+  DO UPDATE SET code = excluded.code, at = excluded.at WHERE excluded.code IS NOT NULL`,
+);
+const guest = sql<[number, number]>('SELECT 1 FROM guests WHERE room = ? AND account = ?');
+const dropCodes = sql<[number]>('UPDATE guests SET code = NULL WHERE room = ?');
 const keep = sql<[string, number, number, number, number]>(
   'UPDATE rooms SET farm = ?, day = ?, coins = ?, lvl = ? WHERE id = ?',
 );
@@ -78,11 +98,26 @@ const newCode = () => Array.from({ length: 7 }, () => LETTERS[randomInt(LETTERS.
 export const addRoom = (owner: number, name: string, password: string | null) =>
   void add.run(owner, name, password, newCode(), Date.now());
 
-/** From now on whoever isn't invited needs this password; with null, nobody does. */
-export const lockRoom = (id: number, password: string | null) => void lock.run(password, id);
+/** From now on everybody needs this password who isn't invited anew; with null, nobody does. */
+export const lockRoom = hook((id: number, password: string | null): void => {
+  lock.run(password, id);
+  if (password) dropCodes.run(id);
+});
 
-/** Old invitations end. */
+/** The old code lets nobody new in. */
 export const renewCode = (id: number) => void recode.run(newCode(), Date.now(), id);
+
+/** Hours that what has let somebody in still does so, though it has ended for others: lines break. */
+export const COMES_BACK = 12;
+
+/** Notes who has come into a room, and by which code. */
+export const noteGuest = (room: Room, account: number, code?: string) =>
+  addGuest.note(room.id, account, code === room.code ? code : null, Date.now());
+export const wasGuest = (room: number, account: number) => guest.one(room, account) !== undefined;
+
+/** The room into which this code has let a player a while ago. */
+export const roomBefore = (account: number, code: string) =>
+  before.one(account, code, Date.now() - COMES_BACK * 3600_000);
 
 /** Keeps a room's farm as `by` has played it. */
 export function keepFarm({ id, owner }: Own, given: Record<string, unknown>, by: number): void {

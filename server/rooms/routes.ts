@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { type OwnServer, PLAYERS_MAX, type RoomListing } from '../../src/online/wire';
 import { signedIn } from '../account/signed-in';
-import { hasBlocked } from '../people/people';
+import { blockersOf } from '../people/people';
 import { openRooms, playersIn } from './open';
 import { alwaysOpen, type Room, roomById, roomOf } from './rooms';
 
@@ -19,19 +19,24 @@ const listed = (room: Room): RoomListing => ({
 });
 
 /** Those with the most players first, the full ones last. */
-const rank = ({ players, max }: RoomListing) => (players < max ? players : -1);
+const rank = (room: number) => {
+  const players = playersIn(room);
+  return players < PLAYERS_MAX ? players : -1;
+};
 
 export const roomRoutes = new Hono()
   .get('/rooms', signedIn, (c) => {
-    const rooms = new Map(alwaysOpen().map((room) => [room.id, room]));
-    for (const { id } of openRooms()) {
-      const room = roomById(id);
-      if (room) rooms.set(id, room);
+    const always = new Map(alwaysOpen().map((room) => [room.id, room]));
+    const ids = new Set(always.keys());
+    for (const { id } of openRooms()) ids.add(id);
+    const closed = blockersOf(c.var.account.id);
+    const rooms: RoomListing[] = [];
+    for (const id of [...ids].sort((a, b) => rank(b) - rank(a))) {
+      const room = always.get(id) ?? roomById(id);
+      if (room && !closed.has(room.owner)) rooms.push(listed(room));
+      if (rooms.length === MOST) break;
     }
-    const { id: me } = c.var.account;
-    const mayEnter = [...rooms.values()].filter(({ owner }) => !hasBlocked(owner, me));
-    const list = mayEnter.map(listed).sort((a, b) => rank(b) - rank(a));
-    return c.json({ rooms: list.slice(0, MOST) });
+    return c.json({ rooms });
   })
   .get('/farm', signedIn, (c) => {
     const room = roomOf(c.var.account.id);

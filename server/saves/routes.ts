@@ -9,8 +9,9 @@ import { hashed } from '../account/accounts';
 import { type SignedIn, signedIn, tokenOf } from '../account/signed-in';
 import { atOnce, sql, tables } from '../core/database';
 import { headingOf, savedFarm } from '../core/farm';
-import { body, refuse, withFarm } from '../core/http';
+import { body, FARM_MOST, refuse, withFarm } from '../core/http';
 import { limit } from '../core/limits';
+import { bytes } from '../core/players';
 
 tables(
   'saves',
@@ -68,9 +69,12 @@ const reads = limit(20, 60);
 const uploads = limit(20, 60);
 const SLOWLY = 'Espere um pouco: a nuvem acabou de atender você.';
 
-/** Counts before anything of the farm is read. */
-const mayUpload = createMiddleware<SignedIn>(async (c, next) => {
-  if (!uploads.take(c.var.account.id)) refuse(429, SLOWLY);
+/** Counts an upload before anything of the farm is read. */
+export const mayUpload = createMiddleware<SignedIn>(async (c, next) => {
+  if (c.req.method !== 'PUT') return next();
+  const { id } = c.var.account;
+  const size = Math.min(FARM_MOST, Number(c.req.header('content-length') ?? FARM_MOST));
+  if (!uploads.take(id) || !bytes(id, size)) refuse(429, SLOWLY);
   await next();
 });
 
@@ -86,7 +90,7 @@ export const saveRoutes = new Hono()
   .get('/save/solo/rev', signedIn, (c) =>
     c.json({ rev: last.one(c.var.account.id)?.rev ?? null } satisfies CloudRev),
   )
-  .put('/save/solo', signedIn, mayUpload, body(upload), (c) => {
+  .put('/save/solo', signedIn, body(upload), (c) => {
     const { data, baseRev, force, nth, rev = randomUUID() } = c.req.valid('json');
     const { id } = c.var.account;
     const base = baseRev === null ? null : String(baseRev);

@@ -4,7 +4,7 @@ import { nameOf } from '../account/accounts';
 import { type SignedIn, signedIn } from '../account/signed-in';
 import { sql, tables } from '../core/database';
 import { body, refuse, withFarm } from '../core/http';
-import { limit } from '../core/limits';
+import { pace } from '../core/limits';
 import { requestsTo } from '../friends/routes';
 import {
   AT_PEACE,
@@ -12,8 +12,10 @@ import {
   DAY,
   FROM,
   KNOWN,
+  oddsOf,
   PERSON,
   type PersonRow,
+  peopleFor,
   personFor,
   personOf,
   today,
@@ -30,7 +32,8 @@ tables(
   )`,
 );
 
-const OPEN = `f.open = 1 AND p.id <> me.id AND ${AT_PEACE} ORDER BY f.played DESC LIMIT ?`;
+/** Who has no farm here yet may have closed it all the same; his house is then 0. */
+const OPEN = `f.open = 1 AND f.house > 0 AND p.id <> me.id AND ${AT_PEACE} ORDER BY f.played DESC LIMIT ?`;
 const friendsFarms = sql<[number, number], PersonRow>(
   `${PERSON} ${FROM} WHERE ${KNOWN} AND friend = 'sim' AND ${OPEN}`,
 );
@@ -50,8 +53,13 @@ const named = sql<[number, string, number], PersonRow>(
   ) AND p.id <> me.id AND ${AT_PEACE}
   ORDER BY friend = 'sim' DESC, length(p.nick), f.played DESC LIMIT ?`,
 );
-const isOpen = sql<[number], { open: number }>('SELECT open FROM people WHERE account = ?');
-const setOpen = sql<[number, number]>('UPDATE people SET open = ? WHERE account = ?');
+const known = sql<[number], { open: number; house: number }>(
+  'SELECT open, house FROM people WHERE account = ?',
+);
+const setOpen = sql<[number, number]>(
+  `INSERT INTO people (account, lvl, house, played, open) VALUES (?, 0, 0, 0, ?)
+  ON CONFLICT (account) DO UPDATE SET open = excluded.open`,
+);
 /** A visitor stays who he is: what the owner did, earned and bought is nothing to him. */
 const farmOf = sql<[number], { data: string }>(
   "SELECT json_remove(data, '$.profile') AS data FROM solo_farms WHERE account = ?",
@@ -75,7 +83,7 @@ interface VisitRow extends PersonRow {
 const visitors = sql<[number], VisitRow>(
   `${PERSON}, w.at, w.seen, EXISTS (SELECT 1 FROM likes WHERE owner = me.id AND by = p.id) AS liked
   ${FROM} JOIN visits w ON w.visitor = p.id AND w.owner = me.id WHERE ${AT_PEACE}
-  ORDER BY w.at DESC LIMIT 100`,
+  ORDER BY friend = 'sim' DESC, w.at DESC LIMIT 100`,
 );
 const see = sql<[number]>('UPDATE visits SET seen = 1 WHERE owner = ?');
 
@@ -89,15 +97,16 @@ interface Ranked {
   id: number;
   value: number;
 }
+const FARMS = '(SELECT * FROM people WHERE house > 0) f';
 const rank = (from: string) =>
   sql<[number], Ranked>(`WITH week (since) AS (VALUES (?)) SELECT f.account AS id, ${from}
     ORDER BY value DESC, f.played DESC LIMIT 1000`);
 const RANKS = {
-  nivel: rank('f.lvl AS value FROM week, people f'),
-  curtidas: rank(`count(*) AS value FROM week, likes JOIN people f ON f.account = owner
+  nivel: rank(`f.lvl AS value FROM week, ${FARMS}`),
+  curtidas: rank(`count(*) AS value FROM week, likes JOIN ${FARMS} ON f.account = owner
     GROUP BY owner`),
   // what its owner has received
-  ajudas: rank(`count(*) AS value FROM week, helps JOIN people f ON f.account = helper
+  ajudas: rank(`count(*) AS value FROM week, helps JOIN ${FARMS} ON f.account = helper
     WHERE done AND at > since GROUP BY helper`),
 } as const;
 type Rank = keyof typeof RANKS;
@@ -118,10 +127,13 @@ const TOP = 50;
 const number = (text: string | undefined, most: number) =>
   Math.min(most, Math.max(1, Math.trunc(Number(text)) || most));
 
-const visitings = limit(120, 600);
+/** Each brings a whole farm. */
+const visitings = pace(0.2, 10);
 
-export const mayVisit = (me: number, owner: number) =>
-  owner !== me && isOpen.one(owner)?.open === 1 && !atOdds(me, owner);
+export function mayVisit(me: number, owner: number): boolean {
+  const farm = known.one(owner);
+  return owner !== me && farm?.open === 1 && farm.house > 0 && !atOdds(me, owner);
+}
 
 /** Hours that a visit lasts at most. */
 const STAYS = 12;
@@ -143,7 +155,7 @@ export const worldRoutes = new Hono<SignedIn>()
       visitasNovas: news.one(me)?.n ?? 0,
       pedidos: requestsTo(me),
       curtidas: likes.one(me)?.n ?? 0,
-      aberta: isOpen.one(me)?.open !== 0,
+      aberta: known.one(me)?.open !== 0,
     };
     const gente = farmsFor(me, n).map(personOf);
     return c.json({ eu, ...(mine?.casa && { minha: { ...mine, eu: true } }), gente });
@@ -154,7 +166,8 @@ export const worldRoutes = new Hono<SignedIn>()
   })
   .get('/mundo/visitas', (c) => {
     const { id: me } = c.var.account;
-    const visitas = visitors.all(me).map((row) => ({
+    const latest = visitors.all(me).sort((a, b) => b.at - a.at);
+    const visitas = latest.map((row) => ({
       ...personOf(row),
       em: row.at,
       curtiu: row.liked === 1,
@@ -167,22 +180,25 @@ export const worldRoutes = new Hono<SignedIn>()
     const { id: me } = c.var.account;
     const kind = c.req.query('tipo') as Rank;
     if (!Object.hasOwn(RANKS, kind)) refuse(400, 'Essa lista não existe.');
-    const all = ranking(kind).filter(({ id }) => !atOdds(me, id));
-    const top = all.slice(0, TOP).flatMap(({ id, value }) => {
-      const who = personFor(me, id);
+    const others = oddsOf(me);
+    const all = ranking(kind).filter(({ id }) => !others.has(id));
+    const first = all.slice(0, TOP);
+    const people = peopleFor(me, new Set(first.map(({ id }) => id)));
+    const top = first.flatMap(({ id, value }) => {
+      const who = people[id];
       return who ? { ...who, valor: value, eu: id === me } : [];
     });
     return c.json({ eu: { pos: all.findIndex(({ id }) => id === me) + 1 }, top });
   })
   .put('/mundo/privacidade', body(v.object({ aberta: v.boolean() })), (c) => {
     const { aberta } = c.req.valid('json');
-    setOpen.run(aberta ? 1 : 0, c.var.account.id);
+    setOpen.run(c.var.account.id, aberta ? 1 : 0);
     return c.json({ aberta });
   })
   .get('/mundo/fazenda/:id{[0-9]+}', (c) => {
     const { id: me } = c.var.account;
     const owner = Number(c.req.param('id'));
-    if (!visitings.take(me)) refuse(429, 'Muitas visitas. Descanse um pouco.');
+    if (!visitings(me)) refuse(429, 'Muitas visitas. Descanse um pouco.');
     const farm = mayVisit(me, owner) ? farmOf.one(owner) : undefined;
     const dono = personFor(me, owner);
     if (!farm || !dono) refuse(404, 'Essa fazenda está fechada para visitas.');

@@ -110,9 +110,9 @@ export async function openInvite(): Promise<void> {
   panel.refresh();
 }
 
-/** Copies the invitation at once, without that panel. */
+/** Copies the invitation at once, without that panel; the code may have changed since the last time. */
 export async function quickInvite(): Promise<void> {
-  if (!sending.code) await askCode();
+  await askCode();
   if (sending.code) await copyInvite();
   else toast('Não deu para pegar o convite agora. Tente de novo.');
 }
