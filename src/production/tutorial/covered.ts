@@ -32,10 +32,12 @@ export function isSeen(at: ReturnType<typeof toScreen>): boolean {
 const STILL = 0.7;
 /** Shares of the way from the farmer to a covered place that the camera may go. */
 const WAYS = Array.from({ length: 20 }, (_, n) => (n + 1) / 20);
-/** How low an arrow may hang over its place, up to where most of it is seen, and how high the farmer's belt is, in metres. */
-const LOW = 1.2;
+/** How low an arrow may hang over its place, and up to where most of it is seen from there, in metres. */
+const LOW = 0.9;
 const TIP = 0.4;
+/** Of the farmer, one of them is seen: a phone's picture is low. */
 const BELT = 1;
+const HAT = 2;
 
 /** Where the tutorial lets the camera look, for which place, and for how long nothing has moved. */
 const look = { at: null as Pos | null, mark: null as Pos | null, done: false, still: 0 };
@@ -81,7 +83,7 @@ function wayTo(marks: readonly TutMark[]): Pos | null {
   const ways = WAYS.map((by) => ({
     x: me.x + by * (hidden.x - me.x),
     z: me.z + by * (hidden.z - me.z),
-  })).filter((to) => sees(to, me, 0) && sees(to, me, BELT));
+  })).filter((to) => sees(to, me, BELT) || sees(to, me, HAT));
   return (
     ways.find((to) => near.every((mark) => shows(to, mark))) ??
     ways.find((to) => shows(to, hidden)) ??
