@@ -34,6 +34,7 @@ const KEPT = [
   '#stickBase',
   '#chat',
   '#tut > .tut-card',
+  '#tut > .tut-hand > svg',
 ].join();
 
 /** Milliseconds between two looks at where all that lies. */
@@ -117,13 +118,21 @@ const meets = (a: Box, x: number, y: number, b: Box) =>
   a.top + y < b.bottom + GAP &&
   a.bottom + y > b.top - GAP;
 
-/** How far a sign has to move from where it belongs, in pixels, to cover nothing; `none`: it can't show now. */
-export function freeSpot(id: string, wants: Box): { x: number; y: number; none: boolean } {
+/**
+ * How far a sign has to move from where it belongs, in pixels, to cover nothing, nor what it is
+ * about; `none`: it can't show now.
+ */
+export function freeSpot(
+  id: string,
+  wants: Box,
+  about?: Box,
+): { x: number; y: number; none: boolean } {
   const now = performance.now();
   const known = signs.get(id);
   const sign = known ?? { ...wants, x: 0, y: 0, none: false, sought: 0, seen: 0 };
   if (!known) signs.set(id, sign);
   const taken = [...keptBoxes(), ...bodyBoxes()];
+  if (about) taken.push(about);
   for (const other of id === SPEECH ? [] : signs.values()) {
     if (other !== sign && !other.none && now - other.seen < 2 * EVERY) taken.push(other);
   }

@@ -87,10 +87,10 @@ function hidesHim(x: number, y: number, z: number): boolean {
   return Math.abs(at.x - fx) < 0.6 * tall && at.y > head - 0.4 * tall && at.y < feet + 0.4 * tall;
 }
 
-/** Shows the marks over the farm, and hides what is left of those before. Over what isn't seen an arrow would point at a control. */
+/** Shows the marks over the farm, and hides what is left of those before; `high` tells at which height an arrow is seen, if at any. */
 export function tutMarksUpdate(
   marks: readonly TutMark[],
-  isSeen = (_mark: TutMark): boolean => true,
+  high = ({ h }: TutMark): number | undefined => h,
 ): void {
   const shown = Math.min(MOST, marks.length);
   while (markers.length < shown) markers.push(tutMarkMesh());
@@ -98,12 +98,13 @@ export function tutMarksUpdate(
     const mark = k < shown ? marks[k] : undefined;
     group.visible = mark !== undefined;
     if (!mark) continue;
-    const { x, z, r, h } = mark;
+    const { x, z, r } = mark;
+    const h = high(mark);
     const pulse = 0.95 + 0.05 * Math.sin(5 * game.time); // never beyond where one has to stand
     group.position.set(x, 0, z);
-    arrow.position.y = h + 0.18 * Math.sin(4 * game.time + k);
+    arrow.position.y = (h ?? 0) + 0.18 * Math.sin(4 * game.time + k);
     arrow.quaternion.copy(camera.quaternion);
-    arrow.visible = isSeen(mark) && !hidesHim(x, h, z);
+    arrow.visible = h !== undefined && !hidesHim(x, h, z);
     circle.visible = r !== undefined;
     square.visible = r === undefined;
     circle.scale.setScalar((r ?? 1) * pulse);

@@ -28,7 +28,6 @@ export const tilled = () => beds((t) => t.soil).length;
 export const crops = () => beds((t) => !!t.crop);
 
 const HARVEST = ['cenoura', 'milho', 'abobora'] as const;
-export const harvest = () => HARVEST.reduce((sum, k) => sum + have(k), 0);
 /** The harvest that is sold first. */
 export const tutCropKey = () => HARVEST.find((k) => have(k) > 0);
 /** The place of the feed among what the market sells. */

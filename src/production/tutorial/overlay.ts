@@ -11,10 +11,11 @@ import { navTarget } from '../../engine/world/gates';
 import { player } from '../../farm/player';
 import { listenKeys, nameOf } from '../../shell/controls/keys';
 import { edgeMargins } from '../../shell/edge-arrow';
-import { freeSpot, keptBoxes } from '../../shell/free-spot';
+import { freeSpot } from '../../shell/free-spot';
 import { hotbar } from '../../shell/hotbar';
 import { forHands } from '../../shell/words';
 import { type TutPhase, tutBtn, tutPhase, tutRun, tutStep } from './course';
+import { arrowHeight, isSeen, uncover } from './covered';
 import { tutMarksUpdate } from './marks';
 import { TUT_STEPS } from './steps';
 import type { TutMark, TutStep } from './tut';
@@ -94,7 +95,7 @@ export function tutFrame(dt: number): void {
   place(ring, hole);
   const taken = union(point(step, phase, hole), target?.closest('.btile'));
   drawCard(step, phase, taken, isNew);
-  pointThere(phase === 'world' ? (step.marks?.() ?? []) : []);
+  pointThere(phase === 'world' ? (step.marks?.() ?? []) : [], dt);
 }
 
 /** The tutorial has ended, or the game shows something else. */
@@ -105,6 +106,7 @@ function leave() {
     control.removeAttribute('data-tut-lock');
   }
   tutMarksUpdate([]);
+  uncover([], 0);
 }
 
 // --- what can be pressed ---
@@ -151,7 +153,8 @@ const AWAY: Record<string, string> = { b: 'buildHud', tab: 'bagHud', p: '', l: '
 listenKeys('tutorial', (e) => {
   const step = tutStep();
   const { phase } = drawn;
-  if (!step || phase === 'off') return false;
+  // in a panel that isn't the lesson's, keys only reach its buttons
+  if (!step || phase === 'off' || (phase === 'hidden' && game.state === 'panel')) return false;
   const key = nameOf(e);
   const item = itemOf(e);
   const wrong = item !== undefined && !!step.tool && !step.tool.is(item);
@@ -230,7 +233,7 @@ function point({ spot }: TutStep, phase: TutPhase, hole: Box | null): Box | null
   const part = phase === 'spot' ? spot?.arrow?.() : null;
   const to = part ? grow(part, 2) : hole;
   hand.hidden = !to;
-  const label = phase === 'spot' && to ? spot?.label : undefined;
+  const label = phase === 'spot' && to ? spot?.label?.() : undefined;
   bubble.hidden = !label;
   if (!to || !hole) return hole;
   const cx = (to.x0 + to.x1) / 2;
@@ -380,35 +383,26 @@ function besides(taken: Box | null, w: number): Place {
 // --- into the world ---
 
 /** Marks places on the farm, by the gate if there is a fence between, and says where they are. */
-function pointThere(marks: TutMark[]) {
+function pointThere(marks: TutMark[], dt: number) {
   const [first] = marks;
   if (first) {
     const { x, z } = navTarget(player.pos, first.x, first.z);
     if (Math.hypot(x - first.x, z - first.z) > 1) marks.unshift({ x, z, r: 1.5, h: 2.6 });
   }
-  tutMarksUpdate(marks, ({ x, z }) => isSeen(toScreen(x, 0, z)));
+  tutMarksUpdate(marks, arrowHeight);
+  uncover(marks, dt);
   pointOff(marks[0]);
 }
 
-/** Half the side of the arrow at the screen's edge, and of what must be seen of a place, in pixels. */
+/** Half the side of the arrow at the screen's edge, in pixels. */
 const ARROW = 30;
-const PLACE = 10;
 
-const about = (x: number, y: number, by: number) => ({
-  left: x - by,
-  right: x + by,
-  top: y - by,
-  bottom: y + by,
+const about = (x: number, y: number) => ({
+  left: x - ARROW,
+  right: x + ARROW,
+  top: y - ARROW,
+  bottom: y + ARROW,
 });
-
-/** It lies in the window, and neither controls nor words cover it. */
-function isSeen({ x, y, ok }: ReturnType<typeof toScreen>): boolean {
-  const { left, top, right, bottom } = about(x, y, PLACE);
-  if (!ok || left < 0 || top < 0 || right > view.W || bottom > view.H) return false;
-  return !keptBoxes().some(
-    (b) => left < b.right && right > b.left && top < b.bottom && bottom > b.top,
-  );
-}
 
 /** An arrow shows the way to what isn't seen: at the screen's edge, or on the farmer's way if controls cover it. */
 function pointOff(mark: TutMark | undefined) {
@@ -418,7 +412,7 @@ function pointOff(mark: TutMark | undefined) {
   const { sides, ends } = edgeMargins(view);
   const covered = at.ok && at.x > 0 && at.y > 0 && at.x < view.W && at.y < view.H;
   const from = covered ? halfway(at) : atEdge(at, sides, ends);
-  const by = freeSpot('tutorial', about(from.x, from.y, ARROW));
+  const by = freeSpot('tutorial', about(from.x, from.y));
   edge.style.translate = `${from.x + by.x}px ${from.y + by.y}px`;
   edge.style.rotate = `${from.turn - Math.PI / 2}rad`;
 }

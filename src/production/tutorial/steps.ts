@@ -26,7 +26,6 @@ import {
   crops,
   greenPlace,
   growthLeft,
-  harvest,
   inPage,
   isSeed,
   nearest,
@@ -68,6 +67,9 @@ const from = (read: () => number) => () => {
 
 /** Beds that the newcomer works on first. */
 const BEDS = 2;
+/** What he has taken off them counts, whatever became of it. */
+const harvested = () => profile.stats.colheitas ?? 0;
+const sown = () => crops().length + harvested();
 const wet = () => crops().filter((t) => t.wet || isRipe(t)).length;
 /** Nothing left to sow: no lesson may wait for it. */
 const noSeeds = () => !anySeed();
@@ -87,6 +89,11 @@ const placingCoop = () => placement.now?.type === 'galinheiro';
 const shopMode = (mode: string) =>
   inPage(`#shopTabs:not([hidden]) [data-shopmode=${mode}], #shopChoose [data-shopmode=${mode}]`);
 const noShop = () => (panelOpen('shop') ? null : 'market');
+
+/** Who went to the market by himself has nothing left to learn there. */
+const feedPrice = () => BUY[tutRacaoIdx()]?.price() ?? Infinity;
+const hasBought = () =>
+  run().bought || (!!profile.gasto.mercado && bag.racao > 0) || game.coins < feedPrice();
 
 /** Haunts that a newcomer drives away on his first night. */
 const FIRST_NIGHT = 3;
@@ -127,8 +134,8 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Clique na terra arada que está marcada',
       'Chegue perto da terra arada e aperte <b>Plantar</b> (ou toque nela)',
     ),
-    progress: () => [crops().length, BEDS],
-    done: () => crops().length >= BEDS || noSeeds(),
+    progress: () => [sown(), BEDS],
+    done: () => sown() >= BEDS || noSeeds(),
     back: () => (tilled() < BEDS ? 'till' : null), // a bed was given up
     marks: emptyBeds,
   },
@@ -299,12 +306,8 @@ export const TUT_STEPS: readonly TutStep[] = [
             'Chegue perto das plantas que estão pulando e aperte <b>Colher</b>',
           )()
         : `${growthLeft() === 1 ? 'Falta' : 'Faltam uns'} <b>${plural(growthLeft(), 'segundo', 'segundos')}</b>. As plantas prontas começam a pular`,
-    enter: from(harvest),
-    progress: () => [harvest() - run().base, BEDS, 'colhidas'],
-    done: () => {
-      const got = harvest() - run().base;
-      return got >= BEDS || (!crops().length && (got > 0 || noSeeds()));
-    },
+    progress: () => [harvested(), BEDS, 'colhidas'],
+    done: () => harvested() >= BEDS || (!crops().length && (harvested() > 0 || noSeeds())),
     back: () => {
       if (!crops().length) return 'plant';
       return wet() ? null : 'water'; // they dried out overnight
@@ -338,7 +341,8 @@ export const TUT_STEPS: readonly TutStep[] = [
     spot: {
       hole: () => inPage('#bag .panel'),
       arrow: () => $('bagClose'),
-      label: 'Viu sua colheita? O caderno do agricultor também mora aqui. Depois feche',
+      label: () =>
+        `${tutCropKey() ? 'Viu sua colheita?' : 'Aqui fica o que você colhe.'} O caderno do agricultor também mora aqui. Depois feche`,
       keys: ['tab', 'escape'],
     },
     done: () => !panelOpen('bag'),
@@ -357,7 +361,7 @@ export const TUT_STEPS: readonly TutStep[] = [
         'Chegue perto da <b>barraca</b> e aperte <b>Mercado</b>',
       )()}`;
     },
-    done: () => panelOpen('shop'),
+    done: () => panelOpen('shop') || (!tutCropKey() && hasBought()),
     marks: () => atSpot('barraca', 2, 3.4),
   },
   {
@@ -368,7 +372,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     panel: 'shop',
     text: 'No mercado você vende o que produziu e compra o que precisa. Toque em <b>Vender</b>',
     spot: { hole: () => shopMode('sell'), keys: [] },
-    done: () => run().sold || (panelOpen('shop') && shopView.mode === 'sell'),
+    done: () => run().sold || !tutCropKey() || (panelOpen('shop') && shopView.mode === 'sell'),
     back: noShop,
   },
   {
@@ -398,7 +402,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     panel: 'shop',
     text: 'Com moedas você compra sementes, ração e animais. Toque em <b>Comprar</b>',
     spot: { hole: () => shopMode('buy'), keys: [] },
-    done: () => run().bought || (panelOpen('shop') && shopView.mode === 'buy'),
+    done: () => hasBought() || (panelOpen('shop') && shopView.mode === 'buy'),
     back: noShop,
   },
   {
@@ -424,7 +428,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     },
     done: () => {
       if (tut.now && bag.racao > run().base) tut.now.bought = true;
-      return run().bought || game.coins < (BUY[tutRacaoIdx()]?.price() ?? Infinity);
+      return hasBought();
     },
     back: () => noShop() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
   },
@@ -489,10 +493,16 @@ export const TUT_STEPS: readonly TutStep[] = [
     id: 'end',
     icon: 'cenoura',
     title: 'Parabéns! Tutorial completo',
-    text: () =>
-      isNight()
-        ? 'A fazenda agora é sua. Entre em casa e durma na <b>cama</b>: amanhã é um novo dia. A seta mostra a porta.'
-        : 'A fazenda agora é sua. As <b>Tarefas</b> já estão abertas: é a prancheta com o número vermelho.',
+    text: () => {
+      return [
+        `A fazenda agora é sua! Apareceu um <b>ovo</b> em cima da galinha? ${say('Clique', 'Toque')()} nela.`,
+        isNight()
+          ? 'Entre em casa e durma na <b>cama</b>: a seta mostra a porta.'
+          : 'À noite, durma na <b>cama</b>: começa outro dia.',
+        'As <b>Tarefas</b> já estão abertas: é a prancheta com o número vermelho.',
+        `Na mochila mora o seu <b>caderno</b>${say(' (tecla <b>K</b>)', '')()}: página completa dá prêmio!`,
+      ].join(' ');
+    },
     dialog: { icons: ['cenoura', 'ovo', 'moeda'], button: 'Continuar jogando', xp: 30 },
   },
 ];

@@ -25,7 +25,7 @@ interface TutSpot {
   hole(): Element | null | undefined;
   /** what the arrow points at, if not the whole of it, and what it says there */
   arrow?(): Element | null | undefined;
-  label?: string;
+  label?(): string;
   /** keys that still work, by their names */
   keys: readonly string[];
 }

@@ -13,6 +13,7 @@ import { addSite, sitesSection } from '../../farm/building/sites';
 import { DAY_LEN } from '../../farm/clock';
 import { toast, tutorialOn } from '../../farm/page';
 import { inside, player } from '../../farm/player';
+import { glance } from '../../shell/camera';
 import { buildHotbar, hotbar, loadHotbar, selectTool } from '../../shell/hotbar';
 import { profile } from '../../shell/profile/profile';
 import { tutBegin, tutBtn, tutGo, tutRun, tutStep } from './course';
@@ -84,6 +85,25 @@ test('a new farm is led from the first bed to the first feed', () => {
   expect(id()).toBe('plant');
 });
 
+test('what he did sooner than he was told counts', () => {
+  const [sown, sold] = [{ ...profile.stats }, { ...profile.gasto }];
+  tutBegin(true);
+  for (const i of [5, 6]) layBed(i, 5);
+  profile.stats.colheitas = 2; // and the beds are empty again
+  bag.water = 10;
+  at('plant');
+  tutRun(0.1);
+  expect(id()).toBe('build');
+  at('harvest');
+  tutRun(0.1);
+  expect(id()).toBe('bag');
+  profile.gasto.mercado = 8;
+  at('market'); // he has sold it all, and bought feed
+  tutRun(0.1);
+  expect(id()).toBe('replant');
+  Object.assign(profile, { stats: sown, gasto: sold });
+});
+
 test('nothing keeps a newcomer from going on', () => {
   tutBegin(true);
   at('till');
@@ -111,6 +131,9 @@ test('nothing keeps a newcomer from going on', () => {
   expect([shaded(), card()]).toEqual([true, 'Suas galinhas estão sem casa!']);
   for (let t = 0; t < 1.2; t += 0.1) tutFrame(0.1);
   expect([shaded(), press('z')]).toEqual([false, false]);
+  game.state = 'panel'; // not the lesson's: the keyboard still goes from button to button there
+  tutFrame(0.1);
+  expect(press('Tab')).toBe(false);
 });
 
 test('what is asked for stays within reach', () => {
@@ -136,7 +159,7 @@ test('what is asked for stays within reach', () => {
   cancelPlacing();
 });
 
-test('an arrow leads to a bed that a button covers, and never to the button', async () => {
+test('an arrow and the camera lead to a bed that a button covers, and never to the button', async () => {
   tutBegin(true);
   at('till');
   selectTool(0, true);
@@ -157,6 +180,13 @@ test('an arrow leads to a bed that a button covers, and never to the button', as
     await new Promise((done) => setTimeout(done, 110));
   }
   const arrow = document.querySelector<HTMLElement>('.tut-edge:not([hidden])');
+  const glanced = [0.8, 0.1].map((dt) => {
+    tutFrame(dt); // he stands still, and walks on
+    player.moveAmt = 1;
+    return glance.at && glance.at.x > player.pos.x;
+  });
+  player.moveAmt = 0;
+  expect(glanced).toEqual([true, null]);
   button.remove();
   const [left = 0] = (arrow?.style.translate ?? '').split(' ').map(Number.parseFloat);
   const me = toScreen(player.pos.x, 0, player.pos.z);

@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
+import type { Pos } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { have } from '../../farm/bag';
 import {
@@ -15,7 +16,7 @@ import {
   startPlacing,
   updatePlacing,
 } from '../../farm/building/placing';
-import { BUILDS } from '../../farm/catalogue';
+import { BUILDS, footprint } from '../../farm/catalogue';
 import { inside, player } from '../../farm/player';
 import { glance } from '../camera';
 import { mouse } from '../controls/aim';
@@ -25,7 +26,7 @@ import { listenPresses } from '../controls/presses';
 import { groundPoint } from '../controls/targets';
 import { touch } from '../controls/touch';
 import { edgeArrow, edgeMargins } from '../edge-arrow';
-import { freeSpot } from '../free-spot';
+import { type Box, freeSpot } from '../free-spot';
 import { forHands } from '../words';
 import { needChips } from './costs';
 
@@ -115,18 +116,21 @@ let wayShown = false;
 /** What bar and label show now. */
 let shown = '';
 
+/** Where the camera glances for the placing. */
+let shownAt: Pos | null = null;
+
 /** A place that is far, or under bars and buttons, is shown at once, until the farmer walks. */
 startPlacing.after(() => {
   const { now } = placement;
   const { sides, ends } = edgeMargins(view);
-  glance.at = now?.pin && !isSeen(now, sides, ends) ? now.pin : null;
+  glance.at = shownAt = now?.pin && !isSeen(now, sides, ends) ? now.pin : null;
 });
 
 /** Key and button mark nothing that isn't seen: the first press shows it. */
 function confirmSeen() {
   const { now } = placement;
   if (!now?.pin || isSeen(now)) confirmPlacing();
-  else glance.at = now.pin;
+  else glance.at = shownAt = now.pin;
 }
 
 /** It is in the picture, so many pixels from its sides and ends. */
@@ -140,7 +144,7 @@ function isSeen({ x, z }: Placing, sides = 0, ends = 0): boolean {
 export function updatePlacingHands(): void {
   const { now } = placement;
   const on = now !== null && game.state === 'playing' && !inside.indoors;
-  if (!on || player.moveAmt > 0.15) glance.at = null;
+  if (glance.at === shownAt && (!on || player.moveAmt > 0.15)) glance.at = null;
   if (on || wayShown) {
     wayShown = on;
     const target = on && !now.way ? now : null; // the way on the map leads there already
@@ -158,21 +162,40 @@ export function updatePlacingHands(): void {
     const follows = paints(now) && mouse.in;
     updatePlacing(follows ? groundPoint(mouse.x, mouse.y) : placingSpot());
   }
-  const at = now.ghost.group.visible ? toScreen(now.x, 1.9, now.z) : null;
-  label.hidden = !at?.ok;
-  if (at?.ok) placeLabel(at.x, at.y);
+  label.hidden = !(now.ghost.group.visible && toScreen(now.x, 0, now.z).ok);
+  if (!label.hidden) placeLabel(ghostBox(now));
   draw(now);
 }
 
 /** Half the label's width and its height in pixels, asked for once with each text; 0 before. */
 const size = { half: 0, high: 0 };
 
-/** As near over the ghost as nothing covers why it is red. */
-function placeLabel(x: number, y: number) {
+/** Metres up to which most of what is built is seen. */
+const TALL = 1.9;
+
+/** Where the ghost is on the screen. */
+function ghostBox({ type, x, z, rot }: Placing): Box {
+  const { x0, x1, z0, z1 } = footprint(type, x, z, rot);
+  const box = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity };
+  for (const corner of [x0, x1]) {
+    box.top = Math.min(box.top, toScreen(corner, TALL, z0).y);
+    const { x, y } = toScreen(corner, 0, z1); // the near side is the broader one
+    box.left = Math.min(box.left, x);
+    box.right = Math.max(box.right, x);
+    box.bottom = Math.max(box.bottom, y);
+  }
+  return box;
+}
+
+/** Beside the ghost, as near over it as nothing covers why it is red. */
+function placeLabel(ghost: Box) {
   size.half ||= label.offsetWidth / 2;
   size.high ||= label.offsetHeight;
   const { half, high } = size;
-  const by = freeSpot('ghost', { left: x - half, right: x + half, top: y - high, bottom: y });
+  const x = (ghost.left + ghost.right) / 2;
+  const y = ghost.top;
+  const box = { left: x - half, right: x + half, top: y - high, bottom: y };
+  const by = freeSpot('ghost', box, ghost);
   label.style.transform = `translate(${x + by.x}px, ${y + by.y}px) translate(-50%, -100%)`;
 }
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/later';
-import { view } from '../../engine/core/page';
+import { $, view } from '../../engine/core/page';
 import { camera, toScreen } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
 import { trees } from '../../engine/world/trees';
@@ -10,9 +10,11 @@ import { waiting } from '../../farm/animals/homes';
 import { startArrange } from '../../farm/building/arrange';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
 import '../../farm/building/fixtures';
+import { cancelPlacing, startPlacing, updatePlacing } from '../../farm/building/placing';
 import { findTarget, groundPoint } from '../controls/targets';
 import '../household/animals';
 import './arrange-hands';
+import { updatePlacingHands } from './placing-hands';
 
 beforeAll(() => {
   buildWorld();
@@ -22,6 +24,14 @@ afterEach(() => {
   leaveFarm();
   clearBuildings();
 });
+
+function lookAtFarm() {
+  camera.aspect = view.W / view.H;
+  camera.position.set(0, 14, 16);
+  camera.lookAt(0, 0, 4);
+  camera.updateProjectionMatrix();
+  camera.updateMatrixWorld();
+}
 
 test('who points at a trough means it, unless the hen before it has laid', () => {
   waiting.galinha = 0;
@@ -37,11 +47,7 @@ test('a house is meant by its roof too, which hides the ground behind it', () =>
   game.state = 'playing';
   const { id, group } = addBuilding('casa_trab', 0, 4);
   group?.updateMatrixWorld(true);
-  camera.aspect = view.W / view.H;
-  camera.position.set(0, 14, 16);
-  camera.lookAt(0, 0, 4);
-  camera.updateProjectionMatrix();
-  camera.updateMatrixWorld();
+  lookAtFarm();
   const at = (x: number, y: number, z: number) => {
     const pixel = { ...toScreen(x, y, z) };
     const pt = groundPoint(pixel.x, pixel.y) ?? { x, z };
@@ -54,4 +60,20 @@ test('a house is meant by its roof too, which hides the ground behind it', () =>
   startArrange();
   expect(at(...roof).label).toBe('Casa dos trabalhadores');
   expect(at(...beside).label).toBe('Reorganizar');
+});
+
+test('the words about what is to be built lie beside it', () => {
+  game.state = 'playing';
+  $('hud')?.removeAttribute('hidden');
+  lookAtFarm();
+  startPlacing('galinheiro');
+  updatePlacing({ x: 0, z: 4 });
+  updatePlacingHands();
+  const words = document.querySelector('.build-label.ghost')?.getBoundingClientRect();
+  const corner = { ...toScreen(-2.2, 0, 5.9) };
+  const wall = { ...toScreen(2.2, 1.8, 2.1) };
+  expect(words?.width).toBeGreaterThan(50);
+  const { left = 0, right = 0, top = 0, bottom = 0 } = words ?? {};
+  expect(right < corner.x || left > wall.x || bottom < wall.y || top > corner.y).toBe(true);
+  cancelPlacing();
 });

@@ -133,6 +133,20 @@ test.each(['mouse', 'touch'])('forty presses of a new player, by %s, each get do
   expect(said).toEqual([]);
 });
 
+test('who presses Use again and again works on bed after bed', () => {
+  Object.assign(game, { state: 'playing', plotsMax: 6 });
+  Object.assign(player, { act: null, moveAmt: 0, tool: 'enxada' });
+  spots.length = trees.length = rocks.length = 0;
+  clearTiles();
+  stand(0, 0);
+  for (let n = 0; n < 14; n++) {
+    dispatchEvent(new KeyboardEvent('keydown', { key: 'e' }));
+    pass(0.1);
+  }
+  pass(1);
+  expect([...tiles.values()].filter((t) => t.soil).length).toBeGreaterThan(2);
+});
+
 test('with the sword in hand one goes to bed, whoever haunts the farm at the same point', () => {
   const end = nearestFoe.replace((x, z) => ({ x, z }));
   Object.assign(game, { state: 'playing', t: 0 });

@@ -1,49 +1,73 @@
 import { now as clock, whenLeaving } from '../../engine/core/later';
 import { IMPACT } from '../../farm/actions';
 import { netMode } from '../../farm/deed';
-import { inside, player } from '../../farm/player';
+import { besidePlayer, inside, player, REACH } from '../../farm/player';
+
+type At = { x: number; z: number } | undefined;
 
 interface Wish {
   deed(): void;
   /** the point it is for, if it has one */
-  at: { x: number; z: number } | undefined;
+  at: At;
   /** where the farmer was asked: elsewhere it means nothing */
   place: typeof inside.place;
+  /** one bed of a row: with another tool in hand it means nothing, nor once he has walked away from it */
+  bed: { tool: string; near: boolean } | null;
 }
 
-/** What the farmer was last asked to do, and what he does once he is free. */
+/** What the farmer was last asked to do. */
 let now: Wish | null = null;
-let next: Wish | null = null;
+/** What he does once he is free: the last wish, or the beds of a row. */
+const next: Wish[] = [];
+
+/** So many beds wait at most. */
+const ROW = 6;
 
 /** A guest's arms move only when the host has answered: until then, in seconds, the same again is one deed. */
 const ANSWER = 0.35;
-/** When the last one began, in seconds since the page was opened. */
+/** When the last one began, in seconds since the page was opened, as long as it may wait for that answer. */
 let began = 0;
 
-const samePlace = (a: Wish['at'], b: Wish['at']) => a?.x === b?.x && a?.z === b?.z;
+const samePlace = (a: At, b: At) => a?.x === b?.x && a?.z === b?.z;
+const unanswered = () => netMode() === 'guest' && clock() - began < ANSWER;
 
 /**
- * Does it now or, while the farmer is busy, as soon as he is free: only the last wish waits.
- * The same again counts from when the tool has landed, so that a double click is one deed.
+ * Does it now or, while the farmer is busy, as soon as he is free: only the last wish waits, but of
+ * beds a short row. The same again counts from when the tool has landed, so that a double click is
+ * one deed.
  */
-export function inTurn(deed: () => void, at?: Wish['at']): void {
-  const { act } = player;
+export function inTurn(deed: () => void, at?: At, isBed = false): void {
+  const { act, tool } = player;
   if (act && samePlace(at, now?.at) && act.t < act.dur * IMPACT) return;
-  const asked = !act && at && netMode() === 'guest' && clock() - began < ANSWER;
-  if (asked && samePlace(at, now?.at)) return;
-  next = { deed, at, place: inside.place };
+  if (!act && at && unanswered() && samePlace(at, now?.at)) return;
+  const bed = isBed && at ? { tool, near: besidePlayer(at) <= REACH } : null;
+  if (!bed || next.some((wish) => wish.bed?.tool !== tool)) next.length = 0;
+  if (next.length === ROW || next.some((wish) => samePlace(at, wish.at))) return;
+  next.push({ deed, at, place: inside.place, bed });
   nextInTurn();
 }
 
 whenLeaving(() => {
-  now = next = null;
+  now = null;
+  next.length = 0;
 });
+
+function stillWanted({ at, place, bed }: Wish): boolean {
+  if (place !== inside.place) return false;
+  const left = bed?.near && at && besidePlayer(at) > REACH;
+  return !bed || (bed.tool === player.tool && !left);
+}
 
 /** Does what has waited; once for each step of the farmer. */
 export function nextInTurn(): void {
-  if (player.act || !next) return;
-  now = next;
-  next = null;
+  const [wish] = next;
+  if (player.act) began = Number.NEGATIVE_INFINITY;
+  if (player.act || !wish) return;
+  // of a guest's work the host takes the second bed only when the first is done
+  if (wish.bed && now?.bed && unanswered()) return;
+  next.shift();
+  if (!stillWanted(wish)) return;
+  now = wish;
   began = clock();
-  if (now.place === inside.place) now.deed();
+  wish.deed();
 }

@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { startAct, updateAct } from '../../farm/actions';
 import { controls } from '../../farm/controls';
+import { netMode } from '../../farm/deed';
 import { houseRoom } from '../../farm/interior/room';
 import { closePanels } from '../../farm/page';
 import { inside, player } from '../../farm/player';
@@ -87,6 +88,10 @@ test('what keys do depends on the state of the game', () => {
   key('e', {}, field);
   key('r', { ctrlKey: true });
   expect([done, controls.keys.size]).toEqual([['fechar'], 0]);
+  heard.length = 0;
+  busy = true;
+  for (const name of ['p', ' ', 'Tab']) key(name, {}, field);
+  expect(heard).toEqual(['início', 'início', 'início']); // which has fields of its own
   field.remove();
 });
 
@@ -192,6 +197,51 @@ test('while the farmer is busy the last wish waits, but a double click is one de
   pass(1);
   pass(1);
   expect(done).toEqual(['canteiro', 'mercado', 'mercado']);
+});
+
+test('quick clicks along a row of beds leave none out, until he wants something else', () => {
+  const bed = (x: number, arms = () => startAct('semente')) =>
+    inTurn(
+      () => {
+        done.push(`${x}`);
+        arms();
+      },
+      { x, z: 0 },
+      true,
+    );
+  const work = () => {
+    for (let n = 0; n < 30; n++) {
+      updateAct(0.1);
+      nextInTurn();
+    }
+    return done.splice(0).join(' ');
+  };
+  const row = () => {
+    Object.assign(player, { tool: 'enxada', act: null });
+    player.pos.set(0, 0, 0);
+    for (const x of [0, 1, 2, 2, 1]) bed(x);
+  };
+  row();
+  expect(work()).toBe('0 1 2');
+  row();
+  inTurn(() => void done.push('poço'), { x: 2, z: 2 });
+  expect(work()).toBe('0 poço');
+  row();
+  player.tool = 'regador';
+  expect(work()).toBe('0');
+  row();
+  player.pos.x = 4;
+  expect(work()).toBe('0 2'); // the others lie too far behind him
+
+  // a guest's arms begin to move when the host has answered, and only then does he take the next
+  const end = netMode.replace(() => 'guest');
+  player.pos.x = 0;
+  bed(0, () => {});
+  bed(1, () => {});
+  expect(done).toEqual(['0']);
+  startAct('semente');
+  expect(work()).toBe('0 1');
+  end();
 });
 
 test('what waits outside is not done in the house', () => {

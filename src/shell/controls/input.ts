@@ -6,7 +6,7 @@ import { audio, initAudio } from '../../engine/sound/audio';
 import { attack, faceTo } from '../../farm/actions';
 import { controls } from '../../farm/controls';
 import { closePanels, toast } from '../../farm/page';
-import { inside } from '../../farm/player';
+import { inside, player } from '../../farm/player';
 import { cycleZoom } from '../camera';
 import { selectTool } from '../hotbar';
 import { settings } from '../settings';
@@ -101,7 +101,8 @@ function pointAt(e: PointerEvent): void {
     return;
   }
   const tg = findTarget(pt, e.clientX, e.clientY);
-  inTurn(() => act(tg), tg);
+  const isBed = tg.kind === 'tile' && (tg.s === 'ripe' || player.tool !== 'espada');
+  inTurn(() => act(tg), tg, isBed);
 }
 
 /** Gives the game to keyboard, mouse and fingers. */

@@ -20,12 +20,16 @@ const TEXT = 'input:not([type=range], [type=checkbox], [type=radio]), textarea, 
 /** Whether the key writes into a text field. */
 export const isTyping = (e: Event) => e.target instanceof Element && e.target.matches(TEXT);
 
+/** These have text fields of their own. */
+const WRITTEN_IN: ReadonlySet<KeyPlace> = new Set(['creator', 'settings', 'menu']);
+
 /** Hands a pressed key down the chain. What is typed in a text field never plays the game. */
 export function pressKey(e: KeyboardEvent): void {
   initAudio();
   if (e.ctrlKey || e.metaKey) return; // the browser's own
+  const typed = isTyping(e) && e.key !== 'Escape';
   for (const [place, listeners] of chain) {
-    if ((place === 'held' || place === 'game') && isTyping(e) && e.key !== 'Escape') return;
+    if (typed && !WRITTEN_IN.has(place)) continue;
     for (const listener of listeners) if (listener(e)) return;
   }
 }

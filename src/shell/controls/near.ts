@@ -3,6 +3,7 @@ import { nearest } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { oA } from '../../engine/core/texts';
 import { seedOf } from '../../engine/world/crop-kinds';
+import { TILE } from '../../engine/world/landmarks';
 import { rockAt } from '../../engine/world/rocks';
 import { type Spot, spots } from '../../engine/world/spots';
 import { treeAt } from '../../engine/world/trees';
@@ -10,7 +11,7 @@ import { faceTo, foeNear } from '../../farm/actions';
 import { getTile, isRipe } from '../../farm/beds';
 import { buildingOf } from '../../farm/buildings';
 import { footprint } from '../../farm/catalogue';
-import { useOnTile } from '../../farm/field-work';
+import { seen, useOnTile } from '../../farm/field-work';
 import { toast } from '../../farm/page';
 import { player, REACH } from '../../farm/player';
 import { offMark, spotKind, useSpot } from '../../farm/use';
@@ -170,7 +171,11 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
       // only a click on the bed itself undoes it
       if (tool === 'enxada' && tile?.soil && !tile.crop) {
         toast('Já está arado: plante uma semente, ou are mais adiante.');
-      } else useOnTile({ i, j });
+      } else {
+        const isBed = tool !== 'espada' || isRipe(tile);
+        const s = seen(tile);
+        inTurn(() => void useOnTile({ i, j, s }), { x: i * TILE, z: j * TILE }, isBed);
+      }
       return true;
     },
     verb: tileVerb,

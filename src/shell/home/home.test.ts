@@ -61,6 +61,9 @@ test('a kept farm is gone on with, and replaced only after a question', () => {
     expect(focused()).toBe('play');
     expect($('play')?.textContent).toMatch(/Continuar\s+Dia 12 · Nível 3 · 1\.240 moedas/);
   }
+  $('hwMore')?.click(); // friends and help are there for him, too
+  expect(home.view).toBe('modes');
+  homeView('welcome');
   $('newGame')?.click();
   expect([$('play'), focused()]).toEqual([null, 'cancelNew']);
   expect($('homeConfirm')?.textContent).toContain(

@@ -217,7 +217,10 @@ const welcome = () => html`
     ${parts('welcome')}
     ${
       home.save
-        ? newGame()
+        ? html`<div class="home-pair">
+            ${newGame()}
+            <button id="hwMore" class="btn plain" @click=${() => homeView('modes')}>Amigos e ajuda</button>
+          </div>`
         : html`<button id="hwOff" class="btn plain row" @click=${playAlone}>
             <b>Jogar sem conta</b><small>· ${aloneHint()}</small>
           </button>`
