@@ -10,7 +10,7 @@ import { isTyping, listenKeys } from '../controls/keys';
 import { storageFades, storageForbidden } from '../device';
 import { gearArt } from '../hud-art';
 import { recallSound, toggleSound } from '../mute';
-import { lookForSave, type Summary } from '../save-file';
+import { isAnothers, lookForSave, type Summary } from '../save-file';
 import { openSettings } from '../settings';
 import { exitOfShell } from './app-shell';
 import { startGame } from './begin';
@@ -252,10 +252,16 @@ const offline = () => html`
   </div>
 `;
 
+/** What becomes of the farm on the screen when a new game begins. */
+function whatGoes(farm: string) {
+  if (isAnothers()) return `Esta fazenda (${farm}) não se perde: ela fica guardada neste aparelho.`;
+  return `Sua fazenda salva (${farm}) será apagada${inCloud() ? ' deste aparelho e da nuvem' : ''}.`;
+}
+
 const confirm = () => html`
   <div id="homeConfirm" class="home-view home-card" role="alertdialog" aria-labelledby="hcTitle">
     <h2 id="hcTitle">Começar do zero?</h2>
-    <p>Sua fazenda salva (${home.save ? homeSaveLine(home.save) : ''}) será apagada${inCloud() ? ' deste aparelho e da nuvem' : ''}.</p>
+    <p>${whatGoes(home.save ? homeSaveLine(home.save) : '')}</p>
     <button id="cancelNew" class="btn plain" @click=${() => showConfirm(false)}>Voltar</button>
     <button id="confirmNew" class="btn berry" @click=${() => begin(true)}>Sim, novo jogo</button>
   </div>
