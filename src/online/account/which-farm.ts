@@ -32,14 +32,14 @@ let answer: (which: Offer | null) => void = () => {};
 /** The player is asked now: no game begins meanwhile. */
 export const choosing = () => !cover.hidden;
 
-const card = (offer: Offer, { day, coins, profile }: Summary) => html`
+const card = (offer: Offer, { day, coins, profile }: Summary, first: boolean) => html`
   <button class="card" @click=${() => answer(offer)}>
     <small>${offer.where}</small>
     <b>Dia ${day}</b>
     <span>Nível ${profile?.lvl ?? 1}</span>
     <span>${fmtN(coins)} moedas</span>
     <small>Jogada ${agoText(Number(offer.farm.savedAt)) || 'há muito tempo'}</small>
-    <em class="btn">${offer.go ?? 'Jogar esta'}</em>
+    <em class="btn ${first ? '' : 'plain'}">${offer.go ?? 'Jogar esta'}</em>
   </button>
 `;
 
@@ -66,7 +66,7 @@ export function whichFarm(why: string, offers: Offer[]): Promise<Offer | null> {
           </header>
           <div class="panel-body">
             <p>${why}</p>
-            <div class="wf-farms">${offers.map((offer) => card(offer, summaryOf(offer.farm)))}</div>
+            <div class="wf-farms">${offers.map((offer, i) => card(offer, summaryOf(offer.farm), i === 0))}</div>
             <p class="wf-note">
               Nenhuma se perde! Para trocar de novo, use “Trocar de fazenda” na tela inicial.
             </p>

@@ -1,15 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
-import {
-  firstView,
-  HOME_PARTS,
-  home,
-  homeSaveLine,
-  homeView,
-  inCloud,
-  onceOpen,
-} from '../../shell/home/home';
-import { farmAt, summaryOf } from '../../shell/save-file';
+import { firstView, HOME_PARTS, home, homeView, inCloud, onceOpen } from '../../shell/home/home';
 import { otherFarms } from '../account/farms';
 import { acct } from '../account/state';
 
@@ -28,16 +19,10 @@ export const openLogin = hook((_from: From, _plan: { why?: string; create?: bool
 export const openFarms = hook(() => {});
 
 /** The way to the farms that are not on the screen. */
-function others() {
-  const farm = farmAt(otherFarms()[0] ?? '');
-  return farm
-    ? html`
-        <button id="homeOther" class="btn plain" @click=${() => onceOpen(openFarms)}>
-          Trocar de fazenda<small>${homeSaveLine(summaryOf(farm))}</small>
-        </button>
-      `
+const others = () =>
+  otherFarms().length
+    ? html`<button id="homeOther" class="btn plain" @click=${() => onceOpen(openFarms)}>Trocar de fazenda</button>`
     : nothing;
-}
 
 HOME_PARTS.welcome.push(
   () => html`
@@ -48,8 +33,8 @@ HOME_PARTS.welcome.push(
       <b>Já tenho conta</b><small>Entrar com apelido e senha</small>
     </button>
   `,
-  others,
 );
+HOME_PARTS.beside.push(others);
 
 HOME_PARTS.modes.push(
   () => html`

@@ -36,9 +36,16 @@ export const HOME_VIEWS: Record<string, HomeView> = {
   offline: { first: '#play', draw: () => offline(), back: () => homeView('modes') },
 };
 
-/** What other rooms add to the start screen: in these views, in its corner, and over all of them. */
-export const HOME_PARTS: Record<'welcome' | 'modes' | 'corner' | 'over', (() => unknown)[]> = {
+/**
+ * What other rooms add to the start screen: in these views, beside the last button of the first one, in the
+ * corner, and over all of them.
+ */
+export const HOME_PARTS: Record<
+  'welcome' | 'beside' | 'modes' | 'corner' | 'over',
+  (() => unknown)[]
+> = {
   welcome: [],
+  beside: [],
   modes: [],
   corner: [],
   over: [],
@@ -215,13 +222,16 @@ const welcome = () => html`
         : html`<p>Plante, crie animais e construa a sua fazenda. Jogue sozinho ou com os amigos!</p>`
     }
     ${parts('welcome')}
-    ${
-      home.save
-        ? newGame()
-        : html`<button id="hwOff" class="btn plain row" @click=${playAlone}>
-            <b>Jogar sem conta</b><small>· ${aloneHint()}</small>
-          </button>`
-    }
+    <div class="home-pair">
+      ${
+        home.save
+          ? newGame()
+          : html`<button id="hwOff" class="btn plain row" @click=${playAlone}>
+              <b>Jogar sem conta</b><small>· ${aloneHint()}</small>
+            </button>`
+      }
+      ${parts('beside')}
+    </div>
     ${exit('hwExit', 'Fechar o jogo')}
   </div>
 `;
