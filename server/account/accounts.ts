@@ -44,8 +44,11 @@ const DAY = 24 * 3600 * 1000;
 /** Days after which a device that was never opened must sign in again. */
 const FORGET = 180;
 
+// ids follow the clock: one that is lost when the file is set back never comes again, and devices know whose
+// farms they keep by it
 const add = sql<[string, string, string, number]>(
-  'INSERT OR IGNORE INTO accounts (nick, name, password, since) VALUES (?, ?, ?, ?)',
+  `INSERT OR IGNORE INTO accounts (id, nick, name, password, since)
+  VALUES (max(unixepoch(), 1 + coalesce((SELECT seq FROM sqlite_sequence WHERE name = 'accounts'), 0)), ?, ?, ?, ?)`,
 );
 const alike = sql<[string], { nick: string }>(
   `SELECT nick FROM accounts WHERE ${rough('name')} = ${rough('?')}`,

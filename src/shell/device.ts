@@ -59,6 +59,12 @@ export function removeText(key: string): void {
   else inMemory.delete(key);
 }
 
+/** All keys under which something is kept. */
+export function keptKeys(): string[] {
+  const store = storage();
+  return store ? Object.keys(store) : [...inMemory.keys()];
+}
+
 /** One thing that this device remembers from one visit to the next, as JSON. */
 interface Remembered<T> {
   /** As it was kept last, by whichever page; what it is at first when there is nothing that can be read. */

@@ -1,7 +1,8 @@
 import * as v from 'valibot';
-import { may, or, whole } from '../engine/core/outside';
-import { SAVE_KEY } from '../farm/saved';
-import { readText, removeText, writeText } from './device';
+import { hook } from '../engine/core/hook';
+import { may, or, text, whole } from '../engine/core/outside';
+import { SAVE_KEY, saveKey } from '../farm/saved';
+import { keptKeys, readText, remembered, removeText, writeText } from './device';
 
 // The texts of kept farms on this device: no page writes over what it hasn't seen.
 
@@ -13,7 +14,7 @@ const BEFORE_KEY = 'trv-save-3-antes';
 const summary = v.object({
   day: or(whole(1), 1),
   coins: or(whole(), 0),
-  profile: may(v.object({ lvl: may(whole(1)) })),
+  profile: may(v.object({ lvl: may(whole(1)), name: may(text(40)) })),
 });
 export type Summary = v.InferOutput<typeof summary>;
 
@@ -28,6 +29,64 @@ export interface Found {
   broken?: 'copied' | 'alone';
 }
 
+// --- a device keeps farms, each under a key that names its owner: an account's id, or 0 for nobody ---
+
+/** trv-save-3, trv-save-3-57, and more farms of the same owner: trv-save-3-57.2 */
+const FARM_KEY = /^trv-save-3(?:-(\d+))?(?:\.\d+)?$/;
+
+export const ownerOf = (key: string) => Number(FARM_KEY.exec(key)?.[1] ?? 0);
+
+export const SCREEN_KEY = 'trv-tela';
+/** Where the farms lie that were on the screen, the last one last. */
+const screen = remembered(SCREEN_KEY, v.array(v.string()), []);
+
+/** The farm that this page shows and plays; another page may show another one. */
+export const shown = { key: SAVE_KEY };
+saveKey.answer(() => shown.key);
+
+/** Puts the farm under that key on the screen. All others stay where they are. */
+export function show(key: string): void {
+  shown.key = key;
+  screen.keep([...screen.read().filter((k) => k !== key), key]);
+}
+
+/** Where farms lie on this device, all or those of one owner; who was on the screen last comes first. */
+export function farmKeys(owner?: number): string[] {
+  const before = screen.read();
+  return keptKeys()
+    .filter((key) => FARM_KEY.test(key) && (owner ?? ownerOf(key)) === ownerOf(key))
+    .sort()
+    .sort((a, b) => before.indexOf(b) - before.indexOf(a));
+}
+
+/** Where one more farm of that owner has its place. */
+export function freeKey(owner: number): string {
+  const first = owner ? `${SAVE_KEY}-${owner}` : SAVE_KEY;
+  let key = first;
+  for (let n = 2; readText(key) !== null; n++) key = `${first}.${n}`;
+  return key;
+}
+
+/** Gives a text another key, also where there is no room for it twice; false when it stays where it was. */
+export function moveText(from: string, to: string): boolean {
+  const text = readText(from);
+  if (text === null) return false;
+  if (writeText(to, text)) {
+    removeText(from);
+    return true;
+  }
+  removeText(from);
+  if (writeText(to, text)) return true;
+  writeText(from, text);
+  return false;
+}
+
+/** Who is signed in: an account's id, or 0. */
+export const whoPlays = hook((): number => 0);
+
+/** The farm on the screen is an account's that is not here to be asked. */
+export const isAnothers = () => ![0, whoPlays()].includes(ownerOf(shown.key));
+
 /** What this page last read or wrote under a key; null: nothing was there. */
 const seen = new Map<string, string | null>();
 
@@ -41,6 +100,8 @@ export function farmIn(text: string | null): Record<string, unknown> | null {
   }
 }
 
+export const farmAt = (key: string) => farmIn(readText(key));
+
 export const summaryOf = (farm: Readonly<Record<string, unknown>>): Summary =>
   v.parse(summary, { day: undefined, coins: undefined, ...farm });
 
@@ -48,13 +109,13 @@ export const summaryOf = (farm: Readonly<Record<string, unknown>>): Summary =>
  * The farm kept on this device, for who hands it on. This page has not seen it by that: if another
  * one has written it, it still counts as newer.
  */
-export const keptFarm = () => farmIn(readText(SAVE_KEY));
+export const keptFarm = () => farmAt(shown.key);
 
 /** Looks for the farm kept on this device. */
 export function lookForSave(): Found {
-  const text = readText(SAVE_KEY);
+  const text = readText(shown.key);
   // storage that doesn't answer may still hold a farm: nothing is written over one that turns up
-  seen.set(SAVE_KEY, text);
+  seen.set(shown.key, text);
   if (text === null) return { farm: null, summary: null };
   const farm = farmIn(text);
   if (farm) return { farm, summary: summaryOf(farm) };
@@ -69,14 +130,18 @@ export function copyAside(text: string): boolean {
 }
 
 /** Copies the farm of this device aside as it stands, because not all of it could be read. */
-export const copySave = () => copyAside(readText(SAVE_KEY) ?? '');
+export const copySave = () => copyAside(readText(shown.key) ?? '');
 
 /** A new farm begins: the one before it stays aside. */
 export function retireSave(): void {
-  const text = readText(SAVE_KEY);
+  if (isAnothers()) {
+    show(freeKey(0));
+    return;
+  }
+  const text = readText(shown.key);
   if (text) writeText(BEFORE_KEY, text);
-  removeText(SAVE_KEY);
-  seen.set(SAVE_KEY, null);
+  removeText(shown.key);
+  seen.set(shown.key, null);
 }
 
 /** Another page has written there since this one last looked. */

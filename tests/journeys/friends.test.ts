@@ -8,10 +8,13 @@ const sees = ({ page }: Device, where: string, hasText: string) =>
 
 /** Waits until a device keeps something: what is said while the page opens may be gone too soon. */
 const kept = ({ page }: Device, key: string, like: RegExp) =>
-  page.waitForFunction(([key, like]) => new RegExp(like).test(localStorage.getItem(key) ?? ''), [
-    key,
-    like.source,
-  ] as const);
+  page.waitForFunction(
+    ([key, like]) =>
+      new RegExp(like).test(
+        Object.entries(localStorage).find(([k]) => k.startsWith(key))?.[1] ?? '',
+      ),
+    [key, like.source] as const,
+  );
 
 /** Presses one button after the other, without haste: two at once would be a double press. */
 async function press({ page, press }: Device, ...buttons: string[]) {

@@ -99,7 +99,10 @@ export async function device({ phone = false } = {}) {
   async function leave(): Promise<Kept> {
     await page.goto('about:blank');
     await page.goto(address('img/icone.svg')); // the same device, without the game
-    return page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? '{}'), KEY);
+    return page.evaluate((first) => {
+      const onScreen = JSON.parse(localStorage.getItem('trv-tela') ?? '[]').at(-1);
+      return JSON.parse(localStorage.getItem(onScreen ?? first) ?? '{}');
+    }, KEY);
   }
 
   /** Leaves, lets something come to pass meanwhile, and comes back. */

@@ -3,14 +3,15 @@ import { text } from '../../engine/core/outside';
 import type { Look } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
 import { accountFarmer, accountLook, accountNick } from '../../shell/creator/creator';
+import { shown } from '../../shell/save-file';
 import { accountUser } from '../wire';
 import { api, readReply, takeLeave, wordsOf } from './api';
-import { acct, acctChange, acctSet, lsSet } from './state';
-import { SYNC_KEY } from './sync-record';
+import { freeFarms, showNobodys, showOwn, takeOver } from './farms';
+import { acct, acctChange, acctSet } from './state';
 
 const signedIn = v.object({ token: v.pipe(text(200), v.minLength(1)), user: accountUser });
 
-/** Signs up or in; resolves to what went wrong, or to null. */
+/** Signs up or in; resolves to what went wrong, or to null. A new account goes on with the farm on the screen. */
 export async function acctLogin(
   nick: string,
   password: string,
@@ -21,25 +22,28 @@ export async function acctLogin(
   const account = readReply(reply, signedIn);
   if (!account) return wordsOf(reply);
   acctSet(account);
+  const { id } = account.user;
+  if (!create || !takeOver(shown.key, id)) showOwn(id);
   return null;
 }
 
-/** Signs out; the farm of this device stays. */
+/** Signs out; the account's farm stays on this device. */
 export function acctLogout(): void {
   if (!acct.user) return;
   api('POST', '/logout');
   acctSet(null);
+  showNobodys();
 }
 
 /** Ends the account for good; resolves to what went wrong, or to null. */
 export const acctDelete = (password: string): Promise<string | null> => takeLeave(remove(password));
 
 async function remove(password: string) {
-  const { token } = acct;
+  const { token, user } = acct;
   const reply = await api('DELETE', '/account', { password }, { last: true });
   if (reply.status !== 204) return wordsOf(reply);
   if (acct.token === token) acctSet(null);
-  lsSet(SYNC_KEY, null);
+  if (user) freeFarms(user.id);
   return null;
 }
 

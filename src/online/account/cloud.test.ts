@@ -3,10 +3,12 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { SAVE_KEY } from '../../farm/saved';
 import { home } from '../../shell/home/home';
+import { keptFarm } from '../../shell/save-file';
 import { acctDelete, acctRefresh, agoText } from './account';
 import { api } from './api';
 import { cloudPush } from './cloud';
 import { cloudSync } from './compare';
+import { farmsOpen } from './farms';
 import { ACCT_KEY, acct, acctSet, cloud, lsGet, lsSet } from './state';
 import { SENT_KEY, SYNC_KEY } from './sync-record';
 import { choosing } from './which-farm';
@@ -67,26 +69,29 @@ test.each([
   ] as const) {
     lsSet(key, value);
   }
+  farmsOpen();
   answers = { [GET]: reply as [number, unknown] | undefined, [PUT]: [200, { rev: 'newest' }] };
   const done = cloudSync();
   await Promise.race([done, vi.waitUntil(choosing)]);
   expect(choosing()).toBe(status === 'conflito');
   $('wfClose')?.click();
   await done;
-  expect(lsGet(SAVE_KEY)).toMatchObject({ day });
+  expect(keptFarm()).toMatchObject({ day });
   expect([cloud.status, cloud.busy]).toEqual([status, false]);
   if (told) expect(home.msg).toContain(told);
   else expect(home.msg).toBe('');
   const uploads = asked.includes(PUT);
   const newer = reply?.[0] === 404 || (status === 'ok' && day === 1 && here?.savedAt === 8);
   expect(uploads).toBe(newer);
-  if (uploads) expect(lsGet(SYNC_KEY)).toEqual({ userId: 1, rev: 'newest', at: here?.savedAt });
+  if (uploads)
+    expect(lsGet(`${SYNC_KEY}-1`)).toEqual({ userId: 1, rev: 'newest', at: here?.savedAt });
   // another player's waits until he is back
   if (sync?.userId === 2) expect(lsGet(`${SAVE_KEY}-2`)).toEqual(here);
 });
 
 test('the other farm is not taken while there is no room for this one beside it', async () => {
   lsSet(SAVE_KEY, farm(5));
+  farmsOpen();
   answers = { [GET]: [200, copy(7)] };
   const done = cloudSync();
   await vi.waitUntil(choosing);
@@ -96,22 +101,25 @@ test('the other farm is not taken while there is no room for this one beside it'
   document.querySelector<HTMLElement>('#whichFarm .card')?.click(); // the longer one comes first
   await done;
   write.mockRestore();
-  expect([lsGet(SAVE_KEY), cloud.status]).toEqual([farm(5), 'conflito']);
-  expect(home.msg).toContain('não tem espaço');
+  expect([keptFarm(), cloud.status]).toEqual([farm(5), 'conflito']);
+  expect(home.msg).toContain('cheio');
 });
 
 test('an upload that the server refuses stops the next ones, and nobody else’s farm goes up', async () => {
   lsSet(SAVE_KEY, farm(5));
+  farmsOpen();
   answers = { [PUT]: [409, {}] };
   await cloudPush();
   expect([cloud.conflict, cloud.status, cloudPush()]).toEqual([true, 'conflito', null]);
   acctSet(beto);
   lsSet(SYNC_KEY, agreed(1));
+  farmsOpen();
   expect(cloudPush()).toBeNull();
 });
 
 test('what comes for an account that has left says nothing about the next one', async () => {
   lsSet(SAVE_KEY, farm(5));
+  farmsOpen();
   answers = {
     'GET /me': [200, { user: { id: 1, nick: 'Ana Maria' } }],
     'GET /x': [401, { error: 'sessao' }],

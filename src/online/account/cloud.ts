@@ -5,7 +5,7 @@ import { text, whole } from '../../engine/core/outside';
 import { saved } from '../../farm/saved';
 import { storageForbidden } from '../../shell/device';
 import { drawHome } from '../../shell/home/home';
-import { keptFarm } from '../../shell/save-file';
+import { keptFarm, ownerOf, shown } from '../../shell/save-file';
 import { net } from '../net';
 import { api, readReply } from './api';
 import { acct, cloud } from './state';
@@ -26,8 +26,8 @@ export const redraw = () => {
   if (game.state === 'menu') drawHome();
 };
 
-/** The server has a farm that went on elsewhere: the player must hear of it. */
-export const cloudRefused = hook((): void => {});
+/** The server has another farm than this device, whose own was saved at that time. */
+export const cloudRefused = hook(async (_savedAt: number): Promise<void> => {});
 
 interface PushOptions {
   /** also when the server has this farm already */
@@ -44,10 +44,10 @@ export function cloudPush({ always, keepalive }: PushOptions = {}): Promise<void
   // whatever is under way ends with the page, so the last state goes out all the same
   if (!id || cloud.conflict || (cloud.pushing && !keepalive)) return cloud.pushing;
   const farm = keptFarm();
-  const { userId, rev, at = 0 } = syncGet();
-  if (!farm || (userId && userId !== id)) return null;
+  const { rev = null, at = 0 } = syncGet();
+  if (!farm || ownerOf(shown.key) !== id) return null;
   const savedAt = timeOf(farm);
-  if (!always && userId && savedAt === at) return null;
+  if (!always && rev !== null && savedAt === at) return null;
   // being hidden and being closed are two events, and browsers let little outlive a page
   if (cloud.pushing && cloud.leftWith === savedAt && !always) return cloud.pushing;
   cloud.leftWith = keepalive ? savedAt : 0;
@@ -57,8 +57,7 @@ export function cloudPush({ always, keepalive }: PushOptions = {}): Promise<void
   cloud.sent = nth;
   const sent = { userId: id, at: savedAt, nth, device: before?.device ?? cloud.device };
   sentSet(sent);
-  const baseRev = userId ? rev : null;
-  const body = { data: farm, baseRev, force: false, nth, rev: revOf(sent) };
+  const body = { data: farm, baseRev: rev, force: false, nth, rev: revOf(sent) };
   const push = api('PUT', '/save/solo', body, { keepalive }).then((reply) => {
     const news = readReply(reply, uploaded);
     const late = nth < cloud.answered; // a later upload was answered before
@@ -70,7 +69,7 @@ export function cloudPush({ always, keepalive }: PushOptions = {}): Promise<void
     if (acct.user?.id === id) {
       cloud.conflict = reply.status === 409;
       cloud.status = news ? 'ok' : cloud.conflict ? 'conflito' : reply.status ? 'erro' : 'offline';
-      if (cloud.conflict) cloudRefused();
+      if (cloud.conflict) void cloudRefused(savedAt);
     }
     redraw();
   });

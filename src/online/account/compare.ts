@@ -1,87 +1,26 @@
 import { game } from '../../engine/core/game';
-import { saveGame, toast } from '../../farm/page';
-import { SAVE_KEY } from '../../farm/saved';
 import { cameBack } from '../../production/away';
-import { readText, removeText, writeText } from '../../shell/device';
 import { goOnWith } from '../../shell/go-on';
-import { gameBegun } from '../../shell/home/begin';
-import { homeMsg, renderHome } from '../../shell/home/home';
-import { farmIn, keptFarm, putFarm, summaryOf } from '../../shell/save-file';
-import { net } from '../net';
+import { renderHome } from '../../shell/home/home';
+import {
+  freeKey,
+  keptFarm,
+  putFarm,
+  show,
+  shown,
+  summaryOf,
+  whoPlays,
+} from '../../shell/save-file';
 import { type CloudCopy, cloudCopy, cloudRev } from '../wire';
 import { api, readReply } from './api';
 import { cloudPush, cloudRefused, redraw, timeOf } from './cloud';
+import { nobodysBefore, takeOver } from './farms';
 import { acct, cloud } from './state';
-import {
-  nthOf,
-  revOf,
-  SENT_KEY,
-  SYNC_KEY,
-  sentGet,
-  sentSet,
-  syncGet,
-  syncSet,
-} from './sync-record';
+import { FULL, keepsPlay, NO_ROOM, playsAlone, say, switchFarm } from './switch';
+import { nthOf, revOf, sentGet, sentSet, syncGet, syncSet } from './sync-record';
 import { whichFarm } from './which-farm';
 
 type Farm = Record<string, unknown>;
-
-/** The player is in the middle of the farm that he plays alone. */
-const playsAlone = () => !net.mode && (game.state === 'playing' || game.state === 'panel');
-
-const say = (text: string) => (game.state === 'menu' ? homeMsg(text) : toast(text));
-
-// --- the other farm: the one that was not chosen ---
-
-/** With an account's id behind it; alone it is from before players were asked. */
-const OTHER_KEY = 'trv-save-bak';
-
-const otherText = () => readText(`${OTHER_KEY}-${acct.user?.id}`) ?? readText(OTHER_KEY);
-
-/** The farm of this account that waits on this device, until another one gives way. */
-export const otherFarm = (): Farm | null => (acct.user ? farmIn(otherText()) : null);
-
-/** False when there is no room, and all stays. */
-function putAside(farm: Farm): boolean {
-  const old = readText(OTHER_KEY);
-  removeText(OTHER_KEY); // makes room
-  if (writeText(`${OTHER_KEY}-${acct.user?.id}`, JSON.stringify(farm))) return true;
-  if (old !== null) writeText(OTHER_KEY, old);
-  return false;
-}
-
-/** Another farm takes the place of this device's, which waits from now on; false when there is no room. */
-function swap(farm: Farm): boolean {
-  const here = keptFarm();
-  const before = otherFarm();
-  if (here && !putAside(here)) return false;
-  if (putFarm(SAVE_KEY, JSON.stringify(farm))) return true;
-  if (before) putAside(before);
-  return false;
-}
-
-const NO_ROOM = 'Este aparelho não tem espaço para guardar a outra fazenda. Nada mudou.';
-
-/** Lets the player go back to the farm that waits. */
-export async function offerOther(): Promise<void> {
-  if (playsAlone()) saveGame();
-  const farm = keptFarm();
-  const other = otherFarm();
-  if (!farm || !other) return;
-  const chosen = await whichFarm(
-    'Você tem outra fazenda guardada neste aparelho. Quer trocar?',
-    { farm, where: 'A que você está jogando' },
-    { farm: other, where: 'A que está guardada' },
-  );
-  if (chosen?.farm !== other) return;
-  if (!swap(other)) return say(NO_ROOM);
-  const { rev } = syncGet();
-  if (rev !== undefined) syncSet(rev, 0);
-  if (playsAlone()) goOnWith(other);
-  else renderHome();
-  await cloud.pushing;
-  await cloudPush();
-}
 
 // --- how the two stand to each other ---
 
@@ -96,6 +35,12 @@ function holds(copy: Farm, farm: Farm): boolean {
   );
 }
 
+/** One farm has seen more of its days than another, whatever clocks say. */
+function further(farm: Farm, than: Farm): boolean {
+  const days = summaryOf(farm).day - summaryOf(than).day;
+  return days > 0 || (days === 0 && Number(farm.t) > Number(than.t));
+}
+
 /**
  * The copy is one that this device had; it goes on from the farm that is here; or both have gone on.
  * `here`: when this device's farm was saved, as the player left it.
@@ -106,9 +51,12 @@ function standing(copy: CloudCopy, farm: Farm, here: number): 'ours' | 'newer' |
   const own = nthOf(copy.rev);
   // a browser that falls may forget the last minutes: the server has them
   if (sent && own !== undefined && own > sent.nth) return 'newer';
+  // from this very sign-in, even if the device has forgotten it
+  if (copy.yours !== null && copy.yours === copy.rev && !further(copy.data, farm)) return 'ours';
   const times = [here, sent?.at];
   if (rev === copy.rev || own !== undefined || times.includes(copy.savedAt || -1)) return 'ours';
-  if (rev !== undefined && here === at) return 'newer';
+  // another copy than the last one: a newer one, or the server was set back to an older
+  if (rev !== undefined && here === at) return further(farm, copy.data) ? 'apart' : 'newer';
   if (!sent || here !== sent.at) return 'apart';
   // its last upload was never answered: the server knows if it came
   if (copy.yours === revOf(sent)) return 'newer';
@@ -116,8 +64,8 @@ function standing(copy: CloudCopy, farm: Farm, here: number): 'ours' | 'newer' |
 }
 
 /** Makes the copy this device's farm, from which it goes on; false when there is no room, and all stays. */
-export function takeCloud({ data, rev, savedAt }: CloudCopy): boolean {
-  if (!putFarm(SAVE_KEY, JSON.stringify(data))) {
+function takeCloud({ data, rev, savedAt }: CloudCopy): boolean {
+  if (!putFarm(shown.key, JSON.stringify(data))) {
     cloud.status = 'erro';
     return false;
   }
@@ -137,8 +85,12 @@ function agreed(rev: string | number, at: number) {
 async function meet(copy: CloudCopy, here: number): Promise<void> {
   const farm = keptFarm();
   if (!farm) {
-    if (takeCloud(copy)) say('Sua fazenda veio da nuvem.');
-    return;
+    if (!takeCloud(copy)) return say(FULL);
+    say('Sua fazenda veio da nuvem.');
+    if (!nobodysBefore()) return;
+    return switchFarm(
+      `A conta ${acct.user?.nick} já tem uma fazenda. Neste aparelho há outra, de quem jogou sem conta.`,
+    );
   }
   const { rev, at = 0 } = syncGet();
   switch (standing(copy, farm, here)) {
@@ -148,8 +100,8 @@ async function meet(copy: CloudCopy, here: number): Promise<void> {
       return;
     case 'newer':
       // from before uploads had a name: what was lost then can be fetched back
-      if (!sentGet()?.device && here !== at) putAside(farm);
-      if (!takeCloud(copy)) return;
+      if (!sentGet()?.device && here !== at && !putBeside(farm)) return say(NO_ROOM);
+      if (!takeCloud(copy)) return say(NO_ROOM);
       if (playsAlone()) goOnWith(copy.data);
       say('Fazenda atualizada com a da nuvem.');
       return;
@@ -159,17 +111,25 @@ async function meet(copy: CloudCopy, here: number): Promise<void> {
   }
 }
 
+/** Keeps one more farm of who is signed in: where it lies, or nothing when there is no room. */
+function putBeside(farm: Farm): string | undefined {
+  const key = freeKey(whoPlays());
+  return putFarm(key, JSON.stringify(farm)) ? key : undefined;
+}
+
+/** Both farms stay on this device: the choice only says with which one the player goes on. */
 async function choose(copy: CloudCopy, farm: Farm) {
   const id = acct.user?.id;
-  const here = { farm, where: 'Deste aparelho' };
-  const there = { farm: copy.data, where: 'Do outro aparelho' };
+  const here = { farm, where: 'Neste aparelho' };
+  const there = { farm: copy.data, where: 'Na nuvem' };
   const chosen = await whichFarm(
-    'Você jogou em dois aparelhos, e agora tem duas fazendas.',
-    here,
-    there,
+    'Você tem duas fazendas: uma está neste aparelho, e a outra está guardada na nuvem.',
+    further(copy.data, farm) ? [there, here] : [here, there],
   );
   if (!chosen || acct.user?.id !== id) return;
-  if (!(chosen === here ? putAside(copy.data) : swap(copy.data))) return say(NO_ROOM);
+  const key = putBeside(copy.data);
+  if (!key) return say(NO_ROOM);
+  if (chosen === there) show(key);
   agreed(copy.rev, chosen === here ? 0 : timeOf(copy.data) || copy.savedAt);
   if (chosen === here) await cloudPush();
   else if (playsAlone()) goOnWith(copy.data);
@@ -193,10 +153,8 @@ export async function cloudSync(): Promise<void> {
   redraw();
   let copy: CloudCopy | null | undefined;
   try {
-    if (ownFarm(id)) {
-      await cloud.pushing;
-      copy = await askCopy();
-    } else cloud.status = 'erro';
+    await cloud.pushing;
+    copy = await askCopy();
   } finally {
     Object.assign(cloud, { busy: false, compared: Date.now() });
   }
@@ -206,44 +164,20 @@ export async function cloudSync(): Promise<void> {
   if (game.state === 'menu') renderHome();
 }
 
-/** The server has no farm of this account yet. */
+/** The server has no farm of this account yet: who has none here either goes on with nobody's. */
 async function first() {
+  const nobodys = nobodysBefore();
+  if (acct.user && nobodys && !keptFarm()) takeOver(nobodys, acct.user.id);
   Object.assign(cloud, { conflict: false, status: 'ok' });
   await cloudPush({ always: true });
   if (keptFarm() && cloud.status === 'ok') say('Sua fazenda foi guardada na nuvem.');
 }
 
-/** What this device keeps for one account. */
-const OWN = [SAVE_KEY, SYNC_KEY, SENT_KEY];
-
-/**
- * The farm of another account, with what is known of its copy, waits aside until he is back. False
- * when there is no room for it.
- */
-function ownFarm(id: number): boolean {
-  const { userId } = syncGet();
-  if (userId && userId !== id && !move('', `-${userId}`)) return false;
-  return !!keptFarm() || readText(`${SAVE_KEY}-${id}`) === null || move(`-${id}`, '');
-}
-
-/** Nothing is removed before all of it is written. */
-function move(from: string, to: string): boolean {
-  const all = OWN.map((key) => ({ key, text: readText(key + from) }));
-  if (!all.every(({ key, text }) => text === null || writeText(key + to, text))) return false;
-  for (const { key } of all) removeText(key + from);
-  return true;
-}
-
-// a new game begun while nobody is signed in is no account's: it never replaces what one has in the cloud
-gameBegun.after((_, fresh) => {
-  if (fresh && !acct.user) for (const key of [SYNC_KEY, SENT_KEY]) removeText(key);
-});
-
 // --- in play ---
 
 /** The player goes on here after the copy has gone on elsewhere: false when the server doesn't answer. */
 export async function cloudMeet(): Promise<boolean> {
-  saveGame();
+  if (!keepsPlay()) return true;
   const copy = await askCopy();
   if (copy) await meet(copy, timeOf(keptFarm()));
   else if (copy === null) await first();
@@ -251,23 +185,27 @@ export async function cloudMeet(): Promise<boolean> {
 }
 
 /**
- * The player is back at a page that was left open: he may have gone on elsewhere meanwhile. `left`: when
+ * Brings the two together in play as far as nobody must be asked; false when the player must. `left`: when
  * this device's farm was saved, as he left it.
  */
-export async function cloudReturned(left: number): Promise<void> {
+export async function cloudSettles(left: number): Promise<boolean> {
   const { user } = acct;
-  if (!user || !left || cloud.conflict || cloud.busy || !playsAlone()) return;
   cloud.busy = true; // nothing goes up meanwhile
-  try {
-    const rev = readReply(await api('GET', '/save/solo/rev'), cloudRev)?.rev ?? null;
-    if (rev === null || rev === syncGet().rev || nthOf(rev) !== undefined) return;
-    const copy = await askCopy();
-    const farm = keptFarm();
-    if (!copy || !farm || acct.user !== user || !playsAlone()) return;
-    if (standing(copy, farm, left) === 'newer') await meet(copy, left);
-    else cloudRefused();
-  } finally {
-    cloud.busy = false;
-  }
+  const copy = await askCopy();
+  cloud.busy = false;
+  const farm = keptFarm();
+  const now = copy && farm && acct.user === user && playsAlone();
+  cloud.conflict = !!now && standing(copy, farm, left) === 'apart';
+  if (now && !cloud.conflict) await meet(copy, left);
+  return !cloud.conflict;
+}
+
+/** The player is back at a page that was left open: he may have gone on elsewhere meanwhile. */
+export async function cloudReturned(left: number): Promise<void> {
+  if (!acct.user || !left || cloud.conflict || cloud.busy || !playsAlone()) return;
+  cloud.busy = true;
+  const rev = readReply(await api('GET', '/save/solo/rev'), cloudRev)?.rev ?? null;
+  cloud.busy = false;
+  if (rev !== null && rev !== syncGet().rev && nthOf(rev) === undefined) await cloudRefused(left);
 }
 cameBack.answer(() => void cloudReturned(timeOf(keptFarm())));

@@ -5,12 +5,14 @@ import { saved } from '../../farm/saved';
 import { homeSaveLine } from '../../shell/home/home';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
-import { summaryOf } from '../../shell/save-file';
+import { farmAt, summaryOf } from '../../shell/save-file';
 import { paint, SETTING_ROWS } from '../../shell/settings-panel';
 import { net } from '../net';
 import { cloudRefused } from './cloud';
-import { cloudMeet, cloudSync, offerOther, otherFarm } from './compare';
+import { cloudMeet, cloudSettles, cloudSync } from './compare';
+import { otherFarms } from './farms';
 import { cloud } from './state';
+import { switchFarm } from './switch';
 
 // Both farms of an account have gone on, on two devices: the player hears of it at once.
 
@@ -20,12 +22,10 @@ const SILENT = 'A nuvem não respondeu. Confira a internet e tente de novo.';
 
 const panel = makePanel({
   id: 'cloudMoved',
-  title: 'Sua fazenda mudou em outro aparelho',
+  title: 'Você tem outra fazenda na nuvem',
   focus: 'cmGo',
   draw: () => html`
-    <p>
-      Nada se perdeu: a fazenda de lá e a daqui estão guardadas. Escolha com qual você quer continuar.
-    </p>
+    <p>Nada se perdeu: as duas estão guardadas. Escolha com qual você quer continuar.</p>
     ${told.wrong ? html`<p role="alert">${SILENT}</p>` : nothing}
     <button id="cmGo" class="btn big" ?disabled=${told.busy} @click=${compare}>Ver as duas fazendas</button>
   `,
@@ -42,24 +42,22 @@ async function compare() {
   else closePanels();
 }
 
-cloudRefused.answer(() => {
-  cloud.conflict = true;
-  if (game.state === 'menu') void cloudSync();
-  else tell();
+cloudRefused.answer(async (left) => {
+  if (game.state === 'menu') await cloudSync();
+  else if (!(await cloudSettles(left))) tell();
 });
+
+/** The player must choose, and nothing else is being found out. */
+const open = () => cloud.conflict && !cloud.busy && !net.mode;
 
 /** As soon as no other panel is open: closing one saves the game. */
 function tell() {
   if (!cloud.conflict) told.once = false;
-  else if (!told.once && !net.mode) told.once = panel.open();
+  else if (!told.once && open()) told.once = panel.open();
 }
 saved.after(tell);
 
-HUD_LINES.push(() =>
-  cloud.conflict && !net.mode
-    ? 'Esta fazenda não vai para a nuvem: ela mudou em outro aparelho'
-    : '',
-);
+HUD_LINES.push(() => (open() ? 'Esta fazenda ainda não vai para a nuvem: lá há outra' : ''));
 
 /** A row with one button in place of choices; what it opens may change the rows. */
 const opens = (label: string, open: () => Promise<void>) => ({
@@ -72,18 +70,18 @@ const opens = (label: string, open: () => Promise<void>) => ({
 SETTING_ROWS.Jogo.push(
   {
     id: 'stClash',
-    label: 'Fazenda em dois aparelhos',
-    shown: () => cloud.conflict && !net.mode,
+    label: 'Duas fazendas',
+    shown: open,
     ...opens('Escolher', () => (game.state === 'menu' ? cloudSync() : compare())),
   },
   {
     id: 'stOther',
     label: 'Outra fazenda',
     get small() {
-      const farm = otherFarm();
+      const farm = farmAt(otherFarms()[0] ?? '');
       return farm ? homeSaveLine(summaryOf(farm)) : '';
     },
-    shown: () => !cloud.conflict && !net.mode && otherFarm() !== null,
-    ...opens('Ver', offerOther),
+    shown: () => !cloud.conflict && !net.mode && otherFarms().length > 0,
+    ...opens('Trocar', switchFarm),
   },
 );

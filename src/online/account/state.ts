@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { text } from '../../engine/core/outside';
 import { readText, removeText, writeText } from '../../shell/device';
 import { homeMsg, renderHome } from '../../shell/home/home';
+import { whoPlays } from '../../shell/save-file';
 import { type AccountUser, accountUser } from '../wire';
 
 /** The JSON value kept under a key; null when there is none that can be read. */
@@ -58,13 +59,21 @@ function take(given: Account | null) {
   Object.assign(acct, given ?? { token: '', user: null });
 }
 
-const kept = v.safeParse(account, lsGet(ACCT_KEY));
-take(kept.success ? kept.output : null);
+/** Who is signed in on this device, by whichever page. */
+function kept(): Account | null {
+  const read = v.safeParse(account, lsGet(ACCT_KEY));
+  return read.success ? read.output : null;
+}
+take(kept());
+whoPlays.answer(() => acct.user?.id ?? 0);
 
-/** Signs an account in on this device, or out with null. */
+/** No other page has signed in or out since this one did. */
+export const signInStands = () => (kept()?.token ?? '') === acct.token;
+
+/** Signs an account in on this device, or out with null: then only this page's own. */
 export function acctSet(given: Account | null): void {
+  if (given || signInStands()) lsSet(ACCT_KEY, given);
   take(given);
-  lsSet(ACCT_KEY, given);
   Object.assign(cloud, { conflict: false, status: '', compared: 0 });
 }
 
@@ -72,7 +81,7 @@ export function acctSet(given: Account | null): void {
 export function acctChange(news: Partial<AccountUser>): void {
   if (!acct.user) return;
   acct.user = { ...acct.user, ...news };
-  lsSet(ACCT_KEY, { token: acct.token, user: acct.user });
+  if (signInStands()) lsSet(ACCT_KEY, { token: acct.token, user: acct.user });
 }
 
 /** The server no longer knows this sign-in. */

@@ -18,15 +18,18 @@ const record = v.object({
 });
 type SyncRecord = v.InferOutput<typeof record>;
 
+/** Each account has its own. */
+const keyOf = (key: string, id = acct.user?.id) => `${key}-${id}`;
+
 /** The last farm on which this device and the server agreed; empty when there is none. */
 export function syncGet(): Partial<SyncRecord> {
-  const read = v.safeParse(record, lsGet(SYNC_KEY));
+  const read = v.safeParse(record, lsGet(keyOf(SYNC_KEY)));
   return read.success ? read.output : {};
 }
 
 /** Both have the farm of that moment, under that revision. */
 export function syncSet(rev: string | number, at: number, userId = acct.user?.id): void {
-  if (userId) lsSet(SYNC_KEY, { userId, rev, at });
+  if (userId) lsSet(keyOf(SYNC_KEY, userId), { userId, rev, at });
 }
 
 const upload = v.object({
@@ -42,11 +45,11 @@ type Upload = v.InferOutput<typeof upload>;
 
 /** What this device sent last for this account. */
 export function sentGet(): Upload | null {
-  const read = v.safeParse(upload, lsGet(SENT_KEY));
+  const read = v.safeParse(upload, lsGet(keyOf(SENT_KEY)));
   return read.success && read.output.userId === acct.user?.id ? read.output : null;
 }
 
-export const sentSet = (sent: Upload) => void lsSet(SENT_KEY, sent);
+export const sentSet = (sent: Upload) => void lsSet(keyOf(SENT_KEY, sent.userId), sent);
 
 /**
  * What the server calls the farm in an upload once it has come. The device knows it before it sends,

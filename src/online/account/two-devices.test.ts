@@ -2,13 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { SAVE_KEY } from '../../farm/saved';
-import { gameBegun } from '../../shell/home/begin';
-import { putFarm } from '../../shell/save-file';
+import { saveGame } from '../../farm/page';
+import { farmAt, keptFarm, putFarm, retireSave, shown } from '../../shell/save-file';
 import { cloudPush } from './cloud';
-import { cloudReturned, cloudSync, offerOther, otherFarm } from './compare';
+import { cloudReturned, cloudSync } from './compare';
+import { farmsOpen, otherFarms } from './farms';
 import './refused';
 import { ACCT_KEY, acctSet, cloud, lsGet } from './state';
+import { switchFarm } from './switch';
 import { SENT_KEY } from './sync-record';
 import { choosing } from './which-farm';
 
@@ -60,6 +61,7 @@ afterEach(() => {
 
 type Device = Record<string, string>;
 let players = 0;
+saveGame.answer(() => true);
 
 /** Signs a new player in on so many devices. */
 async function devices<N extends number>(n: N): Promise<Device[]> {
@@ -79,6 +81,7 @@ async function turnTo(device: Device) {
   localStorage.clear();
   for (const [key, text] of Object.entries(device)) localStorage.setItem(key, text);
   acctSet(lsGet(ACCT_KEY) as Parameters<typeof acctSet>[0]);
+  farmsOpen();
   const page = { busy: false, pushing: null, lastPush: 0, sent: 0, answered: 0, leftWith: 0 };
   Object.assign(cloud, page, { device: `page${Math.random()}` });
   game.state = 'playing';
@@ -100,11 +103,11 @@ async function open(device: Device) {
 }
 
 let clock = Date.now();
-const here = () => lsGet(SAVE_KEY) as { day: number; coins: number; savedAt: number };
+const here = () => keptFarm() as { day: number; coins: number; savedAt: number };
 
 /** Plays until a day, and saves. */
 const play = (day: number, coins = 10) =>
-  putFarm(SAVE_KEY, JSON.stringify({ day, coins, savedAt: clock++ }));
+  putFarm(shown.key, JSON.stringify({ day, coins, savedAt: clock++ }));
 
 /** The page closes: the farm is sent, and nobody hears the answer. */
 function close(device: Device) {
@@ -133,7 +136,7 @@ test.each(['heard', 'lost'])(
 /** The farms in the question, from the first on. */
 const cards = () => [...document.querySelectorAll<HTMLElement>('#whichFarm .card')];
 const days = () => cards().map((card) => card.querySelector('b')?.textContent);
-const other = () => otherFarm()?.day;
+const other = () => farmAt(otherFarms()[0] ?? '')?.day;
 
 test('of two devices at once the refused one hears of it in play, and both farms stay', async () => {
   const [rich = {}, idle = {}] = await devices(2);
@@ -149,6 +152,7 @@ test('of two devices at once the refused one hears of it in play, and both farms
   await turnTo(rich);
   play(8, 99_999);
   await cloudPush();
+  await vi.waitUntil(() => $('cloudMoved')?.hidden === false);
   expect([cloud.conflict, $('cloudMoved')?.hidden, cloudPush()]).toEqual([true, false, null]);
   $('cmGo')?.click();
   await vi.waitUntil(choosing);
@@ -162,8 +166,8 @@ test('of two devices at once the refused one hears of it in play, and both farms
     [3, 8],
     [8, 3],
   ]) {
-    const done = offerOther();
-    cards()[days().indexOf(`Dia ${day}`)]?.click();
+    const done = switchFarm();
+    cards()[1]?.click();
     await done;
     expect([here().day, other()]).toEqual([day, aside]);
   }
@@ -240,8 +244,9 @@ test('a device from before uploads had names is not asked at its first opening',
   await cloudPush();
   play(3);
   close(phone);
-  const { device, ...sent } = JSON.parse(phone[SENT_KEY] ?? '');
-  phone[SENT_KEY] = JSON.stringify(sent);
+  const key = Object.keys(phone).find((k) => k.startsWith(SENT_KEY)) ?? '';
+  const { device, ...sent } = JSON.parse(phone[key] ?? '');
+  phone[key] = JSON.stringify(sent);
   await open(computer);
   play(4);
   close(computer);
@@ -274,11 +279,11 @@ test('a new game of who is signed out never takes the place of the farm in the c
   play(5);
   await cloudPush();
   acctSet(null);
-  gameBegun(true);
+  retireSave();
   play(1);
   leave(phone);
   await open({ ...phone, [ACCT_KEY]: account });
-  expect(days()).toEqual(['Dia 5', 'Dia 1']);
+  expect([choosing(), here().day, other()]).toEqual([false, 5, 1]);
 });
 
 test('where the browser forbids storage, the farm comes from the cloud and goes there', async () => {

@@ -1,7 +1,11 @@
 import './waiting.css';
+import { removeText, writeText } from '../../shell/device';
 import { waitForFarm } from '../../shell/home/begin';
+import { homeMsg } from '../../shell/home/home';
+import { keptFarm } from '../../shell/save-file';
 import { cloudSync } from './compare';
 import { acct, cloud } from './state';
+import { FULL } from './switch';
 import { choosing } from './which-farm';
 
 /** ms between two looks, and until a game is tried all the same. */
@@ -10,11 +14,25 @@ const MOST = 10_000;
 /** ms after which a start screen no longer knows whether the farm has gone on elsewhere. */
 const FRESH = 60_000;
 
+/** Characters of a farm that has grown for years, many times over. */
+const GROWN = 100_000;
+
+/** The device can keep a farm. */
+function hasRoom(): boolean {
+  const fits = writeText('trv-prova', ' '.repeat(GROWN));
+  removeText('trv-prova');
+  return fits;
+}
+
 let veil: HTMLElement | null = null;
 
 /** No game begins on a farm that is about to be replaced. */
 waitForFarm.answer((again) => {
   if (choosing()) return true; // and the player begins when he has chosen
+  if (acct.user && !keptFarm() && !hasRoom()) {
+    homeMsg(FULL);
+    return true;
+  }
   const working = () => !!acct.user && (cloud.busy || !!cloud.pushing);
   if (!cloud.conflict && Math.abs(Date.now() - cloud.compared) > FRESH) void cloudSync();
   if (!working()) return false;

@@ -12,6 +12,7 @@ import {
   onceOpen,
   renderHome,
 } from '../../shell/home/home';
+import { isAnothers } from '../../shell/save-file';
 import { acctDelete, acctLogout, agoText } from '../account/account';
 import { cloudSync } from '../account/compare';
 import { acct, cloud } from '../account/state';
@@ -68,13 +69,16 @@ function openCard() {
 
 function keptText() {
   if (cloud.conflict) {
-    return 'Sua fazenda também mudou em outro aparelho. Escolha com qual você quer continuar.';
+    return 'Você tem duas fazendas. Escolha com qual quer continuar.';
   }
   const { userId, at } = syncGet();
   return userId === acct.user?.id && at
     ? `Sua fazenda está guardada na nuvem (salva ${agoText(at)}).`
     : 'Quando você jogar, a fazenda vai ser guardada na nuvem.';
 }
+
+const STAYS = 'A fazenda continua neste aparelho.';
+const WAITS = 'Sua fazenda espera por você. Esta é a de quem joga sem conta.';
 
 /** The account is no longer on this device. */
 function leave(message: string) {
@@ -133,7 +137,7 @@ HOME_VIEWS.acct = {
           : html`
               <button id="haOut" class="btn sun" @click=${() => {
                 acctLogout();
-                leave('Você saiu da conta. A fazenda continua neste aparelho.');
+                leave(`Você saiu da conta. ${isAnothers() ? STAYS : WAITS}`);
               }}>Sair da conta</button>
               <button id="haBack" class="btn plain" @click=${() => homeView('modes')}>Voltar</button>
               <button id="haDelete" class="link" @click=${() => showDeleting(true)}>Apagar minha conta</button>

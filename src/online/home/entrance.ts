@@ -8,6 +8,8 @@ import { cloudOnLeaving } from '../account/cloud';
 import { cloudSync } from '../account/compare';
 import '../account/refused';
 import { acct } from '../account/state';
+import { switchFarm } from '../account/switch';
+import '../account/tabs';
 import '../account/turn';
 import '../account/waiting';
 import './account-card';
@@ -17,7 +19,9 @@ import { ensureCharacter, makingFarmer } from './character';
 import './login';
 import { loadMyServer, openCreate } from './own-server';
 import { openServers } from './servers';
-import './ways';
+import { openFarms } from './ways';
+
+openFarms.answer(() => void switchFarm());
 
 const NONE = 'Crie o seu, grátis';
 /** What the button of this player's own server says. */

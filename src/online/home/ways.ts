@@ -1,6 +1,7 @@
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import { firstView, HOME_PARTS, home, homeView, inCloud, onceOpen } from '../../shell/home/home';
+import { otherFarms } from '../account/farms';
 import { acct } from '../account/state';
 
 // The ways from the start screen to accounts and friends. They show with its first picture, long
@@ -14,6 +15,15 @@ export type From = 'welcome' | 'modes' | 'offline' | 'online';
 /** Opens the form in which one signs in or up; `why` tells what an account is needed for. */
 export const openLogin = hook((_from: From, _plan: { why?: string; create?: boolean } = {}) => {});
 
+/** Lets the player go on with another farm of this device. */
+export const openFarms = hook(() => {});
+
+/** The way to the farms that are not on the screen. */
+const others = () =>
+  otherFarms().length
+    ? html`<button id="homeOther" class="btn plain" @click=${() => onceOpen(openFarms)}>Trocar de fazenda</button>`
+    : nothing;
+
 HOME_PARTS.welcome.push(
   () => html`
     <button id="hwNew" class="btn big ${home.save ? 'sun' : ''}" @click=${() => onceOpen(() => openLogin('welcome', { create: true }))}>
@@ -24,6 +34,7 @@ HOME_PARTS.welcome.push(
     </button>
   `,
 );
+HOME_PARTS.beside.push(others);
 
 /** How who plays without an account comes to these two buttons. */
 export const TO_SIGN_IN =
@@ -35,6 +46,7 @@ HOME_PARTS.modes.push(
       <b class="fit">Com Amigos</b><small>Até 4 na mesma fazenda</small>
     </button>
   `,
+  others,
 );
 
 function playTogether() {

@@ -10,7 +10,7 @@ import { isTyping, listenKeys } from '../controls/keys';
 import { storageFades, storageForbidden } from '../device';
 import { gearArt } from '../hud-art';
 import { recallSound, toggleSound } from '../mute';
-import { lookForSave, type Summary } from '../save-file';
+import { isAnothers, lookForSave, type Summary } from '../save-file';
 import { openSettings } from '../settings';
 import { exitOfShell } from './app-shell';
 import { startGame } from './begin';
@@ -36,9 +36,16 @@ export const HOME_VIEWS: Record<string, HomeView> = {
   offline: { first: '#play', draw: () => offline(), back: () => homeView('modes') },
 };
 
-/** What other rooms add to the start screen: in these views, in its corner, and over all of them. */
-export const HOME_PARTS: Record<'welcome' | 'modes' | 'corner' | 'over', (() => unknown)[]> = {
+/**
+ * What other rooms add to the start screen: in these views, beside the last button of the first one, in the
+ * corner, and over all of them.
+ */
+export const HOME_PARTS: Record<
+  'welcome' | 'beside' | 'modes' | 'corner' | 'over',
+  (() => unknown)[]
+> = {
   welcome: [],
+  beside: [],
   modes: [],
   corner: [],
   over: [],
@@ -215,16 +222,19 @@ const welcome = () => html`
         : html`<p>Plante, crie animais e construa a sua fazenda. Jogue sozinho ou com os amigos!</p>`
     }
     ${parts('welcome')}
-    ${
-      home.save
-        ? html`<div class="home-pair">
-            ${newGame()}
-            <button id="hwMore" class="btn plain" @click=${() => homeView('modes')}>Amigos e ajuda</button>
-          </div>`
-        : html`<button id="hwOff" class="btn plain row" @click=${playAlone}>
-            <b>Jogar sem conta</b><small>· ${aloneHint()}</small>
-          </button>`
-    }
+    <div class="home-pair">
+      ${
+        home.save
+          ? html`
+              ${newGame()}
+              <button id="hwMore" class="btn plain" @click=${() => homeView('modes')}>Amigos e ajuda</button>
+            `
+          : html`<button id="hwOff" class="btn plain row" @click=${playAlone}>
+              <b>Jogar sem conta</b><small>· ${aloneHint()}</small>
+            </button>`
+      }
+      ${parts('beside')}
+    </div>
     ${exit('hwExit', 'Fechar o jogo')}
   </div>
 `;
@@ -255,10 +265,16 @@ const offline = () => html`
   </div>
 `;
 
+/** What becomes of the farm on the screen when a new game begins. */
+function whatGoes(farm: string) {
+  if (isAnothers()) return `Esta fazenda (${farm}) não se perde: ela fica guardada neste aparelho.`;
+  return `Sua fazenda salva (${farm}) será apagada${inCloud() ? ' deste aparelho e da nuvem' : ''}.`;
+}
+
 const confirm = () => html`
   <div id="homeConfirm" class="home-view home-card" role="alertdialog" aria-labelledby="hcTitle">
     <h2 id="hcTitle">Começar do zero?</h2>
-    <p>Sua fazenda salva (${home.save ? homeSaveLine(home.save) : ''}) será apagada${inCloud() ? ' deste aparelho e da nuvem' : ''}.</p>
+    <p>${whatGoes(home.save ? homeSaveLine(home.save) : '')}</p>
     <button id="cancelNew" class="btn plain" @click=${() => showConfirm(false)}>Voltar</button>
     <button id="confirmNew" class="btn berry" @click=${() => begin(true)}>Sim, novo jogo</button>
   </div>

@@ -1,0 +1,94 @@
+import * as v from 'valibot';
+import { whole } from '../../engine/core/outside';
+import { SAVE_KEY } from '../../farm/saved';
+import { keptKeys, readText, removeText, writeText } from '../../shell/device';
+import {
+  farmAt,
+  farmKeys,
+  freeKey,
+  moveText,
+  ownerOf,
+  SCREEN_KEY,
+  show,
+  shown,
+} from '../../shell/save-file';
+import { acct, lsGet } from './state';
+import { SENT_KEY, SYNC_KEY } from './sync-record';
+
+// A device keeps farms, each with its owner: an account, or nobody. Signing in and out changes which one is
+// on the screen, and nothing is written over a farm that exists nowhere else.
+
+/** Whoever signs in finds his own farm, or an empty place for it. */
+export const showOwn = (id: number) => show(farmKeys(id)[0] ?? freeKey(id));
+
+/** Whoever signs out finds nobody's farm again; where there is none, the one on the screen stays. */
+export function showNobodys(): void {
+  const [key] = farmKeys(0);
+  if (key) show(key);
+}
+
+/** Nobody's farm, if it was on the screen before the one of now. */
+export function nobodysBefore(): string | undefined {
+  const before = farmKeys().find((key) => key !== shown.key);
+  return before && !ownerOf(before) ? before : undefined;
+}
+
+/**
+ * An account goes on with a farm that wasn't its own: it takes nobody's along, and copies another account's.
+ * False when there is no such farm, or no room for it.
+ */
+export function takeOver(key: string, id: number): boolean {
+  const to = freeKey(id);
+  const text = readText(key);
+  const taken = ownerOf(key) ? text !== null && writeText(to, text) : moveText(key, to);
+  if (taken) show(to);
+  return taken;
+}
+
+/** An account is no more: what it had here is nobody's. */
+export function freeFarms(id: number): void {
+  for (const key of farmKeys(id)) {
+    const to = freeKey(0);
+    if (moveText(key, to) && key === shown.key) show(to);
+  }
+  for (const key of [SYNC_KEY, SENT_KEY]) removeText(`${key}-${id}`);
+}
+
+/** What can be played in place of the farm on the screen: all, or an account's own and nobody's. */
+export const otherFarms = () =>
+  farmKeys().filter(
+    (key) =>
+      key !== shown.key && (!acct.user || [0, acct.user.id].includes(ownerOf(key))) && farmAt(key),
+  );
+
+/** Whose farm a record tells of. */
+function userIn(key: string): number {
+  const read = v.safeParse(v.object({ userId: whole(1) }), lsGet(key));
+  return read.success ? read.output.userId : 0;
+}
+
+/**
+ * Older versions kept the farm on the screen under one key, whoever's it was, and what wasn't chosen under
+ * others.
+ */
+function readOld(): void {
+  const first = readText(SCREEN_KEY) === null;
+  const owner = userIn(SYNC_KEY) || (first && acct.user?.id);
+  if (owner) takeOver(SAVE_KEY, owner);
+  for (const key of [SYNC_KEY, SENT_KEY]) {
+    const user = userIn(key);
+    if (user) moveText(key, `${key}-${user}`);
+  }
+  for (const key of keptKeys()) {
+    const [unchosen, id] = /^trv-save-bak(?:-(\d+))?$/.exec(key) ?? [];
+    if (unchosen) moveText(key, freeKey(Number(id ?? 0)));
+  }
+}
+
+/** The page opens. */
+export function farmsOpen(): void {
+  readOld();
+  if (acct.user) showOwn(acct.user.id);
+  else show(farmKeys()[0] ?? SAVE_KEY);
+}
+farmsOpen();

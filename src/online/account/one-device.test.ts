@@ -1,0 +1,275 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { commands } from 'vitest/browser';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { saveGame } from '../../farm/page';
+import { readText } from '../../shell/device';
+import { waitForFarm } from '../../shell/home/begin';
+import { home } from '../../shell/home/home';
+import { farmAt, keepFarm, keptFarm, ownerOf, retireSave, shown } from '../../shell/save-file';
+import { acctDelete, acctLogin, acctLogout } from './account';
+import { cloudPush } from './cloud';
+import { cloudSync } from './compare';
+import { farmsOpen, otherFarms } from './farms';
+import './refused';
+import { ACCT_KEY, acct, acctSet, cloud, lsGet, lsSet } from './state';
+import { switchFarm } from './switch';
+import './tabs';
+import './waiting';
+import { choosing } from './which-farm';
+
+// Brothers and sisters on one device, with the real server behind it.
+
+/** Each case comes from a place of its own: one place may make so many accounts an hour. */
+let place = 0;
+let line = true;
+/** What holds back the answers to uploads, and lets them go. */
+let late: Promise<void> | undefined;
+let answerNow = () => {};
+
+/** A farm as these tests know it: `coins` is its own number, another one for each time that it was played. */
+interface Farm {
+  day: number;
+  coins: number;
+  savedAt: number;
+}
+let played = 0;
+let clock = Date.now();
+const next = (farm?: Partial<Farm> | null): Farm => ({
+  day: (farm?.day ?? 0) + 1,
+  coins: ++played,
+  savedAt: clock++,
+});
+const numberAt = (key: string) => Number(farmAt(key)?.coins ?? 0);
+
+saveGame.answer(
+  () => keepFarm(shown.key, JSON.stringify(next(keptFarm() as Farm | null))) === 'kept',
+);
+
+const ask = (method: string, path: string, headers: object, body?: string) =>
+  commands.askServer(method, path, { ...headers, 'x-forwarded-for': `10.47.0.${place}` }, body);
+
+/** The same from another device. */
+async function askThere(method: string, path: string, body?: object, token = '') {
+  const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` };
+  const { text } = await ask(method, path, headers, body && JSON.stringify(body));
+  return text ? JSON.parse(text) : null;
+}
+
+beforeEach(() => {
+  place++;
+  line = true;
+  localStorage.clear();
+  acctSet(null);
+  farmsOpen();
+  Object.assign(cloud, { device: `page${Math.random()}`, sent: 0, answered: 0, leftWith: 0 });
+  game.state = 'menu';
+  vi.spyOn(window, 'fetch').mockImplementation(async (url, { method = '', headers, body } = {}) => {
+    if (!line) throw new TypeError('no line');
+    const path = String(url).split('/api')[1] ?? '';
+    const { status, text } = await ask(method, path, headers as object, body as string);
+    if (method === 'PUT') await late;
+    return new Response(status === 204 ? null : text, { status });
+  });
+});
+afterEach(() => {
+  $('wfClose')?.click();
+  vi.restoreAllMocks();
+  acctSet(null);
+  localStorage.clear();
+});
+
+/** Does what may ask with which farm the player goes on, and answers with the first card or the last. */
+async function answering(card: number, work: Promise<void>) {
+  let done = false;
+  void work.finally(() => {
+    done = true;
+  });
+  while (!done) {
+    if (choosing())
+      [...document.querySelectorAll<HTMLElement>('#whichFarm .card')].at(card)?.click();
+    await new Promise((go) => setTimeout(go, 5));
+  }
+  await cloud.pushing;
+}
+
+/**
+ * Lives through a story. Returns the farms that somebody played last and that are neither on the screen nor
+ * offered there, and the day on the screen.
+ */
+async function live(story: string, card: number) {
+  const names: Record<string, string> = {};
+  /** what each account's server had first */
+  const first: Record<string, object> = {};
+  const farms: number[] = [];
+  const gone = (n = 0) => void (farms.includes(n) && farms.splice(farms.indexOf(n), 1));
+  let who = '';
+  const body = () => ({ nick: names[who], password: 'segredo' });
+
+  /** Keeps what the server has first, to which it is set back later. */
+  const remember = async (token: string) => {
+    first[who] ??= await askThere('GET', '/save/solo', undefined, token);
+  };
+  const steps: Record<string, () => unknown> = {
+    async play() {
+      gone(numberAt(shown.key));
+      saveGame();
+      farms.push(numberAt(shown.key));
+      const push = cloudPush();
+      if (!late) await push;
+      if (acct.user && line && !late) await remember(acct.token);
+    },
+    new() {
+      const before = shown.key;
+      const n = numberAt(before);
+      retireSave();
+      if (shown.key === before) gone(n);
+    },
+    out: acctLogout,
+    open() {
+      farmsOpen();
+      return answering(card, cloudSync());
+    },
+    other: () => answering(-1, switchFarm()),
+    cut() {
+      line = false;
+    },
+    line() {
+      line = true;
+    },
+    late() {
+      late = new Promise((go) => {
+        answerNow = go;
+      });
+    },
+    /** the server is set back to its first copy */
+    back: () => {
+      const { data, rev } = first[who] as { data: object; rev: string };
+      const copy = { data, rev, baseRev: null, force: true, nth: 1 };
+      return askThere('PUT', '/save/solo', copy, acct.token);
+    },
+    delete: () => acctDelete('segredo'),
+    /** the account is deleted on another device */
+    lost: () => askThere('DELETE', '/account', { password: 'segredo' }, acct.token),
+  };
+
+  async function signIn() {
+    const create = !names[who];
+    names[who] ??= `Um${Date.now() % 1e7}n${place}${who}${card + 1}`;
+    const n = numberAt(shown.key);
+    if (create && n && ownerOf(shown.key)) farms.push(n); // and the other account keeps it
+    expect(await acctLogin(body().nick ?? '', 'segredo', create)).toBeNull();
+    answerNow();
+    late = undefined;
+    await answering(card, cloudSync());
+  }
+
+  /** The account plays on another device. */
+  async function playThere() {
+    const path = names[who] ? '/login' : '/register';
+    names[who] ??= `Um${Date.now() % 1e7}n${place}${who}${card + 1}`;
+    const { token } = await askThere('POST', path, body());
+    const copy = await askThere('GET', '/save/solo', undefined, token);
+    if (copy.data) gone(copy.data.coins);
+    const data = next(copy.data);
+    await askThere('PUT', '/save/solo', { data, baseRev: copy.rev ?? null, nth: 1 }, token);
+    await remember(token);
+  }
+
+  for (const step of story.split(' ')) {
+    const work = steps[step];
+    if (work) await work();
+    else {
+      who = step.toLowerCase();
+      await (who === step ? signIn() : playThere());
+    }
+  }
+  const { day = 0 } = keptFarm() ?? {};
+  acctLogout();
+  for (const key of [shown.key, ...otherFarms()]) gone(numberAt(key));
+  return { lost: farms, day };
+}
+
+// x and y sign in here, the first time as a new account; X and Y play on another device
+test.each([
+  // what happens, and the day on the screen in the end if the safe answer is taken each time
+  ['play play x', 2],
+  ['play x out', 1],
+  ['x play play out y', 2],
+  ['x play play out y play play out x', 2],
+  ['play play x out play y out x', 3],
+  ['play play Y y out', 2],
+  ['play X x', 1],
+  ['x play play lost open y play out', 3],
+  ['x play cut play play out line y play out new play x', 3],
+  ['x play play late play out y play out x', 3],
+  ['x play out y play play delete play z', 3],
+  ['x play play play out new play x other play other out y', 3],
+  ['x play X X open', 3],
+  ['x play cut play play line X open', 3],
+  ['x play X X open back open', 3],
+  ['x play play play back open', 3],
+])('no farm is lost: %s', async (story, day) => {
+  expect(await live(story, 0)).toEqual({ lost: [], day });
+  localStorage.clear();
+  farmsOpen();
+  expect((await live(story, -1)).lost).toEqual([]);
+});
+
+test('what older versions kept is found again', () => {
+  const old = {
+    'trv-save-3': next(),
+    'trv-save-3-7': next(),
+    'trv-save-3-8': next(),
+    'trv-save-bak': next(),
+    'trv-save-bak-7': next(),
+    'trv-sync': { userId: 7, rev: 'a.1', at: 5 },
+  };
+  localStorage.clear();
+  for (const [key, value] of Object.entries(old)) lsSet(key, value);
+  farmsOpen();
+  farmsOpen();
+  expect([shown.key, numberAt(shown.key)]).toEqual(['trv-save-3-7.2', old['trv-save-3'].coins]);
+  expect(otherFarms()).toHaveLength(4);
+  expect([lsGet('trv-sync'), lsGet('trv-sync-7')]).toEqual([null, old['trv-sync']]);
+});
+
+test('who clears what the browser keeps, and plays on, hears nothing of it', async () => {
+  await acctLogin(`Limpa${Date.now() % 1e7}`, 'segredo', true);
+  game.state = 'playing';
+  for (let n = 0; n < 3; n++) {
+    if (n === 2) localStorage.clear();
+    saveGame();
+    await cloudPush();
+  }
+  await vi.waitUntil(() => !cloud.conflict && !cloud.busy && !cloud.pushing);
+  expect([$('cloudMoved')?.hidden ?? true, cloud.status]).toEqual([true, 'ok']);
+});
+
+test('on a full device nobody begins a game on his brother’s farm, or in an empty place', async () => {
+  const name = `Cheio${Date.now() % 1e7}`;
+  await acctLogin(name, 'segredo', true);
+  saveGame();
+  const [key, text] = [shown.key, readText(shown.key)];
+  acctLogout();
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  await acctLogin(`${name}b`, 'segredo', true);
+  expect([waitForFarm(() => {}), keptFarm(), readText(key)]).toEqual([true, null, text]);
+  expect(home.msg).toContain('cheio');
+});
+
+test('a page in which another account plays on stops when somebody signs in on another page', async () => {
+  await acctLogin(`Aba${Date.now() % 1e7}`, 'segredo', true);
+  game.state = 'playing';
+  saveGame();
+  const { key } = shown;
+  const sister = { token: 'hers', user: { id: 9, nick: 'Bia' } };
+  lsSet(ACCT_KEY, sister); // what the other page does
+  window.dispatchEvent(new StorageEvent('storage', { key: ACCT_KEY }));
+  const last = readText(key);
+  expect([$('otherAccount')?.hidden, saveGame(), readText(key)]).toEqual([false, false, last]);
+  acctSet(null); // his own sign-in ends
+  expect(lsGet(ACCT_KEY)).toEqual(sister);
+});
