@@ -48,9 +48,9 @@ test('an account is its owner’s alone, until he ends it', async () => {
 test('nobody takes a nick that looks like another’s', () => {
   const made = (nick: string) => addAccount(nick, '') !== undefined;
   // i and l are easily told apart, and so are capitals that begin a name
-  const apart = ['Célia', 'Ceila', 'Lobo10', 'Ivo', 'Lara', 'Iara', 'Iago', 'Lago'];
+  const apart = ['Célia', 'Ceila', 'Lobo10', 'Ivo', 'Íris', 'Lara', 'Iara', 'Iago', 'Lago'];
   expect(apart.filter((nick) => !made(nick))).toEqual([]);
-  const forged = ['CeIia', 'ce1ia', 'Loboio', 'LobolO', 'L0B0IO', 'lvo', '1vo', 'lara'];
+  const forged = ['CeIia', 'ce1ia', 'Loboio', 'LobolO', 'L0B0IO', 'lvo', '1vo', 'lris', 'lara'];
   expect(forged.filter(made)).toEqual(['Loboio']);
 });
 
