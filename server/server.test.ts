@@ -2,6 +2,7 @@ import { scryptSync } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
 import { ELSEWHERE } from '../src/online/wire';
 import { addAccount, newToken } from './account/accounts';
+import { hashPassword } from './account/passwords';
 import { sql } from './core/database';
 import { call, connect, newcomer, password } from './playing';
 import { lockRoom, setAlwaysOn } from './rooms/rooms';
@@ -71,8 +72,20 @@ test('whoever has signed in from an address can do so whatever others try there'
   const login = async (nick: string, given: string) =>
     (await call('POST', '/login', { nick, password: given }, '', '10.0.0.8')).status;
   expect(await login('Aluna', password)).toBe(200);
-  for (let i = 0; i < 60; i++) await login('Ninguem', 'chute');
+  for (let i = 0; i < 60; i++) await login(`Ninguem${i}`, 'chute');
   expect([await login('Visita', password), await login('Aluna', password)]).toEqual([429, 200]);
+});
+
+test('a class that mistypes its passwords gets in, though one child never stops', async () => {
+  const login = async (nick: string, given: string) =>
+    (await call('POST', '/login', { nick, password: given }, '', '10.0.0.11')).status;
+  const kept = await hashPassword(password);
+  for (let i = 0; i < 15; i++) addAccount(`Turma${i}`, kept);
+  for (let i = 0; i < 70; i++) await login('Teimoso', 'chute');
+  for (let i = 0; i < 15; i++) {
+    for (let n = 0; n < 4; n++) await login(`Turma${i}`, 'chute');
+    expect(await login(`Turma${i}`, password)).toBe(200);
+  }
 });
 
 test('the cloud keeps one farm, and no device writes over what it has not seen', async () => {
