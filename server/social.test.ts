@@ -230,8 +230,8 @@ test('a class at one address talks with the world, and accounts made there donâ€
     for (let n = 0; n < times; n++) for (const token of some) said.push(await say(token));
     return said;
   };
-  expect(await talk(tokens, 3)).toEqual(Array(90).fill(200));
-  expect(await talk(tokens.slice(0, 8), 4)).toEqual([...Array(30).fill(200), 429, 429]);
+  expect(await talk(tokens, 5)).toEqual(Array(150).fill(200));
+  expect(await talk(tokens.slice(0, 11), 2)).toEqual([...Array(20).fill(200), 429, 429]);
   expect(await say(tokens[0], 'amigos')).toBe(200);
   expect(await say(tokens[1], 'mundo', '10.0.0.10')).toBe(200);
 });

@@ -44,9 +44,9 @@ const reportings = limit(10, 3600);
  * What the whole world reads from one address, in half a minute: there accounts are quickly made. But a
  * school class may sit there, too, so the first words of each have room of their own.
  */
-const firsts = limit(3, 30);
-const crowds = limit(90, 30);
-const places = limit(30, 30);
+const firsts = limit(5, 30);
+const crowds = limit(150, 30);
+const places = limit(20, 30);
 const mayTellAll = (me: number, from: string) =>
   (firsts.take(me) && crowds.take(from)) || places.take(from);
 
