@@ -56,6 +56,15 @@ test('who asks without end waits, and nobody else', async () => {
   const refused = (await Promise.all(many)).filter(({ status }) => status === 429);
   expect(refused.length).toBeGreaterThan(0);
   expect(Math.min(...refused.map(({ ms }) => ms))).toBeGreaterThan(900);
+
+  // without an account it counts for the place
+  const taken = { nick: 'Bia', password };
+  const register = async (from: string) =>
+    (await call('POST', '/register', taken, '', from)).status;
+  const statuses = await Promise.all(Array.from({ length: 900 }, () => register('10.0.0.20')));
+  expect(statuses.filter((status) => status === 409).length).toBeGreaterThanOrEqual(600);
+  expect(statuses).toContain(429);
+  expect(await register('10.0.0.21')).toBe(409);
 });
 
 test('what an account sends is counted whichever connection it comes by', async () => {

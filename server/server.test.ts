@@ -2,6 +2,7 @@ import { scryptSync } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
 import { ELSEWHERE } from '../src/online/wire';
 import { addAccount, newToken } from './account/accounts';
+import { hashPassword } from './account/passwords';
 import { sql } from './core/database';
 import { call, connect, newcomer, password } from './playing';
 import { lockRoom, setAlwaysOn } from './rooms/rooms';
@@ -47,9 +48,10 @@ test('an account is its owner’s alone, until he ends it', async () => {
 
 test('nobody takes a nick that looks like another’s', () => {
   const made = (nick: string) => addAccount(nick, '') !== undefined;
-  const taken = ['Célia', 'Ceila', 'Lobo10', 'Ivo'].map(made);
-  expect(taken).toEqual([true, true, true, true]); // i and l are easily told apart
-  const forged = ['CeIia', 'ce1ia', 'Loboio', 'LobolO', 'L0B0IO', 'lvo', '1vo'];
+  // i and l are easily told apart, and so are capitals that begin a name
+  const apart = ['Célia', 'Ceila', 'Lobo10', 'Ivo', 'Íris', 'Lara', 'Iara', 'Iago', 'Lago'];
+  expect(apart.filter((nick) => !made(nick))).toEqual([]);
+  const forged = ['CeIia', 'ce1ia', 'Loboio', 'LobolO', 'L0B0IO', 'lvo', '1vo', 'lris', 'lara'];
   expect(forged.filter(made)).toEqual(['Loboio']);
 });
 
@@ -70,8 +72,20 @@ test('whoever has signed in from an address can do so whatever others try there'
   const login = async (nick: string, given: string) =>
     (await call('POST', '/login', { nick, password: given }, '', '10.0.0.8')).status;
   expect(await login('Aluna', password)).toBe(200);
-  for (let i = 0; i < 60; i++) await login('Ninguem', 'chute');
+  for (let i = 0; i < 60; i++) await login(`Ninguem${i}`, 'chute');
   expect([await login('Visita', password), await login('Aluna', password)]).toEqual([429, 200]);
+});
+
+test('a class that mistypes its passwords gets in, though one child never stops', async () => {
+  const login = async (nick: string, given: string) =>
+    (await call('POST', '/login', { nick, password: given }, '', '10.0.0.11')).status;
+  const kept = await hashPassword(password);
+  for (let i = 0; i < 15; i++) addAccount(`Turma${i}`, kept);
+  for (let i = 0; i < 70; i++) await login('Teimoso', 'chute');
+  for (let i = 0; i < 15; i++) {
+    for (let n = 0; n < 4; n++) await login(`Turma${i}`, 'chute');
+    expect(await login(`Turma${i}`, password)).toBe(200);
+  }
 });
 
 test('the cloud keeps one farm, and no device writes over what it has not seen', async () => {

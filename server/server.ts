@@ -4,7 +4,7 @@ import { serve } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { accountRoutes } from './account/routes';
-import { signedIn } from './account/signed-in';
+import { signedIn, unhurried } from './account/signed-in';
 import { chatRoutes } from './chat/routes';
 import { closeDatabase, closeFolder, holdData, openDatabase } from './core/database';
 import { answerError, notTooLong } from './core/http';
@@ -27,6 +27,7 @@ import { worldRoutes } from './world/routes';
 const app = new Hono()
   // the page of an app lies elsewhere; what counts is the token, which no browser sends by itself
   .use(cors({ origin: '*', allowMethods: ['GET', 'POST', 'PUT', 'DELETE'], maxAge: 86_400 }))
+  .use('/api/*', unhurried)
   // what may be long is counted before any of it is read
   .use('/api/sugestao', mayWrite)
   .use('/api/save/*', signedIn, mayUpload)

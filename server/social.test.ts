@@ -219,15 +219,21 @@ test('everybody reads the world, friends each other, and two their own words', a
   expect((await say(mal, 'mundo', 'oi')).error).toBe('banido');
 });
 
-test('accounts made at one address don’t fill the world’s chat', async () => {
-  const tokens = [1, 2, 3, 4].map((n) => newToken(addAccount(`Tagarela${n}`, '')?.id ?? 0));
+test('a class at one address talks with the world, and accounts made there don’t fill its chat', async () => {
+  const tokens = Array.from({ length: 30 }, (_, n) =>
+    newToken(addAccount(`Tagarela${n}`, '')?.id ?? 0),
+  );
   const say = async (token = '', canal = 'mundo', from = '10.0.0.9') =>
     (await call('POST', '/chat', { canal, texto: 'oi' }, token, from)).status;
-  const said: number[] = [];
-  for (const token of tokens) for (let n = 0; n < 8; n++) said.push(await say(token));
-  expect(said).toEqual([...Array(30).fill(200), 429, 429]);
-  expect(await say(tokens[3], 'amigos')).toBe(200);
-  expect(await say(tokens[2], 'mundo', '10.0.0.10')).toBe(200);
+  const talk = async (some: string[], times: number) => {
+    const said: number[] = [];
+    for (let n = 0; n < times; n++) for (const token of some) said.push(await say(token));
+    return said;
+  };
+  expect(await talk(tokens, 5)).toEqual(Array(150).fill(200));
+  expect(await talk(tokens.slice(0, 11), 2)).toEqual([...Array(20).fill(200), 429, 429]);
+  expect(await say(tokens[0], 'amigos')).toBe(200);
+  expect(await say(tokens[1], 'mundo', '10.0.0.10')).toBe(200);
 });
 
 test('of a long talk the server keeps as much as anybody reads again', async () => {

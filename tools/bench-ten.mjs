@@ -31,7 +31,9 @@ const all = (atOnce, work) => () => {
 /** Just under a megabyte, the most that is taken at once, in the form that costs most to read. */
 const LONG = Array.from({ length: 2900 }, () => Array(170).fill(1));
 const FRAME = JSON.stringify({ t: 'relay', d: LONG });
-const FARM = JSON.stringify({ data: { day: 3, savedAt: 5, tiles: LONG }, force: true, nth: 1 });
+/** A tenth of it: what one account may send lets a whole one through every eight seconds only. */
+const tiles = LONG.slice(0, 290);
+const FARM = JSON.stringify({ data: { day: 3, savedAt: 5, tiles }, force: true, nth: 1 });
 
 /** Opens a room and fills its line, until that is cut. */
 const flood = ({ token }) =>
@@ -69,7 +71,7 @@ const WORST = {
     await ask(p, 'GET', '/chat?canal=mundo');
   }),
   'send 1 MB to their rooms': all(1, flood),
-  'save farms of 1 MB': all(4, (p) => ask(p, 'PUT', '/save/solo', FARM)),
+  'save farms of 100 KB': all(4, (p) => ask(p, 'PUT', '/save/solo', FARM)),
 };
 
 process.on('message', async (kind) => {

@@ -34,11 +34,17 @@ export interface Account {
   look: string | null;
 }
 
-/** What two nicks have in common that look alike: João, joao, JOÃO. */
-export const nameOf = (nick: string) => nick.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+const withoutMarks = (nick: string) => nick.normalize('NFD').replace(/\p{M}/gu, '');
 
-/** The same for nicks that nobody could tell apart: Bela, BeIa, Be1a. */
-const seenAs = (nick: string) => nameOf(nick.replace(/[I1]/g, 'l').replaceAll('0', 'o'));
+/** What two nicks have in common that look alike: João, joao, JOÃO. */
+export const nameOf = (nick: string) => withoutMarks(nick).toLowerCase();
+
+/** The same for nicks that nobody could tell apart: Bela, BeIa, Be1a; but Lara isn't Iara. */
+const seenAs = (nick: string) =>
+  withoutMarks(nick)
+    .replace(/[I1l]|(?!^)L/g, '|')
+    .replaceAll('0', 'o')
+    .toLowerCase();
 
 const DAY = 24 * 3600 * 1000;
 /** Days after which a device that was never opened must sign in again. */

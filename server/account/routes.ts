@@ -86,14 +86,17 @@ export const accountRoutes = new Hono()
     const guess = `${target} ${from}`;
     const home = account !== undefined && isAtHome(account.id, from);
     // the place first: it can't be made up, so nobody fills the other lists
-    const heard = (home || places.take(from)) && guesses.take(guess) && signIns.take(guess);
-    if (!(heard && (home || targets.take(target)))) refuse(429, TOO_MANY);
+    if (!home && !places.take(from)) refuse(429, TOO_MANY);
+    if (!guesses.take(guess) || !signIns.take(guess) || !(home || targets.take(target))) {
+      if (!home) places.giveBack(from); // nothing is tried: others there may still do so
+      refuse(429, TOO_MANY);
+    }
     if (!(await isPassword(password, account?.password, from)) || !account) {
       refuse(403, 'Apelido ou senha errados.');
     }
-    guesses.forget(guess);
+    const tries = guesses.forget(guess);
     targets.forget(target);
-    if (!home) places.giveBack(from);
+    if (!home) places.giveBack(from, tries);
     return signIn(c, account);
   })
   .post('/logout', (c) => {

@@ -1,11 +1,15 @@
 import type { Context } from 'hono';
 import { createMiddleware } from 'hono/factory';
-import { refuse } from '../core/http';
+import { addressOf, refuse } from '../core/http';
 import { pace } from '../core/limits';
 import { type Account, whoHas } from './accounts';
 
 export interface SignedIn {
   Variables: { account: Account };
+}
+/** With an account or without. */
+export interface Asker {
+  Variables: { account: Account | undefined };
 }
 
 export const tokenOf = (c: Context) =>
@@ -13,18 +17,24 @@ export const tokenOf = (c: Context) =>
 
 /** What one account may ask, many times what its pages do. */
 const asks = pace(5, 40);
+/** What one place may ask without an account: a school class may open the game at once. */
+const strangers = pace(30, 600);
 /** ms that a refusal takes: given at once, refusals alone would keep the server busy. */
 const REFUSING = 1000;
 
-/** Lets only players with an account through, who is then `c.var.account`. */
-export const signedIn = createMiddleware<SignedIn>(async (c, next) => {
-  if (c.get('account')) return next(); // the rule of a whole family has let him through
+/** Finds out whose question it is, and lets nobody ask without end. */
+export const unhurried = createMiddleware<Asker>(async (c, next) => {
   const account = whoHas(tokenOf(c));
-  if (!account) refuse(401, 'Sua sessão expirou. Entre de novo na conta.', 'sessao');
-  if (!asks(account.id)) {
+  if (!(account ? asks(account.id) : strangers(addressOf(c)))) {
     await new Promise((over) => setTimeout(over, REFUSING));
     refuse(429, 'Calma! Espere um pouquinho.');
   }
   c.set('account', account);
+  await next();
+});
+
+/** Lets only players with an account through, who is then `c.var.account`. */
+export const signedIn = createMiddleware<SignedIn>(async (c, next) => {
+  if (!c.get('account')) refuse(401, 'Sua sessão expirou. Entre de novo na conta.', 'sessao');
   await next();
 });

@@ -36,13 +36,19 @@ import {
 } from './messages';
 import { clean, oneLine } from './words';
 
-/**
- * In half a minute: messages that one player may write, and that the whole world reads from one address,
- * where accounts are quickly made. In an hour: reports.
- */
+/** In half a minute: messages that one player may write. In an hour: reports. */
 const sayings = limit(10, 30);
-const places = limit(30, 30);
 const reportings = limit(10, 3600);
+
+/**
+ * What the whole world reads from one address, in half a minute: there accounts are quickly made. But a
+ * school class may sit there, too, so the first words of each have room of their own.
+ */
+const firsts = limit(5, 30);
+const crowds = limit(150, 30);
+const places = limit(20, 30);
+const mayTellAll = (me: number, from: string) =>
+  (firsts.take(me) && crowds.take(from)) || places.take(from);
 
 /** Who has looked into the chat in the last seconds counts as there. */
 const HERE = 45_000;
@@ -197,7 +203,7 @@ export const chatRoutes = new Hono<SignedIn>()
     const { ban, ate } = silenceOf(me);
     if (ban) refuse(403, 'Você não pode mais escrever no chat.', 'banido');
     if (ate > Date.now()) refuse(403, 'Você está em silêncio por um tempo.', 'silenciado');
-    if (!sayings.take(me) || (canal === 'mundo' && !places.take(addressOf(c)))) {
+    if (!sayings.take(me) || (canal === 'mundo' && !mayTellAll(me, addressOf(c)))) {
       refuse(429, 'Calma! Espere um pouquinho para mandar mais.');
     }
     if (canal === 'priv') friendOr(me, para ?? 0);

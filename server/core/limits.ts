@@ -15,12 +15,24 @@ export function limit(most: number, seconds: number) {
     return fresh;
   };
   return {
-    /** Counts a try; false when there were too many. */
-    take: (key: string | number) => ++of(String(key)).n <= most,
-    /** A try was none after all. */
-    giveBack: (key: string | number) => void of(String(key)).n--,
-    /** The right one came: the wrong ones before it no longer count. */
-    forget: (key: string | number) => void tried.delete(String(key)),
+    /** Counts a try; false when there were too many, and then it is none. */
+    take: (key: string | number): boolean => {
+      const known = of(String(key));
+      if (known.n >= most) return false;
+      known.n++;
+      return true;
+    },
+    /** So many tries were none after all. */
+    giveBack: (key: string | number, n = 1): void => {
+      const known = of(String(key));
+      known.n = Math.max(0, known.n - n);
+    },
+    /** The right one came: the wrong ones before it no longer count. How many tries it took. */
+    forget: (key: string | number): number => {
+      const n = tried.get(String(key))?.n ?? 0;
+      tried.delete(String(key));
+      return n;
+    },
   };
 }
 

@@ -2,8 +2,7 @@ import { Hono } from 'hono';
 import { createMiddleware } from 'hono/factory';
 import * as v from 'valibot';
 import { text, whole } from '../../src/engine/core/outside';
-import { whoHas } from '../account/accounts';
-import { tokenOf } from '../account/signed-in';
+import type { Asker } from '../account/signed-in';
 import { sql, tables } from '../core/database';
 import { addressOf, body, numberOf, refuse } from '../core/http';
 import { limit } from '../core/limits';
@@ -87,8 +86,8 @@ const writings = limit(5, 24 * 3600);
 const tries = limit(30, 3600);
 
 /** Counts a letter before anything of it is read. */
-export const mayWrite = createMiddleware(async (c, next) => {
-  const who = whoHas(tokenOf(c))?.id ?? addressOf(c);
+export const mayWrite = createMiddleware<Asker>(async (c, next) => {
+  const who = c.var.account?.id ?? addressOf(c);
   if (!tries.take(who) || !writings.take(who)) {
     refuse(429, 'Você já mandou bastante por hoje. Obrigado! Amanhã tem mais.');
   }
@@ -107,9 +106,9 @@ const letter = v.object({
   build: v.optional(whole(), 0),
 });
 
-export const letterRoutes = new Hono()
+export const letterRoutes = new Hono<Asker>()
   .get('/mensagens', (c) => {
-    const me = whoHas(tokenOf(c));
+    const me = c.var.account;
     const since = Date.now() - TOLD * 24 * 3600_000;
     // without an account only the device knows what was read on it: a new one begins with the next
     const last = newest.one()?.id ?? 0;
@@ -120,13 +119,13 @@ export const letterRoutes = new Hono()
     });
   })
   .post('/mensagens/vista', body(v.object({ id: whole(1) })), (c) => {
-    const me = whoHas(tokenOf(c));
+    const me = c.var.account;
     if (me) see.run(me.id, c.req.valid('json').id, me.id);
     return c.json({});
   })
   .post('/sugestao', body(letter), (c) => {
     const { tipo, titulo, texto, foto, plataforma, build } = c.req.valid('json');
-    const me = whoHas(tokenOf(c))?.id ?? null;
+    const me = c.var.account?.id ?? null;
     const now = Date.now();
     if (foto && (photosSince.one(now - 24 * 3600_000)?.n ?? 0) >= PHOTOS) {
       refuse(429, 'Chegaram muitas fotos hoje. Mande sem a foto, ou amanhã.');
