@@ -1,5 +1,5 @@
 import { hook } from '../../engine/core/hook';
-import { whenLaid } from '../../engine/core/later';
+import { whenLaid, whenLeaving } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import type { AnimalRig } from '../../engine/models/rigs';
@@ -7,6 +7,7 @@ import { isOwned } from '../../engine/world/land';
 import { clampWorld } from '../../engine/world/sea';
 import type { Animal } from '../animals/animals';
 import type { Tile } from '../beds';
+import { netMode } from '../deed';
 import { clearHaunts, hauntsOut } from '../night';
 import { type Detour, noDetour } from './detour';
 import { hauntOf, type SlimeKindDef, slimeKind } from './kinds';
@@ -165,7 +166,11 @@ clearHaunts.answer(() => {
   for (const s of slimes) s.rig?.root.removeFromParent();
   slimes.length = 0;
 });
-whenLaid(clearHaunts);
+whenLeaving(clearHaunts);
+// a guest's are told of by the host, and come on while a friend builds
+whenLaid(() => {
+  if (netMode() !== 'guest') clearHaunts();
+});
 
 hauntsOut.answer(() => slimes.filter(alive).map((s) => s.pos));
 

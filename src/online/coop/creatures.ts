@@ -23,7 +23,7 @@ import {
 import { inside } from '../../farm/player';
 import { showAttack } from '../../shell/night/attacked';
 import { net, netRelay, onRelay, type Peer } from '../net';
-import { realDt } from './sync';
+import { coopSendAll, realDt } from './sync';
 
 // --- on the device that runs the farm ---
 
@@ -55,6 +55,11 @@ export function tellSlimes(): void {
   host.told = now;
   netRelay({ k: 'sl', sl });
 }
+
+// who comes back may still know those of the night in which his line failed
+coopSendAll.after(() => {
+  host.told = '';
+});
 
 const outdoors = (p: Peer) => p.seen && !p.in;
 const quarry: Quarry = { x: 0, z: 0, d: 99, id: null };

@@ -76,12 +76,12 @@ function farmToShow(): object {
 }
 
 /** Sends one player the whole farm, and what he carries. */
-export function coopSendAll(id: number): void {
+export const coopSendAll = hook((id: number): void => {
   if (net.mode !== 'host' || game.state === 'menu' || !net.peers.has(id)) return;
   netRelay({ k: 'snap', s: farmToShow() }, id);
   sendBag(id);
   host.fullT = 0; // what isn't built, as fire on a fence, is told again at once
-}
+});
 
 /** A wish is short and the farm is long: one player gets it so often for the asking. */
 const farms = pace(1 / NEED_EVERY, 2);

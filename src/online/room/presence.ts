@@ -36,6 +36,7 @@ export function netHello(to?: number): void {
   const look = readLook(profile.look) ?? null;
   const nick = net.me?.nick ?? '';
   netRelay({ k: 'hello', nick, look, x: round2(x), z: round2(z), mic: voice.micOn ? 1 : 0 }, to);
+  mine.told = ''; // whether he is indoors follows, though he stands still
 }
 
 const hello = { look: v.optional(v.unknown()), x: may(real()), z: may(real()), mic: may(flag) };

@@ -9,10 +9,11 @@ import { applyState, saveKey, serializeGame } from '../../farm/saved';
 import { gameBegun } from '../../shell/home/begin';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { acctSet } from '../account/state';
+import { tellSlimes } from '../coop/creatures';
 import { enterRoom } from '../home/servers';
-import { net, netRelay, newPeer } from '../net';
+import { net, netRelay, netSend, newPeer } from '../net';
 import { beds } from '../together/sleeping';
-import { netConnect } from './connection';
+import { netConnect, netMessage } from './connection';
 import { netClose, netHost, netJoin } from './entering';
 import './messages';
 import { netSaved, startOnline } from './playing';
@@ -102,6 +103,31 @@ test.each([
   expect(load).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ day }));
   expect(serializeGame().run).not.toBe(run); // from now on it is this page's
   localStorage.clear();
+});
+
+test('whoever arrives learns where friends stand and which haunts are about, though nothing moves', () => {
+  const now = vi.spyOn(performance, 'now').mockReturnValue(5e6);
+  Object.assign(net, { room, mode: 'host', hostId: 1, me: ana });
+  game.state = 'playing';
+  const sent: unknown[] = [];
+  const end = netSend.replace((frame) => {
+    sent.push((frame as { d?: { k: string } }).d?.k);
+    return true;
+  });
+  const told = () => {
+    sent.length = 0;
+    now.mockReturnValue(performance.now() + 1000);
+    netUpdate(0.05);
+    tellSlimes();
+    return sent.filter((k) => k === 'pos' || k === 'sl');
+  };
+  netMessage({ t: 'peer_join', user: beto });
+  told();
+  expect(told()).toEqual([]);
+  netMessage({ t: 'peer_join', user: { id: 3, nick: 'Caio' } });
+  expect(told()).toEqual(['pos', 'sl']);
+  end();
+  now.mockRestore();
 });
 
 test('a guest plays on the host’s farm, which he never keeps', async () => {

@@ -18,7 +18,7 @@ import { beastPose } from '../../../farm/haunts/figures';
 import { alive, hauntSeen, type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
 import { reward } from '../../../farm/money';
 import { news, newsTitle } from '../../../farm/news';
-import { calmMode } from '../../../farm/night';
+import { calmMode, clearHaunts } from '../../../farm/night';
 import { inside } from '../../../farm/player';
 import { seasonDay } from '../../../farm/seasons';
 import { FENCE_DPS } from '../../fence/haunts';
@@ -181,4 +181,7 @@ SAVED.mula = section({
   },
 });
 
-whenLaid(() => void Object.assign(mula, { pending: false, s: null, dia: 0 }));
+whenLaid(() => void Object.assign(mula, { pending: false, dia: 0 }));
+clearHaunts.after(() => {
+  mula.s = null;
+});
