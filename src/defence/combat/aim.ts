@@ -5,7 +5,7 @@ import { once } from '../../engine/core/once';
 import { gCone, ringGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
-import { swordLock } from '../../farm/haunts/sword';
+import { swordLock, swordMeans } from '../../farm/haunts/sword';
 import { inside, player, toPlayer } from '../../farm/player';
 
 /** Metres at which the sword looks for somebody, and within which it also looks behind. */
@@ -13,10 +13,18 @@ const SEES = 9;
 const CLOSE = 3.2;
 /** How much better another must be to take the mark over. */
 const KEEPS = 1.35;
+/** From so near he leaps at whom he means, in metres. */
+export const LEAP = 4.6;
 
 /** Whom the sword is aimed at. */
 export const combat = { lock: null as Slime | null };
 swordLock.answer(() => combat.lock);
+
+/** Whom the player has pointed at: nobody takes the mark over before that stroke has ended. */
+let meant: Slime | null = null;
+swordMeans.answer((s) => {
+  if (toPlayer(s.pos) < LEAP) meant = combat.lock = s; // beyond, who stands near is struck
+});
 
 /** The sword is drawn, and nothing keeps it from striking. */
 export const swordOn = () =>
@@ -57,7 +65,8 @@ const marks = once(() => {
 
 /** Looks whom the sword means, and marks him. */
 export function aimSword(): void {
-  combat.lock = swordOn() ? pickLock() : null;
+  if (!player.act || !meant || !alive(meant)) meant = null;
+  combat.lock = swordOn() ? (meant ?? pickLock()) : null;
   const { ring, arrow } = marks();
   const { lock } = combat;
   ring.visible = arrow.visible = lock !== null;

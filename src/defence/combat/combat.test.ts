@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { STEPS } from '../../engine/core/steps';
+import { updateAct } from '../../farm/actions';
 import { bag, newBag } from '../../farm/bag';
 import { slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { clearHaunts } from '../../farm/night';
 import { player } from '../../farm/player';
-import { swordPress, swordRelease } from '../../shell/controls/act';
+import { PRESSES, swordPress, swordRelease } from '../../shell/controls/act';
+import '../../shell/night/haunts';
 import { profile } from '../../shell/profile/profile';
 import { combat } from './aim';
 import { forcaExtra, forcaMul } from './strength';
@@ -54,6 +56,25 @@ test('the sword means who stands ahead, and stays with him', () => {
   player.tool = 'enxada';
   STEPS.combate?.(0.02);
   expect(combat.lock).toBeNull();
+});
+
+test('the next stroke is for whom the player points at, though the sword meant another', () => {
+  const ahead = haunt(0, 1.5);
+  const pointed = haunt(-2, 0);
+  STEPS.combate?.(0.02);
+  expect(combat.lock).toBe(ahead);
+  PRESSES.haunt?.run({ kind: 'haunt', s: pointed, x: -2, z: 0 });
+  STEPS.combate?.(0.02); // he hasn't turned yet
+  player.yaw = player.targetYaw;
+  updateAct(0.3);
+  expect([ahead.hp, pointed.hp < 1000]).toEqual([1000, true]);
+  // who is too far to be leapt at leaves the sword to who is near
+  player.act = null;
+  pointed.pos.x = -8;
+  player.yaw = 0;
+  STEPS.combate?.(0.02);
+  PRESSES.haunt?.run({ kind: 'haunt', s: pointed, x: -8, z: 0 });
+  expect(combat.lock).toBe(ahead);
 });
 
 test('three blows make a row, a pause begins it anew, and holding turns him all around', () => {

@@ -14,7 +14,7 @@ import { alive } from '../../farm/haunts/haunt';
 import { inside, player, toPlayer } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { swordPress, swordRelease } from '../../shell/controls/act';
-import { aimSword, combat, swordOn } from './aim';
+import { aimSword, combat, LEAP, swordOn } from './aim';
 import { fadeTrails, leaveTrail } from './trails';
 
 /** The longest pause between two strokes of a row, in seconds. */
@@ -22,8 +22,7 @@ const COMBO_GAP = 0.9;
 /** How long one holds for a stroke all around, and how long until the next, in seconds. */
 const SPIN_HOLD = 0.55;
 const SPIN_CD = 4;
-/** Farther than this he leaps towards whom he means, in metres and m/s. */
-const LEAP = 4.6;
+/** How fast he leaps towards whom he means, in m/s. */
 const LEAP_SPEED = 10;
 
 const row = {

@@ -30,6 +30,9 @@ declare module '../player' {
 /** The haunt that the sword is aimed at. */
 export const swordLock = hook((): Slime | null => null);
 
+/** The player has pointed at this haunt: the next stroke is meant for it, whoever else stands near. */
+export const swordMeans = hook((_s: Slime): void => {});
+
 /** What one stroke takes, before what its kind adds. */
 export const swordDmg = () =>
   Math.round((12 + 6 * bag.swordLvl) * between(0.9, 1.1) * (buffOn('forca') ? 1.5 : 1));

@@ -1,5 +1,6 @@
 import { attack, faceTo } from '../../farm/actions';
 import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
+import { swordMeans } from '../../farm/haunts/sword';
 import { player } from '../../farm/player';
 import { PRESSES } from '../controls/act';
 import { bodyUnder, FINDERS } from '../controls/targets';
@@ -30,8 +31,9 @@ FINDERS.haunt = (_pt, pointer) => {
 
 PRESSES.haunt = {
   far: true,
-  run: ({ s: { pos } }) => {
-    faceTo(pos.x, pos.z);
+  run: ({ s }) => {
+    faceTo(s.pos.x, s.pos.z);
+    swordMeans(s);
     attack();
   },
 };
