@@ -307,6 +307,13 @@ test('a device that is silent doesn’t keep its owner waiting on another, and i
 });
 
 /** A connected page of an account without a password. */
+test('ids follow the clock, so that none comes again after the file was set back', () => {
+  const now = Math.floor(Date.now() / 1000);
+  const [first = 0, second = 0] = ['Relógio', 'Ponteiro'].map((nick) => addAccount(nick, '')?.id);
+  expect(first).toBeGreaterThanOrEqual(now);
+  expect(second).toBeGreaterThan(first);
+});
+
 const somebody = (nick: string) => connect(newToken(addAccount(nick, '')?.id ?? 0));
 
 test('an owner gets into his own server though it is full', async () => {

@@ -21,11 +21,8 @@ import { SENT_KEY, SYNC_KEY } from './sync-record';
 /** Whoever signs in finds his own farm, or an empty place for it. */
 export const showOwn = (id: number) => show(farmKeys(id)[0] ?? freeKey(id));
 
-/** Whoever signs out finds nobody's farm again; where there is none, the one on the screen stays. */
-export function showNobodys(): void {
-  const [key] = farmKeys(0);
-  if (key) show(key);
-}
+/** Whoever signs out finds nobody's farm again; where there is none, the last one that was on the screen. */
+export const showNobodys = () => show(farmKeys(0)[0] ?? farmKeys()[0] ?? SAVE_KEY);
 
 /** Nobody's farm, if it was on the screen before the one of now. */
 export function nobodysBefore(): string | undefined {

@@ -194,6 +194,7 @@ async function live(story: string, card: number) {
 test.each([
   // what happens, and the day on the screen in the end if the safe answer is taken each time
   ['play play x', 2],
+  ['y out x play play out y out', 2],
   ['play x out', 1],
   ['x play play out y', 2],
   ['x play play out y play play out x', 2],

@@ -27,7 +27,7 @@ export function keepsPlay(): boolean {
 }
 
 /** The farm on the screen is another one now: play goes on there. */
-export function goOnThere(): void {
+function goOnThere(): void {
   if (playsAlone()) goOnWith(lookForSave().farm);
   else renderHome();
 }

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { closeAll, saveGame } from '../../farm/page';
+import { saveGame } from '../../farm/page';
 import { readText } from '../../shell/device';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
@@ -11,7 +11,7 @@ import { ACCT_KEY, signInStands } from './state';
 
 // Another page of this browser has signed in or out: this one stops, and says so.
 
-const page = { ended: false, saved: false };
+const page = { ended: false, saved: false, told: false };
 
 const panel = makePanel({
   id: 'otherAccount',
@@ -27,7 +27,11 @@ const panel = makePanel({
 });
 
 HUD_LINES.push(() => (page.ended ? 'Esta aba não salva mais: a conta mudou em outra' : ''));
-saveGame.wrap((inner) => () => !page.ended && inner());
+saveGame.wrap((inner) => () => {
+  if (!page.ended) return inner();
+  page.told ||= panel.open(); // as soon as no other panel is open: closing one saves the game
+  return false;
+});
 
 window.addEventListener('storage', ({ key }) => {
   // a shared farm lies on the server, which knows who has left
@@ -36,6 +40,5 @@ window.addEventListener('storage', ({ key }) => {
   // a farm that a new account has taken over there isn't written a second time
   page.saved = readText(shown.key) !== null && saveGame();
   page.ended = true;
-  closeAll();
-  panel.open();
+  saveGame();
 });

@@ -12,7 +12,7 @@ import {
   onceOpen,
   renderHome,
 } from '../../shell/home/home';
-import { isAnothers } from '../../shell/save-file';
+import { isAnothers, keptFarm } from '../../shell/save-file';
 import { acctDelete, acctLogout, agoText } from '../account/account';
 import { cloudSync } from '../account/compare';
 import { acct, cloud } from '../account/state';
@@ -137,7 +137,7 @@ HOME_VIEWS.acct = {
           : html`
               <button id="haOut" class="btn sun" @click=${() => {
                 acctLogout();
-                leave(`Você saiu da conta. ${isAnothers() ? STAYS : WAITS}`);
+                leave(`Você saiu da conta. ${keptFarm() && !isAnothers() ? WAITS : STAYS}`);
               }}>Sair da conta</button>
               <button id="haBack" class="btn plain" @click=${() => homeView('modes')}>Voltar</button>
               <button id="haDelete" class="link" @click=${() => showDeleting(true)}>Apagar minha conta</button>
