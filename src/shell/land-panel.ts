@@ -16,6 +16,7 @@ import {
   owned,
   playerLevel,
 } from '../engine/world/land';
+import { stepAside } from '../farm/building/aside';
 import { deed, key } from '../farm/deed';
 import { XP } from '../farm/experience';
 import { addXp, spend } from '../farm/money';
@@ -95,6 +96,7 @@ export const buyLand = deed('land', { k: key }, ({ k: cell }) => {
   landJoins(cell);
   owned.add(cell);
   buildFence();
+  stepAside();
   sfx.level();
   bannerWhenFree(`${nameOf(cell)} é seu`, 'A fazenda cresceu');
   closePanels();
