@@ -57,8 +57,8 @@ export function netPeer(id: number, nick?: string): Peer {
   return peer;
 }
 
-/** New clothes of one player: a farmer takes long to build. */
-const clothes = pace(0.5, 3);
+/** New clothes of one player: a farmer and his portrait take long to draw. */
+const clothes = pace(0.2, 3);
 
 /** Gives a player his farmer, and builds it anew when he looks different. */
 export function netAvatar(p: Peer, look?: Look): void {
