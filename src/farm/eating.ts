@@ -37,11 +37,15 @@ export function eatFood(k: string): boolean {
   return true;
 }
 
-/** What he should eat now: the food that heals most without waste, else the smallest; none without food. */
+/**
+ * What he should eat now: the food that heals most without waste, else the smallest, and of equal ones
+ * the first; none without food.
+ */
 export function bestFood(): string | null {
   const missing = player.maxHp - player.hp;
   const foods = allItems()
     .filter((k) => healOf(k) && have(k) > 0)
-    .sort((a, b) => healOf(a) - healOf(b));
-  return foods.findLast((k) => healOf(k) <= missing) ?? foods[0] ?? null;
+    .sort((a, b) => healOf(b) - healOf(a));
+  const least = Math.min(...foods.map(healOf));
+  return foods.find((k) => healOf(k) <= Math.max(missing, least)) ?? null;
 }

@@ -169,7 +169,7 @@ describe('eating', () => {
     [60, 'bolo'],
     [5, 'cenoura'],
   ])('with %i missing he should have %s', (missing, food) => {
-    Object.assign(bag.inv, { cenoura: 1, bolo: 1, torta: 1 });
+    Object.assign(bag.inv, { cenoura: 1, leite: 1, bolo: 1, cuscuz: 1, torta: 1 });
     player.hp = 100 - missing;
     expect(bestFood()).toBe(food);
   });

@@ -23,8 +23,10 @@ declare module '../items' {
 }
 
 export const mealPoints = (k: string) => itemOf(k)?.helpers ?? 0;
-/** What the kitchen takes. */
-export const kitchenFoods = () => allItems().filter(mealPoints);
+/** What every farm has from its first days. */
+const FIRST = ['cenoura', 'milho', 'ovo'];
+/** What the kitchen takes, in the order of its cards. */
+export const kitchenFoods = () => [...new Set([...FIRST, ...allItems().filter(mealPoints)])];
 
 /** Points of one meal. */
 export const MEAL = 2;

@@ -126,7 +126,7 @@ const WHY_LINE: Record<string, string> = {
   'Píer cheio': 'p_pier_cheio',
   'Com fome!': 'p_fome',
   'De folga': 'p_folga',
-  Parado: 'p_parado',
+  'À toa': 'p_parado',
 };
 
 /** Somebody calls the player who comes by, if he has something to say; true when he spoke. */

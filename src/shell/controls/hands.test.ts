@@ -166,3 +166,21 @@ test('with the sword in hand one goes to bed, whoever haunts the farm at the sam
   end();
   expect(toPlayer(player.pos)).toBe(0);
 });
+
+test('with the sword the phone’s button offers to attack, and lights up when somebody is near', () => {
+  Object.assign(game, { state: 'playing' });
+  Object.assign(player, { act: null, tool: 'espada' });
+  spots.length = 0;
+  clearTiles();
+  touch.on = true;
+  const looks = () => {
+    updateTouch();
+    const button = $('mUse');
+    return [button?.textContent?.trim(), button?.classList.contains('idle')];
+  };
+  expect(looks()).toEqual(['Atacar', true]);
+  const end = nearestFoe.replace((x, z) => ({ x, z }));
+  expect(looks()).toEqual(['Atacar', false]);
+  end();
+  touch.on = false;
+});

@@ -117,6 +117,7 @@ function tileVerb(): string | null {
   const { i, j } = aimTile();
   const { tool } = player;
   if (isRipe(getTile(i, j))) return 'Colher';
+  if (tool === 'espada') return 'Atacar';
   return aimValue(i, j, tool) ? (FIELD_VERB[tool] ?? 'Plantar') : null;
 }
 

@@ -147,7 +147,7 @@ $('hud')?.before(layer);
 /** Letters of a verb that stand under a large picture without touching the button's rim. */
 const LONG = 6;
 
-const draw = (verb: string | null, icon: string | undefined, run: boolean) =>
+const draw = (verb: string | null, idle: boolean, icon: string | undefined, run: boolean) =>
   render(
     html`
       <div
@@ -182,7 +182,7 @@ const draw = (verb: string | null, icon: string | undefined, run: boolean) =>
       </button>
       <button
         id="mUse"
-        class="thumb ${verb ? '' : 'idle'} ${verb === 'Puxar' ? 'pull' : ''} ${verb && verb.length > LONG ? 'long' : ''}"
+        class="thumb ${idle ? 'idle' : ''} ${verb === 'Puxar' ? 'pull' : ''} ${verb && verb.length > LONG ? 'long' : ''}"
         style="--letters:${verb?.length ?? 0}"
         tabindex="-1"
         @pointerdown=${press(mobileUse)}
@@ -216,10 +216,12 @@ export function updateTouch(): void {
   }
   const verb = nearVerb();
   const icon = doneWith(verb);
-  const now = `${verb}/${icon}/${controls.run}`;
+  // the sword then only cuts the air
+  const idle = !verb || (verb === 'Atacar' && !foeNear());
+  const now = `${verb}/${idle}/${icon}/${controls.run}`;
   if (now === shown) return;
   shown = now;
-  draw(verb, ICONS[icon], controls.run);
+  draw(verb, idle, ICONS[icon], controls.run);
 }
 
 const notice = document.createElement('div');
