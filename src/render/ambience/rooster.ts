@@ -1,5 +1,5 @@
 import { game } from '../../engine/core/game';
-import { audio, tone } from '../../engine/sound/audio';
+import { tone } from '../../engine/sound/audio';
 import { buildings } from '../../farm/buildings';
 import { hourNow, isNight } from '../../farm/clock';
 import { calmMode } from '../../farm/night';
@@ -23,6 +23,6 @@ export function rooster(): void {
   day = game.day;
   if (calmMode() || !buildings.some((b) => b.type === 'galinheiro')) return;
   for (const [at, from, to, dur, vol] of CROW) {
-    tone(from, dur, 'sawtooth', vol, to, at, audio.amb);
+    tone(from, dur, 'sawtooth', vol, to, at);
   }
 }
