@@ -29,6 +29,8 @@ test('a goal lies within the world, leads, and ends where one arrives on the far
   player.pos.set(6.4, 0, 0);
   STEPS.mapa?.(0.1);
   expect(way.to?.name).toBe('Celeiro');
+  expect([$('mmWayName')?.textContent, $('mmWayDist')?.textContent]).toEqual(['Celeiro', '4 m']);
+  expect($('mmArr')?.style.rotate).toBe('90deg');
   player.pos.set(6.6, 0, 0);
   STEPS.mapa?.(0.1);
   expect([way.to, said]).toEqual([null, ['Você chegou: Celeiro.']]);

@@ -37,7 +37,8 @@ const small = once(() => {
         <canvas id="mmCv"></canvas><span>N</span>
       </button>
       <div id="mmWay" hidden>
-        <b id="mmWayName"></b>
+        <i id="mmArr"></i>
+        <span><b id="mmWayName"></b><small id="mmWayDist"></small></span>
         <button id="mmWayX" aria-label="Tirar o destino" @click=${mapClearWay}>✕</button>
       </div>
     `,
@@ -220,14 +221,24 @@ function ends(
   }
 }
 
-/** The plate beside it: where one goes. The marker on the screen tells which way, and how far. */
+/** The plate beside it: where one goes, how far, and which way. */
 function plate(hidden: boolean) {
   const box = $('mmWay');
-  const name = $('mmWayName');
   const { to } = way;
-  if (!box || !name) return;
+  if (!box) return;
   box.hidden = hidden || !to;
-  if (to && name.textContent !== to.name) name.textContent = to.name;
+  if (!to || hidden) return;
+  const { x, z } = outdoorPos();
+  const dx = to.x - x;
+  const dz = to.z - z;
+  const put = (id: string, text: string) => {
+    const element = $(id);
+    if (element && element.textContent !== text) element.textContent = text;
+  };
+  put('mmWayName', to.name);
+  put('mmWayDist', `${Math.round(Math.hypot(dx, dz))} m`);
+  const turn = Math.round((Math.atan2(dx, -dz) * 180) / Math.PI);
+  $('mmArr')?.style.setProperty('rotate', `${turn}deg`);
 }
 
 SETTING_ROWS.Jogo.push({

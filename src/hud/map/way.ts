@@ -88,8 +88,10 @@ const marker = once(() => {
 });
 let told = '';
 let half = 0;
+/** From the pin's middle down to its tip, in pixels. */
+const PIN = 18;
 
-/** Stands on the place, or at the screen's edge while it is out of sight. */
+/** A pin on the place, or an arrow at the screen's edge while it is out of sight. */
 function point() {
   const box = marker();
   const { to } = way;
@@ -105,7 +107,7 @@ function point() {
   const far = toPlayer(to);
   box.hidden = seen && far < BESIDE;
   if (box.hidden) return;
-  const text = `${Math.round(far)} m`; // its name stands beside the small map
+  const text = `${to.name} · ${Math.round(far)} m`;
   if (text !== told) {
     told = text;
     render(html`<i></i><b>${text}</b>`, box);
@@ -113,8 +115,8 @@ function point() {
   }
   box.classList.toggle('edge', !seen);
   const edge = atEdge(at, sides, ends);
-  box.style.setProperty('--way', `${seen ? Math.PI / 2 : edge.turn}rad`);
-  if (seen) putArrow('destino', box, at, half, true);
+  box.style.setProperty('--way', `${edge.turn}rad`);
+  if (seen) putArrow('destino', box, { x: at.x, y: at.y - PIN }, half, true);
   else putArrow('destino', box, edge, half);
 }
 

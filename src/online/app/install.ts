@@ -54,7 +54,7 @@ const card = () => html`
               <svg viewBox="0 0 24 24" width="18" height="18" fill="none" stroke="currentColor"
                 stroke-width="2.200" aria-hidden="true">${share}</svg>
               <b>Compartilhar</b> e depois em <b>Adicionar à Tela de Início</b>. O jogo abre em
-              tela cheia pelo ícone. Ele começa sem a sua fazenda: ${inCloud() ? 'entre lá com a sua conta, e ela volta' : 'só com uma conta ela vai junto'}.
+              tela cheia pelo ícone. O ícone começa sem a sua fazenda: ${inCloud() ? 'entre lá com a sua conta, e ela volta' : 'só com uma conta ela vai junto'}.
             </p>`
           : html`<p>Vira um app neste aparelho e abre em tela cheia.</p>`
       }
