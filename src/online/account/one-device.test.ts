@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { saveGame } from '../../farm/page';
+import { holdPlayer, saveGame } from '../../farm/page';
 import { readText } from '../../shell/device';
 import { waitForFarm } from '../../shell/home/begin';
 import { home } from '../../shell/home/home';
@@ -266,10 +266,13 @@ test('a page in which another account plays on stops when somebody signs in on a
   saveGame();
   const { key } = shown;
   const sister = { token: 'hers', user: { id: 9, nick: 'Bia' } };
+  const letGo = holdPlayer(); // by a gift that he must take first
   lsSet(ACCT_KEY, sister); // what the other page does
   window.dispatchEvent(new StorageEvent('storage', { key: ACCT_KEY }));
   const last = readText(key);
-  expect([$('otherAccount')?.hidden, saveGame(), readText(key)]).toEqual([false, false, last]);
+  expect([saveGame(), readText(key)]).toEqual([false, last]);
+  letGo();
+  await vi.waitUntil(() => !$('otherAccount')?.hidden);
   acctSet(null); // his own sign-in ends
   expect(lsGet(ACCT_KEY)).toEqual(sister);
 });
