@@ -5,7 +5,7 @@ import { $ } from '../../engine/core/page';
 import { holdPlayer, saveGame } from '../../farm/page';
 import { readText } from '../../shell/device';
 import { waitForFarm } from '../../shell/home/begin';
-import { home } from '../../shell/home/home';
+import { home, renderHome } from '../../shell/home/home';
 import { farmAt, keepFarm, keptFarm, ownerOf, retireSave, shown } from '../../shell/save-file';
 import { acctDelete, acctLogin, acctLogout } from './account';
 import { cloudPush } from './cloud';
@@ -125,7 +125,10 @@ async function live(story: string, card: number) {
       retireSave();
       if (shown.key === before) gone(n);
     },
-    out: acctLogout,
+    out() {
+      acctLogout();
+      renderHome();
+    },
     open() {
       farmsOpen();
       return answering(card, cloudSync());
@@ -200,6 +203,7 @@ test.each([
   ['play play x out play y out x', 3],
   ['play play Y y out', 2],
   ['play X x', 1],
+  ['y out play play y new play out', 2],
   ['x play play lost open y play out', 3],
   ['x play cut play play out line y play out new play x', 3],
   ['x play play late play out y play out x', 3],
