@@ -21,9 +21,12 @@ import { SENT_KEY, SYNC_KEY } from './sync-record';
 /** Whoever signs in finds his own farm, or an empty place for it. */
 export const showOwn = (id: number) => show(farmKeys(id)[0] ?? freeKey(id));
 
-/** Whoever signs out finds nobody's farm again; where there is none, the one on the screen stays. */
+/**
+ * Whoever signs out finds nobody's farm again; where there is none, the one on the screen stays, or the one
+ * before it comes back if he had none.
+ */
 export function showNobodys(): void {
-  const [key] = farmKeys(0);
+  const [key] = [...farmKeys(0), ...(readText(shown.key) === null ? farmKeys() : [])];
   if (key) show(key);
 }
 

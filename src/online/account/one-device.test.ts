@@ -204,6 +204,7 @@ test.each([
   ['play play Y y out', 2],
   ['play X x', 1],
   ['y out play play y new play out', 2],
+  ['y out x play play out y out', 2],
   ['x play play lost open y play out', 3],
   ['x play cut play play out line y play out new play x', 3],
   ['x play play late play out y play out x', 3],
