@@ -12,7 +12,7 @@ import {
   onceOpen,
   renderHome,
 } from '../../shell/home/home';
-import { isAnothers } from '../../shell/save-file';
+import { isAnothers, keptFarm } from '../../shell/save-file';
 import { acctDelete, acctLogout, agoText } from '../account/account';
 import { cloudSync } from '../account/compare';
 import { acct, cloud } from '../account/state';
@@ -80,6 +80,11 @@ function keptText() {
 const STAYS = 'A fazenda continua neste aparelho.';
 const WAITS = 'Sua fazenda espera por você. Esta é a de quem joga sem conta.';
 
+function whatStays() {
+  if (!keptFarm()) return '';
+  return isAnothers() ? STAYS : WAITS;
+}
+
 /** The account is no longer on this device. */
 function leave(message: string) {
   homeView('welcome');
@@ -137,7 +142,7 @@ HOME_VIEWS.acct = {
           : html`
               <button id="haOut" class="btn sun" @click=${() => {
                 acctLogout();
-                leave(`Você saiu da conta. ${isAnothers() ? STAYS : WAITS}`);
+                leave(`Você saiu da conta. ${whatStays()}`);
               }}>Sair da conta</button>
               <button id="haBack" class="btn plain" @click=${() => homeView('modes')}>Voltar</button>
               <button id="haDelete" class="link" @click=${() => showDeleting(true)}>Apagar minha conta</button>
