@@ -113,6 +113,8 @@ export const keptFarm = () => farmAt(shown.key);
 
 /** Looks for the farm kept on this device. */
 export function lookForSave(): Found {
+  // who begins where an account without a farm has left must not play for that account
+  if (isAnothers() && readText(shown.key) === null) show(freeKey(0));
   const text = readText(shown.key);
   // storage that doesn't answer may still hold a farm: nothing is written over one that turns up
   seen.set(shown.key, text);

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { later } from '../../engine/core/later';
 import { closeAll } from '../../farm/page';
 import { goOnWith } from '../../shell/go-on';
 import { makePanel } from '../../shell/panels';
@@ -17,8 +18,13 @@ const panel = makePanel({
   `,
 });
 
+/** A gift that must be taken, or a night, lets no panel open: then it comes right after. */
+function open() {
+  if (!panel.open()) later(0.5, open);
+}
+
 /** Says that another page has gone on with this farm, and offers to follow it. */
 export function offerNewer(): void {
   closeAll();
-  panel.open();
+  open();
 }

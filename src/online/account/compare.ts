@@ -164,10 +164,13 @@ export async function cloudSync(): Promise<void> {
   if (game.state === 'menu') renderHome();
 }
 
-/** The server has no farm of this account yet: who has none here either goes on with nobody's. */
+/**
+ * The server has no farm of this account yet: who has none here either goes on with nobody's. That one stays
+ * as well: it may be his brother's.
+ */
 async function first() {
   const nobodys = nobodysBefore();
-  if (acct.user && nobodys && !keptFarm()) takeOver(nobodys, acct.user.id);
+  if (acct.user && nobodys && !keptFarm()) takeOver(nobodys, acct.user.id, true);
   Object.assign(cloud, { conflict: false, status: 'ok' });
   await cloudPush({ always: true });
   if (keptFarm() && cloud.status === 'ok') say('Sua fazenda foi guardada na nuvem.');

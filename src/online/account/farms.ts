@@ -32,12 +32,12 @@ export function nobodysBefore(): string | undefined {
 
 /**
  * An account goes on with a farm that wasn't its own: it takes nobody's along, and copies another account's.
- * False when there is no such farm, or no room for it.
+ * `stays`: the farm is copied in any case. False when there is no such farm, or no room for it.
  */
-export function takeOver(key: string, id: number): boolean {
+export function takeOver(key: string, id: number, stays = ownerOf(key) > 0): boolean {
   const to = freeKey(id);
   const text = readText(key);
-  const taken = ownerOf(key) ? text !== null && writeText(to, text) : moveText(key, to);
+  const taken = stays ? text !== null && writeText(to, text) : moveText(key, to);
   if (taken) show(to);
   return taken;
 }

@@ -2,10 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { saveGame } from '../../farm/page';
+import { holdPlayer, saveGame } from '../../farm/page';
 import { readText } from '../../shell/device';
 import { waitForFarm } from '../../shell/home/begin';
-import { home } from '../../shell/home/home';
+import { home, renderHome } from '../../shell/home/home';
 import { farmAt, keepFarm, keptFarm, ownerOf, retireSave, shown } from '../../shell/save-file';
 import { acctDelete, acctLogin, acctLogout } from './account';
 import { cloudPush } from './cloud';
@@ -125,7 +125,10 @@ async function live(story: string, card: number) {
       retireSave();
       if (shown.key === before) gone(n);
     },
-    out: acctLogout,
+    out() {
+      acctLogout();
+      renderHome();
+    },
     open() {
       farmsOpen();
       return answering(card, cloudSync());
@@ -201,6 +204,8 @@ test.each([
   ['play play x out play y out x', 3],
   ['play play Y y out', 2],
   ['play X x', 1],
+  ['y out play play y new play out', 2],
+  ['y out x play play out y out', 2],
   ['x play play lost open y play out', 3],
   ['x play cut play play out line y play out new play x', 3],
   ['x play play late play out y play out x', 3],
@@ -267,10 +272,13 @@ test('a page in which another account plays on stops when somebody signs in on a
   saveGame();
   const { key } = shown;
   const sister = { token: 'hers', user: { id: 9, nick: 'Bia' } };
+  const letGo = holdPlayer(); // by a gift that he must take first
   lsSet(ACCT_KEY, sister); // what the other page does
   window.dispatchEvent(new StorageEvent('storage', { key: ACCT_KEY }));
   const last = readText(key);
-  expect([$('otherAccount')?.hidden, saveGame(), readText(key)]).toEqual([false, false, last]);
+  expect([saveGame(), readText(key)]).toEqual([false, last]);
+  letGo();
+  await vi.waitUntil(() => !$('otherAccount')?.hidden);
   acctSet(null); // his own sign-in ends
   expect(lsGet(ACCT_KEY)).toEqual(sister);
 });

@@ -11,7 +11,10 @@ import { ACCT_KEY, signInStands } from './state';
 
 // Another page of this browser has signed in or out: this one stops, and says so.
 
-const page = { ended: false, saved: false, told: false };
+/** ms until the panel is there again: what was played under it would be kept nowhere. */
+const AGAIN = 500;
+
+const page = { ended: false, saved: false };
 
 const panel = makePanel({
   id: 'otherAccount',
@@ -38,7 +41,11 @@ window.addEventListener('storage', ({ key }) => {
   if (key !== ACCT_KEY || signInStands() || page.ended || net.mode) return;
   if (game.state === 'menu') return reload();
   // a farm that a new account has taken over there isn't written a second time
-  page.saved = readText(shown.key) !== null && saveGame();
+  const there = readText(shown.key) !== null;
+  page.saved = there && (game.state === 'sleeping' || saveGame()); // a night was saved as it began
   page.ended = true;
-  saveGame();
+  closeAll();
+  panel.open();
+  // a gift that must be taken, or a night, lets no panel open
+  setInterval(panel.open, AGAIN);
 });

@@ -80,6 +80,11 @@ function keptText() {
 const STAYS = 'A fazenda continua neste aparelho.';
 const WAITS = 'Sua fazenda espera por você. Esta é a de quem joga sem conta.';
 
+function whatStays() {
+  if (!keptFarm()) return '';
+  return isAnothers() ? STAYS : WAITS;
+}
+
 /** The account is no longer on this device. */
 function leave(message: string) {
   homeView('welcome');
@@ -137,7 +142,7 @@ HOME_VIEWS.acct = {
           : html`
               <button id="haOut" class="btn sun" @click=${() => {
                 acctLogout();
-                leave(`Você saiu da conta. ${keptFarm() && !isAnothers() ? WAITS : STAYS}`);
+                leave(`Você saiu da conta. ${whatStays()}`);
               }}>Sair da conta</button>
               <button id="haBack" class="btn plain" @click=${() => homeView('modes')}>Voltar</button>
               <button id="haDelete" class="link" @click=${() => showDeleting(true)}>Apagar minha conta</button>
