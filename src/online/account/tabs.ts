@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { saveGame } from '../../farm/page';
+import { closeAll, saveGame } from '../../farm/page';
 import { readText } from '../../shell/device';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
@@ -30,11 +30,7 @@ const panel = makePanel({
 });
 
 HUD_LINES.push(() => (page.ended ? 'Esta aba não salva mais: a conta mudou em outra' : ''));
-saveGame.wrap((inner) => () => {
-  if (!page.ended) return inner();
-  page.told ||= panel.open(); // as soon as no other panel is open: closing one saves the game
-  return false;
-});
+saveGame.wrap((inner) => () => !page.ended && inner());
 
 window.addEventListener('storage', ({ key }) => {
   // a shared farm lies on the server, which knows who has left
