@@ -12,8 +12,9 @@ import { mvSai, pickMovable, startArrange } from '../../farm/building/arrange';
 import { stepAside } from '../../farm/building/aside';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
 import { remembered } from '../../farm/building/remembers';
+import { addSite } from '../../farm/building/sites';
 import { WORK_KINDS } from '../../farm/building/works';
-import { type Building, buildings } from '../../farm/buildings';
+import { type Building, buildings, sites } from '../../farm/buildings';
 import { netMode } from '../../farm/deed';
 import { showSlimes } from '../../farm/haunts/figures';
 import { slimes, spawnSlime } from '../../farm/haunts/haunt';
@@ -193,13 +194,17 @@ test('what stood outside steps out of the openings of new land, with all that it
   const { id } = addBuilding('besta', 24, -12, 0, { ammo: 5 });
   addBuilding('arm_estacas', 36, 0.5);
   addBuilding('arm_rede', 20, -20); // in nobody's way
+  const begun = addSite('arm_estacas', 24, 12, 0, { madeira: 2 });
   owned.add('1,0');
   buildFence();
   stepAside();
-  const near = buildings.filter((b) => gates.some((g) => Math.hypot(g.x - b.x, g.z - b.z) < 2));
+  const near = [...buildings, ...sites].filter((b) =>
+    gates.some((g) => Math.hypot(g.x - b.x, g.z - b.z) < 2),
+  );
   owned.delete('1,0');
   buildFence();
   expect(near).toEqual([]);
   expect(buildings.find((b) => b.id === id)?.ammo).toBe(5);
+  expect(sites.find((s) => s.id === begun.id)?.got).toEqual(begun.got);
   expect(buildings.find((b) => b.type === 'arm_rede')).toMatchObject({ x: 20, z: -20 });
 });

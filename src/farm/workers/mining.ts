@@ -4,6 +4,7 @@ import { between, chance } from '../../engine/core/random';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { soundsFrom } from '../hearing';
+import { countOf } from '../items';
 import { load, wBagCount, wBagFull } from './goods';
 import type { Reason, Worker, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
@@ -39,7 +40,7 @@ export function mineLoot(w: Worker, n: number): string {
     load(w, ore, 1);
     found.set(ore, (found.get(ore) ?? 0) + 1);
   }
-  return [...found].map(([ore, count]) => `+${count} ${ore}`).join(' · ');
+  return [...found].map(([ore, count]) => `+${countOf(count, ore)}`).join(' · ');
 }
 
 /** He is down in the mine. */

@@ -8,7 +8,7 @@ import { burst } from '../../engine/effects/particles';
 import { ico } from '../../engine/icons/icons';
 import { hush, speak, stand } from '../../engine/page/says';
 import { sfx } from '../../engine/sound/sfx';
-import { itemName } from '../../farm/items';
+import { namedItem } from '../../farm/items';
 import { player } from '../../farm/player';
 
 /** What was earned. */
@@ -47,7 +47,7 @@ export const missaoConcluida = shown(
         ${coins ? html`<span>${ico('moeda')}<b>+${fmtN(coins)}</b> moedas</span>` : nothing}
         ${xp ? html`<span>${star}<b>+${fmtN(xp)}</b> XP</span>` : nothing}
         ${Object.entries(items).map(
-          ([k, n]) => html`<span>${ico(k)}<b>×${n}</b> ${itemName(k).toLowerCase()}</span>`,
+          ([k, n]) => html`<span>${ico(k)}<b>×${n}</b> ${namedItem(n, k)}</span>`,
         )}
       </p>
     `,

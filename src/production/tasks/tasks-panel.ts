@@ -117,6 +117,7 @@ tip.id = 'taskTip';
 tip.className = 'at-home';
 tip.hidden = true;
 tip.ariaHidden = 'true';
+tip.addEventListener('click', tarefaOpen);
 $('hud')?.append(tip);
 
 /** Shows a newcomer where his goals are, until he has looked at them. */

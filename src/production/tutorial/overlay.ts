@@ -324,7 +324,7 @@ const stepHtml = ({ n, title, text, icon, now, most, label }: Content) => {
           ? html`
               <div class="tut-bar">
                 <span><i style="width:${Math.round((100 * got) / most)}%"></i></span>
-                <b>${got}/${most}${label ? ` ${label}` : ''}</b>
+                <b>${label?.startsWith('%') ? got : `${got}/${most} `}${label}</b>
               </div>
             `
           : nothing

@@ -24,6 +24,8 @@ test('hands reach the chat and the buttons beside it, and none of them under a p
     $('hud'),
     false,
   ]);
+  const field = document.querySelector('#chat input') ?? document.body;
+  expect(getComputedStyle(field).pointerEvents).toBe('auto');
   closePanels();
   expect([$('chat')?.hidden, game.state]).toEqual([true, 'playing']);
   openBag();
