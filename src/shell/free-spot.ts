@@ -120,7 +120,7 @@ const meets = (a: Box, x: number, y: number, b: Box) =>
 
 /**
  * How far a sign has to move from where it belongs, in pixels, to cover nothing, nor what it is
- * about; `none`: it can't show now.
+ * about; `none`: it finds no room now.
  */
 export function freeSpot(
   id: string,
@@ -134,13 +134,16 @@ export function freeSpot(
   const taken = [...keptBoxes(), ...bodyBoxes()];
   if (about) taken.push(about);
   for (const other of id === SPEECH ? [] : signs.values()) {
-    if (other !== sign && !other.none && now - other.seen < 2 * EVERY) taken.push(other);
+    const shows = !other.none || other === signs.get(SPEECH);
+    if (other !== sign && shows && now - other.seen < 2 * EVERY) taken.push(other);
   }
   const free = (x: number, y: number) => !taken.some((b) => meets(wants, x, y, b));
   const due = now - sign.sought > EVERY || !(sign.none || within(wants, sign.x, sign.y));
   if (due || !(sign.none || free(sign.x, sign.y))) {
     sign.sought = now;
-    Object.assign(sign, nearest(wants, taken, free, sign));
+    const last = { x: sign.x, y: sign.y };
+    Object.assign(sign, nearest(wants, taken, free, last));
+    if (sign.none && id === SPEECH) Object.assign(sign, leastCovered(wants, taken, last));
   }
   sign.seen = now;
   sign.left = wants.left + sign.x;
@@ -153,6 +156,48 @@ export function freeSpot(
 const within = ({ left, top, right, bottom }: Box, x: number, y: number) =>
   left + x >= GAP && right + x <= view.W - GAP && top + y >= GAP && bottom + y <= view.H - GAP;
 
+/** From where it belongs back into the window. */
+const inWindow = ({ left, top, right, bottom }: Box) => ({
+  x: clamp(0, GAP - left, view.W - GAP - right),
+  y: clamp(0, GAP - top, view.H - GAP - bottom),
+});
+
+/** Beside, over or under something that is taken, or where it belongs or was. */
+function besideTaken(wants: Box, taken: readonly Box[], last: { x: number; y: number }) {
+  const { left, top, right, bottom } = wants;
+  const home = inWindow(wants);
+  const out = GAP + 1;
+  const beside = (b: Box) => [b.left - right - out, b.right - left + out];
+  const over = (b: Box) => [b.top - bottom - out, b.bottom - top + out];
+  return {
+    xs: [home.x, last.x, ...taken.flatMap(beside)],
+    ys: [home.y, last.y, ...taken.flatMap(over)],
+  };
+}
+
+const overlapOf = (a: Box, x: number, y: number, b: Box) =>
+  Math.max(0, Math.min(a.right + x, b.right) - Math.max(a.left + x, b.left)) *
+  Math.max(0, Math.min(a.bottom + y, b.bottom) - Math.max(a.top + y, b.top));
+
+/** What somebody says is read even where it finds no room: it covers as little as it can, people least of all. */
+function leastCovered(wants: Box, taken: readonly Box[], last: { x: number; y: number }) {
+  const { xs, ys } = besideTaken(wants, taken, last);
+  const all = [...taken, ...bodyBoxes(), ...bodyBoxes()];
+  let best = inWindow(wants);
+  let cost = Infinity;
+  for (const x of xs) {
+    for (const y of ys) {
+      if (!within(wants, x, y)) continue;
+      const covers = all.reduce((sum, b) => sum + overlapOf(wants, x, y, b), 0);
+      const far = Math.hypot(x, y) + Math.hypot(x - last.x, y - last.y);
+      if (covers + 20 * far >= cost) continue;
+      best = { x, y };
+      cost = covers + 20 * far;
+    }
+  }
+  return best;
+}
+
 /** The shortest way out of all that is taken; it rather stays where it was than jump to and fro. */
 function nearest(
   wants: Box,
@@ -160,24 +205,9 @@ function nearest(
   free: (x: number, y: number) => boolean,
   last: { x: number; y: number },
 ) {
-  const { left, top, right, bottom } = wants;
-  const home = {
-    x: clamp(0, GAP - left, view.W - GAP - right),
-    y: clamp(0, GAP - top, view.H - GAP - bottom),
-  };
+  const home = inWindow(wants);
   if (free(home.x, home.y)) return { ...home, none: false };
-  // beside, over or under something that is taken
-  const out = GAP + 1;
-  const xs = [
-    home.x,
-    last.x,
-    ...taken.flatMap((b) => [b.left - right - out, b.right - left + out]),
-  ];
-  const ys = [
-    home.y,
-    last.y,
-    ...taken.flatMap((b) => [b.top - bottom - out, b.bottom - top + out]),
-  ];
+  const { xs, ys } = besideTaken(wants, taken, last);
   let best = { ...home, none: true };
   let cost = Infinity;
   for (const x of xs) {

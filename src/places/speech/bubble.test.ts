@@ -61,6 +61,12 @@ test('the bubble points at who speaks from over her head, and from beside her wh
   await expect.poll(calls(-5)).toSatisfy(([tail, stands]) => tail !== 'low' && tail === stands);
 });
 
+test('it is read even where it finds no room, and people are seen beside it', async () => {
+  cover({ left: 0, top: 0, right: view.W, bottom: view.H });
+  await expect.poll(calls(-5)).toSatisfy(([, stands]) => stands !== 'elsewhere');
+  expect($('falaBubble')?.checkVisibility({ visibilityProperty: true })).toBe(true);
+});
+
 test('it points at nobody behind the camera', async () => {
   await expect.poll(calls(60)).toEqual(['none', 'behind the camera']);
 });

@@ -101,7 +101,6 @@ export function placeBubble({ w, ended }: FalaLine, fades: boolean): void {
   const top = (body ? y : view.H / 2) - high - TAIL;
   const by = freeSpot(SPEECH, { left, top, right: left + wide, bottom: top + high + TAIL });
   const { style } = bubble;
-  style.visibility = by.none ? 'hidden' : '';
   style.transform = `translate(${left}px, ${top}px)`;
   style.translate = `${by.x}px ${by.y}px`;
   const box = {

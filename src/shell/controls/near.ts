@@ -1,4 +1,5 @@
 import { hook } from '../../engine/core/hook';
+import { now as clock } from '../../engine/core/later';
 import { nearest } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { oA } from '../../engine/core/texts';
@@ -13,9 +14,9 @@ import { buildingOf } from '../../farm/buildings';
 import { footprint } from '../../farm/catalogue';
 import { seen, useOnTile } from '../../farm/field-work';
 import { toast } from '../../farm/page';
-import { player, REACH } from '../../farm/player';
+import { inside, player, REACH } from '../../farm/player';
 import { offMark, spotKind, useSpot } from '../../farm/use';
-import { act } from './act';
+import { act, swordPress } from './act';
 import { aimTile, aimValue } from './field-aim';
 import { inTurn } from './in-turn';
 import {
@@ -69,6 +70,9 @@ const spotVerb = ({ id }: Spot) => spotKind(id).kind?.verb ?? 'Usar';
 /** How far from its mark, in metres, a thing is named to whom the Use action finds nothing to do. */
 const A_STEP = 1;
 
+/** The same of a site for which he brings something, as `spotDist` measures. */
+const FAR_SITE = 4.5;
+
 /** He stands at the building that it belongs to, though on another side. */
 function atItsBuilding({ id }: Spot): boolean {
   const b = buildingOf(Number(id.split(':')[1]));
@@ -83,6 +87,11 @@ function whatWasMeant(): boolean {
   const site = spots.find((s) => s.id.startsWith('obra:') && distTo(spotTarget(s)) < 1);
   if (site) {
     useSpot(site.id); // it says what it lacks
+    return true;
+  }
+  const waits = spots.some((s) => s.id.startsWith('obra:') && spotDist(s) < FAR_SITE);
+  if (waits) {
+    toast('Chegue mais perto da obra.');
     return true;
   }
   const marked = spots.filter((s) => s.u && !s.semPerto);
@@ -139,11 +148,26 @@ function workOn<T extends Pos>(
   };
 }
 
+/** Seconds after a stroke in which the next haunt may come near: until then the sword stays what it was. */
+const PAUSE = 0.8;
+/** When the phone's button last struck at somebody, in seconds since the page was opened. */
+let struck = Number.NEGATIVE_INFINITY;
+
+/** The phone's button is the sword's now, not that of the coop beside which he fights. */
+export const fights = () =>
+  player.tool === 'espada' && !inside.indoors && (!!foeNear() || clock() - struck < PAUSE);
+
+/** The phone's button strikes. */
+export function fight(): void {
+  struck = clock();
+  swordPress();
+}
+
 /** Rooms further up fill their place. */
 export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
   foe: {
     use: () => false, // the phone's button strikes by itself, and the key only uses
-    verb: () => (player.tool === 'espada' && foeNear() ? 'Atacar' : undefined),
+    verb: () => (fights() ? 'Atacar' : undefined),
   },
   near: {
     use: () => {

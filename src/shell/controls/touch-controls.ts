@@ -10,9 +10,9 @@ import { inside, player } from '../../farm/player';
 import { cycleZoom } from '../camera';
 import { LINE_ART } from '../hud-line-art';
 import { H2 } from '../layout';
-import { swordPress, swordRelease } from './act';
+import { swordRelease } from './act';
 import { follow } from './fingers';
-import { doneWith, interactNear, nearVerb } from './near';
+import { doneWith, fight, fights, interactNear, nearVerb } from './near';
 import { closeWheel, wheelOn } from './tool-wheel';
 import { touch } from './touch';
 import { cameraArt, runArt, turnArt } from './touch-art';
@@ -106,11 +106,11 @@ window.addEventListener('blur', freeStick);
 
 /** The phone's Use button: strikes at a foe, uses what is near, or swings the sword in the air. */
 export function mobileUse(): void {
-  const sword = player.tool === 'espada';
-  if (sword && foeNear()) {
-    swordPress();
+  if (fights()) {
+    fight();
     return;
   }
+  const sword = player.tool === 'espada';
   const busy = player.act !== null;
   interactNear();
   const free = !busy && !player.act && game.state === 'playing' && !inside.indoors;
