@@ -53,10 +53,14 @@ test.each(['mouse', 'touch'])(
       camera.updateMatrixWorld();
       const { x: clientX, y: clientY } = toScreen(x, 0.9, z);
       const at = { pointerType, clientX, clientY, bubbles: true };
-      $('game')?.dispatchEvent(new PointerEvent('pointerdown', at));
-      const struck = player.act?.kind === 'espada' && game.state === 'playing';
-      updateAct(9);
-      return !struck;
+      const strikes = () => {
+        $('game')?.dispatchEvent(new PointerEvent('pointerdown', at));
+        const struck = player.act?.kind === 'espada' && game.state === 'playing';
+        updateAct(9);
+        slimes.length = 0;
+        return struck;
+      };
+      return !strikes() || !strikes(); // the second hits the air where it has just ended
     });
     expect(things.length).toBeGreaterThan(20);
     expect(missed.map(({ id }) => id)).toEqual([]);

@@ -181,6 +181,11 @@ test('with the sword the phone’s button offers to attack, and lights up when s
   expect(looks()).toEqual(['Atacar', true]);
   const end = nearestFoe.replace((x, z) => ({ x, z }));
   expect(looks()).toEqual(['Atacar', false]);
+  mobileUse();
   end();
+  // he has just ended, and the next one comes: the button doesn't open what stands here
+  spots.push({ id: 'poco', x: player.pos.x, z: player.pos.z, r: 2, label: '', sub: '', u: null });
+  expect(looks()).toEqual(['Atacar', true]);
+  spots.length = 0;
   touch.on = false;
 });

@@ -150,16 +150,21 @@ function workOn<T extends Pos>(
 
 /** Seconds after a stroke in which the next haunt may come near: until then the sword stays what it was. */
 const PAUSE = 0.8;
-/** When the phone's button last struck at somebody, in seconds since the page was opened. */
+/** When he was last told to strike, in seconds since the page was opened. */
 let struck = Number.NEGATIVE_INFINITY;
+
+export const hasJustFought = () => clock() - struck < PAUSE;
+export const strikesNow = () => {
+  struck = clock();
+};
 
 /** The phone's button is the sword's now, not that of the coop beside which he fights. */
 export const fights = () =>
-  player.tool === 'espada' && !inside.indoors && (!!foeNear() || clock() - struck < PAUSE);
+  player.tool === 'espada' && !inside.indoors && (!!foeNear() || hasJustFought());
 
 /** The phone's button strikes. */
 export function fight(): void {
-  struck = clock();
+  strikesNow();
   swordPress();
 }
 

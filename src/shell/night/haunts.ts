@@ -3,6 +3,7 @@ import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { swordMeans } from '../../farm/haunts/sword';
 import { player } from '../../farm/player';
 import { PRESSES } from '../controls/act';
+import { hasJustFought, strikesNow } from '../controls/near';
 import { bodyUnder, FINDERS } from '../controls/targets';
 import { touch } from '../controls/touch';
 
@@ -17,10 +18,15 @@ const WIDE = 0.5;
 const TALL = 1.9;
 const FINGER = 0.3;
 
+/** Whom a press last struck: the next one, a moment after his end, isn't meant for the stall behind him. */
+let last: Slime | null = null;
+
 /** With the sword in hand whoever haunts the farm comes before all that stands beside or behind him. */
 FINDERS.haunt = (_pt, pointer) => {
   if (!pointer || player.tool !== 'espada') return null;
-  const bodies = slimes.filter(alive).map((s) => ({ s, ...s.pos }));
+  const here = slimes.filter(alive);
+  if (last && !here.includes(last) && hasJustFought()) here.push(last);
+  const bodies = here.map((s) => ({ s, ...s.pos }));
   const more = touch.on ? FINGER : 0;
   const found = bodyUnder(pointer, bodies, ({ s: { K } }) => [
     WIDE * K.scale + more,
@@ -32,8 +38,10 @@ FINDERS.haunt = (_pt, pointer) => {
 PRESSES.haunt = {
   far: true,
   run: ({ s }) => {
+    last = s;
+    strikesNow();
     faceTo(s.pos.x, s.pos.z);
-    swordMeans(s);
+    if (alive(s)) swordMeans(s);
     attack();
   },
 };
