@@ -159,6 +159,7 @@ function standHouse(name: string) {
   standing.group.updateMatrixWorld(true); // pointing must find the new model at once
   door.label = body.label = `${name} · nível ${house.lvl}`;
   body.sub = () => houseBody().sub;
+  door.sub = () => (usoNaMarca('casa') ? 'Entrar em casa' : ON_MARK);
   // hands go in by the door, unless the walls want something
   Object.defineProperty(body, 'semPerto', { get: () => !houseBody().wants, configurable: true });
 }
@@ -179,9 +180,11 @@ export function casaEntra(): void {
   else toast('Para entrar, fique na marca em frente à porta.');
 }
 
+const ON_MARK = 'Entrar: fique na marca em frente à porta';
+
 /** What the walls of the house are for now: a way in, or a place that wants materials. */
 export const houseBody = hook(() => ({
-  sub: 'Entrar: fique na marca em frente à porta',
+  sub: ON_MARK,
   verb: 'Entrar',
   use: casaEntra,
   /** the farmer has something for them */

@@ -7,7 +7,12 @@ import { BUILDS } from '../farm/catalogue';
 export const nextTip = hook((): string => {
   const row = BUILDS[placement.now?.type ?? ''];
   if (!row) return '';
-  return row.instant
-    ? 'Clique nos quadrados para colocar <b>caminho de pedra</b> · <b>Esc</b> termina'
-    : `Ande com ${oA(row.name)} <b>${row.name.toLowerCase()}</b> ou arraste até o lugar e confirme · <b>R</b> gira · <b>Esc</b> cancela`;
+  if (row.instant)
+    return 'Clique nos quadrados para colocar <b>caminho de pedra</b> · <b>Esc</b> termina';
+  const thing = `${oA(row.name)} <b>${row.name.toLowerCase()}</b>`;
+  // once it has found a place it stays there, wherever the farmer goes
+  const how = placement.now?.pin
+    ? `Confirme este lugar ou arraste ${thing} para outro`
+    : `Ande com ${thing} ou arraste até o lugar e confirme`;
+  return `${how} · <b>R</b> gira · <b>Esc</b> cancela`;
 });

@@ -148,6 +148,8 @@ function workOn<T extends Pos>(
   };
 }
 
+/** Metres from whoever haunts the farm within which the sword only fights. */
+const FIGHT = 12;
 /** Seconds after a stroke in which the next haunt may come near: until then the sword stays what it was. */
 const PAUSE = 0.8;
 /** When he was last told to strike, in seconds since the page was opened. */
@@ -196,7 +198,8 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
     use: () => {
       const { i, j } = aimTile();
       const { tool } = player;
-      if (tool !== 'espada' && !aimValue(i, j, tool) && whatWasMeant()) return true;
+      const peace = tool !== 'espada' || !foeNear(FIGHT);
+      if (peace && !aimValue(i, j, tool) && whatWasMeant()) return true;
       const tile = getTile(i, j);
       // only a click on the bed itself undoes it
       if (tool === 'enxada' && tile?.soil && !tile.crop) {
