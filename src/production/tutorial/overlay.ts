@@ -113,7 +113,7 @@ function leave() {
 
 /** Takes the controls away that would lead a newcomer off his way: each frame, since some are drawn anew. */
 function lock({ tool, allow }: TutStep, phase: TutPhase) {
-  const free = phase !== 'world';
+  const free = phase !== 'world' && phase !== 'indoors';
   const set = (id: string, on: boolean) => $(id)?.toggleAttribute('data-tut-lock', on && !free);
   for (const [i, k] of hotbar.entries()) set(`slot${i}`, !!tool && !tool.is(k ?? ''));
   for (const id of ['buildHud', 'bagHud']) set(id, allow !== id);
@@ -244,9 +244,11 @@ function point({ spot }: TutStep, phase: TutPhase, hole: Box | null): Box | null
   hand.classList.toggle('up', below);
   if (label) {
     bubble.textContent = label;
-    const half = bubble.offsetWidth / 2 + 8;
-    const by = below ? y + 34 : y - 34 - bubble.offsetHeight;
-    bubble.style.translate = `${clamp(cx, half, view.W - half)}px ${by}px`;
+    // beside it, not over what the panel shows below
+    const { offsetWidth: wide, offsetHeight: high } = bubble;
+    const left = cx > view.W / 2 ? to.x0 - 8 - wide : to.x1 + 8;
+    const top = clamp((to.y0 + to.y1 - high) / 2, 4, view.H - 4 - high);
+    bubble.style.translate = `${left}px ${top}px`;
   }
   return {
     x0: Math.min(hole.x0, cx - 30),
