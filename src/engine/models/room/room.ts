@@ -122,7 +122,7 @@ function front(g: Group, m: RoomMats, [hw, hd]: Size) {
   for (const s of [1, -1]) {
     part(g, m.wood, [0.32, HIGH + 0.2, 0.16], [s * (hw + 0.1), HIGH / 2 + 0.04, hd + 0.64]);
     part(g, m.woodL, [0.4, 0.1, 0.24], [s * (hw + 0.1), HIGH + 0.17, hd + 0.64]);
-    part(g, m.gap, [foot, 0.32, 0.3], [s * (DOOR + foot / 2), -0.2, hd + 0.42]);
+    part(g, m.gap, [foot, 0.28, 0.3], [s * (DOOR + foot / 2), -0.2, hd + 0.42]); // under their tops
     for (let i = 0; i < n; i++) {
       const x = DOOR + ((i + 0.5) / n) * foot;
       const tone = stones[(i * 2 + (s > 0 ? 1 : 0)) % 3] ?? m.stoneA;
