@@ -17,6 +17,7 @@ import {
   hotItem,
   lockLvl,
   MOST,
+  noMore,
   orderReserve,
   sellAllTotal,
   sellPrice,
@@ -78,7 +79,7 @@ export const buyButton = hook((i: number, n: number, redraw: () => void): unknow
   const label = lvl
     ? `Nível ${lvl}`
     : !able
-      ? 'Máximo'
+      ? noMore(row)
       : !paid
         ? 'Faltam moedas'
         : row.multi
@@ -151,7 +152,7 @@ function buyBoard({ cat, cats, redraw }: Shelf) {
         line: row.opens
           ? 'Abrir'
           : barred(row)
-            ? (row.lacks?.() ?? 'Máximo')
+            ? noMore(row)
             : html`${ico('moeda', 's')}${fmtN(row.price())}`,
         on: i === chosen,
         dim: !canBuy(row),
