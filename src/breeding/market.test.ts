@@ -112,6 +112,9 @@ test('the market leads to the house that is missing, and to salt', () => {
   expect($('shop')?.querySelector('.side h3')?.textContent).toBe('Sal mineral');
   closePanels();
   choose('coelho');
+  const line = (icon: string) =>
+    $('shop')?.querySelector(`[data-card="${at(icon)}"] .line`)?.textContent;
+  expect([line('vaca'), line('coelho')]).toEqual(['Sem vaga', 'Sem casa']);
   $('shop')?.querySelector<HTMLElement>('[data-mbcasa]')?.click();
   expect([$('shop')?.hidden, said]).toEqual([
     true,

@@ -117,6 +117,7 @@ function onlyWithRoom(row: BuyRow, type: string, male: boolean) {
   const { sub } = row;
   const why = () => noRoom(type, CRIA[type] as CriaDef, male);
   row.can = () => !why();
+  row.lacks = () => (criaLares(type).length ? 'Sem vaga' : 'Sem casa');
   row.sub = () => why() || (typeof sub === 'string' ? sub : sub());
   row.casa = () => (why() ? criaCasa(type) : null);
 }

@@ -103,7 +103,12 @@ test('each place shows what is left', () => {
   buildHotbar();
   bag.water = 0;
   updateSlots();
-  wearOff();
   const looks = SLOTS.map((_, i) => [...($(`slot${i}`)?.classList ?? [])].slice(1).join(' '));
   expect(looks).toEqual(['', 'empty', 'broken', '', 'empty', 'food', 'on worn']);
+
+  loadHotbar(['enxada', 'regador', 'ovo']);
+  buildHotbar();
+  updateSlots();
+  wearOff();
+  expect($('slot2')?.querySelector<HTMLElement>('.wear')?.hidden).toBe(true);
 });

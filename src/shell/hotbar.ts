@@ -195,11 +195,11 @@ export function buildHotbar(): void {
     wear: button.querySelector<HTMLElement>('.wear'),
     amount: Number.NaN,
     limit: 0,
-    left: null,
+    left: Number.NaN,
   }));
 }
 
-/** A place on the screen, and what was last written there. */
+/** A place on the screen, and what was last written there; not a number before anything was. */
 interface Cell {
   button: HTMLElement;
   count: Element | null;

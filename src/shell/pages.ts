@@ -54,8 +54,8 @@ export function swipeEnd(e: PointerEvent): void {
 
 // --- as many cards as fit ---
 
-/** How many cards a page of a list holds, and for which list and window that was measured. */
-const fits = new Map<string, { held: string; size: number; rows: number }>();
+/** The card that each page of a list begins with, and for which list and window that was measured. */
+const fits = new Map<string, { held: string; cols: number; starts: readonly number[] }>();
 
 /**
  * Cuts a list into pages that need no scrolling. How many cards fit is measured in the real layout:
@@ -64,7 +64,12 @@ const fits = new Map<string, { held: string; size: number; rows: number }>();
 export function fitPaged<T>(id: string, list: readonly T[]) {
   const held = [list.length, view.W, view.H, document.body.className].join();
   const fit = fits.get(id);
-  if (fit?.held === held) return { ...paged(id, list, fit.size), held };
+  if (fit?.held === held) {
+    const { starts } = fit;
+    const page = clamp(pager[id] ?? 0, 0, starts.length - 1);
+    pager[id] = page;
+    return { items: list.slice(starts[page], starts[page + 1]), page, pages: starts.length, held };
+  }
   const { [id]: wanted = 0 } = pager;
   const all = paged(id, list, Math.max(1, list.length));
   pager[id] = wanted; // he stays where he was
@@ -76,17 +81,18 @@ const LINE = 56;
 /** By how many pixels a page may outgrow its list unseen: the room under the last row. */
 const GROWN = 8;
 
-/** With how many rows every page of them fits into a height, in pixels; one at least. */
-function rowsFor(high: readonly number[], room: number): number {
-  const holds = (rows: number) => {
-    for (let from = 0; from < high.length; from += rows) {
-      if (high.slice(from, from + rows).reduce((a, b) => a + b, 0) > room + 1) return false;
+/** The row that each page begins with, when every page takes what fits into a height, in pixels. */
+function firstRows(high: readonly number[], room: number): number[] {
+  const first = [0];
+  let left = room + 1;
+  high.forEach((h, row) => {
+    if (h > left && row > (first.at(-1) ?? 0)) {
+      first.push(row);
+      left = room + 1;
     }
-    return true;
-  };
-  let rows = Math.max(1, high.length);
-  while (rows > 1 && !holds(rows)) rows--;
-  return rows;
+    left -= h;
+  });
+  return first;
 }
 
 /** Looks how many cards fit wherever that isn't known; true when something must be drawn again. */
@@ -98,7 +104,8 @@ export function measurePages(panel: Element): boolean {
     if (!list.clientHeight) continue;
     if (fit?.held === held) {
       // a card has grown since, with what it lacks: all of them are measured anew
-      if (fit.rows < 2 || list.scrollHeight - list.clientHeight < GROWN) continue;
+      const oneRow = list.childElementCount <= fit.cols;
+      if (oneRow || list.scrollHeight - list.clientHeight < GROWN) continue;
       fits.delete(id);
       again = true;
       continue;
@@ -112,11 +119,12 @@ export function measurePages(panel: Element): boolean {
       const row = Math.floor(i / cols);
       high[row] = Math.max(high[row] ?? 0, (card as HTMLElement).offsetHeight + gap);
     });
-    let rows = rowsFor(high, list.clientHeight - edges + gap);
+    const room = list.clientHeight - edges + gap;
+    let first = firstRows(high, room);
     // the line that turns the pages takes its share as soon as there is a second one
     const lined = list.parentElement?.querySelector(':scope > :is(.board-foot, .page-line)');
-    if (rows < high.length && !lined) rows = rowsFor(high, list.clientHeight - edges + gap - LINE);
-    fits.set(id, { held, size: cols * rows, rows });
+    if (first.length > 1 && !lined) first = firstRows(high, room - LINE);
+    fits.set(id, { held, cols, starts: first.map((row) => row * cols) });
     again = true;
   }
   return again;

@@ -134,7 +134,7 @@ test('the arrow keys go to the nearest button that way, past locked ones', () =>
   expect(go('ArrowUp', 'ArrowUp')).toBe('testKeysClose');
 });
 
-test('a page holds the rows that fit on each page, and grows no further than its list', () => {
+test('each page holds the rows that fit on it, and grows no further than its list', () => {
   let high = [40, 40, 90, 40, 40, 40, 40];
   const draw = () => {
     const { items, held } = fitPaged('testFit', high);
@@ -148,6 +148,7 @@ test('a page holds the rows that fit on each page, and grows no further than its
   expect(shown()).toBe(3);
   pager.testFit = 1;
   panel.refresh();
+  expect(shown()).toBe(4);
   high = [40, 40, 90, 40, 200, 40, 40]; // one lacks more now
   panel.refresh();
   expect([shown(), pager.testFit]).toEqual([1, 1]);

@@ -1,7 +1,7 @@
 import './toast.css';
 import { game } from '../engine/core/game';
 import { later, now, whenLeaving } from '../engine/core/later';
-import { $ } from '../engine/core/page';
+import { $, view } from '../engine/core/page';
 import { banner } from '../engine/effects/banner';
 import { speak, stand } from '../engine/page/says';
 import { news } from '../farm/news';
@@ -21,6 +21,9 @@ export function placeToast(): void {
   if (!pill) return;
   if (game.state === 'menu' || hudCovered()) {
     if (pill.parentElement !== document.body) document.body.append(pill);
+    const open = [...document.querySelectorAll('.overlay:not([hidden]) > .panel')].at(-1);
+    const under = open ? view.H - open.getBoundingClientRect().bottom : 0;
+    pill.style.setProperty('--under', `${Math.round(under)}px`);
   } else if (touch.on || speakerIsLow()) stand(pill, 'saysTop', 'toast');
   else stand(pill, 'saysLow', 'toast');
 }

@@ -4,7 +4,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
-import { falta, fmtN, plural, upFirst } from '../../engine/core/texts';
+import { falta, fmtExact, fmtN, plural, upFirst } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -139,7 +139,10 @@ WORK_KINDS.besta = {
     sfx.level();
     shake(0.2);
     reward('obras', XP.obra);
-    newsTitle(`${name} pronta`, `Alcance ${range} m · dano ${dmg} · guarda ${cap} flechas`);
+    newsTitle(
+      `${name} pronta`,
+      `Alcance ${fmtExact(range)} m · dano ${dmg} · guarda ${cap} flechas`,
+    );
   },
 };
 
@@ -183,13 +186,13 @@ function draw() {
           <small>${ammo ? 'Cada tiro gasta uma flecha' : 'Sem flechas: ela não atira!'}</small>
         </div>
         <p class="facts">
-          <span>Alcance <b>${range} m</b></span><span>Dano <b>${dmg}</b></span>
-          <span>Tiros <b>${bolts > 1 ? '2 por vez' : `1 a cada ${cd} s`}</b></span>
+          <span>Alcance <b>${fmtExact(range)} m</b></span><span>Dano <b>${dmg}</b></span>
+          <span>Tiros <b>${bolts > 1 ? '2 por vez' : `1 a cada ${fmtExact(cd)} s`}</b></span>
         </p>
         <p>
           ${
             next
-              ? `Próximo nível: ${next.name} · ${next.range} m · dano ${next.dmg} · guarda ${next.cap}`
+              ? `Próximo nível: ${next.name} · ${fmtExact(next.range)} m · dano ${next.dmg} · guarda ${next.cap}`
               : 'Nível máximo.'
           }
         </p>

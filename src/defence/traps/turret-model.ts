@@ -1,6 +1,6 @@
 import { Group } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
-import { gBox, gCone, gCyl, gTorus } from '../../engine/core/shapes';
+import { gBox, gCone, gCyl } from '../../engine/core/shapes';
 import { merged } from '../../engine/models/merge';
 import { palette } from '../../engine/models/palette';
 
@@ -138,11 +138,14 @@ export function bestaModel(lvl: number) {
   if (lvl === 4) for (const x of [-0.24, 0.24]) crossbow(up, x, lvl);
   else crossbow(up, 0, lvl);
 
+  // a flat drop with its "!" before it: it always faces the camera
   const warn = addGroup(group, [0, 0.18 + post + 0.75 * sc + 0.45, 0]);
-  add(warn, gCone(0.17, 0.3, 12), red, 0, -0.12, 0, false).rotation.x = Math.PI;
-  add(warn, gTorus(0.1, 0.09, 14), red, 0, 0.06, 0, false);
-  add(warn, gBox(0.05, 0.14, 0.4), white, 0, 0.08, 0, false);
-  add(warn, gBox(0.05, 0.05, 0.4), white, 0, -0.08, 0, false);
+  add(warn, gCyl(0.27, 0.27, 0.06, 24), red, 0, 0.08, 0, false).rotation.x = Math.PI / 2;
+  const tip = add(warn, gCone(0.235, 0.32, 24), red, 0, -0.21, 0, false);
+  tip.rotation.x = Math.PI;
+  tip.scale.z = 0.12;
+  add(warn, gCyl(0.06, 0.035, 0.24, 12), white, 0, 0.14, 0.04, false).scale.z = 0.5;
+  add(warn, gCyl(0.05, 0.05, 0.06, 12), white, 0, -0.07, 0.04, false).rotation.x = Math.PI / 2;
   warn.visible = false;
   return merged({ group, head, warn });
 }

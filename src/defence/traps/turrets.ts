@@ -4,7 +4,7 @@ import { whenLaid } from '../../engine/core/later';
 import { angDiff, damp, lerpAngle, nearest } from '../../engine/core/maths';
 import { whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
-import { scene } from '../../engine/core/stage';
+import { camera, scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -239,6 +239,8 @@ function turret(b: Building, dt: number, guest: boolean) {
   if (!head || !warn) return;
   b.cd = (b.cd ?? 0) - dt;
   warn.visible = !b.ammo && Math.sin(6 * game.time) > -0.25 && !bestaWork(b);
+  const { quaternion } = warn.parent ?? warn;
+  warn.quaternion.copy(quaternion).invert().multiply(camera.quaternion);
   warn.position.y = 0.18 + row.post + 0.75 * row.sc + 0.45 + 0.05 * Math.sin(4 * game.time);
   const s = b.ammo ? foeOf(b) : null;
   const goal = s

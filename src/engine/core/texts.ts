@@ -3,6 +3,11 @@ const whole = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 0, useGrou
 /** A whole number with a point every three digits: 1.234 */
 export const fmtN = (n: number) => whole.format(Math.round(n));
 
+const exact = new Intl.NumberFormat('pt-BR');
+
+/** A measure that may not be whole: 10,5 */
+export const fmtExact = (n: number) => exact.format(n);
+
 /** At least two digits: "05" */
 export const two = (n: number) => String(n).padStart(2, '0');
 

@@ -109,7 +109,7 @@ test('a fed house gives its products once, and who uses an animal learns how it 
     [
       'Ainda não tem animal aqui. Compre no mercado.',
       'Com fome. Ponha ração no cocho.',
-      'Ração no cocho: eles produzem em 2 min 30 s (ou ao amanhecer).',
+      'Ração no cocho: produzem em 2 min 30 s (ou ao amanhecer).',
       'Esse cocho já está cheio hoje.',
       'Alimentado. Produz em 2 min 30 s.',
     ],

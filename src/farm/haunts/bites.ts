@@ -58,6 +58,6 @@ function carryOff(a: Animal, s: Slime) {
   for (let n = 0; n < 6; n++) {
     addPuff(a.pos.x + between(-0.5, 0.5), 0.4, a.pos.z + between(-0.5, 0.5), 1.2);
   }
-  news(`${kindName(s.K, false)} levou ${yours(a)}! Proteja os cercados à noite.`);
+  news(`${kindName(s.K)} levou ${yours(a)}! Proteja os cercados à noite.`);
   reward('levados', 0);
 }

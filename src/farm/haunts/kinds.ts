@@ -154,9 +154,9 @@ export const SLIME_KINDS: Record<string, SlimeKindDef> & Record<keyof typeof row
 export const hauntOf = (kind: string): SlimeKindDef =>
   (Object.hasOwn(SLIME_KINDS, kind) && SLIME_KINDS[kind]) || SLIME_KINDS.comum;
 
-/** "Um espantalho assombrado", or with the capitals of its name. */
-export const kindName = ({ um, name }: Pick<SlimeKindDef, 'um' | 'name'>, low = true) =>
-  `${um} ${low ? name.toLowerCase() : name}`;
+/** "Um espantalho assombrado" */
+export const kindName = ({ um, name }: Pick<SlimeKindDef, 'um' | 'name'>) =>
+  `${um} ${name.toLowerCase()}`;
 
 /** The kind of the next one that comes out of the woods. */
 export const slimeKind = hook((): string => {

@@ -84,8 +84,11 @@ const panel = makePanel({
   id: 'lojaPanel',
   title: 'Loja',
   icon: 'loja',
-  head: () =>
-    html`<span class="pill lj-purse">${ico('moeda', 's')}<b>${fmtN(game.coins)}</b></span>`,
+  // up there no message ever lies over it
+  head: () => html`
+    <p class="lj-adult">É dinheiro de verdade: peça a um adulto.</p>
+    <span class="pill lj-purse">${ico('moeda', 's')}<b>${fmtN(game.coins)}</b></span>
+  `,
   wide: true,
   draw: () =>
     board({
@@ -98,7 +101,7 @@ const panel = makePanel({
       cards: Object.entries(LOJA_PROD).flatMap(([id, p]) =>
         p.tab === tab ? productCard(id, p) : [],
       ),
-      foot: html`<p class="lj-note"><b>É dinheiro de verdade: peça a um adulto.</b> ${note() || 'Ofertas especiais para a sua fazenda crescer mais rápido!'}</p>`,
+      foot: html`<p class="lj-note">${note() || 'Ofertas especiais para a sua fazenda crescer mais rápido!'}</p>`,
     }),
 });
 lojaMuda.after(() => panel.refresh());

@@ -82,11 +82,11 @@ function buying(v: NeighbourDef) {
     </button>
   `;
   return {
-    cards: stock.map(({ id, name, icon, price }, at) =>
+    cards: stock.map(({ id, name, short, icon, price }, at) =>
       card({
         key: id,
         icon,
-        name,
+        name: short ?? name,
         on: at === i,
         dim: game.coins < price,
         line: html`${ico('moeda', 's')}${price}`,

@@ -61,6 +61,8 @@ export const vizPrice = (k: string, row: NeighbourDef) =>
 export interface VizStockItem {
   id: string;
   name: string;
+  /** what its small card calls it */
+  short?: string;
   icon: string;
   price: number;
   note: string;
@@ -84,7 +86,8 @@ const STOCK: Record<string, () => VizStockItem[]> = {
       const price = Math.max(1, Math.round(0.9 * seed));
       const note =
         price < seed ? 'Dez por cento mais barato que no mercado' : 'Mesmo preço do mercado';
-      return item(`sem_${k}`, `Sementes de ${name.toLowerCase()}`, price, note);
+      const seeds = item(`sem_${k}`, `Sementes de ${name.toLowerCase()}`, price, note);
+      return { ...seeds, short: name };
     }),
   ],
   marta: () => [

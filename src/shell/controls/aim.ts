@@ -110,6 +110,15 @@ export const showAim = hook((): void => {
 /** The hint as it was last written: its text, and its size in pixels. */
 const hint = { text: '', w: 0, h: 0 };
 
+/** Where the hint stands instead, if a message would lie under it. */
+function overToast(x: number, y: number): number {
+  const toast = $('toast');
+  if (!toast || toast.hidden) return y;
+  const { left, right, top, bottom } = toast.getBoundingClientRect();
+  const meets = x < right && x + hint.w > left && y < bottom && y + hint.h > top;
+  return meets ? top - hint.h - 8 : y;
+}
+
 /** The two lines beside the pointer, inside the window; none hides them. */
 function showHint(label = '', sub = '') {
   const box = $('tooltip');
@@ -127,6 +136,6 @@ function showHint(label = '', sub = '') {
   const left = mouse.x < fx ? mouse.x - 20 - hint.w : mouse.x + 20;
   const top = mouse.y < fy ? mouse.y - 14 - hint.h : mouse.y + 18;
   const x = left < 0 ? mouse.x + 20 : left + hint.w > view.W ? mouse.x - 20 - hint.w : left;
-  const y = clamp(top, 0, view.H - hint.h);
+  const y = overToast(x, clamp(top, 0, view.H - hint.h));
   box.style.transform = `translate(${x}px, ${y}px)`;
 }

@@ -17,6 +17,7 @@ import {
   hotItem,
   lockLvl,
   MOST,
+  noMore,
   orderReserve,
   sellAllTotal,
   sellPrice,
@@ -57,8 +58,10 @@ const sumLine = (label: string, below: string, sum: string) => html`
 
 // --- buying ---
 
+/** He can't have one more, whatever he pays. */
+const barred = (row: BuyRow) => !lockLvl(row) && !canBuy(row);
 /** He has it, or as many as he may: no price stands beside it. */
-const had = (row: BuyRow) => !lockLvl(row) && !canBuy(row);
+const had = (row: BuyRow) => barred(row) && !row.lacks;
 
 /** The large button under what is bought; rooms whose goods need more than coins lay theirs around it. */
 export const buyButton = hook((i: number, n: number, redraw: () => void): unknown => {
@@ -76,7 +79,7 @@ export const buyButton = hook((i: number, n: number, redraw: () => void): unknow
   const label = lvl
     ? `Nível ${lvl}`
     : !able
-      ? 'Máximo'
+      ? noMore(row)
       : !paid
         ? 'Faltam moedas'
         : row.multi
@@ -90,7 +93,7 @@ export const buyButton = hook((i: number, n: number, redraw: () => void): unknow
 /** What it costs, over that button; rooms that refuse a purchase say there how else to come by it. */
 export const buySum = hook((i: number, n: number, _redraw: () => void): unknown => {
   const row = BUY[i] as BuyRow;
-  if (row.opens || had(row)) return nothing;
+  if (row.opens || barred(row)) return nothing;
   const cost = row.price() * n;
   const left = game.coins - cost;
   const below =
@@ -148,8 +151,8 @@ function buyBoard({ cat, cats, redraw }: Shelf) {
         name: row.short ?? textOf(row.name),
         line: row.opens
           ? 'Abrir'
-          : had(row)
-            ? 'Máximo'
+          : barred(row)
+            ? noMore(row)
             : html`${ico('moeda', 's')}${fmtN(row.price())}`,
         on: i === chosen,
         dim: !canBuy(row),

@@ -34,6 +34,8 @@ export interface BuyRow {
   multi?: boolean;
   /** whether the player can have one more */
   can?: () => boolean;
+  /** what one more has to wait for, in two words; a row without it has simply reached its most */
+  lacks?: () => string;
   /** the level from which it is sold, 0 when that is reached, and what the card says until then */
   lockLvl?: () => number;
   lockTxt?: () => string;

@@ -22,6 +22,7 @@ import {
   hotPill,
   lockLvl,
   MOST,
+  noMore,
   sellAllTotal,
   sellPrice,
   shopBuy,
@@ -265,7 +266,7 @@ function buyCard(row: BuyRow, i: number) {
     buyQty[i] = n + by;
     panel.refresh();
   };
-  const label = row.opens ? 'Abrir' : lvl ? `Nível ${lvl}` : able ? 'Comprar' : 'Máximo';
+  const label = row.opens ? 'Abrir' : lvl ? `Nível ${lvl}` : able ? 'Comprar' : noMore(row);
   return html`
     <article class="card good ${able ? '' : 'dim'}">
       <span class="pic">${ico(row.icon)}</span>

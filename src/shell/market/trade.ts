@@ -31,6 +31,8 @@ export const lockLvl = (row: BuyRow) => row.lockLvl?.() ?? 0;
 /** On sale now, whoever may buy it. */
 export const buyShown = (row: BuyRow) => row.show?.() ?? true;
 export const canBuy = (row: BuyRow) => buyShown(row) && !lockLvl(row) && (row.can?.() ?? true);
+/** Why there can't be one more, in a word or two. */
+export const noMore = (row: BuyRow) => row.lacks?.() ?? 'Máximo';
 
 /** Buys n of the row at place i. */
 export const shopBuy = deed('buy', { i: index, n: amount }, ({ i, n }) => {

@@ -189,6 +189,7 @@ BUY.push({
   price: () => CAO.preco,
   buy: () => caoNovo(casinhaLivre()),
   can: () => !!casinhaLivre(),
+  lacks: () => 'Sem casinha',
   lockLvl: () => (playerLevel() < CAO.lvl ? CAO.lvl : 0),
   lockTxt: () => `O cão de guarda libera no nível ${CAO.lvl}`,
 });
