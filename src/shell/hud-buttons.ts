@@ -43,5 +43,10 @@ export const shownButtons = () =>
     (a, b) => ROW.indexOf(a.id) - ROW.indexOf(b.id),
   );
 
-/** Short lines over the world that stay while they are true: each answers its text, or nothing. */
-export const HUD_LINES: (() => string)[] = [];
+/** A short line over the world that stays while it is true: it answers its text, or nothing. */
+interface HudLine {
+  (): string;
+  /** opens what it speaks of */
+  press?(): void;
+}
+export const HUD_LINES: HudLine[] = [];

@@ -170,11 +170,15 @@ function showRooms() {
     .join(';');
   if (isNew(parts.buttons, `${touch.on}${marks}`))
     render(buttons.map(buttonHtml), parts.buttons as HTMLElement);
-  const texts = HUD_LINES.flatMap((line) => line() || []);
-  if (!isNew(lines, texts.join('|'))) return;
-  lines.hidden = !texts.length;
+  const told = HUD_LINES.map((line) => ({ text: line(), press: line.press })).filter((l) => l.text);
+  if (!isNew(lines, told.map((l) => l.text).join('|'))) return;
+  lines.hidden = !told.length;
   render(
-    texts.map((text) => html`<p class="pill">${text}</p>`),
+    told.map(({ text, press }) =>
+      press
+        ? html`<button class="pill" @click=${press}>${text}</button>`
+        : html`<p class="pill">${text}</p>`,
+    ),
     lines,
   );
 }

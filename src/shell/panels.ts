@@ -59,6 +59,8 @@ export interface PanelPlan {
   focus?: string;
   /** as large as the screen allows: for cards in pages, made with `board` */
   wide?: boolean;
+  /** it opens by itself: a press beside it means the farm, and closes nothing */
+  uncalled?: boolean;
 }
 
 export interface Panel {
@@ -92,13 +94,14 @@ pageTurned.answer(() => {
  * Makes a panel of the game: a titled card over the world, closed by its cross or beside it.
  * One with goods, recipes or buildings to choose from is `wide` and draws itself with `board`.
  */
-export function makePanel({ id, title, icon, head, draw, focus, wide }: PanelPlan): Panel {
+export function makePanel(plan: PanelPlan): Panel {
+  const { id, title, icon, head, draw, focus, wide, uncalled } = plan;
   const cover = document.createElement('div');
   cover.id = id;
   cover.className = wide ? 'overlay wide' : 'overlay';
   cover.hidden = true;
   cover.addEventListener('click', (e) => {
-    if (e.target === cover) closePanels();
+    if (e.target === cover && !uncalled) closePanels();
   });
   $('panels')?.append(cover);
   panels.push(cover);

@@ -9,6 +9,7 @@ import { api, wordsOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { IN_PC } from '../../online/addresses';
 import { APP, sugPlataforma } from '../../online/app/shell';
+import { listenKeys } from '../../shell/controls/keys';
 import { HOME_PARTS, home, homeBack } from '../../shell/home/home';
 import { sugAbre } from '../../shell/letter';
 import { layerOpened } from '../../shell/panels';
@@ -28,6 +29,7 @@ const SUG_TX = {
     thanks: 'Obrigado pela ideia!',
     after:
       'Sua sugestão chegou para a gente. Cada ideia é lida com carinho e as melhores viram novidade no jogo.',
+    afterAlone: '',
   },
   suporte: {
     tab: '🆘 Preciso de ajuda',
@@ -40,6 +42,7 @@ const SUG_TX = {
     noText: 'Conte o que aconteceu no espaço de baixo.',
     thanks: 'Recebemos seu pedido!',
     after: 'A equipe vai ver e responder por uma mensagem aqui no jogo, na sua conta.',
+    afterAlone: 'A equipe vai ler o que você contou. Sem conta, não dá para te responder.',
   },
 } as const;
 
@@ -82,7 +85,7 @@ sugAbre.answer(() => {
   shut = layerOpened({ close: sugFecha });
   root.hidden = false;
   draw();
-  if (!view.coarse) field('sgTitle')?.focus();
+  toTitle();
 });
 
 homeBack.wrap((inner) => () => {
@@ -91,7 +94,16 @@ homeBack.wrap((inner) => () => {
   return true;
 });
 
+// what is typed beside the fields neither plays the game nor closes the window
+listenKeys('settings', (e) => {
+  if (!shut) return false;
+  if (e.key === 'Escape' && !e.repeat) sugFecha();
+  return !e.key.startsWith('Arrow'); // they go from button to button
+});
+
 const field = (id: string) => root.querySelector<HTMLInputElement>(`#${id}`);
+/** He can write at once; on a phone the keyboard would come up by itself. */
+const toTitle = () => !view.coarse && field('sgTitle')?.focus();
 const length = (text: string) => [...text].length;
 
 function wrote(change: Partial<typeof SUG>) {
@@ -200,7 +212,10 @@ function form() {
         ${(['sugestao', 'suporte'] as const).map(
           (kind) => html`
             <button type="button" class="btn ${kind === SUG.kind ? 'sun' : 'plain'}" aria-pressed=${kind === SUG.kind}
-              @click=${() => wrote({ kind })}>${SUG_TX[kind].tab}</button>
+              @click=${() => {
+                wrote({ kind });
+                toTitle();
+              }}>${SUG_TX[kind].tab}</button>
           `,
         )}
       </div>
@@ -227,14 +242,17 @@ function form() {
   `;
 }
 
-const thanks = () => html`
-  <div class="sg-thanks">
-    <span>💚</span>
-    <h3>${SUG_TX[SUG.kind].thanks}</h3>
-    <p>${SUG_TX[SUG.kind].after}</p>
-    <button class="btn go" @click=${sugFecha}>Voltar ao jogo</button>
-  </div>
-`;
+function thanks() {
+  const { thanks, after, afterAlone } = SUG_TX[SUG.kind];
+  return html`
+    <div class="sg-thanks">
+      <span>💚</span>
+      <h3>${thanks}</h3>
+      <p>${(!acct.user && afterAlone) || after}</p>
+      <button class="btn go" @click=${sugFecha}>Voltar ao jogo</button>
+    </div>
+  `;
+}
 
 const draw = () =>
   render(

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
+import { placeFree } from '../../engine/page/says';
 import { closePanels, toast } from '../../farm/page';
 import { saved } from '../../farm/saved';
 import { homeSaveLine } from '../../shell/home/home';
@@ -7,6 +8,7 @@ import { HUD_LINES } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
 import { farmAt, summaryOf } from '../../shell/save-file';
 import { paint, SETTING_ROWS } from '../../shell/settings-panel';
+import { forHands } from '../../shell/words';
 import { net } from '../net';
 import { cloudRefused } from './cloud';
 import { cloudMeet, cloudSettles, cloudSync } from './compare';
@@ -24,6 +26,7 @@ const panel = makePanel({
   id: 'cloudMoved',
   title: 'Você tem outra fazenda na nuvem',
   focus: 'cmGo',
+  uncalled: true,
   draw: () => html`
     <p>Nada se perdeu: as duas estão guardadas. Escolha com qual você quer continuar.</p>
     ${told.wrong ? html`<p role="alert">${SILENT}</p>` : nothing}
@@ -50,14 +53,25 @@ cloudRefused.answer(async (left) => {
 /** The player must choose, and nothing else is being found out. */
 const open = () => cloud.conflict && !cloud.busy && !net.mode;
 
-/** As soon as no other panel is open: closing one saves the game. */
+/** As soon as he has eyes for it: the game is saved now and then. */
 function tell() {
   if (!cloud.conflict) told.once = false;
-  else if (!told.once && open()) told.once = panel.open();
+  else if (!told.once && open() && placeFree('screen')) told.once = panel.open();
 }
 saved.after(tell);
 
-HUD_LINES.push(() => (open() ? 'Esta fazenda ainda não vai para a nuvem: lá há outra' : ''));
+const line = () =>
+  open()
+    ? forHands('Esta fazenda ainda não vai para a nuvem: lá há outra. Toque aqui para escolher')
+    : '';
+HUD_LINES.push(
+  Object.assign(line, {
+    press: () => {
+      told.wrong = false;
+      panel.open();
+    },
+  }),
+);
 
 /** A row with one button in place of choices; what it opens may change the rows. */
 const opens = (label: string, open: () => Promise<void>) => ({

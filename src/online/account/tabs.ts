@@ -20,6 +20,7 @@ const panel = makePanel({
   id: 'otherAccount',
   title: 'A conta mudou em outra aba',
   focus: 'oaGo',
+  uncalled: true,
   draw: () => html`
     <p>
       ${page.saved ? 'Sua fazenda está guardada até aqui.' : ''} Esta aba parou de salvar, para não

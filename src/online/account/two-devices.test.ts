@@ -3,6 +3,7 @@ import { commands } from 'vitest/browser';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { saveGame } from '../../farm/page';
+import { HUD_LINES } from '../../shell/hud-buttons';
 import { farmAt, keptFarm, putFarm, retireSave, shown } from '../../shell/save-file';
 import { cloudPush } from './cloud';
 import { cloudReturned, cloudSync } from './compare';
@@ -153,7 +154,12 @@ test('of two devices at once the refused one hears of it in play, and both farms
   play(8, 99_999);
   await cloudPush();
   await vi.waitUntil(() => $('cloudMoved')?.hidden === false);
+  $('cloudMoved')?.click(); // a press that meant the farm
   expect([cloud.conflict, $('cloudMoved')?.hidden, cloudPush()]).toEqual([true, false, null]);
+  $('cloudMovedClose')?.click();
+  expect($('cloudMoved')?.hidden).toBe(true);
+  HUD_LINES.find((line) => line())?.press?.();
+  expect($('cloudMoved')?.hidden).toBe(false);
   $('cmGo')?.click();
   await vi.waitUntil(choosing);
   expect(days()).toEqual(['Dia 8', 'Dia 3']);

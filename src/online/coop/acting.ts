@@ -9,7 +9,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { actTime } from '../../farm/actions';
 import { type Bag, bag } from '../../farm/bag';
 import { coopSend, doer, doFor } from '../../farm/deed';
-import { closePanels, saveGame } from '../../farm/page';
+import { closePanels, keyOf, saveGame } from '../../farm/page';
 import { inside, player, toPlayer } from '../../farm/player';
 import { net, netRelay, onRelay, type Peer, pace } from '../net';
 import { bagSet, bags, coopBagOf, sendBag } from './bags';
@@ -92,11 +92,16 @@ function record(fx: Effect[]): () => void {
 
 const effectOf = (name: string) => (Object.hasOwn(SHOWN, name) ? SHOWN[name] : undefined);
 
+// where an item lies on his bar only the guest's own device knows: it fills that in
+keyOf.wrap((inner) => (item) => (acting.who ? ` {${item}}` : inner(item)));
+const withKeys = (arg: unknown) =>
+  typeof arg === 'string' ? arg.replace(/ \{(\w+)\}/g, (_, item) => keyOf(item)) : arg;
+
 /** Shows on this device what was noted down. */
 function show([name, args]: Effect): void {
   const sound = sounds().find((k) => name === `sfx.${k}`);
   const effect: Work | undefined = sound ? sfx[sound] : effectOf(name);
-  effect?.(...(args as never[]));
+  effect?.(...(args.map(withKeys) as never[]));
 }
 
 const isPlace = (at: unknown): at is { x: number; z: number } =>

@@ -14,6 +14,8 @@ import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { serializeGame } from '../../farm/saved';
 import '../../farm/woodwork';
+import { touch } from '../../shell/controls/touch';
+import '../../shell/hotbar';
 import '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
 import { net, netSend, newPeer, relayIn } from '../net';
@@ -85,6 +87,17 @@ test('a guest tills and sows with what is his, and sees what he did', () => {
   const shown = (reply('did') as { fx: [string][] }).fx.map(([name]) => name);
   expect(shown).toEqual(expect.arrayContaining(['act', 'sfx.till']));
   expect(sent.every(({ to }) => to === 7)).toBe(true);
+});
+
+test('a guest is told of the keys on his own device', () => {
+  ask({ a: 'tile', i: 0, j: 0, c: { ...c, tool: 'machado' } });
+  const answer = reply('did');
+  Object.assign(net, { mode: 'guest', hostId: 7 });
+  for (const finger of [true, false]) {
+    touch.on = finger;
+    relayIn(7, answer);
+  }
+  expect(said.map((line) => line.split('pegue a ')[1])).toEqual(['enxada.', 'enxada (1).']);
 });
 
 test('a deed that fails in the middle leaves the host as he was', () => {

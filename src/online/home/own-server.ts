@@ -115,6 +115,14 @@ function summary({ name, hasData, day, coins, lvl, players, private: locked }: O
   `;
 }
 
+/** With a message, too, a phone cuts the last button off. */
+const about = () => html`
+  <p>
+    Uma fazenda nova, para jogar com os amigos.
+    ${home.save ? 'A sua continua guardada, como está.' : nothing}
+  </p>
+`;
+
 function back() {
   if (own.busy) netClose(); // he no longer wants it
   homeView('online');
@@ -135,6 +143,7 @@ HOME_VIEWS.create = {
           server
             ? summary(server)
             : html`
+                ${msg ? nothing : about()}
                 <input id="csName" class="field" maxlength=${NAME_MAX} placeholder="Nome do servidor"
                   aria-label="Nome do servidor" autocomplete="off"
                   value=${nick ? `Fazenda de ${nick}`.slice(0, NAME_MAX) : ''} />

@@ -146,7 +146,8 @@ const VIEWS = ['modes', 'offline', 'online'];
 
 function card() {
   const [first] = mine.list;
-  if (!first || game.state !== 'menu' || !VIEWS.includes(home.view)) return nothing;
+  // a message stands in the same place, and goes by itself
+  if (!first || home.msg || game.state !== 'menu' || !VIEWS.includes(home.view)) return nothing;
   const { from, name, open, players } = first;
   const how = players ? `${players}/4 jogando agora` : 'aberta';
   return html`

@@ -147,12 +147,27 @@ const HELP: readonly (() => Use | undefined)[] = [
   }),
 ];
 
+/** Who holds one of these beside an empty bed doesn't think of planting. */
+const NOT_FOR_BEDS: Record<string, () => void> = {
+  machado: () => toast('Chegue mais perto de uma árvore.'),
+  picareta: () => toast('Chegue mais perto de uma pedra.'),
+  vara: () => toast('Chegue perto do lago para pescar.'),
+  espada: ajSoPode,
+  martelo: ajSoPode,
+};
+
+/** Says why nothing comes of it. */
+function nothingNear() {
+  const { i, j } = aimTile();
+  const tile = getTile(i, j);
+  const other = tile?.soil && !tile.crop && NOT_FOR_BEDS[player.tool];
+  if (other) other();
+  else ajTile(i, j);
+}
+
 interactNear.wrap((inner) => () => {
   if (!visita.on) inner();
-  else if (game.state === 'playing' && !HELP.some((place) => place()?.use())) {
-    const { i, j } = aimTile();
-    ajTile(i, j); // it says why nothing comes of it
-  }
+  else if (game.state === 'playing' && !HELP.some((place) => place()?.use())) nothingNear();
 });
 
 nearVerb.wrap((inner) => () => {

@@ -136,6 +136,19 @@ test('beds: he harvests and waters, and leaves what help has planted', () => {
   ]);
 });
 
+test('beside an empty bed each tool asks for what it is for', () => {
+  layBed(1, 3);
+  for (const tool of ['picareta', 'vara', 'sem_milho']) {
+    at(1.6, 3, tool);
+    use();
+  }
+  expect(said).toEqual([
+    'Chegue mais perto de uma pedra.',
+    'Chegue perto do lago para pescar.',
+    expect.stringContaining('Para plantar para Bento'),
+  ]);
+});
+
 test('animals: what feed from help has brought stays for the owner', () => {
   const { id } = addBuilding('galinheiro', 20, 20);
   const early = addAnimal('galinha', 2, 2, true, id);

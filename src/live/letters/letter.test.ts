@@ -1,0 +1,54 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { closePanels } from '../../farm/page';
+import { pressKey } from '../../shell/controls/keys';
+import { sugAbre } from '../../shell/letter';
+import { openProfile } from '../../shell/profile/profile-panel';
+import './letter';
+
+const button = (text: string) =>
+  [...document.querySelectorAll<HTMLElement>('#sgJan button')].find((b) =>
+    b.textContent?.includes(text),
+  );
+const key = (name: string) => {
+  const e = new KeyboardEvent('keydown', { key: name, bubbles: true });
+  window.addEventListener('keydown', pressKey, { once: true });
+  (document.activeElement ?? document.body).dispatchEvent(e);
+};
+const open = () => [$('sgJan')?.hidden, $('profile')?.hidden].map((hidden) => !hidden);
+
+afterEach(() => {
+  closePanels();
+  closePanels();
+  localStorage.clear();
+  vi.restoreAllMocks();
+});
+
+test('who asks for help writes at once, and what he types beside the fields closes nothing', () => {
+  game.state = 'playing';
+  openProfile();
+  sugAbre();
+  button('Preciso de ajuda')?.click();
+  expect(document.activeElement?.id).toBe('sgTitle');
+  (document.activeElement as HTMLElement).blur();
+  key('p');
+  expect(open()).toEqual([true, true]);
+  key('Escape');
+  expect(open()).toEqual([false, true]);
+});
+
+test('without an account nobody is promised an answer', async () => {
+  vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('{}'));
+  game.state = 'playing';
+  sugAbre();
+  button('Preciso de ajuda')?.click();
+  for (const id of ['sgTitle', 'sgText']) {
+    const field = $<HTMLInputElement>(id);
+    if (field) field.value = 'Sumiu tudo';
+    field?.dispatchEvent(new Event('input'));
+  }
+  button('Enviar')?.click();
+  await vi.waitUntil(() => document.querySelector('.sg-thanks'));
+  expect(document.querySelector('.sg-thanks p')?.textContent).toContain('não dá para te responder');
+});
