@@ -159,7 +159,7 @@ function standHouse(name: string) {
   standing.group.updateMatrixWorld(true); // pointing must find the new model at once
   door.label = body.label = `${name} · nível ${house.lvl}`;
   body.sub = () => houseBody().sub;
-  door.sub = () => (usoNaMarca('casa') ? 'Entrar em casa' : ON_MARK);
+  door.sub = inOrWhere;
   // hands go in by the door, unless the walls want something
   Object.defineProperty(body, 'semPerto', { get: () => !houseBody().wants, configurable: true });
 }
@@ -180,11 +180,12 @@ export function casaEntra(): void {
   else toast('Para entrar, fique na marca em frente à porta.');
 }
 
-const ON_MARK = 'Entrar: fique na marca em frente à porta';
+const inOrWhere = () =>
+  usoNaMarca('casa') ? 'Entrar em casa' : 'Entrar: fique na marca em frente à porta';
 
 /** What the walls of the house are for now: a way in, or a place that wants materials. */
 export const houseBody = hook(() => ({
-  sub: ON_MARK,
+  sub: inOrWhere(),
   verb: 'Entrar',
   use: casaEntra,
   /** the farmer has something for them */

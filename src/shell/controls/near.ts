@@ -70,8 +70,9 @@ const spotVerb = ({ id }: Spot) => spotKind(id).kind?.verb ?? 'Usar';
 /** How far from its mark, in metres, a thing is named to whom the Use action finds nothing to do. */
 const A_STEP = 1;
 
-/** The same of a site for which he brings something, as `spotDist` measures. */
-const FAR_SITE = 4.5;
+/** The same of what has no mark, and people aside: a site for which he brings something, an old door. */
+const STEPS = 1.2;
+const hasNoMark = ({ id, u, semPerto }: Spot) => !u && !semPerto && !/^(viz|vnpc):/.test(id);
 
 /** He stands at the building that it belongs to, though on another side. */
 function atItsBuilding({ id }: Spot): boolean {
@@ -83,21 +84,19 @@ function atItsBuilding({ id }: Spot): boolean {
 }
 
 /** Speaks of what the farmer probably meant when nothing here is of use; true when it did. */
-function whatWasMeant(): boolean {
+function whatWasMeant(bed: boolean): boolean {
   const site = spots.find((s) => s.id.startsWith('obra:') && distTo(spotTarget(s)) < 1);
   if (site) {
     useSpot(site.id); // it says what it lacks
     return true;
   }
-  const waits = spots.some((s) => s.id.startsWith('obra:') && spotDist(s) < FAR_SITE);
-  if (waits) {
-    toast('Chegue mais perto da obra.');
-    return true;
-  }
   const marked = spots.filter((s) => s.u && !s.semPerto);
   const beside = nearest(marked, ({ u }) => (u ? offMark(u) : 99), A_STEP);
-  const { label = '' } = beside ?? marked.find(atItsBuilding) ?? {};
-  const name = label.replace(/ · .*| à venda$/, '').toLowerCase();
+  const meant =
+    beside ??
+    marked.find(atItsBuilding) ??
+    (bed ? null : nearest(spots.filter(hasNoMark), spotDist, USE_DIST + STEPS));
+  const name = (meant?.label ?? '').replace(/ · .*|: .*| à venda$/, '').toLowerCase();
   if (name) toast(`Chegue mais perto d${oA(name)} ${name}.`);
   return !!name;
 }
@@ -199,8 +198,8 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
       const { i, j } = aimTile();
       const { tool } = player;
       const peace = tool !== 'espada' || !foeNear(FIGHT);
-      if (peace && !aimValue(i, j, tool) && whatWasMeant()) return true;
       const tile = getTile(i, j);
+      if (peace && !aimValue(i, j, tool) && whatWasMeant(!!tile?.soil)) return true;
       // only a click on the bed itself undoes it
       if (tool === 'enxada' && tile?.soil && !tile.crop) {
         toast('Já está arado: plante uma semente, ou are mais adiante.');

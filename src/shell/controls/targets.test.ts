@@ -241,6 +241,11 @@ test('who finds nothing to do is told of the thing one step away', () => {
   interactNear();
   expect(said.at(-1)).toBe('Chegue mais perto do cocho do galinheiro.');
   buildings.length = 0;
+
+  spots.push(spot('porta_velha', 30, 3, { label: 'Porta velha' }));
+  player.pos.set(30, 0, 0);
+  interactNear();
+  expect(said.at(-1)).toBe('Chegue mais perto da porta velha.');
 });
 
 test('in the field the Use action finds the bed that wants what the farmer holds', () => {

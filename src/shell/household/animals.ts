@@ -11,7 +11,7 @@ import { toPlayer } from '../../farm/player';
 import { act, PRESSES } from '../controls/act';
 import { inTurn } from '../controls/in-turn';
 import { readyAnimal } from '../controls/near';
-import { FINDERS, type Target, USE_DIST } from '../controls/targets';
+import { bodyUnder, FINDERS, type Pixel, type Target, USE_DIST } from '../controls/targets';
 
 declare module '../controls/targets' {
   interface TargetKinds {
@@ -35,12 +35,21 @@ function animalTarget(a: Animal): Target {
   return { kind: 'animal', a, x, z, r, label: animalName(a), sub: animalState(a) };
 }
 
-FINDERS.animal = ({ x, z }) => {
+/** What it gives hangs over it, and is pointed at as well as the animal. */
+const GIFT = 0.35;
+const withGift = (pointer: Pixel) =>
+  bodyUnder(
+    pointer,
+    animals.filter((a) => a.ready).map((a) => ({ a, ...a.pos })),
+    ({ a }) => [GIFT, animalOf(a.type).hy + GIFT],
+  )?.a;
+
+FINDERS.animal = ({ x, z }, pointer) => {
   const far = ({ pos, type }: Animal) => {
     const d = Math.hypot(pos.x - x, pos.z - z);
     return d < Math.max(LEAST, animalOf(type).r) ? d : Infinity;
   };
-  const a = nearest(animals, far);
+  const a = (pointer && withGift(pointer)) ?? nearest(animals, far);
   // who points at a trough means the trough, not the hungry hen before it
   return a && (a.ready || !FINDERS.spot?.({ x, z })) ? animalTarget(a) : null;
 };
