@@ -28,7 +28,7 @@ import {
 } from '../neighbours/tonico';
 import { falaSay } from '../speech/say';
 import { missaoAviso } from './finished';
-import { campGive } from './items';
+import './items';
 import {
   MISSOES,
   type MissionPlacard,
@@ -116,7 +116,7 @@ const ACTS: Record<string, () => void> = {
     if (missao?.step !== 1 || have('cenoura') < CARROTS) return;
     take('cenoura', CARROTS);
     missao.flags.chave = true;
-    campGive({ chave_velha: 1 });
+    give('chave_velha', 1);
     floatText(over(player.pos, 1.9), `−${CARROTS} cenouras`, 'info', 1.6);
     missaoAviso('Chave velha', 'Agora a porta velha pode ser aberta');
     says('marta', 'chave');
