@@ -5,7 +5,6 @@ import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { shown } from '../../engine/core/shown';
 import { every, STEPS } from '../../engine/core/steps';
-import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
@@ -117,7 +116,6 @@ const ACTS: Record<string, () => void> = {
     take('cenoura', CARROTS);
     missao.flags.chave = true;
     give('chave_velha', 1);
-    floatText(over(player.pos, 1.9), `−${CARROTS} cenouras`, 'info', 1.6);
     missaoAviso('Chave velha', 'Agora a porta velha pode ser aberta');
     says('marta', 'chave');
     sfx.level();
