@@ -5,6 +5,7 @@ import { STEPS } from '../engine/core/steps';
 import { placeFree } from '../engine/page/says';
 import { DAY_LEN } from '../farm/clock';
 import { netMode } from '../farm/deed';
+import { slimesAhead } from '../farm/haunts/coming';
 import { calmMode } from '../farm/night';
 import { closePanels } from '../farm/page';
 import { makePanel, paused } from '../shell/panels';
@@ -81,14 +82,20 @@ test('windows that open by themselves wait for a free screen and for one another
   pass(20);
   expect(news.isOpen()).toBe(false);
   game.t = DAY_LEN;
-  const alone = netMode.replace(() => 'host'); // a shared night goes on behind a window
   const calm = calmMode.replace(() => false);
+  const ahead = slimesAhead.replace(() => 2);
+  pass(5);
+  expect(news.isOpen()).toBe(false);
+  ahead();
+  const gone = slimesAhead.replace(() => 0);
+  const alone = netMode.replace(() => 'host'); // a shared night goes on behind a window
   pass(5);
   expect(news.isOpen()).toBe(false);
   alone();
   pass(1);
   expect(news.isOpen()).toBe(true);
   calm();
+  gone();
 
   game.state = 'sleeping'; // the others on the farm have gone to bed
   pass(0.5);

@@ -10,6 +10,7 @@ import { arrange } from '../farm/building/arrange';
 import { cancelPlacing, placement } from '../farm/building/placing';
 import { DAY_LEN, isNight } from '../farm/clock';
 import { netMode } from '../farm/deed';
+import { slimesAhead } from '../farm/haunts/coming';
 import { calmMode } from '../farm/night';
 import { tutorialOn } from '../farm/page';
 import { inside } from '../farm/player';
@@ -211,8 +212,9 @@ whenLeaving(enter);
 /** He has answered enough windows, and plays now. */
 export const plays = () => now() < at.rest;
 
-/** Night is near, or haunts are out on a shared farm, which doesn't stand still while he reads. */
-const threatened = () => (isNight() ? netMode() !== null && !calmMode() : game.t > DAY_LEN - DUSK);
+/** Night is near, or haunts are about or still to come. A shared farm doesn't even stand still while he reads. */
+const threatened = () =>
+  isNight() ? !calmMode() && (netMode() !== null || slimesAhead() > 0) : game.t > DAY_LEN - DUSK;
 
 STEPS.janelas = () => {
   const time = now();

@@ -104,7 +104,7 @@ export const underMap = ({ x, y }: { x: number; y: number }) =>
   x < mapSide() && y > view.H - mapSide();
 
 /** So near to the window's edge, in pixels, a thing counts as seen. */
-const BARELY = 24;
+export const BARELY = 24;
 
 /** Places beyond the farm lie east of this, in metres. */
 const BEYOND = 250;

@@ -39,7 +39,7 @@ test('what the player asked for is answered at once; news let the line before be
   toast('b');
   news('c');
   news('d');
-  expect([seen(0), seen(1200), seen(200), seen(1000), seen(400), seen(2700)]).toEqual([
+  expect([seen(0), seen(2500), seen(200), seen(1000), seen(400), seen(2700)]).toEqual([
     'b',
     'b',
     'c',
@@ -47,4 +47,11 @@ test('what the player asked for is answered at once; news let the line before be
     'd',
     '',
   ]);
+
+  // what still waits in the evening is no news in the morning
+  toast('Boa noite...');
+  for (const text of ['x', 'y', 'z']) news(text);
+  game.day++;
+  news('e');
+  expect([seen(2700), seen(1400)]).toEqual(['e', 'e']);
 });

@@ -28,16 +28,21 @@ export function placeToast(): void {
   else stand(pill, 'saysLow', 'toast');
 }
 
-/** Seconds that a line takes to be read at least, and until when the one showing is. */
+/** Seconds for which news are read at least when more of them wait, and until when the line showing is. */
 const READ = 1.3;
 let readAt = 0;
 
-/** News that wait for that, the oldest first; with more of them the last would be none any more. */
-const waiting: string[] = [];
+/** News that wait for that, the oldest first, each of its day; with more of them the last would be none any more. */
+const waiting: { text: string; day: number }[] = [];
 const MOST = 3;
 whenLeaving(() => {
   waiting.length = 0;
 });
+
+/** A night that is over makes no news: the morning has its own. */
+function forgetOld() {
+  while (waiting[0] && waiting[0].day !== game.day) waiting.shift();
+}
 
 function tellNext() {
   const left = readAt - now();
@@ -45,20 +50,25 @@ function tellNext() {
     later(left, tellNext);
     return;
   }
-  const text = waiting.shift();
-  if (text !== undefined) toast(text);
+  forgetOld();
+  const next = waiting.shift();
+  if (next) {
+    toast(next.text);
+    readAt = now() + READ;
+  }
   if (waiting.length) later(READ, tellNext);
 }
 
 news.answer((text) => {
+  forgetOld();
   if (waiting.length === MOST) return;
-  waiting.push(text);
+  waiting.push({ text, day: game.day });
   if (waiting.length === 1) tellNext();
 });
 
 toast.answer((text) => {
   if (!pill) return;
-  readAt = now() + READ;
+  readAt = now() + SHOWS; // an answer to what the player has done stands its time
   pill.textContent = forHands(text);
   placeToast();
   speak(pill, SHOWS);

@@ -4,7 +4,7 @@ import { clamp, nearest } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
 import { ico } from '../../engine/icons/icons';
 import { closePanels, toast } from '../../farm/page';
-import { outdoorPos } from '../../farm/player';
+import { inside, outdoorPos } from '../../farm/player';
 import { panelKey } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
@@ -36,7 +36,12 @@ const chosen = ({ x, z }: MapPlace) =>
 
 function pick({ x, z, name }: MapPlace) {
   mapSetWay(x, z, name);
-  toast(`Destino: ${name}. Siga a setinha do mapinha.`);
+  // inside, and in places beyond the farm, the small map shows no way
+  toast(
+    inside.indoors
+      ? `Destino: ${name}. Quando sair daqui, siga a setinha do mapinha.`
+      : `Destino: ${name}. Siga a setinha do mapinha.`,
+  );
   closePanels();
 }
 

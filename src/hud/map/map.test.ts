@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { scene } from '../../engine/core/stage';
+import { camera, scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
 import { showWay } from '../../farm/building/placing';
+import { spawnSlime } from '../../farm/haunts/haunt';
+import { clearHaunts } from '../../farm/night';
 import { closePanels, toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { mapOpen } from './big-map';
@@ -45,6 +47,23 @@ test('the map knows what stands on the farm, and a press on a place leads there'
   expect(way.to?.name).toBe('Galinheiro');
   expect(game.state).toBe('playing');
   clearBuildings();
+});
+
+test('the marker lies neither over a fight nor over the thing itself', () => {
+  const hidden = () => {
+    STEPS.mapa?.(0.1);
+    return $('wayPtr')?.hidden;
+  };
+  mapSetWay(0, -30);
+  const free = hidden();
+  spawnSlime('comum', { x: 2, z: 2 });
+  const fight = hidden();
+  clearHaunts();
+  camera.position.set(0, 12, 9.5);
+  camera.lookAt(0, 0, 0);
+  camera.updateMatrixWorld();
+  mapSetWay(0, -6); // so far up in the picture that a marker would have to step down to the farmer
+  expect([free, fight, hidden()]).toEqual([false, true, true]);
 });
 
 test('a goal that is taken back on the open map leaves no light over the farm', () => {

@@ -15,7 +15,8 @@ import { WORLD_R } from '../../engine/world/landmarks';
 import { showWay, wayOn } from '../../farm/building/placing';
 import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
-import { edgeMargins, putArrow, underMap } from '../../shell/edge-arrow';
+import { BARELY, edgeMargins, putArrow, underMap } from '../../shell/edge-arrow';
+import { fighting } from '../level/watch';
 
 /** Where the player wants to go. */
 export const way = { to: null as (Pos & { name: string }) | null };
@@ -91,7 +92,7 @@ let half = 0;
 /** From the pin's middle down to its tip, in pixels. */
 const PIN = 18;
 
-/** A pin on the place, or an arrow at the screen's edge while it is out of sight. */
+/** A pin on the place, or an arrow at the screen's edge while it is out of sight. In a fight it lies over nobody. */
 function point() {
   const box = marker();
   const { to } = way;
@@ -101,12 +102,14 @@ function point() {
   }
   const { W, H } = view;
   const { sides, ends } = edgeMargins(view);
-  const at = toScreen(to.x, 2.4 + 0.2 * Math.sin(2.4 * game.time), to.z);
-  const free = at.x > sides && at.x < W - sides && at.y > ends && at.y < H - ends;
-  const seen = at.ok && free && !underMap(at);
+  const within = (at: ReturnType<typeof toScreen>, dx: number, dy: number) =>
+    at.ok && at.x > dx && at.x < W - dx && at.y > dy && at.y < H - dy && !underMap(at);
   const far = toPlayer(to);
-  box.hidden = seen && far < BESIDE;
+  // the plate beside the small map leads on
+  box.hidden = fighting() || (far < BESIDE && within(toScreen(to.x, 1, to.z), BARELY, 2 * BARELY));
   if (box.hidden) return;
+  const at = toScreen(to.x, 2.4 + 0.2 * Math.sin(2.4 * game.time), to.z);
+  const seen = within(at, sides, ends);
   const text = `${to.name} · ${Math.round(far)} m`;
   if (text !== told) {
     told = text;

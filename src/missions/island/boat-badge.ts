@@ -58,6 +58,9 @@ const ARROW = 24;
 
 /** Half its width, in pixels, asked for once with each text, and its height with the tail. */
 const size = { half: 0, high: 46 };
+/** At the edge of a screen lower than this there is room for the boat alone: words would lie in the middle. */
+const LOW = 560;
+const BARE = 21;
 /** Half its height without the tail, and how far outside its arrow's middle lies. */
 const FLAT = 19;
 const OUT = 12;
@@ -70,6 +73,7 @@ export function barcoMkFrame(): void {
   if (!badge.isConnected) $('floaters')?.append(badge);
   if (words && words.textContent !== boat.title) {
     words.textContent = boat.title;
+    badge.classList.remove('bare');
     size.half = badge.offsetWidth / 2;
   }
 
@@ -77,8 +81,11 @@ export function barcoMkFrame(): void {
   const { W, H } = view;
   const off = !at.ok || at.x < 0 || at.x > W || at.y < size.high || at.y > H;
   const { x, y, turn } = off ? atEdge(at, SIDES, ENDS) : { ...at, turn: 0 };
+  const bare = off && H < LOW;
+  badge.classList.toggle('bare', bare);
   // with the arrow that goes around it, or with the tail that points down at the boat
-  const { half, high } = size;
+  const { high } = size;
+  const half = bare ? BARE : size.half;
   const wide = half + ARROW;
   const tall = FLAT + ARROW;
   const box = off

@@ -12,8 +12,9 @@ import { remembered } from '../../shell/device';
 
 /** Pixels between the tracker and what lies beside it. */
 const GAP = 8;
-/** Height of its row on a phone: the stick begins below. */
-const ROW = 62;
+/** Height of its row on a phone, for a title, a task of two lines and its goal; and where the backpack's button lies right below. */
+const ROW = 78;
+const LOW_ROW = 62;
 /** So near to its own place, in pixels, it falls back into it. */
 const HOME = 26;
 /** So far, in pixels, a press is still none; for so many ms after a drag a click is part of it. */
@@ -69,7 +70,9 @@ function rtAuto(): Room {
     // what hangs there may push the sign as far as where a boss's bar or a message stands: it steps below
     const over = boxesOf('#saysTop > *').filter((b) => b.left < from + missaoBox.offsetWidth);
     const top = Math.max(under, ...over.map((b) => b.bottom + GAP));
-    return { left: from, top, right, bottom: top + ROW };
+    const [bag] = boxesOf('#bagHud').filter((b) => b.right > from);
+    const bottom = Math.max(top + LOW_ROW, Math.min(top + ROW, (bag?.top ?? H) - GAP));
+    return { left: from, top, right, bottom };
   }
   const top = Math.max(under, ...below.map((b) => b.bottom + GAP));
   const width = trilha.offsetWidth;

@@ -1,8 +1,6 @@
 import { Group } from 'three';
 import { addGroup } from '../../engine/core/meshes';
-import { over } from '../../engine/core/points';
 import { gBox, gCone, gCyl } from '../../engine/core/shapes';
-import { floatText } from '../../engine/effects/floaters';
 import { addIcons } from '../../engine/icons/factory';
 import { hoop, orb, put } from '../../engine/icons/shaping';
 import { smooth } from '../../engine/models/palette';
@@ -10,7 +8,6 @@ import { sfx } from '../../engine/sound/sfx';
 import { give } from '../../farm/bag';
 import { ITEMS, itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
-import { player } from '../../farm/player';
 
 // What missions put into the backpack. Nobody buys it.
 
@@ -36,7 +33,6 @@ ITEMS.pregos = {
 export function campGive(items: Readonly<Record<string, number>>): void {
   for (const [k, n] of Object.entries(items)) give(k, n);
   const names = Object.keys(items).map(itemName);
-  floatText(over(player.pos, 2.4), `+ ${names.join(' · ')}`, 'gold', 2);
   sfx.pickup();
   toast(`Recebeu: ${names.join(', ').toLowerCase()}. Já na mochila.`);
 }

@@ -5,7 +5,6 @@ import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { shown } from '../../engine/core/shown';
 import { every, STEPS } from '../../engine/core/steps';
-import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
@@ -28,7 +27,7 @@ import {
 } from '../neighbours/tonico';
 import { falaSay } from '../speech/say';
 import { missaoAviso } from './finished';
-import { campGive } from './items';
+import './items';
 import {
   MISSOES,
   type MissionPlacard,
@@ -116,8 +115,7 @@ const ACTS: Record<string, () => void> = {
     if (missao?.step !== 1 || have('cenoura') < CARROTS) return;
     take('cenoura', CARROTS);
     missao.flags.chave = true;
-    campGive({ chave_velha: 1 });
-    floatText(over(player.pos, 1.9), `−${CARROTS} cenouras`, 'info', 1.6);
+    give('chave_velha', 1);
     missaoAviso('Chave velha', 'Agora a porta velha pode ser aberta');
     says('marta', 'chave');
     sfx.level();

@@ -27,10 +27,14 @@ function hides({ pos, K }: Slime): boolean {
   return before > 0 && before < 1.7 * K.scale && aside < 0.6 * K.scale;
 }
 
+/** It hung there in the last frame: it may still have to go, with the last haunt. */
+let hung = false;
+
 /** In a crowd of haunts the farmer can be found. */
 export function hereFrame(): void {
   const shown = game.state !== 'menu' && !inside.indoors && slimes.some(hides);
-  if (!shown && !slimes.length) return;
+  if (!shown && !hung) return;
+  hung = shown;
   const arrow = mark();
   arrow.visible = shown;
   // its tip points down on the screen

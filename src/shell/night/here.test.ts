@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { game } from '../../engine/core/game';
+import { camera, scene } from '../../engine/core/stage';
+import { slimes, spawnSlime } from '../../farm/haunts/haunt';
+import { clearHaunts } from '../../farm/night';
+import { player } from '../../farm/player';
+import { hereFrame } from './here';
+
+test('the arrow over the farmer goes with the haunt that hid him', () => {
+  game.state = 'playing';
+  camera.position.set(0, 12, 9.5);
+  const shown = () => {
+    hereFrame();
+    return scene.children.some(({ visible, renderOrder }) => visible && renderOrder === 9);
+  };
+  const before = shown();
+  spawnSlime('comum', player.pos);
+  player.pos.set(0, 0, 0);
+  Object.assign(slimes[0]?.pos ?? {}, { x: 0, z: 0.8 });
+  const during = shown();
+  clearHaunts();
+  expect([before, during, shown()]).toEqual([false, true, false]);
+});
