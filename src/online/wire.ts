@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { may, or, rows, text, whole } from '../engine/core/outside';
 
 /** Of the talk in rooms: the relay turns other versions away. */
-export const NET_PROTO = 14;
+export const NET_PROTO = 15;
 
 /** Close code of a connection whose account has come in from another device. */
 export const ELSEWHERE = 4002;
