@@ -56,10 +56,14 @@ export function spotKind(id: string): { kind?: SpotKind | undefined; ref: string
 /** How far the farmer is from a mark, in metres; below 0 he stands on it. */
 export const offMark = (mark: UsePoint) => toPlayer(mark) - mark.r - 0.3;
 
+/** From the camera he seems to stand on the mark as far as his body covers it: so many metres off. */
+const COVERS = 0.7;
+export const seemsOn = (mark: UsePoint) => offMark(mark) < COVERS;
+
 /** Whether the player stands on the mark from which a spot is used; without one he may stand anywhere. */
 export function usoNaMarca(id: string): boolean {
   const mark = spotOf(id)?.u;
-  return !mark || offMark(mark) < 0;
+  return !mark || seemsOn(mark);
 }
 
 /** Uses a spot. An id of an unknown kind does nothing. */

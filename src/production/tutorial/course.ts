@@ -11,7 +11,7 @@ import { showWay } from '../../farm/building/placing';
 import { DAY_LEN, isNight } from '../../farm/clock';
 import { netMode } from '../../farm/deed';
 import { addXp } from '../../farm/money';
-import { inside, player } from '../../farm/player';
+import { inside, player, toPlayer } from '../../farm/player';
 import { remembered } from '../../shell/device';
 import { gameBegun } from '../../shell/home/begin';
 import { panelOpen } from './measures';
@@ -67,12 +67,16 @@ export function tutGo(i: number): void {
   keep();
 }
 
+/** So near, in metres, nobody has to be led to it. */
+const AT_DOOR = 5;
+
 function tutFinish() {
   tut.now = null;
   keep();
   banner('Tutorial completo!', 'A fazenda agora é sua');
   const door = spotOf('casa');
-  if (isNight() && door) showWay(door.u ?? door, 'Porta de casa');
+  const at = door?.u ?? door;
+  if (isNight() && at && toPlayer(at) > AT_DOOR) showWay(at, 'Porta de casa');
 }
 
 /** The dialog of the present step waits for its answer. */

@@ -9,7 +9,7 @@ import { spots } from '../../engine/world/spots';
 import { trees } from '../../engine/world/trees';
 import { bag, have } from '../../farm/bag';
 import { getTile, type Tile, tileIJ, tiles, tillBlock } from '../../farm/beds';
-import type { Placing } from '../../farm/building/placing';
+import { type Placing, updatePlacing } from '../../farm/building/placing';
 import { placeCheck } from '../../farm/building/rules';
 import { buildings, sites } from '../../farm/buildings';
 import { BUILDS, overlap } from '../../farm/catalogue';
@@ -100,13 +100,25 @@ const around = once(() => {
 
 /** The last answer, and for which place and how many trees. */
 const found = { key: '', place: null as Pos | null };
+/** Who lets it go so near to the mark, in metres, has hit it. */
+const HIT = 2.5;
 
-/** The place nearest to the ghost where it would be green; looked for once it is let go. */
-export function greenPlace({ type, x, z, rot, drag }: Placing): Pos | null {
+/** A place near the ghost where it would be green; looked for once it is let go, and then the mark stays. */
+export function greenPlace(now: Placing): Pos | null {
+  const { type, x, z, rot, drag } = now;
   const key = [type, x, z, rot, trees.filter((t) => t.stage !== 'gone').length].join();
   if (drag || found.key === key) return found.place;
+  found.key = key;
+  const { place } = found;
+  if (place && !placeCheck(type, place.x, place.z, rot)) {
+    if (Math.hypot(place.x - x, place.z - z) < HIT) {
+      now.pin = place;
+      updatePlacing(place);
+    }
+    return place;
+  }
   const step = around().find((by) => !placeCheck(type, x + by.x, z + by.z, rot));
-  Object.assign(found, { key, place: step ? { x: x + step.x, z: z + step.z } : null });
+  found.place = step ? { x: x + step.x, z: z + step.z } : null;
   return found.place;
 }
 

@@ -21,12 +21,12 @@ export const aimValue = hook((i: number, j: number, item: string): number => {
 const RIPE_FIRST = 2;
 /** How far the farmer works with the Use action, in metres. */
 const FAR = 2.4;
-/** What a ripe crop behind his back comes after: anything useful before him. */
+/** What a bed behind his back comes after: anything useful before him. */
 const BEHIND = 10;
 
 /**
  * The square that the Use action works on: near, before the farmer rather than beside him, and of
- * use for what he holds. Without one it is a ripe crop behind him, then the bed before him, about
+ * use for what he holds. Without one it is such a bed behind him, then the one before him, about
  * which he is told why nothing is to be done there, and at last the square ahead.
  */
 export function aimTile(): { i: number; j: number } {
@@ -44,7 +44,8 @@ export function aimTile(): { i: number; j: number } {
       const d = Math.hypot(dx, dz);
       const ahead = d < 0.35 ? 1 : (dx * fx + dz * fz) / d;
       const behind = ahead < -0.55 && d > 1.1;
-      if (d > FAR || (behind && !isRipe(getTile(i, j)))) continue;
+      // what a bed behind him wants is done where nothing before him wants it
+      if (d > FAR || (behind && !(getTile(i, j)?.soil && aimValue(i, j, tool)))) continue;
       const way = d * (1.5 - 0.6 * ahead) + (behind ? BEHIND : 0);
       if (way - 0.25 * RIPE_FIRST >= least) continue; // whatever grows there
       const value = aimValue(i, j, tool);

@@ -15,7 +15,7 @@ import { footprint } from '../../farm/catalogue';
 import { seen, useOnTile } from '../../farm/field-work';
 import { toast } from '../../farm/page';
 import { inside, player, REACH } from '../../farm/player';
-import { offMark, spotKind, useSpot } from '../../farm/use';
+import { offMark, seemsOn, spotKind, useSpot } from '../../farm/use';
 import { act, swordPress } from './act';
 import { aimTile, aimValue } from './field-aim';
 import { inTurn } from './in-turn';
@@ -83,8 +83,21 @@ function atItsBuilding({ id }: Spot): boolean {
   return Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1)) < A_STEP;
 }
 
-/** Speaks of what the farmer probably meant when nothing here is of use; true when it did. */
+/** The thing on whose mark he seems to stand. */
+const atMark = () =>
+  nearest(
+    spots.filter((s) => s.u && !s.semPerto && seemsOn(s.u)),
+    spotDist,
+    99,
+  );
+
+/** Uses or speaks of what the farmer probably meant when nothing here is of use; true when it did. */
 function whatWasMeant(bed: boolean): boolean {
+  const spot = atMark();
+  if (spot) {
+    useSpot(spot.id);
+    return true;
+  }
   const site = spots.find((s) => s.id.startsWith('obra:') && distTo(spotTarget(s)) < 1);
   if (site) {
     useSpot(site.id); // it says what it lacks
@@ -120,10 +133,19 @@ export function doneWith(verb: string | null): string {
   return (works || (verb === 'Plantar' && seedOf(tool)) ? tool : '') || 'maos';
 }
 
+/** Metres from whoever haunts the farm within which the sword only fights. */
+const FIGHT = 12;
+
+/** Nothing that the item in hand could do on that square comes first. */
+const isFree = (i: number, j: number) =>
+  (player.tool !== 'espada' || !foeNear(FIGHT)) && !aimValue(i, j, player.tool);
+
 /** What the item in hand can do in the field. */
 function tileVerb(): string | null {
   const { i, j } = aimTile();
   const { tool } = player;
+  const spot = isFree(i, j) ? atMark() : null;
+  if (spot) return spotVerb(spot);
   if (isRipe(getTile(i, j))) return 'Colher';
   if (tool === 'espada') return 'Atacar';
   return aimValue(i, j, tool) ? (FIELD_VERB[tool] ?? 'Plantar') : null;
@@ -147,8 +169,6 @@ function workOn<T extends Pos>(
   };
 }
 
-/** Metres from whoever haunts the farm within which the sword only fights. */
-const FIGHT = 12;
 /** Seconds after a stroke in which the next haunt may come near: until then the sword stays what it was. */
 const PAUSE = 0.8;
 /** When he was last told to strike, in seconds since the page was opened. */
@@ -197,9 +217,8 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
     use: () => {
       const { i, j } = aimTile();
       const { tool } = player;
-      const peace = tool !== 'espada' || !foeNear(FIGHT);
       const tile = getTile(i, j);
-      if (peace && !aimValue(i, j, tool) && whatWasMeant(!!tile?.soil)) return true;
+      if (isFree(i, j) && whatWasMeant(!!tile?.soil)) return true;
       // only a click on the bed itself undoes it
       if (tool === 'enxada' && tile?.soil && !tile.crop) {
         toast('Já está arado: plante uma semente, ou are mais adiante.');

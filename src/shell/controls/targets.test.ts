@@ -229,7 +229,13 @@ test('who finds nothing to do is told of the thing one step away', () => {
   const u = { id: 'poco', uso: true, x: 0, z: 1.6, r: 0.8, fx: 0, fz: 3 } as const;
   spots.push(spot('poco', 0, 3, { label: 'Poço', u }));
   player.tool = 'regador';
+  // his body covers the mark: he seems to stand on it
   bag.water = 0;
+  expect(nearVerb()).toBe('Encher');
+  interactNear();
+  expect(used.at(-1)).toBe('poco');
+
+  player.pos.z = -0.3;
   interactNear();
   player.pos.z = -1;
   interactNear();

@@ -16,7 +16,7 @@ import { type Seen, seen } from '../../farm/field-work';
 import { houseUnderMouse } from '../../farm/house';
 import { keyOf } from '../../farm/page';
 import { besidePlayer, player, toPlayer } from '../../farm/player';
-import { offMark, spotKind } from '../../farm/use';
+import { offMark, seemsOn, spotKind } from '../../farm/use';
 import { crownUnderMouse, rockUnderMouse, treeUnderMouse } from '../../farm/woods';
 import { stonesOf, woodOf } from '../../farm/woodwork';
 import { isTileTool } from '../hotbar';
@@ -230,8 +230,11 @@ const toRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
   Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1));
 
 /** From the farmer to a target, less what counts as reached: in reach up to `REACH`. */
-export const distTo = (tg: Target) =>
-  tg.rect ? toRect(player.pos, tg.rect) : besidePlayer(tg) - (tg.pad ?? 0);
+export function distTo(tg: Target): number {
+  const mark = tg.kind === 'spot' && spotOf(tg.id)?.u;
+  if (mark && seemsOn(mark)) return 0;
+  return tg.rect ? toRect(player.pos, tg.rect) : besidePlayer(tg) - (tg.pad ?? 0);
+}
 
 /** A spot is used from less than this, as `spotDist` measures. */
 export const USE_DIST = 2.3;

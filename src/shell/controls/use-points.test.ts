@@ -109,7 +109,7 @@ test('troughs are fed over the fence, signs from the farm, doors from before the
   expect(door.u?.x).toBeGreaterThan(10 + houseSize.d / 2); // at once, with the house
   player.pos.set((door.u?.x ?? 0) + 1.05, 0, 10);
   expect(usoNaMarca('casa')).toBe(true);
-  player.pos.x += 0.1;
+  player.pos.x += 0.8;
   expect([usoNaMarca('casa'), usoNaMarca('barraca')]).toEqual([false, true]);
   moveHouse(x, z, rot);
   expect(spotOf('casa')).toBe(door);

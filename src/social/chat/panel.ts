@@ -2,7 +2,7 @@ import './panel.css';
 import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { game } from '../../engine/core/game';
-import { $ } from '../../engine/core/page';
+import { $, view } from '../../engine/core/page';
 import { cancelPlacing } from '../../farm/building/placing';
 import { acct } from '../../online/account/state';
 import { layerOpened } from '../../shell/panels';
@@ -43,7 +43,7 @@ for (const kind of ['pointerdown', 'pointermove', 'wheel', 'touchstart', 'contex
   box.addEventListener(kind, (e) => e.stopPropagation(), { passive: true });
 }
 
-const state = { timer: 0, gone: () => {}, page: 0, sending: false, near: true };
+const state = { timer: 0, gone: () => {}, page: 0, sending: false, near: true, writes: false };
 
 /** What is being written, for each account and talk its own: nothing private may go to others. */
 const drafts = new Map<string, string>();
@@ -100,6 +100,7 @@ function go(aba: Aba) {
 
 function open(com: Partner | null) {
   chPopFecha();
+  state.writes = !!com;
   if (com) CHAT.aba = 'priv';
   state.near = true;
   chParceiro(com);
@@ -172,9 +173,11 @@ const FIRST: Record<Aba, (nick: string) => string> = {
 const NONE: Record<Aba, (nick: string) => string> = {
   mundo: () => 'Ninguém escreveu ainda. Diga oi! 👋',
   amigos: () =>
-    forHands(
-      'Nada por aqui ainda. Para fazer amigos, toque no nome de alguém na aba Mundo ou numa casa do Mundo.',
-    ),
+    CHAT.conv?.length
+      ? 'Ninguém escreveu ainda. Diga oi! 👋'
+      : forHands(
+          'Nada por aqui ainda. Para fazer amigos, toque no nome de alguém na aba Mundo ou numa casa do Mundo.',
+        ),
   priv: (nick) => `Diga oi para ${nick}! 👋`,
 };
 
@@ -223,6 +226,7 @@ function foot() {
   const { off, hint } = writing();
   const send = (e: Event) => {
     e.preventDefault();
+    state.writes = true; // he goes on writing, wherever he has clicked
     void say(drafts.get(talkKey()) ?? '');
   };
   const type = (e: Event) => {
@@ -331,6 +335,11 @@ function paint() {
     box,
   );
   const now = box.querySelector('.ch-msgs');
+  const field = box.querySelector<HTMLInputElement>('form input');
+  if (state.writes && field && !field.disabled) {
+    state.writes = false;
+    if (!view.coarse) field.focus(); // on a phone the keyboard would come up by itself
+  }
   if (now && state.near) now.scrollTop = now.scrollHeight;
   state.near = false;
   if (aba === 'priv') return;
