@@ -2,6 +2,7 @@ import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
+import { toScreen } from '../../engine/core/stage';
 import { CROPS, seedOf } from '../../engine/world/crop-kinds';
 import { isOwned, type Rect } from '../../engine/world/land';
 import { keepClear, START, TILE } from '../../engine/world/landmarks';
@@ -19,6 +20,7 @@ import { inSeason } from '../../farm/seasons';
 import { touch } from '../../shell/controls/touch';
 import { hotbar, slotOf } from '../../shell/hotbar';
 import { BUY } from '../../shell/market/goods';
+import { isSeen } from './covered';
 import { type TutMark, tut } from './tut';
 
 // --- what the farm has ---
@@ -117,8 +119,10 @@ export function greenPlace(now: Placing): Pos | null {
     }
     return place;
   }
-  const step = around().find((by) => !placeCheck(type, x + by.x, z + by.z, rot));
-  found.place = step ? { x: x + step.x, z: z + step.z } : null;
+  const places = around().map((by) => ({ x: x + by.x, z: z + by.z }));
+  const fits = (at: Pos) => !placeCheck(type, at.x, at.z, rot);
+  const inSight = places.find((at) => isSeen(toScreen(at.x, 0, at.z)) && fits(at));
+  found.place = inSight ?? places.find(fits) ?? null;
   return found.place;
 }
 
