@@ -8,7 +8,7 @@ import { buildRocks, genRocks, rocks } from '../engine/world/rocks';
 import { buildTrees, genTrees, type Tree, trees } from '../engine/world/trees';
 import { sites } from './buildings';
 import { player } from './player';
-import { rockUnderMouse, treeUnderMouse, updateRocks, updateTrees } from './woods';
+import { crownUnderMouse, rockUnderMouse, treeUnderMouse, updateRocks, updateTrees } from './woods';
 
 const outside = (o: { x: number; z: number }) => Math.hypot(o.x, o.z) > 30;
 
@@ -89,6 +89,8 @@ test('the pointer finds trees and rocks near the player', () => {
   camera.updateMatrixWorld();
   const tree = toScreen(own.x, 1.6 * own.s, own.z);
   expect(treeUnderMouse(tree.x, tree.y)).toBe(own);
+  const foot = toScreen(own.x, 0.1, own.z); // with the axe a tree is all that one sees of it
+  expect(crownUnderMouse(foot.x, foot.y)).toBe(own);
   const stone = toScreen(rock.x, 0.35 * rock.s, rock.z);
   expect(rockUnderMouse(stone.x, stone.y)).toBe(rock);
   expect(rockUnderMouse(-500, -500)).toBeNull();

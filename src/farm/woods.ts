@@ -134,15 +134,17 @@ export const treeUnderMouse = (mx: number, my: number): Tree | null =>
   });
 
 const crown = new Vector3();
+const foot = new Vector3();
 
-/** The nearest tree whose leaves are under the pointer, or none. */
+/** The nearest tree whose leaves or trunk are under the pointer, or none. */
 export function crownUnderMouse(mx: number, my: number): Tree | null {
   const { ray } = rayAt(mx, my);
   return nearest(trees, (t) => {
     if (t.stage !== 'tree' || !t.reach || !inSight(t)) return Infinity;
     crown.set(t.x, t.y + (t.pine ? 1.7 : 2.4) * t.s, t.z);
-    const hit = ray.distanceSqToPoint(crown) <= (1.2 * t.s) ** 2;
-    return hit ? crown.distanceTo(ray.origin) : Infinity;
+    const leaves = ray.distanceSqToPoint(crown) <= (1.2 * t.s) ** 2;
+    const trunk = ray.distanceSqToSegment(foot.set(t.x, t.y, t.z), crown) <= (0.4 * t.s) ** 2;
+    return leaves || trunk ? crown.distanceTo(ray.origin) : Infinity;
   });
 }
 

@@ -89,6 +89,7 @@ export function furnish(): void {
       r: 1,
       label: 'Subir de nível',
       sub: 'Ver o nível da casa e fazer a reforma',
+      body: [0.9, 2.6, { x: PLAQUE_X, z: 0.2 - hd }],
     },
     {
       id: 'fogao',
@@ -96,6 +97,7 @@ export function furnish(): void {
       r: 1,
       label: 'Fogão',
       sub: stoveText,
+      body: [0.9, 1.6, stovePos],
     },
     {
       id: 'cama',

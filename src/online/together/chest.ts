@@ -120,6 +120,7 @@ furnished.after((_, group, half, obs, spots) => {
     r: 1.1,
     label: 'Baú da fazenda',
     sub: 'Guardar e pegar itens (é de todo mundo)',
+    body: [0.7, 1.1, { x: 0.5 - hw, z: hd - 0.75 }],
   });
 });
 

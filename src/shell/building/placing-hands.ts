@@ -80,8 +80,8 @@ const letGo = (e: PointerEvent) => {
   const { hit, paint } = now.drag;
   now.drag = null;
   if (paint) now.pin = null;
-  // clicking on the ghost means: here
-  if (held.mouse && hit && !held.moved) confirmPlacing();
+  // clicking on the ghost means: here; so does a tap with a stone of the path
+  if ((held.mouse ? hit : paints(now)) && !held.moved) confirmPlacing();
 };
 world?.addEventListener('pointerup', letGo);
 world?.addEventListener('pointercancel', letGo);
