@@ -46,7 +46,7 @@ export const shownButtons = () =>
 /** A short line over the world that stays while it is true: it answers its text, or nothing. */
 interface HudLine {
   (): string;
-  /** opens what it speaks of */
+  /** opens what it speaks of; on a visit to another's farm it waits, as there nothing would open */
   press?(): void;
 }
 export const HUD_LINES: HudLine[] = [];

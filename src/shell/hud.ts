@@ -176,7 +176,7 @@ function showRooms() {
   render(
     told.map(({ text, press }) =>
       press
-        ? html`<button class="pill" @click=${press}>${text}</button>`
+        ? html`<button class="pill at-home" @click=${press}>${text}</button>`
         : html`<p class="pill">${text}</p>`,
     ),
     lines,

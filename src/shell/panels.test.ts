@@ -3,10 +3,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { cancelPlacing } from '../farm/building/placing';
+import { netMode } from '../farm/deed';
 import { closePanels, saveGame } from '../farm/page';
 import { pressKey } from './controls/keys';
 import { fitPaged, pager } from './pages';
-import { guardPresses, layerOpened, makePanel, openPanel, refreshPanels } from './panels';
+import { guardPresses, layerOpened, makePanel, openPanel, paused, refreshPanels } from './panels';
 
 const done: string[] = [];
 saveGame.replace(() => {
@@ -76,6 +77,20 @@ test('closing takes the topmost window alone, and only the panel under all saves
   ]);
   closePanels();
   expect([bag.isOpen(), done.includes('save')]).toEqual([false, true]);
+});
+
+test('time stands still for a panel that nobody called, but never on a shared farm', () => {
+  const news = makePanel({ id: 'testNews', title: 'x', draw: () => html`x`, uncalled: true });
+  shop.open();
+  expect(paused()).toBe(false);
+  closePanels();
+  news.open();
+  expect(paused()).toBe(true);
+  const alone = netMode.replace(() => 'host');
+  expect(paused()).toBe(false);
+  alone();
+  closePanels();
+  expect(paused()).toBe(false);
 });
 
 test('an open panel follows the game', () => {

@@ -33,8 +33,9 @@ export function layerOpened(layer: Layer): () => void {
   };
 }
 
-/** The world stands still for a window. Never in a shared farm. */
-export const paused = () => !netMode() && layers.some((l) => l.pauses);
+/** The world stands still for a window, and for a panel that nobody called. Never in a shared farm. */
+export const paused = () =>
+  !netMode() && (layers.some((l) => l.pauses) || surprises.some((panel) => panel.isOpen()));
 
 /** Neither mouse nor keyboard reach the buttons over the world. */
 export const hudCovered = () => game.state === 'panel' && !layers.at(-1)?.beside;
@@ -59,7 +60,7 @@ export interface PanelPlan {
   focus?: string;
   /** as large as the screen allows: for cards in pages, made with `board` */
   wide?: boolean;
-  /** it opens by itself: a press beside it means the farm, and closes nothing */
+  /** it opens by itself: time stands still, and a press beside it means the farm and closes nothing */
   uncalled?: boolean;
 }
 
@@ -73,6 +74,8 @@ export interface Panel {
 
 const panels: HTMLElement[] = [];
 const shown: Panel[] = [];
+/** Those that open by themselves. */
+const surprises: Panel[] = [];
 
 /** Seconds between two looks at whether an open panel still tells the truth. */
 const FRESH = 0.25;
@@ -142,6 +145,7 @@ export function makePanel(plan: PanelPlan): Panel {
     },
   };
   shown.push(panel);
+  if (uncalled) surprises.push(panel);
   return panel;
 }
 

@@ -12,7 +12,12 @@ const told = { yet: false };
 
 /** Says once in a visit what can be done there. */
 export function ajSoPode(): void {
-  if (told.yet || !visAtiva()) return;
+  if (!told.yet) ajPode();
+}
+
+/** Says it again: the Use action always answers. */
+export function ajPode(): void {
+  if (!visAtiva()) return;
   told.yet = true;
   const [first, last] = ajTemVideo()
     ? [', plantar, dar ração', ', pescar e ajudar nas obras']

@@ -43,8 +43,8 @@ function waterBed(i: number, j: number) {
   }
 }
 
-/** What a visitor does on a bed. */
-export function ajTile(i: number, j: number): void {
+/** What a visitor does on a bed; `none` answers where there is nothing for him to do. */
+export function ajTile(i: number, j: number, none = ajSoPode): void {
   const tile = getTile(i, j);
   const can = player.tool === 'regador';
   if (tile && isRipe(tile)) {
@@ -60,7 +60,7 @@ export function ajTile(i: number, j: number): void {
     else if (can) toast('Regue onde tem planta crescendo.');
     else toast(byVideo(`Para plantar para ${ajNick()}`));
   } else if (can) waterBed(i, j);
-  else ajSoPode();
+  else none();
 }
 
 // --- spots ---

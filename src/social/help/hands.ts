@@ -21,7 +21,7 @@ import { bedAsks, distTo, spotDist, type Target, USE_DIST } from '../../shell/co
 import { anelOk } from '../../shell/controls/use-rings';
 import { selectTool } from '../../shell/hotbar';
 import { visAtiva, visita } from '../visit/state';
-import { ajSoPode } from './arrival';
+import { ajPode, ajSoPode } from './arrival';
 import { ajAnel, ajObra, ajQuer, ajSemTem, ajSpot, ajTile } from './field';
 import { AJUDA } from './help';
 import { ajConsertoJan, ajTemVideo } from './offers';
@@ -152,8 +152,8 @@ const NOT_FOR_BEDS: Record<string, () => void> = {
   machado: () => toast('Chegue mais perto de uma árvore.'),
   picareta: () => toast('Chegue mais perto de uma pedra.'),
   vara: () => toast('Chegue perto do lago para pescar.'),
-  espada: ajSoPode,
-  martelo: ajSoPode,
+  espada: ajPode,
+  martelo: ajPode,
 };
 
 /** Says why nothing comes of it. */
@@ -162,12 +162,13 @@ function nothingNear() {
   const tile = getTile(i, j);
   const other = tile?.soil && !tile.crop && NOT_FOR_BEDS[player.tool];
   if (other) other();
-  else ajTile(i, j);
+  else ajTile(i, j, ajPode);
 }
 
 interactNear.wrap((inner) => () => {
   if (!visita.on) inner();
-  else if (game.state === 'playing' && !HELP.some((place) => place()?.use())) nothingNear();
+  else if (game.state !== 'playing' || HELP.some((place) => place()?.use())) return;
+  else if (!player.act) nothingNear();
 });
 
 nearVerb.wrap((inner) => () => {

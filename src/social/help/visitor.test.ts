@@ -149,6 +149,15 @@ test('beside an empty bed each tool asks for what it is for', () => {
   ]);
 });
 
+test('where there is nothing to do, a tap is told so once and the Use action each time', () => {
+  for (const tool of ['enxada', 'espada', 'sem_milho']) {
+    at(1.6, 3, tool);
+    act(findTarget({ x: 1.6, z: 4.8 }));
+    use(2);
+  }
+  expect(said).toEqual(Array(7).fill(expect.stringContaining('Na fazenda de Bento você pode')));
+});
+
 test('animals: what feed from help has brought stays for the owner', () => {
   const { id } = addBuilding('galinheiro', 20, 20);
   const early = addAnimal('galinha', 2, 2, true, id);

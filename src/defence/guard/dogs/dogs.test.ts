@@ -74,6 +74,7 @@ test('each free house takes one puppy, and a puppy grows by meat alone', () => {
   row?.buy(1);
   const [c] = caes as [Cao];
   expect([caes.length, free(), c.home]).toEqual([1, false, kennel.id]);
+  expect(row?.casa?.()).toBe(kennel.type); // the market leads there
 
   const use = () => useSpot(`cao:${kennel.id}`);
   use();

@@ -190,6 +190,7 @@ BUY.push({
   buy: () => caoNovo(casinhaLivre()),
   can: () => !!casinhaLivre(),
   lacks: () => 'Sem casinha',
+  casa: () => (casinhaLivre() ? null : KENNEL),
   lockLvl: () => (playerLevel() < CAO.lvl ? CAO.lvl : 0),
   lockTxt: () => `O cão de guarda libera no nível ${CAO.lvl}`,
 });
