@@ -8,12 +8,13 @@ import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { swordLock, swordMeans } from '../../farm/haunts/sword';
 import { inside, player, toPlayer } from '../../farm/player';
 
-/** Metres at which the sword looks for somebody, and within which it also looks behind. */
+/** Metres at which the sword looks for somebody. */
 const SEES = 9;
-const CLOSE = 3.2;
+/** How much more one counts whom no leap reaches. */
+const BEYOND = 2;
 /** How much better another must be to take the mark over. */
 const KEEPS = 1.35;
-/** From so near he leaps at whom he means, in metres. */
+/** From so near he leaps at whom he means, in metres, and turns to who stands behind him. */
 export const LEAP = 4.6;
 
 /** Whom the sword is aimed at. */
@@ -37,7 +38,8 @@ function scoreOf(s: Slime): number {
   const { pos, yaw } = player;
   const ahead =
     d < 0.1 ? 1 : (Math.sin(yaw) * (s.pos.x - pos.x) + Math.cos(yaw) * (s.pos.z - pos.z)) / d;
-  return ahead < -0.2 && d > CLOSE ? Infinity : d * (1.7 - 0.7 * ahead);
+  if (d > LEAP) return ahead < -0.2 ? Infinity : BEYOND * d * (1.7 - 0.7 * ahead);
+  return d * (1.7 - 0.7 * ahead);
 }
 
 /** The haunt to aim at now; the one aimed at stays unless another is plainly better. */

@@ -53,6 +53,12 @@ test('the sword means who stands ahead, and stays with him', () => {
   side.pos.x = 2;
   STEPS.combate?.(0.02);
   expect(combat.lock).toBe(ahead);
+  // a blow reaches who eats behind his back, not who is far ahead
+  ahead.pos.z = 6;
+  side.pos.x = 2.4;
+  side.pos.z = -2.8;
+  STEPS.combate?.(0.02);
+  expect(combat.lock).toBe(side);
   player.tool = 'enxada';
   STEPS.combate?.(0.02);
   expect(combat.lock).toBeNull();
