@@ -75,7 +75,7 @@ export const startOnline = hook(({ role, farm: sent, catchUp }: Entry): void => 
   }
   Object.assign(profile, { name: me.nick, ...(look && { look }) });
   applyLook();
-  player.tool = 'machado';
+  if (role !== 'host') player.tool = 'machado'; // his own farm knows what he held
   initDeer();
   game.state = 'playing';
   const menu = $('menu');

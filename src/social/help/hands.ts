@@ -17,7 +17,14 @@ import { spotKind } from '../../farm/use';
 import { act } from '../../shell/controls/act';
 import { aimTile, aimValue } from '../../shell/controls/field-aim';
 import { interactNear, nearVerb, USES } from '../../shell/controls/near';
-import { bedAsks, distTo, spotDist, type Target, USE_DIST } from '../../shell/controls/targets';
+import {
+  bedAsks,
+  distTo,
+  findTarget,
+  spotDist,
+  type Target,
+  USE_DIST,
+} from '../../shell/controls/targets';
 import { anelOk } from '../../shell/controls/use-rings';
 import { selectTool } from '../../shell/hotbar';
 import { visAtiva, visita } from '../visit/state';
@@ -40,6 +47,13 @@ act.wrap((inner) => (tg) => {
 
 // seeds for an empty bed come from a video, whatever he holds
 bedAsks.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile?.soil));
+
+// the hint promises nothing that only the app can do
+findTarget.wrap((inner) => (...at) => {
+  const tg = inner(...at);
+  const empty = visita.on && tg.kind === 'tile' && !getTile(tg.i, tg.j)?.crop;
+  return empty && !ajTemVideo() ? { ...tg, sub: '' } : tg;
+});
 
 function ajudaAct(tg: Target) {
   if (distTo(tg) > REACH) {
