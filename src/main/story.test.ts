@@ -85,13 +85,16 @@ async function use(id: string) {
   if (!person || !inTalk()) interactNear(); // many begin by themselves
 }
 
-/** Waits for a button, and presses it. */
+/** Waits for a button, and presses it. Who was greeted as he came presses Use again. */
 async function press(label: string) {
   const button = () =>
     [...document.querySelectorAll('button')].find(
       (b) => b.textContent?.includes(label) && !b.disabled && b.checkVisibility(),
     );
-  await until(() => !!button(), label);
+  await until(() => {
+    if (!button() && !inTalk() && game.state === 'playing') interactNear();
+    return !!button();
+  }, label);
   button()?.click();
 }
 
