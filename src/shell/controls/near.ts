@@ -169,6 +169,8 @@ function workOn<T extends Pos>(
   };
 }
 
+/** Metres from which a stroke leaps at somebody. */
+const LEAP = 4.6;
 /** Seconds after a stroke in which the next haunt may come near: until then the sword stays what it was. */
 const PAUSE = 0.8;
 /** When he was last told to strike, in seconds since the page was opened. */
@@ -179,9 +181,12 @@ export const strikesNow = () => {
   struck = clock();
 };
 
+/** Somebody is near enough for the sword. */
+export const inReach = () => !!foeNear(LEAP);
+
 /** The phone's button is the sword's now, not that of the coop beside which he fights. */
 export const fights = () =>
-  player.tool === 'espada' && !inside.indoors && (!!foeNear() || hasJustFought());
+  player.tool === 'espada' && !inside.indoors && (inReach() || hasJustFought());
 
 /** The phone's button strikes. */
 export function fight(): void {

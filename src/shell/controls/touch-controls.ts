@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
 import { ICONS } from '../../engine/icons/icons';
 import { initAudio } from '../../engine/sound/audio';
-import { attack, foeNear } from '../../farm/actions';
+import { attack } from '../../farm/actions';
 import { controls } from '../../farm/controls';
 import { inside, player } from '../../farm/player';
 import { cycleZoom } from '../camera';
@@ -12,7 +12,7 @@ import { LINE_ART } from '../hud-line-art';
 import { H2 } from '../layout';
 import { swordRelease } from './act';
 import { follow } from './fingers';
-import { doneWith, fight, fights, interactNear, nearVerb } from './near';
+import { doneWith, fight, fights, inReach, interactNear, nearVerb } from './near';
 import { closeWheel, wheelOn } from './tool-wheel';
 import { touch } from './touch';
 import { cameraArt, runArt, turnArt } from './touch-art';
@@ -217,7 +217,7 @@ export function updateTouch(): void {
   const verb = nearVerb();
   const icon = doneWith(verb);
   // the sword then only cuts the air
-  const idle = !verb || (verb === 'Atacar' && !foeNear());
+  const idle = !verb || (verb === 'Atacar' && !inReach());
   const now = `${verb}/${idle}/${icon}/${controls.run}`;
   if (now === shown) return;
   shown = now;
