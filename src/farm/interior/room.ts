@@ -80,6 +80,7 @@ export function furnish(): void {
   roomObs.push({ x0: PLAQUE_X - 0.85, x1: PLAQUE_X + 0.85, z0: -hd - 0.2, z1: -hd + 0.55 });
   const oven = plan.find(({ kind }) => kind === 'stove');
   if (oven) Object.assign(stovePos, { x: oven.x, z: oven.z });
+  const bed = plan.find(({ kind }) => kind === 'bed');
 
   roomSpots.length = 0;
   roomSpots.push(
@@ -105,6 +106,7 @@ export function furnish(): void {
       r: 1.5,
       label: 'Cama',
       sub: bedText,
+      ...(bed && { body: [1, 1.2, { x: bed.x, z: bed.z }] }),
     },
     {
       id: 'porta',

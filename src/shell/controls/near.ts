@@ -109,7 +109,8 @@ function whatWasMeant(bed: boolean): boolean {
     beside ??
     marked.find(atItsBuilding) ??
     (bed ? null : nearest(spots.filter(hasNoMark), spotDist, USE_DIST + STEPS));
-  const name = (meant?.label ?? '').replace(/ · .*|: .*| à venda$/, '').toLowerCase();
+  const label = meant?.id.startsWith('terreno:') ? 'placa' : (meant?.label ?? '');
+  const name = label.replace(/ · .*|: .*/, '').toLowerCase();
   if (name) toast(`Chegue mais perto d${oA(name)} ${name}.`);
   return !!name;
 }
