@@ -58,7 +58,10 @@ export const offMark = (mark: UsePoint) => toPlayer(mark) - mark.r - 0.3;
 
 /** From the camera he seems to stand on the mark as far as his body covers it: so many metres off. */
 const COVERS = 0.7;
-export const seemsOn = (mark: UsePoint) => offMark(mark) < COVERS;
+/** So near to the thing itself, in metres, he needs no mark: in the pen, before its trough. */
+const AT_IT = 1.6;
+export const seemsOn = (mark: UsePoint) =>
+  offMark(mark) < COVERS || toPlayer({ x: mark.fx, z: mark.fz }) < AT_IT;
 
 /** Whether the player stands on the mark from which a spot is used; without one he may stand anywhere. */
 export function usoNaMarca(id: string): boolean {

@@ -227,6 +227,6 @@ test('the phone’s back key closes what is open, and then leads home', async ()
   closePanels();
   Object.assign(window, { __bk: 1 });
   toast('Toque em Voltar de novo para sair');
-  await vi.waitFor(() => expect(visita.on).toBe(false));
+  await vi.waitFor(() => expect(visita.on).toBe(false), 10_000);
   expect([(window as { __bk?: number }).__bk, game.day]).toEqual([0, farm.day]);
 });

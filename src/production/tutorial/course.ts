@@ -68,7 +68,7 @@ export function tutGo(i: number): void {
 }
 
 /** So near, in metres, nobody has to be led to it. */
-const AT_DOOR = 5;
+const AT_DOOR = 3.5;
 
 function tutFinish() {
   tut.now = null;

@@ -161,6 +161,8 @@ export function updatePlacingHands(): void {
   if (!now.drag) {
     const follows = paints(now) && mouse.in;
     updatePlacing(follows ? groundPoint(mouse.x, mouse.y) : placingSpot());
+    // a stone that has just been laid is no mistake
+    if (paints(now) && !now.ok && now.laid === `${now.x},${now.z}`) now.ghost.group.visible = false;
   }
   label.hidden = !(now.ghost.group.visible && toScreen(now.x, 0, now.z).ok);
   if (!label.hidden) placeLabel(ghostBox(now));

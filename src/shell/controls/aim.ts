@@ -58,7 +58,7 @@ hiRing.visible = hiTile.visible = false;
 export function updateTarget(): void {
   hiRing.visible = hiTile.visible = false;
   if (game.state === 'playing' && touch.on && !placement.now) showAim();
-  const pointing = game.state === 'playing' && !touch.on && mouse.in;
+  const pointing = game.state === 'playing' && !touch.on && mouse.in && !placement.now;
   const pt = pointing && groundPoint(mouse.x, mouse.y);
   if (pt) showTarget(findTarget(pt, mouse.x, mouse.y));
   else showHint();
@@ -67,7 +67,7 @@ export function updateTarget(): void {
 function showTarget(tg: Target) {
   const near = distTo(tg) <= REACH;
   const bed = tg.kind === 'tile' ? tg : null;
-  if (bed && near && !placement.now) markTile(bed.i, bed.j, isTileTool(player.tool));
+  if (bed && near) markTile(bed.i, bed.j, isTileTool(player.tool));
   // where nothing can be done, coming closer doesn't help
   const closer = !near && (!bed || aimValue(bed.i, bed.j, player.tool) > 0);
   if (tg.r && !tg.rect) ringAround(tg, tg.r, near);
