@@ -106,7 +106,7 @@ export function furnish(): void {
       r: 1.5,
       label: 'Cama',
       sub: bedText,
-      ...(bed && { body: [1.4, 1.2, { x: bed.x, z: bed.z }] }),
+      ...(bed && { body: [1, 1.9, { x: bed.x, z: bed.z }] }),
     },
     {
       id: 'porta',
