@@ -85,6 +85,9 @@ export function updateAct(dt: number): void {
   if (player.act === act && done >= 1) player.act = null;
 }
 
+/** From so near a stroke leaps at somebody, in metres. */
+export const LEAP = 4.6;
+
 /** The foe near enough to draw the sword to it, or within so many metres. There are none indoors. */
 export const foeNear = (within = 3.4) =>
   inside.indoors ? null : nearestFoe(player.pos.x, player.pos.z, within);

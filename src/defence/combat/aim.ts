@@ -4,6 +4,7 @@ import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { gCone, ringGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
+import { LEAP } from '../../farm/actions';
 import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { swordLock, swordMeans } from '../../farm/haunts/sword';
 import { inside, player, toPlayer } from '../../farm/player';
@@ -14,8 +15,6 @@ const SEES = 9;
 const BEYOND = 2;
 /** How much better another must be to take the mark over. */
 const KEEPS = 1.35;
-/** From so near he leaps at whom he means, in metres, and turns to who stands behind him. */
-export const LEAP = 4.6;
 
 /** Whom the sword is aimed at. */
 export const combat = { lock: null as Slime | null };

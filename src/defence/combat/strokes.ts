@@ -9,12 +9,12 @@ import { STEPS } from '../../engine/core/steps';
 import { burst } from '../../engine/effects/particles';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
-import { startAct, strike } from '../../farm/actions';
+import { LEAP, startAct, strike } from '../../farm/actions';
 import { alive } from '../../farm/haunts/haunt';
 import { inside, player, toPlayer } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { swordPress, swordRelease } from '../../shell/controls/act';
-import { aimSword, combat, LEAP, swordOn } from './aim';
+import { aimSword, combat, swordOn } from './aim';
 import { fadeTrails, leaveTrail } from './trails';
 
 /** The longest pause between two strokes of a row, in seconds. */

@@ -8,7 +8,7 @@ import { TILE } from '../../engine/world/landmarks';
 import { rockAt } from '../../engine/world/rocks';
 import { type Spot, spots } from '../../engine/world/spots';
 import { treeAt } from '../../engine/world/trees';
-import { faceTo, foeNear } from '../../farm/actions';
+import { faceTo, foeNear, LEAP } from '../../farm/actions';
 import { getTile, isRipe } from '../../farm/beds';
 import { buildingOf } from '../../farm/buildings';
 import { footprint } from '../../farm/catalogue';
@@ -85,11 +85,7 @@ function atItsBuilding({ id }: Spot): boolean {
 
 /** The thing on whose mark he seems to stand. */
 const atMark = () =>
-  nearest(
-    spots.filter((s) => s.u && !s.semPerto && seemsOn(s.u)),
-    spotDist,
-    99,
-  );
+  nearest(spots, (s) => (s.u && !s.semPerto && seemsOn(s.u) ? spotDist(s) : Infinity));
 
 /** Uses or speaks of what the farmer probably meant when nothing here is of use; true when it did. */
 function whatWasMeant(bed: boolean): boolean {
@@ -170,8 +166,6 @@ function workOn<T extends Pos>(
   };
 }
 
-/** Metres from which a stroke leaps at somebody. */
-const LEAP = 4.6;
 /** Seconds after a stroke in which the next haunt may come near: until then the sword stays what it was. */
 const PAUSE = 0.8;
 /** When he was last told to strike, in seconds since the page was opened. */
