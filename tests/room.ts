@@ -4,6 +4,10 @@ import '../src/engine/page/tokens.css';
 import '../src/engine/page/base.css';
 import page from '../index.html?raw';
 
+// Files follow each other in one browser: the account or farm that one leaves isn't the next one's.
+localStorage.clear();
+sessionStorage.clear();
+
 const { body } = new DOMParser().parseFromString(page, 'text/html');
 for (const script of body.querySelectorAll('script')) script.remove();
 document.body.append(...body.children);
