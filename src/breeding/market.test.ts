@@ -95,18 +95,32 @@ test('a male moves in at once, and is sold to farms of level 15', () => {
   ]);
 });
 
+/** Opens the market at an animal. */
+function choose(icon: string) {
+  openShop('buy');
+  showShop('buy', 'animais');
+  while (!$('shop')?.querySelector(`[data-card="${at(icon)}"]`)) {
+    $('shop')?.querySelector<HTMLElement>('[aria-label="Próxima página"]')?.click();
+  }
+  $('shop')
+    ?.querySelector<HTMLElement>(`[data-card="${at(icon)}"]`)
+    ?.click();
+}
+
+test('who buys by quick presses stays in the market when the house is full', () => {
+  house('coelheira', 'coelho', 'f');
+  choose('coelho');
+  const button = () => $('shop')?.querySelector<HTMLElement>('.side .btn.go');
+  for (let k = 0; k < 9; k++) button()?.click();
+  expect([button()?.textContent?.trim(), $('shop')?.hidden]).toEqual([
+    'Construir coelheira',
+    false,
+  ]);
+  closePanels();
+});
+
 test('the market leads to the house that is missing, and to salt', () => {
   house('estabulo', 'vaca', 'ffffm');
-  const choose = (icon: string) => {
-    openShop('buy');
-    showShop('buy', 'animais');
-    while (!$('shop')?.querySelector(`[data-card="${at(icon)}"]`)) {
-      $('shop')?.querySelector<HTMLElement>('[aria-label="Próxima página"]')?.click();
-    }
-    $('shop')
-      ?.querySelector<HTMLElement>(`[data-card="${at(icon)}"]`)
-      ?.click();
-  };
   choose('vaca');
   $('shop')?.querySelector<HTMLElement>('[data-mbsal]')?.click();
   expect($('shop')?.querySelector('.side h3')?.textContent).toBe('Sal mineral');

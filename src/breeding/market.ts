@@ -1,5 +1,6 @@
 import './market.css';
 import { html, nothing } from 'lit-html';
+import { now } from '../engine/core/later';
 import { count, named, oA, um } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
 import { freeRoom } from '../farm/animals/homes';
@@ -158,11 +159,22 @@ const lacks = (i: number) => {
   return row && !lockLvl(row) ? row.casa?.() : null;
 };
 
+/** What the large button offered last, and when buying the last place away turned it into this one. */
+const offered = { i: -1, home: null as string | null, turned: Number.NEGATIVE_INFINITY };
+/** Seconds in which a press is still meant for "Comprar". */
+const STILL_BUYS = 0.6;
+
 buyButton.wrap((inner) => (i, n, redraw) => {
-  const home = lacks(i);
+  const home = lacks(i) ?? null;
+  if (offered.i !== i) offered.turned = Number.NEGATIVE_INFINITY;
+  else if (home && !offered.home) offered.turned = now();
+  Object.assign(offered, { i, home });
   if (!home) return inner(i, n, redraw);
+  const build = () => {
+    if (now() - offered.turned > STILL_BUYS) goBuild(home);
+  };
   return html`
-    <button class="btn go" data-mbcasa=${home} @click=${() => goBuild(home)}>
+    <button class="btn go" data-mbcasa=${home} @click=${build}>
       ${ico('martelo', 's')} Construir ${houseName(home)}
     </button>
   `;

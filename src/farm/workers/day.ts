@@ -3,9 +3,8 @@ import { hook } from '../../engine/core/hook';
 import { damp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
-import { frontPt } from '../../engine/world/landmarks';
+import { gateOf } from '../building/pen';
 import { type Building, buildings } from '../buildings';
-import { dims } from '../catalogue';
 import { hourNow, isNight } from '../clock';
 import { navFree } from '../nav/grid';
 import { navGo } from '../nav/walk';
@@ -190,9 +189,6 @@ function findWork(w: Worker, dt: number, house: Building) {
   const pen = beside && buildings.includes(beside) ? beside : null;
   idleNear(w, pen ? gateOf(pen) : doorOf(house), dt);
 }
-
-/** Before the opening of a pen. */
-const gateOf = ({ type, x, z, rot }: Building) => frontPt(x, z, rot, dims(type).d / 2 + 1.4);
 
 /** Strolls around a place. */
 export function idleNear(w: Worker, place: Pos, dt: number): void {

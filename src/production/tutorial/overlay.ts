@@ -8,6 +8,7 @@ import { ico } from '../../engine/icons/icons';
 import { bold } from '../../engine/page/bold';
 import { stand } from '../../engine/page/says';
 import { navTarget } from '../../engine/world/gates';
+import { wayOut } from '../../farm/building/pen';
 import { player } from '../../farm/player';
 import { listenKeys, nameOf } from '../../shell/controls/keys';
 import { edgeMargins } from '../../shell/edge-arrow';
@@ -384,11 +385,11 @@ function besides(taken: Box | null, w: number): Place {
 
 // --- into the world ---
 
-/** Marks places on the farm, by the gate if there is a fence between, and says where they are. */
+/** Marks places on the farm, by the opening if there is a fence between, and says where they are. */
 function pointThere(marks: TutMark[], dt: number) {
   const [first] = marks;
   if (first) {
-    const { x, z } = navTarget(player.pos, first.x, first.z);
+    const { x, z } = wayOut(player.pos, first) ?? navTarget(player.pos, first.x, first.z);
     if (Math.hypot(x - first.x, z - first.z) > 1) marks.unshift({ x, z, r: 1.5, h: 2.6 });
   }
   tutMarksUpdate(marks, arrowHeight);

@@ -476,8 +476,8 @@ export const TUT_STEPS: readonly TutStep[] = [
     text: () =>
       hauntsOut().length
         ? say(
-            'Com a espada, chegue perto do espantalho marcado em <b>vermelho</b> e clique nele (ou aperte <b>Espaço</b>)',
-            'Com a espada, chegue perto do espantalho marcado em <b>vermelho</b> e aperte <b>Atacar</b>',
+            'Com a espada, chegue perto do espantalho: quando a marca ficar <b>vermelha</b>, clique nele (ou aperte <b>Espaço</b>)',
+            'Com a espada, chegue perto do espantalho: quando a marca ficar <b>vermelha</b>, aperte <b>Atacar</b>',
           )()
         : 'As assombrações estão chegando… fique perto da horta!',
     enter: from(scared),

@@ -28,6 +28,7 @@ import {
   treeTarget,
   USE_DIST,
 } from './targets';
+import { touch } from './touch';
 
 /**
  * One thing that the Use action can turn to. Its verb stands on the phone's button: null for
@@ -87,6 +88,14 @@ function atItsBuilding({ id }: Spot): boolean {
 const atMark = () =>
   nearest(spots, (s) => (s.u && !s.semPerto && seemsOn(s.u) ? spotDist(s) : Infinity));
 
+/** What the tool in hand is for, a step too far away. */
+function workAhead(): string {
+  const { tool, pos } = player;
+  const within = REACH + STEPS;
+  if (tool === 'machado' && treeAt(pos.x, pos.z, within)) return 'árvore';
+  return tool === 'picareta' && rockAt(pos.x, pos.z, within) ? 'pedra' : '';
+}
+
 /** Uses or speaks of what the farmer probably meant when nothing here is of use; true when it did. */
 function whatWasMeant(bed: boolean): boolean {
   const spot = atMark();
@@ -99,6 +108,7 @@ function whatWasMeant(bed: boolean): boolean {
     useSpot(site.id); // it says what it lacks
     return true;
   }
+  if (touch.on && player.tool === 'espada') return false; // the button said "Atacar"
   const marked = spots.filter((s) => s.u && !s.semPerto);
   const beside = nearest(marked, ({ u }) => (u ? offMark(u) : 99), A_STEP);
   const meant =
@@ -106,7 +116,7 @@ function whatWasMeant(bed: boolean): boolean {
     marked.find(atItsBuilding) ??
     (bed ? null : nearest(spots.filter(hasNoMark), spotDist, USE_DIST + STEPS));
   const label = meant?.id.startsWith('terreno:') ? 'placa' : (meant?.label ?? '');
-  const name = label.replace(/ · .*|: .*/, '').toLowerCase();
+  const name = workAhead() || label.replace(/ · .*|: .*/, '').toLowerCase();
   if (name) toast(`Chegue mais perto d${oA(name)} ${name}.`);
   return !!name;
 }

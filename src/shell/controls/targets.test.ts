@@ -246,6 +246,10 @@ test('who finds nothing to do is told of the thing one step away', () => {
   player.pos.z = -0.5; // at the pen's back fence
   interactNear();
   expect(said.at(-1)).toBe('Chegue mais perto do cocho do galinheiro.');
+  player.tool = 'machado';
+  trees.push(tree(-2.6, -2.5));
+  interactNear();
+  expect(said.at(-1)).toBe('Chegue mais perto da árvore.'); // what he holds is for that
   buildings.length = 0;
 
   spots.push(spot('porta_velha', 30, 3, { label: 'Porta velha' }));
