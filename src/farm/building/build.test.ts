@@ -19,6 +19,7 @@ import { useSpot } from '../use';
 import { addBuilding, buildingsSection, clearBuildings, relocateBuilding } from './building';
 import './fixtures';
 import { pathsSection } from './path';
+import { wayOut } from './pen';
 import {
   confirmPlacing,
   dragPlacing,
@@ -80,6 +81,14 @@ test('a scarecrow may stand closer to others than a coop, and a path even before
   expect(placeCheck('espantalho', 3.1, 2)).toBeNull();
   expect(placeCheck('caminho', -6.4, -3.2)).toBeNull();
   expect(gates.length).toBeGreaterThan(0);
+});
+
+test('out of a pen one is led by its opening, whichever way it faces', () => {
+  addBuilding('galinheiro', 0, 2, 1);
+  const pen = { x: 0, z: 2 };
+  const out = wayOut(pen, { x: -9, z: 2 });
+  expect([Math.round(out?.x ?? 0), Math.round(out?.z ?? 0)]).toEqual([3, 2]);
+  expect([wayOut(pen, { x: 0.5, z: 2 }), wayOut({ x: 9, z: 2 }, pen)]).toEqual([null, null]);
 });
 
 test('a coop from the catalogue to its hens: marked, brought, built', () => {

@@ -114,8 +114,8 @@ export const TUT_STEPS: readonly TutStep[] = [
     title: 'Are 2 quadrados de terra',
     tool: item('enxada', 'Pegue a enxada', 'na <b>enxada</b>'),
     text: say(
-      'Ande com <b>W A S D</b> (ou as setas) até o quadrado amarelo e clique nele',
-      'Ande até o quadrado amarelo e aperte <b>Arar</b> (ou toque nele)',
+      'Ande com <b>W A S D</b> (ou as setas) até o quadrado amarelo. Lá, clique nele',
+      'Ande até o quadrado amarelo. Lá, aperte <b>Arar</b> (ou toque nele)',
     ),
     progress: () => [tilled(), BEDS],
     done: () => tilled() >= BEDS,
