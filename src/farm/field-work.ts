@@ -38,9 +38,11 @@ const UNDO_TIME = 3;
 
 // --- what speaks against it, as the player reads it; nothing when it can be done ---
 
+const GROWS = 'Tem uma planta crescendo aqui.';
+
 function whyNotTill(i: number, j: number): string | undefined {
   const tile = getTile(i, j);
-  if (tile?.soil) return tile.crop ? 'Tem uma planta crescendo aqui.' : undefined;
+  if (tile?.soil) return tile.crop ? GROWS : undefined;
   const block = tillBlock(i, j);
   if (block) return `${block}.`;
   if (soilCount() < game.plotsMax) return undefined;
@@ -85,6 +87,7 @@ function whyNotUse(item: string, i: number, j: number): string | undefined {
   if (item === 'regador') return whyNotWater(tile);
   if (item === 'adubo') return whyNotFertilise(tile);
   if (item === 'machado') {
+    if (tile?.crop) return GROWS;
     return `Use o machado nas árvores. Para a horta, pegue a enxada${keyOf('enxada')}.`;
   }
   return undefined;

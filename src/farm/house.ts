@@ -192,8 +192,10 @@ export const houseBody = hook(() => ({
   wants: false,
 }));
 
-SPOT_KINDS.casa = { use: casaEntra, verb: 'Entrar' };
+const offMark = () => !usoNaMarca('casa');
+SPOT_KINDS.casa = { use: casaEntra, verb: 'Entrar', offMark };
 SPOT_KINDS.casainfo = {
+  offMark: () => houseBody().verb === 'Entrar' && offMark(),
   use: () => houseBody().use(),
   get verb() {
     return houseBody().verb;

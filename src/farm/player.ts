@@ -4,6 +4,7 @@ import { real } from '../engine/core/outside';
 import type { Pos } from '../engine/core/points';
 import { section } from '../engine/core/section';
 import type { FarmerRig } from '../engine/models/rigs';
+import { TILE } from '../engine/world/landmarks';
 import type { Place } from './place';
 
 /** A timed use of a tool. */
@@ -50,6 +51,8 @@ export const player = {
 
 /** How far the farmer reaches, in metres. */
 export const REACH = 2.6;
+/** How far the middle of a bed lies that he works on: its edge counts as reached. */
+export const BED_REACH = REACH + TILE / 2;
 
 /** Where he is when he is not on the farm. */
 export const inside = {

@@ -26,6 +26,8 @@ export interface SpotKind {
   body?: Body;
   /** it stands among the beds and is used from one point before it: half its width, in metres */
   half?: number;
+  /** it is used from a mark on which he doesn't stand: a press says so, however far away he is */
+  offMark?(ref: string): boolean;
   /** a ring on the ground shows it to whoever comes near */
   ring?: boolean;
 }
@@ -41,6 +43,7 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
       else toast('Para comprar, fique na marca em frente à placa.');
     },
     verb: 'Terreno',
+    offMark: (cell) => !usoNaMarca(`terreno:${cell}`),
     body: [0.7, 1.9],
   },
 };

@@ -16,4 +16,5 @@ import './stations/buildings';
 import './stations/kitchen-cook';
 import './stations/panel';
 import './tutorial/course';
+import './tutorial/meant';
 import './kitchen';

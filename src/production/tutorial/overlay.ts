@@ -9,6 +9,7 @@ import { bold } from '../../engine/page/bold';
 import { stand } from '../../engine/page/says';
 import { navTarget } from '../../engine/world/gates';
 import { wayOut } from '../../farm/building/pen';
+import { swordLock } from '../../farm/haunts/sword';
 import { player } from '../../farm/player';
 import { listenKeys, nameOf } from '../../shell/controls/keys';
 import { edgeMargins } from '../../shell/edge-arrow';
@@ -18,6 +19,7 @@ import { forHands } from '../../shell/words';
 import { type TutPhase, tutBtn, tutPhase, tutRun, tutStep } from './course';
 import { arrowHeight, isSeen, uncover } from './covered';
 import { tutMarksUpdate } from './marks';
+import { meant } from './meant';
 import { TUT_STEPS } from './steps';
 import type { TutMark, TutStep } from './tut';
 
@@ -96,6 +98,7 @@ export function tutFrame(dt: number): void {
   place(ring, hole);
   const taken = union(point(step, phase, hole), target?.closest('.btile'));
   drawCard(step, phase, taken, isNew);
+  card.classList.toggle('thin', phase === 'world' && coversFoe());
   pointThere(phase === 'world' ? (step.marks?.() ?? []) : [], dt);
 }
 
@@ -106,6 +109,7 @@ function leave() {
   for (const control of document.querySelectorAll('[data-tut-lock]')) {
     control.removeAttribute('data-tut-lock');
   }
+  meant.marks = [];
   tutMarksUpdate([]);
   uncover([], 0);
 }
@@ -261,6 +265,15 @@ function point({ spot }: TutStep, phase: TutPhase, hole: Box | null): Box | null
 
 // --- the card ---
 
+/** Whom the farmer should strike stands behind it. */
+function coversFoe(): boolean {
+  const foe = swordLock();
+  if (!foe || card.hidden) return false;
+  const { x, y } = toScreen(foe.pos.x, 1, foe.pos.z);
+  const { left, right, top, bottom } = card.getBoundingClientRect();
+  return x > left - ARROW && x < right + ARROW && y > top - ARROW && y < bottom + ARROW;
+}
+
 function content(step: TutStep, phase: TutPhase) {
   const { dialog, n, tool, progress } = step;
   const out = phase === 'indoors';
@@ -388,10 +401,11 @@ function besides(taken: Box | null, w: number): Place {
 /** Marks places on the farm, by the opening if there is a fence between, and says where they are. */
 function pointThere(marks: TutMark[], dt: number) {
   const [first] = marks;
-  if (first) {
+  if (first && !first.comes) {
     const { x, z } = wayOut(player.pos, first) ?? navTarget(player.pos, first.x, first.z);
     if (Math.hypot(x - first.x, z - first.z) > 1) marks.unshift({ x, z, r: 1.5, h: 2.6 });
   }
+  meant.marks = marks;
   tutMarksUpdate(marks, arrowHeight);
   uncover(marks, dt);
   pointOff(marks[0]);

@@ -12,6 +12,7 @@ import { isNight } from '../../farm/clock';
 import { swordLock } from '../../farm/haunts/sword';
 import { calmMode, hauntsOut } from '../../farm/night';
 import { player } from '../../farm/player';
+import { spotTarget, treeTarget } from '../../shell/controls/targets';
 import { H2L } from '../../shell/market/cards';
 import { BUY } from '../../shell/market/goods';
 import { shopView, showShop } from '../../shell/market/market';
@@ -80,7 +81,7 @@ function atSpot(id: string, r: number, h: number): TutMark[] {
   const spot = spotOf(id);
   if (!spot) return [];
   const { x, z } = spot.u ?? spot;
-  return [{ x, z, r: spot.u ? 1.1 : r, h }];
+  return [{ x, z, r: spot.u ? 1.1 : r, h, means: spotTarget(spot) }];
 }
 const atWell = () => atSpot('poco', 1.7, 3.2);
 const planned = () => !!coopSite() || !!coop();
@@ -131,7 +132,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     title: 'Plante nos 2 canteiros',
     tool: seeds('Pegue as sementes'),
     text: say(
-      'Clique na terra arada que está marcada',
+      'Chegue perto da terra arada que está marcada e clique nela',
       'Chegue perto da terra arada e aperte <b>Plantar</b> (ou toque nela)',
     ),
     progress: () => [sown(), BEDS],
@@ -148,7 +149,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     text: () =>
       bag.water
         ? say(
-            'Clique nas plantas marcadas. Elas só crescem na terra <b>molhada</b> (escura)',
+            'Chegue perto das plantas e clique nelas. Elas só crescem na terra <b>molhada</b> (escura)',
             'Chegue perto e aperte <b>Regar</b>. As plantas só crescem na terra <b>molhada</b> (escura)',
           )()
         : 'O regador secou. Vá até o <b>poço</b> para encher.',
@@ -243,7 +244,8 @@ export const TUT_STEPS: readonly TutStep[] = [
     back: () => (planned() ? null : 'build'),
     marks: () => {
       const tree = tutTree();
-      return tree ? [{ x: tree.x, z: tree.z, r: 1.3, h: 3.4 * tree.s + 1 }] : [];
+      if (!tree) return [];
+      return [{ x: tree.x, z: tree.z, r: 1.3, h: 3.4 * tree.s + 1, means: treeTarget(tree) }];
     },
   },
   {
@@ -275,7 +277,8 @@ export const TUT_STEPS: readonly TutStep[] = [
     marks: () => {
       const site = coopSite();
       if (site?.work) return nearest(crops()).map(bedMark); // who stood there would stand in the pen
-      return site ? [{ x: site.x, z: site.z, r: 2.8, h: 2.8 }] : [];
+      const spot = site && spotOf(`obra:${site.id}`);
+      return spot ? [{ x: site.x, z: site.z, r: 2.8, h: 2.8, means: spotTarget(spot) }] : [];
     },
   },
   {
@@ -302,7 +305,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     text: () =>
       crops().some(isRipe)
         ? say(
-            'Clique nas plantas prontas: são as que estão pulando',
+            'As plantas prontas estão pulando. Chegue perto e clique nelas',
             'Chegue perto das plantas que estão pulando e aperte <b>Colher</b>',
           )()
         : `${growthLeft() === 1 ? 'Falta' : 'Faltam uns'} <b>${plural(growthLeft(), 'segundo', 'segundos')}</b>. As plantas prontas começam a pular`,
@@ -314,7 +317,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     },
     marks: () => {
       const ripe = crops().filter(isRipe);
-      return nearest(ripe.length ? ripe : crops()).map(bedMark);
+      return nearest(ripe.length ? ripe : crops()).map((t) => ({ ...bedMark(t), bare: true }));
     },
   },
   {
@@ -449,7 +452,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     title: 'Plante de novo',
     tool: seeds('Plante de novo'),
     text: say(
-      'Volte para a horta seguindo a seta e clique nos canteiros vazios',
+      'Volte para a horta seguindo a seta, até perto dos canteiros vazios. Lá, clique neles',
       'Volte para a horta seguindo a seta e aperte <b>Plantar</b> perto dos canteiros vazios',
     ),
     progress: () => [crops().length, BEDS],
@@ -485,7 +488,13 @@ export const TUT_STEPS: readonly TutStep[] = [
     done: () => scared() - run().base >= FIRST_NIGHT || !isNight() || calmMode(),
     marks: () => {
       if (swordLock()) return []; // the sword marks him itself, in red
-      const haunts = nearest(hauntsOut(), 2).map(({ x, z }) => ({ x, z, r: 0.9, h: 2.1 }));
+      const haunts = nearest(hauntsOut(), 2).map(({ x, z }) => ({
+        x,
+        z,
+        r: 0.9,
+        h: 2.1,
+        comes: true as const,
+      }));
       return haunts.length ? haunts : nearest(crops()).map(bedMark);
     },
   },

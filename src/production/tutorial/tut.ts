@@ -1,5 +1,6 @@
 import type { Tree } from '../../engine/world/trees';
 import { tutorialOn } from '../../farm/page';
+import type { Target } from '../../shell/controls/targets';
 
 /** A place in the world that the tutorial points at. */
 export interface TutMark {
@@ -9,6 +10,12 @@ export interface TutMark {
   r?: number;
   /** height of the arrow over it */
   h: number;
+  /** what a press on its circle is meant for; without it, that one should go there */
+  means?: Target | undefined;
+  /** it comes by itself: no way leads there */
+  comes?: true;
+  /** one looks at what stands there: no arrow hangs lower than that */
+  bare?: true;
 }
 
 /** What must be in the hand, by its item's key. */

@@ -3,9 +3,10 @@ import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
 import { camera, toScreen } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
+import { TILE } from '../../engine/world/landmarks';
 import { trees } from '../../engine/world/trees';
 import { bag, newBag } from '../../farm/bag';
-import { clearTiles, getTile, layBed, removeCrop } from '../../farm/beds';
+import { clearTiles, getTile, layBed, removeCrop, tileIJ } from '../../farm/beds';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
 import { cancelPlacing, placement, startPlacing, updatePlacing } from '../../farm/building/placing';
 import { placeCheck } from '../../farm/building/rules';
@@ -14,9 +15,12 @@ import { DAY_LEN } from '../../farm/clock';
 import { toast, tutorialOn } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { glance } from '../../shell/camera';
+import { act } from '../../shell/controls/act';
+import { usoFrame } from '../../shell/controls/use-points';
 import { buildHotbar, hotbar, loadHotbar, selectTool } from '../../shell/hotbar';
 import { profile } from '../../shell/profile/profile';
 import { tutBegin, tutBtn, tutGo, tutRun, tutStep } from './course';
+import { meant } from './meant';
 import { tutFrame } from './overlay';
 import { TUT_STEPS } from './steps';
 
@@ -157,6 +161,27 @@ test('what is asked for stays within reach', () => {
   updatePlacing(green ?? null);
   expect([placement.now?.ok, tutStep()?.marks?.()]).toEqual([true, []]);
   cancelPlacing();
+});
+
+test('a press on a circle is for what it marks, and digs no bed there', () => {
+  const said: string[] = [];
+  const end = toast.replace((text) => void said.push(text));
+  addBuilding('galinheiro', 4, 4);
+  tutBegin(true);
+  at('feed');
+  player.tool = 'enxada';
+  player.pos.set(-5, 0, 0);
+  for (const there of [false, true]) {
+    usoFrame(1);
+    tutFrame(0.1);
+    const [{ x, z } = { x: 99, z: 99 }] = meant.marks;
+    if (there) player.pos.set(x, 0, z);
+    const { i, j } = tileIJ(x, z);
+    act({ kind: 'tile', i, j, s: 'ground', x: i * TILE, z: j * TILE });
+    expect(getTile(i, j)?.soil).toBeFalsy();
+  }
+  expect(said).toEqual(['Chegue mais perto.', 'Ainda não tem animal aqui. Compre no mercado.']);
+  end();
 });
 
 test('an arrow and the camera lead to a bed that a button covers, and never to the button', async () => {

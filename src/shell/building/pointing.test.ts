@@ -4,13 +4,17 @@ import { leaveFarm } from '../../engine/core/later';
 import { $, view } from '../../engine/core/page';
 import { camera, toScreen } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
+import { WELL } from '../../engine/world/landmarks';
 import { trees } from '../../engine/world/trees';
 import { addAnimal, removeAnimal } from '../../farm/animals/animals';
 import { waiting } from '../../farm/animals/homes';
+import { clearTiles, layBed, tileIJ } from '../../farm/beds';
 import { startArrange } from '../../farm/building/arrange';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
 import '../../farm/building/fixtures';
 import { cancelPlacing, startPlacing, updatePlacing } from '../../farm/building/placing';
+import { player } from '../../farm/player';
+import { act } from '../controls/act';
 import { findTarget, groundPoint } from '../controls/targets';
 import '../household/animals';
 import './arrange-hands';
@@ -41,6 +45,38 @@ test('who points at a trough means it, unless the hen before it has laid', () =>
   hen.ready = true;
   expect(findTarget(feeder).kind).toBe('animal');
   removeAnimal(hen);
+});
+
+test('an egg is taken over the fence of its pen, from wherever one stands there', () => {
+  Object.assign(game, { state: 'playing' });
+  Object.assign(player, { tool: 'enxada', act: null });
+  const { id } = addBuilding('galinheiro', 0, 4);
+  const hen = addAnimal('galinha', 0, 3, false, id);
+  for (const [z, taken] of [
+    [8.5, false],
+    [6.6, true],
+  ] as const) {
+    hen.ready = true;
+    player.pos.set(0, 0, z);
+    act(findTarget(hen.pos));
+    expect([z, !hen.ready]).toEqual([z, taken]);
+  }
+  removeAnimal(hen);
+});
+
+test('a bed beside the well is meant, and the well by its wall and roof', () => {
+  const at = { i: 0, j: 0 };
+  const { x, z } = WELL;
+  for (const [dx, dz] of [
+    [1.5, 0],
+    [0, 1.5],
+  ] as const) {
+    Object.assign(at, tileIJ(x + dx, z + dz));
+    expect(findTarget({ x: x + dx, z: z + dz }).kind).toBe('spot');
+    layBed(at.i, at.j);
+    expect(findTarget({ x: x + dx, z: z + dz }).kind).toBe('tile');
+  }
+  clearTiles();
 });
 
 test('a house is meant by its roof too, which hides the ground behind it', () => {

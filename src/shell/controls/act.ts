@@ -11,7 +11,7 @@ import { player, REACH } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { useAxe, usePickaxe } from '../../farm/woodwork';
 import { inTurn } from './in-turn';
-import { distTo, type Target, type TargetKinds } from './targets';
+import { distTo, isOffMark, type Target, type TargetKinds } from './targets';
 
 /** What a click on one kind of target does. */
 interface Press<T> {
@@ -73,7 +73,7 @@ export const act = hook((tg: Target): void => {
   const press = PRESSES[tg.kind] as Press<Target> | undefined;
   if (!press || game.state !== 'playing' || player.act) return;
   const { tool, run } = press;
-  const far = press.far || (press.shared && netMode() === 'guest');
+  const far = press.far || isOffMark(tg) || (press.shared && netMode() === 'guest');
   if (!far && distTo(tg) > REACH) toast(whyFar(tg));
   else if (holds(tool)) run(tg);
 });

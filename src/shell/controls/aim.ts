@@ -18,7 +18,7 @@ import { isTileTool } from '../hotbar';
 import { forHands } from '../words';
 import { aimTile, aimValue } from './field-aim';
 import { nearVerb } from './near';
-import { distTo, findTarget, groundPoint, type Target } from './targets';
+import { distTo, findTarget, groundPoint, isOffMark, type Target } from './targets';
 import { touch } from './touch';
 
 /** Where the pointer is, in window pixels, and whether it points at the world. */
@@ -69,7 +69,7 @@ function showTarget(tg: Target) {
   const bed = tg.kind === 'tile' ? tg : null;
   if (bed && near) markTile(bed.i, bed.j, isTileTool(player.tool));
   // where nothing can be done, coming closer doesn't help
-  const closer = !near && (!bed || aimValue(bed.i, bed.j, player.tool) > 0);
+  const closer = !near && !isOffMark(tg) && (!bed || aimValue(bed.i, bed.j, player.tool) > 0);
   if (tg.r && !tg.rect) ringAround(tg, tg.r, near);
   showHint(tg.label, closer ? 'Chegue mais perto' : tg.sub);
 }

@@ -1,7 +1,7 @@
 import { now as clock, whenLeaving } from '../../engine/core/later';
 import { IMPACT } from '../../farm/actions';
 import { netMode } from '../../farm/deed';
-import { besidePlayer, inside, player, REACH } from '../../farm/player';
+import { BED_REACH, besidePlayer, inside, player } from '../../farm/player';
 
 type At = { x: number; z: number } | undefined;
 
@@ -40,7 +40,7 @@ export function inTurn(deed: () => void, at?: At, isBed = false): void {
   const { act, tool } = player;
   if (act && samePlace(at, now?.at) && act.t < act.dur * IMPACT) return;
   if (!act && at && unanswered() && samePlace(at, now?.at)) return;
-  const bed = isBed && at ? { tool, near: besidePlayer(at) <= REACH } : null;
+  const bed = isBed && at ? { tool, near: besidePlayer(at) <= BED_REACH } : null;
   if (!bed || next.some((wish) => wish.bed?.tool !== tool)) next.length = 0;
   if (next.length === ROW || next.some((wish) => samePlace(at, wish.at))) return;
   next.push({ deed, at, place: inside.place, bed });
@@ -54,7 +54,7 @@ whenLeaving(() => {
 
 function stillWanted({ at, place, bed }: Wish): boolean {
   if (place !== inside.place) return false;
-  const left = bed?.near && at && besidePlayer(at) > REACH;
+  const left = bed?.near && at && besidePlayer(at) > BED_REACH;
   return !bed || (bed.tool === player.tool && !left);
 }
 

@@ -230,7 +230,7 @@ test('quick clicks along a row of beds leave none out, until he wants something 
   player.tool = 'regador';
   expect(work()).toBe('0');
   row();
-  player.pos.x = 4;
+  player.pos.x = 5;
   expect(work()).toBe('0 2'); // the others lie too far behind him
 
   // a guest's arms begin to move when the host has answered, and only then does he take the next

@@ -10,7 +10,7 @@ import { type Spot, spots } from '../../engine/world/spots';
 import { treeAt } from '../../engine/world/trees';
 import { faceTo, foeNear, LEAP } from '../../farm/actions';
 import { getTile, isRipe } from '../../farm/beds';
-import { buildingOf } from '../../farm/buildings';
+import { type Building, buildingOf } from '../../farm/buildings';
 import { footprint } from '../../farm/catalogue';
 import { seen, useOnTile } from '../../farm/field-work';
 import { toast } from '../../farm/page';
@@ -75,13 +75,17 @@ const A_STEP = 1;
 const STEPS = 1.2;
 const hasNoMark = ({ id, u, semPerto }: Spot) => !u && !semPerto && !/^(viz|vnpc):/.test(id);
 
-/** He stands at the building that it belongs to, though on another side. */
-function atItsBuilding({ id }: Spot): boolean {
-  const b = buildingOf(Number(id.split(':')[1]));
-  if (!b) return false;
+/** He stands at a building, on whichever side. */
+export function isAt(b: Building): boolean {
   const { x0, x1, z0, z1 } = footprint(b.type, b.x, b.z, b.rot);
   const { x, z } = player.pos;
   return Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1)) < A_STEP;
+}
+
+/** He stands at the building that it belongs to. */
+function atItsBuilding({ id }: Spot): boolean {
+  const b = buildingOf(Number(id.split(':')[1]));
+  return !!b && isAt(b);
 }
 
 /** The thing on whose mark he seems to stand. */
@@ -199,6 +203,12 @@ export function fight(): void {
   swordPress();
 }
 
+/** The nearest thing to use, or animal with something to give. */
+function nearby() {
+  const animal = readyAnimal();
+  return { animal, spot: nearest(spots, spotDist, animal?.d ?? USE_DIST) };
+}
+
 /** Rooms further up fill their place. */
 export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
   foe: {
@@ -207,8 +217,7 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
   },
   near: {
     use: () => {
-      const animal = readyAnimal();
-      const spot = nearest(spots, spotDist, animal?.d ?? USE_DIST);
+      const { animal, spot } = nearby();
       if (spot) {
         faceTo(spot.u?.fx ?? spot.x, spot.u?.fz ?? spot.z);
         useSpot(spot.id);
@@ -216,9 +225,8 @@ export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
       return Boolean(spot ?? animal);
     },
     verb: () => {
-      if (readyAnimal()) return 'Pegar';
-      const spot = nearest(spots, spotDist, USE_DIST);
-      return spot ? spotVerb(spot) : undefined;
+      const { animal, spot } = nearby();
+      return spot ? spotVerb(spot) : animal ? 'Pegar' : undefined;
     },
   },
   tree: workOn('machado', treeAt, treeTarget, 'Cortar'),

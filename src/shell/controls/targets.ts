@@ -86,7 +86,11 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
     return part ? houseTarget(part) : null;
   },
   spot: (pt, pointer) => {
-    const spot = spots.find((s) => covers(s, pt)) ?? (pointer && spotUnder(pointer, spots));
+    // of a bed beside the well one means the bed
+    const { i, j } = tileIJ(pt.x, pt.z);
+    const around = getTile(i, j)?.soil ? ({ id }: Spot) => !spotKind(id).kind?.body : () => true;
+    const spot =
+      spots.find((s) => around(s) && covers(s, pt)) ?? (pointer && spotUnder(pointer, spots));
     return spot ? spotTarget(spot) : null;
   },
   tree: (pt, pointer) => {
@@ -102,7 +106,8 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
     const tile = getTile(i, j);
     if (!tile?.crop && !bedAsks(tile)) return null;
     const [label, sub] = tileInfo(tile, i, j);
-    return { kind: 'tile', i, j, s: seen(tile), x: i * TILE, z: j * TILE, label, sub };
+    const at = { x: i * TILE, z: j * TILE, pad: TILE / 2 };
+    return { kind: 'tile', i, j, s: seen(tile), ...at, label, sub };
   },
 };
 
@@ -155,7 +160,8 @@ export const spotUnder = (pointer: Pixel, among: readonly Spot[]): Spot | null =
 
 export function spotTarget({ id, x, z, r, rect, label, sub }: Spot): Target {
   const below = typeof sub === 'function' ? sub() : sub;
-  return { kind: 'spot', id, x, z, r: Math.min(r, 1.4), rect, label, sub: below };
+  const pad = spotKind(id).kind?.body?.[0] ?? 0;
+  return { kind: 'spot', id, x, z, r: Math.min(r, 1.4), pad, rect, label, sub: below };
 }
 
 /** What a pointer on that part of the house aims at. */
@@ -222,6 +228,12 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
     return [label, `${tile.wet ? 'Regado. ' : ''}${sow}`];
   }
   return ['Terra', tillBlock(i, j) ?? `Use a enxada${keyOf('enxada')} para arar`];
+}
+
+/** It is used from a mark on which he doesn't stand. */
+export function isOffMark(tg: Target): boolean {
+  const { kind, ref } = spotKind(tg.kind === 'spot' ? tg.id : '');
+  return kind?.offMark?.(ref) ?? false;
 }
 
 // --- how far things are ---

@@ -7,6 +7,7 @@ import { initAudio } from '../../engine/sound/audio';
 import { attack } from '../../farm/actions';
 import { controls } from '../../farm/controls';
 import { inside, player } from '../../farm/player';
+import { bedtime } from '../../farm/sleep';
 import { cycleZoom } from '../camera';
 import { LINE_ART } from '../hud-line-art';
 import { H2 } from '../layout';
@@ -216,8 +217,8 @@ export function updateTouch(): void {
   }
   const verb = nearVerb();
   const icon = doneWith(verb);
-  // the sword then only cuts the air
-  const idle = !verb || (verb === 'Atacar' && !inReach());
+  // the sword then only cuts the air, and the bed waits for the evening
+  const idle = !verb || (verb === 'Atacar' && !inReach()) || (verb === 'Dormir' && !bedtime());
   const now = `${verb}/${idle}/${icon}/${controls.run}`;
   if (now === shown) return;
   shown = now;

@@ -7,10 +7,10 @@ import { useAnimal } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
 import { feedTimeLeft } from '../../farm/feeding';
 import { itemName } from '../../farm/items';
-import { toPlayer } from '../../farm/player';
+import { REACH, toPlayer } from '../../farm/player';
 import { act, PRESSES } from '../controls/act';
 import { inTurn } from '../controls/in-turn';
-import { readyAnimal } from '../controls/near';
+import { isAt, readyAnimal } from '../controls/near';
 import { bodyUnder, FINDERS, type Pixel, type Target, USE_DIST } from '../controls/targets';
 
 declare module '../controls/targets' {
@@ -29,10 +29,18 @@ export const animalState = hook((a: Animal): string => {
   return pen?.fed ? `Produz em ${fmtTime(feedTimeLeft(pen))}` : 'Com fome: ponha ração no cocho';
 });
 
+/** Over its pen's fence he takes what it gives from so many metres further. */
+const OVER_FENCE = 2.4;
+function overFence(a: Animal): boolean {
+  const pen = homeOf(a);
+  return a.ready && !!pen && isAt(pen);
+}
+
 function animalTarget(a: Animal): Target {
   const { x, z } = a.pos;
   const { r } = animalOf(a.type);
-  return { kind: 'animal', a, x, z, r, label: animalName(a), sub: animalState(a) };
+  const pad = overFence(a) ? OVER_FENCE : 0;
+  return { kind: 'animal', a, x, z, r, pad, label: animalName(a), sub: animalState(a) };
 }
 
 /** What it gives hangs over it, and is pointed at as well as the animal. */
@@ -62,9 +70,15 @@ PRESSES.animal = {
   },
 };
 
-const readyFar = (a: Animal) => (a.ready ? toPlayer(a.pos) : Infinity);
+/** What is taken over the fence comes after all that is nearer. */
+const LAST = USE_DIST - 0.01;
+function readyFar(a: Animal): number {
+  if (!a.ready) return Infinity;
+  const d = toPlayer(a.pos);
+  return overFence(a) && d < REACH + OVER_FENCE ? Math.min(d, LAST) : d;
+}
 
 readyAnimal.answer(() => {
   const a = nearest(animals, readyFar, USE_DIST);
-  return a && { d: toPlayer(a.pos), take: () => inTurn(() => act(animalTarget(a)), a.pos) };
+  return a && { d: readyFar(a), take: () => inTurn(() => act(animalTarget(a)), a.pos) };
 });

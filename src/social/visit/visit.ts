@@ -8,6 +8,7 @@ import { START } from '../../engine/world/landmarks';
 import { isNight } from '../../farm/clock';
 import { netMode } from '../../farm/deed';
 import { stand } from '../../farm/doors';
+import { slimesAhead } from '../../farm/haunts/coming';
 import { calmMode } from '../../farm/night';
 import { closeAll, saveGame, toast, tutorialOn } from '../../farm/page';
 import { inside, player } from '../../farm/player';
@@ -193,7 +194,7 @@ export async function visitaSai(): Promise<void> {
     journey.on = false;
   }
   $('game')?.focus({ preventScroll: true });
-  const haunted = isNight() && !calmMode();
+  const haunted = isNight() && !calmMode() && slimesAhead() > 0;
   banner('De volta para casa', haunted ? 'Ainda é noite: as assombrações voltaram a andar' : '');
   void mwNovidades(true);
   later(2.5, () => void ajudaBusca(true));

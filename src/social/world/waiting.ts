@@ -3,6 +3,7 @@ import { takeStep } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
 import { isNight } from '../../farm/clock';
 import { netMode } from '../../farm/deed';
+import { slimesAhead } from '../../farm/haunts/coming';
 import { calmMode } from '../../farm/night';
 import { visita } from '../visit/state';
 import { MUNDO } from './state';
@@ -29,7 +30,7 @@ takeStep.wrap((inner) => (run, dt, label, farm) => {
 const LOOK = 1400;
 
 export function mwNoiteAvisa(): void {
-  const danger = () => isNight() && !calmMode() && !netMode() && !visita.on;
+  const danger = () => isNight() && !calmMode() && slimesAhead() > 0 && !netMode() && !visita.on;
   if (!danger()) return;
   window.setTimeout(() => {
     if (game.state !== 'playing' || !danger()) return;

@@ -1,0 +1,24 @@
+import { toast } from '../../farm/page';
+import { player } from '../../farm/player';
+import { act } from '../../shell/controls/act';
+import type { Target } from '../../shell/controls/targets';
+import type { TutMark } from './tut';
+
+/** The places that the tutorial marks now. */
+export const meant = { marks: [] as readonly TutMark[] };
+
+/** How far from a circle's edge a press is still meant for it, in metres. */
+const BESIDE = 0.4;
+
+const isBare = (tg: Target) => tg.kind === 'ground' || (tg.kind === 'tile' && tg.s === 'ground');
+
+// A press on the grass inside a circle means what the circle is for: no bed is dug there.
+act.wrap((inner) => (tg) => {
+  const mark =
+    isBare(tg) &&
+    player.tool !== 'espada' &&
+    meant.marks.find(({ x, z, r }) => r && Math.hypot(tg.x - x, tg.z - z) < r + BESIDE);
+  if (!mark) inner(tg);
+  else if (mark.means) inner(mark.means);
+  else toast('Chegue mais perto.');
+});
