@@ -4,7 +4,6 @@ import { real } from '../engine/core/outside';
 import type { Pos } from '../engine/core/points';
 import { section } from '../engine/core/section';
 import type { FarmerRig } from '../engine/models/rigs';
-import { TILE } from '../engine/world/landmarks';
 import type { Place } from './place';
 
 /** A timed use of a tool. */
@@ -51,8 +50,8 @@ export const player = {
 
 /** How far the farmer reaches, in metres. */
 export const REACH = 2.6;
-/** How far the middle of a bed lies that he works on: its edge counts as reached. */
-export const BED_REACH = REACH + TILE / 2;
+/** The same for what is pointed at: seen from behind and above, his hat touches what is a step further. */
+export const PRESS_REACH = REACH + 0.8;
 
 /** Where he is when he is not on the farm. */
 export const inside = {

@@ -17,7 +17,7 @@ import { deed, index } from './deed';
 import { XP } from './experience';
 import { reward } from './money';
 import { toast } from './page';
-import { player, REACH, toPlayer } from './player';
+import { PRESS_REACH, player, toPlayer } from './player';
 import { toolPower, toolReady, toolWear } from './tools';
 
 /** Seconds for which a tree or rock trembles after a blow. */
@@ -121,7 +121,7 @@ export const mineRock = hook((rock: Rock): void => {
 /** One stroke of a tool at something that stands there, if the farmer reaches it. */
 export function strikeAt(tool: string, thing: Pos | undefined, body: number, lands: () => void) {
   if (!thing) return;
-  if (toPlayer(thing) - body > REACH) {
+  if (toPlayer(thing) - body > PRESS_REACH) {
     toast('Chegue mais perto.');
     return;
   }

@@ -7,7 +7,7 @@ import { getTile, tillBlock } from '../../farm/beds';
 import { netMode } from '../../farm/deed';
 import { useOnTile } from '../../farm/field-work';
 import { keyOf, toast } from '../../farm/page';
-import { player, REACH } from '../../farm/player';
+import { PRESS_REACH, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
 import { useAxe, usePickaxe } from '../../farm/woodwork';
 import { inTurn } from './in-turn';
@@ -74,6 +74,6 @@ export const act = hook((tg: Target): void => {
   if (!press || game.state !== 'playing' || player.act) return;
   const { tool, run } = press;
   const far = press.far || isOffMark(tg) || (press.shared && netMode() === 'guest');
-  if (!far && distTo(tg) > REACH) toast(whyFar(tg));
+  if (!far && distTo(tg) > PRESS_REACH) toast(whyFar(tg));
   else if (holds(tool)) run(tg);
 });

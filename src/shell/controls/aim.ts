@@ -13,7 +13,7 @@ import { TILE } from '../../engine/world/landmarks';
 import { frosted } from '../../engine/world/leaves';
 import { getTile } from '../../farm/beds';
 import { placement } from '../../farm/building/placing';
-import { inside, player, REACH } from '../../farm/player';
+import { inside, PRESS_REACH, player } from '../../farm/player';
 import { isTileTool } from '../hotbar';
 import { forHands } from '../words';
 import { aimTile, aimValue } from './field-aim';
@@ -65,7 +65,7 @@ export function updateTarget(): void {
 }
 
 function showTarget(tg: Target) {
-  const near = distTo(tg) <= REACH;
+  const near = distTo(tg) <= PRESS_REACH;
   const bed = tg.kind === 'tile' ? tg : null;
   if (bed && near) markTile(bed.i, bed.j, isTileTool(player.tool));
   // where nothing can be done, coming closer doesn't help

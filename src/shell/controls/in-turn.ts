@@ -1,7 +1,7 @@
 import { now as clock, whenLeaving } from '../../engine/core/later';
 import { IMPACT } from '../../farm/actions';
 import { netMode } from '../../farm/deed';
-import { BED_REACH, besidePlayer, inside, player } from '../../farm/player';
+import { besidePlayer, inside, PRESS_REACH, player } from '../../farm/player';
 
 type At = { x: number; z: number } | undefined;
 
@@ -9,10 +9,12 @@ interface Wish {
   deed(): void;
   /** the point it is for, if it has one */
   at: At;
+  /** what he held when he was asked */
+  tool: string;
   /** where the farmer was asked: elsewhere it means nothing */
   place: typeof inside.place;
   /** one bed of a row: with another tool in hand it means nothing, nor once he has walked away from it */
-  bed: { tool: string; near: boolean } | null;
+  bed: 'near' | 'far' | null;
 }
 
 /** What the farmer was last asked to do. */
@@ -38,12 +40,13 @@ const unanswered = () => netMode() === 'guest' && clock() - began < ANSWER;
  */
 export function inTurn(deed: () => void, at?: At, isBed = false): void {
   const { act, tool } = player;
-  if (act && samePlace(at, now?.at) && act.t < act.dur * IMPACT) return;
-  if (!act && at && unanswered() && samePlace(at, now?.at)) return;
-  const bed = isBed && at ? { tool, near: besidePlayer(at) <= BED_REACH } : null;
-  if (!bed || next.some((wish) => wish.bed?.tool !== tool)) next.length = 0;
+  const again = samePlace(at, now?.at) && tool === now?.tool;
+  if (act && again && act.t < act.dur * IMPACT) return;
+  if (!act && at && unanswered() && again) return;
+  const bed = isBed && at ? (besidePlayer(at) <= PRESS_REACH ? 'near' : 'far') : null;
+  if (!bed || next.some((wish) => !wish.bed || wish.tool !== tool)) next.length = 0;
   if (next.length === ROW || next.some((wish) => samePlace(at, wish.at))) return;
-  next.push({ deed, at, place: inside.place, bed });
+  next.push({ deed, at, tool, place: inside.place, bed });
   nextInTurn();
 }
 
@@ -52,10 +55,10 @@ whenLeaving(() => {
   next.length = 0;
 });
 
-function stillWanted({ at, place, bed }: Wish): boolean {
+function stillWanted({ at, tool, place, bed }: Wish): boolean {
   if (place !== inside.place) return false;
-  const left = bed?.near && at && besidePlayer(at) > BED_REACH;
-  return !bed || (bed.tool === player.tool && !left);
+  const left = bed === 'near' && at && besidePlayer(at) > PRESS_REACH;
+  return !bed || (tool === player.tool && !left);
 }
 
 /** Does what has waited; once for each step of the farmer. */

@@ -233,6 +233,14 @@ test('quick clicks along a row of beds leave none out, until he wants something 
   player.pos.x = 5;
   expect(work()).toBe('0 2'); // the others lie too far behind him
 
+  // ploughed and at once watered
+  player.pos.x = 0;
+  Object.assign(player, { tool: 'enxada', act: null });
+  bed(1);
+  player.tool = 'regador';
+  bed(1);
+  expect(work()).toBe('1 1');
+
   // a guest's arms begin to move when the host has answered, and only then does he take the next
   const end = netMode.replace(() => 'guest');
   player.pos.x = 0;

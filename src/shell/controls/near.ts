@@ -92,10 +92,9 @@ function atItsBuilding({ id }: Spot): boolean {
 const atMark = () =>
   nearest(spots, (s) => (s.u && !s.semPerto && seemsOn(s.u) ? spotDist(s) : Infinity));
 
-/** What the tool in hand is for, a step too far away. */
-function workAhead(): string {
+/** What the tool in hand is for, within so many metres. */
+function workAt(within: number): string {
   const { tool, pos } = player;
-  const within = REACH + STEPS;
   if (tool === 'machado' && treeAt(pos.x, pos.z, within)) return 'árvore';
   return tool === 'picareta' && rockAt(pos.x, pos.z, within) ? 'pedra' : '';
 }
@@ -120,7 +119,7 @@ function whatWasMeant(bed: boolean): boolean {
     marked.find(atItsBuilding) ??
     (bed ? null : nearest(spots.filter(hasNoMark), spotDist, USE_DIST + STEPS));
   const label = meant?.id.startsWith('terreno:') ? 'placa' : (meant?.label ?? '');
-  const name = workAhead() || label.replace(/ · .*|: .*/, '').toLowerCase();
+  const name = workAt(REACH + STEPS) || label.replace(/ · .*|: .*/, '').toLowerCase();
   if (name) toast(`Chegue mais perto d${oA(name)} ${name}.`);
   return !!name;
 }
@@ -206,7 +205,8 @@ export function fight(): void {
 /** The nearest thing to use, or animal with something to give. */
 function nearby() {
   const animal = readyAnimal();
-  return { animal, spot: nearest(spots, spotDist, animal?.d ?? USE_DIST) };
+  const far = (s: Spot) => (spotKind(s.id).kind?.yields && workAt(REACH) ? Infinity : spotDist(s));
+  return { animal, spot: nearest(spots, far, animal?.d ?? USE_DIST) };
 }
 
 /** Rooms further up fill their place. */

@@ -147,11 +147,11 @@ test('reach counts the body of a thing, and a use point only from its mark', () 
 });
 
 test('a click needs the tool and the reach, and says which is missing', () => {
-  const far = tree(0, 3.1);
+  const far = tree(0, 3.9);
   trees.push(far);
   act(findTarget(far));
   expect(said.pop()).toBe('Chegue mais perto.');
-  player.pos.z = 0.2; // 2.9 away, of which the trunk takes 0.44
+  player.pos.z = 0.2; // 3.7 away, of which the trunk takes 0.44
   act(findTarget(far));
   expect(said.pop()).toBe('Pegue o machado (3) para cortar.');
   expect(player.act).toBeNull();
@@ -223,6 +223,17 @@ test('the Use action takes the nearest spot, then what the tool is for, then the
   use(); // the verb knows that it is wet
   expect(findTarget(player.pos)).toMatchObject({ sub: expect.stringContaining('Regado') });
   expect(verbs).toEqual(['Encher', 'Pegar', 'Cortar', 'Arar', 'Regar', null]);
+});
+
+test('who brings the pickaxe to a rock on the shore doesn’t want to fish', () => {
+  SPOT_KINDS.pesca = { use: () => void used.push('pesca'), verb: 'Pescar', yields: true };
+  spots.push(spot('pesca', 0, 1, { r: 3 }));
+  rocks.push(rock(1, 0));
+  player.tool = 'machado';
+  expect(nearVerb()).toBe('Pescar');
+  player.tool = 'picareta';
+  interactNear();
+  expect([nearVerb(), used.length]).toEqual(['Quebrar', 0]);
 });
 
 test('who finds nothing to do is told of the thing one step away', () => {

@@ -106,8 +106,7 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
     const tile = getTile(i, j);
     if (!tile?.crop && !bedAsks(tile)) return null;
     const [label, sub] = tileInfo(tile, i, j);
-    const at = { x: i * TILE, z: j * TILE, pad: TILE / 2 };
-    return { kind: 'tile', i, j, s: seen(tile), ...at, label, sub };
+    return { kind: 'tile', i, j, s: seen(tile), x: i * TILE, z: j * TILE, label, sub };
   },
 };
 
@@ -160,8 +159,7 @@ export const spotUnder = (pointer: Pixel, among: readonly Spot[]): Spot | null =
 
 export function spotTarget({ id, x, z, r, rect, label, sub }: Spot): Target {
   const below = typeof sub === 'function' ? sub() : sub;
-  const pad = spotKind(id).kind?.body?.[0] ?? 0;
-  return { kind: 'spot', id, x, z, r: Math.min(r, 1.4), pad, rect, label, sub: below };
+  return { kind: 'spot', id, x, z, r: Math.min(r, 1.4), rect, label, sub: below };
 }
 
 /** What a pointer on that part of the house aims at. */
@@ -241,7 +239,7 @@ export function isOffMark(tg: Target): boolean {
 const toRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
   Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1));
 
-/** From the farmer to a target, less what counts as reached: in reach up to `REACH`. */
+/** From the farmer to a target, less what counts as reached: in reach up to `PRESS_REACH`. */
 export function distTo(tg: Target): number {
   const mark = tg.kind === 'spot' && spotOf(tg.id)?.u;
   if (mark && seemsOn(mark)) return 0;

@@ -11,7 +11,7 @@ import { getTile, isRipe, tileKey } from '../../farm/beds';
 import { obraChave, obraFalta } from '../../farm/building/hurry';
 import { works } from '../../farm/building/works';
 import { toast } from '../../farm/page';
-import { player, REACH, toPlayer } from '../../farm/player';
+import { PRESS_REACH, player, REACH, toPlayer } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { spotKind } from '../../farm/use';
 import { act } from '../../shell/controls/act';
@@ -56,7 +56,7 @@ findTarget.wrap((inner) => (...at) => {
 });
 
 function ajudaAct(tg: Target) {
-  if (distTo(tg) > REACH) {
+  if (distTo(tg) > PRESS_REACH) {
     toast('Chegue mais perto.');
     return;
   }
