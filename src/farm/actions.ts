@@ -5,7 +5,7 @@ import { shown } from '../engine/core/shown';
 import { sfx } from '../engine/sound/sfx';
 import { playerLevel } from '../engine/world/land';
 import { buffOn } from './buffs';
-import { inside, player } from './player';
+import { inside, PUSH_DAMP, player } from './player';
 import { toolReady, toolSpeed } from './tools';
 
 /** Where the nearest living thing stands that the sword can strike, if one is within so many metres. */
@@ -50,9 +50,23 @@ export function faceTo(x: number, z: number): void {
   if (Math.hypot(dx, dz) > 0.05) player.targetYaw = Math.atan2(dx, dz);
 }
 
+/** How far the tools reach whose edge must be seen to land, in metres. */
+const ARM: Record<string, number> = { machado: 1.5, picareta: 1.5 };
+
+/** Takes the step that an arm is too short by. */
+function stepUp(arm: number, x: number, z: number) {
+  const { pos, kb } = player;
+  const far = Math.hypot(x - pos.x, z - pos.z);
+  const speed = (PUSH_DAMP * (far - arm)) / far;
+  if (far > arm) kb.set((x - pos.x) * speed, 0, (z - pos.z) * speed);
+}
+
 /** Begins a use of a tool, toward a point if one is given, in place of the one that runs. */
 export const startAct = shown('act', (kind: string, tx?: number, tz?: number): void => {
-  if (tx !== undefined && tz !== undefined) faceTo(tx, tz);
+  if (tx !== undefined && tz !== undefined) {
+    faceTo(tx, tz);
+    stepUp(ARM[kind] ?? Number.POSITIVE_INFINITY, tx, tz);
+  }
   player.act = { kind, t: 0, dur: actTime(kind), hit: false };
 });
 

@@ -147,6 +147,9 @@ export function soilCount(): number {
   return n;
 }
 
+/** As many squares are tilled as may be. */
+export const plotsFull = () => soilCount() >= game.plotsMax;
+
 /** Takes every bed off the farm, with all that stands on it. */
 export function clearTiles(): void {
   for (const tile of tiles.values()) dropTile(tile);

@@ -202,6 +202,9 @@ test('a broken hoe does nothing, a good one wears only when it tills', () => {
   ready();
   use({ i: 0, j: 0 });
   use({ i: 0, j: 0 });
+  use({ i: 0, j: 0 }); // so quickly nobody has read the question
+  expect(tiles.size).toBe(1);
+  game.time += 1;
   use({ i: 0, j: 0 });
   whole();
   expect([tiles.size, worn]).toEqual([0, ['enxada']]);

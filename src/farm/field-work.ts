@@ -17,6 +17,7 @@ import {
   isRipe,
   makeTile,
   plant,
+  plotsFull,
   removeCrop,
   setFert,
   setSoil,
@@ -35,6 +36,8 @@ import { rainNow } from './weather';
 
 /** Seconds in which a second click with the hoe undoes an empty bed. */
 const UNDO_TIME = 3;
+/** A click sooner than this hasn't read the question: who clicks quickly wants the bed. */
+const READ_TIME = 0.5;
 
 // --- what speaks against it, as the player reads it; nothing when it can be done ---
 
@@ -45,7 +48,7 @@ function whyNotTill(i: number, j: number): string | undefined {
   if (tile?.soil) return tile.crop ? GROWS : undefined;
   const block = tillBlock(i, j);
   if (block) return `${block}.`;
-  if (soilCount() < game.plotsMax) return undefined;
+  if (!plotsFull()) return undefined;
   return `Sem espaço de canteiro (${game.plotsMax}/${game.plotsMax}): compre mais no mercado ou desfaça um vazio.`;
 }
 
@@ -163,7 +166,9 @@ useOnTile.wrap((inner) => (given) => inner({ s: seen(getTile(given.i, given.j)),
 /** Lets an empty bed be ground again, at the second click. */
 function undo(tile: Tile) {
   const who = doer();
-  if (!tile.undo || tile.undo.who !== who || game.time - tile.undo.at >= UNDO_TIME) {
+  const { undo } = tile;
+  const since = undo && undo.who === who ? game.time - undo.at : Number.POSITIVE_INFINITY;
+  if (since < READ_TIME || since >= UNDO_TIME) {
     tile.undo = { who, at: game.time };
     toast('Clique de novo com a enxada para desfazer este canteiro.');
     return;

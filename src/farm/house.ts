@@ -8,7 +8,7 @@ import { rayAt } from '../engine/core/stage';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { placeHouse } from '../engine/world/build';
 import { CROPS, type CropKey } from '../engine/world/crop-kinds';
-import type { Rect } from '../engine/world/land';
+import { playerLevel, type Rect } from '../engine/world/land';
 import { HOUSE, houseSize } from '../engine/world/landmarks';
 import { moveHouse, standing } from '../engine/world/moving';
 import { spotOf } from '../engine/world/spots';
@@ -128,6 +128,9 @@ export function houseRect({ w, d }: HouseLevelDef): Rect {
 
 /** The level to which the house can be rebuilt next; none at the highest. */
 export const nextHouse = () => HOUSE_LVLS[house.lvl + 1] ?? null;
+
+/** The player may rebuild the house to that level. */
+export const lvlOk = ({ req = 1 }: HouseLevelDef) => playerLevel() >= req;
 
 /** Seconds of one portion of a recipe. */
 export const cookTime = (recipe: { time: number }) =>

@@ -48,6 +48,9 @@ export const player = {
   running: false,
 };
 
+/** How fast a push dies away, per second. */
+export const PUSH_DAMP = 10;
+
 /** How far the farmer reaches, in metres. */
 export const REACH = 2.6;
 /** The same for what is pointed at: seen from behind and above, his hat touches what is a step further. */

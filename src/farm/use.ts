@@ -20,6 +20,8 @@ export interface SpotKind {
   use(ref: string): void;
   /** what the Use action does there, in a word; "Usar" if absent */
   verb?: string;
+  /** there is nothing to do there now: the phone's button is dimmed, and who presses it is told why */
+  idle?(ref: string): boolean;
   /** changes the farm that players share: a guest asks the host for it */
   shared?: boolean;
   /** what stands up from the spot and can be pointed at */
@@ -36,7 +38,14 @@ export interface SpotKind {
 
 /** What can be used, by the part of a spot's id before the colon. */
 export const SPOT_KINDS: Record<string, SpotKind> = {
-  poco: { use: fillCan, verb: 'Encher', shared: true, body: [1.1, 2.6], half: 1.05 },
+  poco: {
+    use: fillCan,
+    verb: 'Encher',
+    idle: canFull,
+    shared: true,
+    body: [1.1, 2.6],
+    half: 1.05,
+  },
   barraca: { use: () => openShop(), verb: 'Mercado', ring: true },
   mural: { use: () => openShop('orders') },
   terreno: {
@@ -85,8 +94,12 @@ asHost('spot', { id: key }, ({ id }) => {
   if (spotKind(id).kind?.shared) useSpot(id);
 });
 
+function canFull() {
+  return bag.water >= game.waterMax;
+}
+
 function fillCan() {
-  if (bag.water >= game.waterMax) {
+  if (canFull()) {
     toast('O regador já está cheio.');
     return;
   }

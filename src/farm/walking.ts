@@ -11,7 +11,7 @@ import { tileIJ, tileKey } from './beds';
 import { buffOn } from './buffs';
 import { paths } from './buildings';
 import { controls } from './controls';
-import { inside, player } from './player';
+import { inside, PUSH_DAMP, player } from './player';
 import { poseFarmer } from './poses';
 
 /** He can't leave his place, whatever the hands ask for. */
@@ -28,8 +28,6 @@ const BODY = 0.42;
 const BODY_HAUNT = 0.38;
 /** The farthest he goes between two looks at the walls, so that he never jumps a fence. */
 const STRIDE = 0.3;
-/** How fast a push dies away, per second. */
-const PUSH_DAMP = 10;
 
 /** A point lies on stone path. */
 export const onPath = (x: number, z: number) => {

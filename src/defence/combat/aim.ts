@@ -55,10 +55,14 @@ export function pickLock(): Slime | null {
   return lock && slimes.includes(lock) && scoreOf(lock) < KEEPS * least ? lock : best;
 }
 
+/** The mark of whom a stroke reaches, and of whom one has to walk up to. */
+const RED = 0xff3b2f;
+const YELLOW = 0xffd84a;
+
 const marks = once(() => {
-  const red = { color: 0xff3b2f, transparent: true, opacity: 0.85, depthWrite: false };
-  const ring = add(scene, ringGeo(), new MeshBasicMaterial({ ...red, side: DoubleSide }));
-  const arrow = add(scene, gCone(0.17, 0.36, 4), new MeshBasicMaterial({ color: 0xff3b2f }));
+  const flat = { side: DoubleSide, transparent: true, opacity: 0.85, depthWrite: false };
+  const ring = add(scene, ringGeo(), new MeshBasicMaterial(flat));
+  const arrow = add(scene, gCone(0.17, 0.36, 4), new MeshBasicMaterial());
   arrow.rotation.x = Math.PI;
   ring.castShadow = arrow.castShadow = false;
   return { ring, arrow };
@@ -73,6 +77,9 @@ export function aimSword(): void {
   ring.visible = arrow.visible = lock !== null;
   if (!lock) return;
   const { pos, K } = lock;
+  for (const { material } of [ring, arrow]) {
+    material.color.setHex(toPlayer(pos) < LEAP ? RED : YELLOW);
+  }
   ring.position.set(pos.x, 0.06, pos.z);
   ring.scale.setScalar(0.75 * K.scale + 0.05 * Math.sin(8 * game.time));
   const high = (K.ghost ? 1.75 : 2.05) * K.scale + 0.3 + 0.18 * Math.abs(Math.sin(5 * game.time));

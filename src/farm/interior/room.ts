@@ -14,7 +14,7 @@ import { POT_Y } from '../../engine/models/room/stove';
 import type { Rect } from '../../engine/world/land';
 import { pushRect } from '../../engine/world/solid';
 import type { Spot } from '../../engine/world/spots';
-import { HOUSE_MAX, house, houseChanged, houseL } from '../house';
+import { HOUSE_MAX, house, houseChanged, houseL, lvlOk, nextHouse } from '../house';
 import { PLACES, type Place } from '../place';
 import { inHouse, player } from '../player';
 import { bedText } from '../sleep';
@@ -72,7 +72,6 @@ export function furnish(): void {
   lamp.distance = 16 + 3 * (house.lvl - 2);
   inner.add(model.group);
   layOutside(inner, house.lvl, size);
-  model.arrow.visible = house.lvl < HOUSE_MAX;
 
   const plan = roomPlan(house.lvl, size);
   roomObs.length = 0;
@@ -196,6 +195,8 @@ export const houseRoom: Place = {
     fire.emissiveIntensity = on ? 0.8 + 0.3 * Math.sin(8 * game.time) : pot.visible ? 0.25 : 0;
     pot.position.y = POT_Y + (on ? 0.02 * Math.abs(Math.sin(9 * game.time)) : 0);
     const f = (game.time * BEAT) % 1;
+    const next = nextHouse();
+    arrow.visible = next !== null && lvlOk(next); // it invites to what can be begun
     arrow.position.y = ARROW_Y + 0.2 * (f < 0.35 ? f / 0.35 : 1 - (f - 0.35) / 0.65);
   },
 };

@@ -1,13 +1,14 @@
 import { html } from 'lit-html';
 import { obraFalta, obraRelogio } from '../../farm/building/hurry';
 import { netMode } from '../../farm/deed';
+import { tutorialOn } from '../../farm/page';
 import { workButton, workSays } from '../../shell/building/site-labels';
 import { obraJanAbre } from './speed-up';
 
 workSays.answer((work) => obraRelogio(obraFalta(work)));
 
 workButton.answer((work) =>
-  netMode() === 'guest' || work.total - work.t <= 1
+  netMode() === 'guest' || tutorialOn() || work.total - work.t <= 1 // no newcomer can pay for it
     ? null
     : html`
         <button

@@ -187,7 +187,13 @@ function pomarUse(ref: string) {
   refreshFruit(b);
 }
 
-SPOT_KINDS.pomar = { use: pomarUse, verb: 'Colher', shared: true, half: 0.25 };
+SPOT_KINDS.pomar = {
+  use: pomarUse,
+  verb: 'Colher',
+  idle: (ref) => !buildingOf(Number(ref))?.ready,
+  shared: true,
+  half: 0.25,
+};
 
 remembers(
   'pomar',

@@ -93,8 +93,8 @@ function wayTo(marks: readonly TutMark[]): Pos | null {
 }
 
 /** Where an arrow over a mark is seen; over what isn't seen it would point at a control. */
-export const arrowHeight = ({ x, z, h, bare }: TutMark): number | undefined => {
-  if (!isSeen(toScreen(x, 0, z))) return undefined;
+export const arrowHeight = ({ x, z, h, bare, grows }: TutMark): number | undefined => {
+  if (grows || !isSeen(toScreen(x, 0, z))) return undefined;
   if (isSeen(toScreen(x, h, z))) return h;
   return bare ? undefined : Math.min(h, LOW);
 };

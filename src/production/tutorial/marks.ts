@@ -11,7 +11,7 @@ import {
 import { game } from '../../engine/core/game';
 import { add, addGroup } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
-import { camera, scene, toScreen } from '../../engine/core/stage';
+import { camera, rayAt, scene, toScreen } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 import type { TutMark } from './tut';
 
@@ -56,6 +56,8 @@ interface Marker {
   arrow: Group;
   circle: Mesh;
   square: Mesh;
+  /** what it marks now */
+  of?: TutMark | undefined;
 }
 
 function tutMarkMesh(): Marker {
@@ -73,6 +75,13 @@ function tutMarkMesh(): Marker {
 }
 
 const markers: Marker[] = [];
+
+/** The mark whose arrow is seen at a window pixel. */
+export const arrowUnder = (x: number, y: number): TutMark | undefined =>
+  markers.find(
+    ({ group, arrow }) =>
+      group.visible && arrow.visible && rayAt(x, y).intersectObject(arrow).length > 0,
+  )?.of;
 
 /** Half the side of a bed's mark, as the square's shape has it at size 1. */
 const BED = 0.76 / Math.SQRT1_2;
@@ -94,8 +103,10 @@ export function tutMarksUpdate(
 ): void {
   const shown = Math.min(MOST, marks.length);
   while (markers.length < shown) markers.push(tutMarkMesh());
-  for (const [k, { group, arrow, circle, square }] of markers.entries()) {
+  for (const [k, marker] of markers.entries()) {
+    const { group, arrow, circle, square } = marker;
     const mark = k < shown ? marks[k] : undefined;
+    marker.of = mark;
     group.visible = mark !== undefined;
     if (!mark) continue;
     const { x, z, r } = mark;

@@ -1,7 +1,8 @@
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { act } from '../../shell/controls/act';
-import type { Target } from '../../shell/controls/targets';
+import { findTarget, type Target } from '../../shell/controls/targets';
+import { arrowUnder } from './marks';
 import type { TutMark } from './tut';
 
 /** The places that the tutorial marks now. */
@@ -21,4 +22,11 @@ act.wrap((inner) => (tg) => {
   if (!mark) inner(tg);
   else if (mark.means) inner(mark.means);
   else toast('Chegue mais perto.');
+});
+
+// A press on an arrow means what it points at, not what is seen behind it.
+findTarget.wrap((inner) => (pt, mx, my) => {
+  const pointed = mx !== undefined && my !== undefined && player.tool !== 'espada';
+  const mark = pointed && arrowUnder(mx, my);
+  return mark ? (mark.means ?? inner(mark)) : inner(pt, mx, my);
 });

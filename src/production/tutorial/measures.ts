@@ -80,6 +80,9 @@ export const nearest = <T extends Pos>(list: readonly T[], most = 3): T[] =>
   [...list].sort((a, b) => fromOutdoorPos(a) - fromOutdoorPos(b)).slice(0, most);
 
 export const bedMark = ({ x, z }: Pos): TutMark => ({ x, z, h: 1.5 });
+/** Beds on which something grows. */
+export const growing = (): TutMark[] =>
+  nearest(crops()).map((t) => ({ ...bedMark(t), grows: true }));
 
 const square = (i: number, j: number): Rect => ({
   x0: i * TILE - 0.8,

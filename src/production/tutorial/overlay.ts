@@ -77,7 +77,10 @@ export function tutFrame(dt: number): void {
     root.hidden = !on;
     document.body.classList.toggle('tut-on', on);
   }
-  if (phase !== drawn.phase) document.body.classList.toggle('tut-asks', phase === 'modal');
+  if (phase !== drawn.phase) {
+    document.body.classList.toggle('tut-asks', phase === 'modal');
+    document.body.classList.toggle('tut-picks', phase === 'select');
+  }
   if (!step || !on) {
     if (drawn.phase !== 'off') leave();
     return;
@@ -406,7 +409,10 @@ function pointThere(marks: TutMark[], dt: number) {
     if (Math.hypot(x - first.x, z - first.z) > 1) marks.unshift({ x, z, r: 1.5, h: 2.6 });
   }
   meant.marks = marks;
-  tutMarksUpdate(marks, arrowHeight);
+  tutMarksUpdate(
+    marks.filter(({ marked }) => !marked),
+    arrowHeight,
+  );
   uncover(marks, dt);
   pointOff(marks[0]);
 }

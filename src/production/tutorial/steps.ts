@@ -26,6 +26,7 @@ import {
   coopWood,
   crops,
   greenPlace,
+  growing,
   growthLeft,
   inPage,
   isSeed,
@@ -276,7 +277,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     back: () => (!coopSite() ? 'build' : coopWood() < woodNeeded() ? 'chop' : null),
     marks: () => {
       const site = coopSite();
-      if (site?.work) return nearest(crops()).map(bedMark); // who stood there would stand in the pen
+      if (site?.work) return growing(); // who stood there would stand in the pen
       const spot = site && spotOf(`obra:${site.id}`);
       return spot ? [{ x: site.x, z: site.z, r: 2.8, h: 2.8, means: spotTarget(spot) }] : [];
     },
@@ -317,7 +318,8 @@ export const TUT_STEPS: readonly TutStep[] = [
     },
     marks: () => {
       const ripe = crops().filter(isRipe);
-      return nearest(ripe.length ? ripe : crops()).map((t) => ({ ...bedMark(t), bare: true }));
+      if (!ripe.length) return growing();
+      return nearest(ripe).map((t) => ({ ...bedMark(t), bare: true }));
     },
   },
   {
@@ -487,7 +489,8 @@ export const TUT_STEPS: readonly TutStep[] = [
     progress: () => [scared() - run().base, FIRST_NIGHT, 'espantados'],
     done: () => scared() - run().base >= FIRST_NIGHT || !isNight() || calmMode(),
     marks: () => {
-      if (swordLock()) return []; // the sword marks him itself, in red
+      const aimed = swordLock();
+      if (aimed) return [{ ...aimed.pos, h: 0, comes: true, marked: true }];
       const haunts = nearest(hauntsOut(), 2).map(({ x, z }) => ({
         x,
         z,

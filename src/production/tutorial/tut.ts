@@ -14,6 +14,10 @@ export interface TutMark {
   means?: Target | undefined;
   /** it comes by itself: no way leads there */
   comes?: true;
+  /** it bears a mark of its own: one is only led there when it is covered */
+  marked?: true;
+  /** there is nothing to do yet but to look: no arrow asks for it */
+  grows?: true;
   /** one looks at what stands there: no arrow hangs lower than that */
   bare?: true;
 }

@@ -15,6 +15,7 @@ import { footprint } from '../../farm/catalogue';
 import { seen, useOnTile } from '../../farm/field-work';
 import { toast } from '../../farm/page';
 import { inside, player, REACH } from '../../farm/player';
+import { bedtime } from '../../farm/sleep';
 import { offMark, seemsOn, spotKind, useSpot } from '../../farm/use';
 import { act, swordPress } from './act';
 import { aimTile, aimValue } from './field-aim';
@@ -68,9 +69,11 @@ export const readyAnimal = hook((): Ready | null => null);
 
 const spotVerb = ({ id }: Spot) => spotKind(id).kind?.verb ?? 'Usar';
 
-/** How far from its mark, in metres, a thing is named to whom the Use action finds nothing to do. */
+/** So near, in metres, he stands at a thing. */
 const A_STEP = 1;
 
+/** How far from its mark, in metres, a thing is named to whom the Use action finds nothing to do. */
+const OFF_MARK = 1.6;
 /** The same of what has no mark, and people aside: a site for which he brings something, an old door. */
 const STEPS = 1.2;
 const hasNoMark = ({ id, u, semPerto }: Spot) => !u && !semPerto && !/^(viz|vnpc):/.test(id);
@@ -113,10 +116,11 @@ function whatWasMeant(bed: boolean): boolean {
   }
   if (touch.on && player.tool === 'espada') return false; // the button said "Atacar"
   const marked = spots.filter((s) => s.u && !s.semPerto);
-  const beside = nearest(marked, ({ u }) => (u ? offMark(u) : 99), A_STEP);
+  const beside = (within: number) => nearest(marked, ({ u }) => (u ? offMark(u) : 99), within);
   const meant =
-    beside ??
+    beside(A_STEP) ??
     marked.find(atItsBuilding) ??
+    beside(OFF_MARK) ??
     (bed ? null : nearest(spots.filter(hasNoMark), spotDist, USE_DIST + STEPS));
   const label = meant?.id.startsWith('terreno:') ? 'placa' : (meant?.label ?? '');
   const name = workAt(REACH + STEPS) || label.replace(/ · .*|: .*/, '').toLowerCase();
@@ -190,7 +194,7 @@ export const strikesNow = () => {
 };
 
 /** Somebody is near enough for the sword. */
-export const inReach = () => !!foeNear(LEAP);
+const inReach = () => !!foeNear(LEAP);
 
 /** The phone's button is the sword's now, not that of the coop beside which he fights. */
 export const fights = () =>
@@ -207,6 +211,15 @@ function nearby() {
   const animal = readyAnimal();
   const far = (s: Spot) => (spotKind(s.id).kind?.yields && workAt(REACH) ? Infinity : spotDist(s));
   return { animal, spot: nearest(spots, far, animal?.d ?? USE_DIST) };
+}
+
+/** What the phone's button names can't be done now: pressed all the same, it tells why. */
+export function isIdle(verb: string | null): boolean {
+  if (!verb) return true;
+  if (verb === 'Atacar') return !inReach(); // the sword then only cuts the air
+  if (verb === 'Dormir') return !bedtime();
+  const { kind, ref } = spotKind(nearby().spot?.id ?? '');
+  return kind?.verb === verb && !!kind.idle?.(ref);
 }
 
 /** Rooms further up fill their place. */

@@ -246,9 +246,9 @@ test('who finds nothing to do is told of the thing one step away', () => {
   interactNear();
   expect(used.at(-1)).toBe('poco');
 
-  player.pos.z = -0.3;
-  interactNear();
   player.pos.z = -1;
+  interactNear();
+  player.pos.z = -1.6;
   interactNear();
   expect(said).toEqual(['Chegue mais perto do poço.', 'Regador vazio. Encha no poço.']);
 

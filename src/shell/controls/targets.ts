@@ -10,12 +10,13 @@ import { TILE } from '../../engine/world/landmarks';
 import { type Rock, rockAt } from '../../engine/world/rocks';
 import { type Body, type Spot, spotOf, spots } from '../../engine/world/spots';
 import { type Tree, treeAt, treeRadius } from '../../engine/world/trees';
-import { getTile, isRipe, type Tile, tileIJ, tileKey, tillBlock } from '../../farm/beds';
+import { getTile, isRipe, plotsFull, type Tile, tileIJ, tileKey, tillBlock } from '../../farm/beds';
 import { paths } from '../../farm/buildings';
 import { type Seen, seen } from '../../farm/field-work';
 import { houseUnderMouse } from '../../farm/house';
 import { keyOf } from '../../farm/page';
 import { besidePlayer, player, toPlayer } from '../../farm/player';
+import { inSeason, seasonWhen } from '../../farm/seasons';
 import { offMark, seemsOn, spotKind } from '../../farm/use';
 import { crownUnderMouse, rockUnderMouse, treeUnderMouse } from '../../farm/woods';
 import { stonesOf, woodOf } from '../../farm/woodwork';
@@ -220,12 +221,16 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
         tile.fert ? 'Já adubado' : 'Clique para adubar: cresce mais rápido e rende o dobro',
       ];
     }
-    const sow = seedOf(player.tool)
-      ? 'Clique para plantar'
-      : 'Pegue uma semente na barra e clique aqui';
+    const seed = seedOf(player.tool);
+    const sow = !seed
+      ? 'Pegue uma semente na barra e clique aqui'
+      : inSeason(seed)
+        ? 'Clique para plantar'
+        : `${CROPS[seed].name} só se planta ${seasonWhen(seed)}`;
     return [label, `${tile.wet ? 'Regado. ' : ''}${sow}`];
   }
-  return ['Terra', tillBlock(i, j) ?? `Use a enxada${keyOf('enxada')} para arar`];
+  const use = plotsFull() ? 'Sem espaço de canteiro' : `Use a enxada${keyOf('enxada')} para arar`;
+  return ['Terra', tillBlock(i, j) ?? use];
 }
 
 /** It is used from a mark on which he doesn't stand. */

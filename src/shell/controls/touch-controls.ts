@@ -7,13 +7,12 @@ import { initAudio } from '../../engine/sound/audio';
 import { attack } from '../../farm/actions';
 import { controls } from '../../farm/controls';
 import { inside, player } from '../../farm/player';
-import { bedtime } from '../../farm/sleep';
 import { cycleZoom } from '../camera';
 import { LINE_ART } from '../hud-line-art';
 import { H2 } from '../layout';
 import { swordRelease } from './act';
 import { follow } from './fingers';
-import { doneWith, fight, fights, inReach, interactNear, nearVerb } from './near';
+import { doneWith, fight, fights, interactNear, isIdle, nearVerb } from './near';
 import { closeWheel, wheelOn } from './tool-wheel';
 import { touch } from './touch';
 import { cameraArt, runArt, turnArt } from './touch-art';
@@ -217,8 +216,7 @@ export function updateTouch(): void {
   }
   const verb = nearVerb();
   const icon = doneWith(verb);
-  // the sword then only cuts the air, and the bed waits for the evening
-  const idle = !verb || (verb === 'Atacar' && !inReach()) || (verb === 'Dormir' && !bedtime());
+  const idle = isIdle(verb);
   const now = `${verb}/${idle}/${icon}/${controls.run}`;
   if (now === shown) return;
   shown = now;

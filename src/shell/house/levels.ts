@@ -1,8 +1,7 @@
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { fmtTime } from '../../engine/core/texts';
-import { playerLevel } from '../../engine/world/land';
-import { growTime, HOUSE_LVLS, type HouseLevelDef, nextHouse } from '../../farm/house';
+import { growTime, HOUSE_LVLS, type HouseLevelDef, lvlOk, nextHouse } from '../../farm/house';
 import { RECIPES } from '../../farm/interior/recipes';
 import { costChips } from '../building/costs';
 import { houseUnlocks } from '../profile/profile';
@@ -10,9 +9,6 @@ import { houseUnlocks } from '../profile/profile';
 houseUnlocks.answer((lvl) => nextHouse()?.req === lvl);
 
 const levelOf = (lvl: number) => HOUSE_LVLS[lvl] as HouseLevelDef;
-
-/** The player may rebuild the house to that level. */
-export const lvlOk = ({ req = 1 }: HouseLevelDef) => playerLevel() >= req;
 
 const cakeTime = ({ cookSpd }: HouseLevelDef) =>
   Math.max(1, Math.round((RECIPES.bolo?.time ?? 0) / cookSpd));

@@ -38,5 +38,5 @@ HUD_BUTTONS.push({
   title: 'Mundo: visitar outras fazendas',
   press: mundoAbre,
   shown: () => H2.on && !netMode() && !inside.indoors && !visita.on && !tutorialOn(),
-  news: () => upTo9(acct.user ? nov.visitasNovas : 0) || (seen ? 0 : 'novo'),
+  news: () => (acct.user ? upTo9(nov.visitasNovas) || (seen ? 0 : 'novo') : 0), // it asks for an account
 });
