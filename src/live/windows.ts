@@ -60,7 +60,7 @@ const all: LiveWindow[] = [];
 /** What opens now does so by itself: nobody has asked for it. */
 let uncalled = false;
 /** Such a window may open under a finger that means the farm: so long, in seconds, it takes no press. */
-const SURPRISE = 1;
+const SURPRISE = 0.6;
 
 /** Makes a window that stands alone: a question, a gift, a message. It may open over a panel. */
 export function makeWindow(plan: WindowPlan): LiveWindow {

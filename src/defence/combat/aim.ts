@@ -6,7 +6,7 @@ import { gCone, ringGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { LEAP } from '../../farm/actions';
 import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
-import { swordLock, swordMeans } from '../../farm/haunts/sword';
+import { strokeHits, swordLock, swordMeans } from '../../farm/haunts/sword';
 import { inside, player, toPlayer } from '../../farm/player';
 
 /** Metres at which the sword looks for somebody. */
@@ -55,7 +55,7 @@ export function pickLock(): Slime | null {
   return lock && slimes.includes(lock) && scoreOf(lock) < KEEPS * least ? lock : best;
 }
 
-/** The mark of whom a stroke reaches, and of whom one has to walk up to. */
+/** The mark of whom a stroke hits, and of whom one has to walk up to. */
 const RED = 0xff3b2f;
 const YELLOW = 0xffd84a;
 
@@ -77,9 +77,8 @@ export function aimSword(): void {
   ring.visible = arrow.visible = lock !== null;
   if (!lock) return;
   const { pos, K } = lock;
-  for (const { material } of [ring, arrow]) {
-    material.color.setHex(toPlayer(pos) < LEAP ? RED : YELLOW);
-  }
+  const colour = strokeHits() ? RED : YELLOW;
+  for (const { material } of [ring, arrow]) material.color.setHex(colour);
   ring.position.set(pos.x, 0.06, pos.z);
   ring.scale.setScalar(0.75 * K.scale + 0.05 * Math.sin(8 * game.time));
   const high = (K.ghost ? 1.75 : 2.05) * K.scale + 0.3 + 0.18 * Math.abs(Math.sin(5 * game.time));

@@ -8,7 +8,7 @@ import { hitStop } from '../../engine/effects/hit-stop';
 import { burst } from '../../engine/effects/particles';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
-import { nearestFoe, swordHit } from '../actions';
+import { foeNear, nearestFoe, swordHit } from '../actions';
 import { bag } from '../bag';
 import { buffOn } from '../buffs';
 import { asHost, coopSend } from '../deed';
@@ -63,8 +63,18 @@ function reaches({ x, z }: Pos, reach: number, touching: number, { spin }: Strok
   return (Math.sin(yaw) * (x - pos.x) + Math.cos(yaw) * (z - pos.z)) / d >= 0.2;
 }
 
+/** From so near any stroke hits a haunt, in metres; the same for a deer. */
+const reachTo = (s: Slime) => 2.2 + 0.5 * s.K.scale;
+const TO_DEER = 2.9;
+
 const canHit = (s: Slime, stroke: Stroke) =>
-  alive(s) && reaches(s.pos, 2.2 + 0.5 * s.K.scale + stroke.reach, 0.6 * s.K.scale, stroke);
+  alive(s) && reaches(s.pos, reachTo(s) + stroke.reach, 0.6 * s.K.scale, stroke);
+
+/** A stroke hits whom the sword is aimed at, or a deer. */
+export function strokeHits(): boolean {
+  const lock = swordLock();
+  return lock ? toPlayer(lock.pos) < reachTo(lock) : !!foeNear(TO_DEER);
+}
 
 /** Whom a stroke hits: everybody around, or one, and best the one aimed at. */
 function struck(stroke: Stroke): Slime[] {
@@ -100,7 +110,7 @@ function hurtSlime(s: Slime, stroke: Stroke) {
 export function swordDeer(combo: number, spin: boolean, hit: boolean): boolean {
   const stroke = strokeOf(combo, spin);
   if (hit && !spin) return false;
-  const open = deer.filter((d) => !d.dead && reaches(d.pos, 2.9 + stroke.reach, 0.8, stroke));
+  const open = deer.filter((d) => !d.dead && reaches(d.pos, TO_DEER + stroke.reach, 0.8, stroke));
   const goal: Deer[] = spin ? open : open.slice(0, 1);
   for (const d of goal) hitDeer(d, Math.round(swordDmg() * stroke.dmg));
   return goal.length > 0;

@@ -434,10 +434,17 @@ function pointOff(mark: TutMark | undefined) {
   if (!at || edge.hidden) return;
   const { sides, ends } = edgeMargins(view);
   const covered = at.ok && at.x > 0 && at.y > 0 && at.x < view.W && at.y < view.H;
-  const from = covered ? halfway(at) : atEdge(at, sides, ends);
+  const end = atEdge(at, sides, ends);
+  const from = covered ? halfway(at) : overTools(end) ? halfway(end) : end;
   const by = freeSpot('tutorial', about(from.x, from.y));
   edge.style.translate = `${from.x + by.x}px ${from.y + by.y}px`;
   edge.style.rotate = `${from.turn - Math.PI / 2}rad`;
+}
+
+/** There an arrow would ask for one of the tools. */
+function overTools({ x, y }: { x: number; y: number }): boolean {
+  const bar = $('hotbar')?.getBoundingClientRect();
+  return !!bar && x > bar.left - ARROW && x < bar.right + ARROW && y > bar.top - 3 * ARROW;
 }
 
 /** Half the way from the farmer to a point of the window; beside that point the arrow would ask for the control over it. */

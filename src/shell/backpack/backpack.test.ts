@@ -68,6 +68,15 @@ test('between backpack and hotbar nothing is lost or doubled', () => {
   expect(said).toEqual(['Pedra não dá para usar na mão.']);
 });
 
+test('laid in the place of what he holds, it is in his hand', () => {
+  player.tool = 'sem_cenoura';
+  setBagOrder(['sem_morango']);
+  barPut('sem_morango', 4);
+  expect(player.tool).toBe('sem_morango');
+  barToBag(4, 0);
+  expect(player.tool).toBe('sem_cenoura');
+});
+
 test('putting in order goes by category', () => {
   Object.assign(bag.inv, { pedra: 1, torta: 1, ovo: 1, cenoura: 1 });
   hotbar[0] = null;

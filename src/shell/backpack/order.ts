@@ -6,7 +6,8 @@ import { sfx } from '../../engine/sound/sfx';
 import { bag, have } from '../../farm/bag';
 import { allItems, catOf } from '../../farm/items';
 import { toast } from '../../farm/page';
-import { buildHotbar, canBar, hotbar, slotName, slotOf } from '../hotbar';
+import { player } from '../../farm/player';
+import { buildHotbar, canBar, hotbar, isBarTool, slotName, slotOf } from '../hotbar';
 
 /** Places of the backpack. */
 export const BAG_CAP = 32;
@@ -56,6 +57,11 @@ const changed = () => {
   sfx.plant();
 };
 
+/** He holds what now lies where the thing in his hand lay. */
+function takes(k: string, inPlaceOf: string | null) {
+  if (player.tool === inPlaceOf && isBarTool(k)) player.tool = k;
+}
+
 /** Lays an item on a place of the hotbar; what lay there takes the item's old place. */
 export function barPut(k: string, j: number): void {
   if (!canBar(k)) {
@@ -69,6 +75,7 @@ export function barPut(k: string, j: number): void {
   else {
     const place = bagOrder.indexOf(k);
     if (place >= 0) bagOrder[place] = old ?? '';
+    takes(k, old);
   }
   hotbar[j] = k;
   changed();
@@ -81,6 +88,7 @@ export function barToBag(i: number, to = -1): void {
   const there = bagOrder[to] ?? '';
   const swaps = canBar(there);
   hotbar[i] = swaps ? there : null;
+  if (swaps) takes(there, k);
   if (to in bagOrder && (swaps || !there)) bagOrder[to] = k;
   changed();
 }

@@ -217,6 +217,7 @@ function draw(now: Placing) {
   if (key === shown) return;
   shown = key;
   size.half = size.high = 0;
+  const end = row.instant ? 'Pronto (Esc)' : 'Cancelar (Esc)'; // what is laid stays
   const later = !row.instant && !row.plant && !now.stash;
   render(
     html`
@@ -234,7 +235,7 @@ function draw(now: Placing) {
     html`
       <button id="placeOk" class="btn" ?disabled=${!now.ok} @click=${confirmSeen}>Confirmar</button>
       ${row.instant ? nothing : html`<button id="placeTurn" class="btn plain" @click=${rotatePlacing}>${forHands('Girar (R)')}</button>`}
-      <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>${forHands('Cancelar (Esc)')}</button>
+      <button id="placeCancel" class="btn plain" @click=${() => cancelPlacing()}>${forHands(end)}</button>
     `,
     bar,
   );

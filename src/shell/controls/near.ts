@@ -13,6 +13,7 @@ import { getTile, isRipe } from '../../farm/beds';
 import { type Building, buildingOf } from '../../farm/buildings';
 import { footprint } from '../../farm/catalogue';
 import { seen, useOnTile } from '../../farm/field-work';
+import { strokeHits } from '../../farm/haunts/sword';
 import { toast } from '../../farm/page';
 import { inside, player, REACH } from '../../farm/player';
 import { bedtime } from '../../farm/sleep';
@@ -216,7 +217,7 @@ function nearby() {
 /** What the phone's button names can't be done now: pressed all the same, it tells why. */
 export function isIdle(verb: string | null): boolean {
   if (!verb) return true;
-  if (verb === 'Atacar') return !inReach(); // the sword then only cuts the air
+  if (verb === 'Atacar') return !strokeHits(); // the sword then only cuts the air
   if (verb === 'Dormir') return !bedtime();
   const { kind, ref } = spotKind(nearby().spot?.id ?? '');
   return kind?.verb === verb && !!kind.idle?.(ref);
