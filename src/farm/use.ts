@@ -28,6 +28,8 @@ export interface SpotKind {
   body?: Body;
   /** it stands among the beds and is used from one point before it: half its width, in metres */
   half?: number;
+  /** it leads out: the Use action wants him nearer than to anything else */
+  leaves?: true;
   /** it is so wide that what the tool in hand is for comes first */
   yields?: boolean;
   /** it is used from a mark on which he doesn't stand: a press says so, however far away he is */

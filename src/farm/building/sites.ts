@@ -127,10 +127,6 @@ export function removeSiteVisual(site: Site): void {
   if (at >= 0) sites.splice(at, 1);
 }
 
-/** He has something that the site still lacks. */
-const bringsFor = (site: Site) =>
-  Object.entries(costOf(site)).some(([k, need]) => have(k) > 0 && need > (site.got[k] ?? 0));
-
 /** Brings a site what the player has of its materials. */
 export function deliverSite(site: Site): void {
   if (site.work) {
@@ -173,10 +169,6 @@ SPOT_KINDS.obra = {
     if (site) deliverSite(site);
   },
   verb: 'Entregar',
-  idle: (ref) => {
-    const site = siteOf(Number(ref));
-    return !!site && (!!site.work || (!!siteLacks(site) && !bringsFor(site)));
-  },
   shared: true,
 };
 

@@ -26,4 +26,4 @@ export function exitHouse(): void {
 }
 
 walkedOut.answer(() => exitHouse());
-SPOT_KINDS.porta = { use: () => exitHouse(), verb: 'Sair' };
+SPOT_KINDS.porta = { use: () => exitHouse(), verb: 'Sair', leaves: true };

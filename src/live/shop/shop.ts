@@ -62,7 +62,7 @@ function productCard(id: string, p: ShopProductDef) {
               </ul>
             `
       }
-      <button class="btn ${LOJA.arm === id ? '' : 'sun'}" ?disabled=${had || LOJA.busy === id}
+      <button class="btn ${LOJA.arm === id ? '' : note() ? 'plain' : 'sun'}" ?disabled=${had || LOJA.busy === id}
         @click=${() => lojaComprar(id)}>${buttonText(id, p)}</button>
     </article>
   `;
@@ -126,6 +126,6 @@ HUD_BUTTONS.push({
   label: 'Loja',
   icon: 'loja',
   key: 'L',
-  news: () => (tutorialOn() || opened.read() ? 0 : '!'),
+  news: () => (tutorialOn() || opened.read() || note() ? 0 : '!'), // nobody is called who can't buy
   press: lojaOpen,
 });

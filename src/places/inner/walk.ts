@@ -142,7 +142,7 @@ export function exitMine(): void {
   else moveTo(null);
 }
 
-SPOT_KINDS.saida = { use: exitMine, verb: 'Sair' };
+SPOT_KINDS.saida = { use: exitMine, verb: 'Sair', leaves: true };
 SPOT_KINDS.descer = { use: mineDescend, verb: 'Descer' };
 
 // --- its walls ---

@@ -5,16 +5,15 @@ import { banner } from '../../engine/effects/banner';
 import { placeFree } from '../../engine/page/says';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
-import { spotOf } from '../../engine/world/spots';
 import { bag } from '../../farm/bag';
 import { showWay } from '../../farm/building/placing';
 import { DAY_LEN, isNight } from '../../farm/clock';
 import { netMode } from '../../farm/deed';
 import { addXp } from '../../farm/money';
-import { inside, player, toPlayer } from '../../farm/player';
+import { inside, player } from '../../farm/player';
 import { remembered } from '../../shell/device';
 import { gameBegun } from '../../shell/home/begin';
-import { panelOpen } from './measures';
+import { farDoor, panelOpen } from './measures';
 import { TUT_STEPS } from './steps';
 import { newRun, type TutStep, tut } from './tut';
 
@@ -67,16 +66,12 @@ export function tutGo(i: number): void {
   keep();
 }
 
-/** So near, in metres, nobody has to be led to it. */
-const AT_DOOR = 3.5;
-
 function tutFinish() {
   tut.now = null;
   keep();
   banner('Tutorial completo!', 'A fazenda agora é sua');
-  const door = spotOf('casa');
-  const at = door?.u ?? door;
-  if (isNight() && at && toPlayer(at) > AT_DOOR) showWay(at, 'Porta de casa');
+  const door = isNight() && farDoor();
+  if (door) showWay(door, 'Porta de casa');
 }
 
 /** The dialog of the present step waits for its answer. */

@@ -25,6 +25,7 @@ import {
   coopSite,
   coopWood,
   crops,
+  farDoor,
   greenPlace,
   growing,
   growthLeft,
@@ -509,7 +510,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       return [
         `A fazenda agora é sua! Apareceu um <b>ovo</b> em cima da galinha? ${say('Clique', 'Toque')()} nela.`,
         isNight()
-          ? 'Entre em casa e durma na <b>cama</b>: a seta mostra a porta.'
+          ? `Entre em casa e durma na <b>cama</b>${farDoor() ? ': a seta mostra a porta' : ''}.`
           : 'À noite, durma na <b>cama</b>: começa outro dia.',
         'As <b>Tarefas</b> já estão abertas: é a prancheta com o número vermelho.',
         `Na mochila mora o seu <b>caderno</b>${say(' (tecla <b>K</b>)', '')()}: página completa dá prêmio!`,

@@ -253,7 +253,9 @@ function siteCard(site: Site): BuildCard {
     tag: 'Obra',
     gold: true,
     name: row?.name ?? '',
-    desc: 'Leve o material até a obra e clique nela para entregar.',
+    desc: site.work
+      ? 'Os construtores estão trabalhando.'
+      : 'Leve o material até a obra e clique nela para entregar.',
     costs: needChips(cost, site.got),
     state,
     says: short && !site.work ? 'miss' : 'ok',

@@ -198,6 +198,7 @@ function placeLabel(ghost: Box) {
   const y = ghost.top;
   const box = { left: x - half, right: x + half, top: y - high, bottom: y };
   const by = freeSpot('ghost', box, ghost);
+  label.style.visibility = by.none ? 'hidden' : '';
   label.style.transform = `translate(${x + by.x}px, ${y + by.y}px) translate(-50%, -100%)`;
 }
 

@@ -15,7 +15,7 @@ import { footprint } from '../../farm/catalogue';
 import { seen, useOnTile } from '../../farm/field-work';
 import { strokeHits } from '../../farm/haunts/sword';
 import { toast } from '../../farm/page';
-import { inside, player, REACH } from '../../farm/player';
+import { inside, PRESS_REACH, player, REACH } from '../../farm/player';
 import { bedtime } from '../../farm/sleep';
 import { offMark, seemsOn, spotKind, useSpot } from '../../farm/use';
 import { act, swordPress } from './act';
@@ -23,6 +23,7 @@ import { aimTile, aimValue } from './field-aim';
 import { inTurn } from './in-turn';
 import {
   distTo,
+  isOffMark,
   rockTarget,
   spotDist,
   spotTarget,
@@ -124,8 +125,12 @@ function whatWasMeant(bed: boolean): boolean {
     beside(OFF_MARK) ??
     (bed ? null : nearest(spots.filter(hasNoMark), spotDist, USE_DIST + STEPS));
   const label = meant?.id.startsWith('terreno:') ? 'placa' : (meant?.label ?? '');
-  const name = workAt(REACH + STEPS) || label.replace(/ · .*|: .*/, '').toLowerCase();
-  if (name) toast(`Chegue mais perto d${oA(name)} ${name}.`);
+  const tooled = workAt(REACH + STEPS);
+  const name = tooled || label.replace(/ · .*|: .*/, '').toLowerCase();
+  const tg = meant && !tooled ? spotTarget(meant) : null;
+  // where a click would do
+  if (tg && distTo(tg) <= PRESS_REACH && !isOffMark(tg)) act(tg);
+  else if (name) toast(`Chegue mais perto d${oA(name)} ${name}.`);
   return !!name;
 }
 

@@ -263,10 +263,12 @@ test('who finds nothing to do is told of the thing one step away', () => {
   expect(said.at(-1)).toBe('Chegue mais perto da árvore.'); // what he holds is for that
   buildings.length = 0;
 
+  // where a click would do, it is used
+  SPOT_KINDS.porta_velha = { use: () => void used.push('porta_velha') };
   spots.push(spot('porta_velha', 30, 3, { label: 'Porta velha' }));
   player.pos.set(30, 0, 0);
   interactNear();
-  expect(said.at(-1)).toBe('Chegue mais perto da porta velha.');
+  expect(used.at(-1)).toBe('porta_velha');
 });
 
 test('in the field the Use action finds the bed that wants what the farmer holds', () => {

@@ -51,8 +51,12 @@ findTarget.wrap((inner) => (pt, mx, my) => {
 
 const edgeOf = (s: Spot) => besidePlayer(s) - s.r;
 
+/** How much nearer he must be to a way out: nobody who means the bed finds himself outside. */
+const OUT = 1.1;
+
 /** The spot that the Use action reaches from here. */
-const spotHere = () => nearest(hereSpots(), edgeOf, REACH_ROOM);
+const spotHere = () =>
+  nearest(hereSpots(), (s) => edgeOf(s) + (spotKind(s.id).kind?.leaves ? OUT : 0), REACH_ROOM);
 
 /** What the Use action would do here, with its verb if it has one. */
 interface RoomUse {

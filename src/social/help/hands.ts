@@ -51,7 +51,9 @@ bedAsks.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile?.soil));
 // the hint promises nothing that only the app can do
 findTarget.wrap((inner) => (...at) => {
   const tg = inner(...at);
-  const empty = visita.on && tg.kind === 'tile' && !getTile(tg.i, tg.j)?.crop;
+  if (!visita.on) return tg;
+  if (NOTHING.has(tg.kind)) return { ...tg, sub: tg.kind === 'worker' ? tg.w.status : '' };
+  const empty = tg.kind === 'tile' && !getTile(tg.i, tg.j)?.crop;
   return empty && !ajTemVideo() ? { ...tg, sub: '' } : tg;
 });
 

@@ -52,7 +52,7 @@ export function valeVilaMonta({ group, obs, spots }: Ground, a: number): void {
     },
   );
 }
-SPOT_KINDS.vsaida = { use: exitMine, verb: 'Sair', ring: true };
+SPOT_KINDS.vsaida = { use: exitMine, verb: 'Sair', leaves: true, ring: true };
 
 /** Lino calls who comes so near, in metres, once until his story begins. */
 const CALLS = 16;
