@@ -125,7 +125,7 @@ if (H2.on) {
     label: 'Menu',
     icon: '',
     // the settings, with the profile behind them
-    press: () => openProfile() && openSettings('profile'),
+    press: () => openProfile() && openSettings('hud'),
   });
 }
 

@@ -152,7 +152,7 @@ export const restored = hook((): void => {});
 
 const view = {
   /** where it was opened from; null while it is closed */
-  from: null as 'menu' | 'profile' | null,
+  from: null as 'menu' | 'profile' | 'hud' | null,
   help: false,
   tab: 'Geral',
 };
@@ -317,7 +317,7 @@ const showProfile = (on: boolean) => {
 openSettings.answer((from) => {
   if (game.state !== (from === 'menu' ? 'menu' : 'panel')) return;
   Object.assign(view, { from, help: false, tab: 'Geral' });
-  if (from === 'profile') showProfile(false);
+  if (from !== 'menu') showProfile(false);
   cover.hidden = false;
   paint();
   focus('settingsClose');
@@ -327,6 +327,10 @@ openSettings.answer((from) => {
 export function closeSettings(): void {
   const { from } = view;
   if (!from) return;
+  if (from === 'hud') {
+    closePanels();
+    return;
+  }
   view.from = null;
   cover.hidden = true;
   if (from === 'profile' && game.state === 'panel') showProfile(true);

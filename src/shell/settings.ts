@@ -65,7 +65,7 @@ quake.wanted = settings.shake;
 export const saveSettings = () => void kept.keep(settings);
 
 /** Opens their panel over the start screen or, while a panel is open, in the profile's place. */
-export const openSettings = hook((_from: 'menu' | 'profile'): void => {});
+export const openSettings = hook((_from: 'menu' | 'profile' | 'hud'): void => {});
 
 /** A volume of 0 to 100 as a gain: the ear takes half of it for a quarter. */
 export const vol = (percent: number) => (percent / 100) ** 2;

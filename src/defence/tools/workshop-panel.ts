@@ -167,7 +167,7 @@ function mending(t: WearTool, at: Workshop) {
     `;
   }
   return html`
-    <button class="btn" data-fix=${t} @click=${andShow(() => toolDoFix({ t, ...at }))}>
+    <button class="btn ${missing ? 'plain' : ''}" data-fix=${t} @click=${andShow(() => toolDoFix({ t, ...at }))}>
       <b>${broken ? 'Refazer' : 'Consertar'}</b>
       <span>${costChips(price.cost, price.coins)}${time}</span>
     </button>

@@ -177,6 +177,8 @@ export function dragPlacing({ x, z }: Pos): void {
   const { now } = placement;
   if (!now?.drag) return;
   now.pin = { x: x + now.drag.dx, z: z + now.drag.dz };
+  if (now.way) showWay(null); // it led to another place
+  now.way = false;
   updatePlacing(now.pin);
   if (now.drag.paint && now.ok && now.laid !== `${now.x},${now.z}`) confirmPlacing();
 }

@@ -72,6 +72,7 @@ export function openFishing(): void {
     return;
   }
   if (fish.st === 'bite') fishPull();
+  else if (fish.st === 'wait') toast('Espere o peixe morder.');
   const water = waterHere();
   if (fish.st !== 'idle' || game.state !== 'playing' || !water) return;
   fish.water = water;

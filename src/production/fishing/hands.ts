@@ -11,7 +11,7 @@ import { SPOT_KINDS } from '../../farm/use';
 import { act } from '../../shell/controls/act';
 import { handsTied } from '../../shell/controls/auto-work';
 import { listenKeys } from '../../shell/controls/keys';
-import { USES } from '../../shell/controls/near';
+import { isIdle, USES } from '../../shell/controls/near';
 import { touch } from '../../shell/controls/touch';
 import { fish, fishPull, fishWorld, openFishing } from './fishing';
 import { updatePond } from './pond';
@@ -30,6 +30,9 @@ USES.fishing = {
   },
   verb: () => (atWater() ? (fish.st === 'bite' ? 'Puxar' : 'Pescar') : undefined),
 };
+
+// with the line out there is nothing to do until one bites
+isIdle.wrap((inner) => (verb) => (verb === 'Pescar' && fish.st !== 'idle') || inner(verb));
 
 // Clicking the ground with the rod means the water, wherever it is.
 act.wrap((inner) => (tg) => {

@@ -220,13 +220,13 @@ function nearby() {
 }
 
 /** What the phone's button names can't be done now: pressed all the same, it tells why. */
-export function isIdle(verb: string | null): boolean {
+export const isIdle = hook((verb: string | null): boolean => {
   if (!verb) return true;
   if (verb === 'Atacar') return !strokeHits(); // the sword then only cuts the air
   if (verb === 'Dormir') return !bedtime();
   const { kind, ref } = spotKind(nearby().spot?.id ?? '');
   return kind?.verb === verb && !!kind.idle?.(ref);
-}
+});
 
 /** Rooms further up fill their place. */
 export const USES: Partial<Record<(typeof ORDER)[number], Use>> = {
