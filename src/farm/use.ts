@@ -20,6 +20,8 @@ export interface SpotKind {
   use(ref: string): void;
   /** what the Use action does there, in a word; "Usar" if absent */
   verb?: string;
+  /** the same for one of them as it is now, if it differs */
+  verbNow?(ref: string): string | undefined;
   /** there is nothing to do there now: the phone's button is dimmed, and who presses it is told why */
   idle?(ref: string): boolean;
   /** changes the farm that players share: a guest asks the host for it */

@@ -11,8 +11,11 @@ export const nextTip = hook((): string => {
     return 'Clique nos quadrados para colocar <b>caminho de pedra</b> · <b>Esc</b> termina';
   const thing = `${oA(row.name)} <b>${row.name.toLowerCase()}</b>`;
   // once it has found a place it stays there, wherever the farmer goes
-  const how = placement.now?.pin
-    ? `Confirme este lugar ou arraste ${thing} para outro`
-    : `Ande com ${thing} ou arraste até o lugar e confirme`;
+  const { pin, ok } = placement.now ?? {};
+  const how = !pin
+    ? `Ande com ${thing} ou arraste até o lugar e confirme`
+    : ok
+      ? `Confirme este lugar ou arraste ${thing} para outro`
+      : `Aqui não dá: arraste ${thing} para outro lugar`;
   return `${how} · <b>R</b> gira · <b>Esc</b> cancela`;
 });

@@ -26,6 +26,11 @@ const across = (g: Way, { x, z }: Pos) => (x - g.x) * g.nx + (z - g.z) * g.nz;
 const inOpening = (g: Way, pos: Pos) =>
   Math.abs(along(g, pos)) < 0.9 && Math.abs(across(g, pos)) < 2.2;
 
+/** Through that opening one would have to go round the whole farm to a point outside. */
+const isBehind = (g: Way, goal: Pos) => across(g, goal) < 0;
+/** How much farther that counts, in metres. */
+const ROUND = 200;
+
 const next = { x: 0, z: 0, direct: undefined as true | undefined };
 
 /**
@@ -45,8 +50,11 @@ export function navTarget(pos: Pos, gx: number, gz: number, beast = false): Read
   }
   // who leaves the land must not be led back in on his way round it
   const beyond = inFarm ? 1 : 0.5;
+  const goal = { x: gx, z: gz };
   const far = (way: Way) =>
-    Math.hypot(way.x - pos.x, way.z - pos.z) + beyond * Math.hypot(way.x - gx, way.z - gz);
+    Math.hypot(way.x - pos.x, way.z - pos.z) +
+    beyond * Math.hypot(way.x - gx, way.z - gz) +
+    (inFarm && isBehind(way, goal) ? ROUND : 0);
   const g = nearest(beast ? fenceWays() : gates, far);
   if (!g) {
     next.direct = true;
@@ -60,10 +68,18 @@ export function navTarget(pos: Pos, gx: number, gz: number, beast = false): Read
   return next;
 }
 
-/** Who has just come out, and whose goal lies behind the fence, must not be drawn back in through the same opening. */
+/**
+ * Who stands in an opening, and whose goal lies behind the fence, goes in if another opening leads
+ * out to it. Else he must not be drawn back in.
+ */
 function roundThePost(ways: readonly Way[], pos: Pos): void {
   const g = ways.find((way) => inOpening(way, pos));
   if (!g || across(g, next) >= across(g, pos)) return;
+  if (isBehind(g, next) && ways.some((way) => !isBehind(way, next))) {
+    next.x = g.x - 2.4 * g.nx;
+    next.z = g.z - 2.4 * g.nz;
+    return;
+  }
   const aside = along(g, next) < 0 ? -2.4 : 2.4;
   next.x = g.x + 2.4 * g.nx + aside * g.nz;
   next.z = g.z + 2.4 * g.nz - aside * g.nx;

@@ -3,10 +3,11 @@ import { pick } from '../../engine/core/random';
 import type { FarmerRig } from '../../engine/models/rigs';
 import { placeFree } from '../../engine/page/says';
 import { audio, initAudio } from '../../engine/sound/audio';
+import { isIdle } from '../../shell/controls/near';
 import { forgetAnswers, hasAnswers } from './answers';
 import type { Speaker } from './lines';
 import { falaPreload } from './recordings';
-import { falaSay, hearsOut, onlyCalls } from './say';
+import { falaSay, hearsOut, inTalk, onlyCalls } from './say';
 
 /** Metres at which somebody notices the player, speaks to him, and lets him go. */
 const FALA_SEE = 14;
@@ -79,6 +80,9 @@ export function falaNpc(w: Talker, d: number, dt: number): void {
   }
   gesture(w);
 }
+
+// while somebody speaks, or waits for an answer, there is nothing to press again
+isIdle.wrap((inner) => (verb) => (verb === 'Conversar' && inTalk()) || inner(verb));
 
 /** The player taps somebody, or uses what is near beside him. */
 export function falaTap(w: Talker): void {

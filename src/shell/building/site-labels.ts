@@ -4,11 +4,13 @@ import { hook } from '../../engine/core/hook';
 import { $, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
+import { spotOf } from '../../engine/world/spots';
 import { canBring } from '../../farm/building/sites';
 import { type Work, workPct, works } from '../../farm/building/works';
 import { type Site, sites } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
-import { inside } from '../../farm/player';
+import { inside, PRESS_REACH } from '../../farm/player';
+import { distTo, spotTarget } from '../controls/targets';
 import { freeSpot } from '../free-spot';
 import { forHands } from '../words';
 import { needChips } from './costs';
@@ -122,6 +124,12 @@ function showWork(work: Work) {
   );
 }
 
+function deliver({ id }: Site): string {
+  const spot = spotOf(`obra:${id}`);
+  const near = spot && distTo(spotTarget(spot)) <= PRESS_REACH;
+  return near ? 'Clique na obra para entregar' : 'Chegue perto para entregar';
+}
+
 function showSite(site: Site) {
   const own = ownSiteLabel(site);
   const row = BUILDS[site.type];
@@ -129,7 +137,7 @@ function showSite(site: Site) {
   const label = labelOf(site, 'build-label');
   place(label, `obra ${site.x} ${site.z}`, site.x, 2.4, site.z);
   if (label.text && !look.now) return;
-  const says = own ?? (canBring(site) ? 'Clique na obra para entregar' : 'Falta material');
+  const says = own ?? (canBring(site) ? deliver(site) : 'Falta material');
   const text = JSON.stringify(site.got) + says;
   if (label.text === text) return;
   label.text = text;

@@ -69,7 +69,10 @@ interface Ready {
 /** The nearest animal with something to give. */
 export const readyAnimal = hook((): Ready | null => null);
 
-const spotVerb = ({ id }: Spot) => spotKind(id).kind?.verb ?? 'Usar';
+const spotVerb = ({ id }: Spot) => {
+  const { kind, ref } = spotKind(id);
+  return kind?.verbNow?.(ref) ?? kind?.verb ?? 'Usar';
+};
 
 /** So near, in metres, he stands at a thing. */
 const A_STEP = 1;
