@@ -184,7 +184,7 @@ export function casaEntra(): void {
 }
 
 const inOrWhere = () =>
-  usoNaMarca('casa') ? 'Entrar em casa' : 'Entrar: fique na marca em frente à porta';
+  usoNaMarca('casa') ? 'Entrar em casa' : 'Entrar: fique na marca em frente à porta e clique';
 
 /** What the walls of the house are for now: a way in, or a place that wants materials. */
 export const houseBody = hook(() => ({

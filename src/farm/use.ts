@@ -2,6 +2,7 @@ import './sounds';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { sfx } from '../engine/sound/sfx';
+import { MARKET } from '../engine/world/landmarks';
 import { type Body, spotOf, type UsePoint } from '../engine/world/spots';
 import { bag } from './bag';
 import { asHost, coopSend, key } from './deed';
@@ -50,7 +51,7 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
     body: [1.1, 2.6],
     half: 1.05,
   },
-  barraca: { use: () => openShop(), verb: 'Mercado', ring: true },
+  barraca: { use: () => openShop(), verb: 'Mercado', ring: true, body: [1.6, 2.9, MARKET] },
   mural: { use: () => openShop('orders') },
   terreno: {
     use: (cell) => {

@@ -20,6 +20,7 @@ import {
 } from '../engine/world/rocks';
 import {
   flushTrees,
+  grown,
   SAPLING_TIME,
   STUMP_TIME,
   setTreeVisual,
@@ -140,10 +141,11 @@ const foot = new Vector3();
 export function crownUnderMouse(mx: number, my: number): Tree | null {
   const { ray } = rayAt(mx, my);
   return nearest(trees, (t) => {
-    if (t.stage !== 'tree' || !t.reach || !inSight(t)) return Infinity;
-    crown.set(t.x, t.y + (t.pine ? 1.7 : 2.4) * t.s, t.z);
-    const leaves = ray.distanceSqToPoint(crown) <= (1.2 * t.s) ** 2;
-    const trunk = ray.distanceSqToSegment(foot.set(t.x, t.y, t.z), crown) <= (0.4 * t.s) ** 2;
+    const s = t.s * grown(t); // saplings are pointed at, too
+    if (!s || !t.reach || !inSight(t)) return Infinity;
+    crown.set(t.x, t.y + (t.pine ? 1.7 : 2.4) * s, t.z);
+    const leaves = ray.distanceSqToPoint(crown) <= (1.2 * s) ** 2;
+    const trunk = ray.distanceSqToSegment(foot.set(t.x, t.y, t.z), crown) <= (0.4 * s) ** 2;
     return leaves || trunk ? crown.distanceTo(ray.origin) : Infinity;
   });
 }

@@ -15,6 +15,7 @@
 import './items.css';
 import './board.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
 import { view } from '../engine/core/page';
 import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
@@ -138,20 +139,27 @@ export function board({ id, listId, cats, cards, empty, grid, scrolls, foot, sid
   const size = scrolls ? Math.max(1, cards.length) : grid && grid[0] * grid[1];
   const page = size ? { ...paged(id, cards, size), held: undefined } : fitPaged(id, cards);
   const line = pageLine(id, page);
+  // another list begins at its top
+  const list = keyed(
+    id,
+    html`
+    <div
+      id=${listId ?? nothing}
+      class="cards ${scrolls ? 'scrolls' : ''} ${grid ? 'grid' : ''}"
+      style=${grid ? `--cols:${grid[0]};--rows:${grid[1]}` : nothing}
+      data-fit=${page.held ? id : nothing}
+      data-held=${page.held ?? nothing}
+      @pointerdown=${swipeStart(id)}
+      @pointerup=${swipeEnd}
+    >
+      ${cards.length ? page.items : html`<p class="none-here">${empty ?? 'Nada aqui ainda.'}</p>`}
+    </div>
+    `,
+  );
   return html`
     <div class="board ${cats ? '' : 'no-cats'} ${given(side) ? '' : 'no-side'}">
       ${cats ? html`<div class="cats">${cats}</div>` : nothing}
-      <div
-        id=${listId ?? nothing}
-        class="cards ${scrolls ? 'scrolls' : ''} ${grid ? 'grid' : ''}"
-        style=${grid ? `--cols:${grid[0]};--rows:${grid[1]}` : nothing}
-        data-fit=${page.held ? id : nothing}
-        data-held=${page.held ?? nothing}
-        @pointerdown=${swipeStart(id)}
-        @pointerup=${swipeEnd}
-      >
-        ${cards.length ? page.items : html`<p class="none-here">${empty ?? 'Nada aqui ainda.'}</p>`}
-      </div>
+      ${list}
       ${line === nothing && !given(foot) ? nothing : html`<footer class="board-foot">${line}${foot ?? nothing}</footer>`}
       ${given(side) ? html`<aside class="side card">${side}</aside>` : nothing}
     </div>

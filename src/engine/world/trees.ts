@@ -196,7 +196,7 @@ vTurned = 1.15 + 0.75 * sin(1.7 * instanceMatrix[3].x + 2.3 * instanceMatrix[3].
 }
 
 /** The share of its full size that shows. */
-function grown(t: Tree): number {
+export function grown(t: Tree): number {
   // some of the far trees came up on the sea's floor
   if (t.y < 0 || t.stage === 'stump' || t.stage === 'gone') return 0;
   return t.stage === 'tree' ? 1 : 0.35 + 0.3 * clamp(t.timer / SAPLING_TIME, 0, 1);

@@ -8,6 +8,7 @@ import { npcPos } from '../../places/story/old-door';
 import {
   campConta,
   campDef,
+  campHas,
   campOfertaDe,
   campStep,
   type MissionStep,
@@ -48,7 +49,11 @@ const withCounts = ({ text, items }: MissionStep) =>
   items ? `${text} (${campConta(items)})` : text;
 
 STEP_KINDS.entregar = {
-  sign: (step) => (RECEIVERS[step.who ?? ''] ?? ((text) => ({ text })))(withCounts(step)),
+  sign: (step) => {
+    const text = withCounts(step);
+    // with empty hands nobody has to walk there
+    return campHas(step.items) ? (RECEIVERS[step.who ?? '']?.(text) ?? { text }) : { text };
+  },
   // goods first
   done: (step) => !step.items || !!story.missao?.flags.pago,
 };

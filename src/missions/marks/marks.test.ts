@@ -35,8 +35,9 @@ test('missing ore sends the player to the mine, and complete ore to who waits fo
   STEPS.alvos?.(1);
   expect(missaoPlaca()?.text).toMatch(/3\/5.*0\/1.* · falta ferro e ouro: busque na mina$/);
   expect(aproxEntrega('porto:0')).toEqual({ kind: 'espera', k: 'ferro', h: 3, n: 6 });
+  STEPS.missões?.(1);
   Object.assign(bag.inv, { ferro: 5, ouro: 1 });
-  STEPS.alvos?.(1);
+  STEPS.missões?.(1);
   expect(way).toBe('Barco para o porto');
   expect([missaoPlaca()?.label, aproxEntrega('porto:0')?.kind]).toEqual([way, 'ok']);
 });

@@ -1,6 +1,5 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { whenLeaving } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
 import { every, STEPS } from '../../engine/core/steps';
 import { listPt } from '../../engine/core/texts';
@@ -14,7 +13,6 @@ import { ilha } from '../../places/island/island';
 import { MINE } from '../../places/mine/mouth';
 import { ORE, ores } from '../../places/mine/veins';
 import { porto } from '../../places/port/port';
-import { missaoMudou, story } from '../../places/story/mission';
 import { edgeArrow } from '../../shell/edge-arrow';
 import { campOfertaDe, campStep } from '../chain/chain';
 import { campPortoTem } from '../chain/port-people';
@@ -117,17 +115,6 @@ campPasso.wrap((inner) => () => {
   };
 });
 
-/** The ore of the running step is complete, or not yet: the way on the map follows. */
-let led = '';
-function followOre() {
-  const { missao } = story;
-  if (game.state !== 'playing' || !missao || inside.inMine) return;
-  const step = `${missao.id} ${missao.step}`;
-  const now = `${step} ${Object.keys(campFaltaMinerio()).length > 0}`;
-  if (now !== led && led.startsWith(`${step} `)) missaoMudou();
-  led = now;
-}
-
 // --- the arrow at the screen's edge ---
 
 /** So near, in metres, nobody needs an arrow. */
@@ -136,13 +123,9 @@ const NEAR = 4;
 const EVERY = 0.25;
 
 STEPS.alvos = every(EVERY, () => {
-  followOre();
   const { x, z } = player.pos;
   const far = (t: AreaTarget) => Math.hypot(t.x - x, t.z - z);
   const [next] = game.state === 'playing' ? campAreaAlvos().sort((a, b) => far(a) - far(b)) : [];
   const shown = next && far(next) > NEAR ? next : null;
   edgeArrow('alvo', shown, 'goal', shown ? `${shown.nome} · ${Math.round(far(shown))} m` : '');
-});
-whenLeaving(() => {
-  led = '';
 });

@@ -15,7 +15,7 @@ import { makePanel } from '../../shell/panels';
 import { landed } from '../crossing/landed';
 import { lineOf } from '../speech/lines';
 import { falaTap } from '../speech/near';
-import { falaSay } from '../speech/say';
+import { falaSay, hearsOut } from '../speech/say';
 import { traderHead } from '../trade/head';
 import { type NeighbourDef, siteOf, vizAsleep } from './neighbours';
 import { falaGuest } from './tonico';
@@ -236,7 +236,7 @@ export const openViz = hook((id: string): void => {
   if (falaGuest() && !talker) toast('Quem cuida da fazenda negocia com os vizinhos.');
   else if (vizAsleep()) toast(`${name} está dormindo. Volte de manhã.`);
   else if (talker) falaTap(w);
-  else vizPanelOpen(id);
+  else if (!hearsOut(w)) vizPanelOpen(id);
 });
 
 SPOT_KINDS.viz = { use: (id) => openViz(id), verb: 'Conversar', body: [0.5, 2.1] };

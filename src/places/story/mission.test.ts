@@ -66,7 +66,7 @@ test('the first mission is played to its end, with the page closed after every s
   useSpot('porta_velha');
   bosqueAceita();
   reload();
-  expect([tonicoEstado(), story.missao?.step, way]).toEqual(['s1', 1, 'Dona Marta']);
+  expect([tonicoEstado(), story.missao?.step, way]).toEqual(['s1', 1, null]); // with empty hands
   pass(0.6);
   expect(sign()).toBe('Leve 5 cenouras para a Dona Marta: ela guarda a chave');
 
@@ -75,7 +75,11 @@ test('the first mission is played to its end, with the page closed after every s
   bag.inv.cenoura = 4;
   pass(1);
   expect([story.missao?.step, portaSub()]).toEqual([1, 'Trancada: falta a chave']);
+  player.pos.set(0, 0, 0);
   bag.inv.cenoura = 7;
+  pass(1);
+  expect(way).toBe('Dona Marta');
+  player.pos.set((marta?.px ?? 0) + 3, 0, marta?.pz ?? 0);
   pass(2);
   expect([bag.inv.cenoura, bag.inv.chave_velha, way]).toEqual([2, 1, 'Porta velha']);
   reload();
@@ -156,6 +160,7 @@ test('another mission is not moved on by the door, the chest or Dona Marta', () 
 });
 
 test('who comes back to his farm is led on, unless he goes somewhere already', () => {
+  bag.inv.cenoura = 5;
   bosqueAceita();
   const comesBack = () => {
     const saved = SAVED.missao?.write();

@@ -77,8 +77,7 @@ export const npcPos = (id: string) => siteOf(id)?.at() ?? null;
 const PLACARDS: Record<number, () => MissionPlacard> = {
   1: () => ({
     text: `Leve ${CARROTS} cenouras para a Dona Marta: ela guarda a chave`,
-    to: npcPos('marta'),
-    label: 'Dona Marta',
+    ...(have('cenoura') >= CARROTS && { to: npcPos('marta'), label: 'Dona Marta' }),
   }),
   2: () => ({
     text: 'Vá até a porta velha, ao norte da fazenda',
@@ -210,7 +209,7 @@ export function portaVelha(): void {
   } else if (missao) toast('Trancada. Falta pegar a chave com a Dona Marta.');
   else toast('Uma porta velha, trancada. Quem sabe o Tonico conhece essa história?');
 }
-SPOT_KINDS.porta_velha = { use: portaVelha, verb: 'Porta' };
+SPOT_KINDS.porta_velha = { use: portaVelha, verb: 'Porta', body: [1.1, 2.4, PORTA] };
 
 /** A blue mushroom was picked. */
 export function missaoColetou(): void {

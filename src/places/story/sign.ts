@@ -151,7 +151,9 @@ export const missaoRender = hook((): void => {
 
 // --- the way on the map ---
 
-const stepNow = () => (story.missao ? `${story.missao.id} ${story.missao.step}` : '');
+/** What is to be done, and where: goods that are complete, or no longer, change the way. */
+const stepNow = () =>
+  story.missao ? `${story.missao.id} ${story.missao.step} ${missaoPasso()?.label ?? ''}` : '';
 
 /** The step to which the way was shown last; not known after a farm was loaded. */
 let led: string | null = null;

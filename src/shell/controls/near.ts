@@ -181,7 +181,8 @@ function workOn<T extends Pos>(
   targetOf: (thing: T) => Target,
   verb: string,
 ): Use {
-  const find = () => (player.tool === tool ? thingAt(player.pos.x, player.pos.z, REACH) : null);
+  const find = () =>
+    player.tool === tool ? thingAt(player.pos.x, player.pos.z, PRESS_REACH) : null;
   return {
     use: () => {
       const thing = find();
@@ -218,7 +219,8 @@ export function fight(): void {
 /** The nearest thing to use, or animal with something to give. */
 function nearby() {
   const animal = readyAnimal();
-  const far = (s: Spot) => (spotKind(s.id).kind?.yields && workAt(REACH) ? Infinity : spotDist(s));
+  const far = (s: Spot) =>
+    spotKind(s.id).kind?.yields && workAt(PRESS_REACH) ? Infinity : spotDist(s);
   return { animal, spot: nearest(spots, far, animal?.d ?? USE_DIST) };
 }
 

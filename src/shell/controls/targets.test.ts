@@ -258,7 +258,7 @@ test('who finds nothing to do is told of the thing one step away', () => {
   interactNear();
   expect(said.at(-1)).toBe('Chegue mais perto do cocho do galinheiro.');
   player.tool = 'machado';
-  trees.push(tree(-2.6, -2.5));
+  trees.push(tree(-3, -2.5));
   interactNear();
   expect(said.at(-1)).toBe('Chegue mais perto da árvore.'); // what he holds is for that
   buildings.length = 0;

@@ -92,7 +92,10 @@ export const FINDERS: Partial<Record<(typeof ORDER)[number], Finder>> = {
     const around = getTile(i, j)?.soil ? ({ id }: Spot) => !spotKind(id).kind?.body : () => true;
     const spot =
       spots.find((s) => around(s) && covers(s, pt)) ?? (pointer && spotUnder(pointer, spots));
-    return spot ? spotTarget(spot) : null;
+    // a sign behind a tree is not what one fells
+    const tr = spot && pointer && player.tool === 'machado' && treeUnder(pointer);
+    const hidden = tr && spot.z < tr.z && !covers(spot, pt);
+    return spot && !hidden ? spotTarget(spot) : null;
   },
   tree: (pt, pointer) => {
     const tr = pointer ? treeUnder(pointer) : treeAt(pt.x, pt.z, 1.1);

@@ -104,6 +104,8 @@ const panel = makePanel({
 });
 
 openShop.answer((mode) => {
+  // who comes again counts from one
+  for (const i of Object.keys(buyQty)) delete buyQty[Number(i)];
   if (panel.open()) showShop(mode && modes().includes(mode) ? mode : null);
 });
 
