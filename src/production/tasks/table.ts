@@ -1,5 +1,6 @@
 import { game } from '../../engine/core/game';
-import { LAND_TIERS, owned } from '../../engine/world/land';
+import { upFirst } from '../../engine/core/texts';
+import { LAND_TIERS, owned, playerLevel } from '../../engine/world/land';
 import { animals } from '../../farm/animals/animals';
 import { buildings, paths } from '../../farm/buildings';
 import { buildLvl } from '../../farm/catalogue';
@@ -29,6 +30,9 @@ export interface TaskDef {
 const kinds = (type: string) => () => buildings.filter((b) => b.type === type).length;
 const cows = () => animals.filter((a) => a.type === 'vaca').length;
 const says = (text: string) => () => text;
+/** A level is named until it is reached. */
+const from = (lvl: number, text: string) =>
+  playerLevel() < lvl ? `Libera no nível ${lvl} · ${text}` : upFirst(text);
 
 /**
  * The goals in the order in which they come up. Saved games name them by their place: rooms with
@@ -135,7 +139,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 30,
     coins: 40,
-    hint: () => `Libera no nível ${buildLvl('luminaria')} · no Construir. Ilumina o lugar à noite`,
+    hint: () => from(buildLvl('luminaria'), 'no Construir. Ilumina o lugar à noite'),
   },
   {
     icon: 'vaca',
@@ -145,7 +149,9 @@ export const TAREFAS: TaskDef[] = [
     xp: 40,
     coins: 60,
     hint: () =>
-      `O estábulo libera no nível ${buildLvl('estabulo')} · depois compre a vaca no mercado`,
+      playerLevel() < buildLvl('estabulo')
+        ? `O estábulo libera no nível ${buildLvl('estabulo')} · depois compre a vaca no mercado`
+        : 'Construa o estábulo e compre a vaca no mercado',
   },
   {
     icon: 'carne',
@@ -163,7 +169,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 40,
     coins: 60,
-    hint: () => `Libera no nível ${buildLvl('casa_trab')} · depois dá para contratar ajudantes`,
+    hint: () => from(buildLvl('casa_trab'), 'depois dá para contratar ajudantes'),
   },
   {
     icon: 'w0',
@@ -181,7 +187,7 @@ export const TAREFAS: TaskDef[] = [
     goal: 1,
     xp: 60,
     coins: 100,
-    hint: () => `Libera no nível ${LAND_TIERS[0]?.lvl} · nas placas da cerca`,
+    hint: () => from(LAND_TIERS[0]?.lvl ?? 1, 'nas placas da cerca'),
   },
   {
     icon: 'martelo',

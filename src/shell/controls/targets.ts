@@ -14,7 +14,7 @@ import { getTile, isRipe, plotsFull, type Tile, tileIJ, tileKey, tillBlock } fro
 import { paths } from '../../farm/buildings';
 import { type Seen, seen } from '../../farm/field-work';
 import { houseUnderMouse } from '../../farm/house';
-import { keyOf } from '../../farm/page';
+import { keyOf, tutorialOn } from '../../farm/page';
 import { besidePlayer, player, toPlayer } from '../../farm/player';
 import { inSeason, seasonWhen } from '../../farm/seasons';
 import { offMark, seemsOn, spotKind } from '../../farm/use';
@@ -216,6 +216,7 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
     const sub = tile.wet ? `Regad${end} hoje, crescendo` : `Sec${end}: precisa de água`;
     return [`${name} · ${grown}%${tile.fert ? ` · adubad${end}` : ''}`, sub];
   }
+  const led = tutorialOn(); // his card says which tool is free
   if (tile?.soil) {
     const label = `Canteiro arado${tile.fert ? ' · adubado' : ''}`;
     if (player.tool === 'adubo') {
@@ -225,14 +226,16 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
       ];
     }
     const seed = seedOf(player.tool);
+    const take = led ? '' : 'Pegue uma semente na barra e clique aqui';
     const sow = !seed
-      ? 'Pegue uma semente na barra e clique aqui'
+      ? take
       : inSeason(seed)
         ? 'Clique para plantar'
         : `${CROPS[seed].name} só se planta ${seasonWhen(seed)}`;
     return [label, `${tile.wet ? 'Regado. ' : ''}${sow}`];
   }
-  const use = plotsFull() ? 'Sem espaço de canteiro' : `Use a enxada${keyOf('enxada')} para arar`;
+  const till = led && player.tool !== 'enxada' ? '' : `Use a enxada${keyOf('enxada')} para arar`;
+  const use = plotsFull() ? 'Sem espaço de canteiro' : till;
   return ['Terra', tillBlock(i, j) ?? use];
 }
 

@@ -64,7 +64,7 @@ export function openCreator(mode: Mode): void {
   const mine = mode === 'edit' ? readLook(profile.look) : undefined;
   Object.assign(creator, { mode, look: { ...LOOK0, ...mine }, tab: 'head' });
   cover.hidden = false;
-  // over the farm it closes with all else, when the night or another farm comes
+  // over the farm it closes with all else, when another farm comes
   if (mode === 'edit') creator.gone = layerOpened({ close: () => closeCreator(false) });
   draw();
   const field = nameField();
