@@ -21,12 +21,14 @@ act.wrap((inner) => (tg) => {
     meant.marks.find(({ x, z, r }) => r && Math.hypot(tg.x - x, tg.z - z) < r + BESIDE);
   if (!mark) inner(tg);
   else if (mark.means) inner(mark.means);
-  else toast('Chegue mais perto.');
+  else toast('Ande até a marca amarela.');
 });
 
 // A press on an arrow means what it points at, not what is seen behind it.
 findTarget.wrap((inner) => (pt, mx, my) => {
   const pointed = mx !== undefined && my !== undefined && player.tool !== 'espada';
   const mark = pointed && arrowUnder(mx, my);
-  return mark ? (mark.means ?? inner(mark)) : inner(pt, mx, my);
+  if (!mark) return inner(pt, mx, my);
+  // on the way somewhere there is nothing to use, whatever stands there
+  return mark.means ?? (mark.r ? { kind: 'ground', x: mark.x, z: mark.z } : inner(mark));
 });

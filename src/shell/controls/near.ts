@@ -114,9 +114,11 @@ function whatWasMeant(bed: boolean): boolean {
     useSpot(spot.id);
     return true;
   }
-  const site = spots.find((s) => s.id.startsWith('obra:') && distTo(spotTarget(s)) < 1);
+  // from as far as a click, if he brings something; else it says what it lacks
+  const reach = (s: Spot) => (s.semPerto ? 1 : PRESS_REACH);
+  const site = spots.find((s) => s.id.startsWith('obra:') && distTo(spotTarget(s)) < reach(s));
   if (site) {
-    useSpot(site.id); // it says what it lacks
+    useSpot(site.id);
     return true;
   }
   if (touch.on && player.tool === 'espada') return false; // the button said "Atacar"
