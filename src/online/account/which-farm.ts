@@ -1,6 +1,6 @@
 import './which-farm.css';
 import { html, render } from 'lit-html';
-import { fmtN } from '../../engine/core/texts';
+import { plural } from '../../engine/core/texts';
 import { listenKeys } from '../../shell/controls/keys';
 import { homeBack } from '../../shell/home/home';
 import { layerOpened } from '../../shell/panels';
@@ -37,7 +37,7 @@ const card = (offer: Offer, { day, coins, profile }: Summary, first: boolean) =>
     <small>${offer.where}</small>
     <b>Dia ${day}</b>
     <span>Nível ${profile?.lvl ?? 1}</span>
-    <span>${fmtN(coins)} moedas</span>
+    <span>${plural(coins, 'moeda', 'moedas')}</span>
     <small>Jogada ${agoText(Number(offer.farm.savedAt)) || 'há muito tempo'}</small>
     <em class="btn ${first ? '' : 'plain'}">${offer.go ?? 'Jogar esta'}</em>
   </button>

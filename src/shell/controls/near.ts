@@ -15,7 +15,7 @@ import { footprint } from '../../farm/catalogue';
 import { seen, useOnTile } from '../../farm/field-work';
 import { strokeHits } from '../../farm/haunts/sword';
 import { toast } from '../../farm/page';
-import { inside, PRESS_REACH, player, REACH } from '../../farm/player';
+import { besidePlayer, inside, PRESS_REACH, player, REACH } from '../../farm/player';
 import { bedtime } from '../../farm/sleep';
 import { offMark, seemsOn, spotKind, useSpot } from '../../farm/use';
 import { act, swordPress } from './act';
@@ -176,6 +176,13 @@ function tileVerb(): string | null {
   return aimValue(i, j, tool) ? (FIELD_VERB[tool] ?? 'Plantar') : null;
 }
 
+/** Something to harvest lies nearer than that. */
+function ripeBefore(thing: Pos): boolean {
+  const { i, j } = aimTile();
+  const bed = { x: i * TILE, z: j * TILE };
+  return isRipe(getTile(i, j)) && besidePlayer(bed) < besidePlayer(thing);
+}
+
 /** Striking the nearest thing that a tool is for, while the farmer holds it. */
 function workOn<T extends Pos>(
   tool: string,
@@ -183,8 +190,11 @@ function workOn<T extends Pos>(
   targetOf: (thing: T) => Target,
   verb: string,
 ): Use {
-  const find = () =>
-    player.tool === tool ? thingAt(player.pos.x, player.pos.z, PRESS_REACH) : null;
+  const find = () => {
+    if (player.tool !== tool) return null;
+    const thing = thingAt(player.pos.x, player.pos.z, PRESS_REACH);
+    return thing && !ripeBefore(thing) ? thing : null;
+  };
   return {
     use: () => {
       const thing = find();

@@ -4,7 +4,7 @@ import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $, view } from '../../engine/core/page';
-import { fmtN } from '../../engine/core/texts';
+import { plural } from '../../engine/core/texts';
 import { audio } from '../../engine/sound/audio';
 import { isTyping, listenKeys } from '../controls/keys';
 import { storageFades, storageForbidden } from '../device';
@@ -96,7 +96,7 @@ let msgTimer = 0;
 /** "Dia 12 · Nível 3 · 1.240 moedas" */
 export function homeSaveLine({ day, coins, profile }: Summary) {
   const level = profile?.lvl ? [`Nível ${profile.lvl}`] : [];
-  return [`Dia ${day}`, ...level, `${fmtN(coins)} moedas`].join(' · ');
+  return [`Dia ${day}`, ...level, plural(coins, 'moeda', 'moedas')].join(' · ');
 }
 
 /** Shows a message for 5 s; an empty one hides the line. */
