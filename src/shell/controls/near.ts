@@ -96,9 +96,17 @@ function atItsBuilding({ id }: Spot): boolean {
   return !!b && isAt(b);
 }
 
-/** The thing on whose mark he seems to stand. */
-const atMark = () =>
-  nearest(spots, (s) => (s.u && !s.semPerto && seemsOn(s.u) ? spotDist(s) : Infinity));
+/** There is nothing to do there now. */
+function rests({ id }: Spot): boolean {
+  const { kind, ref } = spotKind(id);
+  return kind?.idle?.(ref) ?? false;
+}
+
+/** The thing on whose mark he seems to stand: best one at which there is something to do. */
+function atMark() {
+  const far = (s: Spot) => (s.u && !s.semPerto && seemsOn(s.u) ? spotDist(s) : Infinity);
+  return nearest(spots, (s) => (rests(s) ? Infinity : far(s))) ?? nearest(spots, far);
+}
 
 /** What the tool in hand is for, within so many metres. */
 function workAt(within: number): string {
@@ -233,7 +241,10 @@ function nearby() {
   const animal = readyAnimal();
   const far = (s: Spot) =>
     spotKind(s.id).kind?.yields && workAt(PRESS_REACH) ? Infinity : spotDist(s);
-  return { animal, spot: nearest(spots, far, animal?.d ?? USE_DIST) };
+  const within = animal?.d ?? USE_DIST;
+  // a full can leaves the well to the trough beside it
+  const spot = nearest(spots, (s) => (rests(s) ? Infinity : far(s)), within);
+  return { animal, spot: spot ?? nearest(spots, far, within) };
 }
 
 /** What the phone's button names can't be done now: pressed all the same, it tells why. */
@@ -241,8 +252,8 @@ export const isIdle = hook((verb: string | null): boolean => {
   if (!verb) return true;
   if (verb === 'Atacar') return !strokeHits(); // the sword then only cuts the air
   if (verb === 'Dormir') return !bedtime();
-  const { kind, ref } = spotKind(nearby().spot?.id ?? '');
-  return kind?.verb === verb && !!kind.idle?.(ref);
+  const { spot } = nearby();
+  return !!spot && spotKind(spot.id).kind?.verb === verb && rests(spot);
 });
 
 /** Rooms further up fill their place. */

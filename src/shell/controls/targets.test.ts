@@ -198,6 +198,7 @@ test('the Use action takes the nearest spot, then what the tool is for, then the
   spots.push(spot('barraca', 0, 2), spot('poco', 0, -1.5));
   trees.push(tree(1, 0));
   player.tool = 'machado';
+  bag.water = 0;
   use();
   expect(used).toEqual(['poco']);
 
@@ -234,6 +235,17 @@ test('who brings the pickaxe to a rock on the shore doesn’t want to fish', () 
   player.tool = 'picareta';
   interactNear();
   expect([nearVerb(), used.length]).toEqual(['Quebrar', 0]);
+});
+
+test('a full can leaves the well to the trough beside it', () => {
+  SPOT_KINDS.cocho_teste = { use: () => void used.push('cocho'), verb: 'Ração' };
+  spots.push(spot('poco', 0, 1), spot('cocho_teste', 0, 1.6));
+  bag.water = 0;
+  expect(nearVerb()).toBe('Encher');
+  bag.water = game.waterMax;
+  interactNear();
+  expect([nearVerb(), used.at(-1)]).toEqual(['Ração', 'cocho']);
+  delete SPOT_KINDS.cocho_teste;
 });
 
 test('who finds nothing to do is told of the thing one step away', () => {
