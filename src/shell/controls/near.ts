@@ -242,9 +242,12 @@ function nearby() {
   const far = (s: Spot) =>
     spotKind(s.id).kind?.yields && workAt(PRESS_REACH) ? Infinity : spotDist(s);
   const within = animal?.d ?? USE_DIST;
-  // a full can leaves the well to the trough beside it
   const spot = nearest(spots, (s) => (rests(s) ? Infinity : far(s)), within);
-  return { animal, spot: spot ?? nearest(spots, far, within) };
+  const resting = spot ? null : nearest(spots, far, within);
+  if (!resting) return { animal, spot };
+  // a full can leaves the well to the hen, or to the trough on whose mark he seems to stand
+  const mark = atMark();
+  return { animal, spot: animal ? null : mark && !rests(mark) ? mark : resting };
 }
 
 /** What the phone's button names can't be done now: pressed all the same, it tells why. */

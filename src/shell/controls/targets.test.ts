@@ -239,7 +239,9 @@ test('who brings the pickaxe to a rock on the shore doesn’t want to fish', () 
 
 test('a full can leaves the well to the trough beside it', () => {
   SPOT_KINDS.cocho_teste = { use: () => void used.push('cocho'), verb: 'Ração' };
-  spots.push(spot('poco', 0, 1), spot('cocho_teste', 0, 1.6));
+  // he stands beside the trough's mark, not on it
+  const u = { id: 'cocho_teste', uso: true, x: 1.5, z: 0, r: 0.8, fx: 3, fz: 0 } as const;
+  spots.push(spot('poco', 0, 1), spot('cocho_teste', 3, 0, { u }));
   bag.water = 0;
   expect(nearVerb()).toBe('Encher');
   bag.water = game.waterMax;
