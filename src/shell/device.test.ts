@@ -33,8 +33,8 @@ describe('where the browser forbids storage', () => {
     removeText('a');
     expect(readText('a')).toBeNull();
 
-    expect(keepFarm(SAVE_KEY, '{"day":4}')).toBe('kept');
-    expect(lookForSave().farm).toEqual({ day: 4 });
+    expect(keepFarm(SAVE_KEY, { day: 4 })).toBe('kept');
+    expect(lookForSave().farm).toMatchObject({ day: 4 });
     removeText(SAVE_KEY);
   });
 });

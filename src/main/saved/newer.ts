@@ -1,9 +1,8 @@
 import { html } from 'lit-html';
 import { later } from '../../engine/core/later';
 import { closeAll } from '../../farm/page';
-import { goOnWith } from '../../shell/go-on';
+import { goOn } from '../../shell/go-on';
 import { makePanel } from '../../shell/panels';
-import { lookForSave } from '../../shell/save-file';
 
 const panel = makePanel({
   id: 'newerFarm',
@@ -15,7 +14,7 @@ const panel = makePanel({
       Para não apagar o que você fez lá, esta aba parou de salvar. Continue aqui com a fazenda mais
       nova, ou volte para a outra aba.
     </p>
-    <button id="newerGo" class="btn big" @click=${() => goOnWith(lookForSave().farm)}>Continuar com a mais nova</button>
+    <button id="newerGo" class="btn big" @click=${goOn}>Continuar com a mais nova</button>
   `,
 });
 

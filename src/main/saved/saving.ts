@@ -60,7 +60,7 @@ saveGame.answer(() => {
 /** A farm that can't be told whole leaves the one that is kept as it is. */
 function write() {
   try {
-    return keepFarm(saveKey(), JSON.stringify(serializeGame()));
+    return keepFarm(saveKey(), serializeGame());
   } catch (error) {
     console.error('A fazenda não pôde ser escrita', error);
     return 'fault';

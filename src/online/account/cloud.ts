@@ -1,11 +1,11 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { text, whole } from '../../engine/core/outside';
+import { text } from '../../engine/core/outside';
 import { saved } from '../../farm/saved';
 import { storageForbidden } from '../../shell/device';
 import { drawHome } from '../../shell/home/home';
-import { keptFarm, ownerOf, shown } from '../../shell/save-file';
+import { keptFarm, ownerOf, shown, timeOf } from '../../shell/save-file';
 import { net } from '../net';
 import { api, readReply } from './api';
 import { acct, cloud } from './state';
@@ -15,12 +15,6 @@ import { revOf, sentGet, sentSet, syncGet, syncSet } from './sync-record';
 export const CLOUD_EVERY = 120_000;
 /** The same where the browser forbids storage: then the farm is kept nowhere else. */
 const FORBIDDEN_EVERY = 10_000;
-
-/** When a farm was saved, in ms since the epoch: by that its states are told apart. */
-export const timeOf = (farm: unknown) => {
-  const read = v.safeParse(v.object({ savedAt: whole(1) }), farm);
-  return read.success ? read.output.savedAt : 0;
-};
 
 export const redraw = () => {
   if (game.state === 'menu') drawHome();

@@ -1,13 +1,23 @@
 import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
-import { firstView, HOME_PARTS, home, homeView, inCloud, onceOpen } from '../../shell/home/home';
+import {
+  farmMissing,
+  firstView,
+  HOME_PARTS,
+  home,
+  homeView,
+  inCloud,
+  onceOpen,
+} from '../../shell/home/home';
+import { keptFarm } from '../../shell/save-file';
 import { otherFarms } from '../account/farms';
-import { acct } from '../account/state';
+import { acct, cloud } from '../account/state';
 
 // The ways from the start screen to accounts and friends. They show with its first picture, long
 // before the rooms to which they lead.
 
 inCloud.answer(() => !!acct.user);
+farmMissing.answer(() => !!acct.user && cloud.status !== 'ok' && !keptFarm());
 firstView.answer(() => (acct.user ? 'modes' : 'welcome'));
 
 export type From = 'welcome' | 'modes' | 'offline' | 'online';
