@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { hook } from '../../src/engine/core/hook';
-import { sql, tables } from '../core/database';
+import { newId, sql, tables } from '../core/database';
 
 /** A name without the difference between signs that may look alike (i, l, 1; o, 0), as its index has it. */
 const rough = (name: string) => `replace(replace(replace(${name}, 'l', 'i'), '1', 'i'), '0', 'o')`;
@@ -50,11 +50,9 @@ const DAY = 24 * 3600 * 1000;
 /** Days after which a device that was never opened must sign in again. */
 const FORGET = 180;
 
-// ids follow the clock: one that is lost when the file is set back never comes again, and devices know whose
-// farms they keep by it
 const add = sql<[string, string, string, number]>(
   `INSERT OR IGNORE INTO accounts (id, nick, name, password, since)
-  VALUES (max(unixepoch(), 1 + coalesce((SELECT seq FROM sqlite_sequence WHERE name = 'accounts'), 0)), ?, ?, ?, ?)`,
+  VALUES (${newId('accounts')}, ?, ?, ?, ?)`,
 );
 const alike = sql<[string], { nick: string }>(
   `SELECT nick FROM accounts WHERE ${rough('name')} = ${rough('?')}`,

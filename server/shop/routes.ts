@@ -4,7 +4,7 @@ import { whole } from '../../src/engine/core/outside';
 import { LOJA_PROD } from '../../src/live/shop/products';
 import { hashed } from '../account/accounts';
 import { type SignedIn, signedIn } from '../account/signed-in';
-import { sql, tables } from '../core/database';
+import { newId, sql, tables } from '../core/database';
 import { body, refuse } from '../core/http';
 import { limit } from '../core/limits';
 import { askStore } from './store';
@@ -45,7 +45,7 @@ const gifts = sql<[number], { id: number; product: string; reason: string }>(
 );
 const taken = sql<[number, number]>('UPDATE gifts SET done = 1 WHERE id = ? AND account = ?');
 const add = sql<[number, string, string, number]>(
-  'INSERT INTO gifts (account, product, reason, at) VALUES (?, ?, ?, ?)',
+  `INSERT INTO gifts (id, account, product, reason, at) VALUES (${newId('gifts')}, ?, ?, ?, ?)`,
 );
 export const giveProduct = (account: number, product: string, reason: string) =>
   void add.run(account, product, reason, Date.now());

@@ -19,14 +19,17 @@ import type { Person } from '../wire';
 const AMG = {
   itens: null as Item[] | null,
   wrong: '',
-  /** number of the newest load */
+  /** number of the newest load, and whether its answer is on its way */
   pedido: 0,
+  espera: false,
 };
 
 async function amgCarrega() {
   const nth = ++AMG.pedido;
+  AMG.espera = true;
   const answer = await api('GET', '/amigos');
   if (nth !== AMG.pedido) return;
+  AMG.espera = false;
   const lists = readReply(answer, friendLists);
   if (lists) {
     const write = (p: Person) => {
@@ -90,7 +93,7 @@ const panel = makePanel({
 });
 facesDrawn.after(() => panel.refresh());
 window.setInterval(() => {
-  if (panel.isOpen() && !document.hidden) void amgCarrega();
+  if (panel.isOpen() && !document.hidden && !AMG.espera) void amgCarrega();
 }, FRIENDS_EVERY);
 mwAtualiza.after((_done, id, news) => {
   for (const item of AMG.itens ?? []) {

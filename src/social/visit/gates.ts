@@ -25,7 +25,14 @@ coopSend.wrap((inner) => (wish) => {
 });
 
 /** Panels that open there. Rooms further up add theirs. */
-const VISIT_PANELS = new Set(['bag', 'profile', 'lojaPanel', 'amigos', 'newerFarm']);
+const VISIT_PANELS = new Set([
+  'bag',
+  'profile',
+  'lojaPanel',
+  'amigos',
+  'newerFarm',
+  'otherAccount',
+]);
 openPanel.wrap((inner) => (id) => (visita.on && !VISIT_PANELS.has(id) ? false : inner(id)));
 
 // of all places beyond the farm only its mine
