@@ -58,7 +58,8 @@ function stepUp(arm: number, x: number, z: number) {
   const { pos, kb } = player;
   const far = Math.hypot(x - pos.x, z - pos.z);
   const speed = (PUSH_DAMP * (far - arm)) / far;
-  if (far > arm) kb.set((x - pos.x) * speed, 0, (z - pos.z) * speed);
+  // who walks is on his way; a guest's answer comes late, and would pull him back
+  if (far > arm && player.moveAmt < 0.15) kb.set((x - pos.x) * speed, 0, (z - pos.z) * speed);
 }
 
 /** Begins a use of a tool, toward a point if one is given, in place of the one that runs. */

@@ -37,6 +37,8 @@ export interface SpotKind {
   yields?: boolean;
   /** it is used from a mark on which he doesn't stand: a press says so, however far away he is */
   offMark?(ref: string): boolean;
+  /** somebody to speak with: who only passes him is not told to come nearer */
+  person?: true;
   /** a ring on the ground shows it to whoever comes near */
   ring?: boolean;
 }

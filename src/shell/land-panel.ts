@@ -96,7 +96,7 @@ export const buyLand = deed('land', { k: key }, ({ k: cell }) => {
   landJoins(cell);
   owned.add(cell);
   buildFence();
-  stepAside();
+  stepAside(cell);
   sfx.level();
   bannerWhenFree(`${nameOf(cell)} é seu`, 'A fazenda cresceu');
   closePanels();

@@ -56,6 +56,8 @@ export interface PanelPlan {
   head?: () => unknown;
   /** what stands in the panel, drawn from the game's state */
   draw: () => unknown;
+  /** what it tells of is no longer on the farm: it closes by itself */
+  gone?: () => boolean;
   /** what the keyboard reaches first; the closing cross if absent */
   focus?: string;
   /** as large as the screen allows: for cards in pages, made with `board` */
@@ -98,7 +100,7 @@ pageTurned.answer(() => {
  * One with goods, recipes or buildings to choose from is `wide` and draws itself with `board`.
  */
 export function makePanel(plan: PanelPlan): Panel {
-  const { id, title, icon, head, draw, focus, wide, uncalled } = plan;
+  const { id, title, icon, head, draw, gone, focus, wide, uncalled } = plan;
   const cover = document.createElement('div');
   cover.id = id;
   cover.className = wide ? 'overlay wide' : 'overlay';
@@ -133,7 +135,9 @@ export function makePanel(plan: PanelPlan): Panel {
   const panel: Panel = {
     isOpen,
     refresh: () => {
-      if (isOpen()) paint();
+      if (!isOpen()) return;
+      if (gone?.()) closePanels();
+      else paint();
     },
     open: () => {
       if (!openPanel(id)) return false;

@@ -16,6 +16,7 @@ import { spotOf, spots } from '../../engine/world/spots';
 import { trees } from '../../engine/world/trees';
 import { give } from '../bag';
 import { squareMiddle, tiles } from '../beds';
+import { arrange, unpickArrange } from '../building/arrange';
 import { dropBuilders, moveBuilders } from '../building/builders';
 import { removePath } from '../building/path';
 import { addSite, canBring, removeSiteVisual, SITE_KINDS } from '../building/sites';
@@ -128,6 +129,7 @@ export const startReforma = deed('reforma', {}, () => {
     return;
   }
   spend(coins, 'obras', 'reforma da casa');
+  if (arrange.now?.picked?.kind === 'casa') unpickArrange(); // a friend began it while the host held the house
   addSite('reforma', HOUSE.x, HOUSE.z, HOUSE.rot);
   sfx.till();
   toast(`Reforma começou! Traga ${costText(cost)} e toque na casa para entregar.`);

@@ -42,7 +42,7 @@ showWay.answer((to, name) => {
   if (to) mapSetWay(to.x, to.z, name || undefined);
   else mapClearWay();
 });
-wayOn.answer(() => way.to !== null);
+wayOn.answer(() => way.to?.name);
 whenLeaving(mapClearWay);
 
 const yellow = (opacity: number) =>

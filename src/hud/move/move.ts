@@ -15,7 +15,7 @@ import {
   unpickArrange,
 } from '../../farm/building/arrange';
 import { placement } from '../../farm/building/placing';
-import { STASHABLE, storeArrange } from '../../farm/building/stash';
+import { storeArrange } from '../../farm/building/stash';
 import { BUILDS } from '../../farm/catalogue';
 import { toast } from '../../farm/page';
 import { inside } from '../../farm/player';
@@ -105,7 +105,7 @@ function mvLiga() {
     html`
       ${picked ? button('mvOk', '✓', 'Colocar aqui', () => confirmArrange(), picked.ok ? '' : 'nao') : nothing}
       ${picked ? button('mvGira', '↻', 'Girar', rotateArrange) : nothing}
-      ${picked && STASHABLE.includes(picked.type) ? button('mvGuarda', boxArt, 'Guardar', () => storeArrange()) : nothing}
+      ${picked && BUILDS[picked.type]?.stash ? button('mvGuarda', boxArt, 'Guardar', () => storeArrange()) : nothing}
       ${button('mvSai', '✕', picked ? 'Voltar' : 'Sair', back)}
     `,
     bar,

@@ -70,7 +70,7 @@ test('nobody is told by night, indoors, or led away from where he wants to go', 
   Object.assign(game, { t: 100, state: 'panel' });
   pass();
   expect(said).toEqual([]);
-  const end = wayOn.replace(() => true);
+  const end = wayOn.replace(() => 'Celeiro');
   game.state = 'playing';
   pass();
   end();

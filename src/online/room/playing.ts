@@ -151,6 +151,7 @@ export const netLeave = hook((): void => {
     saveGame();
     netSaved(true);
   }
+  game.state = 'sleeping'; // the world stands until the page has gone: he would be alone in it
   setTimeout(
     () => {
       net.gone = true; // before the mode ends: nothing of this farm may reach the one played alone

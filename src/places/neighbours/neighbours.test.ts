@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
-import { toast } from '../../farm/page';
+import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { profile } from '../../shell/profile/profile';
 import { forgetAnswers, hasAnswers } from '../speech/answers';
@@ -12,6 +12,7 @@ import { fala, falaFrame, falaSay } from '../speech/say';
 import { moreCalls } from '../speech/staff';
 import './marta';
 import { siteOf, vizL2W } from './neighbours';
+import { openViz } from './panel';
 import { tonicoEstado } from './tonico';
 import { vizBuy, vizLeft, vizPrice, vizSell } from './trade';
 
@@ -134,4 +135,12 @@ test('Dona Marta reminds the player of her carrots while he lacks them', () => {
   bag.inv.cenoura = 4;
   expect([moreCalls(), fala.cur?.id]).toEqual([true, 'sem_cenoura']);
   end();
+});
+
+test('a shop that was closed opens again though its keeper still bids welcome', () => {
+  for (const _ of [1, 2]) {
+    openViz('ze');
+    expect(game.state).toBe('panel');
+    closePanels();
+  }
 });

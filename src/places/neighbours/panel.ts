@@ -239,7 +239,7 @@ export const openViz = hook((id: string): void => {
   else if (!hearsOut(w)) vizPanelOpen(id);
 });
 
-SPOT_KINDS.viz = { use: (id) => openViz(id), verb: 'Conversar', body: [0.5, 2.1] };
+SPOT_KINDS.viz = { use: (id) => openViz(id), verb: 'Conversar', person: true, body: [0.5, 2.1] };
 
 // who leaves by the door is bidden farewell
 document.getElementById('vizPanel')?.addEventListener(

@@ -157,6 +157,8 @@ export interface MissionPlacard {
   title?: string;
   /** the player finds it himself, or asks for a hint */
   secret?: boolean;
+  /** goods are still missing: the way is shown to who asks for it */
+  later?: boolean;
 }
 
 /** The running mission's step. Later missions answer for themselves, by a wrap. */

@@ -77,7 +77,9 @@ export const npcPos = (id: string) => siteOf(id)?.at() ?? null;
 const PLACARDS: Record<number, () => MissionPlacard> = {
   1: () => ({
     text: `Leve ${CARROTS} cenouras para a Dona Marta: ela guarda a chave`,
-    ...(have('cenoura') >= CARROTS && { to: npcPos('marta'), label: 'Dona Marta' }),
+    to: npcPos('marta'),
+    label: 'Dona Marta',
+    later: have('cenoura') < CARROTS,
   }),
   2: () => ({
     text: 'Vá até a porta velha, ao norte da fazenda',

@@ -68,6 +68,7 @@ BUILDS.colmeia = {
   d: 1.4,
   hive: true,
   desc: 'Abelhas: dão mel com xarope ou girassol. A horta perto cresce 20% mais rápido',
+  stash: 5,
   lvl: 6,
   cat: 'animais',
   perLand: [6, 2],

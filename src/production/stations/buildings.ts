@@ -39,6 +39,7 @@ BUILDS.composteira = {
   w: 1.8,
   d: 1.8,
   desc: 'Colheita ou palha vira adubo: a planta cresce mais rápido e rende o dobro',
+  stash: 4,
   lvl: 3,
   perLand: [2, 1],
   work: 12,

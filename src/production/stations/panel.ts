@@ -47,8 +47,9 @@ const panel = makePanel({
   },
   draw: () => {
     const station = current();
-    return station ? draw(station.b, station.def) : html``;
+    return station && draw(station.b, station.def);
   },
+  gone: () => !current(),
 });
 
 stationChanged.after((_, b) => {

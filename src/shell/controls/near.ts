@@ -1,37 +1,25 @@
 import { hook } from '../../engine/core/hook';
-import { now as clock } from '../../engine/core/later';
 import { nearest } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
-import { oA } from '../../engine/core/texts';
 import { seedOf } from '../../engine/world/crop-kinds';
 import { TILE } from '../../engine/world/landmarks';
 import { rockAt } from '../../engine/world/rocks';
 import { type Spot, spots } from '../../engine/world/spots';
 import { treeAt } from '../../engine/world/trees';
-import { faceTo, foeNear, LEAP } from '../../farm/actions';
+import { faceTo, foeNear } from '../../farm/actions';
 import { getTile, isRipe } from '../../farm/beds';
-import { type Building, buildingOf } from '../../farm/buildings';
-import { footprint } from '../../farm/catalogue';
 import { seen, useOnTile } from '../../farm/field-work';
 import { strokeHits } from '../../farm/haunts/sword';
 import { toast } from '../../farm/page';
-import { besidePlayer, inside, PRESS_REACH, player, REACH } from '../../farm/player';
+import { besidePlayer, PRESS_REACH, player } from '../../farm/player';
 import { bedtime } from '../../farm/sleep';
-import { offMark, seemsOn, spotKind, useSpot } from '../../farm/use';
-import { act, swordPress } from './act';
+import { spotKind, useSpot } from '../../farm/use';
+import { act } from './act';
 import { aimTile, aimValue } from './field-aim';
+import { fights } from './fighting';
 import { inTurn } from './in-turn';
-import {
-  distTo,
-  isOffMark,
-  rockTarget,
-  spotDist,
-  spotTarget,
-  type Target,
-  treeTarget,
-  USE_DIST,
-} from './targets';
-import { touch } from './touch';
+import { atMark, rests, whatWasMeant, workAt } from './meant';
+import { rockTarget, spotDist, type Target, treeTarget, USE_DIST } from './targets';
 
 /**
  * One thing that the Use action can turn to. Its verb stands on the phone's button: null for
@@ -73,79 +61,6 @@ const spotVerb = ({ id }: Spot) => {
   const { kind, ref } = spotKind(id);
   return kind?.verbNow?.(ref) ?? kind?.verb ?? 'Usar';
 };
-
-/** So near, in metres, he stands at a thing. */
-const A_STEP = 1;
-
-/** How far from its mark, in metres, a thing is named to whom the Use action finds nothing to do. */
-const OFF_MARK = 1.6;
-/** The same of what has no mark, and people aside: a site for which he brings something, an old door. */
-const STEPS = 1.2;
-const hasNoMark = ({ id, u, semPerto }: Spot) => !u && !semPerto && !/^(viz|vnpc):/.test(id);
-
-/** He stands at a building, on whichever side. */
-export function isAt(b: Building): boolean {
-  const { x0, x1, z0, z1 } = footprint(b.type, b.x, b.z, b.rot);
-  const { x, z } = player.pos;
-  return Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1)) < A_STEP;
-}
-
-/** He stands at the building that it belongs to. */
-function atItsBuilding({ id }: Spot): boolean {
-  const b = buildingOf(Number(id.split(':')[1]));
-  return !!b && isAt(b);
-}
-
-/** There is nothing to do there now. */
-function rests({ id }: Spot): boolean {
-  const { kind, ref } = spotKind(id);
-  return kind?.idle?.(ref) ?? false;
-}
-
-/** The thing on whose mark he seems to stand: best one at which there is something to do. */
-function atMark() {
-  const far = (s: Spot) => (s.u && !s.semPerto && seemsOn(s.u) ? spotDist(s) : Infinity);
-  return nearest(spots, (s) => (rests(s) ? Infinity : far(s))) ?? nearest(spots, far);
-}
-
-/** What the tool in hand is for, within so many metres. */
-function workAt(within: number): string {
-  const { tool, pos } = player;
-  if (tool === 'machado' && treeAt(pos.x, pos.z, within)) return 'árvore';
-  return tool === 'picareta' && rockAt(pos.x, pos.z, within) ? 'pedra' : '';
-}
-
-/** Uses or speaks of what the farmer probably meant when nothing here is of use; true when it did. */
-function whatWasMeant(bed: boolean): boolean {
-  const spot = atMark();
-  if (spot) {
-    useSpot(spot.id);
-    return true;
-  }
-  // from as far as a click, if he brings something; else it says what it lacks
-  const reach = (s: Spot) => (s.semPerto ? 1 : PRESS_REACH);
-  const site = spots.find((s) => s.id.startsWith('obra:') && distTo(spotTarget(s)) < reach(s));
-  if (site) {
-    useSpot(site.id);
-    return true;
-  }
-  if (touch.on && player.tool === 'espada') return false; // the button said "Atacar"
-  const marked = spots.filter((s) => s.u && !s.semPerto);
-  const beside = (within: number) => nearest(marked, ({ u }) => (u ? offMark(u) : 99), within);
-  const meant =
-    beside(A_STEP) ??
-    marked.find(atItsBuilding) ??
-    beside(OFF_MARK) ??
-    (bed ? null : nearest(spots.filter(hasNoMark), spotDist, USE_DIST + STEPS));
-  const label = meant?.id.startsWith('terreno:') ? 'placa' : (meant?.label ?? '');
-  const tooled = workAt(REACH + STEPS);
-  const name = tooled || label.replace(/ · .*|: .*/, '').toLowerCase();
-  const tg = meant && !tooled ? spotTarget(meant) : null;
-  // where a click would do
-  if (tg && distTo(tg) <= PRESS_REACH && !isOffMark(tg)) act(tg);
-  else if (name) toast(`Chegue mais perto d${oA(name)} ${name}.`);
-  return !!name;
-}
 
 /** What an item does to the square it is used on; seeds have no row. */
 const FIELD_VERB: Record<string, string> = { enxada: 'Arar', regador: 'Regar', adubo: 'Adubar' };
@@ -211,29 +126,6 @@ function workOn<T extends Pos>(
     },
     verb: () => (find() ? verb : undefined),
   };
-}
-
-/** Seconds after a stroke in which the next haunt may come near: until then the sword stays what it was. */
-const PAUSE = 0.8;
-/** When he was last told to strike, in seconds since the page was opened. */
-let struck = Number.NEGATIVE_INFINITY;
-
-export const hasJustFought = () => clock() - struck < PAUSE;
-export const strikesNow = () => {
-  struck = clock();
-};
-
-/** Somebody is near enough for the sword. */
-const inReach = () => !!foeNear(LEAP);
-
-/** The phone's button is the sword's now, not that of the coop beside which he fights. */
-export const fights = () =>
-  player.tool === 'espada' && !inside.indoors && (inReach() || hasJustFought());
-
-/** The phone's button strikes. */
-export function fight(): void {
-  strikesNow();
-  swordPress();
 }
 
 /** The nearest thing to use, or animal with something to give. */

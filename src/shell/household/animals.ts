@@ -10,7 +10,8 @@ import { itemName } from '../../farm/items';
 import { REACH, toPlayer } from '../../farm/player';
 import { act, PRESSES } from '../controls/act';
 import { inTurn } from '../controls/in-turn';
-import { isAt, readyAnimal } from '../controls/near';
+import { isAt } from '../controls/meant';
+import { readyAnimal } from '../controls/near';
 import { bodyUnder, FINDERS, type Pixel, type Target, USE_DIST } from '../controls/targets';
 
 declare module '../controls/targets' {

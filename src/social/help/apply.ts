@@ -4,11 +4,12 @@ import { trees } from '../../engine/world/trees';
 import { type Animal, animals, livingIn } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { give } from '../../farm/bag';
-import { isRipe, plant, removeCrop, setFert, setWet, type Tile, tiles } from '../../farm/beds';
+import { isRipe, plant, setWet, tiles } from '../../farm/beds';
 import { obraAvanca, obraChave } from '../../farm/building/hurry';
 import { setFed } from '../../farm/building/pen';
 import { works } from '../../farm/building/works';
 import { buildingOf } from '../../farm/buildings';
+import { reap } from '../../farm/field-work';
 import { changeTree, removeRock, stonesOf, woodOf } from '../../farm/woodwork';
 import { ORE, ores, setOreVisual } from '../../places/mine/veins';
 import { pondFish } from '../../production/fishing/fish';
@@ -23,15 +24,6 @@ type Apply = (
   d: NonNullable<HelpItem['d']>,
   gain: (k: string, n: number) => void,
 ) => number;
-
-/** Takes a ripe crop off its bed; how many there were. */
-function reap(tile: Tile): number {
-  const n = tile.fert ? 2 : 1;
-  removeCrop(tile);
-  setWet(tile, false);
-  setFert(tile, false);
-  return n;
-}
 
 const kin = (home: number, type: string) =>
   animals.filter((a) => a.home === home && a.type === type);

@@ -5,7 +5,7 @@ import { type Animal, homeOf } from '../../farm/animals/animals';
 import { collectAnimal } from '../../farm/animals/collecting';
 import { animalOf } from '../../farm/animals/kinds';
 import { bag } from '../../farm/bag';
-import { tileKey } from '../../farm/beds';
+import { isRipe, tileKey } from '../../farm/beds';
 import { harvest } from '../../farm/field-work';
 import { toast } from '../../farm/page';
 import { chopTree, mineRock, stonesOf, woodOf } from '../../farm/woodwork';
@@ -81,7 +81,7 @@ harvest.wrap((inner) => (tile, byWorker) => {
   if (!helping() || !c) return inner(tile, byWorker);
   const n = tile.fert ? 2 : 1;
   forOwner(() => inner(tile));
-  if (!tile.crop) helped('colher', tileKey(tile.i, tile.j), { c, n });
+  if (!isRipe(tile)) helped('colher', tileKey(tile.i, tile.j), { c, n });
 });
 
 /** What an animal gives only because a visitor has fed it is there on this screen alone. */

@@ -59,4 +59,9 @@ function deliver(i: number) {
   if (thanks) vvConversa(i, thanks);
 }
 
-SPOT_KINDS.vnpc = { use: (i) => vvConversa(Number(i)), verb: 'Conversar', body: [0.5, 2] };
+SPOT_KINDS.vnpc = {
+  use: (i) => vvConversa(Number(i)),
+  verb: 'Conversar',
+  person: true,
+  body: [0.5, 2],
+};

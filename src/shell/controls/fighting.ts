@@ -1,0 +1,27 @@
+import { now as clock } from '../../engine/core/later';
+import { foeNear, LEAP } from '../../farm/actions';
+import { inside, player } from '../../farm/player';
+import { swordPress } from './act';
+
+/** Seconds after a stroke in which the next haunt may come near: until then the sword stays what it was. */
+const PAUSE = 0.8;
+/** When he was last told to strike, in seconds since the page was opened. */
+let struck = Number.NEGATIVE_INFINITY;
+
+export const hasJustFought = () => clock() - struck < PAUSE;
+export const strikesNow = () => {
+  struck = clock();
+};
+
+/** Somebody is near enough for the sword. */
+const inReach = () => !!foeNear(LEAP);
+
+/** The phone's button is the sword's now, not that of the coop beside which he fights. */
+export const fights = () =>
+  player.tool === 'espada' && !inside.indoors && (inReach() || hasJustFought());
+
+/** The phone's button strikes. */
+export function fight(): void {
+  strikesNow();
+  swordPress();
+}
