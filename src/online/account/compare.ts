@@ -15,7 +15,7 @@ import { api, readReply } from './api';
 import { cloudPush, cloudRefused, redraw } from './cloud';
 import { nobodysBefore, takeOver } from './farms';
 import { acct, cloud } from './state';
-import { FULL, goOnThere, keepsPlay, NO_ROOM, playsAlone, say, switchFarm } from './switch';
+import { FULL, keepsPlay, NO_ROOM, playsAlone, say, switchFarm } from './switch';
 import { nthOf, revOf, sentGet, sentSet, syncGet, syncSet } from './sync-record';
 import { whichFarm } from './which-farm';
 
@@ -71,8 +71,8 @@ function takeCloud({ data, rev, savedAt }: CloudCopy): boolean {
     cloud.status = 'erro';
     return false;
   }
-  show(key);
   agreed(rev, timeOf(data) || savedAt);
+  show(key);
   return true;
 }
 
@@ -103,7 +103,6 @@ async function meet(copy: CloudCopy, here: number): Promise<void> {
       return;
     case 'newer':
       if (!takeCloud(copy)) return say(NO_ROOM);
-      goOnThere();
       say('Fazenda atualizada com a da nuvem.');
       return;
     case 'apart':
@@ -124,10 +123,9 @@ async function choose(copy: CloudCopy, farm: Farm) {
   if (!chosen || acct.user?.id !== id) return;
   const key = takeIn(copy.data, whoPlays());
   if (!key) return say(NO_ROOM);
-  if (chosen === there) show(key);
   agreed(copy.rev, chosen === here ? 0 : timeOf(copy.data) || copy.savedAt);
   if (chosen === here) await cloudPush();
-  else goOnThere();
+  else show(key);
 }
 
 /** The server's copy; null: it has none, and nothing when it didn't answer. */

@@ -1,7 +1,6 @@
 import { game } from '../../engine/core/game';
 import { saveGame, toast } from '../../farm/page';
 import { readText } from '../../shell/device';
-import { goOn } from '../../shell/go-on';
 import { homeMsg, renderHome } from '../../shell/home/home';
 import { farmAt, ownerOf, show, shown, summaryOf } from '../../shell/save-file';
 import { net } from '../net';
@@ -25,12 +24,6 @@ export function keepsPlay(): boolean {
   if (!playsAlone() || saveGame()) return true;
   say('Não deu para salvar a fazenda de agora. Nada mudou.');
   return false;
-}
-
-/** The farm on the screen is another one now: play goes on there. */
-export function goOnThere(): void {
-  if (playsAlone()) goOn();
-  else renderHome();
 }
 
 function offer(key: string): Offer[] {
@@ -62,7 +55,7 @@ export async function switchFarm(why = 'Estas fazendas estão guardadas neste ap
   else if (!takeOver(key, user.id)) return say(NO_ROOM);
   const { rev } = syncGet();
   if (rev !== undefined) syncSet(rev, 0);
-  goOnThere();
+  renderHome();
   await cloud.pushing;
   await cloudPush();
 }
