@@ -311,6 +311,20 @@ test('who is signed out sees whose farm each one is, and none twice', async () =
   ]);
 });
 
+test('who plays by the time his sign-in is answered goes on as he is', async () => {
+  const name = `Tarde${Date.now() % 1e7}`;
+  await acctLogin(name, 'segredo', true);
+  saveGame();
+  acctLogout();
+  const { key } = shown;
+  const answer = acctLogin(name, 'segredo', false);
+  game.state = 'playing';
+  lookForSave();
+  saveGame();
+  expect(await answer).toContain('já está jogando');
+  expect([acct.user, lsGet(ACCT_KEY), shown.key, saveGame()]).toEqual([null, null, key, true]);
+});
+
 test('a page in which another account plays on stops when somebody signs in on another page', async () => {
   await acctLogin(`Aba${Date.now() % 1e7}`, 'segredo', true);
   game.state = 'playing';

@@ -4,6 +4,7 @@ import { $ } from '../../engine/core/page';
 import { audio } from '../../engine/sound/audio';
 import { SAVE_KEY } from '../../farm/saved';
 import { bindInput } from '../controls/input';
+import { readText } from '../device';
 import { recallSound } from '../mute';
 import { startGame } from './begin';
 import {
@@ -54,7 +55,10 @@ test('each view leads on and back, and the first ones lead out', () => {
 });
 
 test('a kept farm is gone on with, and replaced only after a question', () => {
-  localStorage.setItem(SAVE_KEY, JSON.stringify({ day: 12, coins: 1240, profile: { lvl: 3 } }));
+  localStorage.setItem(
+    SAVE_KEY,
+    JSON.stringify({ savedAt: 9, day: 12, coins: 1240, profile: { lvl: 3 } }),
+  );
   renderHome();
   for (const view of ['modes', 'offline', 'welcome']) {
     homeView(view);
@@ -69,6 +73,10 @@ test('a kept farm is gone on with, and replaced only after a question', () => {
   expect($('homeConfirm')?.textContent).toContain(
     '(Dia 12 · Nível 3 · 1.240 moedas) será apagada.',
   );
+  press('Escape');
+  localStorage.setItem(`${SAVE_KEY}-7`, readText(SAVE_KEY) ?? ''); // an account went on with it
+  $('newGame')?.click();
+  expect($('homeConfirm')?.textContent).toContain('fica guardada neste aparelho');
   press('Escape');
   expect([begin.mock.calls.length, focused()]).toEqual([0, 'newGame']);
   $('newGame')?.click();
