@@ -80,6 +80,7 @@ async function turnTo(device: Device) {
   await Promise.all(onTheWay);
   onTheWay = [];
   line = 'good';
+  keepFarm('elsewhere', {}); // what is played now is another turn of play
   localStorage.clear();
   for (const [key, text] of Object.entries(device)) localStorage.setItem(key, text);
   acctSet(lsGet(ACCT_KEY) as Parameters<typeof acctSet>[0]);
@@ -110,6 +111,12 @@ const here = () => keptFarm() as { day: number; coins: number; savedAt: number }
 /** Plays until a day, and saves. */
 const play = (day: number, coins = 10) =>
   writeText(shown.key, JSON.stringify({ day, coins, savedAt: clock++ }));
+
+/** The same as this version of the game saves it. */
+function keep(day: number) {
+  lookForSave();
+  keepFarm(shown.key, { day, coins: 1, savedAt: clock++ });
+}
 
 /** The page closes: the farm is sent, and nobody hears the answer. */
 function close(device: Device) {
@@ -218,10 +225,6 @@ test.each([true, false])(
 
 test('another farm that takes the place in the cloud takes none on the other device', async () => {
   const [phone = {}, computer = {}] = await devices(2);
-  const keep = (day: number) => {
-    lookForSave();
-    keepFarm(shown.key, { day, coins: 1, savedAt: clock++ });
-  };
   await open(phone);
   keep(12);
   await cloudPush();
@@ -260,17 +263,17 @@ test('who goes to bed before the cloud answers gets its farm when he is up again
 test('a page that was left open goes on with the farm from elsewhere', async () => {
   const [phone = {}, computer = {}] = await devices(2);
   await open(phone);
-  play(2);
+  keep(2);
   await cloudPush();
   const left = here().savedAt;
   leave(phone);
   await open(computer);
-  play(5);
+  keep(5);
   close(computer);
   await turnTo(phone);
-  play(2); // what grew meanwhile is saved on return
+  writeText(shown.key, JSON.stringify({ ...here(), savedAt: clock++ })); // what grew meanwhile
   await cloudReturned(left);
-  expect([choosing(), cloud.conflict, here().day]).toEqual([false, false, 5]);
+  expect([choosing(), cloud.conflict, here().day, otherFarms()]).toEqual([false, false, 5, []]);
 });
 
 test('a browser that fell and forgot the last minutes finds them in the cloud', async () => {
