@@ -105,6 +105,20 @@ test('the other farm is not taken while there is no room for this one beside it'
   expect(home.msg).toContain('cheio');
 });
 
+test('on a full device the next upload still goes on from the last one', async () => {
+  lsSet(SAVE_KEY, farm(5));
+  farmsOpen();
+  answers = { [PUT]: [200, { rev: 'newest' }] };
+  const write = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  await cloudPush();
+  write.mockRestore();
+  await cloudPush({ always: true });
+  const { body } = vi.mocked(fetch).mock.lastCall?.[1] ?? {};
+  expect(JSON.parse(`${body}`)).toMatchObject({ baseRev: 'newest' });
+});
+
 test('an upload that the server refuses stops the next ones, and nobody else’s farm goes up', async () => {
   lsSet(SAVE_KEY, farm(5));
   farmsOpen();

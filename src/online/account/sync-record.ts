@@ -18,18 +18,27 @@ const record = v.object({
 });
 type SyncRecord = v.InferOutput<typeof record>;
 
+/** What found no room on this device: without it the server would refuse each upload anew. */
+const unkept = new Map<string, unknown>();
+
 /** Each account has its own. */
 const keyOf = (key: string, id = acct.user?.id) => `${key}-${id}`;
+const get = (key: string) => unkept.get(keyOf(key)) ?? lsGet(keyOf(key));
+function set(key: string, value: SyncRecord | Upload): void {
+  const own = keyOf(key, value.userId);
+  if (lsSet(own, value)) unkept.delete(own);
+  else unkept.set(own, value);
+}
 
 /** The last farm on which this device and the server agreed; empty when there is none. */
 export function syncGet(): Partial<SyncRecord> {
-  const read = v.safeParse(record, lsGet(keyOf(SYNC_KEY)));
+  const read = v.safeParse(record, get(SYNC_KEY));
   return read.success ? read.output : {};
 }
 
 /** Both have the farm of that moment, under that revision. */
 export function syncSet(rev: string | number, at: number, userId = acct.user?.id): void {
-  if (userId) lsSet(keyOf(SYNC_KEY, userId), { userId, rev, at });
+  if (userId) set(SYNC_KEY, { userId, rev, at });
 }
 
 const upload = v.object({
@@ -45,11 +54,11 @@ type Upload = v.InferOutput<typeof upload>;
 
 /** What this device sent last for this account. */
 export function sentGet(): Upload | null {
-  const read = v.safeParse(upload, lsGet(keyOf(SENT_KEY)));
+  const read = v.safeParse(upload, get(SENT_KEY));
   return read.success && read.output.userId === acct.user?.id ? read.output : null;
 }
 
-export const sentSet = (sent: Upload) => void lsSet(keyOf(SENT_KEY, sent.userId), sent);
+export const sentSet = (sent: Upload) => set(SENT_KEY, sent);
 
 /**
  * What the server calls the farm in an upload once it has come. The device knows it before it sends,

@@ -80,6 +80,14 @@ test('a kept farm is gone on with, and replaced only after a question', () => {
   press('Escape');
   expect([begin.mock.calls.length, focused()]).toEqual([0, 'newGame']);
   $('newGame')?.click();
+  const asked = readText(SAVE_KEY) ?? '';
+  localStorage.setItem(SAVE_KEY, asked.replace('12', '30')); // another farm has come meanwhile
+  renderHome();
+  expect([$('confirmNew'), $('play')?.textContent]).toEqual([
+    null,
+    expect.stringContaining('Dia 30'),
+  ]);
+  $('newGame')?.click();
   $('confirmNew')?.click();
   expect(begin).toHaveBeenCalledExactlyOnceWith(true);
   expect(homeSaveLine({ day: 1, coins: 2 })).toBe('Dia 1 · 2 moedas');
