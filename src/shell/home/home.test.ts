@@ -6,6 +6,7 @@ import { SAVE_KEY } from '../../farm/saved';
 import { bindInput } from '../controls/input';
 import { readText } from '../device';
 import { recallSound } from '../mute';
+import { shown } from '../save-file';
 import { startGame } from './begin';
 import {
   bindHome,
@@ -74,10 +75,11 @@ test('a kept farm is gone on with, and replaced only after a question', () => {
     '(Dia 12 · Nível 3 · 1.240 moedas) será apagada.',
   );
   press('Escape');
-  localStorage.setItem(`${SAVE_KEY}-7`, readText(SAVE_KEY) ?? ''); // an account went on with it
+  shown.key = `${SAVE_KEY}-7`; // an account's that has signed out
   $('newGame')?.click();
   expect($('homeConfirm')?.textContent).toContain('fica guardada neste aparelho');
   press('Escape');
+  shown.key = SAVE_KEY;
   expect([begin.mock.calls.length, focused()]).toEqual([0, 'newGame']);
   $('newGame')?.click();
   const asked = readText(SAVE_KEY) ?? '';
