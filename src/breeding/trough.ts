@@ -10,6 +10,13 @@ import { acting } from '../online/coop/acting';
 /** Opens the panel of an animal house; false when it didn't open. */
 export const criaOpen = hook((_id: number): boolean => false);
 
+/** Seconds of play for which a press beside what he has just taken still means that: a child clicks twice. */
+const TWICE = 1;
+let tookAt = Number.NEGATIVE_INFINITY;
+
+/** Answers a press with the house's panel, or with nothing so soon after he took something there. */
+const answers = (id: number) => game.time - tookAt < TWICE || criaOpen(id);
+
 /** The house of a trough that has been filled. */
 function fedHouse(id: string) {
   const { ref } = spotKind(id);
@@ -20,13 +27,15 @@ function fedHouse(id: string) {
 // Each player opens it on his own device: what the host does for a guest opens nothing.
 useSpot.wrap((inner) => (id) => {
   const b = acting.who ? undefined : fedHouse(id);
-  if (!b || !livingIn(b) || !criaOpen(b.id)) inner(id);
+  if (!b || !livingIn(b) || !answers(b.id)) inner(id);
 });
 
 useAnimal.wrap((inner) => (given) => {
   const a = animals[given.n];
-  const asks = a && !a.ready && a.home && !acting.who && game.state === 'playing';
-  return asks && criaOpen(a.home) ? false : inner(given);
+  if (!a || acting.who) return inner(given);
+  if (a.ready) tookAt = game.time;
+  const asks = !a.ready && a.home && game.state === 'playing';
+  return asks && answers(a.home) ? false : inner(given);
 });
 
 if (SPOT_KINDS.cocho) {
