@@ -154,31 +154,36 @@ export function tutTillSpots(): { i: number; j: number }[] {
   return run.spots;
 }
 
-/** Outside the fence a tree must be that much nearer to be chosen, in metres. */
-const OUTSIDE = 30;
-/** So too beside a thing that hands would turn to before the tree, which begins that far from it. */
-const BESIDE = 15;
-const APART = 4.5;
+/** Beyond the fence a tree must be that much nearer to be chosen, in metres. */
+const BEYOND = 30;
+/** So too beside a thing that hands would turn to before the tree: who stands at it is that near to the thing. */
+const BESIDE = 5;
+const APART = 3;
+/** And that much nearer than the one he is led to: the arrow would turn to and fro between them. */
+const CLEARLY = 2;
 
 const besideSpot = (t: Pos) =>
   spots.some((s) => {
     const { x, z, r } = s.u ?? s;
-    return Math.hypot(x - t.x, z - t.z) < r + APART;
+    return !s.semPerto && Math.hypot(x - t.x, z - t.z) < r + APART;
   });
 
-/** The tree to fell: the same until it has fallen. */
+/** The tree to fell: the nearest, wherever he goes meanwhile. */
 export function tutTree() {
   const run = tut.now;
   if (!run) return null;
-  if (run.tree?.stage === 'tree') return run.tree;
+  const { x, z } = player.pos;
+  const inside = isOwned(x, z);
   const cost = (t: Pos) =>
-    fromOutdoorPos(t) +
-    Math.max(0, player.pos.z - t.z) + // up there the lesson's own card lies over it
-    (isOwned(t.x, t.z) ? 0 : OUTSIDE) +
-    (besideSpot(t) ? BESIDE : 0);
-  run.tree = null;
+    fromOutdoorPos(t) + (isOwned(t.x, t.z) === inside ? 0 : BEYOND) + (besideSpot(t) ? BESIDE : 0);
+  if (run.tree?.stage !== 'tree') run.tree = null;
+  let least = run.tree ? cost(run.tree) - CLEARLY : Infinity;
   for (const t of trees) {
-    if (t.stage === 'tree' && (!run.tree || cost(t) < cost(run.tree))) run.tree = t;
+    if (t.stage !== 'tree' || !t.reach || fromOutdoorPos(t) >= least) continue;
+    const far = cost(t);
+    if (far >= least) continue;
+    least = far;
+    run.tree = t;
   }
   return run.tree;
 }

@@ -1,9 +1,11 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
+import type { Pos } from '../../engine/core/points';
 import { camera, toScreen } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
-import { TILE } from '../../engine/world/landmarks';
+import { isOwned } from '../../engine/world/land';
+import { START, TILE } from '../../engine/world/landmarks';
 import { trees } from '../../engine/world/trees';
 import { bag, newBag } from '../../farm/bag';
 import { clearTiles, getTile, layBed, removeCrop, tileIJ } from '../../farm/beds';
@@ -161,6 +163,27 @@ test('what is asked for stays within reach', () => {
   updatePlacing(green ?? null);
   expect([placement.now?.ok, tutStep()?.marks?.()]).toEqual([true, []]);
   cancelPlacing();
+});
+
+test('he is led to the nearest tree, and not to and fro between two', () => {
+  tutBegin();
+  at('chop');
+  const far = (t: Pos) => Math.hypot(t.x - player.pos.x, t.z - player.pos.z);
+  const led = () => tutStep()?.marks?.()[0] as Pos;
+  const mine = trees.filter((t) => t.stage === 'tree' && isOwned(t.x, t.z));
+  const turns: Pos[] = [];
+  for (const { x, z } of mine) {
+    player.pos.set(x + 1, 0, z);
+    expect(far(led())).toBeLessThan(4);
+  }
+  const [a = START, b = START] = mine;
+  for (let step = 0; step < 40; step++) {
+    const k = 0.5 + (step % 2 ? 0.02 : -0.02); // in the middle, a step to and a step fro
+    player.pos.set(a.x + k * (b.x - a.x), 0, a.z + k * (b.z - a.z));
+    const { x, z } = led();
+    if (x !== turns.at(-1)?.x) turns.push({ x, z });
+  }
+  expect(turns).toHaveLength(1);
 });
 
 test('a press on a circle is for what it marks, and digs no bed there', () => {
