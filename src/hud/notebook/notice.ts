@@ -8,7 +8,6 @@ import { tone } from '../../engine/sound/audio';
 import { itemName } from '../../farm/items';
 import { tutorialOn } from '../../farm/page';
 import { inTalk } from '../../places/speech/say';
-import { touch } from '../../shell/controls/touch';
 import { cadernoConta, news } from './records';
 
 const box = once(() => {
@@ -27,8 +26,8 @@ const EVERY = 0.4;
 const look = every(EVERY, cadernoConta);
 const wait = { notice: 0 };
 
-/** Somebody talks with him, or a lesson has a phone's few lines. */
-const listens = () => inTalk() || (touch.on && tutorialOn());
+/** Somebody talks with him, or teaches him: below a lesson's card lies what it marks. */
+const listens = () => inTalk() || tutorialOn();
 
 /** What the notice that shows is about. */
 let shown: string | undefined;
