@@ -3,7 +3,6 @@ import { html, render } from 'lit-html';
 import { DoubleSide, MeshBasicMaterial, PlaneGeometry } from 'three';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { clamp } from '../../engine/core/maths';
 import { add } from '../../engine/core/meshes';
 import { $, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
@@ -14,6 +13,7 @@ import { frosted } from '../../engine/world/leaves';
 import { getTile } from '../../farm/beds';
 import { placement } from '../../farm/building/placing';
 import { inside, PRESS_REACH, player } from '../../farm/player';
+import { freeSpot } from '../free-spot';
 import { isTileTool } from '../hotbar';
 import { forHands } from '../words';
 import { aimTile, aimValue } from './field-aim';
@@ -110,14 +110,8 @@ export const showAim = hook((): void => {
 /** The hint as it was last written: its text, and its size in pixels. */
 const hint = { text: '', w: 0, h: 0 };
 
-/** Where the hint stands instead, if a message would lie under it. */
-function overToast(x: number, y: number): number {
-  const toast = $('toast');
-  if (!toast || toast.hidden) return y;
-  const { left, right, top, bottom } = toast.getBoundingClientRect();
-  const meets = x < right && x + hint.w > left && y < bottom && y + hint.h > top;
-  return meets ? top - hint.h - 8 : y;
-}
+/** Half the side of what the hint leaves free around the pointer, in pixels. */
+const POINTER = 8;
 
 /** The two lines beside the pointer, inside the window; none hides them. */
 function showHint(label = '', sub = '') {
@@ -136,6 +130,16 @@ function showHint(label = '', sub = '') {
   const left = mouse.x < fx ? mouse.x - 20 - hint.w : mouse.x + 20;
   const top = mouse.y < fy ? mouse.y - 14 - hint.h : mouse.y + 18;
   const x = left < 0 ? mouse.x + 20 : left + hint.w > view.W ? mouse.x - 20 - hint.w : left;
-  const y = overToast(x, clamp(top, 0, view.H - hint.h));
-  box.style.transform = `translate(${x}px, ${y}px)`;
+  const by = freeSpot(
+    'ponteiro',
+    { left: x, top, right: x + hint.w, bottom: top + hint.h },
+    {
+      left: mouse.x - POINTER,
+      right: mouse.x + POINTER,
+      top: mouse.y - POINTER,
+      bottom: mouse.y + POINTER,
+    },
+  );
+  box.style.visibility = by.none ? 'hidden' : '';
+  box.style.transform = `translate(${x + by.x}px, ${top + by.y}px)`;
 }
