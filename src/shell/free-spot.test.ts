@@ -3,7 +3,7 @@ import { view } from '../engine/core/page';
 import { camera, toScreen } from '../engine/core/stage';
 import { speak, stand } from '../engine/page/says';
 import { player } from '../farm/player';
-import { type Box, freeSpot, SEEN_WHOLE } from './free-spot';
+import { type Box, freeSpot, SEEN_WHOLE, standsFast } from './free-spot';
 
 let clock = 1e6;
 let waiting: (() => void)[] = [];
@@ -62,6 +62,16 @@ test('words stay where they belong, but never over farmer, speaker, one another 
   const friend = bodyOf(3, 0);
   expect(meet(at('d', friend.left - 20, friend.top, 60), friend)).toBe(false);
   SEEN_WHOLE.pop();
+});
+
+test('they make room for a board, or are silent where that is too far from what they are about', () => {
+  pass(200);
+  const board = { left: 200, top: 500, right: 400, bottom: 560 };
+  standsFast('board', board);
+  expect(meet(at('over', 300, 540), board)).toBe(false);
+  const most = (n: number) =>
+    freeSpot(`most ${n}`, { left: 380, top: 510, right: 440, bottom: 530 }, undefined, n).none;
+  expect([most(10), most(40)]).toEqual([true, false]);
 });
 
 test('they make room for who begins to speak, and come back', () => {

@@ -109,40 +109,49 @@ const signs = new Map<string, Sign>();
 /** What somebody says comes first: the other words make room for it. */
 export const SPEECH = 'fala';
 
+/** Words that can't move, on a board for one: the others make room for them. Call it in each frame. */
+export function standsFast(id: string, box: Box): void {
+  signs.set(id, { ...box, x: 0, y: 0, none: false, sought: 0, seen: performance.now() });
+}
+
 /** Pixels between a sign and what lies beside it, and from the window's edge. */
 const GAP = 6;
 
-const meets = (a: Box, x: number, y: number, b: Box) =>
-  a.left + x < b.right + GAP &&
-  a.right + x > b.left - GAP &&
-  a.top + y < b.bottom + GAP &&
-  a.bottom + y > b.top - GAP;
+const meets = (a: Box, x: number, y: number, b: Box, gap = GAP) =>
+  a.left + x < b.right + gap &&
+  a.right + x > b.left - gap &&
+  a.top + y < b.bottom + gap &&
+  a.bottom + y > b.top - gap;
 
 /**
  * How far a sign has to move from where it belongs, in pixels, to cover nothing, nor what it is
- * about; `none`: it finds no room now.
+ * about; `none`: it finds no room now, or none so near.
  */
 export function freeSpot(
   id: string,
   wants: Box,
   about?: Box,
+  most = Infinity,
 ): { x: number; y: number; none: boolean } {
   const now = performance.now();
   const known = signs.get(id);
   const sign = known ?? { ...wants, x: 0, y: 0, none: false, sought: 0, seen: 0 };
   if (!known) signs.set(id, sign);
-  const taken = [...keptBoxes(), ...bodyBoxes()];
-  if (about) taken.push(about);
-  for (const other of id === SPEECH ? [] : signs.values()) {
-    const shows = !other.none || other === signs.get(SPEECH);
-    if (other !== sign && shows && now - other.seen < 2 * EVERY) taken.push(other);
+  const all = [...keptBoxes(), ...bodyBoxes()];
+  if (about) all.push(about);
+  for (const [key, other] of id === SPEECH ? [] : signs) {
+    if (other === sign) continue;
+    if (now - other.seen > 2 * EVERY) signs.delete(key);
+    else if (!other.none || key === SPEECH) all.push(other);
   }
+  const home = inWindow(wants);
+  const taken = all.filter((b) => meets(wants, home.x, home.y, b, GAP + most));
   const free = (x: number, y: number) => !taken.some((b) => meets(wants, x, y, b));
   const due = now - sign.sought > EVERY || !(sign.none || within(wants, sign.x, sign.y));
   if (due || !(sign.none || free(sign.x, sign.y))) {
     sign.sought = now;
     const last = { x: sign.x, y: sign.y };
-    Object.assign(sign, nearest(wants, taken, free, last));
+    Object.assign(sign, nearest(wants, taken, free, last, most));
     if (sign.none && id === SPEECH) Object.assign(sign, leastCovered(wants, taken, last));
   }
   sign.seen = now;
@@ -204,12 +213,13 @@ function nearest(
   taken: readonly Box[],
   free: (x: number, y: number) => boolean,
   last: { x: number; y: number },
+  most: number,
 ) {
   const home = inWindow(wants);
   if (free(home.x, home.y)) return { ...home, none: false };
   const { xs, ys } = besideTaken(wants, taken, last);
   let best = { ...home, none: true };
-  let cost = Infinity;
+  let cost = most;
   for (const x of xs) {
     for (const y of ys) {
       const far = Math.hypot(x - home.x, y - home.y) + 0.3 * Math.hypot(x - last.x, y - last.y);
@@ -230,11 +240,15 @@ const sized = new ResizeObserver((changed) => {
   }
 });
 
-/** Lets words float over a point that is in the window, or as near to it as there is room; call it in each frame. */
+/**
+ * Lets words float over a point that is in the window, or as near to it as there is room; farther than
+ * `most` pixels from it they would speak of something else. Call it in each frame.
+ */
 export function floatOver(
   id: string,
   words: HTMLElement,
   { x, y }: { x: number; y: number },
+  most?: number,
 ): void {
   if (!sizes.has(words)) {
     sizes.set(words, { w: 0, h: 0 });
@@ -248,7 +262,7 @@ export function floatOver(
   }
   const left = x - w / 2;
   const top = y - h;
-  const by = freeSpot(id, { left, top, right: left + w, bottom: y });
+  const by = freeSpot(id, { left, top, right: left + w, bottom: y }, undefined, most);
   words.style.visibility = by.none ? 'hidden' : '';
   words.style.transform = `translate(${left + by.x}px, ${top + by.y}px)`;
 }

@@ -13,13 +13,15 @@ import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
 import { patched } from '../../engine/core/shaders';
 import { gCyl } from '../../engine/core/shapes';
-import { scene } from '../../engine/core/stage';
+import { isInView, scene, toScreen } from '../../engine/core/stage';
 import { every, STEPS } from '../../engine/core/steps';
 import { painted } from '../../engine/core/textures';
 import { blRig } from '../../engine/models/merge';
 import { smooth } from '../../engine/models/palette';
 import { footprint } from '../../farm/catalogue';
 import { isNight } from '../../farm/clock';
+import { inside } from '../../farm/player';
+import { standsFast } from '../../shell/free-spot';
 import { abNomes } from './screen';
 
 // Beside each house of animals stands a board with its name, the one by which the slaughterhouse
@@ -147,8 +149,8 @@ interface Plaque extends Pos {
   name: string;
 }
 
-/** What stands there: names and places as a text, and the posts. */
-const standing = { key: '[]', posts: [] as Group[] };
+/** What stands there: its names and places, also as a text, and the posts. */
+const standing = { list: [] as readonly Plaque[], key: '[]', posts: [] as Group[] };
 
 function renew(list: readonly Plaque[]) {
   const mesh = boards();
@@ -178,14 +180,28 @@ export function abPlacas(): void {
   list.sort((a, b) => a.z - b.z); // the nearest last, so that it lies over the others
   const key = JSON.stringify(list);
   if (key !== standing.key) renew(list);
-  standing.key = key;
+  Object.assign(standing, { list, key });
   // the picture takes no light from the farm
   if (list.length) boards().material.color.setScalar(isNight() ? 0.5 : 1);
+}
+
+/** No other words lie over a name. */
+function keepReadable() {
+  standing.list.forEach(({ x, z }, n) => {
+    const { x: left } = toScreen(x - HALF.w, HIGH, z);
+    const at = toScreen(x, HIGH, z);
+    if (!isInView(at)) return;
+    const half = at.x - left;
+    const high = (half * HALF.h) / HALF.w;
+    standsFast(`placa ${n}`, { left, right: at.x + half, top: at.y - high, bottom: at.y + high });
+  });
 }
 
 /** Seconds between two looks. */
 const EVERY = 1.5;
 const look = every(EVERY, abPlacas);
 STEPS.placas = (dt) => {
-  if (game.state !== 'menu') look(dt);
+  if (game.state === 'menu') return;
+  look(dt);
+  if (!inside.indoors) keepReadable();
 };

@@ -6,6 +6,7 @@ import { $, view } from '../../engine/core/page';
 import { near } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { inside, player } from '../../farm/player';
+import { floatOver } from '../../shell/free-spot';
 import { fence } from './fence';
 import { fenceOn } from './hammer';
 import { damaged, type FencePiece, hpPct } from './piece';
@@ -47,6 +48,11 @@ function heightOf({ kind, tier }: FencePiece): number {
   return tier === 4 ? 2 : tier === 3 ? 1.5 : 1.55;
 }
 
+/** Half of a label's height in pixels: its middle lies over the piece. */
+const HALF = 10;
+/** Pixels that it may step aside; farther away it would speak of another piece. */
+const ASIDE = 40;
+
 /** Says over the fence what is left of its pieces, and with the hammer in hand how strong they are. */
 export function fenceLabels(): void {
   let n = 0;
@@ -65,7 +71,7 @@ function put(i: number, p: FencePiece, hammer: boolean): 0 | 1 {
   if (!at.ok || at.y < top() || at.y > view.H - bottom() || at.x < 0 || at.x > view.W) return 0;
   const label = pool[i] ?? newLabel();
   label.element.hidden = false;
-  label.element.style.transform = `translate(${Math.round(at.x)}px, ${Math.round(at.y)}px) translate(-50%, -50%)`;
+  floatOver(`cerca ${p.id}`, label.element, { x: at.x, y: at.y + HALF }, ASIDE);
   const pct = hpPct(p);
   const says = p.built ? `${pct} ${hammer && p.kind !== 'pen' ? p.tier : ''}` : '+';
   if (label.says === says) return 1;
