@@ -100,6 +100,8 @@ interface Sign extends Box {
   y: number;
   /** there is no room for them now */
   none: boolean;
+  /** they are one of many in a row, which make no room for one another */
+  row: boolean;
   /** when a nearer spot was last sought, and when they were last seen, in ms */
   sought: number;
   seen: number;
@@ -111,7 +113,15 @@ export const SPEECH = 'fala';
 
 /** Words that can't move, on a board for one: the others make room for them. Call it in each frame. */
 export function standsFast(id: string, box: Box): void {
-  signs.set(id, { ...box, x: 0, y: 0, none: false, sought: 0, seen: performance.now() });
+  signs.set(id, {
+    ...box,
+    x: 0,
+    y: 0,
+    none: false,
+    row: false,
+    sought: 0,
+    seen: performance.now(),
+  });
 }
 
 /** Pixels between a sign and what lies beside it, and from the window's edge. */
@@ -125,7 +135,8 @@ const meets = (a: Box, x: number, y: number, b: Box, gap = GAP) =>
 
 /**
  * How far a sign has to move from where it belongs, in pixels, to cover nothing, nor what it is
- * about; `none`: it finds no room now, or none so near.
+ * about; `none`: it finds no room now. One of a row moves `most` pixels: farther away it would speak
+ * of its neighbour.
  */
 export function freeSpot(
   id: string,
@@ -135,14 +146,15 @@ export function freeSpot(
 ): { x: number; y: number; none: boolean } {
   const now = performance.now();
   const known = signs.get(id);
-  const sign = known ?? { ...wants, x: 0, y: 0, none: false, sought: 0, seen: 0 };
+  const row = most < Infinity;
+  const sign = known ?? { ...wants, x: 0, y: 0, none: false, row, sought: 0, seen: 0 };
   if (!known) signs.set(id, sign);
   const all = [...keptBoxes(), ...bodyBoxes()];
   if (about) all.push(about);
   for (const [key, other] of id === SPEECH ? [] : signs) {
     if (other === sign) continue;
     if (now - other.seen > 2 * EVERY) signs.delete(key);
-    else if (!other.none || key === SPEECH) all.push(other);
+    else if (!(other.none || (row && other.row)) || key === SPEECH) all.push(other);
   }
   const home = inWindow(wants);
   const taken = all.filter((b) => meets(wants, home.x, home.y, b, GAP + most));
@@ -241,8 +253,8 @@ const sized = new ResizeObserver((changed) => {
 });
 
 /**
- * Lets words float over a point that is in the window, or as near to it as there is room; farther than
- * `most` pixels from it they would speak of something else. Call it in each frame.
+ * Lets words float over a point that is in the window, or as near to it as there is room, but for one of
+ * a row no farther than `most` pixels. Call it in each frame.
  */
 export function floatOver(
   id: string,

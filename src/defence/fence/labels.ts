@@ -50,7 +50,7 @@ function heightOf({ kind, tier }: FencePiece): number {
 
 /** Half of a label's height in pixels: its middle lies over the piece. */
 const HALF = 10;
-/** Pixels that it may step aside; farther away it would speak of another piece. */
+/** Pixels that it may step aside. */
 const ASIDE = 40;
 
 /** Says over the fence what is left of its pieces, and with the hammer in hand how strong they are. */
