@@ -7,17 +7,17 @@ const LENGTH = 32;
 /** Passwords worked out at the same time; the threads that are left read the page's files. */
 const AT_ONCE = 2;
 let working = 0;
-/** Those who wait, by who asked, in the order in which their turns come. */
-const waiting = new Map<string | number, (() => void)[]>();
+/** Those who wait, by the place from which they ask, in the order in which their turns come. */
+const waiting = new Map<string, (() => void)[]>();
 
-/** Whoever asks for many delays himself: after each one the next asker has his turn. */
-async function inTurn<T>(who: string | number, work: () => Promise<T>): Promise<T> {
+/** Whoever asks for many delays himself: after each one the next place has its turn. */
+async function inTurn<T>(place: string, work: () => Promise<T>): Promise<T> {
   if (working < AT_ONCE) working++;
   else {
     await new Promise<void>((go) => {
-      const own = waiting.get(who);
+      const own = waiting.get(place);
       if (own) own.push(go);
-      else waiting.set(who, [go]);
+      else waiting.set(place, [go]);
     });
   }
   try {
@@ -31,9 +31,9 @@ async function inTurn<T>(who: string | number, work: () => Promise<T>): Promise<
 function callNext() {
   const [next] = waiting;
   if (!next) return void working--;
-  const [who, [go, ...others]] = next;
-  waiting.delete(who);
-  if (others.length) waiting.set(who, others); // behind everybody else
+  const [place, [go, ...others]] = next;
+  waiting.delete(place);
+  if (others.length) waiting.set(place, others); // behind everybody else
   go?.();
 }
 
@@ -50,12 +50,12 @@ const derive = (password: string, salt: Buffer, cost: ScryptOptions) =>
   });
 
 /**
- * What is kept of a password: its cost, its salt and what scrypt makes of them. `who` asks for it (an
- * address or an account): those of one asker wait for one another.
+ * What is kept of a password: its cost, its salt and what scrypt makes of them. Those who ask from one
+ * place wait for one another, and not by their accounts, which are quickly made.
  */
-export async function hashPassword(password: string, who: string | number = ''): Promise<string> {
+export async function hashPassword(password: string, place = ''): Promise<string> {
   const salt = randomBytes(16);
-  const key = await inTurn(who, () => derive(password, salt, COST));
+  const key = await inTurn(place, () => derive(password, salt, COST));
   return [COST.N, COST.r, COST.p, salt.toString('base64'), key.toString('base64')].join(':');
 }
 
@@ -65,10 +65,10 @@ const nothing = hashPassword(randomBytes(16).toString('hex'));
 export async function isPassword(
   password: string,
   kept: string | undefined,
-  who: string | number = '',
+  place = '',
 ): Promise<boolean> {
   const [N, r, p, salt = '', key = ''] = (kept ?? (await nothing)).split(':');
   const cost = { N: Number(N), r: Number(r), p: Number(p) };
-  const given = await inTurn(who, () => derive(password, Buffer.from(salt, 'base64'), cost));
+  const given = await inTurn(place, () => derive(password, Buffer.from(salt, 'base64'), cost));
   return timingSafeEqual(given, Buffer.from(key, 'base64')) && kept !== undefined;
 }

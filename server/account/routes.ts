@@ -106,7 +106,7 @@ export const accountRoutes = new Hono()
   .delete('/account', signedIn, body(v.pick(credentials, ['password'])), async (c) => {
     const { id } = c.var.account;
     if (!guesses.take(`${id} delete`)) refuse(429, TOO_MANY);
-    if (!(await isPassword(c.req.valid('json').password, keptPassword(id), id))) {
+    if (!(await isPassword(c.req.valid('json').password, keptPassword(id), addressOf(c)))) {
       refuse(403, 'Senha errada.');
     }
     forgetAccount(id);

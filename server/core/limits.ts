@@ -15,10 +15,10 @@ export function limit(most: number, seconds: number) {
     return fresh;
   };
   return {
-    /** Counts a try; false when there were too many, and then it is none. */
-    take: (key: string | number): boolean => {
+    /** Counts a try; false when there were too many, or `atMost` already, and then it is none. */
+    take: (key: string | number, atMost = most): boolean => {
       const known = of(String(key));
-      if (known.n >= most) return false;
+      if (known.n >= atMost) return false;
       known.n++;
       return true;
     },

@@ -1,5 +1,5 @@
 import type { Invite } from '../../src/online/wire';
-import { sql, tables } from '../core/database';
+import { newId, sql, tables } from '../core/database';
 import { playersIn } from '../rooms/open';
 import {
   COMES_BACK,
@@ -29,7 +29,8 @@ const HOUR = 3600_000;
 const WAITS = 72;
 
 const add = sql<[number, number, number, number]>(
-  'INSERT OR REPLACE INTO invitations (room, sender, receiver, until) VALUES (?, ?, ?, ?)',
+  `INSERT OR REPLACE INTO invitations (id, room, sender, receiver, until)
+  VALUES (${newId('invitations')}, ?, ?, ?, ?)`,
 );
 const mine = sql<
   [number, number],

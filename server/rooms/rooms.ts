@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { hook } from '../../src/engine/core/hook';
-import { sql, tables } from '../core/database';
+import { newId, sql, tables } from '../core/database';
 import { headingOf } from '../core/farm';
 
 tables(
@@ -63,7 +63,8 @@ const before = sql<[number, string, number], Room>(
 export const alwaysOpen = sql<[], Room>(`${ROOM} WHERE always_on = 1 ORDER BY rooms.id`).all;
 
 const add = sql<[number, string, string | null, string, number]>(
-  'INSERT INTO rooms (owner, name, password, code, code_at) VALUES (?, ?, ?, ?, ?)',
+  `INSERT INTO rooms (id, owner, name, password, code, code_at)
+  VALUES (${newId('rooms')}, ?, ?, ?, ?, ?)`,
 );
 const lock = sql<[string | null, number]>('UPDATE rooms SET password = ? WHERE id = ?');
 const recode = sql<[string, number, number]>('UPDATE rooms SET code = ?, code_at = ? WHERE id = ?');
