@@ -20,8 +20,11 @@ export const redraw = () => {
   if (game.state === 'menu') drawHome();
 };
 
-/** The server has another farm than this device, whose own was saved at that time. */
-export const cloudRefused = hook(async (_savedAt: number): Promise<void> => {});
+/**
+ * The server has another farm than this device, whose own was saved at that time, as the player left it.
+ * What was saved from then until `grown` has come by itself.
+ */
+export const cloudRefused = hook(async (_left: number, _grown = _left): Promise<void> => {});
 
 interface PushOptions {
   /** also when the server has this farm already */

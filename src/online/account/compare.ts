@@ -85,12 +85,18 @@ function agreed(rev: string | number, at: number) {
   Object.assign(cloud, { conflict: false, status: 'ok' });
 }
 
-/** Brings the farm of this device and the copy together; only who has gone on with both is asked. */
-async function meet(copy: CloudCopy, farm = keptFarm()): Promise<void> {
+/** He can be asked: a shared farm doesn't wait for him. */
+const hasTime = () => game.state === 'menu' || playsAlone();
+
+/**
+ * Brings the farm of this device and the copy together; only who has gone on with both is asked. `all`: with
+ * what was played since he left it.
+ */
+async function meet(copy: CloudCopy, farm = keptFarm(), all = farm): Promise<void> {
   if (!farm) {
     if (!takeCloud(copy, null)) return say(FULL);
     say('Sua fazenda veio da nuvem.');
-    if (!nobodysBefore()) return;
+    if (!nobodysBefore() || !hasTime()) return;
     return switchFarm(
       `A conta ${acct.user?.nick} já tem uma fazenda. Neste aparelho há outra, de quem jogou sem conta.`,
     );
@@ -102,12 +108,12 @@ async function meet(copy: CloudCopy, farm = keptFarm()): Promise<void> {
       await cloudPush();
       return;
     case 'newer':
-      if (!takeCloud(copy, farm)) return say(NO_ROOM);
+      if (!takeCloud(copy, all)) return say(NO_ROOM);
       say('Fazenda atualizada com a da nuvem.');
       return;
     case 'apart':
       Object.assign(cloud, { conflict: true, status: 'conflito' });
-      if (game.state === 'menu' || playsAlone()) await choose(copy, farm);
+      if (hasTime()) await choose(copy, farm);
   }
 }
 
@@ -184,9 +190,9 @@ export async function cloudMeet(): Promise<boolean> {
 
 /**
  * Brings the two together in play as far as nobody must be asked; false when the player must. `left`: when
- * this device's farm was saved, as he left it.
+ * this device's farm was saved, as he left it; until `grown` it has only grown.
  */
-export async function cloudSettles(left: number): Promise<boolean> {
+export async function cloudSettles(left: number, grown = left): Promise<boolean> {
   const { user } = acct;
   cloud.busy = true; // nothing goes up meanwhile
   const copy = await askCopy();
@@ -195,7 +201,7 @@ export async function cloudSettles(left: number): Promise<boolean> {
   const farm = kept && { ...kept, savedAt: left };
   const now = copy && farm && acct.user === user && playsAlone();
   cloud.conflict = !!now && standing(copy, farm) === 'apart';
-  if (now && !cloud.conflict) await meet(copy, farm);
+  if (now && !cloud.conflict) await meet(copy, farm, timeOf(kept) > grown ? kept : farm);
   return !cloud.conflict;
 }
 
@@ -203,8 +209,13 @@ export async function cloudSettles(left: number): Promise<boolean> {
 export async function cloudReturned(left: number): Promise<void> {
   if (!acct.user || !left || cloud.conflict || cloud.busy || !playsAlone()) return;
   cloud.busy = true;
-  const rev = readReply(await api('GET', '/save/solo/rev'), cloudRev)?.rev ?? null;
+  const reply = api('GET', '/save/solo/rev');
+  await null; // until the farm is saved with what grew
+  const grown = timeOf(keptFarm());
+  const rev = readReply(await reply, cloudRev)?.rev ?? null;
   cloud.busy = false;
-  if (rev !== null && rev !== syncGet().rev && nthOf(rev) === undefined) await cloudRefused(left);
+  if (rev !== null && rev !== syncGet().rev && nthOf(rev) === undefined) {
+    await cloudRefused(left, grown);
+  }
 }
 cameBack.answer(() => void cloudReturned(timeOf(keptFarm())));

@@ -45,9 +45,9 @@ async function compare() {
   else closePanels();
 }
 
-cloudRefused.answer(async (left) => {
+cloudRefused.answer(async (left, grown) => {
   if (game.state === 'menu') await cloudSync();
-  else if (!(await cloudSettles(left))) tell();
+  else if (!(await cloudSettles(left, grown))) tell();
 });
 
 /** The player must choose, and nothing else is being found out. */

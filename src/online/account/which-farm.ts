@@ -2,6 +2,7 @@ import './which-farm.css';
 import { html, render } from 'lit-html';
 import { plural } from '../../engine/core/texts';
 import { listenKeys } from '../../shell/controls/keys';
+import { storageForbidden } from '../../shell/device';
 import { homeBack } from '../../shell/home/home';
 import { layerOpened } from '../../shell/panels';
 import { type Summary, summaryOf } from '../../shell/save-file';
@@ -68,7 +69,11 @@ export function whichFarm(why: string, offers: Offer[]): Promise<Offer | null> {
             <p>${why}</p>
             <div class="wf-farms">${offers.map((offer, i) => card(offer, summaryOf(offer.farm), i === 0))}</div>
             <p class="wf-note">
-              Nenhuma se perde! Para trocar de novo, use “Trocar de fazenda” na tela inicial.
+              ${
+                storageForbidden()
+                  ? 'Este navegador não guarda fazendas: só a que você escolher continua.'
+                  : 'Nenhuma se perde! Para trocar de novo, use “Trocar de fazenda” na tela inicial.'
+              }
             </p>
           </div>
         </section>
