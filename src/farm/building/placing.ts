@@ -50,8 +50,8 @@ export const placement = { now: null as Placing | null };
 /** Shows the way to a place, under a name; null ends that. The map answers. */
 export const showWay = hook((_to: Pos | null, _name = ''): void => {});
 
-/** The name of the place to which the player is being led, if he is. */
-export const wayOn = hook((): string | undefined => undefined);
+/** The place to which the player is being led, if he is: each goal is a record of its own. */
+export const wayOn = hook((): Pos | null => null);
 
 const GOOD = 0x8fd16a;
 const BAD = 0xd2493f;

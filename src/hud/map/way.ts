@@ -42,7 +42,7 @@ showWay.answer((to, name) => {
   if (to) mapSetWay(to.x, to.z, name || undefined);
   else mapClearWay();
 });
-wayOn.answer(() => way.to?.name);
+wayOn.answer(() => way.to);
 whenLeaving(mapClearWay);
 
 const yellow = (opacity: number) =>

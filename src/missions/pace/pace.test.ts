@@ -70,7 +70,7 @@ test('nobody is told by night, indoors, or led away from where he wants to go', 
   Object.assign(game, { t: 100, state: 'panel' });
   pass();
   expect(said).toEqual([]);
-  const end = wayOn.replace(() => 'Celeiro');
+  const end = wayOn.replace(() => ({ x: 5, z: 5 }));
   game.state = 'playing';
   pass();
   end();

@@ -13,7 +13,7 @@ import { AREA, AREAS, inWorld, rr } from '../inner/areas';
 import { enterArea, hereArea } from '../inner/walk';
 import { viajarIlha } from '../island/trips';
 import type { Life } from '../scenery/life';
-import { campEvento, missaoAoSair } from '../story/mission';
+import { campEvento } from '../story/mission';
 
 /** What lives there, once it is built. */
 let life: Life | undefined;
@@ -73,7 +73,6 @@ function arrived() {
 function ilhaSairCais(): void {
   if (crossing.travel || hereArea() !== AREA.cais) return;
   moveTo(null);
-  missaoAoSair();
 }
 
 SPOT_KINDS.ilha_barco = {

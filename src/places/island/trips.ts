@@ -13,7 +13,7 @@ import { hereArea, placeOf } from '../inner/walk';
 import { falaGuest } from '../neighbours/tonico';
 import type { Life } from '../scenery/life';
 import { wideView } from '../scenery/view';
-import { campEvento, missaoAoSair, missaoFeita } from '../story/mission';
+import { campEvento, missaoFeita } from '../story/mission';
 import { campIlhaStage, ilha, ilhaBauAberto, ilhaObra } from './island';
 
 /** What lives there, once it is built. */
@@ -79,10 +79,7 @@ export function viajarIlha(): void {
 export function ilhaVoltar(): void {
   const here = hereArea();
   if (crossing.travel || (here !== AREA.ilha && here !== AREA.cais)) return;
-  void portoFade('Voltando para a fazenda…', () => {
-    moveTo(null);
-    missaoAoSair();
-  });
+  void portoFade('Voltando para a fazenda…', () => moveTo(null));
 }
 
 SPOT_KINDS.ilha_volta = { use: ilhaVoltar, verb: 'Voltar' };

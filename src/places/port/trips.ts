@@ -19,7 +19,7 @@ import { AREA } from '../inner/areas';
 import { enterArea, hereArea, placeOf } from '../inner/walk';
 import { falaGuest } from '../neighbours/tonico';
 import { boatBody, portoBoat } from '../scenery/boats';
-import { missaoAoSair, missaoFeita } from '../story/mission';
+import { missaoFeita } from '../story/mission';
 import { porto, portoVoltar } from './port';
 
 // Tonico's boat: it lies at the farm's pier and sails to the port and back.
@@ -82,10 +82,7 @@ function land() {
 
 portoVoltar.answer(() => {
   if (hereArea() !== AREA.porto || crossing.travel) return;
-  void portoFade('O Tonico traz você de volta para casa…', () => {
-    moveTo(null);
-    missaoAoSair();
-  });
+  void portoFade('O Tonico traz você de volta para casa…', () => moveTo(null));
 });
 
 TAREFAS[22] = {

@@ -191,9 +191,6 @@ export const campEvento = hook((_event: string): boolean => false);
 /** The player has something else to do now: sign and way follow. */
 export const missaoMudou = hook((): void => {});
 
-/** The player is back on the farm: the way to his next step is shown again. */
-export const missaoAoSair = hook((): void => {});
-
 /** Begins a mission; false while another runs. */
 export function missaoComeca(id: string, step = 0): boolean {
   if (story.missao || !Object.hasOwn(MISSOES, id)) return false;
