@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/later';
 import { buildWorld } from '../../engine/world/build';
 import { HOUSE, WELL } from '../../engine/world/landmarks';
+import { moveHouse, moveWell } from '../../engine/world/moving';
 import { rocks } from '../../engine/world/rocks';
 import { buildObs, obstacles } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
@@ -15,7 +16,6 @@ import {
   confirmArrange,
   rotateArrange,
   startArrange,
-  undoArrange,
   updateArrange,
 } from './arrange';
 import { addBuilding, buildingsSection, clearBuildings } from './building';
@@ -64,7 +64,7 @@ test('what is in the hand is kept where it stood: a page closed then loses nothi
   expect([arrange.now, JSON.stringify(saved())]).toEqual([null, before]);
 });
 
-test('house, well, pen and path move, turn, and come back at once', () => {
+test('house, well, pen and path move and turn', () => {
   const pen = addBuilding('galinheiro', 3, 4, 0, { fed: true });
   addPath(0, 0);
   const house = { ...HOUSE };
@@ -86,13 +86,8 @@ test('house, well, pen and path move, turn, and come back at once', () => {
   click(0, 0);
   click(0, 1.7);
   expect([WELL.x, HOUSE.x, [...paths], obstacles.length]).toEqual([-4, -6, ['0,1'], solid]);
-  undoArrange();
-  expect([places(), HOUSE, WELL, [...paths]]).toEqual([
-    [['galinheiro', 3, 4, 0]],
-    house,
-    well,
-    ['0,0'],
-  ]);
+  moveHouse(house.x, house.z);
+  moveWell(well.x, well.z);
 });
 
 test('paid builders wait while their house is in the hand, and go along with it', () => {
@@ -139,14 +134,6 @@ test('simple things go into the store and are set up again for nothing', () => {
     storeArrange();
   }
   expect([stash.luminaria, buildings.length]).toEqual([2, 1]);
-  undoArrange();
-  expect([stash.luminaria, places().slice(1)]).toEqual([
-    0,
-    [
-      ['luminaria', 3, 4, 0],
-      ['luminaria', 5, 4, 0],
-    ],
-  ]);
 
   stashSection.load?.({ luminaria: 2, estabulo: 1, caminho: 0 } as never, {
     fresh: false,
@@ -157,5 +144,5 @@ test('simple things go into the store and are set up again for nothing', () => {
   startPlacing('luminaria', true);
   updatePlacing({ x: 7, z: 4 });
   confirmPlacing();
-  expect([stash.luminaria, buildings.length, placement.now]).toEqual([1, 4, null]);
+  expect([stash.luminaria, buildings.length, placement.now]).toEqual([1, 2, null]);
 });

@@ -8,8 +8,8 @@ import { sfx } from '../../engine/sound/sfx';
 import { HOUSE, type Placed, TILE, WELL } from '../../engine/world/landmarks';
 import { moveHouse, moveWell, standing, well } from '../../engine/world/moving';
 import { buildObs, setStaticSolid } from '../../engine/world/solid';
-import { keyIJ, tileIJ, tileKey } from '../beds';
-import { type Building, buildingOf, buildings, paths, sites } from '../buildings';
+import { tileIJ, tileKey } from '../beds';
+import { type Building, buildings, paths, sites } from '../buildings';
 import { BUILDS, footprint } from '../catalogue';
 import { saveGame, toast } from '../page';
 import { inside, toPlayer } from '../player';
@@ -251,27 +251,3 @@ export function mvSai(): void {
   arrange.now = null;
 }
 whenLaid(mvSai);
-
-/** What was put into the store while things were moved comes back. */
-export const stashUndo = hook((_was: Arrange): void => {});
-
-/** Puts everything back as it was when moving things began. */
-export const undoArrange = hook((): void => {
-  const { now } = arrange;
-  if (!now) return;
-  const { snap } = now;
-  mvSai();
-  for (const key of [...paths]) if (!snap.paths.includes(key)) removePath(key);
-  for (const key of snap.paths) {
-    const { i, j } = keyIJ(key);
-    addPath(i, j);
-  }
-  moveHouse(snap.house.x, snap.house.z, snap.house.rot);
-  moveWell(snap.well.x, snap.well.z, snap.well.rot);
-  for (const [id, { x, z, rot }] of snap.b) {
-    const b = buildingOf(id);
-    if (b && (b.x !== x || b.z !== z || b.rot !== rot)) relocateBuilding(b, x, z, rot);
-  }
-  stashUndo(now);
-  toast('Arrumação desfeita: tudo voltou ao lugar.');
-});

@@ -12,7 +12,7 @@ import { BUILDS } from '../catalogue';
 import { deed, key, turn } from '../deed';
 import { toast } from '../page';
 import { fromSection, SHARED } from '../shared';
-import { arrange, letGo, type Movable, stashUndo } from './arrange';
+import { arrange, letGo, type Movable } from './arrange';
 import { addBuilding, removeBuilding } from './building';
 import { addPath, removePath } from './path';
 import { placeStored } from './placing';
@@ -69,14 +69,6 @@ export const storeArrange = hook((): void => {
   toast(
     `${name} guardad${oA(name)} · você tem ${stashN(type)}. Para colocar de novo: Construir, no topo.`,
   );
-});
-
-stashUndo.answer(({ snap, stored }) => {
-  for (const { type, id, at } of stored) {
-    stash[type] = Math.max(0, stashN(type) - 1);
-    const { x, z, rot } = snap.b.get(id) ?? at;
-    if (id) addBuilding(type, x, z, rot); // paths have come back by themselves
-  }
 });
 
 /** The last request did put something down. */
