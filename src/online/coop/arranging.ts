@@ -102,7 +102,7 @@ function placeFor(type: string, [x, z, rot]: Spot, b?: Building): Spot | null {
   const to: Spot = [snap(type, x), snap(type, z), rot];
   const why = placeCheck(type, ...to, b ?? true);
   if (!why) return to;
-  toast(`${why}.`);
+  toast(`Não deu para mudar de lugar. ${why}.`);
   acting.astray = true;
   return null;
 }
