@@ -2,6 +2,7 @@ import { now as clock } from '../../engine/core/later';
 import { foeNear, LEAP } from '../../farm/actions';
 import { inside, player } from '../../farm/player';
 import { swordPress } from './act';
+import { atDoor } from './meant';
 
 /** Seconds after a stroke in which the next haunt may come near: until then the sword stays what it was. */
 const PAUSE = 0.8;
@@ -16,9 +17,12 @@ export const strikesNow = () => {
 /** Somebody is near enough for the sword. */
 const inReach = () => !!foeNear(LEAP);
 
-/** The phone's button is the sword's now, not that of the coop beside which he fights. */
+/**
+ * The phone's button is the sword's now, not that of the coop beside which he fights. At his door it
+ * is only while he strikes: who has fled there wants in.
+ */
 export const fights = () =>
-  player.tool === 'espada' && !inside.indoors && (inReach() || hasJustFought());
+  player.tool === 'espada' && !inside.indoors && (hasJustFought() || (inReach() && !atDoor()));
 
 /** The phone's button strikes. */
 export function fight(): void {

@@ -12,11 +12,12 @@ import { clearTiles, getTile, tiles } from '../../farm/beds';
 import { bedside, enterHouse } from '../../farm/house';
 import { exitHouse } from '../../farm/interior/doorway';
 import { toast } from '../../farm/page';
-import { player, toPlayer } from '../../farm/player';
+import { inside, player, toPlayer } from '../../farm/player';
 import { snapCamera, updateCamera } from '../camera';
 import { buildHotbar, loadHotbar, selectTool } from '../hotbar';
 import '../household/indoors';
 import { autoWork } from './auto-work';
+import { strikesNow } from './fighting';
 import { nextInTurn } from './in-turn';
 import { bindInput } from './input';
 import { touch } from './touch';
@@ -165,6 +166,30 @@ test('with the sword in hand one goes to bed, whoever haunts the farm at the sam
   exitHouse();
   end();
   expect(toPlayer(player.pos)).toBe(0);
+});
+
+test('who flees to his door with the sword in hand gets in, who strikes there goes on striking', () => {
+  Object.assign(game, { state: 'playing' });
+  const u = { id: 'casa', uso: true, x: 0, z: 0, r: 0.8, fx: 0, fz: -2 } as const;
+  spots.length = trees.length = 0;
+  spots.push({ id: 'casa', x: 0, z: -2, r: 1.5, label: 'Casa', sub: '', u });
+  const flee = (press: () => void, foe: number) => {
+    Object.assign(player, { act: null, tool: 'espada' });
+    player.pos.set(1.4, 0, 0); // his body covers the mark's edge
+    const end = nearestFoe.replace((x, z, within) => (foe < within ? { x: x + foe, z } : null));
+    press();
+    end();
+    const fled = inside.indoors;
+    exitHouse();
+    return fled;
+  };
+  const key = () => void dispatchEvent(new KeyboardEvent('keydown', { key: 'e' }));
+  expect([flee(key, 9), flee(key, 2), flee(mobileUse, 9), flee(mobileUse, 2)]).toEqual(
+    Array(4).fill(true),
+  );
+  strikesNow();
+  expect(flee(mobileUse, 2)).toBe(false);
+  spots.length = 0;
 });
 
 test('with the sword the phone’s button offers to attack, and lights up when somebody is near', () => {

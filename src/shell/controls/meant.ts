@@ -46,6 +46,9 @@ export function atMark() {
   return nearest(spots, (s) => (rests(s) ? Infinity : far(s))) ?? nearest(spots, far);
 }
 
+/** He stands at his own door: there he may flee from whoever haunts the farm. */
+export const atDoor = () => atMark()?.id === 'casa';
+
 /** What the tool in hand is for, within so many metres. */
 export function workAt(within: number): string {
   const { tool, pos } = player;

@@ -18,7 +18,7 @@ import { act } from './act';
 import { aimTile, aimValue } from './field-aim';
 import { fights } from './fighting';
 import { inTurn } from './in-turn';
-import { atMark, rests, whatWasMeant, workAt } from './meant';
+import { atDoor, atMark, rests, whatWasMeant, workAt } from './meant';
 import { rockTarget, spotDist, type Target, treeTarget, USE_DIST } from './targets';
 
 /**
@@ -86,7 +86,7 @@ const FIGHT = 12;
 
 /** Nothing that the item in hand could do on that square comes first. */
 const isFree = (i: number, j: number) =>
-  (player.tool !== 'espada' || !foeNear(FIGHT)) && !aimValue(i, j, player.tool);
+  (player.tool !== 'espada' || atDoor() || !foeNear(FIGHT)) && !aimValue(i, j, player.tool);
 
 /** What the item in hand can do in the field. */
 function tileVerb(): string | null {
