@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { startAct, updateAct } from '../../farm/actions';
@@ -134,6 +134,33 @@ test('the stick has a dead zone, belongs to one thumb, and is let go when the la
   expect(controls.stick).toEqual({ on: true, x: 0.5, y: 0 });
   at('pointerup', 28, 0);
   expect(controls.stick.on).toBe(false);
+  touch.on = false;
+});
+
+test('a finger beside the stick means the world, however long it rests, unless it pushes', async () => {
+  touch.on = true;
+  updateTouch();
+  const heard = vi.fn();
+  $('game')?.addEventListener('pointerdown', heard);
+  const { right, top } = ($('stickBase') as HTMLElement).getBoundingClientRect();
+  const finger = (type: string, slip = 0) =>
+    $('stickZone')?.dispatchEvent(
+      new PointerEvent(type, { pointerId: 1, clientX: right + 40 + slip, clientY: top }),
+    );
+  finger('pointerdown');
+  await new Promise((done) => setTimeout(done, 300));
+  finger('pointermove', 5); // no hand is quite still
+  expect(controls.stick.on).toBe(false);
+  finger('pointerup', 5);
+  expect(heard).toHaveBeenCalledOnce();
+
+  finger('pointerdown');
+  finger('pointermove', 20);
+  expect(controls.stick.on).toBe(true);
+  finger('pointermove');
+  finger('pointerup');
+  expect(heard).toHaveBeenCalledOnce();
+  $('game')?.removeEventListener('pointerdown', heard);
   touch.on = false;
 });
 

@@ -20,8 +20,7 @@ import { cameraArt, runArt, turnArt } from './touch-art';
 
 /** Pushes under this share of the way don't move the farmer. */
 const DEAD_ZONE = 0.15;
-/** The longest tap, in ms, and how far it may slip, in pixels. */
-const TAP = 220;
+/** How far a tap may slip, in pixels. */
 const SLIP = 12;
 
 /** The thumb on the stick. */
@@ -32,8 +31,8 @@ const thumb = {
   x: 0,
   y: 0,
   way: 56,
-  /** it came down beside the stick, there, then: a short tap means the world under it */
-  tap: null as { x: number; y: number; at: number } | null,
+  /** it came down there, beside the stick, and hasn't pushed it: lifted now, it means the world under it */
+  tap: null as { x: number; y: number } | null,
 };
 
 function takeStick(e: PointerEvent) {
@@ -44,14 +43,14 @@ function takeStick(e: PointerEvent) {
   if (!base) return;
   const { left, top, width } = base.getBoundingClientRect();
   const r = width / 2;
-  const { clientX, clientY, timeStamp } = e;
+  const { clientX, clientY } = e;
   const beside = Math.hypot(clientX - left - r, clientY - top - r) > r + 6;
   Object.assign(thumb, {
     id: e.pointerId,
     x: left + r,
     y: top + r,
     way: Math.max(28, r - 8),
-    tap: beside ? { x: clientX, y: clientY, at: timeStamp } : null,
+    tap: beside ? { x: clientX, y: clientY } : null,
   });
   base.classList.add('on');
   const zone = $('stickZone');
@@ -74,10 +73,8 @@ function pushStick(e: PointerEvent) {
 }
 
 /** So far it may be a tap. */
-const isTap = ({ clientX, clientY, timeStamp }: PointerEvent) =>
-  thumb.tap !== null &&
-  timeStamp - thumb.tap.at < TAP &&
-  Math.hypot(clientX - thumb.tap.x, clientY - thumb.tap.y) < SLIP;
+const isTap = ({ clientX, clientY }: PointerEvent) =>
+  thumb.tap !== null && Math.hypot(clientX - thumb.tap.x, clientY - thumb.tap.y) < SLIP;
 
 function moveKnob(x: number, y: number) {
   const knob = $('stickKnob');
