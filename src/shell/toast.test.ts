@@ -1,9 +1,12 @@
+import { html } from 'lit-html';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { news } from '../farm/news';
-import { toast } from '../farm/page';
+import { closePanels, toast } from '../farm/page';
+import { board } from './board';
 import { touch } from './controls/touch';
+import { makePanel } from './panels';
 import { placeToast } from './toast';
 
 const pill = $('toast') as HTMLElement;
@@ -28,6 +31,20 @@ test('a line stands with who speaks over the farm, and before an open window or 
   expect([place('playing'), place('panel'), place('menu')]).toEqual(['saysLow', '', '']);
   touch.on = true;
   expect(place('playing')).toBe('saysTop');
+});
+
+test('on a phone it leaves free what turns the pages of an open window', () => {
+  touch.on = true;
+  const cards = Array.from({ length: 99 }, () => html`<i style="height:60px">x</i>`);
+  const draw = () => board({ id: 'toastCards', cards, grid: [4, 2], side: html`x` });
+  makePanel({ id: 'toastPanel', title: 'x', wide: true, draw }).open();
+  toast('Você vendeu 12 cenouras por 240 moedas.');
+  for (const moving of document.getAnimations()) moving.finish();
+  const foot = document.querySelector('#toastPanel .page-line') as Element;
+  const { top, height } = foot.getBoundingClientRect();
+  expect(height).toBeGreaterThan(0);
+  expect(pill.getBoundingClientRect().bottom).toBeLessThanOrEqual(top);
+  closePanels();
 });
 
 test('what the player asked for is answered at once; news let the line before be read', () => {

@@ -17,14 +17,27 @@ const SHOWS = 2.6;
 
 const pill = $('toast');
 
+/** By so many pixels it hangs over the lower edge of an open window. */
+const HANGS = 28;
+
+/** A window that fills the screen has its buttons at that edge: there it stands at the foot of the cards. */
+function standBefore(open?: Element) {
+  const edge = open?.getBoundingClientRect().bottom ?? view.H;
+  const cards = open?.querySelector('.compact .board > .cards')?.getBoundingClientRect();
+  const place = cards
+    ? { under: edge - cards.bottom, left: cards.left, right: view.W - cards.right }
+    : { under: view.H - edge - HANGS, left: 0, right: 0 };
+  for (const [side, far] of Object.entries(place)) {
+    pill?.style.setProperty(`--${side}`, `${Math.round(far)}px`);
+  }
+}
+
 /** Over the farm it stands with the others who speak; a window would cover it there. */
 export function placeToast(): void {
   if (!pill) return;
   if (game.state === 'menu' || hudCovered()) {
     if (pill.parentElement !== document.body) document.body.append(pill);
-    const open = [...document.querySelectorAll('.overlay:not([hidden]) > .panel')].at(-1);
-    const under = open ? view.H - open.getBoundingClientRect().bottom : 0;
-    pill.style.setProperty('--under', `${Math.round(under)}px`);
+    standBefore([...document.querySelectorAll('.overlay:not([hidden]) > .panel')].at(-1));
   } else if (touch.on || speakerIsLow()) stand(pill, 'saysTop', 'toast');
   else stand(pill, 'saysLow', 'toast');
 }
