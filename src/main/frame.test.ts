@@ -9,6 +9,7 @@ import { buildWorld } from '../engine/world/build';
 import { updateClock } from '../farm/clock';
 import { netMode } from '../farm/deed';
 import { saveGame } from '../farm/page';
+import { touch } from '../shell/controls/touch';
 import { layerOpened } from '../shell/panels';
 import { loop, ORDER } from './frame';
 import { autosave } from './saved/autosave';
@@ -54,6 +55,17 @@ test('a pause never makes the world jump, and a hidden page stands still', () =>
   pass(20);
   expect(game.time).toBeCloseTo(0.086);
   expect(game.t).toBeCloseTo(100.086);
+});
+
+test('a phone held upright stops the farm of who plays alone, not that of friends', () => {
+  touch.upright = true;
+  pass(40);
+  expect([game.t, game.time]).toEqual([100, 0]);
+  const alone = netMode.replace(() => 'host');
+  pass(40);
+  alone();
+  touch.upright = false;
+  expect(game.t).toBeCloseTo(100.04);
 });
 
 test('a heavy blow slows the world until its moment is over', () => {

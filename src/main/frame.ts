@@ -55,6 +55,7 @@ import { updateCamera } from '../shell/camera';
 import { updateTarget } from '../shell/controls/aim';
 import { autoWork } from '../shell/controls/auto-work';
 import { nextInTurn } from '../shell/controls/in-turn';
+import { touch } from '../shell/controls/touch';
 import { anelFrame } from '../shell/controls/use-rings';
 import { edgeArrowsFrame } from '../shell/edge-arrow';
 import { updateHouseLabel } from '../shell/house/site-label';
@@ -225,7 +226,7 @@ frame.answer((now) => {
   if (!document.hidden && !isPlayed(now)) return;
   const passed = clamp((now - loop.last) / 1000, 0, LONGEST);
   loop.last = now;
-  if ((document.hidden || stage.lost) && !netMode()) return;
+  if ((document.hidden || stage.lost || touch.upright) && !netMode()) return;
   catchUpPause();
 
   const dt = heldStep(passed);

@@ -19,6 +19,7 @@ import './household/buff-bar';
 import './household/indoors';
 import './household/sleep-question';
 import './stove/stove-panel';
+import './sound/background';
 import './sound/music';
 import './sound/music-rows';
 import './toast';

@@ -15,14 +15,14 @@ export const audio = {
   /** two seconds of white noise */
   noiseBuf: null as AudioBuffer | null,
   muted: false,
-  /** the page is hidden: nothing new starts to sound */
+  /** nobody sees the game: nothing new starts to sound */
   bgPaused: false,
 };
 
-/** Lets the sound go on after a pause, be it the game's or, as with a call, the phone's. */
+/** Lets the sound go on after a pause, be it the game's or, as with a call, the phone's; not within the game's. */
 export function resumeAudio(): void {
-  const { ctx } = audio;
-  if (ctx && ctx.state !== 'running') ctx.resume().catch(() => {});
+  const { ctx, bgPaused } = audio;
+  if (ctx && !bgPaused && ctx.state !== 'running') ctx.resume().catch(() => {});
 }
 
 /** Quick enough for a stroke of the hoe, and over before the next. */

@@ -1,7 +1,7 @@
 import './touch-controls.css';
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $, view } from '../../engine/core/page';
+import { $ } from '../../engine/core/page';
 import { ICONS } from '../../engine/icons/icons';
 import { initAudio } from '../../engine/sound/audio';
 import { attack } from '../../farm/actions';
@@ -203,9 +203,7 @@ let shown = '';
 
 /** Keeps the phone's controls in step with the game, each frame. */
 export function updateTouch(): void {
-  // held upright, a phone shows nothing but the request to turn it
-  const upright = view.coarse && view.H > view.W;
-  const on = touch.on && game.state === 'playing' && !upright;
+  const on = touch.on && game.state === 'playing' && !touch.upright;
   if (layer.hidden === on) layer.hidden = !on;
   if (!on) {
     if (thumb.id !== null) freeStick();

@@ -1,3 +1,4 @@
+import { hook } from '../../engine/core/hook';
 import { view } from '../../engine/core/page';
 import { controls } from '../../farm/controls';
 import { settings } from '../settings';
@@ -5,12 +6,24 @@ import { settings } from '../settings';
 export const touch = {
   /** the game is laid out for fingers */
   on: false,
+  /** the phone is held upright: it shows nothing but the request to turn it */
+  upright: false,
 };
+
+const tall = window.matchMedia('(orientation: portrait) and (pointer: coarse)');
+
+/** The phone has been turned, or the layout has changed. */
+export const phoneTurned = hook((): void => {
+  touch.upright = touch.on && tall.matches;
+  document.body.classList.toggle('upright', touch.upright);
+});
+tall.addEventListener('change', () => phoneTurned());
 
 /** Lays the game out for fingers, or for mouse and keys. */
 export function setTouchMode(on: boolean): void {
   touch.on = on;
   document.body.classList.toggle('touch', on);
+  phoneTurned();
   if (on) return;
   Object.assign(controls.stick, { on: false, x: 0, y: 0 });
   controls.run = false;

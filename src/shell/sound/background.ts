@@ -1,8 +1,10 @@
 import { audio, resumeAudio } from '../../engine/sound/audio';
+import { netMode } from '../../farm/deed';
+import { phoneTurned, touch } from '../controls/touch';
 import { settings } from '../settings';
 import { music, playMusic } from './music';
 
-/** A page that nobody sees is silent. */
+/** A game that nobody sees is silent. */
 export function bgAudio(hidden: boolean): void {
   if (hidden === audio.bgPaused) return;
   audio.bgPaused = hidden;
@@ -19,6 +21,10 @@ export function bgAudio(hidden: boolean): void {
   music.resume = false;
 }
 
-document.addEventListener('visibilitychange', () => bgAudio(document.hidden));
+/** Held upright, a phone plays on only with friends. */
+const follow = () => bgAudio(document.hidden || (touch.upright && !netMode()));
+document.addEventListener('visibilitychange', follow);
 window.addEventListener('pagehide', () => bgAudio(true));
-window.addEventListener('pageshow', () => bgAudio(document.hidden));
+window.addEventListener('pageshow', follow);
+phoneTurned.after(follow);
+follow();

@@ -114,6 +114,10 @@ test('after a call the next touch brings the sound back', () => {
   const { ctx } = audio;
   const back = vi.spyOn(ctx as AudioContext, 'resume').mockResolvedValue();
   vi.spyOn(ctx as AudioContext, 'state', 'get').mockReturnValue('interrupted' as AudioContextState);
+  audio.bgPaused = true;
+  initAudio(); // a finger on the request to turn the phone
+  expect(back).not.toHaveBeenCalled();
+  audio.bgPaused = false;
   initAudio();
   expect(back).toHaveBeenCalledOnce();
 });

@@ -1,4 +1,3 @@
-import './background';
 import { game } from '../../engine/core/game';
 import { audio } from '../../engine/sound/audio';
 import { settings, vol } from '../settings';
