@@ -1,6 +1,7 @@
 // What a player sees and touches: controls, camera, HUD, panels, market, profile, start screen.
 //
 // This door names the rooms that no other names, and those that upper floors must find here.
+import './go-on';
 import './home/following';
 import './market/market';
 import './building/build-panel';
