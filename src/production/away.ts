@@ -13,6 +13,7 @@ import { cooking, stove, stoveDone, stoveTotal } from '../farm/interior/stove';
 import { countOf } from '../farm/items';
 import { saveGame, toast } from '../farm/page';
 import { catchUp, leftAt } from '../farm/saved';
+import { onlyLooks } from '../shell/save-file';
 import { stationRun } from './stations/station';
 
 /** The shortest absence that counts, and the longest, in seconds. */
@@ -120,6 +121,7 @@ export function catchUpPause(): void {
   livedTo = Date.now();
   const played = game.state === 'playing' || game.state === 'panel';
   if (!then || livedTo - then < OFFLINE_MIN * 1000 || !played || netMode()) return;
+  onlyLooks();
   cameBack();
   const news = since(then);
   if (news) toast(news);

@@ -20,11 +20,8 @@ export const redraw = () => {
   if (game.state === 'menu') drawHome();
 };
 
-/**
- * The server has another farm than this device, whose own was saved at that time, as the player left it.
- * What was saved from then until `grown` has come by itself.
- */
-export const cloudRefused = hook(async (_left: number, _grown = _left): Promise<void> => {});
+/** The server has another farm than this device, whose own was saved at that time, as the player left it. */
+export const cloudRefused = hook(async (_left: number): Promise<void> => {});
 
 interface PushOptions {
   /** also when the server has this farm already */

@@ -45,9 +45,9 @@ async function compare() {
   else closePanels();
 }
 
-cloudRefused.answer(async (left, grown) => {
+cloudRefused.answer(async (left) => {
   if (game.state === 'menu') await cloudSync();
-  else if (!(await cloudSettles(left, grown))) tell();
+  else if (!(await cloudSettles(left))) tell();
 });
 
 /** The player must choose, and nothing else is being found out. */

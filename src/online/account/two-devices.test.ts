@@ -5,7 +5,15 @@ import { $ } from '../../engine/core/page';
 import { saveGame } from '../../farm/page';
 import { writeText } from '../../shell/device';
 import { HUD_LINES } from '../../shell/hud-buttons';
-import { farmAt, keepFarm, keptFarm, lookForSave, retireSave, shown } from '../../shell/save-file';
+import {
+  farmAt,
+  keepFarm,
+  keptFarm,
+  lookForSave,
+  onlyLooks,
+  retireSave,
+  shown,
+} from '../../shell/save-file';
 import { cloudPush } from './cloud';
 import { cloudMeet, cloudReturned, cloudSync } from './compare';
 import { farmsOpen, otherFarms } from './farms';
@@ -106,7 +114,13 @@ async function open(device: Device) {
 }
 
 let clock = Date.now();
-const here = () => keptFarm() as { day: number; coins: number; savedAt: number };
+interface Farm {
+  day: number;
+  coins: number;
+  savedAt: number;
+  linha: { em: number };
+}
+const here = () => keptFarm() as unknown as Farm;
 
 /** Plays until a day, and saves. */
 const play = (day: number, coins = 10) =>
@@ -276,15 +290,44 @@ test.each([
     keep(5);
     close(computer);
     await turnTo(phone);
-    writeText(shown.key, JSON.stringify({ ...here(), savedAt: clock++ })); // what grew meanwhile
+    const { linha } = here();
+    const save = (em = linha.em) =>
+      writeText(
+        shown.key,
+        JSON.stringify({ ...here(), savedAt: clock++, linha: { ...linha, em } }),
+      );
+    save(); // what grew meanwhile
     const met = cloudReturned(left);
-    await new Promise((done) => setTimeout(done));
-    if (beside) writeText(shown.key, JSON.stringify({ ...here(), savedAt: clock++ }));
+    if (beside) save(clock);
     await met;
     expect([choosing(), cloud.conflict, here().day]).toEqual([false, false, 5]);
     expect(otherFarms()).toHaveLength(beside);
   },
 );
+
+test('a glance at a page that was left open changes nothing for who plays elsewhere', async () => {
+  const [phone = {}, computer = {}] = await devices(2);
+  await open(phone);
+  keep(2);
+  await cloudPush();
+  leave(phone);
+  await open(computer);
+  for (let day = 3; day < 6; day++) {
+    keep(day);
+    if (day > 3) await cloudPush();
+    leave(computer);
+    await turnTo(phone);
+    onlyLooks();
+    await cloudReturned(here().savedAt);
+    keep(here().day); // with what grew
+    close(phone);
+    window.dispatchEvent(new PointerEvent('pointerdown'));
+    await turnTo(computer);
+    await cloudPush();
+    await vi.waitUntil(() => !cloud.pushing && !cloud.busy);
+    expect([choosing(), cloud.conflict, here().day, otherFarms()]).toEqual([false, false, day, []]);
+  }
+});
 
 test('a browser that fell and forgot the last minutes finds them in the cloud', async () => {
   const [phone = {}] = await devices(1);

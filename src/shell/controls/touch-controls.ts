@@ -22,6 +22,9 @@ import { cameraArt, runArt, turnArt } from './touch-art';
 const DEAD_ZONE = 0.15;
 /** How far a tap may slip, in pixels. */
 const SLIP = 12;
+/** So near the ring, in pixels, a thumb that stays down for so many ms holds the stick. */
+const BREADTH = 30;
+const TAP = 220;
 
 /** The thumb on the stick. */
 const thumb = {
@@ -31,8 +34,11 @@ const thumb = {
   x: 0,
   y: 0,
   way: 56,
-  /** it came down there, beside the stick, and hasn't pushed it: lifted now, it means the world under it */
-  tap: null as { x: number; y: number } | null,
+  /**
+   * it came down there, beside the stick, and hasn't pushed it: lifted now, it means the world under it.
+   * After `until` the least move pushes the stick; ms, as events tell it
+   */
+  tap: null as { x: number; y: number; until: number } | null,
 };
 
 function takeStick(e: PointerEvent) {
@@ -43,14 +49,15 @@ function takeStick(e: PointerEvent) {
   if (!base) return;
   const { left, top, width } = base.getBoundingClientRect();
   const r = width / 2;
-  const { clientX, clientY } = e;
-  const beside = Math.hypot(clientX - left - r, clientY - top - r) > r + 6;
+  const { clientX, clientY, timeStamp } = e;
+  const beside = Math.hypot(clientX - left - r, clientY - top - r) - r;
+  const until = beside > BREADTH ? Infinity : timeStamp + TAP;
   Object.assign(thumb, {
     id: e.pointerId,
     x: left + r,
     y: top + r,
     way: Math.max(28, r - 8),
-    tap: beside ? { x: clientX, y: clientY } : null,
+    tap: beside > 6 ? { x: clientX, y: clientY, until } : null,
   });
   base.classList.add('on');
   const zone = $('stickZone');
@@ -61,7 +68,7 @@ function takeStick(e: PointerEvent) {
 function pushStick(e: PointerEvent) {
   // a panel took the stick from a thumb that is still down
   if (thumb.id === null && e.buttons && !layer.hidden) takeStick(e);
-  if (e.pointerId !== thumb.id || isTap(e)) return;
+  if (e.pointerId !== thumb.id || (isTap(e) && e.timeStamp < (thumb.tap?.until ?? 0))) return;
   thumb.tap = null;
   const dx = (e.clientX - thumb.x) / thumb.way;
   const dy = (e.clientY - thumb.y) / thumb.way;
