@@ -196,16 +196,16 @@ test('everybody reads the world, friends each other, and two their own words', a
   expect(await hears(mal, `mundo&apos=${first.id}`)).toEqual([]);
   const report = { msg: first.id, motivo: 'ofensa', texto: '' };
   expect((await mal.ask('POST', '/chat/denuncia', report)).status).toBe(200);
+  const [toFriends] = (await eva.ask('GET', '/chat?canal=amigos')).msgs;
+  const [toEva] = (await eva.ask('GET', `/chat?canal=priv&com=${rui.id}`)).msgs;
   // nobody reports, and so reads, what was said between two others
-  expect((await mal.ask('POST', '/chat/denuncia', { ...report, msg: first.id + 2 })).status).toBe(
-    404,
-  );
+  expect((await mal.ask('POST', '/chat/denuncia', { ...report, msg: toEva.id })).status).toBe(404);
   // nor what friends said; and of that, only what the one who reports has read
-  expect((await mal.ask('POST', '/chat/denuncia', { ...report, msg: first.id + 1 })).status).toBe(
+  expect((await mal.ask('POST', '/chat/denuncia', { ...report, msg: toFriends.id })).status).toBe(
     404,
   );
   await say(mal, 'amigos', 'segredo de outros');
-  expect((await eva.ask('POST', '/chat/denuncia', { ...report, msg: first.id + 1 })).status).toBe(
+  expect((await eva.ask('POST', '/chat/denuncia', { ...report, msg: toFriends.id })).status).toBe(
     200,
   );
   const { said } = take(['reports']);
@@ -240,13 +240,16 @@ test('a class at one address talks with the world, and accounts made there donâ€
   expect(await say(tokens[1], 'mundo', '10.0.0.10')).toBe(200);
 
   /** How much an open chat is told, and how much of it others have said. */
-  const hears = async () => {
-    const { msgs } = (await call('GET', `/chat?canal=mundo&apos=${before}`, undefined, tokens[0]))
-      .data;
+  const hears = async (from?: string) => {
+    const asked = `/chat?canal=mundo&apos=${before}`;
+    const { msgs } = (await call('GET', asked, undefined, tokens[0], from)).data;
     const others = msgs.filter(({ de }: { de: number }) => de === other.id);
     return [msgs.length, others.length];
   };
-  expect(await hears()).toEqual([60, 39]);
+  expect([await hears(), await hears('10.0.0.9')]).toEqual([
+    [60, 39],
+    [60, 0],
+  ]);
   sql<[]>('UPDATE messages SET at = at - 3600000').run(); // a quiet world
   expect(await hears()).toEqual([60, 0]);
 });

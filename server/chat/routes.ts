@@ -194,7 +194,7 @@ export const chatRoutes = new Hono<SignedIn>()
       return c.json({ ...reply, gente: { ...reply.gente, [other]: friend } });
     }
     if (canal !== 'mundo' && canal !== 'amigos') refuse(400, 'Essa conversa não existe.');
-    const reply = channel(me, read(canal satisfies Channel, me, after));
+    const reply = channel(me, read(canal satisfies Channel, me, after, addressOf(c)));
     return c.json({ ...reply, ...(canal === 'mundo' && { online: online(me) }) });
   })
   .post('/chat', body(saying), (c) => {

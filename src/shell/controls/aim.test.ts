@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { camera } from '../../engine/core/stage';
@@ -16,19 +16,20 @@ test("the hint beside the pointer doesn't lie over a title", async () => {
   updateCamera(0);
   camera.updateMatrixWorld();
   banner('Bom dia!', 'A cerca segurou os bichos a noite toda');
-  const title = $('banner')?.getBoundingClientRect() as DOMRect;
-  const hint = $('tooltip') as HTMLElement;
-  for (const x of [title.left - 40, title.left + 80, title.right + 40]) {
-    Object.assign(mouse, { x, y: title.bottom + 30, in: true });
-    for (let look = 0; look < 2; look++) {
-      updateTarget();
-      await new Promise((done) => setTimeout(done, 120)); // where all lies is measured in between
-    }
+  const boxOf = (id: string) => $(id)?.getBoundingClientRect() as DOMRect;
+  const apart = () => {
     updateTarget();
-    const { left, right, top, bottom } = hint.getBoundingClientRect();
-    expect(right - left).toBeGreaterThan(40);
+    const [hint, title] = [boxOf('tooltip'), boxOf('banner')];
     const over =
-      left < title.right && right > title.left && top < title.bottom && bottom > title.top;
-    expect(over).toBe(false);
+      hint.left < title.right &&
+      hint.right > title.left &&
+      hint.top < title.bottom &&
+      hint.bottom > title.top;
+    return hint.width > 40 && title.width > 40 && !over;
+  };
+  const { left, right, bottom } = boxOf('banner');
+  for (const x of [left - 40, left + 80, right + 40]) {
+    Object.assign(mouse, { x, y: bottom + 30, in: true });
+    await vi.waitUntil(apart); // where all lies is measured now and then
   }
 });

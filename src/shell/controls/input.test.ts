@@ -142,10 +142,10 @@ test('a finger beside the stick means the world, however long it rests, unless i
   updateTouch();
   const heard = vi.fn();
   $('game')?.addEventListener('pointerdown', heard);
-  const { right, top } = ($('stickBase') as HTMLElement).getBoundingClientRect();
-  const finger = (type: string, slip = 0) =>
+  const { right, top, height } = ($('stickBase') as HTMLElement).getBoundingClientRect();
+  const finger = (type: string, slip = 0, clientY = top) =>
     $('stickZone')?.dispatchEvent(
-      new PointerEvent(type, { pointerId: 1, clientX: right + 40 + slip, clientY: top }),
+      new PointerEvent(type, { pointerId: 1, clientX: right + 40 + slip, clientY }),
     );
   finger('pointerdown');
   await new Promise((done) => setTimeout(done, 300));
@@ -159,6 +159,14 @@ test('a finger beside the stick means the world, however long it rests, unless i
   expect(controls.stick.on).toBe(true);
   finger('pointermove');
   finger('pointerup');
+
+  // at the ring itself a thumb that stays holds the stick
+  const middle = top + height / 2;
+  finger('pointerdown', -20, middle);
+  await new Promise((done) => setTimeout(done, 300));
+  finger('pointermove', -18, middle);
+  expect(controls.stick.on).toBe(true);
+  finger('pointerup', -18, middle);
   expect(heard).toHaveBeenCalledOnce();
   $('game')?.removeEventListener('pointerdown', heard);
   touch.on = false;
