@@ -1,5 +1,6 @@
 import { now as clock } from '../../engine/core/later';
 import { foeNear, LEAP } from '../../farm/actions';
+import { strokeHits } from '../../farm/haunts/sword';
 import { inside, player } from '../../farm/player';
 import { swordPress } from './act';
 import { atDoor } from './meant';
@@ -19,10 +20,12 @@ const inReach = () => !!foeNear(LEAP);
 
 /**
  * The phone's button is the sword's now, not that of the coop beside which he fights. At his door it
- * is only while he strikes: who has fled there wants in.
+ * is only while a stroke hits: who has fled there wants in.
  */
 export const fights = () =>
-  player.tool === 'espada' && !inside.indoors && (hasJustFought() || (inReach() && !atDoor()));
+  player.tool === 'espada' &&
+  !inside.indoors &&
+  (hasJustFought() || (atDoor() ? strokeHits() : inReach()));
 
 /** The phone's button strikes. */
 export function fight(): void {

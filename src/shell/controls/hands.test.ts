@@ -17,7 +17,6 @@ import { snapCamera, updateCamera } from '../camera';
 import { buildHotbar, loadHotbar, selectTool } from '../hotbar';
 import '../household/indoors';
 import { autoWork } from './auto-work';
-import { strikesNow } from './fighting';
 import { nextInTurn } from './in-turn';
 import { bindInput } from './input';
 import { touch } from './touch';
@@ -184,11 +183,9 @@ test('who flees to his door with the sword in hand gets in, who strikes there go
     return fled;
   };
   const key = () => void dispatchEvent(new KeyboardEvent('keydown', { key: 'e' }));
-  expect([flee(key, 9), flee(key, 2), flee(mobileUse, 9), flee(mobileUse, 2)]).toEqual(
-    Array(4).fill(true),
-  );
-  strikesNow();
-  expect(flee(mobileUse, 2)).toBe(false);
+  expect([flee(key, 9), flee(key, 2), flee(mobileUse, 9)]).toEqual([true, true, true]);
+  expect(flee(mobileUse, 2)).toBe(false); // the phone has one button for both: now a stroke hits
+  expect(flee(mobileUse, 9)).toBe(false);
   spots.length = 0;
 });
 

@@ -75,11 +75,19 @@ test('a kept farm is gone on with, and replaced only after a question', () => {
     '(Dia 12 · Nível 3 · 1.240 moedas) será apagada.',
   );
   press('Escape');
-  shown.key = `${SAVE_KEY}-7`; // an account's that has signed out
-  $('newGame')?.click();
-  expect($('homeConfirm')?.textContent).toContain('fica guardada neste aparelho');
-  press('Escape');
+  const hers = `${SAVE_KEY}-7`; // an account went on with it, and has signed out
+  localStorage.setItem(hers, readText(SAVE_KEY) ?? '');
+  for (const [key, words] of [
+    [SAVE_KEY, 'continua neste aparelho para quem também joga nela'],
+    [hers, 'fica guardada neste aparelho'],
+  ] as const) {
+    shown.key = key;
+    $('newGame')?.click();
+    expect($('homeConfirm')?.textContent).toContain(words);
+    press('Escape');
+  }
   shown.key = SAVE_KEY;
+  localStorage.removeItem(hers);
   expect([begin.mock.calls.length, focused()]).toEqual([0, 'newGame']);
   $('newGame')?.click();
   const asked = readText(SAVE_KEY) ?? '';
