@@ -4,7 +4,7 @@ import { $ } from '../engine/core/page';
 import { banner } from '../engine/effects/banner';
 import { initAudio } from '../engine/sound/audio';
 import { initDeer } from '../farm/deer/deer';
-import { toast } from '../farm/page';
+import { saveGame, toast } from '../farm/page';
 import { applyState } from '../farm/saved';
 import { keepForGood } from '../shell/device';
 import { gameBegun, makeFarmer, startGame, waitForFarm } from '../shell/home/begin';
@@ -47,6 +47,7 @@ startGame.answer((fresh) => {
     farm ? 'Que bom te ver de novo' : 'Suas galinhas precisam de um galinheiro',
   );
   gameBegun(!farm);
+  if (!farm) saveGame(); // a new game that begins in another tab takes another place
   keepForGood();
   $('game')?.focus({ preventScroll: true });
 });

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
 import { may, or, rows, text, whole } from '../engine/core/outside';
-import { SAVE_KEY, saveKey } from '../farm/saved';
+import { applyState, SAVE_KEY, saveKey } from '../farm/saved';
 import { keptKeys, readText, remembered, removeText, writeText } from './device';
 
 // The texts of kept farms on this device: no page writes over what it hasn't seen.
@@ -224,10 +224,11 @@ const turn = {
 };
 
 let looksOn = false;
-/** The player is back at a page that was left open: until he does something there, the farm only grows. */
+/** The player has come to his farm, or back to it: until he does something there, it only grows. */
 export function onlyLooks(): void {
   looksOn = true;
 }
+applyState.after(onlyLooks);
 for (const deed of ['pointerdown', 'keydown']) {
   window.addEventListener(
     deed,

@@ -8,15 +8,17 @@ import {
   homeView,
   inCloud,
   onceOpen,
+  whoseFarm,
 } from '../../shell/home/home';
-import { keptFarm } from '../../shell/save-file';
+import { isAnothers, keptFarm, ownerOf, shown } from '../../shell/save-file';
 import { otherFarms } from '../account/farms';
-import { acct, cloud } from '../account/state';
+import { acct, cloud, nickOf } from '../account/state';
 
 // The ways from the start screen to accounts and friends. They show with its first picture, long
 // before the rooms to which they lead.
 
 inCloud.answer(() => !!acct.user);
+whoseFarm.answer(() => (isAnothers() ? nickOf(ownerOf(shown.key)) : ''));
 farmMissing.answer(() => !!acct.user && cloud.status !== 'ok' && !keptFarm());
 firstView.answer(() => (acct.user ? 'modes' : 'welcome'));
 
