@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
 import { may, or, rows, text, whole } from '../engine/core/outside';
-import { applyState, SAVE_KEY, saveKey } from '../farm/saved';
+import { SAVE_KEY, saveKey } from '../farm/saved';
 import { keptKeys, readText, remembered, removeText, writeText } from './device';
 
 // The texts of kept farms on this device: no page writes over what it hasn't seen.
@@ -228,7 +228,6 @@ let looksOn = false;
 export function onlyLooks(): void {
   looksOn = true;
 }
-applyState.after(onlyLooks);
 for (const deed of ['pointerdown', 'keydown']) {
   window.addEventListener(
     deed,
