@@ -3,6 +3,7 @@ import { whole } from '../../engine/core/outside';
 import { SAVE_KEY } from '../../farm/saved';
 import { keptKeys, readText, removeText, writeText } from '../../shell/device';
 import {
+  branchOf,
   farmAt,
   farmKeys,
   freeKey,
@@ -22,13 +23,16 @@ import { SENT_KEY, SYNC_KEY } from './sync-record';
 /** Whoever signs in finds his own farm, or an empty place for it. */
 export const showOwn = (id: number) => show(farmKeys(id)[0] ?? freeKey(id));
 
-/** Some account has gone on with that farm of nobody's. */
-const isBehind = (key: string) =>
-  farmKeys().some((k) => ownerOf(k) && goesOnFrom(farmAt(k), farmAt(key)));
-
-/** Whoever signs out finds nobody's farm again; where there is none, the last one that was on the screen. */
-export const showNobodys = () =>
-  show(farmKeys(0).find((key) => !isBehind(key)) ?? farmKeys()[0] ?? SAVE_KEY);
+/**
+ * Whoever signs out finds nobody's farm again, or the account's that has gone on with it; where there is none,
+ * the last one that was on the screen.
+ */
+export function showNobodys(): void {
+  const [nobodys] = farmKeys(0);
+  const further =
+    nobodys && farmKeys().find((k) => ownerOf(k) && goesOnFrom(farmAt(k), farmAt(nobodys)));
+  show(further ?? nobodys ?? farmKeys()[0] ?? SAVE_KEY);
+}
 
 /** Nobody's farm, if it was on the screen before the one of now. */
 export function nobodysBefore(): string | undefined {
@@ -42,7 +46,7 @@ export function nobodysBefore(): string | undefined {
  */
 export function takeOver(key: string, id: number, stays = ownerOf(key) > 0): boolean {
   const to = freeKey(id);
-  const text = readText(key);
+  const text = stays ? branchOf(key) : null;
   const taken = stays ? text !== null && writeText(to, text) : moveText(key, to);
   if (taken) show(to);
   return taken;
@@ -64,8 +68,11 @@ export function otherFarms(): string[] {
   const told = [shown.key];
   for (const key of farmKeys()) {
     const farm = farmAt(key);
-    // nothing would be found in a farm from which another one goes on
-    if (farm && open(key) && !told.some((k) => goesOnFrom(farmAt(k), farm))) told.push(key);
+    // nothing would be found in a farm from which another one goes on; but it may be a brother's
+    const isIn = (k: string) =>
+      goesOnFrom(farmAt(k), farm) &&
+      (!!user || ownerOf(k) === ownerOf(key) || goesOnFrom(farm, farmAt(k)));
+    if (farm && open(key) && !told.some(isIn)) told.push(key);
   }
   return told.slice(1);
 }

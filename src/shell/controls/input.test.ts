@@ -163,9 +163,8 @@ test('a finger beside the stick means the world, however long it rests, unless i
   // at the ring itself a thumb that stays holds the stick
   const middle = top + height / 2;
   finger('pointerdown', -20, middle);
-  await new Promise((done) => setTimeout(done, 300));
-  finger('pointermove', -18, middle);
-  expect(controls.stick.on).toBe(true);
+  expect(controls.stick.on).toBe(false);
+  await vi.waitUntil(() => controls.stick.on);
   finger('pointerup', -18, middle);
   expect(heard).toHaveBeenCalledOnce();
   $('game')?.removeEventListener('pointerdown', heard);

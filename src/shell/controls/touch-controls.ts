@@ -34,11 +34,10 @@ const thumb = {
   x: 0,
   y: 0,
   way: 56,
-  /**
-   * it came down there, beside the stick, and hasn't pushed it: lifted now, it means the world under it.
-   * After `until` the least move pushes the stick; ms, as events tell it
-   */
-  tap: null as { x: number; y: number; until: number } | null,
+  /** it came down there, beside the stick, and hasn't pushed it: lifted now, it means the world under it */
+  tap: null as { x: number; y: number } | null,
+  /** the timer after which one that came down near the ring holds the stick */
+  holds: 0,
 };
 
 function takeStick(e: PointerEvent) {
@@ -49,16 +48,22 @@ function takeStick(e: PointerEvent) {
   if (!base) return;
   const { left, top, width } = base.getBoundingClientRect();
   const r = width / 2;
-  const { clientX, clientY, timeStamp } = e;
+  const { clientX, clientY } = e;
   const beside = Math.hypot(clientX - left - r, clientY - top - r) - r;
-  const until = beside > BREADTH ? Infinity : timeStamp + TAP;
   Object.assign(thumb, {
     id: e.pointerId,
     x: left + r,
     y: top + r,
     way: Math.max(28, r - 8),
-    tap: beside > 6 ? { x: clientX, y: clientY, until } : null,
+    tap: beside > 6 ? { x: clientX, y: clientY } : null,
   });
+  if (beside < BREADTH) {
+    thumb.holds = window.setTimeout(() => {
+      if (!thumb.tap) return;
+      thumb.tap = null;
+      pushStick(e);
+    }, TAP);
+  }
   base.classList.add('on');
   const zone = $('stickZone');
   if (zone) follow(zone, e.pointerId);
@@ -68,7 +73,7 @@ function takeStick(e: PointerEvent) {
 function pushStick(e: PointerEvent) {
   // a panel took the stick from a thumb that is still down
   if (thumb.id === null && e.buttons && !layer.hidden) takeStick(e);
-  if (e.pointerId !== thumb.id || (isTap(e) && e.timeStamp < (thumb.tap?.until ?? 0))) return;
+  if (e.pointerId !== thumb.id || isTap(e)) return;
   thumb.tap = null;
   const dx = (e.clientX - thumb.x) / thumb.way;
   const dy = (e.clientY - thumb.y) / thumb.way;
@@ -102,6 +107,7 @@ function letStickGo(e: PointerEvent) {
 }
 
 function freeStick() {
+  clearTimeout(thumb.holds);
   thumb.id = null;
   Object.assign(controls.stick, { on: false, x: 0, y: 0 });
   moveKnob(0, 0);
