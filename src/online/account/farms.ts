@@ -3,6 +3,7 @@ import { whole } from '../../engine/core/outside';
 import { SAVE_KEY } from '../../farm/saved';
 import { keptKeys, readText, removeText, writeText } from '../../shell/device';
 import {
+  areTwins,
   branchOf,
   farmAt,
   farmKeys,
@@ -29,8 +30,11 @@ export const showOwn = (id: number) => show(farmKeys(id)[0] ?? freeKey(id));
  */
 export function showNobodys(): void {
   const [nobodys] = farmKeys(0);
-  const further =
-    nobodys && farmKeys().find((k) => ownerOf(k) && goesOnFrom(farmAt(k), farmAt(nobodys)));
+  const before = nobodys ? farmAt(nobodys) : null;
+  const further = farmKeys().find((key) => {
+    const farm = farmAt(key);
+    return ownerOf(key) && goesOnFrom(farm, before) && !areTwins(farm, before);
+  });
   show(further ?? nobodys ?? farmKeys()[0] ?? SAVE_KEY);
 }
 
@@ -70,8 +74,7 @@ export function otherFarms(): string[] {
     const farm = farmAt(key);
     // nothing would be found in a farm from which another one goes on; but it may be a brother's
     const isIn = (k: string) =>
-      goesOnFrom(farmAt(k), farm) &&
-      (!!user || ownerOf(k) === ownerOf(key) || goesOnFrom(farm, farmAt(k)));
+      user || ownerOf(k) === ownerOf(key) ? goesOnFrom(farmAt(k), farm) : areTwins(farmAt(k), farm);
     if (farm && open(key) && !told.some(isIn)) told.push(key);
   }
   return told.slice(1);
