@@ -5,7 +5,7 @@ import { isOwned } from '../../engine/world/land';
 import { TILE } from '../../engine/world/landmarks';
 import { spotOf } from '../../engine/world/spots';
 import { bag } from '../../farm/bag';
-import { isRipe } from '../../farm/beds';
+import { getTile, isRipe } from '../../farm/beds';
 import { placement } from '../../farm/building/placing';
 import { workPct } from '../../farm/building/works';
 import { isNight } from '../../farm/clock';
@@ -17,6 +17,7 @@ import { H2L } from '../../shell/market/cards';
 import { BUY } from '../../shell/market/goods';
 import { shopView, showShop } from '../../shell/market/market';
 import { profile } from '../../shell/profile/profile';
+import { chooseBeds, chooseGreen, chooseTree, greenPlace } from './chosen';
 import {
   anySeed,
   bedMark,
@@ -26,7 +27,6 @@ import {
   coopWood,
   crops,
   farDoor,
-  greenPlace,
   growing,
   growthLeft,
   inPage,
@@ -38,8 +38,6 @@ import {
   tilled,
   tutCropKey,
   tutRacaoIdx,
-  tutTillSpots,
-  tutTree,
   woodNeeded,
 } from './measures';
 import { type TutMark, type TutStep, type TutTool, tut } from './tut';
@@ -63,7 +61,8 @@ const seeds = (title: string): TutTool => ({
     )(),
 });
 
-const run = () => tut.now ?? { base: 0, fed: false, sold: false, bought: false };
+/** What the step counts from, taken down as it begins. */
+const base = () => tut.now?.base ?? 0;
 const from = (read: () => number) => () => {
   if (tut.now) tut.now.base = read();
 };
@@ -96,12 +95,17 @@ const noShop = () => (panelOpen('shop') ? null : 'market');
 /** Who went to the market by himself has nothing left to learn there. */
 const feedPrice = () => BUY[tutRacaoIdx()]?.price() ?? Infinity;
 const hasBought = () =>
-  run().bought || (!!profile.gasto.mercado && bag.racao > 0) || game.coins < feedPrice();
+  tut.kept.bought || (!!profile.gasto.mercado && bag.racao > 0) || game.coins < feedPrice();
 
 /** Haunts that a newcomer drives away on his first night. */
 const FIRST_NIGHT = 3;
 const scared = () => profile.stats.gosmas ?? 0;
 
+/**
+ * The lessons in their order: a new one is a row at its place. Those with the same number are parts
+ * of one. A saved farm knows its step by its place here; a newcomer whom that puts beside his own is
+ * brought there by `done` and `back`.
+ */
 export const TUT_STEPS: readonly TutStep[] = [
   {
     id: 'welcome',
@@ -120,11 +124,12 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Ande com <b>W A S D</b> (ou as setas) até o quadrado amarelo. Lá, clique nele',
       'Ande até o quadrado amarelo. Lá, aperte <b>Arar</b> (ou toque nele)',
     ),
+    enter: chooseBeds,
     progress: () => [tilled(), BEDS],
     done: () => tilled() >= BEDS,
     marks: () =>
-      tutTillSpots()
-        .filter(({ i, j }) => !beds((t) => t.i === i && t.j === j && t.soil).length)
+      (tut.kept.beds ?? [])
+        .filter(({ i, j }) => !getTile(i, j)?.soil)
         .map(({ i, j }) => bedMark({ x: i * TILE, z: j * TILE })),
   },
   {
@@ -171,7 +176,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     ),
     enter: from(() => bag.water),
     progress: () => [bag.water, game.waterMax, 'água'],
-    done: () => bag.water > run().base || run().base >= game.waterMax,
+    done: () => bag.water > base() || base() >= game.waterMax,
     marks: atWell,
   },
   {
@@ -207,7 +212,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     text: () => {
       const { now } = placement;
       if (now && !now.ok) {
-        const there = greenPlace(now) ? 'até a <b>marca amarela</b>' : 'para a grama livre';
+        const there = greenPlace() ? 'até a <b>marca amarela</b>' : 'para a grama livre';
         return `Aqui ele não cabe: está <b>vermelho</b>. Arraste o galinheiro ${there}`;
       }
       return say(
@@ -217,9 +222,9 @@ export const TUT_STEPS: readonly TutStep[] = [
     },
     allow: 'buildHud',
     soft: () => (placement.now?.ok ? $('placeOk') : null),
+    follow: chooseGreen,
     marks: () => {
-      const { now } = placement;
-      const green = now && !now.ok ? greenPlace(now) : null;
+      const green = greenPlace();
       return green ? [{ ...green, r: 2.2, h: 2.6 }] : [];
     },
     done: planned,
@@ -244,8 +249,9 @@ export const TUT_STEPS: readonly TutStep[] = [
     progress: () => [coopWood(), woodNeeded(), 'madeira'],
     done: () => coopWood() >= woodNeeded() || !!coop(),
     back: () => (planned() ? null : 'build'),
+    follow: chooseTree,
     marks: () => {
-      const tree = tutTree();
+      const { tree } = tut.now ?? {};
       if (!tree) return [];
       return [{ x: tree.x, z: tree.z, r: 1.3, h: 3.4 * tree.s + 1, means: treeTarget(tree) }];
     },
@@ -292,11 +298,10 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e clique nele (ou aperte <b>E</b>)',
       'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e aperte <b>Ração</b>',
     ),
-    done: () => {
-      const pen = coop();
-      if (pen?.fed && tut.now) tut.now.fed = true;
-      return run().fed || !pen || !bag.racao;
+    follow: () => {
+      if (coop()?.fed) tut.kept.fed = true;
     },
+    done: () => tut.kept.fed || !coop() || !bag.racao,
     marks: () => atSpot(`cocho:${coop()?.id}`, 1.1, 2),
   },
   {
@@ -378,7 +383,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     panel: 'shop',
     text: 'No mercado você vende o que produziu e compra o que precisa. Toque em <b>Vender</b>',
     spot: { hole: () => shopMode('sell'), keys: [] },
-    done: () => run().sold || !tutCropKey() || (panelOpen('shop') && shopView.mode === 'sell'),
+    done: () => tut.kept.sold || !tutCropKey() || (panelOpen('shop') && shopView.mode === 'sell'),
     back: noShop,
   },
   {
@@ -394,10 +399,10 @@ export const TUT_STEPS: readonly TutStep[] = [
       if (panelOpen('shop')) showShop('sell', 'colheita');
     },
     spot: { hole: () => inPage(`#shop [data-sell=${tutCropKey()}]`), keys: [] },
-    done: () => {
-      if (tut.now && game.coins > run().base) tut.now.sold = true;
-      return run().sold || !tutCropKey();
+    follow: () => {
+      if (game.coins > base()) tut.kept.sold = true;
     },
+    done: () => tut.kept.sold || !tutCropKey(),
     back: () => noShop() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
   },
   {
@@ -432,10 +437,10 @@ export const TUT_STEPS: readonly TutStep[] = [
           : inPage('#shop [data-cat=fazenda]'),
       keys: [],
     },
-    done: () => {
-      if (tut.now && bag.racao > run().base) tut.now.bought = true;
-      return hasBought();
+    follow: () => {
+      if (bag.racao > base()) tut.kept.bought = true;
     },
+    done: hasBought,
     back: () => noShop() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
   },
   {
@@ -487,8 +492,8 @@ export const TUT_STEPS: readonly TutStep[] = [
           )()
         : 'As assombrações estão chegando… fique perto da horta!',
     enter: from(scared),
-    progress: () => [scared() - run().base, FIRST_NIGHT, 'espantados'],
-    done: () => scared() - run().base >= FIRST_NIGHT || !isNight() || calmMode(),
+    progress: () => [scared() - base(), FIRST_NIGHT, 'espantados'],
+    done: () => scared() - base() >= FIRST_NIGHT || !isNight() || calmMode(),
     marks: () => {
       const aimed = swordLock();
       if (aimed) return [{ ...aimed.pos, h: 0, comes: true, marked: true }];

@@ -41,10 +41,14 @@ interface TutSpot {
   keys: readonly string[];
 }
 
+/** A lesson, or a part of one. */
 export interface TutStep {
   id: string;
   /** its number among those that the player counts */
   n?: number;
+
+  // --- what the player sees: asked whenever it is drawn, so these only look ---
+
   icon: string | (() => string);
   title: string | (() => string);
   text: string | (() => string);
@@ -60,42 +64,65 @@ export interface TutStep {
   allow?: 'buildHud' | 'bagHud';
   progress?(): readonly [now: number, most: number, label?: string] | null;
   marks?(): TutMark[];
-  /** takes down what its end is measured by */
-  enter?(): void;
+
+  // --- when it ends: these only look, too ---
+
   done?(): boolean;
   /** the step to go back to, when the player has undone what this one needs */
   back?(): string | null;
+
+  // --- what it does itself ---
+
+  /** once, as it begins: takes down what its end is measured by, chooses what it marks */
+  enter?(): void;
+  /** in each frame, before it is asked whether it is done: keeps up with the player */
+  follow?(): void;
 }
 
-/** A newcomer on his way. */
-interface Run {
-  /** the present step */
+/**
+ * What it shows now. modal: a question; select: the tool to take; spot: the control to press; world:
+ * places on the farm; indoors: the door; hidden: nothing, until the player comes back to it.
+ */
+export type TutPhase = 'off' | 'modal' | 'indoors' | 'hidden' | 'select' | 'spot' | 'world';
+
+/** The present step. */
+interface Present {
+  /** its place among them */
   i: number;
   /** its dialog was answered */
   ok: boolean;
-  /** what it counts from */
+  /** what it counts from: water, coins, haunts */
   base: number;
+  /** seconds of the day that pass in one, once he is ready for the night */
+  hurry: number;
   /** the tree to fell */
   tree: Tree | null;
-  /** squares to till, chosen once */
-  spots: { i: number; j: number }[] | null;
-  /** done for good, whatever step comes back */
+}
+
+/** What stays, whichever step comes back. */
+interface Kept {
   fed: boolean;
   sold: boolean;
   bought: boolean;
+  /** the squares to till */
+  beds: readonly { i: number; j: number }[] | null;
 }
 
-export const tut = { now: null as Run | null };
+const nothing = (): Kept => ({ fed: false, sold: false, bought: false, beds: null });
 
-export const newRun = (i: number): Run => ({
-  i,
-  ok: false,
-  base: 0,
-  tree: null,
-  spots: null,
-  fed: false,
-  sold: false,
-  bought: false,
-});
+/** A newcomer on his way. */
+export const tut = {
+  /** none for who has learned it all */
+  now: null as Present | null,
+  kept: nothing(),
+  /** what the page shows of it since the last frame */
+  phase: 'off' as TutPhase,
+};
 
 tutorialOn.answer(() => tut.now !== null);
+
+/** Nobody is on his way. */
+export function tutForget(): void {
+  tut.now = null;
+  tut.kept = nothing();
+}

@@ -157,6 +157,7 @@ test('what is asked for stays within reach', () => {
   startPlacing('galinheiro');
   const [tree] = trees;
   updatePlacing(tree ?? null);
+  tutRun(0.1);
   const [green] = tutStep()?.marks?.() ?? [];
   expect(placement.now?.ok).toBe(false);
   expect(green && placeCheck('galinheiro', green.x, green.z)).toBe(null);
@@ -169,7 +170,10 @@ test('he is led to the nearest tree, and not to and fro between two', () => {
   tutBegin();
   at('chop');
   const far = (t: Pos) => Math.hypot(t.x - player.pos.x, t.z - player.pos.z);
-  const led = () => tutStep()?.marks?.()[0] as Pos;
+  const led = () => {
+    tutStep()?.follow?.();
+    return tutStep()?.marks?.()[0] as Pos;
+  };
   const mine = trees.filter((t) => t.stage === 'tree' && isOwned(t.x, t.z));
   const turns: Pos[] = [];
   for (const { x, z } of mine) {

@@ -1,0 +1,83 @@
+import { game } from '../../engine/core/game';
+import { $ } from '../../engine/core/page';
+import { listenKeys, nameOf } from '../../shell/controls/keys';
+import { hotbar } from '../../shell/hotbar';
+import { tutBtn, tutStep } from './course';
+import { shade } from './layers';
+import { type TutStep, tut } from './tut';
+
+// What would lead a newcomer off his way can't be pressed.
+
+/** Takes such controls away: each frame, since some are drawn anew. Under the shade that isn't needed. */
+export function lock({ tool, allow }: TutStep): void {
+  const open = tut.phase === 'world' || tut.phase === 'indoors';
+  const set = (id: string, off: boolean) => $(id)?.toggleAttribute('data-tut-lock', off && open);
+  for (const [i, k] of hotbar.entries()) set(`slot${i}`, !!tool && !tool.is(k ?? ''));
+  for (const id of ['buildHud', 'bagHud']) set(id, allow !== id);
+  for (const id of ['profileBtn', 'lojaBtn']) set(id, true);
+}
+
+export function unlock(): void {
+  for (const control of document.querySelectorAll('[data-tut-lock]')) {
+    control.removeAttribute('data-tut-lock');
+  }
+}
+
+for (const kind of ['pointerdown', 'click'] as const) {
+  window.addEventListener(
+    kind,
+    (e) => {
+      const locked = e.target instanceof Element && e.target.closest('[data-tut-lock]');
+      if (locked) e.stopImmediatePropagation();
+    },
+    true,
+  );
+}
+
+window.addEventListener(
+  'wheel',
+  (e) => {
+    const { phase } = tut;
+    const held = phase === 'world' && !!tutStep()?.tool;
+    if (held || phase === 'modal' || phase === 'select' || phase === 'spot') e.stopPropagation();
+  },
+  { capture: true, passive: true },
+);
+
+/** The item on the place of the hotbar that a figure names. */
+const itemOf = (e: KeyboardEvent) => {
+  const place = /^(?:Digit|Numpad)([1-9])$/.exec(e.code)?.[1] ?? /^[1-9]$/.exec(e.key)?.[0];
+  return place ? (hotbar[Number(place) - 1] ?? '') : undefined;
+};
+
+/** Keys that lead elsewhere, and the button that must be allowed for them. */
+const AWAY: Record<string, string> = { b: 'buildHud', tab: 'bagHud', p: '', l: '' };
+
+/** A key does what it always does. */
+function works(e: KeyboardEvent, { tool, spot, allow }: TutStep): boolean {
+  const key = nameOf(e);
+  const item = itemOf(e);
+  const right = item === undefined || !tool || tool.is(item);
+  switch (tut.phase) {
+    case 'modal':
+      return false;
+    case 'select':
+      return item !== undefined && right;
+    case 'spot':
+      return Boolean(shade.hidden || spot?.keys.includes(key));
+    default:
+      return right && (!Object.hasOwn(AWAY, key) || AWAY[key] === allow);
+  }
+}
+
+listenKeys('tutorial', (e) => {
+  const step = tutStep();
+  const { phase } = tut;
+  // in a panel that isn't the lesson's, keys only reach its buttons
+  if (!step || phase === 'off' || (phase === 'hidden' && game.state === 'panel')) return false;
+  if (works(e, step)) return false;
+  const answers = phase === 'modal' && !e.repeat && ['enter', ' '].includes(nameOf(e));
+  if (answers) tutBtn();
+  e.preventDefault();
+  return true;
+});
