@@ -8,7 +8,7 @@ import { STEPS } from '../../engine/core/steps';
 import { tone } from '../../engine/sound/audio';
 import { netMode } from '../../farm/deed';
 import { api, readReply } from '../../online/account/api';
-import { acct, lsGet, lsSet } from '../../online/account/state';
+import { acct } from '../../online/account/state';
 import { remembered } from '../../shell/device';
 import { windowOpen } from '../../shell/panels';
 import { CALLERS, makeWindow, plays } from '../windows';
@@ -24,8 +24,6 @@ type TeamMessage = v.InferOutput<typeof message>;
 const reply = v.object({ mensagens: rows(message), ultima: or(whole(), 0) });
 
 const MSG = {
-  /** ids of those that were read on this device, the last 200 */
-  vistas: 'trv-msg-vistas',
   /** seconds between two questions to the server, and of quiet after the farm is entered */
   cada: 60,
   espera: 5,
@@ -37,23 +35,20 @@ let shown: TeamMessage | null = null;
 const at = { quiet: Number.POSITIVE_INFINITY, ask: 0 };
 let asking = false;
 
-function seen(): number[] {
-  const read = v.safeParse(rows(whole()), lsGet(MSG.vistas));
-  return read.success ? read.output : [];
-}
-
+/** Ids of those that were read on this device, the last 200. */
+const seen = remembered('trv-msg-vistas', rows(whole()), []);
 /** The newest when this device first asked without an account: older ones are none of its business. */
 const before = remembered('trv-msg-desde', whole(), -1);
 
 async function msgBusca() {
   asking = true;
-  const last = Math.max(before.read(), ...seen());
+  const last = Math.max(before.read(), ...seen.read());
   const after = last < 0 ? '' : `?apos=${last}`;
   const read = readReply(await api('GET', `/mensagens${after}`), reply);
   asking = false;
   if (!read) return;
   if (last < 0 && !acct.user) before.keep(read.ultima);
-  const known = new Set([...seen(), ...queue.map(({ id }) => id), shown?.id]);
+  const known = new Set([...seen.read(), ...queue.map(({ id }) => id), shown?.id]);
   queue.push(...read.mensagens.filter(({ id }) => !known.has(id)));
 }
 
@@ -72,7 +67,7 @@ function msgFecha() {
   if (!shown) return;
   const { id } = shown;
   shown = null;
-  lsSet(MSG.vistas, [...seen().filter((one) => one !== id), id].slice(-200));
+  seen.keep([...seen.read().filter((one) => one !== id), id].slice(-200));
   void api('POST', '/mensagens/vista', { id });
   at.quiet = now() + 0.7;
 }

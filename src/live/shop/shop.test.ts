@@ -4,7 +4,7 @@ import { STEPS } from '../../engine/core/steps';
 import { placeFree } from '../../engine/page/says';
 import { bag } from '../../farm/bag';
 import { closePanels, saveGame, toast } from '../../farm/page';
-import { acct, lsSet } from '../../online/account/state';
+import { acct } from '../../online/account/state';
 import { net } from '../../online/net';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { profile } from '../../shell/profile/profile';
@@ -77,7 +77,7 @@ beforeEach(() => {
   Object.assign(game, { state: 'playing', coins: 0 });
   Object.assign(status, { check: 200, report: 200 });
   Object.assign(LOJA, { busy: '', arm: '', adiada: false });
-  lsSet('trv-loja-tok', null);
+  localStorage.removeItem('trv-loja-tok');
   [paid, stores, said.length] = [[], true, 0];
 });
 

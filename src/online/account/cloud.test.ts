@@ -9,13 +9,17 @@ import { api } from './api';
 import { cloudPush } from './cloud';
 import { cloudSync } from './compare';
 import { farmsOpen } from './farms';
-import { ACCT_KEY, acct, acctSet, cloud, lsGet, lsSet } from './state';
+import { ACCT_KEY, acct, acctSet, cloud } from './state';
 import { SENT_KEY, SYNC_KEY } from './sync-record';
 import { choosing } from './which-farm';
 
 const ana = { token: 'a', user: { id: 1, nick: 'Ana' } };
 const beto = { token: 'b', user: { id: 2, nick: 'Beto' } };
 const farm = (savedAt: number, day = 1) => ({ day, coins: 5, savedAt });
+
+/** What lies on the device. */
+const lay = (key: string, value: unknown) => localStorage.setItem(key, JSON.stringify(value));
+const valueAt = (key: string) => JSON.parse(localStorage.getItem(key) ?? 'null');
 
 /** What the server answers, by the request; nothing is a broken line. */
 let answers: Record<string, [status: number, data: unknown] | undefined> = {};
@@ -67,7 +71,7 @@ test.each([
     [SYNC_KEY, sync],
     [SENT_KEY, sent],
   ] as const) {
-    lsSet(key, value);
+    if (value) lay(key, value);
   }
   farmsOpen();
   answers = { [GET]: reply as [number, unknown] | undefined, [PUT]: [200, { rev: 'newest' }] };
@@ -84,13 +88,13 @@ test.each([
   const newer = reply?.[0] === 404 || (status === 'ok' && day === 1 && here?.savedAt === 8);
   expect(uploads).toBe(newer);
   if (uploads)
-    expect(lsGet(`${SYNC_KEY}-1`)).toEqual({ userId: 1, rev: 'newest', at: here?.savedAt });
+    expect(valueAt(`${SYNC_KEY}-1`)).toEqual({ userId: 1, rev: 'newest', at: here?.savedAt });
   // another player's waits until he is back
-  if (sync?.userId === 2) expect(lsGet(`${SAVE_KEY}-2`)).toEqual(here);
+  if (sync?.userId === 2) expect(valueAt(`${SAVE_KEY}-2`)).toEqual(here);
 });
 
 test('the other farm is not taken while there is no room for this one beside it', async () => {
-  lsSet(SAVE_KEY, farm(5));
+  lay(SAVE_KEY, farm(5));
   farmsOpen();
   answers = { [GET]: [200, copy(7)] };
   const done = cloudSync();
@@ -106,7 +110,7 @@ test('the other farm is not taken while there is no room for this one beside it'
 });
 
 test('on a full device the next upload still goes on from the last one', async () => {
-  lsSet(SAVE_KEY, farm(5));
+  lay(SAVE_KEY, farm(5));
   farmsOpen();
   answers = { [PUT]: [200, { rev: 'newest' }] };
   const write = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
@@ -120,19 +124,19 @@ test('on a full device the next upload still goes on from the last one', async (
 });
 
 test('an upload that the server refuses stops the next ones, and nobody else’s farm goes up', async () => {
-  lsSet(SAVE_KEY, farm(5));
+  lay(SAVE_KEY, farm(5));
   farmsOpen();
   answers = { [PUT]: [409, {}] };
   await cloudPush();
   expect([cloud.conflict, cloud.status, cloudPush()]).toEqual([true, 'conflito', null]);
   acctSet(beto);
-  lsSet(SYNC_KEY, agreed(1));
+  lay(SYNC_KEY, agreed(1));
   farmsOpen();
   expect(cloudPush()).toBeNull();
 });
 
 test('what comes for an account that has left says nothing about the next one', async () => {
-  lsSet(SAVE_KEY, farm(5));
+  lay(SAVE_KEY, farm(5));
   farmsOpen();
   answers = {
     'GET /me': [200, { user: { id: 1, nick: 'Ana Maria' } }],
@@ -146,7 +150,7 @@ test('what comes for an account that has left says nothing about the next one', 
   await api('GET', '/x', undefined, { noAuth: true });
   expect(acct.user).toEqual(beto.user);
   await api('GET', '/x');
-  expect([acct.user, lsGet(ACCT_KEY)]).toEqual([null, null]);
+  expect([acct.user, valueAt(ACCT_KEY)]).toEqual([null, null]);
   expect(home.msg).toContain('sessão expirou');
 });
 

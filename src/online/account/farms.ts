@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { whole } from '../../engine/core/outside';
 import { SAVE_KEY } from '../../farm/saved';
-import { keptKeys, readText, removeText, writeText } from '../../shell/device';
+import { keptKeys, readText, remembered, removeText, writeText } from '../../shell/device';
 import {
   areTwins,
   branchOf,
@@ -15,7 +15,7 @@ import {
   show,
   shown,
 } from '../../shell/save-file';
-import { acct, lsGet, NICK_KEY } from './state';
+import { acct, NICK_KEY } from './state';
 import { SENT_KEY, SYNC_KEY } from './sync-record';
 
 // A device keeps farms, each with its owner: an account, or nobody. Signing in and out changes which one is
@@ -85,10 +85,8 @@ export function otherFarms(): string[] {
 }
 
 /** Whose farm a record tells of. */
-function userIn(key: string): number {
-  const read = v.safeParse(v.object({ userId: whole(1) }), lsGet(key));
-  return read.success ? read.output.userId : 0;
-}
+const userIn = (key: string) =>
+  remembered(key, v.object({ userId: whole(1) }), { userId: 0 }).read().userId;
 
 /**
  * Older versions kept the farm on the screen under one key, whoever's it was, and what wasn't chosen under

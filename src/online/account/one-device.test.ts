@@ -22,7 +22,7 @@ import { cloudSync } from './compare';
 import { farmsOpen, otherFarms } from './farms';
 import '../home/ways';
 import './refused';
-import { ACCT_KEY, acct, acctSet, cloud, lsGet, lsSet } from './state';
+import { ACCT_KEY, acct, acctSet, cloud } from './state';
 import { switchFarm } from './switch';
 import './tabs';
 import './waiting';
@@ -36,6 +36,10 @@ let line = true;
 /** What holds back the answers to uploads, and lets them go. */
 let late: Promise<void> | undefined;
 let answerNow = () => {};
+
+/** What lies on the device. */
+const lay = (key: string, value: unknown) => localStorage.setItem(key, JSON.stringify(value));
+const valueAt = (key: string) => JSON.parse(localStorage.getItem(key) ?? 'null');
 
 /** A farm as these tests know it: `coins` is its own number, another one for each time that it was played. */
 interface Farm {
@@ -238,12 +242,12 @@ test('what older versions kept is found again', () => {
     'trv-sync': { userId: 7, rev: 'a.1', at: 5 },
   };
   localStorage.clear();
-  for (const [key, value] of Object.entries(old)) lsSet(key, value);
+  for (const [key, value] of Object.entries(old)) lay(key, value);
   farmsOpen();
   farmsOpen();
   expect([shown.key, numberAt(shown.key)]).toEqual(['trv-save-3-7.2', old['trv-save-3'].coins]);
   expect(otherFarms()).toHaveLength(4);
-  expect([lsGet('trv-sync'), lsGet('trv-sync-7')]).toEqual([null, old['trv-sync']]);
+  expect([valueAt('trv-sync'), valueAt('trv-sync-7')]).toEqual([null, old['trv-sync']]);
 });
 
 test('who clears what the browser keeps, and plays on, hears nothing of it', async () => {
@@ -345,7 +349,7 @@ test('who plays by the time his sign-in is answered goes on as he is', async () 
   lookForSave();
   saveGame();
   expect(await answer).toContain('já está jogando');
-  expect([acct.user, lsGet(ACCT_KEY), shown.key, saveGame()]).toEqual([null, null, key, true]);
+  expect([acct.user, valueAt(ACCT_KEY), shown.key, saveGame()]).toEqual([null, null, key, true]);
 });
 
 test('a page in which another account plays on stops when somebody signs in on another page', async () => {
@@ -355,12 +359,12 @@ test('a page in which another account plays on stops when somebody signs in on a
   const { key } = shown;
   const sister = { token: 'hers', user: { id: 9, nick: 'Bia' } };
   const letGo = holdPlayer(); // by a gift that he must take first
-  lsSet(ACCT_KEY, sister); // what the other page does
+  lay(ACCT_KEY, sister); // what the other page does
   window.dispatchEvent(new StorageEvent('storage', { key: ACCT_KEY }));
   const last = readText(key);
   expect([saveGame(), readText(key)]).toEqual([false, last]);
   letGo();
   await vi.waitUntil(() => !$('otherAccount')?.hidden);
   acctSet(null); // his own sign-in ends
-  expect(lsGet(ACCT_KEY)).toEqual(sister);
+  expect(valueAt(ACCT_KEY)).toEqual(sister);
 });

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { may, or, text, whole } from '../../engine/core/outside';
-import { acct, lsGet, lsSet } from './state';
+import { remembered } from '../../shell/device';
+import { acct } from './state';
 
 export const SYNC_KEY = 'trv-sync';
 /** The upload that went out last: its answer may come when the page is closed. */
@@ -22,23 +23,24 @@ type SyncRecord = v.InferOutput<typeof record>;
 const unkept = new Map<string, unknown>();
 
 /** Each account has its own. */
-const keyOf = (key: string, id = acct.user?.id) => `${key}-${id}`;
-const get = (key: string) => unkept.get(keyOf(key)) ?? lsGet(keyOf(key));
-function set(key: string, value: SyncRecord | Upload): void {
-  const own = keyOf(key, value.userId);
-  if (lsSet(own, value)) unkept.delete(own);
-  else unkept.set(own, value);
+function recordOf<S extends v.GenericSchema>(key: string, schema: S, id = acct.user?.id) {
+  const own = `${key}-${id}`;
+  const kept = remembered(own, v.nullable(schema), null);
+  return {
+    read: () => (unkept.get(own) ?? kept.read()) as v.InferOutput<S> | null,
+    keep(value: v.InferOutput<S>) {
+      if (kept.keep(value)) unkept.delete(own);
+      else unkept.set(own, value);
+    },
+  };
 }
 
 /** The last farm on which this device and the server agreed; empty when there is none. */
-export function syncGet(): Partial<SyncRecord> {
-  const read = v.safeParse(record, get(SYNC_KEY));
-  return read.success ? read.output : {};
-}
+export const syncGet = (): Partial<SyncRecord> => recordOf(SYNC_KEY, record).read() ?? {};
 
 /** Both have the farm of that moment, under that revision. */
 export function syncSet(rev: string | number, at: number, userId = acct.user?.id): void {
-  if (userId) set(SYNC_KEY, { userId, rev, at });
+  if (userId) recordOf(SYNC_KEY, record, userId).keep({ userId, rev, at });
 }
 
 const upload = v.object({
@@ -54,11 +56,11 @@ type Upload = v.InferOutput<typeof upload>;
 
 /** What this device sent last for this account. */
 export function sentGet(): Upload | null {
-  const read = v.safeParse(upload, get(SENT_KEY));
-  return read.success && read.output.userId === acct.user?.id ? read.output : null;
+  const sent = recordOf(SENT_KEY, upload).read();
+  return sent?.userId === acct.user?.id ? sent : null;
 }
 
-export const sentSet = (sent: Upload) => set(SENT_KEY, sent);
+export const sentSet = (sent: Upload) => recordOf(SENT_KEY, upload, sent.userId).keep(sent);
 
 /**
  * What the server calls the farm in an upload once it has come. The device knows it before it sends,

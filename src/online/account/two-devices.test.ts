@@ -18,7 +18,7 @@ import { cloudPush } from './cloud';
 import { cloudMeet, cloudReturned, cloudSync } from './compare';
 import { farmsOpen, otherFarms } from './farms';
 import './refused';
-import { ACCT_KEY, acctSet, cloud, lsGet } from './state';
+import { ACCT_KEY, acctSet, cloud } from './state';
 import { switchFarm } from './switch';
 import { SENT_KEY } from './sync-record';
 import { choosing } from './which-farm';
@@ -91,7 +91,7 @@ async function turnTo(device: Device) {
   keepFarm('elsewhere', {}); // what is played now is another turn of play
   localStorage.clear();
   for (const [key, text] of Object.entries(device)) localStorage.setItem(key, text);
-  acctSet(lsGet(ACCT_KEY) as Parameters<typeof acctSet>[0]);
+  acctSet(JSON.parse(device[ACCT_KEY] ?? 'null'));
   farmsOpen();
   const page = { busy: false, pushing: null, lastPush: 0, sent: 0, answered: 0, leftWith: 0 };
   Object.assign(cloud, page, { device: `page${Math.random()}` });
