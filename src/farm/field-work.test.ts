@@ -228,6 +228,6 @@ test('only whole squares are worked, and a guest leaves the work to the host', (
   const restore = coopSend.replace((wish) => sent.push(wish) > 0);
   use({ i: 1, j: 2 });
   restore();
-  expect(sent).toEqual([{ a: 'tile', i: 1, j: 2, s: 'ground' }]);
+  expect(sent).toEqual([{ a: 'tile', i: 1, j: 2 }]);
   expect([tiles.size, said]).toEqual([0, []]);
 });

@@ -98,7 +98,7 @@ function whyNotUse(item: string, i: number, j: number): string | undefined {
 
 // --- the work itself ---
 
-/** What whoever clicks sees on the square: by the time it is done, a friend may have changed it. */
+/** What whoever clicks sees on the square, if he tells: by the time it is done, a friend may have changed it. */
 const SEEN = ['ripe', 'planted', 'empty', 'ground'] as const;
 export type Seen = (typeof SEEN)[number];
 
@@ -113,7 +113,7 @@ export const useOnTile = deed('tile', fields, ({ i, j, s }) => {
   const tile = getTile(i, j);
   // the harvest is another's by now, and the hoe was never meant for the bed
   if (s === 'ripe' && !isRipe(tile)) return;
-  if (item === 'enxada' && s !== 'empty' && seen(tile) === 'empty') return;
+  if (item === 'enxada' && s && s !== 'empty' && seen(tile) === 'empty') return;
   if (tile && isRipe(tile)) {
     lands('semente', tile, () => harvest(tile));
     return;
@@ -160,8 +160,6 @@ const till = (tile: Tile) =>
     burst(over(tile, 0.2), 0x7a5536, 8, 2, 3, 0.45);
     toolWear('enxada');
   });
-
-useOnTile.wrap((inner) => (given) => inner({ s: seen(getTile(given.i, given.j)), ...given }));
 
 /** Lets an empty bed be ground again, at the second click. */
 function undo(tile: Tile) {
