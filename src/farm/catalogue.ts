@@ -48,6 +48,8 @@ export interface BuildDef {
   stash?: number;
   /** a beehive: feeding it gives honey */
   hive?: boolean;
+  /** what the farm can make as soon as one stands here, and the market may ask for */
+  gives?: string;
   /** title and line of the banner when it is finished, in place of the usual ones */
   ready?: [title: string, sub: string];
   /** only its line */

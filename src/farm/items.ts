@@ -10,7 +10,7 @@ export type ItemCat = (typeof SHELVES)[number];
  * the field beside its own code; its value stands in the item's row.
  */
 export interface ItemDef {
-  /** as the player reads it; tools are named where they are made */
+  /** as the player reads it */
   name?: string;
   /** what costs and works call it, where that is shorter: "Ferro" for "Minério de ferro" */
   short?: string;
@@ -39,11 +39,11 @@ declare module '../engine/world/crop-kinds' {
 
 /** Every item by its key, but for crops and their seeds, which have their row in `CROPS`. */
 export const ITEMS: Record<string, ItemDef> = {
-  enxada: { cat: 'ferramentas', use: 'Ara a terra' },
-  regador: { cat: 'ferramentas', use: 'Rega os canteiros' },
-  machado: { cat: 'ferramentas', use: 'Corta árvores' },
-  picareta: { cat: 'ferramentas', use: 'Quebra pedras' },
-  espada: { cat: 'ferramentas', use: 'Defende e caça' },
+  enxada: { name: 'Enxada', cat: 'ferramentas', use: 'Ara a terra' },
+  regador: { name: 'Regador', cat: 'ferramentas', use: 'Rega os canteiros' },
+  machado: { name: 'Machado', cat: 'ferramentas', use: 'Corta árvores' },
+  picareta: { name: 'Picareta', cat: 'ferramentas', use: 'Quebra pedras' },
+  espada: { name: 'Espada', cat: 'ferramentas', use: 'Defende e caça' },
   ovo: {
     name: 'Ovo',
     sell: 12,

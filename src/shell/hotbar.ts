@@ -33,16 +33,6 @@ export const hotbar: (string | null)[] = [...HOTBAR0];
 /** Tools that may lie on the hotbar. */
 export const BAR_TOOLS = ['enxada', 'regador', 'machado', 'picareta', 'espada', 'vara', 'adubo'];
 
-const TOOL_NAMES: Record<string, string> = {
-  enxada: 'Enxada',
-  regador: 'Regador',
-  machado: 'Machado',
-  picareta: 'Picareta',
-  espada: 'Espada',
-  vara: 'Vara de pescar',
-  martelo: 'Martelo',
-};
-
 // --- what may lie where ---
 
 export const isSeedKey = (k: string | null) => !!seedOf(k);
@@ -57,7 +47,7 @@ export const isTileTool = (k: string) =>
 export function slotName(k: string | null): string {
   if (!k) return 'Espaço vazio';
   const crop = seedOf(k);
-  return crop ? `Sementes de ${CROPS[crop].name.toLowerCase()}` : (TOOL_NAMES[k] ?? itemName(k));
+  return crop ? `Sementes de ${CROPS[crop].name.toLowerCase()}` : itemName(k);
 }
 
 /** The place of an item, or -1. */

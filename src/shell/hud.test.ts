@@ -89,9 +89,9 @@ test('the hand has a name', () => {
     updateHUD();
     return text('toolName');
   };
-  expect([named('machado'), named('vara'), named('')]).toEqual([
+  expect([named('machado'), named('adubo'), named('')]).toEqual([
     '3 · Machado',
-    'Vara de pescar',
+    'Adubo',
     'Mãos livres',
   ]);
   inside.place = houseRoom;

@@ -37,6 +37,7 @@ declare module '../../farm/money' {
 }
 
 ITEMS.martelo = {
+  name: 'Martelo',
   cat: 'ferramentas',
   use: 'Na mão: mostra a vida da cerca. Toque num pedaço para consertar, melhorar ou pôr portão',
 };

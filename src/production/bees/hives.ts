@@ -67,6 +67,7 @@ BUILDS.colmeia = {
   w: 1.4,
   d: 1.4,
   hive: true,
+  gives: 'mel',
   desc: 'Abelhas: dão mel com xarope ou girassol. A horta perto cresce 20% mais rápido',
   stash: 5,
   lvl: 6,
