@@ -41,6 +41,8 @@ export interface SpotKind {
   person?: true;
   /** a ring on the ground shows it to whoever comes near */
   ring?: boolean;
+  /** how high that lies, in metres, where one stands on a pier */
+  ringY?: number;
 }
 
 /** What can be used, by the part of a spot's id before the colon. */

@@ -56,7 +56,7 @@ import { updateTarget } from '../shell/controls/aim';
 import { autoWork } from '../shell/controls/auto-work';
 import { nextInTurn } from '../shell/controls/in-turn';
 import { touch } from '../shell/controls/touch';
-import { anelFrame } from '../shell/controls/use-rings';
+import { anelFrame } from '../shell/controls/use/rings';
 import { edgeArrowsFrame } from '../shell/edge-arrow';
 import { updateHouseLabel } from '../shell/house/site-label';
 import { updateHUD } from '../shell/hud';

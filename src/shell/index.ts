@@ -8,7 +8,7 @@ import './building/build-panel';
 import './building/arrange-hands';
 import './building/placing-hands';
 import './controls/auto-work';
-import './controls/use-points';
+import './controls/use/points';
 import './house/site-label';
 import './house/house-panel';
 import './night/attacked';

@@ -15,7 +15,7 @@ import { player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { rooted } from '../../farm/walking';
 import { act } from '../../shell/controls/act';
-import { interactNear } from '../../shell/controls/near';
+import { interactNear } from '../../shell/controls/use/uses';
 import { floatOver } from '../../shell/free-spot';
 import { chips } from './damage';
 import { findPiece } from './fence';

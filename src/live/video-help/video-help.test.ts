@@ -11,7 +11,7 @@ import { closePanels, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { acctSet } from '../../online/account/state';
-import { nearVerb } from '../../shell/controls/near';
+import { nearVerb } from '../../shell/controls/use/uses';
 import { paused } from '../../shell/panels';
 import '../../social/help/hands';
 import { ajudaEntrou } from '../../social/help/arrival';

@@ -4,7 +4,7 @@ import { falaGuest } from '../../places/neighbours/tonico';
 import { portoItens } from '../../places/port/shops/selling';
 import { FALA_BRAIN } from '../../places/speech/near';
 import { missaoFeita } from '../../places/story/mission';
-import { anelOk } from '../../shell/controls/use-rings';
+import { anelOk } from '../../shell/controls/use/rings';
 import { campStep } from '../chain/chain';
 import { redeNaAgua } from '../island/crab-net';
 import { campPortaAberta } from '../island/moss-door';

@@ -79,4 +79,5 @@ SPOT_KINDS.ilha_barco = {
   // the missions may say that it is too early
   use: () => void (campEvento('barco_cais') || viajarIlha()),
   verb: 'Navegar',
+  ringY: 0.15,
 };

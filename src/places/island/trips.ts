@@ -89,4 +89,4 @@ SPOT_KINDS.ilha_tonico = {
   verb: 'Conversar',
   body: [0.5, 2],
 };
-SPOT_KINDS.ilha_rede = { use: () => void campEvento('rede_ilha'), verb: 'Pescar' };
+SPOT_KINDS.ilha_rede = { use: () => void campEvento('rede_ilha'), verb: 'Pescar', ringY: 0.15 };

@@ -283,7 +283,7 @@ export function portoSpot(id: string): boolean {
   return !!use;
 }
 
-SPOT_KINDS.barco_volta = { use: () => portoSpot('barco_volta'), verb: 'Barco' };
+SPOT_KINDS.barco_volta = { use: () => portoSpot('barco_volta'), verb: 'Barco', ringY: 0.24 };
 SPOT_KINDS.porto_feira = {
   use: (i) => portoSpot(`porto_feira:${i}`),
   verb: 'Vender',

@@ -67,7 +67,7 @@ export function viajarPorto(): void {
     void portoFade(text, land, placeOf(AREA.porto));
   }
 }
-SPOT_KINDS.barco = { use: viajarPorto, verb: 'Barco' };
+SPOT_KINDS.barco = { use: viajarPorto, verb: 'Barco', ringY: 0.13 };
 
 function land() {
   const arrived = () => {

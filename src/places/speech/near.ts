@@ -3,7 +3,7 @@ import { pick } from '../../engine/core/random';
 import type { FarmerRig } from '../../engine/models/rigs';
 import { placeFree } from '../../engine/page/says';
 import { audio, initAudio } from '../../engine/sound/audio';
-import { isIdle } from '../../shell/controls/near';
+import { isIdle } from '../../shell/controls/use/nearest';
 import { forgetAnswers, hasAnswers } from './answers';
 import type { Speaker } from './lines';
 import { falaPreload } from './recordings';

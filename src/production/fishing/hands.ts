@@ -11,8 +11,10 @@ import { SPOT_KINDS } from '../../farm/use';
 import { act } from '../../shell/controls/act';
 import { handsTied } from '../../shell/controls/auto-work';
 import { listenKeys } from '../../shell/controls/keys';
-import { isIdle, USES } from '../../shell/controls/near';
 import { touch } from '../../shell/controls/touch';
+import { isIdle } from '../../shell/controls/use/nearest';
+import { USES } from '../../shell/controls/use/uses';
+import { DONE_WITH } from '../../shell/controls/use/verbs';
 import { fish, fishPull, fishWorld, openFishing } from './fishing';
 import { updatePond } from './pond';
 import { waterHere } from './water';
@@ -22,14 +24,9 @@ SPOT_KINDS.pesca = { use: openFishing, verb: 'Pescar', yields: true };
 const atWater = () => player.tool === 'vara' && waterHere() !== null;
 
 /** The Use action with the rod in hand. */
-USES.fishing = {
-  use: () => {
-    if (!atWater()) return false;
-    openFishing();
-    return true;
-  },
-  verb: () => (atWater() ? (fish.st === 'bite' ? 'Puxar' : 'Pescar') : undefined),
-};
+USES.fishing = () =>
+  atWater() ? { verb: fish.st === 'bite' ? 'Puxar' : 'Pescar', use: openFishing } : null;
+DONE_WITH.Pescar = DONE_WITH.Puxar = ['vara'];
 
 // with the line out there is nothing to do until one bites
 isIdle.wrap((inner) => (verb) => (verb === 'Pescar' && fish.st !== 'idle') || inner(verb));

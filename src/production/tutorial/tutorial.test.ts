@@ -18,7 +18,7 @@ import { toast, tutorialOn } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { glance } from '../../shell/camera';
 import { act } from '../../shell/controls/act';
-import { usoFrame } from '../../shell/controls/use-points';
+import { usoFrame } from '../../shell/controls/use/points';
 import { buildHotbar, hotbar, loadHotbar, selectTool } from '../../shell/hotbar';
 import { profile } from '../../shell/profile/profile';
 import { tutBegin, tutBtn, tutGo, tutRun, tutSection, tutStep } from './course';

@@ -16,10 +16,10 @@ import { inside, PRESS_REACH, player } from '../../farm/player';
 import { freeSpot } from '../free-spot';
 import { isTileTool } from '../hotbar';
 import { forHands } from '../words';
-import { aimTile, aimValue } from './field-aim';
-import { nearVerb } from './near';
 import { distTo, findTarget, groundPoint, isOffMark, type Target } from './targets';
 import { touch } from './touch';
+import { aimTile, aimValue } from './use/field-aim';
+import { nearVerb } from './use/uses';
 
 /** Where the pointer is, in window pixels, and whether it points at the world. */
 export const mouse = { x: 0, y: 0, in: false };

@@ -21,7 +21,7 @@ import { nextInTurn } from './in-turn';
 import { bindInput } from './input';
 import { touch } from './touch';
 import { mobileUse, updateTouch } from './touch-controls';
-import { usoFrame } from './use-points';
+import { usoFrame } from './use/points';
 
 const said: string[] = [];
 toast.replace((text) => void said.push(text));

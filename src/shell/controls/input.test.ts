@@ -11,9 +11,9 @@ import { buildHotbar, hotbar, loadHotbar } from '../hotbar';
 import { inTurn, nextInTurn } from './in-turn';
 import { bindInput } from './input';
 import { type KeyPlace, listenKeys } from './keys';
-import { interactNear } from './near';
 import { touch } from './touch';
 import { updateTouch } from './touch-controls';
+import { interactNear } from './use/uses';
 
 const heard: string[] = [];
 const done: string[] = [];

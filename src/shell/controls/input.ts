@@ -15,10 +15,10 @@ import { mouse } from './aim';
 import { clickWithEveryFinger } from './fingers';
 import { inTurn } from './in-turn';
 import { isTyping, listenKeys, nameOf, onKey, pressKey } from './keys';
-import { interactNear } from './near';
 import { pressTaken } from './presses';
 import { findTarget, groundPoint } from './targets';
 import { applyTouch, setTouchMode, touch } from './touch';
+import { interactNear } from './use/uses';
 import { turnWheel } from './wheel';
 
 onKey(' ', () => swordPress());

@@ -13,9 +13,10 @@ import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { act } from './act';
-import { aimTile } from './field-aim';
-import { interactNear, nearVerb, readyAnimal } from './near';
 import { distTo, FINDERS, findTarget, groundPoint, houseTarget, spotDist } from './targets';
+import { aimTile } from './use/field-aim';
+import { readyAnimal } from './use/nearest';
+import { interactNear, nearVerb } from './use/uses';
 
 const said: string[] = [];
 const used: string[] = [];

@@ -11,12 +11,14 @@ import { cycleZoom } from '../camera';
 import { LINE_ART } from '../hud-line-art';
 import { H2 } from '../layout';
 import { swordRelease } from './act';
-import { fight, fights } from './fighting';
 import { follow } from './fingers';
-import { doneWith, interactNear, isIdle, nearVerb } from './near';
 import { closeWheel, wheelOn } from './tool-wheel';
 import { touch } from './touch';
 import { cameraArt, runArt, turnArt } from './touch-art';
+import { fight, fights } from './use/fighting';
+import { isIdle } from './use/nearest';
+import { interactNear, nearVerb } from './use/uses';
+import { doneWith } from './use/verbs';
 
 /** Pushes under this share of the way don't move the farmer. */
 const DEAD_ZONE = 0.15;

@@ -10,9 +10,9 @@ import { itemName } from '../../farm/items';
 import { REACH, toPlayer } from '../../farm/player';
 import { act, PRESSES } from '../controls/act';
 import { inTurn } from '../controls/in-turn';
-import { isAt } from '../controls/meant';
-import { readyAnimal } from '../controls/near';
 import { bodyUnder, FINDERS, type Pixel, type Target, USE_DIST } from '../controls/targets';
+import { readyAnimal } from '../controls/use/nearest';
+import { isAt } from '../controls/use/standing';
 
 declare module '../controls/targets' {
   interface TargetKinds {

@@ -12,8 +12,9 @@ import { snapCamera } from '../camera';
 import { act } from '../controls/act';
 import { ringAround, showAim } from '../controls/aim';
 import { inTurn } from '../controls/in-turn';
-import { USES } from '../controls/near';
 import { findTarget, type Pixel, spotUnder, type Target } from '../controls/targets';
+import { USES } from '../controls/use/uses';
+import type { Use } from '../controls/use/verbs';
 import { gameBegun } from '../home/begin';
 
 cameraFollows.answer(snapCamera);
@@ -58,14 +59,8 @@ const OUT = 1.1;
 const spotHere = () =>
   nearest(hereSpots(), (s) => edgeOf(s) + (spotKind(s.id).kind?.leaves ? OUT : 0), REACH_ROOM);
 
-/** What the Use action would do here, with its verb if it has one. */
-interface RoomUse {
-  verb: string | null;
-  use(): void;
-}
-
 /** What the Use action finds in a place of its own. Rooms put their things before it, or behind. */
-export const roomUse = hook((): RoomUse | null => {
+export const roomUse = hook((): Use | null => {
   const { place } = inside;
   if (!place) return null;
   const spot = spotHere();
@@ -76,14 +71,7 @@ export const roomUse = hook((): RoomUse | null => {
   };
 });
 
-USES.inside = {
-  use: () => {
-    const found = roomUse();
-    found?.use();
-    return found !== null;
-  },
-  verb: () => roomUse()?.verb,
-};
+USES.inside = () => roomUse();
 
 // thumbs have no pointer: the ring lies around what their button would use
 showAim.wrap((inner) => () => {

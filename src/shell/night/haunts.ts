@@ -3,9 +3,9 @@ import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
 import { swordMeans } from '../../farm/haunts/sword';
 import { player } from '../../farm/player';
 import { PRESSES } from '../controls/act';
-import { hasJustFought, strikesNow } from '../controls/fighting';
 import { bodyUnder, FINDERS } from '../controls/targets';
 import { touch } from '../controls/touch';
+import { hasJustFought, strikesNow } from '../controls/use/fighting';
 
 declare module '../controls/targets' {
   interface TargetKinds {

@@ -7,8 +7,9 @@ import { keyOf, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { PRESSES } from '../controls/act';
 import { inTurn } from '../controls/in-turn';
-import { USES } from '../controls/near';
 import { FINDERS } from '../controls/targets';
+import { USES } from '../controls/use/uses';
+import { DONE_WITH } from '../controls/use/verbs';
 
 declare module '../controls/targets' {
   interface TargetKinds {
@@ -53,11 +54,8 @@ PRESSES.deer = {
 /** How near a carcass must be for the Use action. */
 const NEAR = 2.6;
 
-USES.carcass = {
-  use: () => {
-    const d = carcassNear(NEAR);
-    if (d) inTurn(() => useCarcass(d), d.pos);
-    return d !== null;
-  },
-  verb: () => (carcassNear(NEAR) ? 'Carne' : undefined),
+USES.carcass = () => {
+  const d = carcassNear(NEAR);
+  return d && { verb: 'Carne', use: () => inTurn(() => useCarcass(d), d.pos) };
 };
+DONE_WITH.Carne = ['machado', 'espada'];

@@ -6,7 +6,6 @@ import { spots } from '../../engine/world/spots';
 import { faceTo, startAct } from '../../farm/actions';
 import { animals } from '../../farm/animals/animals';
 import { useAnimal } from '../../farm/animals/collecting';
-import { bag } from '../../farm/bag';
 import { getTile, isRipe, tileKey } from '../../farm/beds';
 import { obraChave, obraFalta } from '../../farm/building/hurry';
 import { works } from '../../farm/building/works';
@@ -15,8 +14,6 @@ import { PRESS_REACH, player, REACH, toPlayer } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { spotKind } from '../../farm/use';
 import { act } from '../../shell/controls/act';
-import { aimTile, aimValue } from '../../shell/controls/field-aim';
-import { interactNear, nearVerb, USES } from '../../shell/controls/near';
 import {
   bedAsks,
   distTo,
@@ -25,7 +22,11 @@ import {
   type Target,
   USE_DIST,
 } from '../../shell/controls/targets';
-import { anelOk } from '../../shell/controls/use-rings';
+import { aimTile, aimValue } from '../../shell/controls/use/field-aim';
+import { anelOk } from '../../shell/controls/use/rings';
+import { rests } from '../../shell/controls/use/standing';
+import { firstOf, interactNear, nearVerb, USES } from '../../shell/controls/use/uses';
+import type { Use } from '../../shell/controls/use/verbs';
 import { selectTool } from '../../shell/hotbar';
 import { visAtiva, visita } from '../visit/state';
 import { ajPode, ajSoPode } from './arrival';
@@ -73,94 +74,71 @@ function ajudaAct(tg: Target) {
 
 // --- the Use action ---
 
-/** The nearest animal or place for which a visitor has a use. */
-function near() {
+/**
+ * The nearest animal or place for which a visitor has a use; at the end a place at which there is
+ * nothing to do now, which says so.
+ */
+function thingHere(resting: boolean): Use | null {
   const a = nearest(
     animals,
-    (one) => (one.ready && ajPodePegar(one) ? toPlayer(one.pos) : Infinity),
+    (one) => (!resting && one.ready && ajPodePegar(one) ? toPlayer(one.pos) : Infinity),
     USE_DIST,
   );
-  const full = bag.water >= game.waterMax;
   const spot = nearest(
     spots,
-    (s) => (ajQuer(s.id) && !(s.id === 'poco' && full && ajSemTem()) ? spotDist(s) : Infinity),
+    (s) => (ajQuer(s.id) && rests(s) === resting ? spotDist(s) : Infinity),
     a ? toPlayer(a.pos) : USE_DIST,
   );
-  return spot ? { spot } : a ? { a } : null;
+  if (spot) {
+    const { id, x, z, u } = spot;
+    const use = () => {
+      faceTo(u?.fx ?? x, u?.fz ?? z);
+      ajSpot(id);
+    };
+    return { verb: resting ? null : (spotKind(id).kind?.verb ?? 'Usar'), use };
+  }
+  if (!a) return null;
+  const take = () => {
+    if (player.act) return;
+    startAct('semente', a.pos.x, a.pos.z);
+    useAnimal({ n: animals.indexOf(a) });
+  };
+  return { verb: 'Pegar', use: take };
+}
+
+function gateHere(): Use | null {
+  const gate = gateAt(player.pos, 2);
+  if (!gate) return null;
+  return { verb: fence.open.has(gate.key) ? 'Fechar' : 'Abrir', use: () => fenceToggle(gate) };
+}
+
+/** The bed before him that he can do something for. */
+function bedHere(): Use | null {
+  const { i, j } = aimTile();
+  if (!aimValue(i, j, player.tool)) return null;
+  const tile = getTile(i, j);
+  const verb = isRipe(tile) ? 'Colher' : tile?.crop ? 'Regar' : 'Plantar';
+  return { verb, use: () => ajTile(i, j) };
 }
 
 /** A work that still takes a moment, beside the farmer. */
-const workHere = () =>
-  nearest(
-    works,
-    (w) => (obraFalta(w) > 1 ? Math.max(0, toPlayer(w) - Math.max(w.w, w.d) / 2) : Infinity),
-    REACH,
-  );
-
-/** The bed before him that he can do something for. */
-function bed() {
-  const { i, j } = aimTile();
-  return aimValue(i, j, player.tool) > 0 ? { i, j, tile: getTile(i, j) } : null;
+function workHere(): Use | null {
+  const toWork = (w: (typeof works)[0]) => Math.max(0, toPlayer(w) - Math.max(w.w, w.d) / 2);
+  const work = nearest(works, (w) => (obraFalta(w) > 1 ? toWork(w) : Infinity), REACH);
+  return work && { verb: ajTemVideo() ? 'Ajudar' : null, use: () => ajObra(obraChave(work)) };
 }
 
-type Use = NonNullable<(typeof USES)[keyof typeof USES]>;
-
 /** What the Use action turns to, the first first. */
-const HELP: readonly (() => Use | undefined)[] = [
-  () => USES.inside,
-  () => USES.fishing,
-  () => ({
-    use: () => {
-      const { a, spot } = near() ?? {};
-      if (spot) {
-        faceTo(spot.u?.fx ?? spot.x, spot.u?.fz ?? spot.z);
-        ajSpot(spot.id);
-      } else if (a && !player.act) {
-        startAct('semente', a.pos.x, a.pos.z);
-        useAnimal({ n: animals.indexOf(a) });
-      }
-      return !!(spot ?? a);
-    },
-    verb: () => {
-      const { a, spot } = near() ?? {};
-      if (a) return 'Pegar';
-      // a full can says nothing, and lets what comes next be named
-      if (!spot || (spot.id === 'poco' && bag.water >= game.waterMax)) return undefined;
-      return spotKind(spot.id).kind?.verb ?? 'Usar';
-    },
-  }),
-  () => ({
-    use: () => {
-      const gate = gateAt(player.pos, 2);
-      if (gate) fenceToggle(gate);
-      return !!gate;
-    },
-    verb: () => {
-      const gate = gateAt(player.pos, 2);
-      return gate ? (fence.open.has(gate.key) ? 'Fechar' : 'Abrir') : undefined;
-    },
-  }),
-  () => USES.tree,
-  () => USES.rock,
-  () => ({
-    use: () => {
-      const to = bed();
-      if (to) ajTile(to.i, to.j);
-      return !!to;
-    },
-    verb: () => {
-      const to = bed();
-      return to ? (isRipe(to.tile) ? 'Colher' : to.tile?.crop ? 'Regar' : 'Plantar') : undefined;
-    },
-  }),
-  () => ({
-    use: () => {
-      const work = workHere();
-      if (work) ajObra(obraChave(work));
-      return !!work;
-    },
-    verb: () => (ajTemVideo() && workHere() ? 'Ajudar' : undefined),
-  }),
+const HELP: readonly (() => Use | null)[] = [
+  () => USES.inside(),
+  () => USES.fishing(),
+  () => thingHere(false),
+  gateHere,
+  () => USES.tree(),
+  () => USES.rock(),
+  bedHere,
+  workHere,
+  () => thingHere(true),
 ];
 
 /** Who holds one of these beside an empty bed doesn't think of planting. */
@@ -181,20 +159,20 @@ function nothingNear() {
   else ajTile(i, j, ajPode);
 }
 
+const helpHere = () => firstOf(HELP);
+
+function help() {
+  const here = helpHere();
+  if (here) here.use();
+  else if (!player.act) nothingNear();
+}
+
 interactNear.wrap((inner) => () => {
   if (!visita.on) inner();
-  else if (game.state !== 'playing' || HELP.some((place) => place()?.use())) return;
-  else if (!player.act) nothingNear();
+  else if (game.state === 'playing') help();
 });
 
-nearVerb.wrap((inner) => () => {
-  if (!visita.on) return inner();
-  for (const place of HELP) {
-    const verb = place()?.verb();
-    if (verb !== undefined) return verb;
-  }
-  return null;
-});
+nearVerb.wrap((inner) => () => (visita.on ? (helpHere()?.verb ?? null) : inner()));
 
 // --- what is worth turning to ---
 

@@ -8,7 +8,7 @@ import { addFish } from '../../production/fishing/fish';
 import { openFishing } from '../../production/fishing/fishing';
 import { hasRod } from '../../production/fishing/rod';
 import { type Water, waterHere } from '../../production/fishing/water';
-import { USES } from '../../shell/controls/near';
+import { USES } from '../../shell/controls/use/uses';
 import { roomTarget, roomUse } from '../../shell/household/indoors';
 import {
   type Ellipse,
@@ -133,11 +133,10 @@ function byWater(): boolean {
 
 // with the rod in hand the Use action means the water before anything else, without it after all the rest
 roomUse.wrap((inner) => () => {
-  const fishing = { verb: 'Pescar', use: openFishing };
-  const rod = hereArea() === AREA.vale ? USES.fishing?.verb() : undefined;
-  if (rod) return { ...fishing, verb: rod };
+  const rod = hereArea() === AREA.vale ? USES.fishing() : null;
+  if (rod) return rod;
   const found = inner();
-  return !found?.verb && byWater() ? fishing : found;
+  return !found?.verb && byWater() ? { verb: 'Pescar', use: openFishing } : found;
 });
 
 // --- water under the pointer ---

@@ -11,7 +11,7 @@ import { groundOf, readyArea } from '../../places/inner/world';
 import { ores } from '../../places/mine/veins';
 import { fish, fishStop, fishWorld } from '../../production/fishing/fishing';
 import { giveRod } from '../../production/fishing/rod';
-import { interactNear, nearVerb } from '../../shell/controls/near';
+import { interactNear, nearVerb } from '../../shell/controls/use/uses';
 import '../../production';
 import '../../places';
 import '..';

@@ -27,7 +27,7 @@ import { clearGround } from '../../places/inner/clear-ground';
 import { readyArea } from '../../places/inner/world';
 import { hear, heard } from '../../places/story/heard';
 import { missaoFeita, story } from '../../places/story/mission';
-import { usoBase } from '../../shell/controls/use-points';
+import { usoBase } from '../../shell/controls/use/points';
 import { VALE_TUNEL, valeEntra } from '../area';
 import { valeMontanha } from './mountain';
 

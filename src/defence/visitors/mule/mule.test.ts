@@ -13,7 +13,7 @@ import { calmMode, clearHaunts } from '../../../farm/night';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { raining } from '../../../farm/weather';
-import { USES } from '../../../shell/controls/near';
+import { USES } from '../../../shell/controls/use/uses';
 import { fence, fenceLoad, setHp } from '../../fence/fence';
 import type { FencePiece } from '../../fence/piece';
 import { burning, fogo, fogoAcende, fogoPega } from './fire';
@@ -139,17 +139,17 @@ test('the watering can puts it out from near by, and needs water', () => {
   Object.assign(player, { tool: 'regador', act: null });
   const stand = (far: number) => player.pos.set(p.x - p.nx * far, 0, p.z - p.nz * far);
   stand(2.7);
-  expect(USES.fire?.use()).toBe(false);
+  expect(USES.fire()).toBeNull();
   stand(2.2);
   bag.water = 0;
-  USES.fire?.use();
+  USES.fire()?.use();
   expect([burning(p), said.at(-1)]).toEqual([
     true,
     'O regador está vazio: encha no poço para apagar o fogo.',
   ]);
   bag.water = 3;
   player.act = null;
-  USES.fire?.use();
+  USES.fire()?.use();
   expect([burning(p), bag.water, fogoPega(p)]).toEqual([false, 2, false]);
-  expect(USES.fire?.verb()).toBeUndefined();
+  expect(USES.fire()).toBeNull();
 });

@@ -10,8 +10,9 @@ import { deed, key } from '../../../farm/deed';
 import { toast } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
 import { PRESSES } from '../../../shell/controls/act';
-import { USES } from '../../../shell/controls/near';
 import { FINDERS } from '../../../shell/controls/targets';
+import { USES } from '../../../shell/controls/use/uses';
+import { DONE_WITH } from '../../../shell/controls/use/verbs';
 import { findPiece } from '../../fence/fence';
 import { type FencePiece, pieceName, toBox } from '../../fence/piece';
 import { burning, fogo, fogoApaga } from './fire';
@@ -55,14 +56,11 @@ const distance = ({ obs }: FencePiece) => toBox(player.pos.x, player.pos.z, obs)
 /** The burning piece that water reaches from here. */
 const inReach = () => (canPour() ? nearest([...fogo.pieces], distance, REACH) : null);
 
-USES.fire = {
-  use: () => {
-    const p = inReach();
-    if (p) mulaApagar(p);
-    return p !== null;
-  },
-  verb: () => (inReach() ? 'Apagar' : undefined),
+USES.fire = () => {
+  const p = inReach();
+  return p && { verb: 'Apagar', use: () => mulaApagar(p) };
 };
+DONE_WITH.Apagar = ['regador'];
 
 FINDERS.fire = ({ x, z }) => {
   const ref = canPour() ? nearest([...fogo.pieces], ({ obs }) => toBox(x, z, obs), 1) : null;

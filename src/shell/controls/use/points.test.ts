@@ -1,15 +1,15 @@
 import { beforeEach, expect, test } from 'vitest';
-import { HOUSE, houseSize } from '../../engine/world/landmarks';
-import { moveHouse } from '../../engine/world/moving';
-import '../../farm/building/pen';
-import { fenceObs } from '../../engine/world/solid';
-import { type Spot, spotOf, spots } from '../../engine/world/spots';
-import { clearTiles, makeTile, setSoil, tileIJ } from '../../farm/beds';
-import { type Building, buildings } from '../../farm/buildings';
-import { houseRoom } from '../../farm/interior/room';
-import { inside, player } from '../../farm/player';
-import { SPOT_KINDS, usoNaMarca } from '../../farm/use';
-import { usoFrame } from './use-points';
+import { HOUSE, houseSize } from '../../../engine/world/landmarks';
+import { moveHouse } from '../../../engine/world/moving';
+import '../../../farm/building/pen';
+import { fenceObs } from '../../../engine/world/solid';
+import { type Spot, spotOf, spots } from '../../../engine/world/spots';
+import { clearTiles, makeTile, setSoil, tileIJ } from '../../../farm/beds';
+import { type Building, buildings } from '../../../farm/buildings';
+import { houseRoom } from '../../../farm/interior/room';
+import { inside, player } from '../../../farm/player';
+import { SPOT_KINDS, usoNaMarca } from '../../../farm/use';
+import { usoFrame } from './points';
 
 SPOT_KINDS.colmeia = { use: () => {}, half: 0.65 };
 

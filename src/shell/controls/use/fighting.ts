@@ -1,9 +1,9 @@
-import { now as clock } from '../../engine/core/later';
-import { foeNear, LEAP } from '../../farm/actions';
-import { strokeHits } from '../../farm/haunts/sword';
-import { inside, player } from '../../farm/player';
-import { swordPress } from './act';
-import { atDoor } from './meant';
+import { now as clock } from '../../../engine/core/later';
+import { foeNear, LEAP } from '../../../farm/actions';
+import { strokeHits } from '../../../farm/haunts/sword';
+import { inside, player } from '../../../farm/player';
+import { swordPress } from '../act';
+import { atDoor } from './standing';
 
 /** Seconds after a stroke in which the next haunt may come near: until then the sword stays what it was. */
 const PAUSE = 0.8;

@@ -1,15 +1,15 @@
-import { hook } from '../../engine/core/hook';
-import type { Pos } from '../../engine/core/points';
-import { frontPt, HOUSE, WELL } from '../../engine/world/landmarks';
-import { moveHouse, moveWell, well } from '../../engine/world/moving';
-import { type Obstacle, obstacles } from '../../engine/world/solid';
-import { type Spot, spotOf, spots, type UsePoint } from '../../engine/world/spots';
-import { getTile, tileIJ } from '../../farm/beds';
-import { buildingOf } from '../../farm/buildings';
-import { BUILDS } from '../../farm/catalogue';
-import { gap, navSegClear, navSolidsNear } from '../../farm/nav/solids';
-import { inside, player } from '../../farm/player';
-import { spotKind } from '../../farm/use';
+import { hook } from '../../../engine/core/hook';
+import type { Pos } from '../../../engine/core/points';
+import { frontPt, HOUSE, WELL } from '../../../engine/world/landmarks';
+import { moveHouse, moveWell, well } from '../../../engine/world/moving';
+import { type Obstacle, obstacles } from '../../../engine/world/solid';
+import { type Spot, spotOf, spots, type UsePoint } from '../../../engine/world/spots';
+import { getTile, tileIJ } from '../../../farm/beds';
+import { buildingOf } from '../../../farm/buildings';
+import { BUILDS } from '../../../farm/catalogue';
+import { gap, navSegClear, navSolidsNear } from '../../../farm/nav/solids';
+import { inside, player } from '../../../farm/player';
+import { spotKind } from '../../../farm/use';
 
 /** Radius of a point, in metres. */
 export const USO_R = 0.8;

@@ -1,15 +1,15 @@
 import { GreaterDepth, type Group, type Mesh, MeshBasicMaterial } from 'three';
-import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
-import { clamp } from '../../engine/core/maths';
-import { add, addGroup } from '../../engine/core/meshes';
-import { discGeo, ringGeo } from '../../engine/core/shapes';
-import { curScene, scene } from '../../engine/core/stage';
-import { type Spot, spots, type UsePoint } from '../../engine/world/spots';
-import { besidePlayer, inside } from '../../farm/player';
-import { spotKind } from '../../farm/use';
-import { onGround } from './aim';
-import { usoArado, usoFrame } from './use-points';
+import { game } from '../../../engine/core/game';
+import { hook } from '../../../engine/core/hook';
+import { clamp } from '../../../engine/core/maths';
+import { add, addGroup } from '../../../engine/core/meshes';
+import { discGeo, ringGeo } from '../../../engine/core/shapes';
+import { curScene, scene } from '../../../engine/core/stage';
+import { type Spot, spots, type UsePoint } from '../../../engine/world/spots';
+import { besidePlayer, inside } from '../../../farm/player';
+import { spotKind } from '../../../farm/use';
+import { onGround } from '../aim';
+import { usoArado, usoFrame } from './points';
 
 /** From how many metres outside a place its ring is seen, and over how many it appears. */
 const SEEN = 3.4;
@@ -24,14 +24,6 @@ const STRAW = 0xfff0b8;
 export const anelOk = hook(
   (place: Spot | UsePoint): boolean => 'uso' in place || !!spotKind(place.id).kind?.ring,
 );
-
-/** Height of rings that lie on piers. */
-const RAISED: Record<string, number> = {
-  barco: 0.13,
-  barco_volta: 0.24,
-  ilha_barco: 0.15,
-  ilha_rede: 0.15,
-};
 
 interface Ring {
   whole: Group;
@@ -97,7 +89,8 @@ function show({ whole, ring, disc, veiled, place, d }: Ring) {
   const on = d < place.r + 0.3;
   const r = 'uso' in place ? place.r : clamp(0.6 * place.r, 0.8, 1.5);
   const pulse = Math.sin(game.time * (on ? 6 : 3.2));
-  whole.position.set(place.x, RAISED[place.id] ?? (usoArado(place) ? 0.22 : 0.1), place.z);
+  const y = spotKind(place.id).kind?.ringY ?? (usoArado(place) ? 0.22 : 0.1);
+  whole.position.set(place.x, y, place.z);
   whole.scale.setScalar(r * (1 + 0.04 * pulse));
   const near = clamp((place.r + SEEN - d) / APPEARS, 0, 1);
   const light = (part: Mesh, opacity: number) => {

@@ -1,10 +1,10 @@
-import { hook } from '../../engine/core/hook';
-import { seedOf } from '../../engine/world/crop-kinds';
-import { TILE } from '../../engine/world/landmarks';
-import { bag, have } from '../../farm/bag';
-import { getTile, isRipe, plotsFull, tileIJ, tillBlock } from '../../farm/beds';
-import { player } from '../../farm/player';
-import { inSeason } from '../../farm/seasons';
+import { hook } from '../../../engine/core/hook';
+import { seedOf } from '../../../engine/world/crop-kinds';
+import { TILE } from '../../../engine/world/landmarks';
+import { bag, have } from '../../../farm/bag';
+import { getTile, isRipe, plotsFull, tileIJ, tillBlock } from '../../../farm/beds';
+import { player } from '../../../farm/player';
+import { inSeason } from '../../../farm/seasons';
 
 /** How much an item is wanted on a square of the crop grid; 0 where it can do nothing. */
 export const aimValue = hook((i: number, j: number, item: string): number => {

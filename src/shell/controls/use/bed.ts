@@ -1,0 +1,59 @@
+import { TILE } from '../../../engine/world/landmarks';
+import { foeNear } from '../../../farm/actions';
+import { getTile, isRipe } from '../../../farm/beds';
+import { seen, useOnTile } from '../../../farm/field-work';
+import { toast } from '../../../farm/page';
+import { player } from '../../../farm/player';
+import { useSpot } from '../../../farm/use';
+import { inTurn } from '../in-turn';
+import { aimTile, aimValue } from './field-aim';
+import { whatWasMeant } from './meant';
+import { atDoor, atMark } from './standing';
+import { spotVerb, type Use } from './verbs';
+
+/** Metres from whoever haunts the farm within which the sword only fights. */
+const FIGHT = 12;
+
+/** What he holds is of no use on the beds here: then he may mean something else. */
+function handsFree(): boolean {
+  const { tool } = player;
+  if (tool === 'espada' && !atDoor() && foeNear(FIGHT)) return false;
+  const { i, j } = aimTile();
+  return !aimValue(i, j, tool);
+}
+
+/** The thing on whose mark he seems to stand. */
+export function markHere(): Use | null {
+  const spot = handsFree() ? atMark() : null;
+  return spot && { verb: spotVerb(spot), use: () => useSpot(spot.id) };
+}
+
+/** What an item does to a bed; seeds have no row. */
+const FIELD_VERB: Record<string, string> = { enxada: 'Arar', regador: 'Regar', adubo: 'Adubar' };
+
+function fieldVerb(i: number, j: number): string | null {
+  const { tool } = player;
+  if (isRipe(getTile(i, j))) return 'Colher';
+  if (tool === 'espada') return 'Atacar';
+  return aimValue(i, j, tool) ? (FIELD_VERB[tool] ?? 'Plantar') : null;
+}
+
+/** The bed ahead, whatever can be done there: if nothing can, he is told why. */
+export function bedHere(): Use {
+  const { i, j } = aimTile();
+  return { verb: fieldVerb(i, j), use: () => useBed(i, j) };
+}
+
+function useBed(i: number, j: number) {
+  const { tool } = player;
+  const tile = getTile(i, j);
+  if (handsFree() && whatWasMeant(!!tile?.soil)) return;
+  // only a click on the bed itself undoes it
+  if (tool === 'enxada' && tile?.soil && !tile.crop) {
+    toast('Já está arado: plante uma semente, ou are mais adiante.');
+    return;
+  }
+  const isBed = tool !== 'espada' || isRipe(tile);
+  const s = seen(tile);
+  inTurn(() => void useOnTile({ i, j, s }), { x: i * TILE, z: j * TILE }, isBed);
+}
