@@ -28,7 +28,7 @@ import {
 } from './beds';
 import { deed, doer, square } from './deed';
 import { reward } from './money';
-import { keyOf, toast } from './page';
+import { keyOf, toast, tutorialOn } from './page';
 import { player } from './player';
 import { inSeason, seasonWhen } from './seasons';
 import { toolReady, toolWear } from './tools';
@@ -91,7 +91,9 @@ function whyNotUse(item: string, i: number, j: number): string | undefined {
   if (item === 'adubo') return whyNotFertilise(tile);
   if (item === 'machado') {
     if (tile?.crop) return GROWS;
-    return `Use o machado nas árvores. Para a horta, pegue a enxada${keyOf('enxada')}.`;
+    // a newcomer is told which tool to take, and can take no other
+    const other = tutorialOn() ? '' : ` Para a horta, pegue a enxada${keyOf('enxada')}.`;
+    return `Use o machado nas árvores.${other}`;
   }
   return undefined;
 }

@@ -103,7 +103,7 @@ export function useBed(): void {
   if (ahead > 0 && open > 0) askSleep(ahead, open);
   else goToBed();
 }
-SPOT_KINDS.cama = { use: useBed, verb: 'Dormir' };
+SPOT_KINDS.cama = { use: useBed, verb: 'Dormir', idle: () => !bedtime() };
 
 /** What the hint over the bed says. */
 export function bedText(): string {

@@ -21,6 +21,8 @@ export interface SpotKind {
   use(ref: string): void;
   /** what the Use action does there, in a word; "Usar" if absent */
   verb?: string;
+  /** the item that does it, if he holds it: bare hands do as well */
+  tool?: string;
   /** the same for one of them as it is now, if it differs */
   verbNow?(ref: string): string | undefined;
   /** there is nothing to do there now: the phone's button is dimmed, and who presses it is told why */
@@ -50,6 +52,7 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
   poco: {
     use: fillCan,
     verb: 'Encher',
+    tool: 'regador',
     idle: canFull,
     shared: true,
     body: [1.1, 2.6],

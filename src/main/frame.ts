@@ -47,7 +47,7 @@ import { updateHiss } from '../production/rain/hiss';
 import { updateShowers } from '../production/rain/showers';
 import { stationFrame } from '../production/stations/frame';
 import { tarefaFrame } from '../production/tasks/tasks-panel';
-import { tutFrame } from '../production/tutorial/overlay';
+import { tutFrame } from '../production/tutorial/frame';
 import { updateArrangeHands } from '../shell/building/arrange-hands';
 import { updatePlacingHands } from '../shell/building/placing-hands';
 import { updateBuildLabels } from '../shell/building/site-labels';

@@ -121,7 +121,8 @@ roomTarget.wrap((inner) => (pt, pointer) => {
 const mine = () => (player.tool === 'picareta' ? oreNear(player.pos.x, player.pos.z, REACH) : null);
 roomUse.wrap((inner) => () => {
   const o = mine();
-  return o ? { verb: 'Quebrar', use: () => inTurn(() => act(oreTarget(o)), o) } : inner();
+  const use = () => o && inTurn(() => act(oreTarget(o)), o);
+  return o ? { verb: 'Quebrar', held: true, use } : inner();
 });
 
 AUTO_WORK.push(

@@ -3,7 +3,7 @@ import { pick } from '../../engine/core/random';
 import type { FarmerRig } from '../../engine/models/rigs';
 import { placeFree } from '../../engine/page/says';
 import { audio, initAudio } from '../../engine/sound/audio';
-import { isIdle } from '../../shell/controls/use/nearest';
+import { useHere } from '../../shell/controls/use/uses';
 import { forgetAnswers, hasAnswers } from './answers';
 import type { Speaker } from './lines';
 import { falaPreload } from './recordings';
@@ -82,7 +82,10 @@ export function falaNpc(w: Talker, d: number, dt: number): void {
 }
 
 // while somebody speaks, or waits for an answer, there is nothing to press again
-isIdle.wrap((inner) => (verb) => (verb === 'Conversar' && inTalk()) || inner(verb));
+useHere.wrap((inner) => () => {
+  const here = inner();
+  return here?.verb === 'Conversar' && inTalk() ? { ...here, idle: true } : here;
+});
 
 /** The player taps somebody, or uses what is near beside him. */
 export function falaTap(w: Talker): void {

@@ -12,9 +12,7 @@ import { act } from '../../shell/controls/act';
 import { handsTied } from '../../shell/controls/auto-work';
 import { listenKeys } from '../../shell/controls/keys';
 import { touch } from '../../shell/controls/touch';
-import { isIdle } from '../../shell/controls/use/nearest';
 import { USES } from '../../shell/controls/use/uses';
-import { DONE_WITH } from '../../shell/controls/use/verbs';
 import { fish, fishPull, fishWorld, openFishing } from './fishing';
 import { updatePond } from './pond';
 import { waterHere } from './water';
@@ -24,12 +22,13 @@ SPOT_KINDS.pesca = { use: openFishing, verb: 'Pescar', yields: true };
 const atWater = () => player.tool === 'vara' && waterHere() !== null;
 
 /** The Use action with the rod in hand. */
-USES.fishing = () =>
-  atWater() ? { verb: fish.st === 'bite' ? 'Puxar' : 'Pescar', use: openFishing } : null;
-DONE_WITH.Pescar = DONE_WITH.Puxar = ['vara'];
-
-// with the line out there is nothing to do until one bites
-isIdle.wrap((inner) => (verb) => (verb === 'Pescar' && fish.st !== 'idle') || inner(verb));
+USES.fishing = () => {
+  if (!atWater()) return null;
+  const bites = fish.st === 'bite';
+  // with the line out there is nothing to do until one does
+  const idle = !bites && fish.st !== 'idle';
+  return { verb: bites ? 'Puxar' : 'Pescar', held: true, idle, use: openFishing };
+};
 
 // Clicking the ground with the rod means the water, wherever it is.
 act.wrap((inner) => (tg) => {

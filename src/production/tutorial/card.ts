@@ -9,15 +9,20 @@ import { swordLock } from '../../farm/haunts/sword';
 import { forHands } from '../../shell/words';
 import { tutBtn } from './course';
 import { card, root } from './layers';
-import type { Box } from './spotlight';
+import type { Area } from './spotlight';
 import { TUT_STEPS } from './steps';
 import { type TutStep, tut } from './tut';
 
 // What a step says.
 
-const total = Math.max(...TUT_STEPS.map(({ n = 0 }) => n));
+/** What the player counts: no questions, and parts with the lesson before. */
+const counted = TUT_STEPS.filter(({ dialog, part }) => !dialog && !part);
+/** A step's number among them; 0 for a question. */
+const numberOf = (step: TutStep) =>
+  step.dialog ? 0 : counted.filter((s) => TUT_STEPS.indexOf(s) <= TUT_STEPS.indexOf(step)).length;
 
-interface Content extends Pick<TutStep, 'n' | 'dialog'> {
+interface Content extends Pick<TutStep, 'dialog'> {
+  n: number;
   title: string;
   text: string;
   icon: string;
@@ -27,7 +32,9 @@ interface Content extends Pick<TutStep, 'n' | 'dialog'> {
 const read = (text: string | (() => string)) => (typeof text === 'string' ? text : text());
 
 /** The step's own words, or what has to be done before. */
-function content({ n, tool, dialog, title, text, icon, progress }: TutStep): Content {
+function content(step: TutStep): Content {
+  const { tool, dialog, title, text, icon, progress } = step;
+  const n = numberOf(step);
   if (tut.phase === 'indoors') {
     const out = 'Ande até a <b>porta</b> para continuar o tutorial';
     return { n, title: 'Saia de casa', text: out, icon: 'b_galinheiro' };
@@ -43,7 +50,7 @@ function content({ n, tool, dialog, title, text, icon, progress }: TutStep): Con
 let drawn = '';
 
 /** Shows it, each frame, where it covers none of what it speaks of. */
-export function showCard(step: TutStep, about: Box | null, isNew: boolean): void {
+export function showCard(step: TutStep, about: Area | null, isNew: boolean): void {
   const { phase } = tut;
   const says = content(step);
   const what = { ...says, text: forHands(says.text) };
@@ -63,7 +70,7 @@ export function showCard(step: TutStep, about: Box | null, isNew: boolean): void
   } else {
     // it speaks of a control: beside that, over the shade
     if (card.parentElement !== root) root.append(card);
-    const at = placeOf(about, !!what.dialog);
+    const at = tutPlaceCard(about, !!what.dialog);
     card.hidden = !at;
     if (at) card.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
   }
@@ -98,7 +105,7 @@ const stepHtml = ({ n, title, text, icon, progress }: Content) => {
   return html`
     ${ico(icon)}
     <div>
-      <small><b>Tutorial</b>${n ? ` Passo ${n} de ${total}` : ''}</small>
+      <small><b>Tutorial</b>${n ? ` Passo ${n} de ${counted.length}` : ''}</small>
       <h3>${title}</h3>
       <p>${bold(text)}</p>
       ${
@@ -125,7 +132,7 @@ const CARD = [440, 320];
 type Place = { x: number; y: number } | null;
 
 /** Where the card covers neither the edge nor what it speaks of. */
-function placeOf(about: Box | null, dialog: boolean): Place {
+function tutPlaceCard(about: Area | null, dialog: boolean): Place {
   const sized = (width: number) => {
     const w = Math.min(width, view.W - 24);
     card.style.width = `${w}px`;
@@ -138,7 +145,7 @@ function placeOf(about: Box | null, dialog: boolean): Place {
 }
 
 /** The first place for a card of that width. */
-function besides(taken: Box | null, w: number): Place {
+function besides(taken: Area | null, w: number): Place {
   const { W, H } = view;
   const h = card.offsetHeight;
   const mid = (W - w) / 2;

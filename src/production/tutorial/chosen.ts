@@ -9,11 +9,11 @@ import { getTile, tileIJ, tillBlock } from '../../farm/beds';
 import { placement, updatePlacing } from '../../farm/building/placing';
 import { placeCheck } from '../../farm/building/rules';
 import { overlap } from '../../farm/catalogue';
-import { fromOutdoorPos, player } from '../../farm/player';
+import { fromOutdoorPos, outdoorPos } from '../../farm/player';
 import { isSeen } from './covered';
 import { tut } from './tut';
 
-// Where several would do, the tutorial chooses one for the newcomer, and keeps to it.
+// Where several would do, the tutorial chooses one for the newcomer.
 
 // --- the beds to till ---
 
@@ -23,6 +23,8 @@ const square = (i: number, j: number) => ({
   z0: j * TILE - 0.8,
   z1: j * TILE + 0.8,
 });
+
+export const tutTillSpots = () => tut.kept.beds ?? [];
 
 /** Two squares side by side that can be tilled, near the house; once for each newcomer. */
 export function chooseBeds(): void {
@@ -63,14 +65,16 @@ const besideSpot = (t: Pos) =>
     return !s.semPerto && Math.hypot(x - t.x, z - t.z) < r + APART;
   });
 
+export const tutTree = () => tut.now?.tree ?? null;
+
 /** The nearest, wherever he goes meanwhile. */
 export function chooseTree(): void {
   const { now } = tut;
   if (!now) return;
-  const { x, z } = player.pos;
-  const inside = isOwned(x, z);
+  const { x, z } = outdoorPos();
+  const atHome = isOwned(x, z);
   const cost = (t: Pos) =>
-    fromOutdoorPos(t) + (isOwned(t.x, t.z) === inside ? 0 : BEYOND) + (besideSpot(t) ? BESIDE : 0);
+    fromOutdoorPos(t) + (isOwned(t.x, t.z) === atHome ? 0 : BEYOND) + (besideSpot(t) ? BESIDE : 0);
   if (now.tree?.stage !== 'tree') now.tree = null;
   let least = now.tree ? cost(now.tree) - CLEARLY : Infinity;
   for (const t of trees) {
@@ -98,12 +102,9 @@ const around = once(() => {
   return steps.sort((a, b) => Math.hypot(a.x, a.z) - Math.hypot(b.x, b.z));
 });
 
-/** The place last found, and for what: which building, where it stood, and among how many trees. */
-const green = { for: '', place: null as Pos | null };
-
-/** A place where the building would fit, while it doesn't fit where it is. */
+/** Where the building would fit, while it doesn't fit where it is. */
 export const greenPlace = (): Pos | null =>
-  placement.now && !placement.now.ok ? green.place : null;
+  placement.now && !placement.now.ok ? (tut.now?.green ?? null) : null;
 
 /**
  * Looks for that place once the building is let go where it doesn't fit; one let go beside the mark
@@ -111,20 +112,21 @@ export const greenPlace = (): Pos | null =>
  */
 export function chooseGreen(): void {
   const { now } = placement;
-  if (!now || now.ok || now.drag) return;
+  const step = tut.now;
+  if (!step || !now || now.ok || now.drag) return;
   const { type, x, z, rot } = now;
   const what = [type, x, z, rot, trees.filter((t) => t.stage !== 'gone').length].join();
-  if (green.for === what) return;
-  green.for = what;
+  if (step.greenFor === what) return;
+  step.greenFor = what;
   const fits = (at: Pos) => !placeCheck(type, at.x, at.z, rot);
-  const { place } = green;
-  if (place && fits(place)) {
-    if (Math.hypot(place.x - x, place.z - z) >= HIT) return;
-    now.pin = place;
-    updatePlacing(place);
+  const { green } = step;
+  if (green && fits(green)) {
+    if (Math.hypot(green.x - x, green.z - z) >= HIT) return;
+    now.pin = green;
+    updatePlacing(green);
     return;
   }
   const places = around().map((by) => ({ x: x + by.x, z: z + by.z }));
   const inSight = places.find((at) => isSeen(toScreen(at.x, 0, at.z)) && fits(at));
-  green.place = inSight ?? places.find(fits) ?? null;
+  step.green = inSight ?? places.find(fits) ?? null;
 }

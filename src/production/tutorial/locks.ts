@@ -8,7 +8,7 @@ import { type TutStep, tut } from './tut';
 
 // What would lead a newcomer off his way can't be pressed.
 
-/** Takes such controls away: each frame, since some are drawn anew. Under the shade that isn't needed. */
+/** Takes such controls away: each frame, since some are drawn anew. Under the shade or a panel that isn't needed. */
 export function lock({ tool, allow }: TutStep): void {
   const open = tut.phase === 'world' || tut.phase === 'indoors';
   const set = (id: string, off: boolean) => $(id)?.toggleAttribute('data-tut-lock', off && open);
@@ -53,7 +53,7 @@ const itemOf = (e: KeyboardEvent) => {
 /** Keys that lead elsewhere, and the button that must be allowed for them. */
 const AWAY: Record<string, string> = { b: 'buildHud', tab: 'bagHud', p: '', l: '' };
 
-/** A key does what it always does. */
+/** Whether a key does what it always does; any other is swallowed. */
 function works(e: KeyboardEvent, { tool, spot, allow }: TutStep): boolean {
   const key = nameOf(e);
   const item = itemOf(e);

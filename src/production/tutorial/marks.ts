@@ -99,7 +99,7 @@ function hidesHim(x: number, y: number, z: number): boolean {
 /** Shows the marks over the farm, and hides what is left of those before; `high` tells at which height an arrow is seen, if at any. */
 export function tutMarksUpdate(
   marks: readonly TutMark[],
-  high = ({ h }: TutMark): number | undefined => h,
+  high: (mark: TutMark) => number | undefined,
 ): void {
   const shown = Math.min(MOST, marks.length);
   while (markers.length < shown) markers.push(tutMarkMesh());

@@ -10,8 +10,8 @@ import { BUILDS } from '../../farm/catalogue';
 import { houseL } from '../../farm/house';
 import { fromOutdoorPos, toPlayer } from '../../farm/player';
 import { inSeason } from '../../farm/seasons';
-import { touch } from '../../shell/controls/touch';
-import { hotbar, slotOf } from '../../shell/hotbar';
+import { spotTarget } from '../../shell/controls/targets';
+import { hotbar } from '../../shell/hotbar';
 import { BUY } from '../../shell/market/goods';
 import type { TutMark } from './tut';
 
@@ -56,18 +56,9 @@ export function growthLeft(): number {
 export const panelOpen = (id: string) => game.state === 'panel' && $(id)?.hidden === false;
 export const inPage = (selector: string) => document.querySelector(selector);
 
-/** A text for mouse and keys, or for fingers. */
-export const say = (mouse: string, finger: string) => () => (touch.on ? finger : mouse);
-
-/** How to take an item from the bar: " (ou aperte <b>3</b>)". */
-export function orPress(k: string | undefined): string {
-  const i = k ? slotOf(k) : -1;
-  return touch.on || i < 0 ? '' : ` (ou aperte <b>${i + 1}</b>)`;
-}
-
 // --- places ---
 
-/** The nearest three, the nearest first. */
+/** The nearest few, the nearest first. */
 export const nearest = <T extends Pos>(list: readonly T[], most = 3): T[] =>
   [...list].sort((a, b) => fromOutdoorPos(a) - fromOutdoorPos(b)).slice(0, most);
 
@@ -85,3 +76,12 @@ export function farDoor(): Pos | null {
   const at = door?.u ?? door;
   return at && toPlayer(at) > AT_DOOR ? at : null;
 }
+
+/** Where one stands to use a spot; around the spot itself if that is anywhere. */
+export function atSpot(id: string, r: number, h: number): TutMark[] {
+  const spot = spotOf(id);
+  if (!spot) return [];
+  const { x, z } = spot.u ?? spot;
+  return [{ x, z, r: spot.u ? 1.1 : r, h, means: spotTarget(spot) }];
+}
+export const atWell = () => atSpot('poco', 1.7, 3.2);

@@ -7,7 +7,7 @@ import { type TutStep, tut } from './tut';
 // The control that a newcomer is to press, with the rest of the page in the shade.
 
 /** A part of the screen, in pixels. */
-export interface Box {
+export interface Area {
   x0: number;
   y0: number;
   x1: number;
@@ -19,8 +19,8 @@ const PATIENCE = 1;
 /** For how many it has been missing now. */
 let missing = 0;
 
-/** Shows it, each frame. What must not be covered now. */
-export function highlight(step: TutStep, dt: number, isNew: boolean): Box | null {
+/** Highlights the step's control, each frame, and answers what the card must not cover. */
+export function highlight(step: TutStep, dt: number, isNew: boolean): Area | null {
   const { phase } = tut;
   const control = controlOf(step);
   if (control && isNew) control.scrollIntoView({ block: 'nearest', inline: 'center' });
@@ -42,13 +42,13 @@ function controlOf({ tool, spot, soft }: TutStep): Element | null | undefined {
   return $(`slot${hotbar.findIndex((k) => k && tool.is(k))}`);
 }
 
-function grow(element: Element, by: number): Box | null {
+function grow(element: Element, by: number): Area | null {
   const { left, top, right, bottom, width } = element.getBoundingClientRect();
   return width ? { x0: left - by, y0: top - by, x1: right + by, y1: bottom + by } : null;
 }
 
 /** Together with the card of the panel that a control stands on: that is what it is about. */
-function union(box: Box | null, about: Element | null | undefined): Box | null {
+function union(box: Area | null, about: Element | null | undefined): Area | null {
   const more = about && grow(about, 0);
   if (!box || !more) return box;
   return {
@@ -63,7 +63,7 @@ function union(box: Box | null, about: Element | null | undefined): Box | null {
 const ROUND = 14;
 
 /** The whole screen but a hole. */
-function allBut({ x0, y0, x1, y1 }: Box): string {
+function allBut({ x0, y0, x1, y1 }: Area): string {
   const w = x1 - x0 - 2 * ROUND;
   const h = y1 - y0 - 2 * ROUND;
   const r = ROUND;
@@ -75,7 +75,7 @@ function allBut({ x0, y0, x1, y1 }: Box): string {
   return `path(evenodd, "M0 0H${view.W}V${view.H}H0Z${hole.join('')}")`;
 }
 
-function place(part: HTMLElement, box: Box | null) {
+function place(part: HTMLElement, box: Area | null) {
   part.hidden = !box;
   if (!box) return;
   part.style.translate = `${box.x0}px ${box.y0}px`;
@@ -84,7 +84,7 @@ function place(part: HTMLElement, box: Box | null) {
 }
 
 /** Lets the arrow point at what is highlighted. What must not be covered now. */
-function point(step: TutStep, hole: Box | null): Box | null {
+function point(step: TutStep, hole: Area | null): Area | null {
   const spot = tut.phase === 'spot' ? step.spot : undefined;
   const part = spot?.arrow?.();
   const to = part ? grow(part, 2) : hole;

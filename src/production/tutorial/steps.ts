@@ -17,9 +17,11 @@ import { H2L } from '../../shell/market/cards';
 import { BUY } from '../../shell/market/goods';
 import { shopView, showShop } from '../../shell/market/market';
 import { profile } from '../../shell/profile/profile';
-import { chooseBeds, chooseGreen, chooseTree, greenPlace } from './chosen';
+import { chooseBeds, chooseGreen, chooseTree, greenPlace, tutTillSpots, tutTree } from './chosen';
 import {
   anySeed,
+  atSpot,
+  atWell,
   bedMark,
   beds,
   coop,
@@ -30,41 +32,21 @@ import {
   growing,
   growthLeft,
   inPage,
-  isSeed,
   nearest,
-  orPress,
   panelOpen,
-  say,
   tilled,
   tutCropKey,
   tutRacaoIdx,
   woodNeeded,
 } from './measures';
-import { type TutMark, type TutStep, type TutTool, tut } from './tut';
+import { type TutStep, tut } from './tut';
+import { item, say, seeds } from './words';
 
-const item = (k: string, title: string, name: string): TutTool => ({
-  is: (held) => held === k,
-  find: () => k,
-  title,
-  text: () =>
-    say(`Clique ${name} na barra de baixo${orPress(k)}`, `Toque ${name} na barra de baixo`)(),
-});
-
-const seeds = (title: string): TutTool => ({
-  is: isSeed,
-  find: anySeed,
-  title,
-  text: () =>
-    say(
-      `Clique nas <b>sementes</b> na barra de baixo${orPress(anySeed())}`,
-      'Toque nas <b>sementes</b> na barra de baixo',
-    )(),
-});
-
-/** What the step counts from, taken down as it begins. */
+/** What the present step counts from. */
 const base = () => tut.now?.base ?? 0;
-const from = (read: () => number) => () => {
-  if (tut.now) tut.now.base = read();
+/** Takes that down, as the step begins. */
+const countFrom = (now: number) => {
+  if (tut.now) tut.now.base = now;
 };
 
 /** Beds that the newcomer works on first. */
@@ -77,24 +59,16 @@ const wet = () => crops().filter((t) => t.wet || isRipe(t)).length;
 const noSeeds = () => !anySeed();
 const emptyBeds = () => nearest(beds((t) => t.soil && !t.crop)).map(bedMark);
 
-/** Where one stands to use a spot; around the spot itself if that is anywhere. */
-function atSpot(id: string, r: number, h: number): TutMark[] {
-  const spot = spotOf(id);
-  if (!spot) return [];
-  const { x, z } = spot.u ?? spot;
-  return [{ x, z, r: spot.u ? 1.1 : r, h, means: spotTarget(spot) }];
-}
-const atWell = () => atSpot('poco', 1.7, 3.2);
 const planned = () => !!coopSite() || !!coop();
 const placingCoop = () => placement.now?.type === 'galinheiro';
 
 const shopMode = (mode: string) =>
   inPage(`#shopTabs:not([hidden]) [data-shopmode=${mode}], #shopChoose [data-shopmode=${mode}]`);
-const noShop = () => (panelOpen('shop') ? null : 'market');
+const toMarket = () => (panelOpen('shop') ? null : 'market');
 
-/** Who went to the market by himself has nothing left to learn there. */
 const feedPrice = () => BUY[tutRacaoIdx()]?.price() ?? Infinity;
-const hasBought = () =>
+/** He has bought feed, here or by himself before, or can't pay for any. */
+const buysNoMore = () =>
   tut.kept.bought || (!!profile.gasto.mercado && bag.racao > 0) || game.coins < feedPrice();
 
 /** Haunts that a newcomer drives away on his first night. */
@@ -102,9 +76,9 @@ const FIRST_NIGHT = 3;
 const scared = () => profile.stats.gosmas ?? 0;
 
 /**
- * The lessons in their order: a new one is a row at its place. Those with the same number are parts
- * of one. A saved farm knows its step by its place here; a newcomer whom that puts beside his own is
- * brought there by `done` and `back`.
+ * The lessons in their order: a new one is a row at its place. A saved farm knows its step by its
+ * place here: who is on his way when a row comes in before his own does the lesson before it again,
+ * unless its `done` sees on the farm that he has.
  */
 export const TUT_STEPS: readonly TutStep[] = [
   {
@@ -116,7 +90,6 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'till',
-    n: 1,
     icon: 'enxada',
     title: 'Are 2 quadrados de terra',
     tool: item('enxada', 'Pegue a enxada', 'na <b>enxada</b>'),
@@ -128,13 +101,13 @@ export const TUT_STEPS: readonly TutStep[] = [
     progress: () => [tilled(), BEDS],
     done: () => tilled() >= BEDS,
     marks: () =>
-      (tut.kept.beds ?? [])
+      tutTillSpots()
         .filter(({ i, j }) => !getTile(i, j)?.soil)
+        .slice(0, BEDS - tilled())
         .map(({ i, j }) => bedMark({ x: i * TILE, z: j * TILE })),
   },
   {
     id: 'plant',
-    n: 2,
     icon: 'sem_cenoura',
     title: 'Plante nos 2 canteiros',
     tool: seeds('Pegue as sementes'),
@@ -149,7 +122,6 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'water',
-    n: 3,
     icon: () => (bag.water ? 'regador' : 'poco'),
     tool: item('regador', 'Pegue o regador', 'no <b>regador</b>'),
     title: () => (bag.water ? 'Regue as 2 plantas' : 'Encha o regador'),
@@ -167,21 +139,19 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'well',
-    n: 4,
     icon: 'poco',
     title: 'Encha o regador no poço',
     text: say(
       'Cada rega gasta água: é o número no regador. Vá até o <b>poço</b> e clique nele (ou aperte <b>E</b> na marca do chão)',
       'Cada rega gasta água do regador. Fique na marca em frente ao <b>poço</b> e aperte <b>Encher</b>',
     ),
-    enter: from(() => bag.water),
+    enter: () => countFrom(bag.water),
     progress: () => [bag.water, game.waterMax, 'água'],
     done: () => bag.water > base() || base() >= game.waterMax,
     marks: atWell,
   },
   {
     id: 'build',
-    n: 5,
     icon: 'b_galinheiro',
     title: 'Suas galinhas estão sem casa!',
     text: say(
@@ -194,7 +164,7 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'pick',
-    n: 5,
+    part: true,
     icon: 'b_galinheiro',
     title: 'Escolha o galinheiro',
     text: 'Toque em <b>Marcar local</b> no cartão do Galinheiro. A madeira você leva depois',
@@ -206,7 +176,7 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'place',
-    n: 5,
+    part: true,
     icon: 'b_galinheiro',
     title: 'Marque o lugar',
     text: () => {
@@ -232,7 +202,6 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'chop',
-    n: 6,
     icon: 'machado',
     title: 'Corte árvores',
     tool: {
@@ -251,14 +220,13 @@ export const TUT_STEPS: readonly TutStep[] = [
     back: () => (planned() ? null : 'build'),
     follow: chooseTree,
     marks: () => {
-      const { tree } = tut.now ?? {};
+      const tree = tutTree();
       if (!tree) return [];
       return [{ x: tree.x, z: tree.z, r: 1.3, h: 3.4 * tree.s + 1, means: treeTarget(tree) }];
     },
   },
   {
     id: 'deliver',
-    n: 7,
     icon: 'madeira',
     title: () =>
       coopSite()?.work ? 'Os construtores estão trabalhando' : 'Leve a madeira até a obra',
@@ -291,7 +259,6 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'feed',
-    n: 8,
     icon: 'racao',
     title: 'As galinhas chegaram!',
     text: say(
@@ -306,7 +273,6 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'harvest',
-    n: 9,
     icon: 'cenoura',
     title: () => (crops().some(isRipe) ? 'Hora de colher!' : 'As plantas estão crescendo'),
     text: () =>
@@ -330,7 +296,6 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'bag',
-    n: 10,
     icon: 'mochila',
     title: 'Abra a mochila',
     text: say(
@@ -343,7 +308,7 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'bagLook',
-    n: 10,
+    part: true,
     icon: 'mochila',
     title: '',
     text: '',
@@ -360,7 +325,6 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'market',
-    n: 11,
     icon: 'barraca',
     title: 'Vamos ao mercado!',
     text: () => {
@@ -372,29 +336,29 @@ export const TUT_STEPS: readonly TutStep[] = [
         'Chegue perto da <b>barraca</b> e aperte <b>Mercado</b>',
       )()}`;
     },
-    done: () => panelOpen('shop') || (!tutCropKey() && hasBought()),
+    done: () => panelOpen('shop') || (!tutCropKey() && buysNoMore()),
     marks: () => atSpot('barraca', 2, 3.4),
   },
   {
     id: 'sellPick',
-    n: 11,
+    part: true,
     icon: 'moeda',
     title: 'Venda sua colheita',
     panel: 'shop',
     text: 'No mercado você vende o que produziu e compra o que precisa. Toque em <b>Vender</b>',
     spot: { hole: () => shopMode('sell'), keys: [] },
     done: () => tut.kept.sold || !tutCropKey() || (panelOpen('shop') && shopView.mode === 'sell'),
-    back: noShop,
+    back: toMarket,
   },
   {
     id: 'sell',
-    n: 11,
+    part: true,
     icon: 'cenoura',
     title: 'Venda a colheita',
     panel: 'shop',
     text: 'Toque em <b>Vender tudo</b>: a colheita vira moedas',
     enter: () => {
-      from(() => game.coins)();
+      countFrom(game.coins);
       H2L.sell = tutCropKey() ?? null;
       if (panelOpen('shop')) showShop('sell', 'colheita');
     },
@@ -403,22 +367,22 @@ export const TUT_STEPS: readonly TutStep[] = [
       if (game.coins > base()) tut.kept.sold = true;
     },
     done: () => tut.kept.sold || !tutCropKey(),
-    back: () => noShop() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
+    back: () => toMarket() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
   },
   {
     id: 'buyPick',
-    n: 11,
+    part: true,
     icon: 'sem_cenoura',
     title: 'Agora compre',
     panel: 'shop',
     text: 'Com moedas você compra sementes, ração e animais. Toque em <b>Comprar</b>',
     spot: { hole: () => shopMode('buy'), keys: [] },
-    done: () => hasBought() || (panelOpen('shop') && shopView.mode === 'buy'),
-    back: noShop,
+    done: () => buysNoMore() || (panelOpen('shop') && shopView.mode === 'buy'),
+    back: toMarket,
   },
   {
     id: 'buy',
-    n: 11,
+    part: true,
     icon: 'racao',
     panel: 'shop',
     title: () => (shopView.cat.buy === 'fazenda' ? 'Compre ração' : 'Abra a parte Fazenda'),
@@ -427,7 +391,7 @@ export const TUT_STEPS: readonly TutStep[] = [
         ? 'A ração enche o cocho, e as galinhas botam ovos. Toque em <b>Comprar</b>'
         : 'A ração das galinhas fica em <b>Fazenda</b>. Toque lá',
     enter: () => {
-      from(() => bag.racao)();
+      countFrom(bag.racao);
       H2L.buy = tutRacaoIdx();
     },
     spot: {
@@ -440,12 +404,12 @@ export const TUT_STEPS: readonly TutStep[] = [
     follow: () => {
       if (bag.racao > base()) tut.kept.bought = true;
     },
-    done: hasBought,
-    back: () => noShop() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
+    done: buysNoMore,
+    back: () => toMarket() ?? (shopView.mode === 'buy' ? null : 'buyPick'),
   },
   {
     id: 'shopClose',
-    n: 11,
+    part: true,
     icon: 'barraca',
     title: 'Boa compra!',
     panel: 'shop',
@@ -455,7 +419,6 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'replant',
-    n: 12,
     icon: 'sem_cenoura',
     title: 'Plante de novo',
     tool: seeds('Plante de novo'),
@@ -480,7 +443,6 @@ export const TUT_STEPS: readonly TutStep[] = [
   },
   {
     id: 'fight',
-    n: 13,
     icon: 'espada',
     title: 'Defenda a horta!',
     tool: item('espada', 'Anoiteceu! Pegue a espada', 'na <b>espada</b>'),
@@ -491,7 +453,7 @@ export const TUT_STEPS: readonly TutStep[] = [
             'Com a espada, chegue perto do espantalho: quando a marca ficar <b>vermelha</b>, aperte <b>Atacar</b>',
           )()
         : 'As assombrações estão chegando… fique perto da horta!',
-    enter: from(scared),
+    enter: () => countFrom(scared()),
     progress: () => [scared() - base(), FIRST_NIGHT, 'espantados'],
     done: () => scared() - base() >= FIRST_NIGHT || !isNight() || calmMode(),
     marks: () => {

@@ -1,3 +1,4 @@
+import type { Pos } from '../../engine/core/points';
 import type { Tree } from '../../engine/world/trees';
 import { tutorialOn } from '../../farm/page';
 import type { Target } from '../../shell/controls/targets';
@@ -44,8 +45,8 @@ interface TutSpot {
 /** A lesson, or a part of one. */
 export interface TutStep {
   id: string;
-  /** its number among those that the player counts */
-  n?: number;
+  /** it goes on with the lesson before: the player counts them as one */
+  part?: true;
 
   // --- what the player sees: asked whenever it is drawn, so these only look ---
 
@@ -67,13 +68,17 @@ export interface TutStep {
 
   // --- when it ends: these only look, too ---
 
+  /** only a dialog can do without: its answer then ends it */
   done?(): boolean;
   /** the step to go back to, when the player has undone what this one needs */
   back?(): string | null;
 
   // --- what it does itself ---
 
-  /** once, as it begins: takes down what its end is measured by, chooses what it marks */
+  /**
+   * each time it begins, even if it is done at once, and as a saved farm is loaded: takes down what
+   * its end is measured by, chooses what it marks
+   */
   enter?(): void;
   /** in each frame, before it is asked whether it is done: keeps up with the player */
   follow?(): void;
@@ -87,19 +92,25 @@ export type TutPhase = 'off' | 'modal' | 'indoors' | 'hidden' | 'select' | 'spot
 
 /** The present step. */
 interface Present {
-  /** its place among them */
+  /** its place in `TUT_STEPS` */
   i: number;
   /** its dialog was answered */
   ok: boolean;
-  /** what it counts from: water, coins, haunts */
+  /** what it counts from: water, coins, feed, haunts */
   base: number;
   /** seconds of the day that pass in one, once he is ready for the night */
   hurry: number;
   /** the tree to fell */
   tree: Tree | null;
+  /** where the building would fit, and what it was last looked for */
+  green: Pos | null;
+  greenFor: string;
 }
 
-/** What stays, whichever step comes back. */
+/**
+ * What stays, whichever step comes back, until the farm is loaded anew: it isn't saved. What must
+ * outlive that `done` reads off the farm or the profile.
+ */
 interface Kept {
   fed: boolean;
   sold: boolean;
@@ -112,10 +123,10 @@ const nothing = (): Kept => ({ fed: false, sold: false, bought: false, beds: nul
 
 /** A newcomer on his way. */
 export const tut = {
-  /** none for who has learned it all */
+  /** none for who has learned it all, or is a guest */
   now: null as Present | null,
   kept: nothing(),
-  /** what the page shows of it since the last frame */
+  /** what the page shows of it: `tutPhase` as the last frame found it */
   phase: 'off' as TutPhase,
 };
 

@@ -22,8 +22,8 @@ import { usoFrame } from '../../shell/controls/use/points';
 import { buildHotbar, hotbar, loadHotbar, selectTool } from '../../shell/hotbar';
 import { profile } from '../../shell/profile/profile';
 import { tutBegin, tutBtn, tutGo, tutRun, tutSection, tutStep } from './course';
+import { tutFrame } from './frame';
 import { meant } from './meant';
-import { tutFrame } from './overlay';
 import { TUT_STEPS } from './steps';
 
 toast.replace(() => {});

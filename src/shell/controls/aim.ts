@@ -18,8 +18,8 @@ import { isTileTool } from '../hotbar';
 import { forHands } from '../words';
 import { distTo, findTarget, groundPoint, isOffMark, type Target } from './targets';
 import { touch } from './touch';
-import { aimTile, aimValue } from './use/field-aim';
-import { nearVerb } from './use/uses';
+import { aimValue } from './use/field-aim';
+import { pressHere } from './use/uses';
 
 /** Where the pointer is, in window pixels, and whether it points at the world. */
 export const mouse = { x: 0, y: 0, in: false };
@@ -84,9 +84,6 @@ export function ringAround({ x, z }: Pos, r: number, near: boolean): void {
   hiRing.material.color.setHex(near ? onGround(CREAM) : RED);
 }
 
-/** What the Use action says while it works on a square of the crop grid. */
-const FIELD_VERBS = new Set(['Arar', 'Plantar', 'Regar', 'Adubar', 'Colher']);
-
 /** Marks a square that can be worked; red one that can't, unless it has been served already. */
 function markTile(i: number, j: number, tool: boolean) {
   const can = aimValue(i, j, player.tool) > 0;
@@ -101,10 +98,8 @@ function markTile(i: number, j: number, tool: boolean) {
 /** Marks the square that the phone's Use button would work on. */
 export const showAim = hook((): void => {
   if (inside.indoors) return;
-  const verb = nearVerb();
-  if (verb ? !FIELD_VERBS.has(verb) : !isTileTool(player.tool)) return;
-  const { i, j } = aimTile();
-  markTile(i, j, isTileTool(player.tool));
+  const bed = pressHere()?.bed;
+  if (bed) markTile(bed.i, bed.j, isTileTool(player.tool));
 });
 
 /** The hint as it was last written: its text, and its size in pixels. */

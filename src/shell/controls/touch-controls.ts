@@ -15,10 +15,8 @@ import { follow } from './fingers';
 import { closeWheel, wheelOn } from './tool-wheel';
 import { touch } from './touch';
 import { cameraArt, runArt, turnArt } from './touch-art';
-import { fight, fights } from './use/fighting';
-import { isIdle } from './use/nearest';
-import { interactNear, nearVerb } from './use/uses';
-import { doneWith } from './use/verbs';
+import { strokeHere } from './use/fighting';
+import { interactNear, pressHere } from './use/uses';
 
 /** Pushes under this share of the way don't move the farmer. */
 const DEAD_ZONE = 0.15;
@@ -119,8 +117,9 @@ window.addEventListener('blur', freeStick);
 
 /** The phone's Use button: strikes at a foe, uses what is near, or swings the sword in the air. */
 export function mobileUse(): void {
-  if (fights()) {
-    fight();
+  const stroke = strokeHere();
+  if (stroke) {
+    stroke.use();
     return;
   }
   const sword = player.tool === 'espada';
@@ -225,9 +224,10 @@ export function updateTouch(): void {
     closeWheel();
     return;
   }
-  const verb = nearVerb();
-  const icon = doneWith(verb);
-  const idle = isIdle(verb);
+  const here = pressHere();
+  const verb = here?.verb ?? null;
+  const idle = !verb || !!here?.idle;
+  const icon = ((!verb || here?.held) && player.tool) || 'maos';
   const now = `${verb}/${idle}/${icon}/${controls.run}`;
   if (now === shown) return;
   shown = now;

@@ -13,8 +13,8 @@ import { act } from '../controls/act';
 import { ringAround, showAim } from '../controls/aim';
 import { inTurn } from '../controls/in-turn';
 import { findTarget, type Pixel, spotUnder, type Target } from '../controls/targets';
+import { spotUse, type Use } from '../controls/use/use';
 import { USES } from '../controls/use/uses';
-import type { Use } from '../controls/use/verbs';
 import { gameBegun } from '../home/begin';
 
 cameraFollows.answer(snapCamera);
@@ -66,8 +66,8 @@ export const roomUse = hook((): Use | null => {
   const spot = spotHere();
   if (!spot) return { verb: null, use: () => toast(place.hint) };
   return {
+    ...spotUse(spot, () => inTurn(() => act(roomSpot(spot)), spot)),
     verb: spotKind(spot.id).kind?.verb ?? null,
-    use: () => inTurn(() => act(roomSpot(spot)), spot),
   };
 });
 

@@ -5,7 +5,7 @@ import { player } from '../../farm/player';
 import { PRESSES } from '../controls/act';
 import { bodyUnder, FINDERS } from '../controls/targets';
 import { touch } from '../controls/touch';
-import { hasJustFought, strikesNow } from '../controls/use/fighting';
+import { hasJustFought, noteStroke } from '../controls/use/fighting';
 
 declare module '../controls/targets' {
   interface TargetKinds {
@@ -39,7 +39,7 @@ PRESSES.haunt = {
   far: true,
   run: ({ s }) => {
     last = s;
-    strikesNow();
+    noteStroke();
     faceTo(s.pos.x, s.pos.z);
     if (alive(s)) swordMeans(s);
     attack();

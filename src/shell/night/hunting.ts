@@ -9,7 +9,6 @@ import { PRESSES } from '../controls/act';
 import { inTurn } from '../controls/in-turn';
 import { FINDERS } from '../controls/targets';
 import { USES } from '../controls/use/uses';
-import { DONE_WITH } from '../controls/use/verbs';
 
 declare module '../controls/targets' {
   interface TargetKinds {
@@ -56,6 +55,6 @@ const NEAR = 2.6;
 
 USES.carcass = () => {
   const d = carcassNear(NEAR);
-  return d && { verb: 'Carne', use: () => inTurn(() => useCarcass(d), d.pos) };
+  const held = player.tool === 'machado' || player.tool === 'espada';
+  return d && { verb: 'Carne', held, use: () => inTurn(() => useCarcass(d), d.pos) };
 };
-DONE_WITH.Carne = ['machado', 'espada'];

@@ -146,7 +146,7 @@ const here = () =>
 roomUse.wrap((inner) => () => {
   const n = here();
   if (n < 0) return inner();
-  return { verb: 'Cortar', use: () => inTurn(() => act(treeTarget(n)), arvores[n]) };
+  return { verb: 'Cortar', held: true, use: () => inTurn(() => act(treeTarget(n)), arvores[n]) };
 });
 
 // who stands beside one with the axe fells it, as on the farm

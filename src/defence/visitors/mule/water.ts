@@ -12,7 +12,6 @@ import { inside, player } from '../../../farm/player';
 import { PRESSES } from '../../../shell/controls/act';
 import { FINDERS } from '../../../shell/controls/targets';
 import { USES } from '../../../shell/controls/use/uses';
-import { DONE_WITH } from '../../../shell/controls/use/verbs';
 import { findPiece } from '../../fence/fence';
 import { type FencePiece, pieceName, toBox } from '../../fence/piece';
 import { burning, fogo, fogoApaga } from './fire';
@@ -58,9 +57,8 @@ const inReach = () => (canPour() ? nearest([...fogo.pieces], distance, REACH) : 
 
 USES.fire = () => {
   const p = inReach();
-  return p && { verb: 'Apagar', use: () => mulaApagar(p) };
+  return p && { verb: 'Apagar', held: true, use: () => mulaApagar(p) };
 };
-DONE_WITH.Apagar = ['regador'];
 
 FINDERS.fire = ({ x, z }) => {
   const ref = canPour() ? nearest([...fogo.pieces], ({ obs }) => toBox(x, z, obs), 1) : null;

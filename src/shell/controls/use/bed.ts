@@ -2,6 +2,7 @@ import { TILE } from '../../../engine/world/landmarks';
 import { foeNear } from '../../../farm/actions';
 import { getTile, isRipe } from '../../../farm/beds';
 import { seen, useOnTile } from '../../../farm/field-work';
+import { strokeHits } from '../../../farm/haunts/sword';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { useSpot } from '../../../farm/use';
@@ -9,13 +10,13 @@ import { inTurn } from '../in-turn';
 import { aimTile, aimValue } from './field-aim';
 import { whatWasMeant } from './meant';
 import { atDoor, atMark } from './standing';
-import { spotVerb, type Use } from './verbs';
+import { spotUse, type Use } from './use';
 
 /** Metres from whoever haunts the farm within which the sword only fights. */
 const FIGHT = 12;
 
-/** What he holds is of no use on the beds here: then he may mean something else. */
-function handsFree(): boolean {
+/** What he holds is of no use on the bed ahead, and no haunt is near his sword: he may mean something else. */
+function toolIsNoUse(): boolean {
   const { tool } = player;
   if (tool === 'espada' && !atDoor() && foeNear(FIGHT)) return false;
   const { i, j } = aimTile();
@@ -24,8 +25,8 @@ function handsFree(): boolean {
 
 /** The thing on whose mark he seems to stand. */
 export function markHere(): Use | null {
-  const spot = handsFree() ? atMark() : null;
-  return spot && { verb: spotVerb(spot), use: () => useSpot(spot.id) };
+  const spot = toolIsNoUse() ? atMark() : null;
+  return spot && spotUse(spot, () => useSpot(spot.id));
 }
 
 /** What an item does to a bed; seeds have no row. */
@@ -38,16 +39,19 @@ function fieldVerb(i: number, j: number): string | null {
   return aimValue(i, j, tool) ? (FIELD_VERB[tool] ?? 'Plantar') : null;
 }
 
-/** The bed ahead, whatever can be done there: if nothing can, he is told why. */
+/** The bed ahead. If nothing can be done there, it is what he probably meant instead, or he is told why. */
 export function bedHere(): Use {
-  const { i, j } = aimTile();
-  return { verb: fieldVerb(i, j), use: () => useBed(i, j) };
+  const bed = aimTile();
+  const { i, j } = bed;
+  const verb = fieldVerb(i, j);
+  const idle = verb === 'Atacar' && !strokeHits(); // the sword then only cuts the air
+  return { verb, held: verb !== 'Colher', idle, bed, use: () => useBed(i, j) };
 }
 
 function useBed(i: number, j: number) {
   const { tool } = player;
   const tile = getTile(i, j);
-  if (handsFree() && whatWasMeant(!!tile?.soil)) return;
+  if (toolIsNoUse() && whatWasMeant(!!tile?.soil)) return;
   // only a click on the bed itself undoes it
   if (tool === 'enxada' && tile?.soil && !tile.crop) {
     toast('Já está arado: plante uma semente, ou are mais adiante.');

@@ -4,6 +4,9 @@ import { strokeHits } from '../../../farm/haunts/sword';
 import { inside, player } from '../../../farm/player';
 import { swordPress } from '../act';
 import { atDoor } from './standing';
+import type { Use } from './use';
+
+// The phone's one button is the sword's in a fight.
 
 /** Seconds after a stroke in which the next haunt may come near: until then the sword stays what it was. */
 const PAUSE = 0.8;
@@ -11,7 +14,7 @@ const PAUSE = 0.8;
 let struck = Number.NEGATIVE_INFINITY;
 
 export const hasJustFought = () => clock() - struck < PAUSE;
-export const strikesNow = () => {
+export const noteStroke = () => {
   struck = clock();
 };
 
@@ -19,16 +22,19 @@ export const strikesNow = () => {
 const inReach = () => !!foeNear(LEAP);
 
 /**
- * The phone's button is the sword's now, not that of the coop beside which he fights. At his door it
- * is only while a stroke hits: who has fled there wants in.
+ * It is not that of the coop beside which he fights. At his door it is only while a stroke hits: who
+ * has fled there wants in.
  */
-export const fights = () =>
+const fights = () =>
   player.tool === 'espada' &&
   !inside.indoors &&
   (hasJustFought() || (atDoor() ? strokeHits() : inReach()));
 
-/** The phone's button strikes. */
-export function fight(): void {
-  strikesNow();
+function fight() {
+  noteStroke();
   swordPress();
 }
+
+/** The stroke that the button would do now. */
+export const strokeHere = (): Use | null =>
+  fights() ? { verb: 'Atacar', held: true, idle: !strokeHits(), use: fight } : null;

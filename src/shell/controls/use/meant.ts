@@ -12,7 +12,7 @@ import { A_STEP, isAt, workAt } from './standing';
 
 /** How far from its mark, in metres, a thing is named to whom the Use action finds nothing to do. */
 const OFF_MARK = 1.6;
-/** The same of what has no mark, people aside: a site for which he brings something, an old door. */
+/** The same of what has no mark, people aside: a site, say. */
 const STEPS = 1.2;
 const hasNoMark = ({ id, u, semPerto }: Spot) => !u && !semPerto && !spotKind(id).kind?.person;
 
@@ -22,8 +22,12 @@ function atItsBuilding({ id }: Spot): boolean {
   return !!b && isAt(b);
 }
 
-/** Uses or speaks of what the farmer probably meant when nothing here is of use; true when it did. */
+/**
+ * Uses or speaks of what the farmer probably meant when nothing here is of use; true when it did.
+ * `bed`: the square ahead is tilled, so he hardly means a thing without a mark.
+ */
 export function whatWasMeant(bed: boolean): boolean {
+  if (touch.on && player.tool === 'espada') return false; // the button said "Atacar"
   // from as far as a click, if he brings something; else it says what it lacks
   const reach = (s: Spot) => (s.semPerto ? 1 : PRESS_REACH);
   const site = spots.find((s) => s.id.startsWith('obra:') && distTo(spotTarget(s)) < reach(s));
@@ -31,7 +35,6 @@ export function whatWasMeant(bed: boolean): boolean {
     useSpot(site.id);
     return true;
   }
-  if (touch.on && player.tool === 'espada') return false; // the button said "Atacar"
   const marked = spots.filter((s) => s.u && !s.semPerto);
   const beside = (within: number) => nearest(marked, ({ u }) => (u ? offMark(u) : 99), within);
   const meant =

@@ -12,14 +12,14 @@ import { inside, player } from '../../../farm/player';
 import { spotKind } from '../../../farm/use';
 
 /** Radius of a point, in metres. */
-export const USO_R = 0.8;
+const USO_R = 0.8;
 /** How far a body stays off what is solid, in metres. */
 const BODY = 0.3;
 /** Points nearer than this, in metres each way, follow what is built and tilled around them. */
 const NEAR = 18;
 
 /** The thing that a spot belongs to. */
-export interface UseBase {
+interface UseBase {
   /** the spot's kind: the part of its id before the colon */
   k: string;
   x: number;
@@ -61,7 +61,7 @@ interface Candidate extends Pos {
 }
 
 /** Where its point could lie, the best first. */
-export function usoCands({ k, x, z, rot, half, feeder, out }: UseBase): Candidate[] {
+function usoCands({ k, x, z, rot, half, feeder, out }: UseBase): Candidate[] {
   const side = (turn: number, d: number, from: Pos = { x, z }) =>
     frontPt(from.x, from.z, rot + turn, d);
   // over the pen's front fence, beside it, or from within
@@ -74,7 +74,7 @@ export function usoCands({ k, x, z, rot, half, feeder, out }: UseBase): Candidat
 }
 
 /** A person can stand there. */
-export function usoLivre({ x, z, own }: UseBase, at: Candidate): boolean {
+function usoLivre({ x, z, own }: UseBase, at: Candidate): boolean {
   const around = navSolidsNear((x + at.x) / 2, (z + at.z) / 2, 3);
   if (around.some((o) => gap(at.x, at.z, o) < BODY)) return false;
   return (
@@ -95,7 +95,7 @@ export function usoArado({ x, z }: Pos): boolean {
 }
 
 /** Puts a spot's point on the first side where one can stand and nothing grows. */
-export function usoPoe(spot: Spot, base: UseBase): void {
+function usoPoe(spot: Spot, base: UseBase): void {
   const all = usoCands(base);
   const free = all.filter((at) => usoLivre(base, at));
   const best = free.find((at) => !usoArado(at)) ?? free[0] ?? all[0];

@@ -1,21 +1,21 @@
 import { hook } from '../../../engine/core/hook';
 import { bedHere, markHere } from './bed';
-import { fights } from './fighting';
+import { strokeHere } from './fighting';
 import { thingHere } from './nearest';
-import type { Use } from './verbs';
+import type { Use } from './use';
 import { rockHere, treeHere } from './work';
 
-// The Use action: the key E, and the phone's button. What stands at a spot is used by the spot's row
-// in `SPOT_KINDS`; everything else has its place here.
+// The Use action: the key E, and the phone's button. A thing that stands at a spot needs no place
+// here: a row of `SPOT_KINDS` (`farm/use.ts`) says what it does. Whatever else he can turn to has one.
 
 const nothing = (): Use | null => null;
 
 /**
  * What the Use action turns to, the first first: each answers what it would do here, if anything.
- * Those that answer nothing yet are filled by rooms further up.
+ * Those that answer nothing here are filled by the room whose matter it is.
  */
 export const USES = {
-  /** whatever there is in a house, a mine, a valley: the farm's own things lie elsewhere */
+  /** in the house, a mine, a valley it always answers: the farm's own things lie elsewhere */
   inside: nothing,
   fire: nothing,
   fishing: nothing,
@@ -42,12 +42,14 @@ export function firstOf(finds: readonly (() => Use | null)[]): Use | null {
   return null;
 }
 
-const useHere = () => firstOf(Object.values(USES));
+/** What the Use action would do here. */
+export const useHere = hook((): Use | null => firstOf(Object.values(USES)));
 
-/** The Use action: turns to the first thing near the farmer that wants something. */
+/** The Use action. */
 export const interactNear = hook((): void => useHere()?.use());
 
-/** What the phone's Use button would do now, or null; in a fight it strikes. */
-export const nearVerb = hook((): string | null =>
-  fights() ? 'Atacar' : (useHere()?.verb ?? null),
-);
+/** What the phone's button would do: the same, but in a fight it strikes. */
+export const pressHere = (): Use | null => strokeHere() ?? useHere();
+
+/** The word on that button; without one a press may still do something. */
+export const nearVerb = (): string | null => pressHere()?.verb ?? null;

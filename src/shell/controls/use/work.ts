@@ -8,7 +8,7 @@ import { act } from '../act';
 import { inTurn } from '../in-turn';
 import { rockTarget, type Target, treeTarget } from '../targets';
 import { aimTile } from './field-aim';
-import type { Use } from './verbs';
+import type { Use } from './use';
 
 /** Something to harvest lies nearer than that. */
 function ripeBefore(thing: Pos): boolean {
@@ -29,7 +29,7 @@ const workOn =
     if (player.tool !== tool) return null;
     const thing = thingAt(player.pos.x, player.pos.z, PRESS_REACH);
     if (!thing || ripeBefore(thing)) return null;
-    return { verb, use: () => inTurn(() => act(targetOf(thing)), thing) };
+    return { verb, held: true, use: () => inTurn(() => act(targetOf(thing)), thing) };
   };
 
 export const treeHere = workOn('machado', 'Cortar', treeAt, treeTarget);

@@ -1,0 +1,27 @@
+import type { Spot } from '../../../engine/world/spots';
+import { player } from '../../../farm/player';
+import { spotKind } from '../../../farm/use';
+
+/** What the Use action would do, and all that the phone's button says of it. */
+export interface Use {
+  /** its word, if it has one */
+  verb: string | null;
+  /** what he holds does it; without that his bare hands do */
+  held?: boolean;
+  /** pressed now, it only tells why nothing comes of it */
+  idle?: boolean;
+  /** the square of the field that it is about, which is marked */
+  bed?: { i: number; j: number };
+  use(): void;
+}
+
+/** Using a thing at a spot. */
+export function spotUse({ id }: Spot, use: () => void): Use {
+  const { kind, ref } = spotKind(id);
+  return {
+    verb: kind?.verbNow?.(ref) ?? kind?.verb ?? 'Usar',
+    held: kind?.tool === player.tool,
+    idle: kind?.idle?.(ref) ?? false,
+    use,
+  };
+}
