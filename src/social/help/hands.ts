@@ -24,9 +24,10 @@ import {
   USE_DIST,
 } from '../../shell/controls/targets';
 import { aimTile, aimValue } from '../../shell/controls/use/field-aim';
+import { strokeHere } from '../../shell/controls/use/fighting';
 import { anelOk } from '../../shell/controls/use/rings';
 import { rests } from '../../shell/controls/use/standing';
-import type { Use } from '../../shell/controls/use/use';
+import { spotUse, type Use } from '../../shell/controls/use/use';
 import { firstOf, USES, useHere } from '../../shell/controls/use/uses';
 import { selectTool } from '../../shell/hotbar';
 import { visAtiva, visita } from '../visit/state';
@@ -96,7 +97,8 @@ function thingHere(resting: boolean): Use | null {
       faceTo(u?.fx ?? x, u?.fz ?? z);
       ajSpot(id);
     };
-    return { verb: resting ? null : (spotKind(id).kind?.verb ?? 'Usar'), use };
+    const verb = resting ? null : (spotKind(id).kind?.verb ?? 'Usar');
+    return { ...spotUse(spot, use), verb };
   }
   if (!a) return null;
   const take = () => {
@@ -165,6 +167,8 @@ function nothingNear() {
 }
 
 useHere.wrap((inner) => () => (visita.on ? firstOf(HELP) : inner()));
+// nobody fights there
+strokeHere.wrap((inner) => () => (visita.on ? null : inner()));
 
 // --- what is worth turning to ---
 

@@ -13,7 +13,7 @@ import { updateAct } from '../../farm/actions';
 import { addAnimal, animals, removeAnimal } from '../../farm/animals/animals';
 import { waiting } from '../../farm/animals/homes';
 import { bag, newBag } from '../../farm/bag';
-import { clearTiles, getTile, layBed } from '../../farm/beds';
+import { clearTiles, getTile, layBed, tileIJ } from '../../farm/beds';
 import { addBuilding, clearBuildings } from '../../farm/building/building';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -192,6 +192,11 @@ test('gates open, the can is filled, and nothing else can be used', () => {
   use();
   expect([bag.water, nearVerb()]).not.toContain('Encher');
   expect(bag.water).toBe(game.waterMax);
+  const { i, j } = tileIJ(player.pos.x, player.pos.z);
+  layBed(i, j + 1, { crop: 'cenoura', g: 9999 }); // the full can leaves the well to it
+  expect(nearVerb()).toBe('Colher');
+  use();
+  expect(told()).toEqual([['colher', `${i},${j + 1}`, expect.anything()]]);
   Object.assign(gate, { built: true, broken: false });
   at(gate.x, gate.z + 1.2, 'martelo'); // it mends nothing here
   expect(nearVerb()).toBe('Abrir');

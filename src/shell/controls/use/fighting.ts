@@ -1,3 +1,4 @@
+import { hook } from '../../../engine/core/hook';
 import { now as clock } from '../../../engine/core/later';
 import { foeNear, LEAP } from '../../../farm/actions';
 import { strokeHits } from '../../../farm/haunts/sword';
@@ -36,5 +37,6 @@ function fight() {
 }
 
 /** The stroke that the button would do now. */
-export const strokeHere = (): Use | null =>
-  fights() ? { verb: 'Atacar', held: true, idle: !strokeHits(), use: fight } : null;
+export const strokeHere = hook((): Use | null =>
+  fights() ? { verb: 'Atacar', held: true, idle: !strokeHits(), use: fight } : null,
+);
