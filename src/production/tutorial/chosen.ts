@@ -24,11 +24,11 @@ const square = (i: number, j: number) => ({
   z1: j * TILE + 0.8,
 });
 
-export const tutTillSpots = () => tut.kept.beds ?? [];
+export const tutTillSpots = () => tut.unsaved.beds ?? [];
 
 /** Two squares side by side that can be tilled, near the house; once for each newcomer. */
 export function chooseBeds(): void {
-  if (tut.kept.beds) return;
+  if (tut.unsaved.beds) return;
   const taken = keepClear();
   const free = (i: number, j: number) =>
     !tillBlock(i, j) && !getTile(i, j)?.soil && !taken.some((r) => overlap(square(i, j), r));
@@ -46,7 +46,7 @@ export function chooseBeds(): void {
       ];
     }
   }
-  tut.kept.beds = beds;
+  tut.unsaved.beds = beds;
 }
 
 // --- the tree to fell ---

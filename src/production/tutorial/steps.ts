@@ -69,16 +69,15 @@ const toMarket = () => (panelOpen('shop') ? null : 'market');
 const feedPrice = () => BUY[tutRacaoIdx()]?.price() ?? Infinity;
 /** He has bought feed, here or by himself before, or can't pay for any. */
 const buysNoMore = () =>
-  tut.kept.bought || (!!profile.gasto.mercado && bag.racao > 0) || game.coins < feedPrice();
+  tut.unsaved.bought || (!!profile.gasto.mercado && bag.racao > 0) || game.coins < feedPrice();
 
 /** Haunts that a newcomer drives away on his first night. */
 const FIRST_NIGHT = 3;
 const scared = () => profile.stats.gosmas ?? 0;
 
 /**
- * The lessons in their order: a new one is a row at its place. A saved farm knows its step by its
- * place here: who is on his way when a row comes in before his own does the lesson before it again,
- * unless its `done` sees on the farm that he has.
+ * The lessons in their order: a new one is a row at its place. Saved farms know their step by its
+ * number: whoever is on his way when a row comes in before his own does one lesson again.
  */
 export const TUT_STEPS: readonly TutStep[] = [
   {
@@ -266,9 +265,9 @@ export const TUT_STEPS: readonly TutStep[] = [
       'Com <b>ração</b> no cocho elas botam ovos. Chegue perto do cocho marcado e aperte <b>Ração</b>',
     ),
     follow: () => {
-      if (coop()?.fed) tut.kept.fed = true;
+      if (coop()?.fed) tut.unsaved.fed = true;
     },
-    done: () => tut.kept.fed || !coop() || !bag.racao,
+    done: () => tut.unsaved.fed || !coop() || !bag.racao,
     marks: () => atSpot(`cocho:${coop()?.id}`, 1.1, 2),
   },
   {
@@ -347,7 +346,8 @@ export const TUT_STEPS: readonly TutStep[] = [
     panel: 'shop',
     text: 'No mercado você vende o que produziu e compra o que precisa. Toque em <b>Vender</b>',
     spot: { hole: () => shopMode('sell'), keys: [] },
-    done: () => tut.kept.sold || !tutCropKey() || (panelOpen('shop') && shopView.mode === 'sell'),
+    done: () =>
+      tut.unsaved.sold || !tutCropKey() || (panelOpen('shop') && shopView.mode === 'sell'),
     back: toMarket,
   },
   {
@@ -364,9 +364,9 @@ export const TUT_STEPS: readonly TutStep[] = [
     },
     spot: { hole: () => inPage(`#shop [data-sell=${tutCropKey()}]`), keys: [] },
     follow: () => {
-      if (game.coins > base()) tut.kept.sold = true;
+      if (game.coins > base()) tut.unsaved.sold = true;
     },
-    done: () => tut.kept.sold || !tutCropKey(),
+    done: () => tut.unsaved.sold || !tutCropKey(),
     back: () => toMarket() ?? (shopView.mode === 'sell' ? null : 'sellPick'),
   },
   {
@@ -402,7 +402,7 @@ export const TUT_STEPS: readonly TutStep[] = [
       keys: [],
     },
     follow: () => {
-      if (bag.racao > base()) tut.kept.bought = true;
+      if (bag.racao > base()) tut.unsaved.bought = true;
     },
     done: buysNoMore,
     back: () => toMarket() ?? (shopView.mode === 'buy' ? null : 'buyPick'),

@@ -108,10 +108,10 @@ interface Present {
 }
 
 /**
- * What stays, whichever step comes back, until the farm is loaded anew: it isn't saved. What must
- * outlive that `done` reads off the farm or the profile.
+ * What stays, whichever step comes back, until the farm is loaded anew. What must outlive that `done`
+ * reads off the farm or the profile.
  */
-interface Kept {
+interface Unsaved {
   fed: boolean;
   sold: boolean;
   bought: boolean;
@@ -119,13 +119,13 @@ interface Kept {
   beds: readonly { i: number; j: number }[] | null;
 }
 
-const nothing = (): Kept => ({ fed: false, sold: false, bought: false, beds: null });
+const nothing = (): Unsaved => ({ fed: false, sold: false, bought: false, beds: null });
 
 /** A newcomer on his way. */
 export const tut = {
   /** none for who has learned it all, or is a guest */
   now: null as Present | null,
-  kept: nothing(),
+  unsaved: nothing(),
   /** what the page shows of it: `tutPhase` as the last frame found it */
   phase: 'off' as TutPhase,
 };
@@ -135,5 +135,5 @@ tutorialOn.answer(() => tut.now !== null);
 /** Nobody is on his way. */
 export function tutForget(): void {
   tut.now = null;
-  tut.kept = nothing();
+  tut.unsaved = nothing();
 }

@@ -13,7 +13,7 @@ import { act } from '../controls/act';
 import { ringAround, showAim } from '../controls/aim';
 import { inTurn } from '../controls/in-turn';
 import { findTarget, type Pixel, spotUnder, type Target } from '../controls/targets';
-import { spotUse, type Use } from '../controls/use/use';
+import { spotUse, type Use } from '../controls/use/spot-use';
 import { USES } from '../controls/use/uses';
 import { gameBegun } from '../home/begin';
 

@@ -26,8 +26,8 @@ import {
 import { aimTile, aimValue } from '../../shell/controls/use/field-aim';
 import { strokeHere } from '../../shell/controls/use/fighting';
 import { anelOk } from '../../shell/controls/use/rings';
+import { spotUse, type Use } from '../../shell/controls/use/spot-use';
 import { rests } from '../../shell/controls/use/standing';
-import { spotUse, type Use } from '../../shell/controls/use/use';
 import { firstOf, USES, useHere } from '../../shell/controls/use/uses';
 import { selectTool } from '../../shell/hotbar';
 import { visAtiva, visita } from '../visit/state';

@@ -9,8 +9,8 @@ import { useSpot } from '../../../farm/use';
 import { inTurn } from '../in-turn';
 import { aimTile, aimValue } from './field-aim';
 import { whatWasMeant } from './meant';
+import { spotUse, type Use } from './spot-use';
 import { atDoor, atMark } from './standing';
-import { spotUse, type Use } from './use';
 
 /** Metres from whoever haunts the farm within which the sword only fights. */
 const FIGHT = 12;

@@ -4,8 +4,8 @@ import { foeNear, LEAP } from '../../../farm/actions';
 import { strokeHits } from '../../../farm/haunts/sword';
 import { inside, player } from '../../../farm/player';
 import { swordPress } from '../act';
+import type { Use } from './spot-use';
 import { atDoor } from './standing';
-import type { Use } from './use';
 
 // The phone's one button is the sword's in a fight.
 

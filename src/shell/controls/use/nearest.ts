@@ -5,8 +5,8 @@ import { faceTo } from '../../../farm/actions';
 import { PRESS_REACH } from '../../../farm/player';
 import { spotKind, useSpot } from '../../../farm/use';
 import { spotDist, USE_DIST } from '../targets';
+import { spotUse, type Use } from './spot-use';
 import { atMark, rests, workAt } from './standing';
-import { spotUse, type Use } from './use';
 
 /** A finished thing that walks around, and how it is taken. */
 interface Ready {

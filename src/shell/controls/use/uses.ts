@@ -2,7 +2,7 @@ import { hook } from '../../../engine/core/hook';
 import { bedHere, markHere } from './bed';
 import { strokeHere } from './fighting';
 import { thingHere } from './nearest';
-import type { Use } from './use';
+import type { Use } from './spot-use';
 import { rockHere, treeHere } from './work';
 
 // The Use action: the key E, and the phone's button. A thing that stands at a spot needs no place
@@ -12,7 +12,7 @@ const nothing = (): Use | null => null;
 
 /**
  * What the Use action turns to, the first first: each answers what it would do here, if anything.
- * Those that answer nothing here are filled by the room whose matter it is.
+ * Whose file knows the thing fills its place: `USES.fishing = () => …`.
  */
 export const USES = {
   /** in the house, a mine, a valley it always answers: the farm's own things lie elsewhere */
@@ -21,7 +21,7 @@ export const USES = {
   fishing: nothing,
   /** a piece of fence at his feet that is damaged */
   mending: nothing,
-  /** the nearest thing or animal */
+  /** the nearest thing at a spot, or animal that gives something */
   near: thingHere,
   fence: nothing,
   carcass: nothing,

@@ -8,7 +8,7 @@ import { act } from '../act';
 import { inTurn } from '../in-turn';
 import { rockTarget, type Target, treeTarget } from '../targets';
 import { aimTile } from './field-aim';
-import type { Use } from './use';
+import type { Use } from './spot-use';
 
 /** Something to harvest lies nearer than that. */
 function ripeBefore(thing: Pos): boolean {
