@@ -167,6 +167,16 @@ test('with the sword in hand one goes to bed, whoever haunts the farm at the sam
   expect(toPlayer(player.pos)).toBe(0);
 });
 
+test('who fills his can with the sword in hand doesn’t strike the air as well', () => {
+  Object.assign(game, { state: 'playing' });
+  Object.assign(player, { act: null, tool: 'espada' });
+  spots.push({ id: 'poco', x: player.pos.x, z: player.pos.z, r: 2, label: '', sub: '', u: null });
+  bag.water = 0;
+  mobileUse();
+  expect([bag.water, player.act]).toEqual([game.waterMax, null]);
+  spots.length = 0;
+});
+
 test('who flees to his door with the sword in hand gets in, who strikes there goes on striking', () => {
   Object.assign(game, { state: 'playing' });
   const u = { id: 'casa', uso: true, x: 0, z: 0, r: 0.8, fx: 0, fz: -2 } as const;

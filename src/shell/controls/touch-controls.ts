@@ -16,7 +16,7 @@ import { closeWheel, wheelOn } from './tool-wheel';
 import { touch } from './touch';
 import { cameraArt, runArt, turnArt } from './touch-art';
 import { strokeHere } from './use/fighting';
-import { interactNear, pressHere } from './use/uses';
+import { interactNear, nearVerb, pressHere } from './use/uses';
 
 /** Pushes under this share of the way don't move the farmer. */
 const DEAD_ZONE = 0.15;
@@ -115,18 +115,18 @@ function freeStick() {
 }
 window.addEventListener('blur', freeStick);
 
-/** The phone's Use button: strikes at a foe, uses what is near, or swings the sword in the air. */
+/** The phone's Use button: strikes at a foe, uses what is near, or swings the sword when nothing else happened. */
 export function mobileUse(): void {
   const stroke = strokeHere();
   if (stroke) {
     stroke.use();
     return;
   }
-  const sword = player.tool === 'espada';
+  const verb = nearVerb();
   const busy = player.act !== null;
   interactNear();
   const free = !busy && !player.act && game.state === 'playing' && !inside.indoors;
-  if (sword && free) attack();
+  if (player.tool === 'espada' && free && (!verb || verb === 'Atacar')) attack();
 }
 
 /** For who presses by other means than a finger: a screen reader, a switch. */
