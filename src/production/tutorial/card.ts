@@ -15,14 +15,17 @@ import { type TutStep, tut } from './tut';
 
 // What a step says.
 
-/** What the player counts: no questions, and parts with the lesson before. */
-const counted = TUT_STEPS.filter(({ dialog, part }) => !dialog && !part);
-/** A step's number among them; 0 for a question. */
-const numberOf = (step: TutStep) =>
-  step.dialog ? 0 : counted.filter((s) => TUT_STEPS.indexOf(s) <= TUT_STEPS.indexOf(step)).length;
+/** The lessons as the player counts them, parts with the one before; a question has no number. */
+const numbers = new Map<TutStep, number>();
+let total = 0;
+for (const step of TUT_STEPS) {
+  if (step.dialog) continue;
+  if (!step.part) total++;
+  numbers.set(step, total);
+}
 
 interface Content extends Pick<TutStep, 'dialog'> {
-  n: number;
+  n: number | undefined;
   title: string;
   text: string;
   icon: string;
@@ -34,7 +37,7 @@ const read = (text: string | (() => string)) => (typeof text === 'string' ? text
 /** The step's own words, or what has to be done before. */
 function content(step: TutStep): Content {
   const { tool, dialog, title, text, icon, progress } = step;
-  const n = numberOf(step);
+  const n = numbers.get(step);
   if (tut.phase === 'indoors') {
     const out = 'Ande até a <b>porta</b> para continuar o tutorial';
     return { n, title: 'Saia de casa', text: out, icon: 'b_galinheiro' };
@@ -105,7 +108,7 @@ const stepHtml = ({ n, title, text, icon, progress }: Content) => {
   return html`
     ${ico(icon)}
     <div>
-      <small><b>Tutorial</b>${n ? ` Passo ${n} de ${counted.length}` : ''}</small>
+      <small><b>Tutorial</b>${n ? ` Passo ${n} de ${total}` : ''}</small>
       <h3>${title}</h3>
       <p>${bold(text)}</p>
       ${

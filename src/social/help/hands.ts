@@ -25,8 +25,9 @@ import {
 } from '../../shell/controls/targets';
 import { aimTile, aimValue } from '../../shell/controls/use/field-aim';
 import { strokeHere } from '../../shell/controls/use/fighting';
+import { thingUse } from '../../shell/controls/use/nearest';
 import { anelOk } from '../../shell/controls/use/rings';
-import { spotUse, type Use } from '../../shell/controls/use/spot-use';
+import type { Use } from '../../shell/controls/use/spot-use';
 import { rests } from '../../shell/controls/use/standing';
 import { firstOf, USES, useHere } from '../../shell/controls/use/uses';
 import { selectTool } from '../../shell/hotbar';
@@ -92,13 +93,8 @@ function thingHere(resting: boolean): Use | null {
     a ? toPlayer(a.pos) : USE_DIST,
   );
   if (spot) {
-    const { id, x, z, u } = spot;
-    const use = () => {
-      faceTo(u?.fx ?? x, u?.fz ?? z);
-      ajSpot(id);
-    };
-    const verb = resting ? null : (spotKind(id).kind?.verb ?? 'Usar');
-    return { ...spotUse(spot, use), verb };
+    const verb = resting ? null : (spotKind(spot.id).kind?.verb ?? 'Usar');
+    return { ...thingUse(spot, ajSpot), verb };
   }
   if (!a) return null;
   const take = () => {
@@ -143,7 +139,7 @@ const HELP: readonly (() => Use | null)[] = [
   bedHere,
   () => (ajTemVideo() ? workHere() : null),
   () => (ajSemTem() ? null : thingHere(true)),
-  workHere,
+  workHere, // without a video it only says what it would take
   () => ({ verb: null, bed: aimTile(), use: nothingNear }),
 ];
 

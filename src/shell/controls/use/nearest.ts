@@ -18,11 +18,12 @@ interface Ready {
 /** The nearest animal with something to give. */
 export const readyAnimal = hook((): Ready | null => null);
 
-const useThing = (spot: Spot) =>
+/** Turning to a thing and using it; a visitor does so in his own way. */
+export const thingUse = (spot: Spot, use: (id: string) => void = useSpot) =>
   spotUse(spot, () => {
     const { id, x, z, u } = spot;
     faceTo(u?.fx ?? x, u?.fz ?? z);
-    useSpot(id);
+    use(id);
   });
 
 /** The nearest thing to use, or animal with something to give; at last a thing with nothing to do. */
@@ -31,11 +32,11 @@ export function thingHere(): Use | null {
   const far = (s: Spot) =>
     spotKind(s.id).kind?.yields && workAt(PRESS_REACH) ? Infinity : spotDist(s);
   const spot = nearest(spots, (s) => (rests(s) ? Infinity : far(s)), animal?.d ?? USE_DIST);
-  if (spot) return useThing(spot);
+  if (spot) return thingUse(spot);
   if (animal) return { verb: 'Pegar', use: () => animal.take() };
   const resting = nearest(spots, far, USE_DIST);
   if (!resting) return null;
   // a full can leaves the well to the trough on whose mark he seems to stand
   const mark = atMark();
-  return useThing(mark && !rests(mark) ? mark : resting);
+  return thingUse(mark && !rests(mark) ? mark : resting);
 }

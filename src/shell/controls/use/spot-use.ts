@@ -1,6 +1,7 @@
 import type { Spot } from '../../../engine/world/spots';
 import { player } from '../../../farm/player';
 import { spotKind } from '../../../farm/use';
+import { rests } from './standing';
 
 /** What the Use action would do, and all that the phone's button says of it. */
 export interface Use {
@@ -16,12 +17,12 @@ export interface Use {
 }
 
 /** Using a thing at a spot. */
-export function spotUse({ id }: Spot, use: () => void): Use {
-  const { kind, ref } = spotKind(id);
+export function spotUse(spot: Spot, use: () => void): Use {
+  const { kind, ref } = spotKind(spot.id);
   return {
     verb: kind?.verbNow?.(ref) ?? kind?.verb ?? 'Usar',
     held: kind?.tool === player.tool,
-    idle: kind?.idle?.(ref) ?? false,
+    idle: rests(spot),
     use,
   };
 }
