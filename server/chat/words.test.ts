@@ -80,6 +80,8 @@ test('what can’t be seen is left out', () => {
   expect(oneLine('\u200b\u3164\u2800\u115f\u{e0041}\u034f').trim()).toBe('');
   const emoji = '👩‍🌾 👩🏽‍🌾 ❤️ ❤️‍🔥 🏳️‍🌈';
   expect(oneLine(`oi\n${emoji} a\u00adb`)).toBe(`oi ${emoji} ab`);
+  const tower = `Z${'\u0301\u034f'.repeat(30)}oe\u0302\u0301`;
+  expect(oneLine(tower)).toBe('Z\u0301\u0301oe\u0302\u0301');
   // one that turns the text round
   expect(oneLine('😀\u202eabc 😀\u200d\u2067x 😀\ufe0f\u200bx')).toBe('😀abc 😀x 😀\ufe0fx');
 });

@@ -125,6 +125,12 @@ const UNSEEN = new RegExp(
   'gu',
 );
 
+/** No language of its players needs more marks on a letter; a tower of them stands on the lines above. */
+const TOWER = /(\p{M}{2})\p{M}+/gu;
+
 /** One line, without signs that can't be seen: they would hide a word, or turn the text around. */
 export const oneLine = (text: string): string =>
-  text.replace(/[\p{Cc}\p{Zl}\p{Zp}]+/gu, ' ').replace(UNSEEN, '$1');
+  text
+    .replace(/[\p{Cc}\p{Zl}\p{Zp}]+/gu, ' ')
+    .replace(UNSEEN, '$1')
+    .replace(TOWER, '$1');

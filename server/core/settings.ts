@@ -33,6 +33,8 @@ export const settings = {
   port: Number(env.TRALVINA_PORT ?? 8787),
   /** who may connect: this machine only, and so a proxy on it, or 0.0.0.0 for everybody */
   host: env.TRALVINA_HOST || '127.0.0.1',
+  /** addresses that many players have together, by commas, as a school's: more may sign in and register there */
+  shared: (env.TRALVINA_SHARED || '').split(/[,\s]+/).filter(Boolean),
   /** the newest published version, and the https address of the phone's package */
   build: Number(env.TRALVINA_BUILD || GAME_BUILD),
   apk: env.TRALVINA_APK || '',

@@ -15,7 +15,7 @@ import {
   tellAll,
 } from '../core/players';
 import { roomOfInvitation } from '../invitations/invitations';
-import { checkEntry, enter, leaveRoom } from './open';
+import { checkEntry, closeRoom, enter, leaveRoom } from './open';
 import {
   addRoom,
   keepFarm,
@@ -66,8 +66,10 @@ async function workOut<T>(player: Player, password: () => Promise<T>): Promise<T
   }
 }
 
+const callerOf = (player: Player) => ({ place: player.place, gone: () => !isHere(player) });
+
 const tryPassword = (player: Player, password: string, kept: string) =>
-  workOut(player, () => isPassword(password, kept, player.place));
+  workOut(player, () => isPassword(password, kept, callerOf(player)));
 
 const words = (most: number) => v.pipe(v.string(), v.trim(), v.maxLength(most));
 
@@ -97,7 +99,7 @@ onFrame(
     // whose line has failed opens his room again just as he did before
     const same = given && known?.password && (await tryPassword(player, given, known.password));
     const hash =
-      given && !same ? await workOut(player, () => hashPassword(given, player.place)) : null;
+      given && !same ? await workOut(player, () => hashPassword(given, callerOf(player))) : null;
     if (!isHere(player)) return;
     if (!known) addRoom(player.id, name, hash);
     else if (hash || (!locked && known.password)) {
@@ -215,6 +217,6 @@ onFrame('save', { data: savedFarm }, (player, { data }) => {
   if (!last && !savings.take(player.id)) {
     throw new Refused('A fazenda não foi salva: espere um pouco.');
   }
-  keepFarm(player.room, data, player.id);
+  if (!keepFarm(player.room, data, player.id)) closeRoom(player.room, GONE);
   last?.();
 });
