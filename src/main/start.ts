@@ -8,14 +8,14 @@ import { saveGame, toast } from '../farm/page';
 import { applyState } from '../farm/saved';
 import { keepForGood } from '../shell/device';
 import { gameBegun, makeFarmer, startGame, waitForFarm } from '../shell/home/begin';
-import { homeFarm, homeMsg, renderHome } from '../shell/home/home';
+import { home, homeFarm, homeMsg, renderHome } from '../shell/home/home';
 import { restoreIndoors } from '../shell/position';
-import { copySave, lookForSave, retireSave } from '../shell/save-file';
+import { beginBeside, copySave, lookForSave } from '../shell/save-file';
 import { readFarm } from './saved/load';
 
 startGame.answer((fresh) => {
   const before = homeFarm();
-  // a new game takes the place of no other farm than the one that he was asked about
+  // where a farm of his has come meanwhile, he sees it first
   const again = () => (!fresh || homeFarm() === before) && startGame(fresh);
   if (game.state !== 'menu' || waitForFarm(again, fresh)) return;
   initAudio();
@@ -34,7 +34,7 @@ startGame.answer((fresh) => {
     renderHome();
     return;
   }
-  if (fresh) retireSave();
+  if (fresh) beginBeside(home.confirm?.goes);
   initDeer();
   game.state = 'playing';
   restoreIndoors();

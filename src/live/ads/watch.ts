@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { now, whenLeaving } from '../../engine/core/later';
 import { sfx } from '../../engine/sound/sfx';
 import { saveGame, toast } from '../../farm/page';
+import { countsAsPlayed } from '../../shell/save-file';
 import { ANUNCIO, adTesteMostra, type Watch } from './state';
 
 /** What the phone's shell does for videos. Any of it may be missing, and may throw. */
@@ -75,6 +76,7 @@ function ends(won: boolean, why = ''): void {
     else toast(says);
     return;
   }
+  countsAsPlayed();
   try {
     watch.ok();
   } catch (error) {

@@ -10,6 +10,7 @@ import { cashNote } from '../../online/together/ledger';
 import { giveRod } from '../../production/fishing/rod';
 import { remembered, storageForbidden } from '../../shell/device';
 import { profile } from '../../shell/profile/profile';
+import { countsAsPlayed } from '../../shell/save-file';
 import { visita } from '../../social/visit/state';
 import { LOJA_PROD } from './products';
 
@@ -53,6 +54,7 @@ export const lojaSalvaAgora = () =>
 export function lojaEntregar(id: string, key: string): boolean {
   const p = LOJA_PROD[id];
   if (!p || wasDelivered(key)) return false;
+  countsAsPlayed();
   profile.lojaTok = [...inProfile(), key].slice(-KEPT);
   if (p.moedas) {
     game.coins += p.moedas;

@@ -37,7 +37,7 @@ window.addEventListener('storage', ({ key }) => {
   // a shared farm lies on the server, which knows who has left
   if (key !== ACCT_KEY || signInStands() || page.ended || net.mode) return;
   if (game.state === 'menu') return reload();
-  // a farm that a new account has taken over there isn't written a second time
+  // a farm that has become nobody's there, with its account gone, isn't written a second time
   const there = readText(shown.key) !== null;
   page.saved = there && (game.state === 'sleeping' || saveGame()); // a night was saved as it began
   page.ended = true;

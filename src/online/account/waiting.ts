@@ -1,5 +1,5 @@
 import './waiting.css';
-import { removeText, writeText } from '../../shell/device';
+import { hasRoom } from '../../shell/device';
 import { waitForFarm } from '../../shell/home/begin';
 import { farmMissing, homeMsg } from '../../shell/home/home';
 import { keptFarm } from '../../shell/save-file';
@@ -13,16 +13,6 @@ const LOOK = 150;
 const MOST = 10_000;
 /** ms after which a start screen no longer knows whether the farm has gone on elsewhere. */
 const FRESH = 60_000;
-
-/** Characters of a farm that has grown for years, many times over. */
-const GROWN = 100_000;
-
-/** The device can keep a farm. */
-function hasRoom(): boolean {
-  const fits = writeText('trv-prova', ' '.repeat(GROWN));
-  removeText('trv-prova');
-  return fits;
-}
 
 let veil: HTMLElement | null = null;
 

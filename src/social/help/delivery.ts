@@ -12,6 +12,7 @@ import { api, readReply } from '../../online/account/api';
 import { cloudPush } from '../../online/account/cloud';
 import { acct } from '../../online/account/state';
 import { profile } from '../../shell/profile/profile';
+import { countsAsPlayed } from '../../shell/save-file';
 import { visita } from '../visit/state';
 import { type HelpItem, helpItem } from '../wire';
 import { ajAplica, type Gains } from './apply';
@@ -91,6 +92,7 @@ function receive(itens: readonly v.InferOutput<typeof received>[]): News {
     if (!news.names.has(item.de)) news.names.set(item.de, item.nick);
   }
   profile.ajudaIds = [...had].slice(-REMEMBERED);
+  countsAsPlayed();
   return news;
 }
 
