@@ -31,6 +31,7 @@ export const invitationRoutes = new Hono()
       const friend = findAccount(c.req.valid('json').nick);
       if (!friend || atOdds(id, friend.id)) refuse(404, 'Não achei ninguém com esse apelido.');
       if (friend.id === id) refuse(409, 'Esse é o seu apelido.');
+      if (roomWhere(friend.id)?.id === room.id) refuse(409, `${friend.nick} já está aqui.`);
       invite(room.id, id, friend.id);
       tell(players.get(friend.id), { t: 'invited' });
       return c.json({ nick: friend.nick });

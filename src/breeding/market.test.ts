@@ -72,7 +72,7 @@ test.each<[type: string, kind: string, living: string[], she: string, he: string
   });
   const why = (icon: string) => (canBuy(row(icon)) ? '' : textOf(row(icon).sub));
   expect([why(kind), why(`${kind}_m`)]).toEqual([she, he]);
-  shopBuy({ i: at(kind), n: 1 });
+  shopBuy({ k: kind, n: 1 });
   expect([game.coins, waiting[kind] ?? 0]).toEqual([1000, 0]);
 });
 
@@ -82,11 +82,11 @@ test('a male moves in at once, and is sold to farms of level 15', () => {
   expect([lockLvl(row('vaca_m')), lockLvl(row('sal_mineral')), lockLvl(row('vaca'))]).toEqual([
     15, 15, 0,
   ]);
-  shopBuy({ i: at('vaca_m'), n: 1 });
+  shopBuy({ k: 'vaca_m', n: 1 });
   level = 15;
-  shopBuy({ i: at('vaca_m'), n: 1 });
-  shopBuy({ i: at('vaca_m'), n: 1 });
-  shopBuy({ i: at('sal_mineral'), n: 2 });
+  shopBuy({ k: 'vaca_m', n: 1 });
+  shopBuy({ k: 'vaca_m', n: 1 });
+  shopBuy({ k: 'sal_mineral', n: 2 });
   expect([animals.length, animals[4]?.sx, game.coins, bag.inv.sal_mineral]).toEqual([
     5,
     'm',

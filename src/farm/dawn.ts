@@ -2,7 +2,6 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { later } from '../engine/core/later';
 import { plural } from '../engine/core/texts';
-import { bag } from './bag';
 import { setWet, tiles } from './beds';
 import { clearBuffs } from './buffs';
 import { buildings } from './buildings';
@@ -13,6 +12,7 @@ import { saveGame } from './page';
 import { player } from './player';
 import { seasonDawn } from './seasons';
 import { rollWeather } from './weather';
+import { fillCans } from './well';
 
 /** The market's new day; its news, if any, as a text. */
 export const marketDawn = hook((): string => '');
@@ -53,7 +53,7 @@ export const dawn = hook((raid?: Raid): void => {
   for (const b of buildings) if (b.fed) made += produceAt(b);
   clearHaunts();
   const buffs = clearBuffs(); // first: it gives the health back its usual limit
-  bag.water = game.waterMax;
+  fillCans();
   player.hp = player.maxHp;
   const hungry = workersDawn();
   const rain = rollWeather();

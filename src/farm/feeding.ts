@@ -1,14 +1,13 @@
 import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
-import { over } from '../engine/core/points';
 import { count, oA } from '../engine/core/texts';
-import { floatText } from '../engine/effects/floaters';
 import { animalsProduce } from './animals/animals';
 import { animalOf } from './animals/kinds';
 import { type Building, buildings } from './buildings';
 import { BUILDS } from './catalogue';
 import { houseL } from './house';
 import { itemName } from './items';
+import { farmText } from './news';
 import { flags, isOn, SHARED, shared } from './shared';
 
 /** Turns a beehive's food into honey; how many pots. */
@@ -42,7 +41,7 @@ export function updateFeeding(dt: number): void {
     const n = produceAt(b);
     if (n > 0 && b.feeder) {
       const product = itemName(productOf(b));
-      floatText(over(b.feeder, 1.6), `${count(n, product)} pront${oA(product, n)}`, 'gold');
+      farmText(b.feeder, 1.6, `${count(n, product)} pront${oA(product, n)}`, 'gold');
     }
   }
 }

@@ -122,7 +122,7 @@ test('a visit and back leaves the own farm as it was, whatever is tried there', 
   // a player who knows every deed of the game, and one who tries every panel and door
   for (const wish of [
     { a: 'sellall' },
-    { a: 'buy', i: 0, n: 1 },
+    { a: 'buy', k: 'sem_cenoura', n: 1 },
     { a: 'land', k: '0,-1' },
     { a: 'well' },
     { a: 'hire' },

@@ -61,6 +61,7 @@ const panel = makePanel({
   id: 'land',
   title: () => nameOf(chosen),
   focus: 'landBuy',
+  gone: () => !chosen || !buyable(chosen), // a friend has bought it
   draw: () => {
     const { text, button, open } = offer();
     return html`<div class="land-offer">

@@ -11,7 +11,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { faceTo, onImpact, startAct } from '../../farm/actions';
 import { swordLock } from '../../farm/haunts/sword';
 import { closePanels, toast } from '../../farm/page';
-import { player } from '../../farm/player';
+import { player, toPlayer } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { rooted } from '../../farm/walking';
 import { act } from '../../shell/controls/act';
@@ -24,6 +24,9 @@ import type { FencePiece } from './piece';
 
 /** Seconds of hammering. */
 const FENCE_WORK: Record<FenceJob, number> = { up: 3, gate: 2.5, fix: 1.5 };
+
+/** Farther than this from where he strikes, in metres, he was taken home. */
+const GONE = 4;
 
 interface FenceWork {
   id: string;
@@ -62,8 +65,8 @@ export function fenceWorkStart(p: FencePiece, kind: FenceJob): void {
 export function fenceWorkFrame(dt: number): void {
   const { now } = hammering;
   const p = now && findPiece(now.id);
-  // the piece has gone, or the farmer has: indoors, or to another tool
-  if (!now || !p || !fenceOn()) {
+  // the piece has gone, or the farmer has: indoors, home, or to another tool
+  if (!now || !p || !fenceOn() || toPlayer(now.at) > GONE) {
     fenceWorkStop();
     return;
   }

@@ -27,6 +27,7 @@ function newTool(t: WearTool): BuyRow {
     name: `${label} nov${toolEnd(t)}`,
     short: label,
     icon: t,
+    key: `novo_${t}`,
     cat: 'ferramentas',
     show: () => sold(t) && toolDurOf(t) < toolMax(t),
     sub: () => {

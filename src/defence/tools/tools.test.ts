@@ -209,11 +209,11 @@ test('a new tool is sold for a simple one that is worn and at hand', () => {
   const before = shown();
   bag.toolDur.left.machado = 10;
   expect([before, shown()]).toEqual([false, true]);
-  shopBuy({ i, n: 1 });
+  shopBuy({ k: 'novo_machado', n: 1 });
   expect([toolDurOf('machado'), game.coins]).toEqual([200, 4940]);
   bag.toolDur.left.machado = 10;
   bag.toolLvl.machado = 2;
-  shopBuy({ i, n: 1 });
+  shopBuy({ k: 'novo_machado', n: 1 });
   expect([shown(), game.coins]).toEqual([false, 4940]);
 });
 

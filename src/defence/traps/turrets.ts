@@ -6,7 +6,6 @@ import { whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { camera, scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
-import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { addIcons } from '../../engine/icons/factory';
 import { blRig } from '../../engine/models/merge';
@@ -23,7 +22,7 @@ import { BUILDS } from '../../farm/catalogue';
 import { netMode } from '../../farm/deed';
 import { slimeDefeated } from '../../farm/haunts/defeat';
 import { alive, type Slime, slimes } from '../../farm/haunts/haunt';
-import { news } from '../../farm/news';
+import { farmText, news } from '../../farm/news';
 import { aimOf, archersClean, archerUpdate, recoilOf } from './archers';
 import { isBoss } from './trap';
 import {
@@ -182,7 +181,7 @@ function boltHit(bolt: Bolt) {
   const dz = s.pos.z - m.position.z;
   const d = Math.hypot(dx, dz) || 1;
   stick(bolt);
-  floatText(over(s.pos, 1.5 * s.K.scale), `${hurt}`);
+  farmText(s.pos, 1.5 * s.K.scale, `${hurt}`);
   burst(over(s.pos, 0.7), s.K.color, 5, 2, 2.5, 0.4);
   sfx.hit(false);
   // what it does to him is the host's to say
@@ -265,7 +264,7 @@ function volley(b: Building, s: Slime, row: BestaLevel, arrows: number) {
 
 function tellArrows(b: Building) {
   if (!b.ammo) {
-    floatText(over(b, 2.6), 'Sem flechas!', 'hurt');
+    farmText(b, 2.6, 'Sem flechas!', 'hurt');
     news('A besta ficou sem flechas. Toque nela para carregar.');
   } else if (b.ammo === 3 && (b.lowT ?? 0) <= game.time) {
     b.lowT = game.time + 30;

@@ -28,14 +28,14 @@ export function addPath(i: number, j: number): void {
   clearSquare(stone.position, true);
 }
 
-export function removePath(key: string): void {
+export const removePath = hook((key: string): void => {
   const stone = stones.get(key);
   if (!stone) return;
   stone.removeFromParent();
   clearSquare(stone.position, false);
   stones.delete(key);
   paths.delete(key);
-}
+});
 
 /** The keys of squares, from anywhere. */
 const squares = rows(v.pipe(text(12), v.regex(/^-?\d+,-?\d+$/)));

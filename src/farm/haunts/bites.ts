@@ -3,14 +3,13 @@ import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { seu } from '../../engine/core/texts';
-import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { type Animal, animalName, removeAnimal } from '../animals/animals';
 import { animalOf } from '../animals/kinds';
 import { soundsFrom } from '../hearing';
 import { reward } from '../money';
-import { news } from '../news';
+import { farmText, news } from '../news';
 import { addPuff } from '../smoke';
 import type { Slime } from './haunt';
 import { kindName } from './kinds';
@@ -41,7 +40,7 @@ export const animalCries = hook((_a: Animal, text: string): void => news(text));
 /** A haunt bites an animal, and carries it off when that was too much. */
 export function hurtAnimal(a: Animal, dmg: number, s: Slime): void {
   a.hp = (a.hp ?? animalOf(a.type).hp ?? SMALL) - dmg;
-  floatText(over(a.pos, 1.4), `-${dmg}`, 'hurt');
+  farmText(a.pos, 1.4, `-${dmg}`, 'hurt');
   burst(over(a.pos, 0.8), 0xffffff, 6, 2, 2.5, 0.4);
   soundsFrom(a.pos, 30, () => sfx[animalOf(a.type).sfx]());
   if (a.hp <= 0) {

@@ -1,6 +1,5 @@
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
-import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
@@ -8,7 +7,7 @@ import { give } from '../bag';
 import { XP } from '../experience';
 import { countOf } from '../items';
 import { earn, reward } from '../money';
-import { newsTitle } from '../news';
+import { farmText, newsTitle } from '../news';
 import { alive, type Slime, slimes } from './haunt';
 import type { SlimeKindDef } from './kinds';
 import { queen } from './queen';
@@ -38,7 +37,7 @@ export const slimeDefeated = hook((s: Slime): void => {
   if (goo > 0) give('gosma', goo);
   const straw = goo > 0 ? `+${countOf(goo, 'gosma')} · ` : '';
   const high = 1.8 * Math.max(1, 0.8 * scale);
-  floatText(over(s.pos, high), `Sumiu! ${straw}+${coins} moedas`, 'gold');
+  farmText(s.pos, high, `Sumiu! ${straw}+${coins} moedas`, 'gold');
   if (s.kind === 'rainha') queenDefeated(s);
   else reward('gosmas', s.kind === 'mini' ? 1 : XP.gosma);
 });

@@ -1,13 +1,13 @@
 import { clamp } from '../../engine/core/maths';
-import { over, type Point, type Pos } from '../../engine/core/points';
+import type { Point, Pos } from '../../engine/core/points';
 import { count } from '../../engine/core/texts';
-import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { isOwned } from '../../engine/world/land';
 import { rocks } from '../../engine/world/rocks';
 import { treeRadius, trees } from '../../engine/world/trees';
 import { soundsFrom } from '../hearing';
+import { farmText } from '../news';
 import { crack, cut } from '../woodwork';
 import { load } from './goods';
 import type { Reason, Worker, WorkerTask } from './helper';
@@ -53,7 +53,7 @@ TASKS.cortar = {
     if (!got) return false;
     load(w, 'madeira', got);
     soundsFrom(tree, 30, () => sfx.timber());
-    floatText(over(tree, 2), `+${count(got, 'madeira')}`, 'info');
+    farmText(tree, 2, `+${count(got, 'madeira')}`, 'info');
     return true;
   },
 };
@@ -83,7 +83,7 @@ TASKS.quebrar = {
     if (!got) return false;
     load(w, 'pedra', got);
     soundsFrom(rock, 30, () => sfx.fall());
-    floatText(over(rock, 1.2), `+${count(got, 'pedra')}`, 'info');
+    farmText(rock, 1.2, `+${count(got, 'pedra')}`, 'info');
     return true;
   },
 };

@@ -1,12 +1,12 @@
 import { hook } from '../../engine/core/hook';
 import { over, type Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
-import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { POND } from '../../engine/world/pond';
 import { spotOf } from '../../engine/world/spots';
 import { itemName } from '../items';
+import { farmText } from '../news';
 import { load, wBagFull } from './goods';
 import type { Reason, Worker, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
@@ -38,7 +38,7 @@ TASKS.pescar = {
     if (!fish) return true;
     load(w, fish, 1);
     burst(over(floatOf(w), 0.2), 0xbfe6f5, 10, 1.6, 3, 0.5);
-    floatText(over(w.pos, 2.2), `+1 ${itemName(fish)}`, 'info');
+    farmText(w.pos, 2.2, `+1 ${itemName(fish)}`, 'info');
     return true;
   },
 };

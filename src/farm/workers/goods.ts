@@ -1,9 +1,8 @@
-import { over } from '../../engine/core/points';
-import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
 import { soundsFrom } from '../hearing';
 import { countOf, itemOf } from '../items';
+import { farmText } from '../news';
 import type { Worker } from './helper';
 import { JOB_INFO } from './jobs';
 
@@ -56,6 +55,6 @@ export function stashBag(w: Worker): void {
   }
   w.bag = {};
   if (!got.length) return;
-  floatText(over(w.pos, 2.2), got.join(' · '), 'gold');
+  farmText(w.pos, 2.2, got.join(' · '), 'gold');
   soundsFrom(w.pos, 14, () => sfx.pickup());
 }

@@ -1,6 +1,4 @@
-import { over } from '../../engine/core/points';
 import { the } from '../../engine/core/texts';
-import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { animals, livingIn } from '../animals/animals';
 import { animalOf } from '../animals/kinds';
@@ -10,6 +8,7 @@ import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { soundsFrom } from '../hearing';
 import { itemName } from '../items';
+import { farmText } from '../news';
 import type { Reason, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
 import { cheapest, far, TASKS } from './tasks';
@@ -22,7 +21,7 @@ TASKS.racao = {
   valid: (pen) => bag.racao > 0 && !pen.fed && buildings.includes(pen),
   work: (pen) => {
     fillTrough(pen);
-    floatText(over(pen.feeder ?? pen, 1.4), 'Ração no cocho', 'info');
+    farmText(pen.feeder ?? pen, 1.4, 'Ração no cocho', 'info');
     return true;
   },
 };
@@ -40,7 +39,7 @@ TASKS.pegar = {
     const { prod, hy, sfx: call, range } = animalOf(animal.type);
     give(prod, 1);
     animal.ready = false;
-    floatText(over(animal.pos, hy), `+1 ${itemName(prod)}`, 'info');
+    farmText(animal.pos, hy, `+1 ${itemName(prod)}`, 'info');
     if (call in sfx) soundsFrom(animal.pos, range, () => sfx[call]());
     return true;
   },

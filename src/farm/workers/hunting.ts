@@ -1,10 +1,10 @@
 import '../sounds';
 import { over } from '../../engine/core/points';
-import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { type Deer, deer, killDeer, pushDeer, removeDeer } from '../deer/deer';
 import { soundsFrom } from '../hearing';
+import { farmText } from '../news';
 import { fromHome } from './felling';
 import { load } from './goods';
 import type { Reason, WorkerTask } from './helper';
@@ -48,7 +48,7 @@ TASKS.carnear = {
     if (d.carcass > 0) return false;
     load(w, 'carne', 2);
     load(w, 'couro', 1);
-    floatText(over(d.pos, 1.4), '+2 carnes · +1 couro', 'info');
+    farmText(d.pos, 1.4, '+2 carnes · +1 couro', 'info');
     removeDeer(d);
     return true;
   },

@@ -1,10 +1,10 @@
 import { hook } from '../../engine/core/hook';
-import { over, type Pos } from '../../engine/core/points';
+import type { Pos } from '../../engine/core/points';
 import { between, chance } from '../../engine/core/random';
-import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { soundsFrom } from '../hearing';
 import { countOf } from '../items';
+import { farmText } from '../news';
 import { load, wBagCount, wBagFull } from './goods';
 import type { Reason, Worker, WorkerTask } from './helper';
 import { JOB_INFO } from './jobs';
@@ -60,7 +60,7 @@ TASKS.minerar = {
   valid: (_mine, w) => w.job === 'mina' && !wBagFull(w),
   work: (_mine, w) => {
     const loot = mineLoot(w, TRIP - wBagCount(w, 'minerio'));
-    if (loot) floatText(over(w.pos, 2.2), loot, 'info');
+    if (loot) farmText(w.pos, 2.2, loot, 'info');
     soundsFrom(w.pos, 24, () => sfx.fall());
     return true;
   },

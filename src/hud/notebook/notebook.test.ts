@@ -5,7 +5,6 @@ import { STEPS } from '../../engine/core/steps';
 import { bag, newBag } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { earn } from '../../farm/money';
-import { BUY } from '../../shell/market/goods';
 import { shopBuy } from '../../shell/market/trade';
 import { cdPremio } from './notebook';
 import { CD_PAGS } from './pages';
@@ -34,8 +33,7 @@ test('what is produced is written down; what is bought or only passes through is
   look();
   bag.inv.cenoura = 5;
   // a harvest right before a purchase isn't lost
-  const i = BUY.findIndex(({ icon }) => icon === 'racao');
-  shopBuy({ i, n: 2 });
+  shopBuy({ k: 'racao', n: 2 });
   look();
   expect(caderno.n).toEqual({ cenoura: 7 });
   mode = 'guest';

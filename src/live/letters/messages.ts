@@ -89,7 +89,7 @@ const panel = makeWindow({
 
 const due = () => queue.length > 0 && now() >= at.quiet;
 
-CALLERS.mensagens = { due, open: msgMostra };
+CALLERS.mensagens = { due, open: msgMostra, away: true };
 
 STEPS.mensagens = () => {
   if (game.state === 'menu') {

@@ -149,9 +149,9 @@ test.each([
   ['a place that is none', { a: 'tile', i: 0, j: 0, c: null }, 7],
   ['less than nothing', { a: 'sell1', k: 'cenoura', n: -5 }, 7],
   ['what he does not have', { a: 'sell', k: 'abobora' }, 7],
-  ['a word of the language', { a: 'buy', i: 'constructor', n: 1 }, 7],
+  ['a word of the language', { a: 'buy', k: 'constructor', n: 1 }, 7],
   ['a building that is none', { a: 'place', t: '__proto__', x: 0, z: 0, r: 0 }, 7],
-  ['what is not sold', { a: 'buy', i: 1e5, n: 1 }, 7],
+  ['what is not sold', { a: 'buy', k: 'pedra', n: 1 }, 7],
 ])('a request changes nothing: %s', (_, wish, from) => {
   const now = () =>
     JSON.stringify([tiles.size, buildings.length, sites.length, game.coins, bag, coopBagOf(7)]);

@@ -192,7 +192,8 @@ export function coopNeed(must = false): void {
 }
 
 document.addEventListener('visibilitychange', () => {
-  if (document.hidden || net.mode !== 'guest' || game.state === 'menu' || arrange.now) return;
+  if (document.hidden || net.mode !== 'guest' || game.state === 'menu' || arrange.now?.picked)
+    return;
   coopNeed(true); // much may have been missed meanwhile
 });
 
@@ -220,5 +221,5 @@ export function coopApply(w: v.InferOutput<typeof update>): void {
     const read = v.safeParse(part.read, w[key]);
     if (read.success) part.take(read.output);
   }
-  if (w.bh !== undefined && !arrange.now && w.bh !== coopHash(structure())) coopNeed();
+  if (w.bh !== undefined && !arrange.now?.picked && w.bh !== coopHash(structure())) coopNeed();
 }

@@ -73,6 +73,7 @@ async function loadServers(quiet: boolean) {
   if (!onView()) return;
   const { rooms = [] } = readReply(reply, roomList) ?? {};
   servers.list = rooms;
+  if (!rooms.some(({ id }) => id === servers.asked)) servers.asked = '';
   servers.trouble = reply.ok
     ? ''
     : wordsOf(reply, forHands('Confira a internet e toque em Atualizar.'));

@@ -112,7 +112,8 @@ export function dropPeers(): void {
   for (const id of [...net.peers.keys()]) netDropPeer(id);
 }
 
-const here = (p: Peer) => (inside.inMine ? p.mine : !inside.indoors && !p.in);
+/** He is where this player is, and may be seen. */
+export const here = (p: Peer) => (inside.inMine ? p.mine : !inside.indoors && !p.in);
 
 friendsSeen.answer(() => [...net.peers.values()].filter((p) => p.seen && here(p)));
 

@@ -21,5 +21,5 @@ export function netReload(farm: unknown): void {
 
 onRelay('snap', 'host', { s: v.record(v.string(), v.unknown()) }, ({ s }) => {
   if (farmArrived(s) || net.mode !== 'guest' || game.state === 'menu') return;
-  if (!arrange.now) netReload(s);
+  if (!arrange.now?.picked) netReload(s); // else it comes again when his hand is empty
 });

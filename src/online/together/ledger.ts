@@ -56,14 +56,24 @@ SHARED.lg = { now: () => cashLog, read: rows(row), take: (saved) => takeLog(save
 
 const CASH_WHY: Record<string, string> = {
   vendas: 'Vendeu',
+  porto: 'Vendeu no porto',
+  vale: 'Vendeu no vale',
+  vizinhos: 'Vizinhos',
+  criacao: 'Vendeu animal',
   mercado: 'Comprou no mercado',
+  flechas: 'Comprou',
+  ferramentas: 'Ferramentas',
   obras: 'Obra',
+  construir: 'Obra',
   pedidos: 'Pedido do mural',
   terrenos: 'Comprou terreno',
   melhorias: 'Melhoria',
   perdas: 'Perdeu',
   gosmas: 'Espantou assombração',
   tarefas: 'Tarefa',
+  missões: 'Missão',
+  caderno: 'Caderno',
+  presente: 'Presente',
   trabalhadores: 'Trabalhadores',
 };
 
@@ -99,7 +109,7 @@ const panel = makePanel({
       <div class="card cash-head">
         ${ico('moeda')}
         <p><b>${fmtN(game.coins)}</b>moedas da fazenda</p>
-        <p class="today"><b class="in">${signed(sum(1))}</b> <b class="out">−${fmtN(-sum(-1))}</b>hoje</p>
+        <p class="today"><b class="in">${signed(sum(1))}</b> <b class="out">−${fmtN(Math.abs(sum(-1)))}</b>hoje</p>
       </div>
       ${
         cashLog.length

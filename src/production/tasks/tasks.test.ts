@@ -64,6 +64,12 @@ test.each([
     [3, 9, 10],
     6,
   ],
+  [
+    'endless goals under their old numbers',
+    { next: 31, n: 28, act: [{ i: 28 }] },
+    [10_003, 10_006, 10_007],
+    28,
+  ],
   ['no list at all', 'abc', [0, 1, 2], 0],
   ['nonsense', { next: 'x', act: [7, null, { i: -3 }], n: {} }, [0, 1, 2], 0],
 ])('a kept list is read: %s', (_, saved, act, n) => {

@@ -12,6 +12,7 @@ import { board, card, overCoins, side, tightFoot } from '../board';
 import { stepsHtml } from '../stepper';
 import { BUY, type BuyRow, onSale, textOf } from './goods';
 import {
+  buyKey,
   buyShown,
   canBuy,
   hotItem,
@@ -73,7 +74,7 @@ export const buyButton = hook((i: number, n: number, redraw: () => void): unknow
   const able = canBuy(row);
   const paid = game.coins >= cost;
   const buy = () => {
-    shopBuy({ i, n });
+    shopBuy({ k: buyKey(row), n });
     redraw();
   };
   const label = lvl
@@ -203,7 +204,7 @@ function sellSide(k: string, redraw: () => void) {
       line: `Você tem ${fmtN(n)} · ${fmtN(price)} cada`,
       text: html`
         ${k === hotItem() ? html`<b>Em alta hoje:</b> paga 50% a mais. ` : nothing}
-        ${asked > 0 ? `O mural está pedindo ${asked}: pense antes de vender tudo.` : nothing}
+        ${asked > 0 ? `Pedidos e missões esperam ${asked}: pense antes de vender tudo.` : nothing}
       `,
     },
     html`${steps}${sumLine('Você recebe', `${n - q === 1 ? 'Fica' : 'Ficam'} ${fmtN(n - q)} na mochila`, `+${sum}`)}`,

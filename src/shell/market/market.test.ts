@@ -15,7 +15,7 @@ import { player } from '../../farm/player';
 import { openShop } from '../../farm/use';
 import { pager, turnPage } from '../pages';
 import './market';
-import { BUY, onSale } from './goods';
+import { BUY } from './goods';
 import {
   buyShown,
   orderReserve,
@@ -72,7 +72,7 @@ test('a crop is bought, sown, harvested, carried and sold by its own row alone',
     BUY.pop();
   });
   Object.assign(bag, newBag());
-  shopBuy({ i: onSale().findIndex(({ icon }) => icon === `sem_${key}`), n: 2 });
+  shopBuy({ k: `sem_${key}`, n: 2 });
   player.tool = `sem_${key}`;
   layBed(1, 1, { wet: true });
   for (const seconds of [200, 0]) {
@@ -104,20 +104,20 @@ test('what is out of season is neither shown nor sold', () => {
     'ovelha',
   ]);
   const before = { ...bag.seeds };
-  shopBuy({ i: row('sem_abobora'), n: 1 });
+  shopBuy({ k: 'sem_abobora', n: 1 });
   expect([game.coins, bag.seeds]).toEqual([1000, before]);
 });
 
 test('buying takes whole amounts that the coins pay for', () => {
-  shopBuy({ i: 0, n: 3 });
-  shopBuy({ i: row('canteiro'), n: 2 });
+  shopBuy({ k: 'sem_cenoura', n: 3 });
+  shopBuy({ k: 'canteiro', n: 2 });
   expect([game.coins, bag.seeds.cenoura, game.plotsMax]).toEqual([955, 9, 7]);
   for (const n of [0, -1, 0.001, 1.5, 100, Number.NaN, Infinity, '2', null]) {
-    doFor({ a: 'buy', i: 0, n });
+    doFor({ a: 'buy', k: 'sem_cenoura', n });
   }
-  for (const i of [-1, 999, 'length', 'constructor', null]) doFor({ a: 'buy', i, n: 1 });
+  for (const k of [0, 'length', 'constructor', null]) doFor({ a: 'buy', k, n: 1 });
   game.coins = 9;
-  shopBuy({ i: 0, n: 2 });
+  shopBuy({ k: 'sem_cenoura', n: 2 });
   expect([game.coins, bag.seeds.cenoura]).toEqual([9, 9]);
 });
 
@@ -144,7 +144,7 @@ test('selling all food keeps what orders ask for', () => {
   expect(sellAllTotal()).toBe(90);
   shopSellAll({});
   expect([game.coins, bag.inv.cenoura, bag.inv.pedra]).toEqual([1090, 4, 4]);
-  expect(said).toEqual(['Guardei 4 itens para os pedidos do mural.']);
+  expect(said).toEqual(['Guardei 4 itens para os pedidos e missões.']);
   expect(sellAllTotal()).toBe(0);
   forget();
 });
@@ -153,11 +153,11 @@ test('a guest asks the host, one by one', () => {
   const sent: unknown[] = [];
   const ends = [coopSend.replace((wish) => !!sent.push(wish)), netMode.replace(() => 'guest')];
   bag.inv.cenoura = 5;
-  shopBuy({ i: 0, n: 2 });
+  shopBuy({ k: 'sem_cenoura', n: 2 });
   shopSellN({ k: 'cenoura', n: 150 });
   for (const end of ends) end();
   expect(sent).toEqual([
-    { a: 'buy', i: 0, n: 2 },
+    { a: 'buy', k: 'sem_cenoura', n: 2 },
     { a: 'selln', k: 'cenoura', n: 150 },
   ]);
   expect([game.coins, bag.inv.cenoura]).toEqual([1000, 5]);

@@ -16,6 +16,7 @@ import { stepperHtml } from '../stepper';
 import { buyQty, h2Shop } from './cards';
 import { type BuyCat, type BuyRow, onSale, textOf } from './goods';
 import {
+  buyKey,
   buyShown,
   canBuy,
   hotItem,
@@ -286,7 +287,7 @@ function buyCard(row: BuyRow, i: number) {
           data-buy=${i}
           data-n=${n}
           ?disabled=${!able || game.coins < price * n}
-          @click=${row.opens ?? andShow(() => shopBuy({ i, n }))}
+          @click=${row.opens ?? andShow(() => shopBuy({ k: buyKey(row), n }))}
         >
           ${label}${row.multi && able ? ` · ${fmtN(price * n)}` : ''}
         </button>

@@ -2,8 +2,8 @@ import { hook } from '../../../engine/core/hook';
 import { between } from '../../../engine/core/random';
 import { banner } from '../../../engine/effects/banner';
 import { reward } from '../../../farm/money';
+import { farmText } from '../../../farm/news';
 import { addPuff } from '../../../farm/smoke';
-import { farmText } from '../foes';
 import { CAO, type Cao, caes, caoArt, caoEle, caoFase, caoTira } from './dogs';
 import { caoLatido } from './voice';
 

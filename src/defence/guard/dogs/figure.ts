@@ -1,8 +1,8 @@
 import type { Object3D } from 'three';
 import { game } from '../../../engine/core/game';
 import { angDiff, clamp, damp, lerp } from '../../../engine/core/maths';
+import { farmText } from '../../../farm/news';
 import { inside, player, toPlayer } from '../../../farm/player';
-import { farmText } from '../foes';
 import { type Cao, caoFase } from './dogs';
 import { HEAD_Y, HEAD_Z, TAIL } from './model';
 

@@ -1,7 +1,7 @@
 import { sfx } from '../../../engine/sound/sfx';
 import { osc, rnd } from '../../../engine/sound/synth';
 import { soundsFrom } from '../../../farm/hearing';
-import { farmText } from '../foes';
+import { farmText } from '../../../farm/news';
 import type { Cao } from './dogs';
 
 declare module '../../../engine/sound/sfx' {

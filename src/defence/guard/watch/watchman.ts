@@ -14,13 +14,13 @@ import type { Slime } from '../../../farm/haunts/haunt';
 import { kindName } from '../../../farm/haunts/kinds';
 import { soundsFrom } from '../../../farm/hearing';
 import { navGo } from '../../../farm/nav/walk';
-import { news } from '../../../farm/news';
+import { farmText, news } from '../../../farm/news';
 import { fromSection, SHARED } from '../../../farm/shared';
 import type { Worker } from '../../../farm/workers/helper';
 import { JOB_INFO } from '../../../farm/workers/jobs';
 import { far, TASKS } from '../../../farm/workers/tasks';
 import { doorOf, workers } from '../../../farm/workers/worker';
-import { bestFoe, caoVivo, farmText, strikeFoe } from '../foes';
+import { bestFoe, caoVivo, strikeFoe } from '../foes';
 import './lantern';
 
 const VIGIA = {

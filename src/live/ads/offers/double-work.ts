@@ -2,11 +2,10 @@ import './double-work.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
 import { whenLeaving } from '../../../engine/core/later';
-import { over } from '../../../engine/core/points';
-import { floatText } from '../../../engine/effects/floaters';
 import { ico } from '../../../engine/icons/icons';
 import { obraRelogio } from '../../../farm/building/hurry';
 import { netMode } from '../../../farm/deed';
+import { farmText } from '../../../farm/news';
 import { toast } from '../../../farm/page';
 import { updateWorkers, workHours } from '../../../farm/workers/day';
 import { JOB_INFO } from '../../../farm/workers/jobs';
@@ -43,7 +42,7 @@ export function doubleFrame(dt: number): void {
   double.sign -= dt;
   if (double.sign <= 0) {
     double.sign = SIGN;
-    for (const w of workers) if (!w.hidden) floatText(over(w.pos, 2.5), '×2', 'gold', 0.9);
+    for (const w of workers) if (!w.hidden) farmText(w.pos, 2.5, '×2', 'gold', 0.9);
   }
   if (!double.left) toast('Os trabalhadores voltaram ao ritmo normal.');
 }

@@ -1,20 +1,17 @@
 import { sfx } from '../../../engine/sound/sfx';
 import { bag, have } from '../../../farm/bag';
+import { orderReserve } from '../../../shell/market/trade';
 
 // What all shops away from the farm do alike.
 
 /** What is sold at once: items, and how many of each. */
 export type Sale = readonly (readonly [k: string, n: number])[];
 
-/** Of these goods, in their order, as much as a shop still takes; `kept` stay in the backpack. */
-export function fillSale(
-  goods: readonly string[],
-  takes: number,
-  kept = (_k: string) => 0,
-): [k: string, n: number][] {
+/** Of these goods, in their order, as much as a shop still takes and nobody else waits for. */
+export function fillSale(goods: readonly string[], takes: number): [k: string, n: number][] {
   let left = takes;
   return goods.flatMap((k) => {
-    const n = Math.max(0, Math.min(have(k) - kept(k), left));
+    const n = Math.max(0, Math.min(have(k) - orderReserve(k), left));
     left -= n;
     return n ? [[k, n]] : [];
   });

@@ -8,7 +8,7 @@ import { earn, reward } from '../../../farm/money';
 import { toast } from '../../../farm/page';
 import { FISH } from '../../../production/fishing/fish';
 import { sellCatOf } from '../../../shell/market/market';
-import { orderReserve, sellPrice } from '../../../shell/market/trade';
+import { sellPrice } from '../../../shell/market/trade';
 import { porto } from '../port';
 import { PORTO_VENDORS, type Vendor } from '../vendors';
 import { fillSale, handOver, type Sale, worthOf } from './counter';
@@ -82,11 +82,11 @@ export function portoItens(i?: number): string[] {
   return [...held].sort((a, b) => portoPreco(b) - portoPreco(a));
 }
 
-/** What selling all at a shop takes: no materials, and nothing that is put by for orders. */
+/** What selling all at a shop takes: no materials. */
 export function portoPlano(i: number) {
   const market = PORTO_VENDORS[i]?.kind === 'mercado';
   const goods = portoItens(i).filter((k) => !market || sellCatOf(k) !== 'materiais');
-  return fillSale(goods, portoLeft(), orderReserve);
+  return fillSale(goods, portoLeft());
 }
 
 function sell(sale: Sale): number {
