@@ -1,4 +1,5 @@
 import { over } from '../engine/core/points';
+import { the } from '../engine/core/texts';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { sfx } from '../engine/sound/sfx';
@@ -30,7 +31,7 @@ export function criaSalPorque(b: Building): string {
   if (!criaLiberada()) return `Ter filhotes libera no nível ${CRIA_NIVEL} da fazenda.`;
   if (!row) return 'Este bicho não dá cria.';
   const male = row.m.toLowerCase();
-  if (row.ovo) return `Ave não usa sal: leve os ovos para a chocadeira (precisa do ${male}).`;
+  if (row.ovo) return `Ave não usa sal: leve os ovos para a chocadeira (precisa d${the(row.m)}).`;
   if (!row.sal) return 'As coelhas dão cria sozinhas: basta o macho e ração.';
   if (!criaTemMacho(type, b.id)) return `Falta o macho (${male}): compre no mercado.`;
   const here = criaDoLar(b.id);

@@ -3,7 +3,7 @@ import { game } from '../engine/core/game';
 import { banner } from '../engine/effects/banner';
 import { START } from '../engine/world/landmarks';
 import { bag } from './bag';
-import { clearTiles, makeTile, plant, setSoil, setWet, tiles, updateCrops } from './beds';
+import { clearTiles, layBed, makeTile, plant, setSoil, setWet, tiles, updateCrops } from './beds';
 import { giveBuff } from './buffs';
 import { buildings } from './buildings';
 import { CYCLE, clockText, DAY_LEN, hourNow, isNight, updateClock } from './clock';
@@ -188,6 +188,7 @@ test.each<[string, Partial<Raid> | null, { hungry?: number; rain?: boolean }, st
 ])('the news of the morning: %s', (_name, raid, { hungry = 0, rain = false }, lines) => {
   answer(workersDawn, () => hungry);
   answer(rollWeather, () => rain);
+  layBed(0, 0, { crop: 'milho' });
   dawn(raid ? { threat: 0, lost: 0, broke: 0, held: false, ...raid } : undefined);
   vi.advanceTimersByTime(1500 + 2900 * 5);
   expect(told).toEqual(lines);

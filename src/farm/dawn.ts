@@ -95,7 +95,8 @@ function firstNews({ raid, hungry, rain, made }: Night): string {
   }
   if (rain) return RAIN;
   if (made > 0) return `${plural(made, 'animal produziu', 'animais produziram')} durante a noite`;
-  if (raid && raid.threat > 0) return 'A horta protegida amanheceu inteirinha';
+  if (raid && raid.threat > 0 && [...tiles.values()].some(({ crop }) => crop))
+    return 'A horta protegida amanheceu inteirinha';
   return '';
 }
 

@@ -8,7 +8,7 @@ import { audio } from '../engine/sound/audio';
 import { sfx } from '../engine/sound/sfx';
 import { closePanels } from '../farm/page';
 import { isTyping, listenKeys } from './controls/keys';
-import { applyTouch } from './controls/touch';
+import { applyTouch, onlyFingers } from './controls/touch';
 import { storageForbidden } from './device';
 import { howToPlay } from './home/how-to';
 import { markLayout } from './layout';
@@ -114,7 +114,7 @@ export const SETTING_ROWS: Record<'Som' | 'Música de fundo' | 'Voz' | 'Jogo', (
         choices: () => [
           ['auto', 'Auto'],
           ['on', 'Sim'],
-          ['off', 'Não'],
+          ...(onlyFingers() ? [] : [['off', 'Não'] as const]),
         ],
         now: () => settings.touch,
         choose: (v) => {

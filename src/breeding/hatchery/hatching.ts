@@ -79,7 +79,7 @@ CRIA_OPS.choca = ({ id, k, t: all }) => {
   const room = CHOC_CAP - b.choc.length;
   if (room < 1) toast(`A chocadeira está cheia (${CHOC_CAP} ovos).`);
   else if (!criaTemMacho(type)) {
-    toast(`Sem ${row.m.toLowerCase()} os ovos não chocam: compre um no mercado.`);
+    toast(`Sem ${row.m.toLowerCase()} os ovos não chocam: compre ${um(row.m)} no mercado.`);
   } else if (have(k) < 1) toast(`Você não tem ${itemName(k).toLowerCase()}.`);
   else {
     const n = all ? Math.min(have(k), room) : 1;

@@ -70,7 +70,9 @@ const snapshot = (): Snapshot => ({
 /** Begins to move what stands on the farm. */
 export const startArrange = hook((): void => {
   if (inside.indoors) {
-    toast(`Saia ${inside.inMine ? 'da mina' : 'de casa'} para mudar as coisas de lugar.`);
+    toast(
+      `${inside.inMine ? 'Volte para a fazenda' : 'Saia de casa'} para mudar as coisas de lugar.`,
+    );
     return;
   }
   if (game.state !== 'playing') return;

@@ -11,6 +11,7 @@ import { shake } from '../../engine/effects/shake';
 import { buildSite } from '../../engine/models/site';
 import { sfx } from '../../engine/sound/sfx';
 import { spotOf, spots } from '../../engine/world/spots';
+import { livingIn } from '../animals/animals';
 import { give, have, missingText, take } from '../bag';
 import { type Site, sites, takeId } from '../buildings';
 import { BUILDS, costText, dims, footprint, onLand, STANDS } from '../catalogue';
@@ -192,7 +193,7 @@ export function completeSite(site: Site): void {
   const row = BUILDS[type];
   if (!row) return;
   removeSiteVisual(site);
-  addBuilding(type, x, z, rot);
+  const built = addBuilding(type, x, z, rot);
   const { w, d } = dims(type);
   burst({ x, y: 0.8, z }, 0xc9a46a, 26, 3, 4, 0.8);
   ringFx({ x, y: 0, z }, 0xfff3c4, 0.4, Math.max(w, d, 2) * 0.8, 0.8);
@@ -201,7 +202,7 @@ export function completeSite(site: Site): void {
   reward('obras', XP.obra);
   const [title, sub] = row.ready ?? [
     `${row.name} pront${oA(row.name)}`,
-    row.done ?? (row.animal ? 'Os animais sem abrigo já foram para lá' : 'Já dá para usar'),
+    row.done ?? (livingIn(built) ? 'Os animais sem abrigo já foram para lá' : 'Já dá para usar'),
   ];
   newsTitle(title, sub);
 }

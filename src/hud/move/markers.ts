@@ -35,6 +35,8 @@ const CONTROLS = [
   '.hud-left',
   '#taskTip',
   '#trilha > *',
+  '#mmWay',
+  '#wayPtr',
 ].join();
 
 /** Where buttons and boxes lie, and when that was last looked up. */

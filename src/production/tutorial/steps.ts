@@ -211,8 +211,8 @@ export const TUT_STEPS: readonly TutStep[] = [
       },
     },
     text: say(
-      'Chegue perto da árvore marcada e clique nela até cair',
-      'Chegue perto da árvore marcada e aperte <b>Cortar</b> até ela cair',
+      'Chegue perto da árvore marcada e clique nela várias vezes, até cair',
+      'Chegue perto da árvore marcada e toque várias vezes em <b>Cortar</b>, até ela cair',
     ),
     progress: () => [coopWood(), woodNeeded(), 'madeira'],
     done: () => coopWood() >= woodNeeded() || !!coop(),

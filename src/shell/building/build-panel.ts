@@ -70,7 +70,7 @@ const panel = makePanel({
 
 /** Opens the catalogue, on the farm only. */
 export function openBuild(): void {
-  if (inside.inMine) toast('Saia da mina para construir.');
+  if (inside.inMine) toast('Volte para a fazenda para construir.');
   else if (inside.indoors) toast('Saia de casa para construir.');
   else panel.open();
 }

@@ -1,6 +1,7 @@
 import { css } from '../../engine/core/colours';
 import './creator.css';
 import { html, nothing, render } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
@@ -233,7 +234,7 @@ function draw() {
                 `,
               )}
             </div>
-            <div class="cr-rows">${TABS[tab].rows.map(drawRow)}</div>
+            ${keyed(tab, html`<div class="cr-rows">${TABS[tab].rows.map(drawRow)}</div>`)}
           </div>
         </div>
         <footer>

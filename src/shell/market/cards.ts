@@ -18,6 +18,7 @@ import {
   hotItem,
   lockLvl,
   MOST,
+  noFoodText,
   noMore,
   orderReserve,
   sellAllTotal,
@@ -227,7 +228,7 @@ function sellAll(redraw: () => void) {
     <button id="sellAll" class="btn sun" ?disabled=${total < 1} @click=${sell}>
       ${
         total < 1
-          ? 'Sem comida para vender'
+          ? noFoodText()
           : tightFoot()
             ? overCoins(food, total)
             : `${food} ·\u00a0${fmtN(total)}`

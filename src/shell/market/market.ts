@@ -23,6 +23,7 @@ import {
   hotPill,
   lockLvl,
   MOST,
+  noFoodText,
   noMore,
   sellAllTotal,
   sellPrice,
@@ -214,7 +215,7 @@ function drawSell() {
         ${
           total > 0
             ? html`Vender toda a comida · ${ico('moeda', 's')} ${fmtN(total)}`
-            : 'Sem comida para vender'
+            : noFoodText()
         }
       </button>
     </div>
