@@ -155,8 +155,10 @@ lojaFesta.answer((id, before, title = 'Compra concluída!', reason = '') => {
           ${lojaEmblema(p)}
           <h2>${title}</h2>
           <p>${p.nome}</p>
-          <ul>${chips.map(({ icon, n, name }) => html`<li class="card">${ico(icon, 's')}<b>+${n}</b> ${name}</li>`)}</ul>
-          ${reason ? html`<blockquote>💌 ${reason}<footer>Equipe da Tralvina</footer></blockquote>` : nothing}
+          <div class="lj-what">
+            <ul>${chips.map(({ icon, n, name }) => html`<li class="card">${ico(icon, 's')}<b>+${n}</b> ${name}</li>`)}</ul>
+            ${reason ? html`<blockquote>💌 ${reason}<footer>Equipe da Tralvina</footer></blockquote>` : nothing}
+          </div>
           <button id="ljOk" class="btn go" @click=${(e: Event) => {
             e.stopPropagation();
             out();

@@ -91,7 +91,7 @@ function status() {
   if (!recipe) {
     return html`
       <div class="cook-now">
-        ${ico('fogao')}<p><b>Fogão livre</b> Escolha uma receita e a quantidade.</p>
+        ${ico('fogao')}<p><b>Fogão livre</b> <small>Escolha uma receita e a quantidade.</small></p>
       </div>
     `;
   }
