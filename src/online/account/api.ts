@@ -20,6 +20,8 @@ interface Options {
   keepalive?: boolean;
   /** is what ends the sign-in: asks while everything else waits */
   last?: boolean;
+  /** the server has no time for so many seconds: waits for it, and says whether to ask again then */
+  pause?: (seconds: number) => Promise<boolean>;
 }
 
 /** What may end the sign-in, as long as nobody knows whether it did. */
@@ -38,6 +40,7 @@ export function takeLeave<T>(work: Promise<T>): Promise<T> {
 const KEPT_ALIVE = 60_000;
 
 const record = v.record(v.string(), v.unknown());
+const busy = v.object({ wait: v.pipe(v.number(), v.minValue(1), v.maxValue(600)) });
 
 const parse = (text: string): Record<string, unknown> => {
   try {
@@ -47,12 +50,27 @@ const parse = (text: string): Record<string, unknown> => {
   }
 };
 
+type Method = 'GET' | 'POST' | 'PUT' | 'DELETE';
+
 /** Asks the game's server. Never fails: what went wrong is in the reply. */
 export async function api(
-  method: 'GET' | 'POST' | 'PUT' | 'DELETE',
+  method: Method,
   path: string,
   body?: unknown,
-  { noAuth = false, timeout = 15_000, keepalive = false, last = false }: Options = {},
+  options: Options = {},
+): Promise<ApiReply> {
+  for (;;) {
+    const reply = await askOnce(method, path, body, options);
+    const read = v.safeParse(busy, reply.data);
+    if (!read.success || !(await options.pause?.(read.output.wait))) return reply;
+  }
+}
+
+async function askOnce(
+  method: Method,
+  path: string,
+  body: unknown,
+  { noAuth = false, timeout = 15_000, keepalive = false, last = false }: Options,
 ): Promise<ApiReply> {
   const token = noAuth ? '' : acct.token;
   if (farewell && token && !last) {
