@@ -7,10 +7,11 @@ import { toServer } from './tools/game-server.mjs';
 import { packed } from './tools/packed.mjs';
 import { partOf } from './tools/parts.mjs';
 import { browserArgs, knownBrowser } from './tools/ready.mjs';
+import { version } from './tools/version.mjs';
 
 export default defineConfig({
   base: './',
-  plugins: [bootEarly(), fileList(), packed()],
+  plugins: [version(), bootEarly(), fileList(), packed()],
   server: {
     host: '127.0.0.1',
     proxy: toServer(process.env.GAME_SERVER_PORT),

@@ -5,11 +5,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startServer } from './game-server.mjs';
 import { installPackages, root } from './ready.mjs';
+import { nameVersion } from './version.mjs';
 
 installPackages();
 const { default: Database } = await import('better-sqlite3');
 const { WebSocket } = await import('ws');
 const { runnerImport } = await import('vite');
+nameVersion();
 const { module: wire } = await runnerImport('/src/online/wire.ts', { root, configFile: false });
 
 export const pause = (seconds) => new Promise((done) => setTimeout(done, seconds * 1000));

@@ -1,9 +1,13 @@
 // What goes between the page and its server, as both sides know it. Nothing here may need a page.
 import * as v from 'valibot';
+import { GAME_BUILD } from '../engine/core/build-number';
 import { may, or, rows, text, whole } from '../engine/core/outside';
 
-/** Of the talk in rooms: the relay turns other versions away. */
-export const NET_PROTO = 15;
+/**
+ * Of the talk in rooms: the relay turns other versions away. Each row, deed and saved field is part of
+ * that talk, so every version has its own.
+ */
+export const NET_PROTO = GAME_BUILD;
 
 /** Close code of a connection whose account has come in from another device. */
 export const ELSEWHERE = 4002;

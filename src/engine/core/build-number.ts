@@ -1,2 +1,2 @@
-/** The number of this published version. */
-export const GAME_BUILD = 98;
+/** The number of this version, as the build has counted it (`tools/version.mjs`). */
+export const GAME_BUILD = Number(import.meta.env.VITE_BUILD || 98);

@@ -22,7 +22,7 @@ import { awaitBag, coopTakeBags } from '../coop/bags';
 import { coopSendAll } from '../coop/sync';
 import { net, netSend } from '../net';
 import { voiceIce } from '../voice/links';
-import { dropLine, lineCut } from './connection';
+import { dropLine, lineCut, needUpdate } from './connection';
 import { type Entry, netAgain, netClose } from './entering';
 import { hideLost, showLost } from './lost';
 import { dropPeers } from './peers';
@@ -40,6 +40,8 @@ const online = {
   lastPush: 0,
   /** the timer of an upload that came too soon after the last */
   owed: 0,
+  /** the server plays another version by now: only a page that is opened anew gets in */
+  old: false,
 };
 awayOnline.answer(() => online.catchUp);
 
@@ -176,6 +178,10 @@ gameBegun.after(() => {
 /** Seconds between two tries to get back in. */
 const KNOCK = 4;
 
+needUpdate.after(() => {
+  online.old = true;
+});
+
 /** Waits until the room is there again, and plays on in it; `tell` shows why it takes so long. */
 async function comeBack(tell: (why: string) => void): Promise<void> {
   for (;;) {
@@ -187,7 +193,9 @@ async function comeBack(tell: (why: string) => void): Promise<void> {
       startOnline(entry);
       return;
     } catch (error) {
-      tell((error as Error).message);
+      const { message } = error as Error;
+      if (online.old) return showLost(message);
+      tell(message);
       await new Promise((done) => setTimeout(done, KNOCK * 1000));
     }
   }

@@ -212,6 +212,22 @@ test.each([
   beds.inBed = false;
 });
 
+test('who waits for a room of a newer version is told to open the page anew, and waits no more', async () => {
+  const end = applyState.replace(() => {});
+  startOnline(await enterAsGuest());
+  end();
+  class Newer extends Line {
+    override send() {
+      this.tell({ t: 'error', code: 'versao', message: 'Saiu uma versão nova do jogo.' });
+    }
+  }
+  vi.stubGlobal('WebSocket', Newer);
+  line.end(1006); // as when a server is updated
+  $('netLostBack')?.click();
+  await vi.waitFor(() => expect($('netLost')?.textContent).toContain('versão nova'));
+  expect([$('netLostBack'), !!$('netLostGo')]).toEqual([null, true]);
+});
+
 test('who waits in bed waits for a newcomer, too', () => {
   Object.assign(net, { room, mode: 'host', hostId: 1, me: ana });
   game.state = 'playing';
