@@ -87,9 +87,19 @@ test('whoever has signed in from an address can do so whatever others try there'
   settings.shared.pop();
 });
 
+/** Works out at once. */
+const quick = (given: string) => {
+  const key = scryptSync(given, 'salt', 32, { N: 2, r: 8, p: 1 }).toString('base64');
+  return ['2:8:1', Buffer.from('salt').toString('base64'), key].join(':');
+};
+
 test('a class that mistypes its passwords gets in, though one child never stops', async () => {
   const login = async (nick: string, given: string) =>
     (await call('POST', '/login', { nick, password: given }, '', '10.0.0.11')).status;
+  const school = Array.from({ length: 150 }, (_, i) => `Escola${i}x`);
+  for (const nick of school) addAccount(nick, quick(password));
+  const all = await Promise.all(school.map((nick) => login(nick, password))); // who waits has tried nothing
+  expect(new Set(all)).toEqual(new Set([200]));
   const kept = await hashPassword(password);
   for (let i = 0; i < 15; i++) addAccount(`Turma${i}`, kept);
   for (let i = 0; i < 70; i++) await login('Teimoso', 'chute');
@@ -409,9 +419,7 @@ test('strangers who guess at a room’s password shut no friend out', async () =
   if (!dona || !amiga) return;
   dona.say({ ...open, private: true, password: 'certa' });
   const { room } = await dona.hear('hosted');
-  // one that is quickly worked out
-  const quick = scryptSync('certa', 'salt', 32, { N: 2, r: 8, p: 1 }).toString('base64');
-  lockRoom(Number(room.id), ['2:8:1', Buffer.from('salt').toString('base64'), quick].join(':'));
+  lockRoom(Number(room.id), quick('certa'));
   let last = '';
   for (let n = 0; n < 14; n++) {
     const stranger = await somebody(`Chute${n}`);

@@ -24,6 +24,11 @@ export function limit(most: number, seconds: number, share = (_key: string) => 1
       known.n++;
       return true;
     },
+    /** There were too many already. */
+    isOver: (key: string | number): boolean => {
+      const { until = 0, n = 0 } = tried.get(String(key)) ?? {};
+      return until > Date.now() && n >= most * share(String(key));
+    },
     /** Minutes until there are tries again. */
     wait: (key: string | number): number =>
       Math.ceil((of(String(key)).until - Date.now()) / 60_000),

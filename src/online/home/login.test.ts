@@ -10,33 +10,31 @@ afterEach(() => {
 });
 
 test('who signs in with many others waits on his card, which tries again by itself', async () => {
-  vi.useFakeTimers();
-  const answers = [
-    { status: 429, data: { message: 'Tente de novo em 9 segundos.', wait: 9 } },
-    { status: 403, data: { message: 'Senha errada.' } },
-    { status: 429, data: { message: 'Tente de novo em 9 segundos.', wait: 9 } },
-  ];
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const busy = { status: 429, data: { message: 'Tente de novo em 9 segundos.', wait: 9 } };
+  const answers = [busy, { status: 403, data: { message: 'Senha errada.' } }, busy];
   const fetch = vi.spyOn(window, 'fetch').mockImplementation(async () => {
     const { status, data } = answers.shift() ?? { status: 500, data: {} };
     return new Response(JSON.stringify(data), { status });
   });
   const go = () => $<HTMLButtonElement>('hlGo');
-  const asks = () => [fetch.mock.calls.length, go()?.disabled, go()?.textContent?.trim()];
+  const says = (text: string) => vi.waitFor(() => expect(go()?.textContent?.trim()).toBe(text));
   openLogin('welcome');
   Object.assign($('hlNick') ?? {}, { value: 'Ana' });
   Object.assign($('hlPass') ?? {}, { value: 'segredo' });
 
   go()?.click();
-  await vi.advanceTimersByTimeAsync(3500);
-  expect(asks()).toEqual([1, true, 'Tentando de novo em 6 s…']);
-  await vi.advanceTimersByTimeAsync(6000);
-  expect(asks()).toEqual([2, false, 'Entrar']);
-  expect($('hlMsg')?.textContent).toBe('Senha errada.');
+  await says('Tentando de novo em 9 s…');
+  vi.advanceTimersByTime(3000);
+  await says('Tentando de novo em 6 s…');
+  expect([go()?.disabled, fetch.mock.calls.length]).toEqual([true, 1]);
+  vi.advanceTimersByTime(6000);
+  await says('Entrar');
+  expect([$('hlMsg')?.textContent, fetch.mock.calls.length]).toEqual(['Senha errada.', 2]);
 
   go()?.click();
-  await vi.advanceTimersByTimeAsync(1500);
+  await says('Tentando de novo em 9 s…');
   $('hlBack')?.click(); // he needn't wait
-  expect(home.view).toBe('welcome');
-  await vi.advanceTimersByTimeAsync(20_000);
-  expect(fetch).toHaveBeenCalledTimes(3);
+  vi.advanceTimersByTime(20_000);
+  expect([home.view, fetch.mock.calls.length]).toEqual(['welcome', 3]);
 });
