@@ -1,5 +1,5 @@
 import { existsSync, statSync } from 'node:fs';
-import { HELP, take } from './care/commands';
+import { help, take } from './care/commands';
 import { closeDatabase, DataInUse, holdData, isInUse, isUpToDate, openFile } from './core/database';
 import { settings } from './core/settings';
 import { when } from './core/when';
@@ -21,8 +21,9 @@ function owner(): string {
 
 /** Does what whoever runs the server asks for; it looks at what there is, and lays no empty file. */
 function answer(asked: readonly string[]): { said: string; done: boolean } {
-  if (asked[0] === 'help' || asked.some((word) => /^(-h|--help)$/.test(word)))
-    return { said: HELP, done: true };
+  if (asked[0] === 'help' || asked.some((word) => /^(-h|--help)$/.test(word))) {
+    return { said: help(asked[0]), done: true };
+  }
   if (!existsSync(file)) {
     return {
       said: `Nobody has played here yet: there is no ${file}. TRALVINA_DATA names another file.`,

@@ -155,7 +155,11 @@ function run(cwd: string, TRALVINA_DATA: string, ...words: string[]) {
 test('where nobody has played yet, commands say so and leave nothing behind', () => {
   const folder = mkdtempSync(join(tmpdir(), 'tralvina-new-'));
   const file = join(folder, 'data', 'players.sqlite');
-  expect(run(folder, file, 'copy', '--help')).toMatchObject({ status: 0, stderr: '' });
+  expect(run(folder, file, 'copy', '--help')).toEqual({
+    status: 0,
+    said: expect.stringMatching(/^node tools\/server.mjs copy FILE .+$/),
+    stderr: '',
+  });
   const none = { status: 1, said: expect.stringContaining('Nobody has played'), stderr: '' };
   expect(run(folder, file, 'reports')).toEqual(none);
   expect(readdirSync(folder)).toEqual([]);

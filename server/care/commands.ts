@@ -110,7 +110,7 @@ const COMMANDS: Record<string, Command> = {
   },
   silence: {
     words: 'NICK [HOURS]',
-    does: 'takes the chat from somebody, without HOURS for good; nobody else gets his nick',
+    does: 'takes the chat from somebody, without HOURS for good; if he leaves, his nick stays taken',
     run(nick, hours) {
       const known = accountOf(nick).nick;
       const n = hours === undefined ? null : numberOf(hours, 'hours');
@@ -152,7 +152,7 @@ const COMMANDS: Record<string, Command> = {
   },
   'always-open': {
     words: 'NICK on|off',
-    does: 'without him, his friends open his shared farm, or whoever knows its password',
+    does: 'his shared farm opens without him: to his friends, or to whoever knows its password',
     run(nick, word) {
       const { id } = accountOf(nick);
       const on = isOn(word);
@@ -250,17 +250,18 @@ const COMMANDS: Record<string, Command> = {
 };
 
 const START = 'node tools/server.mjs';
-export const HELP = [
-  [START, 'runs the server'],
-  ...Object.entries(COMMANDS).map(([name, { words, does }]) => [`${START} ${name} ${words}`, does]),
-]
-  .map(([how = '', does]) => `${how.padEnd(52)} ${does}`)
-  .join('\n');
+const rows = Object.entries(COMMANDS).map(([name, { words, does }]) => ({
+  name,
+  row: `${`${START} ${name} ${words}`.padEnd(52)} ${does}`,
+}));
+const ALL = [`${START.padEnd(52)} runs the server`, ...rows.map(({ row }) => row)].join('\n');
+/** What a command does; without one, all of them. */
+export const help = (asked?: string): string => rows.find(({ name }) => name === asked)?.row ?? ALL;
 
 /** Runs a command; its words, and whether it did what it should. */
 export function take([name = '', ...given]: readonly string[]): { said: string; done: boolean } {
   const command = Object.hasOwn(COMMANDS, name) ? COMMANDS[name] : undefined;
-  if (!command) return { said: HELP, done: false };
+  if (!command) return { said: help(), done: false };
   try {
     const { words, run } = command;
     if (given.length > words.split(' ').length && !/…\]?$/.test(words)) {
