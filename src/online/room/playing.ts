@@ -193,9 +193,12 @@ async function comeBack(tell: (why: string) => void): Promise<void> {
       startOnline(entry);
       return;
     } catch (error) {
-      const { message } = error as Error;
-      if (online.old) return showLost(message);
-      tell(message);
+      if (online.old) {
+        return showLost(
+          'Saiu uma versão nova do jogo. Volte ao início e entre de novo na fazenda.',
+        );
+      }
+      tell((error as Error).message);
       await new Promise((done) => setTimeout(done, KNOCK * 1000));
     }
   }

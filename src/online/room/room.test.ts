@@ -218,7 +218,7 @@ test('who waits for a room of a newer version is told to open the page anew, and
   end();
   class Newer extends Line {
     override send() {
-      this.tell({ t: 'error', code: 'versao', message: 'Saiu uma versão nova do jogo.' });
+      this.tell({ t: 'error', code: 'versao', message: 'Atualize.' });
     }
   }
   vi.stubGlobal('WebSocket', Newer);
