@@ -35,7 +35,7 @@ export const settings = {
   host: env.TRALVINA_HOST || '127.0.0.1',
   /** addresses that many players have together, by commas, as a school's: more may sign in and register there */
   shared: (env.TRALVINA_SHARED || '').split(/[,\s]+/).filter(Boolean),
-  /** the newest published version, and the https address of the phone's package */
+  /** the newest version, where the page is published elsewhere; and the https address of the phone's package */
   build: Number(env.TRALVINA_BUILD || GAME_BUILD),
   apk: env.TRALVINA_APK || '',
   /** nick of whoever makes the game: his farm stands out in the world */
