@@ -3,8 +3,8 @@ import { hook } from '../engine/core/hook';
 import type { Pos } from '../engine/core/points';
 import { shown } from '../engine/core/shown';
 import { sfx } from '../engine/sound/sfx';
-import { playerLevel } from '../engine/world/land';
 import { buffOn } from './buffs';
+import { toolOf } from './items';
 import { inside, PUSH_DAMP, player } from './player';
 import { toolReady, toolSpeed } from './tools';
 
@@ -23,25 +23,15 @@ export const IMPACT = 0.58;
 const SWORD_LANDS = 0.45;
 const FALLS = 0.46;
 
-/** Tools that are swung over the head. */
-export const CHOP_KIND: ReadonlySet<string> = new Set(['enxada', 'machado', 'picareta', 'martelo']);
-
-/** Seconds of one use; 0.32 without a row. */
-const DURATION: Record<string, () => number> = {
-  regador: () => 0.45,
-  machado: () => axeSwing(),
-  picareta: () => 0.42 * toolSpeed('picareta'),
-  enxada: () => 0.36 * toolSpeed('enxada'),
-  martelo: () => 0.32 * toolSpeed('martelo'),
-};
-
-/** Seconds of one stroke with the axe: from level 10 on, each level makes it quicker. */
-export const axeSwing = () =>
-  Math.max(0.38, 0.62 - 0.025 * Math.max(0, playerLevel() - 9)) * toolSpeed('machado');
+/** Seconds that the bare hand takes. */
+const BARE = 0.32;
 
 /** Seconds of one use of a tool by the farmer as he is now. */
-export const actTime = (kind: string) =>
-  (DURATION[kind]?.() ?? 0.32) * (buffOn('trabalho') && kind !== 'espada' ? 0.6 : 1);
+export function actTime(kind: string): number {
+  const sec = toolOf(kind)?.sec ?? BARE;
+  const simple = typeof sec === 'number' ? sec : sec();
+  return simple * toolSpeed(kind) * (buffOn('trabalho') && kind !== 'espada' ? 0.6 : 1);
+}
 
 /** Turns the farmer to a point; one under his feet leaves him as he stands. */
 export function faceTo(x: number, z: number): void {
@@ -49,9 +39,6 @@ export function faceTo(x: number, z: number): void {
   const dz = z - player.pos.z;
   if (Math.hypot(dx, dz) > 0.05) player.targetYaw = Math.atan2(dx, dz);
 }
-
-/** How far the tools reach whose edge must be seen to land, in metres. */
-const ARM: Record<string, number> = { machado: 1.5, picareta: 1.5 };
 
 /** Takes the step that an arm is too short by. */
 function stepUp(arm: number, x: number, z: number) {
@@ -66,7 +53,7 @@ function stepUp(arm: number, x: number, z: number) {
 export const startAct = shown('act', (kind: string, tx?: number, tz?: number): void => {
   if (tx !== undefined && tz !== undefined) {
     faceTo(tx, tz);
-    stepUp(ARM[kind] ?? Number.POSITIVE_INFINITY, tx, tz);
+    stepUp(toolOf(kind)?.reach ?? Number.POSITIVE_INFINITY, tx, tz);
   }
   player.act = { kind, t: 0, dur: actTime(kind), hit: false };
 });
@@ -88,7 +75,7 @@ export function updateAct(dt: number): void {
     act.hit = true;
     swordHit();
   }
-  if (CHOP_KIND.has(act.kind) && act.kind !== 'martelo' && !act.swung && done > FALLS) {
+  if (!act.swung && done > FALLS && toolOf(act.kind)?.swish) {
     act.swung = true;
     sfx.swing();
   }

@@ -1,5 +1,9 @@
+import type { Group } from 'three';
 import { fmtN, listPt, named } from '../engine/core/texts';
+import type { HandModel } from '../engine/models/tools';
 import { CROPS, cropKeys, isCrop, seedOf } from '../engine/world/crop-kinds';
+import { playerLevel } from '../engine/world/land';
+import { chopPose, type Gesture, pourPose, reachPose, swordPose } from './swings';
 
 /** The shelves of the backpack, in their order. */
 const SHELVES = ['ferramentas', 'sementes', 'colheita', 'animais', 'pratos', 'materiais'] as const;
@@ -30,6 +34,23 @@ export interface ItemDef {
   worth?: number;
   /** how many a new player has */
   start?: number;
+  /** the farmer takes it into his hand and works with it */
+  tool?: ToolDef;
+}
+
+/** How a tool is held and used. What a room further up asks of it is a field here, too. */
+export interface ToolDef {
+  /** what the hand shows: a model that every farmer has with him, or how its own is built, hanging from the grip along -y */
+  model: HandModel | (() => Group);
+  /** how the hand carries it, in radians; at -1.9 it lies on the shoulder */
+  rest: number;
+  /** how it is used, and how many seconds that takes */
+  swing: Gesture;
+  sec: number | (() => number);
+  /** it is heard as it begins to fall */
+  swish?: true;
+  /** how far it reaches, in metres, if one must see its edge land: he takes the step that is missing */
+  reach?: number;
 }
 
 declare module '../engine/world/crop-kinds' {
@@ -37,13 +58,69 @@ declare module '../engine/world/crop-kinds' {
   interface CropDef extends ItemDef {}
 }
 
-/** Every item by its key, but for crops and their seeds, which have their row in `CROPS`. */
-export const ITEMS: Record<string, ItemDef> = {
-  enxada: { name: 'Enxada', cat: 'ferramentas', use: 'Ara a terra' },
-  regador: { name: 'Regador', cat: 'ferramentas', use: 'Rega os canteiros' },
-  machado: { name: 'Machado', cat: 'ferramentas', use: 'Corta árvores' },
-  picareta: { name: 'Picareta', cat: 'ferramentas', use: 'Quebra pedras' },
-  espada: { name: 'Espada', cat: 'ferramentas', use: 'Defende e caça' },
+const rows = {
+  enxada: {
+    name: 'Enxada',
+    cat: 'ferramentas',
+    use: 'Ara a terra',
+    tool: {
+      model: 'enxada',
+      rest: -1.9,
+      swing: chopPose,
+      sec: 0.36,
+      swish: true,
+      wear: { uses: 240, price: 60, better: 'Ara a terra mais rápido' },
+    },
+  },
+  regador: {
+    name: 'Regador',
+    cat: 'ferramentas',
+    use: 'Rega os canteiros',
+    tool: { model: 'regador', rest: 0, swing: pourPose, sec: 0.45 },
+  },
+  machado: {
+    name: 'Machado',
+    cat: 'ferramentas',
+    use: 'Corta árvores',
+    tool: {
+      model: 'machado',
+      rest: -1.9,
+      swing: chopPose,
+      // from level 10 on, each level makes it quicker
+      sec: () => Math.max(0.38, 0.62 - 0.025 * Math.max(0, playerLevel() - 9)),
+      swish: true,
+      reach: 1.5,
+      wear: { uses: 200, price: 60, better: 'Derruba árvore mais rápido' },
+      visit: 'Chegue mais perto de uma árvore.',
+    },
+  },
+  picareta: {
+    name: 'Picareta',
+    cat: 'ferramentas',
+    use: 'Quebra pedras',
+    tool: {
+      model: 'picareta',
+      rest: -1.9,
+      swing: chopPose,
+      sec: 0.42,
+      swish: true,
+      reach: 1.5,
+      wear: { uses: 200, price: 60, better: 'Quebra pedra e minério mais rápido' },
+      visit: 'Chegue mais perto de uma pedra.',
+    },
+  },
+  espada: {
+    name: 'Espada',
+    cat: 'ferramentas',
+    use: 'Defende e caça',
+    tool: {
+      model: 'espada',
+      rest: -1.9,
+      swing: swordPose,
+      sec: 0.32,
+      wear: { uses: 200, price: 90, better: 'Golpes mais fortes: suba o nível no mercado' },
+    },
+  },
   ovo: {
     name: 'Ovo',
     sell: 12,
@@ -233,12 +310,19 @@ export const ITEMS: Record<string, ItemDef> = {
     sell: 0,
     cat: 'materiais',
     use: 'No canteiro: cresce 50% mais rápido e rende o dobro',
+    tool: { model: 'semente', rest: 0, swing: reachPose, sec: 0.32 },
   },
-};
+} satisfies Record<string, ItemDef>;
+
+/** Every item by its key, but for crops and their seeds, which have their row in `CROPS`. */
+export const ITEMS: Record<string, ItemDef> & Record<keyof typeof rows, ItemDef> = rows;
 
 /** The row of an item, if there is one; a key from outside may name anything. */
 export const itemOf = (k: string): ItemDef | undefined =>
   isCrop(k) ? CROPS[k] : Object.hasOwn(ITEMS, k) ? ITEMS[k] : undefined;
+
+/** How an item is used as a tool, if it is one. */
+export const toolOf = (k: string): ToolDef | undefined => itemOf(k)?.tool;
 
 /** The name of an item as the player reads it. */
 export const itemName = (k: string): string => itemOf(k)?.name ?? k;

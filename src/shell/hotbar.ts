@@ -11,7 +11,7 @@ import { CROPS, isCrop, seedOf } from '../engine/world/crop-kinds';
 import { bag, have } from '../farm/bag';
 import { soilCount } from '../farm/beds';
 import { eatFood } from '../farm/eating';
-import { healOf, itemName } from '../farm/items';
+import { healOf, itemName, itemOf, toolOf } from '../farm/items';
 import { keyOf, toast, tutorialOn } from '../farm/page';
 import { player } from '../farm/player';
 import { touch } from './controls/touch';
@@ -30,19 +30,15 @@ export const HOTBAR0 = [
 /** What lies on each place: an item's key, each at most once, or nothing. */
 export const hotbar: (string | null)[] = [...HOTBAR0];
 
-/** Tools that may lie on the hotbar. */
-export const BAR_TOOLS = ['enxada', 'regador', 'machado', 'picareta', 'espada', 'vara', 'adubo'];
-
 // --- what may lie where ---
 
 export const isSeedKey = (k: string | null) => !!seedOf(k);
-export const isBarTool = (k: string | null) => !!k && (BAR_TOOLS.includes(k) || isSeedKey(k));
+export const isBarTool = (k: string | null) => !!k && (!!toolOf(k) || isSeedKey(k));
 export const isBarFood = (k: string | null) => !!k && !isBarTool(k) && healOf(k) > 0;
 export const canBar = (k: string | null) => isBarTool(k) || isBarFood(k);
 
 /** Works on the squares of the crop grid. */
-export const isTileTool = (k: string) =>
-  k === 'enxada' || k === 'regador' || k === 'adubo' || k.startsWith('sem_');
+export const isTileTool = (k: string) => k.startsWith('sem_') || !!itemOf(k)?.bed;
 
 export function slotName(k: string | null): string {
   if (!k) return 'Espaço vazio';

@@ -1,5 +1,5 @@
 import { easeInOut, easeOut, lerp } from '../../engine/core/maths';
-import { type Swing, swordPose } from '../../farm/poses';
+import { type Swing, swordPose } from '../../farm/swings';
 
 type Joint = readonly [from: number, to: number];
 

@@ -12,8 +12,8 @@ import { ITEMS } from '../../farm/items';
 import { reward, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
+import { chopPose } from '../../farm/swings';
 import { toolWear } from '../../farm/tools';
-import { BAR_TOOLS } from '../../shell/hotbar';
 import { profile } from '../../shell/profile/profile';
 import { chips, fenceHealed } from './damage';
 import { fence, findPiece, setHp } from './fence';
@@ -40,8 +40,14 @@ ITEMS.martelo = {
   name: 'Martelo',
   cat: 'ferramentas',
   use: 'Na mão: mostra a vida da cerca. Toque num pedaço para consertar, melhorar ou pôr portão',
+  tool: {
+    model: 'martelo',
+    rest: -1.9,
+    swing: chopPose,
+    sec: 0.32,
+    wear: { uses: 80, price: 50, better: 'Conserta e melhora a cerca mais rápido' },
+  },
 };
-BAR_TOOLS.push('martelo');
 
 /** The hammer is in the hand, on the farm: the fence says how it is, and can be worked on. */
 export const fenceOn = () => player.tool === 'martelo' && !inside.indoors;

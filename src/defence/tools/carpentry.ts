@@ -9,12 +9,13 @@ import { bag, give, have } from '../../farm/bag';
 import { l2w, rectL2W } from '../../farm/building/space';
 import { type Building, buildingOf } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
+import { itemName } from '../../farm/items';
 import { SPOT_KINDS } from '../../farm/use';
 import { stationUse } from '../../production/stations/panel';
 import { STATIONS, stationSub } from '../../production/stations/station';
 import { buildCarpModel } from './carpentry-model';
 import { MERCADO_MULT } from './prices';
-import { TOOLS, toolDurOf, toolEnd, toolMax, WEAR_TOOLS, type WearTool } from './wear';
+import { toolDurOf, toolEnd, toolMax, type WearTool, wearTools } from './wear';
 import { openTools, percentOf, stateOf } from './workshop-panel';
 
 declare module '../../farm/buildings' {
@@ -74,7 +75,7 @@ STATIONS.carpintaria = {
 // --- the farm's own workshop ---
 
 function toolsCard(b: Building) {
-  const worn = WEAR_TOOLS.filter((t) => bag.toolDur.jobs[t] || toolDurOf(t) < toolMax(t)).length;
+  const worn = wearTools().filter((t) => bag.toolDur.jobs[t] || toolDurOf(t) < toolMax(t)).length;
   return html`
     <article class="card carp-tools">
       <header>
@@ -87,7 +88,7 @@ function toolsCard(b: Building) {
           </p>
         </div>
       </header>
-      <div class="carp-tiles">${WEAR_TOOLS.map(tile)}</div>
+      <div class="carp-tiles">${wearTools().map(tile)}</div>
       <button
         id="carpTools"
         class="btn ${worn ? 'sun' : ''}"
@@ -100,7 +101,7 @@ function toolsCard(b: Building) {
 }
 
 function tile(t: WearTool) {
-  const { label } = TOOLS[t];
+  const label = itemName(t);
   const state = stateOf(t);
   const percent = percentOf(t);
   const ready = bag.toolDur.jobs[t]?.done;

@@ -1,20 +1,21 @@
 import { seu } from '../../engine/core/texts';
 import { bag } from '../../farm/bag';
+import { itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
-import { BUY, type BuyRow } from '../../shell/market/goods';
+import { BUY, type BuyRow, onSale } from '../../shell/market/goods';
 import { MARKET_SHOP } from './jobs';
 import { MERCADO_MULT } from './prices';
 import {
   makeWhole,
-  TOOLS,
   toolArt,
   toolBroken,
   toolDurOf,
   toolEnd,
   toolMax,
   toolTier,
-  WEAR_TOOLS,
   type WearTool,
+  wearOf,
+  wearTools,
 } from './wear';
 import { openTools } from './workshop-panel';
 
@@ -22,7 +23,7 @@ import { openTools } from './workshop-panel';
 const sold = (t: WearTool) => toolTier(t) === 1 && !bag.toolDur.jobs[t];
 
 function newTool(t: WearTool): BuyRow {
-  const { label, price } = TOOLS[t];
+  const label = itemName(t);
   return {
     name: `${label} nov${toolEnd(t)}`,
     short: label,
@@ -34,7 +35,7 @@ function newTool(t: WearTool): BuyRow {
       const yours = toolBroken(t) ? 'quebrou' : `tem ${toolDurOf(t)}`;
       return `Na hora: ${toolMax(t)} usos · ${toolEnd(t)} ${seu(label)} ${yours}`;
     },
-    price: () => price,
+    price: () => wearOf(t).price,
     can: () => sold(t),
     buy: () => {
       makeWhole(t);
@@ -43,16 +44,24 @@ function newTool(t: WearTool): BuyRow {
   };
 }
 
-BUY.push(
-  {
-    name: 'Oficina de ferramentas',
-    short: 'Oficina',
-    icon: 'martelo',
-    cat: 'ferramentas',
-    sub: `Consertar, refazer e melhorar as ferramentas. Sai ${MERCADO_MULT}× mais caro que na sua Carpintaria`,
-    price: () => 0,
-    buy: () => {},
-    opens: () => openTools(MARKET_SHOP),
-  },
-  ...WEAR_TOOLS.map(newTool),
-);
+const repairs: BuyRow = {
+  name: 'Oficina de ferramentas',
+  short: 'Oficina',
+  icon: 'martelo',
+  cat: 'ferramentas',
+  sub: `Consertar, refazer e melhorar as ferramentas. Sai ${MERCADO_MULT}× mais caro que na sua Carpintaria`,
+  price: () => 0,
+  buy: () => {},
+  opens: () => openTools(MARKET_SHOP),
+};
+BUY.push(repairs);
+
+/** Every tool has its place behind the workshop, whenever its row comes. */
+function sellTools() {
+  const first = BUY.indexOf(repairs) + 1;
+  wearTools().forEach((t, i) => {
+    if (BUY[first + i]?.key !== `novo_${t}`) BUY.splice(first + i, 0, newTool(t));
+  });
+}
+sellTools();
+onSale.after(sellTools);

@@ -15,6 +15,7 @@ import { net, netSend, newPeer, relayIn } from '../../online/net';
 import { STATIONS } from '../../production/stations/station';
 import { BUY } from '../../shell/market/goods';
 import { shopBuy } from '../../shell/market/trade';
+import '../fence/hammer';
 import './carpentry';
 import { MARKET_SHOP, toolDoFix, toolDoUp, toolTake, toolTakeAt } from './jobs';
 import './market';

@@ -5,6 +5,7 @@ import { fmtN, fmtTime } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { playerLevel } from '../../engine/world/land';
 import { bag, have } from '../../farm/bag';
+import { itemName } from '../../farm/items';
 import { closeAll } from '../../farm/page';
 import { costChips } from '../../shell/building/costs';
 import { makePanel } from '../../shell/panels';
@@ -21,7 +22,6 @@ import {
 import { MERCADO_MULT, toolFixCost, toolFixSec, toolMiss, toolUpCost } from './prices';
 import {
   TIERS,
-  TOOLS,
   type ToolJob,
   toolBroken,
   toolDurOf,
@@ -30,8 +30,9 @@ import {
   toolPlace,
   toolPronto,
   toolTier,
-  WEAR_TOOLS,
   type WearTool,
+  wearOf,
+  wearTools,
 } from './wear';
 
 /** The workshop at which the panel was opened. */
@@ -60,7 +61,7 @@ const panel = makePanel({
         Leva um tempinho: a ferramenta fica aqui até ficar pronta.
       </p>
       <div class="workshop-tools">
-        ${WEAR_TOOLS.map((t) => {
+        ${wearTools().map((t) => {
           const job = bag.toolDur.jobs[t];
           return job ? awayRow(t, job, at) : handRow(t, at);
         })}
@@ -90,7 +91,7 @@ export const stateOf = (t: WearTool) =>
   bag.toolDur.jobs[t] ? 'away' : toolBroken(t) ? 'broken' : percentOf(t) <= 25 ? 'worn' : '';
 
 function awayRow(t: WearTool, job: ToolJob, at: Workshop) {
-  const { label } = TOOLS[t];
+  const label = itemName(t);
   const place = toolPlace(job);
   const here = job.where === at.where && job.bid === at.bid;
   const take = () => {
@@ -131,7 +132,6 @@ function awayRow(t: WearTool, job: ToolJob, at: Workshop) {
 }
 
 function handRow(t: WearTool, at: Workshop) {
-  const { label, fx } = TOOLS[t];
   const tier = toolTier(t);
   const level = t === 'espada' ? `Nv ${bag.swordLvl}` : `${TIERS[tier - 1]?.name} · Nv ${tier}`;
   const left = toolBroken(t) ? `Quebrad${toolEnd(t)}` : `${toolDurOf(t)}/${toolMax(t)} usos`;
@@ -139,9 +139,9 @@ function handRow(t: WearTool, at: Workshop) {
     <article class="card workshop-tool ${stateOf(t)}">
       ${ico(t)}
       <div>
-        <h3>${label} <small>${level}</small></h3>
+        <h3>${itemName(t)} <small>${level}</small></h3>
         <span class="bar"><i style="width:${percentOf(t)}%"></i></span>
-        <p><b>${left}</b> · ${fx}</p>
+        <p><b>${left}</b> · ${wearOf(t).better}</p>
       </div>
       <div class="workshop-do">${mending(t, at)}${bettering(t, at)}</div>
     </article>

@@ -66,7 +66,7 @@ export function figure(partial?: Partial<Look>, options: FarmerOptions = {}): Fa
   const armL = arm(1);
   const hand = addGroup(armR, [0, -0.52, 0.02]);
 
-  const tools = options.tools === false ? {} : farmerTools();
+  const tools: FarmerRig['tools'] = options.tools === false ? {} : farmerTools();
   for (const tool of Object.values(tools)) {
     tool.visible = false;
     hand.add(tool);

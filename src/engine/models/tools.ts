@@ -190,13 +190,12 @@ function hammer(): Group {
   return tool;
 }
 
-/** Everything that the farmer's hand can hold. */
-export function farmerTools(): Record<string, Group> {
-  return {
-    ...handTools(),
-    regador: blRig('regador', wateringCan),
-    semente: blRig('semente', seedBag),
-    vara: blRig('vara', reeledRod),
-    martelo: blRig('martelo', hammer),
-  };
-}
+/** What every farmer has with him. */
+export const farmerTools = () => ({
+  ...handTools(),
+  regador: blRig('regador', wateringCan),
+  semente: blRig('semente', seedBag),
+  vara: blRig('vara', reeledRod),
+  martelo: blRig('martelo', hammer),
+});
+export type HandModel = keyof ReturnType<typeof farmerTools>;

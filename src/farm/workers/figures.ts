@@ -7,8 +7,9 @@ import { $ } from '../../engine/core/page';
 import { isInView, scene, toScreen } from '../../engine/core/stage';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
 import { IMPACT } from '../actions';
+import { toolOf } from '../items';
 import { inside } from '../player';
-import { chopPose, REST_TOOL } from '../poses';
+import { chopPose } from '../swings';
 import type { Worker } from './helper';
 import { workers } from './worker';
 
@@ -44,7 +45,7 @@ const BLOWS = new Set(['machado', 'picareta', 'espada']);
 function workArms({ act, look, carryK, task }: Worker, swing: number) {
   if (!act) {
     if (carryK) turn(-0.75, -0.75);
-    else turn(-0.5 * swing, 0.5 * swing, REST_TOOL[look]);
+    else turn(-0.5 * swing, 0.5 * swing, toolOf(look)?.rest);
     return;
   }
   const q = Math.min(1, act.t / act.dur);

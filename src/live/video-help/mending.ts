@@ -2,7 +2,6 @@ import { adVer } from '../../defence/tools/ad-fix';
 import {
   isWearTool,
   makeWhole,
-  TOOLS,
   toolArt,
   toolBroken,
   toolEnd,
@@ -11,6 +10,7 @@ import {
 } from '../../defence/tools/wear';
 import { seu, upFirst } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
+import { itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { toolAway, updateSlots } from '../../shell/hotbar';
 import { updateHUD } from '../../shell/hud';
@@ -23,7 +23,7 @@ const canMend = (t: WearTool) => toolBroken(t) && !toolAway(t);
 ajConsertoJan.answer((t) => {
   if (!isWearTool(t) || !canMend(t) || !ajTemVideo()) return false;
   const end = toolEnd(t);
-  const name = TOOLS[t].label.toLowerCase();
+  const name = itemName(t).toLowerCase();
   ajJanAbre({
     ico: t,
     tit: `Consertar ${end} ${name}?`,

@@ -128,7 +128,6 @@ function tool(doll: Doll, held: boolean) {
   let { martelo } = doll.tools;
   if (!martelo && held) {
     martelo = farmerTools().martelo;
-    if (!martelo) return;
     doll.tools.martelo = martelo;
     doll.hand.add(martelo);
   }

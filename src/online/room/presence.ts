@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { round2 } from '../../engine/core/maths';
 import { flag, may, or, real, text, whole } from '../../engine/core/outside';
 import { banner } from '../../engine/effects/banner';
+import { actTime } from '../../farm/actions';
 import { DAY_LEN, isNight, updateClock } from '../../farm/clock';
 import { readLook } from '../../farm/looks';
 import { inside, player } from '../../farm/player';
@@ -22,9 +23,6 @@ const TIME_EVERY = 2;
 const BAR_EVERY = 2;
 /** A guest's clock may go wrong by so many seconds. */
 const ASTRAY = 2;
-/** Seconds of a blow, by the tool; others take as long as a swing of the arm. */
-const BLOWS: Record<string, number> = { machado: 0.6, picareta: 0.42, enxada: 0.36, martelo: 0.36 };
-const SWING = 0.32;
 
 const mine = { clock: { at: 0 }, posT: 0, timeT: 0, barT: 0, told: '' };
 
@@ -68,7 +66,7 @@ function tellPlace() {
   };
   const { x, z } = fish.bob;
   const f = fish.st === 'idle' ? 0 : [round2(x), round2(z)];
-  const now = { ...place, i, tl: tool, a: act?.kind ?? 0, f };
+  const now = { ...place, i, tl: tool, a: act?.kind ?? 0, d: round2(act?.dur ?? 0), f };
   const { m, r, ...rest } = now;
   const told = JSON.stringify([rest, m > 0.05]);
   if (told !== mine.told && netRelay({ k: 'pos', ...now })) mine.told = told;
@@ -83,11 +81,13 @@ const place = {
   i: or(whole(0, 2), 0),
   tl: may(text(40)),
   a: or(v.union([text(40), v.literal(0)]), 0),
+  /** how many seconds that takes; pages of the version before don't say */
+  d: or(real(0, 10), 0),
   /** where his float lies */
   f: or(v.union([v.tuple([real(), real()]), v.literal(0)]), 0),
 };
 
-onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a, f: float }, from) => {
+onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a, d, f: float }, from) => {
   const p = net.peers.get(from);
   if (!p) return;
   Object.assign(p, { seen: true, in: i > 0, mine: i === 2 });
@@ -97,7 +97,7 @@ onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a, f: float }, from) => {
   Object.assign(f.to, { x, z, yaw: y });
   Object.assign(f, { moveAmt: m, running: r, ...(tl !== undefined && { tool: tl }) });
   if (!a) f.act = null;
-  else if (f.act?.kind !== a) f.act = { kind: a, t: 0, dur: BLOWS[a] ?? SWING, hit: false };
+  else if (f.act?.kind !== a) f.act = { kind: a, t: 0, dur: d || actTime(a), hit: false };
 });
 
 // --- what time it is on the farm ---

@@ -1,5 +1,6 @@
 import { type Object3D, Vector3 } from 'three';
 import { vigiaFala } from '../../defence/guard/watch/watchman';
+import { isWearTool, toolPronto, type WearTool } from '../../defence/tools/wear';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { pick } from '../../engine/core/random';
@@ -12,7 +13,7 @@ import { jobTold } from '../../farm/workers/hiring';
 import { workers } from '../../farm/workers/worker';
 import { otherJobs } from '../../production/stations/frame';
 import { defOf, stationGreets } from '../../production/stations/station';
-import { byFigure, type Speaker } from './lines';
+import { byFigure, lineOf, type Speaker } from './lines';
 import { falaSay, inTalk } from './say';
 import './staff.words';
 
@@ -109,12 +110,14 @@ const READY_LINE: Record<string, string> = {
   racao: 'racao_pronta',
   flecha: 'flechas_prontas',
   adubo: 'adubo_pronto',
-  machado: 'machado_pronto',
-  picareta: 'picareta_pronta',
-  enxada: 'enxada_pronta',
-  martelo: 'martelo_pronto',
-  espada: 'espada_pronta',
 };
+
+/** A tool is named where the workshops have a line for it: "machado_pronto". */
+function toolLine(t: WearTool): string {
+  const own = `${t}_${toolPronto(t)}`;
+  return lineOf('ferreiro_m', own) ? own : 'ferramenta_pronta';
+}
+
 const WHY_LINE: Record<string, string> = {
   'Sem canteiros': 'p_sem_canteiros',
   'Sem sementes': 'p_sem_sementes',
@@ -148,8 +151,8 @@ export function falaChama(
 }
 
 /** The line about an item that is ready, if there is one. */
-export const lineFor = (k: string | undefined) =>
-  k !== undefined && Object.hasOwn(READY_LINE, k) ? READY_LINE[k] : undefined;
+export const lineFor = (k = '') =>
+  isWearTool(k) ? toolLine(k) : Object.hasOwn(READY_LINE, k) ? READY_LINE[k] : undefined;
 
 /** What waits for the player at a building. */
 const readyLine = (b: Building) =>

@@ -10,6 +10,7 @@ const EQUIPE = {
   enxada_pronta: 'Sua enxada tá prontinha! Pode vir buscar.',
   martelo_pronto: 'Seu martelo tá prontinho! Pode vir buscar.',
   espada_pronta: 'Sua espada tá prontinha! Pode vir buscar.',
+  ferramenta_pronta: 'Sua ferramenta tá prontinha! Pode vir buscar.',
   comeco1: 'Pode deixar, já vou começar!',
   comeco2: 'Deixa comigo, pode ficar tranquilo!',
   job_agricultura: 'Pode deixar, vou cuidar da horta!',
@@ -44,6 +45,7 @@ const tools: Line[] = [
   'enxada_pronta',
   'martelo_pronto',
   'espada_pronta',
+  'ferramenta_pronta',
 ];
 
 /** Each trade by the stem of its voices, with its lines. */

@@ -7,6 +7,7 @@ import { isNight } from '../../farm/clock';
 import { ingHave, ingTake } from '../../farm/interior/recipes';
 import { ITEMS, type ItemDef } from '../../farm/items';
 import { SEASONS, seasonIdx } from '../../farm/seasons';
+import { reachPose } from '../../farm/swings';
 import { raining } from '../../farm/weather';
 import { pickFish } from '../../farm/workers/fishing';
 import type { Asker } from '../market/neighbours';
@@ -106,6 +107,13 @@ ITEMS.vara = {
   name: 'Vara de pescar',
   cat: 'ferramentas',
   use: 'Pesque no píer do lago, a oeste do mercado',
+  tool: {
+    model: 'vara',
+    rest: -2.3,
+    swing: reachPose,
+    sec: 0.32,
+    visit: 'Chegue perto do lago para pescar.',
+  },
 };
 
 // --- which one bites ---

@@ -10,6 +10,7 @@ import { useAnimal } from '../../farm/animals/collecting';
 import { getTile, isRipe, tileKey } from '../../farm/beds';
 import { obraChave, obraFalta } from '../../farm/building/hurry';
 import { works } from '../../farm/building/works';
+import { itemOf } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { PRESS_REACH, player, REACH, toPlayer } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
@@ -37,6 +38,13 @@ import { ajAnel, ajObra, ajQuer, ajSemTem, ajSpot, ajTile } from './field';
 import { AJUDA } from './help';
 import { ajConsertoJan, ajTemVideo } from './offers';
 import { ajPodePegar } from './yields';
+
+declare module '../../farm/items' {
+  interface ToolDef {
+    /** what it is for on somebody else's farm, as a visitor is told who uses it beside nothing */
+    visit?: string;
+  }
+}
 
 // --- a click or a tap ---
 
@@ -143,23 +151,16 @@ const HELP: readonly (() => Use | null)[] = [
   () => ({ verb: null, bed: aimTile(), use: nothingNear }),
 ];
 
-/** Who holds one of these beside an empty bed doesn't think of planting. */
-const NOT_FOR_BEDS: Record<string, () => void> = {
-  machado: () => toast('Chegue mais perto de uma árvore.'),
-  picareta: () => toast('Chegue mais perto de uma pedra.'),
-  vara: () => toast('Chegue perto do lago para pescar.'),
-  espada: ajPode,
-  martelo: ajPode,
-};
-
 /** Says why nothing comes of it. */
 function nothingNear() {
   if (player.act) return;
   const { i, j } = aimTile();
   const tile = getTile(i, j);
-  const other = tile?.soil && !tile.crop && NOT_FOR_BEDS[player.tool];
-  if (other) other();
-  else ajTile(i, j, ajPode);
+  const { tool, bed } = itemOf(player.tool) ?? {};
+  // who holds what isn't for the beds doesn't think of planting
+  if (!tile?.soil || tile.crop || !tool || bed) ajTile(i, j, ajPode);
+  else if (tool.visit) toast(tool.visit);
+  else ajPode();
 }
 
 useHere.wrap((inner) => () => (visita.on ? firstOf(HELP) : inner()));

@@ -1,17 +1,16 @@
-import * as v from 'valibot';
 import {
   makeWhole,
-  TOOLS,
   toolArt,
   toolBroke,
   toolEnd,
   toolMax,
-  WEAR_TOOLS,
+  wearKey,
 } from '../../../defence/tools/wear';
 import { over } from '../../../engine/core/points';
 import { floatText } from '../../../engine/effects/floaters';
 import { deed } from '../../../farm/deed';
 import { hurtPlayer } from '../../../farm/haunts/hurt';
+import { itemName } from '../../../farm/items';
 import { toast } from '../../../farm/page';
 import { inside, player } from '../../../farm/player';
 import { toolAway, updateSlots } from '../../../shell/hotbar';
@@ -26,15 +25,14 @@ const SPARED = 1.5;
 const LOW = 0.3;
 
 /** A tool is made whole on the spot; a guest's lies in the host's keeping. */
-const mendNow = deed('ad-tool', { t: v.picklist(WEAR_TOOLS) }, ({ t }) => {
-  const { label } = TOOLS[t];
+const mendNow = deed('ad-tool', { t: wearKey }, ({ t }) => {
   if (toolAway(t)) {
     toast(`${toolArt(t)} já está na oficina.`);
     return;
   }
   makeWhole(t);
   toast(`${toolArt(t)} está consertad${toolEnd(t)}: ${toolMax(t)} usos.`);
-  floatText(over(player.pos, 2.4), `${label} nov${toolEnd(t)}!`, 'info');
+  floatText(over(player.pos, 2.4), `${itemName(t)} nov${toolEnd(t)}!`, 'info');
 });
 
 toolBroke.after((_, t) => {

@@ -3,6 +3,7 @@ import { foeNear } from '../../../farm/actions';
 import { getTile, isRipe } from '../../../farm/beds';
 import { seen, useOnTile } from '../../../farm/field-work';
 import { strokeHits } from '../../../farm/haunts/sword';
+import { itemOf } from '../../../farm/items';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { useSpot } from '../../../farm/use';
@@ -29,14 +30,11 @@ export function markHere(): Use | null {
   return spot && spotUse(spot, () => useSpot(spot.id));
 }
 
-/** What an item does to a bed; seeds have no row. */
-const FIELD_VERB: Record<string, string> = { enxada: 'Arar', regador: 'Regar', adubo: 'Adubar' };
-
 function fieldVerb(i: number, j: number): string | null {
   const { tool } = player;
   if (isRipe(getTile(i, j))) return 'Colher';
   if (tool === 'espada') return 'Atacar';
-  return aimValue(i, j, tool) ? (FIELD_VERB[tool] ?? 'Plantar') : null;
+  return aimValue(i, j, tool) ? (itemOf(tool)?.bed?.verb ?? 'Plantar') : null;
 }
 
 /** The bed ahead. If nothing can be done there, it is what he probably meant instead, or he is told why. */

@@ -1,8 +1,10 @@
 import { hook } from '../../../engine/core/hook';
 import { seedOf } from '../../../engine/world/crop-kinds';
 import { TILE } from '../../../engine/world/landmarks';
-import { bag, have } from '../../../farm/bag';
-import { getTile, isRipe, plotsFull, tileIJ, tillBlock } from '../../../farm/beds';
+import { have } from '../../../farm/bag';
+import { getTile, isRipe, tileIJ } from '../../../farm/beds';
+import '../../../farm/field-work';
+import { itemOf } from '../../../farm/items';
 import { player } from '../../../farm/player';
 import { inSeason } from '../../../farm/seasons';
 
@@ -10,13 +12,14 @@ import { inSeason } from '../../../farm/seasons';
 export const aimValue = hook((i: number, j: number, item: string): number => {
   const tile = getTile(i, j);
   if (isRipe(tile)) return RIPE_FIRST;
-  if (item === 'enxada') return tile?.soil || plotsFull() || tillBlock(i, j) ? 0 : 1;
-  if (!tile?.soil) return 0;
-  if (item === 'regador') return tile.wet || bag.water < 1 ? 0 : tile.crop ? 1.5 : 1;
-  if (have(item) < 1) return 0; // what has run out never hides a ripe crop
-  if (item === 'adubo') return tile.fert ? 0 : 1;
+  const bed = itemOf(item)?.bed;
+  if (bed) {
+    const wanted = bed.wanted?.(tile) ?? 1;
+    return wanted && !bed.whyNot(i, j, tile) ? wanted : 0;
+  }
   const seed = seedOf(item);
-  return seed && !tile.crop && inSeason(seed) ? 1 : 0;
+  // what has run out never hides a ripe crop
+  return seed && tile?.soil && !tile.crop && have(item) > 0 && inSeason(seed) ? 1 : 0;
 });
 
 /** The highest value there is. */

@@ -1,0 +1,62 @@
+import { hook } from '../engine/core/hook';
+import { easeInOut, easeOut, lerp } from '../engine/core/maths';
+import type { Act } from './player';
+
+/** Turns about the sideways axis, in radians; forward is negative for arms, positive for the body. */
+export interface Swing {
+  /** right arm, and the tool in its hand */
+  arm: number;
+  tool: number;
+  /** the body */
+  lean: number;
+  /** left arm; it follows as it likes when absent */
+  armL?: number | undefined;
+  /** the whole figure about the upright axis, and how high it leaps, in metres */
+  twist?: number;
+  hop?: number;
+}
+
+/** How a tool is used, at q of the way. The answer may be one record, written anew by the next call. */
+export type Gesture = (q: number, act: Act) => Swing;
+
+const chop: Swing = { arm: 0, tool: 0, lean: 0 };
+
+/** Swung over the head: it begins to fall at 0.46 of the way, and lands at 0.58. */
+export function chopPose(q: number): Swing {
+  if (q < 0.4) {
+    const up = easeInOut(q / 0.4);
+    chop.arm = lerp(-0.9, -3, up);
+    chop.tool = lerp(-0.1, -0.55, up);
+    chop.lean = lerp(0, -0.1, up);
+  } else if (q < 0.46) {
+    chop.arm = -3 - 0.06 * Math.sin((Math.PI * (q - 0.4)) / 0.06);
+    chop.tool = -0.55;
+    chop.lean = -0.1;
+  } else if (q < 0.58) {
+    const down = (q - 0.46) / 0.12;
+    chop.arm = lerp(-3, -0.35, down * down);
+    chop.tool = lerp(-0.55, -0.4, down);
+    chop.lean = lerp(-0.1, 0.22, down * down);
+  } else {
+    const back = easeOut((q - 0.58) / 0.42);
+    chop.arm = lerp(-0.35, -0.9, back);
+    chop.tool = lerp(-0.4, -0.1, back);
+    chop.lean = lerp(0.22, 0, back);
+  }
+  chop.armL = 0.7 * chop.arm;
+  return chop;
+}
+
+/** The sword's stroke. */
+export const swordPose = hook(
+  (q: number, _act: Act): Swing => ({ arm: lerp(-2.6, -0.5, easeOut(q)), tool: -0.4, lean: 0 }),
+);
+
+/** 0 at both ends, 1 halfway. */
+const bow = (q: number) => Math.sin(Math.PI * q);
+
+/** The hand keeps a can upright under the lifted arm, then tips it. */
+export const pourPose = (q: number): Swing => ({ arm: -1.2, tool: 1.2 + 0.7 * bow(q), lean: 0 });
+
+/** The arm is held out: to plant, to pick, to fish. */
+export const reachPose = (q: number): Swing => ({ arm: -1 - 0.3 * bow(q), tool: 0, lean: 0 });
