@@ -60,7 +60,7 @@ BUY.push(repairs);
 function sellTools() {
   const first = BUY.indexOf(repairs) + 1;
   wearTools().forEach((t, i) => {
-    if (BUY[first + i]?.key !== `novo_${t}`) BUY.splice(first + i, 0, newTool(t));
+    if (!BUY.some(({ key }) => key === `novo_${t}`)) BUY.splice(first + i, 0, newTool(t));
   });
 }
 sellTools();

@@ -150,6 +150,21 @@ test('a guest plays on the host’s farm, which he never keeps', async () => {
   const [peer] = net.peers.values();
   expect([net.peers.size, peer?.nick, peer?.x]).toEqual([1, 'Beto', 30]); // too far to walk
   expect(peer?.figure?.rig.tools.semente?.visible).toBe(true);
+  const stroke = () => peer?.figure?.act?.dur;
+  const before = stroke(); // pages of the version before don't say how long it takes
+  line.from(2, {
+    k: 'pos',
+    x: 30,
+    z: 5,
+    y: 1,
+    m: 1,
+    r: 1,
+    i: 0,
+    tl: 'espada',
+    a: 'espada',
+    d: 0.44,
+  });
+  expect([before, stroke()]).toEqual([0.62, 0.44]);
   game.day = 3;
   game.t = 100;
   line.from(2, { k: 'time', day: 3, t: 101.5 });
