@@ -3,7 +3,6 @@ import { seedOf } from '../../../engine/world/crop-kinds';
 import { TILE } from '../../../engine/world/landmarks';
 import { have } from '../../../farm/bag';
 import { getTile, isRipe, tileIJ } from '../../../farm/beds';
-import '../../../farm/field-work';
 import { itemOf } from '../../../farm/items';
 import { player } from '../../../farm/player';
 import { inSeason } from '../../../farm/seasons';
