@@ -35,7 +35,7 @@ import { inSeason, seasonWhen } from './seasons';
 import { toolReady, toolWear } from './tools';
 import { rainNow } from './weather';
 
-/** What an item does to the squares of the crop grid. */
+/** What an item does to the squares of the crop grid. Ripe crops come off with anything: there it isn't asked. */
 interface BedWork {
   /** in a word, for the Use button */
   verb: string;
@@ -43,7 +43,7 @@ interface BedWork {
   whyNot(i: number, j: number, tile?: Tile): string | undefined;
   /** how much it is wanted where it can be done; 1 if absent */
   wanted?(tile?: Tile): number;
-  /** begins it: what comes of it happens when the tool `lands` */
+  /** begins it: what comes of it, `toolWear` too, happens when the tool `lands` */
   run(tile: Tile): void;
 }
 
