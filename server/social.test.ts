@@ -141,7 +141,14 @@ test('help is believed from visitors only, and at the pace of play', async () =>
   expect(await help(forger, ...many('peixe', 40))).toBe(403);
   await forger.ask('GET', `/mundo/fazenda/${owner.id}`);
   await friend.ask('GET', `/mundo/fazenda/${owner.id}`);
-  const nonsense = { arvore: 'all', pedra: '12345678', colher: '1;2', peixe: 'x', obra: '' };
+  const nonsense = {
+    arvore: 'all',
+    pedra: '12345678',
+    colher: '1;2',
+    peixe: 'x',
+    obra: '',
+    outra: 'peixe:p1', // past the pace of fishing
+  };
   await help(forger, ...Object.entries(nonsense).map(([t, k]) => ({ t, k })));
   expect(await waiting()).toEqual([]);
   for (let i = 0; i < 7; i++) await help(forger, ...many('peixe', 40, 40 * i));

@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import * as v from 'valibot';
 import { whole } from '../../src/engine/core/outside';
-import { AJUDAS, helpItem } from '../../src/social/wire';
+import { helpItem, unpacked } from '../../src/social/wire';
 import { type SignedIn, signedIn } from '../account/signed-in';
 import { atOnce, newId, sql, tables } from '../core/database';
 import { body, refuse } from '../core/http';
@@ -104,9 +104,10 @@ export const helpRoutes = new Hono<SignedIn>()
     let left = MOST - (given.one(me, owner, now - DAY)?.n ?? 0);
     if (left <= 0) refuse(429, 'Você já ajudou muito essa fazenda hoje.');
     atOnce(() => {
-      for (const { t, k, d } of itens) {
+      for (const item of itens) {
+        const { t, k, d } = item;
         if (left <= 0) break;
-        if (!AJUDAS[t].test(k) || (t === 'peixe' && !fishing.take(me))) continue;
+        if (!unpacked(item) || (t === 'peixe' && !fishing.take(me))) continue;
         left -= add.run(owner, me, t, k, d && JSON.stringify(d), now).changes;
       }
     });

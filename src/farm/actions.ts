@@ -59,10 +59,10 @@ export const startAct = shown('act', (kind: string, tx?: number, tz?: number): v
 });
 
 /** Runs `fn` when the tool of the running action lands, or at once when none runs. */
-export function onImpact(fn: () => void): void {
+export const onImpact = hook((fn: () => void): void => {
   if (player.act) player.act.fn = fn;
   else fn();
-}
+});
 
 /** Moves the running action on. What lands may end it or begin another, which drops the rest. */
 export function updateAct(dt: number): void {

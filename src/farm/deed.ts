@@ -52,17 +52,32 @@ export function asHost<F extends Fields>(kind: string, fields: F, run: (given: G
   });
 }
 
+type Run<F extends Fields> = (given: Given<F>) => boolean;
+type Deed<F extends Fields> = ReturnType<typeof hook<Run<F>>> & {
+  /** who visits the farm may do it there; what it brings is the owner's */
+  visit?: boolean;
+};
+
+/** Those that change the farm, by their kind. */
+const deeds = new Map<string, { visit?: boolean }>();
+/** Whether somebody who visits the farm may do that. */
+export const visitorsDeed = (kind: string): boolean => deeds.get(kind)?.visit ?? false;
+
+/** Does a deed here, at once. */
+export const carryOut = hook((run: () => void): void => inOnePiece(run));
+
 /**
  * Something that changes the farm that players share. Called by a guest it goes to the host and
  * answers true; anywhere else it happens here. The host does it with the guest in the player's
  * place, so its effects must come during the call itself, never by a timer.
  */
 export function deed<F extends Fields>(kind: string, fields: F, run: (given: Given<F>) => void) {
-  const call = hook((given: Given<F>): boolean => {
+  const call: Deed<F> = hook((given: Given<F>): boolean => {
     if (coopSend({ ...given, a: kind })) return true;
-    inOnePiece(() => run(given));
+    carryOut(() => run(given));
     return false;
   });
+  deeds.set(kind, call);
   asHost(kind, fields, call);
   return call;
 }

@@ -3,11 +3,11 @@ import * as v from 'valibot';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { over } from '../engine/core/points';
-import { count } from '../engine/core/texts';
+import { count, plural } from '../engine/core/texts';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { sfx } from '../engine/sound/sfx';
-import { CROPS, type CropKey, seedOf } from '../engine/world/crop-kinds';
+import { CROPS, type CropKey, isCrop, seedOf } from '../engine/world/crop-kinds';
 import { TILE } from '../engine/world/landmarks';
 import { onImpact, startAct } from './actions';
 import { bag, give, have, take } from './bag';
@@ -24,9 +24,12 @@ import {
   setWet,
   soilCount,
   type Tile,
+  tileKey,
+  tiles,
   tillBlock,
 } from './beds';
 import { deed, doer, square } from './deed';
+import { help, helped } from './help';
 import { ITEMS, itemOf } from './items';
 import { reward } from './money';
 import { keyOf, toast, tutorialOn } from './page';
@@ -211,14 +214,18 @@ const water = (tile: Tile) =>
   lands(
     'regador',
     tile,
-    () => {
-      bag.water--;
-      setWet(tile, true);
-      sfx.water();
-      burst(over(tile, 0.6), 0x6fb8e8, 10, 1.2, 2, 0.5);
-    },
+    () => pour(tile),
     () => whyNotWater(tile),
   );
+
+/** Waters a bed from his can. */
+export function pour(tile: Tile): void {
+  bag.water--;
+  setWet(tile, true);
+  sfx.water();
+  burst(over(tile, 0.6), 0x6fb8e8, 10, 1.2, 2, 0.5);
+  helped(watering, tileKey(tile.i, tile.j));
+}
 
 const sow = (tile: Tile, k: CropKey) =>
   lands(
@@ -285,4 +292,39 @@ export const harvest = hook((tile: Tile, byWorker = false): void => {
   const more = n > 1;
   floatText(over(tile, 1.4), `+${count(n, name)}${more ? ' (adubo)' : ''}`, more ? 'gold' : 'info');
   sfx.pickup();
+  helped(harvesting, tileKey(tile.i, tile.j), { c: k, n });
+});
+
+// --- done by a visitor, on the bed of that key ---
+
+const watering = help('regar', {
+  apply: (key) => {
+    const tile = tiles.get(key);
+    if (!tile?.crop || tile.wet) return 0;
+    setWet(tile, true);
+    return 1;
+  },
+  told: (n) => plural(n, 'canteiro regado', 'canteiros regados'),
+});
+
+const harvesting = help('colher', {
+  apply: (key, gain, { c }) => {
+    const tile = tiles.get(key);
+    const type = tile?.crop?.type;
+    if (!tile || !type || !isRipe(tile) || (c && c !== type)) return 0;
+    const n = reap(tile);
+    gain(type, n);
+    return n;
+  },
+  told: (n) => plural(n, 'colhido', 'colhidos'),
+});
+
+export const planting = help('plantar', {
+  apply: (key, _, { c }) => {
+    const tile = tiles.get(key);
+    if (!tile?.soil || tile.crop || !isCrop(c)) return 0;
+    plant(tile, c);
+    return 1;
+  },
+  told: (n) => plural(n, 'semente plantada', 'sementes plantadas'),
 });

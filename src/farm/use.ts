@@ -6,6 +6,7 @@ import { MARKET } from '../engine/world/landmarks';
 import { type Body, spotOf, type UsePoint } from '../engine/world/spots';
 import { bag } from './bag';
 import { asHost, coopSend, key } from './deed';
+import type { Help, VisitorsUse } from './help';
 import { toast } from './page';
 import { toPlayer } from './player';
 
@@ -29,6 +30,11 @@ export interface SpotKind {
   idle?(ref: string): boolean;
   /** changes the farm that players share: a guest asks the host for it */
   shared?: boolean;
+  /**
+   * What becomes of it when somebody visits the farm: he uses it as its owner does, and for himself;
+   * or he helps the owner with it. If nothing is said, it is shut to him.
+   */
+  visit?: true | Help | VisitorsUse;
   /** what stands up from the spot and can be pointed at */
   body?: Body;
   /** it stands among the beds and is used from one point before it: half its width, in metres */
@@ -55,6 +61,7 @@ export const SPOT_KINDS: Record<string, SpotKind> = {
     tool: 'regador',
     idle: canFull,
     shared: true,
+    visit: true,
     body: [1.1, 2.6],
     half: 1.05,
   },

@@ -15,6 +15,7 @@ import { give } from './bag';
 import { buffOn } from './buffs';
 import { deed, index } from './deed';
 import { XP } from './experience';
+import { help, helped } from './help';
 import { reward } from './money';
 import { toast } from './page';
 import { PRESS_REACH, player, toPlayer } from './player';
@@ -55,6 +56,32 @@ export function removeRock(rock: Rock): void {
   flushRocks();
 }
 
+/** Felled by its number, or with ":toco" its stump pulled. */
+const felling = help('arvore', {
+  apply: (key, gain) => {
+    const [n, stump] = key.split(':');
+    const tree = trees[Number(n)];
+    if (!tree?.reach || tree.fora || tree.mine || tree.pond) return 0;
+    if (tree.stage !== (stump ? 'stump' : 'tree')) return 0;
+    const wood = stump ? 1 : woodOf(tree);
+    changeTree(tree, stump ? 'gone' : 'stump');
+    gain('madeira', wood);
+    return wood;
+  },
+  told: 'goods',
+});
+
+const breaking = help('pedra', {
+  apply: (n, gain) => {
+    const rock = rocks[Number(n)];
+    if (rock?.stage !== 'rock' || rock.mine || rock.pond) return 0;
+    removeRock(rock);
+    gain('pedra', stonesOf(rock));
+    return stonesOf(rock);
+  },
+  told: 'goods',
+});
+
 /** Where the chips fly: from the farmer's side, before the crown that would hide them. */
 const bite = ({ x, z }: Tree) => ({
   x: x + clamp(player.pos.x - x, -0.6, 0.6),
@@ -86,6 +113,7 @@ export const chopTree = hook((tree: Tree): void => {
   shake(0.15);
   reward('arvores', XP.arvore);
   floatText(over(tree, 2), `+${count(got, 'madeira')}`, 'gold');
+  helped(felling, trees.indexOf(tree), { m: got });
 });
 
 function pullStump(tree: Tree) {
@@ -94,6 +122,7 @@ function pullStump(tree: Tree) {
   sfx.chop();
   burst(over(tree, 0.3), 0x8a6440, 10, 2.5, 3, 0.5);
   floatText(over(tree, 1.2), '+1 madeira · toco arrancado', 'info');
+  helped(felling, `${trees.indexOf(tree)}:toco`, { m: 1 });
 }
 
 /** Turns a tree into a stump, or takes it away. */
@@ -116,6 +145,7 @@ export const mineRock = hook((rock: Rock): void => {
   sfx.fall();
   reward('pedras', XP.pedra);
   floatText(over(rock, 1.2), `+${count(got, 'pedra')}`, 'gold');
+  helped(breaking, rocks.indexOf(rock), { m: got });
 });
 
 /** One stroke of a tool at something that stands there, if the farmer reaches it. */
@@ -135,9 +165,11 @@ export const useAxe = deed('tree', { n: index }, ({ n }) => {
   const tree = trees[n];
   strikeAt('machado', tree, tree ? treeRadius(tree) : 0, () => tree && chopTree(tree));
 });
+useAxe.visit = true;
 
 /** The pickaxe at the rock of that number. */
 export const usePickaxe = deed('rock', { n: index }, ({ n }) => {
   const rock = rocks[n];
   strikeAt('picareta', rock, 0.75 * (rock?.s ?? 0), () => rock && mineRock(rock));
 });
+usePickaxe.visit = true;

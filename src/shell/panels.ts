@@ -62,6 +62,8 @@ export interface PanelPlan {
   focus?: string;
   /** as large as the screen allows: for cards in pages, made with `board` */
   wide?: boolean;
+  /** it opens on a farm that the player visits, too */
+  visit?: true;
   /** it opens by itself: time stands still, and a press beside it means the farm and closes nothing */
   uncalled?: boolean;
 }
@@ -76,6 +78,8 @@ export interface Panel {
 
 const panels: HTMLElement[] = [];
 const shown: Panel[] = [];
+/** The ids of those that open on a visit. */
+export const visitPanels = new Set<string>();
 /** Those that open by themselves. */
 const surprises: Panel[] = [];
 
@@ -100,7 +104,7 @@ pageTurned.answer(() => {
  * One with goods, recipes or buildings to choose from is `wide` and draws itself with `board`.
  */
 export function makePanel(plan: PanelPlan): Panel {
-  const { id, title, icon, head, draw, gone, focus, wide, uncalled } = plan;
+  const { id, title, icon, head, draw, gone, focus, wide, visit, uncalled } = plan;
   const cover = document.createElement('div');
   cover.id = id;
   cover.className = wide ? 'overlay wide' : 'overlay';
@@ -149,6 +153,7 @@ export function makePanel(plan: PanelPlan): Panel {
     },
   };
   shown.push(panel);
+  if (visit) visitPanels.add(id);
   if (uncalled) surprises.push(panel);
   return panel;
 }

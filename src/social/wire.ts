@@ -31,7 +31,10 @@ export const person = v.object({
 export type Person = v.InferOutput<typeof person>;
 
 const bed = /^-?\d{1,4},-?\d{1,4}$/;
-/** What a visitor can help with, and how the thing that he helped with is called. */
+/**
+ * What a visitor can help with, and how the thing that he helped with is called, in the order in which
+ * its owner hears of it. The rest of each stands beside the thing: `help('regar', …)`.
+ */
 export const AJUDAS = {
   /** its number, and whether only the stump stood */
   arvore: /^\d{1,4}(:toco)?$/,
@@ -40,13 +43,15 @@ export const AJUDAS = {
   /** a name that no other fish ever has */
   peixe: /^p[\da-z]{1,20}$/,
   colher: bed,
-  regar: bed,
-  plantar: bed,
   /** its house, its kind, and its place among those */
   coletar: /^\d{1,9}:\w{1,20}:\d{1,4}$/,
+  regar: bed,
+  plantar: bed,
   /** the house of those that are fed */
   racao: /^\d{1,9}$/,
   obra: /^\w{1,20}:\d{1,9}$/,
+  /** every other kind: its name, and its key */
+  outra: /^[a-z]\w{0,19}:[\w,:-]{0,38}$/,
 } as const;
 const kinds = Object.keys(AJUDAS) as (keyof typeof AJUDAS)[];
 export const helpItem = v.object({
@@ -67,6 +72,22 @@ export const helpItem = v.object({
   ),
 });
 export type HelpItem = v.InferOutput<typeof helpItem>;
+
+/** A kind of help and its key, as they travel. */
+export const packed = (kind: string, key: string): Pick<HelpItem, 't' | 'k'> =>
+  Object.hasOwn(AJUDAS, kind)
+    ? { t: kind as HelpItem['t'], k: key }
+    : { t: 'outra', k: `${kind}:${key}` };
+
+/** The same, read from a message; nothing when it is none. */
+export function unpacked({ t, k }: HelpItem): [kind: string, key: string] | null {
+  if (!AJUDAS[t].test(k)) return null;
+  if (t !== 'outra') return [t, k];
+  const colon = k.indexOf(':');
+  const kind = k.slice(0, colon);
+  // what has a form of its own is held to it
+  return Object.hasOwn(AJUDAS, kind) ? null : [kind, k.slice(colon + 1)];
+}
 
 export const CANAIS = ['mundo', 'amigos', 'priv'] as const;
 /** Letters of a message, and of a report's own words. */

@@ -45,6 +45,7 @@ STEPS.cerca = (dt) => {
   fenceWorkFrame(dt);
   checkCard();
 };
+STEPS.cerca.visit = 'owner';
 
 // after the camera, or they would lag behind it
 STEPS['placas da cerca'] = () => {

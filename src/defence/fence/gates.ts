@@ -58,6 +58,7 @@ const setGate = deed('gate', { id: key, open: v.boolean() }, ({ id, open }) => {
   const p = findPiece(id);
   if (p?.kind === 'gate' && works(p)) leave(p, open);
 });
+setGate.visit = true;
 
 function leave({ key }: FencePiece, open: boolean) {
   if (open) fence.open.add(key);

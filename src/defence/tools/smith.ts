@@ -94,3 +94,4 @@ STEPS['gente das oficinas'] = (dt) => {
   root.rotation.y += angDiff(root.rotation.y, 0) * Math.min(1, 6 * dt);
   npcWork(npc, dt, toPlayer(AT) < 16);
 };
+STEPS['gente das oficinas'].visit = 'owner';

@@ -1,18 +1,37 @@
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
-import { fmtTime } from '../../engine/core/texts';
+import { fmtTime, plural } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { give } from '../bag';
 import { deed, index } from '../deed';
 import { XP } from '../experience';
 import { feedTimeLeft } from '../feeding';
+import { help, helped } from '../help';
 import { itemName } from '../items';
 import { reward } from '../money';
 import { toast } from '../page';
 import { toPlayer } from '../player';
 import { type Animal, animals, homeOf } from './animals';
 import { animalOf } from './kinds';
+
+const kin = (home: number, type: string) =>
+  animals.filter((a) => a.home === home && a.type === type);
+
+/** What a visitor takes from an animal: of its house, its kind, and its place among those. */
+const collecting = help('coletar', {
+  apply: (key, gain) => {
+    const [home, type = '', at] = key.split(':');
+    const all = kin(Number(home), type);
+    const one = all[Number(at)];
+    const a = one?.ready ? one : all.find(({ ready }) => ready);
+    if (!a) return 0;
+    a.ready = false;
+    gain(animalOf(a.type).prod, 1);
+    return 1;
+  },
+  told: (n) => plural(n, 'produto dos bichos', 'produtos dos bichos'),
+});
 
 /** Using an animal: takes what it gives, or tells how it is. */
 export const collectAnimal = hook((a: Animal): void => {
@@ -31,6 +50,7 @@ export const collectAnimal = hook((a: Animal): void => {
   reward('produtos', XP.produto);
   floatText(over(a.pos, hy), `+1 ${itemName(prod).toLowerCase()}`, 'info');
   sfx.pickup();
+  helped(collecting, `${a.home}:${a.type}:${kin(a.home, a.type).indexOf(a)}`, { p: prod });
 });
 
 /** How far a guest may stand from an animal, in metres: each device walks its own. */
@@ -41,3 +61,4 @@ export const useAnimal = deed('animal', { n: index }, ({ n }) => {
   const a = animals[n];
   if (a && toPlayer(a.pos) < GUEST_REACH) collectAnimal(a);
 });
+useAnimal.visit = true;

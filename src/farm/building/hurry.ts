@@ -1,6 +1,7 @@
 import { over } from '../../engine/core/points';
 import { falta, fmtClock, fmtTime, oA, upFirst } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
+import { help } from '../help';
 import { type Work, works } from './works';
 
 /** Works longer than this many seconds are sped up one step at a time. */
@@ -37,3 +38,12 @@ export function obraAvanca(work: Work): boolean {
   floatText(over(work, Math.max(work.w, work.d) >= 3.5 ? 3.4 : 2), says, 'gold', 1.6);
   return true;
 }
+
+/** A visitor speeds up the work of that key. */
+help('obra', {
+  apply: (key) => {
+    const work = works.find((w) => obraChave(w) === key && w.t < w.total);
+    return work && obraAvanca(work) ? 1 : 0;
+  },
+  told: (n) => (n > 1 ? `${n} obras adiantadas` : 'obra adiantada'),
+});

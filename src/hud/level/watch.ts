@@ -28,6 +28,7 @@ function nivelFrame() {
   nivelMostra(nivelUp.ult);
 }
 STEPS['nível novo'] = nivelFrame;
+STEPS['nível novo'].visit = 'home';
 
 // another farm's level is no rise; news of the same farm may bring one
 applyState.after((_, __, keep) => {

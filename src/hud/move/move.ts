@@ -134,3 +134,4 @@ STEPS.mover = () => {
   showMarks(emptied() && game.state === 'playing');
   mvLiga();
 };
+STEPS.mover.visit = 'home';

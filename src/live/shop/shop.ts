@@ -85,6 +85,7 @@ const panel = makePanel({
   id: 'lojaPanel',
   title: 'Loja',
   icon: 'loja',
+  visit: true,
   // up there no message ever lies over it
   head: () => html`
     <p class="lj-adult">É dinheiro de verdade: peça a um adulto.</p>

@@ -2,12 +2,12 @@ import { over } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { animals } from '../../farm/animals/animals';
-import { setFed } from '../../farm/building/pen';
+import { feeding, hungry, setFed } from '../../farm/building/pen';
 import { buildingOf } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
+import { helped } from '../../farm/help';
 import { toast } from '../../farm/page';
-import { hungry } from '../../social/help/apply';
-import { AJUDA, ajManda, ajNick, ajPonto } from '../../social/help/help';
+import { AJUDA, ajNick } from '../../social/help/help';
 import { ajRacaoJan } from '../../social/help/offers';
 import { ajJanAbre, ajVideo } from './window';
 
@@ -25,13 +25,12 @@ ajRacaoJan.answer(({ id, type }) => {
 
 function feed(id: number) {
   const b = buildingOf(id);
-  if (!b || !hungry(id)) return;
+  if (!hungry(b)) return;
   // what they give from now on is their owner's
   AJUDA.cochos.set(id, new Set(animals.filter((a) => a.home === id && a.ready)));
   setFed(b);
   sfx.plant();
   floatText(over(b, 1.6), `Ração para os bichos de ${ajNick()}`, 'info', 1.6);
-  ajManda('racao', String(id), { b: b.type });
   toast(`Você encheu o cocho para ${ajNick()}!`);
-  ajPonto(1);
+  helped(feeding, id, { b: b.type });
 }

@@ -9,6 +9,7 @@ const panel = makePanel({
   title: 'Sua fazenda continuou em outra aba',
   focus: 'newerGo',
   uncalled: true,
+  visit: true,
   draw: () => html`
     <p>
       Para não apagar o que você fez lá, esta aba parou de salvar. Continue aqui com a fazenda mais

@@ -83,3 +83,4 @@ const EVERY = 1;
 STEPS.campanha = every(EVERY, () => {
   if (story.missao?.flags.pago && game.state === 'playing' && !inTalk()) campPasso();
 });
+STEPS.campanha.visit = 'home';

@@ -12,6 +12,7 @@ STEPS.ilha = (dt) => {
   campObraFrame(dt);
   campRedeFrame(dt);
 };
+STEPS.ilha.visit = 'home';
 
 /** What floats over boats and works, where the camera has come to stand. */
 STEPS['placas da ilha'] = () => {
@@ -19,3 +20,4 @@ STEPS['placas da ilha'] = () => {
   campObraLabel();
   campRedeLabel();
 };
+STEPS['placas da ilha'].visit = 'home';

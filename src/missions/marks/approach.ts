@@ -59,3 +59,4 @@ STEPS.aproxima = every(EVERY, (passed) => {
     return;
   }
 });
+STEPS.aproxima.visit = 'home';

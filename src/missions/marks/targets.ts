@@ -129,3 +129,4 @@ STEPS.alvos = every(EVERY, () => {
   const shown = next && far(next) > NEAR ? next : null;
   edgeArrow('alvo', shown, 'goal', shown ? `${shown.nome} · ${Math.round(far(shown))} m` : '');
 });
+STEPS.alvos.visit = 'home';

@@ -35,6 +35,7 @@ STEPS.pedidos = (dt) => {
   if (inPort() && inTalk()) listen();
   look(dt);
 };
+STEPS.pedidos.visit = 'home';
 
 /** Who speaks with the player stands still. */
 function listen() {

@@ -42,3 +42,4 @@ STEPS.ritmo = every(EVERY, () => {
   toast(`${offer.text}. Veja o ícone no canto de cima.`);
   if (offer.to && !offer.secret && !wayOn()) showWay(offer.to, offer.label ?? 'Missão');
 });
+STEPS.ritmo.visit = 'home';

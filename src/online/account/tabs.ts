@@ -21,6 +21,7 @@ const panel = makePanel({
   title: 'A conta mudou em outra aba',
   focus: 'oaGo',
   uncalled: true,
+  visit: true,
   draw: () => html`
     <p>
       ${page.saved ? 'Sua fazenda está guardada até aqui.' : ''} Esta aba parou de salvar, para não

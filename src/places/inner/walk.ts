@@ -142,8 +142,8 @@ export function exitMine(): void {
   else moveTo(null);
 }
 
-SPOT_KINDS.saida = { use: exitMine, verb: 'Sair', leaves: true };
-SPOT_KINDS.descer = { use: mineDescend, verb: 'Descer' };
+SPOT_KINDS.saida = { use: exitMine, verb: 'Sair', leaves: true, visit: true };
+SPOT_KINDS.descer = { use: mineDescend, verb: 'Descer', visit: true };
 
 // --- its walls ---
 

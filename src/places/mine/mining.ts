@@ -11,6 +11,7 @@ import { pushCircle } from '../../engine/world/solid';
 import { give } from '../../farm/bag';
 import { buffOn } from '../../farm/buffs';
 import { deed, index } from '../../farm/deed';
+import { help, helped } from '../../farm/help';
 import { reward } from '../../farm/money';
 import { keyOf } from '../../farm/page';
 import { inside, player, REACH } from '../../farm/player';
@@ -50,6 +51,26 @@ keepOffThings.after((_, a, pos, r) => {
 });
 
 STEPS.minérios = updateOres;
+STEPS.minérios.visit = 'owner';
+
+function breakOut(o: Ore) {
+  Object.assign(o, { stage: 'gone', timer: 0, shake: 0, hp: o.max });
+  setOreVisual(o);
+}
+
+/** A visitor breaks the vein of that number. */
+const breaking = help('minerio', {
+  apply: (n, gain) => {
+    const o = ores[Number(n)];
+    const row = o && ORE[o.kind];
+    if (o?.stage !== 'ore' || !row) return 0;
+    breakOut(o);
+    gain(o.kind, row.n);
+    if (o.kind !== 'pedra') gain('pedra', 1);
+    return row.n;
+  },
+  told: 'goods',
+});
 
 /** One blow of the pickaxe at a vein. */
 export const mineOre = hook((o: Ore): void => {
@@ -66,8 +87,7 @@ export const mineOre = hook((o: Ore): void => {
     setOreVisual(o);
     return;
   }
-  Object.assign(o, { stage: 'gone', timer: 0, shake: 0, hp: o.max });
-  setOreVisual(o);
+  breakOut(o);
   const stone = o.kind === 'pedra';
   give(o.kind, def.n);
   if (!stone) give('pedra', 1);
@@ -80,6 +100,7 @@ export const mineOre = hook((o: Ore): void => {
   sfx.fall();
   burst(over(o, 0.6), def.vein, 18, 3.5, 4, 0.7, 1.2);
   floatText(over(o, 1.6), oreGives(o.kind), 'gold');
+  helped(breaking, ores.indexOf(o), { m: def.n });
 });
 
 /** The pickaxe at the vein of that number. */
@@ -87,6 +108,7 @@ export const useOnOre = deed('ore', { n: index }, ({ n }) => {
   const o = ores[n];
   if (o?.stage === 'ore') strikeAt('picareta', o, PAD, () => mineOre(o));
 });
+useOnOre.visit = true;
 
 function oreTarget(o: Ore): Target {
   const { name = '' } = ORE[o.kind] ?? {};
@@ -101,6 +123,7 @@ function oreTarget(o: Ore): Target {
 PRESSES.ore = {
   tool: ['picareta', (key) => `Pegue a picareta${key} para quebrar.`],
   shared: true,
+  visit: true,
   run: ({ o }) => void useOnOre({ n: ores.indexOf(o) }),
 };
 

@@ -116,7 +116,7 @@ function arrived() {
     );
   });
 }
-SPOT_KINDS.mina = { use: enterMine, verb: 'Entrar' };
+SPOT_KINDS.mina = { use: enterMine, verb: 'Entrar', visit: true };
 
 /** Metres beyond the mouth's own ground at which one sees it for the first time. */
 const SIGHT = 4;
@@ -136,6 +136,7 @@ STEPS.mina = () => {
   if (game.state !== 'playing' || inside.indoors || toPlayer(MINE) > MINE.r + SIGHT) return;
   cameNear();
 };
+STEPS.mina.visit = 'his';
 
 addIcons(() => [['mina', () => mineEntrance().group, [0.35, 0.25, 1]]]);
 

@@ -56,6 +56,7 @@ STEPS.porto = () => {
   boat.position.y = DRAUGHT + 0.04 * Math.sin(1.4 * game.time);
   boat.rotation.z = 0.03 * Math.sin(1.1 * game.time);
 };
+STEPS.porto.visit = 'home';
 
 /** Sails from the farm to the port, if Tonico takes the player along. */
 export function viajarPorto(): void {

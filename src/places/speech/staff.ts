@@ -179,3 +179,4 @@ STEPS.falas = every(0.25, () => {
   if (game.state !== 'playing' || inside.indoors || netMode() === 'guest') return;
   if (!stationsCall() && !moreCalls()) workersCall();
 });
+STEPS.falas.visit = 'home';

@@ -184,6 +184,7 @@ STEPS.bosque = every(EVERY, () => {
   if (!marta || toPlayer(marta) >= HANDS || vizAsleep() || have('cenoura') < CARROTS) return;
   missaoAct({ act: 'chave' });
 });
+STEPS.bosque.visit = 'home';
 
 // a farm from before they were things has the player's key and letter only in his story
 missionsLoaded.after(() => {

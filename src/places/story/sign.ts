@@ -222,3 +222,4 @@ STEPS.missões = every(EVERY, () => {
   read = text;
   missaoBox.hidden = !placard || game.state !== 'playing';
 });
+STEPS.missões.visit = 'home';

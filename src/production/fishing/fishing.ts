@@ -16,13 +16,14 @@ import { POND } from '../../engine/world/pond';
 import { faceTo, startAct } from '../../farm/actions';
 import { give } from '../../farm/bag';
 import { ECO } from '../../farm/economy';
+import { help, helped } from '../../farm/help';
 import { reward } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { inputDir } from '../../farm/walking';
 import { pickFish } from '../../farm/workers/fishing';
 import { profile } from '../../shell/profile/profile';
-import { FISH } from './fish';
+import { FISH, pondFish } from './fish';
 import { hasRod, tellHost } from './rod';
 import { hideTackle, rodTip, showTackle } from './tackle';
 import { type Water, waterHere } from './water';
@@ -118,6 +119,17 @@ function dropFlying() {
   fish.flyMesh = null;
 }
 
+/** A visitor lands a fish of the pond: no other ever has its key. */
+const landing = help('peixe', {
+  apply: (_, gain, { p = '' }) => {
+    if (!pondFish().includes(p)) return 0;
+    gain(p, 1);
+    return 1;
+  },
+  told: 'goods',
+});
+const five = () => Math.random().toString(36).slice(2, 7).padEnd(5, '0');
+
 /** Lands the fish that bites. */
 export const fishPull = hook((): void => {
   const { kind, bob } = fish;
@@ -141,6 +153,7 @@ export const fishPull = hook((): void => {
   burst(over(bob, 0.15), 0xcfefff, 12, 1.8, 3.5, 0.6);
   ringFx(over(bob, WATER), 0xffffff, 0.15, 1.2, 0.7, 0.6);
   floatText(over(player.pos, 2.7), `+1 ${row.name}${isNew ? ' · Novo!' : ''}`, 'gold', 1.6);
+  helped(landing, `p${Date.now().toString(36)}${five()}`, { p: kind });
 });
 
 const wish = player.pos.clone();

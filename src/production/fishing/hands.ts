@@ -17,7 +17,7 @@ import { fish, fishPull, fishWorld, openFishing } from './fishing';
 import { updatePond } from './pond';
 import { waterHere } from './water';
 
-SPOT_KINDS.pesca = { use: openFishing, verb: 'Pescar', yields: true };
+SPOT_KINDS.pesca = { use: openFishing, verb: 'Pescar', yields: true, visit: true };
 
 const atWater = () => player.tool === 'vara' && waterHere() !== null;
 

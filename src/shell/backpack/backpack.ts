@@ -36,6 +36,7 @@ const itemsOf = (cat: ItemCat | 'tudo') =>
 const panel = makePanel({
   id: 'bag',
   title: 'Mochila',
+  visit: true,
   icon: 'mochila',
   head: h2Painel() ? drawPills : drawTop,
   draw: h2Painel() ? drawPages : draw,

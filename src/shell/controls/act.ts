@@ -20,6 +20,8 @@ interface Press<T> {
   far?: boolean;
   /** the host looks how far a guest is */
   shared?: boolean;
+  /** who visits the farm does the same there */
+  visit?: true;
   /** the tool it takes, and how the farmer asks for it */
   tool?: [item: string, ask: (key: string) => string];
 }
@@ -35,16 +37,19 @@ export const PRESSES: { [K in keyof TargetKinds]?: Press<Target<K>> } = {
   tree: {
     tool: ['machado', (key) => `Pegue o machado${key} para cortar.`],
     shared: true,
+    visit: true,
     run: ({ tr }) => void useAxe({ n: trees.indexOf(tr) }),
   },
   rock: {
     tool: ['picareta', (key) => `Pegue a picareta${key} para quebrar.`],
     shared: true,
+    visit: true,
     run: ({ rk }) => void usePickaxe({ n: rocks.indexOf(rk) }),
   },
   tile: { run: ({ i, j, s }) => void useOnTile({ i, j, s }) },
   ground: {
     far: true,
+    visit: true,
     run: () => {
       if (player.tool === 'espada') attack();
     },

@@ -65,6 +65,7 @@ FINDERS.animal = ({ x, z }, pointer) => {
 
 PRESSES.animal = {
   shared: true,
+  visit: true,
   run: ({ a }) => {
     if (a.ready) startAct('semente', a.pos.x, a.pos.z);
     useAnimal({ n: animals.indexOf(a) });

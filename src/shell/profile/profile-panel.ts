@@ -192,7 +192,7 @@ const head = () => html`
   </button>
 `;
 
-const panel = makePanel({ id: 'profile', title: 'Perfil', head, draw });
+const panel = makePanel({ id: 'profile', title: 'Perfil', visit: true, head, draw });
 
 export const openProfile = () => panel.open();
 

@@ -2,10 +2,10 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { later } from '../../engine/core/later';
 import { rows, text, whole } from '../../engine/core/outside';
-import { plural } from '../../engine/core/texts';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { netMode } from '../../farm/deed';
+import { helpOf } from '../../farm/help';
 import { countOf } from '../../farm/items';
 import { saveGame, toast, tutorialOn } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
@@ -14,7 +14,7 @@ import { acct } from '../../online/account/state';
 import { profile } from '../../shell/profile/profile';
 import { countsAsPlayed } from '../../shell/save-file';
 import { visita } from '../visit/state';
-import { type HelpItem, helpItem } from '../wire';
+import { AJUDAS, helpItem, unpacked } from '../wire';
 import { ajAplica, type Gains } from './apply';
 
 declare module '../../shell/profile/profile' {
@@ -69,26 +69,29 @@ export async function ajudaBusca(now = false): Promise<void> {
 interface News {
   /** who helped, by account, in the order of their help */
   names: Map<number, string>;
-  /** how much came of each kind of help */
-  sums: Partial<Record<HelpItem['t'], number>>;
-  /** what came from the woods, the mine and the pond, by item */
+  /** how much came of each kind of help that has its own words */
+  sums: Map<string, number>;
+  /** what came of the others, by item */
   gains: Gains;
+  /** something lies in the backpack now */
+  goods: boolean;
 }
-
-/** Help whose goods are told one by one; of the others it is told how much was done. */
-const GOODS: readonly HelpItem['t'][] = ['arvore', 'pedra', 'minerio', 'peixe'];
 
 /** Lays help that is new on the farm. */
 function receive(itens: readonly v.InferOutput<typeof received>[]): News {
-  const news: News = { names: new Map(), sums: {}, gains: {} };
+  const news: News = { names: new Map(), sums: new Map(), gains: {}, goods: false };
   const read = v.safeParse(known, profile.ajudaIds);
   const had = new Set(read.success ? read.output : []);
   for (const item of itens) {
     if (had.has(item.id)) continue;
     had.add(item.id);
-    const n = ajAplica(item, GOODS.includes(item.t) ? news.gains : {});
+    const [kind = ''] = unpacked(item) ?? [];
+    const byItem = helpOf(kind)?.told === 'goods';
+    const gains = byItem ? news.gains : {};
+    const n = ajAplica(item, gains);
     if (!n) continue;
-    news.sums[item.t] = (news.sums[item.t] ?? 0) + n;
+    if (!byItem) news.sums.set(kind, (news.sums.get(kind) ?? 0) + n);
+    if (Object.keys(gains).length) news.goods = true;
     if (!news.names.has(item.de)) news.names.set(item.de, item.nick);
   }
   profile.ajudaIds = [...had].slice(-REMEMBERED);
@@ -97,15 +100,6 @@ function receive(itens: readonly v.InferOutput<typeof received>[]): News {
 }
 
 // --- telling the player ---
-
-const DONE: Partial<Record<HelpItem['t'], (n: number) => string>> = {
-  colher: (n) => plural(n, 'colhido', 'colhidos'),
-  coletar: (n) => plural(n, 'produto dos bichos', 'produtos dos bichos'),
-  regar: (n) => plural(n, 'canteiro regado', 'canteiros regados'),
-  plantar: (n) => plural(n, 'semente plantada', 'sementes plantadas'),
-  racao: (n) => plural(n, 'cocho com ração', 'cochos com ração'),
-  obra: (n) => (n > 1 ? `${n} obras adiantadas` : 'obra adiantada'),
-};
 
 function title([first = '', second = '', ...more]: readonly string[]) {
   const who = more.length
@@ -116,20 +110,21 @@ function title([first = '', second = '', ...more]: readonly string[]) {
   return `${who} na sua fazenda!`;
 }
 
-function ajudaAviso({ names, sums, gains }: News) {
+function ajudaAviso({ names, sums, gains, goods }: News) {
   const parts: string[] = [];
   const { madeira = 0, pedra = 0, ...others } = gains;
   for (const [k, n] of Object.entries({ madeira, pedra, ...others })) {
     if (n) parts.push(`+${countOf(n, k)}`);
   }
-  for (const [t, words] of Object.entries(DONE)) {
-    const n = sums[t as HelpItem['t']];
-    if (n) parts.push(words(n));
+  for (const kind of new Set([...Object.keys(AJUDAS), ...sums.keys()])) {
+    const n = sums.get(kind);
+    const told = helpOf(kind)?.told;
+    if (n && told && told !== 'goods') parts.push(told(n));
   }
   if (!parts.length || !names.size) return;
   bannerWhenFree(title([...names.values()]), parts.join(' · '));
   sfx.level();
-  if (!GOODS.concat('colher', 'coletar').some((t) => sums[t])) return;
+  if (!goods) return;
   later(2.6, () => {
     if (game.state === 'playing') toast('O que fizeram para você já está na sua mochila.');
   });

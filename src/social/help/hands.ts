@@ -15,7 +15,7 @@ import { toast } from '../../farm/page';
 import { PRESS_REACH, player, REACH, toPlayer } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { spotKind } from '../../farm/use';
-import { act } from '../../shell/controls/act';
+import { act, PRESSES } from '../../shell/controls/act';
 import {
   bedAsks,
   distTo,
@@ -34,7 +34,7 @@ import { firstOf, USES, useHere } from '../../shell/controls/use/uses';
 import { selectTool } from '../../shell/hotbar';
 import { visAtiva, visita } from '../visit/state';
 import { ajPode, ajSoPode } from './arrival';
-import { ajAnel, ajObra, ajQuer, ajSemTem, ajSpot, ajTile } from './field';
+import { ajAnel, ajObra, ajQuer, ajSemTem, ajSpot, ajTile, isShut } from './field';
 import { AJUDA } from './help';
 import { ajConsertoJan, ajTemVideo } from './offers';
 import { ajPodePegar } from './yields';
@@ -48,23 +48,24 @@ declare module '../../farm/items' {
 
 // --- a click or a tap ---
 
-/** Done by the farm's own rules, whose yields go to the owner. */
-const FARMS: ReadonlySet<Target['kind']> = new Set(['tree', 'rock', 'ore', 'animal', 'ground']);
 const NOTHING: ReadonlySet<Target['kind']> = new Set(['worker', 'varv', 'fire']);
 
 act.wrap((inner) => (tg) => {
-  if (!visita.on || FARMS.has(tg.kind) || (tg.kind === 'tile' && player.tool === 'vara')) inner(tg);
+  // by the farm's own rules, whose yields go to the owner
+  const same = !visita.on || PRESSES[tg.kind]?.visit;
+  if (same || (tg.kind === 'tile' && player.tool === 'vara')) inner(tg);
   else if (!NOTHING.has(tg.kind) && game.state === 'playing' && !player.act) ajudaAct(tg);
 });
 
 // seeds for an empty bed come from a video, whatever he holds
 bedAsks.wrap((inner) => (tile) => inner(tile) || (visita.on && !!tile?.soil));
 
-// the hint promises nothing that only the app can do
+// the hint promises nothing that is shut to him, or that only the app can do
 findTarget.wrap((inner) => (...at) => {
   const tg = inner(...at);
   if (!visita.on) return tg;
   if (NOTHING.has(tg.kind)) return { ...tg, sub: tg.kind === 'worker' ? tg.w.status : '' };
+  if (tg.kind === 'spot' && isShut(tg.id)) return { ...tg, sub: '' };
   const empty = tg.kind === 'tile' && !getTile(tg.i, tg.j)?.crop;
   return empty && !ajTemVideo() ? { ...tg, sub: '' } : tg;
 });
@@ -136,9 +137,15 @@ function workHere(): Use | null {
   return work && { verb: ajTemVideo() ? 'Ajudar' : null, use: () => ajObra(obraChave(work)) };
 }
 
+/** In the mine, where a spot that is shut to him promises nothing. */
+function insideHere(): Use | null {
+  const found = USES.inside();
+  return found?.spot && isShut(found.spot) ? { verb: null, use: ajPode } : found;
+}
+
 /** What a visitor's Use action turns to, the first first. */
 const HELP: readonly (() => Use | null)[] = [
-  () => USES.inside(),
+  insideHere,
   () => USES.fishing(),
   () => thingHere(false),
   gateHere,

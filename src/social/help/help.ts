@@ -16,7 +16,7 @@ import { type ApiReply, api, wordsOf } from '../../online/account/api';
 import { profile } from '../../shell/profile/profile';
 import { CARGA } from '../loading/loading';
 import { visita } from '../visit/state';
-import type { HelpItem } from '../wire';
+import { type HelpItem, packed, unpacked } from '../wire';
 
 /** What the player does for somebody else, and what comes of it on this visit. */
 export const AJUDA = {
@@ -51,8 +51,10 @@ function sendIn(ms: number) {
 }
 
 /** Tells the owner of a thing done for him. */
-export function ajManda(t: HelpItem['t'], k: string, d: HelpItem['d'] = null): void {
-  post.fila.push({ t, k, d });
+export function ajManda(kind: string, key: string, d: HelpItem['d'] = null): void {
+  const item = { ...packed(kind, key), d };
+  if (!unpacked(item)) console.error(`The server takes no such help: ${kind} ${key}`);
+  post.fila.push(item);
   if (!post.timer) sendIn(WAIT.first);
 }
 

@@ -22,8 +22,8 @@ const WAITS = new Set([
   'combate',
   'imagem',
 ]);
-takeStep.wrap((inner) => (run, dt, label, farm) => {
-  if (!MUNDO.aberto || !WAITS.has(label)) inner(run, dt, label, farm);
+takeStep.wrap((inner) => (run, dt, label, ...how) => {
+  if (!MUNDO.aberto || !WAITS.has(label)) inner(run, dt, label, ...how);
 });
 
 /** Milliseconds after which who comes back is told that it is still night. */

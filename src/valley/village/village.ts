@@ -73,3 +73,4 @@ STEPS.vila = (dt) => {
   called = true;
   falaSay(lino.talker, 'chama');
 };
+STEPS.vila.visit = 'home';

@@ -11,3 +11,4 @@ STEPS.cachorros = (dt) => {
   for (const c of caes) caoPose(c, dt);
   caesEnvia();
 };
+STEPS.cachorros.visit = 'owner';

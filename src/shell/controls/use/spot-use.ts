@@ -11,6 +11,8 @@ export interface Use {
   held?: boolean;
   /** pressed now, it only tells why nothing comes of it */
   idle?: boolean;
+  /** the id of the spot that it is about */
+  spot?: string;
   /** the square of the field that it is about, which is marked */
   bed?: { i: number; j: number };
   use(): void;
@@ -23,6 +25,7 @@ export function spotUse(spot: Spot, use: () => void): Use {
     verb: kind?.verbNow?.(ref) ?? kind?.verb ?? 'Usar',
     held: kind?.tool === player.tool,
     idle: rests(spot),
+    spot: spot.id,
     use,
   };
 }
