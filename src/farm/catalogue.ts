@@ -299,6 +299,12 @@ export function dims(type: string, rot = 0): { w: number; d: number } {
   return rot % 2 ? { w: row.d, d: row.w } : { w: row.w, d: row.d };
 }
 
+/** It may stand close to others, and at a gate. */
+export function isSmall(type: string): boolean {
+  const { w, d } = dims(type);
+  return Math.min(w, d) < 2;
+}
+
 /** The ground under a kind that stands around (x, z). */
 export function footprint(type: string, x: number, z: number, rot = 0): Rect {
   const { w, d } = dims(type, rot);

@@ -20,13 +20,13 @@ export const SIDE = (2 * EDGE) / CELL;
 const NAV_C = { path: 4, road: 7, open: 10, bed: 24 };
 
 /** Metres between a walker's middle and solid things, as planned: as a rule, and in narrow gaps. */
-const NAV_BODY = 0.34;
+export const NAV_BODY = 0.34;
 export const NAV_TIGHT = 0.18;
 
 /** Seconds after which a change of the farm must be known. */
 const AGE = 2;
 
-const grid = () => new Uint8Array(SIDE * SIDE);
+export const grid = () => new Uint8Array(SIDE * SIDE);
 
 /** The ground that walkers plan on. */
 export const NAV = {
@@ -98,7 +98,8 @@ const paint = (on: Uint8Array, i: number, j: number, cost: number) =>
 const blockRound = (on: Uint8Array, x: number, z: number, r: number) =>
   each(on, around(x, z, r), (cx, cz, old) => ((cx - x) ** 2 + (cz - z) ** 2 < r * r ? 0 : old));
 
-function block(on: Uint8Array, o: Obstacle, body: number) {
+/** Nobody walks where a thing stands, or nearer to it than a body's width. */
+export function block(on: Uint8Array, o: Obstacle, body: number) {
   if (!('rect' in o)) return blockRound(on, o.x, o.z, o.r + body);
   const { x0, x1, z0, z1 } = o;
   each(on, wider(o, body), (x, z, old) => {
