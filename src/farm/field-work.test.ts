@@ -10,11 +10,11 @@ import { updateAct } from './actions';
 import { bag, newBag } from './bag';
 import { clearTiles, getTile, layBed, pollenMul, setWet, tiles, updateCrops } from './beds';
 import { buildings, paths, sites } from './buildings';
-import { coopSend, doFor } from './deed';
+import { coopSend, doer, doFor } from './deed';
 import { useOnTile } from './field-work';
 import { house } from './house';
 import { reward } from './money';
-import { keyOf, toast } from './page';
+import { keyOf, toast, tutorialOn } from './page';
 import { player } from './player';
 import { toolReady, toolWear } from './tools';
 import { rainNow } from './weather';
@@ -120,6 +120,15 @@ test.each<[text: string, tool: string, given: () => void, square?: [number, numb
   use({ i, j });
   expect(said).toEqual([text]);
   expect(farm()).toBe(before);
+});
+
+test('the host’s lessons leave nothing out of what a guest is told', () => {
+  player.tool = 'machado';
+  layBed(0, 0);
+  const ends = [tutorialOn.replace(() => true), doer.replace(() => 7)];
+  doFor({ a: 'tile', i: 0, j: 0 });
+  for (const end of ends) end();
+  expect(said).toEqual(['Use o machado nas árvores. Para a horta, pegue a enxada (1).']);
 });
 
 test('a bed from the hoe to the harvest', () => {

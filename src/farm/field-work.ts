@@ -113,8 +113,11 @@ function whyNotUse(item: string, i: number, j: number): string | undefined {
   if (bed) return bed.whyNot(i, j, tile);
   if (item === 'machado') {
     if (tile?.crop) return GROWS;
-    // a newcomer is told which tool to take, and can take no other
-    const other = tutorialOn() ? '' : ` Para a horta, pegue a enxada${keyOf('enxada')}.`;
+    // a newcomer is told which tool to take, and can take no other; the lessons are never a guest's
+    const other =
+      tutorialOn() && doer() === undefined
+        ? ''
+        : ` Para a horta, pegue a enxada${keyOf('enxada')}.`;
     return `Use o machado nas árvores.${other}`;
   }
   return undefined;
