@@ -12,6 +12,7 @@ import { player } from '../../farm/player';
 import { applyState } from '../../farm/saved';
 import { profile, xpNeed } from '../../shell/profile/profile';
 import './watch';
+import { nivelMostra } from './seal';
 
 /** Seals and big titles, with the tenth of a second in which each came. */
 const seen: [tenth: number, what: string][] = [];
@@ -101,4 +102,13 @@ test('a farm that is loaded or joined has not risen; the one that is played on w
   applyState(null, true);
   pass(1);
   expect(seen.map(([, what]) => what)).toEqual(['selo 4']);
+});
+
+test.each([
+  [3, 'Agora você é Lavrador'],
+  [4, 'Você é Lavrador'],
+  [5, 'Agora você é Fazendeiro'],
+])('only a new title is said to begin: level %i', (level, line) => {
+  nivelMostra(level);
+  expect(document.querySelector('#nivelUp p')?.textContent).toBe(line);
 });

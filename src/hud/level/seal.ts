@@ -102,13 +102,15 @@ export const nivelUp = {
 /** Celebrates a new level. */
 export function nivelMostra(level: number): void {
   const box = seal();
+  const title = levelTitle(level);
+  const begins = title === levelTitle(level - 1) ? 'Você é' : 'Agora você é';
   render(
     html`
       <div class="nv-medal">
         ${rays}${around(18, confetti)}${medal}<small>NÍVEL</small> <b>${level}</b>
       </div>
       <h2>Subiu de nível!</h2>
-      <p>Agora você é ${levelTitle()}</p>
+      <p>${begins} ${title}</p>
     `,
     box,
   );

@@ -89,8 +89,8 @@ export const MONEY_OUT: Record<string, string> = {
 /** Experience needed to pass from a level to the next. */
 export const xpNeed = (lvl: number) => 50 + 35 * (lvl - 1);
 
-export function levelTitle(): string {
-  const [, his, hers] = LEVEL_TITLES.find(([from]) => profile.lvl >= from) ?? [];
+export function levelTitle(lvl = profile.lvl): string {
+  const [, his, hers] = LEVEL_TITLES.find(([from]) => lvl >= from) ?? [];
   return (profile.look?.body === 'f' ? hers : his) ?? '';
 }
 
