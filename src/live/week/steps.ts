@@ -3,11 +3,12 @@ import { falta } from '../../engine/core/texts';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { have, take } from '../../farm/bag';
-import { netMode } from '../../farm/deed';
+import { doer, netMode } from '../../farm/deed';
 import { countOf } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { saveGame, toast, tutorialOn } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
+import { orderReserve } from '../../shell/market/trade';
 import { MONEY_IN, profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
 import { MUNDO } from '../../social/world/state';
@@ -69,6 +70,13 @@ reward.after((_, stat, _xp, n = 1) => {
   if (game.state === 'menu' || tutorialOn() || visita.on) return; // what he does there is its owner's
   const week = semEstado();
   if (themeOf(week.ev).stats.includes(stat)) week.p += n;
+});
+
+// a friend's week waits for what he has at home
+orderReserve.wrap((inner) => (k) => {
+  const own = netMode() !== 'guest' && doer() === undefined;
+  const orders = (own && semEstado().enc) || [];
+  return orders.reduce((sum, o) => sum + (o.k === k && !o.ok ? o.n : 0), inner(k));
 });
 
 /** Hands over one of the things that the city asked for. */

@@ -5,7 +5,7 @@ import { STEPS } from '../../engine/core/steps';
 import { bag, give } from '../../farm/bag';
 import { reward } from '../../farm/money';
 import { closePanels } from '../../farm/page';
-import { sellPrice } from '../../shell/market/trade';
+import { orderReserve, sellPrice } from '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
 import { CALLERS } from '../windows';
 import { semEstado, semMetas } from './record';
@@ -116,6 +116,7 @@ test('the city’s three orders are steps; its window is told once, and not on a
     semEntrega(i);
     expect(semEstado().p).toBe(i);
     give(k, n);
+    expect(orderReserve(k)).toBe(n); // it isn't sold with all the rest
     semEntrega(i);
     semEntrega(i);
     expect(semEstado()).toMatchObject({ p: i + 1, pg: i + 1 });
