@@ -9,6 +9,7 @@ import { getTile, tileIJ, tillBlock } from '../../farm/beds';
 import { placement, updatePlacing } from '../../farm/building/placing';
 import { placeCheck } from '../../farm/building/rules';
 import { overlap } from '../../farm/catalogue';
+import { lookForWays } from '../../farm/nav/ways';
 import { fromOutdoorPos, outdoorPos } from '../../farm/player';
 import { isSeen } from './covered';
 import { tut } from './tut';
@@ -118,15 +119,17 @@ export function chooseGreen(): void {
   const what = [type, x, z, rot, trees.filter((t) => t.stage !== 'gone').length].join();
   if (step.greenFor === what) return;
   step.greenFor = what;
-  const fits = (at: Pos) => !placeCheck(type, at.x, at.z, rot);
+  const free = ({ x, z }: Pos) => !placeCheck(type, x, z, rot);
   const { green } = step;
-  if (green && fits(green)) {
+  if (green && free(green)) {
     if (Math.hypot(green.x - x, green.z - z) >= HIT) return;
     now.pin = green;
     updatePlacing(green);
     return;
   }
+  const shuts = lookForWays();
   const places = around().map((by) => ({ x: x + by.x, z: z + by.z }));
+  const fits = (at: Pos) => free(at) && !shuts({ type, ...at, rot });
   const inSight = places.find((at) => isSeen(toScreen(at.x, 0, at.z)) && fits(at));
   step.green = inSight ?? places.find(fits) ?? null;
 }

@@ -163,6 +163,9 @@ test('what is asked for stays within reach', () => {
   expect(green && placeCheck('galinheiro', green.x, green.z)).toBe(null);
   updatePlacing(green ?? null);
   expect([placement.now?.ok, tutStep()?.marks?.()]).toEqual([true, []]);
+  updatePlacing({ x: 6, z: 11 }); // by the fence nobody could get to the hens
+  tutRun(0.1);
+  expect(tutStep()?.marks?.()[0]?.z).toBeLessThan(9);
   cancelPlacing();
 });
 
