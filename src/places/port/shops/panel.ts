@@ -13,6 +13,7 @@ import { counterCard, counterSide } from './counter-view';
 import {
   moreOf,
   PORTO_CATS,
+  portoBens,
   portoLeft,
   portoLista,
   portoPlano,
@@ -70,7 +71,13 @@ function sellAll() {
   const sum = tightFoot()
     ? overCoins(what, total)
     : html`${what} · ${ico('moeda', 's')}\u00a0${fmtN(total)}`;
-  const none = small ? 'Nada a vender' : fish ? 'Sem pescado para vender' : 'Nada para vender';
+  const none = portoBens(shown.i).length
+    ? 'Guardado para os pedidos'
+    : small
+      ? 'Nada a vender'
+      : fish
+        ? 'Sem pescado para vender'
+        : 'Nada para vender';
   return html`
     <button id="portoAll" class="btn sun" ?disabled=${total < 1} @click=${andShow(() => portoVendeTudo({ i: shown.i }))}>
       ${!portoLeft() ? closed : total ? sum : none}

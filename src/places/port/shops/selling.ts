@@ -82,12 +82,14 @@ export function portoItens(i?: number): string[] {
   return [...held].sort((a, b) => portoPreco(b) - portoPreco(a));
 }
 
-/** What selling all at a shop takes: no materials. */
-export function portoPlano(i: number) {
+/** What selling all at a shop is about: no materials. */
+export function portoBens(i: number): string[] {
   const market = PORTO_VENDORS[i]?.kind === 'mercado';
-  const goods = portoItens(i).filter((k) => !market || sellCatOf(k) !== 'materiais');
-  return fillSale(goods, portoLeft());
+  return portoItens(i).filter((k) => !market || sellCatOf(k) !== 'materiais');
 }
+
+/** What it takes. */
+export const portoPlano = (i: number) => fillSale(portoBens(i), portoLeft());
 
 function sell(sale: Sale): number {
   if (porto.day !== portoTurno()) Object.assign(porto, { day: portoTurno(), sold: {} });
