@@ -136,7 +136,19 @@ const over = <T extends Record<string, number>>(first: () => T) =>
 
 const firstGoods = () =>
   Object.fromEntries(allGoods().map((k) => [k, itemOf(k)?.start ?? 0])) as Record<string, number>;
-export const invSection = carries('inv', over(firstGoods), firstGoods);
+/** Who has lost something of his own gets it anew. */
+const withOwn = (inv: Record<string, number>) => {
+  for (const k of allGoods()) {
+    const { own, start = 0 } = itemOf(k) ?? {};
+    if (own) inv[k] = Math.max(start, inv[k] ?? 0);
+  }
+  return inv;
+};
+export const invSection = carries(
+  'inv',
+  v.pipe(over(firstGoods), v.transform(withOwn)),
+  firstGoods,
+);
 
 const noSeeds = () => Object.fromEntries(cropKeys().map((k) => [k, 0])) as Bag['seeds'];
 const firstSeeds = () => ({ ...noSeeds(), cenoura: 6, milho: 2 });

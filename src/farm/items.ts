@@ -34,6 +34,8 @@ export interface ItemDef {
   worth?: number;
   /** how many a new player has */
   start?: number;
+  /** its player's own: it is in nobody else's hands, and what he started with is always there */
+  own?: true;
   /** the farmer takes it into his hand and works with it */
   tool?: ToolDef;
 }

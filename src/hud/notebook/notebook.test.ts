@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED } from '../../engine/core/section';
 import { STEPS } from '../../engine/core/steps';
-import { bag, newBag } from '../../farm/bag';
+import { bag, newBag, readBag } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { earn } from '../../farm/money';
 import { shopBuy } from '../../shell/market/trade';
@@ -73,9 +73,14 @@ test('a farm from before the notebook brings what it holds, without news', () =>
   SAVED.caderno?.load(undefined, fresh);
   look();
   look();
-  expect([caderno.n.ovo, news.length, bag.inv.caderno]).toEqual([12, 0, 1]);
+  expect([caderno.n.ovo, news.length]).toEqual([12, 0]);
   const kept = structuredClone(SAVED.caderno?.write());
   SAVED.caderno?.load(undefined, fresh);
   SAVED.caderno?.load(kept as never, fresh);
   expect(SAVED.caderno?.write()).toEqual(kept);
+});
+
+test('who has no notebook any more gets a new one', () => {
+  const { inv } = readBag({ inv: { caderno: 0, ovo: 0 } });
+  expect([inv.caderno, inv.ovo]).toEqual([1, 0]);
 });

@@ -26,6 +26,7 @@ ITEMS.caderno = {
   name: 'Caderno do agricultor',
   sell: 0,
   start: 1,
+  own: true,
   cat: 'ferramentas',
   use: 'Anota tudo o que você colhe, pesca, cria, minera e cozinha. Complete as páginas para ganhar prêmios',
 };

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { counts, may, or, whole } from '../../engine/core/outside';
 import { SAVED, section } from '../../engine/core/section';
-import { bag, have } from '../../farm/bag';
+import { have } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { earn } from '../../farm/money';
 import { SHARED, shared } from '../../farm/shared';
@@ -125,7 +125,6 @@ SAVED.caderno = section({
     Object.assign(caderno, blank(), structuredClone(saved));
     news.length = 0;
     before = undefined;
-    bag.inv.caderno = 1;
     // what a farm holds that never had one counts as written down
     if (!saved) for (const k of pageOf().keys()) if (have(k) > 0) caderno.n[k] = have(k);
   },

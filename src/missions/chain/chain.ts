@@ -81,12 +81,21 @@ orderReserve.wrap((inner) => (k) => {
 
 const entries = (items: Items = {}) => Object.entries(items);
 
-export const campHas = (items?: Items) => entries(items).every(([k, n]) => have(k) >= n);
+/** Of an item, what the running mission has handed out: it counts as there, wherever it has gone since. */
+const handedOut = (k: string) =>
+  (campDef()?.steps ?? [])
+    .slice(0, story.missao?.step)
+    .reduce((sum, { give }) => sum + (give?.[k] ?? 0), 0);
+
+/** How many of the n that a mission asks for are there. */
+export const campTem = (k: string, n: number) => Math.min(n, Math.max(have(k), handedOut(k)));
+
+export const campHas = (items?: Items) => entries(items).every(([k, n]) => campTem(k, n) >= n);
 
 /** "5/12 madeiras · 4/4 palhas" */
 export const campConta = (items?: Items) =>
   entries(items)
-    .map(([k, n]) => `${Math.min(n, have(k))}/${countOf(n, k)}`)
+    .map(([k, n]) => `${campTem(k, n)}/${countOf(n, k)}`)
     .join(' · ');
 
 /** "−12 madeiras · −4 palhas" */
@@ -108,7 +117,8 @@ export const campProxima = () => CAMP.find((id) => !missaoFeita(id));
 export function campSegue(giver?: string): Offer | null {
   const id = story.missao ? undefined : campProxima();
   const next = id === undefined ? null : offerOf(id);
-  if (!next || !missaoFeita(next.after)) return null;
+  // in older games the first mission was another one: who had gone on from there plays it before the rest
+  if (!next || !missaoFeita('bosque') || !missaoFeita(next.after)) return null;
   return !giver || next.giver === giver ? next : null;
 }
 

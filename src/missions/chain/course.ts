@@ -4,7 +4,7 @@ import { later } from '../../engine/core/later';
 import { over } from '../../engine/core/points';
 import { every, STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
-import { take } from '../../farm/bag';
+import { have, take } from '../../farm/bag';
 import { deed, key, netMode } from '../../farm/deed';
 import { closeAll } from '../../farm/page';
 import { player } from '../../farm/player';
@@ -46,7 +46,7 @@ const handOver = deed('campEntrega', { id: key, step: place }, (which) => {
   const step = campStep();
   const { missao } = story;
   if (!missao || !meant(which) || missao.flags.pago || !step?.items || !campHas(step.items)) return;
-  for (const [k, n] of Object.entries(step.items)) take(k, n);
+  for (const [k, n] of Object.entries(step.items)) take(k, Math.min(n, have(k)));
   missao.flags.pago = true;
   floatText(over(player.pos, 2.3), given(step.items), 'info', 1.8);
 });

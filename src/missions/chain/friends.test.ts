@@ -51,6 +51,20 @@ test('friends who deliver at the same moment, each twice, are paid once each', (
   ]);
 });
 
+test('what a mission gave stays out of the chest, and counts as there if it is gone', () => {
+  const b = coopBagOf(7);
+  b.missao.f.push('bosque', 'rede', 'encomenda');
+  Object.assign(b.inv, { ferro: 5, ouro: 1 });
+  const [forges, nails] = [0, 1].map((step) => ({ id: 'capitao', step }));
+  ask(7, { a: 'campInicia', id: 'capitao' }, { a: 'campEntrega', ...nails });
+  ask(7, { a: 'campEntrega', ...forges }, { a: 'campPasso', ...forges });
+  ask(7, { a: 'chest', dir: 'put', k: 'pregos', n: 1 });
+  expect([b.inv.ferro, b.inv.pregos, b.missao.m?.step]).toEqual([0, 1, 1]);
+  b.inv.pregos = 0; // an older game let it go
+  ask(7, { a: 'campEntrega', ...nails }, { a: 'campPasso', ...nails });
+  expect([b.inv.pregos, b.missao.f.at(-1)]).toEqual([0, 'capitao']);
+});
+
 test('a guest has missions as soon as his own have come', () => {
   Object.assign(net, { mode: 'guest', hostId: 7 });
   awaitBag();

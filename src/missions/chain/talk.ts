@@ -113,7 +113,7 @@ function campTonico(w: Speaker): boolean {
   else if (step?.kind !== 'seguir') {
     const offer = campDef() ? null : offerHere();
     if (offer) campOferta(w, offer);
-    else if (!campDef() && missaoFeita('ilha')) {
+    else if (!campDef() && missaoFeita('bosque') && missaoFeita('ilha')) {
       falaSay(w, pick(SMALL_TALK), () => tonicoDepois(w));
     } else return false;
   }

@@ -5,7 +5,7 @@ import type { Pos } from '../../engine/core/points';
 import { atEdge, toScreen } from '../../engine/core/stage';
 import { type Spot, spotOf } from '../../engine/world/spots';
 import { inside, toPlayer } from '../../farm/player';
-import { missaoFeita } from '../../places/story/mission';
+import { takesAlong } from '../../places/port/trips';
 import { freeSpot } from '../../shell/free-spot';
 
 // A badge over the nearest boat says where it goes, and from the screen's edge where it lies.
@@ -34,7 +34,7 @@ export function barcoAqui(): { at: Pos; title: string } | null {
   if (!inside.indoors) {
     const spot = spotOf('barco');
     return spot
-      ? { at: hull(spot), title: missaoFeita('bosque') ? 'Ir ao porto' : 'Barco do Tonico' }
+      ? { at: hull(spot), title: takesAlong() ? 'Ir ao porto' : 'Barco do Tonico' }
       : null;
   }
   const spot = inside.place?.spots().find(({ id }) => Object.hasOwn(BOATS, id));

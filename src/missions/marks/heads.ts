@@ -7,7 +7,6 @@ import type { Pos } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { every, STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
-import { have } from '../../farm/bag';
 import { inside } from '../../farm/player';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
@@ -20,7 +19,7 @@ import { FALA_BRAIN } from '../../places/speech/near';
 import { talksWith } from '../../places/speech/say';
 import { heard } from '../../places/story/heard';
 import { missaoFeita } from '../../places/story/mission';
-import { campDef, campHas, campOfertaDe, campStep } from '../chain/chain';
+import { campDef, campHas, campOfertaDe, campStep, campTem } from '../chain/chain';
 import { campPortoTem, portTalks } from '../chain/port-people';
 
 /** What stands over somebody's head: he has something to say, waits for goods, or can take them. */
@@ -42,7 +41,7 @@ export function aproxEntrega(who: string): Mark | null {
   const items = Object.entries(step.items);
   const sum = (of: (k: string, n: number) => number) =>
     items.reduce((all, [k, n]) => all + of(k, n), 0);
-  const h = sum((k, n) => Math.min(n, have(k)));
+  const h = sum(campTem);
   return { kind: 'espera', k: items[0]?.[0] ?? '', h, n: sum((_, n) => n) };
 }
 

@@ -2,6 +2,7 @@ import { inside } from '../../farm/player';
 import { spotKind } from '../../farm/use';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { portoItens } from '../../places/port/shops/selling';
+import { takesAlong } from '../../places/port/trips';
 import { FALA_BRAIN } from '../../places/speech/near';
 import { missaoFeita } from '../../places/story/mission';
 import { anelOk } from '../../shell/controls/use/rings';
@@ -23,7 +24,7 @@ export const RINGS: Record<string, (ref: string) => boolean> = {
   ilha_volta: always,
   fogao: always,
   quadro: always,
-  barco: () => missaoFeita('bosque'),
+  barco: takesAlong,
   cais_porta: campPortaAberta,
   viz: (id) => !falaGuest() && !!FALA_BRAIN[id]?.temAlgo(),
   ilha_tonico: aproxIlhaTem,

@@ -6,7 +6,7 @@ import { inside } from '../../farm/player';
 import { PORTO_LOOKS, porto, portoArt } from '../../places/port/port';
 import { MISSOES, missaoPasso, type Reward, story } from '../../places/story/mission';
 import { MIS_N } from '../../places/story/old-door';
-import { campDef, campStep, type Items } from '../chain/chain';
+import { campDef, campStep, campTem, type Items } from '../chain/chain';
 import { campFaltaMinerio, campNaMina } from '../marks/targets';
 
 // What the tracker tells of each mission and order that the player has accepted.
@@ -90,7 +90,7 @@ export function rtMissao(): TrackerCard | null {
   const items = Object.entries(step?.items ?? {});
   const picks = !chain && missao.step === 3;
   const rows = items.length
-    ? items.map(([k, n]) => itemRow(k, n))
+    ? items.map(([k, n]) => itemRow(k, n, campTem(k, n)))
     : picks
       ? [{ ...itemRow('cogumelo', MIS_N, missao.n), nome: 'Cogumelos azuis' }]
       : [{ txt: placard.text }];

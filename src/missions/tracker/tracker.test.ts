@@ -103,7 +103,7 @@ test('new cards open the tracker, and what is ready is told once', () => {
   look();
   expect(looks()).toEqual(['m:capitao missao nova']);
   missaoSet(1);
-  expect(looks()).toEqual(['m:capitao missao nova pulsa']);
+  expect(looks()).toEqual(['m:capitao missao pronto nova pulsa']);
   const end = falaGuest.replace(() => true);
   look();
   expect(box().hidden).toBe(true);

@@ -9,6 +9,7 @@ import { seedOf } from '../../engine/world/crop-kinds';
 import { bag, give, have } from '../../farm/bag';
 import { deed, key } from '../../farm/deed';
 import { furnished } from '../../farm/interior/room';
+import { itemOf } from '../../farm/items';
 import { SHARED } from '../../farm/shared';
 import { SPOT_KINDS } from '../../farm/use';
 import { slotName } from '../../shell/hotbar';
@@ -39,8 +40,9 @@ function intoChest(k: string, n: number) {
   else chest.inv[k] = inChest(k) + n;
 }
 
-/** Something that a player carries; the animals' feed and his tools stay with him. */
-const goods = (k: string) => k === 'madeira' || seedOf(k) !== null || Object.hasOwn(bag.inv, k);
+/** Something that a player carries; the animals' feed, his tools and what is his own stay with him. */
+const goods = (k: string) =>
+  k === 'madeira' || seedOf(k) !== null || (Object.hasOwn(bag.inv, k) && !itemOf(k)?.own);
 
 /** Puts so many of a thing from the backpack into the chest, or takes them out. */
 export const chestMove = deed(

@@ -29,6 +29,12 @@ const DRAUGHT = -0.12;
 /** Where one lands: on the port's pier, with the village before him. */
 const LANDING = { x: 0, z: 19, yaw: Math.PI };
 
+/**
+ * He takes the player along: his first mission is done, or the one after it, in an older game that
+ * began with another. What waits in the port there can be brought before the first is played again.
+ */
+export const takesAlong = () => missaoFeita('bosque') || missaoFeita('rede');
+
 let boat: Group | null = null;
 
 addToWorld(() => {
@@ -44,7 +50,7 @@ addToWorld(() => {
     r: 2.4,
     label: 'Barco do Tonico',
     sub: () =>
-      missaoFeita('bosque')
+      takesAlong()
         ? 'Viajar até o porto'
         : 'O Tonico leva você ao porto depois da missão do bosque',
     body: boatBody({ x, z }),
@@ -61,7 +67,7 @@ STEPS.porto.visit = 'home';
 /** Sails from the farm to the port, if Tonico takes the player along. */
 export function viajarPorto(): void {
   if (falaGuest()) toast('Só quem cuida da fazenda viaja de barco.');
-  else if (!missaoFeita('bosque')) {
+  else if (!takesAlong()) {
     toast('O barco é do Tonico. Ajude ele com a porta do vovô e ele leva você ao porto.');
   } else if (!inside.indoors && game.state === 'playing') {
     const text = 'O Tonico leva você de barco até o porto…';

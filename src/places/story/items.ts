@@ -11,7 +11,7 @@ import { toast } from '../../farm/page';
 
 // What missions put into the backpack. Nobody buys it.
 
-const kept = { sell: 0, cat: 'materiais' } as const;
+const kept = { sell: 0, cat: 'materiais', own: true } as const;
 ITEMS.chave_velha = {
   name: 'Chave velha',
   use: 'Abre a porta velha do bosque, ao norte da fazenda',
