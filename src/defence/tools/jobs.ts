@@ -19,7 +19,7 @@ import { net } from '../../online/net';
 import { otherJobs } from '../../production/stations/frame';
 import { takeOthers } from '../../production/stations/panel';
 import { stationGreets } from '../../production/stations/station';
-import { type Price, toolFixCost, toolFixSec, toolMiss, toolUpCost } from './prices';
+import { lacksGoods, type Price, toolFixPrice, toolFixSec, toolMiss, toolUpCost } from './prices';
 import {
   makeWhole,
   TIERS,
@@ -69,10 +69,10 @@ const place = {
 };
 
 /** Takes the price, or says what of it is missing. */
-function pay(price: Price, why: string, what: string): boolean {
+function pay(price: Price, why: string, what: string, tip = ''): boolean {
   const short = toolMiss(price);
   if (short) {
-    toast(`Para ${why} ${falta(short)}.`);
+    toast(`Para ${why} ${falta(short)}.${tip}`);
     return false;
   }
   for (const [k, n] of Object.entries(price.cost)) take(k, n);
@@ -86,6 +86,12 @@ const away = (t: WearTool) => {
   return true;
 };
 
+/** How somebody gets on whose tool is broken, and who can't pay for it here. */
+function wayOut(price: Price, { where }: Workshop): string {
+  if (where === 'mercado') return ' Venda colheita, ovos ou peixe e volte.';
+  return lacksGoods(price) ? ' O ferreiro do Mercado refaz só por moedas.' : '';
+}
+
 /** Leaves a tool to be mended. */
 export const toolDoFix = deed('tool-fix', place, ({ t, ...wanted }) => {
   const at = workshop(wanted);
@@ -97,7 +103,9 @@ export const toolDoFix = deed('tool-fix', place, ({ t, ...wanted }) => {
   }
   const sec = toolFixSec(t);
   const what = `${toolBroken(t) ? 'refazer' : 'consertar'} ${label.toLowerCase()}`;
-  if (pay(toolFixCost(t, at.where), 'consertar', what)) toolSend(t, 'fix', at, sec);
+  const price = toolFixPrice(t, at.where);
+  const tip = toolBroken(t) ? wayOut(price, at) : '';
+  if (pay(price, 'consertar', what, tip)) toolSend(t, 'fix', at, sec);
 });
 
 /** Leaves a tool to be made better. */

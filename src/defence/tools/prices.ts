@@ -1,5 +1,14 @@
-import { missingText } from '../../farm/bag';
-import { type ToolJob, toolBroken, toolDurOf, toolMax, toolTier, type WearTool } from './wear';
+import { have, missingText } from '../../farm/bag';
+import { itemOf } from '../../farm/items';
+import {
+  TOOLS,
+  type ToolJob,
+  toolBroken,
+  toolDurOf,
+  toolMax,
+  toolTier,
+  type WearTool,
+} from './wear';
 
 /** Materials, and coins. */
 export interface Price {
@@ -39,6 +48,25 @@ export function toolFixCost(t: WearTool, where: ToolJob['where']): Price {
   const ore = 'ore' in row && f >= NEEDS_ORE ? { [row.ore]: m } : {};
   return { cost: { madeira: part(row.madeira), ...ore }, coins: part(row.coins) };
 }
+
+/**
+ * What it costs this player. Without his axe nobody gets wood for another: what he lacks for a broken
+ * tool the market's smith adds at its worth, and a simple one is then as dear as a new one.
+ */
+export function toolFixPrice(t: WearTool, where: ToolJob['where']): Price {
+  const list = toolFixCost(t, where);
+  if (where === 'carp' || !toolBroken(t) || !lacksGoods(list)) return list;
+  if (toolTier(t) === 1) return { cost: {}, coins: TOOLS[t].price };
+  const price: Price = { cost: {}, coins: list.coins };
+  for (const [k, n] of Object.entries(list.cost)) {
+    const own = Math.min(n, have(k));
+    if (own) price.cost[k] = own;
+    price.coins += (n - own) * (itemOf(k)?.worth ?? itemOf(k)?.sell ?? 0);
+  }
+  return price;
+}
+
+export const lacksGoods = ({ cost }: Price) => Object.entries(cost).some(([k, n]) => have(k) < n);
 
 /** Seconds of mending it. */
 export const toolFixSec = (t: WearTool) => (toolBroken(t) ? 60 : Math.round(15 + 45 * worn(t)));

@@ -19,7 +19,14 @@ import {
   type Workshop,
   workshop,
 } from './jobs';
-import { MERCADO_MULT, toolFixCost, toolFixSec, toolMiss, toolUpCost } from './prices';
+import {
+  MERCADO_MULT,
+  toolFixCost,
+  toolFixPrice,
+  toolFixSec,
+  toolMiss,
+  toolUpCost,
+} from './prices';
 import {
   TIERS,
   type ToolJob,
@@ -134,6 +141,7 @@ function awayRow(t: WearTool, job: ToolJob, at: Workshop) {
 function handRow(t: WearTool, at: Workshop) {
   const tier = toolTier(t);
   const level = t === 'espada' ? `Nv ${bag.swordLvl}` : `${TIERS[tier - 1]?.name} · Nv ${tier}`;
+  const ways = mending(t, at);
   const left = toolBroken(t) ? `Quebrad${toolEnd(t)}` : `${toolDurOf(t)}/${toolMax(t)} usos`;
   return html`
     <article class="card workshop-tool ${stateOf(t)}">
@@ -143,35 +151,37 @@ function handRow(t: WearTool, at: Workshop) {
         <span class="bar"><i style="width:${percentOf(t)}%"></i></span>
         <p><b>${left}</b> · ${wearOf(t).better}</p>
       </div>
-      <div class="workshop-do">${mending(t, at)}${bettering(t, at)}</div>
+      <div class="workshop-do">${ways}${ways.length > 1 ? nothing : bettering(t, at)}</div>
     </article>
   `;
 }
 
+/** By what the player has, by an ad that gives what he lacks, or by either. */
 function mending(t: WearTool, at: Workshop) {
-  const broken = toolBroken(t);
-  const price = toolFixCost(t, at.where);
-  const missing = toolMiss(price);
+  const name = toolBroken(t) ? 'Refazer' : 'Consertar';
   const time = html`<small>${fmtTime(toolFixSec(t))}</small>`;
-  if (toolDurOf(t) >= toolMax(t)) return html`<button class="btn" disabled>Consertar</button>`;
-  if (missing && toolAdPode()) {
-    return html`
-      <button
-        class="btn sun"
-        title="O anúncio dá o que falta: ${missing}"
-        data-ad=${t}
-        @click=${andShow(() => toolFixAd(t, at))}
-      >
-        <b>▶ ${broken ? 'Refazer' : 'Consertar'} com anúncio</b>${time}
-      </button>
-    `;
-  }
-  return html`
-    <button class="btn ${missing ? 'plain' : ''}" data-fix=${t} @click=${andShow(() => toolDoFix({ t, ...at }))}>
-      <b>${broken ? 'Refazer' : 'Consertar'}</b>
+  if (toolDurOf(t) >= toolMax(t)) return [html`<button class="btn" disabled>${name}</button>`];
+  const price = toolFixPrice(t, at.where);
+  const lacks = toolMiss(price) !== '';
+  const missing = toolMiss(toolFixCost(t, at.where));
+  const fix = html`
+    <button class="btn ${lacks ? 'plain' : ''}" data-fix=${t} @click=${andShow(() => toolDoFix({ t, ...at }))}>
+      <b>${name}</b>
       <span>${costChips(price.cost, price.coins)}${time}</span>
     </button>
   `;
+  if (!missing || !toolAdPode()) return [fix];
+  const ad = html`
+    <button
+      class="btn sun"
+      title="O anúncio dá o que falta: ${missing}"
+      data-ad=${t}
+      @click=${andShow(() => toolFixAd(t, at))}
+    >
+      <b>▶ ${name} com anúncio</b>${time}
+    </button>
+  `;
+  return lacks ? [ad] : [ad, fix];
 }
 
 function bettering(t: WearTool, at: Workshop) {
