@@ -14,7 +14,7 @@ import { toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
 import { SHARED } from '../../farm/shared';
 import { goalRow } from '../../production/goal-row';
-import { basePrice } from '../../production/market/orders';
+import { basePrice, paysRest } from '../../production/market/orders';
 import { moreOrders } from '../../production/market/orders-tab';
 import { festaNow, isFesta } from './fairs';
 
@@ -44,6 +44,14 @@ export function festaEnsure(): Contest | null {
   const coins = Math.round(n * basePrice(k) * 2 + 80);
   festa.now = { day: game.day, k, n, got: 0, done: false, coins };
   return festa.now;
+}
+
+/** The day of the fair is over. */
+export function festaEnds(): void {
+  const { now } = festa;
+  if (!now || now.day === game.day) return;
+  festa.now = null;
+  paysRest(now, 'concurso da festa');
 }
 
 export const festaDeliver = deed('festa', {}, () => {

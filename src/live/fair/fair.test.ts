@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED } from '../../engine/core/section';
 import { STEPS } from '../../engine/core/steps';
+import { CROPS } from '../../engine/world/crop-kinds';
 import { bag, give } from '../../farm/bag';
 import { addBuilding } from '../../farm/building/building';
 import { BUILDS } from '../../farm/catalogue';
@@ -36,6 +37,19 @@ test.each([
   festaDeliver({});
   festaDeliver({});
   expect([game.coins, bag.inv[k], festaEnsure()?.done]).toEqual([coins, 4, true]);
+  game.day++;
+  STEPS.festa?.(0.1);
+  expect(game.coins).toBe(coins);
+});
+
+test('what was brought to a contest in vain is paid at its price, once', () => {
+  Object.assign(game, { day: 4, state: 'playing' });
+  STEPS.festa?.(0.1);
+  bag.inv.morango = 7;
+  festaDeliver({});
+  game.day = 5;
+  for (const _ of [1, 2]) STEPS.festa?.(0.1);
+  expect(game.coins).toBe(7 * (CROPS.morango.sell ?? 0));
 });
 
 test('its decorations are offered that day only, stay, and Christmas takes its place', () => {

@@ -11,7 +11,8 @@ import { buildings } from '../../farm/buildings';
 import { hourNow, isNight } from '../../farm/clock';
 import { netMode } from '../../farm/deed';
 import { seasonIdx } from '../../farm/seasons';
-import { festaEnsure } from './contest';
+import { visita } from '../../social/visit/state';
+import { festaEnds, festaEnsure } from './contest';
 import { festaNow, isFesta } from './fairs';
 import { type Bonfire, bonfire, burn, flagString, pole } from './models';
 
@@ -56,6 +57,7 @@ function dress(): void {
 
 STEPS.festa = () => {
   const on = isFesta();
+  if (netMode() !== 'guest' && !visita.on) festaEnds();
   if (on && netMode() !== 'guest') festaEnsure();
   const season = on ? seasonIdx() : -1;
   if (season !== festa.season) {

@@ -19,6 +19,7 @@ import { player } from '../../farm/player';
 import { inSeason } from '../../farm/seasons';
 import { SHARED } from '../../farm/shared';
 import { goalRow } from '../../production/goal-row';
+import { paysRest } from '../../production/market/orders';
 import { moreOrders } from '../../production/market/orders-tab';
 import { sellPrice } from '../../shell/market/trade';
 import { net } from '../net';
@@ -62,7 +63,10 @@ function missionNew(): Mission | null {
 /** Asks for the next one when the week is over. */
 export function missionTick(): void {
   if (net.mode !== 'host' || game.state === 'menu') return;
-  if (!mission.now || game.day > mission.now.until) mission.now = missionNew();
+  const { now } = mission;
+  if (now && game.day <= now.until) return;
+  if (now) paysRest(now, 'missão da cooperativa');
+  mission.now = missionNew();
 }
 
 const DONE = 'Missão da cooperativa cumprida!';

@@ -150,4 +150,9 @@ test('all bring to the week’s large order, and it pays once', () => {
   game.day = 10;
   missionTick();
   expect(missionSection.write()).toMatchObject({ got: 0, until: 16 });
+  const week = { k: 'cenoura', need: 10, got: 6, coins: 50, xp: 5, until: 9, by: {}, done: false };
+  missionSection.load(week, fresh);
+  game.coins = 0;
+  missionTick(); // a week that ended too soon
+  expect(game.coins).toBe(6 * 15);
 });

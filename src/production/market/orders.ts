@@ -5,7 +5,7 @@ import { clamp } from '../../engine/core/maths';
 import { list, may, or, text, whole } from '../../engine/core/outside';
 import { between, chance } from '../../engine/core/random';
 import { section } from '../../engine/core/section';
-import { count, plural } from '../../engine/core/texts';
+import { count, plural, the, upFirst } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { CROPS, cropKeys, isCrop } from '../../engine/world/crop-kinds';
 import { give, have, take } from '../../farm/bag';
@@ -13,6 +13,7 @@ import { marketDawn } from '../../farm/dawn';
 import { deed, index, netMode } from '../../farm/deed';
 import { isGoods, itemName, itemOf } from '../../farm/items';
 import { earn, reward } from '../../farm/money';
+import { news } from '../../farm/news';
 import { saveGame, toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
 import { SHARED, shared } from '../../farm/shared';
@@ -152,6 +153,17 @@ marketDawn.answer(() => {
   const news = fresh ? ` · ${plural(fresh, 'pedido novo', 'pedidos novos')} no mural` : '';
   return `Mercado: ${hot}${news}`;
 });
+
+/** A large order's time is over: what was brought in vain is paid like any other goods. */
+export function paysRest(
+  { k, got, done }: { k: string; got: number; done: boolean },
+  what: string,
+): void {
+  const coins = done ? 0 : got * basePrice(k);
+  if (!coins) return;
+  earn(coins, 'pedidos', what);
+  news(`${upFirst(the(what))} acabou. Pelo que foi entregue: +${count(coins, 'moeda')}.`);
+}
 
 /** Hands over what the order at that place of the board asks for. */
 export const deliverOrder = deed('order', { i: index }, ({ i }) => {
