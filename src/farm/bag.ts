@@ -136,14 +136,15 @@ const over = <T extends Record<string, number>>(first: () => T) =>
 
 const firstGoods = () =>
   Object.fromEntries(allGoods().map((k) => [k, itemOf(k)?.start ?? 0])) as Record<string, number>;
+
 /** Who has lost something of his own gets it anew. */
-const withOwn = (inv: Record<string, number>) => {
+function withOwn(inv: Record<string, number>) {
   for (const k of allGoods()) {
     const { own, start = 0 } = itemOf(k) ?? {};
     if (own) inv[k] = Math.max(start, inv[k] ?? 0);
   }
   return inv;
-};
+}
 export const invSection = carries(
   'inv',
   v.pipe(over(firstGoods), v.transform(withOwn)),

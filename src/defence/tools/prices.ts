@@ -49,6 +49,8 @@ export function toolFixCost(t: WearTool, where: ToolJob['where']): Price {
   return { cost: { madeira: part(row.madeira), ...ore }, coins: part(row.coins) };
 }
 
+export const lacksGoods = ({ cost }: Price) => Object.entries(cost).some(([k, n]) => have(k) < n);
+
 /**
  * What it costs this player. Without his axe nobody gets wood for another: what he lacks for a broken
  * tool the market's smith adds at its worth, and a simple one is then as dear as a new one.
@@ -65,8 +67,6 @@ export function toolFixPrice(t: WearTool, where: ToolJob['where']): Price {
   }
   return price;
 }
-
-export const lacksGoods = ({ cost }: Price) => Object.entries(cost).some(([k, n]) => have(k) < n);
 
 /** Seconds of mending it. */
 export const toolFixSec = (t: WearTool) => (toolBroken(t) ? 60 : Math.round(15 + 45 * worn(t)));
