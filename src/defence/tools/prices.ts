@@ -1,13 +1,13 @@
 import { have, missingText } from '../../farm/bag';
 import { itemOf } from '../../farm/items';
 import {
-  TOOLS,
   type ToolJob,
   toolBroken,
   toolDurOf,
   toolMax,
   toolTier,
   type WearTool,
+  wearOf,
 } from './wear';
 
 /** Materials, and coins. */
@@ -58,7 +58,7 @@ export const lacksGoods = ({ cost }: Price) => Object.entries(cost).some(([k, n]
 export function toolFixPrice(t: WearTool, where: ToolJob['where']): Price {
   const list = toolFixCost(t, where);
   if (where === 'carp' || !toolBroken(t) || !lacksGoods(list)) return list;
-  if (toolTier(t) === 1) return { cost: {}, coins: TOOLS[t].price };
+  if (toolTier(t) === 1) return { cost: {}, coins: wearOf(t).price };
   const price: Price = { cost: {}, coins: list.coins };
   for (const [k, n] of Object.entries(list.cost)) {
     const own = Math.min(n, have(k));
