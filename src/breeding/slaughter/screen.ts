@@ -132,7 +132,7 @@ function animalCard(a: Animal) {
           ? html`<p>${why}</p>`
           : html`<div class="ab-do">
               <span>${ico('carne', 's')}+${abateCarnes(a)}</span>
-              <button class="btn ${sure ? 'berry' : ''}" ?data-final=${sure} @click=${andShow(
+              <button class="btn ${sure ? 'berry' : ''}" ?data-asks=${!sure} @click=${andShow(
                 () => {
                   Object.assign(AB, { conf: sure ? 0 : num, confTodos: false });
                   if (sure) abate(a);
@@ -154,12 +154,10 @@ function allOver(many: Animal[]) {
   const meat = many.reduce((sum, a) => sum + abateCarnes(a), 0);
   const what = many.length > 1 ? `os ${many.length} que sobram` : 'o que sobra';
   return html`
-    <button class="btn ${confTodos ? 'berry' : 'sun'}" id="abTodos" ?data-final=${confTodos} @click=${andShow(
-      () => {
-        Object.assign(AB, { confTodos: !confTodos, conf: 0 });
-        if (confTodos) many.forEach(abate);
-      },
-    )}>
+    <button class="btn ${confTodos ? 'berry' : 'sun'}" id="abTodos" @click=${andShow(() => {
+      Object.assign(AB, { confTodos: !confTodos, conf: 0 });
+      if (confTodos) many.forEach(abate);
+    })}>
       ${confTodos ? `Confirmar: abater ${many.length}?` : html`Abater ${what} ${ico('carne', 's')}+${meat}`}
     </button>
   `;

@@ -91,7 +91,6 @@ function row(p: Peer) {
       ${
         isOwner()
           ? html`<button class="btn tm-block ${sure.asks(id) ? 'berry' : 'plain'}" aria-label=${`Tirar e bloquear ${nick}`}
-              ?data-final=${sure.asks(id)}
               @click=${press(() => block(p))}>${sure.asks(id) ? 'Certeza?' : 'Tirar'}</button>`
           : nothing
       }

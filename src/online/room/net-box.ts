@@ -45,8 +45,7 @@ export function renderNetBox(): void {
         ${emoButton()}
         ${NET_BUTTONS.map((draw) => draw())}
         <button id="netLeave" class="btn ${leaving() === 'rest' ? 'plain' : 'berry'}"
-          ?disabled=${leaving() === 'going'}
-          @click=${() => pressLeave(renderNetBox)}>${LEAVE[leaving()]}</button>
+          ?disabled=${leaving() === 'going'} @click=${() => pressLeave(renderNetBox)}>${LEAVE[leaving()]}</button>
       </div>
     `,
     box,

@@ -12,6 +12,7 @@ import { furnished } from '../../farm/interior/room';
 import { itemOf } from '../../farm/items';
 import { SHARED } from '../../farm/shared';
 import { SPOT_KINDS } from '../../farm/use';
+import { asLaid } from '../../shell/board';
 import { slotName } from '../../shell/hotbar';
 import { makePanel } from '../../shell/panels';
 import { net } from '../net';
@@ -68,7 +69,10 @@ const keysOf = (inv: Record<string, number>, seeds: Record<string, number>) =>
 function column(dir: 'put' | 'take', title: string, none: string) {
   const [list, count] =
     dir === 'put' ? [keysOf(bag.inv, bag.seeds), have] : [keysOf(chest.inv, chest.seeds), inChest];
-  const held = list.filter((k) => count(k) > 0);
+  const rows = asLaid(
+    dir,
+    list.filter((k) => count(k) > 0),
+  );
   const move = (k: string, n: number | 'all') => () => {
     chestMove({ dir, k, n });
     panel.refresh();
@@ -76,12 +80,12 @@ function column(dir: 'put' | 'take', title: string, none: string) {
   return html`
     <section class="card">
       <h3>${title}</h3>
-      ${held.length ? nothing : html`<p class="none-here">${none}</p>`}
-      ${held.map(
+      ${rows.length ? nothing : html`<p class="none-here">${none}</p>`}
+      ${rows.map(
         (k) => html`
           <div class="goods-row" data-chest=${k}>
             ${ico(k)}<span>${slotName(k)} <b>${count(k)}</b></span>
-            <button class="btn plain" @click=${move(k, 1)}>${dir === 'put' ? 'Guardar' : 'Pegar'} 1</button>
+            <button class="btn plain" ?disabled=${!count(k)} @click=${move(k, 1)}>${dir === 'put' ? 'Guardar' : 'Pegar'} 1</button>
             ${count(k) > 1 ? html`<button class="btn" @click=${move(k, 'all')}>Tudo</button>` : nothing}
           </div>
         `,

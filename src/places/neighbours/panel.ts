@@ -10,7 +10,7 @@ import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { SPOT_KINDS } from '../../farm/use';
-import { board, card, catTabs, side } from '../../shell/board';
+import { asLaid, board, card, catTabs, side } from '../../shell/board';
 import { sellPrice } from '../../shell/market/trade';
 import { makePanel } from '../../shell/panels';
 import { landed } from '../crossing/landed';
@@ -119,7 +119,8 @@ function buying(v: NeighbourDef) {
 
 function selling(v: NeighbourDef) {
   const held = v.loves.filter((k) => have(k) > 0);
-  const list = v.tabela ? [...held, ...v.loves.filter((k) => !have(k))] : held;
+  const wanted = v.tabela ? [...held, ...v.loves.filter((k) => !have(k))] : held;
+  const list = asLaid(v.id, wanted);
   const k = list.includes(shown.sell) ? shown.sell : (list[0] ?? '');
   const all = Math.min(have(k), vizLeft(v.id));
   const sell = (n: number) => () => {

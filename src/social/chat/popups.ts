@@ -136,7 +136,7 @@ function card({ m, who: then }: { m: Message; who: Person }) {
     }
     <footer>
       <button class="btn plain" @click=${report}>🚩 Denunciar</button>
-      <button class="btn plain" ?disabled=${busy} ?data-final=${sure.asks(pop)} @click=${() => block(who)}>
+      <button class="btn plain" ?disabled=${busy} @click=${() => block(who)}>
         ${sure.asks(pop) ? forHands('Certeza? Toque de novo') : '🚫 Bloquear'}
       </button>
     </footer>

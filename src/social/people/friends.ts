@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { rows } from '../../engine/core/outside';
 import { mwQuando } from '../people/words';
 import { type Person, person } from '../wire';
-import { asksSure, isBusy, mwAmizade, mwDesfaz, orSure } from './friendship';
+import { isBusy, mwAmizade, mwDesfaz, orSure } from './friendship';
 import type { Item } from './list';
 import { houseWords } from './news';
 import { mwBtVisitar, mwLinha } from './row';
@@ -37,8 +37,7 @@ export function friendItems(lists: v.InferOutput<typeof friendLists>, plan: Plan
       if (await mwDesfaz(p, plan.sure || p.amigo === 'sim')) plan.gone(p);
     };
     return html`
-      <button class="btn plain" aria-label=${label ?? nothing} title=${label ?? nothing} ?disabled=${isBusy(p)}
-        ?data-final=${asksSure(p)} @click=${go}>
+      <button class="btn plain" aria-label=${label ?? nothing} title=${label ?? nothing} ?disabled=${isBusy(p)} @click=${go}>
         ${orSure(p, words)}
       </button>
     `;

@@ -53,9 +53,8 @@ export async function mwDesfaz(p: Person, sure: boolean): Promise<boolean> {
 }
 
 export const isBusy = ({ id }: Person) => busy.has(id);
-export const asksSure = ({ id }: Person) => second.asks(id);
 /** What his button says until its second press. */
-export const orSure = (p: Person, words: string) => (asksSure(p) ? 'Certeza?' : words);
+export const orSure = ({ id }: Person, words: string) => (second.asks(id) ? 'Certeza?' : words);
 
 const WORDS = { pedi: 'Pedido enviado', pediu: 'Aceitar amizade', none: 'Pedir amizade' };
 

@@ -4,7 +4,7 @@ import { ico } from '../../engine/icons/icons';
 import { closePanels } from '../../farm/page';
 import { counterCard, counterSide } from '../../places/port/shops/counter-view';
 import { traderHead } from '../../places/trade/head';
-import { board, overCoins, tightFoot } from '../../shell/board';
+import { asLaid, board, overCoins, tightFoot } from '../../shell/board';
 import { compactUI } from '../../shell/layout';
 import { makePanel } from '../../shell/panels';
 import { VALE_MORADORES } from './residents';
@@ -37,7 +37,7 @@ function back() {
 
 function draw() {
   const { i } = shown;
-  const keys = vvLojaItens(i);
+  const keys = asLaid(`${i}`, vvLojaItens(i));
   const k = keys.find((key) => key === shown.item) ?? keys[0];
   const total = vvTotal(i);
   return board({

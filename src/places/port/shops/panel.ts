@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { fmtN } from '../../../engine/core/texts';
 import { ico } from '../../../engine/icons/icons';
 import { have } from '../../../farm/bag';
-import { board, catTabs, overCoins, tightFoot } from '../../../shell/board';
+import { asLaid, board, catTabs, overCoins, tightFoot } from '../../../shell/board';
 import { compactUI } from '../../../shell/layout';
 import { makePanel } from '../../../shell/panels';
 import { traderHead } from '../../trade/head';
@@ -43,12 +43,13 @@ function head() {
   });
 }
 
-/** Held ones first, then the dearest; no card moves while one sells. */
+/** Held ones first, then the dearest. */
 function keysOf(kind: Vendor['kind'], cat: string) {
   const held = (k: string) => (have(k) > 0 ? 0 : 1);
-  return portoLista(kind, cat).sort(
+  const keys = portoLista(kind, cat).sort(
     (a, b) => held(a) - held(b) || portoPreco(b) - portoPreco(a) || a.localeCompare(b),
   );
+  return asLaid(`${kind}:${cat}`, keys);
 }
 
 function sellAll() {
