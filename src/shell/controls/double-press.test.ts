@@ -15,9 +15,10 @@ const press = (on: Element, after: number) => {
 };
 
 /** A button, and how often it was pressed. */
-function button(says: string, looks = 'btn') {
+function button(says: string, chooses = false) {
   const on = document.createElement('button');
-  Object.assign(on, { className: looks, textContent: says });
+  on.textContent = says;
+  if (chooses) on.ariaPressed = 'false';
   document.body.append(on);
   const done = vi.fn();
   on.addEventListener('click', done);
@@ -52,18 +53,15 @@ test('who is impatient sells nobody; who has read the question sells one after t
 });
 
 test.each([
-  ['a deed', 'btn', [80, 300, 600], 0],
-  ['what only leads on', 'tab', [80, 400], 1],
-])(
-  '%s that has come under the finger isn’t done by the next presses',
-  (_what, looks, after, times) => {
-    const first = button('Abrir');
-    const next = button('Melhorar', looks);
-    press(first.on, 0);
-    for (const ms of after) press(next.on, ms);
-    expect(next.done).toHaveBeenCalledTimes(times);
-  },
-);
+  ['what', false, [80, 300, 600], 0],
+  ['what only chooses, and', true, [80, 400], 1],
+])('%s has come under the finger waits until it has been seen', (_what, chooses, after, times) => {
+  const first = button('Abrir');
+  const next = button('Melhorar', chooses);
+  press(first.on, 0);
+  for (const ms of after) press(next.on, ms);
+  expect(next.done).toHaveBeenCalledTimes(times);
+});
 
 test('the same deed is done again as fast as one likes, whatever its numbers say', () => {
   const { on, done } = button('Vender 1 · 1.240');
