@@ -63,12 +63,12 @@ test.each([
   expect(next.done).toHaveBeenCalledTimes(times);
 });
 
-test('the same deed is done again as fast as one likes, whatever its numbers say', () => {
-  const { on, done } = button('Vender 1 · 1.240');
-  for (const n of [9, 8, 7]) {
-    press(on, 60);
-    on.textContent = `Vender 1 · ${n}`;
-  }
+test('the same deed is done again as fast as one likes, but not at another price', () => {
+  const { on, done } = button('Contratar 200');
+  for (const after of [0, 60, 60]) press(on, after);
+  expect(done).toHaveBeenCalledTimes(3);
+  on.textContent = 'Contratar 1.000';
+  press(on, 600);
   expect(done).toHaveBeenCalledTimes(3);
 });
 

@@ -3,8 +3,8 @@ const NEAR = 24;
 const SOON = 350;
 /** A button is read first, which takes longer; who is impatient has pressed again by then. */
 const READ = 700;
-/** Those that only choose, or ask, are as quick as anything else; so are a phone's for both thumbs. */
-const READ_FIRST = 'button:not([aria-pressed], [data-asks], .thumb)';
+/** Those that only choose, or ask, are as quick as anything else; so are those that one fights with. */
+const READ_FIRST = 'button:not([aria-pressed], [data-asks], .thumb, .slot)';
 
 /** The last press that counted, what its button said, and where and when the last one was. */
 const last = { on: null as Element | null, said: '', x: 0, y: 0, at: Number.NEGATIVE_INFINITY };
@@ -13,14 +13,12 @@ let stray = false;
 const pressable = (e: Event) =>
   e.target instanceof Element ? (e.target.closest('button, a, input, label') ?? e.target) : null;
 
-/** A button is what it says, whatever numbers stand in it: "Vender" has become another as "Confirmar". */
-const wordsOf = (on: Element) => on.textContent.replace(/[\d.\s]+/g, ' ');
-
 function judge(on: Element | null, at: number, near: boolean): void {
-  const button = on?.matches(READ_FIRST) ? on : null;
-  const says = button ? wordsOf(button) : '';
-  const same = on === last.on && (!button || says === last.said);
-  stray = !same && (near || on === last.on) && at - last.at < (button ? READ : SOON);
+  const read = on?.matches(READ_FIRST) ?? false;
+  // "Vender" has become another button as "Confirmar", and "Contratar" at another price
+  const says = read && on ? on.textContent : '';
+  const same = on === last.on && (!read || says === last.said);
+  stray = !same && (near || on === last.on) && at - last.at < (read ? READ : SOON);
   last.at = at;
   if (!stray) Object.assign(last, { on, said: says });
 }
