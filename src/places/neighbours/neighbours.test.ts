@@ -10,9 +10,11 @@ import { FALAS, lineOf } from '../speech/lines';
 import { FALA_BRAIN, falaTap } from '../speech/near';
 import { fala, falaFrame, falaSay } from '../speech/say';
 import { moreCalls } from '../speech/staff';
+import '../port/shops/panel';
+import { openPortoFeira } from '../port/port';
 import './marta';
 import { siteOf, vizL2W } from './neighbours';
-import { openViz } from './panel';
+import { openViz, vizPanelOpen } from './panel';
 import { tonicoEstado } from './tonico';
 import { vizBuy, vizLeft, vizPrice, vizSell } from './trade';
 
@@ -44,6 +46,21 @@ test('a neighbour buys thirty things a day, and none that he has no use for', ()
   game.coins = 6;
   vizBuy({ id: 'marta', i: 0, n: 1 });
   expect([bag.racao, said.at(-1)]).toEqual([5, 'Faltam moedas.']);
+});
+
+test.each([
+  ['a neighbour', () => vizPanelOpen('marta', 'sell'), { ovo: 6, leite: 6 }],
+  ['the port', () => openPortoFeira(0), { cenoura: 6, milho: 6 }],
+])('who presses "Tudo" again sells %s none of the next goods', (_who, open, goods) => {
+  Object.assign(bag.inv, goods);
+  open();
+  for (let n = 0; n < 3; n++) {
+    const buttons = document.querySelectorAll<HTMLElement>('.overlay:not([hidden]) .side .btn');
+    [...buttons].find(({ textContent }) => textContent.includes('Tudo'))?.click();
+  }
+  closePanels();
+  const left = Object.keys(goods).map((k) => bag.inv[k]);
+  expect(left.sort()).toEqual([0, 6]);
 });
 
 test('a line types itself, ends, and only then does what follows', () => {
