@@ -132,7 +132,7 @@ function animalCard(a: Animal) {
           ? html`<p>${why}</p>`
           : html`<div class="ab-do">
               <span>${ico('carne', 's')}+${abateCarnes(a)}</span>
-              <button class="btn ${sure ? 'berry' : ''}" ?data-asks=${!sure} @click=${andShow(
+              <button class="btn ${sure ? 'berry' : ''}" ?data-quick=${!sure} @click=${andShow(
                 () => {
                   Object.assign(AB, { conf: sure ? 0 : num, confTodos: false });
                   if (sure) abate(a);

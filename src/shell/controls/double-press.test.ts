@@ -28,9 +28,9 @@ function button(says: string, chooses = false) {
 /** One that asks first, as a panel draws it. */
 function selling() {
   const { on, done: sold } = button('Vender');
-  on.setAttribute('data-asks', '');
+  on.setAttribute('data-quick', '');
   sold.mockImplementation(() => {
-    const asked = on.toggleAttribute('data-asks');
+    const asked = on.toggleAttribute('data-quick');
     on.textContent = asked ? 'Vender' : 'Confirmar';
     if (asked) sales++;
   });

@@ -3,8 +3,8 @@ const NEAR = 24;
 const SOON = 350;
 /** A button is read first, which takes longer; who is impatient has pressed again by then. */
 const READ = 700;
-/** Those that only choose, or ask, are as quick as anything else; so are those that one fights with. */
-const READ_FIRST = 'button:not([aria-pressed], [data-asks], .thumb, .slot)';
+/** Those that only choose, ask or lead on are as quick as anything else; so are those that one fights with. */
+const READ_FIRST = 'button:not([aria-pressed], [data-quick], .thumb, .slot)';
 
 /** The last press that counted, what its button said, and where and when the last one was. */
 const last = { on: null as Element | null, said: '', x: 0, y: 0, at: Number.NEGATIVE_INFINITY };
@@ -27,7 +27,7 @@ function judge(on: Element | null, at: number, near: boolean): void {
  * What has come under the finger can't be pressed by the press that brought it there, nor by an impatient
  * second one: neither the answer to a question that the same button has asked, nor another thing's button
  * in a list that moved up. The same deed may be done again as fast as one likes. Panels need do nothing
- * for it; a button whose press only asks may say so with `data-asks`, and waits for nobody.
+ * for it; where nothing can go wrong and one is in a hurry, a button may say so with `data-quick`.
  */
 export function guardDoublePresses(): void {
   const down = (e: PointerEvent) => {
