@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { placeFree } from '../../engine/page/says';
 import { closePanels, toast } from '../../farm/page';
 import { saved } from '../../farm/saved';
-import { homeSaveLine } from '../../shell/home/home';
+import { homeSaveLine } from '../../shell/home/kept-farms';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { makePanel } from '../../shell/panels';
 import { farmAt, summaryOf } from '../../shell/save-file';
@@ -12,7 +12,7 @@ import { forHands } from '../../shell/words';
 import { net } from '../net';
 import { cloudRefused } from './cloud';
 import { cloudMeet, cloudSettles, cloudSync } from './compare';
-import { otherFarms } from './farms';
+import { moreFarms } from './farms';
 import { cloud } from './state';
 import { switchFarm } from './switch';
 
@@ -92,10 +92,10 @@ SETTING_ROWS.Jogo.push(
     id: 'stOther',
     label: 'Outra fazenda',
     get small() {
-      const farm = farmAt(otherFarms()[0] ?? '');
+      const farm = farmAt(moreFarms()[0] ?? '');
       return farm ? homeSaveLine(summaryOf(farm)) : '';
     },
-    shown: () => !cloud.conflict && !net.mode && otherFarms().length > 0,
+    shown: () => !cloud.conflict && !net.mode && moreFarms().length > 0,
     ...opens('Trocar', switchFarm),
   },
 );

@@ -1,7 +1,8 @@
 import './waiting.css';
 import { hasRoom } from '../../shell/device';
 import { waitForFarm } from '../../shell/home/begin';
-import { farmMissing, homeMsg } from '../../shell/home/home';
+import { homeMsg } from '../../shell/home/home';
+import { farmMissing } from '../../shell/home/kept-farms';
 import { keptFarm } from '../../shell/save-file';
 import { cloudSync } from './compare';
 import { acct, cloud } from './state';

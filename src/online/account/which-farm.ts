@@ -4,6 +4,7 @@ import { plural } from '../../engine/core/texts';
 import { listenKeys } from '../../shell/controls/keys';
 import { storageForbidden } from '../../shell/device';
 import { homeBack } from '../../shell/home/home';
+import { fades } from '../../shell/home/new-game';
 import { layerOpened } from '../../shell/panels';
 import { summaryOf } from '../../shell/save-file';
 import { agoText } from './account';
@@ -80,7 +81,7 @@ export function whichFarm(why: string, offers: Offer[]): Promise<Offer | null> {
               ${
                 storageForbidden()
                   ? 'Este navegador não guarda fazendas: só a que você escolher continua.'
-                  : 'Nenhuma se perde! Para trocar de novo, use “Trocar de fazenda” na tela inicial.'
+                  : fades() || 'Nenhuma se perde! Para trocar de novo, volte à tela inicial.'
               }
             </p>
           </div>

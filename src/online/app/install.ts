@@ -1,7 +1,8 @@
 import { html, nothing, svg } from 'lit-html';
 import { flag } from '../../engine/core/outside';
 import { installed, remembered } from '../../shell/device';
-import { drawHome, HOME_PARTS, inCloud } from '../../shell/home/home';
+import { drawHome, HOME_PARTS } from '../../shell/home/home';
+import { inCloud } from '../../shell/home/kept-farms';
 import { IN_APP } from '../addresses';
 
 /** The player has closed the card. */

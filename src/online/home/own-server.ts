@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { $, view } from '../../engine/core/page';
-import { drawHome, HOME_VIEWS, home, homeSaveLine, homeView } from '../../shell/home/home';
+import { drawHome, HOME_VIEWS, home, homeView } from '../../shell/home/home';
+import { homeSaveLine } from '../../shell/home/kept-farms';
 import { api, readReply } from '../account/api';
 import { acct } from '../account/state';
 import { netClose, netHost } from '../room/entering';
