@@ -34,7 +34,7 @@ startGame.answer((fresh) => {
     renderHome();
     return;
   }
-  if (fresh) beginBeside(home.confirm?.goes);
+  if (!farm) beginBeside(home.confirm?.goes); // also beside one that can't be read
   initDeer();
   game.state = 'playing';
   restoreIndoors();

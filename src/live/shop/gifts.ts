@@ -5,6 +5,7 @@ import { or, rows, whole } from '../../engine/core/outside';
 import { STEPS } from '../../engine/core/steps';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
+import { playerIsHere } from '../../shell/save-file';
 import { CALLERS } from '../windows';
 import { lojaFesta, lojaPendentes, lojaTentaDeNovo } from './buying';
 import { lojaEntregar, lojaGuarda, lojaSalvaAgora } from './delivery';
@@ -25,7 +26,7 @@ let waiting: v.InferOutput<typeof gift>[] = [];
 /** moments of the page's clock */
 const at = { ask: 0, again: 0 };
 
-const mayGet = () => !!acct.user && lojaSalvaAgora();
+const mayGet = () => !!acct.user && lojaSalvaAgora() && playerIsHere();
 
 async function lojaPresentes() {
   const read = readReply(await api('GET', '/presentes'), reply);

@@ -140,6 +140,18 @@ async function askCopy(): Promise<CloudCopy | null | undefined> {
   return copy;
 }
 
+/**
+ * The account is about to end: what only the server has of its farm comes to this device first. Resolves to why
+ * it can't, or to null.
+ */
+export async function cloudComesHome(): Promise<string | null> {
+  const copy = await askCopy();
+  if (copy === undefined) return 'A nuvem não respondeu. Confira a internet e tente de novo.';
+  return !copy || takeIn(copy.data, whoPlays())
+    ? null
+    : 'A fazenda da nuvem não cabe neste aparelho, e se perderia. Apague fotos ou vídeos e tente de novo.';
+}
+
 // --- on the start screen ---
 
 /** Brings the farm of this device and its copy together. */

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html';
 import { $, view } from '../../engine/core/page';
 import { readLook } from '../../farm/looks';
 import { portraitURL } from '../../shell/creator/portrait';
+import { storageForbidden } from '../../shell/device';
 import {
   drawHome,
   HOME_PARTS,
@@ -12,9 +13,10 @@ import {
   onceOpen,
   renderHome,
 } from '../../shell/home/home';
+import { fades } from '../../shell/home/new-game';
 import { keptFarm } from '../../shell/save-file';
 import { acctDelete, acctLogout, agoText } from '../account/account';
-import { cloudSync } from '../account/compare';
+import { cloudComesHome, cloudSync } from '../account/compare';
 import { acct, cloud } from '../account/state';
 import { syncGet } from '../account/sync-record';
 import { nobody } from './art';
@@ -106,7 +108,7 @@ async function remove(e: Event) {
   else {
     Object.assign(card, { busy: true, msg: '' });
     drawHome();
-    const wrong = await acctDelete(field.value);
+    const wrong = (await cloudComesHome()) ?? (await acctDelete(field.value));
     card.busy = false;
     if (wrong === null) {
       card.deleting = false;
@@ -117,9 +119,14 @@ async function remove(e: Event) {
   drawHome();
 }
 
+const whatGoes = () =>
+  storageForbidden()
+    ? 'Isso apaga a conta, a sua fazenda e o seu servidor de amigos.'
+    : `Isso apaga a conta e o seu servidor de amigos. A sua fazenda continua só neste aparelho. ${fades()}`;
+
 const deleting = () => html`
   <form class="home-view" @submit=${remove}>
-    <p>Isso apaga a conta e a fazenda da nuvem. A fazenda deste aparelho continua.</p>
+    <p>${whatGoes()}</p>
     <input id="haPass" class="field" type="password" maxlength="128" placeholder="Digite sua senha"
       aria-label="Digite sua senha" autocomplete="current-password" />
     ${card.msg ? html`<p class="wrong" role="alert">${card.msg}</p>` : nothing}

@@ -115,7 +115,7 @@ export function renderHome(): void {
 
 const BROKEN = {
   copied: 'Uma cópia dela ficou guardada neste aparelho.',
-  alone: 'Sem espaço para uma cópia, um jogo novo vai apagá-la.',
+  alone: 'Ela continua neste aparelho: um jogo novo começa ao lado dela.',
 };
 
 // --- the ways between the views ---

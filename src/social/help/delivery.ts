@@ -12,7 +12,7 @@ import { api, readReply } from '../../online/account/api';
 import { cloudPush } from '../../online/account/cloud';
 import { acct } from '../../online/account/state';
 import { profile } from '../../shell/profile/profile';
-import { countsAsPlayed } from '../../shell/save-file';
+import { countsAsPlayed, playerIsHere } from '../../shell/save-file';
 import { visita } from '../visit/state';
 import { AJUDAS, helpItem, unpacked } from '../wire';
 import { ajAplica, type Gains } from './apply';
@@ -43,7 +43,8 @@ const ajudaPode = () =>
   !netMode() &&
   !visita.on &&
   !visita.troca &&
-  !tutorialOn();
+  !tutorialOn() &&
+  playerIsHere();
 
 /** Fetches what visitors have done for this farm. */
 export async function ajudaBusca(now = false): Promise<void> {
