@@ -15,7 +15,7 @@ import { exitOfShell } from './app-shell';
 import { startGame } from './begin';
 import { logo, sound } from './home-art';
 import { howToPlay } from './how-to';
-import { farmMissing, homeSaveLine, inCloud, playButtons } from './kept-farms';
+import { familyFarms, farmMissing, homeSaveLine, inCloud, playButtons } from './kept-farms';
 import { newGameQuestion } from './new-game';
 
 /** A view of the start screen; rooms further up bring their own. */
@@ -275,7 +275,7 @@ const box = () => html`
     <p class="home-tag">Fazenda de dia · defesa à noite</p>
     ${logo()}
     ${
-      home.view === 'modes'
+      home.view === 'modes' && !home.confirm && !familyFarms().length // a phone has no room for both
         ? html`<p id="menuLede">
             Plante, crie animais, construa e cozinhe. Quando escurece, defenda a fazenda das
             assombrações!
