@@ -123,6 +123,7 @@ if (H2.on) {
   HUD_BUTTONS.push({
     id: 'h2Menu',
     label: 'Menu',
+    title: 'Menu e ajustes',
     icon: '',
     // the settings, with the profile behind them
     press: () => openProfile() && openSettings('hud'),

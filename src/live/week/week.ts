@@ -10,6 +10,7 @@ import { netMode } from '../../farm/deed';
 import { itemName } from '../../farm/items';
 import { saveGame, tutorialOn } from '../../farm/page';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
+import { H2 } from '../../shell/layout';
 import { visita } from '../../social/visit/state';
 import { MUNDO } from '../../social/world/state';
 import { type Goods, goodIcon } from '../goods';
@@ -122,7 +123,7 @@ HUD_BUTTONS.push({
   get icon() {
     return themeOf(semEstado().ev).ic;
   },
-  shown: () => !tutorialOn() && !visita.on && !MUNDO.aberto,
+  shown: () => H2.on && !tutorialOn() && !visita.on && !MUNDO.aberto,
   news() {
     const week = semEstado();
     return week.visto ? (SEM_MEDALHA[semDegraus(week) - 1] ?? 0) : '!';

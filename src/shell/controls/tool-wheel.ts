@@ -40,9 +40,12 @@ cover.id = 'toolWheel';
 cover.hidden = true;
 document.body.append(cover);
 
+/** How far from the button's middle the tools stand: less where the screen ends. */
+const radius = (cx: number, cy: number) => Math.max(120, Math.min(176, cy - 34, cx - 34));
+
 /** The tools stand in a fan from above the button round to its left, within the screen. */
 export function fan(cx: number, cy: number, n: number, w = view.W, h = view.H) {
-  const R = Math.max(120, Math.min(176, cy - 34, cx - 34));
+  const R = radius(cx, cy);
   return Array.from({ length: n }, (_, i) => {
     const turn = ((n > 1 ? 90 + (95 * i) / (n - 1) : 90) * Math.PI) / 180;
     return {
@@ -65,6 +68,7 @@ function openWheel() {
 function draw() {
   const { places, target, cx, cy } = wheel;
   const named = SLOTS[target];
+  const R = radius(cx, cy);
   render(
     html`
       <p>Solte em cima da ferramenta para trocar</p>
@@ -84,7 +88,7 @@ function draw() {
       })}
       ${
         named
-          ? html`<div class="wheel-name" style="right:${view.W - cx + 220}px;top:${cy - 92}px">
+          ? html`<div class="wheel-name" style="right:${view.W - cx + R + NEAR}px;top:${cy - 0.52 * R}px">
               <b>${named.name}</b><small>solte para trocar</small>
             </div>`
           : nothing

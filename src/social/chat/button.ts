@@ -9,6 +9,7 @@ import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { TO_SIGN_IN } from '../../online/home/ways';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
+import { H2 } from '../../shell/layout';
 import { upTo9 } from '../people/news';
 import { type Aba, CHAT, chVisto, type Partner } from './channel';
 
@@ -38,7 +39,7 @@ HUD_BUTTONS.push({
   label: 'Chat',
   icon: 'fala',
   press: () => void chatAbre(),
-  shown: () => !tutorialOn(),
+  shown: () => H2.on && !tutorialOn(),
   news: unread,
 });
 

@@ -5,6 +5,7 @@ import { api, readReply, wordsOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { TO_SIGN_IN } from '../../online/home/ways';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
+import { H2 } from '../../shell/layout';
 import { pager } from '../../shell/pages';
 import { makePanel } from '../../shell/panels';
 import { forHands } from '../../shell/words';
@@ -109,6 +110,6 @@ HUD_BUTTONS.push({
   icon: 'amigos',
   press: amigosAbre,
   title: 'Amigos: pedidos de amizade e seus amigos',
-  shown: () => !tutorialOn(),
+  shown: () => H2.on && !tutorialOn(),
   news: () => (acct.user ? upTo9(nov.pedidos) : 0),
 });
