@@ -1,6 +1,13 @@
 import { existsSync, statSync } from 'node:fs';
 import { help, take } from './care/commands';
-import { closeDatabase, DataInUse, holdData, isInUse, isUpToDate, openFile } from './core/database';
+import {
+  closeDatabase,
+  DataRefused,
+  holdData,
+  isInUse,
+  isUpToDate,
+  openFile,
+} from './core/database';
 import { settings } from './core/settings';
 import { when } from './core/when';
 import { openServer } from './server';
@@ -51,7 +58,7 @@ function answer(asked: readonly string[]): { said: string; done: boolean } {
 
 /** Ends with what whoever runs the server can do about it: a port that is taken, a folder that is closed. */
 function giveUp(error: Error & { code?: string; path?: string }): never {
-  if (error instanceof DataInUse) console.error(error.message);
+  if (error instanceof DataRefused) console.error(error.message);
   else if (error.code) {
     const ofData = error.code.startsWith('SQLITE') || error.path !== undefined;
     const other = ofData

@@ -58,6 +58,7 @@ test('who looks after the game writes, gives, and reads what comes in', async ()
     ['copy', 'my', 'copy.sqlite'],
     ['letters', 'all'],
     ['always-open', 'Gil', 'on'], // he has no room
+    ['speak'],
   ]) {
     expect(take(words).done, words.join(' ')).toBe(false);
   }
@@ -193,17 +194,22 @@ test('nobody else on the machine reads the data', async () => {
   rmSync(folder, { recursive: true });
 });
 
-test('a server that can’t begin names the setting that keeps it from it', () => {
+test('a server that can’t begin says what to do about it', () => {
   const folder = mkdtempSync(join(tmpdir(), 'tralvina-stuck-'));
   const letter = join(folder, 'letter.txt');
   writeFileSync(letter, 'no data'.repeat(99));
-  for (const [file, setting] of [
+  const newer = join(folder, 'newer.sqlite');
+  new Database(newer)
+    .exec("CREATE TABLE steps (family, done); INSERT INTO steps VALUES ('chat', 99)")
+    .close();
+  for (const [file, help] of [
     [letter, 'TRALVINA_DATA'],
+    [newer, 'the copy from before the update'],
     [join(folder, 'players.sqlite'), 'TRALVINA_PORT'], // none has the number 99999
   ] as const) {
     expect(run(folder, file)).toMatchObject({
       status: 1,
-      stderr: expect.stringContaining(setting),
+      stderr: expect.stringContaining(help),
     });
   }
   rmSync(folder, { recursive: true });

@@ -123,7 +123,7 @@ const COMMANDS: Record<string, Command> = {
   speak: {
     words: 'NICK',
     does: 'gives it back, or frees the nick if his account is gone',
-    run(nick) {
+    run(nick = '') {
       // after an account that is gone, only its silence is left
       if (speak(nick) && !findAccount(nick)) return `The nick ${nick} is free again.`;
       return `${accountOf(nick).nick} can write in the chat.`;

@@ -19,12 +19,8 @@ const PATIENCE = 5000;
 /** Lies beside the data, and is locked by the server that runs with them; its end, however it comes, unlocks it. */
 const lockOf = (file: string) => `${file}-lock`;
 
-/** Another server runs with the same data. */
-export class DataInUse extends Error {
-  constructor(file: string) {
-    super(`A game runs with ${file} already: end that one first.`);
-  }
-}
+/** No server begins with these data now; its message says what to do about it. */
+export class DataRefused extends Error {}
 
 /** Makes the folder of the data, and keeps whoever else uses this machine from reading them. */
 export function closeFolder(file: string): void {
@@ -52,7 +48,8 @@ export function holdData(file: string, wait = true): () => void {
     lock.exec('BEGIN EXCLUSIVE');
   } catch (error) {
     lock.close();
-    throw (error as { code?: string }).code === 'SQLITE_BUSY' ? new DataInUse(file) : error;
+    if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error;
+    throw new DataRefused(`A game runs with ${file} already: end that one first.`);
   }
   return () => void lock.close();
 }
@@ -91,23 +88,32 @@ export function openFile(file: string): void {
   db.exec('CREATE TABLE IF NOT EXISTS steps (family TEXT PRIMARY KEY, done INTEGER NOT NULL)');
 }
 
-/** The steps that the open file lacks. */
-function stepsLeft() {
+/** The steps of each family, and how many of them the open file has done. */
+function stepsDone() {
   const doneOf = db.prepare<[string], { done: number }>('SELECT done FROM steps WHERE family = ?');
-  return [...families]
-    .map(([family, steps]) => ({ family, steps, done: doneOf.get(family)?.done ?? 0 }))
-    .filter(({ steps, done }) => done < steps.length);
+  return [...families].map(([family, steps]) => {
+    return { family, steps, done: doneOf.get(family)?.done ?? 0 };
+  });
 }
 
 /** Does the open file have all tables of this version? */
-export const isUpToDate = (): boolean => stepsLeft().length === 0;
+export const isUpToDate = (): boolean =>
+  stepsDone().every(({ steps, done }) => done >= steps.length);
 
 /** Opens the file and brings its tables up to date. */
 export function openDatabase(file: string): void {
   openFile(file);
+  const all = stepsDone();
+  // it would begin, and fail its players one by one wherever a table is another by now
+  if (all.some(({ steps, done }) => done > steps.length)) {
+    throw new DataRefused(
+      `${file} is of a newer version: start that one, or put the copy from before the update in its place.`,
+    );
+  }
   db.pragma('journal_mode = WAL');
   const note = db.prepare('INSERT OR REPLACE INTO steps (family, done) VALUES (?, ?)');
-  for (const { family, steps, done } of stepsLeft()) {
+  for (const { family, steps, done } of all) {
+    if (done === steps.length) continue;
     atOnce(() => {
       for (const step of steps.slice(done)) db.exec(step);
       note.run(family, steps.length);
