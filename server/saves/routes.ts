@@ -12,6 +12,7 @@ import { headingOf, savedFarm } from '../core/farm';
 import { body, FARM_MOST, refuse, withFarm } from '../core/http';
 import { limit } from '../core/limits';
 import { bytes } from '../core/players';
+import { settings } from '../core/settings';
 
 tables(
   'saves',
@@ -85,7 +86,8 @@ export const saveRoutes = new Hono()
     if (!copy) refuse(404, 'Ainda não há fazenda na nuvem.');
     const { rev, saved_at: savedAt, data } = copy;
     const yours = taken.one(hashed(tokenOf(c)))?.rev ?? null;
-    return withFarm(c, data, { rev, savedAt, yours } satisfies Omit<CloudCopy, 'data'>);
+    const { build } = settings;
+    return withFarm(c, data, { rev, savedAt, yours, build } satisfies Omit<CloudCopy, 'data'>);
   })
   .get('/save/solo/rev', signedIn, (c) =>
     c.json({ rev: last.one(c.var.account.id)?.rev ?? null } satisfies CloudRev),

@@ -34,6 +34,8 @@ export const cloudCopy = v.object({
   savedAt: or(whole(), 0),
   /** the last upload of the asking device that was taken: whatever is kept continues from it */
   yours: or(v.nullish(text(80), null), null),
+  /** the newest version of the game, by which it may have been saved */
+  build: v.optional(whole(), 0),
 });
 export type CloudCopy = v.InferOutput<typeof cloudCopy>;
 

@@ -1,6 +1,9 @@
+import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
+import { offerNewPage } from '../../farm/fetched';
 import { cameBack } from '../../production/away';
 import { renderHome } from '../../shell/home/home';
+import { reload } from '../../shell/profile/profile-panel';
 import {
   farmKeys,
   goesOnFrom,
@@ -11,6 +14,7 @@ import {
   timeOf,
   whoPlays,
 } from '../../shell/save-file';
+import { IN_APP } from '../addresses';
 import { type CloudCopy, cloudCopy, cloudRev } from '../wire';
 import { api, readReply } from './api';
 import { cloudPush, cloudRefused, redraw } from './cloud';
@@ -132,12 +136,19 @@ async function choose(copy: CloudCopy, farm: Farm) {
   else show(key);
 }
 
-/** The server's copy; null: it has none, and nothing when it didn't answer. */
+/**
+ * The server's copy; null: it has none, and nothing when it didn't answer, or when this page was left open
+ * while a newer game came: what that has added to the farm, this one would leave out when it saves it.
+ */
 async function askCopy(): Promise<CloudCopy | null | undefined> {
   const reply = await api('GET', '/save/solo');
   const copy = reply.status === 404 ? null : readReply(reply, cloudCopy);
   if (copy === undefined) cloud.status = reply.status ? 'erro' : 'offline';
-  return copy;
+  const leftOpen = cloud.compared > 0 && !IN_APP; // else opening it anew would bring the same
+  if (!copy || copy.build <= GAME_BUILD || !leftOpen) return copy;
+  if (game.state === 'menu') reload();
+  else offerNewPage();
+  return undefined;
 }
 
 /**
