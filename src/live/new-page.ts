@@ -25,7 +25,7 @@ const old = makeWindow({
   title: 'Abra o jogo de novo',
   draw: () => html`
     <p>
-      Deve ter chegado uma versão nova: esta parte só abre depois que a página abrir de novo. ${safe()}
+      Deve ter chegado uma versão nova do jogo: para continuar, a página precisa abrir de novo. ${safe()}
     </p>
     ${button('pageOldGo')}
   `,

@@ -146,8 +146,11 @@ async function askCopy(): Promise<CloudCopy | null | undefined> {
   if (copy === undefined) cloud.status = reply.status ? 'erro' : 'offline';
   const leftOpen = cloud.compared > 0 && !IN_APP; // else opening it anew would bring the same
   if (!copy || copy.build <= GAME_BUILD || !leftOpen) return copy;
-  if (game.state === 'menu') reload();
-  else offerNewPage();
+  if (game.state === 'menu') {
+    reload();
+    return new Promise(() => {}); // nothing more begins in this page
+  }
+  offerNewPage();
   return undefined;
 }
 

@@ -405,14 +405,17 @@ test('a page left open while a newer game came takes no farm of that, and is ope
     const reply = await now?.(...asked);
     return new Response(JSON.stringify({ ...(await reply?.json()), build: GAME_BUILD + 1 }));
   });
-  for (const state of ['playing', 'menu'] as const) {
+  for (const [state, step] of [
+    ['playing', 'offered'],
+    ['menu', 'opened'],
+  ] as const) {
     await turnTo(phone);
     Object.assign(cloud, { compared: 1 });
     game.state = state;
-    await (state === 'menu' ? cloudSync() : cloudReturned(left));
-    expect([here().day, choosing()]).toEqual([3, false]);
+    void (state === 'menu' ? cloudSync() : cloudReturned(left));
+    await vi.waitUntil(() => steps.length);
+    expect([steps.pop(), here().day]).toEqual([step, 3]);
   }
-  expect(steps).toEqual(['offered', 'opened']);
   await open(phone);
   expect(here().day).toBe(5);
   for (const end of ends) end();
