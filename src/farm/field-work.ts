@@ -36,7 +36,7 @@ import { keyOf, toast, tutorialOn } from './page';
 import { player } from './player';
 import { inSeason, seasonWhen } from './seasons';
 import { toolReady, toolWear } from './tools';
-import { rainNow } from './weather';
+import { raining, rainNow } from './weather';
 
 /** What an item does to the squares of the crop grid. Ripe crops come off with anything: there it isn't asked. */
 interface BedWork {
@@ -46,6 +46,11 @@ interface BedWork {
   whyNot(i: number, j: number, tile?: Tile): string | undefined;
   /** how much it is wanted where it can be done; 1 if absent */
   wanted?(tile?: Tile): number;
+  /**
+   * Who visits the farm does it for its owner, whom `run` tells with `helped`; it is shut to him if
+   * absent. What speaks against it there, asked before `whyNot`.
+   */
+  visit?(tile?: Tile): string | undefined;
   /** begins it: what comes of it, `toolWear` too, happens when the tool `lands` */
   run(tile: Tile): void;
 }
@@ -84,6 +89,13 @@ function whyNotWater(tile?: Tile): string | undefined {
       : 'Esse canteiro já está regado hoje.';
   }
   return undefined;
+}
+
+/** A visitor waters only what grows. */
+function whyNotHelpWater(tile?: Tile): string | undefined {
+  if (!tile?.crop) return 'Regue onde tem planta crescendo.';
+  if (!tile.wet) return undefined;
+  return raining() ? 'A chuva já está regando a horta.' : 'Esse canteiro já está regado.';
 }
 
 function whyNotPlant(k: CropKey, tile?: Tile): string | undefined {
@@ -217,18 +229,15 @@ const water = (tile: Tile) =>
   lands(
     'regador',
     tile,
-    () => pour(tile),
+    () => {
+      bag.water--;
+      setWet(tile, true);
+      sfx.water();
+      burst(over(tile, 0.6), 0x6fb8e8, 10, 1.2, 2, 0.5);
+      helped(watering, tileKey(tile.i, tile.j));
+    },
     () => whyNotWater(tile),
   );
-
-/** Waters a bed from his can. */
-export function pour(tile: Tile): void {
-  bag.water--;
-  setWet(tile, true);
-  sfx.water();
-  burst(over(tile, 0.6), 0x6fb8e8, 10, 1.2, 2, 0.5);
-  helped(watering, tileKey(tile.i, tile.j));
-}
 
 const sow = (tile: Tile, k: CropKey) =>
   lands(
@@ -266,6 +275,7 @@ ITEMS.regador.bed = {
   verb: 'Regar',
   whyNot: (_i, _j, tile) => whyNotWater(tile),
   wanted: (tile) => (tile?.crop ? 1.5 : 1),
+  visit: whyNotHelpWater,
   run: water,
 };
 ITEMS.adubo.bed = {

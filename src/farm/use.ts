@@ -16,8 +16,7 @@ export const openShop = hook((_mode?: 'buy' | 'sell' | 'orders'): void => {});
 /** Offers the land cell for sale. */
 export const openLand = hook((_cell: string): void => {});
 
-/** One kind of spot. */
-export interface SpotKind {
+interface Kind {
   /** `ref` is what follows the colon of the spot's id */
   use(ref: string): void;
   /** what the Use action does there, in a word; "Usar" if absent */
@@ -30,11 +29,6 @@ export interface SpotKind {
   idle?(ref: string): boolean;
   /** changes the farm that players share: a guest asks the host for it */
   shared?: boolean;
-  /**
-   * What becomes of it when somebody visits the farm: he uses it as its owner does, and for himself;
-   * or he helps the owner with it. If nothing is said, it is shut to him.
-   */
-  visit?: true | Help | VisitorsUse;
   /** what stands up from the spot and can be pointed at */
   body?: Body;
   /** it stands among the beds and is used from one point before it: half its width, in metres */
@@ -52,6 +46,15 @@ export interface SpotKind {
   /** how high that lies, in metres, where one stands on a pier */
   ringY?: number;
 }
+
+/**
+ * What becomes of it when somebody visits the farm: he uses it as its owner does, and for himself; or
+ * he helps the owner with it, until it is `idle`. If nothing is said, it is shut to him.
+ */
+type OnVisit = { visit?: true | VisitorsUse } | { visit: Help; idle: NonNullable<Kind['idle']> };
+
+/** One kind of spot. */
+export type SpotKind = Kind & OnVisit;
 
 /** What can be used, by the part of a spot's id before the colon. */
 export const SPOT_KINDS: Record<string, SpotKind> = {

@@ -34,7 +34,7 @@ import { firstOf, USES, useHere } from '../../shell/controls/use/uses';
 import { selectTool } from '../../shell/hotbar';
 import { visAtiva, visita } from '../visit/state';
 import { ajPode, ajSoPode } from './arrival';
-import { ajAnel, ajObra, ajQuer, ajSemTem, ajSpot, ajTile, isShut } from './field';
+import { ajAnel, ajObra, ajQuer, ajSemeia, ajSemTem, ajSpot, ajTile, isShut } from './field';
 import { AJUDA } from './help';
 import { ajConsertoJan, ajTemVideo } from './offers';
 import { ajPodePegar } from './yields';
@@ -125,8 +125,10 @@ function bedHere(): Use | null {
   const { i, j } = aimTile();
   if (!aimValue(i, j, player.tool)) return null;
   const tile = getTile(i, j);
-  const verb = isRipe(tile) ? 'Colher' : tile?.crop ? 'Regar' : 'Plantar';
-  const held = tile?.crop ? !isRipe(tile) : !!seedOf(player.tool);
+  const sows = ajSemeia(tile);
+  const work = sows ? 'Plantar' : (itemOf(player.tool)?.bed?.verb ?? null);
+  const verb = isRipe(tile) ? 'Colher' : work;
+  const held = sows ? !!seedOf(player.tool) : !isRipe(tile);
   return { verb, held, bed: { i, j }, use: () => ajTile(i, j) };
 }
 
@@ -180,8 +182,9 @@ aimValue.wrap((inner) => (i, j, item) => {
   if (!visita.on) return inner(i, j, item);
   const tile = getTile(i, j);
   if (isRipe(tile)) return AJUDA.plant.has(tileKey(i, j)) ? 0 : 2;
-  if (tile?.crop) return item === 'regador' && !tile.wet ? 1.5 : 0;
-  return tile?.soil && (ajSemTem() || ajTemVideo()) ? 1 : 0;
+  if (ajSemeia(tile)) return 1;
+  const bed = itemOf(item)?.bed;
+  return bed?.visit && !bed.visit(tile) ? (bed.wanted?.(tile) ?? 1) : 0;
 });
 
 anelOk.wrap((inner) => (place) => (visita.on ? ajAnel(place.id) : inner(place)));

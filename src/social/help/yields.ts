@@ -29,7 +29,7 @@ floatText.wrap((inner) => (at, text, cls, life) => {
 });
 
 /** Does something of which the visitor's backpack and his record of deeds learn nothing. */
-export function forOwner(work: () => void): void {
+function forOwner(work: () => void): void {
   if (gain.owners) {
     work();
     return;
