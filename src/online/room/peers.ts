@@ -39,6 +39,8 @@ interface Figure extends Posture {
   /** where he goes and turns to */
   to: { x: number; z: number; yaw: number };
   running: boolean;
+  /** which of his strokes is seen */
+  stroke?: number;
   /** where his float lies, and the line to it, once he has fished */
   float?: Pos | null;
   tackle?: Tackle;

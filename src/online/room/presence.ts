@@ -6,7 +6,7 @@ import { banner } from '../../engine/effects/banner';
 import { actTime } from '../../farm/actions';
 import { DAY_LEN, isNight, updateClock } from '../../farm/clock';
 import { readLook } from '../../farm/looks';
-import { inside, player } from '../../farm/player';
+import { type Act, inside, player } from '../../farm/player';
 import { fish } from '../../production/fishing/fishing';
 import { profile } from '../../shell/profile/profile';
 import { hostSpoke } from '../coop/news';
@@ -24,7 +24,16 @@ const BAR_EVERY = 2;
 /** A guest's clock may go wrong by so many seconds. */
 const ASTRAY = 2;
 
-const mine = { clock: { at: 0 }, posT: 0, timeT: 0, barT: 0, told: '' };
+const mine = {
+  clock: { at: 0 },
+  posT: 0,
+  timeT: 0,
+  barT: 0,
+  told: '',
+  /** the stroke that was told last, and how many there have been */
+  act: null as Act | null,
+  strokes: 0,
+};
 
 // --- who he is ---
 
@@ -56,6 +65,8 @@ onRelay('hello', 'peer', hello, ({ look, x, z, mic }, from) => {
 
 function tellPlace() {
   const { pos, yaw, moveAmt, running, tool, act } = player;
+  if (act && act !== mine.act) mine.strokes++;
+  mine.act = act;
   const i = inside.place?.where ?? 0;
   const place = {
     x: round2(pos.x),
@@ -66,7 +77,8 @@ function tellPlace() {
   };
   const { x, z } = fish.bob;
   const f = fish.st === 'idle' ? 0 : [round2(x), round2(z)];
-  const now = { ...place, i, tl: tool, a: act?.kind ?? 0, d: round2(act?.dur ?? 0), f };
+  const stroke = { a: act?.kind ?? 0, d: round2(act?.dur ?? 0), n: mine.strokes };
+  const now = { ...place, i, tl: tool, ...stroke, f };
   const { m, r, ...rest } = now;
   const told = JSON.stringify([rest, m > 0.05]);
   if (told !== mine.told && netRelay({ k: 'pos', ...now })) mine.told = told;
@@ -83,11 +95,13 @@ const place = {
   a: or(v.union([text(40), v.literal(0)]), 0),
   /** how many seconds that takes; pages of the version before don't say */
   d: or(real(0, 10), 0),
+  /** which of his strokes it is: the next may follow at once, and look the same */
+  n: or(whole(), 0),
   /** where his float lies */
   f: or(v.union([v.tuple([real(), real()]), v.literal(0)]), 0),
 };
 
-onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a, d, f: float }, from) => {
+onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a, d, n, f: float }, from) => {
   const p = net.peers.get(from);
   if (!p) return;
   Object.assign(p, { seen: true, in: i > 0, mine: i === 2 });
@@ -97,7 +111,10 @@ onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a, d, f: float }, from) =
   Object.assign(f.to, { x, z, yaw: y });
   Object.assign(f, { moveAmt: m, running: r, ...(tl !== undefined && { tool: tl }) });
   if (!a) f.act = null;
-  else if (f.act?.kind !== a) f.act = { kind: a, t: 0, dur: d || actTime(a), hit: false };
+  else if (f.act?.kind !== a || f.stroke !== n) {
+    f.act = { kind: a, t: 0, dur: d || actTime(a), hit: false };
+  }
+  f.stroke = n;
 });
 
 // --- what time it is on the farm ---

@@ -5,6 +5,7 @@ import { banner } from '../../engine/effects/banner';
 import { buildWorld } from '../../engine/world/build';
 import { DAY_LEN, updateClock } from '../../farm/clock';
 import { saveGame, toast } from '../../farm/page';
+import { player } from '../../farm/player';
 import { applyState, saveKey, serializeGame } from '../../farm/saved';
 import { gameBegun } from '../../shell/home/begin';
 import { HUD_LINES } from '../../shell/hud-buttons';
@@ -127,6 +128,13 @@ test('whoever arrives learns where friends stand and which haunts are about, tho
   expect(told()).toEqual([]);
   netMessage({ t: 'peer_join', user: { id: 3, nick: 'Caio' } });
   expect(told()).toEqual(['pos', 'sl']);
+  // one bed after the other: each is a stroke
+  const strikes = () => {
+    player.act = { kind: 'regador', t: 0, dur: 0.45, hit: false };
+    return told();
+  };
+  expect([strikes(), strikes(), told()]).toEqual([['pos'], ['pos'], []]);
+  player.act = null;
   end();
   now.mockRestore();
 });
@@ -150,21 +158,14 @@ test('a guest plays on the host’s farm, which he never keeps', async () => {
   const [peer] = net.peers.values();
   expect([net.peers.size, peer?.nick, peer?.x]).toEqual([1, 'Beto', 30]); // too far to walk
   expect(peer?.figure?.rig.tools.semente?.visible).toBe(true);
-  const stroke = () => peer?.figure?.act?.dur;
-  const before = stroke(); // pages of the version before don't say how long it takes
-  line.from(2, {
-    k: 'pos',
-    x: 30,
-    z: 5,
-    y: 1,
-    m: 1,
-    r: 1,
-    i: 0,
-    tl: 'espada',
-    a: 'espada',
-    d: 0.44,
-  });
-  expect([before, stroke()]).toEqual([0.62, 0.44]);
+  const before = peer?.figure?.act?.dur; // pages of the version before don't say how long it takes
+  const strikes = (n: number) => {
+    line.from(2, { k: 'pos', x: 30, z: 5, i: 0, tl: 'espada', a: 'espada', d: 0.44, n });
+    return peer?.figure?.act;
+  };
+  const first = strikes(1);
+  expect([before, first?.dur]).toEqual([0.62, 0.44]);
+  expect([strikes(1) === first, strikes(2) === first]).toEqual([true, false]);
   game.day = 3;
   game.t = 100;
   line.from(2, { k: 'time', day: 3, t: 101.5 });
