@@ -93,7 +93,7 @@ const rows = {
       swish: true,
       reach: 1.5,
       wear: { uses: 200, price: 60, better: 'Derruba árvore mais rápido' },
-      visit: 'Chegue mais perto de uma árvore.',
+      visitHint: 'Chegue mais perto de uma árvore.',
     },
   },
   picareta: {
@@ -108,7 +108,7 @@ const rows = {
       swish: true,
       reach: 1.5,
       wear: { uses: 200, price: 60, better: 'Quebra pedra e minério mais rápido' },
-      visit: 'Chegue mais perto de uma pedra.',
+      visitHint: 'Chegue mais perto de uma pedra.',
     },
   },
   espada: {

@@ -112,7 +112,7 @@ ITEMS.vara = {
     rest: -2.3,
     swing: reachPose,
     sec: 0.32,
-    visit: 'Chegue perto do lago para pescar.',
+    visitHint: 'Chegue perto do lago para pescar.',
   },
 };
 

@@ -42,7 +42,7 @@ import { ajPodePegar } from './yields';
 declare module '../../farm/items' {
   interface ToolDef {
     /** what it is for on somebody else's farm, as a visitor is told who uses it beside nothing */
-    visit?: string;
+    visitHint?: string;
   }
 }
 
@@ -168,7 +168,7 @@ function nothingNear() {
   const { tool, bed } = itemOf(player.tool) ?? {};
   // who holds what isn't for the beds doesn't think of planting
   if (!tile?.soil || tile.crop || !tool || bed) ajTile(i, j, ajPode);
-  else if (tool.visit) toast(tool.visit);
+  else if (tool.visitHint) toast(tool.visitHint);
   else ajPode();
 }
 
