@@ -23,6 +23,9 @@ export const IMPACT = 0.58;
 const SWORD_LANDS = 0.45;
 const FALLS = 0.46;
 
+/** He can strike again: a friend's wishes may come sooner than his arms have done the last one. */
+export const armsFree = hook((): boolean => true);
+
 /** Seconds that the bare hand takes. */
 const BARE = 0.32;
 

@@ -9,7 +9,7 @@ import { burst } from '../engine/effects/particles';
 import { sfx } from '../engine/sound/sfx';
 import { CROPS, type CropKey, isCrop, seedOf } from '../engine/world/crop-kinds';
 import { TILE } from '../engine/world/landmarks';
-import { onImpact, startAct } from './actions';
+import { armsFree, onImpact, startAct } from './actions';
 import { bag, give, have, take } from './bag';
 import {
   dropTile,
@@ -148,6 +148,7 @@ const fields = { i: square, j: square, s: v.optional(v.picklist(SEEN)) };
 
 /** Uses what the farmer holds on a square of the crop grid. */
 export const useOnTile = deed('tile', fields, ({ i, j, s }) => {
+  if (!armsFree()) return;
   const item = player.tool;
   const tile = getTile(i, j);
   // the harvest is another's by now, and the hoe was never meant for the bed

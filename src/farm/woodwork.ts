@@ -10,7 +10,7 @@ import { sfx } from '../engine/sound/sfx';
 import { topple } from '../engine/world/felled';
 import { flushRocks, type Rock, rocks, setRockVisual } from '../engine/world/rocks';
 import { flushTrees, setTreeVisual, type Tree, treeRadius, trees } from '../engine/world/trees';
-import { onImpact, startAct } from './actions';
+import { armsFree, onImpact, startAct } from './actions';
 import { give } from './bag';
 import { buffOn } from './buffs';
 import { deed, index } from './deed';
@@ -150,7 +150,7 @@ export const mineRock = hook((rock: Rock): void => {
 
 /** One stroke of a tool at something that stands there, if the farmer reaches it. */
 export function strikeAt(tool: string, thing: Pos | undefined, body: number, lands: () => void) {
-  if (!thing) return;
+  if (!thing || !armsFree()) return;
   if (toPlayer(thing) - body > PRESS_REACH) {
     toast('Chegue mais perto.');
     return;

@@ -6,7 +6,7 @@ import { angDiff, round2 } from '../../engine/core/maths';
 import { counts, list, may, or, real, text } from '../../engine/core/outside';
 import { SHOWN } from '../../engine/core/shown';
 import { sfx } from '../../engine/sound/sfx';
-import { actTime } from '../../farm/actions';
+import { actTime, armsFree } from '../../farm/actions';
 import { type Bag, bag } from '../../farm/bag';
 import { coopSend, doer, doFor } from '../../farm/deed';
 import { closePanels, keyOf, saveGame } from '../../farm/page';
@@ -127,8 +127,8 @@ const named = ([name, args]: Effect, { nick }: Peer): Effect => [
 
 /** Share of a tool's time after which his next use counts: lines are not even. */
 const HASTE = 0.75;
-/** Deeds that take his arms. */
-const WORK: ReadonlySet<string> = new Set(['tile', 'tree', 'rock', 'ore', 'valeArv']);
+armsFree.answer(() => now() >= (acting.who?.free ?? 0));
+
 /** Deeds that are taken from one guest. */
 const deeds = pace(15, 100);
 /** Pieces that he sells: 99 at once are as many deeds, and he may empty a full backpack. */
@@ -143,8 +143,7 @@ function inTime(who: Peer, deed: string): boolean {
   if (deed === 'sell1') return sales(who.id);
   if (!deeds(who.id)) return false;
   if (deed === 'hit') return strokes(who.id);
-  if (deed === 'bed') return naps(who.id);
-  return !WORK.has(deed) || now() >= (who.free ?? 0);
+  return deed !== 'bed' || naps(who.id);
 }
 
 /** Does something in another player's place: with what he carries, where he stands. What it showed. */
