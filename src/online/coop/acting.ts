@@ -125,9 +125,12 @@ const named = ([name, args]: Effect, { nick }: Peer): Effect => [
 
 // --- on the device that runs the farm ---
 
-/** Share of a tool's time after which his next use counts: lines are not even. */
-const HASTE = 0.75;
-armsFree.answer(() => now() >= (acting.who?.free ?? 0));
+/**
+ * Seconds by which a guest's next use may come too soon: an uneven line holds one wish back and brings the next
+ * right behind it. On the whole his arms take their time.
+ */
+const HELD_BACK = 0.6;
+armsFree.answer(() => now() + HELD_BACK >= (acting.who?.free ?? 0));
 
 /** Deeds that are taken from one guest. */
 const deeds = pace(15, 100);
@@ -175,7 +178,7 @@ export function coopAs(who: Peer, c: Context, run: () => void): Effect[] {
   try {
     run();
     const used = fx.find(([name]) => name === 'act')?.[1][0];
-    if (typeof used === 'string') who.free = now() + HASTE * actTime(used);
+    if (typeof used === 'string') who.free = Math.max(now(), who.free ?? 0) + actTime(used);
   } catch (error) {
     console.error(`O pedido de ${who.nick} falhou`, error);
   } finally {

@@ -80,12 +80,14 @@ test('two friends press at the same ripe bed: one harvest, and the bed stays', (
 test('a guest tills and sows with what is his, and sees what he did', () => {
   ask({ a: 'tile', i: 0, j: 0 });
   expect(getTile(0, 0)?.soil).toBe(true);
-  const sow = { a: 'tile', i: 0, j: 0, c: { ...c, tool: 'sem_cenoura' } };
-  ask(sow);
-  expect(getTile(0, 0)?.crop).toBeNull(); // his arms are still at it
-  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 500);
-  ask(sow);
+  ask({ a: 'tile', i: 0, j: 0, c: { ...c, tool: 'sem_cenoura' } }); // an uneven line brings both at once
   expect(getTile(0, 0)?.crop?.type).toBe('cenoura');
+  const next = { a: 'tile', i: 1, j: 0 };
+  ask(next);
+  expect(getTile(1, 0)).toBeUndefined(); // nobody's arms are so quick
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 500);
+  ask(next);
+  expect(getTile(1, 0)?.soil).toBe(true);
   expect([bags.get(7)?.seeds.cenoura, bag.seeds.cenoura]).toEqual([3, 6]);
   expect([player.pos.x, player.tool, player.act, said]).toEqual([5, 'espada', null, []]);
   const shown = (reply('did') as { fx: [string][] }).fx.map(([name]) => name);
