@@ -225,7 +225,7 @@ function wellCard(): BuildCard | null {
     tag: 'Nv 1',
     name: 'Melhorar poço',
     desc: 'O regador passa a levar 20 usos',
-    costs: costChips({ pedra }, coins),
+    costs: work ? undefined : costChips({ pedra }, coins), // paid by then
     state,
     says: ok || work ? 'ok' : 'miss',
     btn: {

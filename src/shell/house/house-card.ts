@@ -3,7 +3,7 @@ import { house, houseL, nextHouse } from '../../farm/house';
 import { reformaSite, startReforma } from '../../farm/interior/renovation';
 import { closePanels } from '../../farm/page';
 import { type BuildCard, houseCard } from '../building/cards';
-import { costChips } from '../building/costs';
+import { costChips, needChips } from '../building/costs';
 import { forHands } from '../words';
 import { houseGains, reformaWants } from './levels';
 
@@ -29,15 +29,17 @@ houseCard.answer((): BuildCard => {
     };
   }
   const wants = reformaWants();
+  const site = reformaSite();
+  const { cost = {}, coins } = next;
   const locked = wants !== null && 'level' in wants;
   return {
-    look: locked ? 'lock' : wants || reformaSite() ? undefined : 'ready',
+    look: locked ? 'lock' : wants || site ? undefined : 'ready',
     icon: `b_casa${house.lvl + 1}`,
     tag: `Nv ${house.lvl}→${house.lvl + 1}`,
     gold: locked,
     name: `Reformar: ${next.name}`,
     desc: houseGains(house.lvl + 1).join(' · '),
-    costs: costChips(next.cost ?? {}, next.coins), // the button names the level
+    costs: site ? needChips(cost, site.got) : costChips(cost, coins), // the button names the level
     ...offer(wants),
   };
 });
