@@ -112,7 +112,11 @@ test('the cash book knows who moved the money, and keeps the last eighty', () =>
   ]);
   coopBagOf(7).inv.cenoura = 3;
   ask({ a: 'sell', k: 'cenoura' });
-  expect(cashLog.at(-1)?.[2]).toBe('Beto');
+  ask({ a: 'buy', k: 'sem_cenoura', n: 2 });
+  expect(cashLog.slice(-2).map(([, , who, , , what]) => [who, what])).toEqual([
+    ['Beto', '3 cenoura'],
+    ['Beto', '2× sementes de cenoura'],
+  ]);
   for (let i = 0; i < 100; i++) earn(1, 'vendas');
   expect(cashLog).toHaveLength(80);
 });

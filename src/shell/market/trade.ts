@@ -9,7 +9,7 @@ import { amount, deed, key } from '../../farm/deed';
 import { isFood, itemName, itemOf, sellItems } from '../../farm/items';
 import { earn, spend } from '../../farm/money';
 import { toast } from '../../farm/page';
-import { type BuyRow, onSale } from './goods';
+import { type BuyRow, onSale, textOf } from './goods';
 
 /** The most that is bought or sold at once. */
 export const MOST = 99;
@@ -44,7 +44,8 @@ export const shopBuy = deed('buy', { k: key, n: amount }, ({ k, n }) => {
   const amount = row.multi ? n : 1;
   const cost = row.price() * amount;
   if (game.coins < cost || !canBuy(row)) return;
-  spend(cost, 'mercado', typeof row.name === 'string' ? row.name : row.name());
+  const many = amount > 1 ? `${amount}× ` : '';
+  spend(cost, 'mercado', many + textOf(row.name).toLowerCase());
   row.buy(amount);
   sfx.coin();
 });
@@ -84,7 +85,7 @@ export const shopSellAll = deed('sellall', {}, () => {
     kept += keep;
   }
   if (total > 0) {
-    earn(total, 'vendas', 'toda a comida');
+    earn(total, 'vendas', 'comida da mochila');
     sfx.coin();
   }
   if (kept) toast(`Guardei ${plural(kept, 'item', 'itens')} para os pedidos e missões.`);
