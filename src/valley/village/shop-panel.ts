@@ -57,7 +57,9 @@ function draw() {
           ? html`<button id="valeTudo" class="btn sun" @click=${andShow(() => vvVendeTudo({ i }))}>
               ${tightFoot() ? overCoins('Vender tudo', total) : html`Vender tudo · ${ico('moeda', 's')}${fmtN(total)}`}
             </button>`
-          : nothing
+          : keys.length && vvLeft(i)
+            ? html`<button class="btn sun" disabled>Guardado para os pedidos</button>`
+            : nothing
       }
     `,
     side: k
