@@ -231,9 +231,11 @@ export function findFreeSpot(type: string, from: Pos): Standing | null {
     if (far(p) >= least) break;
     const x = snap(type, p.x);
     const z = snap(type, p.z);
+    // half a turn further round it takes the same ground
+    const free = turns.slice(0, 2).map((rot) => !placeCheck(type, x, z, rot));
     for (const rot of turns) {
+      if (!free[rot % 2]) continue;
       if (!row.instant && inside(from, footprint(type, x, z, rot), 0.5)) continue; // he stands there
-      if (placeCheck(type, x, z, rot)) continue;
       const spot = { type, x, z, rot };
       if (row.instant) return spot;
       const d = far(p) + lacking(spot);
