@@ -148,7 +148,9 @@ toolReady.answer((t, quiet) => {
   if (!job && !toolBroken(t)) return true;
   if (quiet) return false;
   if (!job) {
-    refuse(`${toolArt(t)} quebrou! Conserte na Carpintaria ou no Mercado, em Ferramentas.`);
+    refuse(
+      `${toolArt(t)} quebrou! Conserte na Carpintaria ou no Mercado, em Ferramentas › Oficina.`,
+    );
   } else if (job.done) {
     refuse(`${toolArt(t)} já está ${toolPronto(t)} ${toolPlace(job)}: vá buscar.`);
   } else {
