@@ -206,6 +206,8 @@ export function findFreeSpot(type: string, from: Pos): Standing | null {
   const far = (p: Pos) => Math.hypot(p.x - from.x, (row.instant ? 1 : STEEP) * (p.z - from.z));
   points.sort((a, b) => far(a) - far(b));
   const turns = row.instant ? [0] : [0, 1, 3, 2];
+  /** Turns that take other ground: half a turn never does, and none of a square. */
+  const sides = row.w === row.d ? 1 : 2;
   const pad = Math.max(row.w, row.d) / 2 + 0.8;
   const lacking = (spot: Standing) => {
     const { x, z, rot } = spot;
@@ -231,10 +233,9 @@ export function findFreeSpot(type: string, from: Pos): Standing | null {
     if (far(p) >= least) break;
     const x = snap(type, p.x);
     const z = snap(type, p.z);
-    // half a turn further round it takes the same ground
-    const free = turns.slice(0, 2).map((rot) => !placeCheck(type, x, z, rot));
+    const free = turns.slice(0, sides).map((rot) => !placeCheck(type, x, z, rot));
     for (const rot of turns) {
-      if (!free[rot % 2]) continue;
+      if (!free[rot % sides]) continue;
       if (!row.instant && inside(from, footprint(type, x, z, rot), 0.5)) continue; // he stands there
       const spot = { type, x, z, rot };
       if (row.instant) return spot;
