@@ -13,7 +13,7 @@ import { porto } from '../../places/port/port';
 import { missaoConcluida } from '../../places/story/finished';
 import { pedPronto } from './asks';
 import { pedCheio } from './draw';
-import { pedQuem } from './residents';
+import { pedD, pedQuem } from './residents';
 
 // How orders move on: offered, accepted, delivered, paid. Each deed names whose order it means and
 // does only the step that is next, so one that comes twice, or late, changes nothing.
@@ -55,7 +55,7 @@ const finish = deed('pedConcluir', { i: index }, ({ i }) => {
   Object.assign(ped, { livre: game.day + 1, ult: i });
   earn(q.R.coins, 'missões');
   reward('pedidos', q.R.xp);
-  missaoConcluida(`${q.t === 'trazer' ? 'Pedido' : 'Recado'} d${pedQuem(i)}`, q.R);
+  missaoConcluida(`${q.t === 'trazer' ? 'Pedido' : 'Recado'} de ${pedD(i).nome}`, q.R);
   toast('Amanhã tem outro pedido no porto.');
   saveGame();
 });

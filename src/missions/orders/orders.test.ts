@@ -107,7 +107,7 @@ test('an order that can’t be had any more makes room for the next, and he is t
   back();
   vi.useRealTimers();
   expect(porto.ped.list.map(({ st }) => st)).toEqual([0]);
-  expect(titles).toEqual(['Pedido da Nina cancelado', 'Por agora não dá para conseguir 5 lãs']);
+  expect(titles).toEqual(['Pedido de Nina cancelado', 'Por agora não dá para conseguir 5 lãs']);
 });
 
 test('a message is heard by the friend, and a refused order stays on offer', () => {

@@ -82,7 +82,7 @@ export function pedCard(s: Speaker, q: PortOrder): void {
   const { day } = porto.ped;
   falaCard(s, {
     rib: 'Pedido do porto',
-    title: q.t === 'trazer' ? `Pedido d${pedQuem(q.i)}` : `Recado para ${pedQuem(q.to)}`,
+    title: q.t === 'trazer' ? `Pedido de ${pedD(q.i).nome}` : `Recado para ${pedD(q.to).nome}`,
     text: cardText(q),
     reward: q.R,
     yes: () => {

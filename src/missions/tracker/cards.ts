@@ -126,11 +126,11 @@ export const rtPedidos = (): TrackerCard[] =>
     };
     if (q.t === 'recado') {
       const alvo = inPort(q.to);
-      const rows = [{ txt: `Leve o recado para ${alvo.art} ${alvo.nome}` }];
-      const titulo = `Recado d${giver.art} ${giver.nome}`;
+      const rows = [{ txt: `Leve o recado para ${alvo.nome}` }];
+      const titulo = `Recado de ${giver.nome}`;
       return [{ ...card, titulo, rows, alvo, entrega: false, pronto: false }];
     }
     const rows = [itemRow(q.k, q.n)];
-    const titulo = `Pedido d${giver.art} ${giver.nome}`;
+    const titulo = `Pedido de ${giver.nome}`;
     return [{ ...card, titulo, rows, alvo: giver, entrega: true, pronto: complete(rows) }];
   });

@@ -66,8 +66,8 @@ test('a card says what each step asks for, and of whom', () => {
   ]);
   orders(eggs, order(6, { t: 'recado', to: 7 }), { ...eggs, i: 2, st: 0 });
   expect(rtPedidos().map((c) => [c.id, c.titulo, c.alvo?.nome])).toEqual([
-    ['p:1', 'Pedido da Nina', 'Nina'],
-    ['p:6', 'Recado do Tião', 'Lia'],
+    ['p:1', 'Pedido de Nina', 'Nina'],
+    ['p:6', 'Recado de Tião', 'Lia'],
   ]);
 });
 
@@ -87,7 +87,7 @@ test('new cards open the tracker, and what is ready is told once', () => {
   bag.inv.ovo = 3;
   look();
   look();
-  expect(said).toEqual(['Tudo pronto! Pedido da Nina: entregue para a Nina no porto.']);
+  expect(said).toEqual(['Tudo pronto! Pedido de Nina: entregue para a Nina no porto.']);
   expect(looks()[1]).toContain('pronto');
   bag.inv.ovo = 0;
   look();
