@@ -1,12 +1,13 @@
 import { afterAll, beforeAll } from 'vitest';
 import { WebSocket } from 'ws';
+import { set } from '../src/engine/core/set';
 import { NET_PROTO } from '../src/online/wire';
 import { settings } from './core/settings';
 import { openServer } from './server';
 
 // A server of its own for a file of tests, and players on it.
 
-Object.assign(settings, { file: ':memory:', port: 0 });
+set(settings, { file: ':memory:', port: 0 });
 let server: Awaited<ReturnType<typeof openServer>>;
 beforeAll(async () => {
   server = await openServer();

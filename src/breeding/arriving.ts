@@ -1,4 +1,5 @@
 import { chance } from '../engine/core/random';
+import { set } from '../engine/core/set';
 import { type Animal, addAnimal } from '../farm/animals/animals';
 import { yardSpot } from '../farm/building/pen';
 import type { Building } from '../farm/buildings';
@@ -9,7 +10,7 @@ export const eitherSex = () => (chance.next() < 0.5 ? 'm' : 'f');
 /** Puts a new animal of that sex into a house, `bb` days from being grown. */
 export function bring(type: string, sx: 'm' | 'f', bb: number, b: Building, at = yardSpot(b)) {
   const a = addAnimal(type, at.x, at.z, false, b.id);
-  return Object.assign(a, { sx, bb, preg: 0 });
+  return set(a, { sx, bb, preg: 0 });
 }
 
 /** Finds a house for a bought male or a hatched chick; nothing when none takes it. */

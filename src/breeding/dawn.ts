@@ -1,5 +1,6 @@
 import { over } from '../engine/core/points';
 import { between, chance } from '../engine/core/random';
+import { set } from '../engine/core/set';
 import { oA, plural, the, um, upFirst } from '../engine/core/texts';
 import { burst } from '../engine/effects/particles';
 import { type Animal, animals, homeOf } from '../farm/animals/animals';
@@ -60,7 +61,7 @@ function growUp(a: Animal): string[] {
 }
 
 function lose(a: Animal, row: CriaDef, b: Building): string {
-  Object.assign(a, { preg: 0, perdeu: true });
+  set(a, { preg: 0, perdeu: true });
   addPuff(a.pos.x, 1, a.pos.z, 1.2);
   const why = b.criaComeu ? '.' : ': ficou sem ração. Alimente todo dia para o risco ser pequeno.';
   return `A ${row.f.toLowerCase()} perdeu a cria${why}`;

@@ -1,3 +1,4 @@
+import { set } from '../engine/core/set';
 import { oA } from '../engine/core/texts';
 import { playerLevel } from '../engine/world/land';
 import { type Animal, addAnimal } from '../farm/animals/animals';
@@ -176,5 +177,5 @@ export function criaGordoNome(a: Animal): string {
 export const nums = { next: 1 };
 
 addAnimal.after((a) => {
-  Object.assign(a, { dias: 0, gord: 0, num: nums.next++ });
+  set(a, { dias: 0, gord: 0, num: nums.next++ });
 });

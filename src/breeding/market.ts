@@ -1,3 +1,4 @@
+import { set } from '../engine/core/set';
 import './market.css';
 import { html, nothing } from 'lit-html';
 import { now } from '../engine/core/later';
@@ -168,7 +169,7 @@ buyButton.wrap((inner) => (i, n, redraw) => {
   const home = lacks(i) ?? null;
   if (offered.i !== i) offered.turned = Number.NEGATIVE_INFINITY;
   else if (home && !offered.home) offered.turned = now();
-  Object.assign(offered, { i, home });
+  set(offered, { i, home });
   if (!home) return inner(i, n, redraw);
   const build = () => {
     if (now() - offered.turned > STILL_BUYS) goBuild(home);

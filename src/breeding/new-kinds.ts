@@ -1,3 +1,4 @@
+import { set } from '../engine/core/set';
 import { addIcons } from '../engine/icons/factory';
 import { hutch } from '../engine/models/huts';
 import { animalHouseExtra } from '../engine/models/pens';
@@ -114,7 +115,7 @@ ITEMS.pelo_coelho = {
   cat: 'animais',
   use: 'Os coelhos dão: para vender',
 };
-Object.assign(PROD_MODELS, { leite_cabra: goatMilk, ovo_peru: turkeyEgg, pelo_coelho: furTuft });
+set(PROD_MODELS, { leite_cabra: goatMilk, ovo_peru: turkeyEgg, pelo_coelho: furTuft });
 
 /** So many times life size in the pictures of the backpack. */
 addIcons(() =>
@@ -183,17 +184,17 @@ animalHouseExtra.after((_, type, group, w, d, pen) => {
     const x = w / 2 - 1;
     const z = -d / 2 + 0.7;
     hutch(group, [x, z], [1.5, 0.6, 0.8], 0xd9b98a, 0x6b8f4a);
-    Object.assign(pen, { yardBack: 0.9, solid: solid(x, z, 0.8, 0.45) });
+    set(pen, { yardBack: 0.9, solid: solid(x, z, 0.8, 0.45) });
   } else if (type === 'peruzeiro') {
     const x = w / 2 - 1.1;
     const z = -d / 2 + 0.75;
     hutch(group, [x, z], [1.6, 1, 1], 0x9a6a40, 0x5a3a26);
     perch(group, -w / 2 + 1.1, -d / 2 + 0.8);
-    Object.assign(pen, { yardBack: 0.95, solid: solid(x, z, 0.85, 0.55) });
+    set(pen, { yardBack: 0.95, solid: solid(x, z, 0.85, 0.55) });
   } else if (type === 'cabril') {
     const x = w / 2 - 1.1;
     const z = -d / 2 + 0.8;
     climbingStones(group, x, z);
-    Object.assign(pen, { yardBack: 1, solid: solid(x, z, 0.8, 0.6) });
+    set(pen, { yardBack: 1, solid: solid(x, z, 0.8, 0.6) });
   }
 });

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { leaveFarm } from '../engine/core/later';
 import { $ } from '../engine/core/page';
+import { set } from '../engine/core/set';
 import { STEPS } from '../engine/core/steps';
 import { playerLevel } from '../engine/world/land';
 import { type Animal, addAnimal, animals, removeAnimal } from '../farm/animals/animals';
@@ -42,8 +43,8 @@ beforeEach(() => {
   said.length = 0;
   for (const a of [...animals]) removeAnimal(a);
   clearBuildings();
-  Object.assign(bag, newBag());
-  Object.assign(game, { day: 1, t: 100, coins: 0, state: 'playing' });
+  set(bag, newBag());
+  set(game, { day: 1, t: 100, coins: 0, state: 'playing' });
   for (const field of ['lotVisto', 'lotDia'] as const) delete profile[field];
 });
 
@@ -115,7 +116,7 @@ test('a double click asks, and nobody is sold or slaughtered', () => {
 });
 
 test('a child who presses twice gets the egg and no panel', () => {
-  const b = Object.assign(addBuilding('galinheiro', 5, 5), { fed: true });
+  const b = set(addBuilding('galinheiro', 5, 5), { fed: true });
   const [a] = settle(b, 'galinha', 1, { ready: true });
   player.pos.set(b.x, 0, b.z);
   const hen = () => useAnimal({ n: animals.indexOf(a as Animal) });

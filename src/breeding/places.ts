@@ -1,3 +1,4 @@
+import { set } from '../engine/core/set';
 import { oA } from '../engine/core/texts';
 import { type Animal, animals, homeOf } from '../farm/animals/animals';
 import { freeRoom, roomIn, waiting } from '../farm/animals/homes';
@@ -15,7 +16,7 @@ declare module '../farm/catalogue' {
   }
 }
 for (const [type, teto] of Object.entries({ chiqueiro: 10, codornario: 12, coelheira: 12 })) {
-  Object.assign(BUILDS[type] ?? {}, { teto });
+  set(BUILDS[type] ?? {}, { teto });
 }
 
 type House = Pick<Building, 'id' | 'type'>;

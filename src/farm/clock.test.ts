@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
+import { set } from '../engine/core/set';
 import { banner } from '../engine/effects/banner';
 import { START } from '../engine/world/landmarks';
 import { bag } from './bag';
@@ -31,7 +32,7 @@ beforeEach(() => {
     banner.replace((title, sub) => void told.push(sub ? `${title} | ${sub}` : title)),
     toast.replace((text) => void told.push(text)),
   ];
-  Object.assign(game, { state: 'playing', day: 1, t: 0, coins: 50 });
+  set(game, { state: 'playing', day: 1, t: 0, coins: 50 });
   buildings.length = 0;
 });
 afterEach(() => {

@@ -2,6 +2,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { real } from '../engine/core/outside';
 import { section } from '../engine/core/section';
+import { set } from '../engine/core/set';
 import { two } from '../engine/core/texts';
 import { banner } from '../engine/effects/banner';
 import { dawn } from './dawn';
@@ -50,6 +51,6 @@ export const timeSection = section({
   read: real(0, CYCLE),
   write: () => game.t,
   load: (saved = 0) => {
-    Object.assign(game, { t: saved, nightSpawned: 0, spawnT: 2 });
+    set(game, { t: saved, nightSpawned: 0, spawnT: 2 });
   },
 });

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
+import { set } from '../engine/core/set';
 import { sfx } from '../engine/sound/sfx';
 import { playerLevel } from '../engine/world/land';
 import { fenceObs, obstacles } from '../engine/world/solid';
@@ -27,10 +28,10 @@ beforeEach(() => {
   obstacles.length = 0;
   fenceObs.length = 0;
   paths.clear();
-  Object.assign(bag, newBag());
+  set(bag, newBag());
   inside.place = null;
-  Object.assign(game, { state: 'playing', waterMax: 10 });
-  Object.assign(player, { act: null, hp: 100, maxHp: 100, yaw: 0, targetYaw: 0, tool: 'machado' });
+  set(game, { state: 'playing', waterMax: 10 });
+  set(player, { act: null, hp: 100, maxHp: 100, yaw: 0, targetYaw: 0, tool: 'machado' });
   player.pos.set(0, 0, 0);
   player.kb.set(0, 0, 0);
 });
@@ -79,7 +80,7 @@ describe('walking', () => {
         player.pos.set(0, 0, 0);
       },
     ],
-    ['with a panel open', 0, () => Object.assign(game, { state: 'panel' })],
+    ['with a panel open', 0, () => set(game, { state: 'panel' })],
   ])('%s', (_what, speed, given) => {
     hold('a');
     given();
@@ -136,7 +137,7 @@ describe('a use of a tool', () => {
 
   test('the blow may end it, or begin another that lives on', () => {
     startAct('enxada');
-    onImpact(() => Object.assign(player, { act: null })); // the tool broke
+    onImpact(() => set(player, { act: null })); // the tool broke
     updateAct(10);
     expect(player.act).toBeNull();
     startAct('enxada');
@@ -178,13 +179,13 @@ describe('eating', () => {
     [60, 'bolo'],
     [5, 'cenoura'],
   ])('with %i missing he should have %s', (missing, food) => {
-    Object.assign(bag.inv, { cenoura: 1, leite: 1, bolo: 1, cuscuz: 1, torta: 1 });
+    set(bag.inv, { cenoura: 1, leite: 1, bolo: 1, cuscuz: 1, torta: 1 });
     player.hp = 100 - missing;
     expect(bestFood()).toBe(food);
   });
 
   test('heals, and tells what it did', () => {
-    Object.assign(bag.inv, { fuba: 2, bolo: 2, pedra: 1 });
+    set(bag.inv, { fuba: 2, bolo: 2, pedra: 1 });
     expect([eatFood('pedra'), eatFood('torta'), eatFood('fuba')]).toEqual([false, false, false]);
     player.hp = 90;
     expect(eatFood('fuba')).toBe(true);

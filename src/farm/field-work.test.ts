@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
+import { set } from '../engine/core/set';
 import { floatText } from '../engine/effects/floaters';
 import { CROPS } from '../engine/world/crop-kinds';
 import { TILE } from '../engine/world/landmarks';
@@ -29,9 +30,9 @@ beforeEach(() => {
   clearTiles();
   for (const list of [said, floated, trees, rocks, obstacles, buildings, sites]) list.length = 0;
   paths.clear();
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', day: 1, time: 100, plotsMax: 6 });
-  Object.assign(player, { tool: 'enxada', act: null });
+  set(bag, newBag());
+  set(game, { state: 'playing', day: 1, time: 100, plotsMax: 6 });
+  set(player, { tool: 'enxada', act: null });
   house.lvl = 1;
 });
 

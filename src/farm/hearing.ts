@@ -1,6 +1,7 @@
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import type { Pos } from '../engine/core/points';
+import { set } from '../engine/core/set';
 import { curScene } from '../engine/core/stage';
 import { sceneAt } from '../engine/effects/scenes';
 import { audio } from '../engine/sound/audio';
@@ -44,6 +45,6 @@ export function soundsFrom({ x, z }: Pos, range: number, work: () => void): void
   try {
     work();
   } finally {
-    Object.assign(audio, { here, muted });
+    set(audio, { here, muted });
   }
 }

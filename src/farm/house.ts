@@ -4,6 +4,7 @@ import { clamp } from '../engine/core/maths';
 import { whole } from '../engine/core/outside';
 import { between } from '../engine/core/random';
 import { section } from '../engine/core/section';
+import { set } from '../engine/core/set';
 import { rayAt } from '../engine/core/stage';
 import { buildFarmHouse } from '../engine/models/farm-house';
 import { placeHouse } from '../engine/world/build';
@@ -146,8 +147,8 @@ export const growTime = (k: CropKey, lvl = house.lvl) =>
 export function setHouseLevel(level: number): void {
   house.lvl = clamp(Math.trunc(level) || 1, 1, HOUSE_MAX);
   const { name, w, d } = houseL();
-  Object.assign(BUILDS.casa, { name, w, d });
-  Object.assign(houseSize, { w, d });
+  set(BUILDS.casa, { name, w, d });
+  set(houseSize, { w, d });
   standHouse(name);
   houseChanged();
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { set } from '../engine/core/set';
 import { scene } from '../engine/core/stage';
 import { floatText } from '../engine/effects/floaters';
 import { updateFelled } from '../engine/world/felled';
@@ -34,7 +35,7 @@ const rock = (big: boolean): Rock => ({ ...place, stage: 'rock', hp: ROCK_HP, bi
 
 beforeEach(() => {
   for (const list of [said, worn, deeds]) list.length = 0;
-  Object.assign(bag, newBag());
+  set(bag, newBag());
 });
 
 /** Strikes until the thing has another stage, and tells how often. */

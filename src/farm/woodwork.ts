@@ -1,3 +1,4 @@
+import { set } from '../engine/core/set';
 import './sounds';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
@@ -51,7 +52,7 @@ export function crack(rock: Rock, power: number): number {
 }
 
 export function removeRock(rock: Rock): void {
-  Object.assign(rock, { stage: 'gone', timer: 0, shake: 0 });
+  set(rock, { stage: 'gone', timer: 0, shake: 0 });
   setRockVisual(rock);
   flushRocks();
 }
@@ -127,7 +128,7 @@ function pullStump(tree: Tree) {
 
 /** Turns a tree into a stump, or takes it away. */
 export function changeTree(tree: Tree, stage: Tree['stage']): void {
-  Object.assign(tree, { stage, timer: 0, shake: 0 });
+  set(tree, { stage, timer: 0, shake: 0 });
   setTreeVisual(tree);
   flushTrees();
 }

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { now } from '../engine/core/later';
 import { $ } from '../engine/core/page';
+import { set } from '../engine/core/set';
 import { pictureLost, stage } from '../engine/core/stage';
 import { netMode } from '../farm/deed';
 import { offerNewPage } from '../farm/fetched';
@@ -78,7 +79,7 @@ pictureLost.answer(() => {
   window.clearInterval(blind.look);
   lost.close();
   if (!stage.lost) return;
-  Object.assign(blind, { since: now(), over: false });
+  set(blind, { since: now(), over: false });
   tellLost();
   blind.look = window.setInterval(tellLost, 1000 * LOOK);
 });

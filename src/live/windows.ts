@@ -1,3 +1,4 @@
+import { set } from '../engine/core/set';
 import './windows.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../engine/core/game';
@@ -130,7 +131,7 @@ export function makeWindow(plan: WindowPlan): LiveWindow {
       game.state = 'panel';
       const hint = $('tooltip');
       if (hint) hint.hidden = true;
-      Object.assign(opened, { uncalled, at: now() });
+      set(opened, { uncalled, at: now() });
       gone = layerOpened({ close: refuse, pauses });
       cover.hidden = false;
       $('panels')?.append(cover); // the last opened lies in front

@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { leaveFarm } from '../engine/core/later';
+import { set } from '../engine/core/set';
 import { scene } from '../engine/core/stage';
 import { buildWorld } from '../engine/world/build';
 import { owned, playerLevel, SALE } from '../engine/world/land';
@@ -29,7 +30,7 @@ beforeAll(() => {
 });
 beforeEach(() => {
   game.day = 4; // the fairs' things are on offer, too
-  Object.assign(game, { coins: 1e6, state: 'playing' });
+  set(game, { coins: 1e6, state: 'playing' });
   player.pos.set(0, 0, 3);
 });
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
 import { SAVED } from '../engine/core/section';
+import { set } from '../engine/core/set';
 import { frame } from '../engine/core/stage';
 import { STEPS } from '../engine/core/steps';
 import { hitStop } from '../engine/effects/hit-stop';
@@ -26,9 +27,9 @@ beforeAll(() => buildWorld());
 beforeEach(() => {
   vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0); // one frame at a time
   saves.mockClear();
-  Object.assign(game, { state: 'playing', time: 0, t: 100 });
+  set(game, { state: 'playing', time: 0, t: 100 });
   loop.last = 0;
-  Object.assign(autosave, { t: 0, countedAt: 0 });
+  set(autosave, { t: 0, countedAt: 0 });
 });
 afterEach(() => vi.restoreAllMocks());
 

@@ -7,6 +7,7 @@ import { fenceWorkStart, hammering } from '../defence/fence/work';
 import { game } from '../engine/core/game';
 import { later } from '../engine/core/later';
 import type { Keep } from '../engine/core/section';
+import { set } from '../engine/core/set';
 import { frame } from '../engine/core/stage';
 import { buildWorld } from '../engine/world/build';
 import { POND } from '../engine/world/pond';
@@ -314,8 +315,8 @@ test.each(Object.entries(DOINGS))(
   'a friend’s purchase and a finished building end nothing: %s',
   async (_, begin) => {
     lay(SHARED_FARM);
-    Object.assign(player, { tool: 'martelo', act: null });
-    Object.assign(net, { mode: 'guest', hostId: 2, me: { id: 1, nick: 'Ana' } });
+    set(player, { tool: 'martelo', act: null });
+    set(net, { mode: 'guest', hostId: 2, me: { id: 1, nick: 'Ana' } });
     net.peers.set(2, newPeer(2, 'Beto'));
     const line = netSend.replace(() => true);
     try {
@@ -333,7 +334,7 @@ test.each(Object.entries(DOINGS))(
     } finally {
       line();
       net.peers.clear();
-      Object.assign(net, { mode: null, hostId: 0, me: null });
+      set(net, { mode: null, hostId: 0, me: null });
     }
   },
 );

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../engine/core/game';
+import { set } from '../engine/core/set';
 import { buildWorld } from '../engine/world/build';
 import { CROPS } from '../engine/world/crop-kinds';
 import { bag, newBag } from '../farm/bag';
@@ -20,8 +21,8 @@ toast.replace((text) => void said.push(text));
 beforeAll(() => buildWorld());
 beforeEach(() => {
   vi.useFakeTimers();
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', t: 100 });
+  set(bag, newBag());
+  set(game, { state: 'playing', t: 100 });
   setHouseLevel(2); // crops grow as their table says
   said.length = 0;
 });
@@ -39,7 +40,7 @@ test('a night away: what was watered, fed, cooked and ordered is ready, once', (
   bag.inv.milho = 10;
   stationStart({ id: mill.id, k: 'milho', n: 5 });
   expect([bag.inv.milho, mill.job?.total]).toEqual([5, 40]);
-  Object.assign(stove, { recipe: 'bolo', t: 0, qty: 2, told: false });
+  set(stove, { recipe: 'bolo', t: 0, qty: 2, told: false });
   const day = [game.day, game.t];
   const got = runAway(2 * 86400);
   expect(got).toMatchObject({ crops: 1, stove: true, made: { racao: 20 } });

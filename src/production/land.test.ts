@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
+import { set } from '../engine/core/set';
 import { buildWorld } from '../engine/world/build';
 import { bag, newBag } from '../farm/bag';
 import { clearTiles, layBed, pollenMul } from '../farm/beds';
@@ -21,8 +22,8 @@ toast.replace((text) => void said.push(text));
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', t: 100 });
+  set(bag, newBag());
+  set(game, { state: 'playing', t: 100 });
   player.pos.set(0, 0, 0);
   player.act = null;
   said.length = 0;
@@ -64,7 +65,7 @@ test('bees make honey of syrup or flowers, more of it beside flowers, up to nine
   const feed = (k: string) => hiveFeed({ id: hive.id, k });
   feed('xarope');
   expect(said.pop()).toBe('Sem xarope: compre no mercado.');
-  Object.assign(bag.inv, { xarope: 9, girassol: 1 });
+  set(bag.inv, { xarope: 9, girassol: 1 });
   feed('xarope');
   feed('xarope');
   expect([bag.inv.xarope, said.pop()]).toEqual([8, 'As abelhas já estão fazendo mel.']);

@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { afterEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { view } from '../engine/core/page';
+import { set } from '../engine/core/set';
 import { controls } from '../farm/controls';
 import { house } from '../farm/house';
 import { furnish, houseRoom } from '../farm/interior/room';
@@ -15,7 +16,7 @@ afterEach(() => {
   inside.place = null;
   controls.keys.clear();
   game.state = 'menu';
-  Object.assign(view, { W: 1280, H: 720 });
+  set(view, { W: 1280, H: 720 });
 });
 
 test('the camera stands off as chosen, farther in an upright window, and in bounds in a room', () => {
@@ -45,7 +46,7 @@ test('the camera stands off as chosen, farther in an upright window, and in boun
   expect(said).toEqual(['Câmera: longe', 'Câmera: perto', 'Câmera: normal']);
   expect(JSON.parse(localStorage.getItem('trv-settings') ?? '')).toMatchObject({ zoom: 0 });
 
-  Object.assign(view, { W: 390, H: 844 });
+  set(view, { W: 390, H: 844 });
   expect(height()).toBe(15.6);
   expect([at.x, at.z]).toEqual([10, 4 + 9.5 * 1.3]);
 });

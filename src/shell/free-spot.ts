@@ -1,6 +1,7 @@
 import { clamp } from '../engine/core/maths';
 import { onShow, view } from '../engine/core/page';
 import type { Pos } from '../engine/core/points';
+import { set } from '../engine/core/set';
 import { toScreen } from '../engine/core/stage';
 import { heardNow } from '../engine/page/says';
 import { player } from '../farm/player';
@@ -163,8 +164,8 @@ export function freeSpot(
   if (due || !(sign.none || free(sign.x, sign.y))) {
     sign.sought = now;
     const last = { x: sign.x, y: sign.y };
-    Object.assign(sign, nearest(wants, taken, free, last, most));
-    if (sign.none && id === SPEECH) Object.assign(sign, leastCovered(wants, taken, last));
+    set(sign, nearest(wants, taken, free, last, most));
+    if (sign.none && id === SPEECH) set(sign, leastCovered(wants, taken, last));
   }
   sign.seen = now;
   sign.left = wants.left + sign.x;

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
+import { set } from '../engine/core/set';
 import { bag, newBag } from '../farm/bag';
 import { keyOf, toast } from '../farm/page';
 import { player } from '../farm/player';
@@ -24,8 +25,8 @@ toast.replace((text) => void said.push(text));
 
 beforeEach(() => {
   said.length = 0;
-  Object.assign(bag, newBag());
-  Object.assign(player, { hp: 100, tool: 'machado' });
+  set(bag, newBag());
+  set(player, { hp: 100, tool: 'machado' });
   game.plotsMax = 6;
   touch.on = false;
   loadHotbar();
@@ -88,7 +89,7 @@ test('texts name the place of an item, but not to fingers', () => {
 });
 
 test('the first seeds with some left come first', () => {
-  Object.assign(bag.seeds, { cenoura: 0, milho: 2 });
+  set(bag.seeds, { cenoura: 0, milho: 2 });
   expect(firstSeedSlot()).toBe(5);
   bag.seeds.milho = 0;
   expect(firstSeedSlot()).toBe(4);

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
+import { set } from '../engine/core/set';
 import { bag, newBag } from '../farm/bag';
 import { clearTiles } from '../farm/beds';
 import { houseRoom } from '../farm/interior/room';
@@ -19,9 +20,9 @@ toast.replace((line) => void said.push(line));
 
 beforeEach(() => {
   said.length = 0;
-  Object.assign(game, { state: 'playing', day: 1, t: 0, coins: 50 });
-  Object.assign(player, { hp: 100, tool: 'machado' });
-  Object.assign(bag, newBag());
+  set(game, { state: 'playing', day: 1, t: 0, coins: 50 });
+  set(player, { hp: 100, tool: 'machado' });
+  set(bag, newBag());
   inside.place = null;
   touch.on = false;
   clearTiles();

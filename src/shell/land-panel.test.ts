@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
+import { set } from '../engine/core/set';
 import { LAND_TIERS, owned } from '../engine/world/land';
 import { coopSend } from '../farm/deed';
 import { closePanels } from '../farm/page';
@@ -13,7 +14,7 @@ beforeEach(() => {
   owned.clear();
   owned.add('0,0');
   game.state = 'playing';
-  Object.assign(profile, { lvl: 30, xp: 0, gasto: {} });
+  set(profile, { lvl: 30, xp: 0, gasto: {} });
 });
 
 const [first, second] = LAND_TIERS as [

@@ -1,3 +1,4 @@
+import { set } from '../engine/core/set';
 import './pages.css';
 import { html, nothing } from 'lit-html';
 import { hook } from '../engine/core/hook';
@@ -41,7 +42,7 @@ const swipe = { id: '', x: 0, y: 0 };
 
 /** Lets a finger turn the pages of a list: spread over the element that holds its cards. */
 export const swipeStart = (id: string) => (e: PointerEvent) => {
-  if (e.pointerType !== 'mouse') Object.assign(swipe, { id, x: e.clientX, y: e.clientY });
+  if (e.pointerType !== 'mouse') set(swipe, { id, x: e.clientX, y: e.clientY });
 };
 
 export function swipeEnd(e: PointerEvent): void {

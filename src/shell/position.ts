@@ -3,6 +3,7 @@ import { round2 } from '../engine/core/maths';
 import { or, real } from '../engine/core/outside';
 import type { Pos } from '../engine/core/points';
 import { section } from '../engine/core/section';
+import { set } from '../engine/core/set';
 import { START } from '../engine/world/landmarks';
 import { clampWorld } from '../engine/world/sea';
 import { resolveObstacles } from '../engine/world/solid';
@@ -76,7 +77,7 @@ function outdoors(pos: Pos) {
 /** Puts the farmer where he stood, or where a new one begins. */
 function restore(saved: unknown) {
   pending = null;
-  Object.assign(player, { yaw: 0, targetYaw: 0, act: null, invuln: 0 });
+  set(player, { yaw: 0, targetYaw: 0, act: null, invuln: 0 });
   player.kb.set(0, 0, 0);
   player.pos.set(START.x, 0, START.z);
   const read = v.safeParse(position, saved);

@@ -1,3 +1,5 @@
+import { set } from '../engine/core/set';
+
 /** Milliseconds within which the second press must come. */
 const SURE = 3000;
 
@@ -19,7 +21,7 @@ export function secondPress() {
       const again = first.of === what;
       forget();
       if (again) return true;
-      Object.assign(first, { of: what, redraw, timer: window.setTimeout(forget, SURE) });
+      set(first, { of: what, redraw, timer: window.setTimeout(forget, SURE) });
       redraw();
       return false;
     },

@@ -1,3 +1,4 @@
+import { set } from '../engine/core/set';
 import './settings-panel.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { game } from '../engine/core/game';
@@ -137,7 +138,7 @@ export function setOption(id: string, value: string): void {
 }
 
 function restore() {
-  Object.assign(settings, SETTINGS0);
+  set(settings, SETTINGS0);
   quake.wanted = settings.shake;
   applyTouch();
   saveSettings();
@@ -316,7 +317,7 @@ const showProfile = (on: boolean) => {
 
 openSettings.answer((from) => {
   if (game.state !== (from === 'menu' ? 'menu' : 'panel')) return;
-  Object.assign(view, { from, help: false, tab: 'Geral' });
+  set(view, { from, help: false, tab: 'Geral' });
   if (from !== 'menu') showProfile(false);
   cover.hidden = false;
   paint();

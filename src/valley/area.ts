@@ -1,5 +1,6 @@
 import { now } from '../engine/core/later';
 import type { Pos } from '../engine/core/points';
+import { set } from '../engine/core/set';
 import { banner } from '../engine/effects/banner';
 import { noise, tone } from '../engine/sound/audio';
 import { fetched } from '../farm/fetched';
@@ -155,7 +156,7 @@ const row: AreaDef = {
   },
   build: async (ground, a) => {
     const { valeMonta } = await fetched(() => import('./scenery/valley'));
-    Object.assign(row, await valeMonta(ground, a, VALE));
+    set(row, await valeMonta(ground, a, VALE));
   },
 };
 AREAS[AREA.vale] = row;

@@ -1,6 +1,7 @@
 import { hook } from '../engine/core/hook';
 import type { Pos } from '../engine/core/points';
 import { mulberry32 } from '../engine/core/random';
+import { set } from '../engine/core/set';
 import {
   onOutline,
   VALE_CASAS,
@@ -154,7 +155,7 @@ const REPLANTED = [
 function replant(trees: readonly ValleyTree[]) {
   for (const [index, x, z] of REPLANTED) {
     const tree = trees[index];
-    if (tree) Object.assign(tree, { x, z, ob: Object.assign(tree.ob, { x, z }) });
+    if (tree) set(tree, { x, z, ob: set(tree.ob, { x, z }) });
   }
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { set } from '../../src/engine/core/set';
 import { device } from './play';
 
 test('a farmer farms, sells, buys land, leaves and goes on', async () => {
@@ -39,7 +40,7 @@ test('a farmer farms, sells, buys land, leaves and goes on', async () => {
   await meanwhile((farm) => {
     expect(farm.coins).toBeGreaterThanOrEqual(65); // more, if carrots are the day's favourite
     expect(farm.inv.cenoura).toBe(0);
-    Object.assign(farm, { coins: 10000 });
+    set(farm, { coins: 10000 });
     farm.profile.lvl = 11;
     farm.ppos.me = [15.5, 3.4, -Math.PI / 2, 0, 0, 0, 0]; // on the mark at the eastern land's sign
   });

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './card.css';
 import { html } from 'lit-html';
 import * as v from 'valibot';
@@ -66,7 +67,7 @@ criaDawn.after(() => {
 
 function lotFecha(): void {
   card.hide();
-  Object.assign(LOT, { de: 0, pause: PAUSE });
+  set(LOT, { de: 0, pause: PAUSE });
 }
 
 /** Closes the card and does what its button says. */
@@ -85,8 +86,8 @@ function lotMostra(b: Building): void {
   const abate = lotTemAbate();
   const many = full.n - full.cap;
   const idle = many > 1 ? `os ${many} de sobra não produzem` : '1 está sobrando e não produz';
-  Object.assign(LOT, { de: id, left: LOT_AVISO_S });
-  Object.assign(profile, { lotVisto: [...(profile.lotVisto ?? []), id], lotDia: game.day });
+  set(LOT, { de: id, left: LOT_AVISO_S });
+  set(profile, { lotVisto: [...(profile.lotVisto ?? []), id], lotDia: game.day });
   card.show({
     ribbon: html`${warning()}LOTAD${o.toUpperCase()}`,
     icon: `b_${type}`,
@@ -122,5 +123,5 @@ STEPS.lotado = (dt) => {
 
 whenLeaving(() => {
   card.hide();
-  Object.assign(LOT, { next: 0, de: 0, pause: 0 });
+  set(LOT, { next: 0, de: 0, pause: 0 });
 });

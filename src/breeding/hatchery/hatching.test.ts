@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { chance } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { addAnimal, animals, removeAnimal } from '../../farm/animals/animals';
 import { waiting } from '../../farm/animals/homes';
 import { bag, newBag } from '../../farm/bag';
@@ -22,13 +23,13 @@ beforeEach(() => {
   clearBuildings();
   waiting.galinha = 0;
   said.length = 0;
-  Object.assign(bag, newBag());
-  Object.assign(bag.inv, { ovo: 4, ovo_codorna: 9, cenoura: 5 });
-  Object.assign(game, { t: 0, state: 'playing' });
+  set(bag, newBag());
+  set(bag.inv, { ovo: 4, ovo_codorna: 9, cenoura: 5 });
+  set(game, { t: 0, state: 'playing' });
   profile.stats = {};
   b = addBuilding('chocadeira', 0, 0);
 });
-const rooster = () => Object.assign(addAnimal('galinha', 0, 0), { sx: 'm' });
+const rooster = () => set(addAnimal('galinha', 0, 0), { sx: 'm' });
 
 test('eggs go in while there is a male and room', () => {
   chocPoe(b.id, 'ovo');
@@ -38,7 +39,7 @@ test('eggs go in while there is a male and room', () => {
   chocPoe(b.id, 'ovo');
   chocPoe(b.id, 'ovo', true);
   chocPoe(b.id, 'ovo');
-  Object.assign(addAnimal('codorna', 0, 0), { sx: 'm' });
+  set(addAnimal('codorna', 0, 0), { sx: 'm' });
   chocPoe(b.id, 'ovo_codorna', true);
   chocPoe(b.id, 'ovo_codorna');
   expect([bag.inv, b.choc?.length]).toMatchObject([{ ovo: 0, ovo_codorna: 7, cenoura: 5 }, 6]);

@@ -8,6 +8,7 @@ import {
 } from 'three';
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
+import { set } from '../../engine/core/set';
 import { shared } from '../../engine/core/shapes';
 import { painted } from '../../engine/core/textures';
 import { blRig } from '../../engine/models/merge';
@@ -21,7 +22,7 @@ function outline(g: CanvasRenderingContext2D, side: -1 | 1) {
 
 const whole = once(() => {
   const map = painted(128, 128, (g) => {
-    Object.assign(g, { lineWidth: 12, lineJoin: 'round', strokeStyle: '#8e1f4a' });
+    set(g, { lineWidth: 12, lineJoin: 'round', strokeStyle: '#8e1f4a' });
     g.translate(64, 62);
     g.beginPath();
     for (const side of [-1, 1] as const) outline(g, side);
@@ -80,7 +81,7 @@ function half(g: CanvasRenderingContext2D, side: -1 | 1) {
 
 const broken = once(() => {
   const map = painted(128, 128, (g) => {
-    Object.assign(g, { lineWidth: 6, lineJoin: 'round', strokeStyle: '#7a1f34' });
+    set(g, { lineWidth: 6, lineJoin: 'round', strokeStyle: '#7a1f34' });
     for (const side of [-1, 1] as const) {
       g.fillStyle = '#e04a6a';
       half(g, side);

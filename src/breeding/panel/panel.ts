@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './panel.css';
 import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
@@ -169,7 +170,7 @@ function animalRow(a: Animal) {
         ${
           criaLares(a.type).length > 1
             ? html`<button class="btn plain" data-move @click=${andShow(() => {
-                Object.assign(shown, { mov: num, conf: 0 });
+                set(shown, { mov: num, conf: 0 });
                 pager[`criam:${shown.cur}`] = 0;
               })}>Mover</button>`
             : nothing
@@ -262,7 +263,7 @@ const panel = makePanel({
 criaOpen.answer((id) => {
   const b = buildingOf(id);
   if (!b || !BUILDS[b.type]?.animal) return false;
-  Object.assign(shown, { cur: id, conf: 0, mov: 0 });
+  set(shown, { cur: id, conf: 0, mov: 0 });
   pager[`cria:${id}`] = 0;
   return panel.open();
 });

@@ -11,6 +11,7 @@ import { game } from '../../engine/core/game';
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { patched } from '../../engine/core/shaders';
 import { gCyl } from '../../engine/core/shapes';
 import { isInView, scene, toScreen } from '../../engine/core/stage';
@@ -180,7 +181,7 @@ export function abPlacas(): void {
   list.sort((a, b) => a.z - b.z); // the nearest last, so that it lies over the others
   const key = JSON.stringify(list);
   if (key !== standing.key) renew(list);
-  Object.assign(standing, { list, key });
+  set(standing, { list, key });
   // the picture takes no light from the farm
   if (list.length) boards().material.color.setScalar(isNight() ? 0.5 : 1);
 }

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './screen.css';
 import { html, nothing } from 'lit-html';
 import { plural } from '../../engine/core/texts';
@@ -73,7 +74,7 @@ function houseTab(b: Building) {
       class="tab ${b.id === AB.lar ? 'on' : ''}"
       data-house=${b.id}
       aria-pressed=${b.id === AB.lar}
-      @click=${andShow(() => Object.assign(AB, { lar: b.id, larVisto: b.id, conf: 0, confTodos: false }))}
+      @click=${andShow(() => set(AB, { lar: b.id, larVisto: b.id, conf: 0, confTodos: false }))}
     >
       ${ico(BUILDS[b.type]?.animal ?? '')}
       <span>
@@ -134,7 +135,7 @@ function animalCard(a: Animal) {
               <span>${ico('carne', 's')}+${abateCarnes(a)}</span>
               <button class="btn ${sure ? 'berry' : ''}" ?data-quick=${!sure} @click=${andShow(
                 () => {
-                  Object.assign(AB, { conf: sure ? 0 : num, confTodos: false });
+                  set(AB, { conf: sure ? 0 : num, confTodos: false });
                   if (sure) abate(a);
                 },
               )}>${sure ? 'Confirmar' : 'Abater'}</button>
@@ -155,7 +156,7 @@ function allOver(many: Animal[]) {
   const what = many.length > 1 ? `os ${many.length} que sobram` : 'o que sobra';
   return html`
     <button class="btn ${confTodos ? 'berry' : 'sun'}" id="abTodos" @click=${andShow(() => {
-      Object.assign(AB, { confTodos: !confTodos, conf: 0 });
+      set(AB, { confTodos: !confTodos, conf: 0 });
       if (confTodos) many.forEach(abate);
     })}>
       ${confTodos ? `Confirmar: abater ${many.length}?` : html`Abater ${what} ${ico('carne', 's')}+${meat}`}
@@ -218,7 +219,7 @@ pageTurned.wrap((inner) => () => {
 });
 
 abateOpen.answer((home) => {
-  Object.assign(AB, { conf: 0, confTodos: false, larVisto: 0 });
+  set(AB, { conf: 0, confTodos: false, larVisto: 0 });
   if (home && buildingOf(home)) AB.lar = home;
   panel.open();
 });

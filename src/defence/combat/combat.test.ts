@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { updateAct } from '../../farm/actions';
 import { bag, newBag } from '../../farm/bag';
@@ -14,9 +15,9 @@ import { forcaExtra, forcaMul } from './strength';
 import './strokes';
 
 beforeEach(() => {
-  Object.assign(game, { state: 'playing', day: 3, time: game.time + 100 });
-  Object.assign(bag, newBag());
-  Object.assign(player, { tool: 'espada', yaw: 0, act: null, hp: 100 });
+  set(game, { state: 'playing', day: 3, time: game.time + 100 });
+  set(bag, newBag());
+  set(player, { tool: 'espada', yaw: 0, act: null, hp: 100 });
   player.pos.set(0, 0, 0);
   player.kb.set(0, 0, 0);
   profile.lvl = 1;
@@ -27,7 +28,7 @@ function haunt(x: number, z: number) {
   spawnSlime('comum', { x, z });
   const s = slimes.at(-1);
   if (!s) throw new Error('no haunt');
-  return Object.assign(s, { pos: { x, z }, spawn: 1, hp: 1000 });
+  return set(s, { pos: { x, z }, spawn: 1, hp: 1000 });
 }
 
 test.each([

@@ -1,4 +1,5 @@
 import { easeInOut, easeOut, lerp } from '../../engine/core/maths';
+import { set } from '../../engine/core/set';
 import { type Swing, swordPose } from '../../farm/swings';
 
 type Joint = readonly [from: number, to: number];
@@ -104,7 +105,7 @@ const pose: Swing = { arm: 0, tool: 0, lean: 0 };
 swordPose.answer((q, { combo, spin }) => {
   if (spin) {
     const twist = 2 * Math.PI * easeOut(q);
-    return Object.assign(pose, { arm: -1.4, tool: -0.4, lean: 0.1, armL: 1.2, twist, hop: 0 });
+    return set(pose, { arm: -1.4, tool: -0.4, lean: 0.1, armL: 1.2, twist, hop: 0 });
   }
   const step = combo === 2 || combo === 3 ? combo : 1;
   const phases = STROKES[step];

@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { over, type Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { ringGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
@@ -44,7 +45,7 @@ function comboAttack(near: Pos | null): void {
   const goal = aimed?.pos ?? near;
   const goesOn = game.time - row.at < COMBO_GAP && row.step < 3;
   const step = (goesOn ? row.step + 1 : 1) as 1 | 2 | 3;
-  Object.assign(row, { step, at: game.time });
+  set(row, { step, at: game.time });
   startAct('espada', goal?.x, goal?.z);
   const d = goal ? toPlayer(goal) : 0;
   if (goal && d > 1.9 + 0.5 * (aimed?.K.scale ?? 1) && d < LEAP) {
@@ -57,18 +58,18 @@ function comboAttack(near: Pos | null): void {
 }
 strike.answer(comboAttack);
 
-swordPress.after(() => Object.assign(row, { holding: true, hold: 0, ready: false }));
+swordPress.after(() => set(row, { holding: true, hold: 0, ready: false }));
 
 swordRelease.answer(() => {
   const { holding, ready, rest } = row;
-  Object.assign(row, { holding: false, ready: false });
+  set(row, { holding: false, ready: false });
   const free = game.state === 'playing' && !inside.indoors;
   if (holding && ready && !rest && free && toolReady('espada')) spin();
 });
 
 /** A stroke all around. */
 function spin() {
-  Object.assign(row, { rest: SPIN_CD, step: 0 });
+  set(row, { rest: SPIN_CD, step: 0 });
   player.act = null;
   startAct('espada');
   if (player.act) Object.assign(player.act, { spin: true, dur: 0.42 });

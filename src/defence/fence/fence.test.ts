@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { set } from '../../engine/core/set';
 import '.';
 import { game } from '../../engine/core/game';
 import { chance } from '../../engine/core/random';
@@ -43,10 +44,10 @@ beforeEach(() => {
     calmMode.replace(() => false),
     playerLevel.replace(() => 6),
   ];
-  Object.assign(game, { state: 'playing', day: 1, t: DAY_LEN, nightSpawned: 99, coins: 100 });
+  set(game, { state: 'playing', day: 1, t: DAY_LEN, nightSpawned: 99, coins: 100 });
   game.time += 100;
   Object.assign(bag, newBag(), { wood: 20 });
-  Object.assign(player, { tool: 'machado', act: null, hp: 100 });
+  set(player, { tool: 'machado', act: null, hp: 100 });
   player.pos.set(0, 0, -8);
   owned.clear();
   owned.add('0,0');
@@ -75,7 +76,7 @@ function until(done: () => boolean, most = 60): number {
 
 function haunt(kind: string, x: number, z: number): Slime {
   spawnSlime(kind, { x, z });
-  return Object.assign(slimes.at(-1) as Slime, { pos: { x, z }, spawn: 1 });
+  return set(slimes.at(-1) as Slime, { pos: { x, z }, spawn: 1 });
 }
 
 test('every side of the farm is cut into pieces that are known by their places', () => {
@@ -242,12 +243,12 @@ test('friends work on one fence: each with his own goods, and everybody sees wha
     return true;
   });
   undo.push(quiet, () => {
-    Object.assign(net, { mode: null, hostId: 0 });
+    set(net, { mode: null, hostId: 0 });
     net.peers.clear();
   });
   const p = piece('s26,120');
   fenceLoad({ l: {}, h: { [p.id]: 20 }, g: ['0,120'], o: [] });
-  Object.assign(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   const his = coopBagOf(7);
   his.wood = 5;
@@ -256,7 +257,7 @@ test('friends work on one fence: each with his own goods, and everybody sees wha
   expect([p.hp, coopBagOf(7).wood, bag.wood, worn]).toEqual([40, 4, 20, ['martelo']]);
 
   // now this device is the guest's
-  Object.assign(net, { mode: 'guest', hostId: 1, me: { id: 7, nick: 'Beto' } });
+  set(net, { mode: 'guest', hostId: 1, me: { id: 7, nick: 'Beto' } });
   const told = { l: {}, h: { [p.id]: 12 }, g: ['0,120'], o: [] };
   relayIn(1, { k: 'w', w: { fc: told } });
   expect([p.hp, p.shakeT > 0, piece('s53,120').shakeT]).toEqual([12, true, 0]);

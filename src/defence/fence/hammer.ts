@@ -1,4 +1,5 @@
 import { over } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { falta } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { ringFx } from '../../engine/effects/rings';
@@ -139,7 +140,7 @@ export const FENCE_DEEDS = {
   gate: workOn('gate', (p) => {
     pay(gateCost());
     fence.gates.add(p.key);
-    Object.assign(p, { built: true, tier: 1, max: pieceMax(p), open: 1 }); // it swings shut
+    set(p, { built: true, tier: 1, max: pieceMax(p), open: 1 }); // it swings shut
     setHp(p, p.max);
     chips(p, 18, 0.7, p, true);
     sfx.level();

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { falta, fmtTime } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
@@ -169,7 +170,7 @@ function work(jobs: Record<WearTool, ToolJob>, dt: number, finishes: boolean): b
   for (const t in jobs) {
     const job = jobs[t];
     if (!job) continue;
-    if (job.where === 'carp' && !carpOf(job.bid)) Object.assign(job, MARKET_SHOP);
+    if (job.where === 'carp' && !carpOf(job.bid)) set(job, MARKET_SHOP);
     if (job.done) continue;
     job.t = Math.min(job.total, job.t + dt);
     if (!finishes || job.t < job.total) continue;

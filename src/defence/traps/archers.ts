@@ -2,6 +2,7 @@ import type { Vector3 } from 'three';
 import { game } from '../../engine/core/game';
 import { whenLaid } from '../../engine/core/later';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
+import { set } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
 import { type Building, buildings } from '../../farm/buildings';
 import { isNight } from '../../farm/clock';
@@ -61,7 +62,7 @@ export const recoilOf = (b: Building) => {
 };
 
 function hide(a: Archer, delay: number) {
-  Object.assign(a, { st: 'home', delay, nav: null });
+  set(a, { st: 'home', delay, nav: null });
   a.npc.r.root.visible = false;
 }
 
@@ -72,7 +73,7 @@ function leaveHome(a: Archer) {
   if (house && !resent()) {
     const { x, z } = doorOf(house);
     a.pos.set(x, 0, z);
-    Object.assign(a, { st: 'run', nav: null });
+    set(a, { st: 'run', nav: null });
     return;
   }
   a.pos.set(a.b.x, FLOOR, a.b.z);
@@ -93,13 +94,13 @@ function run(a: Archer, dt: number, night: boolean) {
   a.pos.y = 0;
   runPose(a);
   if (way === 'walk') {
-    if (!back && !night) Object.assign(a, { st: 'back', nav: null });
+    if (!back && !night) set(a, { st: 'back', nav: null });
     return;
   }
   if (back) hide(a, 0.5 + Math.random());
   else {
     if (way === 'fail') a.pos.set(a.b.x, FLOOR, a.b.z);
-    Object.assign(a, { st: 'post', nav: null });
+    set(a, { st: 'post', nav: null });
   }
 }
 
@@ -117,7 +118,7 @@ function runPose({ npc, moving, yaw, walk }: Archer) {
 
 function stand(a: Archer, dt: number, night: boolean, aiming: boolean) {
   if (!night) {
-    if (workHouse()) Object.assign(a, { st: 'back', nav: null });
+    if (workHouse()) set(a, { st: 'back', nav: null });
     else hide(a, 0.5);
     return;
   }

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 // A line of salt that no spirit crosses.
 
 import { add } from '../../engine/core/meshes';
@@ -47,7 +48,7 @@ const act: Trap['act'] = (b, s, _d, dt) => {
   const side = (n: number) => (n < 0 ? -1 : 1);
   // to the nearer border
   const out = hd - Math.abs(z) <= hw - Math.abs(x);
-  Object.assign(s.pos, out ? l2w(b, x, hd * side(z)) : l2w(b, hw * side(x), z));
+  set(s.pos, out ? l2w(b, x, hd * side(z)) : l2w(b, hw * side(x), z));
   s.wind = 0;
   s.flash = 0.08;
   s.hp -= 4 * dt;

@@ -2,6 +2,7 @@ import { Group } from 'three';
 import type { Trio } from '../../engine/core/meshes';
 import { real } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { does, oA, the, upFirst } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -165,7 +166,7 @@ export const holds =
       return false;
     }
     if (s.K.ghost || (s.trapT ?? 0) > 0 || d > reach) return false;
-    Object.assign(s, { trapT: SPARED, inPit: b, wind: 0 });
+    set(s, { trapT: SPARED, inPit: b, wind: 0 });
     s.kb.x = s.kb.z = 0;
     s.stun = Math.max(s.stun, seconds) * (isBoss(s) ? 0.3 : 1);
     caught(b, s);

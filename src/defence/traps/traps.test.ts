@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/later';
+import { set } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { buildFence } from '../../engine/world/fence';
@@ -43,8 +44,8 @@ toast.replace((text) => void told.push(text));
 
 beforeEach(() => {
   told.length = 0;
-  Object.assign(game, { state: 'playing', coins: 1000 });
-  Object.assign(bag, newBag());
+  set(game, { state: 'playing', coins: 1000 });
+  set(bag, newBag());
   profile.lvl = 1;
   player.pos.set(0, 0, 0);
 });
@@ -57,7 +58,7 @@ function haunt(kind: string, x: number, z: number, hp = 100) {
   spawnSlime(kind, { x, z });
   const s = slimes.at(-1);
   if (!s) throw new Error('no haunt');
-  return Object.assign(s, { pos: { x, z }, spawn: 1, hp });
+  return set(s, { pos: { x, z }, spawn: 1, hp });
 }
 const run = (step: string, seconds: number) => {
   for (let t = 0; t < seconds; t += 0.05) STEPS[step]?.(0.05);
@@ -185,7 +186,7 @@ test('loading takes what fits and what one has; a better turret wants level, goo
   bestaLoad({ id: b.id, src: 'buy' });
   expect([b.ammo, game.coins]).toEqual([3, 1]);
 
-  Object.assign(bag, { wood: 60 });
+  set(bag, { wood: 60 });
   bag.inv.ferro = 4;
   game.coins = 500;
   bestaUpgrade({ id: b.id });

@@ -4,6 +4,7 @@ import { whenLaid } from '../../engine/core/later';
 import { angDiff, damp, lerpAngle, nearest } from '../../engine/core/maths';
 import { whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { camera, scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { burst } from '../../engine/effects/particles';
@@ -92,7 +93,7 @@ BUILDS.besta = {
 
 function stand(b: Building): Object3D {
   const { group, head, warn } = bestaModel(b.lvl);
-  Object.assign(b, { head, warn });
+  set(b, { head, warn });
   return group;
 }
 

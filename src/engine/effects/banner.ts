@@ -1,3 +1,4 @@
+import { set } from '../core/set';
 import './banner.css';
 import { later, whenLeaving } from '../core/later';
 import { $ } from '../core/page';
@@ -30,7 +31,7 @@ function show(): void {
 
 /** The big title. It waits for an open window and takes the place of an older one, showing or waiting. */
 export const banner = shown('banner', (title: string, sub = ''): void => {
-  Object.assign(next, { title, sub });
+  set(next, { title, sub });
   show();
 });
 

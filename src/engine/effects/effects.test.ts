@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { leaveFarm } from '../core/later';
 import { view } from '../core/page';
+import { set } from '../core/set';
 import { banner } from './banner';
 import { floaters, floatText, updateFloaters } from './floaters';
 import { burst, particles, updateParticles } from './particles';
@@ -22,7 +23,7 @@ describe('particles', () => {
     burst(here, 0xff0000, 1, 0, 0, 9);
     const [p] = particles;
     if (!p) throw new Error('no particle');
-    Object.assign(p, { y: 0.07, vx: 1, vy: -10, vz: 0 });
+    set(p, { y: 0.07, vx: 1, vy: -10, vz: 0 });
     updateParticles(0.01);
     expect(p.y).toBe(0.06);
     expect(p.vy).toBeCloseTo(10.16 * 0.35, 6);

@@ -1,6 +1,7 @@
 import type { Object3D } from 'three';
 import { hook } from '../core/hook';
 import type { Trio } from '../core/meshes';
+import { set } from '../core/set';
 import { stage } from '../core/stage';
 import { cropIcons } from './crops';
 import { DRAWINGS } from './drawings';
@@ -62,7 +63,7 @@ export const quietMoment = hook(() => true);
  * key is read, soon after the page has asked for it, or else in a quiet moment.
  */
 export function renderIcons(): void {
-  Object.assign(ICONS, DRAWINGS);
+  set(ICONS, DRAWINGS);
   order(recipes().filter(([key]) => !Object.hasOwn(DRAWINGS, key)));
 }
 

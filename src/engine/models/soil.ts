@@ -2,6 +2,7 @@ import { Color, Float32BufferAttribute, Mesh, PlaneGeometry } from 'three';
 import { clamp, smoothstep } from '../core/maths';
 import { once } from '../core/once';
 import { mulberry32, noiseOf } from '../core/random';
+import { set } from '../core/set';
 import { shared } from '../core/shapes';
 import { scene } from '../core/stage';
 import { blRig } from './merge';
@@ -122,5 +123,5 @@ export function soilBlock(bed: Block): Mesh {
 export function soilWetSet(bed: Block, on: boolean): void {
   if (!bed.soilMesh) return;
   const { geometry, material } = earth(kindOf(bed) % VARIANTS, on ? 'wet' : 'dry');
-  Object.assign(bed.soilMesh, { geometry, material });
+  set(bed.soilMesh, { geometry, material });
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { set } from '../core/set';
 import { audio, initAudio, layWays, noise, tone } from './audio';
 import { sfx } from './sfx';
 
@@ -50,7 +51,7 @@ test('a soft sound right here is lifted, one from elsewhere keeps its distance, 
   const twenty = await peak(() => {
     for (let i = 0; i < 20; i++) sfx.slam();
   });
-  Object.assign(audio, device);
+  set(audio, device);
   expect(soft).toBeGreaterThan(2 * far);
   expect(loud).toBeGreaterThan(1.2 * soft);
   expect(twenty).toBeLessThan(1);
@@ -71,6 +72,6 @@ test.each([1e9, -1])('a thousand sounds of %s seconds are some, which end', asyn
     play();
     expect(made.mock.calls.length).toBeGreaterThan(some);
   });
-  Object.assign(audio, device);
+  set(audio, device);
   made.mockRestore();
 });

@@ -1,5 +1,6 @@
 import { hook } from '../core/hook';
 import { mulberry32 } from '../core/random';
+import { set } from '../core/set';
 import { scene } from '../core/stage';
 import { buildMuralModel } from '../models/board';
 import { buildMarketStall } from '../models/market';
@@ -70,7 +71,7 @@ export function buildWorld(): void {
   buildFence();
   const grass = buildGrass(rnd);
   const flowers = buildFlowers(rnd);
-  Object.assign(worldLook, {
+  set(worldLook, {
     ground,
     grass: grass.material,
     leaves: TI.blobs.material,
@@ -99,7 +100,7 @@ function buildHouse() {
 }
 
 function buildWellAndMarket() {
-  Object.assign(well, buildWell(ROOF));
+  set(well, buildWell(ROOF));
   scene.add(well.group);
   obstacles.push(well.obs);
   spots.push({ id: 'poco', ...WELL, r: 2, label: 'Poço', sub: 'Encher o regador' });

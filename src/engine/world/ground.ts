@@ -11,6 +11,7 @@ import {
 } from 'three';
 import { lerp } from '../core/maths';
 import { noise2 } from '../core/random';
+import { set } from '../core/set';
 import { fog, scene } from '../core/stage';
 import { grain } from './grain';
 import { paintSurface } from './paint';
@@ -77,7 +78,7 @@ function groundShape(): BufferGeometry {
     }
   }
   const shape = new BufferGeometry().setIndex(new BufferAttribute(corners(), 1));
-  Object.assign(shape.attributes, { position, color, shore });
+  set(shape.attributes, { position, color, shore });
   shape.computeVertexNormals();
   return shape;
 }
@@ -106,7 +107,7 @@ function squares(shape: BufferGeometry): BufferGeometry[] {
   return Array.from({ length: list.length / size }, (_, n) => {
     const own = list.subarray(n * size, (n + 1) * size);
     const square = new BufferGeometry().setIndex(new BufferAttribute(own, 1));
-    Object.assign(square.attributes, shape.attributes);
+    set(square.attributes, shape.attributes);
     // from corner to corner, from the sea's floor to the highest hill
     const box = new Box3(corner(own[0], -3), corner(own.at(-2), 7));
     square.boundingSphere = box.getBoundingSphere(new Sphere());

@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import { hook } from '../core/hook';
 import { or, real, whole } from '../core/outside';
 import { section } from '../core/section';
+import { set } from '../core/set';
 import { frontPt, HOUSE, houseSize, type Placed, START, WELL } from './landmarks';
 import { atDoor, atWell } from './roads';
 import type { Box, Circle } from './solid';
@@ -23,9 +24,9 @@ export const well = {
 
 /** Puts the house there with all that belongs to it, whatever stands in the way. */
 export const moveHouse = hook((x: number, z: number, rot = 0): void => {
-  Object.assign(HOUSE, { x, z, rot });
+  set(HOUSE, { x, z, rot });
   const { w, d } = houseSize;
-  Object.assign(START, frontPt(x, z, rot, d / 2 + 1.4));
+  set(START, frontPt(x, z, rot, d / 2 + 1.4));
   const yard = frontPt(x, z, rot, d / 2 + 0.5);
   atDoor.set(yard.x, yard.z, 0.45);
   standing.group.position.set(x, 0, z);
@@ -33,21 +34,21 @@ export const moveHouse = hook((x: number, z: number, rot = 0): void => {
   const hx = (rot % 2 ? d : w) / 2 - 0.1;
   const hz = (rot % 2 ? w : d) / 2 - 0.1;
   const rect = { x0: x - hx, x1: x + hx, z0: z - hz, z1: z + hz };
-  Object.assign(standing.obs, rect);
+  set(standing.obs, rect);
   const door = spotOf('casa');
-  if (door) Object.assign(door, frontPt(x, z, rot, d / 2 + 0.5));
+  if (door) set(door, frontPt(x, z, rot, d / 2 + 0.5));
   const body = spotOf('casainfo');
-  if (body) Object.assign(body, { x, z, rect });
+  if (body) set(body, { x, z, rect });
 });
 
 export const moveWell = hook((x: number, z: number, rot = 0): void => {
-  Object.assign(WELL, { x, z, rot });
+  set(WELL, { x, z, rot });
   atWell.set(x, z, 0.75);
   well.group.position.set(x, 0, z);
   well.group.rotation.y = (rot * Math.PI) / 2;
-  Object.assign(well.obs, { x, z });
+  set(well.obs, { x, z });
   const spot = spotOf('poco');
-  if (spot) Object.assign(spot, { x, z });
+  if (spot) set(spot, { x, z });
 });
 
 const place = v.object({ x: real(-100, 100), z: real(-100, 100), rot: or(whole(0, 3), 0) });

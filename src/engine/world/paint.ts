@@ -1,4 +1,5 @@
 import type { IUniform, Material } from 'three';
+import { set } from '../core/set';
 import { patched } from '../core/shaders';
 
 /** How a surface paints each of its pixels, in the language of the graphics card. */
@@ -18,7 +19,7 @@ interface Paint {
 export function paintSurface(material: Material, paint: Paint): void {
   const { attributes, varyings, corner, code, pixel } = paint;
   material.onBeforeCompile = (shader) => {
-    Object.assign(shader.uniforms, paint.uniforms);
+    set(shader.uniforms, paint.uniforms);
     const vertices = patched(
       shader.vertexShader,
       '#include <begin_vertex>',

@@ -9,6 +9,7 @@ import {
   type Scene,
   type TypedArray,
 } from 'three';
+import { set } from '../core/set';
 import type { BlKind } from '../models/vertex-material';
 import { depth } from './shadows';
 
@@ -259,7 +260,7 @@ export function tidyGroup(group: DrawGroup, picture: number): boolean {
   // the rest moves into a new batch when it is next drawn
   group.batch?.removeFromParent();
   group.batch?.dispose();
-  Object.assign(group, { batch: null, shown: [], places: new Float32Array(), waste: 0 });
+  set(group, { batch: null, shown: [], places: new Float32Array(), waste: 0 });
   for (const stroke of strokes.values()) stroke.slot = -1;
   return strokes.size > 0;
 }

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { game } from '../core/game';
+import { set } from '../core/set';
 import { gBox } from '../core/shapes';
 import { camera } from '../core/stage';
 import { buildWorld } from './build';
@@ -48,16 +49,16 @@ describe('the woods that every device shares', () => {
     const [, , tree] = trees;
     const [rock] = rocks;
     if (!fora || !tree || !rock) throw new Error('no woods');
-    Object.assign(fora, { stage: 'tree' });
-    Object.assign(tree, { mine: true });
-    Object.assign(rock, { pond: true });
+    set(fora, { stage: 'tree' });
+    set(tree, { mine: true });
+    set(rock, { pond: true });
     setTreeVisual(fora);
     setTreeVisual(tree);
     setRockVisual(rock);
     expect([fora.stage, tree.stage, rock.stage]).toEqual(['gone', 'gone', 'gone']);
     expect(treeAt(tree.x, tree.z, 0.5)).toBeNull();
-    Object.assign(tree, { mine: false, stage: 'tree' });
-    Object.assign(rock, { pond: false, stage: 'rock' });
+    set(tree, { mine: false, stage: 'tree' });
+    set(rock, { pond: false, stage: 'rock' });
   });
 });
 
@@ -135,7 +136,7 @@ describe('the rim of the world', () => {
       const { x, z } = pos;
       const d = Math.hypot(x, z);
       // along the waterline, and always a little towards the sea
-      Object.assign(pos, kept(x + (0.04 * z + 0.02 * x) / d, z + (0.02 * z - 0.04 * x) / d));
+      set(pos, kept(x + (0.04 * z + 0.02 * x) / d, z + (0.02 * z - 0.04 * x) / d));
       expect(Math.hypot(pos.x - x, pos.z - z)).toBeLessThan(0.5);
       expect(heightAt(pos.x, pos.z) > -0.3 || onPier(pos.x, pos.z)).toBe(true);
     }

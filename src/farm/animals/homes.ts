@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { counts, flag, or, real, rows, text, whole } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { capacity, yardSpot } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
@@ -14,7 +15,7 @@ export const waiting: Record<string, number> = {};
 
 /** A new farm's hens, which have no house yet. */
 const FIRST = { galinha: 2 };
-Object.assign(waiting, FIRST);
+set(waiting, FIRST);
 
 /** Free places in the houses of a kind, for animals that don't wait yet. */
 export const freeRoom = hook((kind: string): number => {
@@ -40,8 +41,8 @@ export function housing(): void {
 
 /** Puts an animal somewhere in the yard of its house. */
 export function settle(a: Animal, pen: Building): void {
-  Object.assign(a.pos, yardSpot(pen));
-  Object.assign(a.tgt, a.pos);
+  set(a.pos, yardSpot(pen));
+  set(a.tgt, a.pos);
 }
 
 const place = real(-200, 200);

@@ -4,6 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { clamp, damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { near, type Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { pushRect } from '../../engine/world/solid';
 import { buildingMoved } from '../building/building';
 import { yardSpot } from '../building/pen';
@@ -67,7 +68,7 @@ function roam(a: Animal, row: AnimalDef, pen: Building | undefined, dt: number):
 export const nextGoal = hook((_a: Animal, pen: Building): Pos => yardSpot(pen));
 
 function goElsewhere(a: Animal, pen: Building) {
-  Object.assign(a.tgt, nextGoal(a, pen));
+  set(a.tgt, nextGoal(a, pen));
   a.left = Infinity;
   a.stuckT = 0;
 }

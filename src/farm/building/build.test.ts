@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { gates } from '../../engine/world/gates';
 import { owned, playerLevel } from '../../engine/world/land';
@@ -51,8 +52,8 @@ beforeAll(() => {
   for (const k of rocks) k.stage = 'gone';
 });
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(game, { coins: 1000, state: 'playing', wellLvl: 1 });
+  set(bag, newBag());
+  set(game, { coins: 1000, state: 'playing', wellLvl: 1 });
   player.pos.set(0, 0, 0);
   said.length = 0;
 });
@@ -144,7 +145,7 @@ test('sites, works and buildings go on where they stopped', () => {
   pathsSection.load(['2,3'], NEW);
   placeAt({ t: 'galinheiro', x: 6, z: 5, r: 1 });
   useSpot(`obra:${site().id}`);
-  Object.assign(bag.inv, { pedra: 30 });
+  set(bag.inv, { pedra: 30 });
   upgradeWell({});
   pass(6);
   const keep = [buildingsSection, sitesSection, pathsSection, worksSection].map((section) => ({
@@ -187,7 +188,7 @@ test('a guest gets nothing for free, and nothing that is not in the catalogue', 
 test('path needs stone and costs no coins; without room the search says so', () => {
   startPlacing('caminho');
   expect(placement.now?.why).toContain('Precisa de 1 pedra');
-  Object.assign(bag.inv, { pedra: 2 });
+  set(bag.inv, { pedra: 2 });
   startPlacing('caminho');
   confirmPlacing();
   expect([paths.size, have('pedra'), game.coins, !!placement.now]).toEqual([1, 1, 1000, true]);
@@ -247,7 +248,7 @@ test.each<[farm: string, stands: [type: string, x: number, z: number, rot?: numb
 test('a guest who paints path asks for each square once, though he sees it later', () => {
   const asked: unknown[] = [];
   const back = coopSend.replace(({ x }) => asked.push(x) > 0);
-  Object.assign(bag.inv, { pedra: 9 });
+  set(bag.inv, { pedra: 9 });
   startPlacing('caminho');
   grabPlacing({ x: 0, z: 0 }, true);
   for (let x = 0; x < 3; x += 0.1) dragPlacing({ x, z: 0 });

@@ -4,6 +4,7 @@ import { easeOut, lerp } from '../../engine/core/maths';
 import { add, addGroup } from '../../engine/core/meshes';
 import { near, type Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { gBox, gCyl } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { burst } from '../../engine/effects/particles';
@@ -118,7 +119,7 @@ const at = { x: 0, y: 0, z: 0 };
 
 function strike(job: Job, { head }: Builder) {
   const { elements } = head.matrixWorld;
-  Object.assign(at, { x: elements[12], y: elements[13], z: elements[14] });
+  set(at, { x: elements[12], y: elements[13], z: elements[14] });
   burst(at, 0xffe08a, 5, 1.6, 2.2, 0.35, 0.6);
   addPuff(at.x, at.y - 0.15, at.z, 0.55);
   const heard = !inside.indoors && near(player.pos, job.x, job.z, 18);

@@ -2,6 +2,7 @@ import { BoxGeometry, Mesh } from 'three';
 import * as v from 'valibot';
 import { expect, test } from 'vitest';
 import { text, whole } from '../../engine/core/outside';
+import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { BUILDS } from '../catalogue';
 import { SHARED } from '../shared';
@@ -43,9 +44,9 @@ test('what a building remembers is saved, goes along when it moves, and is seen 
   load([[id, 'x', 'Oi'], [id]]); // one is bad, and a farm from before there was either
   expect([again.coins, again.motto]).toEqual([7, 'Oi']);
 
-  Object.assign(again, { coins: 9, motto: undefined });
+  set(again, { coins: 9, motto: undefined });
   const told = v.parse(SHARED.cofres?.read as never, SHARED.cofres?.now());
-  Object.assign(again, { coins: 0, motto: 'Oi' });
+  set(again, { coins: 0, motto: 'Oi' });
   SHARED.cofres?.take(told);
   expect([again.coins, again.motto]).toEqual([9, undefined]);
   clearBuildings();

@@ -4,6 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { clamp, easeInOut } from '../../engine/core/maths';
 import { or, real, rows, text, whole } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
 import { fmtTime } from '../../engine/core/texts';
 import { buildAnimalHouse } from '../../engine/models/pens';
@@ -158,7 +159,7 @@ export function updateWorks(dt: number): void {
 export function followMove(work: Work): void {
   const { x, z, rot, b } = WORK_KINDS[work.kind]?.plan(work.ref) ?? work;
   dropBuilders(work);
-  Object.assign(work, { x, z, rot, b });
+  set(work, { x, z, rot, b });
 }
 
 buildingMoved.after((_, b) => {

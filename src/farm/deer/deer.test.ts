@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { chance } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { isOwned, owned } from '../../engine/world/land';
 import { tryButcherNear, updateAct } from '../actions';
@@ -26,13 +27,13 @@ test('deer stay off the farm, even on the run, and leave land that is bought', (
   expect(deer.length).toBe(DEER_MAX);
   expect(Math.min(...deer.map((d) => toPlayer(d.pos)))).toBeGreaterThan(16);
   const d = deer[0] as Deer;
-  Object.assign(d.pos, { x: 0, z: -14 });
+  set(d.pos, { x: 0, z: -14 });
   player.pos.set(0, 0, -18);
   for (let t = 0; t < 60; t++) {
     pass(0.1);
     expect(deer.some(({ pos }) => isOwned(pos.x, pos.z))).toBe(false);
   }
-  Object.assign(d.pos, { x: 20, z: 0 });
+  set(d.pos, { x: 20, z: 0 });
   owned.add('1,0');
   pass(0.1);
   owned.delete('1,0');
@@ -44,8 +45,8 @@ test('a deer that nothing holds up goes all the way to its next place', () => {
   for (const other of deer.slice(1)) removeDeer(other);
   player.pos.set(60, 0, 0);
   chance.next = () => 0.5; // each place lies 8 m farther on
-  Object.assign(d, { wait: 0, tgt: { x: -40, z: 40 } });
-  Object.assign(d.pos, { x: -40, z: 40 });
+  set(d, { wait: 0, tgt: { x: -40, z: 40 } });
+  set(d.pos, { x: -40, z: 40 });
   const ways = [1, 2, 3].map(() => {
     const { x, z } = d.pos;
     pass(13); // 4.5 s of rest, and the way at a stroll
@@ -56,9 +57,9 @@ test('a deer that nothing holds up goes all the way to its next place', () => {
 });
 
 test('a felled deer gives meat and hide at the second cut, and another comes after a while', () => {
-  Object.assign(bag, newBag());
+  set(bag, newBag());
   const d = deer[0] as Deer;
-  Object.assign(d.pos, { x: 0, z: 20 });
+  set(d.pos, { x: 0, z: 20 });
   player.pos.set(0, 0, 19);
   hitDeer(d, 12);
   expect([d.hp, d.dead, d.flee]).toEqual([18, false, 3]);

@@ -1,5 +1,6 @@
 import type { Pos } from '../../engine/core/points';
 import { between, chance } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
 import { buildDeer, type DeerRig } from '../../engine/models/deer';
 import { isOwned } from '../../engine/world/land';
@@ -103,7 +104,7 @@ export function pushDeer({ pos }: Deer, from: Pos, by: number): void {
   if (far < 0.001) return;
   const x = pos.x + ((pos.x - from.x) / far) * by;
   const z = pos.z + ((pos.z - from.z) / far) * by;
-  if (!isOwned(x, z)) Object.assign(pos, { x, z });
+  if (!isOwned(x, z)) set(pos, { x, z });
 }
 
 /** It falls dead where it stands. */

@@ -1,6 +1,7 @@
 import { damp, easeOut, lerp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { isOwned } from '../../engine/world/land';
 import { WORLD_R } from '../../engine/world/landmarks';
 import { clampWorld } from '../../engine/world/sea';
@@ -129,7 +130,7 @@ function stayOut(d: Deer) {
   const { pos } = d;
   if (!isOwned(pos.x, before.z)) pos.z = before.z;
   else if (!isOwned(before.x, pos.z)) pos.x = before.x;
-  else Object.assign(pos, before);
+  else set(pos, before);
   if (d.flee <= 0) halt(d);
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { buildFence } from '../../engine/world/fence';
 import { fenceWays, gates } from '../../engine/world/gates';
 import { owned } from '../../engine/world/land';
@@ -37,11 +38,11 @@ beforeEach(() => {
     faint.replace(() => void told.push('desmaiou')),
   ];
   // the night has sent out all that it has
-  Object.assign(game, { state: 'playing', day: 1, t: DAY_LEN, nightSpawned: 99 });
-  Object.assign(player, { hp: 100, invuln: 0, yaw: 0, act: null });
+  set(game, { state: 'playing', day: 1, t: DAY_LEN, nightSpawned: 99 });
+  set(player, { hp: 100, invuln: 0, yaw: 0, act: null });
   player.pos.set(0, 0, 0);
   player.kb.set(0, 0, 0);
-  Object.assign(bag, newBag());
+  set(bag, newBag());
   obstacles.length = 0;
 });
 afterEach(() => {
@@ -57,7 +58,7 @@ afterEach(() => {
 function haunt(kind: string, x: number, z: number): Slime {
   spawnSlime(kind, { x, z });
   const s = slimes.at(-1) as Slime;
-  return Object.assign(s, { pos: { x, z }, spawn: 1 });
+  return set(s, { pos: { x, z }, spawn: 1 });
 }
 
 /** Lets the night go on until something is so, or for some seconds; how many passed. */
@@ -185,7 +186,7 @@ test('the sword goes for the one it is aimed at, and for a deer only when it hit
   owned.clear();
   spawnDeer(0);
   const prey = deer[0] as Deer;
-  Object.assign(prey.pos, { x: 0, z: 2 });
+  set(prey.pos, { x: 0, z: 2 });
   undo.push(swordLock.replace(() => far));
   swordHit();
   expect([near.hp, far.hp < 70, prey.hp]).toEqual([70, true, 30]);

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { nearest } from '../../engine/core/maths';
 import { chance, mulberry32 } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
 import { buildWorld } from '../../engine/world/build';
 import { faceTo, swordHit } from '../actions';
@@ -52,7 +53,7 @@ beforeEach(() => {
       deeds.xp = (deeds.xp ?? 0) + xp;
     }),
   ];
-  Object.assign(game, { state: 'playing', day: 1, t: DAY_LEN - 1, nightSpawned: 0 });
+  set(game, { state: 'playing', day: 1, t: DAY_LEN - 1, nightSpawned: 0 });
 });
 afterEach(() => {
   chance.next = Math.random;

@@ -1,4 +1,5 @@
 import { hook } from '../../engine/core/hook';
+import { set } from '../../engine/core/set';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
 import { isNight } from '../clock';
@@ -30,11 +31,11 @@ export function boss(): Slime | null {
   return s && alive(s) && slimes.includes(s) ? s : null;
 }
 
-queenNight.answer(() => void Object.assign(queen, { pending: true, t: AFTER_DUSK, s: null }));
+queenNight.answer(() => void set(queen, { pending: true, t: AFTER_DUSK, s: null }));
 
 // nothing of it is left over for the next night
 clearHaunts.after(() => {
-  Object.assign(queen, { pending: false, s: null });
+  set(queen, { pending: false, s: null });
 });
 
 hauntSeen.after((_, s) => {

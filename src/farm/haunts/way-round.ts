@@ -1,5 +1,6 @@
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { navPlan, type Walker } from '../nav/walk';
 import type { Slime } from './haunt';
 
@@ -51,11 +52,11 @@ export function wayRound(s: Slime, x: number, z: number, chases: boolean): Pos |
   if (Math.hypot(x - nav.gx, z - nav.gz) > MOVED) return leave(s);
   for (let p = nav.pts[nav.i]; p; p = nav.pts[++nav.i]) {
     const d = Math.hypot(p.x - pos.x, p.z - pos.z);
-    if (d < guide.best - 0.1) Object.assign(guide, { best: d, since: game.time });
+    if (d < guide.best - 0.1) set(guide, { best: d, since: game.time });
     const held = game.time - guide.since > HELD;
     if (held && d > BESIDE) return giveUp(s);
     if (d > THERE && !held) return p;
-    Object.assign(guide, { best: Infinity, since: game.time });
+    set(guide, { best: Infinity, since: game.time });
   }
   return leave(s);
 }

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { curScene, scene } from '../../engine/core/stage';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildWorld } from '../../engine/world/build';
@@ -54,8 +55,8 @@ beforeEach(() => {
   sitesSection.clear?.();
   setHouseLevel(1);
   said.length = 0;
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', coins: 1000, t: 0, day: 1 });
+  set(bag, newBag());
+  set(game, { state: 'playing', coins: 1000, t: 0, day: 1 });
   stoveSection.load(undefined, { fresh: true, raw: {} });
   clearBuffs();
   player.hp = 100;
@@ -80,7 +81,7 @@ test('the garden around the room follows season and walls, and leaves nothing be
 describe('the stove', () => {
   test('takes all at once, cooks on as fast as the house is now, and keeps the dish', () => {
     setHouseLevel(2);
-    Object.assign(bag.inv, { cenoura: 12, ovo: 4 });
+    set(bag.inv, { cenoura: 12, ovo: 4 });
     startCooking({ k: 'bolo', n: 4 });
     expect([bag.inv.cenoura, bag.inv.ovo, stoveTotal()]).toEqual([0, 0, 120]);
     setHouseLevel(3);
@@ -111,7 +112,7 @@ describe('the stove', () => {
 });
 
 test('dishes give their effects, which end with their time or the night', () => {
-  Object.assign(bag.inv, { torta: 1, queijo: 1, paoqueijo: 1 });
+  set(bag.inv, { torta: 1, queijo: 1, paoqueijo: 1 });
   player.hp = 90;
   eatFood('torta');
   expect([player.maxHp, player.hp, said.pop()]).toEqual([
@@ -187,7 +188,7 @@ describe('the room', () => {
 
 describe('a renovation', () => {
   test('takes coins, materials and time, and gives a larger house', () => {
-    Object.assign(bag, { wood: 110 });
+    set(bag, { wood: 110 });
     bag.inv.pedra = 70;
     addPath(-4, -3); // under the new house
     addPath(-4, 0);

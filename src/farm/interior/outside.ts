@@ -1,5 +1,6 @@
 import { type BufferGeometry, Color, type Mesh, type MeshBasicMaterial, type Scene } from 'three';
 import { clamp, lerp } from '../../engine/core/maths';
+import { set } from '../../engine/core/set';
 import { buildGarden, buildSpill } from '../../engine/models/room/garden';
 import { roomPlan } from '../../engine/models/room/plan';
 import { sunlightModel } from '../../engine/models/room/sunlight';
@@ -49,7 +50,7 @@ export function layOutside(scene: Scene, level: number, size: typeof now.size): 
   now.sunlight = sunlightModel(roomPlan(level, size).filter(({ kind }) => kind === 'window'));
   now.spill = buildSpill(size);
   scene.add(now.sunlight.mesh, now.spill);
-  Object.assign(now, { scene, level, size });
+  set(now, { scene, level, size });
   plant(seasonIdx());
 }
 

@@ -1,6 +1,7 @@
 import { game } from '../../engine/core/game';
 import { lerp } from '../../engine/core/maths';
 import { over } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { count, falta, fmtTime, upFirst } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -161,7 +162,7 @@ SITE_KINDS.reforma = {
     const spot = spotOf(`obra:${site.id}`);
     if (spot) {
       const { x, z } = l2w(site, at.x, at.z);
-      Object.assign(spot, { x, z, r: 1.4, rect: around(x, z, 1.1), label: 'Reforma da casa' });
+      set(spot, { x, z, r: 1.4, rect: around(x, z, 1.1), label: 'Reforma da casa' });
     }
   },
   removed: dropCrew,

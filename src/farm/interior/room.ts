@@ -5,6 +5,7 @@ import { hook } from '../../engine/core/hook';
 import { clamp, lerp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import { view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { camera, stage } from '../../engine/core/stage';
 import { scenes } from '../../engine/effects/scenes';
 import { inRoom, roomPlan } from '../../engine/models/room/plan';
@@ -53,7 +54,7 @@ const world = once(() => {
   day.shadow.mapSize.setScalar(1024);
   day.shadow.radius = 3;
   day.shadow.bias = -0.0008;
-  Object.assign(day.shadow.camera, { left: -9, right: 9, top: 7, bottom: -7, near: 1, far: 22 });
+  set(day.shadow.camera, { left: -9, right: 9, top: 7, bottom: -7, near: 1, far: 22 });
   const air = new HemisphereLight(0xfff0d8, 0x5a4430, lit(0.55));
   inner.add(air, lamp, day);
   scenes.push(inner);
@@ -67,7 +68,7 @@ export function furnish(): void {
   paintPlaque(house.lvl, HOUSE_MAX);
   room.model?.group.removeFromParent();
   const model = buildRoomModel(house.lvl, size);
-  Object.assign(room, { hw, hd, model });
+  set(room, { hw, hd, model });
   const { inner, lamp } = world();
   lamp.distance = 16 + 3 * (house.lvl - 2);
   inner.add(model.group);
@@ -78,7 +79,7 @@ export function furnish(): void {
   for (const { solid } of plan) if (solid) roomObs.push(solid);
   roomObs.push({ x0: PLAQUE_X - 0.85, x1: PLAQUE_X + 0.85, z0: -hd - 0.2, z1: -hd + 0.55 });
   const oven = plan.find(({ kind }) => kind === 'stove');
-  if (oven) Object.assign(stovePos, { x: oven.x, z: oven.z });
+  if (oven) set(stovePos, { x: oven.x, z: oven.z });
   const bed = plan.find(({ kind }) => kind === 'bed');
 
   roomSpots.length = 0;

@@ -3,6 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { real, text, whole } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { falta, oA } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { noise } from '../../engine/sound/audio';
@@ -82,7 +83,7 @@ export const takeDish = deed('stove', {}, () => {
   const { recipe, qty } = stove;
   if (!recipe || !stoveDone()) return;
   give(recipe, qty);
-  Object.assign(stove, IDLE);
+  set(stove, IDLE);
   reward('pratos', XP.prato * qty, qty);
   const { x, z } = stovePos;
   floatText({ x, y: 2, z: z + 0.5 }, `+${countOf(qty, recipe)}`, 'gold');
@@ -123,7 +124,7 @@ export const stoveSection = section({
   }),
   write: () => ({ recipe: stove.recipe, t: Math.round(stove.t), qty: stove.qty }),
   load: (saved) => {
-    Object.assign(stove, IDLE);
+    set(stove, IDLE);
     if (saved?.recipe && recipeOf(saved.recipe)) {
       Object.assign(stove, saved, { t: clamp(saved.t, 0, 1e6) });
       stove.told = stoveDone(); // a dish that was ready before is no news

@@ -1,4 +1,5 @@
 import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { CELL, cellUnder, EDGE, inGrid, lineOf, lookAround, midOf, NAV, SIDE } from './grid';
 import { navSegClear, navSolidsNear } from './solids';
 
@@ -132,7 +133,7 @@ export function beginSearch(
   lookAround();
   if (!mem.cost.length) mem = memory(SIDE * SIDE);
   const own = cellUnder(sx, sz);
-  Object.assign(work, { grid: tight ? NAV.tight : NAV.normal, gx, gz, arrive, seen: 0, size: 0 });
+  set(work, { grid: tight ? NAV.tight : NAV.normal, gx, gz, arrive, seen: 0, size: 0 });
   work.n++;
   const start = navNearFree(own, ASIDE, sx, sz);
   work.aside = start !== own;

@@ -3,6 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { damp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { gateOf } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { hourNow, isNight } from '../clock';
@@ -177,7 +178,7 @@ function findWork(w: Worker, dt: number, house: Building) {
   if (!w.why || w.lookT <= 0) {
     const found = pickTask(w);
     if ('kind' in found) {
-      Object.assign(w, { task: found, why: null, idle: null, nav: null });
+      set(w, { task: found, why: null, idle: null, nav: null });
       goTo(w, found, dt);
       return;
     }

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import '../sounds';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
@@ -50,7 +51,7 @@ export function setJob(w: Worker, job: JobKey): boolean {
     toast(`${JOB_INFO[job].name} libera no nível ${JOB_INFO[job].lvl}.`);
     return false;
   }
-  Object.assign(w, { job, task: null, act: null, nav: null, why: null, lookT: 0 });
+  set(w, { job, task: null, act: null, nav: null, why: null, lookT: 0 });
   w.skip.clear();
   jobTold(w);
   return true;

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import '../sounds';
 import { over } from '../../engine/core/points';
 import { burst } from '../../engine/effects/particles';
@@ -24,7 +25,7 @@ TASKS.cacar = {
   work: (d, w) => {
     if (!d.dead) {
       pushDeer(d, w.pos, 0.3);
-      Object.assign(d, { hp: d.hp - BLOW, flash: 0.12, wait: 1.5 });
+      set(d, { hp: d.hp - BLOW, flash: 0.12, wait: 1.5 });
       burst(over(d.pos, 1), BLOOD, 6, 2, 3, 0.5);
       if (d.hp <= 0) {
         killDeer(d);

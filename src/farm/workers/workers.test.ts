@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { playerLevel } from '../../engine/world/land';
 import { trees } from '../../engine/world/trees';
 import { bag, newBag } from '../bag';
@@ -30,9 +31,9 @@ beforeEach(() => {
   clearBuildings();
   trees.length = 0;
   addBuilding('casa_trab', 0, 0, 0, { lvl: 6 });
-  Object.assign(bag, newBag());
-  Object.assign(kitchen, { food: 0 });
-  Object.assign(game, { day: 1, t: hour(8), coins: 10_000 });
+  set(bag, newBag());
+  set(kitchen, { food: 0 });
+  set(game, { day: 1, t: hour(8), coins: 10_000 });
 });
 
 function live(seconds: number, dt = 1 / 30) {
@@ -49,7 +50,7 @@ const firstSeen = (w: Worker) => {
 };
 
 describe('what a farmhand does first, and what he says', () => {
-  const noSeeds = () => Object.assign(bag.seeds, { cenoura: 0, milho: 0 });
+  const noSeeds = () => set(bag.seeds, { cenoura: 0, milho: 0 });
   test.each<[status: string, given: () => void]>([
     ['Sem canteiros: are a terra com a enxada', () => {}],
     ['Indo plantar', () => layBed(5, 5)],
@@ -127,7 +128,7 @@ describe('goods', () => {
 
   test('a hunter kills a deer, takes it apart, brings it home and rests', () => {
     spawnDeer(0);
-    Object.assign(deer[0]?.pos ?? {}, { x: 15, z: 0 });
+    set(deer[0]?.pos ?? {}, { x: 15, z: 0 });
     const w = makeWorker('Zé', 'caca', true);
     live(10);
     expect([w.status, deer[0]?.hp]).toEqual(['Caçando cervo', 14]);
@@ -142,7 +143,7 @@ test.each<[said: string, given: () => void]>([
     'A casa está cheia. Melhore a casa para contratar mais.',
     () => [1, 2, 3, 4, 5, 6].map((n) => makeWorker(`${n}`, 'folga', true)),
   ],
-  ['Contratar custa 200 moedas (você tem 30).', () => Object.assign(game, { coins: 30 })],
+  ['Contratar custa 200 moedas (você tem 30).', () => set(game, { coins: 30 })],
 ])('nobody comes: %s', (text, given) => {
   given();
   const before = workers.length;

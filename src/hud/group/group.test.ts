@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { closePanels, toast } from '../../farm/page';
 import { acctSet } from '../../online/account/state';
 import { net, netAvisoTurma, newPeer } from '../../online/net';
@@ -31,16 +32,16 @@ beforeEach(() => {
   vi.useFakeTimers();
   said.length = cashLog.length = 0;
   game.state = 'playing';
-  Object.assign(net, { mode: 'guest', hostId: 2, me: { id: 1, nick: 'Ana' }, room });
+  set(net, { mode: 'guest', hostId: 2, me: { id: 1, nick: 'Ana' }, room });
   join(2, 'Beto');
   turmaDesenha();
 });
 afterEach(() => {
   closePanels();
   pass(6000);
-  Object.assign(net, { mode: null, room: null, me: null });
+  set(net, { mode: null, room: null, me: null });
   net.peers.clear();
-  Object.assign(beds, { count: null, inBed: false });
+  set(beds, { count: null, inBed: false });
   turmaDesenha();
   vi.useRealTimers();
 });

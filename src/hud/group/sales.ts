@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import { count, fmtN } from '../../engine/core/texts';
 import { net } from '../../online/net';
 import { cashLog } from '../../online/together/ledger';
@@ -54,7 +55,7 @@ function sold(nick: string, what: string, coins: number) {
   if (before && same && isFresh(before.notice)) {
     before.n += n;
     before.coins += coins;
-    Object.assign(before.notice, words(before));
+    set(before.notice, words(before));
     return;
   }
   const sale = { nick, name, n, coins };

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/later';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
 import { hush, speak } from '../../engine/page/says';
@@ -36,7 +37,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   leaveFarm();
   game.state = 'playing';
-  Object.assign(profile, { lvl: 4, xp: 0 });
+  set(profile, { lvl: 4, xp: 0 });
   applyState(null);
   pass(1);
   seen.length = tenth = 0;

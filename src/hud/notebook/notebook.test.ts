@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { bag, newBag, readBag } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
@@ -19,8 +20,8 @@ const fresh = { fresh: false, raw: {} };
 
 beforeEach(() => {
   mode = null;
-  Object.assign(game, { state: 'playing', day: 3, coins: 500 });
-  Object.assign(bag, newBag());
+  set(game, { state: 'playing', day: 3, coins: 500 });
+  set(bag, newBag());
   SAVED.caderno?.load(undefined, fresh);
   look();
 });

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { counts, may, or, whole } from '../../engine/core/outside';
 import { SAVED, section } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { have } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { earn } from '../../farm/money';
@@ -134,5 +135,5 @@ SAVED.caderno = section({
 SHARED.cd = shared({
   now: () => caderno,
   read: savedBook,
-  take: (saved) => void Object.assign(caderno, saved),
+  take: (saved) => void set(caderno, saved),
 });

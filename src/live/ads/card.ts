@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './card.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../defence/tools/ad-fix';
@@ -30,7 +31,7 @@ export function adOferta(offer: AdOffer): boolean {
   if (ANUNCIO.hist.length >= AD_HORA) return false;
   ANUNCIO.cd[offer.tipo] = t;
   ANUNCIO.hist.push(t);
-  Object.assign(ANUNCIO, { of: offer, fim: t + AD_CARTAO_S });
+  set(ANUNCIO, { of: offer, fim: t + AD_CARTAO_S });
   show(offer);
   return true;
 }

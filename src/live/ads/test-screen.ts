@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './test-screen.css';
 import { html } from 'lit-html';
 import { makeWindow } from '../windows';
@@ -42,7 +43,7 @@ function second() {
 
 /** Stands in for a video, where there are none to test with. */
 adTesteMostra.answer((_tipo, end) => {
-  Object.assign(shown, { left: LASTS, end });
+  set(shown, { left: LASTS, end });
   if (!screen.open()) {
     end(false);
     return;

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './gift.css';
 import { html, nothing } from 'lit-html';
 import { dayText } from '../../engine/core/days';
@@ -38,7 +39,7 @@ const DIA = {
 function diaMostra(): boolean {
   const px = diaProximo();
   if (!px.pode) return false;
-  Object.assign(DIA, { px, day: dayText(), gifts: diaPremios(), taken: false });
+  set(DIA, { px, day: dayText(), gifts: diaPremios(), taken: false });
   return panel.open();
 }
 
@@ -52,7 +53,7 @@ function diaPega() {
   const a = diaConta();
   const kept = diaEstado();
   const { seq: s } = px;
-  Object.assign(kept, { u, s, a, m: Math.max(kept.m, s), t: kept.t + 1 });
+  set(kept, { u, s, a, m: Math.max(kept.m, s), t: kept.t + 1 });
   sfx.coin();
   updateHUD();
   saveGame();

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { CROPS } from '../../engine/world/crop-kinds';
 import { bag, give } from '../../farm/bag';
@@ -12,7 +13,7 @@ import { isFesta } from './fairs';
 import './fair';
 
 afterEach(() => {
-  Object.assign(game, { day: 1, state: 'menu', coins: 0 });
+  set(game, { day: 1, state: 'menu', coins: 0 });
   NATAL.quer = false;
 });
 
@@ -43,7 +44,7 @@ test.each([
 });
 
 test('what was brought to a contest in vain is paid at its price, once', () => {
-  Object.assign(game, { day: 4, state: 'playing' });
+  set(game, { day: 4, state: 'playing' });
   STEPS.festa?.(0.1);
   bag.inv.morango = 7;
   festaDeliver({});

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './letter.css';
 import { html, nothing, render } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
@@ -118,7 +119,7 @@ async function pick({ target }: Event) {
   input.value = '';
   if (!file) return;
   try {
-    Object.assign(SUG, { photo: await sugEscolheFoto(file), wrong: '' });
+    set(SUG, { photo: await sugEscolheFoto(file), wrong: '' });
   } catch (error) {
     if (!(error instanceof BadPhoto)) throw error;
     if (file.type.startsWith('image/')) SUG.photo = '';
@@ -140,7 +141,7 @@ async function sugEnvia(e: Event) {
     field(short)?.focus();
     return;
   }
-  Object.assign(SUG, { sending: true, wrong: '' });
+  set(SUG, { sending: true, wrong: '' });
   draw();
   const reply = await api(
     'POST',
@@ -161,7 +162,7 @@ async function sugEnvia(e: Event) {
     // he may have begun the next one meanwhile
     if (SUG.title === title && SUG.text === text) {
       keepDraft();
-      Object.assign(SUG, { sent: true, photo: '' });
+      set(SUG, { sent: true, photo: '' });
     } else toast(SUG_TX[kind].thanks);
   } else if (reply.status) SUG.wrong = wordsOf(reply, 'Não deu para mandar agora. Tente de novo.');
   else SUG.wrong = 'Sem internet agora. Seu texto ficou guardado: tente de novo daqui a pouco.';

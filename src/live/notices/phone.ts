@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { or, whole } from '../../engine/core/outside';
+import { set } from '../../engine/core/set';
 import { toast, tutorialOn } from '../../farm/page';
 import { IN_APP } from '../../online/addresses';
 import { saveSettings, settings } from '../../shell/settings';
@@ -32,7 +33,7 @@ const own = v.object({
   avisosPerguntou: or(v.boolean(), false),
   avisosSistema: or(whole(), 0),
 });
-Object.assign(settings, v.parse(own, settings));
+set(settings, v.parse(own, settings));
 
 /** The shell that rings; none in a browser. A test on a computer sets `__avTeste`. */
 export function phone(): NoticeShell | null {

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './party.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -53,7 +54,7 @@ const middleOf = (element: Element | null) => {
 /** A picture flies in a bow from one place to another. */
 function fly(icon: string, from: { x: number; y: number }, to: Element | null, wait: number) {
   const image = document.createElement('img');
-  Object.assign(image, { className: 'lj-flies', src: ICONS[icon] ?? '', alt: '' });
+  set(image, { className: 'lj-flies', src: ICONS[icon] ?? '', alt: '' });
   document.body.append(image);
   const end = middleOf(to);
   const at = (x: number, y: number, size: number) => `translate(${x}px, ${y}px) scale(${size})`;
@@ -117,7 +118,7 @@ lojaFesta.answer((id, before, title = 'Compra concluída!', reason = '') => {
   const nth = ++party;
   const chips = lojaChips(p);
   const gain = Math.max(0, game.coins - before);
-  Object.assign(purse, {
+  set(purse, {
     shows: gain ? before : null,
     until: now() + COUNTS + (reason ? 3600 : 0),
   });

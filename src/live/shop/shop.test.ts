@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { placeFree } from '../../engine/page/says';
 import { bag } from '../../farm/bag';
@@ -72,11 +73,11 @@ async function later() {
 }
 
 beforeEach(() => {
-  Object.assign(acct, { token: 'x', user: { id: 5, nick: 'Ana' } });
-  Object.assign(profile, { loja: undefined, lojaTok: undefined });
-  Object.assign(game, { state: 'playing', coins: 0 });
-  Object.assign(status, { check: 200, report: 200 });
-  Object.assign(LOJA, { busy: '', arm: '', adiada: false });
+  set(acct, { token: 'x', user: { id: 5, nick: 'Ana' } });
+  set(profile, { loja: undefined, lojaTok: undefined });
+  set(game, { state: 'playing', coins: 0 });
+  set(status, { check: 200, report: 200 });
+  set(LOJA, { busy: '', arm: '', adiada: false });
   localStorage.removeItem('trv-loja-tok');
   [paid, stores, said.length] = [[], true, 0];
 });
@@ -102,7 +103,7 @@ test.each([
 test('what was stored before the page closed is not given on another farm', async () => {
   status.report = 500;
   await buy('moedas_1');
-  Object.assign(profile, { lojaTok: undefined });
+  set(profile, { lojaTok: undefined });
   game.coins = 0;
   status.report = 200;
   LOJA.adiada = true;

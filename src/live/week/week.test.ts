@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { dayAfter } from '../../engine/core/days';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { bag, give } from '../../farm/bag';
 import { reward } from '../../farm/money';
@@ -31,7 +32,7 @@ beforeEach(() => {
   on(0);
   game.state = 'playing';
   game.day = 1;
-  Object.assign(profile, { lvl: 1, semana: undefined, semAntes: undefined, semOuros: undefined });
+  set(profile, { lvl: 1, semana: undefined, semAntes: undefined, semOuros: undefined });
 });
 
 test('the themes follow one another by the calendar', () => {

@@ -3,6 +3,7 @@ import farm from '../../../tests/farm.json';
 import { grownFarm } from '../../../tools/grown-farm.mjs';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { owned } from '../../engine/world/land';
 import { HOUSE, START } from '../../engine/world/landmarks';
@@ -213,7 +214,7 @@ describe('another farm', () => {
     sleep('Boa noite...');
     inTurn(() => {});
     player.act = { kind: 'enxada', t: 0, dur: 1, hit: false };
-    inTurn(() => Object.assign(game, { coins: 0 }), { x: 1, z: 1 });
+    inTurn(() => set(game, { coins: 0 }), { x: 1, z: 1 });
     load({ day: 3, coins: 7 });
     vi.advanceTimersByTime(60_000);
     nextInTurn();

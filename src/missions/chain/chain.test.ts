@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { lineOf, type Speaker } from '../../places/speech/lines';
@@ -20,8 +21,8 @@ const bento = who('bento');
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', coins: 0 });
+  set(bag, newBag());
+  set(game, { state: 'playing', coins: 0 });
   hear('tonicoFim');
   story.missoesFeitas = ['bosque'];
   said.length = 0;
@@ -50,7 +51,7 @@ test('everything that the chain names is there', () => {
 });
 
 test('goods in the bag make the card needless, and everything is paid once', () => {
-  Object.assign(bag, { wood: 12 });
+  set(bag, { wood: 12 });
   bag.inv.gosma = 5;
   FALA_BRAIN.tonico?.conversa(tonico);
   expect(said).toEqual(['rede_of1', 'rede_of2', 'ja_tem', 'rede_fim']);
@@ -79,7 +80,7 @@ test('who refuses is asked again, and a delivery waits for all the goods', () =>
   expect(story.missao?.id).toBe('capitao');
   const step = offer.steps[0];
   if (!step) throw new Error('It has no steps.');
-  Object.assign(bag.inv, { ferro: 4, ouro: 1 });
+  set(bag.inv, { ferro: 4, ouro: 1 });
   campRecebe(bento, step);
   campTake();
   campPasso();

@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import '../../online/coop/acting';
@@ -14,9 +15,9 @@ import '..';
 netSend.replace(() => true);
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', day: 9, coins: 0 });
-  Object.assign(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  set(bag, newBag());
+  set(game, { state: 'playing', day: 9, coins: 0 });
+  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   bags.clear();
   for (const id of [7, 8]) net.peers.set(id, newPeer(id, `P${id}`));
   profile.stats = {};
@@ -31,7 +32,7 @@ test('friends who deliver at the same moment, each twice, are paid once each', (
   for (const id of [7, 8]) {
     const b = coopBagOf(id);
     b.missao.f.push('bosque');
-    Object.assign(b, { wood: 30 });
+    set(b, { wood: 30 });
     b.inv.gosma = 9;
   }
   const rede = { id: 'rede', step: 0 };
@@ -54,7 +55,7 @@ test('friends who deliver at the same moment, each twice, are paid once each', (
 test('what a mission gave stays out of the chest, and counts as there if it is gone', () => {
   const b = coopBagOf(7);
   b.missao.f.push('bosque', 'rede', 'encomenda');
-  Object.assign(b.inv, { ferro: 5, ouro: 1 });
+  set(b.inv, { ferro: 5, ouro: 1 });
   const [forges, nails] = [0, 1].map((step) => ({ id: 'capitao', step }));
   ask(7, { a: 'campInicia', id: 'capitao' }, { a: 'campEntrega', ...nails });
   ask(7, { a: 'campEntrega', ...forges }, { a: 'campPasso', ...forges });
@@ -66,7 +67,7 @@ test('what a mission gave stays out of the chest, and counts as there if it is g
 });
 
 test('a guest has missions as soon as his own have come', () => {
-  Object.assign(net, { mode: 'guest', hostId: 7 });
+  set(net, { mode: 'guest', hostId: 7 });
   awaitBag();
   expect(falaGuest()).toBe(true);
   relayIn(7, { k: 'bag', b: { missao: { v: 2, f: ['bosque'], fs: { tonicoFim: 1 } } } });

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag, readBag, writeBag } from '../../farm/bag';
@@ -43,8 +44,8 @@ beforeAll(async () => {
 });
 beforeEach(() => {
   if (inside.place) moveTo(null);
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', coins: 0, day: 7 });
+  set(bag, newBag());
+  set(game, { state: 'playing', coins: 0, day: 7 });
   profile.stats = {};
   story.missoesFeitas = [...PORT];
   pass(0.1); // what the last test left is over
@@ -109,7 +110,7 @@ test('a repair gets on wherever the player is, and goes on after a reload', () =
   runs('reparo1', 1);
   pass(15);
   expect(missaoPlaca()?.text).toBe('O Tonico está fazendo o telhado · faltam 10 s (na ilha)');
-  Object.assign(bag, readBag(JSON.parse(JSON.stringify(writeBag(bag)))));
+  set(bag, readBag(JSON.parse(JSON.stringify(writeBag(bag)))));
   pass(9);
   expect(story.missao?.id).toBe('reparo1');
   pass(1.2);
@@ -124,10 +125,10 @@ test('a guest cannot have a repair done sooner than it takes', () => {
   story.missoesFeitas.push('ilha');
   runs('reparo1', 1);
   const back = doer.replace(() => 5);
-  Object.assign(story.missao ?? {}, { flags: { t: 99 } });
+  set(story.missao ?? {}, { flags: { t: 99 } });
   campPasso();
   expect(story.missao?.step).toBe(1);
-  Object.assign(story.missao ?? {}, { since: Date.now() - 26_000 });
+  set(story.missao ?? {}, { since: Date.now() - 26_000 });
   campPasso();
   back();
   expect(story.missoesFeitas.at(-1)).toBe('reparo1');

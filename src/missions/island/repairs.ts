@@ -2,6 +2,7 @@ import { game } from '../../engine/core/game';
 import { whenLeaving } from '../../engine/core/later';
 import { lerp } from '../../engine/core/maths';
 import { over, type Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { falta, fmtTime } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { farmerTools } from '../../engine/models/tools';
@@ -68,7 +69,7 @@ function getOn(dt: number) {
   // what a guest carries comes anew from the host, who counts none of this
   work.t = Math.max(work.t, secondsDone()) + dt;
   missao.flags.t = work.t;
-  Object.assign(counted, { since, t: work.t });
+  set(counted, { since, t: work.t });
   told -= dt;
   if (work.t < (step.sec ?? 0) || told > 0) return;
   told = AGAIN;

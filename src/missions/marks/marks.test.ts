@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
@@ -22,8 +23,8 @@ showWay.replace((to, name) => {
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing' });
+  set(bag, newBag());
+  set(game, { state: 'playing' });
   profile.stats = {};
   inside.place = null;
   story.missoesFeitas = ['bosque', 'rede', 'encomenda'];
@@ -36,7 +37,7 @@ test('missing ore sends the player to the mine, and complete ore to who waits fo
   expect(missaoPlaca()?.text).toMatch(/3\/5.*0\/1.* · falta ferro e ouro: busque na mina$/);
   expect(aproxEntrega('porto:0')).toEqual({ kind: 'espera', k: 'ferro', h: 3, n: 6 });
   STEPS.missões?.(1);
-  Object.assign(bag.inv, { ferro: 5, ouro: 1 });
+  set(bag.inv, { ferro: 5, ouro: 1 });
   STEPS.missões?.(1);
   expect(way).toBe('Barco para o porto');
   expect([missaoPlaca()?.label, aproxEntrega('porto:0')?.kind]).toEqual([way, 'ok']);

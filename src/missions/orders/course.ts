@@ -1,6 +1,7 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
 import { take } from '../../farm/bag';
 import { deed, index } from '../../farm/deed';
@@ -52,7 +53,7 @@ const finish = deed('pedConcluir', { i: index }, ({ i }) => {
   if (!q) return;
   const { ped } = porto;
   ped.list = ped.list.filter((one) => one !== q);
-  Object.assign(ped, { livre: game.day + 1, ult: i });
+  set(ped, { livre: game.day + 1, ult: i });
   earn(q.R.coins, 'missões');
   reward('pedidos', q.R.xp);
   missaoConcluida(`${q.t === 'trazer' ? 'Pedido' : 'Recado'} de ${pedD(i).nome}`, q.R);

@@ -4,6 +4,7 @@ import { leaveFarm } from '../../engine/core/later';
 import { spoilt } from '../../engine/core/outside';
 import { chance } from '../../engine/core/random';
 import { SAVED } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag, readBag, writeBag } from '../../farm/bag';
@@ -29,8 +30,8 @@ showWay.replace((to, name) => void ways.push(to && name));
 beforeAll(() => buildWorld());
 beforeEach(() => {
   leaveFarm();
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', day: 1, t: 100 });
+  set(bag, newBag());
+  set(game, { state: 'playing', day: 1, t: 100 });
   inside.place = null;
   hear('tonicoFim');
   said.length = ways.length = 0;
@@ -64,10 +65,10 @@ test('a new farm has two days for itself, and is told of the first offer once', 
 });
 
 test('nobody is told by night, indoors, or led away from where he wants to go', () => {
-  Object.assign(game, { day: 3, t: 600 });
+  set(game, { day: 3, t: 600 });
   bag.inv.cenoura = 5;
   pass();
-  Object.assign(game, { t: 100, state: 'panel' });
+  set(game, { t: 100, state: 'panel' });
   pass();
   expect(said).toEqual([]);
   const end = wayOn.replace(() => ({ x: 5, z: 5 }));

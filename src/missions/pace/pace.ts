@@ -1,6 +1,7 @@
 import { game } from '../../engine/core/game';
 import { may, whole } from '../../engine/core/outside';
 import { pick } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { bag, have } from '../../farm/bag';
 import { falaGuest, tonicoEstado } from '../../places/neighbours/tonico';
@@ -26,7 +27,7 @@ declare module '../../places/story/mission' {
     a?: number;
   }
 }
-Object.assign(BOOK, { r: may(whole()), a: may(whole()) });
+set(BOOK, { r: may(whole()), a: may(whole()) });
 
 /** The first day on which a mission may be offered. Who has played missions already doesn't wait. */
 export function ritmoLivre(): number {

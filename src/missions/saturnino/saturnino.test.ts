@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { siteOf } from '../../places/neighbours/neighbours';
@@ -22,8 +23,8 @@ let held: (() => void)[] | null = null;
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', coins: 0, t: 100 });
+  set(bag, newBag());
+  set(game, { state: 'playing', coins: 0, t: 100 });
   profile.stats = {};
   rodSection.load(false, { fresh: false, raw: {} });
   forgetAnswers();
@@ -81,7 +82,7 @@ test('he tells who he is, and gives work only to somebody with a rod and free ha
   answer('serviço');
   answer('Aceitar');
   expect(said.slice(-2)).toEqual(['px_volta', 'combinado']);
-  Object.assign(bag.inv, { lambari: 9 });
+  set(bag.inv, { lambari: 9 });
   expect(missaoPlaca()?.text).toMatch(/ao lado da mina \(5\/5 lambaris · 0\/3 tilápias\)$/);
   expect(aproxEntrega('saturnino')).toEqual({ kind: 'espera', k: 'lambari', h: 5, n: 8 });
   expect([talk(), buttons().length]).toEqual(['px_lembra', 2]);
@@ -90,7 +91,7 @@ test('he tells who he is, and gives work only to somebody with a rod and free ha
 test('who has the fish already is paid at once, and once, however often he taps', () => {
   hear('of_saturnino');
   giveRod();
-  Object.assign(bag.inv, { lambari: 10, tilapia: 6 });
+  set(bag.inv, { lambari: 10, tilapia: 6 });
   talk();
   expect(said).toEqual(['px_of1', 'px_of2', 'ja_tem', 'px_fim']);
   expect([game.coins, bag.inv.peixefrito, bag.inv.lambari]).toEqual([180, 1, 5]);
@@ -108,7 +109,7 @@ test('who has the fish already is paid at once, and once, however often he taps'
 
 test('he buys the fish of the pond, a fifth over the market', () => {
   const { v } = him();
-  Object.assign(bag.inv, { lambari: 2, ovo: 3 });
+  set(bag.inv, { lambari: 2, ovo: 3 });
   vizSell({ id: 'saturnino', k: 'lambari', n: 1 });
   vizSell({ id: 'saturnino', k: 'ovo', n: 1 });
   expect([game.coins, bag.inv.ovo]).toEqual([10, 3]);

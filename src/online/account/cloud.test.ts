@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { SAVE_KEY } from '../../farm/saved';
 import { home } from '../../shell/home/home';
 import { keptFarm } from '../../shell/save-file';
@@ -28,8 +29,8 @@ const asked: string[] = [];
 beforeEach(() => {
   localStorage.clear();
   acctSet(ana);
-  Object.assign(cloud, { busy: false, pushing: null, lastPush: 0 });
-  Object.assign(game, { state: 'menu' });
+  set(cloud, { busy: false, pushing: null, lastPush: 0 });
+  set(game, { state: 'menu' });
   home.msg = '';
   asked.length = 0;
   answers = {};

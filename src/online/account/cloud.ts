@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { text } from '../../engine/core/outside';
+import { set } from '../../engine/core/set';
 import { saved } from '../../farm/saved';
 import { storageForbidden } from '../../shell/device';
 import { drawHome } from '../../shell/home/home';
@@ -86,7 +87,7 @@ saved.after(cloudSaved);
 export function cloudOnLeaving(): void {
   for (const leaving of ['visibilitychange', 'pagehide']) {
     // heard before the saving, which then starts no upload of its own
-    window.addEventListener(leaving, () => Object.assign(cloud, { fechando: true }), true);
+    window.addEventListener(leaving, () => set(cloud, { fechando: true }), true);
     window.addEventListener(leaving, () => {
       cloud.fechando = false;
       if (document.hidden || leaving === 'pagehide') cloudPush({ keepalive: true });

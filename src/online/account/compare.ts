@@ -1,5 +1,6 @@
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { offerNewPage } from '../../farm/fetched';
 import { cameBack } from '../../production/away';
 import { renderHome } from '../../shell/home/home';
@@ -86,7 +87,7 @@ function agreed(rev: string | number, at: number) {
   const sent = sentGet();
   const nth = nthOf(rev) ?? 0;
   if (sent && nth > sent.nth) sentSet({ ...sent, nth, at });
-  Object.assign(cloud, { conflict: false, status: 'ok' });
+  set(cloud, { conflict: false, status: 'ok' });
 }
 
 /** He can be asked: a shared farm doesn't wait for him. */
@@ -114,7 +115,7 @@ async function meet(copy: CloudCopy, here = timeOf(keptFarm())): Promise<void> {
       say('Fazenda atualizada com a da nuvem.');
       return;
     case 'apart':
-      Object.assign(cloud, { conflict: true, status: 'conflito' });
+      set(cloud, { conflict: true, status: 'conflito' });
       if (hasTime()) await choose(copy, farm);
   }
 }
@@ -179,7 +180,7 @@ export async function cloudSync(): Promise<void> {
     await cloud.pushing;
     copy = await askCopy();
   } finally {
-    Object.assign(cloud, { busy: false, compared: Date.now() });
+    set(cloud, { busy: false, compared: Date.now() });
   }
   if (acct.user?.id !== id) return redraw();
   if (copy) await meet(copy);
@@ -192,7 +193,7 @@ async function first() {
   const farm = keptFarm();
   const nick = acct.user?.nick;
   const may = cloud.fresh ? otherFarms() : cloud.status === 'ok' ? [] : farmKeys(0);
-  Object.assign(cloud, { conflict: false, status: 'ok', fresh: false });
+  set(cloud, { conflict: false, status: 'ok', fresh: false });
   if (!farm && may.length) {
     return switchFarm(
       `A conta ${nick} ainda não tem fazenda. Comece uma, ou leve uma cópia de outra deste aparelho.`,

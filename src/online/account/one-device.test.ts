@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { holdPlayer, saveGame } from '../../farm/page';
 import { readText } from '../../shell/device';
 import { waitForFarm } from '../../shell/home/begin';
@@ -79,7 +80,7 @@ beforeEach(() => {
   localStorage.clear();
   acctSet(null);
   farmsOpen();
-  Object.assign(cloud, { device: `page${Math.random()}`, sent: 0, answered: 0, leftWith: 0 });
+  set(cloud, { device: `page${Math.random()}`, sent: 0, answered: 0, leftWith: 0 });
   game.state = 'menu';
   vi.spyOn(window, 'fetch').mockImplementation(async (url, { method = '', headers, body } = {}) => {
     if (!line) throw new TypeError('no line');

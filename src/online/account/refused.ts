@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { placeFree } from '../../engine/page/says';
 import { closePanels, toast } from '../../farm/page';
 import { saved } from '../../farm/saved';
@@ -35,7 +36,7 @@ const panel = makePanel({
 });
 
 async function compare() {
-  Object.assign(told, { busy: true, wrong: false });
+  set(told, { busy: true, wrong: false });
   panel.refresh();
   told.wrong = !(await cloudMeet());
   told.busy = false;
@@ -65,7 +66,7 @@ const line = () =>
     ? forHands('Esta fazenda ainda não vai para a nuvem: lá há outra. Toque aqui para escolher')
     : '';
 HUD_LINES.push(
-  Object.assign(line, {
+  set(line, {
     press: () => {
       told.wrong = false;
       panel.open();

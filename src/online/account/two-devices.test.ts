@@ -3,6 +3,7 @@ import { commands } from 'vitest/browser';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { offerNewPage } from '../../farm/fetched';
 import { saveGame } from '../../farm/page';
 import { writeText } from '../../shell/device';
@@ -46,7 +47,7 @@ let line: 'good' | 'cut' | 'closing' = 'good';
 let onTheWay: Promise<unknown>[] = [];
 
 beforeEach(() => {
-  Object.assign(game, { state: 'menu' });
+  set(game, { state: 'menu' });
   line = 'good';
   vi.spyOn(window, 'fetch').mockImplementation(async (url, init = {}) => {
     if (line === 'cut') throw new TypeError('no line');
@@ -105,7 +106,7 @@ async function turnTo(device: Device) {
 /** Leaves a device as it is. */
 function leave(device: Device) {
   for (const key of Object.keys(device)) delete device[key];
-  Object.assign(device, localStorage);
+  set(device, localStorage);
 }
 
 /** Opens the page on a device, up to the question if there is one. */
@@ -410,7 +411,7 @@ test('a page left open while a newer game came takes no farm of that, and is ope
     ['menu', 'opened'],
   ] as const) {
     await turnTo(phone);
-    Object.assign(cloud, { compared: 1 });
+    set(cloud, { compared: 1 });
     game.state = state;
     void (state === 'menu' ? cloudSync() : cloudReturned(left));
     await vi.waitUntil(() => steps.length);

@@ -1,5 +1,6 @@
 import { html, nothing, svg } from 'lit-html';
 import { flag } from '../../engine/core/outside';
+import { set } from '../../engine/core/set';
 import { installed, remembered } from '../../shell/device';
 import { drawHome, HOME_PARTS } from '../../shell/home/home';
 import { inCloud } from '../../shell/home/kept-farms';
@@ -72,7 +73,7 @@ if (!IN_APP && !installed()) {
     drawHome();
   });
   window.addEventListener('appinstalled', () => {
-    Object.assign(install, { offer: null, closed: true });
+    set(install, { offer: null, closed: true });
     drawHome();
   });
   HOME_PARTS.over.push(() => (!install.closed && (apple || install.offer) ? card() : nothing));

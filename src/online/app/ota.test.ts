@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 
 const shell = vi.hoisted(() => ({ atualizar: vi.fn(), reiniciar: vi.fn(), baixarApk: vi.fn() }));
 const store = vi.hoisted(() => ({ play: false }));
@@ -17,7 +18,7 @@ const text = () => $('otaText')?.textContent;
 
 beforeEach(() => {
   vi.clearAllMocks();
-  Object.assign(ota, { fails: 0 });
+  set(ota, { fails: 0 });
   store.play = false;
 });
 

@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { saveGame } from '../../farm/page';
 import { reload } from '../../shell/profile/profile-panel';
 import { APP, fromPlay } from './shell';
@@ -80,7 +81,7 @@ function ask(work: () => void) {
 /** Brings the game's files up to date. */
 export function otaStart(build = 0): void {
   if (!APP) return;
-  Object.assign(ota, { mode: 'ota', build });
+  set(ota, { mode: 'ota', build });
   if (game.state !== 'menu') saveGame();
   const version = build ? ` da versão ${build}` : '';
   const text = `Buscando as novidades${version}…`;

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './update.css';
 import { html, nothing } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
@@ -45,7 +46,7 @@ export const askForUpdate = () => void setTimeout(checkUpdate, ASK);
 // the room's server turns old versions away
 needUpdate.answer(() => {
   update.info ??= { build: 0, apk: undefined };
-  Object.assign(update, { no: false, online: true });
+  set(update, { no: false, online: true });
   if (game.state === 'menu') homeView('modes'); // where there is room for the card
   tell();
 });

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { may, whole } from '../../engine/core/outside';
+import { set } from '../../engine/core/set';
 import { type Bag, bag, countIn, guestBag, progress, readBag, writeBag } from '../../farm/bag';
 import { serializeGame } from '../../farm/saved';
 import { fillCans } from '../../farm/well';
@@ -30,7 +31,7 @@ somebodyHas.wrap(
 );
 
 /** Makes it what this player carries; the lists in it are taken over, not copied. */
-export const bagSet = (b: Bag) => void Object.assign(bag, b);
+export const bagSet = (b: Bag) => void set(bag, b);
 
 /** Sends a player what he carries. */
 export const sendBag = (id: number) => netRelay({ k: 'bag', b: writeBag(coopBagOf(id)) }, id);

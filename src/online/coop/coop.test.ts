@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
 import { buildWorld } from '../../engine/world/build';
 import { rocks } from '../../engine/world/rocks';
@@ -42,9 +43,9 @@ beforeAll(() => {
   for (const k of rocks) k.stage = 'gone';
 });
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', coins: 100 });
-  Object.assign(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  set(bag, newBag());
+  set(game, { state: 'playing', coins: 100 });
+  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   net.peers.set(8, newPeer(8, 'Caio'));
   player.pos.set(5, 0, 5);
@@ -56,7 +57,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.restoreAllMocks();
-  Object.assign(net, { mode: null, hostId: 0 });
+  set(net, { mode: null, hostId: 0 });
   net.peers.clear();
   clearTiles();
   clearBuildings();
@@ -98,7 +99,7 @@ test('a guest tills and sows with what is his, and sees what he did', () => {
 test('a guest is told of the keys on his own device', () => {
   ask({ a: 'tile', i: 0, j: 0, c: { ...c, tool: 'machado' } });
   const answer = reply('did');
-  Object.assign(net, { mode: 'guest', hostId: 7 });
+  set(net, { mode: 'guest', hostId: 7 });
   for (const finger of [true, false]) {
     touch.on = finger;
     relayIn(7, answer);
@@ -185,7 +186,7 @@ test('a guest’s hunt brings him meat for each deer that he felled, and no more
 test('a flood from one guest neither makes the host talk without end nor stops the other', () => {
   const tree = trees[3];
   if (!tree) return;
-  Object.assign(tree, { stage: 'tree', hp: 4 });
+  set(tree, { stage: 'tree', hp: 4 });
   const beside = { ...c, x: tree.x + 1.5, z: tree.z, tool: 'machado' };
   for (let n = 0; n < 2500; n++) {
     ask({ a: 'tree', n: 3, c: beside });
@@ -202,7 +203,7 @@ test('a flood from one guest neither makes the host talk without end nor stops t
 test('a guest sells 99 of one thing and at once 99 of the next, and goes on building', () => {
   // the flood before is over
   vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
-  Object.assign(coopBagOf(7).inv, { cenoura: 99, milho: 99 });
+  set(coopBagOf(7).inv, { cenoura: 99, milho: 99 });
   for (const k of ['cenoura', 'milho']) for (let n = 0; n < 99; n++) ask({ a: 'sell1', k });
   expect([coopBagOf(7).inv.cenoura, coopBagOf(7).inv.milho]).toEqual([0, 0]);
   ask({ a: 'tile', i: 0, j: 0 });
@@ -232,7 +233,7 @@ test('what happens on the farm reaches a guest, and only what is news', () => {
   const whole = sent.findLast(({ d }) => (d.w as { full?: number })?.full)?.d;
   clearTiles();
   layBed(5, 5);
-  Object.assign(net, { mode: 'guest', hostId: 7 });
+  set(net, { mode: 'guest', hostId: 7 });
   relayIn(9, whole);
   expect(getTile(5, 5)?.soil).toBe(true); // not from the host
   relayIn(7, whole);
@@ -251,7 +252,7 @@ test('what happens on the farm reaches a guest, and only what is news', () => {
 });
 
 test('whoever takes the farm over puts the things of the one before away for him', () => {
-  Object.assign(bag, { wood: 12 });
+  set(bag, { wood: 12 });
   bags.set(7, { ...newBag(), wood: 3 });
   const farm = JSON.parse(JSON.stringify({ ...serializeGame(), wood: 12 }));
   net.me = { id: 7, nick: 'Beto' };
@@ -287,7 +288,7 @@ test('nobody who plays along learns what was bought', () => {
     coopHostTick();
   }
   end();
-  Object.assign(profile, { loja: undefined, lojaTok: undefined });
+  set(profile, { loja: undefined, lojaTok: undefined });
   expect(reply('snap')?.s).toMatchObject({ day: 3, profile: { lvl: 7 } });
   expect(JSON.stringify(sent)).not.toContain('secret');
 });

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { damp, lerp, lerpAngle, nearest, round2 } from '../../engine/core/maths';
 import { flag, or, real, rows, text, whole } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { animalCries } from '../../farm/haunts/bites';
 import {
   alive,
@@ -70,7 +71,7 @@ coopNearest.wrap((inner) => (at) => {
   const far = (p: Pos) => Math.hypot(p.x - at.x, p.z - at.z);
   const other = nearest([...net.peers.values()].filter(outdoors), far, mine.d);
   if (!other) return mine;
-  return Object.assign(quarry, { x: other.x, z: other.z, d: far(other), id: String(other.id) });
+  return set(quarry, { x: other.x, z: other.z, d: far(other), id: String(other.id) });
 });
 
 coopSpawnAround.wrap((inner) => () => {
@@ -141,7 +142,7 @@ coopSlimes.answer((dt) => {
     s.hp = left * s.maxHp;
     if (gone && alive(s)) s.dying = 0.001;
     if (alive(s)) follow(s, x, z, yaw, dt);
-    Object.assign(s, { flash: flash ? 0.1 : 0, eating, wind: wind ? 0.5 : 0 });
+    set(s, { flash: flash ? 0.1 : 0, eating, wind: wind ? 0.5 : 0 });
     if (!bite) s.bite = null;
     else {
       s.bite ??= {};

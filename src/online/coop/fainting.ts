@@ -1,5 +1,6 @@
 import { game } from '../../engine/core/game';
 import { later, whenLeaving } from '../../engine/core/later';
+import { set } from '../../engine/core/set';
 import { fade } from '../../engine/effects/fade';
 import { START } from '../../engine/world/landmarks';
 import { mvSai } from '../../farm/building/arrange';
@@ -22,7 +23,7 @@ function comeTo() {
   if (inside.place) moveTo(null);
   player.pos.set(START.x, 0, START.z);
   player.kb.set(0, 0, 0);
-  Object.assign(player, { yaw: 0, targetYaw: 0, hp: player.maxHp });
+  set(player, { yaw: 0, targetYaw: 0, hp: player.maxHp });
 }
 // the whole farm may arrive in that second, and what waits is forgotten then
 whenLeaving(() => {

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { flag, real, rows, text } from '../../engine/core/outside';
+import { set } from '../../engine/core/set';
 import { SHARED } from '../../farm/shared';
 import type { Worker } from '../../farm/workers/helper';
 import { workers } from '../../farm/workers/worker';
@@ -72,7 +73,7 @@ export function coopWorkers(dt: number): void {
     w.pos.x = lerp(w.pos.x, x, k);
     w.pos.z = lerp(w.pos.z, z, k);
     w.yaw = lerpAngle(w.yaw, yaw, k);
-    Object.assign(w, { hidden, home, fedToday, look, carryK, short, status, warn });
+    set(w, { hidden, home, fedToday, look, carryK, short, status, warn });
     w.moving = moving ? 1 : 0;
     w.task = kind ? ({ kind } as Worker['task']) : null; // its name is enough to show him at it
     w.act = dur ? { t: ((w.act?.t ?? 0) + dt) % dur, dur } : null;

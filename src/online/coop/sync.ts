@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { now } from '../../engine/core/later';
+import { set } from '../../engine/core/set';
 import { arrange } from '../../farm/building/arrange';
 import { serializeGame } from '../../farm/saved';
 import { SHARED, STRUCTURE } from '../../farm/shared';
@@ -129,7 +130,7 @@ export function coopHostTick(): void {
   const all = host.fullT <= 0 && !host.first;
   if (all) host.fullT = COOP_FULL;
   const w = news(all);
-  if (all) Object.assign(w, { full: 1, bh: coopHash(host.built) });
+  if (all) set(w, { full: 1, bh: coopHash(host.built) });
   if (Object.keys(w).length) netRelay({ k: 'w', w });
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { home } from '../../shell/home/home';
 import './login';
 import { openLogin } from './ways';
@@ -20,8 +21,8 @@ test('who signs in with many others waits on his card, which tries again by itse
   const go = () => $<HTMLButtonElement>('hlGo');
   const says = (text: string) => vi.waitFor(() => expect(go()?.textContent?.trim()).toBe(text));
   openLogin('welcome');
-  Object.assign($('hlNick') ?? {}, { value: 'Ana' });
-  Object.assign($('hlPass') ?? {}, { value: 'segredo' });
+  set($('hlNick') ?? {}, { value: 'Ana' });
+  set($('hlPass') ?? {}, { value: 'segredo' });
 
   go()?.click();
   await says('Tentando de novo em 9 s…');

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { drawHome, HOME_VIEWS, home, homeMsg, homeView, renderHome } from '../../shell/home/home';
 import { acctLogin } from '../account/account';
 import { cloudSync } from '../account/compare';
@@ -52,12 +53,12 @@ openLogin.answer((from, { why = '', create = false } = {}) => {
     from === 'welcome'
       ? 'Que bom te ver! Entre com o seu apelido e a sua senha.'
       : 'Com uma conta, sua fazenda fica guardada na nuvem e você pode jogar online.';
-  Object.assign(login, { back: from, create, msg: '', shown: false, why: why || first });
+  set(login, { back: from, create, msg: '', shown: false, why: why || first });
   homeView('login');
 });
 
 const turnTo = (create: boolean) => () => {
-  Object.assign(login, { create, msg: '' });
+  set(login, { create, msg: '' });
   drawHome();
 };
 
@@ -78,7 +79,7 @@ const pause = (seconds: number) =>
     login.wait = Math.ceil(seconds);
     login.endWait = (on) => {
       clearInterval(timer);
-      Object.assign(login, { wait: 0, endWait: () => {} });
+      set(login, { wait: 0, endWait: () => {} });
       drawHome();
       done(on);
     };

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { $, view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { drawHome, HOME_VIEWS, home, homeView } from '../../shell/home/home';
 import { homeSaveLine } from '../../shell/home/kept-farms';
 import { api, readReply } from '../account/api';
@@ -31,7 +32,7 @@ export async function loadMyServer(): Promise<OwnServer | null> {
 }
 
 export async function openCreate(): Promise<void> {
-  Object.assign(own, { msg: '', changing: false });
+  set(own, { msg: '', changing: false });
   homeView('create');
   const server = own.server ?? (await loadMyServer());
   if (home.view !== 'create') return;

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { drawHome, HOME_VIEWS, home, homeMsg, homeView } from '../../shell/home/home';
 import { forHands } from '../../shell/words';
 import { api, readReply, wordsOf } from '../account/api';
@@ -53,7 +54,7 @@ export async function enterRoom(ask: () => Promise<Entry>, where: string): Promi
 const onView = () => home.view === 'servers' && game.state === 'menu';
 
 export function openServers(): void {
-  Object.assign(servers, { asked: '', list: [], trouble: '' });
+  set(servers, { asked: '', list: [], trouble: '' });
   homeView('servers');
   void loadServers(false);
   clearInterval(servers.timer);

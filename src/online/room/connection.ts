@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
+import { set } from '../../engine/core/set';
 import { acct } from '../account/state';
 import { WS_URL } from '../addresses';
 import { net, netSend } from '../net';
@@ -109,7 +110,7 @@ export function netConnect(): Promise<void> {
 export function dropLine(): void {
   const { ws, ask } = line;
   line.unwatch();
-  Object.assign(line, { ws: null, ask: null });
+  set(line, { ws: null, ask: null });
   net.me = null;
   const cut = 'A conexão com o servidor caiu.';
   line.refuse(cut);

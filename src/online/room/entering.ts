@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import { net, netSend } from '../net';
 import type { ServerFrame } from '../wire';
 import { dropLine, lineCut, netAsk, netConnect } from './connection';
@@ -90,7 +91,7 @@ async function netEnter(ask: () => Promise<Reply>): Promise<Entry> {
     const reply = await ask();
     const { room, members, farm, catchUp } = reply;
     const me = net.me?.id ?? 0;
-    Object.assign(net, { room, hostId: reply.t === 'hosted' ? me : reply.host });
+    set(net, { room, hostId: reply.t === 'hosted' ? me : reply.host });
     for (const { id, nick } of members) if (id !== me) netPeer(id, nick);
     if (net.hostId === me) waiting.done({ role: 'host', farm, catchUp });
     return await waiting.entry;
@@ -119,5 +120,5 @@ export function netClose(): void {
   dropLine();
   wait?.fail(new Error('Você saiu.'));
   dropPeers();
-  Object.assign(net, { mode: null, room: null, hostId: 0 });
+  set(net, { mode: null, room: null, hostId: 0 });
 }

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './peers.css';
 import { Vector3 } from 'three';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
@@ -140,7 +141,7 @@ function follow(p: Peer, f: Figure, dt: number) {
   f.yaw = lerpAngle(f.yaw, to.yaw, k);
   f.walk += dt * (f.running ? 17 : 11) * f.moveAmt;
   if (f.act) f.act.t += dt;
-  Object.assign(p, { x: pos.x, z: pos.z, yaw: f.yaw });
+  set(p, { x: pos.x, z: pos.z, yaw: f.yaw });
 
   const seen = here(p);
   rig.root.visible = seen;

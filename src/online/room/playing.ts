@@ -1,6 +1,7 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
 import { initAudio } from '../../engine/sound/audio';
 import { clearBuffs } from '../../farm/buffs';
@@ -74,7 +75,7 @@ export const startOnline = hook(({ role, farm: sent, catchUp }: Entry): void => 
     clearBuffs(); // health and effects of dishes were the host's
     player.hp = player.maxHp;
   }
-  Object.assign(profile, { name: me.nick, ...(look && { look }) });
+  set(profile, { name: me.nick, ...(look && { look }) });
   applyLook();
   if (role !== 'host') player.tool = 'machado'; // his own farm knows what he held
   initDeer();
@@ -84,7 +85,7 @@ export const startOnline = hook(({ role, farm: sent, catchUp }: Entry): void => 
   if (menu) menu.hidden = true;
   if (hud) hud.hidden = false;
   restoreIndoors();
-  if (!hasPlace() && net.peers.size) Object.assign(player.pos, arrival());
+  if (!hasPlace() && net.peers.size) set(player.pos, arrival());
   netHello();
   netBarLoad();
   void voiceIce();

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { round2 } from '../../engine/core/maths';
 import { flag, may, or, real, text, whole } from '../../engine/core/outside';
+import { set } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
 import { actTime } from '../../farm/actions';
 import { DAY_LEN, isNight, updateClock } from '../../farm/clock';
@@ -52,11 +53,11 @@ onRelay('hello', 'peer', hello, ({ look, x, z, mic }, from) => {
   const p = net.peers.get(from);
   if (!p) return;
   if (mic !== undefined) p.mic = mic;
-  if (x !== undefined && z !== undefined) Object.assign(p, { x, z, seen: true });
+  if (x !== undefined && z !== undefined) set(p, { x, z, seen: true });
   netAvatar(p, readLook(look));
   if (p.figure && p.seen) {
     p.figure.pos.set(p.x, 0, p.z);
-    Object.assign(p.figure.to, { x: p.x, z: p.z });
+    set(p.figure.to, { x: p.x, z: p.z });
   }
   void voicePeerReady(from);
 });
@@ -104,11 +105,11 @@ const place = {
 onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a, d, n, f: float }, from) => {
   const p = net.peers.get(from);
   if (!p) return;
-  Object.assign(p, { seen: true, in: i > 0, mine: i === 2 });
+  set(p, { seen: true, in: i > 0, mine: i === 2 });
   const f = p.figure;
-  if (!f) return void Object.assign(p, { x, z, yaw: y });
+  if (!f) return void set(p, { x, z, yaw: y });
   f.float = float ? { x: float[0], z: float[1] } : null;
-  Object.assign(f.to, { x, z, yaw: y });
+  set(f.to, { x, z, yaw: y });
   Object.assign(f, { moveAmt: m, running: r, ...(tl !== undefined && { tool: tl }) });
   if (!a) f.act = null;
   else if (f.act?.kind !== a || f.stroke !== n) {
@@ -128,7 +129,7 @@ onRelay('time', 'host', { day: whole(1), t: real(0, 1e4) }, ({ day, t }) => {
   const late = t - game.t;
   // where the clock ran ahead into the night it waits there: night doesn't fall twice
   const since = !dawns && isNight() ? DAY_LEN : 0;
-  if (dawns || late < -ASTRAY) Object.assign(game, { day, t: Math.max(t, since) });
+  if (dawns || late < -ASTRAY) set(game, { day, t: Math.max(t, since) });
   else if (late > ASTRAY) updateClock(late); // a slow device doesn't leap over nightfall
   if (dawns && game.state !== 'menu') newDay();
 });

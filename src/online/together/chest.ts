@@ -2,6 +2,7 @@ import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { counts, or, whole } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
 import { buildChest } from '../../engine/models/room/chest';
 import { sfx } from '../../engine/sound/sfx';
@@ -130,7 +131,7 @@ furnished.after((_, group, half, obs, spots) => {
   });
 });
 
-const takeChest = (saved: Chest) => void Object.assign(chest, structuredClone(saved));
+const takeChest = (saved: Chest) => void set(chest, structuredClone(saved));
 
 export const chestSection = section({
   read: savedChest,

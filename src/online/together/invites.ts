@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './invites.css';
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
@@ -57,12 +58,12 @@ async function sendInvite(e: Event) {
   const field = $<HTMLInputElement>('invNick');
   const nick = field?.value.trim();
   if (!nick || sending.busy) return;
-  Object.assign(sending, { line: 'Enviando…', bad: false, busy: true });
+  set(sending, { line: 'Enviando…', bad: false, busy: true });
   panel.refresh();
   const reply = await api('POST', '/invite', { nick });
   const told = readReply(reply, v.object({ nick: text(40) }))?.nick ?? nick;
   if (reply.ok && field) field.value = '';
-  Object.assign(sending, {
+  set(sending, {
     bad: !reply.ok,
     busy: false,
     line: reply.ok
@@ -104,7 +105,7 @@ async function askCode() {
 /** Opens the panel from which friends are called. */
 export async function openInvite(): Promise<void> {
   if (!net.mode) return;
-  Object.assign(sending, { line: '', bad: false });
+  set(sending, { line: '', bad: false });
   if (!panel.open()) return;
   await askCode();
   panel.refresh();

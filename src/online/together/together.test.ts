@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/later';
+import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { START } from '../../engine/world/landmarks';
 import { bag, newBag } from '../../farm/bag';
@@ -32,9 +33,9 @@ sleep.replace((text) => void nights.push(text));
 beforeAll(() => buildWorld());
 beforeEach(() => {
   vi.useFakeTimers();
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', coins: 100, day: 3, t: DAY_LEN });
-  Object.assign(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  set(bag, newBag());
+  set(game, { state: 'playing', coins: 100, day: 3, t: DAY_LEN });
+  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   for (const [id, nick] of [
     [7, 'Beto'],
     [8, 'Caio'],
@@ -46,7 +47,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
-  Object.assign(net, { mode: null, hostId: 0 });
+  set(net, { mode: null, hostId: 0 });
   net.peers.clear();
 });
 
@@ -82,11 +83,11 @@ test('who waits in bed gets up with the sun, and no bed ends a day', () => {
   bedCheck();
   expect(nights).toEqual([]);
   beds.in.clear();
-  Object.assign(beds, { count: null, told: 0 });
+  set(beds, { count: null, told: 0 });
 });
 
 test('a farm that arrives while a guest faints leaves him at home and well', () => {
-  Object.assign(player, { hp: 0 });
+  set(player, { hp: 0 });
   player.pos.set(30, 0, 30);
   faint();
   expect(game.state).toBe('sleeping');
@@ -95,7 +96,7 @@ test('a farm that arrives while a guest faints leaves him at home and well', () 
 });
 
 test('a friend in bed is told of, once for each', () => {
-  Object.assign(net, { mode: 'guest', hostId: 7 });
+  set(net, { mode: 'guest', hostId: 7 });
   relayIn(7, { k: 'zz', n: 1, of: 3 });
   relayIn(7, { k: 'zz', n: 1, of: 3 });
   relayIn(8, { k: 'zz', n: 2, of: 3 }); // not the host

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { once } from '../../engine/core/once';
 import { text } from '../../engine/core/outside';
+import { set } from '../../engine/core/set';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { net, netRelay, onRelay, pace } from '../net';
 
@@ -167,7 +168,7 @@ function voiceHear(link: VoiceLink, stream: MediaStream) {
   source.connect(gain);
   if (pan) gain.connect(pan).connect(ctx.destination);
   else gain.connect(ctx.destination);
-  Object.assign(link, { source, el, ear, gain, pan });
+  set(link, { source, el, ear, gain, pan });
 }
 
 /** Frees what a player is heard through. */
@@ -176,7 +177,7 @@ function hush(link: VoiceLink) {
   for (const node of [source, ear, gain, pan]) node?.disconnect();
   el?.pause();
   if (el) el.srcObject = null;
-  Object.assign(link, { source: null, ear: null, gain: null, pan: null, el: null });
+  set(link, { source: null, ear: null, gain: null, pan: null, el: null });
 }
 
 /** Ends the link to a player. */

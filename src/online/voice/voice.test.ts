@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { set } from '../../engine/core/set';
 import { houseRoom } from '../../farm/interior/room';
 import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
@@ -10,7 +11,7 @@ import { heard, voice, voiceDeaf, voiceMic } from './voice';
 test('a friend is heard by how near he is, and behind no wall', () => {
   player.pos.set(0, 0, 0);
   const peer = netPeer(2, 'Beto');
-  const at = (x: number) => heard(Object.assign(peer, { x, z: 0 }));
+  const at = (x: number) => heard(set(peer, { x, z: 0 }));
   expect([at(3), at(6), at(14), at(22), at(80)]).toEqual([1, 1, 0.5, 0, 0]);
   inside.place = houseRoom;
   expect(at(3)).toBe(0);

@@ -3,6 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { flag } from '../../engine/core/outside';
 import { view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
 import { every } from '../../engine/core/steps';
 import { audio, initAudio } from '../../engine/sound/audio';
@@ -84,7 +85,7 @@ function sendingChain(mic: MediaStream) {
     ctx.createMediaStreamSource(mic).connect(gain);
     gain.connect(out);
     gain.connect(ear);
-    Object.assign(voice, { gain, out: out.stream, ear });
+    set(voice, { gain, out: out.stream, ear });
   } catch (error) {
     console.warn('O microfone vai sem ajuste de volume', error);
   }

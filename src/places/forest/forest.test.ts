@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { rocks } from '../../engine/world/rocks';
 import { trees } from '../../engine/world/trees';
@@ -22,15 +23,15 @@ beforeAll(async () => {
   await readyArea(AREA.bosque);
 });
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', day: 5 });
+  set(bag, newBag());
+  set(game, { state: 'playing', day: 5 });
   inside.place = null;
   missaoComeca('bosque', 2);
   if (story.missao) story.missao.flags.chave = true;
 });
 
 const walk = (x: number, z: number) => {
-  Object.assign(player.pos, inWorld(AREA.bosque, x, z));
+  set(player.pos, inWorld(AREA.bosque, x, z));
   inside.place?.walls(player.pos, 0.42);
   inside.place?.frame?.(0.1);
 };

@@ -9,6 +9,7 @@ import {
   Points,
   PointsMaterial,
 } from 'three';
+import { set } from '../../engine/core/set';
 import { patched } from '../../engine/core/shaders';
 import { discGeo } from '../../engine/core/shapes';
 import { paintedLight } from '../../engine/models/lamp';
@@ -37,7 +38,7 @@ export function makeGlows(group: Group, list: readonly Glow[]) {
   const tint = part(3);
   const wide = part(1);
   const shape = new BufferGeometry();
-  Object.assign(shape.attributes, { position: at, color: tint, wide });
+  set(shape.attributes, { position: at, color: tint, wide });
   const paint = new PointsMaterial({ ...paintedLight(), size: 1, vertexColors: true });
   paint.onBeforeCompile = (shader) => {
     const vertices = patched(

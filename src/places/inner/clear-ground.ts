@@ -1,4 +1,5 @@
 import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { flushRocks, rocks, setRockVisual } from '../../engine/world/rocks';
 import { flushTrees, setTreeVisual, trees } from '../../engine/world/trees';
 
@@ -6,12 +7,12 @@ import { flushTrees, setTreeVisual, trees } from '../../engine/world/trees';
 export function clearGround(isTaken: (at: Pos, rock: boolean) => boolean): void {
   for (const tree of trees) {
     if (!isTaken(tree, false)) continue;
-    Object.assign(tree, { mine: true, stage: 'gone', timer: 0 });
+    set(tree, { mine: true, stage: 'gone', timer: 0 });
     setTreeVisual(tree);
   }
   for (const rock of rocks) {
     if (!isTaken(rock, true)) continue;
-    Object.assign(rock, { mine: true, stage: 'gone' });
+    set(rock, { mine: true, stage: 'gone' });
     setRockVisual(rock);
   }
   flushTrees();

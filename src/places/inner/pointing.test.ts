@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
+import { set } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
 import { moveTo } from '../../farm/doors';
@@ -34,7 +35,7 @@ test('a pointer on a stall, a boat or a head means it, however low the camera st
     const place = placeOf(area);
     await readyArea(area);
     moveTo(place);
-    Object.assign(player.pos, inWorld(area, x, z));
+    set(player.pos, inWorld(area, x, z));
     place?.camera?.(at, look, 1);
     camera.position.copy(at);
     camera.lookAt(look);

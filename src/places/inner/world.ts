@@ -5,6 +5,7 @@ import { now } from '../../engine/core/later';
 import { clamp, damp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { camera, stage } from '../../engine/core/stage';
 import { sceneAt, scenes } from '../../engine/effects/scenes';
 import { drawInGroups } from '../../engine/world/groups';
@@ -124,7 +125,7 @@ export function mineSetArea(a: number): void {
   if (!def) return;
   for (const [n, { group }] of grounds) group.visible = n === a;
   groundOf(a).group.visible = true;
-  Object.assign(shownArea, { a, snap: true });
+  set(shownArea, { a, snap: true });
   const { bg, fog, hemi, sky, rooms } = innerWorld();
   bg.setHex(def.bg);
   fog.color.setHex(def.bg);

@@ -1,6 +1,7 @@
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { offWay } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { gCyl } from '../../engine/core/shapes';
 import { type Ground, inWorld } from '../inner/areas';
 import { boatBody } from '../scenery/boats';
@@ -107,7 +108,7 @@ export function ilhaBuildIlha(ground: Ground, a: number): Life {
       sea.roll(dt);
       dollWaits(tonico, dt);
       const { x, z } = tonico.root.position;
-      Object.assign(talk, inWorld(a, x, z));
+      set(talk, inWorld(a, x, z));
       gulls();
       crab(game.time);
       worksFrame(game.time);

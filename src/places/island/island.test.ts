@@ -1,6 +1,7 @@
 import { Group } from 'three';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { moveTo } from '../../farm/doors';
 import { inside, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
@@ -75,7 +76,7 @@ test('through the door to the cove, by boat to the island, and home to the door'
 test('who walks up the trail is back at the door, but not the moment he has come', () => {
   entrarCais();
   const walk = () => {
-    Object.assign(player.pos, inWorld(AREA.cais, 0, 9.5));
+    set(player.pos, inWorld(AREA.cais, 0, 9.5));
     inside.place?.walls(player.pos, 0.42);
   };
   walk();

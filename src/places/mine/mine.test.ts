@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
@@ -31,7 +32,7 @@ beforeAll(async () => {
   await Promise.all([AREA.nivel1, AREA.nivel2, AREA.nivel4, AREA.nivel5].map(readyArea));
 });
 beforeEach(() => {
-  Object.assign(bag, newBag());
+  set(bag, newBag());
   game.state = 'playing';
   inside.place = null;
   SAVED.ores?.load(undefined, { fresh: true, raw: {} });
@@ -80,7 +81,7 @@ test('one goes in, down, up and out again, and never through a wall', () => {
   expect([inside.place?.area, local(), player.yaw]).toEqual([AREA.nivel2, [0, 6], Math.PI]);
 
   const walk = (x: number, z: number) => {
-    Object.assign(player.pos, inWorld(inside.place?.area ?? 0, x, z));
+    set(player.pos, inWorld(inside.place?.area ?? 0, x, z));
     inside.place?.walls(player.pos, 0.42);
   };
   walk(-30, 20);
@@ -106,7 +107,7 @@ test.each([30, 60, 144])(
     moveTo(placeAt(2, AREA.nivel1));
     cool.until = 0;
     const go = (key: string, z: number) => {
-      Object.assign(player.pos, inWorld(AREA.nivel1, 0.3, z));
+      set(player.pos, inWorld(AREA.nivel1, 0.3, z));
       controls.keys.add(key);
       for (let n = 0; n < 3 * fps && inside.place?.area === AREA.nivel1; n++) updatePlayer(1 / fps);
       controls.keys.delete(key);

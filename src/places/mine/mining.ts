@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -53,7 +54,7 @@ STEPS.minérios = updateOres;
 STEPS.minérios.visit = 'owner';
 
 function breakOut(o: Ore) {
-  Object.assign(o, { stage: 'gone', timer: 0, shake: 0, hp: o.max });
+  set(o, { stage: 'gone', timer: 0, shake: 0, hp: o.max });
   setOreVisual(o);
 }
 
@@ -165,7 +166,7 @@ SHARED.or = shared({
     ores.forEach((o, i) => {
       const stage = list[i] === '0' ? 'gone' : 'ore';
       if (i >= list.length || stage === o.stage) return;
-      Object.assign(o, { stage, timer: 0, shake: 0, hp: o.max });
+      set(o, { stage, timer: 0, shake: 0, hp: o.max });
       setOreVisual(o);
     }),
 });

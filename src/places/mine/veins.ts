@@ -4,6 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { nearest } from '../../engine/core/maths';
 import { list, real } from '../../engine/core/outside';
 import { SAVED, section } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import type { Rect } from '../../engine/world/land';
 import { countOf, ITEMS } from '../../farm/items';
 import { toPlayer } from '../../farm/player';
@@ -153,7 +154,7 @@ export function updateOres(dt: number): void {
 }
 
 function stand(o: Ore) {
-  Object.assign(o, { stage: 'ore', timer: 0, shake: 0, hp: o.max });
+  set(o, { stage: 'ore', timer: 0, shake: 0, hp: o.max });
   setOreVisual(o);
 }
 
@@ -161,7 +162,7 @@ function stand(o: Ore) {
 function loadOres(list: readonly unknown[]): void {
   ores.forEach((o, i) => {
     const read = v.safeParse(real(0), list[i]);
-    Object.assign(o, { stage: read.success ? 'gone' : 'ore', hp: o.max, shake: 0 });
+    set(o, { stage: read.success ? 'gone' : 'ore', hp: o.max, shake: 0 });
     o.timer = read.success ? read.output : 0;
     setOreVisual(o);
   });

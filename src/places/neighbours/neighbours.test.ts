@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
 import { closePanels, toast } from '../../farm/page';
@@ -23,8 +24,8 @@ toast.replace((text) => void said.push(text));
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', day: 3, t: 100, coins: 100 });
+  set(bag, newBag());
+  set(game, { state: 'playing', day: 3, t: 100, coins: 100 });
   profile.stats = {};
   said.length = 0;
 });
@@ -32,7 +33,7 @@ beforeEach(() => {
 test('a neighbour buys thirty things a day, and none that he has no use for', () => {
   const marta = siteOf('marta')?.v;
   if (!marta) throw new Error('Nobody lives there.');
-  Object.assign(bag.inv, { ovo: 40, cenoura: 3 });
+  set(bag.inv, { ovo: 40, cenoura: 3 });
   vizSell({ id: 'marta', k: 'cenoura', n: 1 });
   vizSell({ id: 'marta', k: 'ovo', n: 99 });
   expect([bag.inv.ovo, bag.inv.cenoura, vizLeft('marta')]).toEqual([10, 3, 0]);
@@ -66,7 +67,7 @@ test.each([
 test('a line types itself, ends, and only then does what follows', () => {
   const w = siteOf('tonico');
   if (!w) throw new Error('Nobody lives there.');
-  Object.assign(player.pos, vizL2W(w.v, 0, 3));
+  set(player.pos, vizL2W(w.v, 0, 3));
   const order: string[] = [];
   falaSay(
     w,
@@ -93,7 +94,7 @@ test('a tap never cuts a story short, and nobody waits for an answer from who ha
   const w = siteOf('tonico');
   if (!w) throw new Error('Nobody lives there.');
   const end = tonicoEstado.replace(() => 'oferta');
-  Object.assign(player.pos, vizL2W(w.v, 0, 3));
+  set(player.pos, vizL2W(w.v, 0, 3));
   w.rig.root.visible = true;
   falaSay(w, 'chama');
   const line = () => {
@@ -144,7 +145,7 @@ test('whatever Tonico has to say has words, whichever answers one gives', () => 
 test('Dona Marta reminds the player of her carrots while he lacks them', () => {
   const w = siteOf('marta');
   if (!w) throw new Error('Nobody lives there.');
-  Object.assign(player.pos, vizL2W(w.v, 0, 3));
+  set(player.pos, vizL2W(w.v, 0, 3));
   const end = tonicoEstado.replace(() => 's1');
   w.rig.root.visible = true;
   bag.inv.cenoura = 5;

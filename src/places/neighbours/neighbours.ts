@@ -4,6 +4,7 @@ import { hook } from '../../engine/core/hook';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
 import { type Pos, pointOf } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { scene, toScreen } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
@@ -248,9 +249,9 @@ function settle(v: NeighbourDef) {
 
 /** He stands somewhere else now, with all that is his. */
 export function vizStands(w: NeighbourSite, { x, z }: Pos): void {
-  Object.assign(w, { px: x, pz: z });
+  set(w, { px: x, pz: z });
   w.rig.root.position.set(x, 0, z);
-  for (const part of [w.body, w.spot]) Object.assign(part, { x, z });
+  for (const part of [w.body, w.spot]) set(part, { x, z });
 }
 
 addToWorld(() => {

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import { count, plural } from '../../engine/core/texts';
 import './panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
@@ -227,7 +228,7 @@ export function vizPanelOpen(id: string, tab?: Tab): void {
   const v = siteOf(id)?.v;
   if (!v) return;
   const last: Tab = shown.tab === 'sell' ? 'sell' : 'buy';
-  Object.assign(shown, { v, buy: 0, sell: '', tab: tab ?? (missaoTalk(id) ? 'talk' : last) });
+  set(shown, { v, buy: 0, sell: '', tab: tab ?? (missaoTalk(id) ? 'talk' : last) });
   shown.greeting = met.has(id) ? pick([1, 2, 3]) : 1;
   met.add(id);
   if (!panel.open()) return;

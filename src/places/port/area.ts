@@ -1,5 +1,6 @@
 import { clamp, lerp, smoothstep } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { fetched } from '../../farm/fetched';
 import { player } from '../../farm/player';
 import { ROUGH_SEA } from '../crossing/crossing';
@@ -46,7 +47,7 @@ const row: AreaDef = {
   camera,
   build: async (ground, a) => {
     const { buildPorto } = await fetched(() => import('./town'));
-    Object.assign(row, buildPorto(ground, a));
+    set(row, buildPorto(ground, a));
   },
   onExit: () => portoVoltar(),
 };

@@ -4,6 +4,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import { SAVED } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { SEA } from '../../engine/world/sea';
 import { spotOf } from '../../engine/world/spots';
@@ -34,9 +35,9 @@ beforeAll(async () => {
 });
 beforeEach(() => {
   vi.useFakeTimers();
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', t: 100 });
-  Object.assign(story, { missao: null, missoesFeitas: ['bosque'] });
+  set(bag, newBag());
+  set(game, { state: 'playing', t: 100 });
+  set(story, { missao: null, missoesFeitas: ['bosque'] });
   profile.stats = {};
   player.pos.set(SEA.boatSpot.x, 0, SEA.boatSpot.z);
   said.length = 0;
@@ -72,7 +73,7 @@ test('one sails to the port and back to the pier, by the boat or by any way out'
     expect(player.pos).toMatchObject(inWorld(AREA.porto, 0, 19));
     // nobody walks off the pier's end
     cool.until = 0;
-    Object.assign(player.pos, inWorld(AREA.porto, 0, 40));
+    set(player.pos, inWorld(AREA.porto, 0, 40));
     inside.place?.walls(player.pos, 0.42);
     expect(player.pos.z).toBeCloseTo(inWorld(AREA.porto, 0, 23.58).z);
     home();
@@ -94,7 +95,7 @@ test('what a player did there is kept, without what is no count', () => {
     section.load(read.success ? read.output : undefined, { fresh: false, raw: {} });
     return [porto.day, porto.sold, porto.visitas];
   };
-  Object.assign(porto, { day: 15, sold: { ovo: 3 }, visitas: 4 });
+  set(porto, { day: 15, sold: { ovo: 3 }, visitas: 4 });
   const kept = structuredClone(section.write());
   expect(again(undefined)).toEqual([0, {}, 0]);
   expect(again(kept)).toEqual([15, { ovo: 3 }, 4]);
@@ -160,7 +161,7 @@ test('in ten minutes everybody gets about, and nobody into a wall or onto the pi
   const { frame } = AREAS[AREA.porto] ?? {};
   const seen = porto.npcs.map(() => new Set<number>());
   const wrong: string[] = [];
-  Object.assign(player.pos, inWorld(AREA.porto, 0, 19));
+  set(player.pos, inWorld(AREA.porto, 0, 19));
   for (let k = 0; k < 12000; k++) {
     game.time += 0.05;
     frame?.(0.05);
@@ -180,7 +181,7 @@ test('who is spoken to stands and looks at the player', () => {
   const { frame } = AREAS[AREA.porto] ?? {};
   const x = bento.x;
   const z = bento.z;
-  Object.assign(player.pos, inWorld(AREA.porto, x + 1, z));
+  set(player.pos, inWorld(AREA.porto, x + 1, z));
   useSpot('aldeao:0');
   for (let k = 0; k < 60; k++) frame?.(0.05);
   expect([bento.x, bento.z]).toEqual([x, z]);

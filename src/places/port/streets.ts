@@ -1,6 +1,7 @@
 import { clamp, damp, lerp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { between, pick } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import type { Circle } from '../../engine/world/solid';
 import type { PortoNpc } from './port';
 
@@ -130,7 +131,7 @@ export function walkOn(n: PortoNpc, dt: number, time: number, street: Street, pl
   const gz = goal.z - n.z;
   const d = Math.hypot(gx, gz);
   if (d < 0.6) {
-    Object.assign(n, { at: n.to, wait: between(1, 6), chk: 0, lastD: Infinity });
+    set(n, { at: n.to, wait: between(1, 6), chk: 0, lastD: Infinity });
     return;
   }
   const { x, z } = portoSteer(n, gx / d, gz / d, street, player);

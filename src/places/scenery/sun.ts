@@ -2,6 +2,7 @@ import { Color, DirectionalLight, type Group } from 'three';
 import { lit } from '../../engine/core/colours';
 import { lerp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { SUN_OFF, suns } from '../../engine/core/stage';
 import { player } from '../../farm/player';
 
@@ -32,7 +33,7 @@ export function openSun(
   const right = half;
   const top = half;
   const bottom = -half;
-  Object.assign(sun.shadow.camera, { left, right, top, bottom, near: 10, far: 130 });
+  set(sun.shadow.camera, { left, right, top, bottom, near: 10, far: 130 });
   place.add(sun, sun.target);
   suns.push(sun);
   const near = (at: number, origin: number) => STEP * Math.round((at - origin) / STEP);

@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { later } from '../../engine/core/later';
 import { restartAnim } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { hush, speak, speaks, stand } from '../../engine/page/says';
@@ -47,7 +48,7 @@ export const hasAnswers = (w?: Speaker) =>
   [shown.opts, shown.card].some((one) => one !== null && (!w || one.w === w));
 
 function press(work: () => void) {
-  Object.assign(shown, { opts: null, card: null });
+  set(shown, { opts: null, card: null });
   paint();
   work();
 }

@@ -1,6 +1,7 @@
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { foeNear } from '../../farm/actions';
 import { arrange } from '../../farm/building/arrange';
@@ -54,7 +55,7 @@ const toMiddle = (from: number, to: number, first: number, last: number) =>
 
 playAside.wrap((inner) => () => {
   const w = partner();
-  if (w !== talk.w) Object.assign(talk, { w, top: 0, low: view.H });
+  if (w !== talk.w) set(talk, { w, top: 0, low: view.H });
   const me = w && bodyAt(player.pos);
   const him = w && bodyAt(w.at());
   if (!me || !him) return inner();

@@ -4,6 +4,7 @@ import { isWearTool, toolPronto, type WearTool } from '../../defence/tools/wear'
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { pick } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { every, STEPS } from '../../engine/core/steps';
 import { type Building, buildings } from '../../farm/buildings';
 import { netMode } from '../../farm/deed';
@@ -88,7 +89,7 @@ function falaWorkerSpk(w: Worker): Speaker {
     at: () => w.pos,
     seen: () => !w.hidden,
   };
-  return Object.assign(memory.spk, { voz, nome: w.name });
+  return set(memory.spk, { voz, nome: w.name });
 }
 
 /** A helper says something; `ui` when it is heard over a panel. */

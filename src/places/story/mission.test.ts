@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
 import { SAVED } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
@@ -34,8 +35,8 @@ wayOn.replace(() => goal);
 
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', day: 3, t: 100, coins: 100 });
+  set(bag, newBag());
+  set(game, { state: 'playing', day: 3, t: 100, coins: 100 });
   profile.stats = {};
   inside.place = null;
   player.pos.set(0, 0, 0);
@@ -124,7 +125,7 @@ test('a guest plays his own, and only he is told of it', () => {
     sent.push((frame as { d: (typeof sent)[0] }).d);
     return true;
   });
-  Object.assign(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   const c = { x: 960, z: 400, y: 0, tool: 'machado' };
   const ask = (wish: object) => relayIn(7, { k: 'do', d: { c, ...wish } });
@@ -143,7 +144,7 @@ test('a guest plays his own, and only he is told of it', () => {
     'missaoAviso',
     'missaoFala',
   ]);
-  Object.assign(net, { mode: null, hostId: 0 });
+  set(net, { mode: null, hostId: 0 });
   net.peers.clear();
   end();
 });

@@ -3,6 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { counts, or, real, rows, table, text, whole } from '../../engine/core/outside';
 import type { Pos } from '../../engine/core/points';
 import { SAVED } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { bag, carries, give, progress } from '../../farm/bag';
 import { earn, reward } from '../../farm/money';
 import { saveGame } from '../../farm/page';
@@ -203,7 +204,7 @@ export function missaoComeca(id: string, step = 0): boolean {
 export function missaoSet(step: number): void {
   const { missao } = story;
   if (!missao) return;
-  Object.assign(missao, { step, since: Date.now() });
+  set(missao, { step, since: Date.now() });
   missaoMudou();
   saveGame();
 }

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './talk.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -129,7 +130,7 @@ const ACTS: Record<string, () => void> = {
   },
   entregar: () => {
     if (bosqueStep() !== 5) return;
-    Object.assign(bag.inv, { chave_velha: 0, carta_vovo: 0 });
+    set(bag.inv, { chave_velha: 0, carta_vovo: 0 });
     missaoTermina();
   },
 };

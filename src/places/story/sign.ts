@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './sign.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -56,7 +57,7 @@ const seen = {
 
 /** An offer comes folded, so that it is in nobody's way; else the player's choice holds. */
 function folded(says: string): boolean {
-  if (says !== seen.now) Object.assign(seen, { now: says, opened: false });
+  if (says !== seen.now) set(seen, { now: says, opened: false });
   const fold = story.missao || seen.opened ? seen.min : true;
   if (!fold) seen.open = says;
   return fold;

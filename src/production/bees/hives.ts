@@ -2,6 +2,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { or, real, text, whole } from '../../engine/core/outside';
 import { near, over } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { count, fmtTime, named, plural } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
@@ -140,7 +141,7 @@ const about = { time: -1, last: undefined as Building | undefined, hives: [] as 
 pollenMul.answer((x, z) => {
   const last = buildings.at(-1);
   if (about.time !== game.time || about.last !== last) {
-    Object.assign(about, { time: game.time, last, hives: buildings.filter(isHive) });
+    set(about, { time: game.time, last, hives: buildings.filter(isHive) });
   }
   for (const b of about.hives) if (near(b, x, z, POLLEN_R)) return POLLEN_MUL;
   return 1;
@@ -162,7 +163,7 @@ export const hiveFeed = deed('hv-feed', { id: index, k: key }, ({ id, k }) => {
   else if (have(k) < 1) toast(food.none);
   else {
     take(k, 1);
-    Object.assign(b, { fed: true, fedT: 0, hf: k });
+    set(b, { fed: true, fedT: 0, hf: k });
     showHiveFood(b);
     sfx.plant();
     const time = fmtTime(feedTimeOf(b));
@@ -173,7 +174,7 @@ export const hiveFeed = deed('hv-feed', { id: index, k: key }, ({ id, k }) => {
 
 hiveProduce.answer((b) => {
   const n = hiveYield(b);
-  Object.assign(b, { honey: Math.min(HONEY_MAX, (b.honey ?? 0) + n), fed: false, fedT: 0 });
+  set(b, { honey: Math.min(HONEY_MAX, (b.honey ?? 0) + n), fed: false, fedT: 0 });
   showHiveFood(b);
   floatText(over(b, 2.2), count(n, 'mel'), 'gold');
   // friends may be anywhere; alone one is told only what one doesn't see

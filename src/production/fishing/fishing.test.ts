@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { chance } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { POND } from '../../engine/world/pond';
 import { bag, newBag } from '../../farm/bag';
 import { arrange } from '../../farm/building/arrange';
@@ -28,9 +29,9 @@ const wait = (seconds: number) => {
 
 beforeEach(() => {
   fishStop();
-  Object.assign(game, { state: 'playing', day: 1, t: 100 });
-  Object.assign(bag, newBag());
-  Object.assign(player, { tool: 'enxada', act: null });
+  set(game, { state: 'playing', day: 1, t: 100 });
+  set(bag, newBag());
+  set(player, { tool: 'enxada', act: null });
   player.pos.set(POND.x + POND.r + 1, 0, POND.z);
   profile.stats = {};
   giveRod();
@@ -121,7 +122,7 @@ test('season, hour and rain decide what bites', () => {
 });
 
 test('any fish is "peixe", the cheapest first', () => {
-  Object.assign(bag.inv, { lambari: 1, tilapia: 3, milho: 2 });
+  set(bag.inv, { lambari: 1, tilapia: 3, milho: 2 });
   expect([ingHave('peixe'), ingHave('milho')]).toEqual([4, 2]);
   ingTake('peixe', 2);
   expect([bag.inv.lambari, bag.inv.tilapia]).toEqual([0, 2]);
@@ -136,7 +137,7 @@ test('a guest has his fish at once, and the host believes only so much', () => {
   fishPull();
   alone();
   expect(sent).toHaveBeenCalledExactlyOnceWith({ a: 'fish', k: fish.kind });
-  Object.assign(bag, newBag());
+  set(bag, newBag());
   game.time += 100;
   for (const k of ['dourado', 'dourado', 'constructor', 'leite']) doFor({ a: 'fish', k });
   expect([bag.inv.dourado, bag.inv.leite]).toEqual([1, 0]);

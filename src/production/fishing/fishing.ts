@@ -5,6 +5,7 @@ import { later, whenLeaving } from '../../engine/core/later';
 import { lerp } from '../../engine/core/maths';
 import { over } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { curScene } from '../../engine/core/stage';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -64,7 +65,7 @@ export const fish = {
   flyMesh: null as Object3D | null,
 };
 
-const enter = (st: typeof fish.st) => Object.assign(fish, { st, t: 0 });
+const enter = (st: typeof fish.st) => set(fish, { st, t: 0 });
 
 /** Every way to fish leads here: from the pier, with the rod in hand, and when one bites. */
 export function openFishing(): void {
@@ -250,7 +251,7 @@ const STEPS = {
 
 function startWait(range: [number, number], nib: number) {
   enter('wait');
-  Object.assign(fish, { nib, wait: between(...range) });
+  set(fish, { nib, wait: between(...range) });
 }
 
 function bite() {

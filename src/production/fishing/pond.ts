@@ -1,6 +1,7 @@
 import { game } from '../../engine/core/game';
 import { over, type Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -45,7 +46,7 @@ const hidesPier = ({ x, z }: Pos) =>
 function pondClear() {
   for (const tree of trees) {
     if (!inPond(tree.x, tree.z, 1) && !hidesPier(tree)) continue;
-    Object.assign(tree, { pond: true, stage: 'gone', timer: 0 });
+    set(tree, { pond: true, stage: 'gone', timer: 0 });
     setTreeVisual(tree);
   }
   for (const rock of rocks) {

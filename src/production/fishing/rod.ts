@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { section } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { inPond } from '../../engine/world/pond';
 import { bag, give } from '../../farm/bag';
 import { asHost, coopSend, key } from '../../farm/deed';
@@ -33,7 +34,7 @@ owns.wrap((inner) => (k) => (k === 'vara' ? rod.owned : inner(k)));
 
 const row = BUY.find(({ icon }) => icon === 'vara');
 if (row) {
-  Object.assign(row, {
+  set(row, {
     can: () => !rod.owned,
     buy: () => {
       giveRod();

@@ -2,6 +2,7 @@ import type { Mesh } from 'three';
 import { game } from '../../engine/core/game';
 import { add, addGroup, stdMat } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
+import { set } from '../../engine/core/set';
 import { gBox } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
 import { every } from '../../engine/core/steps';
@@ -19,7 +20,7 @@ import { boardChanged, market, orderReady, readyOrders } from './orders';
 /** Where the order board stands. */
 export const MURAL = { x: MARKET.x + 3.4, z: MARKET.z - 0.1 };
 
-Object.assign(SPOT_KINDS.mural ?? {}, { verb: 'Pedidos' });
+set(SPOT_KINDS.mural ?? {}, { verb: 'Pedidos' });
 
 const green = once(() => stdMat(0x55b532));
 

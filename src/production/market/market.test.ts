@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { bag, newBag } from '../../farm/bag';
 import { marketDawn } from '../../farm/dawn';
 import { coopSend } from '../../farm/deed';
@@ -27,9 +28,9 @@ const order = (more: Partial<MarketOrder> = {}): MarketOrder => ({
 });
 
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(profile, freshProfile());
-  Object.assign(game, { day: 5, coins: 0, state: 'playing' });
+  set(bag, newBag());
+  set(profile, freshProfile());
+  set(game, { day: 5, coins: 0, state: 'playing' });
   said.length = 0;
 });
 

@@ -1,5 +1,6 @@
 import { or, whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { count, falta, plural } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
@@ -115,7 +116,7 @@ addFruit('caju', {
 });
 
 function setupFruitTree(b: Building, kind: string, def: FruitDef) {
-  Object.assign(b, { fruit: kind, age: b.age ?? 0, ready: b.ready ?? 0, cd: b.cd ?? def.every });
+  set(b, { fruit: kind, age: b.age ?? 0, ready: b.ready ?? 0, cd: b.cd ?? def.every });
   const model = buildFruitTree(lookOf(kind, def));
   b.fruitG = model.fruits;
   b.obs.push(rectL2W(b, { x0: -0.25, x1: 0.25, z0: -0.25, z1: 0.25 }));

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { chance } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { clearTiles, layBed } from '../../farm/beds';
 import { toast, tutorialOn } from '../../farm/page';
 import { rollWeather } from '../../farm/weather';
@@ -15,7 +16,7 @@ const at = (hour: number) => ((hour - 6) / 14) * 540;
 const { next } = chance;
 beforeEach(() => {
   said.length = 0;
-  Object.assign(game, { state: 'playing', day: 5, t: at(8) });
+  set(game, { state: 'playing', day: 5, t: at(8) });
   loadWeather([], true);
 });
 afterEach(() => {

@@ -4,6 +4,7 @@ import { clamp, round2 } from '../../engine/core/maths';
 import { real, rows } from '../../engine/core/outside';
 import { chance } from '../../engine/core/random';
 import { section } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { every } from '../../engine/core/steps';
 import { setWet, tiles } from '../../farm/beds';
 import { hourNow, isNight } from '../../farm/clock';
@@ -87,7 +88,7 @@ const water = every(0.5, () => {
 export function loadWeather(sh: Shower[], fresh: boolean): void {
   weather.sh = sh;
   weather.rain = showerNow();
-  if (fresh) Object.assign(weather, { seen: null, amt: weather.rain ? 1 : 0 });
+  if (fresh) set(weather, { seen: null, amt: weather.rain ? 1 : 0 });
 }
 
 const savedWeather = v.object({ sh: rows(v.tuple([real(0, 24), real(0, 24)])) });

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './tasks.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -24,7 +25,7 @@ const last = { xp: 0, coins: 0, at: -Infinity };
 const GAIN_MS = 1600;
 
 claimed.answer(({ xp, coins }) => {
-  Object.assign(last, { xp, coins, at: performance.now() });
+  set(last, { xp, coins, at: performance.now() });
   panel.refresh();
 });
 
@@ -145,7 +146,7 @@ export const tarefaFrame = every(LOOK, () => {
     toast('Tarefa pronta! Toque nas Tarefas para receber o prêmio.');
     sfx.pickup();
   }
-  Object.assign(seen, { ready: now, news: now || unseen() });
+  set(seen, { ready: now, news: now || unseen() });
   $('hud')?.classList.toggle('task-ready', now > 0);
 });
 

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { may, whole } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
 import { placeFree } from '../../engine/page/says';
 import { initAudio } from '../../engine/sound/audio';
@@ -92,7 +93,7 @@ export function tutBtn(): void {
   initAudio();
   sfx.plant();
   addXp(step.dialog?.xp ?? 0);
-  if (step.done) Object.assign(tut.now, { ok: true, hurry: (DAY_LEN - game.t) / DUSK });
+  if (step.done) set(tut.now, { ok: true, hurry: (DAY_LEN - game.t) / DUSK });
   else tutGo(tut.now.i + 1);
 }
 

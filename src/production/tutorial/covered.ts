@@ -1,5 +1,6 @@
 import { view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
 import { placement } from '../../farm/building/placing';
 import { player } from '../../farm/player';
@@ -55,7 +56,7 @@ export function uncover(marked: readonly TutMark[], dt: number): void {
   const [first = null] = marks;
   if (!first || player.moveAmt > 0.15) {
     if (look.at && glance.at === look.at) glance.at = null;
-    Object.assign(look, { at: null, mark: null, done: false, still: 0 });
+    set(look, { at: null, mark: null, done: false, still: 0 });
     return;
   }
   if (!look.mark || far(first, look.mark) > 1) look.done = false; // the next one
@@ -64,7 +65,7 @@ export function uncover(marked: readonly TutMark[], dt: number): void {
   if (look.still < STILL || (look.done && isSeen(toScreen(first.x, 0, first.z)))) return;
   // a card may come later: then only the first counts, or the camera would go to and fro
   const at = wayTo(look.done ? [first] : marks);
-  Object.assign(look, { done: true, still: 0 });
+  set(look, { done: true, still: 0 });
   if (at) glance.at = look.at = at;
 }
 

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
 import { isOwned } from '../../engine/world/land';
@@ -32,8 +33,8 @@ beforeAll(() => {
   buildHotbar();
 });
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', t: 10, day: 1, coins: 50 });
+  set(bag, newBag());
+  set(game, { state: 'playing', t: 10, day: 1, coins: 50 });
   clearTiles();
   clearBuildings();
   sitesSection.clear?.();
@@ -107,7 +108,7 @@ test('what he did sooner than he was told counts', () => {
   at('market'); // he has sold it all, and bought feed
   tutRun(0.1);
   expect(id()).toBe('replant');
-  Object.assign(profile, { stats: sown, gasto: sold });
+  set(profile, { stats: sown, gasto: sold });
 });
 
 test('nothing keeps a newcomer from going on', () => {

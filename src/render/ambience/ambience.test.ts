@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { fog, hemi, SUN_OFF, sun } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
 import { addAnimal, animals, removeAnimal } from '../../farm/animals/animals';
@@ -20,7 +21,7 @@ const at = (h: number) => {
 };
 
 beforeEach(() => {
-  Object.assign(game, { state: 'playing', time: 100, day: 5 });
+  set(game, { state: 'playing', time: 100, day: 5 });
   inside.place = null;
   player.pos.set(0, 0, 0);
 });
@@ -67,7 +68,7 @@ test.each([0, 1])('with rain at %d the light never jumps from one minute to the 
 test('animals sleep from 21:30 on, wake when a haunt bites, and a fault never stops them', () => {
   buildWorld();
   const cow = addAnimal('vaca', 3, 0);
-  Object.assign(cow, { wait: 0, tgt: { x: 9, z: 0 } });
+  set(cow, { wait: 0, tgt: { x: 9, z: 0 } });
   at(21.4);
   updateAnimals(0.1);
   expect([cow.asleep, cow.pos.x > 3]).toEqual([false, true]);
@@ -89,7 +90,7 @@ test('animals sleep from 21:30 on, wake when a haunt bites, and a fault never st
     configurable: true,
   });
   at(12);
-  Object.assign(cow, { wait: 0, tgt: { x: 9, z: 0 } });
+  set(cow, { wait: 0, tgt: { x: 9, z: 0 } });
   updateAnimals(0.1);
   expect(cow.pos.x).toBeGreaterThan(there);
   expect(told).toHaveBeenCalledTimes(1);

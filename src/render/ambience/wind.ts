@@ -1,6 +1,7 @@
 import type { Material } from 'three';
 import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { patched } from '../../engine/core/shaders';
 import { paintSurface } from '../../engine/world/paint';
 import { TI } from '../../engine/world/trees';
@@ -24,7 +25,7 @@ function ambVento(leaves: Material, amount: number, centred: boolean): void {
   const lean = centred ? '(1.0 + 0.5 * transformed.y)' : '(0.3 + transformed.y)';
   leaves.onBeforeCompile = (shader, renderer) => {
     before.call(leaves, shader, renderer);
-    Object.assign(shader.uniforms, { vento, forca });
+    set(shader.uniforms, { vento, forca });
     const vertices = patched(
       shader.vertexShader,
       '#include <begin_vertex>',

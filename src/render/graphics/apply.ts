@@ -1,5 +1,6 @@
 import { DirectionalLight, type Scene } from 'three';
 import { view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { curScene, stage, sun, suns } from '../../engine/core/stage';
 import { fineCrowns } from '../../engine/world/trees';
 import { rainNow } from '../../farm/weather';
@@ -37,7 +38,7 @@ function shade() {
   const { shadow } = sun;
   const edge = shadow.camera;
   if (edge.right !== reach) {
-    Object.assign(edge, { left: -reach, right: reach, top: reach, bottom: -reach });
+    set(edge, { left: -reach, right: reach, top: reach, bottom: -reach });
     edge.updateProjectionMatrix();
   }
   shadow.mapSize.setScalar(size);
@@ -45,7 +46,7 @@ function shade() {
 
   const scene = curScene();
   const isNew = drawn.scene !== scene || drawn.sombra !== gfx.sombra;
-  Object.assign(drawn, { scene, sombra: gfx.sombra });
+  set(drawn, { scene, sombra: gfx.sombra });
   drawn.pictures++;
   // under a cloud nothing throws a hard shadow
   const dark = every ? 1 - 0.85 * rainNow() : 0;

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './meter.css';
 import { API_BASE } from '../../online/addresses';
 import { net } from '../../online/net';
@@ -48,14 +49,14 @@ export function gfxMedida(now: number): void {
   gfxMed.el ??= makeMeter();
   gfxMed.el.hidden = false;
   askServer(now);
-  if (!gfxMed.from) Object.assign(gfxMed, { from: now, n: 0 });
+  if (!gfxMed.from) set(gfxMed, { from: now, n: 0 });
   else gfxMed.n++;
   const passed = now - gfxMed.from;
   if (passed < WINDOW) return;
   const fps = Math.round((gfxMed.n * 1000) / passed);
   gfxMed.el.textContent = `${fps} FPS${ping.ms === null ? '' : ` · ping ${ping.ms} ms`}`;
   gfxMed.el.className = paceOf(fps);
-  Object.assign(gfxMed, { from: now, n: 0 });
+  set(gfxMed, { from: now, n: 0 });
 }
 
 function makeMeter(): HTMLElement {

@@ -1,9 +1,10 @@
 import { afterEach, expect, test } from 'vitest';
 import { view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { GFX_PRESETS, gfx, gfxCarrega, gfxFixa, gfxMaisLeve, gfxPreset } from './options';
 
 const first = gfxCarrega(undefined);
-afterEach(() => void Object.assign(gfx, first));
+afterEach(() => void set(gfx, first));
 
 test('without a choice a phone begins balanced and a computer beautiful', () => {
   const preset = view.coarse ? 'equilibrado' : 'bonito';

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { bag, newBag } from '../../farm/bag';
 import { allGoods, allItems } from '../../farm/items';
 import { closePanels, toast } from '../../farm/page';
@@ -24,15 +25,15 @@ beforeEach(() => {
   closePanels();
   said.length = 0;
   Object.assign(bag, newBag(), { racao: 0 });
-  Object.assign(bagView, { cat: 'tudo', sel: '', pick: '', move: -1 });
-  Object.assign(game, { state: 'playing', day: 1 });
+  set(bagView, { cat: 'tudo', sel: '', pick: '', move: -1 });
+  set(game, { state: 'playing', day: 1 });
   player.hp = 100;
   loadHotbar();
   setBagOrder([]);
 });
 
 test('a saved order is put right', () => {
-  Object.assign(bag.inv, { pedra: 2, ovo: 1 });
+  set(bag.inv, { pedra: 2, ovo: 1 });
   bag.wood = 5;
   setBagOrder(['pedra', 'pedra', 'constructor', 'machado', 'milho', '', 'ovo']);
   syncBag();
@@ -51,7 +52,7 @@ test('what is too much still has a place', () => {
 });
 
 test('between backpack and hotbar nothing is lost or doubled', () => {
-  Object.assign(bag.inv, { pedra: 2, torta: 1 });
+  set(bag.inv, { pedra: 2, torta: 1 });
   setBagOrder(['pedra', '', 'torta']);
   barPut('torta', 0);
   syncBag();
@@ -78,7 +79,7 @@ test('laid in the place of what he holds, it is in his hand', () => {
 });
 
 test('putting in order goes by category', () => {
-  Object.assign(bag.inv, { pedra: 1, torta: 1, ovo: 1, cenoura: 1 });
+  set(bag.inv, { pedra: 1, torta: 1, ovo: 1, cenoura: 1 });
   hotbar[0] = null;
   setBagOrder(['pedra', '', 'torta', 'enxada', 'ovo', 'cenoura']);
   bagSort();
@@ -89,7 +90,7 @@ test('putting in order goes by category', () => {
 const place = (mark: string) => document.querySelector(`#bag [data-${mark}]`) as HTMLElement;
 
 test('items are dragged, tapped and moved', async () => {
-  Object.assign(bag.inv, { cenoura: 3, pedra: 1 });
+  set(bag.inv, { cenoura: 3, pedra: 1 });
   openBag();
   await userEvent.dragAndDrop(place('slot="0"'), place('bar="6"'));
   expect([hotbar[6], bagOrder[0], bagView.sel]).toEqual(['cenoura', 'espada', 'cenoura']);

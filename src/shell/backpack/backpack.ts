@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import '../items.css';
 import './backpack.css';
 import { html, nothing } from 'lit-html';
@@ -46,7 +47,7 @@ const redraw = () => panel.refresh();
 
 /** Opens the backpack, on an item and a category if they are named. */
 export function openBag(item?: string, cat?: ItemCat): void {
-  Object.assign(bagView, { pick: '', move: -1 });
+  set(bagView, { pick: '', move: -1 });
   if (item) bagView.sel = item;
   if (cat) bagView.cat = cat;
   panel.open();

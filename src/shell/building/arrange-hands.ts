@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { oA } from '../../engine/core/texts';
 import { HOUSE, WELL } from '../../engine/world/landmarks';
 import { standing, well } from '../../engine/world/moving';
@@ -68,12 +69,12 @@ function takeHold({ x, z }: Pos, isNew: boolean) {
   const dx = picked.x - x;
   const dz = picked.z - z;
   const on = isNew || Math.hypot(dx, dz) < Math.max(w, d) / 2 + 1;
-  Object.assign(grip, on ? { x: dx, z: dz } : { x: 0, z: 0 });
+  set(grip, on ? { x: dx, z: dz } : { x: 0, z: 0 });
 }
 
 /** Takes up what a press beside it means, on its marker say, and lets it follow that pointer. */
 export function pickBy(m: Movable, { clientX: x, clientY: y, pointerId }: PointerEvent): void {
-  Object.assign(mouse, { x, y, in: true });
+  set(mouse, { x, y, in: true });
   pickMovable(m);
   const pt = groundPoint(x, y);
   if (pt) takeHold(pt, true);

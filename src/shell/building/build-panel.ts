@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './build.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -89,7 +90,7 @@ const PAGES = 12;
 
 /** Opens it at the card of a kind, which stands out for a while; false when it can't be opened here. */
 export function showInBuild(type: string): boolean {
-  Object.assign(sought, { type, until: now() + SOUGHT });
+  set(sought, { type, until: now() + SOUGHT });
   if (!showBuild(buildCatOf(type))) return false;
   const card = () => document.querySelector(`#buildList [data-place="${type}"]`);
   for (let page = 0; page < PAGES && !card(); page++) {

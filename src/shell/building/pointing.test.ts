@@ -2,6 +2,7 @@ import { afterEach, beforeAll, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/later';
 import { $, view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { buildWorld } from '../../engine/world/build';
 import { WELL } from '../../engine/world/landmarks';
@@ -48,8 +49,8 @@ test('who points at a trough means it, unless the hen before it has laid', () =>
 });
 
 test('an egg is taken over the fence of its pen, from wherever one stands there', () => {
-  Object.assign(game, { state: 'playing' });
-  Object.assign(player, { tool: 'enxada', act: null });
+  set(game, { state: 'playing' });
+  set(player, { tool: 'enxada', act: null });
   const { id } = addBuilding('galinheiro', 0, 4);
   const hen = addAnimal('galinha', 0, 3, false, id);
   for (const [z, taken] of [
@@ -71,7 +72,7 @@ test('a bed beside the well is meant, and the well by its wall and roof', () => 
     [1.5, 0],
     [0, 1.5],
   ] as const) {
-    Object.assign(at, tileIJ(x + dx, z + dz));
+    set(at, tileIJ(x + dx, z + dz));
     expect(findTarget({ x: x + dx, z: z + dz }).kind).toBe('spot');
     layBed(at.i, at.j);
     expect(findTarget({ x: x + dx, z: z + dz }).kind).toBe('tile');

@@ -2,6 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $, view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { spotOf } from '../../engine/world/spots';
@@ -117,7 +118,7 @@ function showWork(work: Work) {
   const button = workButton(work);
   const text = `${share} ${says} ${!!button}`;
   if (label.text === text) return;
-  Object.assign(label, { text, button: !!button });
+  set(label, { text, button: !!button });
   render(
     html`${ico('martelo', 's')}<span class="bar"><i style="width:${share}%"></i></span><b>${says}</b>${button}`,
     label.element,

@@ -1,6 +1,7 @@
 import { test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { camera } from '../../engine/core/stage';
 import { banner } from '../../engine/effects/banner';
 import { player } from '../../farm/player';
@@ -29,7 +30,7 @@ test("the hint beside the pointer doesn't lie over a title", async () => {
   };
   const { left, right, bottom } = boxOf('banner');
   for (const x of [left - 40, left + 80, right + 40]) {
-    Object.assign(mouse, { x, y: bottom + 30, in: true });
+    set(mouse, { x, y: bottom + 30, in: true });
     await vi.waitUntil(apart); // where all lies is measured now and then
   }
 });

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/later';
+import { set } from '../../engine/core/set';
 import { rocks } from '../../engine/world/rocks';
 import { buildTrees, type Tree, treeRadius, trees } from '../../engine/world/trees';
 import { updateAct } from '../../farm/actions';
@@ -52,7 +53,7 @@ beforeEach(() => {
   trees.length = rocks.length = animals.length = 0;
   game.state = 'playing';
   inside.place = null;
-  Object.assign(player, { tool: 'machado', act: null, yaw: 0, moveAmt: 1 });
+  set(player, { tool: 'machado', act: null, yaw: 0, moveAmt: 1 });
   player.pos.set(0, 0, 0);
   wait(1);
   player.moveAmt = 0;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { WELL } from '../../engine/world/landmarks';
 import { buildRocks, rocks } from '../../engine/world/rocks';
@@ -51,10 +52,10 @@ function stand(x: number, z: number, yaw = 0) {
 test.each(['mouse', 'touch'])('forty presses of a new player, by %s, each get done', (hand) => {
   touch.on = hand === 'touch';
   document.body.classList.toggle('touch', touch.on);
-  Object.assign(game, { state: 'playing', plotsMax: 6, waterMax: 10 });
-  Object.assign(bag, { water: 10, wood: 0 });
-  Object.assign(bag.seeds, { cenoura: 6 });
-  Object.assign(player, { act: null, moveAmt: 0 });
+  set(game, { state: 'playing', plotsMax: 6, waterMax: 10 });
+  set(bag, { water: 10, wood: 0 });
+  set(bag.seeds, { cenoura: 6 });
+  set(player, { act: null, moveAmt: 0 });
   said.length = spots.length = trees.length = rocks.length = 0;
   clearTiles();
   loadHotbar();
@@ -134,8 +135,8 @@ test.each(['mouse', 'touch'])('forty presses of a new player, by %s, each get do
 });
 
 test('who presses Use again and again works on bed after bed', () => {
-  Object.assign(game, { state: 'playing', plotsMax: 6 });
-  Object.assign(player, { act: null, moveAmt: 0, tool: 'enxada' });
+  set(game, { state: 'playing', plotsMax: 6 });
+  set(player, { act: null, moveAmt: 0, tool: 'enxada' });
   spots.length = trees.length = rocks.length = 0;
   clearTiles();
   stand(0, 0);
@@ -149,8 +150,8 @@ test('who presses Use again and again works on bed after bed', () => {
 
 test('with the sword in hand one goes to bed, whoever haunts the farm at the same point', () => {
   const end = nearestFoe.replace((x, z) => ({ x, z }));
-  Object.assign(game, { state: 'playing', t: 0 });
-  Object.assign(player, { act: null, tool: 'espada' });
+  set(game, { state: 'playing', t: 0 });
+  set(player, { act: null, tool: 'espada' });
   enterHouse();
   const { x, z } = bedside();
   player.pos.set(x, 0, z);
@@ -168,8 +169,8 @@ test('with the sword in hand one goes to bed, whoever haunts the farm at the sam
 });
 
 test('who fills his can with the sword in hand doesn’t strike the air as well', () => {
-  Object.assign(game, { state: 'playing' });
-  Object.assign(player, { act: null, tool: 'espada' });
+  set(game, { state: 'playing' });
+  set(player, { act: null, tool: 'espada' });
   spots.push({ id: 'poco', x: player.pos.x, z: player.pos.z, r: 2, label: '', sub: '', u: null });
   bag.water = 0;
   mobileUse();
@@ -178,12 +179,12 @@ test('who fills his can with the sword in hand doesn’t strike the air as well'
 });
 
 test('who flees to his door with the sword in hand gets in, who strikes there goes on striking', () => {
-  Object.assign(game, { state: 'playing' });
+  set(game, { state: 'playing' });
   const u = { id: 'casa', uso: true, x: 0, z: 0, r: 0.8, fx: 0, fz: -2 } as const;
   spots.length = trees.length = 0;
   spots.push({ id: 'casa', x: 0, z: -2, r: 1.5, label: 'Casa', sub: '', u });
   const flee = (press: () => void, foe: number) => {
-    Object.assign(player, { act: null, tool: 'espada' });
+    set(player, { act: null, tool: 'espada' });
     player.pos.set(1.4, 0, 0); // his body covers the mark's edge
     const end = nearestFoe.replace((x, z, within) => (foe < within ? { x: x + foe, z } : null));
     press();
@@ -200,8 +201,8 @@ test('who flees to his door with the sword in hand gets in, who strikes there go
 });
 
 test('with the sword the phone’s button offers to attack, and lights up when somebody is near', () => {
-  Object.assign(game, { state: 'playing' });
-  Object.assign(player, { act: null, tool: 'espada' });
+  set(game, { state: 'playing' });
+  set(player, { act: null, tool: 'espada' });
   spots.length = 0;
   clearTiles();
   touch.on = true;

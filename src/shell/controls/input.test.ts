@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { startAct, updateAct } from '../../farm/actions';
 import { controls } from '../../farm/controls';
 import { netMode } from '../../farm/deed';
@@ -251,7 +252,7 @@ test('quick clicks along a row of beds leave none out, until he wants something 
     return done.splice(0).join(' ');
   };
   const row = () => {
-    Object.assign(player, { tool: 'enxada', act: null });
+    set(player, { tool: 'enxada', act: null });
     player.pos.set(0, 0, 0);
     for (const x of [0, 1, 2, 2, 1]) bed(x);
   };
@@ -269,7 +270,7 @@ test('quick clicks along a row of beds leave none out, until he wants something 
 
   // ploughed and at once watered
   player.pos.x = 0;
-  Object.assign(player, { tool: 'enxada', act: null });
+  set(player, { tool: 'enxada', act: null });
   bed(1);
   player.tool = 'regador';
   bed(1);

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './touch-controls';
 import '../land-panel';
 import { game } from '../../engine/core/game';
@@ -119,7 +120,7 @@ export function bindInput(): void {
 
   const world = $('game');
   const follow = (e: PointerEvent) =>
-    Object.assign(mouse, { x: e.clientX, y: e.clientY, in: e.pointerType === 'mouse' });
+    set(mouse, { x: e.clientX, y: e.clientY, in: e.pointerType === 'mouse' });
   world?.addEventListener('pointermove', follow);
   world?.addEventListener('pointerdown', (e) => {
     follow(e);

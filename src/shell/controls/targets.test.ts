@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { camera, toScreen } from '../../engine/core/stage';
 import { type Rock, rocks } from '../../engine/world/rocks';
 import { type Spot, spots } from '../../engine/world/spots';
@@ -68,13 +69,13 @@ beforeEach(() => {
   clearTiles();
   paths.clear();
   game.state = 'playing';
-  Object.assign(player, { tool: 'espada', act: null, yaw: 0, targetYaw: 0 });
+  set(player, { tool: 'espada', act: null, yaw: 0, targetYaw: 0 });
   player.pos.set(0, 0, 0);
 });
 
 test('what lies at a point, where things lie over one another', () => {
   spots.push(spot('poco', 4, 4), spot('barraca', 4.5, 4), spot('casa', 9, 0));
-  Object.assign(spots[2] as Spot, { rect: { x0: 8, x1: 10, z0: -1, z1: 1 } });
+  set(spots[2] as Spot, { rect: { x0: 8, x1: 10, z0: -1, z1: 1 } });
   trees.push(
     tree(4, 4),
     tree(0, 8),

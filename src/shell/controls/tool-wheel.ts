@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './tool-wheel.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -117,7 +118,7 @@ export function closeWheel(): void {
   clearTimeout(wheel.timer);
   wheel.button?.removeAttribute('data-held');
   cover.hidden = true;
-  Object.assign(wheel, { id: null, open: false, target: -1 });
+  set(wheel, { id: null, open: false, target: -1 });
 }
 
 const onButton = ({ clientX, clientY }: PointerEvent) =>
@@ -134,7 +135,7 @@ export function wheelOn(layer: HTMLElement, id: string, act: () => void): void {
     const { left, top, width } = button.getBoundingClientRect();
     const r = width / 2;
     const waits = !acts();
-    Object.assign(wheel, { id: e.pointerId, button, waits, cx: left + r, cy: top + r, r });
+    set(wheel, { id: e.pointerId, button, waits, cx: left + r, cy: top + r, r });
     if (!waits) return;
     e.stopPropagation();
     e.preventDefault();

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './touch-controls.css';
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -50,7 +51,7 @@ function takeStick(e: PointerEvent) {
   const r = width / 2;
   const { clientX, clientY } = e;
   const beside = Math.hypot(clientX - left - r, clientY - top - r) - r;
-  Object.assign(thumb, {
+  set(thumb, {
     id: e.pointerId,
     x: left + r,
     y: top + r,
@@ -81,7 +82,7 @@ function pushStick(e: PointerEvent) {
   const k = 1 / Math.max(1, far);
   const push = far < DEAD_ZONE ? 0 : k;
   moveKnob(dx * k * thumb.way, dy * k * thumb.way);
-  Object.assign(controls.stick, { on: true, x: dx * push, y: dy * push });
+  set(controls.stick, { on: true, x: dx * push, y: dy * push });
 }
 
 /** So far it may be a tap. */
@@ -109,7 +110,7 @@ function letStickGo(e: PointerEvent) {
 function freeStick() {
   clearTimeout(thumb.holds);
   thumb.id = null;
-  Object.assign(controls.stick, { on: false, x: 0, y: 0 });
+  set(controls.stick, { on: false, x: 0, y: 0 });
   moveKnob(0, 0);
   $('stickBase')?.classList.remove('on');
 }

@@ -1,5 +1,6 @@
 import { hook } from '../../engine/core/hook';
 import { view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { controls } from '../../farm/controls';
 import { settings } from '../settings';
 
@@ -29,7 +30,7 @@ export function setTouchMode(on: boolean): void {
   document.body.classList.toggle('touch', on);
   phoneTurned();
   if (on) return;
-  Object.assign(controls.stick, { on: false, x: 0, y: 0 });
+  set(controls.stick, { on: false, x: 0, y: 0 });
   controls.run = false;
 }
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { LOOK0 } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
 import { closeAll, saveGame } from '../../farm/page';
@@ -25,7 +26,7 @@ beforeEach(() => {
   started.mockClear();
   saves.mockClear();
   for (const k of Object.keys(profile)) delete (profile as unknown as Record<string, unknown>)[k];
-  Object.assign(profile, freshProfile());
+  set(profile, freshProfile());
 });
 
 test('a new game asks for its farmer once, and gives him to the profile', () => {

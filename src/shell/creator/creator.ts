@@ -1,4 +1,5 @@
 import { css } from '../../engine/core/colours';
+import { set } from '../../engine/core/set';
 import './creator.css';
 import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
@@ -63,7 +64,7 @@ const nameField = () => $<HTMLInputElement>('crName');
 
 export function openCreator(mode: Mode): void {
   const mine = mode === 'edit' ? readLook(profile.look) : undefined;
-  Object.assign(creator, { mode, look: { ...LOOK0, ...mine }, tab: 'head' });
+  set(creator, { mode, look: { ...LOOK0, ...mine }, tab: 'head' });
   cover.hidden = false;
   // over the farm it closes with all else, when another farm comes
   if (mode === 'edit') creator.gone = layerOpened({ close: () => closeCreator(false) });
@@ -122,7 +123,7 @@ gameBegun.wrap((inner) => (fresh) => {
   const made = creator.pending;
   creator.pending = null;
   if (fresh && made) {
-    Object.assign(profile, { name: made.name, look: { ...made.look } });
+    set(profile, { name: made.name, look: { ...made.look } });
     applyLook();
   }
   inner(fresh);

@@ -3,6 +3,7 @@ import { lit } from '../../engine/core/colours';
 import { damp, lerp } from '../../engine/core/maths';
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
+import { set } from '../../engine/core/set';
 import { gCyl } from '../../engine/core/shapes';
 import { borrowRenderer, returnRenderer, sizeRenderer } from '../../engine/core/side-renderer';
 import { buildFarmer } from '../../engine/models/farmer';
@@ -50,7 +51,7 @@ export function openPreview(canvas: HTMLCanvasElement): boolean {
   const renderer = pen && borrowRenderer();
   if (!renderer) return false;
   const { wide } = CR_VIEW.head;
-  Object.assign(view, { canvas, pen, renderer, tab: 'head', angle: 0.3, last: 0, wide });
+  set(view, { canvas, pen, renderer, tab: 'head', angle: 0.3, last: 0, wide });
   view.at.copy(CR_VIEW.head.at);
   view.look.copy(CR_VIEW.head.look);
   requestAnimationFrame(draw);
@@ -60,7 +61,7 @@ export function openPreview(canvas: HTMLCanvasElement): boolean {
 export function closePreview(): void {
   if (view.renderer) returnRenderer();
   view.rig?.root.removeFromParent();
-  Object.assign(view, { canvas: null, pen: null, renderer: null, rig: null });
+  set(view, { canvas: null, pen: null, renderer: null, rig: null });
 }
 
 /** Puts a new figure of the look before the camera. */
@@ -74,7 +75,7 @@ export function showLook(look: Look): void {
   stage().scene.add(view.rig.root);
 }
 
-export const showTab = (tab: View) => Object.assign(view, { tab });
+export const showTab = (tab: View) => set(view, { tab });
 
 /** Turns the farmer with the pointer. */
 export function startTurning(e: PointerEvent): void {
@@ -105,7 +106,7 @@ function draw(now: number) {
   const sharp = Math.min(2, window.devicePixelRatio || 1);
   const [w, h] = [canvas.clientWidth * sharp, canvas.clientHeight * sharp].map(Math.round);
   if (!w || !h) return;
-  if (canvas.width !== w || canvas.height !== h) Object.assign(canvas, { width: w, height: h });
+  if (canvas.width !== w || canvas.height !== h) set(canvas, { width: w, height: h });
   const { scene, camera } = stage();
   const goal = CR_VIEW[view.tab];
   view.at.lerp(goal.at, damp(6, dt));

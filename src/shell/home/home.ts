@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './home.css';
 import { html, nothing, render } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
@@ -84,7 +85,7 @@ export function onceOpen(wish: () => void): void {
 
 export function openGate(): void {
   const { wish } = gate;
-  Object.assign(gate, { shut: false, wish: null });
+  set(gate, { shut: false, wish: null });
   drawHome();
   wish?.();
 }
@@ -128,7 +129,7 @@ function focus(first: string) {
 
 /** Shows one view; `take` false leaves the keyboard where it is. */
 export function homeView(name: string, take = true): void {
-  Object.assign(home, { view: name, confirm: null });
+  set(home, { view: name, confirm: null });
   gate.wish = null; // he has gone elsewhere
   drawHome();
   if (take) focus(HOME_VIEWS[name]?.first ?? '.btn');

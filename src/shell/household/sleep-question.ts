@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './sleep-question.css';
 import { html } from 'lit-html';
 import { plural } from '../../engine/core/texts';
@@ -46,6 +47,6 @@ function sleepAnyway() {
 }
 
 askSleep.answer((ahead, open) => {
-  Object.assign(night, { ahead, open });
+  set(night, { ahead, open });
   panel.open();
 });

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { CROPS } from '../../engine/world/crop-kinds';
 import { playerLevel } from '../../engine/world/land';
 import { updateAct } from '../../farm/actions';
@@ -36,9 +37,9 @@ const click = (mark: string) => $('shop')?.querySelector<HTMLElement>(mark)?.cli
 
 beforeEach(() => {
   said.length = 0;
-  Object.assign(bag, newBag());
-  Object.assign(waiting, { galinha: 0, vaca: 0 });
-  Object.assign(game, { state: 'playing', coins: 1000, day: 1, plotsMax: 6 });
+  set(bag, newBag());
+  set(waiting, { galinha: 0, vaca: 0 });
+  set(game, { state: 'playing', coins: 1000, day: 1, plotsMax: 6 });
 });
 
 test('rows keep the places by which others know them', () => {
@@ -71,7 +72,7 @@ test('a crop is bought, sown, harvested, carried and sold by its own row alone',
     delete CROPS[key];
     BUY.pop();
   });
-  Object.assign(bag, newBag());
+  set(bag, newBag());
   shopBuy({ k: `sem_${key}`, n: 2 });
   player.tool = `sem_${key}`;
   layBed(1, 1, { wet: true });
@@ -122,7 +123,7 @@ test('buying takes whole amounts that the coins pay for', () => {
 });
 
 test('selling takes goods that are held and have a price', () => {
-  Object.assign(bag.inv, { cenoura: 10, ovo: 2, adubo: 5 });
+  set(bag.inv, { cenoura: 10, ovo: 2, adubo: 5 });
   shopSell1({ k: 'cenoura' });
   shopSellN({ k: 'cenoura', n: 3.9 });
   shopSell({ k: 'ovo' });
@@ -139,7 +140,7 @@ test('selling takes goods that are held and have a price', () => {
 });
 
 test('selling all food keeps what orders ask for', () => {
-  Object.assign(bag.inv, { cenoura: 10, pedra: 4 });
+  set(bag.inv, { cenoura: 10, pedra: 4 });
   const forget = orderReserve.replace((k) => (k === 'cenoura' ? 4 : 0));
   expect(sellAllTotal()).toBe(90);
   shopSellAll({});
@@ -167,7 +168,7 @@ const button = () => $('shop')?.querySelector<HTMLButtonElement>('.go');
 const says = () => button()?.textContent?.trim();
 
 test('a sale leaves every card and button where it was', () => {
-  Object.assign(bag.inv, { milho: 7, tomate: 2 });
+  set(bag.inv, { milho: 7, tomate: 2 });
   openShop('sell');
   const cards = () => [...document.querySelectorAll<HTMLElement>('#sellList [data-card]')];
   const before = cards();

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { camera, scene } from '../../engine/core/stage';
 import { slimes, spawnSlime } from '../../farm/haunts/haunt';
 import { clearHaunts } from '../../farm/night';
@@ -16,7 +17,7 @@ test('the arrow over the farmer goes with the haunt that hid him', () => {
   const before = shown();
   spawnSlime('comum', player.pos);
   player.pos.set(0, 0, 0);
-  Object.assign(slimes[0]?.pos ?? {}, { x: 0, z: 0.8 });
+  set(slimes[0]?.pos ?? {}, { x: 0, z: 0.8 });
   const during = shown();
   clearHaunts();
   expect([before, during, shown()]).toEqual([false, true, false]);

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, owned } from '../../engine/world/land';
@@ -16,7 +17,7 @@ const level = vi.spyOn(sfx, 'level').mockReturnValue();
 
 beforeEach(() => {
   closePanels();
-  Object.assign(profile, freshProfile());
+  set(profile, freshProfile());
   game.state = 'playing';
   game.coins = 100;
   banners.length = 0;

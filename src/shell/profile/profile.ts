@@ -4,6 +4,7 @@ import { counts, or, text, whole, within } from '../../engine/core/outside';
 import { $, restartAnim } from '../../engine/core/page';
 import { over } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { listPt } from '../../engine/core/texts';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { floatText } from '../../engine/effects/floaters';
@@ -187,6 +188,6 @@ SHARED.lv = shared({
   read: savedProfile,
   take: (saved) => {
     const { name, look } = profile as { name: string; look?: unknown };
-    keepOwn(() => loadProfile(Object.assign(saved, { name, look })));
+    keepOwn(() => loadProfile(set(saved, { name, look })));
   },
 });

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import '../../farm/animals/voices';
@@ -19,7 +20,7 @@ import { updateSound } from './sound';
 
 beforeAll(() => initAudio());
 beforeEach(() => {
-  Object.assign(game, { state: 'playing', t: 0 });
+  set(game, { state: 'playing', t: 0 });
   inside.place = null;
   player.pos.set(0, 0, 0);
   player.outPos.set(0, 0, 0);

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './preview.css';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
@@ -78,7 +79,7 @@ async function look() {
   const { mundo, amigos } = chVisto();
   const told = readReply(await api('GET', `/chat/novidades?vm=${mundo}&va=${amigos}`), news);
   if (!told || CHAT.aberto) return;
-  Object.assign(CHAT.nov, { mundo: told.mundo, amigos: told.amigos, priv: told.priv });
+  set(CHAT.nov, { mundo: told.mundo, amigos: told.amigos, priv: told.priv });
   const { ultima, ultimaPriv } = told;
   const next =
     ultimaPriv && ultimaPriv.id > seen.id

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './panel.css';
 import { html } from 'lit-html';
 import { closePanels, toast, tutorialOn } from '../../farm/page';
@@ -48,7 +49,7 @@ export function amigosAbre(): void {
     toast(`Entre numa conta para ter amigos: ${TO_SIGN_IN}`);
     return;
   }
-  Object.assign(AMG, { itens: null, wrong: '' });
+  set(AMG, { itens: null, wrong: '' });
   pager.amgLista = 0;
   if (panel.open()) void amgCarrega();
 }

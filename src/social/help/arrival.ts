@@ -1,4 +1,5 @@
 import { later } from '../../engine/core/later';
+import { set } from '../../engine/core/set';
 import { animals } from '../../farm/animals/animals';
 import { toast } from '../../farm/page';
 import { visAtiva } from '../visit/state';
@@ -33,7 +34,7 @@ export type Pending = HelpItem & { meu: boolean };
 /** The visit begins: the farm is shown as it will be when its owner has all help that waits for him. */
 export function ajudaEntrou(feitas: readonly Pending[]): void {
   for (const list of [AJUDA.obras, AJUDA.plant, AJUDA.cochos, AJUDA.consNao]) list.clear();
-  Object.assign(AJUDA, { sem: null, semOf: '' });
+  set(AJUDA, { sem: null, semOf: '' });
   told.yet = false;
   later(3.5, ajSoPode);
   const ready = new Set(animals.filter((a) => a.ready));

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { later } from '../../engine/core/later';
 import { rows, text, whole } from '../../engine/core/outside';
+import { set } from '../../engine/core/set';
 import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { netMode } from '../../farm/deed';
@@ -49,7 +50,7 @@ const ajudaPode = () =>
 /** Fetches what visitors have done for this farm. */
 export async function ajudaBusca(now = false): Promise<void> {
   if (!ajudaPode() || look.busy || (!now && performance.now() - look.at < EVERY)) return;
-  Object.assign(look, { busy: true, at: performance.now() });
+  set(look, { busy: true, at: performance.now() });
   try {
     const answer = await api('GET', '/ajuda/pendentes');
     const itens = readReply(answer, reply)?.itens ?? [];

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { buildWorld } from '../../engine/world/build';
 import { rocks } from '../../engine/world/rocks';
 import { trees } from '../../engine/world/trees';
@@ -50,9 +51,9 @@ beforeEach(() => {
   clearWorks();
   for (const a of [...animals]) removeAnimal(a);
   clearBuildings();
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', coins: 0 });
-  Object.assign(profile, { ajuda: undefined, ajudaIds: undefined });
+  set(bag, newBag());
+  set(game, { state: 'playing', coins: 0 });
+  set(profile, { ajuda: undefined, ajudaIds: undefined });
   tree = trees.findIndex((t) => t.reach && !t.pine && !t.fora && !t.mine && !t.pond);
   rock = rocks.findIndex((k) => k.big && !k.mine && !k.pond);
   for (const t of trees) t.stage = 'tree';
@@ -65,7 +66,7 @@ beforeEach(() => {
   startWork('poco', 0);
   acctSet({ token: 'a', user: { id: 1, nick: 'Rosa' } });
   asked.length = said.length = 0;
-  Object.assign(server, { status: 200, pending: [] });
+  set(server, { status: 200, pending: [] });
   saves.mockReturnValue(true).mockClear();
   vi.spyOn(window, 'fetch').mockImplementation(async (url, init) => {
     const request = `${init?.method} ${String(url).split('/api')[1]}`;
@@ -178,10 +179,10 @@ test('help that comes twice is given once, and the server hears of it when it is
     ],
   ]);
 
-  Object.assign(visita, { on: true }); // another's farm is on show
+  set(visita, { on: true }); // another's farm is on show
   asked.length = 0;
   await ajudaBusca(true);
-  Object.assign(visita, { on: false });
+  set(visita, { on: false });
   expect(asked).toEqual([]);
 });
 

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './help.css';
 import { html, nothing, render } from 'lit-html';
 import * as v from 'valibot';
@@ -90,7 +91,7 @@ function refused(why: string) {
 /** The visit ends, or its page: what still waits goes out at once. */
 export function ajudaSaindo(): void {
   window.clearTimeout(post.timer);
-  Object.assign(post, { timer: 0, refused: '' });
+  set(post, { timer: 0, refused: '' });
   const { dono } = visita;
   const sent: Promise<ApiReply>[] = [];
   while (post.fila.length) {

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
 import { onImpact } from '../../farm/actions';
 import { type Animal, homeOf } from '../../farm/animals/animals';
@@ -36,14 +37,14 @@ function forOwner(work: () => void): void {
   }
   const { wood, racao, inv, seeds } = bag;
   const { stats } = profile;
-  Object.assign(bag, { inv: { ...inv }, seeds: { ...seeds } });
+  set(bag, { inv: { ...inv }, seeds: { ...seeds } });
   profile.stats = { ...stats };
   gain.owners = true;
   try {
     work();
   } finally {
     gain.owners = false;
-    Object.assign(bag, { wood, racao, inv, seeds });
+    set(bag, { wood, racao, inv, seeds });
     profile.stats = stats;
   }
   for (const tell of gain.tell.splice(0)) tell();

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './loading.css';
 import { html, render } from 'lit-html';
 import { ico } from '../../engine/icons/icons';
@@ -67,15 +68,15 @@ function stop() {
   window.clearInterval(CARGA.iv);
   window.clearTimeout(CARGA.fimT);
   CARGA.res?.();
-  Object.assign(CARGA, { iv: 0, fimT: 0, res: null });
+  set(CARGA, { iv: 0, fimT: 0, res: null });
 }
 
 /** Covers the screen; returns the number by which a later one is told from this. */
 export function cargaMostra(title: string, icon: 'casa' | 'mundo'): number {
   CARGA.el ??= make();
   stop();
-  Object.assign(screen, { icon, title });
-  Object.assign(CARGA, { on: true, p: 0, tx: '', t0: performance.now() });
+  set(screen, { icon, title });
+  set(CARGA, { on: true, p: 0, tx: '', t0: performance.now() });
   CARGA.el.classList.remove('sai', 'corre');
   CARGA.el.hidden = false;
   cargaPinta();

@@ -1,6 +1,7 @@
 import { PerspectiveCamera, Vector2, Vector3 } from 'three';
 import { clamp, lerp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { touch } from '../../shell/controls/touch';
 import { MUNDO } from '../world/state';
 
@@ -36,7 +37,7 @@ export function keepInside() {
   const x = clamp(at.x, lim.x0, lim.x1);
   const z = clamp(at.z, lim.z0, lim.z1);
   const held = { x: x !== at.x, z: z !== at.z };
-  Object.assign(at, { x, z });
+  set(at, { x, z });
   return held;
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { set } from '../../engine/core/set';
 import { setTouchMode } from '../../shell/controls/touch';
 import type { Person } from '../wire';
 import { MUNDO, mwCartao } from '../world/state';
@@ -112,7 +113,7 @@ afterEach(() => {
   setTouchMode(false);
   layer.replaceChildren();
   layer.remove();
-  Object.assign(mapa, { casas: [] });
+  set(mapa, { casas: [] });
   MUNDO.mapa = null;
 });
 

@@ -1,6 +1,7 @@
 import { hook } from '../../engine/core/hook';
 import { clamp, easeOut, lerp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { eye, keepInside } from './eye';
 
 // The map is drawn only while something moves.
@@ -52,7 +53,7 @@ export function askFrame(): void {
 
 export function forgetFrame(): void {
   cancelAnimationFrame(motion.asked);
-  Object.assign(motion, { asked: 0, last: 0, held: false });
+  set(motion, { asked: 0, last: 0, held: false });
   stopMotion();
 }
 

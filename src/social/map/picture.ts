@@ -8,6 +8,7 @@ import {
   type Scene,
   WebGLRenderer,
 } from 'three';
+import { set } from '../../engine/core/set';
 import { stage } from '../../engine/core/stage';
 import { MUNDO, mwDicaSome } from '../world/state';
 import { type Copies, coarsen, showCopies } from './copies';
@@ -85,7 +86,7 @@ export function fitPicture(): void {
   renderer.setSize(w, h, false);
   fitEye(w, h);
   const far = eye.far ? FAR : 1;
-  Object.assign(land.fog, { near: 120 * far, far: 230 * far });
+  set(land.fog, { near: 120 * far, far: 230 * far });
   coarsen(land.copies, eye.far);
   fitShadow(land.sun);
   renewPlaques();

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './plaques.css';
 import { html, nothing, render } from 'lit-html';
 import { facesDrawn, mwImg } from '../people/faces';
@@ -33,12 +34,12 @@ export function openPlaques(): void {
 
 export function closePlaques(): void {
   shown.layer?.remove();
-  Object.assign(shown, { layer: null, list: null, covers: null });
+  set(shown, { layer: null, list: null, covers: null });
 }
 
 /** Makes them anew at the next picture, with what they say now. */
 export function renewPlaques(): void {
-  Object.assign(shown, { list: null, covers: null });
+  set(shown, { list: null, covers: null });
   askFrame();
 }
 facesDrawn.after(() => {

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { or, whole } from '../../engine/core/outside';
+import { set } from '../../engine/core/set';
 import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 
@@ -18,7 +19,7 @@ export async function mwNovidades(now = false): Promise<void> {
   if (!acct.user || (!now && performance.now() - last < EVERY)) return;
   last = performance.now();
   const read = readReply(await api('GET', '/mundo/novidades'), news);
-  if (read) Object.assign(nov, read);
+  if (read) set(nov, read);
 }
 
 window.setInterval(() => {

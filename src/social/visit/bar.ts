@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './bar.css';
 import { html, nothing, render } from 'lit-html';
 import * as v from 'valibot';
@@ -85,7 +86,7 @@ export function visitaBarra(on: boolean, back = goHome): void {
   document.body.classList.toggle('visitando', on);
   bar.hidden = !on;
   if (!on) return;
-  Object.assign(asking, { like: false, friend: false });
+  set(asking, { like: false, friend: false });
   visitaBarraDesenha();
 }
 

@@ -1,4 +1,5 @@
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { bag, newBag, readBag } from '../../farm/bag';
 import { carriedFields, serializeGame } from '../../farm/saved';
 
@@ -17,7 +18,7 @@ export const ownersTurn = () => turn.owner;
 
 function swap() {
   const here = { ...bag };
-  Object.assign(bag, aside.bag);
+  set(bag, aside.bag);
   aside.bag = here;
   const { waterMax } = game;
   game.waterMax = aside.waterMax;
@@ -72,7 +73,7 @@ serializeGame.wrap((inner) => () => {
 
 /** The farm as it was stored when he left it stays as it is, until he is back. */
 export function keepHome(farm: Farm): void {
-  Object.assign(home, { farm, savedAt: Number(farm.savedAt) || Date.now() });
+  set(home, { farm, savedAt: Number(farm.savedAt) || Date.now() });
 }
 
 /** He is back, or never got away: what stands in the world is his own farm again. */

@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { later } from '../../engine/core/later';
 import { rows } from '../../engine/core/outside';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
 import { START } from '../../engine/world/landmarks';
 import { isNight } from '../../farm/clock';
@@ -126,7 +127,7 @@ export function visitaEntra({ data, dono }: FarmReply, done: readonly Pending[] 
   }
   void cloudPush();
   keepHome(own);
-  Object.assign(visita, { troca: true, entrando: true });
+  set(visita, { troca: true, entrando: true });
   try {
     ownersGoods(data);
     asOwner(() => applyState(data, 'purse'));
@@ -135,7 +136,7 @@ export function visitaEntra({ data, dono }: FarmReply, done: readonly Pending[] 
     if (goBack(own)) toast(NOT_OPEN);
     return false;
   }
-  Object.assign(visita, { on: true, troca: false, dono, curti: dono.curti });
+  set(visita, { on: true, troca: false, dono, curti: dono.curti });
   later(2.5, () => {
     visita.entrando = false;
   });
@@ -149,13 +150,13 @@ export function visitaEntra({ data, dono }: FarmReply, done: readonly Pending[] 
 /** Nothing of the visit is left. */
 function ended() {
   backHome();
-  Object.assign(visita, { on: false, troca: false, entrando: false, dono: null, curti: false });
+  set(visita, { on: false, troca: false, entrando: false, dono: null, curti: false });
   visitaBarra(false);
 }
 
 /** Lays the player's own farm on the world again; the page begins anew if that fails. */
 function goBack(farm: unknown): boolean {
-  Object.assign(visita, { on: false, troca: true });
+  set(visita, { on: false, troca: true });
   try {
     applyState(farm);
   } catch (error) {

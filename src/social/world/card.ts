@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html';
+import { set } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
 import { mwImg } from '../people/faces';
 import { mwBtAmigo } from '../people/friendship';
@@ -9,7 +10,7 @@ import type { Person } from '../wire';
 import { MUNDO, mwCartao, mwDesenha } from './state';
 
 mwCartao.answer((g) => {
-  Object.assign(MUNDO, { cartao: g, lista: null });
+  set(MUNDO, { cartao: g, lista: null });
   mwDesenha();
 });
 

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import type * as v from 'valibot';
+import { set } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import { pager } from '../../shell/pages';
@@ -12,7 +13,7 @@ import { type Lista, MUNDO, mwDesenha } from './state';
 export function mwListaAbre(titulo: string, icon: string, topo?: () => unknown): Lista {
   const lista: Lista = { titulo, icon, topo, itens: null, vazio: '', erro: '' };
   pager.mwLista = 0;
-  Object.assign(MUNDO, { lista, cartao: null });
+  set(MUNDO, { lista, cartao: null });
   mwDesenha();
   return lista;
 }

@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import { offerNewPage, PageTooOld } from '../../farm/fetched';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import {
@@ -25,7 +26,7 @@ export const middle = {
 };
 
 export function mwMeio(title = '', text = '', button: typeof middle.button = ''): void {
-  Object.assign(middle, { title, text, button });
+  set(middle, { title, text, button });
   mwDesenha();
 }
 
@@ -61,7 +62,7 @@ export async function mwCarrega(): Promise<void> {
   }
   MUNDO.dados = read;
   const { eu, minha, gente } = read;
-  Object.assign(nov, { visitasNovas: eu.visitasNovas, pedidos: eu.pedidos });
+  set(nov, { visitasNovas: eu.visitasNovas, pedidos: eu.pedidos });
   cargaPasso(50, 'Montando o mapa');
   await cargaQuadro();
   if (old()) return;

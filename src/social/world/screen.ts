@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import './screen.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -35,7 +36,7 @@ map.className = 'mw-map';
 const over = document.createElement('div');
 over.className = 'mw-over';
 el.append(map, over);
-Object.assign(MUNDO, { el, mapa: map });
+set(MUNDO, { el, mapa: map });
 map.addEventListener('pointerdown', (e) => mwDesce(e));
 map.addEventListener('pointermove', (e) => mwMove(e));
 map.addEventListener('pointerup', (e) => mwSolta(e));
@@ -53,7 +54,7 @@ export function mundoMostra(): boolean {
   const tip = $('tooltip');
   if (tip) tip.hidden = true;
   searchAnew();
-  Object.assign(MUNDO, { aberto: true, lista: null, cartao: null });
+  set(MUNDO, { aberto: true, lista: null, cartao: null });
   hint.shown = false;
   el.hidden = false;
   if (acct.user) void mwCarrega();
@@ -74,7 +75,7 @@ mundoFecha.answer((porVisita = false) => {
   const nth = porVisita ? 0 : cargaMostra('Voltando para a sua fazenda', 'casa');
   if (nth) cargaPasso(40, 'Arrumando a fazenda');
   MUNDO.pedido++;
-  Object.assign(MUNDO, { aberto: false, lista: null, cartao: null });
+  set(MUNDO, { aberto: false, lista: null, cartao: null });
   closed();
   mwDesenha();
   el.hidden = true;
@@ -100,7 +101,7 @@ function back() {
     mundoFecha();
     return;
   }
-  Object.assign(MUNDO, { lista: null, cartao: null });
+  set(MUNDO, { lista: null, cartao: null });
   mwDesenha();
 }
 

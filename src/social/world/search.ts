@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import * as v from 'valibot';
 import { rows } from '../../engine/core/outside';
+import { set } from '../../engine/core/set';
 import { toast } from '../../farm/page';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import { mapa } from '../map/map';
@@ -36,8 +37,8 @@ export function matches(names: readonly string[], text: string): number[] {
 
 export function searchAnew(): void {
   window.clearTimeout(search.timer);
-  Object.assign(search, { text: '', last: null });
-  Object.assign(MUNDO, { achados: [], achN: 0, achou: -1 });
+  set(search, { text: '', last: null });
+  set(MUNDO, { achados: [], achN: 0, achou: -1 });
 }
 
 /** Shows one of the farms that were found; after the last comes the first. */
@@ -59,7 +60,7 @@ export function mwBusca(text: string): void {
     mapa.casas.map(({ g }) => g.nick),
     text,
   );
-  Object.assign(MUNDO, { achados, achN: 0, achou: -1 });
+  set(MUNDO, { achados, achN: 0, achou: -1 });
   MUNDO.pedidoBusca++;
   if (achados.length) {
     mwAchado(0);

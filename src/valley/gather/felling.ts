@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { rows, whole } from '../../engine/core/outside';
 import { over, type Pos } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { camera } from '../../engine/core/stage';
 import { every, STEPS } from '../../engine/core/steps';
 import { floatText } from '../../engine/effects/floaters';
@@ -49,7 +50,7 @@ const bodyOf = ({ s }: ValleyTree) => s / 2;
 function become(n: number, st: ValleyTree['st'], volta = 0) {
   const tree = arvores[n];
   if (!tree) return;
-  Object.assign(tree, { st, volta, hp: 0, sh: 0 });
+  set(tree, { st, volta, hp: 0, sh: 0 });
   valeArvore(n);
 }
 

@@ -1,4 +1,5 @@
 import { chance } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { isNight } from '../../farm/clock';
 import { player } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
@@ -127,7 +128,7 @@ const bank = { x: 0, z: 0, near: false };
 function byWater(): boolean {
   const { x, z } = player.pos;
   if (hereArea() !== AREA.vale) return false;
-  if (x !== bank.x || z !== bank.z) Object.assign(bank, { x, z, near: waterHere() !== null });
+  if (x !== bank.x || z !== bank.z) set(bank, { x, z, near: waterHere() !== null });
   return bank.near;
 }
 

@@ -1,5 +1,6 @@
 import { type Group, MeshLambertMaterial } from 'three';
 import { damp } from '../../engine/core/maths';
+import { set } from '../../engine/core/set';
 import { gBox } from '../../engine/core/shapes';
 import { cragShape, crownShape } from '../../engine/world/wild-shapes';
 import { player } from '../../farm/player';
@@ -72,7 +73,7 @@ export function gate(place: Group): (dt: number) => void {
   }
   const mesh = ilhaMesh(P);
   const paint = new MeshLambertMaterial({ vertexColors: true, transparent: true, opacity: 0 });
-  Object.assign(mesh, { material: paint, name: '', castShadow: true });
+  set(mesh, { material: paint, name: '', castShadow: true });
   place.add(mesh);
   return (dt) => {
     const passed = player.pos.z - place.position.z < z0 - 1;

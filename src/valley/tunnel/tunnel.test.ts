@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
 import { SAVED } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
@@ -23,8 +24,8 @@ const said: string[] = [];
 toast.replace((text) => void said.push(text));
 beforeAll(() => buildWorld());
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', coins: VALE_MOEDAS });
+  set(bag, newBag());
+  set(game, { state: 'playing', coins: VALE_MOEDAS });
   hear('valePerto');
   inside.place = null;
   tunel.aberto = false;
@@ -46,7 +47,7 @@ test('the tunnel waits for its story, is paid once, and opens while nobody watch
   expect(valeObraComeca()).toBe(false);
   const { madeira, ...rest } = VALE_CUSTO;
   bag.wood = madeira;
-  Object.assign(bag.inv, rest);
+  set(bag.inv, rest);
   expect([valeObraComeca(), valeObraComeca()]).toEqual([true, true]);
   expect([game.coins, bag.wood, bag.inv.ferro]).toEqual([0, 0, 0]);
   const kept = worksSection.write();

@@ -4,6 +4,7 @@ import { later } from '../../engine/core/later';
 import { whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { SAVED, type Section, section, together } from '../../engine/core/section';
+import { set } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { falta, fmtTime } from '../../engine/core/texts';
@@ -84,7 +85,7 @@ function valePinta() {
         'Túnel da montanha',
         workOn('tunel') ? 'A obra está abrindo o túnel' : 'Fechado por pedras: abra com uma obra',
       ];
-  Object.assign(spot, { label, sub });
+  set(spot, { label, sub });
 }
 
 /** Seconds until the builders are through. */

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag, readBag } from '../../farm/bag';
@@ -28,9 +29,9 @@ beforeAll(() => {
   player.rig = buildFarmer();
 });
 beforeEach(() => {
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', day: 9, coins: 0 });
-  Object.assign(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  set(bag, newBag());
+  set(game, { state: 'playing', day: 9, coins: 0 });
+  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   bags.clear();
   for (const id of [7, 8]) net.peers.set(id, newPeer(id, `P${id}`));
 });
@@ -144,7 +145,7 @@ test('a friend opens the tunnel as soon as his own story is there, with his good
   const a = coopBagOf(7);
   const { madeira, ...rest } = VALE_CUSTO;
   a.wood = madeira;
-  Object.assign(a.inv, rest);
+  set(a.inv, rest);
   const stone = { x: 46, z: -47, tool: 'machado' };
   const wish = { a: 'tunel' };
   ask(7, stone, wish);

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html';
+import { set } from '../../engine/core/set';
 import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { closePanels } from '../../farm/page';
@@ -87,6 +88,6 @@ const panel = makePanel({
 /** Opens a resident's shop; `back` goes on with what was before it. */
 export function vvLoja(i: number, back: () => void): void {
   if (!shopOf(i)) return;
-  Object.assign(shown, { i, back });
+  set(shown, { i, back });
   if (panel.open()) document.getElementById('valeLojaClose')?.focus({ preventScroll: true });
 }

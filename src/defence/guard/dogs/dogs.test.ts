@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { chance, mulberry32 } from '../../../engine/core/random';
 import { SAVED } from '../../../engine/core/section';
+import { set } from '../../../engine/core/set';
 import { STEPS } from '../../../engine/core/steps';
 import { banner } from '../../../engine/effects/banner';
 import { buildWorld } from '../../../engine/world/build';
@@ -41,7 +42,7 @@ beforeAll(() => {
 beforeEach(() => {
   said.length = 0;
   Object.assign(bag, newBag(), { racao: 0 });
-  Object.assign(game, { state: 'playing', day: 3, t: DAY_LEN + 20, nightSpawned: 99 });
+  set(game, { state: 'playing', day: 3, t: DAY_LEN + 20, nightSpawned: 99 });
   player.pos.set(60, 0, 0);
   kennel = addBuilding('casinha_cao', 0, 0);
 });
@@ -56,7 +57,7 @@ const dog = (dias: number, comeu = 2): Cao =>
 
 function haunt(kind: string, x: number, z: number): Slime {
   spawnSlime(kind, { x, z });
-  return Object.assign(slimes.at(-1) as Slime, { pos: { x, z }, spawn: 1 });
+  return set(slimes.at(-1) as Slime, { pos: { x, z }, spawn: 1 });
 }
 
 /** Only the dogs move on: the haunts stand. */
@@ -103,7 +104,7 @@ test.each([
 ])('%s', (_, dias, comeu, left, struck) => {
   const c = dog(dias, comeu);
   const { x, z } = placeOf(c);
-  Object.assign(c.pos, { x, z });
+  set(c.pos, { x, z });
   const s = haunt('comum', x + 1, z);
   run(0.5);
   expect([s.hp, c.hp < caoFase(c).vida]).toEqual([left, struck]);
@@ -129,7 +130,7 @@ test('he runs to haunts within his circle, and lets go of those that leave it', 
 test('one who falls dies after three seconds; saved before that he stands again', () => {
   const c = dog(3);
   c.hp = 5;
-  Object.assign(c.pos, placeOf(c));
+  set(c.pos, placeOf(c));
   haunt('grande', c.pos.x + 1, c.pos.z).hp = 999;
   run(0.2);
   expect([c.down, said.at(-1)]).toEqual([true, 'Luna caiu ferida!']);
@@ -155,7 +156,7 @@ test('friends see the same dogs, and feed them from the host’s store', () => {
     sent.push((frame as { d: Record<string, unknown> }).d);
     return true;
   });
-  Object.assign(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
+  set(net, { mode: 'host', hostId: 1, me: { id: 1, nick: 'Ana' } });
   net.peers.set(7, newPeer(7, 'Beto'));
   const c = dog(7, 0);
   bag.racao = 2;
@@ -168,7 +169,7 @@ test('friends see the same dogs, and feed them from the host’s store', () => {
   const news = JSON.parse(JSON.stringify(sent.find(({ k }) => k === 'cao')));
 
   SAVED.caes?.clear?.();
-  Object.assign(net, { mode: 'guest' });
+  set(net, { mode: 'guest' });
   relayIn(1, news);
   run(1);
   expect(caes).toMatchObject([{ nome: 'Luna', home: kennel.id, dias: 7, comeu: 1 }]);
@@ -176,6 +177,6 @@ test('friends see the same dogs, and feed them from the host’s store', () => {
   run(0.1);
   expect(caes).toEqual([]);
   back();
-  Object.assign(net, { mode: null, hostId: 0 });
+  set(net, { mode: null, hostId: 0 });
   net.peers.clear();
 });

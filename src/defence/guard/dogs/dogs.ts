@@ -1,5 +1,6 @@
 import { game } from '../../../engine/core/game';
 import type { Pos } from '../../../engine/core/points';
+import { set } from '../../../engine/core/set';
 import { scene } from '../../../engine/core/stage';
 import { HOUSE } from '../../../engine/world/landmarks';
 import { l2w } from '../../../farm/building/space';
@@ -154,7 +155,7 @@ export function caoCria(born: Born, at?: Pos): Cao {
   };
   c.hp = born.hp ?? caoFase(c).vida;
   const b = casinhaDe(c);
-  Object.assign(c.pos, at ?? (b ? l2w(b, 0.2, 1.4) : placeOf(c)));
+  set(c.pos, at ?? (b ? l2w(b, 0.2, 1.4) : placeOf(c)));
   c.rig.root.position.set(c.pos.x, 0, c.pos.z);
   scene.add(c.rig.root);
   caes.push(c);

@@ -1,5 +1,6 @@
 import { hook } from '../../../engine/core/hook';
 import { between } from '../../../engine/core/random';
+import { set } from '../../../engine/core/set';
 import { banner } from '../../../engine/effects/banner';
 import { reward } from '../../../farm/money';
 import { farmText } from '../../../farm/news';
@@ -28,7 +29,7 @@ export const ferido = (c: Cao) => `ferid${caoArt(c)}`;
 /** His strength is at an end. */
 export function caoCai(c: Cao): void {
   const help = caoAnuncioOk();
-  Object.assign(c, { hp: 0, down: true, downT: help ? CAO.caido : ALONE, alvo: null, nav: null });
+  set(c, { hp: 0, down: true, downT: help ? CAO.caido : ALONE, alvo: null, nav: null });
   tellFall(c, help);
   if (help && !caoOferta(c, () => standUp(c))) c.downT = ALONE;
 }
@@ -41,7 +42,7 @@ export const tellFall = (c: Cao, help = false) =>
 
 function standUp(c: Cao) {
   if (!caes.includes(c)) return;
-  Object.assign(c, { down: false, hp: caoFase(c).vida });
+  set(c, { down: false, hp: caoFase(c).vida });
   farmText(c.pos, 1.3, `${c.nome} levantou!`, 'gold');
   caoLatido(c);
 }

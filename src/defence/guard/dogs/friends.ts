@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { damp, lerp, lerpAngle, round2 } from '../../../engine/core/maths';
 import { flag, real, rows, text, whole } from '../../../engine/core/outside';
+import { set } from '../../../engine/core/set';
 import { realDt } from '../../../online/coop/sync';
 import { net, netRelay, onRelay } from '../../../online/net';
 import { tellGrown } from './dawn';
@@ -83,7 +84,7 @@ export function caesVisita(dt: number): void {
     if (down && !c.down) tellFall(c);
     const before = faseN(c);
     // who runs the farm next has to let him lie for a moment, too
-    Object.assign(c, { moving: moving ? 1 : 0, down, downT: 3, comeu, hp, dias });
+    set(c, { moving: moving ? 1 : 0, down, downT: 3, comeu, hp, dias });
     if (faseN(c) > before) tellGrown(c);
     const b = casinhaDe(c);
     if (b) caoTigela(b);

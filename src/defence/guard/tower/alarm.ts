@@ -3,6 +3,7 @@ import { whenLeaving } from '../../../engine/core/later';
 import { damp, easeOut, lerp } from '../../../engine/core/maths';
 import { once } from '../../../engine/core/once';
 import { near, type Pos } from '../../../engine/core/points';
+import { set } from '../../../engine/core/set';
 import { scene } from '../../../engine/core/stage';
 import { every, STEPS } from '../../../engine/core/steps';
 import { um } from '../../../engine/core/texts';
@@ -47,7 +48,7 @@ const first = () => ({
 });
 const alerta = first();
 whenLeaving(() => {
-  Object.assign(alerta, first());
+  set(alerta, first());
   alertaApaga();
 });
 
@@ -117,7 +118,7 @@ export const alertaDir = (dx: number, dz: number) =>
 
 /** Rings the bell of a tower for something that happens at a point. */
 function alertaMostra(b: Building, { x, z }: Pos, text: string) {
-  Object.assign(alerta, { lugar: { x, z }, ate: game.time + WAITS });
+  set(alerta, { lugar: { x, z }, ate: game.time + WAITS });
   const me = outdoorPos();
   const dx = x - me.x;
   const dz = z - me.z;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { $ } from '../../../engine/core/page';
+import { set } from '../../../engine/core/set';
 import { STEPS } from '../../../engine/core/steps';
 import { addAnimal, animals, removeAnimal } from '../../../farm/animals/animals';
 import { bag, newBag } from '../../../farm/bag';
@@ -19,9 +20,9 @@ toast.replace((text) => void said.push(text));
 let tower: Building;
 beforeEach(() => {
   said.length = 0;
-  Object.assign(game, { state: 'playing', coins: 300 });
+  set(game, { state: 'playing', coins: 300 });
   game.time += 100;
-  Object.assign(bag, newBag());
+  set(bag, newBag());
   player.pos.set(0, 0, 0);
   tower = addBuilding('torre_alerta', 0, 0);
 });
@@ -33,7 +34,7 @@ afterEach(() => {
 
 function haunt(kind: string, x: number, z: number) {
   spawnSlime(kind, { x, z });
-  Object.assign(slimes.at(-1)?.pos ?? {}, { x, z });
+  set(slimes.at(-1)?.pos ?? {}, { x, z });
 }
 
 /** The titles that show in so many seconds. */
@@ -83,7 +84,7 @@ test.each([
 ])('%i, %i lies %s', (dx, dz, word) => expect(alertaDir(dx, dz)).toBe(word));
 
 test('a tower grows for what it costs, in its place and under its number', () => {
-  Object.assign(bag, { wood: 40 });
+  set(bag, { wood: 40 });
   bag.inv.ferro = 4;
   torreMelhora(tower);
   expect([tower.lvl, bag.wood, said.at(-1)]).toEqual([

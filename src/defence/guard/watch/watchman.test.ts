@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { chance, mulberry32 } from '../../../engine/core/random';
 import { SAVED } from '../../../engine/core/section';
+import { set } from '../../../engine/core/set';
 import { buildWorld } from '../../../engine/world/build';
 import { rocks } from '../../../engine/world/rocks';
 import { trees } from '../../../engine/world/trees';
@@ -23,7 +24,7 @@ beforeAll(() => {
   for (const k of rocks) k.stage = 'gone';
 });
 beforeEach(() => {
-  Object.assign(game, { state: 'playing', day: 3, t: DAY_LEN + 10 });
+  set(game, { state: 'playing', day: 3, t: DAY_LEN + 10 });
   player.pos.set(60, 0, 0);
   addBuilding('casa_trab', 7, 7, 0, { lvl: 3 });
 });
@@ -35,7 +36,7 @@ afterEach(() => {
 
 function haunt(x: number, z: number, hp = 70): Slime {
   spawnSlime('grande', { x, z });
-  return Object.assign(slimes.at(-1) as Slime, { pos: { x, z }, hp });
+  return set(slimes.at(-1) as Slime, { pos: { x, z }, hp });
 }
 
 function run(seconds: number) {
@@ -74,7 +75,7 @@ test('one who has had enough goes home, stays there till morning, and is well th
   run(1);
   expect([w.home, w.hidden, w.warn, w.short]).toEqual([true, true, true, 'Desmaiou']);
   dawn();
-  Object.assign(game, { t: DAY_LEN + 10 });
+  set(game, { t: DAY_LEN + 10 });
   w.fedToday = true;
   run(0.2);
   expect([w.down, w.vhp, w.home]).toEqual([false, 100, false]);

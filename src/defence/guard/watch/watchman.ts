@@ -4,6 +4,7 @@ import { rows, whole } from '../../../engine/core/outside';
 import { near, type Pos } from '../../../engine/core/points';
 import { chance } from '../../../engine/core/random';
 import { SAVED, section } from '../../../engine/core/section';
+import { set } from '../../../engine/core/set';
 import { sfx } from '../../../engine/sound/sfx';
 import { isOwned } from '../../../engine/world/land';
 import { frontPt, HOUSE } from '../../../engine/world/landmarks';
@@ -106,7 +107,7 @@ function vigiaRonda(house: Building): Pos {
 }
 
 function say(w: Worker, status: string, short: string, warn = false) {
-  Object.assign(w, { status, short, warn });
+  set(w, { status, short, warn });
 }
 
 /** One step of a watchman on duty. */
@@ -196,7 +197,7 @@ function fight(w: Worker, s: Slime, dt: number) {
 const lowFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);
 
 function faint(w: Worker) {
-  Object.assign(w, { down: true, vAlvo: null, task: null, act: null, nav: null });
+  set(w, { down: true, vAlvo: null, task: null, act: null, nav: null });
   vigiaFala(w, 'vigia_caiu');
   news(`${w.name} desmaiou lutando e voltou para casa. Volta amanhã à noite.`);
 }
@@ -206,7 +207,7 @@ JOB_INFO.vigia.stays = (w) => w.down === true;
 
 /** In the morning everybody is well again. */
 workersDawn.wrap((inner) => () => {
-  for (const w of workers) Object.assign(w, { down: false, vhp: undefined, vAlvo: null });
+  for (const w of workers) set(w, { down: false, vhp: undefined, vAlvo: null });
   return inner();
 });
 

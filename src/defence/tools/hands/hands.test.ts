@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
+import { set } from '../../../engine/core/set';
 import { MILL } from '../../../engine/models/barn';
 import { give } from '../../../farm/bag';
 import { addBuilding, clearBuildings } from '../../../farm/building/building';
@@ -19,7 +20,7 @@ const EVENING = 480;
 let barn: Building;
 beforeAll(() => void toast.replace(() => {}));
 beforeEach(() => {
-  Object.assign(game, { state: 'playing', t: MORNING });
+  set(game, { state: 'playing', t: MORNING });
   player.pos.set(30, 0, 30);
   barn = addBuilding('celeiro', 0, 0, 1);
   give('milho', 10);

@@ -1,5 +1,6 @@
 import { angDiff } from '../../../engine/core/maths';
 import type { Pos } from '../../../engine/core/points';
+import { set } from '../../../engine/core/set';
 import { l2w, w2l } from '../../../farm/building/space';
 import type { Building } from '../../../farm/buildings';
 import { navGo, type Walker } from '../../../farm/nav/walk';
@@ -82,7 +83,7 @@ function stand({ r: { root } }: Attendant, seat: Seat, { x, z }: Pos, yaw = root
 function toPost(b: Building, npc: Attendant, hand: Hand, seat: Seat) {
   stand(npc, seat, placeOfWork(b, seat), postOf(b)?.yaw);
   walkPose(npc, 0, 0);
-  Object.assign(hand, { at: 'post', sits: 0 });
+  set(hand, { at: 'post', sits: 0 });
 }
 
 elsewhere.answer((b, npc, busy, dt) => {
@@ -121,7 +122,7 @@ elsewhere.answer((b, npc, busy, dt) => {
 function setOut(b: Building, npc: Attendant, hand: Hand, seat: Seat, goal: Goal) {
   const to = { post: placeOfWork(b, seat), seat, house: gateOf(seat) }[goal];
   const { x, z } = npc.r.root.position;
-  Object.assign(hand, { at: 'inside', goal, route: wayWithin(seat, { x, z }, to) });
+  set(hand, { at: 'inside', goal, route: wayWithin(seat, { x, z }, to) });
 }
 
 function turnTo({ r: { root } }: Attendant, yaw: number, k: number) {
@@ -186,7 +187,7 @@ function show(b: Building, { r: { root } }: Attendant, { pos, yaw }: Walker) {
 function leave(b: Building, { r: { root } }: Attendant, { walker }: Hand) {
   const { x, z } = l2w(b, root.position.x, root.position.z);
   const yaw = root.rotation.y + (b.rot * Math.PI) / 2;
-  Object.assign(walker, { pos: { x, z }, yaw, nav: null });
+  set(walker, { pos: { x, z }, yaw, nav: null });
 }
 
 /** To the workers' house and back. */
@@ -202,8 +203,8 @@ function roam(b: Building, npc: Attendant, hand: Hand, seat: Seat, wants: Goal, 
       return;
     }
     const { x, z } = doorOf(house);
-    Object.assign(walker, { pos: { x, z }, yaw: 0, nav: null });
-    Object.assign(hand, { at: 'road', goal: 'seat' });
+    set(walker, { pos: { x, z }, yaw: 0, nav: null });
+    set(hand, { at: 'road', goal: 'seat' });
   }
   if (hand.goal !== wants) walker.nav = null;
   hand.goal = wants;

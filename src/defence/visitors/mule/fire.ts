@@ -2,6 +2,7 @@ import { game } from '../../../engine/core/game';
 import { whenLaid } from '../../../engine/core/later';
 import { rows, text } from '../../../engine/core/outside';
 import { over, type Pos } from '../../../engine/core/points';
+import { set } from '../../../engine/core/set';
 import { burst } from '../../../engine/effects/particles';
 import { sfx } from '../../../engine/sound/sfx';
 import { soundsFrom } from '../../../farm/hearing';
@@ -59,7 +60,7 @@ export const fogoPega = (p: FencePiece) =>
 /** Sets a piece on fire; false when it doesn't burn. */
 export function fogoAcende(p: FencePiece, gen: number): boolean {
   if (!fogoPega(p)) return false;
-  Object.assign(p, { fire: FOGO_T, fireGen: gen, fireSp: false });
+  set(p, { fire: FOGO_T, fireGen: gen, fireSp: false });
   fogo.pieces.push(p);
   soundsFrom(p, 30, () => sfx.fwoosh());
   burst(over(p, 0.8), 0xff8a1e, 10, 2.2, 3.4, 0.7);

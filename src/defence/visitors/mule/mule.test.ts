@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { leaveFarm } from '../../../engine/core/later';
+import { set } from '../../../engine/core/set';
 import { STEPS } from '../../../engine/core/steps';
 import { banner } from '../../../engine/effects/banner';
 import { buildFence } from '../../../engine/world/fence';
@@ -32,9 +33,9 @@ beforeEach(() => {
   clearHaunts();
   rain = calm = false;
   said.length = 0;
-  Object.assign(game, { state: 'playing', day: 5, t: DAY_LEN - 0.1, nightSpawned: 99 });
+  set(game, { state: 'playing', day: 5, t: DAY_LEN - 0.1, nightSpawned: 99 });
   game.time += 100;
-  Object.assign(bag, newBag());
+  set(bag, newBag());
   fogo.fdps = 4;
   buildFence();
   fenceLoad();
@@ -136,7 +137,7 @@ test('the watering can puts it out from near by, and needs water', () => {
   mula.dia = 5;
   const [p] = row() as [FencePiece];
   fogoAcende(p, 2);
-  Object.assign(player, { tool: 'regador', act: null });
+  set(player, { tool: 'regador', act: null });
   const stand = (far: number) => player.pos.set(p.x - p.nx * far, 0, p.z - p.nz * far);
   stand(2.7);
   expect(USES.fire()).toBeNull();

@@ -2,6 +2,7 @@ import { game } from '../../../engine/core/game';
 import { damp, lerpAngle, nearest } from '../../../engine/core/maths';
 import { near, type Pos } from '../../../engine/core/points';
 import { between } from '../../../engine/core/random';
+import { set } from '../../../engine/core/set';
 import { sfx } from '../../../engine/sound/sfx';
 import { HOUSE } from '../../../engine/world/landmarks';
 import { clampWorld } from '../../../engine/world/sea';
@@ -51,7 +52,7 @@ const run = {
 };
 
 export const startRunning = () =>
-  Object.assign(run, { wp: null, wpT: 0, descT: between(7, 10), descanso: 0, stuckT: 0 });
+  set(run, { wp: null, wpT: 0, descT: between(7, 10), descanso: 0, stuckT: 0 });
 
 /** The animals that he could take: grown ones. */
 export const saciAlvos = () => animals.filter((a) => a !== SACI.a && !(a.bb && a.bb > 0));

@@ -4,6 +4,7 @@ import { whenLaid } from '../../../engine/core/later';
 import { real, whole } from '../../../engine/core/outside';
 import { between, chance } from '../../../engine/core/random';
 import { SAVED, section } from '../../../engine/core/section';
+import { set } from '../../../engine/core/set';
 import { STEPS } from '../../../engine/core/steps';
 import { sfx } from '../../../engine/sound/sfx';
 import { playerLevel } from '../../../engine/world/land';
@@ -89,8 +90,8 @@ function saciNasce(): boolean {
   spawnSlime('saci', from);
   const s = slimes.at(-1);
   if (!s || !saciE(s)) return false;
-  Object.assign(s, { alvo, fase: 'chega', yaw: Math.atan2(x - s.pos.x, z - s.pos.z) });
-  Object.assign(SACI, { s, a: null, levou: false });
+  set(s, { alvo, fase: 'chega', yaw: Math.atan2(x - s.pos.x, z - s.pos.z) });
+  set(SACI, { s, a: null, levou: false });
   startRunning();
   tellComing();
   return true;
@@ -180,11 +181,11 @@ serializeGame.wrap((inner) => () => {
   const pen = a && homeOf(a);
   if (!a || !pen) return inner();
   const { x, z } = a.pos;
-  Object.assign(a.pos, yardSpot(pen));
+  set(a.pos, yardSpot(pen));
   try {
     return inner();
   } finally {
-    Object.assign(a.pos, { x, z });
+    set(a.pos, { x, z });
   }
 });
 
@@ -192,10 +193,10 @@ serializeGame.wrap((inner) => () => {
 SAVED.saci = section({
   read: v.tuple([whole(), real(0, 24)]),
   write: () => [Math.max(0, SACI.dia), SACI.hora],
-  load: ([dia, hora] = [0, 0]) => void Object.assign(SACI, { dia, hora }),
+  load: ([dia, hora] = [0, 0]) => void set(SACI, { dia, hora }),
 });
 
 whenLaid(() => {
   saciSolta();
-  Object.assign(SACI, { s: null, avisoT: 0, levou: false });
+  set(SACI, { s: null, avisoT: 0, levou: false });
 });

@@ -1,3 +1,4 @@
+import { set } from '../../../engine/core/set';
 import './calm-night.css';
 import { html } from 'lit-html';
 import { adExiste } from '../../../defence/tools/ad-fix';
@@ -69,12 +70,12 @@ export function offerCalm(): void {
     tit: 'Noite tranquila?',
     sub: 'Veja um anúncio: hoje à noite as assombrações não vêm',
     premio: () => {
-      Object.assign(profile, { calma: game.day, noitesN: 0 });
+      set(profile, { calma: game.day, noitesN: 0 });
       toast('Noite tranquila: hoje as assombrações não vêm. Amanhã volta ao normal.');
       banner('Noite tranquila', 'Hoje as assombrações não vêm');
     },
   });
-  if (shown) Object.assign(profile, { calmaAviso: game.day, noitesN: 0 });
+  if (shown) set(profile, { calmaAviso: game.day, noitesN: 0 });
 }
 
 // --- the old setting, which made every night calm ---
@@ -83,7 +84,7 @@ settings.calm = false;
 
 const row = SETTING_ROWS.Jogo.find(({ id }) => id === 'stCalm');
 if (row && 'choose' in row) {
-  Object.assign(row, {
+  set(row, {
     small: 'a cada 3 noites, vendo um anúncio',
     locked: html`<span class="st-lock">${padlock}Bloqueado</span>`,
     choose: () => {},

@@ -1,3 +1,4 @@
+import { set } from '../../../engine/core/set';
 import './double-work.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
@@ -31,7 +32,7 @@ whenLeaving(() => {
 updateWorkers.wrap((inner) => (dt) => inner(double.left > 0 ? 2 * dt : dt));
 
 function begin() {
-  Object.assign(double, { left: AD_TRAB_S, sign: 0 });
+  set(double, { left: AD_TRAB_S, sign: 0 });
   toast('Seus trabalhadores estão animados: trabalham em dobro por 1 minuto!');
 }
 

@@ -1,3 +1,4 @@
+import { set } from '../../../engine/core/set';
 import './faint.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
@@ -107,7 +108,7 @@ function getUp() {
   if (inside.place) moveTo(null);
   player.pos.set(START.x, 0, START.z);
   player.kb.set(0, 0, 0);
-  Object.assign(player, { yaw: 0, targetYaw: 0, act: null, hp: player.maxHp, invuln: SPARED });
+  set(player, { yaw: 0, targetYaw: 0, act: null, hp: player.maxHp, invuln: SPARED });
   snapCamera();
   flash();
   updateSlots();
@@ -140,9 +141,9 @@ faint.wrap((inner) => () => {
   ANUNCIO.morte = true;
   profile.desmaiado = true;
   // nobody strikes who lies there, so he needn't flicker
-  Object.assign(player, { act: null, invuln: 0 });
+  set(player, { act: null, invuln: 0 });
   lie(true);
-  Object.assign(lying, { at: now(), says: '', sleep: inner });
+  set(lying, { at: now(), says: '', sleep: inner });
   card.refresh();
 });
 

@@ -4,6 +4,7 @@ import { toolDurOf, toolMax } from '../../../defence/tools/wear';
 import { game } from '../../../engine/core/game';
 import { $ } from '../../../engine/core/page';
 import { chance } from '../../../engine/core/random';
+import { set } from '../../../engine/core/set';
 import { STEPS } from '../../../engine/core/steps';
 import { CROPS, type CropKey } from '../../../engine/world/crop-kinds';
 import { bag, newBag } from '../../../farm/bag';
@@ -53,9 +54,9 @@ beforeEach(() => {
   ads = true;
   said.length = 0;
   slept.mockClear();
-  Object.assign(bag, newBag());
-  Object.assign(game, { state: 'playing', day: 5, t: 100, coins: 1000 });
-  Object.assign(player, { hp: 100, invuln: 0, act: null, tool: 'machado' });
+  set(bag, newBag());
+  set(game, { state: 'playing', day: 5, t: 100, coins: 1000 });
+  set(player, { hp: 100, invuln: 0, act: null, tool: 'machado' });
   clearTiles();
 });
 afterEach(() => {
@@ -83,7 +84,7 @@ test('a tool that breaks is offered back whole, once', () => {
 });
 
 test('an empty can is offered rain when three beds need it, and whatever is dry then gets it', () => {
-  Object.assign(player, { tool: 'regador' });
+  set(player, { tool: 'regador' });
   bag.water = 0;
   for (const i of [1, 2]) layBed(i, 0, { crop: 'milho' });
   step();
@@ -103,7 +104,7 @@ test('helpers work twice as fast for a minute of play', () => {
   const w = workers[0] as Worker;
   /** Seconds of rest that pass in one. */
   const pace = () => {
-    Object.assign(w, { fedToday: true, home: false, task: null, act: null, rest: 10 });
+    set(w, { fedToday: true, home: false, task: null, act: null, rest: 10 });
     updateWorkers(1);
     return Math.round(10 - w.rest);
   };
@@ -125,8 +126,8 @@ test('helpers work twice as fast for a minute of play', () => {
 
 test('who faints chooses: a video wakes him, else the night and a quarter of his coins are lost', () => {
   const faints = () => {
-    Object.assign(game, { state: 'playing', coins: 1000 });
-    Object.assign(player, { hp: 1, invuln: 0 });
+    set(game, { state: 'playing', coins: 1000 });
+    set(player, { hp: 1, invuln: 0 });
     hurtPlayer(5, { x: 0, z: 0 });
   };
   faints();
@@ -206,7 +207,7 @@ test('surprises are worth little, and there are six a day', () => {
 });
 
 test('after three haunted nights one afternoon offers a calm one, for that night alone', () => {
-  Object.assign(profile, { calma: undefined, noitesN: undefined, calmaAviso: undefined });
+  set(profile, { calma: undefined, noitesN: undefined, calmaAviso: undefined });
   const afternoon = () => {
     clock += 4000;
     game.t = 500;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
+import { set } from '../../../engine/core/set';
 import { bag } from '../../../farm/bag';
 import { porto } from '../port';
 import {
@@ -15,8 +16,8 @@ const MORNING = 100;
 const AFTERNOON = 300;
 
 beforeEach(() => {
-  Object.assign(game, { state: 'playing', day: 7, t: MORNING, coins: 0 });
-  Object.assign(porto, { day: 0, sold: {} });
+  set(game, { state: 'playing', day: 7, t: MORNING, coins: 0 });
+  set(porto, { day: 0, sold: {} });
   bag.inv = { cenoura: 30, pedra: 9, tilapia: 55, ovo: 2 };
 });
 

@@ -1,4 +1,5 @@
 import { game } from '../../../engine/core/game';
+import { set } from '../../../engine/core/set';
 import { plural } from '../../../engine/core/texts';
 import { have } from '../../../farm/bag';
 import { hourNow } from '../../../farm/clock';
@@ -92,7 +93,7 @@ export function portoBens(i: number): string[] {
 export const portoPlano = (i: number) => fillSale(portoBens(i), portoLeft());
 
 function sell(sale: Sale): number {
-  if (porto.day !== portoTurno()) Object.assign(porto, { day: portoTurno(), sold: {} });
+  if (porto.day !== portoTurno()) set(porto, { day: portoTurno(), sold: {} });
   const { sold } = porto;
   for (const [k, n] of sale) sold[k] = (Object.hasOwn(sold, k) ? (sold[k] ?? 0) : 0) + n;
   const count = handOver(sale);
