@@ -374,6 +374,19 @@ test('a family without accounts: each has a button, always at its place, and onl
   expect(order()).toEqual(['Rui', 'Leo', 'Bia']);
 });
 
+test('brothers and sisters who typed no name each have a button, too', () => {
+  for (const [n, day] of [
+    ['', 26],
+    ['.2', 1],
+  ]) {
+    lay(`trv-save-3${n}`, { ...next(), day, profile: { name: 'Fazendeiro' } });
+  }
+  farmsOpen();
+  renderHome();
+  homeView('welcome');
+  expect($('menu')?.textContent).toMatch(/Dia 26 · nível.1\s+Fazendeiro\s+Dia 1 · nível/);
+});
+
 test('an account that ends leaves the farm on this device, also what was played elsewhere', async () => {
   const nick = `Fim${Date.now() % 1e7}`;
   await acctLogin(nick, 'segredo', true);

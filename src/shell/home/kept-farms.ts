@@ -33,18 +33,21 @@ export interface Whose {
 export const familyFarms = hook((): (Whose & { key: string })[] => []);
 
 function ofFamily(farms: ReturnType<typeof familyFarms>, go: (key: string) => void) {
-  const names = farms.map(({ nick, farmer }) => nick || farmer);
+  const people = farms.map(({ key, nick, farmer, how }) => {
+    const { day, profile } = summaryOf(farmAt(key) ?? {});
+    return { key, name: nick || farmer, how, day, level: `nível\u00a0${profile?.lvl ?? 1}` };
+  });
   return html`
     <div class="home-family" role="group" aria-labelledby="whoPlays">
       <p id="whoPlays">Quem vai jogar?</p>
       <div class="home-pair">
-        ${farms.map(({ key, how }, i) => {
-          const name = names[i];
-          const twice = names.filter((other) => other === name).length > 1;
+        ${people.map(({ key, name, how, day, level }, i) => {
+          const others = people.filter((other) => other.name === name && other.key !== key);
+          const apart = others.some((other) => other.how === how) ? level : how;
           return html`
             <button id=${key === shown.key ? 'play' : `play-${i}`} class="btn big" @click=${() => go(key)}>
               <b>${name}</b>
-              <small>Dia ${summaryOf(farmAt(key) ?? {}).day}${twice ? ` · ${how}` : ''}</small>
+              <small>Dia ${day}${others.length ? ` · ${apart}` : ''}</small>
             </button>
           `;
         })}
