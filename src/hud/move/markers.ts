@@ -37,6 +37,7 @@ const CONTROLS = [
   '#trilha > *',
   '#mmWay',
   '#wayPtr',
+  '#saysTop > *',
 ].join();
 
 /** Where buttons and boxes lie, and when that was last looked up. */
@@ -54,7 +55,7 @@ function controlBoxes(): DOMRect[] {
   return controls.boxes;
 }
 
-/** A marker there would lie over a control. */
+/** A marker there would lie over a control, or over what is being said. */
 export const mvCobre = (x: number, y: number): boolean =>
   controlBoxes().some(
     ({ left, right, top, bottom }) =>

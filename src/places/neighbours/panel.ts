@@ -11,7 +11,7 @@ import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { toast } from '../../farm/page';
 import { SPOT_KINDS } from '../../farm/use';
-import { asLaid, board, card, catTabs, side } from '../../shell/board';
+import { asLaid, board, card, catTabs, goodsGrid, side } from '../../shell/board';
 import { sellPrice } from '../../shell/market/trade';
 import { makePanel } from '../../shell/panels';
 import { landed } from '../crossing/landed';
@@ -195,7 +195,7 @@ function draw() {
     id: `viz:${v.id}:${shown.tab}`,
     cats,
     cards,
-    grid: [4, 2],
+    grid: goodsGrid(),
     side: chosen,
     foot: full ? html`<span>${v.name} já comprou o que podia hoje. Volte amanhã!</span>` : nothing,
   });

@@ -8,7 +8,7 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
 import { tutorialOn } from '../../farm/page';
-import { board, card, overCoins, side, tightFoot } from '../board';
+import { board, card, goodsGrid, overCoins, side, tightFoot } from '../board';
 import { stepsHtml } from '../stepper';
 import { BUY, type BuyRow, onSale, textOf } from './goods';
 import {
@@ -50,7 +50,6 @@ export interface Shelf {
   redraw(): void;
 }
 
-const PAGE = [4, 2] as const;
 const coins = (n: number) => (n === 1 ? '1 moeda' : `${fmtN(n)} moedas`);
 const sumLine = (label: string, below: string, sum: string) => html`
   <div class="h2l-tot">
@@ -143,7 +142,7 @@ function buyBoard({ cat, cats, redraw }: Shelf) {
     id: `shop:buy:${cat}`,
     listId: 'buyList',
     cats,
-    grid: PAGE,
+    grid: goodsGrid(),
     empty: 'Nada à venda nesta parte agora.',
     cards: rows.map((i) => {
       const row = BUY[i] as BuyRow;
@@ -244,7 +243,7 @@ function sellBoard({ cat, cats, redraw }: Shelf, keys: readonly string[]) {
     id: `shop:sell:${cat}`,
     listId: 'sellList',
     cats,
-    grid: PAGE,
+    grid: goodsGrid(),
     empty: 'Nada para vender nesta parte.',
     cards: keys.map((k) =>
       card({

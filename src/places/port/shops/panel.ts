@@ -2,7 +2,7 @@ import { html, nothing } from 'lit-html';
 import { fmtN } from '../../../engine/core/texts';
 import { ico } from '../../../engine/icons/icons';
 import { have } from '../../../farm/bag';
-import { asLaid, board, catTabs, overCoins, tightFoot } from '../../../shell/board';
+import { asLaid, board, catTabs, goodsGrid, overCoins, tightFoot } from '../../../shell/board';
 import { compactUI } from '../../../shell/layout';
 import { makePanel } from '../../../shell/panels';
 import { traderHead } from '../../trade/head';
@@ -96,7 +96,7 @@ function draw() {
     id: `porto:${kind}:${cat}`,
     listId: 'portoList',
     cats: catTabs<string>(cats, cat, (to) => andShow(() => (shown.cat[kind] = to))()),
-    grid: [4, 2],
+    grid: goodsGrid(),
     empty: 'Nada para vender nesta parte.',
     cards: keys.map((key) =>
       counterCard(key, portoPreco(key), moreOf(key), {
