@@ -33,6 +33,9 @@ export function renderJobPick(redraw: () => void) {
   `;
 }
 
+/** So many who have a job have room beside its picture, or one fewer and how many more there are. */
+const FACES = 3;
+
 function jobCard(job: JobKey, redraw: () => void) {
   const { name, icon, lvl, more, animal, need } = JOB_INFO[job];
   const w = chosen();
@@ -46,6 +49,9 @@ function jobCard(job: JobKey, redraw: () => void) {
     missing ? 'lacks' : '',
     animal ? 'beast' : '',
   ];
+  const others = workers.filter((o) => o !== w && o.job === job);
+  const faces = others.slice(0, others.length > FACES ? FACES - 1 : FACES);
+  const rest = others.length - faces.length;
   const press = () => {
     tell(job);
     redraw();
@@ -61,7 +67,7 @@ function jobCard(job: JobKey, redraw: () => void) {
     >
       ${ico(icon)}<b>${name}</b>${tag ? html`<em>${tag}</em>` : nothing}
       <span class="wk-others">
-        ${workers.filter((o) => o !== w && o.job === job).map((o) => html`<i title=${o.name}>${workerFace(o)}</i>`)}
+        ${faces.map((o) => html`<i title=${o.name}>${workerFace(o)}</i>`)}${rest ? html`<small>+${rest}</small>` : nothing}
       </span>
     </button>
   `;
