@@ -138,7 +138,7 @@ export const overCoins = (what: string, coins: number) => html`
 `;
 
 /** Below this width of the window, in pixels, the name of a fourth card in a row has no room. */
-const NARROW = 650;
+const NARROW = 600;
 /** Columns and rows of a page of goods beside what is chosen. */
 export const goodsGrid = () => [view.W < NARROW ? 3 : 4, 2] as const;
 
