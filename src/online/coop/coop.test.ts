@@ -178,9 +178,9 @@ test('a guest eats what he carries, and its effect counts in his deeds only', ()
 
 test('a guest’s hunt brings him meat for each deer that he felled, and no more', () => {
   const wild = { ...c, x: 80 };
-  for (const a of ['carne', 'cervo', 'cervo', 'carne']) ask({ a });
-  for (const a of ['carne', 'carne']) ask({ a, c: wild });
-  expect([bags.get(7)?.inv.carne, bags.get(7)?.inv.couro, bag.inv.carne]).toEqual([2, 1, 0]);
+  for (const a of ['carne', 'cervo', 'cervo', 'carne']) ask({ a }); // both by one stroke
+  for (const a of ['carne', 'carne', 'carne']) ask({ a, c: wild });
+  expect([bags.get(7)?.inv.carne, bags.get(7)?.inv.couro, bag.inv.carne]).toEqual([4, 2, 0]);
 });
 
 test('a flood from one guest neither makes the host talk without end nor stops the other', () => {

@@ -29,16 +29,13 @@ butcherDeer.wrap((inner) => (d) => {
   if (left && d.carcass <= 0) coopSend({ a: 'carne' });
 });
 
-/** No deer falls sooner after another, in seconds. */
-const SOONEST = 2;
-
 /** By a guest's goods: deer that he felled and hasn't cut up, when he felled the last, and how many lived then. */
 const hunts = new WeakMap<object, { n: number; at: number; lived: number }>();
 
 asHost('cervo', {}, () => {
   const { n, at, lived } = hunts.get(bag.inv) ?? { n: 0, at: -DEER_RESPAWN, lived: DEER_MAX };
   const herd = Math.min(DEER_MAX, lived + (now() - at) / DEER_RESPAWN);
-  if (now() - at < SOONEST || herd < 1) return;
+  if (herd < 1) return;
   hunts.set(bag.inv, { n: n + 1, at: now(), lived: herd - 1 });
   reward('cervos', XP.cervo);
 });

@@ -47,20 +47,22 @@ if (row) {
 
 /** The least time between two fish of one guest, in seconds: no cast and bite is shorter. */
 const SOONEST = 6;
+/** Seconds by which one may come too soon: an uneven line holds a fish back and brings the next right behind it. */
+const HELD_BACK = 4;
 /** Nobody who fishes stands farther from the water, at the end of the pier either, in metres. */
 const SHORE = 5;
-/** When each backpack last got one. */
-const last = new WeakMap<object, number>();
+/** When each backpack is due to get the next one. */
+const due = new WeakMap<object, number>();
 
 export const tellHost = (k: string) => coopSend({ a: 'fish', k });
 
 asHost('fish', { k: key }, ({ k }) => {
   const row = Object.hasOwn(FISH, k) ? FISH[k] : undefined;
   const now = performance.now() / 1000; // a slow host must not lose the fish of a quick guest
-  const before = last.get(bag.inv) ?? Number.NEGATIVE_INFINITY;
+  const next = due.get(bag.inv) ?? now;
   const atWater = inPond(player.pos.x, player.pos.z, SHORE) || waterHere();
-  if (!row || !rod.owned || !atWater || now - before < SOONEST) return;
-  last.set(bag.inv, now);
+  if (!row || !rod.owned || !atWater || now + HELD_BACK < next) return;
+  due.set(bag.inv, Math.max(now, next) + SOONEST);
   give(k, 1);
   const seen = `peixe_${k}` as const;
   profile.stats[seen] = (profile.stats[seen] ?? 0) + 1;
