@@ -8,7 +8,7 @@ import type { CloudCopy, CloudRev } from '../../src/online/wire';
 import { hashed } from '../account/accounts';
 import { type SignedIn, signedIn, tokenOf } from '../account/signed-in';
 import { atOnce, sql, tables } from '../core/database';
-import { headingOf, savedFarm } from '../core/farm';
+import { headingOf, savedFarm, written } from '../core/farm';
 import { body, FARM_MOST, refuse, withFarm } from '../core/http';
 import { limit } from '../core/limits';
 import { bytes } from '../core/players';
@@ -107,7 +107,7 @@ export const saveRoutes = new Hono()
     }
     atOnce(() => {
       take.run(sender, rev);
-      keep.run(id, rev, headingOf(data).savedAt, JSON.stringify(data), base, sender, nth);
+      keep.run(id, rev, headingOf(data).savedAt, written(data), base, sender, nth);
     });
     farmKept(id, data);
     return c.json({ rev });
