@@ -48,7 +48,7 @@ type Farm = Record<string, unknown> &
 
 /** The farm as it would be kept, without the moment. */
 function now(): Farm {
-  const { savedAt, ...rest } = JSON.parse(JSON.stringify(serializeGame()));
+  const { savedAt, linha, ...rest } = JSON.parse(JSON.stringify(serializeGame()));
   return rest;
 }
 

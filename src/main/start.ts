@@ -8,7 +8,8 @@ import { saveGame, toast } from '../farm/page';
 import { applyState } from '../farm/saved';
 import { keepForGood } from '../shell/device';
 import { gameBegun, makeFarmer, startGame, waitForFarm } from '../shell/home/begin';
-import { home, homeFarm, homeMsg, renderHome } from '../shell/home/home';
+import { homeFarm, homeMsg, renderHome } from '../shell/home/home';
+import { leftOpen, openNewer } from '../shell/left-open';
 import { restoreIndoors } from '../shell/position';
 import { beginBeside, copySave, lookForSave } from '../shell/save-file';
 import { readFarm } from './saved/load';
@@ -18,6 +19,7 @@ startGame.answer((fresh) => {
   // where a farm of his has come meanwhile, he sees it first
   const again = () => (!fresh || homeFarm() === before) && startGame(fresh);
   if (game.state !== 'menu' || waitForFarm(again, fresh)) return;
+  if (leftOpen()) return void openNewer(homeMsg);
   initAudio();
   const farm = fresh ? null : lookForSave().farm;
   if (!farm && makeFarmer()) return;
@@ -34,7 +36,7 @@ startGame.answer((fresh) => {
     renderHome();
     return;
   }
-  if (!farm) beginBeside(home.confirm?.goes); // also beside one that can't be read
+  if (!farm) beginBeside(); // also beside one that can't be read
   initDeer();
   game.state = 'playing';
   restoreIndoors();

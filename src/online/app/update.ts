@@ -1,8 +1,8 @@
-import { set } from '../../engine/core/set';
 import './update.css';
 import { html, nothing } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { drawHome, HOME_PARTS, homeView } from '../../shell/home/home';
 import { reload } from '../../shell/profile/profile-panel';
 import { api, readReply } from '../account/api';

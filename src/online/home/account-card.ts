@@ -33,7 +33,7 @@ function cloudText() {
 }
 
 function press() {
-  home.confirm = null;
+  home.confirm = false;
   if (!acct.user) openLogin(home.view === 'offline' ? 'offline' : 'modes');
   else if (cloud.conflict && !cloud.busy) void cloudSync();
   else openCard();

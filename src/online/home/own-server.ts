@@ -110,7 +110,7 @@ function summary({ name, hasData, day, coins, lvl, players, private: locked }: O
       </span>
     </div>
     <button type="button" id="csChange" class="link" aria-expanded=${own.changing} @click=${() => {
-      own.changing = !own.changing;
+      set(own, { changing: !own.changing, private: locked });
       drawHome();
     }}>Trocar senha ou privacidade</button>
     ${own.changing ? privacy() : nothing}

@@ -1,9 +1,9 @@
-import { set } from '../../engine/core/set';
 import './peers.css';
 import { Vector3 } from 'three';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
 import { over, type Pos } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { curScene, scene, toScreen } from '../../engine/core/stage';
 import { buildFarmer } from '../../engine/models/farmer';
 import type { Look } from '../../engine/models/look';
