@@ -1,7 +1,7 @@
-import { set } from '../engine/core/set';
 import './market.css';
 import { html, nothing } from 'lit-html';
 import { now } from '../engine/core/later';
+import { set } from '../engine/core/set';
 import { count, named, oA, um } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
 import { freeRoom } from '../farm/animals/homes';

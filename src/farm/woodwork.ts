@@ -1,8 +1,8 @@
-import { set } from '../engine/core/set';
 import './sounds';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { over, type Pos } from '../engine/core/points';
+import { set } from '../engine/core/set';
 import { count } from '../engine/core/texts';
 import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';

@@ -1,9 +1,9 @@
-import { set } from '../engine/core/set';
 import './windows.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../engine/core/game';
 import { now, whenLeaving } from '../engine/core/later';
 import { $ } from '../engine/core/page';
+import { set } from '../engine/core/set';
 import { STEPS } from '../engine/core/steps';
 import { ico } from '../engine/icons/icons';
 import { placeFree } from '../engine/page/says';

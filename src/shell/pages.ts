@@ -1,9 +1,9 @@
-import { set } from '../engine/core/set';
 import './pages.css';
 import { html, nothing } from 'lit-html';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { view } from '../engine/core/page';
+import { set } from '../engine/core/set';
 
 /** The page that each list shows, from 0; remembered while the page of the browser lives. */
 export const pager: Record<string, number> = {};

@@ -1,9 +1,9 @@
-import { set } from '../engine/core/set';
 import './settings-panel.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
+import { set } from '../engine/core/set';
 import { quake } from '../engine/effects/shake';
 import { audio } from '../engine/sound/audio';
 import { sfx } from '../engine/sound/sfx';

@@ -1,10 +1,10 @@
-import { set } from '../../engine/core/set';
 import './card.css';
 import { html } from 'lit-html';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { whenLeaving } from '../../engine/core/later';
 import { or, rows, whole } from '../../engine/core/outside';
+import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { oA } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';

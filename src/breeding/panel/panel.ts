@@ -1,7 +1,7 @@
-import { set } from '../../engine/core/set';
 import './panel.css';
 import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
+import { set } from '../../engine/core/set';
 import { fmtTime, oA, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import type { Animal } from '../../farm/animals/animals';
@@ -115,7 +115,7 @@ function bar(b: Building) {
       }
       ${
         row?.sal
-          ? html`<button class="btn plain" id="criaSal" ?disabled=${!!criaSalPorque(b)} @click=${andShow(() => criaSal(id))}>
+          ? html`<button class="btn plain" id="criaSal" data-quick ?disabled=${!!criaSalPorque(b)} @click=${andShow(() => criaSal(id))}>
               ${ico('sal_mineral')}Dar sal mineral · tem ${have('sal_mineral')}
             </button>`
           : nothing

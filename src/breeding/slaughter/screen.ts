@@ -1,6 +1,6 @@
-import { set } from '../../engine/core/set';
 import './screen.css';
 import { html, nothing } from 'lit-html';
+import { set } from '../../engine/core/set';
 import { plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { type Animal, animals } from '../../farm/animals/animals';

@@ -1,8 +1,8 @@
-import { set } from '../../engine/core/set';
 // A line of salt that no spirit crosses.
 
 import { add } from '../../engine/core/meshes';
 import { mulberry32 } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { gCone, gCyl } from '../../engine/core/shapes';
 import { l2w, w2l } from '../../farm/building/space';
 import { slimeDefeated } from '../../farm/haunts/defeat';

@@ -1,7 +1,7 @@
-import { set } from '../core/set';
 import './banner.css';
 import { later, whenLeaving } from '../core/later';
 import { $ } from '../core/page';
+import { set } from '../core/set';
 import { shown } from '../core/shown';
 import { placeFree, speak, stand } from '../page/says';
 

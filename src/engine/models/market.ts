@@ -47,7 +47,7 @@ export const buildFishStall = (): Group =>
       [0.85, 0.24],
     ] as const) {
       add(stall, gCyl(r, 0.8 * r, 0.34, 12), tin, x, 0.17, 0.72);
-      add(stall, gCyl(0.9 * r, 0.9 * r, 0.02, 12), ice, x, 0.33, 0.72, false);
+      add(stall, gCyl(0.9 * r, 0.9 * r, 0.02, 12), ice, x, 0.345, 0.72, false);
     }
     return stall;
   });

@@ -26,9 +26,9 @@ const across = (g: Way, { x, z }: Pos) => (x - g.x) * g.nx + (z - g.z) * g.nz;
 const inOpening = (g: Way, pos: Pos) =>
   Math.abs(along(g, pos)) < 0.9 && Math.abs(across(g, pos)) < 2.2;
 
-/** Through that opening one would have to go round the whole farm to a point outside. */
+/** The point lies on the inner side of that opening. */
 const isBehind = (g: Way, goal: Pos) => across(g, goal) < 0;
-/** How much farther that counts, in metres. */
+/** How much farther an opening counts that leads away from the goal, in metres. */
 const ROUND = 200;
 
 const next = { x: 0, z: 0, direct: undefined as true | undefined };
@@ -54,7 +54,7 @@ export function navTarget(pos: Pos, gx: number, gz: number, beast = false): Read
   const far = (way: Way) =>
     Math.hypot(way.x - pos.x, way.z - pos.z) +
     beyond * Math.hypot(way.x - gx, way.z - gz) +
-    (inFarm && isBehind(way, goal) ? ROUND : 0);
+    (inFarm === isBehind(way, goal) ? ROUND : 0);
   const g = nearest(beast ? fenceWays() : gates, far);
   if (!g) {
     next.direct = true;

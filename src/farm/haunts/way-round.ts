@@ -20,7 +20,7 @@ declare module './haunt' {
 }
 
 /** How often it has gone aside in vain before it looks for a way. */
-const VAIN = 2;
+export const VAIN = 2;
 /** How near it must get, in metres, to eat, to bite, or to a person in a crowd. */
 const NEAR = { crop: 0.6, animal: 1.5, person: 1.3 };
 /** Metres by which a goal may move before it needs another. */

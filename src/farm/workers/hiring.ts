@@ -1,7 +1,7 @@
-import { set } from '../../engine/core/set';
 import '../sounds';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
+import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { deed, index, key } from '../deed';

@@ -1,6 +1,6 @@
-import { set } from '../../engine/core/set';
 import '../sounds';
 import { over } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { type Deer, deer, killDeer, pushDeer, removeDeer } from '../deer/deer';

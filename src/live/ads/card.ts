@@ -1,9 +1,9 @@
-import { set } from '../../engine/core/set';
 import './card.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../defence/tools/ad-fix';
 import { game } from '../../engine/core/game';
 import { now, whenLeaving } from '../../engine/core/later';
+import { set } from '../../engine/core/set';
 import { placeFree } from '../../engine/page/says';
 import { sfx } from '../../engine/sound/sfx';
 import { doer } from '../../farm/deed';

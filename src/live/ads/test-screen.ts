@@ -1,6 +1,6 @@
-import { set } from '../../engine/core/set';
 import './test-screen.css';
 import { html } from 'lit-html';
+import { set } from '../../engine/core/set';
 import { makeWindow } from '../windows';
 import { ANUNCIO, adTesteMostra } from './state';
 

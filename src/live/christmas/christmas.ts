@@ -13,7 +13,7 @@ import { api, readReply } from '../../online/account/api';
 import { gfx } from '../../render/graphics/options';
 import { pole } from '../fair/models';
 import { type Bulb, cordOf, layBulbs, natalCores, natalFio } from './bulbs';
-import { natalGorro, natalNoel, natalPinheirao } from './models';
+import { natalGorro, natalNoel, natalPinheirao, needlesAt } from './models';
 import { lastWord, NATAL, natalTeste } from './state';
 
 // Lights along the fence and over the market, a big pine, Santa, and a red hat for everybody who works.
@@ -100,7 +100,7 @@ function natalLampadas(on: NonNullable<typeof natal>) {
   for (let k = 0; k < 60; k++) {
     const u = k / 59;
     const angle = u * 4.5 * 2 * Math.PI;
-    const r = 1.95 * (1 - u) + 0.3;
+    const r = needlesAt(0.75 + 3.5 * u) + 0.05;
     const [x, y, z] = at(
       PINE[0] + r * Math.cos(angle),
       0.75 + 3.5 * u,

@@ -1,7 +1,7 @@
-import { set } from '../../engine/core/set';
 import './gift.css';
 import { html, nothing } from 'lit-html';
 import { dayText } from '../../engine/core/days';
+import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';

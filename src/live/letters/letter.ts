@@ -1,8 +1,8 @@
-import { set } from '../../engine/core/set';
 import './letter.css';
 import { html, nothing, render } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { closePanels, toast } from '../../farm/page';

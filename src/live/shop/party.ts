@@ -1,9 +1,9 @@
-import { set } from '../../engine/core/set';
 import './party.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { now, whenLeaving } from '../../engine/core/later';
 import { $, restartAnim, view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { ICONS, ico } from '../../engine/icons/icons';
 import { tone } from '../../engine/sound/audio';

@@ -18,6 +18,6 @@ fishPull.wrap((inner) => () => {
   const { kind, st } = fish;
   inner();
   if (kind && st === 'bite' && fish.st === 'got' && lucky('pesca', 0.3)) {
-    extra(kind, over(player.pos, 3.3), '+1 peixe bônus da semana!');
+    extra(kind, over(player.pos, 3.3), '+1 peixe · bônus da semana!');
   }
 });

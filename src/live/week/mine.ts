@@ -19,7 +19,7 @@ mineOre.wrap((inner) => (o) => {
   const { stage } = o;
   inner(o);
   if (stage === 'ore' && o.stage === 'gone' && lucky('mina', 0.35)) {
-    extra(o.kind, over(o, 2.2), `+1 ${itemName(o.kind).toLowerCase()} bônus da semana!`);
+    extra(o.kind, over(o, 2.2), `+1 ${itemName(o.kind).toLowerCase()} · bônus da semana!`);
   }
 });
 
@@ -27,6 +27,6 @@ mineRock.wrap((inner) => (rock) => {
   const { stage } = rock;
   inner(rock);
   if (stage !== 'gone' && rock.stage === 'gone' && lucky('mina', 0.35)) {
-    extra('pedra', over(rock, 2), '+1 pedra bônus da semana!');
+    extra('pedra', over(rock, 2), '+1 pedra · bônus da semana!');
   }
 });

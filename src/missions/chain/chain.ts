@@ -88,7 +88,8 @@ const handedOut = (k: string) =>
     .reduce((sum, { give }) => sum + (give?.[k] ?? 0), 0);
 
 /** How many of the n that a mission asks for are there. */
-export const campTem = (k: string, n: number) => Math.min(n, Math.max(have(k), handedOut(k)));
+export const campTem = (k: string, n: number) =>
+  story.missao?.flags.pago ? n : Math.min(n, Math.max(have(k), handedOut(k)));
 
 export const campHas = (items?: Items) => entries(items).every(([k, n]) => campTem(k, n) >= n);
 

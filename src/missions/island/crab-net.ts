@@ -131,7 +131,8 @@ function castNet(left: number) {
   inWater = 0;
   ilhaRede('agua');
   noise(0.5, 0.12, 900, 1, 300);
-  toast(`Rede na água! Espere um pouquinho… (${plural(left, 'lance', 'lances')} hoje)`);
+  const more = left ? `mais ${plural(left, 'lance', 'lances')} hoje` : 'o último lance de hoje';
+  toast(`Rede na água! Espere um pouquinho… (${more})`);
 }
 
 export function campRedeFrame(dt: number): void {

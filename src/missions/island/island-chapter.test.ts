@@ -150,9 +150,13 @@ test('the net is cast five times a day, and each cast is paid once', async () =>
   expect(profile.stats.caranguejos).toBe(bag.inv.caranguejo);
   expect(told[0]).toContain('ainda não existe');
   expect(told.filter((text) => text.includes('lance'))).toEqual(
-    ['4 lances', '3 lances', '2 lances', '1 lance', '0 lances'].map(
-      (left) => `Rede na água! Espere um pouquinho… (${left} hoje)`,
-    ),
+    [
+      'mais 4 lances hoje',
+      'mais 3 lances hoje',
+      'mais 2 lances hoje',
+      'mais 1 lance hoje',
+      'o último lance de hoje',
+    ].map((left) => `Rede na água! Espere um pouquinho… (${left})`),
   );
   expect(told.at(-1)).toBe('Por hoje chega de rede: amanhã tem mais caranguejo.');
   game.day++;

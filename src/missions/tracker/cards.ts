@@ -126,7 +126,7 @@ export const rtPedidos = (): TrackerCard[] =>
     };
     if (q.t === 'recado') {
       const alvo = inPort(q.to);
-      const rows = [{ txt: `Leve o recado para ${alvo.nome}` }];
+      const rows = [{ txt: `Leve o recado para ${alvo.art} ${alvo.nome}` }];
       const titulo = `Recado de ${giver.nome}`;
       return [{ ...card, titulo, rows, alvo, entrega: false, pronto: false }];
     }

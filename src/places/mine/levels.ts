@@ -157,7 +157,7 @@ AREAS[AREA.nivel3] = {
 AREAS[AREA.nivel4] = {
   ...cave,
   name: 'Nível 4 · Coração da montanha',
-  tip: 'O fundo da mina: o minério mais duro e a câmara do tesouro',
+  tip: 'Minério duro e a câmara do tesouro',
   mul: 2.6,
   bg: 0x0d0814,
   floor: 0x3a3340,

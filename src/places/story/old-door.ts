@@ -1,9 +1,9 @@
-import { set } from '../../engine/core/set';
 import './talk.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { over } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { shown } from '../../engine/core/shown';
 import { every, STEPS } from '../../engine/core/steps';
 import { burst } from '../../engine/effects/particles';

@@ -1,4 +1,3 @@
-import { set } from '../../engine/core/set';
 import './sign.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -8,6 +7,7 @@ import { flag } from '../../engine/core/outside';
 import { $ } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
+import { set } from '../../engine/core/set';
 import { every, STEPS } from '../../engine/core/steps';
 import { fmtTime } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';

@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { angDiff, lerp } from '../../engine/core/maths';
+import { um } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { type buildBarnModel, MILL } from '../../engine/models/barn';
 import { sfx } from '../../engine/sound/sfx';
@@ -55,7 +56,7 @@ STATIONS.celeiro = {
         name: itemName(k),
         icon: k,
         stock: have(k),
-        hint: `Cada um vira ${countOf(feedOf(k, 1), 'racao')} · ${MILL_SEC} s por ração`,
+        hint: `Cada ${um(itemName(k))} vira ${countOf(feedOf(k, 1), 'racao')} · ${MILL_SEC} s por ração`,
       })),
   limit: (_b, { stock }) => stock,
   cost: (_b, { k }, n) => ({ [k]: n }),

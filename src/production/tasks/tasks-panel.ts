@@ -1,8 +1,8 @@
-import { set } from '../../engine/core/set';
 import './tasks.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { gBox } from '../../engine/core/shapes';
 import { every } from '../../engine/core/steps';
 import { fmtN } from '../../engine/core/texts';

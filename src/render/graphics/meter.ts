@@ -1,5 +1,5 @@
-import { set } from '../../engine/core/set';
 import './meter.css';
+import { set } from '../../engine/core/set';
 import { API_BASE } from '../../online/addresses';
 import { net } from '../../online/net';
 import { gfx } from './options';

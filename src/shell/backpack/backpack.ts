@@ -1,9 +1,9 @@
-import { set } from '../../engine/core/set';
 import '../items.css';
 import './backpack.css';
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { game } from '../../engine/core/game';
+import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { waiting } from '../../farm/animals/homes';

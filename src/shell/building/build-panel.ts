@@ -1,8 +1,8 @@
-import { set } from '../../engine/core/set';
 import './build.css';
 import { html } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
+import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';

@@ -1,8 +1,8 @@
-import { set } from '../../engine/core/set';
 import './touch-controls';
 import '../land-panel';
 import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { attack, faceTo } from '../../farm/actions';
 import { controls } from '../../farm/controls';

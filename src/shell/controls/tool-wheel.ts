@@ -1,9 +1,9 @@
-import { set } from '../../engine/core/set';
 import './tool-wheel.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { view } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
 import { initAudio } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';

@@ -1,8 +1,8 @@
-import { set } from '../../engine/core/set';
 import './touch-controls.css';
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { ICONS } from '../../engine/icons/icons';
 import { initAudio } from '../../engine/sound/audio';
 import { attack } from '../../farm/actions';

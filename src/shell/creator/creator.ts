@@ -75,7 +75,8 @@ export function openCreator(mode: Mode): void {
   creator.seen = canvas !== null && openPreview(canvas);
   if (canvas) canvas.hidden = !creator.seen;
   showLook(creator.look);
-  if (mode !== 'edit' && !touch.on) field?.focus({ preventScroll: true });
+  if (mode === 'edit') $('crOk')?.focus({ preventScroll: true });
+  else if (!touch.on) field?.focus({ preventScroll: true });
 }
 
 /** Lets the owner of an account make the farmer, who can't go on without one. */
@@ -266,5 +267,5 @@ listenKeys('creator', (e) => {
 
 /** From the profile, while it is open. */
 export const editLook = () => {
-  if (game.state === 'panel') openCreator('edit');
+  if (game.state === 'panel' && !creator.mode) openCreator('edit');
 };

@@ -1,6 +1,6 @@
-import { set } from '../../engine/core/set';
 import './sleep-question.css';
 import { html } from 'lit-html';
+import { set } from '../../engine/core/set';
 import { plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { closePanels, toast } from '../../farm/page';

@@ -1,8 +1,8 @@
-import { set } from '../../engine/core/set';
 import './preview.css';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { or, text, whole } from '../../engine/core/outside';
+import { set } from '../../engine/core/set';
 import { hush, speak, stand } from '../../engine/page/says';
 import { fetched, tellMissing } from '../../farm/fetched';
 import { toast, tutorialOn } from '../../farm/page';

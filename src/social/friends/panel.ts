@@ -1,6 +1,6 @@
-import { set } from '../../engine/core/set';
 import './panel.css';
 import { html } from 'lit-html';
+import { set } from '../../engine/core/set';
 import { closePanels, toast, tutorialOn } from '../../farm/page';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';

@@ -129,7 +129,10 @@ function bedHere(): Use | null {
   const work = sows ? 'Plantar' : (itemOf(player.tool)?.bed?.verb ?? null);
   const verb = isRipe(tile) ? 'Colher' : work;
   const held = sows ? !!seedOf(player.tool) : !isRipe(tile);
-  return { verb, held, bed: { i, j }, use: () => ajTile(i, j) };
+  const use = () => {
+    if (!player.act) ajTile(i, j); // one stroke after the other
+  };
+  return { verb, held, bed: { i, j }, use };
 }
 
 /** A work that still takes a moment, beside the farmer. */

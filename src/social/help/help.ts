@@ -1,4 +1,3 @@
-import { set } from '../../engine/core/set';
 import './help.css';
 import { html, nothing, render } from 'lit-html';
 import * as v from 'valibot';
@@ -7,6 +6,7 @@ import { game } from '../../engine/core/game';
 import { or, text, whole } from '../../engine/core/outside';
 import { $, restartAnim } from '../../engine/core/page';
 import { over } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';

@@ -1,6 +1,6 @@
-import { set } from '../../engine/core/set';
 import './loading.css';
 import { html, render } from 'lit-html';
+import { set } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
 
 /** The picture that covers everything while one screen makes way for another. */

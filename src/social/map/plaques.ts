@@ -1,6 +1,6 @@
-import { set } from '../../engine/core/set';
 import './plaques.css';
 import { html, nothing, render } from 'lit-html';
+import { set } from '../../engine/core/set';
 import { facesDrawn, mwImg } from '../people/faces';
 import { mwHoje } from '../people/words';
 import type { Person } from '../wire';

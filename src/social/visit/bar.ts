@@ -1,9 +1,9 @@
-import { set } from '../../engine/core/set';
 import './bar.css';
 import { html, nothing, render } from 'lit-html';
 import * as v from 'valibot';
 import { whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
+import { set } from '../../engine/core/set';
 import { floatText } from '../../engine/effects/floaters';
 import { stand } from '../../engine/page/says';
 import { sfx } from '../../engine/sound/sfx';

@@ -73,7 +73,11 @@ visitaAbrir.answer(async (id, nick) => {
   }
   journey.on = true;
   // the farm that is left stands still behind the picture, and the back key calls the journey off
-  const landed = layerOpened({ close: cargaSai, pauses: true });
+  const calledOff = () => {
+    landed();
+    cargaSai();
+  };
+  const landed = layerOpened({ close: calledOff, pauses: true });
   try {
     return await travel(id, nick, landed);
   } finally {

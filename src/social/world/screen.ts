@@ -1,8 +1,8 @@
-import { set } from '../../engine/core/set';
 import './screen.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { set } from '../../engine/core/set';
 import { ico } from '../../engine/icons/icons';
 import { cancelPlacing } from '../../farm/building/placing';
 import { closePanels } from '../../farm/page';
@@ -126,7 +126,7 @@ function searchField() {
       <input id="mwBusca" placeholder="Buscar pelo nome" aria-label="Buscar pelo nome" maxlength="16"
         autocomplete="off" autocapitalize="off" spellcheck="false" enterkeyhint="search"
         .value=${search.text} @input=${(e: Event) => typed((e.target as HTMLInputElement).value)} @keydown=${key} />
-      <button id="mwOutro" aria-label="Próximo com esse nome" ?hidden=${achados.length < 2} @click=${nextMatch}>
+      <button id="mwOutro" data-quick aria-label="Próximo com esse nome" ?hidden=${achados.length < 2} @click=${nextMatch}>
         ${achN + 1}/${achados.length} ›
       </button>
       <button id="mwLimpa" aria-label="Limpar a busca" ?hidden=${!search.text} @click=${clear}>✕</button>

@@ -67,7 +67,7 @@ const due = () => !falaGuest() && campOfertaDe()?.id === 'tunel';
 OFFERS.ze = () =>
   heard('tunelTonico')
     ? { text: 'O Seu Zé tem uma história antiga para contar', to: npcPos('ze'), label: 'Seu Zé' }
-    : { text: 'O Tonico quer falar com você', to: npcPos('tonico'), label: 'Tonico' };
+    : { text: 'O Tonico quer falar com você no sítio dele', to: npcPos('tonico'), label: 'Tonico' };
 
 // --- Tonico sends him there ---
 

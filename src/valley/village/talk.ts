@@ -25,7 +25,10 @@ export function vvConversa(i: number, thanks?: string): void {
     shakeAnswers();
     return;
   }
-  if (!bag.vila.fala.includes(i)) vvConhece({ i });
+  if (!bag.vila.fala.includes(i)) {
+    vvConhece({ i });
+    if (!bag.vila.fala.includes(i)) bag.vila.fala.push(i); // a guest's host answers later
+  }
 
   const ask = thanks ? null : vvAsk(i);
   const replies: FalaReply[] = [];
@@ -55,8 +58,7 @@ export function vvConversa(i: number, thanks?: string): void {
 }
 
 function deliver(i: number) {
-  const thanks = vvEntrega(i);
-  if (thanks) vvConversa(i, thanks);
+  vvConversa(i, vvEntrega(i) ?? undefined); // what he asks for may have changed at dawn
 }
 
 SPOT_KINDS.vnpc = {

@@ -1,9 +1,9 @@
-import { set } from '../../../engine/core/set';
 import './calm-night.css';
 import { html } from 'lit-html';
 import { adExiste } from '../../../defence/tools/ad-fix';
 import { game } from '../../../engine/core/game';
 import { flag } from '../../../engine/core/outside';
+import { set } from '../../../engine/core/set';
 import { banner } from '../../../engine/effects/banner';
 import { hourNow, isNight } from '../../../farm/clock';
 import { dawn } from '../../../farm/dawn';

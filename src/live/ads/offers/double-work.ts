@@ -1,8 +1,8 @@
-import { set } from '../../../engine/core/set';
 import './double-work.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
 import { whenLeaving } from '../../../engine/core/later';
+import { set } from '../../../engine/core/set';
 import { ico } from '../../../engine/icons/icons';
 import { obraRelogio } from '../../../farm/building/hurry';
 import { netMode } from '../../../farm/deed';

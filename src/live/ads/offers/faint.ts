@@ -1,9 +1,9 @@
-import { set } from '../../../engine/core/set';
 import './faint.css';
 import { html } from 'lit-html';
 import { adExiste, adVer } from '../../../defence/tools/ad-fix';
 import { now, whenLeaving } from '../../../engine/core/later';
 import { $ } from '../../../engine/core/page';
+import { set } from '../../../engine/core/set';
 import { count } from '../../../engine/core/texts';
 import { START } from '../../../engine/world/landmarks';
 import { dawn } from '../../../farm/dawn';
