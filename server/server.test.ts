@@ -112,38 +112,40 @@ test('a class that mistypes its passwords gets in, though one child never stops'
   }
 });
 
-test('the cloud keeps one farm, and no device writes over what it has not seen', async () => {
+test('in the cloud no farm takes the place of one from which it doesn’t go on', async () => {
   const { token } = await newcomer('Nuvem');
-  const put = (day: unknown, baseRev: unknown) =>
-    call('PUT', '/save/solo', { data: { day, savedAt: 5 }, baseRev, force: false, nth: 1 }, token);
+  const get = async () => (await call('GET', '/save/solo', undefined, token)).data;
+  const put = async (data: object, baseRev?: string) =>
+    (await call('PUT', '/save/solo', { data, baseRev }, token)).status;
+  /** Played in turns, each until a time. */
+  const farm = (...turns: [turn: string, until: number][]) => {
+    const [vez, em] = turns.at(-1) ?? ['', 0];
+    return { day: em, savedAt: em, linha: { vez, em, antes: turns.slice(0, -1) } };
+  };
   expect((await call('GET', '/save/solo', undefined, token)).status).toBe(404);
-  const first = await put(3, 'of a copy that is gone');
-  expect(first.status).toBe(200);
-  expect([(await put(4, null)).status, (await put(4, 'old')).status]).toEqual([409, 409]);
-  expect((await put('nonsense', first.data.rev)).status).toBe(400);
-  const crowded = { data: { day: 4, buildings: Array(12_000).fill([1, 'galinheiro']) }, nth: 2 };
-  expect((await call('PUT', '/save/solo', crowded, token)).status).toBe(400);
-  expect((await put(4, first.data.rev)).status).toBe(200);
-  const { data } = await call('GET', '/save/solo', undefined, token);
-  expect([data.data.day, data.savedAt, data.rev === first.data.rev]).toEqual([4, 5, false]);
-  const long = { data: { day: 1, more: 'x'.repeat(5e6) }, baseRev: data.rev, nth: 1 };
-  expect((await call('PUT', '/save/solo', long, token)).status).toBe(413);
-});
-
-test('a farm sent while its page closes counts, in whatever order the two arrive', async () => {
-  const { token } = await newcomer('Pressa');
-  // the clock goes back meanwhile
-  const put = (nth: number, baseRev: unknown, who = token) =>
-    call('PUT', '/save/solo', { data: { day: nth, savedAt: 90 - nth }, baseRev, nth }, who);
-  const { rev } = (await put(1, null)).data;
-  const later = await put(9, rev);
-  const late = await put(7, rev);
-  expect([later.status, late.status, late.data.rev]).toEqual([200, 200, later.data.rev]);
-  expect((await put(11, rev)).status).toBe(200);
-  const { data } = await call('GET', '/save/solo', undefined, token);
-  expect(data.data.day).toBe(11);
-  const elsewhere = await call('POST', '/login', { nick: 'Pressa', password: 'segredo' });
-  expect((await put(12, rev, elsewhere.data.token)).status).toBe(409);
+  const other = farm(['c', 9]);
+  let kept = {};
+  for (const [data, status] of [
+    [farm(['a', 3]), 200],
+    [farm(['a', 5]), 200],
+    [farm(['a', 4]), 409], // sent before it, while the page closed
+    [farm(['a', 5], ['b', 2]), 200], // by a device whose clock is behind
+    [farm(['a', 6]), 409],
+    [other, 409],
+    [{ ...other, linha: { ...other.linha, deixou: [['b', 2]] } }, 200],
+    [{ day: 'nonsense' }, 400],
+    [{ day: 4, buildings: Array(12_000).fill([1, 'galinheiro']) }, 400],
+    [{ day: 1, more: 'x'.repeat(5e6) }, 413],
+  ] as const) {
+    expect(await put(data)).toBe(status);
+    if (status === 200) kept = data;
+    expect((await get()).data).toEqual(kept);
+  }
+  // an older page says so in another way
+  const { rev, savedAt } = await get();
+  expect([savedAt, await put(farm(['d', 1]), rev), await put(farm(['e', 2]), rev)]).toEqual([
+    9, 200, 409,
+  ]);
 });
 
 test('players of a room hear one another, and nobody else does', async () => {

@@ -3,11 +3,10 @@ import { Hono } from 'hono';
 import { createMiddleware } from 'hono/factory';
 import * as v from 'valibot';
 import { hook } from '../../src/engine/core/hook';
-import { text, whole } from '../../src/engine/core/outside';
 import type { CloudCopy, CloudRev } from '../../src/online/wire';
-import { hashed } from '../account/accounts';
-import { type SignedIn, signedIn, tokenOf } from '../account/signed-in';
-import { atOnce, sql, tables } from '../core/database';
+import { comesAfter } from '../../src/shell/turns';
+import { type SignedIn, signedIn } from '../account/signed-in';
+import { sql, tables } from '../core/database';
 import { headingOf, savedFarm, written } from '../core/farm';
 import { body, FARM_MOST, refuse, withFarm } from '../core/http';
 import { limit } from '../core/limits';
@@ -31,38 +30,28 @@ tables(
     sender TEXT PRIMARY KEY REFERENCES sessions ON DELETE CASCADE,
     rev TEXT NOT NULL
   )`,
+  // the farms themselves tell which one goes on
+  `DROP TABLE solo_uploads;
+  ALTER TABLE solo_farms DROP COLUMN base;
+  ALTER TABLE solo_farms DROP COLUMN sender;
+  ALTER TABLE solo_farms DROP COLUMN nth`,
 );
 
 const kept = sql<[number], { rev: string; saved_at: number; data: string }>(
   'SELECT rev, saved_at, data FROM solo_farms WHERE account = ?',
 );
-interface Kept {
-  rev: string;
-  base: string | null;
-  sender: string | null;
-  nth: number;
-}
-const last = sql<[number], Kept>('SELECT rev, base, sender, nth FROM solo_farms WHERE account = ?');
-const keep = sql<[number, string, number, string, string | null, string, number]>(
-  `INSERT OR REPLACE INTO solo_farms (account, rev, saved_at, data, base, sender, nth)
-  VALUES (?, ?, ?, ?, ?, ?, ?)`,
+const revOf = sql<[number], CloudRev>('SELECT rev FROM solo_farms WHERE account = ?');
+const keep = sql<[number, string, number, string]>(
+  'INSERT OR REPLACE INTO solo_farms (account, rev, saved_at, data) VALUES (?, ?, ?, ?)',
 );
-const take = sql<[string, string]>(
-  'INSERT OR REPLACE INTO solo_uploads (sender, rev) VALUES (?, ?)',
-);
-const taken = sql<[string], { rev: string }>('SELECT rev FROM solo_uploads WHERE sender = ?');
 
 /** A player's farm was kept: others tell of it. */
 export const farmKept = hook((_account: number, _farm: unknown): void => {});
 
 const upload = v.object({
   data: savedFarm,
-  baseRev: v.nullish(v.union([v.string(), v.number()]), null),
-  force: v.optional(v.boolean(), false),
-  /** which upload of that device it is: its clock may be set back */
-  nth: whole(1),
-  /** what it is called from now on: the device knows it even if the answer is lost */
-  rev: v.optional(text(80)),
+  /** older pages name the copy in whose place the player goes on with theirs */
+  baseRev: v.nullish(v.union([v.string(), v.number()])),
 });
 
 /** In a minute, by one account. */
@@ -85,30 +74,21 @@ export const saveRoutes = new Hono()
     const copy = kept.one(c.var.account.id);
     if (!copy) refuse(404, 'Ainda não há fazenda na nuvem.');
     const { rev, saved_at: savedAt, data } = copy;
-    const yours = taken.one(hashed(tokenOf(c)))?.rev ?? null;
     const { build } = settings;
-    return withFarm(c, data, { rev, savedAt, yours, build } satisfies Omit<CloudCopy, 'data'>);
+    return withFarm(c, data, { rev, savedAt, build } satisfies Omit<CloudCopy, 'data'>);
   })
   .get('/save/solo/rev', signedIn, (c) =>
-    c.json({ rev: last.one(c.var.account.id)?.rev ?? null } satisfies CloudRev),
+    c.json(revOf.one(c.var.account.id) ?? ({ rev: null } satisfies CloudRev)),
   )
   .put('/save/solo', signedIn, body(upload), (c) => {
-    const { data, baseRev, force, nth, rev = randomUUID() } = c.req.valid('json');
+    const { data, baseRev } = c.req.valid('json');
     const { id } = c.var.account;
-    const base = baseRev === null ? null : String(baseRev);
-    const sender = hashed(tokenOf(c));
-    const now = last.one(id);
-    if (now && now.rev !== base && !force) {
-      // a page that closes sends its farm while an earlier upload is still on its way
-      if (now.base !== base || now.sender !== sender) {
-        refuse(409, 'A fazenda da nuvem mudou em outro aparelho.');
-      }
-      if (nth <= now.nth) return c.json({ rev: now.rev }); // it has been overtaken
+    const now = kept.one(id);
+    if (now && now.rev !== `${baseRev}` && !comesAfter(data, JSON.parse(now.data))) {
+      refuse(409, 'A fazenda da nuvem mudou em outro aparelho.');
     }
-    atOnce(() => {
-      take.run(sender, rev);
-      keep.run(id, rev, headingOf(data).savedAt, written(data), base, sender, nth);
-    });
+    const rev = randomUUID();
+    keep.run(id, rev, headingOf(data).savedAt, written(data));
     farmKept(id, data);
     return c.json({ rev });
   });

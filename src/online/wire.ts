@@ -32,8 +32,6 @@ export const cloudCopy = v.object({
   rev: v.union([text(80), v.number()]),
   /** of the farm itself, in ms since the epoch */
   savedAt: or(whole(), 0),
-  /** the last upload of the asking device that was taken: whatever is kept continues from it */
-  yours: or(v.nullish(text(80), null), null),
   /** the newest version of the game, by which it may have been saved */
   build: v.optional(whole(), 0),
 });

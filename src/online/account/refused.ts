@@ -12,14 +12,14 @@ import { paint, SETTING_ROWS } from '../../shell/settings-panel';
 import { forHands } from '../../shell/words';
 import { net } from '../net';
 import { cloudRefused } from './cloud';
-import { cloudMeet, cloudSettles, cloudSync } from './compare';
+import { cloudMeet, cloudSync } from './compare';
 import { moreFarms } from './farms';
 import { cloud } from './state';
 import { switchFarm } from './switch';
 
 // Both farms of an account have gone on, on two devices: the player hears of it at once.
 
-const told = { once: false, busy: false, wrong: false };
+const told = { once: false, wrong: false };
 
 const SILENT = 'A nuvem não respondeu. Confira a internet e tente de novo.';
 
@@ -31,15 +31,15 @@ const panel = makePanel({
   draw: () => html`
     <p>Nada se perdeu: as duas estão guardadas. Escolha com qual você quer continuar.</p>
     ${told.wrong ? html`<p role="alert">${SILENT}</p>` : nothing}
-    <button id="cmGo" class="btn big" ?disabled=${told.busy} @click=${compare}>Ver as duas fazendas</button>
+    <button id="cmGo" class="btn big" ?disabled=${cloud.busy} @click=${compare}>Ver as duas fazendas</button>
   `,
 });
 
 async function compare() {
-  set(told, { busy: true, wrong: false });
+  told.wrong = false;
+  const met = cloudMeet();
   panel.refresh();
-  told.wrong = !(await cloudMeet());
-  told.busy = false;
+  told.wrong = !(await met);
   if (!panel.isOpen()) {
     if (told.wrong) toast(SILENT);
   } else if (cloud.conflict) panel.refresh();
@@ -47,8 +47,9 @@ async function compare() {
 }
 
 cloudRefused.answer(async (left) => {
-  if (game.state === 'menu') await cloudSync();
-  else if (!(await cloudSettles(left))) tell();
+  if (game.state === 'menu') return cloudSync();
+  await cloudMeet(left);
+  tell();
 });
 
 /** The player must choose, and nothing else is being found out. */

@@ -28,11 +28,6 @@ export const cloud = {
   pushing: null as Promise<void> | null,
   /** when the last upload began, in ms since the epoch */
   lastPush: 0,
-  /** what tells this device's uploads from those of others, unless it has kept another name */
-  device: Array.from(crypto.getRandomValues(new Uint32Array(4)), (n) => n.toString(36)).join(''),
-  /** the last upload that this page began, and the last that was answered */
-  sent: 0,
-  answered: 0,
   /** when the farm in the last upload that outlives this page was saved */
   leftWith: 0,
   /** when the two were compared last, in ms since the epoch */
