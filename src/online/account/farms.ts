@@ -38,7 +38,8 @@ import { SYNC_KEY, syncGet } from './sync-record';
 giveRoom.answer(() => {
   const inCloud = (key: string) => {
     const owner = ownerOf(key);
-    return owner !== acct.user?.id && timeOf(farmAt(key)) === (syncGet(owner).at || undefined);
+    const { at = 0 } = syncGet(owner);
+    return owner !== acct.user?.id && at > 0 && at === timeOf(farmAt(key));
   };
   const key = farmKeys()
     .reverse()

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { text } from '../../engine/core/outside';
-import { turnServers } from '../voice/links';
-import { api, readReply } from './api';
+import { api, readReply } from '../account/api';
+import { turnServers } from './links';
 
 const urls = v.union([text(300), v.array(text(300))]);
 const iceServer = v.object({
