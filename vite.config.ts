@@ -4,6 +4,7 @@ import { askServer } from './tools/ask-server.mjs';
 import { bootEarly } from './tools/early.mjs';
 import { fileList } from './tools/file-list.mjs';
 import { toServer } from './tools/game-server.mjs';
+import { onePage } from './tools/one-page.mjs';
 import { packed } from './tools/packed.mjs';
 import { partOf } from './tools/parts.mjs';
 import { browserArgs, knownBrowser } from './tools/ready.mjs';
@@ -69,7 +70,7 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             viewport: { width: 1280, height: 720 },
-            commands: { askServer },
+            commands: { askServer, onePage },
             provider: playwright({
               launchOptions: { executablePath: knownBrowser(), args: browserArgs },
             }),

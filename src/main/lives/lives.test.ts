@@ -1,0 +1,333 @@
+import { expect, test, vi } from 'vitest';
+import {
+  begin,
+  close,
+  type Device,
+  fill,
+  hide,
+  makeRoom,
+  open,
+  type Page,
+  pass,
+  readyPages,
+  world,
+} from './world';
+
+// Whatever people do with their farms on their devices: nothing that somebody has done is lost, and nobody
+// has another's. VITE_LIVES=20000 lives so many lives, VITE_LIFE=123 that one alone.
+
+const { VITE_LIVES = 40, VITE_LIFE } = import.meta.env;
+
+/** His farms are of his level: by that he knows them. */
+const PEOPLE = [
+  { name: 'Ana', lvl: 1, signsUp: true },
+  { name: 'Bia', lvl: 2, signsUp: true },
+  { name: 'Caio', lvl: 3, signsUp: false },
+] as const;
+type Person = (typeof PEOPLE)[number];
+
+const life = {
+  /** what people have done, as far as a device or the server has kept it */
+  done: new Set<string>(),
+  deeds: 0,
+  /** who has signed up while another's farm was on the screen: his account goes on with a copy of that */
+  borrowed: new Set<string>(),
+  /** older states of the server */
+  backups: [] as (typeof world.server.data)[],
+  story: [] as string[],
+};
+
+const chance = (part: number) => Math.random() < part;
+const any = <T>(list: readonly T[]) => list[Math.floor(Math.random() * list.length)] as T;
+
+// --- what people see, and press ---
+
+const all = (page: Page, query: string) =>
+  [...page.document.querySelectorAll<HTMLElement>(query)].filter((e) => !e.closest('[hidden]'));
+function press(page: Page, query: string): boolean {
+  const [found] = all(page, query);
+  found?.click();
+  return found !== undefined;
+}
+
+function isHis({ name, lvl }: Person, { textContent }: Element): boolean {
+  const [, level] = textContent?.match(/Nível\s(\d)/i) ?? [];
+  return level ? Number(level) === lvl : !!textContent?.includes(name);
+}
+const hasAccount = ({ name }: Person) =>
+  world.server.data.accounts.some(({ nick }) => nick === name);
+
+async function sign(page: Page, who: Person) {
+  const create = !hasAccount(who);
+  page.game.openLogin('modes', { create });
+  for (const field of all(page, '#homeLogin input')) {
+    Object.assign(field, { value: field.id === 'hlNick' ? who.name : 'segredo' });
+  }
+  all(page, '#homeLogin')[0]?.dispatchEvent(new Event('submit', { cancelable: true }));
+  await pass(0.1);
+  const [farm] = all(page, '#play');
+  if (create && farm && !isHis(who, farm)) life.borrowed.add(who.name);
+}
+
+function signOut(page: Page) {
+  page.game.homeView('acct');
+  press(page, '#haOut');
+}
+
+/** Whatever asks him something is answered, as by somebody who knows his farm. */
+function answers(page: Page, who: Person): boolean {
+  const cards = all(page, '#whichFarm .card');
+  if (!cards.length) return press(page, '#oaGo, #newerGo, #cmGo');
+  const mayAnswer = (page.game.acct.user?.nick ?? who.name) === who.name;
+  const his = cards.filter(
+    (card) => mayAnswer && (isHis(who, card) || card.textContent?.includes('nova')),
+  );
+  if (his.length) any(his).click();
+  else press(page, '#wfClose');
+  return true;
+}
+
+/** Somebody comes to a tab, and goes on until his farm is before him, or the start screen if he wants that. */
+async function sitDown(who: Person, device: Device, tab: number, menu = false) {
+  for (const other of device.tabs) if (other !== device.tabs[tab] && other) hide(other, true);
+  let sought = false;
+  for (let n = 0; n < 12; n++) {
+    const page = device.tabs[tab] ?? open(device, tab);
+    const { game, farm, acct, openAnew, homeView, player } = page.game;
+    Object.assign(player, { name: who.name, lvl: who.lvl });
+    hide(page, false);
+    device.asleep = false;
+    await pass(0.1);
+    if (page.closed || answers(page, who)) continue;
+    if (game.state !== 'menu') {
+      if (farm.farmer.lvl === who.lvl && !menu) return page;
+      if (!openAnew()) close(page);
+      continue;
+    }
+    const nick = acct.user?.nick;
+    if (nick && nick !== who.name) {
+      signOut(page);
+      continue;
+    }
+    if (menu) return page;
+    const own = all(page, 'button[id^=play]').find((button) => isHis(who, button));
+    if (!nick && who.signsUp && chance(hasAccount(who) ? (own ? 0.7 : 1) : 0.2)) {
+      await sign(page, who);
+      continue;
+    }
+    homeView('modes');
+    if (own) press(page, `#${own.id}`);
+    else if (!sought && press(page, '#homeOther')) sought = true;
+    else if (all(page, '#play')[0]?.textContent?.includes('Buscar')) press(page, '#play');
+    else beginsAnew(page);
+    await pass(n);
+  }
+  return null;
+}
+
+function beginsAnew(page: Page) {
+  page.game.homeView('modes');
+  if (press(page, '#newGame')) press(page, '#confirmNew');
+  else if (press(page, '#modeOff')) press(page, '#play');
+}
+
+// --- what happens ---
+
+/** Somebody does something in his farm, and it is saved. */
+function does(page: Page, who: Person) {
+  const { farm, saveGame } = page.game;
+  page.window.dispatchEvent(new PointerEvent('pointerdown', { pointerId: 1 }));
+  const mark = `${who.name}${++life.deeds}.${page.device.build}`;
+  farm.marks.push(mark);
+  const kept = saveGame();
+  if (kept) life.done.add(mark);
+  page.window.dispatchEvent(new PointerEvent('pointerup', { pointerId: 1 }));
+  life.story.push(`  ${mark}${kept ? '' : ', which finds no place'}`);
+}
+
+type Deed = (who: Person, device: Device, tab: number) => unknown;
+const plays: Deed = async (who, device, tab) => {
+  const page = await sitDown(who, device, tab);
+  for (
+    let n = any([1, 2, 3]);
+    n && page && !page.closed && page.game.game.state === 'playing';
+    n--
+  ) {
+    does(page, who);
+    await pass(any([1, 20, 130]));
+  }
+};
+
+const DEEDS: Record<string, Deed> = {
+  plays,
+  'plays on': plays,
+  'still plays': plays,
+  async 'begins anew'(who, device, tab) {
+    const page = await sitDown(who, device, tab, true);
+    if (!page) return;
+    beginsAnew(page);
+    await plays(who, device, tab);
+  },
+  async 'takes another farm'(who, device, tab) {
+    const page = await sitDown(who, device, tab, true);
+    if (page && press(page, '#homeOther')) await plays(who, device, tab);
+  },
+  async 'signs in or out'(who, device, tab) {
+    const page = await sitDown(who, device, tab, true);
+    if (page?.game.acct.user) signOut(page);
+    else if (page && who.signsUp) await sign(page, who);
+  },
+  'closes the page': (_, { tabs }, tab) => tabs[tab] && close(tabs[tab]),
+  'sees the browser fall': (_, { tabs }) => {
+    for (const page of tabs) if (page) close(page, true);
+  },
+  'has another line': (_, device) => {
+    device.line = any(['good', 'good', 'cut', 'lost', 'slow']);
+    life.story.push(`  ${device.line}`);
+  },
+  'has a full device, or room again': (_, device) => (chance(0.5) ? fill : makeRoom)(device),
+  'hears of a new version': () => void world.server.build++,
+  'lets time pass': () => pass(any([10, 200])),
+  async 'is away for hours'() {
+    for (const device of world.devices) device.asleep = true;
+    world.now += 1e7;
+    await pass(1);
+  },
+  'loses what the server had lately': () => {
+    const backup = any(life.backups);
+    if (!backup) return;
+    world.server.data = structuredClone(backup);
+    // what lay on the server alone is gone with it
+    const kept = JSON.stringify(world.devices.map((device) => device.kept));
+    for (const mark of life.done) if (!kept.includes(mark)) life.done.delete(mark);
+  },
+};
+
+interface Step {
+  who: Person;
+  at: readonly [device: number, tab: number];
+  deed: string;
+  luck: number;
+}
+
+// --- whether all is well ---
+
+/** What nobody finds any more on any of his devices, or what lies where it doesn't belong. */
+async function judge(): Promise<string[]> {
+  const wrong: string[] = [];
+  const farms = [
+    ...Object.values(world.server.data.farms).map(({ upload }) => JSON.stringify(upload.data)),
+  ];
+  for (const { kept } of world.devices) farms.push(...Object.values(kept));
+  for (const text of farms) {
+    const there = PEOPLE.filter(
+      ({ name }) => text.includes(`"${name}`) && new RegExp(`"${name}\\d`).test(text),
+    );
+    if (there.length > 1) wrong.push(`one farm of ${there.map(({ name }) => name).join(' and ')}`);
+  }
+  for (const { id, nick } of world.server.data.accounts) {
+    const { name = nick } = (world.server.data.farms[id]?.upload.data.profile ?? {}) as {
+      name?: string;
+    };
+    if (name !== nick && !life.borrowed.has(nick))
+      wrong.push(`${name}’s farm in ${nick}’s account`);
+  }
+  for (const device of world.devices) {
+    for (const page of device.tabs) if (page) close(page);
+    device.line = 'good';
+    makeRoom(device);
+  }
+  await pass(20);
+  for (const who of PEOPLE) {
+    const sought = new Set([...life.done].filter((mark) => mark.startsWith(who.name)));
+    for (const signed of hasAccount(who) ? [true, false] : [false]) {
+      for (const device of world.devices) await looksFor(sought, who, device, signed);
+    }
+    if (sought.size) wrong.push(`lost: ${[...sought].join(' ')}`);
+  }
+  return wrong;
+}
+
+/** Somebody begins all farms that the start screen offers him. */
+async function looksFor(sought: Set<string>, who: Person, device: Device, signed: boolean) {
+  const tried = new Set<string | null>();
+  for (let n = 0; sought.size && n < 15; n++) {
+    const page = open(device, 0);
+    const { acct, farm, game, homeView } = page.game;
+    await pass(1);
+    if (acct.user && (!signed || acct.user.nick !== who.name)) {
+      press(page, '#wfClose');
+      signOut(page);
+    }
+    if (signed && !acct.user) await sign(page, who);
+    await pass(1);
+    const last = () => all(page, '#whichFarm .card').at(-1); // he has come from the first one
+    if (!last()) {
+      homeView('modes');
+      const next = all(page, 'button[id^=play]').find((one) => !tried.has(one.textContent));
+      tried.add(next?.textContent ?? null);
+      if (next) next.click();
+      else if (!press(page, '#homeOther')) n = 99;
+    }
+    last()?.click();
+    await pass(1);
+    if (game.state !== 'menu') for (const mark of farm.marks) sought.delete(mark);
+    close(page, true);
+  }
+}
+
+/** Numbers that look like chance, and are the same for the same seed. */
+function numbers(seed: number) {
+  let a = seed;
+  return () => {
+    a = (a + 0x6d2b79f5) | 0;
+    let t = Math.imul(a ^ (a >>> 15), 1 | a);
+    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
+    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+const luck = vi.spyOn(Math, 'random');
+
+function lifeOf(seed: number): Step[] {
+  luck.mockImplementation(numbers(seed));
+  return Array.from({ length: any([6, 12, 20]) }, (_, n) => ({
+    who: any(PEOPLE),
+    at: [any([0, 1]), any([0, 1])],
+    deed: any(Object.keys(DEEDS)),
+    luck: seed * 100 + n,
+  }));
+}
+
+async function live(steps: readonly Step[]): Promise<string[]> {
+  begin();
+  Object.assign(life, { done: new Set(), deeds: 0, borrowed: new Set(), backups: [], story: [] });
+  for (const { who, at, deed, luck: seed } of steps) {
+    luck.mockImplementation(numbers(seed));
+    const [device, tab] = at;
+    life.story.push(`${who.name} ${deed} (${'AB'[device]}${tab + 1})`);
+    if (chance(0.3)) life.backups.push(structuredClone(world.server.data));
+    await DEEDS[deed]?.(who, world.devices[device] as Device, tab);
+  }
+  return judge();
+}
+
+/** Leaves out of a life whatever isn't needed for its bad end. */
+async function shortest(steps: Step[]): Promise<Step[]> {
+  for (let n = steps.length - 1; n >= 0; n--) {
+    const fewer = steps.toSpliced(n, 1);
+    if ((await live(fewer)).length) return shortest(fewer);
+  }
+  return steps;
+}
+
+test('nothing that anybody has done in his farm is lost, whatever happens to him', async () => {
+  await readyPages();
+  const first = Number(VITE_LIFE ?? 1);
+  const last = VITE_LIFE ? first : Number(VITE_LIVES);
+  for (let seed = first; seed <= last; seed++) {
+    const steps = lifeOf(seed);
+    if (!(await live(steps)).length) continue;
+    const wrong = await live(await shortest(steps));
+    expect.fail(`VITE_LIFE=${seed}\n${[...life.story, ...wrong].join('\n')}`);
+  }
+}, 3_600_000);
