@@ -1,14 +1,12 @@
 import type { AccountUser } from '../../online/wire';
+import { comesAfter } from '../../shell/turns';
 
 // The game's server as far as one player's farm needs it, quick enough for thousands of lives. A test holds it
 // against the real one.
 
 interface Upload {
   data: Record<string, unknown>;
-  baseRev: string | number | null;
-  nth: number;
   rev: string;
-  force?: boolean;
 }
 
 /** What it keeps: set back, it has an older one of these. */
@@ -16,10 +14,8 @@ const nothing = () => ({
   accounts: [] as AccountUser[],
   /** accounts by their sign-ins */
   tokens: {} as Record<string, number>,
-  /** farms by their accounts: what each was made from, by which sign-in, and that device's how many-eth it was */
-  farms: {} as Record<number, { upload: Upload; base: string | null; sender: string }>,
-  /** the last upload of each sign-in that was taken */
-  taken: {} as Record<string, string>,
+  /** farms by their accounts */
+  farms: {} as Record<number, { upload: Upload }>,
 });
 
 type Answer = [status: number, data?: object];
@@ -35,7 +31,7 @@ export type Server = ReturnType<typeof newServer>;
 
 export function answer(server: Server, request: string, token: string, body: unknown): Answer {
   const { data, build } = server;
-  const { accounts, tokens, farms, taken } = data;
+  const { accounts, tokens, farms } = data;
   const signIn = (user: AccountUser): Answer => {
     const fresh = `t${++server.lastId}`;
     tokens[fresh] = user.id;
@@ -57,7 +53,6 @@ export function answer(server: Server, request: string, token: string, body: unk
   switch (request) {
     case 'POST /logout':
       delete tokens[token];
-      delete taken[token];
       return [204];
     case 'GET /me':
       return [200, { user: accounts.find((user) => user.id === id) }];
@@ -66,17 +61,12 @@ export function answer(server: Server, request: string, token: string, body: unk
     case 'GET /save/solo': {
       if (!now) return [404, {}];
       const { data: farm, rev } = now.upload;
-      return [200, { data: farm, rev, savedAt: farm.savedAt, yours: taken[token] ?? null, build }];
+      return [200, { data: farm, rev, savedAt: farm.savedAt, build }];
     }
     case 'PUT /save/solo': {
-      const upload = body as Upload;
-      const base = upload.baseRev === null ? null : String(upload.baseRev);
-      if (now && now.upload.rev !== base && !upload.force) {
-        if (now.base !== base || now.sender !== token) return [409, {}];
-        if (upload.nth <= now.upload.nth) return [200, { rev: now.upload.rev }];
-      }
-      taken[token] = upload.rev;
-      farms[id] = { upload, base, sender: token };
+      const upload = { data: (body as Upload).data, rev: `r${++server.lastId}` };
+      if (now && !comesAfter(upload.data, now.upload.data)) return [409, {}];
+      farms[id] = { upload };
       return [200, { rev: upload.rev }];
     }
   }
