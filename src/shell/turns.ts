@@ -42,7 +42,7 @@ const turnsOf = ({ vez, em, antes }: Line): Turns => [...antes, [vez, em]];
 
 // --- which of two goes on from the other ---
 
-const has = (turns: Turns, { vez, em }: Line) =>
+const has = (turns: Turns, { vez, em }: Pick<Line, 'vez' | 'em'>) =>
   turns.some(([turn, until]) => turn === vez && until >= em);
 
 /** In neither of two farms has anybody done more than in the other. */
@@ -78,17 +78,13 @@ export function outgrew(farm: Farm | null, other: Farm | null): boolean {
 
 // --- one more turn ---
 
-/** A farm is played on. */
-function nextTurn(before: Farm | null, em: number): Line {
-  const line = lineOf(before);
-  const antes = before ? turnsOf(line) : [];
+/** A farm is played on; `instead`: in place of another one. */
+export function nextTurn(before: Farm | null, em: number, instead: Farm | null): Line {
+  const antes = before ? turnsOf(lineOf(before)) : [];
   if (antes.length > MOST) antes.splice(1, antes.length - MOST);
-  return { ...line, vez: Math.random().toString(36).slice(2, 10), em, antes };
-}
-
-/** The same, in place of another one. */
-export function turnInstead(before: Farm | null, em: number, other: Farm | null): Line {
-  const line = nextTurn(before, em);
-  const left = other ? [...lineOf(other).deixou, ...turnsOf(lineOf(other))] : [];
-  return { ...line, deixou: [...line.deixou, ...left].slice(-MOST) };
+  const left = instead ? [...lineOf(instead).deixou, ...turnsOf(lineOf(instead))] : [];
+  const deixou = [...lineOf(before).deixou, ...left]
+    .filter(([vez, em], i, all) => !has([...antes, ...all.slice(i + 1)], { vez, em })) // once each
+    .slice(-MOST);
+  return { vez: Math.random().toString(36).slice(2, 10), em, antes, deixou };
 }
