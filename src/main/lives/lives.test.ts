@@ -160,8 +160,6 @@ const plays: Deed = async (who, device, tab) => {
 
 const DEEDS: Record<string, Deed> = {
   plays,
-  'plays on': plays,
-  'still plays': plays,
   async 'begins anew'(who, device, tab) {
     const page = await sitDown(who, device, tab, true);
     if (!page) return;
@@ -290,25 +288,33 @@ const luck = vi.spyOn(Math, 'random');
 
 function lifeOf(seed: number): Step[] {
   luck.mockImplementation(numbers(seed));
-  return Array.from({ length: any([6, 12, 20]) }, (_, n) => ({
-    who: any(PEOPLE),
-    at: [any([0, 1]), any([0, 1])],
-    deed: any(Object.keys(DEEDS)),
+  const one = any(PEOPLE);
+  return Array.from({ length: any([5, 10, 15]) }, (_, n) => ({
+    who: chance(0.6) ? one : any(PEOPLE),
+    at: [any([0, 1]), any([0, 0, 1])],
+    deed: chance(0.5) ? 'plays' : any(Object.keys(DEEDS)),
     luck: seed * 100 + n,
   }));
 }
 
+/** Lives a life, and tells what went wrong in it. */
 async function live(steps: readonly Step[]): Promise<string[]> {
   begin();
   Object.assign(life, { done: new Set(), deeds: 0, borrowed: new Set(), backups: [], story: [] });
-  for (const { who, at, deed, luck: seed } of steps) {
-    luck.mockImplementation(numbers(seed));
-    const [device, tab] = at;
-    life.story.push(`${who.name} ${deed} (${'AB'[device]}${tab + 1})`);
-    if (chance(0.3)) life.backups.push(structuredClone(world.server.data));
-    await DEEDS[deed]?.(who, world.devices[device] as Device, tab);
+  try {
+    for (const { who, at, deed, luck: seed } of steps) {
+      luck.mockImplementation(numbers(seed));
+      const [device, tab] = at;
+      life.story.push(`${who.name} ${deed} (${'AB'[device]}${tab + 1})`);
+      await DEEDS[deed]?.(who, world.devices[device] as Device, tab);
+      const sent = JSON.stringify(world.server.data.farms);
+      for (const [mark] of sent.matchAll(/[A-Z][a-z]+\d+\.\d+/g)) life.done.add(mark);
+      if (chance(0.3)) life.backups.push(structuredClone(world.server.data));
+    }
+    return await judge();
+  } catch (error) {
+    return [String(error)];
   }
-  return judge();
 }
 
 /** Leaves out of a life whatever isn't needed for its bad end. */
