@@ -142,10 +142,8 @@ test('in the cloud no farm takes the place of one from which it doesn’t go on'
     expect((await get()).data).toEqual(kept);
   }
   // an older page says so in another way
-  const { rev, savedAt } = await get();
-  expect([savedAt, await put(farm(['d', 1]), rev), await put(farm(['e', 2]), rev)]).toEqual([
-    9, 200, 409,
-  ]);
+  const { rev } = await get();
+  expect([await put(farm(['d', 1]), rev), await put(farm(['e', 2]), rev)]).toEqual([200, 409]);
 });
 
 test('players of a room hear one another, and nobody else does', async () => {

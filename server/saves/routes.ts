@@ -37,8 +37,8 @@ tables(
   ALTER TABLE solo_farms DROP COLUMN nth`,
 );
 
-const kept = sql<[number], { rev: string; saved_at: number; data: string }>(
-  'SELECT rev, saved_at, data FROM solo_farms WHERE account = ?',
+const kept = sql<[number], { rev: string; data: string }>(
+  'SELECT rev, data FROM solo_farms WHERE account = ?',
 );
 const revOf = sql<[number], CloudRev>('SELECT rev FROM solo_farms WHERE account = ?');
 const keep = sql<[number, string, number, string]>(
@@ -73,9 +73,9 @@ export const saveRoutes = new Hono()
     if (!reads.take(c.var.account.id)) refuse(429, SLOWLY);
     const copy = kept.one(c.var.account.id);
     if (!copy) refuse(404, 'Ainda não há fazenda na nuvem.');
-    const { rev, saved_at: savedAt, data } = copy;
+    const { rev, data } = copy;
     const { build } = settings;
-    return withFarm(c, data, { rev, savedAt, build } satisfies Omit<CloudCopy, 'data'>);
+    return withFarm(c, data, { rev, build } satisfies Omit<CloudCopy, 'data'>);
   })
   .get('/save/solo/rev', signedIn, (c) =>
     c.json(revOf.one(c.var.account.id) ?? ({ rev: null } satisfies CloudRev)),

@@ -42,7 +42,7 @@ test('a data file from when the server told which farm goes on opens with them',
     return (await server.request('/save/solo', { method: 'PUT', headers, body })).status;
   };
   const copy = await (await server.request('/save/solo')).json();
-  expect(copy).toMatchObject({ rev: 'k3.2', savedAt: 7, data: { day: 4, linha } });
+  expect(copy).toMatchObject({ rev: 'k3.2', data: { day: 4, linha } });
   // also with pages from then, which say from which copy they go on
   expect([await put(6), await put(6, 'k3.2'), await put(8)]).toEqual([409, 200, 200]);
   closeDatabase();

@@ -30,8 +30,6 @@ export const cloudCopy = v.object({
   data: v.record(v.string(), v.unknown()),
   /** changes with every upload, and is only ever compared */
   rev: v.union([text(80), v.number()]),
-  /** of the farm itself, in ms since the epoch */
-  savedAt: or(whole(), 0),
   /** the newest version of the game, by which it may have been saved */
   build: v.optional(whole(), 0),
 });

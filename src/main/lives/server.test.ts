@@ -23,18 +23,15 @@ test('the server of the lives takes and refuses farms as the real one does', asy
   }
   const said: unknown[][] = [[], []];
   const any = <T>(list: readonly T[]) => list[Math.floor(Math.random() * list.length)] as T;
-  for (let n = 1; n < 19; n++) {
-    const upload = {
-      data: { day: n, savedAt: n },
-      baseRev: any([null, ...Array.from({ length: n }, (_, i) => `r${i}`).slice(-3)]),
-      nth: any([n, n, 1]),
-      rev: `r${n}`,
-    };
+  const turn = (n: number) => [any(['a', 'b', 'c']), any([n, n - 1])] as const;
+  for (let n = 2; n < 20; n++) {
+    const [vez, em] = turn(n);
+    const linha = { vez, em, antes: [turn(n - 1)], deixou: any([[], [turn(n)]]) };
+    const upload = { data: { day: n, savedAt: n, linha } };
     for (const [method, body] of [['PUT', upload], ['GET']] as const) {
       const both = await ask(method, '/save/solo', any(devices), body);
       for (const [i, { status, data }] of both.entries()) {
-        const { rev, yours, savedAt, data: farm } = data ?? {};
-        said[i]?.push([method, body?.baseRev, status, rev, yours, savedAt, farm]);
+        said[i]?.push([method, status, data?.data]);
       }
     }
   }

@@ -11,7 +11,7 @@ import { type Farm, timeOf } from '../../shell/turns';
 import { net } from '../net';
 import { api, readReply } from './api';
 import { acct, cloud } from './state';
-import { syncGet, syncSet } from './sync-record';
+import { isSent, syncGet, syncSet } from './sync-record';
 
 /** The least time between two ordinary uploads, in ms. */
 export const CLOUD_EVERY = 120_000;
@@ -42,17 +42,17 @@ export function cloudPush({ always, keepalive }: PushOptions = {}): Promise<void
   const farm = keptFarm();
   if (!farm || ownerOf(shown.key) !== id) return null;
   const savedAt = timeOf(farm);
-  const { rev, at } = syncGet();
-  if (!always && savedAt === at) return null;
+  const { rev } = syncGet();
+  if (!always && isSent(farm)) return null;
   // being hidden and being closed are two events, and browsers let little outlive a page
   if (cloud.pushing && cloud.leftWith === savedAt && !always) return cloud.pushing;
   set(cloud, { leftWith: keepalive ? savedAt : 0, lastPush: Date.now() });
-  if (rev !== undefined) syncSet(rev, 0); // the answer may be lost
+  if (rev !== undefined) syncSet(rev, null); // the answer may be lost
   const push = api('PUT', '/save/solo', { data: farm }, { keepalive }).then((reply) => {
     if (cloud.pushing !== push) return; // a later one tells more
     cloud.pushing = null;
     const news = readReply(reply, uploaded);
-    if (news) syncSet(news.rev, savedAt, id);
+    if (news) syncSet(news.rev, farm, id);
     if (acct.user?.id === id) {
       const refused = reply.status === 409;
       cloud.status = news ? 'ok' : refused ? 'conflito' : reply.status ? 'erro' : 'offline';

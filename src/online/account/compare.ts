@@ -53,8 +53,8 @@ function takeCloud(copy: CloudCopy): boolean {
   return true;
 }
 
-function agreed({ rev, savedAt }: CloudCopy) {
-  syncSet(rev, savedAt);
+function agreed({ rev, data }: CloudCopy) {
+  syncSet(rev, data);
   set(cloud, { conflict: false, status: 'ok' });
 }
 

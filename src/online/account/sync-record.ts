@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { or, text, whole } from '../../engine/core/outside';
 import { remembered } from '../../shell/device';
+import { type Farm, lineOf, timeOf } from '../../shell/turns';
 import { acct } from './state';
 
 export const SYNC_KEY = 'trv-sync';
@@ -12,15 +13,24 @@ const record = v.object({
   rev: v.union([text(80), v.number()]),
   /** when that farm was saved, in ms since the epoch; 0: another one is on its way there */
   at: or(whole(), 0),
+  /** in which turn it had been played last */
+  vez: or(text(20), ''),
 });
 type SyncRecord = v.InferOutput<typeof record>;
 
 /** Each account has its own. */
 const recordOf = (id = 0) => remembered(`${SYNC_KEY}-${id}`, v.nullable(record), null);
 
-/** What the server had last of an account, as far as this device knows; empty when it had nothing. */
-export const syncGet = (id = acct.user?.id): Partial<SyncRecord> => recordOf(id).read() ?? {};
+/** What the server had last of this account, as far as this device knows; empty when it had nothing. */
+export const syncGet = (): Partial<SyncRecord> => recordOf(acct.user?.id).read() ?? {};
 
-export function syncSet(rev: string | number, at: number, userId = acct.user?.id): void {
-  if (userId) recordOf(userId).keep({ userId, rev, at });
+/** The server has a farm under that revision; none: nobody knows which. */
+export function syncSet(rev: string | number, farm: Farm | null, userId = acct.user?.id): void {
+  if (userId) recordOf(userId).keep({ userId, rev, at: timeOf(farm), vez: lineOf(farm).vez });
+}
+
+/** The server has a farm of an account as it stands here. */
+export function isSent(farm: Farm | null, id = acct.user?.id): boolean {
+  const { at, vez } = recordOf(id).read() ?? {};
+  return !!at && at === timeOf(farm) && vez === lineOf(farm).vez;
 }
