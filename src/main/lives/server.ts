@@ -59,6 +59,11 @@ export function answer(server: Server, request: string, token: string, body: unk
       delete tokens[token];
       delete taken[token];
       return [204];
+    case 'DELETE /account':
+      data.accounts = accounts.filter((user) => user.id !== id);
+      delete farms[id];
+      for (const [one, of] of Object.entries(tokens)) if (of === id) delete tokens[one];
+      return [204];
     case 'GET /me':
       return [200, { user: accounts.find((user) => user.id === id) }];
     case 'GET /save/solo/rev':

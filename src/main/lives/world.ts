@@ -184,6 +184,16 @@ const fetchOf =
     return Promise.race([asked(), gone]);
   };
 
+const ADDRESS = {
+  pathname: '/',
+  search: '',
+  hash: '',
+  host: 'game',
+  hostname: 'game',
+  origin: 'http://game',
+  protocol: 'http:',
+};
+
 /** The page's own elements that the game looks for. */
 const BODY = ['menu', 'panels', 'hud'].map((id) => `<div id="${id}"></div>`).join('');
 
@@ -210,15 +220,21 @@ const ABSENT: unknown = new Proxy(() => {}, {
   construct: () => ABSENT as object,
 });
 
-const NAMES =
-  'ABSENT,LIBRARIES,window,document,localStorage,location,fetch,Date,setTimeout,setInterval,clearTimeout,clearInterval,BUILD';
-let run: (...given: unknown[]) => Game;
+/** What every page runs. */
+const code = { text: '', run: null as ((around: object) => Game) | null };
 
-/** Makes ready what every page runs. */
 export async function readyPages(): Promise<void> {
   const own = { 'src/main/saved/sections.ts': 'src/main/lives/farm.ts' };
-  const code = await commands.onePage('src/main/lives/page.ts', own, LEFT_OUT);
-  run = new Function(...NAMES.split(','), `${code}; return page;`) as typeof run;
+  code.text = await commands.onePage('src/main/lives/page.ts', own, LEFT_OUT);
+}
+
+/** Runs it with these names in place of the browser's own. */
+function run(around: object): Game {
+  code.run ??= new Function(
+    'around',
+    `const { ${Object.keys(around)} } = around; ${code.text}; return page;`,
+  ) as NonNullable<typeof code.run>;
+  return code.run(around);
 }
 
 class Now extends Date {
@@ -229,65 +245,35 @@ class Now extends Date {
 }
 
 /** Opens the game in a tab of a device. */
-export function open(device: Device, tab: number): Page {
+export function open(device: Device, tab: number, hidden = false): Page {
   if (device.line !== 'cut' || !device.build) device.build = world.server.build;
   const own = document.implementation.createHTMLDocument();
   own.body.innerHTML = BODY;
-  const page = {
-    device,
-    document: own,
-    window: new EventTarget(),
-    hidden: false,
-    closed: false,
-  } as Page;
-  Object.defineProperty(own, 'hidden', { get: () => page.hidden });
-  const timer =
-    (every: boolean) =>
-    (work: () => void, ms = 0) =>
-      after(page, ms, every ? ms : 0, work);
+  const window = new EventTarget();
+  const page = { device, document: own, window, hidden, closed: false } as Page;
+  device.tabs[tab] = page;
+  const reload = () => {
+    const { hidden } = page;
+    close(page);
+    open(device, tab, hidden);
+  };
+  const timer = (work: () => void, ms = 0) => after(page, ms, 0, work);
   const clear = (id: number) => void world.timers.delete(id);
   const around = {
-    location: {
-      pathname: '/',
-      search: '',
-      hash: '',
-      host: 'game',
-      hostname: 'game',
-      origin: 'http://game',
-      protocol: 'http:',
-      reload: () => {
-        close(page);
-        open(device, tab);
-      },
-    },
+    location: { ...ADDRESS, reload },
     localStorage: storageOf(page),
-    setTimeout: timer(false),
-    setInterval: timer(true),
+    setTimeout: timer,
+    setInterval: (work: () => void, ms: number) => after(page, ms, ms, work),
     clearTimeout: clear,
     clearInterval: clear,
-    matchMedia: () => ({ matches: false, addEventListener() {} }),
-    innerWidth: 1280,
-    innerHeight: 720,
+    matchMedia: () => Object.assign(new EventTarget(), { matches: false }),
   };
-  const window = Object.assign(page.window, around);
-  own.addEventListener = window.addEventListener.bind(window); // what a document hears, its window does, too
-  device.tabs[tab] = page;
-  const { location, localStorage, setTimeout, setInterval } = around;
-  page.game = run(
-    ABSENT,
-    LIBRARIES,
-    window,
-    own,
-    localStorage,
-    location,
-    fetchOf(page),
-    Now,
-    setTimeout,
-    setInterval,
-    clear,
-    clear,
-    device.build,
-  );
+  Object.assign(window, around);
+  // what a document hears, its window does, too
+  own.addEventListener = window.addEventListener.bind(window);
+  Object.defineProperty(own, 'hidden', { get: () => page.hidden });
+  const rest = { document: own, fetch: fetchOf(page), Date: Now, BUILD: device.build };
+  page.game = run({ ABSENT, LIBRARIES, window, ...around, ...rest });
   return page;
 }
 
