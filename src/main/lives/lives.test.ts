@@ -5,6 +5,7 @@ import {
   type Device,
   fill,
   hide,
+  look,
   makeRoom,
   open,
   type Page,
@@ -43,10 +44,8 @@ const any = <T>(list: readonly T[]) => list[Math.floor(Math.random() * list.leng
 
 // --- what people see, and press ---
 
-const all = (page: Page, query: string) =>
-  [...page.document.querySelectorAll<HTMLElement>(query)].filter((e) => !e.closest('[hidden]'));
 function press(page: Page, query: string): boolean {
-  const [found] = all(page, query);
+  const [found] = look(page, query);
   found?.click();
   return found !== undefined;
 }
@@ -59,18 +58,18 @@ const hasAccount = ({ name }: Person) =>
   world.server.data.accounts.some(({ nick }) => nick === name);
 
 async function send(page: Page, form: string) {
-  all(page, form)[0]?.dispatchEvent(new Event('submit', { cancelable: true }));
+  look(page, form)[0]?.dispatchEvent(new Event('submit', { cancelable: true }));
   await pass(0.1);
 }
 
 async function sign(page: Page, who: Person) {
   const create = !hasAccount(who);
   page.game.openLogin('modes', { create });
-  for (const field of all(page, '#homeLogin input')) {
+  for (const field of look(page, '#homeLogin input')) {
     Object.assign(field, { value: field.id === 'hlNick' ? who.name : 'segredo' });
   }
   await send(page, '#homeLogin');
-  const [farm] = all(page, '#play');
+  const [farm] = look(page, '#play');
   if (create && farm && !isHis(who, farm)) life.borrowed.add(who.name);
 }
 
@@ -81,7 +80,7 @@ function signOut(page: Page) {
 
 /** Whatever asks him something is answered, as by somebody who knows his farm. */
 function answers(page: Page, who: Person): boolean {
-  const cards = all(page, '#whichFarm .card');
+  const cards = look(page, '#whichFarm .card');
   if (!cards.length) return press(page, '#oaGo, #newerGo, #cmGo');
   const mayAnswer = (page.game.acct.user?.nick ?? who.name) === who.name;
   const his = cards.filter(
@@ -115,7 +114,7 @@ async function sitDown(who: Person, device: Device, tab: number, menu = false) {
       continue;
     }
     if (menu) return page;
-    const own = all(page, 'button[id^=play]').find((button) => isHis(who, button));
+    const own = look(page, 'button[id^=play]').find((button) => isHis(who, button));
     if (!nick && who.signsUp && chance(hasAccount(who) ? (own ? 0.7 : 1) : 0.2)) {
       await sign(page, who);
       continue;
@@ -123,7 +122,7 @@ async function sitDown(who: Person, device: Device, tab: number, menu = false) {
     homeView('modes');
     if (own) press(page, `#${own.id}`);
     else if (!sought && press(page, '#homeOther')) sought = true;
-    else if (all(page, '#play')[0]?.textContent?.includes('Buscar')) press(page, '#play');
+    else if (look(page, '#play')[0]?.textContent?.includes('Buscar')) press(page, '#play');
     else beginsAnew(page);
     await pass(n);
   }
@@ -184,7 +183,7 @@ const DEEDS: Record<string, Deed> = {
     const page = await sitDown(who, device, tab, true);
     page?.game.homeView('acct');
     if (!page || !press(page, '#haDelete')) return;
-    Object.assign(all(page, '#haPass')[0] ?? {}, { value: 'segredo' });
+    Object.assign(look(page, '#haPass')[0] ?? {}, { value: 'segredo' });
     await send(page, 'form');
   },
   'closes the page': (_, { tabs }, tab) => tabs[tab] && close(tabs[tab]),
@@ -271,11 +270,11 @@ async function looksFor(sought: Set<string>, who: Person, device: Device, signed
     }
     if (signed && !acct.user) await sign(page, who);
     await pass(1);
-    const his = (query: string) => all(page, query).filter((one) => isHis(who, one));
+    const his = (query: string) => look(page, query).filter((one) => isHis(who, one));
     const card = () => his('#whichFarm .card').at(-1); // he has come from the first one
     if (!card()) {
       homeView('modes');
-      const [shown] = all(page, '#play');
+      const [shown] = look(page, '#play');
       anothers ||=
         signed &&
         /nível/i.test(shown?.textContent ?? '') &&
@@ -311,12 +310,13 @@ const luck = vi.spyOn(Math, 'random');
 function lifeOf(seed: number): Step[] {
   luck.mockImplementation(numbers(seed));
   const one = any(PEOPLE);
+  const home = any([0, 1]);
   const deeds = Object.keys(DEEDS);
   if (seed % 2)
     for (let n = 0; n < 4; n++) deeds.push('hears of a new version', 'has no room, or again');
   return Array.from({ length: any([5, 10, 15]) }, (_, n) => ({
     who: chance(0.6) ? one : any(PEOPLE),
-    at: [any([0, 1]), any([0, 0, 1])],
+    at: [chance(0.7) ? home : 1 - home, any([0, 0, 1])],
     deed: chance(0.5) ? 'plays' : any(deeds),
     luck: seed * 100 + n,
   }));

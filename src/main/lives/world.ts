@@ -197,10 +197,23 @@ const ADDRESS = {
 /** The page's own elements that the game looks for. */
 const BODY = ['menu', 'panels', 'hud'].map((id) => `<div id="${id}"></div>`).join('');
 
+/** What a page has drawn since somebody last looked at it: most of it nobody sees. */
+const drawn = new Map<HTMLElement, unknown>();
+const draw = (what: unknown, where: HTMLElement) => void drawn.set(where, what);
+
+/** What stands on a page, but for what is hidden. */
+export function look(page: Page, query: string): HTMLElement[] {
+  for (const [where, what] of drawn)
+    if (where.ownerDocument === page.document) lit.render(what, where);
+  for (const where of drawn.keys()) if (where.ownerDocument === page.document) drawn.delete(where);
+  const found = page.document.querySelectorAll<HTMLElement>(query);
+  return [...found].filter((one) => !one.closest('[hidden]'));
+}
+
 /** All pages share them: they keep nothing of a game. */
 const LIBRARIES = {
   valibot,
-  'lit-html': lit,
+  'lit-html': { ...lit, render: draw },
   'lit-html/directives/keyed.js': keyed,
   'lit-html/directives/live.js': live,
   'lit-html/directives/ref.js': ref,
@@ -292,6 +305,7 @@ export function close(page: Page, falls = false): void {
     page.window.dispatchEvent(new Event('pagehide'));
   }
   page.closed = true;
+  for (const where of drawn.keys()) if (where.ownerDocument === page.document) drawn.delete(where);
   for (const { id, page: of } of world.timers.values()) if (of === page) world.timers.delete(id);
   const { tabs } = page.device;
   if (tabs.includes(page)) tabs[tabs.indexOf(page)] = null;
