@@ -50,10 +50,13 @@ function press(page: Page, query: string): boolean {
   return found !== undefined;
 }
 
+/** Whether it leads to his farm, and not to a copy that another's account has. */
 function isHis({ name, lvl }: Person, { textContent }: Element): boolean {
   const [, level] = textContent?.match(/Nível\s(\d)/i) ?? [];
-  return level ? Number(level) === lvl : !!textContent?.includes(name);
+  const [, account = name] = textContent?.match(/conta ([A-Z][a-z]+)/) ?? [];
+  return account === name && (level ? Number(level) === lvl : !!textContent?.includes(name));
 }
+
 const hasAccount = ({ name }: Person) =>
   world.server.data.accounts.some(({ nick }) => nick === name);
 
@@ -69,6 +72,7 @@ async function sign(page: Page, who: Person) {
     Object.assign(field, { value: field.id === 'hlNick' ? who.name : 'segredo' });
   }
   await send(page, '#homeLogin');
+  if (page.device.line !== 'good') await pass(20); // he waits for the answer
   const [farm] = look(page, '#play');
   if (create && farm && !isHis(who, farm)) life.borrowed.add(who.name);
 }
