@@ -156,11 +156,8 @@ function does(page: Page, who: Person) {
 type Deed = (who: Person, device: Device, tab: number) => unknown;
 const plays: Deed = async (who, device, tab) => {
   const page = await sitDown(who, device, tab);
-  for (
-    let n = any([1, 2, 3]);
-    n && page && !page.closed && page.game.game.state === 'playing';
-    n--
-  ) {
+  for (let n = any([1, 2, 3]); n; n--) {
+    if (page?.closed !== false || page.game.game.state !== 'playing') return;
     does(page, who);
     await pass(any([1, 20, 130]));
   }
@@ -251,8 +248,7 @@ async function judge(): Promise<string[]> {
     const sought = new Set([...life.done].filter((mark) => mark.startsWith(who.name)));
     for (const signed of hasAccount(who) ? [true, false] : [false]) {
       for (const device of world.devices) {
-        if (await looksFor(sought, who, device, signed))
-          wrong.add(`${who.name} has another’s farm`);
+        await looksFor(sought, who, device, signed);
       }
     }
     if (sought.size) wrong.add(`lost: ${[...sought].join(' ')}`);
@@ -260,10 +256,9 @@ async function judge(): Promise<string[]> {
   return [...wrong];
 }
 
-/** Somebody begins all his farms that the start screen offers him; true when it offers another's as his. */
+/** Somebody begins all his farms that the start screen offers him. */
 async function looksFor(sought: Set<string>, who: Person, device: Device, signed: boolean) {
   const tried = new Set<string | null>();
-  let anothers = false;
   for (let n = 0; sought.size && n < 15; n++) {
     const page = open(device, 0);
     const { acct, farm, homeView } = page.game;
@@ -279,23 +274,25 @@ async function looksFor(sought: Set<string>, who: Person, device: Device, signed
     if (!card()) {
       homeView('modes');
       const [shown] = look(page, '#play');
-      anothers ||=
+      if (
         signed &&
-        /nível/i.test(shown?.textContent ?? '') &&
-        !isHis(who, shown as Element) &&
-        !life.borrowed.has(who.name);
+        shown?.textContent?.includes('Dia') &&
+        !isHis(who, shown) &&
+        !life.borrowed.has(who.name)
+      ) {
+        throw new Error(`${who.name} is offered another’s farm as his`);
+      }
       const next = his('button[id^=play]').find((one) => !tried.has(one.textContent));
       tried.add(next?.textContent ?? null);
       if (next) next.click();
       else press(page, '#homeOther');
-      if (!next && !card()) n = 99;
+      if (!next && !card()) return close(page, true);
     }
     card()?.click();
     await pass(1);
     for (const mark of farm.marks) sought.delete(mark);
     close(page, true);
   }
-  return anothers;
 }
 
 /** Numbers that look like chance, and are the same for the same seed. */
