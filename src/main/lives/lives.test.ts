@@ -5,6 +5,7 @@ import {
   type Device,
   fill,
   hide,
+  look,
   makeRoom,
   open,
   type Page,
@@ -14,9 +15,10 @@ import {
 } from './world';
 
 // Whatever people do with their farms on their devices: nothing that somebody has done is lost, and nobody
-// has another's. VITE_LIVES=20000 lives so many lives, VITE_LIFE=123 that one alone.
+// has another's. VITE_LIVES=20000 lives so many lives, VITE_LIFE=123 that one again;
+// with both, so many from that one on.
 
-const { VITE_LIVES = 40, VITE_LIFE } = import.meta.env;
+const { VITE_LIFE, VITE_LIVES = VITE_LIFE ? 1 : 40 } = import.meta.env;
 
 /** His farms are of his level: by that he knows them. */
 const PEOPLE = [
@@ -42,30 +44,36 @@ const any = <T>(list: readonly T[]) => list[Math.floor(Math.random() * list.leng
 
 // --- what people see, and press ---
 
-const all = (page: Page, query: string) =>
-  [...page.document.querySelectorAll<HTMLElement>(query)].filter((e) => !e.closest('[hidden]'));
 function press(page: Page, query: string): boolean {
-  const [found] = all(page, query);
+  const [found] = look(page, query);
   found?.click();
   return found !== undefined;
 }
 
+/** Whether it leads to his farm, and not to a copy that another's account has. */
 function isHis({ name, lvl }: Person, { textContent }: Element): boolean {
   const [, level] = textContent?.match(/Nível\s(\d)/i) ?? [];
-  return level ? Number(level) === lvl : !!textContent?.includes(name);
+  const [, account = name] = textContent?.match(/conta ([A-Z][a-z]+)/) ?? [];
+  return account === name && (level ? Number(level) === lvl : !!textContent?.includes(name));
 }
+
 const hasAccount = ({ name }: Person) =>
   world.server.data.accounts.some(({ nick }) => nick === name);
+
+async function send(page: Page, form: string) {
+  look(page, form)[0]?.dispatchEvent(new Event('submit', { cancelable: true }));
+  await pass(0.1);
+}
 
 async function sign(page: Page, who: Person) {
   const create = !hasAccount(who);
   page.game.openLogin('modes', { create });
-  for (const field of all(page, '#homeLogin input')) {
+  for (const field of look(page, '#homeLogin input')) {
     Object.assign(field, { value: field.id === 'hlNick' ? who.name : 'segredo' });
   }
-  all(page, '#homeLogin')[0]?.dispatchEvent(new Event('submit', { cancelable: true }));
-  await pass(0.1);
-  const [farm] = all(page, '#play');
+  await send(page, '#homeLogin');
+  if (page.device.line !== 'good') await pass(20); // he waits for the answer
+  const [farm] = look(page, '#play');
   if (create && farm && !isHis(who, farm)) life.borrowed.add(who.name);
 }
 
@@ -76,13 +84,13 @@ function signOut(page: Page) {
 
 /** Whatever asks him something is answered, as by somebody who knows his farm. */
 function answers(page: Page, who: Person): boolean {
-  const cards = all(page, '#whichFarm .card');
+  const cards = look(page, '#whichFarm .card');
   if (!cards.length) return press(page, '#oaGo, #newerGo, #cmGo');
   const mayAnswer = (page.game.acct.user?.nick ?? who.name) === who.name;
   const his = cards.filter(
     (card) => mayAnswer && (isHis(who, card) || card.textContent?.includes('nova')),
   );
-  if (his.length) any(his).click();
+  if (his.length && chance(0.8)) any(his).click();
   else press(page, '#wfClose');
   return true;
 }
@@ -110,7 +118,7 @@ async function sitDown(who: Person, device: Device, tab: number, menu = false) {
       continue;
     }
     if (menu) return page;
-    const own = all(page, 'button[id^=play]').find((button) => isHis(who, button));
+    const own = look(page, 'button[id^=play]').find((button) => isHis(who, button));
     if (!nick && who.signsUp && chance(hasAccount(who) ? (own ? 0.7 : 1) : 0.2)) {
       await sign(page, who);
       continue;
@@ -118,7 +126,7 @@ async function sitDown(who: Person, device: Device, tab: number, menu = false) {
     homeView('modes');
     if (own) press(page, `#${own.id}`);
     else if (!sought && press(page, '#homeOther')) sought = true;
-    else if (all(page, '#play')[0]?.textContent?.includes('Buscar')) press(page, '#play');
+    else if (look(page, '#play')[0]?.textContent?.includes('Buscar')) press(page, '#play');
     else beginsAnew(page);
     await pass(n);
   }
@@ -148,11 +156,8 @@ function does(page: Page, who: Person) {
 type Deed = (who: Person, device: Device, tab: number) => unknown;
 const plays: Deed = async (who, device, tab) => {
   const page = await sitDown(who, device, tab);
-  for (
-    let n = any([1, 2, 3]);
-    n && page && !page.closed && page.game.game.state === 'playing';
-    n--
-  ) {
+  for (let n = any([1, 2, 3]); n; n--) {
+    if (page?.closed !== false || page.game.game.state !== 'playing') return;
     does(page, who);
     await pass(any([1, 20, 130]));
   }
@@ -175,6 +180,13 @@ const DEEDS: Record<string, Deed> = {
     if (page?.game.acct.user) signOut(page);
     else if (page && who.signsUp) await sign(page, who);
   },
+  async 'ends the account'(who, device, tab) {
+    const page = await sitDown(who, device, tab, true);
+    page?.game.homeView('acct');
+    if (!page || !press(page, '#haDelete')) return;
+    Object.assign(look(page, '#haPass')[0] ?? {}, { value: 'segredo' });
+    await send(page, 'form');
+  },
   'closes the page': (_, { tabs }, tab) => tabs[tab] && close(tabs[tab]),
   'sees the browser fall': (_, { tabs }) => {
     for (const page of tabs) if (page) close(page, true);
@@ -183,7 +195,7 @@ const DEEDS: Record<string, Deed> = {
     device.line = any(['good', 'good', 'cut', 'lost', 'slow']);
     life.story.push(`  ${device.line}`);
   },
-  'has a full device, or room again': (_, device) => (chance(0.5) ? fill : makeRoom)(device),
+  'has no room, or again': (_, device) => (chance(0.5) ? fill : makeRoom)(device),
   'hears of a new version': () => void world.server.build++,
   'lets time pass': () => pass(any([10, 200])),
   async 'is away for hours'() {
@@ -210,25 +222,21 @@ interface Step {
 
 // --- whether all is well ---
 
+const marksIn = (text: string): string[] => text.match(/[A-Z][a-z]+\d+\.\d+/g) ?? [];
+
 /** What nobody finds any more on any of his devices, or what lies where it doesn't belong. */
 async function judge(): Promise<string[]> {
-  const wrong: string[] = [];
-  const farms = [
-    ...Object.values(world.server.data.farms).map(({ upload }) => JSON.stringify(upload.data)),
-  ];
-  for (const { kept } of world.devices) farms.push(...Object.values(kept));
-  for (const text of farms) {
-    const there = PEOPLE.filter(
-      ({ name }) => text.includes(`"${name}`) && new RegExp(`"${name}\\d`).test(text),
-    );
-    if (there.length > 1) wrong.push(`one farm of ${there.map(({ name }) => name).join(' and ')}`);
+  const wrong = new Set<string>();
+  const { accounts, farms } = world.server.data;
+  const kept = world.devices.flatMap((device) => Object.values(device.kept));
+  for (const text of [...kept, ...Object.values(farms).map((farm) => JSON.stringify(farm))]) {
+    const whose = new Set(marksIn(text).map((mark) => mark.replace(/\d.*/, '')));
+    if (whose.size > 1) wrong.add(`${[...whose].join(' and ')} have one farm`);
   }
-  for (const { id, nick } of world.server.data.accounts) {
-    const { name = nick } = (world.server.data.farms[id]?.upload.data.profile ?? {}) as {
-      name?: string;
-    };
-    if (name !== nick && !life.borrowed.has(nick))
-      wrong.push(`${name}’s farm in ${nick}’s account`);
+  for (const { id, nick } of accounts) {
+    const [mark = nick] = marksIn(JSON.stringify(farms[id] ?? ''));
+    if (!mark.startsWith(nick) && !life.borrowed.has(nick))
+      wrong.add(`${nick}’s account has ${mark}`);
   }
   for (const device of world.devices) {
     for (const page of device.tabs) if (page) close(page);
@@ -239,19 +247,21 @@ async function judge(): Promise<string[]> {
   for (const who of PEOPLE) {
     const sought = new Set([...life.done].filter((mark) => mark.startsWith(who.name)));
     for (const signed of hasAccount(who) ? [true, false] : [false]) {
-      for (const device of world.devices) await looksFor(sought, who, device, signed);
+      for (const device of world.devices) {
+        await looksFor(sought, who, device, signed);
+      }
     }
-    if (sought.size) wrong.push(`lost: ${[...sought].join(' ')}`);
+    if (sought.size) wrong.add(`lost: ${[...sought].join(' ')}`);
   }
-  return wrong;
+  return [...wrong];
 }
 
-/** Somebody begins all farms that the start screen offers him. */
+/** Somebody begins all his farms that the start screen offers him. */
 async function looksFor(sought: Set<string>, who: Person, device: Device, signed: boolean) {
   const tried = new Set<string | null>();
   for (let n = 0; sought.size && n < 15; n++) {
     const page = open(device, 0);
-    const { acct, farm, game, homeView } = page.game;
+    const { acct, farm, homeView } = page.game;
     await pass(1);
     if (acct.user && (!signed || acct.user.nick !== who.name)) {
       press(page, '#wfClose');
@@ -259,17 +269,28 @@ async function looksFor(sought: Set<string>, who: Person, device: Device, signed
     }
     if (signed && !acct.user) await sign(page, who);
     await pass(1);
-    const last = () => all(page, '#whichFarm .card').at(-1); // he has come from the first one
-    if (!last()) {
+    const his = (query: string) => look(page, query).filter((one) => isHis(who, one));
+    const card = () => his('#whichFarm .card').at(-1); // he has come from the first one
+    if (!card()) {
       homeView('modes');
-      const next = all(page, 'button[id^=play]').find((one) => !tried.has(one.textContent));
+      const [shown] = look(page, '#play');
+      if (
+        signed &&
+        shown?.textContent?.includes('Dia') &&
+        !isHis(who, shown) &&
+        !life.borrowed.has(who.name)
+      ) {
+        throw new Error(`${who.name} is offered another’s farm as his`);
+      }
+      const next = his('button[id^=play]').find((one) => !tried.has(one.textContent));
       tried.add(next?.textContent ?? null);
       if (next) next.click();
-      else if (!press(page, '#homeOther')) n = 99;
+      else press(page, '#homeOther');
+      if (!next && !card()) return close(page, true);
     }
-    last()?.click();
+    card()?.click();
     await pass(1);
-    if (game.state !== 'menu') for (const mark of farm.marks) sought.delete(mark);
+    for (const mark of farm.marks) sought.delete(mark);
     close(page, true);
   }
 }
@@ -286,13 +307,18 @@ function numbers(seed: number) {
 }
 const luck = vi.spyOn(Math, 'random');
 
+/** In half of all lives, new versions and full devices are common. */
 function lifeOf(seed: number): Step[] {
   luck.mockImplementation(numbers(seed));
   const one = any(PEOPLE);
+  const home = any([0, 1]);
+  const deeds = Object.keys(DEEDS);
+  if (seed % 2)
+    for (let n = 0; n < 4; n++) deeds.push('hears of a new version', 'has no room, or again');
   return Array.from({ length: any([5, 10, 15]) }, (_, n) => ({
     who: chance(0.6) ? one : any(PEOPLE),
-    at: [any([0, 1]), any([0, 0, 1])],
-    deed: chance(0.5) ? 'plays' : any(Object.keys(DEEDS)),
+    at: [chance(0.7) ? home : 1 - home, any([0, 0, 1])],
+    deed: chance(0.5) ? 'plays' : any(deeds),
     luck: seed * 100 + n,
   }));
 }
@@ -307,8 +333,7 @@ async function live(steps: readonly Step[]): Promise<string[]> {
       const [device, tab] = at;
       life.story.push(`${who.name} ${deed} (${'AB'[device]}${tab + 1})`);
       await DEEDS[deed]?.(who, world.devices[device] as Device, tab);
-      const sent = JSON.stringify(world.server.data.farms);
-      for (const [mark] of sent.matchAll(/[A-Z][a-z]+\d+\.\d+/g)) life.done.add(mark);
+      for (const mark of marksIn(JSON.stringify(world.server.data.farms))) life.done.add(mark);
       if (chance(0.3)) life.backups.push(structuredClone(world.server.data));
     }
     return await judge();
@@ -329,8 +354,7 @@ async function shortest(steps: Step[]): Promise<Step[]> {
 test('nothing that anybody has done in his farm is lost, whatever happens to him', async () => {
   await readyPages();
   const first = Number(VITE_LIFE ?? 1);
-  const last = VITE_LIFE ? first : Number(VITE_LIVES);
-  for (let seed = first; seed <= last; seed++) {
+  for (let seed = first; seed < first + Number(VITE_LIVES); seed++) {
     const steps = lifeOf(seed);
     if (!(await live(steps)).length) continue;
     const wrong = await live(await shortest(steps));

@@ -54,6 +54,11 @@ export function answer(server: Server, request: string, token: string, body: unk
     case 'POST /logout':
       delete tokens[token];
       return [204];
+    case 'DELETE /account':
+      data.accounts = accounts.filter((user) => user.id !== id);
+      delete farms[id];
+      for (const [one, of] of Object.entries(tokens)) if (of === id) delete tokens[one];
+      return [204];
     case 'GET /me':
       return [200, { user: accounts.find((user) => user.id === id) }];
     case 'GET /save/solo/rev':
