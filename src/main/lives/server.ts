@@ -66,7 +66,7 @@ export function answer(server: Server, request: string, token: string, body: unk
     case 'GET /save/solo': {
       if (!now) return [404, {}];
       const { data: farm, rev } = now.upload;
-      return [200, { data: farm, rev, savedAt: farm.savedAt, build }];
+      return [200, { data: farm, rev, build }];
     }
     case 'PUT /save/solo': {
       const upload = { data: (body as Upload).data, rev: `r${++server.lastId}` };
