@@ -72,7 +72,8 @@ export function begin(): void {
     build: 0,
   });
   world.timers.clear();
-  Object.assign(world, { now: Date.UTC(2027, 0), server: newServer() });
+  // no version's number is longer than the one before: a full device would take none that is
+  Object.assign(world, { now: Date.UTC(2027, 0), server: { ...newServer(), build: 1000 } });
   world.devices = [device(), device()];
 }
 
