@@ -18,7 +18,7 @@ import {
 // has another's. VITE_LIVES=20000 lives so many lives, VITE_LIFE=123 that one again;
 // with both, so many from that one on.
 
-const { VITE_LIFE, VITE_LIVES = VITE_LIFE ? 1 : 40 } = import.meta.env;
+const { VITE_LIFE, VITE_LIVES = VITE_LIFE ? 1 : 100 } = import.meta.env;
 
 /** His farms are of his level: by that he knows them. */
 const PEOPLE = [
@@ -34,6 +34,8 @@ const life = {
   deeds: 0,
   /** who has signed up while another's farm was on the screen: his account goes on with a copy of that */
   borrowed: new Set<string>(),
+  /** what the server had, and lost when it was set back */
+  withdrawn: new Set<string>(),
   /** older states of the server */
   backups: [] as (typeof world.server.data)[],
   story: [] as string[],
@@ -41,6 +43,9 @@ const life = {
 
 const chance = (part: number) => Math.random() < part;
 const any = <T>(list: readonly T[]) => list[Math.floor(Math.random() * list.length)] as T;
+
+/** What people have done, by any text. */
+const marksIn = (text: string): string[] => text.match(/[A-Z][a-z]+\d+\.\d+/g) ?? [];
 
 // --- what people see, and press ---
 
@@ -206,6 +211,7 @@ const DEEDS: Record<string, Deed> = {
   'loses what the server had lately': () => {
     const backup = any(life.backups);
     if (!backup) return;
+    for (const mark of marksIn(JSON.stringify(world.server.data.farms))) life.withdrawn.add(mark);
     world.server.data = structuredClone(backup);
     // what lay on the server alone is gone with it
     const kept = JSON.stringify(world.devices.map((device) => device.kept));
@@ -221,8 +227,6 @@ interface Step {
 }
 
 // --- whether all is well ---
-
-const marksIn = (text: string): string[] => text.match(/[A-Z][a-z]+\d+\.\d+/g) ?? [];
 
 /** What nobody finds any more on any of his devices, or what lies where it doesn't belong. */
 async function judge(): Promise<string[]> {
@@ -250,6 +254,10 @@ async function judge(): Promise<string[]> {
       for (const device of world.devices) {
         await looksFor(sought, who, device, signed);
       }
+    }
+    // a full device gives up what the server has, and doesn't hear that it was set back since
+    for (const { givenUp } of world.devices) {
+      for (const mark of marksIn(givenUp)) if (life.withdrawn.has(mark)) sought.delete(mark);
     }
     if (sought.size) wrong.add(`lost: ${[...sought].join(' ')}`);
   }
@@ -326,7 +334,14 @@ function lifeOf(seed: number): Step[] {
 /** Lives a life, and tells what went wrong in it. */
 async function live(steps: readonly Step[]): Promise<string[]> {
   begin();
-  Object.assign(life, { done: new Set(), deeds: 0, borrowed: new Set(), backups: [], story: [] });
+  Object.assign(life, {
+    done: new Set(),
+    deeds: 0,
+    borrowed: new Set(),
+    withdrawn: new Set(),
+    backups: [],
+    story: [],
+  });
   try {
     for (const { who, at, deed, luck: seed } of steps) {
       luck.mockImplementation(numbers(seed));

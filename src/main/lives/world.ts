@@ -25,6 +25,8 @@ export interface Device {
   /** cut: nothing leaves; lost: the server hears, and nobody its answer; slow: both take seconds */
   line: 'good' | 'cut' | 'lost' | 'slow';
   tabs: (Page | null)[];
+  /** what was removed there while it was full */
+  givenUp: string;
   /** nobody has touched it for long: it draws no pictures */
   asleep: boolean;
   /** the version that it has opened last: without a line, it comes again */
@@ -65,11 +67,13 @@ export function begin(): void {
     room: ROOM,
     line: 'good',
     tabs: [null, null],
+    givenUp: '',
     asleep: false,
     build: 0,
   });
   world.timers.clear();
-  Object.assign(world, { now: Date.UTC(2027, 0), server: newServer() });
+  // no version's number is longer than the one before: a full device would take none that is
+  Object.assign(world, { now: Date.UTC(2027, 0), server: { ...newServer(), build: 1000 } });
   world.devices = [device(), device()];
 }
 
@@ -136,8 +140,10 @@ function storageOf(page: Page): Storage {
   const { kept } = device;
   const write = (key: string, text: string | null) => {
     if (page.closed || (kept[key] ?? null) === text) return;
-    if (text === null) delete kept[key];
-    else {
+    if (text === null) {
+      if (device.room < ROOM) device.givenUp += kept[key];
+      delete kept[key];
+    } else {
       const more = text.length - (kept[key]?.length ?? -key.length);
       if (more > 0 && size(kept) + more > device.room)
         throw new DOMException('', 'QuotaExceededError');
