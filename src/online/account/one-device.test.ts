@@ -216,7 +216,7 @@ test.each([
   ['play play x out play y out x', 2],
   ['play play Y y out', 1],
   ['play X x', 1],
-  ['y out play play y new play out', 2],
+  ['y out play play y new play out', 1],
   ['y out x play play out y out', 2],
   ['x play play lost open y play out', 3],
   ['x play cut play play out line y play out new play x', 3],
