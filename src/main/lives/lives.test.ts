@@ -14,9 +14,13 @@ import {
   world,
 } from './world';
 
-// Whatever people do with their farms on their devices: nothing that somebody has done is lost, and nobody
-// has another's. VITE_LIVES=20000 lives so many lives, VITE_LIFE=123 that one again;
-// with both, so many from that one on.
+// Whatever people do on their devices, nothing that anybody has done in his farm is lost, and nobody gets
+// another's. VITE_LIVES=20000 lives so many lives, VITE_LIFE=123 that one again, and both so many from there on.
+//
+// Forgiven is what the game tells, or can't know:
+// - what found no place on the device, and didn't reach the server either
+// - what only the server had when it was set back, or a full device gave up because the server had had it
+// - another's farm that was on the screen when somebody signed up: his account has a copy
 
 const { VITE_LIFE, VITE_LIVES = VITE_LIFE ? 1 : 100 } = import.meta.env;
 
