@@ -59,11 +59,13 @@ function press(page: Page, query: string): boolean {
   return found !== undefined;
 }
 
-/** Whether it leads to his farm, and not to a copy that another's account has. */
+/** Whether it leads to a farm of his, and not to a copy that another's account has. */
 function isHis({ name, lvl }: Person, { textContent }: Element): boolean {
-  const [, level] = textContent?.match(/Nível\s(\d)/i) ?? [];
-  const [, account = name] = textContent?.match(/conta ([A-Z][a-z]+)/) ?? [];
-  return account === name && (level ? Number(level) === lvl : !!textContent?.includes(name));
+  const text = textContent ?? '';
+  const [, level] = text.match(/Nível\s(\d)/i) ?? [];
+  const [, account = name] = text.match(/conta ([A-Z][a-z]+)/) ?? [];
+  if (account !== name || text.includes('nova')) return false;
+  return level ? Number(level) === lvl : text.includes(name);
 }
 
 const hasAccount = ({ name }: Person) =>
@@ -288,7 +290,7 @@ async function looksFor(sought: Set<string>, who: Person, device: Device, signed
       const [shown] = look(page, '#play');
       if (
         signed &&
-        shown?.textContent?.includes('Dia') &&
+        shown?.textContent?.includes('Nível') &&
         !isHis(who, shown) &&
         !life.borrowed.has(who.name)
       ) {
