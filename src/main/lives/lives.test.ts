@@ -272,7 +272,7 @@ async function judge(): Promise<string[]> {
 
 /** Somebody begins all his farms that the start screen offers him. */
 async function looksFor(sought: Set<string>, who: Person, device: Device, signed: boolean) {
-  const tried = new Set<string | null>();
+  const tried = new Set<number>();
   for (let n = 0; sought.size && n < 15; n++) {
     const page = open(device, 0);
     const { acct, farm, homeView } = page.game;
@@ -283,24 +283,20 @@ async function looksFor(sought: Set<string>, who: Person, device: Device, signed
     }
     if (signed && !acct.user) await sign(page, who);
     await pass(1);
-    const his = (query: string) => look(page, query).filter((one) => isHis(who, one));
-    const card = () => his('#whichFarm .card').at(-1); // he has come from the first one
+    // he has come from the first one
+    const card = () => look(page, '#whichFarm .card').findLast((one) => isHis(who, one));
     if (!card()) {
       homeView('modes');
-      const [shown] = look(page, '#play');
-      if (
-        signed &&
-        shown?.textContent?.includes('Nível') &&
-        !isHis(who, shown) &&
-        !life.borrowed.has(who.name)
-      ) {
-        throw new Error(`${who.name} is offered another’s farm as his`);
-      }
-      const next = his('button[id^=play]').find((one) => !tried.has(one.textContent));
-      tried.add(next?.textContent ?? null);
-      if (next) next.click();
+      const plays = look(page, 'button[id^=play]');
+      const next = plays.findIndex((one, i) => isHis(who, one) && !tried.has(i));
+      const anothers =
+        signed && next < 0 && !tried.size && plays[0]?.textContent?.includes('Nível');
+      if (anothers && !life.borrowed.has(who.name))
+        throw new Error(`${who.name} has another’s farm`);
+      tried.add(next);
+      if (next >= 0) plays[next]?.click();
       else press(page, '#homeOther');
-      if (!next && !card()) return close(page, true);
+      if (next < 0 && !card()) return close(page, true);
     }
     card()?.click();
     await pass(1);
