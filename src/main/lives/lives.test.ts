@@ -14,9 +14,13 @@ import {
   world,
 } from './world';
 
-// Whatever people do with their farms on their devices: nothing that somebody has done is lost, and nobody
-// has another's. VITE_LIVES=20000 lives so many lives, VITE_LIFE=123 that one again;
-// with both, so many from that one on.
+// Whatever people do on their devices, nothing that anybody has done in his farm is lost, and nobody gets
+// another's. VITE_LIVES=20000 lives so many lives, VITE_LIFE=123 that one again, and both so many from there on.
+//
+// Forgiven is what the game tells, or can't know:
+// - what found no place on the device, and didn't reach the server either
+// - what only the server had when it was set back, or a full device gave up because the server had had it
+// - another's farm that was on the screen when somebody signed up: his account has a copy
 
 const { VITE_LIFE, VITE_LIVES = VITE_LIFE ? 1 : 100 } = import.meta.env;
 
@@ -55,11 +59,13 @@ function press(page: Page, query: string): boolean {
   return found !== undefined;
 }
 
-/** Whether it leads to his farm, and not to a copy that another's account has. */
+/** Whether it leads to a farm of his, and not to a copy that another's account has. */
 function isHis({ name, lvl }: Person, { textContent }: Element): boolean {
-  const [, level] = textContent?.match(/Nível\s(\d)/i) ?? [];
-  const [, account = name] = textContent?.match(/conta ([A-Z][a-z]+)/) ?? [];
-  return account === name && (level ? Number(level) === lvl : !!textContent?.includes(name));
+  const text = textContent ?? '';
+  const [, level] = text.match(/Nível\s(\d)/i) ?? [];
+  const [, account = name] = text.match(/conta ([A-Z][a-z]+)/) ?? [];
+  if (account !== name || text.includes('nova')) return false;
+  return level ? Number(level) === lvl : text.includes(name);
 }
 
 const hasAccount = ({ name }: Person) =>
@@ -266,7 +272,7 @@ async function judge(): Promise<string[]> {
 
 /** Somebody begins all his farms that the start screen offers him. */
 async function looksFor(sought: Set<string>, who: Person, device: Device, signed: boolean) {
-  const tried = new Set<string | null>();
+  const tried = new Set<number>();
   for (let n = 0; sought.size && n < 15; n++) {
     const page = open(device, 0);
     const { acct, farm, homeView } = page.game;
@@ -277,24 +283,20 @@ async function looksFor(sought: Set<string>, who: Person, device: Device, signed
     }
     if (signed && !acct.user) await sign(page, who);
     await pass(1);
-    const his = (query: string) => look(page, query).filter((one) => isHis(who, one));
-    const card = () => his('#whichFarm .card').at(-1); // he has come from the first one
+    // he has come from the first one
+    const card = () => look(page, '#whichFarm .card').findLast((one) => isHis(who, one));
     if (!card()) {
       homeView('modes');
-      const [shown] = look(page, '#play');
-      if (
-        signed &&
-        shown?.textContent?.includes('Dia') &&
-        !isHis(who, shown) &&
-        !life.borrowed.has(who.name)
-      ) {
-        throw new Error(`${who.name} is offered another’s farm as his`);
-      }
-      const next = his('button[id^=play]').find((one) => !tried.has(one.textContent));
-      tried.add(next?.textContent ?? null);
-      if (next) next.click();
+      const plays = look(page, 'button[id^=play]');
+      const next = plays.findIndex((one, i) => isHis(who, one) && !tried.has(i));
+      const anothers =
+        signed && next < 0 && !tried.size && plays[0]?.textContent?.includes('Nível');
+      if (anothers && !life.borrowed.has(who.name))
+        throw new Error(`${who.name} has another’s farm`);
+      tried.add(next);
+      if (next >= 0) plays[next]?.click();
       else press(page, '#homeOther');
-      if (!next && !card()) return close(page, true);
+      if (next < 0 && !card()) return close(page, true);
     }
     card()?.click();
     await pass(1);

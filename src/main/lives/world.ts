@@ -16,7 +16,7 @@ declare module 'vitest/browser' {
   }
 }
 
-export type Game = typeof import('./page');
+type Game = typeof import('./page');
 
 export interface Device {
   /** what its browser keeps, and how many letters of that there may be */
