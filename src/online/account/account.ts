@@ -23,6 +23,7 @@ export async function acctLogin(
   create: boolean,
   pause?: (seconds: number) => Promise<boolean>,
 ): Promise<string | null> {
+  // the farm that he sees now: until the answer comes, somebody may begin one on another page
   const takes = create && !ownerOf(shown.key) && !familyKeys().length && keptFarm() !== null;
   const path = create ? '/register' : '/login';
   const reply = await api('POST', path, { nick, password }, { noAuth: true, pause });
