@@ -245,6 +245,13 @@ test('who waits for a room of a newer version is told to open the page anew, and
   expect([$('netLostBack'), !!$('netLostGo')]).toEqual([null, true]);
 });
 
+test('whose farm the server doesn’t keep reads it', () => {
+  set(net, { room, mode: 'host', hostId: 1, me: ana });
+  game.state = 'playing';
+  netMessage({ t: 'error', message: 'A fazenda não foi salva.' });
+  expect(said).toEqual(['A fazenda não foi salva.']);
+});
+
 test('who waits in bed waits for a newcomer, too', () => {
   set(net, { room, mode: 'host', hostId: 1, me: ana });
   game.state = 'playing';
