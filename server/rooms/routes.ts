@@ -56,7 +56,8 @@ export const roomRoutes = new Hono()
     const ranked = [...ids].sort((a, b) => rank(b) - rank(a));
     for (const id of crowdsLast(ranked, addressOf(c))) {
       const room = always.get(id) ?? roomById(id);
-      if (room && !closed.has(room.owner) && isOpenTo(me, room)) rooms.push(listed(room));
+      if (!room || closed.has(room.owner)) continue;
+      if (isOpenTo(me, room, room.password)) rooms.push(listed(room)); // he may know it
       if (rooms.length === MOST) break;
     }
     return c.json({ rooms });
