@@ -4,7 +4,7 @@ import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import { drawHome, HOME_PARTS, homeView } from '../../shell/home/home';
-import { reload } from '../../shell/profile/profile-panel';
+import { openNext } from '../../shell/left-open';
 import { api, readReply } from '../account/api';
 import { APK_LINK, IN_APP } from '../addresses';
 import { needUpdate } from '../room/connection';
@@ -52,7 +52,7 @@ needUpdate.answer(() => {
 });
 
 function go() {
-  if (!IN_APP) return reload();
+  if (!IN_APP) return openNext();
   update.going = true;
   drawHome();
   location.assign(update.info?.apk ?? APK_LINK);
