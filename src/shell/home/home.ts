@@ -18,7 +18,7 @@ import { logo, sound } from './home-art';
 import { howToPlay } from './how-to';
 import { familyFarms, farmMissing, homeSaveLine, inCloud, playButtons } from './kept-farms';
 import { newGameQuestion } from './new-game';
-import { wants } from './wishes';
+import { wants, wantsNothing } from './wishes';
 
 /** A view of the start screen; rooms further up bring their own. */
 export interface HomeView {
@@ -130,10 +130,16 @@ function focus(first: string) {
   if (!(view.coarse && found instanceof HTMLInputElement)) found?.focus({ preventScroll: true });
 }
 
+/** What he has asked for before is no longer wanted. */
+function goesElsewhere() {
+  gate.wish = null;
+  wantsNothing();
+}
+
 /** Shows one view; `take` false leaves the keyboard where it is. */
 export function homeView(name: string, take = true): void {
   set(home, { view: name, confirm: false });
-  gate.wish = null; // he has gone elsewhere
+  goesElsewhere();
   drawHome();
   if (take) focus(HOME_VIEWS[name]?.first ?? '.btn');
   fitTitles();
@@ -160,7 +166,7 @@ function showHowTo(open: boolean) {
 /** The question before a new game. */
 function showConfirm(open: boolean) {
   set(home, { confirm: open, full: open && !hasRoom() });
-  gate.wish = null;
+  goesElsewhere();
   drawHome();
   focus(open ? '#cancelNew' : '#newGame');
 }

@@ -30,6 +30,11 @@ export function wants(what: string, to = ''): void {
   last = { what, to, who: whoPlays(), at: Date.now() };
 }
 
+/** He has gone elsewhere: nothing of it may begin by itself. */
+export function wantsNothing(): void {
+  last = undefined;
+}
+
 /** This page is about to open anew. */
 export function handOn(): void {
   history.replaceState({ ...history.state, handed: { build: GAME_BUILD, wish: last } }, '');
