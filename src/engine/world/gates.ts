@@ -33,14 +33,23 @@ const apart = (a: Pos, b: Pos) => Math.hypot(a.x - b.x, a.z - b.z);
 /** Half a side of the land, and how much longer it is for a body that must not scrape along its post. */
 const HALF = CELL / 2;
 const POST = 0.35;
-/** How far beside its middle one still passes an opening, and so far from it one is between its posts. */
+/** How far beside its middle one still passes an opening, and how near one is between its posts. */
 const ROOM = 0.7;
-const POSTS = [1.3, 0.65] as const;
+const POSTS = { aside: 1.3, out: 0.65 };
 /** Where one turns: before an opening, and round a corner of the land. */
 const BEFORE = 1.3;
 const CORNER = 1;
 /** Metres to such a point that count as there. */
 const THERE = 0.05;
+
+/** Where the middle of an open way lies along a side of the land, if one is that near to a place there. */
+function openAt(side: Gate, place: number, near: number, ways: readonly Way[]): number | null {
+  for (const way of ways) {
+    const middle = along(side, way);
+    if (Math.abs(middle - place) < near && Math.abs(across(side, way)) < 0.1) return middle;
+  }
+  return null;
+}
 
 /** One can walk straight from a to b: no fence lies between, or only where it is open. */
 function clear(a: Pos, b: Pos, ways: readonly Way[]): boolean {
@@ -49,19 +58,19 @@ function clear(a: Pos, b: Pos, ways: readonly Way[]): boolean {
     const from = across(side, a);
     const to = across(side, b);
     const crosses = from < 0 !== to < 0;
-    if (!crosses && Math.abs(from) > POSTS[1]) continue;
+    if (!crosses && Math.abs(from) > POSTS.out) continue;
     const start = along(side, a);
     const end = along(side, b);
     const slants = Math.abs(end - start) > Math.abs(from - to);
-    if (!crosses && !slants) continue;
-    const at = crosses ? start + ((end - start) * from) / (from - to) : start;
-    if (Math.abs(at) > HALF + POST) continue;
-    const off = (way: Way, place: number) =>
-      Math.abs(across(side, way)) < 0.1 ? Math.abs(along(side, way) - place) : Infinity;
-    if (crosses && (slants || !ways.some((way) => off(way, at) < ROOM))) return false;
-    // from between the posts one first goes straight on
-    if (!crosses && ways.some((way) => off(way, at) < POSTS[0] && off(way, end) > off(way, at)))
-      return false;
+    if (crosses) {
+      const at = start + ((end - start) * from) / (from - to);
+      if (Math.abs(at) > HALF + POST) continue;
+      if (slants || openAt(side, at, ROOM, ways) === null) return false;
+    } else if (slants) {
+      // from between two posts one first goes straight on
+      const middle = openAt(side, start, POSTS.aside, ways);
+      if (middle !== null && Math.abs(end - middle) > Math.abs(start - middle)) return false;
+    }
   }
   return true;
 }
