@@ -1,6 +1,7 @@
 import { render } from 'lit-html';
 import { BoxGeometry, Mesh, MeshBasicMaterial } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { borrowRenderer, returnRenderer } from '../core/side-renderer';
 import { cropKeys } from '../world/crop-kinds';
 import { addIcons, applyIcons, quietMoment, renderIcons } from './factory';
 import { askIcon, ICONS, ico } from './icons';
@@ -12,6 +13,12 @@ const fails = () => {
   throw new Error('no such model');
 };
 const ore = vi.fn(block(0xff0000));
+/** While the first picture of this is made, the device takes the drawing away. */
+const late = vi.fn(block(0x00ff00)).mockImplementationOnce(() => {
+  borrowRenderer()?.forceContextLoss();
+  returnRenderer();
+  return block(0x00ff00)();
+});
 
 /** Waits for pictures: they are taken one after another. */
 const taken = (...keys: string[]) =>
@@ -45,6 +52,7 @@ beforeAll(() => {
     ['b_cube', block(0x00ff00), [0, 0, 1]],
     ['ferro', ore],
     ['slow', block(0x0000ff)],
+    ['late', late],
   ]);
   quietMoment.replace(() => false); // only what is asked for
   renderIcons();
@@ -68,6 +76,11 @@ describe('pictures', () => {
     expect(ICONS.broken).toBeUndefined();
     expect((await look('cube')).middle).toEqual([0, 255, 0]);
     expect(ICONS.b_casa1).toBeTruthy();
+  });
+
+  test('a picture that the device loses is taken once more', async () => {
+    expect((await look('late')).middle).toEqual([0, 255, 0]);
+    expect(late).toHaveBeenCalledTimes(2);
   });
 
   test('a drawn key is never photographed', () => {

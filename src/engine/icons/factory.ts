@@ -105,31 +105,31 @@ function prepare(key: string): Sitting | undefined {
 
 /** Takes one picture; without a new one the key keeps what it had. */
 async function photograph(key: string) {
-  const rows = waiting.get(key);
   drawing.add(key);
+  const rows = waiting.get(key);
+  const sitting = prepare(key);
+  const room = studio;
   try {
-    const sitting = prepare(key);
-    if (sitting && studio) {
+    if (sitting && room) {
       const { model, view, zoom, item } = sitting;
       // the device readies its shaders meanwhile, which would halt the game
-      await studio.ready(model);
-      ICONS[key] = await studio.shoot(model, view, zoom, item);
+      await room.ready(model);
+      const image = await room.shoot(model, view, zoom, item);
+      if (!room.lost()) ICONS[key] = image;
     }
   } catch (error) {
-    if (!studio?.lost()) console.error(`icons: no picture of ${key}`, error);
+    if (!room?.lost()) console.error(`icons: no picture of ${key}`, error);
   }
   drawing.delete(key);
-  // ordered anew meanwhile, or the device took the renderer away
-  if (waiting.get(key) !== rows || studio?.lost()) return;
+  // ordered anew meanwhile, or the device has taken the renderer away: once more
+  if (waiting.get(key) !== rows || room?.lost()) return;
   waiting.delete(key);
   if (asked.delete(key)) applyIcons(document, key);
 }
 
-/** The next one to take, what the page shows first. */
+/** The next one to take: as long as the page shows any that is missing, only of those. */
 function next(): string | undefined {
-  for (const keys of [asked, waiting.keys()]) {
-    for (const key of keys) if (!drawing.has(key)) return key;
-  }
+  for (const key of asked.size ? asked : waiting.keys()) if (!drawing.has(key)) return key;
   return undefined;
 }
 

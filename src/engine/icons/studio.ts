@@ -84,6 +84,7 @@ export function openStudio(): Studio | null {
  */
 function openFinisher() {
   let worker: Worker;
+  const begun = new Set<() => void>();
   try {
     worker = new Finisher();
   } catch {
@@ -93,14 +94,20 @@ function openFinisher() {
     finish: (job: Finish) =>
       new Promise<string>((done, failed) => {
         const { port1, port2 } = new MessageChannel();
-        port1.onmessage = ({ data }: MessageEvent<string | null>) => {
+        const end = (image: string | null = null) => {
           port1.close();
-          if (data) done(data);
+          begun.delete(end);
+          if (image) done(image);
           else failed(new Error('the photograph could not be finished'));
         };
+        begun.add(end);
+        port1.onmessage = ({ data }) => end(data);
         worker.postMessage(job, [job.photo, port2]);
       }),
-    close: () => worker.terminate(),
+    close() {
+      worker.terminate();
+      for (const end of begun) end();
+    },
   };
 }
 
