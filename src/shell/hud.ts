@@ -296,9 +296,9 @@ function showLife() {
   const beats = hurt || isNight();
   if (life) hide(life, !beats);
   if (isNew(parts.left, beats)) parts.left.classList.toggle('has-heart', beats);
-  if (isNew(fill, hp / maxHp)) {
-    (fill as HTMLElement).style.width = `${clamp((100 * hp) / maxHp, 0, 100).toFixed(1)}%`;
-  }
+  // in whole steps, between which it glides: he heals a little with every picture
+  const share = clamp(Math.round((100 * hp) / maxHp), 0, 100);
+  if (isNew(fill, share)) (fill as HTMLElement).style.width = `${share}%`;
   const looks = `pill at-home${hurt && bestFood() ? ' can-eat' : ''}${hp < maxHp * LOW ? ' low' : ''}`;
   if (isNew(life, looks)) life.className = looks;
 }
