@@ -27,7 +27,7 @@ export interface Studio {
    * closer (below 1), and outlined if it is an item. The game goes on until it is finished.
    */
   shoot(model: Object3D, from: Trio, zoom: number, item: boolean): Promise<string>;
-  /** The device took the renderer away. */
+  /** The device took the renderer away, or the worker: another studio may do. */
   lost(): boolean;
   /** Ends when the device can draw the model without halting. */
   ready(model: Object3D): Promise<void>;
@@ -46,6 +46,7 @@ export function openStudio(): Studio | null {
   const camera = new PerspectiveCamera(FOV, 1);
   const box = new Box3();
   const finisher = openFinisher();
+  const helped = !alone;
 
   return {
     async shoot(model, from, zoom, item) {
@@ -70,7 +71,7 @@ export function openStudio(): Studio | null {
       if (!renderer.extensions.has('KHR_parallel_shader_compile')) return;
       await renderer.compileAsync(model, camera, scene);
     },
-    lost: () => renderer.getContext().isContextLost(),
+    lost: () => (helped && alone) || renderer.getContext().isContextLost(),
     close() {
       finisher.close();
       returnRenderer();
@@ -78,18 +79,34 @@ export function openStudio(): Studio | null {
   };
 }
 
+/** Some shells around the page let no worker run: then the game waits for its pictures itself. */
+let alone = false;
+
+function hire(): Worker | undefined {
+  try {
+    return new Finisher();
+  } catch {
+    alone = true;
+    return undefined;
+  }
+}
+
 /**
  * Whoever reads a photograph back from the graphics chip waits for all that it still has to draw: a
- * worker does, beside the game. Where a device allows none, the game itself.
+ * worker does, beside the game.
  */
 function openFinisher() {
-  let worker: Worker;
+  const worker = alone ? undefined : hire();
+  if (!worker) return { finish, close: () => {} };
   const begun = new Set<() => void>();
-  try {
-    worker = new Finisher();
-  } catch {
-    return { finish, close: () => {} };
-  }
+  const close = () => {
+    worker.terminate();
+    for (const end of begun) end();
+  };
+  worker.onerror = () => {
+    alone = true;
+    close();
+  };
   return {
     finish: (job: Finish) =>
       new Promise<string>((done, failed) => {
@@ -104,10 +121,7 @@ function openFinisher() {
         port1.onmessage = ({ data }) => end(data);
         worker.postMessage(job, [job.photo, port2]);
       }),
-    close() {
-      worker.terminate();
-      for (const end of begun) end();
-    },
+    close,
   };
 }
 
