@@ -130,7 +130,7 @@ export const letterRoutes = new Hono<Asker>()
     const me = c.var.account?.id ?? null;
     const now = Date.now();
     const left = PHOTOS - (photosSince.one(now - 24 * 3600_000)?.n ?? 0);
-    if (foto && !photos.take(addressOf(c), left)) {
+    if (foto && !photos.take(addressOf(c), 1, left)) {
       refuse(429, 'Chegaram muitas fotos hoje. Mande sem a foto, ou amanhã.');
     }
     const image = foto?.slice(foto.indexOf(',') + 1) ?? null;

@@ -23,6 +23,26 @@ export function spatial(x: number, z: number, range: number): typeof heard {
   return heard;
 }
 
+/** Steps from the middle to one side: finer than one hears. */
+const SIDES = 32;
+/** For each bus its ways from the left to the right, kept: a night of haunts takes dozens a second. */
+const ways = new WeakMap<AudioNode, Map<number, AudioNode>>();
+
+function sideOf(bus: AudioNode, pan: number): AudioNode {
+  let sides = ways.get(bus);
+  if (!sides) {
+    sides = new Map();
+    ways.set(bus, sides);
+  }
+  const side = Math.round(SIDES * pan);
+  let way = sides.get(side);
+  if (!way) {
+    way = panTo(side / SIDES, bus);
+    sides.set(side, way);
+  }
+  return way;
+}
+
 /** The output for one sound at a place of the farm, heard within `range` metres; none if it is too far. */
 export const at = hook(
   (x: number, z: number, range: number, bus: AudioNode | null = audio.sfx): AudioNode | null => {
@@ -31,7 +51,7 @@ export const at = hook(
     const { g, pan } = spatial(x, z, range);
     if (g < 0.015) return null;
     const gain = new GainNode(ctx, { gain: g });
-    gain.connect(panTo(pan, bus));
+    gain.connect(sideOf(bus, pan));
     return gain;
   },
 );

@@ -1,6 +1,7 @@
 import { showError } from '../engine/core/page';
 import { serverAnswers } from '../farm/fetched';
 import { homeMsg, homeView } from '../shell/home/home';
+import { handOn } from '../shell/home/wishes';
 
 /** ms between two looks whether the server can be reached again. */
 const AGAIN = 3000;
@@ -28,6 +29,7 @@ export async function arrival<T>(get: () => Promise<T>): Promise<T> {
       await new Promise((done) => setTimeout(done, AGAIN));
     } while (!(await serverAnswers()));
     history.replaceState({ tries: tries() + 1 }, '');
+    handOn();
     location.reload();
   } else {
     history.replaceState(null, '');

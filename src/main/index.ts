@@ -5,6 +5,7 @@ import { showError } from '../engine/core/page';
 import { guardDoublePresses } from '../shell/controls/double-press';
 import { applyTouch } from '../shell/controls/touch';
 import { bindHome, gate, renderHome } from '../shell/home/home';
+import { goOnFromPage } from '../shell/home/next-page';
 import '../online/home/ways';
 import { answerAppShell } from './app-bridge';
 import { arrival } from './arrival';
@@ -19,6 +20,7 @@ guardDoublePresses();
 answerAppShell();
 bindHome();
 renderHome();
+goOnFromPage();
 arrival(() => import('./boot'))
   .then(({ boot }) => boot())
   .catch((error) => {

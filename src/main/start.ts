@@ -2,7 +2,6 @@ import { game } from '../engine/core/game';
 import { later } from '../engine/core/later';
 import { $ } from '../engine/core/page';
 import { banner } from '../engine/effects/banner';
-import { initAudio } from '../engine/sound/audio';
 import { initDeer } from '../farm/deer/deer';
 import { saveGame, toast } from '../farm/page';
 import { applyState } from '../farm/saved';
@@ -20,7 +19,6 @@ startGame.answer((fresh) => {
   const again = () => (!fresh || homeFarm() === before) && startGame(fresh);
   if (game.state !== 'menu' || waitForFarm(again, fresh)) return;
   if (leftOpen()) return void openNewer(homeMsg);
-  initAudio();
   const farm = fresh ? null : lookForSave().farm;
   if (!farm && makeFarmer()) return;
   try {

@@ -1,7 +1,7 @@
 import './edge-arrow.css';
 import { game } from '../engine/core/game';
 import { whenLeaving } from '../engine/core/later';
-import { $, view } from '../engine/core/page';
+import { $, hide, view } from '../engine/core/page';
 import type { Pos } from '../engine/core/points';
 import { atEdge, toScreen } from '../engine/core/stage';
 import { inside } from '../farm/player';
@@ -121,7 +121,7 @@ export function edgeArrowsFrame(): void {
     const { x, y, ok } = at;
     const free = x > BARELY && x < W - BARELY && y > 2 * BARELY && y < H - ends + BARELY;
     const seen = ok && free && !underMap(at);
-    box.hidden = !outdoors || seen || point.x > BEYOND !== inside.inMine;
+    hide(box, !outdoors || seen || point.x > BEYOND !== inside.inMine);
     if (box.hidden) continue;
     const edge = atEdge(at, sides, ends);
     box.style.setProperty('--way', `${edge.turn}rad`);

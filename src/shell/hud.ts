@@ -4,7 +4,7 @@ import { html, nothing, render } from 'lit-html';
 import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
-import { $, restartAnim } from '../engine/core/page';
+import { $, hide, restartAnim } from '../engine/core/page';
 import { fmtN } from '../engine/core/texts';
 import { BLANK, ico } from '../engine/icons/icons';
 import { bold } from '../engine/page/bold';
@@ -199,6 +199,11 @@ export function setText(element: Element | null, text: string): void {
   if (isNew(element, text)) element.textContent = text;
 }
 
+/** The same for an attribute of its own. */
+function setAttribute(element: Element | null, name: string, value: string) {
+  if (element?.getAttribute(name) !== value) element?.setAttribute(name, value);
+}
+
 /** Brings everything over the world up to date, each frame. Rooms with counters of their own lay theirs around it. */
 export const updateHUD = hook((): void => {
   showTime();
@@ -244,17 +249,17 @@ function showTime() {
   setText(parts.phase, phase);
 
   const look = night ? 'night' : raining ? 'rain' : phase === 'Fim de tarde' ? 'late' : 'day';
-  parts.dial.setAttribute('class', look);
-  parts.phase?.setAttribute('class', look);
+  setAttribute(parts.dial, 'class', look);
+  setAttribute(parts.phase, 'class', look);
 
   const gone = clamp(night ? (game.t - DAY_LEN) / NIGHT_LEN : game.t / DAY_LEN, 0, 1);
-  parts.ring?.setAttribute('stroke-dashoffset', (RING * (1 - gone)).toFixed(1));
+  setAttribute(parts.ring, 'stroke-dashoffset', (RING * (1 - gone)).toFixed(1));
   const sky: Sky = full ? 'full' : night ? 'moon' : raining ? 'rain' : 'sun';
   if (isNew(parts.sky, sky)) render(SKY_ICONS[sky], parts.sky as HTMLElement);
   // up in the east, over the fields, down in the west
   const x = 32 - 17 * Math.cos(Math.PI * gone);
   const y = 39 - 18 * Math.sin(Math.PI * gone);
-  parts.sky?.setAttribute('transform', `translate(${x.toFixed(1)} ${y.toFixed(1)})`);
+  setAttribute(parts.sky, 'transform', `translate(${x.toFixed(1)} ${y.toFixed(1)})`);
 }
 
 function partOfDay(): string {
@@ -289,11 +294,11 @@ function showLife() {
   const hurt = hp < maxHp;
   const { life, fill } = parts;
   const beats = hurt || isNight();
-  if (life) life.hidden = !beats;
+  if (life) hide(life, !beats);
   if (isNew(parts.left, beats)) parts.left.classList.toggle('has-heart', beats);
-  if (isNew(fill, hp / maxHp)) {
-    (fill as HTMLElement).style.width = `${clamp((100 * hp) / maxHp, 0, 100).toFixed(1)}%`;
-  }
+  // in whole steps, between which it glides: he heals a little with every picture
+  const share = clamp(Math.round((100 * hp) / maxHp), 0, 100);
+  if (isNew(fill, share)) (fill as HTMLElement).style.width = `${share}%`;
   const looks = `pill at-home${hurt && bestFood() ? ' can-eat' : ''}${hp < maxHp * LOW ? ' low' : ''}`;
   if (isNew(life, looks)) life.className = looks;
 }
@@ -316,7 +321,7 @@ function eatNow() {
 function showHand() {
   const { hand } = parts;
   if (!hand) return;
-  hand.hidden = inside.indoors;
+  hide(hand, inside.indoors);
   const { tool } = player;
   const i = tool ? slotOf(tool) : -1;
   if (!isNew(hand, `${i}${tool}${touch.on}`)) return;

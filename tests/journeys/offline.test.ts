@@ -23,8 +23,7 @@ test('without a network the mine stays shut, and after an update the page asks t
   expect(JSON.parse(kept ?? '{}').ppos.me.slice(0, 4)).toEqual([46, -28.1, expect.anything(), 0]);
   await page.unroute(cave);
   const came = page.waitForResponse(cave); // it is fetched for who stands before the mouth
-  await page.getByRole('button', { name: 'Abrir de novo' }).click();
-  await page.getByText('Continuar', { exact: true }).click();
+  await page.getByRole('button', { name: 'Abrir de novo' }).click(); // and he plays on
   expect((await came).ok()).toBe(true);
 });
 

@@ -2,7 +2,7 @@ import './labels.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { whenLeaving } from '../../engine/core/later';
-import { $, view } from '../../engine/core/page';
+import { $, hide, view } from '../../engine/core/page';
 import { near } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { inside, player } from '../../farm/player';
@@ -62,7 +62,7 @@ export function fenceLabels(): void {
       for (const p of list) if (n < MOST && wanted(p, hammer)) n += put(n, p, hammer);
     }
   }
-  for (let i = n; i < pool.length; i++) (pool[i] as Label).element.hidden = true;
+  for (let i = n; i < pool.length; i++) hide((pool[i] as Label).element, true);
 }
 
 /** Shows the label of that number over a piece; how many that took. */
@@ -70,7 +70,7 @@ function put(i: number, p: FencePiece, hammer: boolean): 0 | 1 {
   const at = toScreen(p.x, heightOf(p), p.z);
   if (!at.ok || at.y < top() || at.y > view.H - bottom() || at.x < 0 || at.x > view.W) return 0;
   const label = pool[i] ?? newLabel();
-  label.element.hidden = false;
+  hide(label.element, false);
   floatOver(`cerca ${p.id}`, label.element, { x: at.x, y: at.y + HALF }, ASIDE);
   const pct = hpPct(p);
   const says = p.built ? `${pct} ${hammer && p.kind !== 'pen' ? p.tier : ''}` : '+';

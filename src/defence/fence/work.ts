@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { whenLeaving } from '../../engine/core/later';
 import { clamp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
@@ -119,7 +119,7 @@ export function showWork(): void {
   if (!p) return;
   const element = bubble();
   const at = toScreen(p.x, p.kind === 'gate' ? 2.2 : 1.7, p.z);
-  element.hidden = game.state !== 'playing' || !at.ok;
+  hide(element, game.state !== 'playing' || !at.ok);
   if (!element.hidden) floatOver('martelo', element, at);
   const pct = Math.min(100, Math.round((100 * now.t) / FENCE_WORK[now.kind]));
   render(

@@ -30,6 +30,7 @@ function fight(b: Building, { act }: Trap, dt: number) {
   }
 }
 STEPS.armadilhas = trapsFrame;
+STEPS.armadilhas.waits = true;
 
 /** Metres that one sinks into the ground while it is held. */
 const SUNK = 0.5;

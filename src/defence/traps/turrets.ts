@@ -282,6 +282,7 @@ STEPS.bestas = (dt) => {
     if (fly(bolts[i] as Bolt, dt)) bolts.splice(i, 1);
   }
 };
+STEPS.bestas.waits = true;
 
 remembers(
   'bestas',

@@ -25,6 +25,14 @@ export const view = {
 export const onShow = (element: Element) =>
   element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible';
 
+/**
+ * Hides an element or shows it. To be called each frame: `hidden` itself, though written with what it is
+ * already, lets the page work out its styles anew.
+ */
+export function hide(element: HTMLElement, hidden: boolean): void {
+  if (element.hidden !== hidden) element.hidden = hidden;
+}
+
 /** Plays the animation of a class from its start. */
 export function restartAnim(element: HTMLElement | null, cls: string): void {
   if (!element) return;

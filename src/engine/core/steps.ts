@@ -8,14 +8,20 @@ import { hook } from './hook';
  */
 type OnVisit = 'his' | 'owner' | 'home';
 
-/** One step of a frame; `dt` in seconds. */
-export interface Step {
-  (dt: number): void;
+/** What a step says of itself. */
+interface Says {
   visit?: OnVisit;
+  /** it stands still while the map of everybody's farms covers this one: its hours, its fights, its picture */
+  waits?: true;
+}
+
+/** One step of a frame; `dt` in seconds. */
+export interface Step extends Says {
+  (dt: number): void;
 }
 
 /** Steps by their label, in the order in which they run; a name alone is a place of `STEPS`. */
-export type Steps = readonly (string | readonly [label: string, run: Step, visit?: OnVisit])[];
+export type Steps = readonly (string | readonly [label: string, run: Step, says?: Says])[];
 
 /**
  * The steps of upper floors. `main/frame.ts` holds a place for each that bears its name, and the
@@ -43,9 +49,7 @@ export function every(seconds: number, look: Step): Step {
 }
 
 /** Takes one step. `farm`: it moves the farm on, and not only its picture. */
-export const takeStep = hook(
-  (run: Step, dt: number, _label: string, _farm: boolean, _visit?: OnVisit): void => run(dt),
-);
+export const takeStep = hook((run: Step, dt: number, _farm: boolean, _says: Says): void => run(dt));
 
 const told = new Set<string>();
 
@@ -55,9 +59,9 @@ export function runAll(steps: Steps, dt: number, farm = false): void {
     const named = typeof step === 'string';
     const label = named ? step : step[0];
     const run = named ? STEPS[step] : step[1];
-    const visit = named ? run?.visit : step[2];
+    const says = named ? run : step[2];
     try {
-      if (run) takeStep(run, dt, label, farm, visit);
+      if (run) takeStep(run, dt, farm, says ?? run);
     } catch (error) {
       if (!told.has(label)) console.error(`Falhou: ${label}`, error);
       told.add(label);

@@ -3,7 +3,7 @@ import { whenLeaving } from '../core/later';
 import { $ } from '../core/page';
 import type { Point } from '../core/points';
 import { shown } from '../core/shown';
-import { toScreen } from '../core/stage';
+import { isInView, toScreen } from '../core/stage';
 
 /** hurt: damage taken; gold: gains and strong hits; info: notices. */
 export const STYLES = ['', 'hurt', 'gold', 'info'] as const;
@@ -51,11 +51,15 @@ export function updateFloaters(dt: number): void {
     f.y += 1.5 * dt;
     f.x += f.dx * dt;
     const at = toScreen(f.x, f.y, f.z);
+    const { style } = f.element;
+    if (!isInView(at)) {
+      style.opacity = '0';
+      continue;
+    }
     const p = f.t / f.life;
     const pop = p < 0.12 ? 0.6 + (p / 0.12) * 0.6 : 1.2 - Math.min(0.2, p - 0.12);
-    const { style } = f.element;
     style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -50%) scale(${pop})`;
-    style.opacity = String(at.ok ? Math.min(1, (1 - p) / 0.4) : 0);
+    style.opacity = String(Math.min(1, (1 - p) / 0.4));
   }
 }
 

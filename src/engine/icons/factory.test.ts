@@ -1,9 +1,10 @@
 import { render } from 'lit-html';
 import { BoxGeometry, Mesh, MeshBasicMaterial } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { borrowRenderer, returnRenderer } from '../core/side-renderer';
 import { cropKeys } from '../world/crop-kinds';
 import { addIcons, applyIcons, quietMoment, renderIcons } from './factory';
-import { ICONS, ico } from './icons';
+import { askIcon, ICONS, ico } from './icons';
 import type { IconRecipe } from './recipe';
 
 const block = (color: number) => () =>
@@ -12,9 +13,21 @@ const fails = () => {
   throw new Error('no such model');
 };
 const ore = vi.fn(block(0xff0000));
+/** While the first picture of this is made, the device takes the drawing away. */
+const late = () =>
+  vi.fn(block(0x00ff00)).mockImplementationOnce(() => {
+    borrowRenderer()?.forceContextLoss();
+    returnRenderer();
+    return block(0x00ff00)();
+  });
+
+/** Waits for pictures: they are taken one after another. */
+const taken = (...keys: string[]) =>
+  expect.poll(() => keys.filter((key) => askIcon(key)), { timeout: 80_000 }).toEqual([]);
 
 /** Colours in the middle of a picture and at its top, and what touches its frame. */
 async function look(key: string) {
+  await taken(key);
   const img = new Image();
   img.src = ICONS[key] ?? '';
   await img.decode();
@@ -40,13 +53,15 @@ beforeAll(() => {
     ['b_cube', block(0x00ff00), [0, 0, 1]],
     ['ferro', ore],
     ['slow', block(0x0000ff)],
+    ['late', late()],
+    ['alone', late()],
   ]);
   quietMoment.replace(() => false); // only what is asked for
   renderIcons();
 });
 
 describe('pictures', () => {
-  test('every crop, seed, good and tool has one', () => {
+  test('every crop, seed, good and tool has one', async () => {
     const goods =
       'madeira pedra ferro cobre ouro diamante gosma racao adubo ovo leite couro carne la trufa';
     const dishes = 'fuba bolo queijo torta pamonha curau cuscuz paoqueijo cafezinho doce geleia';
@@ -54,13 +69,19 @@ describe('pictures', () => {
     const signs = 'moeda mochila sementes canteiro terreno mapa';
     const keys = `${goods} ${dishes} ${tools} ${signs}`.split(' ');
     const all = [...keys, ...cropKeys(), ...cropKeys().map((k) => `sem_${k}`)];
+    await taken(...all);
     expect(all.filter((k) => !ICONS[k]?.startsWith('data:image/'))).toEqual([]);
   }, 90_000); // a machine without a graphics card draws them slowly
 
   test('a recipe that fails costs only itself', async () => {
+    await taken('broken', 'b_casa1');
     expect(ICONS.broken).toBeUndefined();
     expect((await look('cube')).middle).toEqual([0, 255, 0]);
     expect(ICONS.b_casa1).toBeTruthy();
+  });
+
+  test('a picture that the device loses is taken once more', async () => {
+    expect((await look('late')).middle).toEqual([0, 255, 0]);
   });
 
   test('a drawn key is never photographed', () => {
@@ -79,10 +100,10 @@ describe('pictures', () => {
     ]);
   });
 
-  test('images that name a picture are filled, others left alone', () => {
+  test('images that name a picture are filled, others left alone', async () => {
     const box = document.createElement('div');
     box.innerHTML = `<img data-icon="moeda"><img data-icon="nothing">`;
-    expect(ICONS.moeda).toBeTruthy();
+    await taken('moeda');
     applyIcons(box);
     const [coin, other] = box.querySelectorAll('img');
     expect(coin?.src).toBe(ICONS.moeda);
@@ -99,5 +120,16 @@ describe('pictures', () => {
     expect(img.src).toBe(ICONS.slow);
     render(ico('nothing'), panel);
     expect(panel.querySelector('img')).toBeNull();
+  });
+
+  test('where no worker may run, the pictures come all the same', async () => {
+    class Barred extends EventTarget {
+      onerror = () => {};
+      postMessage = () => setTimeout(() => this.onerror());
+      terminate() {}
+    }
+    vi.stubGlobal('Worker', Barred);
+    expect((await look('alone')).middle).toEqual([0, 255, 0]);
+    vi.unstubAllGlobals();
   });
 });

@@ -42,16 +42,13 @@ const AS_IT_STANDS =
 
 const VIEW: Trio = [1, 0.85, 1.3];
 
-interface Order {
-  rows: IconRecipe[];
-  /** a picture that the key had already */
-  before?: string | undefined;
-}
-
-/** What has not been photographed yet. */
-const waiting = new Map<string, Order>();
+/** What has not been photographed yet, with its recipes. */
+const waiting = new Map<string, IconRecipe[]>();
 /** The keys among it that the page wants to show. */
 const asked = new Set<string>();
+/** Those that the device draws now, and how many it may have at once. */
+const drawing = new Set<string>();
+const AT_ONCE = 4;
 /** open while there is something to photograph; null when none could be opened */
 let studio: Studio | null | undefined;
 
@@ -59,50 +56,26 @@ let studio: Studio | null | undefined;
 export const quietMoment = hook(() => true);
 
 /**
- * Makes every picture available. The drawings are there at once; a photograph is taken when its
- * key is read, soon after the page has asked for it, or else in a quiet moment.
+ * Makes every picture available. The drawings are there at once; a photograph is taken soon after the
+ * page has asked for it, or else in a quiet moment.
  */
 export function renderIcons(): void {
   set(ICONS, DRAWINGS);
   order(recipes().filter(([key]) => !Object.hasOwn(DRAWINGS, key)));
 }
 
-/** The picture that a key has, without taking one. */
-const pictureOf = (key: string) => (waiting.has(key) ? waiting.get(key)?.before : ICONS[key]);
-
 /** Has a picture taken anew, soon: what it shows has changed. */
 export const renewIcon = (key: string) => order(recipes().filter((recipe) => recipe[0] === key));
 
 function order(wanted: IconRecipe[]) {
-  const keys = new Set<string>();
-  for (const recipe of wanted) {
-    const [key] = recipe;
-    if (keys.has(key)) waiting.get(key)?.rows.unshift(recipe);
-    else waiting.set(key, { rows: [recipe], before: pictureOf(key) });
-    keys.add(key);
-  }
-  for (const key of keys) {
-    Object.defineProperty(ICONS, key, {
-      configurable: true,
-      enumerable: true,
-      get: () => develop(key),
-      set: (image: string) => keep(key, image),
-    });
-  }
+  const rows = new Map<string, IconRecipe[]>();
+  for (const recipe of wanted) rows.set(recipe[0], [recipe, ...(rows.get(recipe[0]) ?? [])]);
+  for (const [key, list] of rows) waiting.set(key, list);
   if (!busy) photographAll();
 }
 
 /** The photographs are being taken. */
 let busy = false;
-
-/** Ends the waiting for a picture: the key holds a plain image address, or nothing. */
-function keep(key: string, image: string | undefined) {
-  waiting.delete(key);
-  delete ICONS[key];
-  if (image) ICONS[key] = image;
-  if (asked.delete(key)) applyIcons(document, key);
-  return image;
-}
 
 interface Sitting {
   model: Object3D;
@@ -120,7 +93,7 @@ function prepare(key: string): Sitting | undefined {
   }
   if (studio === undefined) studio = openStudio();
   if (!studio) return undefined;
-  for (const [, build, view = VIEW, zoom = 1] of waiting.get(key)?.rows ?? []) {
+  for (const [, build, view = VIEW, zoom = 1] of waiting.get(key) ?? []) {
     try {
       return { model: build(), view, zoom, item: zoom >= 1 && !AS_IT_STANDS.test(key) };
     } catch (error) {
@@ -130,31 +103,48 @@ function prepare(key: string): Sitting | undefined {
   return undefined;
 }
 
-function develop(key: string, sitting = prepare(key)): string | undefined {
-  let image: string | undefined;
+/** Takes one picture; without a new one the key keeps what it had. */
+async function photograph(key: string) {
+  drawing.add(key);
+  const rows = waiting.get(key);
+  const sitting = prepare(key);
+  const room = studio;
   try {
-    image = sitting && studio?.shoot(sitting.model, sitting.view, sitting.zoom, sitting.item);
+    if (sitting && room) {
+      const { model, view, zoom, item } = sitting;
+      // the device readies its shaders meanwhile, which would halt the game
+      await room.ready(model);
+      const image = await room.shoot(model, view, zoom, item);
+      if (!room.lost()) ICONS[key] = image;
+    }
   } catch (error) {
-    console.error(`icons: no picture of ${key}`, error);
+    if (!room?.lost()) console.error(`icons: no picture of ${key}`, error);
   }
-  return keep(key, image ?? waiting.get(key)?.before);
+  drawing.delete(key);
+  // ordered anew meanwhile, or the device has taken the renderer away: once more
+  if (waiting.get(key) !== rows || room?.lost()) return;
+  waiting.delete(key);
+  if (asked.delete(key)) applyIcons(document, key);
 }
 
-/** Takes all photographs one by one, what the page shows first. */
+/** The next one to take: as long as the page shows any that is missing, only of those. */
+function next(): string | undefined {
+  for (const key of asked.size ? asked : waiting.keys()) if (!drawing.has(key)) return key;
+  return undefined;
+}
+
+/** Takes all photographs one by one, what the page shows without waiting until the device has drawn it. */
 async function photographAll() {
   busy = true;
   do await new Promise(requestAnimationFrame);
   while (stage.renderer?.info.render.frame === 0); // the farm is seen first
-  for (let n = 0; waiting.size; n++) {
-    // reading a picture waits for the game's last frame: what the page wants is read in fours
-    if (!asked.size || n % 4 === 0) await pause();
+  let last: Promise<void> | undefined;
+  while (waiting.size) {
+    await pause();
     if (!asked.size && !quietMoment()) continue;
-    const [key] = asked.size ? asked : waiting.keys();
-    if (key === undefined) break;
-    const sitting = prepare(key);
-    // the device readies its shaders meanwhile, which would halt the game
-    if (sitting) await studio?.ready(sitting.model);
-    if (waiting.has(key)) develop(key, sitting);
+    const key = next();
+    if (key) last = photograph(key);
+    if (!key || !asked.has(key) || drawing.size >= AT_ONCE) await last;
   }
   studio?.close();
   studio = undefined;
@@ -186,7 +176,8 @@ askIcon.answer((key) => {
 export function applyIcons(root: ParentNode = document, only?: string): void {
   for (const img of root.querySelectorAll<HTMLImageElement>('img[data-icon]')) {
     const key = img.dataset.icon ?? '';
-    if ((only && key !== only) || askIcon(key)) continue;
+    if (only && key !== only) continue;
+    askIcon(key);
     const image = ICONS[key];
     if (image) img.src = image;
   }

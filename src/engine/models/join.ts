@@ -48,8 +48,9 @@ function readable({ shape: whole, material, place }: MergeItem): BufferGeometry 
 /**
  * All pieces as one shape. Its corners carry what their material had: `color`, roughness and
  * metalness in `blMat`, own light in `blEmi`. What grows is no metal: there -1 lets the frost lie on it.
+ * A roughness below 0 is that of a figure or a thing that never opens before the farmer.
  */
-export function blJunta(items: readonly MergeItem[]): BufferGeometry {
+export function blJunta(items: readonly MergeItem[], opens = true): BufferGeometry {
   const shapes = items.map(readable);
   const corners = (shape: BufferGeometry) => shape.attributes.position?.count ?? 0;
   const room = shapes.reduce((sum, shape) => sum + corners(shape), 0);
@@ -98,7 +99,7 @@ export function blJunta(items: readonly MergeItem[]): BufferGeometry {
       blEmi.array[to] = e.r * k;
       blEmi.array[to + 1] = e.g * k;
       blEmi.array[to + 2] = e.b * k;
-      blMat.array[(first + i) * 2] = roughness;
+      blMat.array[(first + i) * 2] = opens ? roughness : -roughness;
       blMat.array[(first + i) * 2 + 1] = metal;
     }
   }

@@ -5,6 +5,7 @@ import {
   Matrix4,
   Mesh,
   OrthographicCamera,
+  PerspectiveCamera,
   PlaneGeometry,
   Scene,
   Vector3,
@@ -14,7 +15,7 @@ import {
 import { expect, test } from 'vitest';
 import { add, addGroup, stdMat } from '../core/meshes';
 import { ball, gBox } from '../core/shapes';
-import { frosted } from '../world/leaves';
+import { frosted, seenThrough } from '../world/leaves';
 import { blCanon, blJunta } from './join';
 import { blRig, merged } from './merge';
 import { GROWS, smooth } from './palette';
@@ -140,4 +141,28 @@ test('frost lies on merged plants, and on nothing else', () => {
   expect(summer[0]).toBe(summer[1]);
   expect(winter[1]).toBe(summer[1]);
   expect(winter[0]).toBeGreaterThan(2 * summer[0]);
+});
+
+test('a roof opens before the farmer; a hat, or whoever stands high, never does', () => {
+  const eye = new PerspectiveCamera(1, 1, 0.1, 30);
+  eye.position.set(0, 12, 9.5);
+  eye.lookAt(0, 1.25, 0);
+  const renderer = new WebGLRenderer();
+  const target = new WebGLRenderTarget(1, 1);
+  renderer.setRenderTarget(target);
+  const hides = (high: number) => {
+    const model = new Group();
+    add(model, gBox(0.5, high, 0.5), smooth(0xffffff), 0, 3.8 - high / 2, 2);
+    renderer.render(new Scene().add(merged(model), new HemisphereLight()), eye);
+    const pixel = new Uint8Array(4);
+    renderer.readRenderTargetPixels(target, 0, 0, 1, 1, pixel);
+    return (pixel[0] ?? 0) > 0;
+  };
+  const [farmer] = seenThrough.value;
+  farmer?.set(0, 1.25, 0, 1.6);
+  const before = [hides(3.8), hides(0.8)];
+  farmer?.setW(0);
+  expect([before, hides(3.8)]).toEqual([[false, true], true]);
+  target.dispose();
+  renderer.dispose();
 });

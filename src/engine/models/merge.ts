@@ -28,7 +28,7 @@
 // leave out what lies under other pieces. Colours come from the palette, never from textures of one's
 // own, unless something is written there.
 
-import { Group, type Material, Matrix4, Mesh, Object3D } from 'three';
+import { Box3, Group, type Material, Matrix4, Mesh, Object3D, Vector3 } from 'three';
 import { blCanon, blJunta, type MergeItem } from './join';
 import { blMaterial, blOwn } from './vertex-material';
 
@@ -67,19 +67,36 @@ interface Pile {
 /** A page address that says so leaves models in their pieces, for devices that draw merged ones wrongly. */
 const IN_PIECES = /[?&#]bichos=pesados/.test(location.href);
 
+/** Metres that a model is high, wide or deep before it can hide the farmer; nobody with a hat on is. */
+const HIDES = 3;
+
+/** What shows of it decides: a folded fishing rod makes nobody tall. */
+function canHide(root: Object3D): boolean {
+  const whole = new Box3();
+  root.traverseVisible((part) => {
+    if (!(part instanceof Mesh)) return;
+    part.geometry.boundingBox ?? part.geometry.computeBoundingBox();
+    whole.union(piece.copy(part.geometry.boundingBox).applyMatrix4(part.matrixWorld));
+  });
+  return Math.max(...whole.getSize(size)) > HIDES;
+}
+const piece = new Box3();
+const size = new Vector3();
+
 /** Makes one mesh of each moving part, in place. Shapes that are kept are there for good. */
 export function merged<M extends Model>(model: M, keep = false): M {
   if (IN_PIECES) return model;
   const root = rootOf(model);
   const named = new Set(namedIn(model)).add(root);
   root.updateWorldMatrix(true, true);
+  const opens = canHide(root);
   for (const part of named) {
     if (!(part instanceof Object3D)) continue;
     const piles = pilesOf(part, named, part === root);
     for (const { items, like, material, cast } of piles.values()) {
       const own = part === like;
       const mesh = own ? (part as Mesh) : new Mesh();
-      mesh.geometry = blCanon(blJunta(items), keep);
+      mesh.geometry = blCanon(blJunta(items, opens), keep);
       mesh.material = material;
       mesh.name = 'bl';
       mesh.castShadow = cast;

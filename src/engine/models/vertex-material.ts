@@ -85,17 +85,17 @@ function readingCorners(like: MeshStandardMaterial): Material {
     );
     shader.vertexShader = `attribute vec2 blMat;\nattribute vec3 blEmi;\n${CORNER}${vertices}`;
     for (const [piece, by] of [
-      ['#include <roughnessmap_fragment>', 'float roughnessFactor = vBlMat.x;'],
+      ['#include <roughnessmap_fragment>', 'float roughnessFactor = abs(vBlMat.x);'],
       ['#include <metalnessmap_fragment>', 'float metalnessFactor = max(vBlMat.y, 0.0);'],
       ['totalEmissiveRadiance = emissive', 'totalEmissiveRadiance = vBlEmi'],
     ] as const) {
       shader.fragmentShader = patched(shader.fragmentShader, piece, by);
     }
     shader.fragmentShader = CORNER + shader.fragmentShader;
-    // a house, a roof, a mast mustn't hide the farmer; what lives keeps its head: `userData.whole`
+    // a house, a roof, a mast mustn't hide the farmer; haunts keep their heads however tall they are
     if (whole) edgeWithMoon(shader);
     else {
-      openFor(shader, true);
+      openFor(shader, 'vBlMat.x >= 0.0 && isTall(vViewPosition)');
       frostOnLeaves(shader);
     }
   };

@@ -37,20 +37,18 @@ bool inTheWay(vec3 leaf) {
   return false;
 }
 
-/** It is higher than anybody with a hat, and not the farmer himself. */
+/** It is higher than anybody with a hat. */
 bool isTall(vec3 at) {
-  vec3 place = cameraPosition - at * mat3(viewMatrix);
-  return place.y > 2.4 && distance(place.xz, seenThrough[0].xz) > 0.9;
+  return cameraPosition.y - dot(at, viewMatrix[1].xyz) > 2.4;
 }`;
 
-/** Opens what a shader draws where it would hide the farmer: all of it, or only what is tall. */
-export function openFor(shader: WebGLProgramParametersWithUniforms, tallOnly = false): void {
+/** Opens what a shader draws where it would hide the farmer, if that holds for the point, too. */
+export function openFor(shader: WebGLProgramParametersWithUniforms, where = 'true'): void {
   shader.uniforms.seenThrough = seenThrough;
-  const tall = tallOnly ? 'isTall(vViewPosition) && ' : '';
   shader.fragmentShader = patched(
     shader.fragmentShader,
     'void main() {',
-    `${HOLE}\nvoid main() {\nif (${tall}inTheWay(vViewPosition)) discard;`,
+    `${HOLE}\nvoid main() {\nif (${where} && inTheWay(vViewPosition)) discard;`,
   );
 }
 

@@ -72,6 +72,55 @@ const clearOf = (o: Rect, x: number, z: number, r: number) =>
 
 /** Metres within which a tree or a rock can be in the way. */
 const NEAR = 2;
+/** Metres from a field at which things are still looked at: a body's size, and by how far others may push it. */
+const BEYOND = 7;
+/** Side of a field in metres, and how many lie beside one another, with the middle of the world amidst. */
+const FIELD = 4;
+const ROW = 1024;
+
+const fieldAt = (at: number) => Math.floor(at / FIELD) + ROW / 2;
+const NONE: readonly never[] = [];
+
+/**
+ * Finds what can touch a body somewhere, in the order of the list: every walker asks in every frame, and
+ * there are hundreds of trees and fences. Only for things that stay where they are as long as they are
+ * in the list; `grows`: they never leave it.
+ */
+function byField<T extends Pos | Rect>(
+  things: readonly T[],
+  grows = false,
+): (x: number, z: number) => readonly T[] {
+  const fields = new Map<number, T[]>();
+  const known: T[] = [];
+  const learn = (thing: T) => {
+    const { x0, x1, z0, z1 } = 'x0' in thing ? thing : pointRect(thing);
+    for (let j = fieldAt(z0 - BEYOND); j <= fieldAt(z1 + BEYOND); j++) {
+      for (let i = fieldAt(x0 - BEYOND); i <= fieldAt(x1 + BEYOND); i++) {
+        const field = fields.get(ROW * j + i);
+        if (field) field.push(thing);
+        else fields.set(ROW * j + i, [thing]);
+      }
+    }
+  };
+  return (x, z) => {
+    let same = known.length === things.length;
+    for (let i = 0; same && !grows && i < known.length; i++) same = known[i] === things[i];
+    if (!same) {
+      fields.clear();
+      known.length = 0;
+      for (const thing of things) {
+        known.push(thing);
+        learn(thing);
+      }
+    }
+    return fields.get(ROW * fieldAt(z) + fieldAt(x)) ?? NONE;
+  };
+}
+const pointRect = ({ x, z }: Pos): Rect => ({ x0: x, x1: x, z0: z, z1: z });
+
+const treesAt = byField(trees, true);
+const rocksAt = byField(rocks, true);
+const wallsAt = byField(buildObs);
 
 /** Pushes a body out of everything solid, once each; `skipFence` leaves the farm's fence out. */
 export function resolveObstacles(pos: Pos, r: number, skipFence = false): void {
@@ -84,14 +133,14 @@ export function resolveObstacles(pos: Pos, r: number, skipFence = false): void {
     ({ x, z } = pos);
   }
   if (!skipFence) pushOut(pos, r, fenceObs);
-  pushOut(pos, r, buildObs);
+  pushOut(pos, r, wallsAt(pos.x, pos.z));
   ({ x, z } = pos);
-  for (const t of trees) {
+  for (const t of treesAt(x, z)) {
     if (t.stage === 'gone' || Math.abs(t.x - x) > NEAR || Math.abs(t.z - z) > NEAR) continue;
     pushCircle(pos, r, t.x, t.z, treeRadius(t));
     ({ x, z } = pos);
   }
-  for (const k of rocks) {
+  for (const k of rocksAt(x, z)) {
     if (k.stage === 'gone' || Math.abs(k.x - x) > NEAR || Math.abs(k.z - z) > NEAR) continue;
     pushCircle(pos, r, k.x, k.z, 0.75 * k.s);
     ({ x, z } = pos);

@@ -201,13 +201,23 @@ describe('the fence', () => {
     expect(fenceObs).toEqual([]);
   });
 
-  test('is crossed through the gates', () => {
-    expect(navTarget({ x: 0, z: 0 }, 5, 5)).toEqual({ x: 5, z: 5 });
-    expect(navTarget({ x: 2, z: 3 }, 30, 0)).toEqual({ x: 10.2, z: 0 });
-    expect(navTarget({ x: 10.2, z: 0.5 }, 30, 0)).toEqual({ x: 14.4, z: 0 });
-    expect(navTarget({ x: 20, z: 0.5 }, 5, 0)).toEqual({ x: 13.8, z: 0 });
-    const back = fenceWays.replace(() => []);
-    expect(navTarget({ x: 20, z: 0 }, 5, 0, true)).toEqual({ x: 5, z: 0, direct: true });
+  test('is crossed through the gates, and walked round where none is open', () => {
+    const turn = (x: number, z: number, gx: number, gz: number) => {
+      const next = navTarget({ x, z }, gx, gz, true);
+      return [next.x, next.z, next.direct];
+    };
+    expect(turn(0, 0, 5, 5)).toEqual([5, 5, undefined]);
+    expect(turn(2, 8, 30, 0)).toEqual([10.7, 0, undefined]);
+    expect(turn(12.1, 0.5, 13, 9)).toEqual([13.3, 0, undefined]); // not along its post
+    expect(turn(13.3, 0, 30, 0)).toEqual([30, 0, undefined]);
+    const south = gates.filter(({ nz }) => nz > 0);
+    let back = fenceWays.replace(() => south);
+    expect(turn(3, -20, 0, 0)).toEqual([13, -13, undefined]);
+    expect(turn(13, -13, 0, 0)).toEqual([13, 13, undefined]);
+    expect(navTarget({ x: 13, z: 13 }, 0, 13.3, true).left).toBe(Math.hypot(13, 0.3));
+    back();
+    back = fenceWays.replace(() => []);
+    expect(turn(20, 0, 5, 0)).toEqual([5, 0, true]);
     back();
   });
 });

@@ -24,7 +24,7 @@ import { hurtPlayer } from './hurt';
 import { BEAST_SPEED, kindName } from './kinds';
 import { coopHurt, coopNearest, coopSlimes } from './people';
 import { updateQueen } from './queen';
-import { followsFar, wayRound } from './way-round';
+import { followsFar, VAIN, wayRound } from './way-round';
 
 /** Lets a haunt that no opening lets in hit the fence, on its way to a point. */
 export const fenceBeast = hook((_s: Slime, _dt: number, _x: number, _z: number): void => {});
@@ -42,7 +42,8 @@ const REST = 1.1;
 /** How fast it throws itself forward, in m/s, and how fast any push dies away. */
 const LUNGE = 3.2;
 const PUSH_DAMP = 9;
-/** Seconds without coming nearer, after which it gives a goal up. */
+/** Seconds without coming nearer, after which it looks for a way, and gives a goal up. */
+const SWINGS = 2;
 const PATIENCE = 3.5;
 
 /** Moves the haunts of the night on. */
@@ -127,7 +128,9 @@ function lookAround(s: Slime, dt: number) {
   if (s.goalT > 0 && (ok || !s.goal)) return;
   s.goalT = between(0.8, 1.4);
   if (ok) return;
+  const before = s.goal;
   s.goal = pickGoal(s);
+  if (s.goal === before) return; // still nothing but people
   s.bestD = Infinity;
   s.stuckT = 0;
 }
@@ -195,9 +198,10 @@ function walk(s: Slime, x: number, z: number, chases: boolean, pace: number, dt:
   const { pos, K } = s;
   const way = navTarget(pos, x, z, true);
   s.noWay = way.direct === true;
+  s.left = way.left;
   let { x: nx, z: nz } = way;
-  const pen = !s.noWay && nx === x && nz === z ? penNav(s, x, z) : null;
-  const round = pen ?? (s.noWay ? null : wayRound(s, nx, nz, chases));
+  const pen = nx === x && nz === z ? penNav(s, x, z) : null;
+  const round = pen ?? wayRound(s, way, x, z, chases);
   s.penWay = round !== null;
   if (round) ({ x: nx, z: nz } = round);
   const dx = nx - pos.x;
@@ -219,23 +223,25 @@ function walk(s: Slime, x: number, z: number, chases: boolean, pace: number, dt:
   feel(s.round, from, pos, yaw, step, dt);
 }
 
-/** Gives a goal up that it can't come nearer to. */
+/** Looks for a way to what it can't come nearer to, and gives it up if there is none. */
 function keepGoing(s: Slime, chases: boolean, dt: number) {
-  const { goal, pos } = s;
-  if (!goal || chases || s.bite || s.eating || s.penWay) {
+  const stands = s.stuckT === Infinity || !s.moving;
+  if (s.bite || s.eating || s.penWay || (chases && stands)) {
     s.stuckT = 0;
     s.bestD = Infinity;
     return;
   }
-  const far = Math.hypot(goal.x - pos.x, goal.z - pos.z);
-  if (far < s.bestD - 0.3) {
-    s.bestD = far;
+  if (s.left < s.bestD - 0.3) {
+    s.bestD = s.left;
     s.stuckT = 0;
     return;
   }
+  const before = s.stuckT;
   s.stuckT += dt;
-  if (s.stuckT <= PATIENCE) return;
-  s.skip = targetOf(goal);
+  // it can swing to and fro without running into anything
+  if (before < SWINGS && s.stuckT >= SWINGS) s.round.tries = Math.max(VAIN, s.round.tries);
+  if (!s.goal || chases || s.stuckT <= PATIENCE) return;
+  s.skip = targetOf(s.goal);
   s.goal = null;
   s.goalT = 0;
   s.stuckT = 0;

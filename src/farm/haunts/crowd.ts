@@ -76,7 +76,8 @@ function part(a: Slime, b: Slime) {
   const d = Math.hypot(dx, dz);
   if (d >= least) return;
   const half = (least - d) / 2;
-  const [x, z] = d < 0.001 ? [half, 0] : [(dx / d) * half, (dz / d) * half];
+  const x = d < 0.001 ? half : (dx / d) * half;
+  const z = d < 0.001 ? 0 : (dz / d) * half;
   a.pos.x += x;
   a.pos.z += z;
   b.pos.x -= x;

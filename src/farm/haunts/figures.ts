@@ -61,7 +61,7 @@ export const beastPose = hook((s: Slime, rig: AnimalRig, dt: number): void => {
   head.rotation.x = s.eating
     ? 0.4 + 0.15 * Math.sin(14 * game.time)
     : 0.05 * Math.sin(2 * s.walk) * s.gait;
-  for (const arm of arms ?? []) arm.rotation.x = lerp(arm.rotation.x, restOf(arm), damp(8, dt));
+  if (arms) for (const arm of arms) arm.rotation.x = lerp(arm.rotation.x, restOf(arm), damp(8, dt));
   body.position.z = lerp(body.position.z, 0, damp(13, dt));
   const quick = s.wind > 0 || s.strikeT > 0 || s.flash > STRUCK;
   body.rotation.x = lerp(body.rotation.x, leanOf(s, rig), damp(quick ? 22 : 8, dt));

@@ -57,7 +57,8 @@ export interface Slime {
   penWay: boolean;
   /** what it has given up on */
   skip: Tile | Animal | null;
-  /** how near it has come to its goal, in metres, and the seconds since */
+  /** metres that it still has to go, how few they have been, and the seconds since */
+  left: number;
   bestD: number;
   stuckT: number;
   /** the piece of fence that it is breaking, and how far that blow has got, 0 to 1 */
@@ -109,6 +110,7 @@ export function newSlime(nid: number, kind: string, pos: Pos): Slime {
     penWay: false,
     round: noDetour(),
     skip: null,
+    left: 0,
     bestD: Infinity,
     stuckT: 0,
     bite: null,

@@ -225,3 +225,34 @@ test.each([
     expect(left.map(({ pos }) => [Math.round(pos.x), Math.round(pos.z)])).toEqual([]);
   },
 );
+
+test.each([
+  ['a notch', ['1,0', '-1,0', '1,-1', '-1,-1'], 0],
+  ['a corner', ['1,0', '1,-1'], 4],
+])(
+  'on land with %s, haunts from all sides come to a bed by its only opening',
+  (_what, cells, way) => {
+    for (const cell of cells) owned.add(cell);
+    buildFence();
+    const only = gates.slice(way, way + 1);
+    const shut = fenceWays.replace(() => only);
+    inside.place = houseRoom;
+    const left: string[] = [];
+    for (const [x, z] of [
+      [0, -18],
+      [20, 16],
+      [-16, -30],
+      [24, -20],
+    ] as const) {
+      const bed = layBed(4, -2, { crop: 'cenoura' });
+      const { pos } = haunt('comum', x, z);
+      until(() => !bed.crop, 150);
+      if (bed.crop) left.push(`${x}, ${z}: ${Math.round(pos.x)}, ${Math.round(pos.z)}`);
+      clearHaunts();
+    }
+    shut();
+    for (const cell of cells) owned.delete(cell);
+    buildFence();
+    expect(left).toEqual([]);
+  },
+);

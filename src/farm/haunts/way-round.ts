@@ -8,6 +8,9 @@ import type { Slime } from './haunt';
 interface Guide extends Walker {
   /** it leads to a person */
   chases: boolean;
+  /** what it wanted when it asked */
+  x: number;
+  z: number;
   /** how near it has come to the next point, in metres, and `game.time` then */
   best: number;
   since: number;
@@ -34,22 +37,26 @@ const HELD = 1;
 /** Metres by which it follows a person farther than usual, since the way round leads away from him. */
 export const followsFar = ({ guide }: Slime) => (guide?.chases ? 8 : 0);
 
-/** The next point of a way to (x, z), out of a pen or around a pond; null as long as it needs none. */
-export function wayRound(s: Slime, x: number, z: number, chases: boolean): Pos | null {
+/**
+ * The next point of a way to where it turns next, or to (x, z), which it wants: out of a pen, around a
+ * pond; null as long as it needs none.
+ */
+export function wayRound(s: Slime, turn: Pos, x: number, z: number, chases: boolean): Pos | null {
   const { pos, round } = s;
   if (!s.guide && round.tries < VAIN) return null;
-  const near = NEAR[(!chases && s.goal?.kind) || 'person'];
-  if (Math.hypot(x - pos.x, z - pos.z) < near) return leave(s);
-  s.guide ??= { chases, pos, yaw: 0, moving: 0, nav: null, best: Infinity, since: 0 };
+  const ends = turn.x === x && turn.z === z;
+  const near = ends ? NEAR[(!chases && s.goal?.kind) || 'person'] : THERE;
+  if (Math.hypot(turn.x - pos.x, turn.z - pos.z) < near) return leave(s);
+  s.guide ??= { chases, x, z, pos, yaw: 0, moving: 0, nav: null, best: Infinity, since: 0 };
   const { guide } = s;
   if (!guide.nav) {
-    navPlan(guide, x, z, near);
+    navPlan(guide, turn.x, turn.z, near);
     guide.since = game.time;
   }
   const { nav } = guide;
   if (!nav) return null;
   if (!nav.pts) return giveUp(s);
-  if (Math.hypot(x - nav.gx, z - nav.gz) > MOVED) return leave(s);
+  if (Math.hypot(x - guide.x, z - guide.z) > MOVED) return leave(s);
   for (let p = nav.pts[nav.i]; p; p = nav.pts[++nav.i]) {
     const d = Math.hypot(p.x - pos.x, p.z - pos.z);
     if (d < guide.best - 0.1) set(guide, { best: d, since: game.time });

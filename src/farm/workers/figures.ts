@@ -3,7 +3,7 @@ import type { Object3D } from 'three';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { damp, lerp } from '../../engine/core/maths';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import { isInView, scene, toScreen } from '../../engine/core/stage';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
 import { IMPACT } from '../actions';
@@ -98,14 +98,14 @@ export function updateWorkerLabels(): void {
   for (const w of workers) {
     const at = outdoors && !w.hidden && w.rig ? toScreen(w.pos.x, 2.35, w.pos.z) : null;
     if (!at || !isInView(at)) {
-      if (w.label && !w.label.hidden) w.label.hidden = true;
+      if (w.label) hide(w.label, true);
       continue;
     }
     w.label ??= newLabel();
     const text = `${w.name} · ${w.short}`;
     if (w.label.textContent !== text) w.label.textContent = text;
     w.label.classList.toggle('warn', w.warn);
-    w.label.hidden = false;
+    hide(w.label, false);
     w.label.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
   }
 }

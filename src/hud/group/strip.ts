@@ -2,7 +2,7 @@ import './group.css';
 import { html, nothing, render, svg } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { now } from '../../engine/core/later';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import { net } from '../../online/net';
 import { emoButton, micButton } from '../../online/room/buttons';
 import { links } from '../../online/voice/links';
@@ -60,7 +60,7 @@ let drawnAt = Number.NEGATIVE_INFINITY;
 /** Brings the strip up to date. */
 export function turmaDesenha(): void {
   const on = turmaOn();
-  strip.hidden = !on;
+  hide(strip, !on);
   document.body.classList.toggle('tm-ativa', on);
   if (!on) {
     forgetSales();

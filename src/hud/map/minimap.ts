@@ -4,7 +4,7 @@ import { html, render } from 'lit-html';
 import { Color } from 'three';
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import { every, STEPS } from '../../engine/core/steps';
 import { inside, outdoorPos, player } from '../../farm/player';
 import { campAreaAlvos } from '../../missions/marks/targets';
@@ -226,7 +226,7 @@ function plate(hidden: boolean) {
   const box = $('mmWay');
   const { to } = way;
   if (!box) return;
-  box.hidden = hidden || !to;
+  hide(box, hidden || !to);
   if (!to || hidden) return;
   const { x, z } = outdoorPos();
   const dx = to.x - x;
@@ -264,7 +264,7 @@ STEPS.mapa = (dt) => {
   const box = small();
   const a = hereArea();
   const area = a >= 0 ? AREAS[a] : undefined;
-  box.hidden = game.state === 'menu' || (inside.indoors && !area);
+  hide(box, game.state === 'menu' || (inside.indoors && !area));
   box.classList.toggle('mina', !!area && !area.open);
   if (!box.hidden) redraw(dt);
 };

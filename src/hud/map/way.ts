@@ -5,7 +5,7 @@ import { game } from '../../engine/core/game';
 import { whenLeaving } from '../../engine/core/later';
 import { add } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
-import { $, view } from '../../engine/core/page';
+import { $, hide, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { gCyl, ringGeo } from '../../engine/core/shapes';
 import { atEdge, scene, toScreen } from '../../engine/core/stage';
@@ -99,7 +99,7 @@ function point() {
   const box = marker();
   const { to } = way;
   if (!to || inside.indoors || game.state !== 'playing') {
-    box.hidden = true;
+    hide(box, true);
     return;
   }
   const { W, H } = view;
@@ -108,7 +108,7 @@ function point() {
     at.ok && at.x > dx && at.x < W - dx && at.y > dy && at.y < H - dy && !underMap(at);
   const far = toPlayer(to);
   // the plate beside the small map leads on
-  box.hidden = fighting() || (far < BESIDE && within(toScreen(to.x, 1, to.z), BARELY, 2 * BARELY));
+  hide(box, fighting() || (far < BESIDE && within(toScreen(to.x, 1, to.z), BARELY, 2 * BARELY)));
   if (box.hidden) return;
   const at = toScreen(to.x, 2.4 + 0.2 * Math.sin(2.4 * game.time), to.z);
   const seen = within(at, sides, ends);

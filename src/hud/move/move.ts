@@ -1,7 +1,7 @@
 import './move.css';
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import { STEPS } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
 import {
@@ -101,7 +101,7 @@ function mvLiga() {
   document.body.classList.toggle('mover', on);
   document.body.classList.toggle('mover-pego', !!picked);
   setText(document.querySelector('.quest h3'), on ? 'Mudar de lugar' : 'Objetivo');
-  bar.hidden = !on;
+  hide(bar, !on);
   render(
     html`
       ${picked && touch.on ? button('mvOk', '✓', 'Colocar aqui', () => confirmArrange(), picked.ok ? '' : 'nao') : nothing}

@@ -41,7 +41,7 @@ const POSTS = [
   [-7, 6],
 ] as const;
 const PINE = [-4.6, -3.2] as const;
-const SANTA = [2.7, -2.2] as const;
+const SANTA = [6, 0.2] as const;
 const circle = (x: number, z: number, r: number) => ({ x: MARKET.x + x, z: MARKET.z + z, r });
 const obs = [
   ...POSTS.map(([x, z]) => circle(x, z, 0.15)),
@@ -100,12 +100,9 @@ function natalLampadas(on: NonNullable<typeof natal>) {
   for (let k = 0; k < 60; k++) {
     const u = k / 59;
     const angle = u * 4.5 * 2 * Math.PI;
-    const r = needlesAt(0.75 + 3.5 * u) + 0.05;
-    const [x, y, z] = at(
-      PINE[0] + r * Math.cos(angle),
-      0.75 + 3.5 * u,
-      PINE[1] + r * Math.sin(angle),
-    );
+    const y = 0.75 + 3.5 * u;
+    const r = needlesAt(y) + 0.05;
+    const [x, , z] = at(PINE[0] + r * Math.cos(angle), y, PINE[1] + r * Math.sin(angle));
     list.push({ x, y, z, c: k % 4 });
   }
   on.bulbs = list;

@@ -7,6 +7,7 @@ import { CROPS } from '../../engine/world/crop-kinds';
 import { bag, give } from '../../farm/bag';
 import { addBuilding } from '../../farm/building/building';
 import { BUILDS } from '../../farm/catalogue';
+import { orderReserve } from '../../shell/market/trade';
 import { NATAL } from '../christmas/state';
 import { festaDeliver, festaEnsure } from './contest';
 import { isFesta } from './fairs';
@@ -34,6 +35,7 @@ test.each([
   const kept = SAVED.festa?.write();
   SAVED.festa?.load(structuredClone(kept) as never, { fresh: false, raw: {} });
   expect([festaEnsure()?.got, game.coins]).toEqual([n - 1, 0]);
+  expect(orderReserve(k)).toBe(1); // it isn't sold with all the rest
   give(k, 5);
   festaDeliver({});
   festaDeliver({});

@@ -9,7 +9,7 @@ import { isOwner, netSaved } from '../../online/room/playing';
 import { cashNote } from '../../online/together/ledger';
 import { giveRod } from '../../production/fishing/rod';
 import { remembered, storageForbidden } from '../../shell/device';
-import { profile } from '../../shell/profile/profile';
+import { profile, profileForGuests } from '../../shell/profile/profile';
 import { countsAsPlayed } from '../../shell/save-file';
 import { visita } from '../../social/visit/state';
 import { LOJA_PROD } from './products';
@@ -30,6 +30,13 @@ declare module '../../shell/profile/profile' {
     lojaTok?: string[];
   }
 }
+
+// not what was bought, and with which payment
+profileForGuests.wrap((inner) => () => {
+  const { loja, lojaTok, ...told } = inner();
+  delete told.stats.lojaCompras;
+  return told;
+});
 
 const KEPT = 40;
 const keys = rows(text(40));

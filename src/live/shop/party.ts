@@ -5,7 +5,7 @@ import { now, whenLeaving } from '../../engine/core/later';
 import { $, restartAnim, view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { fmtN } from '../../engine/core/texts';
-import { ICONS, ico } from '../../engine/icons/icons';
+import { ico, iconImage } from '../../engine/icons/icons';
 import { tone } from '../../engine/sound/audio';
 import { sfx } from '../../engine/sound/sfx';
 import { cancelPlacing } from '../../farm/building/placing';
@@ -53,8 +53,7 @@ const middleOf = (element: Element | null) => {
 
 /** A picture flies in a bow from one place to another. */
 function fly(icon: string, from: { x: number; y: number }, to: Element | null, wait: number) {
-  const image = document.createElement('img');
-  set(image, { className: 'lj-flies', src: ICONS[icon] ?? '', alt: '' });
+  const image = iconImage(icon, 'lj-flies');
   document.body.append(image);
   const end = middleOf(to);
   const at = (x: number, y: number, size: number) => `translate(${x}px, ${y}px) scale(${size})`;

@@ -8,7 +8,7 @@ import { closePanels, saveGame, toast } from '../../farm/page';
 import { acct } from '../../online/account/state';
 import { net } from '../../online/net';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
-import { profile } from '../../shell/profile/profile';
+import { profile, profileForGuests } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
 import { CALLERS } from '../windows';
 import { LOJA, lojaComprar } from './buying';
@@ -98,6 +98,12 @@ test.each([
   await later();
   await later();
   expect([game.coins, paid, LOJA.busy]).toEqual([1000, [], '']);
+});
+
+test('friends on the farm learn nothing of what was bought', async () => {
+  await buy('pacote_inicio');
+  expect(Object.keys(profile.loja ?? {})).toEqual(['pacote_inicio']);
+  expect(JSON.stringify(profileForGuests())).not.toMatch(/loja|token/);
 });
 
 test('what was stored before the page closed is not given on another farm', async () => {

@@ -1,6 +1,6 @@
 import './boat-badge.css';
 import { game } from '../../engine/core/game';
-import { $, view } from '../../engine/core/page';
+import { $, hide, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { atEdge, toScreen } from '../../engine/core/stage';
 import { type Spot, spotOf } from '../../engine/world/spots';
@@ -68,7 +68,7 @@ const OUT = 12;
 export function barcoMkFrame(): void {
   const boat = game.state === 'playing' ? barcoAqui() : null;
   const far = boat ? toPlayer(boat.at) : 0;
-  badge.hidden = !boat || far < NEAREST || far > FARTHEST;
+  hide(badge, !boat || far < NEAREST || far > FARTHEST);
   if (!boat || badge.hidden) return;
   if (!badge.isConnected) $('floaters')?.append(badge);
   if (words && words.textContent !== boat.title) {

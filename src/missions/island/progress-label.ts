@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import type { Point } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
@@ -16,7 +16,7 @@ export function progressLabel(icon: string): (at: Point | null, share?: number) 
   let shown = -1;
   return (at, share = 0) => {
     const p = at && game.state === 'playing' ? toScreen(at.x, at.y, at.z) : null;
-    box.hidden = !p?.ok;
+    hide(box, !p?.ok);
     if (!p?.ok) return;
     if (!box.isConnected) $('floaters')?.append(box);
     floatOver(`andamento ${icon}`, box, p);

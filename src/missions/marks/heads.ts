@@ -2,9 +2,9 @@ import './heads.css';
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
-import { toScreen } from '../../engine/core/stage';
+import { isInView, toScreen } from '../../engine/core/stage';
 import { every, STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
 import { inside } from '../../farm/player';
@@ -141,7 +141,8 @@ STEPS.marcas = (dt) => {
   lookAtAll(dt);
   for (const { head, box } of labels.values()) {
     const at = head && game.state === 'playing' ? toScreen(head.at.x, HIGH, head.at.z) : null;
-    box.hidden = !at?.ok;
-    if (at?.ok) box.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+    const seen = at !== null && isInView(at); // one that hops out of sight costs as much
+    hide(box, !seen);
+    if (seen) box.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
   }
 };

@@ -8,6 +8,7 @@ import { bannerWhenFree } from '../../engine/effects/banner';
 import { buildFarmer } from '../../engine/models/farmer';
 import { buildWorld } from '../../engine/world/build';
 import { bag, newBag } from '../../farm/bag';
+import { RECIPES } from '../../farm/interior/recipes';
 import { allGoods } from '../../farm/items';
 import type { PortOrder } from '../../places/port/orders';
 import { PORTO_LOOKS, type PortoNpc, porto, portoFala } from '../../places/port/port';
@@ -109,6 +110,20 @@ test('an order that can’t be had any more makes room for the next, and he is t
   vi.useRealTimers();
   expect(porto.ped.list.map(({ st }) => st)).toEqual([0]);
   expect(titles).toEqual(['Pedido de Nina cancelado', 'Por agora não dá para conseguir 5 lãs']);
+});
+
+test('an order for a dish stays as long as it can still be cooked', () => {
+  const dish = { i: 1, t: 'trazer', v: 0, k: 'bolo', n: 2, st: 1, R: wood.R } as const;
+  const stays = () => {
+    put(dish, { livre: 99 });
+    game.day++;
+    pedGera();
+    return porto.ped.list.length;
+  };
+  expect(stays()).toBe(0);
+  bag.inv.bolo = 1;
+  for (const [k, n] of Object.entries(RECIPES.bolo?.need ?? {})) bag.inv[k] = n;
+  expect(stays()).toBe(1);
 });
 
 test('a message is heard by the friend, and a refused order stays on offer', () => {

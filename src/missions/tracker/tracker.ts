@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { game } from '../../engine/core/game';
 import { whenLeaving } from '../../engine/core/later';
 import { flag } from '../../engine/core/outside';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import { every, STEPS } from '../../engine/core/steps';
 import { sfx } from '../../engine/sound/sfx';
 import { showWay } from '../../farm/building/placing';
@@ -144,7 +144,7 @@ function rtFrame(): void {
   // the mission's card says it all: the sign is left for offers
   document.body.classList.toggle('rt-missao', cards[0]?.tipo === 'missao');
   const appears = box.hidden && cards.length > 0;
-  box.hidden = !cards.length;
+  hide(box, !cards.length);
   if (!on) return;
   rt.seen = news(cards);
   layLater(); // without a card, too: the sign of an offer hangs there

@@ -4,10 +4,12 @@ import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import { drawHome, HOME_PARTS, homeView } from '../../shell/home/home';
-import { reload } from '../../shell/profile/profile-panel';
+import { wantsNothing } from '../../shell/home/wishes';
+import { openNext } from '../../shell/left-open';
 import { api, readReply } from '../account/api';
 import { APK_LINK, IN_APP } from '../addresses';
 import { needUpdate } from '../room/connection';
+import { wantsRoom } from '../room/entering';
 import { type NewestBuild, newestBuild } from '../wire';
 import { otaStart } from './ota';
 import { APP } from './shell';
@@ -52,7 +54,11 @@ needUpdate.answer(() => {
 });
 
 function go() {
-  if (!IN_APP) return reload();
+  if (!IN_APP) {
+    if (update.online) wantsRoom();
+    else wantsNothing();
+    return openNext();
+  }
   update.going = true;
   drawHome();
   location.assign(update.info?.apk ?? APK_LINK);

@@ -22,7 +22,7 @@ import { loadMarket, market } from '../../production/market/orders';
 import { touch } from '../../shell/controls/touch';
 import '../../shell/hotbar';
 import '../../shell/market/trade';
-import { profile } from '../../shell/profile/profile';
+import { freshProfile, profile, profileForGuests } from '../../shell/profile/profile';
 import { net, netSend, newPeer, relayIn } from '../net';
 import './acting';
 import { bags, coopBagOf, coopTakeBags } from './bags';
@@ -277,17 +277,19 @@ test('while something is built, no sum of the farm makes guests ask for it', () 
   expect(whole()).toBe(false);
 });
 
-test('nobody who plays along learns what was bought', () => {
+test('what a room takes out of the profile reaches nobody who plays along', () => {
   const at = vi.spyOn(performance, 'now').mockReturnValue(2e6);
   const bought = { loja: { secret: 1 }, lojaTok: ['secret'] };
   Object.assign(profile, bought, { lvl: 7 });
   const end = serializeGame.replace(() => ({ day: 3, profile: { lvl: 7, ...bought } }));
+  const told = profileForGuests.replace(() => ({ ...freshProfile(), lvl: 7 }));
   coopSendAll(7);
   while (!sent.some(({ d }) => (d.w as { lv?: object })?.lv)) {
     at.mockReturnValue(performance.now() + 300);
     coopHostTick();
   }
   end();
+  told();
   set(profile, { loja: undefined, lojaTok: undefined });
   expect(reply('snap')?.s).toMatchObject({ day: 3, profile: { lvl: 7 } });
   expect(JSON.stringify(sent)).not.toContain('secret');

@@ -3,14 +3,15 @@ import { game } from '../../engine/core/game';
 import { $, view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { drawHome, HOME_VIEWS, home, homeMsg, homeView } from '../../shell/home/home';
+import { WISHES } from '../../shell/home/wishes';
 import { forHands } from '../../shell/words';
 import { api, readReply, wordsOf } from '../account/api';
 import { acct } from '../account/state';
-import { type Entry, netClose, netJoin } from '../room/entering';
+import { type Entry, netClose, netHost, netJoin } from '../room/entering';
 import { startOnline } from '../room/playing';
 import { type RoomListing, roomList } from '../wire';
 import { globe, lock, people } from './art';
-import { openCreate } from './own-server';
+import { loadMyServer, openCreate } from './own-server';
 
 /** Seconds between two looks at the list. */
 const EVERY = 6;
@@ -48,6 +49,27 @@ export async function enterRoom(ask: () => Promise<Entry>, where: string): Promi
     drawHome();
   }
 }
+
+/** After an update all come back at once: so often, and after so many seconds, who waits for the owner tries again. */
+const TRIES = 10;
+const KNOCK = 4;
+
+/** Enters a room for which the page before this one was too old, unless he goes elsewhere. */
+async function enterAnew(...by: Parameters<typeof netJoin>) {
+  homeView('online', false);
+  for (let n = 0; n < TRIES && home.view === 'online'; n++) {
+    if (await enterRoom(() => netJoin(...by), 'na fazenda')) return;
+    await new Promise((done) => setTimeout(done, KNOCK * 1000));
+  }
+}
+WISHES.convite = (code) => void enterAnew(null, '', { code });
+WISHES.chamado = (id) => void enterAnew(null, '', { invite: Number(id) });
+WISHES.sala = (room) => (room ? void enterAnew(room) : openServers());
+WISHES.servidor = async () => {
+  const server = await loadMyServer();
+  if (!server) return openCreate();
+  await enterRoom(() => netHost(server.name, server.private, ''), 'no seu servidor');
+};
 
 // --- the list ---
 

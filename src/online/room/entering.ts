@@ -1,4 +1,5 @@
 import { set } from '../../engine/core/set';
+import { wants } from '../../shell/home/wishes';
 import { net, netSend } from '../net';
 import type { ServerFrame } from '../wire';
 import { dropLine, lineCut, netAsk, netConnect } from './connection';
@@ -78,6 +79,11 @@ type Reply = Extract<ServerFrame, { t: 'hosted' | 'joined' }>;
 
 /** How this page entered its room. */
 let asked: (() => Promise<Reply>) | null = null;
+/** How one that opens in its place finds the way there: passwords are kept nowhere. */
+let way: Parameters<typeof wants> = ['sala'];
+
+/** The player wants to be in this room, even if the page must open anew for it. */
+export const wantsRoom = () => wants(...way);
 
 /** Enters the same room once more; fails with the text to show. */
 export const netAgain = (): Promise<Entry> =>
@@ -92,6 +98,8 @@ async function netEnter(ask: () => Promise<Reply>): Promise<Entry> {
     const { room, members, farm, catchUp } = reply;
     const me = net.me?.id ?? 0;
     set(net, { room, hostId: reply.t === 'hosted' ? me : reply.host });
+    if (room.ownerId === me) way = ['servidor'];
+    else if (way[0] === 'chamado') way = ['sala']; // it is used up
     for (const { id, nick } of members) if (id !== me) netPeer(id, nick);
     if (net.hostId === me) waiting.done({ role: 'host', farm, catchUp });
     return await waiting.entry;
@@ -102,17 +110,27 @@ async function netEnter(ask: () => Promise<Reply>): Promise<Entry> {
 }
 
 /** Opens this player's own room; fails with the text to show. */
-export const netHost = (name: string, priv: boolean, password: string) =>
-  netEnter(() =>
+export const netHost = (name: string, priv: boolean, password: string) => {
+  way = ['servidor'];
+  wantsRoom();
+  return netEnter(() =>
     netAsk({ t: 'host', name, private: priv, password, fresh: false }, 'hosted', 'joined'),
   );
+};
 
 /** Enters a room by its id and password, by a code or by an invitation; fails with the text to show. */
 export const netJoin = (
   room: string | null,
   password = '',
   invited: { code?: string; invite?: number } = {},
-) => netEnter(() => netAsk({ t: 'join', room, password, ...invited }, 'joined'));
+) => {
+  const { code, invite } = invited;
+  if (code) way = ['convite', code];
+  else if (invite) way = ['chamado', `${invite}`];
+  else way = ['sala', password ? '' : (room ?? '')];
+  wantsRoom();
+  return netEnter(() => netAsk({ t: 'join', room, password, ...invited }, 'joined'));
+};
 
 /** Leaves the room and ends the connection; the next try starts clean. */
 export function netClose(): void {

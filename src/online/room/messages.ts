@@ -1,6 +1,6 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { saveGame } from '../../farm/page';
+import { saveGame, toast } from '../../farm/page';
 import { coopTakeBags } from '../coop/bags';
 import { coopSendAll } from '../coop/sync';
 import { net, netAvisoTurma, relayIn } from '../net';
@@ -50,6 +50,8 @@ function hear(frame: ServerFrame) {
       return netLost(frame.message || 'O servidor fechou.', frame.dropped);
     case 'kicked':
       return netLost(frame.message || 'O servidor fechou.');
+    case 'error': // nobody waits for it: the server hasn't kept the farm
+      if (playing() && frame.message) toast(frame.message);
   }
 }
 

@@ -1,7 +1,7 @@
 import './peers.css';
 import { Vector3 } from 'three';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import { over, type Pos } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { curScene, scene, toScreen } from '../../engine/core/stage';
@@ -153,7 +153,7 @@ function follow(p: Peer, f: Figure, dt: number) {
   showLine(f, seen);
   edgeArrow(arrowOf(p.id), p.seen && !p.in ? p : null, 'friend', p.nick);
   const at = toScreen(pos.x, OVER, pos.z);
-  tag.hidden = !seen || !at.ok;
+  hide(tag, !seen || !at.ok);
   if (tag.hidden) return;
   tag.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
   tag.classList.toggle('talk', !!links.get(p.id)?.talk);

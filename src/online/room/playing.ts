@@ -3,7 +3,6 @@ import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
-import { initAudio } from '../../engine/sound/audio';
 import { clearBuffs } from '../../farm/buffs';
 import { initDeer } from '../../farm/deer/deer';
 import { readLook } from '../../farm/looks';
@@ -14,6 +13,7 @@ import { awayOnline } from '../../production/away';
 import { applyLook } from '../../shell/creator/my-farmer';
 import { readText } from '../../shell/device';
 import { gameBegun } from '../../shell/home/begin';
+import { openNext } from '../../shell/left-open';
 import { restoreIndoors } from '../../shell/position';
 import { profile } from '../../shell/profile/profile';
 import { leaveRoom, reload } from '../../shell/profile/profile-panel';
@@ -25,7 +25,7 @@ import { coopSendAll } from '../coop/sync';
 import { net, netSend } from '../net';
 import { voiceIce } from '../voice/links';
 import { dropLine, lineCut, needUpdate } from './connection';
-import { type Entry, netAgain, netClose } from './entering';
+import { type Entry, netAgain, netClose, wantsRoom } from './entering';
 import { hideLost, showLost } from './lost';
 import { dropPeers } from './peers';
 import { netHello } from './presence';
@@ -63,7 +63,6 @@ export const startOnline = hook(({ role, farm: sent, catchUp }: Entry): void => 
   const look = myLook();
   net.mode = role;
   const farm = role === 'host' ? latest(sent) : sent;
-  initAudio();
   online.catchUp = catchUp;
   try {
     applyState(farm);
@@ -196,9 +195,8 @@ async function comeBack(tell: (why: string) => void): Promise<void> {
       return;
     } catch (error) {
       if (online.old) {
-        return showLost(
-          'Saiu uma versão nova do jogo. Volte ao início e entre de novo na fazenda.',
-        );
+        wantsRoom();
+        return openNext();
       }
       tell((error as Error).message);
       await new Promise((done) => setTimeout(done, KNOCK * 1000));

@@ -9,6 +9,7 @@ import { saveGame, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { applyState, saveKey, serializeGame } from '../../farm/saved';
 import { gameBegun } from '../../shell/home/begin';
+import { takeOver, WISHES } from '../../shell/home/wishes';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { reload } from '../../shell/profile/profile-panel';
 import { acctSet } from '../account/state';
@@ -229,7 +230,7 @@ test.each([
   beds.inBed = false;
 });
 
-test('who waits for a room of a newer version is told to open the page anew, and waits no more', async () => {
+test('who waits for a room that a newer version has taken over enters it in a new page', async () => {
   const end = applyState.replace(() => {});
   startOnline(await enterAsGuest());
   end();
@@ -239,10 +240,23 @@ test('who waits for a room of a newer version is told to open the page anew, and
     }
   }
   vi.stubGlobal('WebSocket', Newer);
+  const opened = vi.fn();
+  const stays = reload.replace(opened);
   line.end(1006); // as when a server is updated
   $('netLostBack')?.click();
-  await vi.waitFor(() => expect($('netLost')?.textContent).toContain('versão nova'));
-  expect([$('netLostBack'), !!$('netLostGo')]).toEqual([null, true]);
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce());
+  stays();
+  const enter = vi.fn();
+  WISHES.sala = enter;
+  takeOver().go?.();
+  expect(enter).toHaveBeenCalledWith(room.id);
+});
+
+test('whose farm the server doesn’t keep reads it', () => {
+  set(net, { room, mode: 'host', hostId: 1, me: ana });
+  game.state = 'playing';
+  netMessage({ t: 'error', message: 'A fazenda não foi salva.' });
+  expect(said).toEqual(['A fazenda não foi salva.']);
 });
 
 test('who waits in bed waits for a newcomer, too', () => {

@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { whole } from '../../engine/core/outside';
-import { $, restartAnim } from '../../engine/core/page';
+import { $, hide, restartAnim } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { toScreen } from '../../engine/core/stage';
 import { inside, player } from '../../farm/player';
@@ -99,7 +99,7 @@ export function reactionsFrame(dt: number): void {
     const peer = net.peers.get(id);
     const hidden = id ? !peer || unseen(peer) : inside.indoors;
     const at = hidden ? null : headOf(peer ?? player.pos, 3);
-    balloon.box.hidden = balloon.t <= 0;
+    hide(balloon.box, balloon.t <= 0);
     balloon.box.style.opacity = at ? '1' : '0';
     if (!at || balloon.box.hidden) continue;
     let { y } = at;
@@ -109,5 +109,5 @@ export function reactionsFrame(dt: number): void {
     placed.push({ x: at.x, y });
     balloon.box.style.transform = `translate(${at.x}px, ${y}px) translate(-50%, -100%)`;
   }
-  if (game.state !== 'playing') menu.hidden = true;
+  if (game.state !== 'playing') hide(menu, true);
 }

@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { later, whenLeaving } from '../../engine/core/later';
 import { flag, whole } from '../../engine/core/outside';
+import { hide } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { fade } from '../../engine/effects/fade';
 import { stand } from '../../engine/page/says';
@@ -148,7 +149,7 @@ export function renderZz(): void {
     toast(`💤 ${n}/${of} na cama: deite também para a noite passar`);
   }
   beds.told = n;
-  box.hidden = !beds.inBed;
+  hide(box, !beds.inBed);
   const left = of - n;
   const who = left > 1 ? `${left} amigos deitarem` : 'mais 1 amigo deitar';
   render(

@@ -12,6 +12,7 @@ import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { faint, sleep, useBed } from '../../farm/sleep';
 import { rooted } from '../../farm/walking';
+import { orderReserve } from '../../shell/market/trade';
 import { coopBagOf } from '../coop/bags';
 import '../coop/fainting';
 import { net, netSend, newPeer, relayIn } from '../net';
@@ -142,10 +143,12 @@ test('the chest takes no more than there is, whatever is asked for', () => {
 });
 
 test('all bring to the week’s large order, and it pays once', () => {
+  const onBoard = orderReserve('cenoura');
   missionSection.load(
     { k: 'cenoura', need: 10, got: 6, coins: 50, xp: 5, until: 9, by: { Ana: 6 }, done: false },
     fresh,
   );
+  expect(orderReserve('cenoura') - onBoard).toBe(4);
   coopBagOf(7).inv.cenoura = 7;
   const coins = game.coins;
   ask({ a: 'mission' });

@@ -66,9 +66,6 @@ export function vgPeriodo(): Period {
   return h < 17 ? 'day' : 'dusk';
 }
 
-/** Left edge of the sun or the moon, in percent of the screen: the sea glitters below it. */
-const SUN: Record<Period, number> = { day: 73, dawn: 80, dusk: 76, night: 27 };
-
 const many = (n: number, one: (i: number) => unknown) =>
   Array.from({ length: n }, (_, i) => one(i));
 const rnd = (a: number, b: number) => between(a, b).toFixed(2);
@@ -93,11 +90,12 @@ const GULLS = [
   [2.4, 9, 6.6, 3.4, 0.62],
 ] as const;
 
-const glints = (period: Period) =>
+/** The sea glitters most below the sun or the moon. */
+const glints = () =>
   many(20, () => {
-    const near = SUN[period] + 15 * (Math.random() - Math.random());
-    const left = Math.random() < 0.6 ? near : between(6, 94);
-    return html`<i class="vg-glint" style="left:${left.toFixed(1)}%;bottom:${rnd(57, 97)}%;
+    const near = 15 * (Math.random() - Math.random());
+    const left = Math.random() < 0.6 ? `calc(var(--sx) + ${near.toFixed(1)}%)` : `${rnd(6, 94)}%`;
+    return html`<i class="vg-glint" style="left:${left};bottom:${rnd(57, 97)}%;
       animation-duration:${rnd(0.9, 1.9)}s;animation-delay:-${rnd(0, 2)}s"></i>`;
   });
 
@@ -133,7 +131,7 @@ function picture(text: string, period: Period, wet: boolean) {
           )
     }
     <div class="vg-sea">
-      ${band(1, 5, 40)}${glints(period)}${band(2, 8, 100)}
+      ${band(1, 5, 40)}${glints()}${band(2, 8, 100)}
       <div class="vg-fish">${fish}</div><i class="vg-ring"></i><i class="vg-ring vg-back"></i>
       <div class="vg-boat">
         ${many(6, (i) => html`<i class="vg-foam" style="animation-delay:${-0.25 * i}s"></i>`)}

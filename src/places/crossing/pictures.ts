@@ -108,8 +108,8 @@ export const boat = html`
       <path fill="none" stroke="#d2493f" d="M26 88 q7 2 14 0" />
     </g>
     <path fill="#b8432f" d="M6 114 q80 14 158 -6 q-10 34 -34 42 h-92 q-24 -8 -32 -36z" />
-    <path fill="#ffe9c4" stroke="none" d="M9 122 q78 13 150 -5 l-3 7 q-74 16 -144 5z" />
-    ${[52, 82, 112].map((x) => svg`<circle cx=${x} cy="133" r="5.5" fill="#8fd3f0" />`)}
+    <path fill="#ffe9c4" stroke="none" d="M8 118 q78 14 152 -5 l-3 7 q-74 17 -146 5z" />
+    ${[52, 82, 112].map((x) => svg`<circle cx=${x} cy="135" r="4.5" fill="#8fd3f0" />`)}
   </svg>
 `;
 

@@ -1,6 +1,7 @@
 import { DodecahedronGeometry, type Group, type MeshStandardMaterial, type Object3D } from 'three';
 import { add, addGroup } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
+import type { Pos } from '../../engine/core/points';
 import { gBox, gCyl, shared } from '../../engine/core/shapes';
 import { palette, smooth } from '../../engine/models/palette';
 
@@ -45,8 +46,8 @@ export function mineLantern(parent: Object3D, x: number, y: number, z: number): 
   add(lamp, gCyl(0.12, 0.12, 0.05, 10), dark, 0, -0.13, 0, false);
 }
 
-/** Two posts and a beam across a tunnel, with a lantern in the middle. */
-export function mineProp(group: Group, x: number, z: number, wide: number, turn: number): void {
+/** Two posts and a beam across a tunnel, with a lantern in the middle; hands back where the posts stand. */
+export function mineProp(group: Group, x: number, z: number, wide: number, turn: number): Pos[] {
   const { wood } = timber();
   const prop = addGroup(group, [x, 0, z], [0, turn, 0]);
   for (const s of [-1, 1]) {
@@ -56,13 +57,19 @@ export function mineProp(group: Group, x: number, z: number, wide: number, turn:
   }
   add(prop, gBox(wide + 0.5, 0.3, 0.32), wood, 0, 2.75, 0);
   mineLantern(prop, 0, 2.2, 0);
+  return [-1, 1].map((s) => ({
+    x: x + ((s * wide) / 2) * Math.cos(turn),
+    z: z - ((s * wide) / 2) * Math.sin(turn),
+  }));
 }
 
-/** The frame of a doorway across z. */
-export function doorFrame(group: Group, z: number): void {
+/** The frame of a doorway across z; hands back where its posts stand. */
+export function doorFrame(group: Group, z: number): Pos[] {
   const { wood } = timber();
-  for (const s of [-1, 1]) add(group, gBox(0.28, 2.5, 0.28), wood, 1.55 * s, 1.25, z);
+  const posts = [-1.55, 1.55].map((x) => ({ x, z }));
+  for (const { x } of posts) add(group, gBox(0.28, 2.5, 0.28), wood, x, 1.25, z);
   add(group, gBox(3.6, 0.3, 0.34), wood, 0, 2.5, z);
+  return posts;
 }
 
 const lump = () => shared('ore-lump', () => new DodecahedronGeometry(0.24));

@@ -2,7 +2,7 @@ import type { Group } from 'three';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import { type Pos, pointOf } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { scene, toScreen } from '../../engine/core/stage';
@@ -276,9 +276,10 @@ function live(w: NeighbourSite, dt: number) {
   const d = toPlayer(w.body);
   const shown = !vizAsleep() && !inside.indoors;
   rig.root.visible = shown;
-  const far = !shown || d >= NAMED;
-  if (label.hidden !== far) label.hidden = far;
-  if (!shown) return;
+  if (!shown) {
+    hide(label, true);
+    return;
+  }
   const near = d < (v.talker ? TALKS : GREETS);
   if (!v.talker && near && !w.near && w.waveCool <= 0) greet(w);
   w.near = near;
@@ -293,7 +294,7 @@ function live(w: NeighbourSite, dt: number) {
   const arm = rig.armR.rotation;
   arm.x = w.wave ? -2.7 + 0.35 * Math.sin(11 * game.time) : lerp(arm.x, 0.08, damp(8, dt));
   if (v.talker && brainOf(w)) falaNpc(w, d, dt);
-  if (fala.cur?.w === w && fala.cur.bub) label.hidden = true;
+  hide(label, d >= NAMED || (fala.cur?.w === w && fala.cur.bub));
   if (label.hidden) return;
   const p = toScreen(px, 2.45, pz);
   label.style.transform = `translate(${p.x}px, ${p.y}px) translate(-50%, -100%)`;

@@ -1,10 +1,12 @@
-import { Vector3 } from 'three';
+import { Box3, Raycaster, Vector3 } from 'three';
 import * as v from 'valibot';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import type { Pos } from '../../engine/core/points';
 import { SAVED } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
+import { buildFarmer } from '../../engine/models/farmer';
+import { HAIR_TYPES, HAT_TYPES } from '../../engine/models/look';
 import { buildWorld } from '../../engine/world/build';
 import { SEA } from '../../engine/world/sea';
 import { spotOf } from '../../engine/world/spots';
@@ -23,6 +25,7 @@ import { falaGuest } from '../neighbours/tonico';
 import { story } from '../story/mission';
 import './area';
 import { porto } from './port';
+import { squareThings, TABLES } from './square';
 import { PORTO_NODES, portoPush, portoSteer } from './streets';
 import './trips';
 
@@ -100,6 +103,28 @@ test('what a player did there is kept, without what is no count', () => {
   expect(again(undefined)).toEqual([0, {}, 0]);
   expect(again(kept)).toEqual([15, { ovo: 3 }, 4]);
   expect(again({ day: '15', sold: { ovo: -2, leite: 5 } })).toEqual([0, { leite: 5 }, 0]);
+});
+
+test('every hat and every hair fits under the parasols', () => {
+  const size = new Box3();
+  const heights = HAT_TYPES.flatMap(([hat]) =>
+    HAIR_TYPES.map(([hairS]) => {
+      const { root } = buildFarmer({ hat, hairS }, { tools: false });
+      return size.setFromObject(root, true).max.y;
+    }),
+  );
+  const square = squareThings();
+  const look = new Raycaster();
+  const above = TABLES.flatMap(([x, z]) =>
+    Array.from({ length: 16 }, (_, k) => {
+      const turn = (k * Math.PI) / 8;
+      const sky = new Vector3(x + 1.2 * Math.sin(turn), 9, z + 1.2 * Math.cos(turn));
+      look.set(sky, new Vector3(0, -1, 0));
+      return look.intersectObject(square)[0]?.point.y ?? 0;
+    }),
+  );
+  const step = 0.07; // he bobs as he walks
+  expect(Math.min(...above)).toBeGreaterThan(Math.max(...heights) + step);
 });
 
 test('two who meet pass each other on the right', () => {

@@ -88,8 +88,9 @@ function table(group: Group, x: number, z: number, stripe: Material): void {
   const { plank, woodD, white } = mats();
   const { cream, red } = M();
   const one = addGroup(group, [x, 0, z], [0, x + z, 0]);
-  add(one, gCyl(0.035, 0.035, 2.5, 6), white, 0, 1.25, 0);
-  const shade = addGroup(one, [0, 2.4, 0], [0.07, 0, 0.05]);
+  add(one, gCyl(0.035, 0.035, 3.1, 6), white, 0, 1.55, 0);
+  // its rim is above every hat
+  const shade = addGroup(one, [0, 3, 0], [0.07, 0, 0.05]);
   for (let k = 0; k < 8; k++) {
     add(shade, wedge(), k % 2 ? cream : stripe).rotation.y = (k * Math.PI) / 4;
   }

@@ -4,7 +4,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { whenLeaving } from '../../engine/core/later';
 import { flag } from '../../engine/core/outside';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
@@ -117,7 +117,7 @@ function foot({ to, secret }: MissionPlacard): string {
   return dicaFalta() > 0 ? 'procure: a dica libera em 1 minuto' : forHands('toque: pedir uma dica');
 }
 
-const shown = (placard: MissionPlacard | null) => placard !== null && game.state !== 'menu';
+const shown = (placard: MissionPlacard | null) => placard !== null && game.state === 'playing';
 
 const FLAG = html`
   <svg viewBox="0 0 24 24" aria-hidden="true">
@@ -147,7 +147,7 @@ const large = (title: string, placard: MissionPlacard) => {
 /** Writes the sign anew. */
 export const missaoRender = hook((): void => {
   const placard = missaoPlaca();
-  missaoBox.hidden = !shown(placard);
+  hide(missaoBox, !shown(placard));
   if (!placard) return;
   const { to, secret, text, title = MISSOES[story.missao?.id ?? '']?.title ?? '' } = placard;
   const there = !!to;
@@ -221,6 +221,6 @@ STEPS.missões = every(EVERY, () => {
   const text = placard?.text ?? '';
   if (placard && (!story.missao || placard.secret || text !== read)) missaoRender();
   read = text;
-  missaoBox.hidden = !placard || game.state !== 'playing';
+  hide(missaoBox, !shown(placard));
 });
 STEPS.missões.visit = 'home';

@@ -17,6 +17,7 @@ import {
   hiveChanged,
   hiveFeed,
   hiveOf,
+  hivePots,
   hiveTake,
   hiveYield,
 } from './hives';
@@ -52,7 +53,7 @@ SPOT_KINDS.colmeia = {
 function stateOf(b: Building) {
   if (b.fed) {
     const food = itemName(b.hf ?? '').toLowerCase();
-    return `Fazendo ${hiveYield(b)} potes com ${food} · pronto em ${fmtTime(feedTimeLeft(b))}`;
+    return `Fazendo ${hivePots(b)} com ${food} · pronto em ${fmtTime(feedTimeLeft(b))}`;
   }
   return b.honey ? 'Mel pronto! Pegue e dê comida de novo' : 'Com fome: escolha a comida abaixo';
 }
@@ -93,9 +94,11 @@ function foodCard(b: Building, k: string, flowers: boolean) {
   const n = have(k);
   const note = b.fed
     ? 'As abelhas já estão trabalhando'
-    : n
-      ? `Você tem ${n}`
-      : HIVE_FOODS[k]?.hint;
+    : !hiveYield(b, k)
+      ? 'A colmeia está cheia: pegue o mel primeiro'
+      : n
+        ? `Você tem ${n}`
+        : HIVE_FOODS[k]?.hint;
   return html`
     <article class="card">
       <span class="pic">${ico(k)}<i class="count">${n}</i></span>
@@ -103,9 +106,9 @@ function foodCard(b: Building, k: string, flowers: boolean) {
         <h3>${itemName(k)}</h3>
         ${
           compactUI()
-            ? html`<p>${hiveYield(b, k)} potes de mel · ${note}</p>`
+            ? html`<p>${hivePots(b, k)} de mel · ${note}</p>`
             : html`
-                <p>Dá <b>${hiveYield(b, k)}</b> potes de mel${flowers ? ' (com o bônus das flores)' : ''}</p>
+                <p>Dá <b>${hivePots(b, k)}</b> de mel${flowers ? ' (com o bônus das flores)' : ''}</p>
                 <small>${note}</small>
               `
         }

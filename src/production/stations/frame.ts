@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { angDiff } from '../../engine/core/maths';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import { isInView, toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { type Building, buildings } from '../../farm/buildings';
@@ -119,7 +119,7 @@ function updateMarks() {
     const mark = marks.get(b.id) ?? newMark(b.id);
     const at = seen ? toScreen(b.x, def.labelY ?? 2.7, b.z) : null;
     const there = !!at && isInView(at);
-    if (mark.element.hidden === there) mark.element.hidden = !there;
+    hide(mark.element, !there);
     if (!there) continue;
     mark.element.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
     drawMark(mark, job);

@@ -1,7 +1,7 @@
 import './tasks.css';
 import { html, nothing } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $, view } from '../../engine/core/page';
+import { $, hide, view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { gBox } from '../../engine/core/shapes';
 import { every } from '../../engine/core/steps';
@@ -126,7 +126,7 @@ function pointThere() {
   const { act } = tarefaState();
   const show = game.state === 'playing' && !tutorialOn() && act.every((s) => !s.seen);
   if (!show && tip.hidden) return;
-  tip.hidden = !show;
+  hide(tip, !show);
   const button = $('taskBtn');
   const row = [view.W, view.H, touch.on, button?.parentElement?.childElementCount].join();
   if (!show || !button || row === seen.row) return;

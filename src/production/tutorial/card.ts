@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { clamp } from '../../engine/core/maths';
-import { $, restartAnim, view } from '../../engine/core/page';
+import { $, hide, restartAnim, view } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { bold } from '../../engine/page/bold';
@@ -57,7 +57,7 @@ export function showCard(step: TutStep, about: Area | null, isNew: boolean): voi
   const { phase } = tut;
   const says = content(step);
   const what = { ...says, text: forHands(says.text) };
-  card.hidden = !what.title || phase === 'hidden';
+  hide(card, !what.title || phase === 'hidden');
   if (card.hidden) return;
   const key = JSON.stringify(what);
   if (key !== drawn) {
@@ -74,7 +74,7 @@ export function showCard(step: TutStep, about: Area | null, isNew: boolean): voi
     // it speaks of a control: beside that, over the shade
     if (card.parentElement !== root) root.append(card);
     const at = tutPlaceCard(about, !!what.dialog);
-    card.hidden = !at;
+    hide(card, !at);
     if (at) card.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
   }
   card.classList.toggle('thin', phase === 'world' && coversFoe());

@@ -1,5 +1,5 @@
 import { clamp } from '../../engine/core/maths';
-import { $, view } from '../../engine/core/page';
+import { $, hide, view } from '../../engine/core/page';
 import { hotbar } from '../../shell/hotbar';
 import { bubble, hand, ring, shade } from './layers';
 import { type TutStep, tut } from './tut';
@@ -28,7 +28,7 @@ export function highlight(step: TutStep, dt: number, isNew: boolean): Area | nul
   const hole = control ? grow(control, soft ? 4 : 6) : null;
   const blocks = phase === 'select' || phase === 'spot';
   missing = hole ? 0 : missing + dt;
-  shade.hidden = !(phase === 'modal' || (blocks && (hole || missing < PATIENCE)));
+  hide(shade, !(phase === 'modal' || (blocks && (hole || missing < PATIENCE))));
   shade.classList.toggle('tut-frame', phase === 'modal');
   shade.style.clipPath = hole && blocks ? allBut(hole) : '';
   place(ring, hole);
@@ -76,7 +76,7 @@ function allBut({ x0, y0, x1, y1 }: Area): string {
 }
 
 function place(part: HTMLElement, box: Area | null) {
-  part.hidden = !box;
+  hide(part, !box);
   if (!box) return;
   part.style.translate = `${box.x0}px ${box.y0}px`;
   part.style.width = `${box.x1 - box.x0}px`;
@@ -88,14 +88,16 @@ function point(step: TutStep, hole: Area | null): Area | null {
   const spot = tut.phase === 'spot' ? step.spot : undefined;
   const part = spot?.arrow?.();
   const to = part ? grow(part, 2) : hole;
-  hand.hidden = !to;
   const label = to ? spot?.label?.() : undefined;
-  bubble.hidden = !label;
-  if (!to || !hole) return hole;
+  hide(bubble, !label);
+  if (!to || !hole) {
+    hide(hand, !to);
+    return hole;
+  }
   const cx = (to.x0 + to.x1) / 2;
   const below = to.y0 < 76;
   const y = below ? to.y1 + 34 : to.y0 - 34;
-  if (y > view.H - 20) hand.hidden = true; // so large a thing is seen by its ring
+  hide(hand, y > view.H - 20); // so large a thing is seen by its ring
   hand.style.translate = `${cx}px ${y}px`;
   hand.classList.toggle('up', below);
   if (label) {

@@ -1,4 +1,4 @@
-import { ICONS } from '../../engine/icons/icons';
+import { iconImage } from '../../engine/icons/icons';
 import { follow } from '../controls/fingers';
 import { hotbar } from '../hotbar';
 import { bagOrder } from './order';
@@ -141,9 +141,7 @@ export function dragIn(area: HTMLElement, rules: DragRules): void {
 
 /** The item's picture, on its way with the pointer. */
 function ghostOf(k: string): HTMLElement {
-  const ghost = new Image(64, 64);
-  ghost.className = 'ico ghost';
-  ghost.src = ICONS[k] ?? '';
+  const ghost = iconImage(k, 'ico ghost');
   document.body.append(ghost);
   return ghost;
 }

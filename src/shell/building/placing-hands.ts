@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $, view } from '../../engine/core/page';
+import { $, hide, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
@@ -168,7 +168,7 @@ export function updatePlacingHands(): void {
     document.body.classList.toggle('placing', on);
   }
   if (!on) {
-    label.hidden = true;
+    hide(label, true);
     return;
   }
   if (!now.drag) {
@@ -177,7 +177,7 @@ export function updatePlacingHands(): void {
     // a stone that has just been laid is no mistake
     if (paints(now) && !now.ok && now.laid === `${now.x},${now.z}`) now.ghost.group.visible = false;
   }
-  label.hidden = !(now.ghost.group.visible && toScreen(now.x, 0, now.z).ok);
+  hide(label, !(now.ghost.group.visible && toScreen(now.x, 0, now.z).ok));
   if (!label.hidden) placeLabel(ghostBox(now));
   draw(now);
 }

@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { $, view } from '../../engine/core/page';
+import { $, hide, view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
@@ -62,7 +62,7 @@ function place(label: Label, id: string, x: number, y: number, z: number) {
   const at = toScreen(x, y, z);
   if (label.button && at.y > 0) at.y = Math.max(at.y, buttonsBelow() + HIGH);
   const there = at.ok && at.x > 0 && at.x < view.W && at.y > 0 && at.y < view.H + h;
-  if (element.hidden === there) element.hidden = !there;
+  hide(element, !there);
   if (!there) return;
   const left = at.x - w / 2;
   const top = at.y - h;

@@ -4,7 +4,7 @@ import { DoubleSide, MeshBasicMaterial, PlaneGeometry } from 'three';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { add } from '../../engine/core/meshes';
-import { $, view } from '../../engine/core/page';
+import { $, hide, view } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { ringGeo, shared } from '../../engine/core/shapes';
 import { curScene, scene, toScreen } from '../../engine/core/stage';
@@ -112,7 +112,7 @@ const POINTER = 8;
 function showHint(label = '', sub = '') {
   const box = $('tooltip');
   if (!box) return;
-  box.hidden = !label;
+  hide(box, !label);
   if (!label) return;
   if (hint.text !== label + sub) {
     hint.text = label + sub;

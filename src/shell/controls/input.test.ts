@@ -11,7 +11,7 @@ import { inside, player } from '../../farm/player';
 import { buildHotbar, hotbar, loadHotbar } from '../hotbar';
 import { inTurn, nextInTurn } from './in-turn';
 import { bindInput } from './input';
-import { type KeyPlace, listenKeys } from './keys';
+import { type KeyPlace, listenKeys, panelKey } from './keys';
 import { touch } from './touch';
 import { updateTouch } from './touch-controls';
 import { interactNear } from './use/uses';
@@ -64,6 +64,10 @@ test('keys go down one chain, and whoever takes one keeps it', () => {
   key(' ');
   expect(heard).toEqual(['aula', 'pesca']);
   expect(player.act).toBeNull();
+});
+
+test.each(['v', 'w', '3'])('a second thing can’t answer the key "%s"', (name) => {
+  expect(() => panelKey(name, () => false, vi.fn())).toThrow(name);
 });
 
 test('what keys do depends on the state of the game', () => {

@@ -37,16 +37,27 @@ export function pressKey(e: KeyboardEvent): void {
 /** The name of a key: with Shift held, too. */
 export const nameOf = (e: KeyboardEvent) => e.key.toLowerCase();
 
+/** The keys that mean something in play: with the first ones he walks and takes a tool in hand. */
+const taken = new Set([...'wasd123456789']);
+
+function take(name: string) {
+  if (taken.has(name)) throw new Error(`The key "${name}" has a meaning already.`);
+  taken.add(name);
+}
+
 /** Gives a key its meaning in play, once for each press. */
-export const onKey = (name: string, press: () => void) =>
+export function onKey(name: string, press: () => void): void {
+  take(name);
   listenKeys('game', (e) => {
     if (nameOf(e) !== name || e.repeat || game.state !== 'playing') return false;
     press();
     return true; // what it has opened must not hear it
   });
+}
 
 /** Lets a key open a panel and close it again. */
-export const panelKey = (name: string, isOpen: () => boolean, open: () => void) =>
+export function panelKey(name: string, isOpen: () => boolean, open: () => void): void {
+  take(name);
   listenKeys('game', (e) => {
     if (nameOf(e) !== name || e.altKey || isTyping(e)) return false;
     // in other panels Tab goes from button to button
@@ -57,3 +68,4 @@ export const panelKey = (name: string, isOpen: () => boolean, open: () => void) 
     else open();
     return true;
   });
+}

@@ -1,9 +1,10 @@
 import './touch-controls.css';
 import { html, render } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import { game } from '../../engine/core/game';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
-import { ICONS } from '../../engine/icons/icons';
+import { iconNow } from '../../engine/icons/icons';
 import { initAudio } from '../../engine/sound/audio';
 import { attack } from '../../farm/actions';
 import { controls } from '../../farm/controls';
@@ -160,7 +161,8 @@ $('hud')?.before(layer);
 /** Letters of a verb that stand under a large picture without touching the button's rim. */
 const LONG = 6;
 
-const draw = (verb: string | null, idle: boolean, icon: string | undefined, run: boolean) =>
+const draw = (verb: string | null, idle: boolean, icon: string, run: boolean) => {
+  const image = iconNow(icon);
   render(
     html`
       <div
@@ -204,12 +206,20 @@ const draw = (verb: string | null, idle: boolean, icon: string | undefined, run:
         @pointercancel=${() => swordRelease()}
         @pointerleave=${() => swordRelease()}
       >
-        <img id="mUseIco" src=${icon ?? ''} ?hidden=${!icon} alt="" draggable="false" />
+        <img
+          id="mUseIco"
+          data-icon=${icon}
+          src=${live(image ?? '')}
+          ?hidden=${!image}
+          alt=""
+          draggable="false"
+        />
         <span id="mUseTxt">${verb ?? 'Usar'}</span>
       </button>
     `,
     layer,
   );
+};
 
 if (H2.on) wheelOn(layer, 'mUse', mobileUse);
 
@@ -219,7 +229,7 @@ let shown = '';
 /** Keeps the phone's controls in step with the game, each frame. */
 export function updateTouch(): void {
   const on = touch.on && game.state === 'playing' && !touch.upright;
-  if (layer.hidden === on) layer.hidden = !on;
+  hide(layer, !on);
   if (!on) {
     if (thumb.id !== null) freeStick();
     closeWheel();
@@ -232,7 +242,7 @@ export function updateTouch(): void {
   const now = `${verb}/${idle}/${icon}/${controls.run}`;
   if (now === shown) return;
   shown = now;
-  draw(verb, idle, ICONS[icon], controls.run);
+  draw(verb, idle, icon, controls.run);
 }
 
 const notice = document.createElement('div');

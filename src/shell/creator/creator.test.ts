@@ -72,6 +72,7 @@ test('later the clothes change, the body never', () => {
   profile.look = { ...LOOK0, body: 'f' };
   game.state = 'panel';
   editLook();
+  expect(document.activeElement).toBe($('crOk')); // Enter is its answer, not the panel's below
   for (let n = 0; n < 9; n++) $('crRandom')?.click();
   closeCreator(false);
   expect([profile.look, saves.mock.calls.length]).toEqual([{ ...LOOK0, body: 'f' }, 0]);

@@ -13,6 +13,7 @@ import { saveGame } from '../../farm/page';
 import { listenKeys } from '../controls/keys';
 import { touch } from '../controls/touch';
 import { gameBegun, makeFarmer, startGame } from '../home/begin';
+import { wants } from '../home/wishes';
 import { layerOpened } from '../panels';
 import { NAME_MAX, profile } from '../profile/profile';
 import { applyLook } from './my-farmer';
@@ -102,6 +103,7 @@ export function closeCreator(ok: boolean): void {
     goOn();
   } else if (mode === 'new') {
     creator.pending = { name, look };
+    wants('nova');
     startGame(true);
   } else {
     profile.look = { ...look, body: readLook(profile.look)?.body ?? LOOK0.body };

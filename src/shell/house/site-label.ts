@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { canBring } from '../../farm/building/sites';
@@ -29,12 +29,12 @@ export function updateHouseLabel(): void {
   const site = game.state === 'playing' && !inside.indoors ? reformaSite() : undefined;
   const next = nextHouse();
   if (!site || !next) {
-    label.hidden = true;
+    hide(label, true);
     return;
   }
   const { x, z } = l2w(site, 0, next.d / 2 + 0.4);
   const at = toScreen(x, 3.2, z);
-  label.hidden = !at.ok;
+  hide(label, !at.ok);
   if (!at.ok) return;
   floatOver('reforma', label, at);
   draw(site, next.cost ?? {});

@@ -2,7 +2,7 @@ import './boss-bar.css';
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
-import { $ } from '../../engine/core/page';
+import { $, hide } from '../../engine/core/page';
 import { stand } from '../../engine/page/says';
 import { boss } from '../../farm/haunts/queen';
 import { inside } from '../../farm/player';
@@ -22,7 +22,7 @@ export function bossFrame(): void {
   const s = game.state === 'menu' || inside.indoors ? null : boss();
   const box = bar();
   if (!s && box.hidden) return;
-  box.hidden = !s;
+  hide(box, !s);
   const fill = $('bossFill');
   if (s && fill) fill.style.width = `${(100 * Math.max(0, s.hp / s.maxHp)).toFixed(1)}%`;
 }

@@ -173,12 +173,8 @@ export const profileSection = section({
 /** Lays a shared farm's profile on this device; rooms whose field in it is each player's own keep that. */
 export const keepOwn = hook((load: () => void): void => load());
 
-/** The profile as guests on the farm may know it: not what was bought, and with which payment. */
-export function profileForGuests(): Record<string, unknown> {
-  const { loja, lojaTok, ...told } = structuredClone(profile) as Profile & Record<string, unknown>;
-  delete told.stats.lojaCompras;
-  return told;
-}
+/** The profile as guests on the farm may know it: a room takes out what is no matter of theirs. */
+export const profileForGuests = hook((): Profile => structuredClone(profile));
 
 SHARED.lv = shared({
   now: () => {

@@ -24,6 +24,7 @@ import '../../places/mine/levels';
 import { ores } from '../../places/mine/veins';
 import { fish, fishPull } from '../../production/fishing/fishing';
 import { act } from '../../shell/controls/act';
+import { nextInTurn } from '../../shell/controls/in-turn';
 import { findTarget, type Target } from '../../shell/controls/targets';
 import { anelOk } from '../../shell/controls/use/rings';
 import { interactNear, nearVerb } from '../../shell/controls/use/uses';
@@ -142,6 +143,18 @@ test('beds: he harvests and waters, and leaves what help has planted', () => {
     [],
     'Essa foi plantada pela ajuda: fica para Bento colher.',
   ]);
+});
+
+test('however quickly he presses, the can is emptied over the plant', () => {
+  layBed(1, 3, { crop: 'milho' });
+  at(1.6, 3, 'regador');
+  const { water } = bag;
+  for (let t = 0; t < 1; t += 0.1) {
+    interactNear();
+    updateAct(0.1);
+    nextInTurn();
+  }
+  expect([getTile(1, 3)?.wet, bag.water]).toEqual([true, water - 1]);
 });
 
 test('beside an empty bed each tool asks for what it is for', () => {

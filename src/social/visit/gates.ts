@@ -31,8 +31,9 @@ moveTo.wrap((inner) => (to, ...how) => {
   if (!visita.on || !to || (to.where === 2 && !to.open)) inner(to, ...how);
 });
 
-takeStep.wrap((inner) => (run, dt, label, farm, visit) => {
-  if (!visita.on || (farm ? visit === 'his' : visit !== 'home')) inner(run, dt, label, farm, visit);
+takeStep.wrap((inner) => (run, dt, farm, says) => {
+  const { visit } = says;
+  if (!visita.on || (farm ? visit === 'his' : visit !== 'home')) inner(run, dt, farm, says);
   else if (farm && visit === 'owner') asOwner(run, dt);
 });
 

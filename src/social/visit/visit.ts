@@ -73,13 +73,17 @@ visitaAbrir.answer(async (id, nick) => {
   }
   journey.on = true;
   // the farm that is left stands still behind the picture, and the back key calls the journey off
-  const calledOff = () => {
-    landed();
-    cargaSai();
-  };
-  const landed = layerOpened({ close: calledOff, pauses: true });
+  let landed = () => {};
+  const calledOff = new Promise<false>((done) => {
+    const close = () => {
+      landed();
+      cargaSai();
+      done(false); // the next one doesn't wait for this one's answer
+    };
+    landed = layerOpened({ close, pauses: true });
+  });
   try {
-    return await travel(id, nick, landed);
+    return await Promise.race([travel(id, nick, landed), calledOff]);
   } finally {
     landed();
     journey.on = false;

@@ -8,22 +8,9 @@ import { calmMode } from '../../farm/night';
 import { visita } from '../visit/state';
 import { MUNDO } from './state';
 
-/** What waits while the World covers the farm: its time, the night's fight, and its picture. Crops and works go on. */
-const WAITS = new Set([
-  'relógio',
-  'assombrações',
-  'mula',
-  'saci',
-  'armadilhas',
-  'bestas',
-  'uivos ao longe',
-  'torre',
-  'cachorros',
-  'combate',
-  'imagem',
-]);
-takeStep.wrap((inner) => (run, dt, label, ...how) => {
-  if (!MUNDO.aberto || !WAITS.has(label)) inner(run, dt, label, ...how);
+// crops and works go on
+takeStep.wrap((inner) => (run, dt, farm, says) => {
+  if (!MUNDO.aberto || !says.waits) inner(run, dt, farm, says);
 });
 
 /** Milliseconds after which who comes back is told that it is still night. */

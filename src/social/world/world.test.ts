@@ -78,9 +78,16 @@ test('the map lies over a farm that waits, and Escape leads back step by step', 
   expect(mapa.casas.map(({ g }) => g.nick)).toEqual(['Ana', 'Zé José', 'José']);
   expect([nov.visitasNovas, text().includes('9+'), game.state]).toEqual([12, true, 'panel']);
   const ran: string[] = [];
-  const step = (name: string) => [name, () => void ran.push(name)] as const;
-  runAll(['relógio', 'assombrações', 'bestas', 'canteiros', 'obras', 'imagem'].map(step), 0.1);
-  expect(ran).toEqual(['canteiros', 'obras']);
+  const crops = () => void ran.push('canteiros');
+  const clock = () => void ran.push('relógio');
+  runAll(
+    [
+      ['canteiros', crops],
+      ['relógio', clock, { waits: true }],
+    ],
+    0.1,
+  );
+  expect(ran).toEqual(['canteiros']);
   mwCartao(v.parse(person, who(2, 'Zé José')));
   expect(text()).toContain('Fazenda de Zé José');
   closePanels();

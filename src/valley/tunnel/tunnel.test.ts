@@ -4,6 +4,7 @@ import { SAVED } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
 import { buildWorld } from '../../engine/world/build';
+import { spotOf } from '../../engine/world/spots';
 import { bag, newBag } from '../../farm/bag';
 import { clearWorks, updateWorks, worksAway, worksSection } from '../../farm/building/works';
 import { moveTo } from '../../farm/doors';
@@ -14,6 +15,7 @@ import { campOfertaDe } from '../../missions/chain/chain';
 import { AREA, inWorld, originOf } from '../../places/inner/areas';
 import { hear } from '../../places/story/heard';
 import { missaoComeca, missaoPlaca, story } from '../../places/story/mission';
+import { spotTarget } from '../../shell/controls/targets';
 import { valeCollide } from '../area';
 import { valeE, valeRioD } from '../shape';
 import '../../missions';
@@ -33,16 +35,25 @@ beforeEach(() => {
   said.length = 0;
 });
 
+/** What the hint says of the tunnel. */
+const hint = () => {
+  const spot = spotOf('tunel');
+  return spot && spotTarget(spot).sub;
+};
+
 test('the tunnel waits for its story, is paid once, and opens while nobody watches', () => {
   useSpot('tunel');
-  expect(said.pop()).toContain('Pedras enormes');
+  expect([said.pop(), hint()]).toEqual([
+    expect.stringContaining('Pedras enormes'),
+    'Fechado por pedras',
+  ]);
   story.missoesFeitas = ['bosque', 'rede', 'encomenda', 'capitao', 'ilha'];
   for (const n of [1, 2, 3, 4, 5]) story.missoesFeitas.push(`reparo${n}`);
   expect([campOfertaDe()?.id, missaoPlaca()?.label]).toEqual(['tunel', 'Tonico']);
   missaoComeca('tunel', 0);
   player.pos.set(46, 0, -47);
   STEPS.vale?.(1);
-  expect(story.missao?.step).toBe(1);
+  expect([story.missao?.step, hint()]).toEqual([1, 'Fechado por pedras: abra com uma obra']);
 
   expect(valeObraComeca()).toBe(false);
   const { madeira, ...rest } = VALE_CUSTO;
@@ -50,6 +61,7 @@ test('the tunnel waits for its story, is paid once, and opens while nobody watch
   set(bag.inv, rest);
   expect([valeObraComeca(), valeObraComeca()]).toEqual([true, true]);
   expect([game.coins, bag.wood, bag.inv.ferro]).toEqual([0, 0, 0]);
+  expect(hint()).toBe('A obra está abrindo o túnel');
   const kept = worksSection.write();
   clearWorks();
   worksSection.load(kept, { fresh: false, raw: {} });

@@ -1,10 +1,8 @@
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { later } from '../../engine/core/later';
 import { whole } from '../../engine/core/outside';
 import { over } from '../../engine/core/points';
 import { SAVED, type Section, section, together } from '../../engine/core/section';
-import { set } from '../../engine/core/set';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { falta, fmtTime } from '../../engine/core/texts';
@@ -59,7 +57,7 @@ addToWorld(() => {
   ] as const) {
     obstacles.push({ rect: true, x0, x1, z0, z1 });
   }
-  spots.push({ id: 'tunel', x: X, z: Z + 1.8, r: 1.9, label: '', sub: '' });
+  spots.push({ id: 'tunel', x: X, z: Z + 1.8, r: 1.9, label: '', sub: howFar });
   clearGround(({ x, z }, rock) => {
     const m = rock ? 0.5 : 0;
     return x > 30 + m && x < 62 - m && z > -74 && z < -46 - m;
@@ -74,18 +72,18 @@ usoBase.wrap(
       : inner(spot),
 );
 
-/** Shows how far the way through is. */
+/** How far the way through is, for this player: his story tells him that it can be opened. */
+function howFar() {
+  if (tunel.aberto) return 'Entrar no túnel: do outro lado tem um vale';
+  if (workOn('tunel')) return 'A obra está abrindo o túnel';
+  return `Fechado por pedras${vvTunLiberado() ? ': abra com uma obra' : ''}`;
+}
+
+/** Shows whether the way through is open. */
 function valePinta() {
   if (mountain.tampa) mountain.tampa.visible = !tunel.aberto;
   const spot = spotOf('tunel');
-  if (!spot) return;
-  const [label, sub] = tunel.aberto
-    ? ['Vale do Outro Lado', 'Entrar no túnel: do outro lado tem um vale']
-    : [
-        'Túnel da montanha',
-        workOn('tunel') ? 'A obra está abrindo o túnel' : 'Fechado por pedras: abra com uma obra',
-      ];
-  set(spot, { label, sub });
+  if (spot) spot.label = tunel.aberto ? 'Vale do Outro Lado' : 'Túnel da montanha';
 }
 
 /** Seconds until the builders are through. */
@@ -158,10 +156,6 @@ WORK_KINDS.tunel = {
     );
   },
 };
-startWork.after((_, kind) => {
-  if (kind === 'tunel') valePinta();
-});
-
 /** What of the valley belongs to the farm; rooms that keep more of it add theirs. */
 export const VALE_SAVED: Record<string, Section> = {
   t: section({
@@ -173,7 +167,6 @@ export const VALE_SAVED: Record<string, Section> = {
     },
     load: (saved) => {
       tunel.aberto = saved === 1;
-      later(0, valePinta); // the builders are there by then
       valePinta();
     },
   }),

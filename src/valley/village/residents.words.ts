@@ -2,10 +2,11 @@ import { addLines } from '../../places/speech/lines';
 
 // The village's five. `m` and a number asks for that mission of the valley, with `_fim` he thanks for it.
 
-const order = {
+/** What all who put up orders say, each with his or her own word of thanks. */
+const order = (thanks: 'obrigado' | 'obrigada') => ({
   ped: 'Viu meu pedido no quadro? Estou precisando muito!',
-  ped_ok: 'Muito obrigado! Volte amanhã que tem mais.',
-};
+  ped_ok: `Muito ${thanks}! Volte amanhã que tem mais.`,
+});
 
 // an unhurried fisherman who has seen it all
 addLines('vale_juca', {
@@ -16,7 +17,7 @@ addLines('vale_juca', {
   m2_fim: 'Que trutas mais bonitas! Hoje a janta lá em casa é de gente importante. Obrigado!',
   m6: 'Tem um pintado esperto que morde no riacho e na lagoa, e ninguém tira ele da água. Me traz dois?',
   m6_fim: 'Dois pintados! Agora não tem conversa: você é pescador do vale.',
-  ...order,
+  ...order('obrigado'),
 });
 
 // runs the greengrocer's: busy and glad of every face
@@ -26,7 +27,7 @@ addLines('vale_cida', {
   oi3: 'Ai, que alegria ver uma cara nova na vila!',
   m4: 'A feira é amanhã e a minha banca tá vazia! Me arranja umas cenouras e uns ovos, pelo amor de Deus?',
   m4_fim: 'Olha essa banca cheia! Você salvou a minha feira, sabia?',
-  ...order,
+  ...order('obrigada'),
 });
 
 // cooks slowly and speaks warmly
@@ -36,7 +37,7 @@ addLines('vale_rosa', {
   oi3: 'Sentiu esse cheirinho? É o meu fogão dando boa-tarde.',
   m5: 'Vai ter festa na vila, e eu sonho em provar moqueca feita lá fora. Você traz duas pra mim?',
   m5_fim: 'Hum! Que tempero é esse? Me conta o segredo… não, não conta: faz outra!',
-  ...order,
+  ...order('obrigada'),
 });
 
 // a courteous jeweller with an eye for light
@@ -48,7 +49,7 @@ addLines('vale_otavio', {
   m3_fim: 'Roxa, limpa, cheia de luz… Uma beleza! Há anos eu não via uma assim.',
   m7: 'Vou fazer a coroa da festa da vila. Preciso de uma esmeralda e de duas pepitas de ouro.',
   m7_fim: 'Veja como ficou! É a coroa mais bonita que já saiu destas mãos.',
-  ...order,
+  ...order('obrigado'),
 });
 
 // a boy who knows every corner and can't stand still

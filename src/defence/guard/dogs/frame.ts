@@ -1,3 +1,4 @@
+import { set } from '../../../engine/core/set';
 import { STEPS } from '../../../engine/core/steps';
 import { netMode } from '../../../farm/deed';
 import { caes } from './dogs';
@@ -11,4 +12,4 @@ STEPS.cachorros = (dt) => {
   for (const c of caes) caoPose(c, dt);
   caesEnvia();
 };
-STEPS.cachorros.visit = 'owner';
+set(STEPS.cachorros, { visit: 'owner', waits: true });

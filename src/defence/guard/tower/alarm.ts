@@ -161,6 +161,7 @@ STEPS.torre = (dt) => {
   for (const b of buildings) if (b.anel) shine(b, dt);
   showReach();
 };
+STEPS.torre.waits = true;
 
 /** While the bell rings, its ring runs out over the ground, again and again. */
 function shine(b: Building, dt: number) {

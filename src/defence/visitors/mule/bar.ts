@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { game } from '../../../engine/core/game';
 import { once } from '../../../engine/core/once';
+import { hide } from '../../../engine/core/page';
 import { stand } from '../../../engine/page/says';
 import { alive, slimes } from '../../../farm/haunts/haunt';
 import { inside } from '../../../farm/player';
@@ -21,7 +22,7 @@ export function mulaBar(): void {
   const { s, n } = mula;
   const out = s && alive(s) && slimes.includes(s);
   const box = bar();
-  box.hidden = !out || inside.indoors || game.state === 'menu';
+  hide(box, !out || inside.indoors || game.state === 'menu');
   if (box.hidden || !s) return;
   const name = `Mula sem cabeça${n ? ` · força ${n + 1}` : ''}`;
   const share = ((100 * Math.max(0, s.hp)) / s.maxHp).toFixed(1);

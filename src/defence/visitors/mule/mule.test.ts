@@ -97,7 +97,9 @@ test('fire leaps two pieces far, eats at wood, and leaves stone alone', () => {
   run(20);
   expect(fogo.pieces).toEqual([]);
   expect([a, b, c, d].map(({ hp, max }) => Math.round(max - hp))).toEqual([32, 32, 32, 0]);
-  expect(fogoPega(d)).toBe(true);
+  expect([c, d].map(fogoPega)).toEqual([false, true]); // what has just burnt out doesn't catch again
+  game.time += 12;
+  expect(fogoPega(c)).toBe(true);
   d.tier = 3;
   expect(fogoPega(d)).toBe(false);
 

@@ -119,6 +119,7 @@ STEPS.mula = (dt) => {
   fogoDraw(dt);
   mulaBar();
 };
+STEPS.mula.waits = true;
 
 // --- what one sees of her ---
 

@@ -1,3 +1,4 @@
+import { hide } from '../../../engine/core/page';
 import './bar.css';
 import { html, nothing, render } from 'lit-html';
 import { once } from '../../../engine/core/once';
@@ -31,7 +32,7 @@ let shown = '';
 export function saciHud(): void {
   const s = slimes.find((one) => saciE(one) && alive(one));
   const box = bar();
-  box.hidden = !s || inside.indoors;
+  hide(box, !s || inside.indoors);
   edgeArrow('saci', s?.pos ?? null, 'danger', 'Saci');
   if (!s) return;
   const name = SACI.a ? `Saci levando ${yours(SACI.a)}` : 'Saci';

@@ -136,6 +136,7 @@ STEPS.saci = (dt) => {
   }
   saciHud();
 };
+STEPS.saci.waits = true;
 
 // He knows no fences, and quiet nights are nothing to him: the others' rules leave him out.
 const apart: Slime[] = [];
