@@ -157,6 +157,9 @@ export function blKind(material: Material): BlKind {
   return kind;
 }
 
+/** A merged mesh with this material may need another one later. */
+export const blChanges = (material: Material): boolean => owns.has(material);
+
 const isAsThen = (now: MeshStandardMaterial, born: MeshStandardMaterial) =>
   now.color.equals(born.color) &&
   now.emissive.equals(born.emissive) &&

@@ -1,19 +1,21 @@
 import {
   DirectionalLight,
-  type Group,
+  Group,
   HemisphereLight,
-  type Mesh,
-  type MeshStandardMaterial,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
   PerspectiveCamera,
   Scene,
+  SphereGeometry,
   WebGLRenderer,
   WebGLRenderTarget,
 } from 'three';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { buildChicken } from '../models/hen';
-import { buildAnimalHouse } from '../models/pens';
+import { buildAnimalHouse, type Pen, type PenPieceModel } from '../models/pens';
 import { buildWorker, SHIRTS } from '../models/worker';
-import { drawInGroups } from './groups';
+import { drawInGroups, vgInfo } from './groups';
 
 const SIZE = 96;
 
@@ -59,41 +61,133 @@ function twoYards() {
   });
   drawInGroups(together);
 
-  const compare = () => {
+  const compare = (what?: string) => {
     const a = shoot(apart);
     const b = shoot(together);
-    let off = 0;
-    a.pixels.forEach((value, i) => {
-      if (Math.abs(value - (b.pixels[i] ?? 0)) > 8) off++;
-    });
-    expect(off / a.pixels.length).toBeLessThan(0.002);
+    expect(difference(a.pixels, b.pixels), what).toBeLessThan(SAME);
     return { a, b };
   };
   onTestFinished(() => {
     target.dispose();
     renderer.dispose();
   });
-  return { renderer, scenes, together, pens, compare };
+  return { renderer, eye, scenes, together, pens, compare };
+}
+
+/** The part of a picture that may be another at edges, where two ways of drawing round differently. */
+const SAME = 0.002;
+
+function difference(a: Uint8Array, b: Uint8Array): number {
+  let off = 0;
+  a.forEach((value, i) => {
+    if (Math.abs(value - (b[i] ?? 0)) > 8) off++;
+  });
+  return off / a.length;
 }
 
 test('models drawn in groups look the same as alone, in fewer strokes, and are given back', () => {
-  const { together, pens, compare } = twoYards();
+  const { together, compare } = twoYards();
   const { a, b } = compare();
   expect(b.calls).toBeLessThan(a.calls / 5);
-
-  // what moves, hides or changes colour does so in the very next picture
-  for (const { group, food, pens: pieces } of pens) {
-    group.position.x = 0.7;
-    food.visible = false;
-    pieces?.[0]?.mat.color.setHex(0x0000ff);
-  }
-  expect(compare().b.pixels).not.toEqual(b.pixels);
 
   together.traverse((node) => {
     if (node.name !== 'bl') return;
     const { layers, material } = node as Mesh<never, MeshStandardMaterial>;
     expect([layers.mask, material.visible]).toEqual([1, true]);
   });
+});
+
+const hide = (node: Object3D) => {
+  node.visible = false;
+};
+const eachPiece = ({ pens }: Pen, change: (piece: PenPieceModel) => void) => {
+  for (const piece of pens ?? []) change(piece);
+};
+const eachMesh = (root: Object3D, change: (mesh: Mesh) => void) =>
+  root.traverse((node) => node instanceof Mesh && change(node));
+
+/** What the player does to whole things. */
+const AT_ONCE = ['it moves', 'it hides', 'the camera turns', 'it goes', 'another comes'];
+
+test('whatever changes on a model that stood still shows at once, on its parts one picture later', () => {
+  const { renderer, scenes, together, eye, pens, compare } = twoYards();
+  const none = null as never; // a scene has no shape of its own
+  const pass = (pictures: number) => {
+    for (let n = 0; n < pictures; n++) {
+      together.onBeforeRender(renderer, together, eye, none, none, none);
+      together.onAfterRender(renderer, together, eye, none, none, none);
+    }
+  };
+  const guests = [buildWorker(SHIRTS[2]).root, buildWorker(SHIRTS[2]).root] as const;
+  const red = new MeshStandardMaterial({ color: 0xff0000 });
+  const ball = new SphereGeometry(1).translate(0, 1, 0);
+
+  type Change = (yard: Pen, guest: Group, scene: Scene) => void;
+  const changes: Record<string, Change> = {
+    'it moves': ({ group }) => group.position.setX(1),
+    'it turns': ({ group }) => group.rotateY(1),
+    'its pieces change colour': (yard) => eachPiece(yard, ({ mat }) => mat.color.setHex(0x0000ff)),
+    'its parts move': (yard) => eachPiece(yard, ({ grp }) => grp.position.setY(1)),
+    'its parts hide': (yard) => eachPiece(yard, ({ grp }) => hide(grp)),
+    'it gets a part': ({ group }, guest) => group.add(guest),
+    'that part turns': (_, guest) => guest.rotateX(1.5),
+    'it hides': ({ group }) => hide(group),
+    'it shows again, and has moved meanwhile with its part': ({ group }, guest) => {
+      group.position.x = -1;
+      guest.position.y = 1;
+      group.visible = true;
+    },
+    'it loses a part': (_, guest) => guest.removeFromParent(),
+    'it gets another material': ({ group }) =>
+      eachMesh(group, (mesh) => {
+        mesh.material = red;
+      }),
+    'it gets another shape': ({ group }) =>
+      eachMesh(group, (mesh) => {
+        mesh.geometry = ball;
+      }),
+    'the camera turns': () => eye.rotateY(0.2),
+    'it goes': ({ group }) => group.removeFromParent(),
+    'another comes': (_, guest, scene) => scene.add(guest),
+  };
+  let before = compare().a;
+  for (const [what, change] of Object.entries(changes)) {
+    pass(40);
+    for (const i of [0, 1] as const) change(pens[i] as Pen, guests[i], scenes[i]);
+    if (!AT_ONCE.includes(what)) pass(1);
+    const { a } = compare(what);
+    expect(difference(a.pixels, before.pixels), what).toBeGreaterThan(3 * SAME);
+    before = a;
+  }
+});
+
+test('who comes back from another scene stands where he is, and nothing is left of who has gone', () => {
+  const { renderer, eye, scenes, together, pens, compare } = twoYards();
+  compare();
+  const inside = new Scene();
+  drawInGroups(inside);
+  const { group } = pens[1] as Pen;
+  inside.add(group);
+  group.position.x = 4;
+  renderer.render(inside, eye);
+  group.position.x = 0;
+  together.add(group);
+  compare();
+
+  const held = () => {
+    const { models, meshes, groups, shapes } = vgInfo();
+    return { models, meshes, groups, shapes, ...renderer.info.memory };
+  };
+  const before = held();
+  for (const scene of scenes) {
+    for (const model of scene.children.filter((one) => one instanceof Group)) {
+      const twin = model.clone();
+      model.removeFromParent();
+      scene.add(twin);
+    }
+  }
+  compare();
+  expect(held()).toEqual(before);
 });
 
 test('what fails in a group is drawn by itself, and the rest goes on together', () => {

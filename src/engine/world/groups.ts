@@ -1,13 +1,25 @@
-import { type Camera, type Material, type Mesh, type Object3D, type Scene, Vector4 } from 'three';
-import { type BlKind, blKind } from '../models/vertex-material';
-import { ballOf, inSight, lookNow } from './sight';
+import {
+  type Camera,
+  type Material,
+  type Mesh,
+  type Object3D,
+  type Scene,
+  type Vector3,
+  Vector4,
+} from 'three';
+import { clamp } from '../core/maths';
+import { type BlKind, blChanges, blKind } from '../models/vertex-material';
+import { hasLeft, listParts, type Model, makeModel, placeParts, STILL } from './parts';
+import { ballOf, follow, makeSight, type Sight, sees, seesWhole } from './sight';
 import {
   addCopy,
+  type Copy,
   countGroup,
   type DrawGroup,
   device,
   drawGroup,
   makeGroup,
+  moveCopy,
   STALE,
   tidyGroup,
 } from './strokes';
@@ -15,191 +27,270 @@ import {
 // Merged models stand in their scene like any others. Just before each picture their meshes are
 // sorted into groups, and each group is drawn in one go; after it they are again what they were. So
 // nobody has to tell when a model comes, moves, changes or goes.
+//
+// What keeps still keeps its place in its group, too. A model that comes, goes, hides or moves as a whole
+// shows so in that very picture, and so does every part of one that has changed lately. Parts of a model
+// that has long kept still are looked at in turns:
 
-/** Every so many pictures a model out of sight is looked into all the same: it may have grown. */
-const GLANCE = 60;
+/**
+ * Pictures until a change is noticed near the camera, and beyond sight, where a part may grow into it.
+ * All such numbers are powers of two: whose turn it is with the larger one has it with the smaller, too.
+ */
+const TURNS = { near: 2, beyond: 16 };
+/** Milliseconds until it is noticed in sight, but farther away. */
+const FAR = 100;
+/** Metres from the camera to where that begins. */
+const CLOSE = 25;
+
+/** Metres around the picture in which models stay in their groups: who walks must not sort them all the time. */
+const ROOM = 0.6;
 
 /** A page address that says so leaves every merged mesh to itself. */
 const ALONE = /[?&#](bichos=sem-grupo|leve=nao)/.test(location.href);
 
+type Groups = Map<BlKind, (DrawGroup | undefined)[]>;
+
+/** A scene whose models are drawn in groups. */
+interface Land {
+  scene: Scene;
+  sight: Sight;
+  groups: Groups;
+  /** all that stands in it, in its order, and by what it is */
+  models: Model[];
+  known: Map<Object3D, Model>;
+  /** some group has to be sorted anew */
+  stale: boolean;
+  /** its last picture, and when that was, in ms */
+  last: number;
+  at: number;
+}
+
+const everywhere: Land[] = [];
+
 /** Draws the merged models of a scene in groups, from now on; `first` is done before. */
 export function drawInGroups(scene: Scene, first?: (camera: Camera) => void): void {
-  const groups = new Map<BlKind, (DrawGroup | undefined)[]>();
+  const land: Land = {
+    scene,
+    sight: makeSight(ROOM),
+    groups: new Map(),
+    models: [],
+    known: new Map(),
+    stale: false,
+    last: 0,
+    at: 0,
+  };
   let together = !ALONE;
   // places are brought up to date here, and only where somebody looks
   scene.matrixWorldAutoUpdate = false;
-  everywhere.push(groups);
+  everywhere.push(land);
   scene.onBeforeRender = (renderer, _scene, camera) => {
-    emptyGroups(); // the last picture may have failed half way
+    openModels(); // the last picture may have failed half way
     device.multiDraw = renderer.extensions.has('WEBGL_multi_draw');
-    lookNow(camera);
     first?.(camera);
     if (together) {
       try {
-        fillGroups(scene, groups);
+        fillGroups(land, camera);
         return;
       } catch (error) {
         // models still draw themselves, if slowly
         console.error('Falhou: grupos', error);
         together = false;
-        emptyGroups();
+        openModels();
         scene.remove(...scene.children.filter(({ name }) => name === 'bl-grupo'));
       }
     }
     for (const model of scene.children) model.updateMatrixWorld();
   };
-  scene.onAfterRender = emptyGroups;
+  scene.onAfterRender = openModels;
 }
 
-type Groups = Map<BlKind, (DrawGroup | undefined)[]>;
-/** Those of every scene. */
-const everywhere: Groups[] = [];
-
-/** Merged meshes that the groups draw in this picture, or that are out of sight. */
-const hidden: Mesh[] = [];
-/** The group of each; none for what is out of sight. */
-const into: (DrawGroup | null)[] = [];
-/** Models that have nothing else to draw: the renderer need not even look into them. */
-const closed: Object3D[] = [];
-/** How many of each list count now: emptied lists would grow anew in every picture. */
-const counts = { hidden: 0, closed: 0 };
+/** Pictures of all scenes so far. */
 let picture = 0;
 
-function fillGroups(scene: Scene, groups: Groups): void {
+function fillGroups(land: Land, camera: Camera): void {
   const start = performance.now();
   picture++;
+  if (picture % STALE === 0) tidy(land);
+  meetModels(land);
+  lookAtModels(land, camera, start);
+  const looked = performance.now();
+  if (land.stale) sortGroups(land);
+  for (let i = 0; i < counts.movers; i++) moveCopy(movers[i] as Copy);
+  movers.length = counts.movers;
+  counts.movers = 0;
+  closeModels(land);
+  land.last = picture;
+  land.at = start;
+  note(looked - start, performance.now() - looked);
+}
+
+/** Finds out who has come into the scene, and who has gone. */
+function meetModels(land: Land): void {
+  const { models, known, scene } = land;
   const { children } = scene;
-  for (let i = 0; i < children.length; i++) {
-    const model = children[i] as Object3D;
-    if (!model.visible) continue;
-    const looked = (picture + i) % GLANCE === 0 || !isFar(model);
-    if (looked && lookInto(scene, groups, model)) continue;
-    model.visible = false;
-    closed[counts.closed++] = model;
+  let same = models.length === children.length;
+  for (let i = 0; same && i < models.length; i++) same = models[i]?.root === children[i];
+  if (same) return;
+  for (const model of models) {
+    if (model.root.parent === scene) continue;
+    leaveGroups(land, model);
+    known.delete(model.root);
   }
-  const sorted = performance.now();
-  for (let i = 0; i < counts.hidden; i++) {
-    const mesh = hidden[i] as Mesh;
-    const group = into[i];
-    mesh.layers.mask = 0;
-    if (group) addCopy(group, mesh);
-  }
-  for (const list of groups.values()) {
-    for (const group of list) if (group) drawGroup(group, picture);
-  }
-  if (picture % STALE === 0) tidy(groups);
-  note(sorted - start, performance.now() - sorted);
+  land.models = children.map((root) => {
+    const model = known.get(root) ?? makeModel(root);
+    known.set(root, model);
+    return model;
+  });
 }
 
-function emptyGroups(): void {
-  if (!counts.hidden && !counts.closed) return;
-  hidden.length = counts.hidden;
-  closed.length = counts.closed;
-  counts.hidden = counts.closed = 0;
-  for (const mesh of hidden) mesh.layers.mask = 1;
-  for (const model of closed) model.visible = true;
-}
+// --- who is in sight ---
 
-function tidy(groups: Groups) {
-  for (const [kind, list] of groups) {
-    const left = list.map((group) => (group && tidyGroup(group, picture) ? group : undefined));
-    if (left.some(Boolean)) groups.set(kind, left);
-    else groups.delete(kind);
-  }
-}
+/** Copies that have moved since the last picture. */
+const movers: Copy[] = [];
 
-/** How far a model reached when it was last looked into, in metres, if it is all merged meshes. */
-const reaches = new WeakMap<Object3D, number>();
 const ball = new Vector4();
 
-/** Out of sight with all that it may have put on since. */
-function isFar(model: Object3D): boolean {
-  const known = reaches.get(model);
-  if (known === undefined) return false;
+/** Finds out whether a model is in sight, with all that it may have put on since. */
+function findNear(model: Model, sight: Sight): void {
   const { x, y, z } = model.position;
-  return !inSight(ball.set(x, y, z, known + 1), true);
+  ball.set(x, y, z, model.reach + 1);
+  model.near = model.more || sees(sight, ball, true);
+  model.whole = model.near && seesWhole(sight, ball);
 }
 
-/** The model that is being looked into, and how far it reaches by now. */
-const now = { model: null as Object3D | null, reach: 0 };
+/** Looks at all models, and into those that may have changed. */
+function lookAtModels(land: Land, camera: Camera, now: number): void {
+  const { models, sight } = land;
+  const fresh = follow(sight, camera);
+  const [x, z] = [camera.matrixWorld.elements[12], camera.matrixWorld.elements[14]] as const;
+  const far = 2 ** Math.floor(Math.log2(clamp(FAR / (now - land.at), TURNS.near, TURNS.beyond)));
+  // another scene was on show meanwhile, and may have placed the same figures
+  const back = land.last !== picture - 1;
+  for (let i = 0; i < models.length; i++) {
+    const model = models[i] as Model;
+    const { root } = model;
+    if (!root.visible) {
+      if (model.near) leaveGroups(land, model);
+      continue;
+    }
+    const isNew = back || model.last !== land.last;
+    model.last = picture;
+    if (isNew) model.was.fill(Number.NaN);
+    const moved = hasLeft(model);
+    const before = model.near;
+    const { whole } = model;
+    if (fresh || moved) {
+      findNear(model, sight);
+      if (before && !model.near) leaveGroups(land, model);
+    }
+    const resort = fresh && model.near && !(whole && model.whole);
+    const { nth, near, position: p } = model;
+    const isClose = Math.abs(p.x - x) < CLOSE && Math.abs(p.z - z) < CLOSE;
+    const isLively = near && (moved || picture - model.changed < STILL || model.until > 0);
+    const turns = !near ? TURNS.beyond : isLively || isClose ? TURNS.near : far;
+    const all = isNew || (picture + nth) % turns === 0;
+    if (all || isLively) lookInto(land, model, resort, all, now);
+    else if (resort) groupCopies(land, model, true, false);
+  }
+}
 
 /** Milliseconds for which a model that failed is left to itself. */
 const REST = 300_000;
-/** Until when that is. */
-const resting = new WeakMap<Object3D, number>();
 
-/** Collects a model's meshes; true when something else is left to draw. */
-function lookInto(scene: Scene, groups: Groups, model: Object3D): boolean {
-  const until = resting.get(model);
-  if (until !== undefined) {
-    if (performance.now() < until) {
-      model.updateMatrixWorld();
-      return true;
-    }
-    resting.delete(model);
+/** Looks into a model, at `all` its parts or at those that have moved lately. */
+function lookInto(land: Land, model: Model, fresh: boolean, all: boolean, now: number): void {
+  if (now < model.until) {
+    model.root.updateMatrixWorld();
+    return;
   }
-  now.model = model;
-  now.reach = 0;
-  const from = counts.hidden;
+  model.until = 0;
   try {
-    const more = gather(scene, groups, model);
-    if (more) reaches.delete(model);
-    else reaches.set(model, now.reach);
-    return more;
+    if (!placeParts(model, picture, all)) {
+      leaveGroups(land, model);
+      listParts(model);
+      placeParts(model, picture, true);
+    }
+    groupCopies(land, model, fresh, all);
+    if (!model.near) findNear(model, land.sight);
   } catch (error) {
     console.error('Falhou: grupos', error);
-    counts.hidden = from;
     spent.errors++;
-    resting.set(model, performance.now() + REST);
-    model.updateMatrixWorld();
-    return true;
+    leaveGroups(land, model);
+    model.near = true;
+    model.parts = [];
+    model.merged = [];
+    model.until = now + REST;
+    model.root.updateMatrixWorld();
   }
 }
 
-/** A merged mesh lies in its part just as it was merged, unless somebody moves it. */
-const isUnmoved = ({ position: p, quaternion, scale: s }: Object3D) =>
-  quaternion.w === 1 && !(p.x || p.y || p.z) && s.x === 1 && s.y === 1 && s.z === 1;
+/** A mesh looks other than when it was put into its group. */
+const looksOther = ({ mesh, shape, material, cast, receive, own, group }: Copy) =>
+  mesh.geometry !== shape ||
+  mesh.material !== material ||
+  mesh.castShadow !== cast ||
+  mesh.receiveShadow !== receive ||
+  (own && group !== null && blKind(material) !== group.kind);
 
-/** Brings a node's place in the world up to date; that of its parent is. */
-function settle(node: Object3D): void {
-  const { parent, matrix, matrixWorld } = node;
-  if (node === now.model || !parent) {
-    if (node.matrixAutoUpdate) node.updateMatrix();
-    matrixWorld.copy(matrix);
-  } else if (node.name === 'bl' && isUnmoved(node)) matrixWorld.copy(parent.matrixWorld);
-  else {
-    if (node.matrixAutoUpdate) node.updateMatrix();
-    matrixWorld.multiplyMatrices(parent.matrixWorld, matrix);
+/** Puts the merged meshes of a model that are in sight into their groups, and takes the others out. */
+function groupCopies(land: Land, model: Model, fresh: boolean, all: boolean): void {
+  const { merged } = model;
+  const isDue = !model.whole || (picture + model.nth) % TURNS.beyond === 0;
+  model.reach = 0;
+  for (let i = 0; i < merged.length; i++) {
+    const { part, copy } = merged[i] as Model['merged'][number];
+    if (part.shown !== model.looked) {
+      if (copy.group) regroup(land, copy, null);
+      continue;
+    }
+    const moved = part.placed === picture;
+    const other = all && looksOther(copy);
+    if (other) model.changed = picture;
+    if (moved || other) copy.measured = false;
+    // where all of a model is in sight, it is enough to measure it now and then
+    if (other || fresh || (moved && (isDue || !copy.group))) {
+      const { mesh } = copy;
+      if (!copy.measured) measure(copy, model.position);
+      const group = sees(land.sight, copy.ball, mesh.castShadow) ? groupOf(land, mesh) : null;
+      if (other || group !== copy.group) regroup(land, copy, group);
+    }
+    if (copy.reach > model.reach) model.reach = copy.reach;
+    if (moved && copy.group) movers[counts.movers++] = copy;
   }
 }
 
-/** Places what shows under a node and collects its merged meshes; true when something else there has to be drawn. */
-function gather(scene: Scene, groups: Groups, node: Object3D): boolean {
-  if (!node.visible) return false;
-  settle(node);
-  let more = false;
-  if (node.name === 'bl') put(scene, groups, node as Mesh);
-  else more = node.type !== 'Group' && node.type !== 'Object3D';
-  const { children } = node;
-  for (let i = 0; i < children.length; i++) {
-    if (gather(scene, groups, children[i] as Object3D)) more = true;
-  }
-  return more;
+/** Notes how far a mesh reaches, and what it looks like. */
+function measure(copy: Copy, from: Vector3): void {
+  const { mesh } = copy;
+  const { x, y, z, w } = ballOf(mesh.geometry, mesh.matrixWorld, copy.ball);
+  const far = (x - from.x) ** 2 + (y - from.y) ** 2 + (z - from.z) ** 2;
+  copy.reach = Math.sqrt(far) + w;
+  copy.measured = true;
+  copy.shape = mesh.geometry;
+  copy.cast = mesh.castShadow;
+  copy.receive = mesh.receiveShadow;
+  if (copy.material === mesh.material) return;
+  copy.material = mesh.material as Material;
+  copy.own = blChanges(copy.material);
 }
 
-function put(scene: Scene, groups: Groups, mesh: Mesh): void {
-  const { geometry, castShadow, receiveShadow } = mesh;
-  const at = counts.hidden;
-  hidden[at] = mesh;
-  into[at] = null;
-  counts.hidden++;
-  const around = ballOf(geometry, mesh.matrixWorld);
-  const { x, y, z } = (now.model ?? mesh).position;
-  const far = Math.sqrt((around.x - x) ** 2 + (around.y - y) ** 2 + (around.z - z) ** 2) + around.w;
-  if (far > now.reach) now.reach = far;
-  if (!inSight(around, castShadow)) return;
+function regroup(land: Land, copy: Copy, group: DrawGroup | null): void {
+  if (copy.group) copy.group.stale = true;
+  if (group) group.stale = true;
+  copy.group = group;
+  copy.stroke = null;
+  land.stale = true;
+}
 
-  const kind = blKind(mesh.material as Material);
+function leaveGroups(land: Land, model: Model): void {
+  for (const { copy } of model.merged) if (copy.group) regroup(land, copy, null);
+  model.near = false;
+}
+
+// --- the groups ---
+
+function groupOf({ groups, scene }: Land, { material, castShadow, receiveShadow }: Mesh) {
+  const kind = blKind(material as Material);
   let list = groups.get(kind);
   if (!list) {
     list = [];
@@ -207,7 +298,67 @@ function put(scene: Scene, groups: Groups, mesh: Mesh): void {
   }
   const sun = (castShadow ? 1 : 0) + (receiveShadow ? 2 : 0);
   list[sun] ??= makeGroup(scene, kind, castShadow, receiveShadow);
-  into[at] = list[sun];
+  return list[sun];
+}
+
+/** Hands the copies of each group that has changed over to be drawn. */
+function sortGroups(land: Land): void {
+  land.stale = false;
+  for (const { near, merged } of land.models) {
+    if (!near) continue;
+    for (const { copy } of merged) if (copy.group?.stale) addCopy(copy.group, copy);
+  }
+  for (const list of land.groups.values()) {
+    for (const group of list) if (group?.stale) drawGroup(group, picture);
+  }
+  for (const model of land.models) model.open = model.near && model.merged.some(drawsItself);
+}
+
+const drawsItself = ({ copy }: Model['merged'][number]) => copy.alone && copy.group !== null;
+
+function tidy(land: Land) {
+  const { groups } = land;
+  for (const [kind, list] of groups) {
+    const left = list.map((group) => (group && tidyGroup(group, picture) ? group : undefined));
+    if (left.some(Boolean)) groups.set(kind, left);
+    else groups.delete(kind);
+  }
+  land.stale = true;
+}
+
+// --- what the renderer itself must not draw ---
+
+/** Merged meshes that the groups draw in this picture, or that are out of sight, in models that show more. */
+const hidden: Mesh[] = [];
+/** Models that have nothing else to draw: the renderer need not even look into them. */
+const closed: Object3D[] = [];
+/** How many of each list count now: emptied lists would grow anew in every picture. */
+const counts = { hidden: 0, closed: 0, movers: 0 };
+
+function closeModels({ models }: Land): void {
+  for (let i = 0; i < models.length; i++) {
+    const model = models[i] as Model;
+    if (model.last !== picture || model.until) continue;
+    if (!model.more && !model.open) {
+      model.root.visible = false;
+      closed[counts.closed++] = model.root;
+      continue;
+    }
+    for (const one of model.merged) {
+      if (drawsItself(one)) continue;
+      one.copy.mesh.layers.mask = 0;
+      hidden[counts.hidden++] = one.copy.mesh;
+    }
+  }
+}
+
+function openModels(): void {
+  if (!counts.hidden && !counts.closed) return;
+  hidden.length = counts.hidden;
+  closed.length = counts.closed;
+  counts.hidden = counts.closed = 0;
+  for (const mesh of hidden) mesh.layers.mask = 1;
+  for (const model of closed) model.visible = true;
 }
 
 // --- what it costs, for whoever asks in the browser's console ---
@@ -226,7 +377,9 @@ function note(sorting: number, drawing: number) {
 /** How the models of all scenes were last drawn, and what sorting them has cost so far. */
 export function vgInfo() {
   const meshes = { many: 0, few: 0, alone: 0 };
-  const groups = everywhere.flatMap((one) => [...one.values()].flat()).filter((group) => !!group);
+  const groups = everywhere
+    .flatMap((land) => [...land.groups.values()].flat())
+    .filter((group) => !!group);
   for (const group of groups) countGroup(group, meshes);
   const { pictures, errors, ms, most, sorting, drawing } = spent;
   return {
@@ -240,6 +393,8 @@ export function vgInfo() {
     drawing,
     /** meshes drawn as instances, in batches, and by themselves */
     meshes,
+    /** what is known of all scenes */
+    models: everywhere.reduce((sum, { known }) => sum + known.size, 0),
     groups: groups.length,
     shapes: groups.reduce((sum, { strokes }) => sum + strokes.size, 0),
   };

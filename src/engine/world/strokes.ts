@@ -5,12 +5,12 @@ import {
   InstancedMesh,
   type Material,
   type Mesh,
-  type Object3D,
   type Scene,
   type TypedArray,
+  Vector4,
 } from 'three';
 import { set } from '../core/set';
-import type { BlKind } from '../models/vertex-material';
+import { type BlKind, blChanges } from '../models/vertex-material';
 import { depth } from './shadows';
 
 /** From so many copies in the picture on, a shape is instanced; fewer share one batch with others. */
@@ -33,16 +33,56 @@ export const device = {
   multiDraw: true,
 };
 
+/** A merged mesh, what it looked like when it was last sorted, and who draws it since. */
+export interface Copy {
+  mesh: Mesh;
+  shape: BufferGeometry;
+  material: Material;
+  cast: boolean;
+  receive: boolean;
+  /** the material is its own, and may change colour */
+  own: boolean;
+  /** around it in the world */
+  ball: Vector4;
+  /** metres from its model's place to its farthest point */
+  reach: number;
+  /** both are still right */
+  measured: boolean;
+  /** none while it is out of sight */
+  group: DrawGroup | null;
+  /** its shape there, once it is sorted, and its number */
+  stroke: Stroke | null;
+  at: number;
+  /** it draws itself */
+  alone: boolean;
+}
+
+export const makeCopy = (mesh: Mesh): Copy => ({
+  mesh,
+  shape: mesh.geometry,
+  material: mesh.material as Material,
+  cast: mesh.castShadow,
+  receive: mesh.receiveShadow,
+  own: blChanges(mesh.material as Material),
+  ball: new Vector4(),
+  reach: 0,
+  measured: false,
+  group: null,
+  stroke: null,
+  at: 0,
+  alone: false,
+});
+
 /** All copies of one shape in one group. */
 interface Stroke {
   shape: BufferGeometry;
-  /** the first `n` of them are in this picture; an emptied list would grow anew in each */
-  copies: Mesh[];
+  /** while they are sorted, the first `n` count: an emptied list would grow anew each time */
+  copies: Copy[];
   n: number;
-  /** when it was last seen, in pictures */
+  /** when it was last sorted with any, in pictures */
   last: number;
   many: InstancedMesh | null;
-  /** how its copies are drawn in this picture */
+  /** how its copies are drawn */
   way: 'many' | 'few' | 'alone';
   /** it fits into no group, and its copies draw themselves */
   odd: boolean;
@@ -56,10 +96,13 @@ export interface DrawGroup {
   kind: BlKind;
   cast: boolean;
   receive: boolean;
+  /** who is in it has changed since it was sorted */
+  stale: boolean;
   strokes: Map<BufferGeometry, Stroke>;
   batch: BatchedMesh | null;
-  /** which shape each of the batch's places shows, and where */
+  /** which shape each of the batch's places shows, and where; only the first `used` are seen */
   shown: number[];
+  used: number;
   places: Float32Array;
   /** corners in the batch that belong to forgotten shapes */
   waste: number;
@@ -75,32 +118,38 @@ export const makeGroup = (
   kind,
   cast,
   receive,
+  stale: true,
   strokes: new Map(),
   batch: null,
   shown: [],
+  used: 0,
   places: new Float32Array(),
   waste: 0,
 });
 
-/** Lets a group draw this mesh in the next picture. */
-export function addCopy({ strokes }: DrawGroup, mesh: Mesh): void {
-  const shape = mesh.geometry;
-  let stroke = strokes.get(shape);
+/** Puts a copy among those that its group draws from now on; `drawGroup` follows. */
+export function addCopy({ strokes }: DrawGroup, copy: Copy): void {
+  const { shape } = copy;
+  let stroke = copy.stroke ?? strokes.get(shape);
   if (!stroke) {
     stroke = { shape, copies: [], n: 0, last: 0, many: null, way: 'alone', odd: false, slot: -1 };
     strokes.set(shape, stroke);
   }
-  stroke.copies[stroke.n++] = mesh;
+  copy.stroke = stroke;
+  copy.at = stroke.n;
+  copy.alone = false;
+  stroke.copies[stroke.n++] = copy;
 }
 
-/** Makes ready what a group has to draw in the picture of that number. */
+/** Makes a group ready to draw its copies, in the picture of that number and from then on. */
 export function drawGroup(group: DrawGroup, picture: number): void {
+  group.stale = false;
   let few = 0;
   for (const stroke of group.strokes.values()) {
     const { copies, many } = stroke;
+    if (copies.length) stroke.last = picture;
     copies.length = stroke.n;
     stroke.n = 0;
-    if (copies.length) stroke.last = picture;
     if (many) many.visible = false;
     stroke.way = wayOf(stroke);
     if (stroke.way === 'many') {
@@ -135,10 +184,28 @@ function leaveAlone(stroke: Stroke, error: unknown): void {
 }
 
 function drawAlone({ copies }: Stroke): void {
-  for (const mesh of copies) {
-    mesh.layers.mask = 1;
-    for (let node: Object3D | null = mesh; node; node = node.parent) node.visible = true;
+  for (const copy of copies) copy.alone = true;
+}
+
+/** Tells the device where a copy stands that has moved since its group was sorted. */
+export function moveCopy({ mesh, group, stroke, at, alone }: Copy): void {
+  if (!group || !stroke || alone) return;
+  const { matrixWorld } = mesh;
+  if (stroke.way === 'few') {
+    matrixWorld.toArray(group.places, at * 16);
+    group.batch?.setMatrixAt(at, matrixWorld);
+  } else if (stroke.many) {
+    matrixWorld.toArray(stroke.many.instanceMatrix.array, at * 16);
+    upload(stroke.many);
   }
+}
+
+/** Hands over where its instances stand. */
+function upload({ instanceMatrix, count }: InstancedMesh): void {
+  instanceMatrix.needsUpdate = true;
+  if (instanceMatrix.updateRanges[0]?.count === count * 16) return;
+  instanceMatrix.clearUpdateRanges();
+  instanceMatrix.addUpdateRange(0, count * 16);
 }
 
 function standInScene(mesh: Mesh, { scene, cast, receive }: DrawGroup, shadow: Material): void {
@@ -178,18 +245,14 @@ function drawMany(group: DrawGroup, stroke: Stroke): void {
     standInScene(many, group, depth().many);
     stroke.many = many;
   }
-  const { instanceMatrix } = many;
-  const { array } = instanceMatrix;
+  const { array } = many.instanceMatrix;
   let moved = many.count !== copies.length;
   for (let i = 0; i < copies.length; i++) {
-    if (putPlace(array, i, copies[i] as Mesh)) moved = true;
+    if (putPlace(array, i, (copies[i] as Copy).mesh)) moved = true;
   }
   many.count = copies.length;
   many.visible = true;
-  if (!moved) return;
-  instanceMatrix.clearUpdateRanges();
-  instanceMatrix.addUpdateRange(0, copies.length * 16);
-  instanceMatrix.needsUpdate = true;
+  if (moved) upload(many);
 }
 
 function drawFew(group: DrawGroup, n: number): void {
@@ -219,15 +282,18 @@ function drawFew(group: DrawGroup, n: number): void {
         continue;
       }
     }
-    for (const mesh of copies) {
+    for (const copy of copies) {
       if (i === batch.instanceCount) batch.addInstance(stroke.slot);
       if (shown[i] !== stroke.slot) batch.setGeometryIdAt(i, stroke.slot);
       shown[i] = stroke.slot;
-      if (putPlace(group.places, i, mesh)) batch.setMatrixAt(i, mesh.matrixWorld);
-      batch.setVisibleAt(i++, true);
+      if (putPlace(group.places, i, copy.mesh)) batch.setMatrixAt(i, copy.mesh.matrixWorld);
+      copy.at = i;
+      if (i >= group.used) batch.setVisibleAt(i, true);
+      i++;
     }
   }
-  while (i < batch.instanceCount) batch.setVisibleAt(i++, false);
+  for (let n = i; n < group.used; n++) batch.setVisibleAt(n, false);
+  group.used = i;
 }
 
 function addShape(batch: BatchedMesh, shape: BufferGeometry): number {
@@ -249,7 +315,7 @@ function addShape(batch: BatchedMesh, shape: BufferGeometry): number {
 export function tidyGroup(group: DrawGroup, picture: number): boolean {
   const { strokes } = group;
   for (const [shape, stroke] of strokes) {
-    if (picture - stroke.last < STALE) continue;
+    if (stroke.copies.length || picture - stroke.last < STALE) continue;
     strokes.delete(shape);
     stroke.many?.removeFromParent();
     stroke.many?.dispose();
@@ -260,8 +326,9 @@ export function tidyGroup(group: DrawGroup, picture: number): boolean {
   // the rest moves into a new batch when it is next drawn
   group.batch?.removeFromParent();
   group.batch?.dispose();
-  set(group, { batch: null, shown: [], places: new Float32Array(), waste: 0 });
+  set(group, { batch: null, shown: [], used: 0, places: new Float32Array(), waste: 0 });
   for (const stroke of strokes.values()) stroke.slot = -1;
+  group.stale = true;
   return strokes.size > 0;
 }
 
