@@ -1,7 +1,8 @@
 // `npm run bench`: prints how much the page loads until it can be pressed, seen and played, then plays a
 // grown farm on it and prints what a picture costs, by day, by night with twenty haunts, and as a bare
-// scene of the same models without a game behind it; then the draw calls of every place. It counts the
-// processor's own time, and the scenes take turns: a busy machine changes little. It never fails.
+// scene of the same models without a game behind it; how many pictures a second a slow phone's processor
+// has time for; then the draw calls of every place. It counts the processor's own time, and the scenes take
+// turns: a busy machine changes little. It never fails.
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { availableParallelism, loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -10,9 +11,13 @@ import { grownFarm } from './grown-farm.mjs';
 import { browserArgs, findBrowser, installPackages, root } from './ready.mjs';
 
 /** Pictures counted in each turn, and those before them, in which the last haunt gets its figure. */
-const FRAMES = 15;
+const FRAMES = 40;
 const SETTLE = 22;
-const TURNS = 3;
+const TURNS = 5;
+/** How many times slower most phones are than this machine. */
+const SLOWER = 4;
+/** Seconds from the start in which the longest picture is looked for. */
+const START = 60;
 /** Milliseconds after which fewer pictures have to do. */
 const PATIENCE = 30_000;
 const SCENES = ['day', 'night', 'bare'];
@@ -75,9 +80,19 @@ try {
   const save = JSON.stringify(grownFarm(base));
   await page.addInitScript((farm) => localStorage.setItem('trv-save-3', farm), save);
   await page.goto(server.resolvedUrls.local[0]);
-  await page.click('#play');
-  await page.waitForFunction(() => window.bench?.isPlaying(), null, { timeout: 2 * PATIENCE });
+  await page.waitForFunction(() => window.bench, null, { timeout: 2 * PATIENCE });
   const devtools = await page.context().newCDPSession(page);
+  const slower = (rate) => devtools.send('Emulation.setCPUThrottlingRate', { rate });
+
+  await slower(SLOWER);
+  await page.evaluate(() => window.bench.drawNothing());
+  await page.click('#play');
+  await page.waitForFunction(() => window.bench.isPlaying(), null, { timeout: 4 * PATIENCE });
+  await page.evaluate(() => Object.assign(window.bench.seen, { longest: 0 }));
+  await page.waitForTimeout(1000 * START);
+  const longest = await page.evaluate(() => window.bench.seen.longest);
+  await slower(1);
+
   await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
 
   const frames = () => page.evaluate(() => window.bench.seen.frames);
@@ -93,23 +108,37 @@ try {
     return [of('TaskDuration'), of('ScriptDuration')];
   };
 
-  const turns = SCENES.map(() => []);
-  for (let turn = 0; turn < TURNS; turn++) {
-    for (const [i, scene] of SCENES.entries()) {
-      await page.evaluate((name) => window.bench.show(name), scene);
-      await pass(SETTLE);
-      const n = await frames();
-      const [all, scripts] = await worked();
-      await pass(FRAMES);
-      const m = await frames();
-      const [allNow, scriptsNow] = await worked();
-      turns[i].push({
-        'processor (ms a picture)': (allNow - all) / (m - n),
-        'of it scripts': (scriptsNow - scripts) / (m - n),
-        ...(await page.evaluate(() => window.bench.figures())),
-      });
+  /** What a picture of a scene takes. */
+  const measure = async (scene) => {
+    await page.evaluate((name) => window.bench.show(name), scene);
+    await pass(SETTLE);
+    const n = await frames();
+    const [all, scripts] = await worked();
+    await pass(FRAMES);
+    const m = await frames();
+    const [allNow, scriptsNow] = await worked();
+    return {
+      'processor (ms a picture)': (allNow - all) / (m - n),
+      'of it scripts': (scriptsNow - scripts) / (m - n),
+      ...(await page.evaluate(() => window.bench.figures())),
+    };
+  };
+  /** The same for several, which take turns. */
+  const measureAll = async (scenes) => {
+    const turns = scenes.map(() => []);
+    for (let turn = 0; turn < TURNS; turn++) {
+      for (const [i, scene] of scenes.entries()) turns[i].push(await measure(scene));
     }
-  }
+    return turns;
+  };
+
+  // what is made once isn't counted: icons, and a program for each material
+  await page.evaluate(() => window.bench.makeIcons());
+  for (const scene of SCENES) await measure(scene);
+  const turns = await measureAll(SCENES);
+  await slower(SLOWER);
+  const slow = await measureAll(['day', 'night']);
+  await slower(1);
 
   const middle = (numbers) => numbers.sort((a, b) => a - b)[Math.floor(numbers.length / 2)];
   const table = {};
@@ -120,10 +149,17 @@ try {
   console.table(table);
 
   const [busy] = loadavg();
-  const times = table['processor (ms a picture)'].day / table['processor (ms a picture)'].bare;
   const quiet = busy < availableParallelism() / 2;
+  const cost = table['processor (ms a picture)'];
+  const times = (scene) => (cost[scene] / cost.bare).toFixed(1);
   console.log(
-    `By day a picture costs ${times.toFixed(1)} times the bare scene's${quiet ? '' : `; with a load of ${busy.toFixed(0)} on this machine that says little`}.`,
+    `A picture costs ${times('day')} times the bare scene's by day, ${times('night')} times by night${quiet ? '' : `; with a load of ${busy.toFixed(0)} on this machine that says little`}.`,
+  );
+  const [day, night] = slow.map((list) =>
+    Math.round(1000 / middle(list.map((one) => one['processor (ms a picture)']))),
+  );
+  console.log(
+    `A processor ${SLOWER} times slower has time for ${day} pictures a second by day and ${night} by night; the longest picture of its first ${START} seconds took ${Math.round(longest)} ms.`,
   );
 
   const calls = table['draw calls'];
@@ -142,7 +178,11 @@ try {
 
   const first = await page.evaluate(() => window.bench.seen.first);
   console.log(`The first picture came ${Math.round(first)} ms after opening the page.`);
-  if (process.argv[2]) await page.screenshot({ path: process.argv[2] });
+  if (process.argv[2]) {
+    await page.evaluate(() => window.bench.drawAgain());
+    await pass(2);
+    await page.screenshot({ path: process.argv[2] });
+  }
 } catch (error) {
   console.error(`the farm could not be measured: ${error.message}`);
 }
