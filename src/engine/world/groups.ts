@@ -29,8 +29,8 @@ import {
 // nobody has to tell when a model comes, moves, changes or goes.
 //
 // What keeps still keeps its place in its group, too. A model that comes, goes, hides or moves as a whole
-// shows so in that very picture, and so does every part of one that has changed lately. Parts of a model
-// that has long kept still are looked at in turns:
+// shows so in that very picture, and so does a part that has moved lately. All else that can change on a
+// model is looked at in turns:
 
 /**
  * Pictures until a change is noticed near the camera, and beyond sight, where a part may grow into it.
@@ -43,7 +43,7 @@ const FAR = 100;
 const CLOSE = 25;
 
 /** Metres around the picture in which models stay in their groups: who walks must not sort them all the time. */
-const ROOM = 0.6;
+const ROOM = 0.3;
 
 /** A page address that says so leaves every merged mesh to itself. */
 const ALONE = /[?&#](bichos=sem-grupo|leve=nao)/.test(location.href);

@@ -19,6 +19,8 @@ interface Part {
   /** nobody sets its matrix by hand */
   auto: boolean;
   isMerged: boolean;
+  /** it lies in what it hangs on just as it was merged */
+  isFixed: boolean;
   /** it shows something, and is not merged */
   isOther: boolean;
   /** what it hangs on, as the so many-th there; null for the model itself */
@@ -102,6 +104,7 @@ export function listParts(model: Model): void {
       children,
       auto: node.matrixAutoUpdate,
       isMerged,
+      isFixed: false,
       isOther: !isMerged && type !== 'Group' && type !== 'Object3D',
       up,
       nth,
@@ -154,14 +157,15 @@ function hasMoved(part: Part, was: Float64Array, at: number): boolean {
   return true;
 }
 
-/** A merged mesh lies in its part just as it was merged, unless somebody moves it. */
+/** So lies a merged mesh in its part, unless somebody moves it. */
 const isUnmoved = ({ position: p, quaternion: q, scale: s }: Part) =>
   q.w === 1 && !(p.x || p.y || p.z) && s.x === 1 && s.y === 1 && s.z === 1;
 
 /** Works out where a part is in the world, when what it hangs on is placed; `anew`: it has moved itself. */
 function place(part: Part, anew: boolean): void {
   const { node, up, matrixWorld } = part;
-  if (up && part.isMerged && isUnmoved(part)) {
+  if (anew) part.isFixed = part.isMerged && isUnmoved(part);
+  if (up && part.isFixed) {
     matrixWorld.copy(up.matrixWorld);
     return;
   }
