@@ -11,9 +11,9 @@ import { grownFarm } from './grown-farm.mjs';
 import { browserArgs, findBrowser, installPackages, root } from './ready.mjs';
 
 /** Pictures counted in each turn, and those before them, in which the last haunt gets its figure. */
-const FRAMES = 40;
+const FRAMES = 20;
 const SETTLE = 22;
-const TURNS = 5;
+const TURNS = 3;
 /** How many times slower most phones are than this machine. */
 const SLOWER = 4;
 /** Seconds from the start in which the longest picture is looked for. */
@@ -135,7 +135,9 @@ try {
   // what is made once isn't counted: icons, and a program for each material
   await page.evaluate(() => window.bench.makeIcons());
   for (const scene of SCENES) await measure(scene);
+  await page.evaluate(() => window.bench.drawAgain());
   const turns = await measureAll(SCENES);
+  await page.evaluate(() => window.bench.drawNothing());
   await slower(SLOWER);
   const slow = await measureAll(['day', 'night']);
   await slower(1);
