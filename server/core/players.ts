@@ -89,8 +89,15 @@ export function onFrame<F extends v.ObjectEntries>(
   kinds.set(kind, { schema: v.object(fields), run: run as Run });
 }
 
-/** Ends a request that came as a frame, with a text for the player. */
-export class Refused extends Error {}
+/** Ends a request that came as a frame, with a text for the player, and with a code where his page must know why. */
+export class Refused extends Error {
+  constructor(
+    message: string,
+    readonly code?: string,
+  ) {
+    super(message);
+  }
+}
 
 const sockets = new WebSocketServer({ noServer: true, maxPayload: FRAME });
 
@@ -270,6 +277,7 @@ async function take(from: Player, frame: unknown) {
     tell(from, {
       t: 'error',
       message: refused ? error.message : 'O servidor tropeçou. Tente de novo.',
+      code: error instanceof Refused ? error.code : undefined,
     });
   }
 }

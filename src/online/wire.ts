@@ -11,6 +11,8 @@ export const NET_PROTO = GAME_BUILD;
 
 /** Close code of a connection whose account has come in from another device. */
 export const ELSEWHERE = 4002;
+/** Code of an error: this password, code or invitation opens no room, or no longer does. */
+export const NO_KEY = 'chave';
 
 export const PLAYERS_MAX = 4;
 export const NICK_MAX = 16;

@@ -118,7 +118,7 @@ export function dropLine(): void {
   ws?.close();
 }
 
-/** Sends a frame and waits for one of these kinds; fails with the text to show. */
+/** Sends a frame and waits for one of these kinds; fails with the text to show, and the server's code as its cause. */
 export function netAsk<K extends Kind>(frame: object, ...kinds: K[]): Promise<Frame<K>> {
   return new Promise((done, fail) => {
     const end = () => {
@@ -149,8 +149,9 @@ export function netAsk<K extends Kind>(frame: object, ...kinds: K[]): Promise<Fr
 function answered(frame: ServerFrame): boolean {
   const { ask } = line;
   if (!ask) return false;
-  if (frame.t === 'error') ask.fail(new Error(frame.message ?? 'Não deu certo.'));
-  else if (ask.kinds.includes(frame.t)) ask.done(frame);
+  if (frame.t === 'error') {
+    ask.fail(new Error(frame.message ?? 'Não deu certo.', { cause: frame.code }));
+  } else if (ask.kinds.includes(frame.t)) ask.done(frame);
   else return false;
   return true;
 }

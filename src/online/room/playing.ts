@@ -24,6 +24,7 @@ import { awaitBag, coopTakeBags } from '../coop/bags';
 import { coopSendAll } from '../coop/sync';
 import { net, netSend } from '../net';
 import { voiceIce } from '../voice/links';
+import { NO_KEY } from '../wire';
 import { dropLine, lineCut, needUpdate } from './connection';
 import { type Entry, netAgain, netClose, wantsRoom } from './entering';
 import { hideLost, showLost } from './lost';
@@ -183,6 +184,9 @@ needUpdate.after(() => {
   online.old = true;
 });
 
+const LOCKED =
+  'A senha deste servidor mudou. Peça a senha nova ou um convite a quem joga lá e entre pelo início.';
+
 /** Waits until the room is there again, and plays on in it; `tell` shows why it takes so long. */
 async function comeBack(tell: (why: string) => void): Promise<void> {
   for (;;) {
@@ -198,7 +202,10 @@ async function comeBack(tell: (why: string) => void): Promise<void> {
         wantsRoom();
         return openNext();
       }
-      tell((error as Error).message);
+      const { message, cause } = error as Error;
+      // asked again and again, it would count as guessing: for him, and for all who play from there
+      if (cause === NO_KEY) return showLost(LOCKED);
+      tell(message);
       await new Promise((done) => setTimeout(done, KNOCK * 1000));
     }
   }

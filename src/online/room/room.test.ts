@@ -17,6 +17,7 @@ import { tellSlimes } from '../coop/creatures';
 import { enterRoom } from '../home/servers';
 import { net, netRelay, netSend, newPeer } from '../net';
 import { allUp, beds } from '../together/sleeping';
+import { NO_KEY } from '../wire';
 import { netConnect, netMessage } from './connection';
 import { netClose, netHost, netJoin } from './entering';
 import './messages';
@@ -228,6 +229,18 @@ test.each([
   const asks = line.sent.map(({ d }) => (d as { d?: { a?: string } })?.d?.a);
   expect([net.gone, beds.inBed, asks.includes('bed')]).toEqual([false, lies, lies]);
   beds.inBed = false;
+});
+
+test('who waits for a room whose password has changed is told so, and doesn’t go on guessing', async () => {
+  const end = applyState.replace(() => {});
+  startOnline(await enterAsGuest());
+  end();
+  line.end(1006);
+  $('netLostBack')?.click();
+  await vi.waitFor(() => expect(line.sent.at(-1)?.t).toBe('join'));
+  line.tell({ t: 'error', code: NO_KEY, message: 'Senha errada.' });
+  await vi.waitFor(() => expect($('netLost')?.textContent).toContain('senha deste servidor mudou'));
+  expect($('netLostBack')).toBeNull();
 });
 
 test('who waits for a room that a newer version has taken over enters it in a new page', async () => {
