@@ -9,7 +9,7 @@ import { api, readReply, wordsOf } from '../account/api';
 import { acct } from '../account/state';
 import { type Entry, netClose, netHost, netJoin } from '../room/entering';
 import { startOnline } from '../room/playing';
-import { type RoomListing, roomList } from '../wire';
+import { NO_KEY, type RoomListing, roomList } from '../wire';
 import { globe, lock, people } from './art';
 import { loadMyServer, openCreate } from './own-server';
 
@@ -50,15 +50,21 @@ export async function enterRoom(ask: () => Promise<Entry>, where: string): Promi
   }
 }
 
-/** After an update all come back at once: so often, and after so many seconds, who waits for the owner tries again. */
-const TRIES = 10;
+/** After an update, a friend knocks after so many seconds, and so often: the owner may be away for some minutes. */
 const KNOCK = 4;
+const TRIES = 75;
 
 /** Enters a room for which the page before this one was too old, unless he goes elsewhere. */
 async function enterAnew(...by: Parameters<typeof netJoin>) {
   homeView('online', false);
+  let shut = false;
+  const ask = () =>
+    netJoin(...by).catch((error: Error) => {
+      shut = error.cause === NO_KEY; // waiting opens nothing
+      throw error;
+    });
   for (let n = 0; n < TRIES && home.view === 'online'; n++) {
-    if (await enterRoom(() => netJoin(...by), 'na fazenda')) return;
+    if ((await enterRoom(ask, 'na fazenda')) || shut) return;
     await new Promise((done) => setTimeout(done, KNOCK * 1000));
   }
 }
