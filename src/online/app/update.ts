@@ -3,9 +3,9 @@ import { html, nothing } from 'lit-html';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
-import { drawHome, HOME_PARTS, homeView } from '../../shell/home/home';
+import { drawHome, HOME_PARTS, homeMsg, homeView } from '../../shell/home/home';
 import { wantsNothing } from '../../shell/home/wishes';
-import { openNext } from '../../shell/left-open';
+import { openNewer } from '../../shell/left-open';
 import { api, readReply } from '../account/api';
 import { APK_LINK, IN_APP } from '../addresses';
 import { needUpdate } from '../room/connection';
@@ -57,7 +57,7 @@ function go() {
   if (!IN_APP) {
     if (update.online) wantsRoom();
     else wantsNothing();
-    return openNext();
+    return void openNewer(homeMsg);
   }
   update.going = true;
   drawHome();

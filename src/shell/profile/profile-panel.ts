@@ -9,6 +9,7 @@ import { animals } from '../../farm/animals/animals';
 import { waiting } from '../../farm/animals/homes';
 import { ANIMALS } from '../../farm/animals/kinds';
 import { netMode } from '../../farm/deed';
+import { serverAnswers } from '../../farm/fetched';
 import { saveGame, toast } from '../../farm/page';
 import { panelKey } from '../controls/keys';
 import { editLook } from '../creator/creator';
@@ -115,11 +116,17 @@ export const leaveRoom = hook((): boolean => false);
 /** Loads the page anew, which brings the start screen back. */
 export const reload = hook((): void => location.reload());
 
-function leave() {
-  if (!sure.press(panel.refresh)) return;
+async function leave() {
+  if (going || !sure.press(panel.refresh)) return;
   going = true;
   panel.refresh();
-  going = openAnew();
+  // without a server the browser would show a page of its own, and no way back to the farm
+  const opens = !!netMode() || (await serverAnswers());
+  going = opens && openAnew();
+  if (!opens) {
+    const safe = saveGame() ? ' Sua fazenda está salva: pode fechar o jogo.' : '';
+    toast(`Sem conexão, a tela inicial não abre agora.${safe}`);
+  }
   panel.refresh();
 }
 

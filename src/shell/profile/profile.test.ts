@@ -88,7 +88,10 @@ test('the ledger knows where money came from and went', () => {
   expect(spent?.textContent).toContain('Nada ainda');
 });
 
-test('leaving takes two presses and a farm that was saved', () => {
+test('leaving takes two presses, a farm that was saved, and a server that opens the page again', async () => {
+  const answers = vi.spyOn(window, 'fetch');
+  const serves = (page: string) => answers.mockImplementation(async () => new Response(page));
+  serves('<canvas id="game">');
   const left = vi.fn();
   const said = vi.fn();
   reload.replace(left);
@@ -100,12 +103,20 @@ test('leaving takes two presses and a farm that was saved', () => {
   button?.click();
   expect($('pfLeaveTxt')?.textContent).toBe('Sair mesmo?');
   button?.click();
+  await vi.waitFor(() => expect(said).toHaveBeenCalledOnce());
   expect(left).not.toHaveBeenCalled();
-  expect(said).toHaveBeenCalledOnce();
   expect([button?.disabled, $('pfLeaveTxt')?.textContent]).toEqual([false, 'Sair']);
   saves = true;
+  serves('Wi-Fi');
   button?.click();
   button?.click();
-  expect(left).toHaveBeenCalledOnce();
+  await vi.waitFor(() => expect(said).toHaveBeenCalledTimes(2));
+  expect(said).toHaveBeenLastCalledWith(expect.stringContaining('Sem conexão'));
+  expect(left).not.toHaveBeenCalled();
+  serves('<canvas id="game">');
+  button?.click();
+  button?.click();
+  await vi.waitFor(() => expect(left).toHaveBeenCalledOnce());
+  answers.mockRestore();
   expect([button?.disabled, $('pfLeaveTxt')?.textContent]).toEqual([true, 'Salvando…']);
 });
