@@ -6,10 +6,11 @@ import { hashPassword } from './account/passwords';
 import { take } from './care/commands';
 import { say } from './chat/messages';
 import { sql } from './core/database';
+import { sendAllHome } from './core/players';
 import { settings } from './core/settings';
 import { writeTo } from './letters/routes';
 import { call, connect, newcomer, password } from './playing';
-import { lockRoom, setAlwaysOn } from './rooms/rooms';
+import { farmFor, lockRoom, setAlwaysOn } from './rooms/rooms';
 import { giveProduct } from './shop/routes';
 
 /** Accounts with a connected page each. */
@@ -603,3 +604,15 @@ test('a room’s password can’t be guessed, and an account that is signed out 
   await call('POST', '/logout', undefined, dona.token);
   await dona.closed;
 }, 30_000); // each guess costs the server time
+
+test('before the server closes it keeps what friends did last', async () => {
+  const owner = await somebody('Ultima');
+  owner.say(open);
+  const { room } = await owner.hear('hosted');
+  const end = sendAllHome();
+  await owner.hear('last');
+  owner.say({ t: 'save', data: { day: 8 } });
+  await end;
+  await owner.closed;
+  expect(farmFor(room.ownerId, { id: Number(room.id), owner: room.ownerId })).toEqual({ day: 8 });
+});

@@ -69,15 +69,14 @@ export async function openServer(): Promise<{ port: number; close(): Promise<voi
   });
   return {
     port: (server.address() as AddressInfo).port,
-    close: () =>
-      new Promise((done) => {
-        sendAllHome();
-        server.close(() => {
-          closeDatabase();
-          letGo();
-          done();
-        });
+    close: async () => {
+      await sendAllHome();
+      await new Promise((done) => {
+        server.close(done);
         server.closeAllConnections();
-      }),
+      });
+      closeDatabase();
+      letGo();
+    },
   };
 }

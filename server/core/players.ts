@@ -309,8 +309,9 @@ dropToken.after((_, token) => {
   for (const player of players.values()) if (player.token === token) sendAway(player);
 });
 
-/** Ends all connections: the server closes. */
-export function sendAllHome(): void {
+/** Ends all connections: the server closes. The last of the farms is kept first. */
+export async function sendAllHome(): Promise<void> {
+  await Promise.all([...players.values()].map((player) => lastWord(player)));
   players.clear(); // nobody takes a farm over any more
   for (const socket of sockets.clients) socket.terminate();
 }
