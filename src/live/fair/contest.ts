@@ -1,18 +1,19 @@
 import { html, nothing } from 'lit-html';
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { flag, or, text, whole } from '../../engine/core/outside';
+import { flag, may, or, text, whole } from '../../engine/core/outside';
 import { SAVED, section } from '../../engine/core/section';
 import { banner } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { isCrop } from '../../engine/world/crop-kinds';
 import { have, take } from '../../farm/bag';
-import { deed, netMode } from '../../farm/deed';
+import { deed, doer, netMode } from '../../farm/deed';
 import { itemName } from '../../farm/items';
 import { addXp, earn } from '../../farm/money';
 import { toast } from '../../farm/page';
 import { inSeason } from '../../farm/seasons';
 import { SHARED } from '../../farm/shared';
+import { net } from '../../online/net';
 import { goalRow } from '../../production/goal-row';
 import { basePrice, paysRest } from '../../production/market/orders';
 import { moreOrders } from '../../production/market/orders-tab';
@@ -29,6 +30,8 @@ const saved = v.object({
   n: whole(1, 1e4),
   got: or(whole(), 0),
   done: or(flag, false),
+  /** the friend who has won it, if it wasn't the host: he has read so already */
+  by: may(whole()),
   coins: whole(0, 1e7),
 });
 type Contest = v.InferOutput<typeof saved>;
@@ -69,6 +72,7 @@ export const festaDeliver = deed('festa', {}, () => {
   sfx.pickup();
   if (now.got < now.n) return;
   now.done = true;
+  now.by = doer();
   const { name } = festaNow();
   earn(coins, 'pedidos', `concurso da ${name.toLowerCase()}`);
   addXp(XP);
@@ -123,7 +127,7 @@ SHARED.fe = {
     const before = festa.now;
     festa.now = value as Contest | null;
     const now = festa.now;
-    if (!now?.done || before?.day !== now.day || before.done) return;
+    if (!now?.done || before?.day !== now.day || before.done || now.by === net.me?.id) return;
     sfx.level();
     banner('A fazenda ganhou o concurso!', `+${now.coins} moedas`);
   },

@@ -3,10 +3,13 @@ import { game } from '../../engine/core/game';
 import { SAVED } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
+import { banner } from '../../engine/effects/banner';
 import { CROPS } from '../../engine/world/crop-kinds';
 import { bag, give } from '../../farm/bag';
 import { addBuilding } from '../../farm/building/building';
 import { BUILDS } from '../../farm/catalogue';
+import { SHARED } from '../../farm/shared';
+import { net } from '../../online/net';
 import { orderReserve } from '../../shell/market/trade';
 import { NATAL } from '../christmas/state';
 import { festaDeliver, festaEnsure } from './contest';
@@ -53,6 +56,20 @@ test('what was brought to a contest in vain is paid at its price, once', () => {
   game.day = 5;
   for (const _ of [1, 2]) STEPS.festa?.(0.1);
   expect(game.coins).toBe(7 * (CROPS.morango.sell ?? 0));
+});
+
+test('who wins it for a friend’s farm reads that he did, the others that the farm did', () => {
+  const titles: string[] = [];
+  const back = banner.replace((title) => void titles.push(title));
+  const contest = { day: 4, k: 'morango', n: 10, got: 9, done: false, coins: 600 };
+  for (const id of [2, 3]) {
+    net.me = { id, nick: 'Ana' };
+    SHARED.fe?.take(contest);
+    SHARED.fe?.take({ ...contest, got: 10, done: true, by: 2 });
+  }
+  back();
+  net.me = null;
+  expect(titles).toEqual(['A fazenda ganhou o concurso!']);
 });
 
 test('its decorations are offered that day only, stay, and Christmas takes its place', () => {
