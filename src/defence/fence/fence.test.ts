@@ -7,6 +7,7 @@ import { STEPS } from '../../engine/core/steps';
 import { buildFence } from '../../engine/world/fence';
 import { owned, playerLevel } from '../../engine/world/land';
 import { updateAct } from '../../farm/actions';
+import { addAnimal, animals, removeAnimal } from '../../farm/animals/animals';
 import { bag, newBag } from '../../farm/bag';
 import { clearTiles, getTile, layBed } from '../../farm/beds';
 import { addBuilding, clearBuildings, relocateBuilding } from '../../farm/building/building';
@@ -59,17 +60,18 @@ afterEach(() => {
   clearHaunts();
   clearTiles();
   clearBuildings();
+  for (const a of [...animals]) removeAnimal(a);
   chance.next = Math.random;
 });
 
 /** Lets the game go on until something is so, or for some seconds; how many passed. */
-function until(done: () => boolean, most = 60): number {
+function until(done: () => boolean, most = 60, dt = 1 / 60): number {
   let t = 0;
-  for (; t < most && !done(); t += 1 / 60) {
-    game.time += 1 / 60;
-    updateAct(1 / 60);
-    updateSlimes(1 / 60);
-    STEPS.cerca?.(1 / 60);
+  for (; t < most && !done(); t += dt) {
+    game.time += dt;
+    updateAct(dt);
+    updateSlimes(dt);
+    STEPS.cerca?.(dt);
   }
   return t;
 }
@@ -235,6 +237,20 @@ test("a pen's fence stands between haunts and animals, breaks, and keeps its dam
   expect(piece(hit.id)).not.toBe(hit);
   expect(fenceSave().h).toEqual({ [hit.id]: 0 });
 });
+
+test.each([30, 60, 144])(
+  'a haunt leaves one pen by its entrance for an animal in another, at %i pictures a second',
+  (rate) => {
+    player.pos.set(60, 0, 0);
+    const { id } = addBuilding('galinheiro', -4, 4, 3);
+    const { x, z } = addBuilding('galinheiro', 4, 4, 1);
+    addAnimal('galinha', x, z);
+    haunt('comum', -4, 4);
+    until(() => !animals.length, 70, 1 / rate);
+    const hurt = fence.pens.filter((p) => p.hp < p.max && p.id.startsWith(`p${id}.`));
+    expect([animals.length, hurt.length]).toEqual([0, 0]);
+  },
+);
 
 test('friends work on one fence: each with his own goods, and everybody sees what it suffers', () => {
   const sent: Record<string, unknown>[] = [];

@@ -69,13 +69,20 @@ export function penIn(b: Building, at: Pos, more: number): boolean {
 /** Metres by which a body counts as inside before its middle is. */
 const EDGE = 0.25;
 
-/** The pen whose whole fence stands between two points. One with a gap separates nobody. */
+/**
+ * The pen whose whole fence stands between two points; that around the first before that around the
+ * other. One with a gap separates nobody.
+ */
 function between(a: Pos, b: Pos): Building | null {
+  let there: Building | null = null;
   for (const [pen, pieces] of yards) {
-    if (pen === lifted.building || penIn(pen, a, EDGE) === penIn(pen, b, EDGE)) continue;
-    if (!pieces.some(({ broken }) => broken)) return pen;
+    const inIt = penIn(pen, a, EDGE);
+    if (pen === lifted.building || inIt === penIn(pen, b, EDGE)) continue;
+    if (pieces.some(({ broken }) => broken)) continue;
+    if (inIt) return pen;
+    there ??= pen;
   }
-  return null;
+  return there;
 }
 penBlocks.answer(between);
 
@@ -101,24 +108,22 @@ penNav.answer((s, x, z) => {
   return l2w(pen, 0, d / 2 + (passes ? -2.4 : 1.8) * side);
 });
 
-/** The piece of a pen's fence that it throws itself against, if one has held it back long enough. */
+/**
+ * The piece that it throws itself against of the fence between it and a point, if that has held it back
+ * long enough. Who is in a pen and knows his way out is not held back.
+ */
 export function penBiteTarget(s: Slime, dt: number, to: Pos): FencePiece | null {
-  const reach = 0.5 * s.K.scale + 0.3;
+  const pen = between(s.pos, to);
   let found: FencePiece | null = null;
-  let best = reach;
-  for (const [pen, pieces] of yards) {
-    if (pen === lifted.building || !penIn(pen, s.pos, reach + 0.1)) continue;
-    for (const p of pieces) {
-      const d = p.broken ? best : toBox(s.pos.x, s.pos.z, p.obs);
-      if (d >= best) continue;
-      best = d;
-      found = p;
-    }
+  let best = 0.5 * s.K.scale + 0.3;
+  for (const p of (pen && yards.get(pen)) ?? []) {
+    const d = toBox(s.pos.x, s.pos.z, p.obs);
+    if (d >= best) continue;
+    best = d;
+    found = p;
   }
-  if (!found || !between(s.pos, to)) {
-    s.penT = 0;
-    return null;
-  }
-  s.penT = (s.penT ?? 0) + dt;
-  return PEN_SMASH.has(s.kind) || s.penT > PATIENCE ? found : null;
+  if (PEN_SMASH.has(s.kind)) return found;
+  const leaves = pen && s.guide?.nav?.pts && penIn(pen, s.pos, EDGE);
+  s.penT = found && !leaves ? (s.penT ?? 0) + dt : 0;
+  return s.penT > PATIENCE ? found : null;
 }

@@ -75,7 +75,11 @@ function clear(a: Pos, b: Pos, ways: readonly Way[]): boolean {
   return true;
 }
 
-/** What is known of the land while the same ways are open. */
+/**
+ * What is known of the land while the same ways are open. The shortest way turns only before and behind an
+ * opening and at the corners of the land, so the ways between those points are worked out once; a walker
+ * adds the one to his first point, and the one from the last to his goal.
+ */
 interface Plan {
   side: Gate | undefined;
   ways: Way[];
@@ -97,6 +101,7 @@ function cornerAt(side: Gate, end: 1 | -1): Pos[] {
   return isOwned(inner.x, inner.z) ? [] : [out]; // the next side goes straight on
 }
 
+/** Works a plan out anew if the land or its open ways have changed. */
 function look(plan: Plan, ways: readonly Way[]): void {
   const same = plan.side === gates[0] && plan.ways.length === ways.length;
   if (same && plan.ways.every((way, i) => way === ways[i])) return;

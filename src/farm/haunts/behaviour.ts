@@ -199,11 +199,10 @@ function walk(s: Slime, x: number, z: number, chases: boolean, pace: number, dt:
   const way = navTarget(pos, x, z, true);
   s.noWay = way.direct === true;
   s.left = way.left;
-  let { x: nx, z: nz } = way;
-  const pen = nx === x && nz === z ? penNav(s, x, z) : null;
-  const round = pen ?? wayRound(s, way, x, z, chases);
+  const pen = way.x === x && way.z === z ? penNav(s, x, z) : null;
+  const round = wayRound(s, pen ?? way, x, z, chases) ?? pen;
   s.penWay = round !== null;
-  if (round) ({ x: nx, z: nz } = round);
+  const { x: nx, z: nz } = round ?? way;
   const dx = nx - pos.x;
   const dz = nz - pos.z;
   const far = Math.hypot(dx, dz);
