@@ -47,7 +47,12 @@ test.each([
   expect([came ?? (open ? 'window' : said.length === 1 && 'toast'), asked]).toEqual(expected);
   if (!open) return;
   expect([steps, text('pageOld')]).toEqual([['saved'], expect.stringContaining('está salva.')]);
-  $('pageOldGo')?.click();
+  const press = () => $('pageOldGo')?.click();
+  $('pageOld')?.click(); // a tap that means the farm
+  press();
+  expect(steps).toEqual(['saved']);
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
+  press();
   expect(steps).toEqual(['saved', 'saved', 'opened']);
   closePanels();
   expect(game.state).toBe('playing');

@@ -38,6 +38,8 @@ export interface WindowPlan {
   focus?: string;
   /** a game played alone stands still while it is open */
   pauses?: boolean;
+  /** it opens by itself, whoever opens it: a press that means the farm doesn't answer it */
+  uncalled?: true;
   /** it must be answered: no cross, and a tap beside it does nothing */
   firm?: boolean;
   /** what it is about has gone: it closes by itself */
@@ -131,7 +133,7 @@ export function makeWindow(plan: WindowPlan): LiveWindow {
       game.state = 'panel';
       const hint = $('tooltip');
       if (hint) hint.hidden = true;
-      set(opened, { uncalled, at: now() });
+      set(opened, { uncalled: uncalled || !!plan.uncalled, at: now() });
       gone = layerOpened({ close: refuse, pauses });
       cover.hidden = false;
       $('panels')?.append(cover); // the last opened lies in front

@@ -22,6 +22,7 @@ test('without a network the mine stays shut, and after an update the page asks t
   const kept = await page.evaluate(() => localStorage.getItem('trv-save-3'));
   expect(JSON.parse(kept ?? '{}').ppos.me.slice(0, 4)).toEqual([46, -28.1, expect.anything(), 0]);
   await page.unroute(cave);
+  await page.waitForTimeout(800); // it came by itself, and takes no press at once
   const came = page.waitForResponse(cave); // it is fetched for who stands before the mouth
   await page.getByRole('button', { name: 'Abrir de novo' }).click(); // and he plays on
   expect((await came).ok()).toBe(true);
