@@ -61,7 +61,12 @@ test('who can wait waits for who speaks in his place, not for short lines, and f
   expect(free()).toEqual([false, false, false]);
 });
 
-test('a title waits behind an open window; of several only the last comes', () => {
+test('a title waits behind an open window; of several only the last comes, and the rest steps back', async () => {
+  /** As the style sheet has it, once the page has noticed. */
+  const stepsBack = async () => {
+    await Promise.resolve();
+    return $('hud')?.classList.contains('said-title');
+  };
   game.state = 'panel';
   banner('Anoiteceu');
   banner('Dia 2');
@@ -70,6 +75,7 @@ test('a title waits behind an open window; of several only the last comes', () =
   game.state = 'playing';
   vi.advanceTimersByTime(400);
   expect([$('banner')?.hidden, $('bTitle')?.textContent]).toEqual([false, 'Dia 2']);
+  expect(await stepsBack()).toBe(true);
   vi.advanceTimersByTime(2700);
-  expect($('banner')?.hidden).toBe(true);
+  expect([$('banner')?.hidden, await stepsBack()]).toEqual([true, false]);
 });
