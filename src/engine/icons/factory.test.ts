@@ -14,12 +14,11 @@ const fails = () => {
 };
 const ore = vi.fn(block(0xff0000));
 /** While the first picture of this is made, the device takes the drawing away. */
-const late = () =>
-  vi.fn(block(0x00ff00)).mockImplementationOnce(() => {
-    borrowRenderer()?.forceContextLoss();
-    returnRenderer();
-    return block(0x00ff00)();
-  });
+const late = vi.fn(block(0x00ff00)).mockImplementationOnce(() => {
+  borrowRenderer()?.forceContextLoss();
+  returnRenderer();
+  return block(0x00ff00)();
+});
 
 /** Waits for pictures: they are taken one after another. */
 const taken = (...keys: string[]) =>
@@ -53,8 +52,7 @@ beforeAll(() => {
     ['b_cube', block(0x00ff00), [0, 0, 1]],
     ['ferro', ore],
     ['slow', block(0x0000ff)],
-    ['late', late()],
-    ['alone', late()],
+    ['late', late],
   ]);
   quietMoment.replace(() => false); // only what is asked for
   renderIcons();
@@ -120,16 +118,5 @@ describe('pictures', () => {
     expect(img.src).toBe(ICONS.slow);
     render(ico('nothing'), panel);
     expect(panel.querySelector('img')).toBeNull();
-  });
-
-  test('where no worker may run, the pictures come all the same', async () => {
-    class Barred extends EventTarget {
-      onerror = () => {};
-      postMessage = () => setTimeout(() => this.onerror());
-      terminate() {}
-    }
-    vi.stubGlobal('Worker', Barred);
-    expect((await look('alone')).middle).toEqual([0, 255, 0]);
-    vi.unstubAllGlobals();
   });
 });

@@ -13,8 +13,7 @@ import { lit } from '../core/colours';
 import { clamp } from '../core/maths';
 import type { Trio } from '../core/meshes';
 import { borrowRenderer, returnRenderer, sizeRenderer } from '../core/side-renderer';
-import { type Finish, finish } from './finish';
-import Finisher from './finisher?worker&inline';
+import { finish } from './finish';
 
 /** Pixels along each side of a picture. It is photographed twice as large, for smooth edges. */
 const SIZE = 128;
@@ -27,7 +26,7 @@ export interface Studio {
    * closer (below 1), and outlined if it is an item. The game goes on until it is finished.
    */
   shoot(model: Object3D, from: Trio, zoom: number, item: boolean): Promise<string>;
-  /** The device took the renderer away, or the worker: another studio may do. */
+  /** The device took the renderer away: another studio may do. */
   lost(): boolean;
   /** Ends when the device can draw the model without halting. */
   ready(model: Object3D): Promise<void>;
@@ -45,8 +44,6 @@ export function openStudio(): Studio | null {
   scene.add(new HemisphereLight(0xfff4e0, 0x7a6650, lit(0.86)), sun);
   const camera = new PerspectiveCamera(FOV, 1);
   const box = new Box3();
-  const finisher = openFinisher();
-  const helped = !alone;
 
   return {
     async shoot(model, from, zoom, item) {
@@ -65,64 +62,28 @@ export function openStudio(): Studio | null {
         scene.remove(model);
       }
       const photo = await createImageBitmap(renderer.domElement);
-      return finisher.finish({ photo, S: SIZE, crop: zoom >= 1, outline: item });
+      await drawn(renderer.getContext() as WebGL2RenderingContext);
+      return finish({ photo, S: SIZE, crop: zoom >= 1, outline: item });
     },
     async ready(model) {
       if (!renderer.extensions.has('KHR_parallel_shader_compile')) return;
       await renderer.compileAsync(model, camera, scene);
     },
-    lost: () => (helped && alone) || renderer.getContext().isContextLost(),
-    close() {
-      finisher.close();
-      returnRenderer();
-    },
+    lost: () => renderer.getContext().isContextLost(),
+    close: returnRenderer,
   };
-}
-
-/** Some shells around the page let no worker run: then the game waits for its pictures itself. */
-let alone = false;
-
-function hire(): Worker | undefined {
-  try {
-    return new Finisher();
-  } catch {
-    alone = true;
-    return undefined;
-  }
 }
 
 /**
- * Whoever reads a photograph back from the graphics chip waits for all that it still has to draw: a
- * worker does, beside the game.
+ * Ends when the device has drawn all that it was asked to: whoever reads a photograph before halts the game
+ * until then. (A worker that reads it instead can halt the page for good.)
  */
-function openFinisher() {
-  const worker = alone ? undefined : hire();
-  if (!worker) return { finish, close: () => {} };
-  const begun = new Set<() => void>();
-  const close = () => {
-    worker.terminate();
-    for (const end of begun) end();
-  };
-  worker.onerror = () => {
-    alone = true;
-    close();
-  };
-  return {
-    finish: (job: Finish) =>
-      new Promise<string>((done, failed) => {
-        const { port1, port2 } = new MessageChannel();
-        const end = (image: string | null = null) => {
-          port1.close();
-          begun.delete(end);
-          if (image) done(image);
-          else failed(new Error('the photograph could not be finished'));
-        };
-        begun.add(end);
-        port1.onmessage = ({ data }) => end(data);
-        worker.postMessage(job, [job.photo, port2]);
-      }),
-    close,
-  };
+async function drawn(gl: WebGL2RenderingContext): Promise<void> {
+  const end = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
+  if (!end) return;
+  do await new Promise((go) => setTimeout(go, 4));
+  while (gl.clientWaitSync(end, gl.SYNC_FLUSH_COMMANDS_BIT, 0) === gl.TIMEOUT_EXPIRED);
+  gl.deleteSync(end);
 }
 
 const part = new Box3();
