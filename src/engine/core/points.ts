@@ -14,6 +14,9 @@ export interface Point extends Pos {
 /** The point y metres over a place on the ground. */
 export const over = ({ x, z }: Pos, y: number): Point => ({ x, y, z });
 
+/** Metres between two places. */
+export const apart = (a: Pos, b: Pos): number => Math.hypot(a.x - b.x, a.z - b.z);
+
 /** Less than `within` metres apart. The first test spares most of the roots. */
 export const near = (a: Pos, x: number, z: number, within: number) =>
   Math.abs(a.x - x) < within && Math.hypot(a.x - x, a.z - z) < within;

@@ -1,5 +1,5 @@
 import { hook } from '../core/hook';
-import type { Pos } from '../core/points';
+import { apart, type Pos } from '../core/points';
 import { set } from '../core/set';
 import { CELL, isOwned } from './land';
 
@@ -28,7 +28,6 @@ const beside = (g: Way, aside: number, out: number): Pos => ({
   x: g.x + aside * g.nz + out * g.nx,
   z: g.z - aside * g.nx + out * g.nz,
 });
-const apart = (a: Pos, b: Pos) => Math.hypot(a.x - b.x, a.z - b.z);
 
 /** Half a side of the land, and how much longer it is for a body that must not scrape along its post. */
 const HALF = CELL / 2;

@@ -1,5 +1,5 @@
 import { view } from '../../engine/core/page';
-import type { Pos } from '../../engine/core/points';
+import { apart, type Pos } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
 import { placement } from '../../farm/building/placing';
@@ -43,8 +43,6 @@ const HAT = 2;
 /** Where the tutorial lets the camera look, for which place, and for how long nothing has moved. */
 const look = { at: null as Pos | null, mark: null as Pos | null, done: false, still: 0 };
 
-const far = (a: Pos, b: Pos) => Math.hypot(a.x - b.x, a.z - b.z);
-
 /** From the middle of what is to be built up to where its far wall's roof lies in the picture, in metres. */
 const FAR_WALL = 3.5;
 
@@ -59,7 +57,7 @@ export function uncover(marked: readonly TutMark[], dt: number): void {
     set(look, { at: null, mark: null, done: false, still: 0 });
     return;
   }
-  if (!look.mark || far(first, look.mark) > 1) look.done = false; // the next one
+  if (!look.mark || apart(first, look.mark) > 1) look.done = false; // the next one
   look.mark = first;
   look.still = player.act || now?.drag ? 0 : look.still + dt;
   if (look.still < STILL || (look.done && isSeen(toScreen(first.x, 0, first.z)))) return;

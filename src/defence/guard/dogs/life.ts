@@ -1,5 +1,5 @@
 import { damp, lerpAngle } from '../../../engine/core/maths';
-import type { Pos } from '../../../engine/core/points';
+import { apart, type Pos } from '../../../engine/core/points';
 import { between, chance } from '../../../engine/core/random';
 import { isNight } from '../../../farm/clock';
 import type { Slime } from '../../../farm/haunts/haunt';
@@ -29,13 +29,11 @@ const PUPPY = { raio: 2.5, vel: 2.4 };
 /** Haunts may come: it is night, and not a calm one. */
 export const onGuard = () => isNight() && !calmMode();
 
-const far = (a: Pos, b: Pos) => Math.hypot(a.x - b.x, a.z - b.z);
-
 /** The haunt that he goes for: near him, and near his place. */
 export const caoAlvo = (c: Cao, home: Pos): Slime | null =>
   bestFoe(c, ({ pos }) => {
-    const out = far(pos, home);
-    return out <= CAO.raio ? far(pos, c.pos) + 0.3 * out : Infinity;
+    const out = apart(pos, home);
+    return out <= CAO.raio ? apart(pos, c.pos) + 0.3 * out : Infinity;
   });
 
 /** One step in the life of a dog. */
@@ -56,7 +54,7 @@ export function caoTick(c: Cao, dt: number): void {
     caoPasseia(c, home, DAY, dt);
     return;
   }
-  const held = c.alvo && caoVivo(c.alvo) && far(c.alvo.pos, home) <= CAO.raio + LEASH;
+  const held = c.alvo && caoVivo(c.alvo) && apart(c.alvo.pos, home) <= CAO.raio + LEASH;
   if (!held) c.alvo = caoAlvo(c, home);
   if (!c.alvo) {
     caoPasseia(c, home, WATCH, dt);
@@ -85,7 +83,7 @@ function face(c: Cao, { x, z }: Pos, rate: number, dt: number) {
 function fight(c: Cao, s: Slime, dt: number) {
   const { pos, K } = s;
   const reach = 0.85 + 0.35 * K.scale;
-  const d = far(pos, c.pos);
+  const d = apart(pos, c.pos);
   const fed = c.comeu > 0;
   if (d > reach + 0.5) {
     const speed = CAO.vel * (fed ? 1 : HUNGRY.speed);
@@ -120,7 +118,7 @@ function caoPasseia(c: Cao, home: Pos, { raio, vel }: typeof DAY, dt: number) {
     c.nav = null;
   }
   const { x, z } = c.passeio;
-  if (far(c.pos, c.passeio) > 0.35) navGo(c, x, z, 0.3, dt, vel);
+  if (apart(c.pos, c.passeio) > 0.35) navGo(c, x, z, 0.3, dt, vel);
 }
 
 /** A hungry dog often waits before his empty bowl. */
