@@ -10,7 +10,7 @@ import {
 import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
 import { game } from '../src/engine/core/game';
 import { camera, frame, scene, stage } from '../src/engine/core/stage';
-import { askIcon } from '../src/engine/icons/icons';
+import { askIcon, ICONS } from '../src/engine/icons/icons';
 import { blKind } from '../src/engine/models/vertex-material';
 import { ballOf, follow, makeSight, sees } from '../src/engine/world/sight';
 import { BUILDS } from '../src/farm/catalogue';
@@ -139,18 +139,22 @@ function figures() {
 // a slow processor must not make the graphics lighter: the scenes are compared with one another
 gfx.autoOff = true;
 
-/** Has every photograph for the icons taken now, which would otherwise fall into some of the pictures. */
+/** Ends when every photograph for the icons is taken, which would otherwise fall into some of the pictures. */
 async function makeIcons() {
-  const all = Object.keys({ ...ITEMS, ...BUILDS });
-  while (all.filter((key) => askIcon(key)).length) await new Promise(requestAnimationFrame);
+  for (const key of Object.keys({ ...ITEMS, ...BUILDS })) askIcon(key);
+  for (let n = -1; n < Object.keys(ICONS).length; ) {
+    n = Object.keys(ICONS).length;
+    await new Promise((go) => setTimeout(go, 3000));
+  }
 }
 
 /**
  * From now on the device is asked to draw all that it was asked before, but without a corner. Here it is
  * a program, which takes the processor from the page and from whoever else works on this machine.
  */
-function drawNothing() {
-  const gl = stage.renderer?.getContext() as WebGL2RenderingContext;
+async function drawNothing() {
+  while (!stage.renderer) await new Promise(requestAnimationFrame);
+  const gl = stage.renderer.getContext() as WebGL2RenderingContext;
   const { drawElements, drawArrays, drawElementsInstanced, drawArraysInstanced } = gl;
   Object.assign(gl, {
     drawElements: (mode: number, _n: number, type: number, from: number) =>
