@@ -22,11 +22,21 @@ interface Arrow {
 const SIZE = 19;
 const LINE = 24;
 
+/** Where an arrow stands on the screen, and its turn from pointing right; a pin has none. */
+interface Stand {
+  x: number;
+  y: number;
+  turn?: number;
+}
+
+/** How each arrow was last put: written anew, even the same costs the page a look at it. */
+const stands = new WeakMap<HTMLElement, string>();
+
 /** Lets an arrow with its words stand at a point of the screen, or near it, and cover nothing. */
 export function putArrow(
   id: string,
   box: HTMLElement,
-  { x, y }: { x: number; y: number },
+  { x, y, turn = 0 }: Stand,
   half: number,
   low = y > view.H / 2,
 ): void {
@@ -38,10 +48,17 @@ export function putArrow(
     top: y - SIZE - (low ? LINE : 0),
     bottom: y + SIZE + (low ? 0 : LINE),
   });
+  const at = `${(x + by.x).toFixed(1)}px ${(y + by.y).toFixed(1)}px`;
+  const way = Math.round((turn * 180) / Math.PI);
+  const aside = Math.round(words - x);
+  const stand = [at, way, aside, low, by.none].join();
+  if (stands.get(box) === stand) return;
+  stands.set(box, stand);
   box.style.visibility = by.none ? 'hidden' : '';
   box.classList.toggle('low', low);
-  box.style.translate = `${x + by.x}px ${y + by.y}px`;
-  box.style.setProperty('--by', `${Math.round(words - x)}px`);
+  box.style.translate = at;
+  box.style.setProperty('--way', `${way}deg`);
+  box.style.setProperty('--by', `${aside}px`);
 }
 
 const arrows = new Map<string, Arrow>();
@@ -123,9 +140,7 @@ export function edgeArrowsFrame(): void {
     const seen = ok && free && !underMap(at);
     hide(box, !outdoors || seen || point.x > BEYOND !== inside.inMine);
     if (box.hidden) continue;
-    const edge = atEdge(at, sides, ends);
-    box.style.setProperty('--way', `${edge.turn}rad`);
     arrow.half ||= (box.lastElementChild?.clientWidth ?? 0) / 2;
-    putArrow(`seta ${id}`, box, edge, arrow.half);
+    putArrow(`seta ${id}`, box, atEdge(at, sides, ends), arrow.half);
   }
 }

@@ -1,5 +1,5 @@
 import { clamp } from '../engine/core/maths';
-import { onShow, view } from '../engine/core/page';
+import { $, onShow, view } from '../engine/core/page';
 import type { Pos } from '../engine/core/points';
 import { set } from '../engine/core/set';
 import { toScreen } from '../engine/core/stage';
@@ -17,33 +17,39 @@ export interface Box {
   bottom: number;
 }
 
-const KEPT = [
-  '.hud-left',
-  '#hpWrap',
-  '#buffBar',
-  '#netBox',
-  '.tm-plate',
-  '.tm-notice',
-  '.hud-btn',
-  '#saysTop > *',
-  '#saysLow > *',
-  '#trilha > *',
-  '#taskTip',
-  '#miniMap > *',
-  '.place-bar',
-  '.thumb',
-  '#stickBase',
-  '#chat',
-  '#tut > .tut-card',
-  '#tut > .tut-hand > svg',
-].join();
+const alike = (name: string) => document.getElementsByClassName(name);
+/** What words keep off: single things, all that lies in a box, and whatever bears a class. One selector for them all takes the page ten times as long. */
+const KEPT = {
+  ids: ['hpWrap', 'buffBar', 'netBox', 'taskTip', 'stickBase', 'chat'],
+  boxes: ['saysTop', 'saysLow', 'trilha', 'miniMap'],
+  classes: [
+    alike('hud-left'),
+    alike('tm-plate'),
+    alike('tm-notice'),
+    alike('hud-btn'),
+    alike('place-bar'),
+    alike('thumb'),
+    alike('tut-card'),
+  ],
+};
+
+function keptElements(): Element[] {
+  const { ids, boxes, classes } = KEPT;
+  const hand = document.querySelector('#tut > .tut-hand > svg');
+  return [
+    ...ids.map((id) => $(id)),
+    hand,
+    ...boxes.flatMap((id) => [...($(id)?.children ?? [])]),
+    ...classes.flatMap((list) => [...list]),
+  ].filter((one) => one !== null);
+}
 
 /** Milliseconds between two looks at where all that lies. */
 const EVERY = 100;
 const kept = { boxes: [] as Box[], at: Number.NEGATIVE_INFINITY };
 
 function measure() {
-  kept.boxes = [...document.querySelectorAll(KEPT)]
+  kept.boxes = keptElements()
     .filter(onShow)
     .map((e) => e.getBoundingClientRect());
 }
@@ -147,6 +153,10 @@ export function freeSpot(
 ): { x: number; y: number; none: boolean } {
   const now = performance.now();
   const known = signs.get(id);
+  if (known && now - known.sought < EVERY && belongsThere(known, wants)) {
+    known.seen = now;
+    return known;
+  }
   const row = most < Infinity;
   const sign = known ?? { ...wants, x: 0, y: 0, none: false, row, sought: 0, seen: 0 };
   if (!known) signs.set(id, sign);
@@ -174,6 +184,13 @@ export function freeSpot(
   sign.bottom = wants.bottom + sign.y;
   return sign;
 }
+
+/** A sign's place in the world is where it was when its spot was found: nothing else moves so fast. */
+const belongsThere = (sign: Sign, { left, top, right, bottom }: Box) =>
+  Math.abs(sign.left - sign.x - left) < 0.1 &&
+  Math.abs(sign.top - sign.y - top) < 0.1 &&
+  Math.abs(sign.right - sign.x - right) < 0.1 &&
+  Math.abs(sign.bottom - sign.y - bottom) < 0.1;
 
 const within = ({ left, top, right, bottom }: Box, x: number, y: number) =>
   left + x >= GAP && right + x <= view.W - GAP && top + y >= GAP && bottom + y <= view.H - GAP;

@@ -28,15 +28,16 @@ import {
 // sorted into groups, and each group is drawn in one go; after it they are again what they were. So
 // nobody has to tell when a model comes, moves, changes or goes.
 //
-// What keeps still keeps its place in its group, too. A model that comes, goes, hides or moves as a whole
+// What keeps still keeps its place in its group, too. A model in sight that comes, goes, hides or moves as a whole
 // shows so in that very picture, and so does a part that has moved lately. All else that can change on a
 // model is looked at in turns:
 
 /**
- * Pictures until a change is noticed near the camera, and beyond sight, where a part may grow into it.
- * All such numbers are powers of two: whose turn it is with the larger one has it with the smaller, too.
+ * Pictures until a change is noticed near the camera, and beyond sight: that a model comes nearer, and that
+ * a part of it grows into the picture. All such numbers are powers of two: whose turn it is with the larger
+ * one has it with the smaller, too.
  */
-const TURNS = { near: 2, beyond: 16 };
+const TURNS = { near: 2, unseen: 4, beyond: 16 };
 /** Milliseconds until it is noticed in sight, but farther away. */
 const FAR = 100;
 /** Metres from the camera to where that begins. */
@@ -58,6 +59,8 @@ interface Land {
   /** all that stands in it, in its order, and by what it is */
   models: Model[];
   known: Map<Object3D, Model>;
+  /** somebody has come or gone since */
+  met: boolean;
   /** some group has to be sorted anew */
   stale: boolean;
   /** its last picture, and when that was, in ms */
@@ -75,6 +78,7 @@ export function drawInGroups(scene: Scene, first?: (camera: Camera) => void): vo
     groups: new Map(),
     models: [],
     known: new Map(),
+    met: false,
     stale: false,
     last: 0,
     at: 0,
@@ -82,6 +86,11 @@ export function drawInGroups(scene: Scene, first?: (camera: Camera) => void): vo
   let together = !ALONE;
   // places are brought up to date here, and only where somebody looks
   scene.matrixWorldAutoUpdate = false;
+  for (const change of ['childadded', 'childremoved'] as const) {
+    scene.addEventListener(change, () => {
+      land.met = false;
+    });
+  }
   everywhere.push(land);
   scene.onBeforeRender = (renderer, _scene, camera) => {
     openModels(); // the last picture may have failed half way
@@ -126,17 +135,15 @@ function fillGroups(land: Land, camera: Camera): void {
 
 /** Finds out who has come into the scene, and who has gone. */
 function meetModels(land: Land): void {
+  if (land.met) return;
+  land.met = true;
   const { models, known, scene } = land;
-  const { children } = scene;
-  let same = models.length === children.length;
-  for (let i = 0; same && i < models.length; i++) same = models[i]?.root === children[i];
-  if (same) return;
   for (const model of models) {
     if (model.root.parent === scene) continue;
     leaveGroups(land, model);
     known.delete(model.root);
   }
-  land.models = children.map((root) => {
+  land.models = scene.children.map((root) => {
     const model = known.get(root) ?? makeModel(root);
     known.set(root, model);
     return model;
@@ -168,12 +175,15 @@ function lookAtModels(land: Land, camera: Camera, now: number): void {
   const back = land.last !== picture - 1;
   for (let i = 0; i < models.length; i++) {
     const model = models[i] as Model;
-    const { root } = model;
-    if (!root.visible) {
+    const isNew = back || model.last !== land.last;
+    if (!(fresh || isNew || model.near || (picture + model.nth) % TURNS.unseen === 0)) {
+      model.last = picture;
+      continue;
+    }
+    if (!model.root.visible) {
       if (model.near) leaveGroups(land, model);
       continue;
     }
-    const isNew = back || model.last !== land.last;
     model.last = picture;
     if (isNew) model.was.fill(Number.NaN);
     const moved = hasLeft(model);
@@ -326,39 +336,45 @@ function tidy(land: Land) {
   land.stale = true;
 }
 
-// --- what the renderer itself must not draw ---
+// --- what the renderer itself draws ---
 
+/** The scene of this picture, and all that stands in it: the renderer is shown only who has something to draw. */
+const given = { scene: null as Scene | null, all: [] as Object3D[], some: [] as Object3D[] };
 /** Merged meshes that the groups draw in this picture, or that are out of sight, in models that show more. */
 const hidden: Mesh[] = [];
-/** Models that have nothing else to draw: the renderer need not even look into them. */
-const closed: Object3D[] = [];
 /** How many of each list count now: emptied lists would grow anew in every picture. */
-const counts = { hidden: 0, closed: 0, movers: 0 };
+const counts = { hidden: 0, some: 0, movers: 0 };
 
-function closeModels({ models }: Land): void {
+function closeModels({ models, known, met, scene }: Land): void {
+  const { some } = given;
   for (let i = 0; i < models.length; i++) {
     const model = models[i] as Model;
-    if (model.last !== picture || model.until) continue;
-    if (!model.more && !model.open) {
-      model.root.visible = false;
-      closed[counts.closed++] = model.root;
-      continue;
-    }
+    if (model.last !== picture || !(model.more || model.open || model.until)) continue;
+    some[counts.some++] = model.root;
+    if (model.until) continue;
     for (const one of model.merged) {
       if (drawsItself(one)) continue;
       one.copy.mesh.layers.mask = 0;
       hidden[counts.hidden++] = one.copy.mesh;
     }
   }
+  if (!met) {
+    // groups that were made just now
+    for (const one of scene.children) if (!known.has(one)) some[counts.some++] = one;
+  }
+  some.length = counts.some;
+  given.scene = scene;
+  given.all = scene.children;
+  scene.children = some;
 }
 
 function openModels(): void {
-  if (!counts.hidden && !counts.closed) return;
+  if (!given.scene) return;
+  given.scene.children = given.all;
+  given.scene = null;
   hidden.length = counts.hidden;
-  closed.length = counts.closed;
-  counts.hidden = counts.closed = 0;
+  counts.hidden = counts.some = 0;
   for (const mesh of hidden) mesh.layers.mask = 1;
-  for (const model of closed) model.visible = true;
 }
 
 // --- what it costs, for whoever asks in the browser's console ---

@@ -91,6 +91,8 @@ const marker = once(() => {
 });
 let told = '';
 let half = 0;
+/** Metres over the ground at which the pin hangs, and the arrow points. */
+const HIGH = 2.4;
 /** From the pin's middle down to its tip, in pixels. */
 const PIN = 18;
 
@@ -110,7 +112,7 @@ function point() {
   // the plate beside the small map leads on
   hide(box, fighting() || (far < BESIDE && within(toScreen(to.x, 1, to.z), BARELY, 2 * BARELY)));
   if (box.hidden) return;
-  const at = toScreen(to.x, 2.4 + 0.2 * Math.sin(2.4 * game.time), to.z);
+  const at = toScreen(to.x, HIGH, to.z);
   const seen = within(at, sides, ends);
   const text = `${to.name} · ${Math.round(far)} m`;
   if (text !== told) {
@@ -119,10 +121,12 @@ function point() {
     half = (box.querySelector('b')?.clientWidth ?? 0) / 2;
   }
   box.classList.toggle('edge', !seen);
-  const edge = atEdge(at, sides, ends);
-  box.style.setProperty('--way', `${edge.turn}rad`);
-  if (seen) putArrow('destino', box, { x: at.x, y: at.y - PIN }, half, true);
-  else putArrow('destino', box, edge, half);
+  if (seen) {
+    const { x, y } = toScreen(to.x, HIGH + 0.2 * Math.sin(2.4 * game.time), to.z);
+    putArrow('destino', box, { x, y: y - PIN }, half, true);
+    return;
+  }
+  putArrow('destino', box, atEdge(at, sides, ends), half);
 }
 
 /** There was a goal in the last frame: what shows it may still have to go. */
