@@ -206,7 +206,7 @@ const SPRING = 0.35;
 /** Its size at u of that time, from half to a little too large to its own. */
 const sprung = (u: number) => 1 - 0.5 * (1 - u) ** 2 * Math.cos(1.5 * Math.PI * u);
 
-/** Watered crops grow, whatever the season; ripe ones bob to be seen. */
+/** Watered crops grow, whatever the season. */
 export function updateCrops(dt: number): void {
   for (const tile of tiles.values()) {
     const { crop } = tile;
@@ -221,9 +221,6 @@ export function updateCrops(dt: number): void {
     if (!crop.mesh) continue;
     const age = (game.time - crop.since) / SPRING;
     if (age < 1 || crop.mesh.scale.x !== 1) crop.mesh.scale.setScalar(sprung(Math.min(1, age)));
-    if (crop.stage === RIPE) {
-      crop.mesh.position.y = 0.1 + Math.abs(Math.sin(3 * game.time + tile.i)) * 0.04;
-    }
   }
 }
 

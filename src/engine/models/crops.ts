@@ -5,6 +5,7 @@ import { CROPS, type CropKey } from '../world/crop-kinds';
 import { leafRing } from './crop-leaves';
 import { blRig } from './merge';
 import { cropMats, mats } from './palette';
+import { LIFE } from './sway';
 
 declare module '../world/crop-kinds' {
   interface CropDef {
@@ -257,11 +258,13 @@ CROPS.cafe.plant = growCoffee;
 
 /**
  * A growing crop, its origin on the ground in the middle of its bed. It depends on nothing but
- * kind and stage: all plants that look alike are copies of one, in few pieces.
+ * kind and stage: all plants that look alike are copies of one, in few pieces. Unless it is `still`,
+ * it sways by itself, and hops when it is ripe.
  */
-export function cropMesh(type: CropKey, stage: number): Group {
-  return blRig(stage === 0 ? 'sprout' : `${type} ${stage}`, () => {
+export function cropMesh(type: CropKey, stage: number, still = false): Group {
+  return blRig(`${stage === 0 ? 'sprout' : `${type} ${stage}`}${still ? ' still' : ''}`, () => {
     const plant = new Group();
+    if (!still) plant.userData.life = stage === 3 ? LIFE.hops : LIFE.sways;
     const { plant: grown = sprout } = CROPS[type];
     if (stage === 0) sprout(plant);
     else grown(plant, stage);

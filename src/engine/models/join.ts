@@ -48,9 +48,10 @@ function readable({ shape: whole, material, place }: MergeItem): BufferGeometry 
 /**
  * All pieces as one shape. Its corners carry what their material had: `color`, roughness and
  * metalness in `blMat`, own light in `blEmi`. What grows is no metal: there -1 lets the frost lie on it.
- * A roughness below 0 is that of a figure or a thing that never opens before the farmer.
+ * A roughness below 0 is that of a figure or a thing that never opens before the farmer. A crop's corners
+ * have `life` less as their metalness, which lets it sway.
  */
-export function blJunta(items: readonly MergeItem[], opens = true): BufferGeometry {
+export function blJunta(items: readonly MergeItem[], opens = true, life = 0): BufferGeometry {
   const shapes = items.map(readable);
   const corners = (shape: BufferGeometry) => shape.attributes.position?.count ?? 0;
   const room = shapes.reduce((sum, shape) => sum + corners(shape), 0);
@@ -90,7 +91,7 @@ export function blJunta(items: readonly MergeItem[], opens = true): BufferGeomet
     if (!(material instanceof MeshStandardMaterial)) return;
     const { color: c, emissive: e, emissiveIntensity: k, roughness, metalness } = material;
     const shades = own && material.vertexColors ? packed(own) : null;
-    const metal = material.userData.grows ? -1 : metalness;
+    const metal = (material.userData.grows ? -1 : metalness) - life;
     for (let i = 0; i < count; i++) {
       const to = (first + i) * 3;
       color.array[to] = c.r * (shades?.[i * 3] ?? 1);

@@ -16,7 +16,8 @@
 //  - a material in it stays apart and can change colour; every copy has its own
 //    (one that changes for all models at once, like the glass of windows, has `userData.live` instead);
 //  - a piece with `userData` stays apart with its like, and a hidden one that nobody names is left as it is.
-//  - a material with `userData.grows` is a plant's: in winter it is white with frost.
+//  - a material with `userData.grows` is a plant's: in winter it is white with frost;
+//  - a root with `userData.life` sways in the wind (see sway.ts), and nobody has to move it.
 //
 // The root is the record's `root` or `group`; a model that never moves can be a bare group.
 // `blRig` builds once for each key and hands out light copies, so the key holds everything that the
@@ -96,7 +97,7 @@ export function merged<M extends Model>(model: M, keep = false): M {
     for (const { items, like, material, cast } of piles.values()) {
       const own = part === like;
       const mesh = own ? (part as Mesh) : new Mesh();
-      mesh.geometry = blCanon(blJunta(items, opens), keep);
+      mesh.geometry = blCanon(blJunta(items, opens, root.userData.life), keep);
       mesh.material = material;
       mesh.name = 'bl';
       mesh.castShadow = cast;

@@ -4,6 +4,7 @@ import { once } from '../core/once';
 import { patched } from '../core/shaders';
 import { FROST, frosted, openFor } from '../world/leaves';
 import { moonEdge } from './glow';
+import { bendPlants } from './sway';
 
 /**
  * The material of merged shapes, which carry colour, roughness, metalness and own light in their
@@ -78,10 +79,11 @@ function readingCorners(like: MeshStandardMaterial): Material {
     polygonOffset: false,
   });
   material.onBeforeCompile = (shader) => {
+    bendPlants(shader);
     const vertices = patched(
       shader.vertexShader,
       '#include <begin_vertex>',
-      '#include <begin_vertex>\nvBlMat = blMat;\nvBlEmi = blEmi;',
+      '#include <begin_vertex>\nvBlEmi = blEmi;',
     );
     shader.vertexShader = `attribute vec2 blMat;\nattribute vec3 blEmi;\n${CORNER}${vertices}`;
     for (const [piece, by] of [

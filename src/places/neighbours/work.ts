@@ -135,7 +135,7 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
         add(yard, gBox(1.4, 0.08, 0.2), ridge, bx, 0.13, bz + r, false);
       for (const dx of [-0.4, 0.4]) {
         for (const dz of [-0.4, 0.4]) {
-          const plant = at(cropMesh(crop, 3), bx + dx, bz + dz, dx * 5 + dz, 0.72);
+          const plant = at(cropMesh(crop, 3, true), bx + dx, bz + dz, dx * 5 + dz, 0.72);
           plant.position.y = 0.12;
           plants.push(plant);
         }
@@ -151,7 +151,7 @@ export const WORK: Record<Trade, (yard: Group) => Group[]> = {
       for (const s of [-0.25, 0.25]) add(bale, gBox(0.05, 0.42, 0.52), tie, s, 0, 0, false);
     }
     for (const z of [-3.4, -2.5, -1.6, -0.7])
-      plants.push(at(cropMesh('girassol', 3), -5.3 + 0.12 * Math.sin(9 * z), z, z, 1.15));
+      plants.push(at(cropMesh('girassol', 3, true), -5.3 + 0.12 * Math.sin(9 * z), z, z, 1.15));
     // what he has picked today
     const { carrot, pumpkin, leaf, red } = mats();
     const stand = table(yard, 3.9, 2.7, -0.35, 1.9);

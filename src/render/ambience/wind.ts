@@ -3,10 +3,9 @@ import { game } from '../../engine/core/game';
 import { view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { patched } from '../../engine/core/shaders';
+import { breeze } from '../../engine/models/sway';
 import { paintSurface } from '../../engine/world/paint';
 import { TI } from '../../engine/world/trees';
-import { tiles } from '../../farm/beds';
-import { inside, player } from '../../farm/player';
 import { rainNow } from '../../farm/weather';
 import { pondWater } from '../../production/fishing/pond';
 
@@ -16,8 +15,6 @@ const forca = { value: 1 };
 
 /** How far things sway: crowns and cones in shares of their size, crops in radians. */
 const AMB_V = { copa: 0.055, pinheiro: 0.04, planta: 0.05 };
-/** Metres around the farmer in which crops sway. */
-const NEAR = 15;
 
 /** Lets the instances drawn with a material sway, the more the higher; `centred` on their origin or on it. */
 function ambVento(leaves: Material, amount: number, centred: boolean): void {
@@ -71,34 +68,10 @@ export function ambPrepara(): void {
   if (water) ambAgua(water);
 }
 
-let turn = 0;
-
-/** Crops bend in the wind, in every other picture. */
-function swayCrops() {
-  turn = 1 - turn;
-  if (!turn || inside.indoors) return;
-  const { time } = game;
-  const a = AMB_V.planta * forca.value;
-  const { x: px, z: pz } = player.pos;
-  for (const { x, z, crop } of tiles.values()) {
-    if (!crop?.mesh || Math.abs(x - px) > NEAR || Math.abs(z - pz) > NEAR) continue;
-    const p = 0.9 * x + 1.3 * z;
-    const { rotation } = crop.mesh;
-    rotation.set(
-      0.6 * a * Math.cos(1.3 * time + 0.7 * p),
-      rotation.y,
-      a * Math.sin(1.7 * time + p),
-    );
-  }
-}
-
 /** The wind of this moment, stronger in the rain. */
 export function blow(): void {
-  if (view.reduceMotion) {
-    forca.value = 0;
-    return;
-  }
-  vento.value = game.time;
-  forca.value = 1 + 1.4 * (game.state === 'menu' ? 0 : rainNow());
-  if (game.state !== 'menu') swayCrops();
+  const isPlayed = game.state !== 'menu';
+  forca.value = view.reduceMotion ? 0 : 1 + 1.4 * (isPlayed ? rainNow() : 0);
+  if (isPlayed) breeze.value.set(game.time, AMB_V.planta * forca.value);
+  if (!view.reduceMotion) vento.value = game.time;
 }
