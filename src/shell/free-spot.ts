@@ -1,5 +1,5 @@
 import { clamp } from '../engine/core/maths';
-import { $, onShow, view } from '../engine/core/page';
+import { $, view } from '../engine/core/page';
 import type { Pos } from '../engine/core/points';
 import { set } from '../engine/core/set';
 import { toScreen } from '../engine/core/stage';
@@ -49,9 +49,10 @@ const EVERY = 100;
 const kept = { boxes: [] as Box[], at: Number.NEGATIVE_INFINITY };
 
 function measure() {
-  kept.boxes = keptElements()
-    .filter(onShow)
-    .map((e) => e.getBoundingClientRect());
+  kept.boxes = keptElements().flatMap((one) => {
+    const box = one.getBoundingClientRect();
+    return box.width && getComputedStyle(one).visibility === 'visible' ? box : [];
+  });
 }
 
 /** What the interface covers of the farm. Measured once the picture is drawn: in its middle the page would be laid out twice. */
@@ -209,8 +210,8 @@ function besideTaken(wants: Box, taken: readonly Box[], last: { x: number; y: nu
   const beside = (b: Box) => [b.left - right - out, b.right - left + out];
   const over = (b: Box) => [b.top - bottom - out, b.bottom - top + out];
   return {
-    xs: [home.x, last.x, ...taken.flatMap(beside)],
-    ys: [home.y, last.y, ...taken.flatMap(over)],
+    xs: [last.x, home.x, ...taken.flatMap(beside)],
+    ys: [last.y, home.y, ...taken.flatMap(over)],
   };
 }
 
@@ -251,7 +252,9 @@ function nearest(
   let best = { ...home, none: true };
   let cost = most;
   for (const x of xs) {
+    if (Math.abs(x - home.x) >= cost) continue;
     for (const y of ys) {
+      if (Math.abs(y - home.y) >= cost) continue;
       const far = Math.hypot(x - home.x, y - home.y) + 0.3 * Math.hypot(x - last.x, y - last.y);
       if (far >= cost || !within(wants, x, y) || !free(x, y)) continue;
       best = { x, y, none: false };

@@ -103,7 +103,8 @@ export function merged<M extends Model>(model: M, keep = false): M {
       mesh.castShadow = cast;
       if (own) continue;
       mesh.receiveShadow = like.receiveShadow;
-      mesh.userData = like.userData;
+      // what nobody knows by a name or a mark stays where it is in its part
+      mesh.userData = Object.keys(like.userData).length ? like.userData : { pinned: true };
       part.add(mesh);
     }
   }

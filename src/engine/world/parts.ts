@@ -19,7 +19,8 @@ interface Part {
   /** nobody sets its matrix by hand */
   auto: boolean;
   isMerged: boolean;
-  /** it lies in what it hangs on just as it was merged */
+  /** it lies in what it hangs on just as it was merged: always so, or as long as nobody moves it */
+  isPinned: boolean;
   isFixed: boolean;
   /** it shows something, and is not merged */
   isOther: boolean;
@@ -95,6 +96,7 @@ export function listParts(model: Model): void {
   const add = (node: Object3D, up: Part | null, nth: number) => {
     const { position, quaternion, scale, matrixWorld, children, type } = node;
     const isMerged = node.name === 'bl';
+    const isPinned = isMerged && !!node.userData.pinned;
     const part: Part = {
       node,
       position,
@@ -104,7 +106,8 @@ export function listParts(model: Model): void {
       children,
       auto: node.matrixAutoUpdate,
       isMerged,
-      isFixed: false,
+      isPinned,
+      isFixed: isPinned,
       isOther: !isMerged && type !== 'Group' && type !== 'Object3D',
       up,
       nth,
@@ -202,7 +205,7 @@ export function placeParts(model: Model, picture: number, all: boolean): boolean
       i = part.end;
       continue;
     }
-    const mayMove = all || !up || picture - part.moved < STILL;
+    const mayMove = !part.isPinned && (all || !up || picture - part.moved < STILL);
     const anew = mayMove && hasMoved(part, was, i * ROW);
     if (anew) part.moved = picture;
     // what was hidden has not followed what it hangs on
