@@ -5,7 +5,7 @@ import { clearTiles, layBed } from '../beds';
 import { paths } from '../buildings';
 import { onPath } from '../walking';
 import { NAV, navFree } from './grid';
-import { navFind } from './search';
+import { navFind, work } from './search';
 import { navGo, type Walker } from './walk';
 
 beforeEach(() => {
@@ -83,6 +83,12 @@ test('a place that nobody can reach is given up, while others find their way', (
   expect(end?.t).toBeGreaterThan(8.9);
   expect(end?.t).toBeLessThan(9.5);
   expect(lost.pos.x).toBeCloseTo(-19.7);
+});
+
+test('a closed pen is given up without a search of the whole world', () => {
+  obstacles.push(...pen(0));
+  expect(navFind(0, 0, 30, 0, 0.5)).toBeNull();
+  expect(work.seen).toBeLessThan(1000);
 });
 
 test('many long ways are found in turn, also after somebody gave up his own', () => {

@@ -33,6 +33,11 @@ export const work = {
   seen: 0,
   /** entries in the heap */
   size: 0,
+  /** cells known to lie on the goal's side, and those of them whose neighbours are known, too */
+  beyond: 0,
+  known: 0,
+  /** the goal's side is the walker's own */
+  open: false,
 };
 
 const memory = (cells: number) => ({
@@ -45,6 +50,9 @@ const memory = (cells: number) => ({
   /** cells to look at, the most hopeful on top, with what a way through them costs at least */
   heap: new Int32Array(2 * cells),
   hope: new Float32Array(2 * cells),
+  /** the cells from which one can walk to the goal, as far as they are known, and the search that found each */
+  side: new Int32Array(cells),
+  sided: new Uint32Array(cells),
 });
 /** Shared by all searches; it gets its size at the first. */
 let mem = memory(0);
@@ -133,22 +141,41 @@ export function beginSearch(
   lookAround();
   if (!mem.cost.length) mem = memory(SIDE * SIDE);
   const own = cellUnder(sx, sz);
-  set(work, { grid: tight ? NAV.tight : NAV.normal, gx, gz, arrive, seen: 0, size: 0 });
+  set(work, { grid: tight ? NAV.tight : NAV.normal, gx, gz, arrive });
+  set(work, { seen: 0, size: 0, beyond: 0, known: 0, open: false });
   work.n++;
   const start = navNearFree(own, ASIDE, sx, sz);
   work.aside = start !== own;
-  if (start >= 0 && goalOpen()) reach(start, -1, 0);
+  if (start >= 0) reach(start, -1, 0);
+  for (let j = lineOf(gz - arrive); j <= lineOf(gz + arrive); j++) {
+    for (let i = lineOf(gx - arrive); i <= lineOf(gx + arrive); i++) {
+      if (inGrid(i, j) && within(i, j)) widen(SIDE * j + i);
+    }
+  }
   return work.n;
 }
 
-/** There is free ground within reach of the goal. Without it the whole world would be searched in vain. */
-function goalOpen(): boolean {
-  const { grid, gx, gz, arrive } = work;
-  for (let j = lineOf(gz - arrive); j <= lineOf(gz + arrive); j++) {
-    for (let i = lineOf(gx - arrive); i <= lineOf(gx + arrive); i++) {
-      if (inGrid(i, j) && grid[SIDE * j + i] && within(i, j)) return true;
-    }
-  }
+/** Adds a cell to the goal's side, if one can stand there. */
+function widen(cell: number) {
+  const { grid, n } = work;
+  if (!grid[cell] || mem.sided[cell] === n) return;
+  mem.sided[cell] = n;
+  mem.side[work.beyond++] = cell;
+  if (mem.reached[cell] === n) work.open = true;
+}
+
+/**
+ * Looks one cell further round the goal; true when it is shut in. So a closed pen is known after its
+ * own few cells, and the whole world isn't searched in vain.
+ */
+function shutIn(): boolean {
+  if (work.open) return false;
+  if (work.known === work.beyond) return true;
+  const cell = mem.side[work.known++] as number;
+  widen(cell - 1);
+  widen(cell + 1);
+  widen(cell - SIDE);
+  widen(cell + SIDE);
   return false;
 }
 
@@ -169,6 +196,7 @@ export function goOnSearching(cells: number): Route | null | undefined {
   const { n } = work;
   const until = Math.min(NAV_MAX, work.seen + cells);
   while (work.size > 0 && work.seen < until) {
+    if (shutIn()) return null;
     const cell = pop();
     if (done[cell] === n) continue;
     done[cell] = n;
