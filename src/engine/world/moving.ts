@@ -12,14 +12,14 @@ import { spotOf } from './spots';
 /** The farm house as it stands in the world. The model of its level is put into the group. */
 export const standing = {
   group: new Group(),
-  obs: { rect: true, x0: 0, x1: 0, z0: 0, z1: 0 } as Box,
+  obs: { rect: true, x0: 0, x1: 0, z0: 0, z1: 0, moves: true } as Box,
 };
 
 export const well = {
   group: new Group(),
   /** coloured by the well's level; none before the world is built */
   roof: null as MeshStandardMaterial | null,
-  obs: { x: WELL.x, z: WELL.z, r: 1.05 } as Circle,
+  obs: { x: WELL.x, z: WELL.z, r: 1.05, moves: true } as Circle,
 };
 
 /** Puts the house there with all that belongs to it, whatever stands in the way. */

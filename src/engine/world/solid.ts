@@ -10,6 +10,8 @@ export interface SolidFlags {
   sign?: string;
   /** a broken piece of fence: walkers pass */
   broken?: boolean;
+  /** it is put somewhere else now and then; everything else stays where it is while it is in a list */
+  moves?: true;
 }
 
 export interface Circle extends SolidFlags {
@@ -79,60 +81,58 @@ const FIELD = 4;
 const ROW = 1024;
 
 const fieldAt = (at: number) => Math.floor(at / FIELD) + ROW / 2;
-const NONE: readonly never[] = [];
 
 /**
- * Finds what can touch a body somewhere, in the order of the list: every walker asks in every frame, and
- * there are hundreds of trees and fences. Only for things that stay where they are as long as they are
- * in the list; `grows`: they never leave it.
+ * Finds what can touch a body somewhere, in the order of the list, but first what moves: every walker asks
+ * in every frame, and there are hundreds of trees and fences. Only for lists that grow at their end.
  */
-function byField<T extends Pos | Rect>(
+function byField<T extends (Pos | Rect) & SolidFlags>(
   things: readonly T[],
-  grows = false,
 ): (x: number, z: number) => readonly T[] {
   const fields = new Map<number, T[]>();
-  const known: T[] = [];
+  let moving: T[] = [];
+  let many = 0;
+  let last: T | undefined;
   const learn = (thing: T) => {
     const { x0, x1, z0, z1 } = 'x0' in thing ? thing : pointRect(thing);
     for (let j = fieldAt(z0 - BEYOND); j <= fieldAt(z1 + BEYOND); j++) {
       for (let i = fieldAt(x0 - BEYOND); i <= fieldAt(x1 + BEYOND); i++) {
         const field = fields.get(ROW * j + i);
         if (field) field.push(thing);
-        else fields.set(ROW * j + i, [thing]);
+        else fields.set(ROW * j + i, [...moving, thing]);
       }
     }
   };
   return (x, z) => {
-    let same = known.length === things.length;
-    for (let i = 0; same && !grows && i < known.length; i++) same = known[i] === things[i];
-    if (!same) {
+    if (many !== things.length || last !== things[many - 1]) {
+      many = things.length;
+      last = things[many - 1];
       fields.clear();
-      known.length = 0;
-      for (const thing of things) {
-        known.push(thing);
-        learn(thing);
-      }
+      moving = things.filter(({ moves }) => moves);
+      for (const thing of things) if (!thing.moves) learn(thing);
     }
-    return fields.get(ROW * fieldAt(z) + fieldAt(x)) ?? NONE;
+    return fields.get(ROW * fieldAt(z) + fieldAt(x)) ?? moving;
   };
 }
 const pointRect = ({ x, z }: Pos): Rect => ({ x0: x, x1: x, z0: z, z1: z });
 
-const treesAt = byField(trees, true);
-const rocksAt = byField(rocks, true);
+const thingsAt = byField(obstacles);
+const fenceAt = byField(fenceObs);
 const wallsAt = byField(buildObs);
+const treesAt = byField(trees);
+const rocksAt = byField(rocks);
 
 /** Pushes a body out of everything solid, once each; `skipFence` leaves the farm's fence out. */
 export function resolveObstacles(pos: Pos, r: number, skipFence = false): void {
   // every walker comes here in every frame: his place is read again only after a push
   let { x, z } = pos;
-  for (const o of obstacles) {
+  for (const o of thingsAt(x, z)) {
     if (!('rect' in o)) pushCircle(pos, r, o.x, o.z, o.r);
     else if (clearOf(o, x, z, r)) continue;
     else pushRect(pos, r, o);
     ({ x, z } = pos);
   }
-  if (!skipFence) pushOut(pos, r, fenceObs);
+  if (!skipFence) pushOut(pos, r, fenceAt(pos.x, pos.z));
   pushOut(pos, r, wallsAt(pos.x, pos.z));
   ({ x, z } = pos);
   for (const t of treesAt(x, z)) {

@@ -13,7 +13,7 @@ import type { Look } from '../../engine/models/look';
 import { addToWorld } from '../../engine/world/build';
 import { cropKeys } from '../../engine/world/crop-kinds';
 import { pathDist } from '../../engine/world/roads';
-import { type Obstacle, obstacles } from '../../engine/world/solid';
+import { type Circle, obstacles } from '../../engine/world/solid';
 import { type Spot, spots } from '../../engine/world/spots';
 import { hourNow } from '../../farm/clock';
 import { inside, player, toPlayer } from '../../farm/player';
@@ -153,7 +153,7 @@ export interface NeighbourSite extends Talker {
   px: number;
   pz: number;
   /** what walkers bump into, and what is used, where he stands */
-  body: Obstacle & Pos;
+  body: Circle;
   spot: Spot;
   /** on an errand somebody else moves him */
   away?: boolean;
@@ -218,7 +218,7 @@ function settle(v: NeighbourDef) {
   rig.root.rotation.y = vizAng(v);
   rig.root.scale.setScalar(1.02);
   scene.add(rig.root);
-  const body = { x: px, z: pz, r: 0.45 };
+  const body: Circle = { x: px, z: pz, r: 0.45, moves: true };
   obstacles.push(body);
   const label = document.createElement('div');
   label.className = 'wlabel';
