@@ -19,6 +19,7 @@ import { dropObs, relocateBuilding, removeBuilding } from './building';
 import { addPath, pathsHeld, removePath, stonesOn } from './path';
 import { cancelPlacing, dropGhost, type Ghost, makeGhost, tintGhost } from './placing';
 import { lifted, placeCheck, snap } from './rules';
+import { covers } from './space';
 
 /** What can be moved: a building, the house, the well, or one square of stone path. */
 export interface Movable extends Placed {
@@ -80,9 +81,6 @@ export const startArrange = hook((): void => {
   arrange.now = emptyHanded();
   sfx.pickup();
 });
-
-const covers = (r: { x0: number; x1: number; z0: number; z1: number }, pt: Pos, m: number) =>
-  pt.x > r.x0 - m && pt.x < r.x1 + m && pt.z > r.z0 - m && pt.z < r.z1 + m;
 
 /** The house is being rebuilt. */
 export const rebuilding = () => sites.some((s) => s.type === 'reforma');

@@ -11,6 +11,10 @@ export const around = (x: number, z: number, r: number): Rect => ({
   z1: z + r,
 });
 
+/** The point lies on it, or less than m metres beside it. */
+export const covers = ({ x0, x1, z0, z1 }: Rect, { x, z }: Pos, m: number) =>
+  x > x0 - m && x < x1 + m && z > z0 - m && z < z1 + m;
+
 /** The ground that a solid thing takes, whatever its form. */
 export const boxOf = (o: Obstacle): Rect => ('rect' in o ? o : around(o.x, o.z, o.r));
 
