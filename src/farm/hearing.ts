@@ -23,25 +23,35 @@ export function spatial(x: number, z: number, range: number): typeof heard {
   return heard;
 }
 
-/** Steps from the middle to one side: finer than one hears. */
-const SIDES = 32;
-/** For each bus its ways from the left to the right, kept: a night of haunts takes dozens a second. */
-const ways = new WeakMap<AudioNode, Map<number, AudioNode>>();
-
-function sideOf(bus: AudioNode, pan: number): AudioNode {
-  let sides = ways.get(bus);
-  if (!sides) {
-    sides = new Map();
-    ways.set(bus, sides);
-  }
-  const side = Math.round(SIDES * pan);
-  let way = sides.get(side);
-  if (!way) {
-    way = panTo(side / SIDES, bus);
-    sides.set(side, way);
-  }
-  return way;
+/** Steps from the middle to one side, and from far to near: finer than one hears. */
+const STEPS = 32;
+/**
+ * Ways into each node, one for each step, kept once `lay` has laid them: a night of haunts takes dozens a
+ * second.
+ */
+function kept(lay: (into: AudioNode, share: number) => AudioNode) {
+  const ways = new WeakMap<AudioNode, Map<number, AudioNode>>();
+  return (into: AudioNode, share: number): AudioNode => {
+    let known = ways.get(into);
+    if (!known) {
+      known = new Map();
+      ways.set(into, known);
+    }
+    const step = Math.round(STEPS * share);
+    let way = known.get(step);
+    if (!way) {
+      way = lay(into, step / STEPS);
+      known.set(step, way);
+    }
+    return way;
+  };
 }
+const fromSide = kept((bus, pan) => panTo(pan, bus));
+const fromAfar = kept((side, near) => {
+  const gain = new GainNode(side.context, { gain: near * near });
+  gain.connect(side);
+  return gain;
+});
 
 /** The output for one sound at a place of the farm, heard within `range` metres; none if it is too far. */
 export const at = hook(
@@ -50,9 +60,7 @@ export const at = hook(
     if (!ctx || !bus || muted || bgPaused) return null;
     const { g, pan } = spatial(x, z, range);
     if (g < 0.015) return null;
-    const gain = new GainNode(ctx, { gain: g });
-    gain.connect(sideOf(bus, pan));
-    return gain;
+    return fromAfar(fromSide(bus, pan), Math.sqrt(g));
   },
 );
 

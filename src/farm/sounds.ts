@@ -1,6 +1,6 @@
 import { noise, tone } from '../engine/sound/audio';
 import { sfx } from '../engine/sound/sfx';
-import { nz, osc, rnd } from '../engine/sound/synth';
+import { nz, osc, recorded, rnd } from '../engine/sound/synth';
 
 declare module '../engine/sound/sfx' {
   interface Sfx {
@@ -62,9 +62,9 @@ sfx.coin = (out) => {
   tone(1319, 0.16, 'square', 0.06, 0, 0.07, out);
 };
 sfx.eat = (out) => noise(0.25, 0.2, 300, 1.5, 150, out);
-sfx.blob = (out) => {
+sfx.blob = recorded(0.17, (out) => {
   osc({ f: rnd(170, 230), f2: rnd(320, 380), dur: 0.12, vol: 0.08, vib: 30, vibAmt: 25, out });
-};
+});
 sfx.deerDown = (out) => {
   osc({ type: 'sawtooth', f: 560, f2: 380, dur: 0.3, vol: 0.045, lp: 1400, out });
   nz({ type: 'lowpass', f: 600, f2: 120, dur: 0.35, vol: 0.3, delay: 0.18, out });

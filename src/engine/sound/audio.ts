@@ -72,9 +72,12 @@ const bounded = (seconds: number) => clamp(seconds, 0, LONGEST);
 
 /** The context and the output for a new sound, or none while everything is silent or too much sounds. */
 export function voice(out: AudioNode | null | undefined) {
-  const { ctx, muted, bgPaused } = audio;
+  const { muted, bgPaused } = audio;
   const into = out ?? audio.here;
-  return ctx && into && !muted && !bgPaused && sounding < MOST ? { ctx, into } : null;
+  if (!audio.ctx || !into || muted || bgPaused) return null;
+  // a recording has a context of its own, and isn't heard yet
+  const { context: ctx } = into;
+  return ctx !== audio.ctx || sounding < MOST ? { ctx, into } : null;
 }
 
 /** Counts a sound until it has ended. Called once it is sure to: with its end set. */

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { set } from '../core/set';
 import { audio, initAudio, layWays, noise, tone } from './audio';
 import { sfx } from './sfx';
+import { osc, recorded } from './synth';
 
 test('sound is silent before the first touch, when muted and in the background', () => {
   const made = vi.spyOn(AudioScheduledSourceNode.prototype, 'start');
@@ -33,16 +34,18 @@ test('a note glides only to a frequency that is given, never below 1 Hz', () => 
   vi.restoreAllMocks();
 });
 
+/** How loud something gets that is played on a device of its own. */
+async function peak(play: () => void) {
+  const ctx = new OfflineAudioContext(1, 22_050, 44_100);
+  Object.assign(audio, layWays(ctx), { ctx });
+  play();
+  const samples = (await ctx.startRendering()).getChannelData(0);
+  return samples.reduce((most, x) => Math.max(most, Math.abs(x)), 0);
+}
+
 test('a soft sound right here is lifted, one from elsewhere keeps its distance, and twenty do not clip', async () => {
   initAudio();
   const device = { ...audio };
-  const peak = async (play: () => void) => {
-    const ctx = new OfflineAudioContext(1, 22_050, 44_100);
-    Object.assign(audio, layWays(ctx), { ctx });
-    play();
-    const samples = (await ctx.startRendering()).getChannelData(0);
-    return samples.reduce((most, x) => Math.max(most, Math.abs(x)), 0);
-  };
   const note = (vol: number, out?: AudioNode | null) => () =>
     tone(440, 0.3, 'sine', vol, 0, 0, out);
   const soft = await peak(note(0.03));
@@ -55,6 +58,22 @@ test('a soft sound right here is lifted, one from elsewhere keeps its distance, 
   expect(soft).toBeGreaterThan(2 * far);
   expect(loud).toBeGreaterThan(1.2 * soft);
   expect(twenty).toBeLessThan(1);
+});
+
+test('what a crowd makes soon comes from recordings, which are as loud', async () => {
+  initAudio();
+  const device = { ...audio };
+  const step = recorded(0.2, (out) => osc({ f: 200, dur: 0.15, vol: 0.1, out }));
+  const worked = vi.spyOn(OscillatorNode.prototype, 'start');
+  const first = await peak(step);
+  await vi.waitFor(async () => {
+    worked.mockClear();
+    const later = await peak(step);
+    expect(worked).not.toHaveBeenCalled();
+    expect(later).toBeCloseTo(first, 3);
+  });
+  set(audio, device);
+  worked.mockRestore();
 });
 
 test.each([1e9, -1])('a thousand sounds of %s seconds are some, which end', async (seconds) => {

@@ -97,6 +97,46 @@ export function nz(hiss: Hiss): void {
   counted(source);
 }
 
+/** How often a recorded sound is worked out: so many forms of it are heard in turn. */
+const TAKES = 10;
+
+/** Plays a sound onto a recording of so many seconds. */
+async function record(seconds: number, rate: number, play: (out: AudioNode) => void) {
+  const tape = new OfflineAudioContext(1, Math.ceil(seconds * rate), rate);
+  play(tape.destination);
+  return tape.startRendering();
+}
+
+/**
+ * A short sound that a whole crowd makes, many times a second. After its first times it comes from a
+ * recording: one node instead of half a dozen.
+ */
+export function recorded(seconds: number, play: (out?: AudioNode | null) => void): typeof play {
+  const takes: AudioBuffer[] = [];
+  let busy = false;
+  return (out) => {
+    const to = voice(out);
+    if (!to) return;
+    const { ctx, into } = to;
+    if (takes.length < TAKES) {
+      play(out);
+      if (busy) return;
+      busy = true; // for good, where a device can't record
+      const keep = (take: AudioBuffer) => {
+        takes.push(take);
+        busy = false;
+      };
+      record(seconds, ctx.sampleRate, play).then(keep, () => {});
+      return;
+    }
+    const buffer = takes[Math.floor(TAKES * Math.random())] as AudioBuffer;
+    const source = new AudioBufferSourceNode(ctx, { buffer });
+    source.connect(into);
+    source.start();
+    counted(source);
+  };
+}
+
 /** Chance of sounds; the rules' own stays untouched, so that muting changes nothing on the farm. */
 export const rnd = (a: number, b: number) => a + (b - a) * Math.random();
 

@@ -1,5 +1,5 @@
 import { type Sfx, sfx } from '../../engine/sound/sfx';
-import { nz, osc, rnd } from '../../engine/sound/synth';
+import { nz, osc, recorded, rnd } from '../../engine/sound/synth';
 
 declare module '../../engine/sound/sfx' {
   interface Sfx {
@@ -102,11 +102,13 @@ sfx.poof = (out) => {
   nz({ type: 'lowpass', f: 1400, f2: 300, dur: 0.35, vol: 0.16, out });
   osc({ type: 'triangle', f: 300, f2: 900, dur: 0.3, vol: 0.05, delay: 0.05, out });
 };
-sfx.straw = (out) => nz({ type: 'highpass', f: 3800, f2: 2200, dur: 0.07, vol: 0.045, out });
-sfx.thud = (out) => {
+sfx.straw = recorded(0.12, (out) =>
+  nz({ type: 'highpass', f: 3800, f2: 2200, dur: 0.07, vol: 0.045, out }),
+);
+sfx.thud = recorded(0.18, (out) => {
   osc({ f: 95, f2: 50, dur: 0.13, vol: 0.07, out });
   nz({ type: 'lowpass', f: 320, dur: 0.08, vol: 0.035, out });
-};
+});
 sfx.windup = (ghost, out) =>
   ghost
     ? osc({ f: 320, f2: 820, dur: 0.4, vol: 0.06, vib: 9, vibAmt: 25, out })
