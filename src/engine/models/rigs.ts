@@ -47,3 +47,14 @@ export interface AnimalRig {
   /** how far the body leans forward at rest */
   lean?: number;
 }
+
+/** Radians that nobody sees: a millimetre at the end of a leg. */
+const UNSEEN = 0.003;
+
+/**
+ * Turns a part about one of its axes. Each real turn costs six sines and cosines, and most of a herd
+ * stands as it stood before.
+ */
+export function turn({ rotation }: Object3D, axis: 'x' | 'y' | 'z', angle: number): void {
+  if (Math.abs(rotation[axis] - angle) > UNSEEN) rotation[axis] = angle;
+}

@@ -5,6 +5,7 @@ import { clamp, damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { near, type Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
+import { turn } from '../../engine/models/rigs';
 import { pushRect } from '../../engine/world/solid';
 import { buildingMoved } from '../building/building';
 import { yardSpot } from '../building/pen';
@@ -127,23 +128,22 @@ function pose({ rig, pos, yaw, walk, moving }: Animal, row: AnimalDef, pen?: Bui
   const pond = row.swim ? pen?.pond : undefined;
   const floats = !!pond && near(pos, pond.x, pond.z, pond.r - 0.25);
   root.position.set(pos.x, floats ? -0.2 + 0.02 * Math.sin(2.2 * game.time + walk) : 0, pos.z);
-  root.rotation.y = yaw;
+  turn(root, 'y', yaw);
   if (!near(pos, player.pos.x, player.pos.z, SEEN)) return;
   if (row.four) {
     for (let i = 0; i < legs.length; i++) {
       // crosswise: front left with back right
-      const leg = legs[i] as Object3D;
-      leg.rotation.x = (i === 0 || i === 3 ? 0.4 : -0.4) * swing;
+      turn(legs[i] as Object3D, 'x', (i === 0 || i === 3 ? 0.4 : -0.4) * swing);
     }
-    head.rotation.x = 0.06 * Math.sin(0.8 * game.time + walk) + 0.25 * (1 - moving);
+    turn(head, 'x', 0.06 * Math.sin(0.8 * game.time + walk) + 0.25 * (1 - moving));
     return;
   }
   body.position.y = 0.05 * Math.abs(swing);
   head.position.z = 0.24 + 0.04 * Math.sin(2 * walk) * moving;
   const [left, right] = legs;
   if (!left || !right) return;
-  left.rotation.x = 0.6 * swing;
-  right.rotation.x = -0.6 * swing;
+  turn(left, 'x', 0.6 * swing);
+  turn(right, 'x', -0.6 * swing);
   left.visible = right.visible = !floats;
 }
 

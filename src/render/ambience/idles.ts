@@ -1,5 +1,6 @@
+import type { Object3D } from 'three';
 import { game } from '../../engine/core/game';
-import type { AnimalRig } from '../../engine/models/rigs';
+import { type AnimalRig, turn } from '../../engine/models/rigs';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { player } from '../../farm/player';
@@ -44,9 +45,11 @@ export function ambBichos(dt: number): void {
   }
 }
 
-const ease = (part: { rotation: { x: number } }, goal: number, k: number) => {
-  part.rotation.x += (goal - part.rotation.x) * k;
-};
+/** Turns a part a share of the way to an angle. It ends there: most parts have long arrived. */
+function ease({ rotation }: Object3D, axis: 'x' | 'y' | 'z', goal: number, share: number) {
+  const left = goal - rotation[axis];
+  if (Math.abs(left) > 0.001) rotation[axis] += left * share;
+}
 
 function sleepOn({ root, body, head }: AnimalRig, v: Idle) {
   root.rotation.z = 0;
@@ -58,8 +61,8 @@ function sleepOn({ root, body, head }: AnimalRig, v: Idle) {
 
 /** The whole animal rolls from leg to leg. */
 function roll({ rig, walk, moving }: Animal, four: boolean) {
-  if (four) rig.body.rotation.z = 0.035 * Math.sin(walk) * moving;
-  else rig.root.rotation.z = 0.09 * Math.sin(walk) * moving;
+  if (four) turn(rig.body, 'z', 0.035 * Math.sin(walk) * moving);
+  else turn(rig.root, 'z', 0.09 * Math.sin(walk) * moving);
 }
 
 function stepAlong(a: Animal, v: Idle, four: boolean, dt: number) {
@@ -68,11 +71,11 @@ function stepAlong(a: Animal, v: Idle, four: boolean, dt: number) {
   roll(a, four);
   v.modo = '';
   v.t = 0.6 + 2.2 * r();
-  head.rotation.y -= head.rotation.y * c;
-  head.rotation.z -= head.rotation.z * c;
+  ease(head, 'y', 0, c);
+  ease(head, 'z', 0, c);
   if (four) return;
-  ease(head, 0, c);
-  ease(body, 0, c);
+  ease(head, 'x', 0, c);
+  ease(body, 'x', 0, c);
 }
 
 function stand(a: Animal, v: Idle, four: boolean, dt: number) {
@@ -86,24 +89,24 @@ function stand(a: Animal, v: Idle, four: boolean, dt: number) {
     const s = Math.max(0, Math.sin(9 * v.q));
     head.rotation.x = 0.25 + 0.75 * s;
     body.rotation.x = 0.12 + 0.12 * s;
-    head.rotation.y -= head.rotation.y * Math.min(1, 9 * dt);
+    ease(head, 'y', 0, Math.min(1, 9 * dt));
     end(v, 1.5 + 4 * r());
     return;
   }
   const looks = v.modo === 'olha';
   const k = Math.min(1, (looks ? 5 : 4) * dt);
   if (!four) {
-    ease(head, 0, k);
-    ease(body, 0, k);
+    ease(head, 'x', 0, k);
+    ease(body, 'x', 0, k);
   }
   if (looks) {
-    head.rotation.y += (v.oy - head.rotation.y) * k;
-    head.rotation.z -= head.rotation.z * k;
+    ease(head, 'y', v.oy, k);
+    ease(head, 'z', 0, k);
     // up from the grass
     if (four) head.rotation.x = -0.05 + 0.03 * Math.sin(1.3 * time + v.fase);
     end(v, 2 + 5 * r());
   } else if (four) {
-    head.rotation.y -= head.rotation.y * k;
+    ease(head, 'y', 0, k);
     head.rotation.z = 0.045 * Math.sin(7 * time + v.fase);
   } else head.rotation.y = 0.12 * Math.sin(0.9 * time + v.fase);
 }
