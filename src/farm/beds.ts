@@ -6,6 +6,7 @@ import { flag, or, real, rows, whole } from '../engine/core/outside';
 import { over, type Pos } from '../engine/core/points';
 import { section } from '../engine/core/section';
 import { scene } from '../engine/core/stage';
+import { every } from '../engine/core/steps';
 import { burst } from '../engine/effects/particles';
 import { cropMesh } from '../engine/models/crops';
 import { soilBlock, soilWetSet } from '../engine/models/soil';
@@ -206,19 +207,23 @@ const SPRING = 0.35;
 /** Its size at u of that time, from half to a little too large to its own. */
 const sprung = (u: number) => 1 - 0.5 * (1 - u) ** 2 * Math.cos(1.5 * Math.PI * u);
 
-/** Watered crops grow, whatever the season. */
-export function updateCrops(dt: number): void {
+/** Watered crops grow, whatever the season. They take minutes, and a farm has hundreds. */
+const grow = every(0.25, (dt) => {
   for (const tile of tiles.values()) {
     const { crop } = tile;
-    if (!crop) continue;
-    if (tile.wet && crop.stage < RIPE) {
-      crop.g += dt * growthRate(tile);
-      if (cropStage(crop) !== crop.stage) {
-        refreshCrop(tile);
-        if (isRipe(tile)) burst(over(tile, 0.6), 0xfff3b0, 8, 1.5, 3, 0.6);
-      }
-    }
-    if (!crop.mesh) continue;
+    if (!crop || !tile.wet || crop.stage >= RIPE) continue;
+    crop.g += dt * growthRate(tile);
+    if (cropStage(crop) === crop.stage) continue;
+    refreshCrop(tile);
+    if (isRipe(tile)) burst(over(tile, 0.6), 0xfff3b0, 8, 1.5, 3, 0.6);
+  }
+});
+
+/** Crops grow and spring into their new forms. */
+export function updateCrops(dt: number): void {
+  grow(dt);
+  for (const { crop } of tiles.values()) {
+    if (!crop?.mesh) continue;
     const age = (game.time - crop.since) / SPRING;
     if (age < 1 || crop.mesh.scale.x !== 1) crop.mesh.scale.setScalar(sprung(Math.min(1, age)));
   }
