@@ -32,8 +32,8 @@ export interface Crop {
   g: number;
   /** 0 to 2, 3 when it is ripe, -1 until it has a model */
   stage: number;
-  /** `game.time` at which it took on its present form */
-  since: number;
+  /** `game.time` at which it took on its present form, until it has sprung into it */
+  since: number | null;
   mesh: Object3D | null;
 }
 
@@ -188,7 +188,7 @@ export function refreshCrop(tile: Tile): void {
 
 export function plant(tile: Tile, type: CropKey, g = 0): void {
   removeCrop(tile);
-  tile.crop = { type, g, stage: -1, since: 0, mesh: null };
+  tile.crop = { type, g, stage: -1, since: null, mesh: null };
   refreshCrop(tile);
 }
 
@@ -224,8 +224,11 @@ export function updateCrops(dt: number): void {
   grow(dt);
   for (const { crop } of tiles.values()) {
     if (!crop?.mesh) continue;
-    const age = (game.time - crop.since) / SPRING;
-    if (age < 1 || crop.mesh.scale.x !== 1) crop.mesh.scale.setScalar(sprung(Math.min(1, age)));
+    if (crop.since !== null) {
+      const age = (game.time - crop.since) / SPRING;
+      crop.mesh.scale.setScalar(sprung(Math.min(1, age)));
+      if (age >= 1) crop.since = null;
+    }
   }
 }
 

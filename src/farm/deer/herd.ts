@@ -2,6 +2,7 @@ import { damp, easeOut, lerp, lerpAngle } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
+import { turn } from '../../engine/models/rigs';
 import { isOwned } from '../../engine/world/land';
 import { WORLD_R } from '../../engine/world/landmarks';
 import { clampWorld } from '../../engine/world/sea';
@@ -139,7 +140,7 @@ function stayOut(d: Deer) {
 function pose(d: Deer, dt: number) {
   const { root, body, neck, legs, mats } = d.rig;
   root.position.set(d.pos.x, 0, d.pos.z);
-  root.rotation.y = d.yaw;
+  turn(root, 'y', d.yaw);
   if (d.dead) {
     // onto its side
     const e = easeOut(d.fall);
@@ -151,11 +152,12 @@ function pose(d: Deer, dt: number) {
   const swing = Math.sin(d.walk) * d.moving;
   for (let i = 0; i < legs.length; i++) {
     const leg = legs[i];
-    if (leg) leg.rotation.x = (i === 0 || i === 3 ? 1 : -1) * swing * (runs ? 0.8 : 0.45);
+    if (leg) turn(leg, 'x', (i === 0 || i === 3 ? 1 : -1) * swing * (runs ? 0.8 : 0.45));
   }
   body.position.y = runs ? 0.12 * Math.abs(swing) : 0;
   const grazes = d.moving < 0.2 && !runs;
   neck.rotation.x = lerp(neck.rotation.x, grazes ? 1 : 0, damp(grazes ? 3 : 6, dt));
+  if (d.flash <= 0) return;
   d.flash -= dt;
   for (const fur of mats) fur.emissive.setHex(d.flash > 0 ? 0x888888 : 0);
 }

@@ -31,7 +31,9 @@ export const grid = () => new Uint8Array(SIDE * SIDE);
 /** The ground that walkers plan on. */
 export const NAV = {
   normal: grid(),
+  /** with narrow gaps, and whether it shows the farm as at the last look: few ask for it */
   tight: grid(),
+  tightKnown: false,
   /** the world's rim and the road, which never change */
   base: null as Uint8Array | null,
   /** `game.time` at the last look at the farm */
@@ -131,8 +133,17 @@ export function lookAround(force = false): void {
   if (!force && game.time - NAV.at <= AGE && game.time >= NAV.at) return;
   NAV.base ??= baseGrid();
   NAV.at = game.time;
+  NAV.tightKnown = false;
   fill(NAV.normal, NAV.base, NAV_BODY);
-  fill(NAV.tight, NAV.base, NAV_TIGHT);
+}
+
+/** The ground for a walker, or for one who makes himself slim in narrow gaps. */
+export function groundFor(tight: boolean) {
+  lookAround();
+  if (!tight) return NAV.normal;
+  if (!NAV.tightKnown && NAV.base) fill(NAV.tight, NAV.base, NAV_TIGHT);
+  NAV.tightKnown = true;
+  return NAV.tight;
 }
 
 /** A walker may stand there. */

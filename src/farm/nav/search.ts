@@ -1,6 +1,6 @@
 import type { Pos } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
-import { CELL, cellUnder, EDGE, inGrid, lineOf, lookAround, midOf, NAV, SIDE } from './grid';
+import { CELL, cellUnder, EDGE, groundFor, inGrid, lineOf, midOf, NAV, SIDE } from './grid';
 import { navSegClear, navSolidsNear } from './solids';
 
 /** A way to a goal. */
@@ -138,10 +138,10 @@ export function beginSearch(
   arrive: number,
   tight = false,
 ): number {
-  lookAround();
+  const grid = groundFor(tight);
   if (!mem.cost.length) mem = memory(SIDE * SIDE);
   const own = cellUnder(sx, sz);
-  set(work, { grid: tight ? NAV.tight : NAV.normal, gx, gz, arrive });
+  set(work, { grid, gx, gz, arrive });
   set(work, { seen: 0, size: 0, beyond: 0, known: 0, open: false });
   work.n++;
   const start = navNearFree(own, ASIDE, sx, sz);
