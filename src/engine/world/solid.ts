@@ -94,7 +94,7 @@ function byField<T extends (Pos | Rect) & SolidFlags>(
   let many = 0;
   let last: T | undefined;
   const learn = (thing: T) => {
-    const { x0, x1, z0, z1 } = 'x0' in thing ? thing : pointRect(thing);
+    const { x0, x1, z0, z1 } = 'x0' in thing ? thing : roundRect(thing);
     for (let j = fieldAt(z0 - BEYOND); j <= fieldAt(z1 + BEYOND); j++) {
       for (let i = fieldAt(x0 - BEYOND); i <= fieldAt(x1 + BEYOND); i++) {
         const field = fields.get(ROW * j + i);
@@ -114,7 +114,12 @@ function byField<T extends (Pos | Rect) & SolidFlags>(
     return fields.get(ROW * fieldAt(z) + fieldAt(x)) ?? moving;
   };
 }
-const pointRect = ({ x, z }: Pos): Rect => ({ x0: x, x1: x, z0: z, z1: z });
+const roundRect = ({ x, z, r = 0 }: Pos & { r?: number }): Rect => ({
+  x0: x - r,
+  x1: x + r,
+  z0: z - r,
+  z1: z + r,
+});
 
 const thingsAt = byField(obstacles);
 const fenceAt = byField(fenceObs);

@@ -13,7 +13,7 @@ import { moveHouse, moveWell, standing } from './moving';
 import { rocks, setRockVisual } from './rocks';
 import { clampWorld, coastAt, heightAt, onPier, SEA } from './sea';
 import { drawInSight } from './sight';
-import { fenceObs, obstacles, pushCircle, pushRect, resolveObstacles } from './solid';
+import { type Circle, fenceObs, obstacles, pushCircle, pushRect, resolveObstacles } from './solid';
 import { spotOf, spots } from './spots';
 import { flushTrees, setTreeVisual, TI, treeAt, trees } from './trees';
 import { sea, seaFrame } from './water';
@@ -99,6 +99,26 @@ describe('solid things', () => {
     tree.stage = 'stump';
     expect(pushed(tree.x + 0.1, tree.z).x).toBeCloseTo(tree.x + 0.4 + 0.3 * tree.s, 6);
     tree.stage = 'tree';
+  });
+
+  test('walkers know at once what comes, goes and moves, however large', () => {
+    const free = (x: number, z: number) => {
+      const pos = { x, z };
+      resolveObstacles(pos, 0.4, true);
+      return pos.x === x && pos.z === z;
+    };
+    const places = () => [free(-60, 0.5), free(60, 0.5), free(0, 69)];
+    const many = obstacles.length;
+    const cart: Circle = { x: -60, z: 0, r: 1, moves: true };
+    expect(places()).toEqual([true, true, true]);
+    obstacles.push(cart, { x: 0, z: 60, r: 10 });
+    expect(places()).toEqual([false, true, false]);
+    cart.x = 60;
+    expect(places()).toEqual([true, false, false]);
+    obstacles.splice(many, 2, { x: -60, z: 0, r: 1 }, { x: 60, z: 0, r: 1 });
+    expect(places()).toEqual([false, false, true]);
+    obstacles.length = many;
+    expect(places()).toEqual([true, true, true]);
   });
 });
 
