@@ -1,5 +1,5 @@
 import { render } from 'lit-html';
-import { BoxGeometry, Mesh, MeshBasicMaterial } from 'three';
+import { BoxGeometry, Group, Mesh, MeshBasicMaterial } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { borrowRenderer, returnRenderer } from '../core/side-renderer';
 import { cropKeys } from '../world/crop-kinds';
@@ -11,6 +11,13 @@ const block = (color: number) => () =>
   new Mesh(new BoxGeometry(), new MeshBasicMaterial({ color }));
 const fails = () => {
   throw new Error('no such model');
+};
+/** More than the device is asked for at a time: towers that differ in their upper half. */
+const towers = Array.from({ length: 10 }, (_, n) => ({ key: `b_tower${n}`, red: 20 * n + 10 }));
+const tower = (red: number) => () => {
+  const upper = block(0x10000 * red)();
+  upper.position.y = 1;
+  return new Group().add(upper, block(0x0000ff)());
 };
 const ore = vi.fn(block(0xff0000));
 /** While the first picture of this is made, the device takes the drawing away. */
@@ -53,6 +60,7 @@ beforeAll(() => {
     ['ferro', ore],
     ['slow', block(0x0000ff)],
     ['late', late],
+    ...towers.map(({ key, red }): IconRecipe => [key, tower(red), [0, 0, 1]]),
   ]);
   quietMoment.replace(() => false); // only what is asked for
   renderIcons();
@@ -80,6 +88,11 @@ describe('pictures', () => {
 
   test('a picture that the device loses is taken once more', async () => {
     expect((await look('late')).middle).toEqual([0, 255, 0]);
+  });
+
+  test('pictures taken together are each their own, the right way up', async () => {
+    await taken(...towers.map(({ key }) => key));
+    for (const { key, red } of towers) expect((await look(key)).top).toEqual([red, 0, 0]);
   });
 
   test('a drawn key is never photographed', () => {

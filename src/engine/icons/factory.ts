@@ -46,9 +46,15 @@ const VIEW: Trio = [1, 0.85, 1.3];
 const waiting = new Map<string, IconRecipe[]>();
 /** The keys among it that the page wants to show. */
 const asked = new Set<string>();
-/** Those that the device draws now, and how many it may have at once. */
-const drawing = new Set<string>();
-const AT_ONCE = 4;
+/** A photograph: its key, the recipes that it follows, and what makes it an image address. */
+interface Shot {
+  key: string;
+  recipes: IconRecipe[] | undefined;
+  print: () => string;
+}
+/** Those on the studio's film, and those that have come back from the device. */
+let film: Shot[] = [];
+let developed: Shot[] = [];
 /** open while there is something to photograph; null when none could be opened */
 let studio: Studio | null | undefined;
 
@@ -90,6 +96,7 @@ function prepare(key: string): Sitting | undefined {
   if (studio?.lost()) {
     studio.close();
     studio = undefined;
+    film = [];
   }
   if (studio === undefined) studio = openStudio();
   if (!studio) return undefined;
@@ -103,10 +110,9 @@ function prepare(key: string): Sitting | undefined {
   return undefined;
 }
 
-/** Takes one picture; without a new one the key keeps what it had. */
+/** Puts one picture on the film; without a new one the key keeps what it had. */
 async function photograph(key: string) {
-  drawing.add(key);
-  const rows = waiting.get(key);
+  const recipes = waiting.get(key);
   const sitting = prepare(key);
   const room = studio;
   try {
@@ -114,53 +120,88 @@ async function photograph(key: string) {
       const { model, view, zoom, item } = sitting;
       // the device readies its shaders meanwhile, which would halt the game
       await room.ready(model);
-      const image = await room.shoot(model, view, zoom, item);
-      if (!room.lost()) ICONS[key] = image;
+      film.push({ key, recipes, print: room.shoot(model, view, zoom, item) });
+      return;
     }
   } catch (error) {
-    if (!room?.lost()) console.error(`icons: no picture of ${key}`, error);
+    if (room?.lost()) return;
+    console.error(`icons: no picture of ${key}`, error);
   }
-  drawing.delete(key);
-  // ordered anew meanwhile, or the device has taken the renderer away: once more
-  if (waiting.get(key) !== rows || room?.lost()) return;
+  settle(key, recipes);
+}
+
+/** Fetches what is on the film; what the device has lost is taken once more. */
+async function develop() {
+  await studio?.develop();
+  if (!studio?.lost()) developed = film;
+  film = [];
+}
+
+function finish({ key, recipes, print }: Shot) {
+  try {
+    ICONS[key] = print();
+  } catch (error) {
+    console.error(`icons: no picture of ${key}`, error);
+  }
+  settle(key, recipes);
+}
+
+/** There is no more to wait for, unless the picture was ordered anew meanwhile. */
+function settle(key: string, recipes?: IconRecipe[]) {
+  if (waiting.get(key) !== recipes) return;
   waiting.delete(key);
   if (asked.delete(key)) applyIcons(document, key);
 }
 
-/** The next one to take: as long as the page shows any that is missing, only of those. */
+/** The next one to photograph: as long as the page shows any that is missing, only of those. */
 function next(): string | undefined {
-  for (const key of asked.size ? asked : waiting.keys()) if (!drawing.has(key)) return key;
+  if (studio?.full()) return undefined;
+  for (const key of asked.size ? asked : waiting.keys())
+    if (!film.some((shot) => shot.key === key)) return key;
   return undefined;
 }
 
-/** Takes all photographs one by one, what the page shows without waiting until the device has drawn it. */
+/** Takes all photographs, in steps so small that no picture of the game has to wait for one. */
 async function photographAll() {
   busy = true;
   do await new Promise(requestAnimationFrame);
   while (stage.renderer?.info.render.frame === 0); // the farm is seen first
-  let last: Promise<void> | undefined;
   while (waiting.size) {
     await pause();
     if (!asked.size && !quietMoment()) continue;
-    const key = next();
-    if (key) last = photograph(key);
-    if (!key || !asked.has(key) || drawing.size >= AT_ONCE) await last;
+    const shot = developed.shift();
+    const key = shot ? undefined : next();
+    if (shot) finish(shot);
+    else if (key) await photograph(key);
+    else await develop();
   }
   studio?.close();
   studio = undefined;
   busy = false;
 }
 
+/** Ends the wait for a moment in which there is nothing else to do: the page needs a picture. */
 let hurry = () => {};
-
-/** Waits until there is nothing else to do, or only until the page needs a picture. */
-const pause = () =>
+const idle = () =>
   new Promise<void>((go) => {
     hurry = () => setTimeout(go);
-    if (asked.size) hurry();
-    else if ('requestIdleCallback' in window) setTimeout(() => requestIdleCallback(() => go()), 40);
+    if ('requestIdleCallback' in window) setTimeout(() => requestIdleCallback(() => go()), 40);
     else setTimeout(go, 100);
   });
+
+/** Milliseconds after which a step is the last one before the game's next picture. */
+const SHARE = 4;
+let since = 0;
+
+/** Waits until there is nothing else to do, or only until a picture of the game has time for what the page needs. */
+async function pause() {
+  if (!asked.size) await idle();
+  if (asked.size) {
+    if (performance.now() - since < SHARE) return;
+    await new Promise((go) => requestAnimationFrame(() => setTimeout(go)));
+  }
+  since = performance.now();
+}
 
 askIcon.answer((key) => {
   if (!waiting.has(key)) return false;

@@ -2,7 +2,10 @@ const INK = '#3d2210';
 
 /** A photograph to be finished. */
 export interface Finish {
-  photo: ImageBitmap;
+  /** its dots as the device keeps them: the lowest row first, colours multiplied by their opacity */
+  dots: Uint8Array;
+  /** dots along each side of the photograph */
+  size: number;
   /** pixels along each side of the picture */
   S: number;
   /** brings what is on the photograph to the size of the picture */
@@ -11,22 +14,56 @@ export interface Finish {
 }
 
 /** Makes a photograph an image address. */
-export async function finish({ photo, S, crop, outline }: Finish): Promise<string> {
-  const picture = (crop && iconAcaba(photo, S, outline)) || reduced(photo, S);
-  photo.close();
-  const file = await picture.convertToBlob();
-  const reader = new FileReader();
-  reader.readAsDataURL(file);
-  await new Promise((read) => reader.addEventListener('loadend', read));
-  return String(reader.result);
+export function finish({ dots, size, S, crop, outline }: Finish): string {
+  const photo = surface('photo', size);
+  const image = photo.createImageData(size, size);
+  const part = develop(dots, image);
+  photo.putImageData(image, 0, 0);
+  const picture =
+    crop && part ? iconAcaba(photo.canvas, part, S, outline) : reduced(photo.canvas, S);
+  return picture.toDataURL();
+}
+
+interface Part {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+/** Fills an image with the photograph and finds the part of it that holds anything, if there is one. */
+function develop(from: Uint8Array, { data, width, height }: ImageData): Part | undefined {
+  let x0 = width;
+  let y0 = height;
+  let x1 = -1;
+  let y1 = -1;
+  for (let y = 0; y < height; y++) {
+    let i = 4 * width * (height - 1 - y);
+    let o = 4 * width * y;
+    for (let x = 0; x < width; x++, i += 4, o += 4) {
+      const alpha = from[i + 3] ?? 0;
+      if (!alpha) continue;
+      const k = 255 / alpha;
+      data[o] = k * (from[i] ?? 0);
+      data[o + 1] = k * (from[i + 1] ?? 0);
+      data[o + 2] = k * (from[i + 2] ?? 0);
+      data[o + 3] = alpha;
+      if (alpha <= 20) continue;
+      if (x < x0) x0 = x;
+      if (x > x1) x1 = x;
+      if (y < y0) y0 = y;
+      y1 = y;
+    }
+  }
+  return x1 < 0 ? undefined : { x: x0, y: y0, w: x1 - x0 + 1, h: y1 - y0 + 1 };
 }
 
 /** Drawing surfaces in ordinary memory, where reading pixels back is cheap. */
-const surfaces = new Map<string, OffscreenCanvasRenderingContext2D>();
-function surface(name: string, S: number): OffscreenCanvasRenderingContext2D {
+const surfaces = new Map<string, CanvasRenderingContext2D>();
+function surface(name: string, S: number): CanvasRenderingContext2D {
   let pen = surfaces.get(name);
   if (!pen) {
-    const made = new OffscreenCanvas(S, S).getContext('2d', { willReadFrequently: true });
+    const made = document.createElement('canvas').getContext('2d', { willReadFrequently: true });
     if (!made) throw new Error('no 2D drawing surface for the icons');
     pen = made;
     surfaces.set(name, pen);
@@ -37,42 +74,18 @@ function surface(name: string, S: number): OffscreenCanvasRenderingContext2D {
   return pen;
 }
 
-function reduced(photo: ImageBitmap, S: number): OffscreenCanvas {
-  const out = surface('out', S);
-  out.imageSmoothingQuality = 'high';
-  out.drawImage(photo, 0, 0, S, S);
-  return out.canvas;
-}
-
-/** The part of the picture that holds anything, or null. */
-function contents(pen: OffscreenCanvasRenderingContext2D, S: number) {
-  const { data } = pen.getImageData(0, 0, S, S);
-  let x0 = S;
-  let y0 = S;
-  let x1 = -1;
-  let y1 = -1;
-  for (let y = 0; y < S; y++) {
-    for (let x = 0; x < S; x++) {
-      if ((data[(y * S + x) * 4 + 3] ?? 0) <= 20) continue;
-      x0 = Math.min(x0, x);
-      x1 = Math.max(x1, x);
-      y0 = Math.min(y0, y);
-      y1 = y;
-    }
-  }
-  return x1 < 0 ? null : { x: x0, y: y0, w: x1 - x0 + 1, h: y1 - y0 + 1 };
+function reduced(photo: HTMLCanvasElement, S: number): HTMLCanvasElement {
+  const item = surface('item', S);
+  item.imageSmoothingQuality = 'high';
+  item.drawImage(photo, 0, 0, S, S);
+  return item.canvas;
 }
 
 /**
  * Crops a photograph to what is on it, brings that to S × S pixels and puts a dark outline
- * around it. Nothing when there is nothing to see.
+ * around it.
  */
-function iconAcaba(photo: ImageBitmap, S: number, outline: boolean): OffscreenCanvas | undefined {
-  const whole = surface('photo', photo.width);
-  whole.drawImage(photo, 0, 0);
-  const part = contents(whole, photo.width);
-  if (!part) return undefined;
-
+function iconAcaba(photo: HTMLCanvasElement, part: Part, S: number, outline: boolean) {
   const line = outline ? Math.round(0.036 * S) : 0;
   const room = S - 2 * (line + 2);
   const k = Math.min(room / part.w, room / part.h, (1.6 * S) / photo.width);
@@ -80,7 +93,7 @@ function iconAcaba(photo: ImageBitmap, S: number, outline: boolean): OffscreenCa
   item.imageSmoothingQuality = 'high';
   const w = part.w * k;
   const h = part.h * k;
-  item.drawImage(whole.canvas, part.x, part.y, part.w, part.h, (S - w) / 2, (S - h) / 2, w, h);
+  item.drawImage(photo, part.x, part.y, part.w, part.h, (S - w) / 2, (S - h) / 2, w, h);
   if (!outline) return item.canvas;
 
   const out = surface('out', S);
