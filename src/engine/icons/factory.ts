@@ -67,6 +67,7 @@ export const quietMoment = hook(() => true);
  */
 export function renderIcons(): void {
   set(ICONS, DRAWINGS);
+  if (studio === undefined) studio = openStudio(); // halts the page for longest, and nobody plays yet
   order(recipes().filter(([key]) => !Object.hasOwn(DRAWINGS, key)));
 }
 

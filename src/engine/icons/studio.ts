@@ -14,6 +14,7 @@ import { lit } from '../core/colours';
 import { clamp } from '../core/maths';
 import type { Trio } from '../core/meshes';
 import { borrowRenderer, returnRenderer } from '../core/side-renderer';
+import { stage } from '../core/stage';
 import { finish } from './finish';
 
 /** Pixels along each side of a picture. It is photographed twice as large, for smooth edges. */
@@ -59,6 +60,7 @@ export function openStudio(): Studio | null {
   const camera = new PerspectiveCamera(FOV, 1);
   const box = new Box3();
   const view = new WebGLRenderTarget(PHOTO, PHOTO, { samples: 4, resolveDepthBuffer: false });
+  renderer.initRenderTarget(view);
   const film = gl.createBuffer();
   gl.bindBuffer(gl.PIXEL_PACK_BUFFER, film);
   gl.bufferData(gl.PIXEL_PACK_BUFFER, PLACES * BYTES, gl.STREAM_COPY);
@@ -122,16 +124,18 @@ export function openStudio(): Studio | null {
 }
 
 /**
- * Ends when the device has drawn all that it was asked to, right after a step of the game: by then it has shown
- * the picture before, too, and answers soonest. (A worker that asks it instead can halt the page for good.)
+ * Ends when the device has drawn all that it was asked to, here and on the farm, right after a step of the game:
+ * then it answers soonest. (A worker that asks it instead can halt the page for good.)
  */
-async function drawn(gl: WebGL2RenderingContext): Promise<void> {
-  const end = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
-  if (!end) return;
-  gl.flush();
+async function drawn(here: WebGL2RenderingContext): Promise<void> {
+  const farm = stage.renderer?.getContext() as WebGL2RenderingContext | undefined;
+  const busy = [here, farm].map((gl) => {
+    const end = gl?.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
+    gl?.flush();
+    return () => gl && end && gl.clientWaitSync(end, 0, 0) === gl.TIMEOUT_EXPIRED;
+  });
   do await new Promise(requestAnimationFrame);
-  while (gl.clientWaitSync(end, 0, 0) === gl.TIMEOUT_EXPIRED);
-  gl.deleteSync(end);
+  while (busy.some((still) => still()));
 }
 
 const part = new Box3();
