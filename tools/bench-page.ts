@@ -10,6 +10,7 @@ import {
 import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
 import { game } from '../src/engine/core/game';
 import { camera, frame, scene, stage } from '../src/engine/core/stage';
+import { quietMoment } from '../src/engine/icons/factory';
 import { askIcon, ICONS } from '../src/engine/icons/icons';
 import { blKind } from '../src/engine/models/vertex-material';
 import { ballOf, follow, makeSight, sees } from '../src/engine/world/sight';
@@ -141,11 +142,14 @@ gfx.autoOff = true;
 
 /** Ends when every photograph for the icons is taken, which would otherwise fall into some of the pictures. */
 async function makeIcons() {
-  for (const key of Object.keys({ ...ITEMS, ...BUILDS })) askIcon(key);
-  for (let n = -1; n < Object.keys(ICONS).length; ) {
-    n = Object.keys(ICONS).length;
+  const back = quietMoment.replace(() => true); // they are taken now, not when the farmer rests
+  const goods = Object.keys({ ...ITEMS, ...BUILDS });
+  const made = () => Object.keys(ICONS).length;
+  for (let n = -1; goods.filter((key) => askIcon(key)).length || n < made(); ) {
+    n = made();
     await new Promise((go) => setTimeout(go, 3000));
   }
+  back();
 }
 
 /**
