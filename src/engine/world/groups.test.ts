@@ -164,15 +164,18 @@ test('whatever changes on a model that stood still shows at once, on its parts o
 test('who comes back from another scene stands where he is, and nothing is left of who has gone', () => {
   const { renderer, eye, scenes, together, pens, compare } = twoYards();
   compare();
-  const inside = new Scene();
-  drawInGroups(inside);
   const { group } = pens[1] as Pen;
-  inside.add(group);
-  group.position.x = 4;
-  renderer.render(inside, eye);
-  group.position.x = 0;
-  together.add(group);
-  compare();
+  for (const inGroups of [true, false]) {
+    const inside = new Scene();
+    if (inGroups) drawInGroups(inside);
+    inside.add(group);
+    group.position.x = 4;
+    renderer.render(inside, eye);
+    group.position.x = 0;
+    together.add(group);
+    compare(`from a scene in groups: ${inGroups}`);
+    expect(group.matrixWorld.elements[12]).toBe(0);
+  }
 
   const held = () => {
     const { models, meshes, groups, shapes } = vgInfo();

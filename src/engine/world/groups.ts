@@ -86,11 +86,14 @@ export function drawInGroups(scene: Scene, first?: (camera: Camera) => void): vo
   let together = !ALONE;
   // places are brought up to date here, and only where somebody looks
   scene.matrixWorldAutoUpdate = false;
-  for (const change of ['childadded', 'childremoved'] as const) {
-    scene.addEventListener(change, () => {
-      land.met = false;
-    });
-  }
+  scene.addEventListener('childadded', ({ child }) => {
+    land.met = false;
+    const back = land.known.get(child);
+    if (back) back.last = 0; // whatever has drawn him meanwhile has placed him there
+  });
+  scene.addEventListener('childremoved', () => {
+    land.met = false;
+  });
   everywhere.push(land);
   scene.onBeforeRender = (renderer, _scene, camera) => {
     openModels(); // the last picture may have failed half way
