@@ -18,7 +18,10 @@ export interface Box {
 }
 
 const alike = (name: string) => document.getElementsByClassName(name);
-/** What words keep off: single things, all that lies in a box, and whatever bears a class. One selector for them all takes the page ten times as long. */
+/**
+ * What words keep off: single things, all that lies in a box, and whatever bears a class. The page is asked
+ * so often that one selector for them all would be too slow.
+ */
 const KEPT = {
   ids: ['hpWrap', 'buffBar', 'netBox', 'taskTip', 'stickBase', 'chat'],
   boxes: ['saysTop', 'saysLow', 'trilha', 'miniMap'],

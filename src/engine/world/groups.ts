@@ -28,9 +28,9 @@ import {
 // sorted into groups, and each group is drawn in one go; after it they are again what they were. So
 // nobody has to tell when a model comes, moves, changes or goes.
 //
-// What keeps still keeps its place in its group, too. A model in sight that comes, goes, hides or moves as a whole
-// shows so in that very picture, and so does a part that has moved lately. All else that can change on a
-// model is looked at in turns:
+// What keeps still keeps its place in its group, too. A model in sight that comes, goes, hides or moves as
+// a whole shows so in that very picture, and so does a part that has moved lately. All else that can change
+// on a model is looked at in turns:
 
 /**
  * Pictures until a change is noticed near the camera, and beyond sight: that a model comes nearer, and that
