@@ -11,9 +11,9 @@ import { grownFarm } from './grown-farm.mjs';
 import { browserArgs, findBrowser, installPackages, root } from './ready.mjs';
 
 /** Pictures counted in each turn, and those before them, in which the last haunt gets its figure. */
-const FRAMES = 20;
+const FRAMES = 100;
 const SETTLE = 22;
-const TURNS = 3;
+const TURNS = 7;
 /** How many times slower most phones are than this machine. */
 const SLOWER = 4;
 /** Seconds from the start in which the longest picture is looked for. */
@@ -85,7 +85,7 @@ try {
   const slower = (rate) => devtools.send('Emulation.setCPUThrottlingRate', { rate });
 
   await slower(SLOWER);
-  await page.evaluate(() => window.bench.drawNothing());
+  await page.evaluate(() => window.bench.drawLittle());
   await page.click('#play');
   await page.waitForFunction(() => window.bench.isPlaying(), null, { timeout: 4 * PATIENCE });
   await page.evaluate(() => Object.assign(window.bench.seen, { longest: 0 }));
@@ -135,9 +135,7 @@ try {
   // what is made once isn't counted: icons, and a program for each material
   await page.evaluate(() => window.bench.makeIcons());
   for (const scene of SCENES) await measure(scene);
-  await page.evaluate(() => window.bench.drawAgain());
   const turns = await measureAll(SCENES);
-  await page.evaluate(() => window.bench.drawNothing());
   await slower(SLOWER);
   const slow = await measureAll(['day', 'night']);
   await slower(1);

@@ -3,6 +3,7 @@ import { game } from '../engine/core/game';
 import { whenLeaving } from '../engine/core/later';
 import { $, hide, view } from '../engine/core/page';
 import type { Pos } from '../engine/core/points';
+import { set } from '../engine/core/set';
 import { atEdge, toScreen } from '../engine/core/stage';
 import { inside } from '../farm/player';
 import { freeSpot } from './free-spot';
@@ -14,6 +15,7 @@ const SIGNS = { danger: '!', place: '⚒', friend: '☺', goal: '★' };
 interface Arrow {
   box: HTMLElement;
   point: Pos;
+  label: string;
   /** half the width of its words, in pixels; 0 before they are seen */
   half: number;
 }
@@ -85,9 +87,9 @@ export function edgeArrow(
   if (known) {
     known.point = point;
     const text = known.box.lastElementChild;
-    if (text && text.textContent !== label) {
+    if (text && known.label !== label) {
       text.textContent = label;
-      known.half = 0;
+      set(known, { label, half: 0 });
     }
     return;
   }
@@ -99,7 +101,7 @@ export function edgeArrow(
   if (sign) sign.textContent = SIGNS[kind];
   if (text) text.textContent = label;
   $('floaters')?.append(box);
-  arrows.set(id, { box, point, half: 0 });
+  arrows.set(id, { box, point, label, half: 0 });
 }
 
 whenLeaving(() => {
@@ -140,7 +142,8 @@ export function edgeArrowsFrame(): void {
     const seen = ok && free && !underMap(at);
     hide(box, !outdoors || seen || point.x > BEYOND !== inside.inMine);
     if (box.hidden) continue;
-    arrow.half ||= (box.lastElementChild?.clientWidth ?? 0) / 2;
+    // measuring halts the page: without words there is nothing to measure
+    if (arrow.label) arrow.half ||= (box.lastElementChild?.clientWidth ?? 0) / 2;
     putArrow(`seta ${id}`, box, atEdge(at, sides, ends), arrow.half);
   }
 }

@@ -109,7 +109,7 @@ const eachMesh = (root: Object3D, change: (mesh: Mesh) => void) =>
 /** What the player does to whole things. */
 const AT_ONCE = ['it moves', 'it hides', 'the camera turns', 'it goes', 'another comes'];
 
-test('whatever changes on a model that stood still shows at once, on its parts one picture later', () => {
+test('whatever changes on a model that stood still shows at once, on its parts a moment later', () => {
   const { renderer, scenes, together, eye, pens, compare } = twoYards();
   const none = null as never; // a scene has no shape of its own
   const pass = (pictures: number) => {
@@ -154,7 +154,7 @@ test('whatever changes on a model that stood still shows at once, on its parts o
   for (const [what, change] of Object.entries(changes)) {
     pass(40);
     for (const i of [0, 1] as const) change(pens[i] as Pen, guests[i], scenes[i]);
-    if (!AT_ONCE.includes(what)) pass(1);
+    if (!AT_ONCE.includes(what)) pass(15);
     const { a } = compare(what);
     expect(difference(a.pixels, before.pixels), what).toBeGreaterThan(3 * SAME);
     before = a;

@@ -1,5 +1,6 @@
 import {
   type Camera,
+  type InstancedMesh,
   type Material,
   type Mesh,
   type Object3D,
@@ -20,7 +21,9 @@ import {
   drawGroup,
   makeGroup,
   moveCopy,
+  putIn,
   STALE,
+  takeOut,
   tidyGroup,
 } from './strokes';
 
@@ -33,15 +36,13 @@ import {
 // on a model is looked at in turns:
 
 /**
- * Pictures until a change is noticed near the camera, and beyond sight: that a model comes nearer, and that
- * a part of it grows into the picture. All such numbers are powers of two: whose turn it is with the larger
- * one has it with the smaller, too.
+ * Pictures until a change is noticed on a model that is moving, and beyond sight: that a model comes nearer,
+ * and that a part of it grows into the picture; and until a moving one is measured again. All such numbers are
+ * powers of two: whose turn it is with the larger one has it with the smaller, too.
  */
-const TURNS = { near: 2, unseen: 4, beyond: 16 };
-/** Milliseconds until it is noticed in sight, but farther away. */
-const FAR = 100;
-/** Metres from the camera to where that begins. */
-const CLOSE = 25;
+const TURNS = { lively: 2, unseen: 4, size: 16, beyond: 64 };
+/** Milliseconds until it is noticed on one in sight that has kept still. */
+const STIR = 80;
 
 /** Metres around the picture in which models stay in their groups: who walks must not sort them all the time. */
 const ROOM = 0.3;
@@ -172,8 +173,7 @@ function findNear(model: Model, sight: Sight): void {
 function lookAtModels(land: Land, camera: Camera, now: number): void {
   const { models, sight } = land;
   const fresh = follow(sight, camera);
-  const [x, z] = [camera.matrixWorld.elements[12], camera.matrixWorld.elements[14]] as const;
-  const far = 2 ** Math.floor(Math.log2(clamp(FAR / (now - land.at), TURNS.near, TURNS.beyond)));
+  const stir = 2 ** Math.floor(Math.log2(clamp(STIR / (now - land.at), TURNS.lively, TURNS.size)));
   // another scene was on show meanwhile, and may have placed the same figures
   const back = land.last !== picture - 1;
   for (let i = 0; i < models.length; i++) {
@@ -197,11 +197,10 @@ function lookAtModels(land: Land, camera: Camera, now: number): void {
       if (before && !model.near) leaveGroups(land, model);
     }
     const resort = fresh && model.near && !(whole && model.whole);
-    const { nth, near, position: p } = model;
-    const isClose = Math.abs(p.x - x) < CLOSE && Math.abs(p.z - z) < CLOSE;
+    const { nth, near } = model;
     const isLively = near && (moved || picture - model.changed < STILL || model.until > 0);
-    const turns = !near ? TURNS.beyond : isLively || isClose ? TURNS.near : far;
-    const all = isNew || (picture + nth) % turns === 0;
+    const turns = !near ? TURNS.beyond : isLively ? TURNS.lively : stir;
+    const all = isNew || (near && !before) || (picture + nth) % turns === 0;
     if (all || isLively) lookInto(land, model, resort, all, now);
     else if (resort) groupCopies(land, model, true, false);
   }
@@ -248,7 +247,7 @@ const looksOther = ({ mesh, shape, material, cast, receive, own, group }: Copy) 
 /** Puts the merged meshes of a model that are in sight into their groups, and takes the others out. */
 function groupCopies(land: Land, model: Model, fresh: boolean, all: boolean): void {
   const { merged } = model;
-  const isDue = !model.whole || (picture + model.nth) % TURNS.beyond === 0;
+  const isDue = !model.whole || (picture + model.nth) % TURNS.size === 0;
   model.reach = 0;
   for (let i = 0; i < merged.length; i++) {
     const { part, copy } = merged[i] as Model['merged'][number];
@@ -288,11 +287,16 @@ function measure(copy: Copy, from: Vector3): void {
 }
 
 function regroup(land: Land, copy: Copy, group: DrawGroup | null): void {
-  if (copy.group) copy.group.stale = true;
-  if (group) group.stale = true;
+  if (copy.group && !takeOut(copy)) {
+    copy.group.stale = true;
+    land.stale = true;
+  }
   copy.group = group;
   copy.stroke = null;
-  land.stale = true;
+  if (group && !putIn(group, copy, picture)) {
+    group.stale = true;
+    land.stale = true;
+  }
 }
 
 function leaveGroups(land: Land, model: Model): void {
@@ -353,7 +357,11 @@ function closeModels({ models, known, met, scene }: Land): void {
   for (let i = 0; i < models.length; i++) {
     const model = models[i] as Model;
     if (model.last !== picture || !(model.more || model.open || model.until)) continue;
-    some[counts.some++] = model.root;
+    const { root } = model;
+    // it is drawn once even without copies: the device then has its program when the first one comes
+    if (model.drawn && (root as InstancedMesh).count === 0) continue;
+    model.drawn = true;
+    some[counts.some++] = root;
     if (model.until) continue;
     for (const one of model.merged) {
       if (drawsItself(one)) continue;

@@ -62,6 +62,8 @@ export interface Model {
   changed: number;
   /** a merged mesh of it draws itself */
   open: boolean;
+  /** the renderer has been shown it before */
+  drawn: boolean;
   /** it failed, and is left to itself until then; in ms, 0 when it didn't */
   until: number;
 }
@@ -83,6 +85,7 @@ export const makeModel = (root: Object3D): Model => ({
   looked: 0,
   changed: 0,
   open: false,
+  drawn: false,
   until: 0,
 });
 

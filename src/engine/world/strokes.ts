@@ -100,9 +100,10 @@ export interface DrawGroup {
   stale: boolean;
   strokes: Map<BufferGeometry, Stroke>;
   batch: BatchedMesh | null;
-  /** which shape each of the batch's places shows, and where; only the first `used` are seen */
+  /** which shape each of the batch's places shows, and where; only the first `used` are seen, but for free ones */
   shown: number[];
   used: number;
+  free: number[];
   places: Float32Array;
   /** corners in the batch that belong to forgotten shapes */
   waste: number;
@@ -123,6 +124,7 @@ export const makeGroup = (
   batch: null,
   shown: [],
   used: 0,
+  free: [],
   places: new Float32Array(),
   waste: 0,
 });
@@ -139,6 +141,38 @@ export function addCopy({ strokes }: DrawGroup, copy: Copy): void {
   copy.at = stroke.n;
   copy.alone = false;
   stroke.copies[stroke.n++] = copy;
+}
+
+/** Takes a copy out of the picture; false when its group has to be sorted anew for that. */
+export function takeOut(copy: Copy): boolean {
+  const { group, stroke, at } = copy;
+  if (!group?.batch?.visible || group.stale || stroke?.way !== 'few') return false;
+  const { copies } = stroke;
+  const last = copies.pop();
+  if (last && last !== copy) copies[copies.indexOf(copy)] = last;
+  group.batch.setVisibleAt(at, false);
+  group.free.push(at);
+  return true;
+}
+
+/** Lets a group draw one copy more, in the picture of that number; false when it has to be sorted anew for that. */
+export function putIn(group: DrawGroup, copy: Copy, picture: number): boolean {
+  const { batch, shown, free, places } = group;
+  const stroke = group.strokes.get(copy.shape);
+  if (group.stale || !batch?.visible || !stroke || stroke.way !== 'few' || stroke.slot < 0) return false;
+  const at = free.at(-1) ?? group.used;
+  stroke.copies.push(copy);
+  if (at * 16 >= places.length || wayOf(stroke) !== 'few') return false;
+  if (at === batch.instanceCount) batch.addInstance(stroke.slot);
+  if (at === group.used) group.used++;
+  else free.pop();
+  stroke.last = picture;
+  if (shown[at] !== stroke.slot) batch.setGeometryIdAt(at, stroke.slot);
+  shown[at] = stroke.slot;
+  if (putPlace(places, at, copy.mesh)) batch.setMatrixAt(at, copy.mesh.matrixWorld);
+  batch.setVisibleAt(at, true);
+  set(copy, { stroke, at, alone: false });
+  return true;
 }
 
 /** Makes a group ready to draw its copies, in the picture of that number and from then on. */
@@ -269,6 +303,8 @@ function drawFew(group: DrawGroup, n: number): void {
     places.set(group.places);
     group.places = places;
   }
+  for (const at of group.free) batch.setVisibleAt(at, true);
+  group.free.length = 0;
   let i = 0;
   for (const stroke of strokes.values()) {
     const { copies } = stroke;
@@ -326,7 +362,7 @@ export function tidyGroup(group: DrawGroup, picture: number): boolean {
   // the rest moves into a new batch when it is next drawn
   group.batch?.removeFromParent();
   group.batch?.dispose();
-  set(group, { batch: null, shown: [], used: 0, places: new Float32Array(), waste: 0 });
+  set(group, { batch: null, shown: [], used: 0, free: [], places: new Float32Array(), waste: 0 });
   for (const stroke of strokes.values()) stroke.slot = -1;
   group.stale = true;
   return strokes.size > 0;
