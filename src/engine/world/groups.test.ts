@@ -12,6 +12,7 @@ import {
   WebGLRenderTarget,
 } from 'three';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { mulberry32 } from '../core/random';
 import { buildChicken } from '../models/hen';
 import { buildAnimalHouse, type Pen, type PenPieceModel } from '../models/pens';
 import { buildWorker, SHIRTS } from '../models/worker';
@@ -158,6 +159,22 @@ test('whatever changes on a model that stood still shows at once, on its parts a
     const { a } = compare(what);
     expect(difference(a.pixels, before.pixels), what).toBeGreaterThan(3 * SAME);
     before = a;
+  }
+});
+
+test('in whatever order models hide and show again, the picture has just those that stand there', () => {
+  const { scenes, compare } = twoYards();
+  const [some, same] = scenes.map(({ children }) => children.filter((one) => one.type === 'Group'));
+  const random = mulberry32(4);
+  for (let round = 0; round < 60; round++) {
+    compare(`round ${round}`);
+    for (let n = 0; n < 4; n++) {
+      const i = Math.floor(random() * (some?.length ?? 0));
+      for (const models of [some, same]) {
+        const model = models?.[i];
+        if (model) model.visible = !model.visible;
+      }
+    }
   }
 });
 

@@ -159,7 +159,7 @@ export function takeOut(copy: Copy): boolean {
 export function putIn(group: DrawGroup, copy: Copy, picture: number): boolean {
   const { batch, shown, free, places } = group;
   const stroke = group.strokes.get(copy.shape);
-  if (group.stale || !batch?.visible || !stroke || stroke.way !== 'few' || stroke.slot < 0) return false;
+  if (group.stale || !batch?.visible || stroke?.way !== 'few' || stroke.slot < 0) return false;
   const at = free.at(-1) ?? group.used;
   stroke.copies.push(copy);
   if (at * 16 >= places.length || wayOf(stroke) !== 'few') return false;

@@ -2,6 +2,7 @@ import { Color, DirectionalLight, type Group, HemisphereLight, PointLight, Scene
 import { lit } from '../../engine/core/colours';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
+import { later } from '../../engine/core/later';
 import { clamp, lerp } from '../../engine/core/maths';
 import { once } from '../../engine/core/once';
 import { view } from '../../engine/core/page';
@@ -123,12 +124,19 @@ export function furnish(): void {
   }
 }
 
-/** Has the shaders for the room's lights made before somebody opens its door, those of his figure too. */
+/** Seconds of play between two things that are made ready: each holds a slow phone up for a moment. */
+const REST = 0.25;
+
+/** Has the room and the shaders for its lights made before somebody opens its door, those of his figure too. */
 export function prepareRoom(): void {
-  if (!room.model) furnish();
   const { inner } = world();
-  void stage.renderer?.compileAsync(inner, camera);
-  if (player.rig) void stage.renderer?.compileAsync(player.rig.root, camera, inner);
+  const steps = [
+    () => layOutside(inner, house.lvl, houseL().room),
+    () => room.model || furnish(),
+    () => void stage.renderer?.compileAsync(inner, camera),
+    () => player.rig && void stage.renderer?.compileAsync(player.rig.root, camera, inner),
+  ];
+  for (const [i, step] of steps.entries()) later(i * REST, step);
 }
 
 // nobody looks at it until somebody goes in
