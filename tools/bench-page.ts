@@ -153,29 +153,28 @@ async function makeIcons() {
 }
 
 /**
- * From now on the device draws a single triangle wherever it is asked for more. Here it is a program, which
- * takes the processor from the page and from whoever else works on this machine.
+ * From now on the device is asked to draw all that it was asked before, but without a corner. Here it is
+ * a program, which takes the processor from the page and from whoever else works on this machine.
  */
-async function drawLittle() {
+async function drawNothing() {
   while (!stage.renderer) await new Promise(requestAnimationFrame);
   const gl = stage.renderer.getContext() as WebGL2RenderingContext;
   const { drawElements, drawArrays, drawElementsInstanced, drawArraysInstanced } = gl;
-  const few = (n: number) => Math.min(3, n);
   Object.assign(gl, {
-    drawElements: (mode: number, n: number, type: number, from: number) =>
-      drawElements.call(gl, mode, few(n), type, from),
-    drawArrays: (mode: number, from: number, n: number) => drawArrays.call(gl, mode, from, few(n)),
-    drawElementsInstanced: (mode: number, n: number, type: number, from: number, times: number) =>
-      drawElementsInstanced.call(gl, mode, few(n), type, from, times),
-    drawArraysInstanced: (mode: number, from: number, n: number, times: number) =>
-      drawArraysInstanced.call(gl, mode, from, few(n), times),
+    drawElements: (mode: number, _n: number, type: number, from: number) =>
+      drawElements.call(gl, mode, 0, type, from),
+    drawArrays: (mode: number, from: number) => drawArrays.call(gl, mode, from, 0),
+    drawElementsInstanced: (mode: number, _n: number, type: number, from: number, times: number) =>
+      drawElementsInstanced.call(gl, mode, 0, type, from, times),
+    drawArraysInstanced: (mode: number, from: number, _n: number, times: number) =>
+      drawArraysInstanced.call(gl, mode, from, 0, times),
   });
   const batches = gl.getExtension('WEBGL_multi_draw');
   if (!batches) return;
   const { multiDrawElementsWEBGL: draw } = batches;
-  const one = Int32Array.of(3, ...new Int32Array(1 << 14));
-  batches.multiDrawElementsWEBGL = (mode, _counts, _at, type, starts, from, n) =>
-    draw.call(batches, mode, one, 0, type, starts, from, n);
+  const none = new Int32Array(1 << 14);
+  batches.multiDrawElementsWEBGL = (mode, _counts, at, type, starts, from, n) =>
+    draw.call(batches, mode, none, at, type, starts, from, n);
 }
 
 /** Lets the device draw everything again: the page's own functions lie over its. */
@@ -189,5 +188,5 @@ function drawAgain() {
 const isPlaying = () => game.state !== 'menu';
 
 Object.assign(window, {
-  bench: { isPlaying, makeIcons, drawLittle, drawAgain, show, places, visit, seen, figures },
+  bench: { isPlaying, makeIcons, drawNothing, drawAgain, show, places, visit, seen, figures },
 });

@@ -85,7 +85,7 @@ try {
   const slower = (rate) => devtools.send('Emulation.setCPUThrottlingRate', { rate });
 
   await slower(SLOWER);
-  await page.evaluate(() => window.bench.drawLittle());
+  await page.evaluate(() => window.bench.drawNothing());
   await page.click('#play');
   await page.waitForFunction(() => window.bench.isPlaying(), null, { timeout: 4 * PATIENCE });
   await page.evaluate(() => Object.assign(window.bench.seen, { longest: 0 }));
