@@ -157,22 +157,34 @@ export function takeOut(copy: Copy): boolean {
 
 /** Lets a group draw one copy more, in the picture of that number; false when it has to be sorted anew for that. */
 export function putIn(group: DrawGroup, copy: Copy, picture: number): boolean {
-  const { batch, shown, free, places } = group;
+  const { batch, free, places } = group;
   const stroke = group.strokes.get(copy.shape);
   if (group.stale || !batch?.visible || stroke?.way !== 'few' || stroke.slot < 0) return false;
   const at = free.at(-1) ?? group.used;
   stroke.copies.push(copy);
   if (at * 16 >= places.length || wayOf(stroke) !== 'few') return false;
-  if (at === batch.instanceCount) batch.addInstance(stroke.slot);
   if (at === group.used) group.used++;
   else free.pop();
   stroke.last = picture;
-  if (shown[at] !== stroke.slot) batch.setGeometryIdAt(at, stroke.slot);
-  shown[at] = stroke.slot;
-  if (putPlace(places, at, copy.mesh)) batch.setMatrixAt(at, copy.mesh.matrixWorld);
+  putAt(group, batch, stroke, copy, at);
   batch.setVisibleAt(at, true);
-  set(copy, { stroke, at, alone: false });
+  set(copy, { stroke, alone: false });
   return true;
+}
+
+/** Gives a copy one of the batch's places. */
+function putAt(
+  { shown, places }: DrawGroup,
+  batch: BatchedMesh,
+  { slot }: Stroke,
+  copy: Copy,
+  at: number,
+): void {
+  if (at === batch.instanceCount) batch.addInstance(slot);
+  if (shown[at] !== slot) batch.setGeometryIdAt(at, slot);
+  shown[at] = slot;
+  if (putPlace(places, at, copy.mesh)) batch.setMatrixAt(at, copy.mesh.matrixWorld);
+  copy.at = at;
 }
 
 /** Makes a group ready to draw its copies, in the picture of that number and from then on. */
@@ -296,7 +308,7 @@ function drawFew(group: DrawGroup, n: number): void {
     group.batch.sortObjects = false;
     standInScene(group.batch, group, depth().few);
   }
-  const { batch, strokes, shown } = group;
+  const { batch, strokes } = group;
   if (n > batch.maxInstanceCount) batch.setInstanceCount(2 ** Math.ceil(Math.log2(n)));
   if (group.places.length < n * 16) {
     const places = new Float32Array(batch.maxInstanceCount * 16);
@@ -319,11 +331,7 @@ function drawFew(group: DrawGroup, n: number): void {
       }
     }
     for (const copy of copies) {
-      if (i === batch.instanceCount) batch.addInstance(stroke.slot);
-      if (shown[i] !== stroke.slot) batch.setGeometryIdAt(i, stroke.slot);
-      shown[i] = stroke.slot;
-      if (putPlace(group.places, i, copy.mesh)) batch.setMatrixAt(i, copy.mesh.matrixWorld);
-      copy.at = i;
+      putAt(group, batch, stroke, copy, i);
       if (i >= group.used) batch.setVisibleAt(i, true);
       i++;
     }
