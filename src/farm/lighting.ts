@@ -43,13 +43,19 @@ export function shareAt(h: number): typeof shares {
   return shares;
 }
 
+/**
+ * The hour that the light shows. It goes on ten times a second, in steps that nobody sees: every material
+ * has to be told of each.
+ */
+export const lightHour = () => Math.round(300 * hourNow()) / 300;
+
 const skyNow = new Color();
 const cloud = new Color();
 
 /** Colours the world by the hour and the rain. */
 export const updateLighting = hook((): void => {
   const menu = game.state === 'menu';
-  const { eve, night } = shareAt(hourNow());
+  const { eve, night } = shareAt(lightHour());
   const rain = menu ? 0 : rainNow();
   const moon = !menu && night > 0 && fullMoon() ? night : 0;
 

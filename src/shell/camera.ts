@@ -75,6 +75,14 @@ const NOWHERE: Aside = { right: 0, up: 0 };
 /** How far it has moved for him. */
 const aside = { ...NOWHERE };
 
+/** Metres from its goal at which it has arrived: far less than a dot of the picture. */
+const THERE = 0.001;
+
+function follow(point: Vector3, goal: Vector3, share: number) {
+  if (point.distanceToSquared(goal) < THERE ** 2) point.copy(goal);
+  else point.lerp(goal, share);
+}
+
 export function updateCamera(dt: number): void {
   standAside(dt);
   if (game.state === 'menu' && !inside.indoors) {
@@ -87,8 +95,8 @@ export function updateCamera(dt: number): void {
     look.lerp(goalLook, damp(4, dt));
   } else {
     camGoal(goalAt, goalLook);
-    at.lerp(goalAt, damp(5, dt));
-    look.lerp(goalLook, damp(8, dt));
+    follow(at, goalAt, damp(5, dt));
+    follow(look, goalLook, damp(8, dt));
   }
   camera.position.copy(at);
   if (quake.amount > 0) {

@@ -4,8 +4,7 @@ import { STEPS } from '../../engine/core/steps';
 import { addToWorld } from '../../engine/world/build';
 import { updateAnimals } from '../../farm/animals/walking';
 import { dusk } from '../../farm/building/lamps';
-import { hourNow } from '../../farm/clock';
-import { updateLighting } from '../../farm/lighting';
+import { lightHour, updateLighting } from '../../farm/lighting';
 import { dust } from './dust';
 import { butterflies, fireflies } from './fliers';
 import { ambBichos } from './idles';
@@ -31,7 +30,7 @@ function decorate(label: string, work: () => void) {
 }
 
 function ambFrame() {
-  const h = hourNow();
+  const h = lightHour();
   mood(h, ambSol(h));
   blow();
   dust();
