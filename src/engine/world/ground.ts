@@ -1,14 +1,4 @@
-import {
-  Box3,
-  BufferAttribute,
-  BufferGeometry,
-  Color,
-  Mesh,
-  MeshLambertMaterial,
-  Sphere,
-  Vector3,
-  Vector4,
-} from 'three';
+import { BufferAttribute, BufferGeometry, Color, Mesh, MeshLambertMaterial, Vector4 } from 'three';
 import { lerp } from '../core/maths';
 import { noise2 } from '../core/random';
 import { set } from '../core/set';
@@ -18,10 +8,9 @@ import { paintSurface } from './paint';
 import { PATHS, TRODDEN } from './roads';
 import { heightAt, offshore, seaK } from './sea';
 
-/** Cells of the ground each way, points each way, and cells along a square that is drawn alone. */
+/** Cells of the ground each way, and points each way. */
 const CELLS = 96;
 const ACROSS = CELLS + 1;
-const SQUARE = 24;
 
 /** Grid line and its place in metres: they lie close together along the shore, for its bends. */
 type Lines = readonly (readonly [line: number, at: number])[];
@@ -83,36 +72,15 @@ function groundShape(): BufferGeometry {
   return shape;
 }
 
-/** The points of every cell's two faces, square by square. */
+/** The points of every cell's two faces. */
 function corners(): Uint16Array {
   const list = new Uint16Array(CELLS ** 2 * 6);
   let n = 0;
-  for (let square = 0; square < (CELLS / SQUARE) ** 2; square++) {
-    const column = (square * SQUARE) % CELLS;
-    const row = Math.floor((square * SQUARE) / CELLS) * SQUARE;
-    for (let cell = 0; cell < SQUARE ** 2; cell++) {
-      const a = (row + Math.floor(cell / SQUARE)) * ACROSS + column + (cell % SQUARE);
-      for (const to of [0, ACROSS, 1, ACROSS, ACROSS + 1, 1]) list[n++] = a + to;
-    }
+  for (let cell = 0; cell < CELLS ** 2; cell++) {
+    const a = Math.floor(cell / CELLS) * ACROSS + (cell % CELLS);
+    for (const to of [0, ACROSS, 1, ACROSS, ACROSS + 1, 1]) list[n++] = a + to;
   }
   return list;
-}
-
-/** The squares of the shape, which share its points: those out of sight aren't drawn. */
-function squares(shape: BufferGeometry): BufferGeometry[] {
-  const list = shape.getIndex()?.array as Uint16Array;
-  const size = SQUARE ** 2 * 6;
-  const corner = (i = 0, y: number) =>
-    new Vector3().fromBufferAttribute(shape.getAttribute('position'), i).setY(y);
-  return Array.from({ length: list.length / size }, (_, n) => {
-    const own = list.subarray(n * size, (n + 1) * size);
-    const square = new BufferGeometry().setIndex(new BufferAttribute(own, 1));
-    set(square.attributes, shape.attributes);
-    // from corner to corner, from the sea's floor to the highest hill
-    const box = new Box3(corner(own[0], -3), corner(own.at(-2), 7));
-    square.boundingSphere = box.getBoundingSphere(new Sphere());
-    return square;
-  });
 }
 
 /** Dirt road and beach, painted finer than the ground's cells are. */
@@ -199,11 +167,9 @@ export function buildGround(): MeshLambertMaterial {
     code: PAINT,
     pixel: 'diffuseColor.rgb = groundPaint(vColor.rgb, diffuseColor.rgb);',
   });
-  for (const square of squares(groundShape())) {
-    const ground = new Mesh(square, soil);
-    ground.receiveShadow = true;
-    ground.renderOrder = 1; // most of it lies under something: that comes first
-    scene.add(ground);
-  }
+  const ground = new Mesh(groundShape(), soil);
+  ground.receiveShadow = true;
+  ground.renderOrder = 1; // most of it lies under something: that comes first
+  scene.add(ground);
   return soil;
 }
