@@ -238,7 +238,7 @@ export function moveCopy({ mesh, group, stroke, at, alone }: Copy): void {
   if (!group || !stroke || alone) return;
   const { matrixWorld } = mesh;
   if (stroke.way === 'few') {
-    matrixWorld.toArray(group.places, at * 16);
+    group.places[at * 16] = Number.NaN; // no longer known: it is written anew when the group is sorted
     group.batch?.setMatrixAt(at, matrixWorld);
   } else if (stroke.many) {
     matrixWorld.toArray(stroke.many.instanceMatrix.array, at * 16);
