@@ -32,8 +32,6 @@ export interface Crop {
   g: number;
   /** 0 to 2, 3 when it is ripe, -1 until it has a model */
   stage: number;
-  /** `game.time` at which it took on its present form, until it has sprung into it */
-  since: number | null;
   mesh: Object3D | null;
 }
 
@@ -173,27 +171,32 @@ export function cropStage({ type, g }: Crop): number {
 
 export const isRipe = (tile?: Tile) => tile?.crop?.stage === RIPE;
 
+/** What is springing into a new form, and `game.time` at which it took that on. */
+const springing = new Map<Crop, number>();
+
 /** Draws a crop as tall as it is by now. */
 export function refreshCrop(tile: Tile): void {
   const { crop } = tile;
   if (!crop) return;
   crop.mesh?.removeFromParent();
   crop.stage = cropStage(crop);
-  crop.since = game.time;
   crop.mesh = cropMesh(crop.type, crop.stage);
   crop.mesh.position.set(tile.x, 0.1, tile.z);
   crop.mesh.rotation.y = Math.abs(7 * tile.i + 3 * tile.j) % 6;
   scene.add(crop.mesh);
+  springing.set(crop, game.time);
 }
 
 export function plant(tile: Tile, type: CropKey, g = 0): void {
   removeCrop(tile);
-  tile.crop = { type, g, stage: -1, since: null, mesh: null };
+  tile.crop = { type, g, stage: -1, mesh: null };
   refreshCrop(tile);
 }
 
 export function removeCrop(tile: Tile): void {
-  tile.crop?.mesh?.removeFromParent();
+  if (!tile.crop) return;
+  tile.crop.mesh?.removeFromParent();
+  springing.delete(tile.crop);
   tile.crop = null;
 }
 
@@ -222,13 +225,10 @@ const grow = every(0.25, (dt) => {
 /** Crops grow and spring into their new forms. */
 export function updateCrops(dt: number): void {
   grow(dt);
-  for (const { crop } of tiles.values()) {
-    if (!crop?.mesh) continue;
-    if (crop.since !== null) {
-      const age = (game.time - crop.since) / SPRING;
-      crop.mesh.scale.setScalar(sprung(Math.min(1, age)));
-      if (age >= 1) crop.since = null;
-    }
+  for (const [crop, since] of springing) {
+    const age = (game.time - since) / SPRING;
+    crop.mesh?.scale.setScalar(sprung(Math.min(1, age)));
+    if (age >= 1) springing.delete(crop);
   }
 }
 
