@@ -1,4 +1,5 @@
 import { type BufferGeometry, type Camera, Frustum, Matrix4, type Plane, Vector4 } from 'three';
+import type { Pos } from '../core/points';
 import { SUN_OFF, scene } from '../core/stage';
 import { drawInst, instanced } from './instances';
 
@@ -96,8 +97,20 @@ const land = makeSight(3);
 const soon = (ball: Vector4) => sees(land, ball, false);
 const soonWithShadow = (ball: Vector4) => sees(land, ball, true);
 
+/** Animals and people have less room: moving one costs more than drawing him. */
+const bodies = makeSight(1);
+const body = new Vector4();
+
+/**
+ * Who stands there, about as long as he is tall, was in the farm's last picture, or nearly: of all others
+ * nobody sees a leg move. Before the first picture all count as seen.
+ */
+export const isInSight = ({ x, z }: Pos, tall: number): boolean =>
+  bodies.sunX === Infinity || sees(bodies, body.set(x, tall / 2, z, 0.6 * tall), true);
+
 /** Of all the woods and meadows, draws only what is in the picture or casts a shadow into it. */
 export function drawInSight(camera: Camera): void {
+  follow(bodies, camera);
   const old = follow(land, camera);
   for (const im of instanced) {
     if (im.parent !== scene || (!old && im.rows.inSight)) continue;

@@ -25,6 +25,8 @@ export interface Animal {
   /** phase of its walk, and how much it walks, 0 to 1 */
   walk: number;
   moving: number;
+  /** in the picture, or nearly: only then its parts move */
+  seen: boolean;
   /** has something to give, which floats over it as a small model */
   ready: boolean;
   icon: Object3D;
@@ -51,6 +53,7 @@ export const addAnimal = hook(
       yaw: between(0, 6),
       walk: between(0, 5),
       moving: 0,
+      seen: true,
       left: Infinity,
       stuckT: 0,
       icon: productIcon(row.prod),

@@ -6,11 +6,11 @@ import { near, type Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
 import { turn } from '../../engine/models/rigs';
+import { isInSight } from '../../engine/world/sight';
 import { pushRect } from '../../engine/world/solid';
 import { buildingMoved } from '../building/building';
 import { yardSpot } from '../building/pen';
 import type { Building } from '../buildings';
-import { player } from '../player';
 import { type Animal, animals, homeOf } from './animals';
 import { settle } from './homes';
 import { type AnimalDef, animalOf } from './kinds';
@@ -119,17 +119,16 @@ buildingMoved.after((_, b) => {
 
 // --- the picture ---
 
-/** Metres from the farmer beyond which nobody sees a leg move. */
-const SEEN = 45;
-
-function pose({ rig, pos, yaw, walk, moving }: Animal, row: AnimalDef, pen?: Building) {
-  const { root, body, head, legs } = rig;
+function pose(a: Animal, row: AnimalDef, pen?: Building) {
+  const { pos, yaw, walk, moving } = a;
+  const { root, body, head, legs } = a.rig;
   const swing = Math.sin(walk) * moving;
   const pond = row.swim ? pen?.pond : undefined;
   const floats = !!pond && near(pos, pond.x, pond.z, pond.r - 0.25);
   root.position.set(pos.x, floats ? -0.2 + 0.02 * Math.sin(2.2 * game.time + walk) : 0, pos.z);
   turn(root, 'y', yaw);
-  if (!near(pos, player.pos.x, player.pos.z, SEEN)) return;
+  a.seen = isInSight(pos, row.hy);
+  if (!a.seen) return;
   if (row.four) {
     for (let i = 0; i < legs.length; i++) {
       // crosswise: front left with back right
@@ -148,9 +147,9 @@ function pose({ rig, pos, yaw, walk, moving }: Animal, row: AnimalDef, pen?: Bui
 }
 
 /** What an animal has to give turns over its back. */
-function showProduct({ icon, ready, pos, walk }: Animal, { hy }: AnimalDef, dt: number) {
+function showProduct({ icon, ready, pos, walk, seen }: Animal, { hy }: AnimalDef, dt: number) {
   icon.visible = ready;
   if (!ready) return;
   icon.position.set(pos.x, hy + 0.1 * Math.sin(3 * game.time + walk), pos.z);
-  icon.rotation.y += 2 * dt;
+  if (seen) icon.rotation.y += 2 * dt;
 }

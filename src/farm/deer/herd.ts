@@ -6,6 +6,7 @@ import { turn } from '../../engine/models/rigs';
 import { isOwned } from '../../engine/world/land';
 import { WORLD_R } from '../../engine/world/landmarks';
 import { clampWorld } from '../../engine/world/sea';
+import { isInSight } from '../../engine/world/sight';
 import { resolveObstacles } from '../../engine/world/solid';
 import { inside, player } from '../player';
 import { DEER_MAX, DEER_RESPAWN, type Deer, deer, herd, removeDeer, spawnDeer } from './deer';
@@ -137,6 +138,9 @@ function stayOut(d: Deer) {
 
 // --- the picture ---
 
+/** Metres from its hooves to the antlers' tips. */
+const TALL = 2.5;
+
 function pose(d: Deer, dt: number) {
   const { root, body, neck, legs, mats } = d.rig;
   root.position.set(d.pos.x, 0, d.pos.z);
@@ -148,6 +152,11 @@ function pose(d: Deer, dt: number) {
     body.position.set(e, 0.3 * e, 0);
     return;
   }
+  if (d.flash > 0) {
+    d.flash -= dt;
+    for (const fur of mats) fur.emissive.setHex(d.flash > 0 ? 0x888888 : 0);
+  }
+  if (!isInSight(d.pos, TALL)) return;
   const runs = d.flee > 0;
   const swing = Math.sin(d.walk) * d.moving;
   for (let i = 0; i < legs.length; i++) {
@@ -157,7 +166,4 @@ function pose(d: Deer, dt: number) {
   body.position.y = runs ? 0.12 * Math.abs(swing) : 0;
   const grazes = d.moving < 0.2 && !runs;
   neck.rotation.x = lerp(neck.rotation.x, grazes ? 1 : 0, damp(grazes ? 3 : 6, dt));
-  if (d.flash <= 0) return;
-  d.flash -= dt;
-  for (const fur of mats) fur.emissive.setHex(d.flash > 0 ? 0x888888 : 0);
 }

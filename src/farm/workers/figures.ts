@@ -5,7 +5,9 @@ import { hook } from '../../engine/core/hook';
 import { damp, lerp } from '../../engine/core/maths';
 import { $, hide } from '../../engine/core/page';
 import { isInView, scene, toScreen } from '../../engine/core/stage';
+import { turn } from '../../engine/models/rigs';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
+import { isInSight } from '../../engine/world/sight';
 import { IMPACT } from '../actions';
 import { toolOf } from '../items';
 import { inside } from '../player';
@@ -32,7 +34,7 @@ export function showWorkers(dt: number): void {
 /** How arms, tool and body turn. */
 const arms = { right: 0, left: 0, tool: 0, lean: 0 };
 
-function turn(right: number, left: number, tool = 0, lean = 0) {
+function hold(right: number, left: number, tool = 0, lean = 0) {
   arms.right = right;
   arms.left = left;
   arms.tool = tool;
@@ -44,27 +46,30 @@ const BLOWS = new Set(['machado', 'picareta', 'espada']);
 /** Where his arms belong, into `arms`. */
 function workArms({ act, look, carryK, task }: Worker, swing: number) {
   if (!act) {
-    if (carryK) turn(-0.75, -0.75);
-    else turn(-0.5 * swing, 0.5 * swing, toolOf(look)?.rest);
+    if (carryK) hold(-0.75, -0.75);
+    else hold(-0.5 * swing, 0.5 * swing, toolOf(look)?.rest);
     return;
   }
   const q = Math.min(1, act.t / act.dur);
   if (task?.kind === 'regar') {
     // the can hangs upright under the lifted arm, then tips
-    turn(-1.2, -0.4, 1.2 + 0.7 * Math.sin(Math.PI * q));
+    hold(-1.2, -0.4, 1.2 + 0.7 * Math.sin(Math.PI * q));
   } else if (BLOWS.has(look)) {
     const { arm, tool, lean } = chopPose(IMPACT * q);
-    turn(arm, 0.7 * arm, tool, lean);
+    hold(arm, 0.7 * arm, tool, lean);
   } else if (look === 'vara') {
     const left = act.dur - act.t;
     const pull = left < 0.5 ? 0.6 * (1 - left / 0.5) : 0;
-    turn(-1.05 + 0.05 * Math.sin(1.6 * game.time) - pull, -0.5);
-  } else turn(-0.9 - 0.4 * Math.sin(2 * Math.PI * q), -0.4);
+    hold(-1.05 + 0.05 * Math.sin(1.6 * game.time) - pull, -0.5);
+  } else hold(-0.9 - 0.4 * Math.sin(2 * Math.PI * q), -0.4);
 }
 
 function showOnly(models: Record<string, Object3D>, name: string) {
   for (const key in models) (models[key] as Object3D).visible = key === name;
 }
+
+/** Metres that he measures with a rod in his hand. */
+const TALL = 3;
 
 /** Puts a helper's figure where he is, as he walks, carries and works. */
 export const poseWorker = hook((w: Worker, dt: number): void => {
@@ -74,7 +79,8 @@ export const poseWorker = hook((w: Worker, dt: number): void => {
   w.walk += dt * 10 * w.moving;
   const swing = Math.sin(w.walk) * w.moving;
   root.position.copy(w.pos);
-  root.rotation.y = w.yaw;
+  turn(root, 'y', w.yaw);
+  if (!isInSight(w.pos, TALL)) return;
   legs[0].rotation.x = 0.7 * swing;
   legs[1].rotation.x = -0.7 * swing;
   body.position.y = 0.05 * Math.abs(swing);

@@ -36,7 +36,7 @@ export function ambBichos(dt: number): void {
   if (dt <= 0 || game.state === 'menu') return;
   const { x, z } = player.pos;
   for (const a of animals) {
-    if (Math.abs(a.pos.x - x) > NEAR || Math.abs(a.pos.z - z) > NEAR) continue;
+    if (!a.seen || Math.abs(a.pos.x - x) > NEAR || Math.abs(a.pos.z - z) > NEAR) continue;
     a.v ??= newIdle();
     const four = !!animalOf(a.type).four;
     if (a.asleep) sleepOn(a.rig, a.v);
@@ -52,10 +52,10 @@ function ease({ rotation }: Object3D, axis: 'x' | 'y' | 'z', goal: number, share
 }
 
 function sleepOn({ root, body, head }: AnimalRig, v: Idle) {
-  root.rotation.z = 0;
-  body.rotation.z = 0.012 * Math.sin(1.1 * game.time + v.fase);
-  head.rotation.y *= 0.9;
-  head.rotation.z = 0;
+  turn(root, 'z', 0);
+  turn(body, 'z', 0.012 * Math.sin(1.1 * game.time + v.fase));
+  ease(head, 'y', 0, 0.1);
+  turn(head, 'z', 0);
   v.modo = '';
 }
 
@@ -108,7 +108,7 @@ function stand(a: Animal, v: Idle, four: boolean, dt: number) {
   } else if (four) {
     ease(head, 'y', 0, k);
     head.rotation.z = 0.045 * Math.sin(7 * time + v.fase);
-  } else head.rotation.y = 0.12 * Math.sin(0.9 * time + v.fase);
+  } else turn(head, 'y', 0.12 * Math.sin(0.9 * time + v.fase));
 }
 
 function begin(v: Idle, four: boolean) {

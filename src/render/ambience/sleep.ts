@@ -1,6 +1,7 @@
 import { game } from '../../engine/core/game';
 import { over } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
+import type { AnimalRig } from '../../engine/models/rigs';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { hourNow, isNight } from '../../farm/clock';
@@ -38,14 +39,17 @@ export function poseSleepers(): void {
   for (const a of animals) if (a.asleep) vidaSleepPose(a, !!animalOf(a.type).four);
 }
 
-function vidaSleepPose(a: Animal, four: boolean) {
-  const { head, body } = a.rig;
+function lieDown({ head, body }: AnimalRig, four: boolean) {
   if (four) head.rotation.x = 0.9;
   else {
     head.rotation.x = 0.55;
     head.position.z = Math.min(0.14, head.position.z);
     body.position.y = -0.04;
   }
+}
+
+function vidaSleepPose(a: Animal, four: boolean) {
+  if (a.seen) lieDown(a.rig, four);
   if (inside.indoors || toPlayer(a.pos) > 12) return;
   if (game.time - (a.zAt ?? 0) < 3 + (a.walk % 1.7)) return;
   a.zAt = game.time;
