@@ -22,8 +22,8 @@ export interface Building {
   obs: Box[];
   /** its model in the world */
   group?: Object3D;
-  /** where its animals walk */
-  yard?: Rect;
+  /** where its animals walk, around its trough and huts */
+  yard?: Rect & { things: Rect[] };
   pond?: { x: number; z: number; r: number };
   /** where helpers go in and out */
   door?: { x: number; z: number };

@@ -52,9 +52,8 @@ test.each([
   ['codornario', 'codorna', 3],
 ])('nobody in the %s leaves its yard or gets stuck in it', (type, kind, rot) => {
   const pen = addBuilding(type, 0, 0, rot);
-  const { yard, obs } = pen;
+  const { yard } = pen;
   if (!yard) throw new Error('A pen has a yard.');
-  const walls = obs.filter((o) => o.feeder || o.solid);
   for (let n = 0; n < 3; n++) addAnimal(kind, 0, 0, false, pen.id);
   // one stands in the corner where the trough leaves no way out along the fence
   const { x, z } = pen.feeder ?? { x: 0, z: 0 };
@@ -70,7 +69,7 @@ test.each([
       expect(pos.x >= yard.x0 && pos.x <= yard.x1 && pos.z >= yard.z0 && pos.z <= yard.z1).toBe(
         true,
       );
-      const inWall = walls.some(
+      const inWall = yard.things.some(
         (o) => pos.x > o.x0 && pos.x < o.x1 && pos.z > o.z0 && pos.z < o.z1,
       );
       if (inWall && s > 5) throw new Error(`${kind} ${i} walks through a wall`);

@@ -98,10 +98,9 @@ const BEHIND = 9;
 const wall = { x0: 0, x1: 0, z0: 0, z1: 0 };
 
 /** Keeps an animal of radius r within its yard, and out of its trough and hut. */
-function keepInYard(pos: Pos, r: number, { yard, obs }: Building) {
+function keepInYard(pos: Pos, r: number, { yard }: Building) {
   if (!yard) return;
-  for (const o of obs) {
-    if (!o.feeder && !o.solid) continue;
+  for (const o of yard.things) {
     wall.x0 = o.x0 - r <= yard.x0 ? yard.x0 - BEHIND : o.x0;
     wall.x1 = o.x1 + r >= yard.x1 ? yard.x1 + BEHIND : o.x1;
     wall.z0 = o.z0 - r <= yard.z0 ? yard.z0 - BEHIND : o.z0;

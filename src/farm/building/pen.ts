@@ -21,10 +21,8 @@ import { l2w, rectL2W } from './space';
 
 declare module '../../engine/world/solid' {
   interface SolidFlags {
-    /** a piece of a pen's low fence, a trough, a hut inside a pen */
+    /** a piece of a pen's low fence */
     yard?: boolean;
-    feeder?: boolean;
-    solid?: boolean;
   }
 }
 
@@ -62,7 +60,8 @@ export function setUpPen(b: Building): Object3D {
   const { x: fx, z: fz } = pen.feeder;
   b.feeder = l2w(b, fx, fz);
   const trough = { x0: fx - 0.72, x1: fx + 0.72, z0: fz - 0.38, z1: fz + 0.38 };
-  b.obs.push(rectL2W(b, trough, { feeder: true }));
+  const things = [trough, ...(pen.solid ?? [])].map((rect) => rectL2W(b, rect));
+  b.obs.push(...things);
   const back = pen.yardBack ?? 0;
   const { rect: _, ...yard } = rectL2W(b, {
     x0: 0.6 - w / 2,
@@ -70,8 +69,7 @@ export function setUpPen(b: Building): Object3D {
     z0: 0.6 - d / 2 + back,
     z1: d / 2 - 0.6,
   });
-  b.yard = yard;
-  for (const hut of pen.solid ?? []) b.obs.push(rectL2W(b, hut, { solid: true }));
+  b.yard = { ...yard, things };
   if (pen.pond) b.pond = { ...l2w(b, pen.pond.x, pen.pond.z), r: pen.pond.r };
   spots.push({
     id: `cocho:${b.id}`,
@@ -84,16 +82,11 @@ export function setUpPen(b: Building): Object3D {
 }
 
 /** A point of a yard where an animal can stand. */
-export function yardSpot({ yard, obs, x, z }: Building): Pos {
+export function yardSpot({ yard, x, z }: Building): Pos {
   if (!yard) return { x, z };
   const inWay = (p: Pos) =>
-    obs.some(
-      (o) =>
-        (o.feeder || o.solid) &&
-        p.x > o.x0 - 0.4 &&
-        p.x < o.x1 + 0.4 &&
-        p.z > o.z0 - 0.4 &&
-        p.z < o.z1 + 0.4,
+    yard.things.some(
+      (o) => p.x > o.x0 - 0.4 && p.x < o.x1 + 0.4 && p.z > o.z0 - 0.4 && p.z < o.z1 + 0.4,
     );
   let p = { x, z };
   for (let n = 0; n < 12; n++) {
