@@ -63,9 +63,13 @@ export const onPier = (x: number, z: number) => {
   return t > SEA.pierR0 - 1 && t < SEA.pierR1 && Math.abs(l) < SEA.pierW;
 };
 
+/** Metres from the origin within which nobody comes near the world's rim, the water or the pier. */
+const INLAND = 60;
+
 /** Keeps a walker inside the world, out of the water and on the pier. */
 export function clampWorld(pos: Pos): void {
   const d = Math.hypot(pos.x, pos.z);
+  if (d < INLAND) return;
   const coast = coastAt(pos.x, pos.z);
   const t = pos.x * PIER.cos + pos.z * PIER.sin;
   const l = -pos.x * PIER.sin + pos.z * PIER.cos;

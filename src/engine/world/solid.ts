@@ -75,7 +75,7 @@ const clearOf = (o: Rect, x: number, z: number, r: number) =>
 /** Metres within which a tree or a rock can be in the way. */
 const NEAR = 2;
 /** Metres from a field at which things are still looked at: a body's size, and by how far others may push it. */
-const BEYOND = 7;
+const BEYOND = 4;
 /** Side of a field in metres, and how many lie beside one another, with the middle of the world amidst. */
 const FIELD = 4;
 const ROW = 1024;
