@@ -82,7 +82,7 @@ function cloudOf(scene: Scene): InstancedMesh {
 function show() {
   for (const cloud of clouds.values()) cloud.count = 0;
   // one shines through another only if the farther one is drawn first
-  camera.getWorldDirection(ahead);
+  ahead.setFromMatrixColumn(camera.matrixWorld, 2).negate();
   for (const puff of puffs) puff.far = ahead.dot(puff);
   puffs.sort((a, b) => b.far - a.far);
   for (const { into, x, y, z, t, size } of puffs) {

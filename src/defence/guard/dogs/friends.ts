@@ -18,8 +18,9 @@ const EVERY = 0.2;
 
 /** Tells the guests how the dogs are. */
 export function caesEnvia(): void {
+  if (net.mode !== 'host' || !net.peers.size) return;
   host.t -= realDt(host.clock);
-  if (net.mode !== 'host' || !net.peers.size || host.t > 0) return;
+  if (host.t > 0) return;
   host.t = EVERY;
   const c = caes.map((dog) => [
     dog.home,
