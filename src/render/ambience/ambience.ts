@@ -55,6 +55,6 @@ export function vidaFrame(dt: number): void {
   jumpingFish(dt);
   drips(dt);
   storm(dt);
-  nightGlow(dusk.n);
+  nightGlow(dusk.n, dt);
 }
 STEPS['vida miúda'] = vidaFrame;

@@ -13,6 +13,7 @@ import { game } from '../../engine/core/game';
 import { once } from '../../engine/core/once';
 import { discGeo } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
+import { every } from '../../engine/core/steps';
 import { houseGlow } from '../../engine/models/glow';
 import { paintedLight } from '../../engine/models/lamp';
 import { readyFor } from '../../engine/world/ahead';
@@ -64,7 +65,7 @@ const GLASS = { day: new Color(0xbfe3f2), night: new Color(0x4a2a10) };
 const BEFORE_DUSK = 17;
 
 /** By night warm light falls out of doors and windows, from the stall and from lamps. */
-export function nightGlow(night: number): void {
+export function nightGlow(night: number, dt: number): void {
   houseGlow.color.copy(GLASS.day).lerp(GLASS.night, night);
   const all = lights();
   if (!all.ready && hourNow() > BEFORE_DUSK) {
@@ -74,7 +75,16 @@ export function nightGlow(night: number): void {
   const { pools, halos } = all;
   pools.visible = halos.visible = night > 0.01;
   if (!pools.visible) return;
+  lay(dt);
+  const flicker = 1 + 0.03 * Math.sin(2.7 * game.time) + 0.02 * Math.sin(7.9 * game.time);
+  pools.material.opacity = 0.55 * night * flicker;
+  halos.material.opacity = 0.38 * night * flicker;
+}
 
+/** Lays the light where houses and lamps stand: they are built and moved now and then. */
+const lay = every(0.2, () => {
+  const all = lights();
+  const { pools, halos } = all;
   pools.count = all.high = 0;
   const { x, z, rot } = HOUSE;
   const door = frontPt(x, z, rot, houseSize.d / 2 + 0.7);
@@ -97,7 +107,4 @@ export function nightGlow(night: number): void {
   pools.instanceMatrix.needsUpdate = true;
   halos.geometry.setDrawRange(0, all.high);
   halos.geometry.getAttribute('position').needsUpdate = true;
-  const flicker = 1 + 0.03 * Math.sin(2.7 * game.time) + 0.02 * Math.sin(7.9 * game.time);
-  pools.material.opacity = 0.55 * night * flicker;
-  halos.material.opacity = 0.38 * night * flicker;
-}
+});
