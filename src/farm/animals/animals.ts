@@ -27,6 +27,8 @@ export interface Animal {
   moving: number;
   /** in the picture, or nearly: only then its parts move */
   seen: boolean;
+  /** lies and sleeps: whoever lets it do so has posed it */
+  asleep?: boolean;
   /** has something to give, which floats over it as a small model */
   ready: boolean;
   icon: Object3D;

@@ -118,6 +118,9 @@ buildingMoved.after((_, b) => {
 
 // --- the picture ---
 
+/** It has stood so long that its legs have come to rest. */
+const STILL = 0.005;
+
 function pose(a: Animal, row: AnimalDef, pen?: Building) {
   const { pos, yaw, walk, moving } = a;
   const { root, body, head, legs } = a.rig;
@@ -126,8 +129,10 @@ function pose(a: Animal, row: AnimalDef, pen?: Building) {
   const floats = !!pond && near(pos, pond.x, pond.z, pond.r - 0.25);
   root.position.set(pos.x, floats ? -0.2 + 0.02 * Math.sin(2.2 * game.time + walk) : 0, pos.z);
   turn(root, 'y', yaw);
+  if (row.swim) for (const leg of legs) leg.visible = !floats;
+  const wasSeen = a.seen;
   a.seen = isInSight(pos, row.hy);
-  if (!a.seen) return;
+  if (!a.seen || (a.asleep && wasSeen && moving < STILL)) return;
   if (row.four) {
     for (let i = 0; i < legs.length; i++) {
       // crosswise: front left with back right
@@ -142,7 +147,6 @@ function pose(a: Animal, row: AnimalDef, pen?: Building) {
   if (!left || !right) return;
   turn(left, 'x', 0.6 * swing);
   turn(right, 'x', -0.6 * swing);
-  left.visible = right.visible = !floats;
 }
 
 /** What an animal has to give turns over its back. */

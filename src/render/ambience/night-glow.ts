@@ -81,8 +81,8 @@ export function nightGlow(night: number, dt: number): void {
   halos.material.opacity = 0.38 * night * flicker;
 }
 
-/** Lays the light where houses and lamps stand: they are built and moved now and then. */
-const lay = every(0.2, () => {
+/** Lays the light where houses and lamps stand: they are built, moved and lit now and then. */
+const lay = every(0.5, () => {
   const all = lights();
   const { pools, halos } = all;
   pools.count = all.high = 0;

@@ -1,7 +1,7 @@
 import { game } from '../../engine/core/game';
 import { over } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
-import type { AnimalRig } from '../../engine/models/rigs';
+import { type AnimalRig, turn } from '../../engine/models/rigs';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { animalOf } from '../../farm/animals/kinds';
 import { hourNow, isNight } from '../../farm/clock';
@@ -10,7 +10,6 @@ import '../../farm/haunts/bites';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
-    asleep?: boolean;
     /** `game.time` of the last "z" over it */
     zAt?: number;
   }
@@ -40,9 +39,8 @@ export function poseSleepers(): void {
 }
 
 function lieDown({ head, body }: AnimalRig, four: boolean) {
-  if (four) head.rotation.x = 0.9;
-  else {
-    head.rotation.x = 0.55;
+  turn(head, 'x', four ? 0.9 : 0.55);
+  if (!four) {
     head.position.z = Math.min(0.14, head.position.z);
     body.position.y = -0.04;
   }
