@@ -79,7 +79,8 @@ function makeRoom(a: Animal, { r, four }: AnimalDef, pen: Building, dt: number) 
   const apart = 1.3 * r; // they are longer than wide
   for (const b of animals) {
     if (b === a) return; // each pair once
-    if (b.home !== a.home || !near(a.pos, b.pos.x, b.pos.z, apart)) continue;
+    // the last centimetre would take them all night
+    if (b.home !== a.home || !near(a.pos, b.pos.x, b.pos.z, apart - 0.01)) continue;
     const dx = a.pos.x - b.pos.x;
     const dz = a.pos.z - b.pos.z;
     const d = Math.hypot(dx, dz) || 1;
