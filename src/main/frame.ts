@@ -59,7 +59,7 @@ import { touch } from '../shell/controls/touch';
 import { anelFrame } from '../shell/controls/use/rings';
 import { edgeArrowsFrame } from '../shell/edge-arrow';
 import { updateHouseLabel } from '../shell/house/site-label';
-import { updateHUD } from '../shell/hud';
+import { hudFrame } from '../shell/hud';
 import { bossFrame } from '../shell/night/boss-bar';
 import { hereFrame } from '../shell/night/here';
 import { paused, refreshPanels } from '../shell/panels';
@@ -184,7 +184,7 @@ const ALWAYS: Steps = [
   ['amigos na tela', reactionsFrame],
   ['setas na beira da tela', edgeArrowsFrame],
   ['missão da cooperativa', missionTick, { visit: 'home' }],
-  ['interface', showHUD],
+  ['interface', hudFrame],
   'mapa',
   'rastreador',
   'turma',
@@ -238,7 +238,3 @@ frame.answer((now) => {
   } else runAll(STILL, dt);
   runAll(ALWAYS, dt);
 });
-
-function showHUD() {
-  if (game.state !== 'menu') updateHUD();
-}

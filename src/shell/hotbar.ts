@@ -183,6 +183,7 @@ export function buildHotbar(): void {
     limit: 0,
     left: Number.NaN,
   }));
+  updateSlots();
 }
 
 /** A place on the screen, and what was last written there; not a number before anything was. */
@@ -196,7 +197,7 @@ interface Cell {
 }
 let cells: Cell[] = [];
 
-/** Keeps the places in step with the game, each frame. */
+/** Brings the places in step with the game. */
 export function updateSlots(): void {
   for (let i = 0; i < cells.length; i++) {
     const cell = cells[i] as Cell;

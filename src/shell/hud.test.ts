@@ -12,7 +12,7 @@ import { rainNow } from '../farm/weather';
 import { bagView } from './backpack/detail';
 import { touch } from './controls/touch';
 import { buildHotbar, loadHotbar } from './hotbar';
-import { updateHUD } from './hud';
+import { hudFrame, updateHUD } from './hud';
 
 const text = (id: string) => $(id)?.textContent?.trim();
 const said: string[] = [];
@@ -63,6 +63,18 @@ test('a frame in which nothing changed touches nothing on the page', () => {
   updateHUD();
   expect(seen.takeRecords()).toHaveLength(1);
   expect(text('coins')).toBe('1.234');
+});
+
+test('a press is answered in the next picture, what is counted within a tenth of a second', () => {
+  const shows = () => [text('toolName'), $('slot2')?.classList.contains('on')];
+  hudFrame(0.01);
+  expect(shows()).toEqual(['3 · Machado', true]);
+  player.tool = '';
+  hudFrame(0.01);
+  expect(shows()).toEqual(['Mãos livres', false]);
+  game.coins = 52;
+  for (let t = 0; t < 0.1; t += 0.02) hudFrame(0.02);
+  expect(text('coins')).toBe('52');
 });
 
 test('the heart shows when it matters, and proposes food', () => {

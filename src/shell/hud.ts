@@ -5,6 +5,8 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { clamp } from '../engine/core/maths';
 import { $, hide, restartAnim } from '../engine/core/page';
+import { set } from '../engine/core/set';
+import { every } from '../engine/core/steps';
 import { fmtN } from '../engine/core/texts';
 import { BLANK, ico } from '../engine/icons/icons';
 import { bold } from '../engine/page/bold';
@@ -204,7 +206,7 @@ function setAttribute(element: Element | null, name: string, value: string) {
   if (element?.getAttribute(name) !== value) element?.setAttribute(name, value);
 }
 
-/** Brings everything over the world up to date, each frame. Rooms with counters of their own lay theirs around it. */
+/** Brings everything over the world up to date. Rooms with counters of their own lay theirs around it. */
 export const updateHUD = hook((): void => {
   showTime();
   showSeason();
@@ -223,6 +225,26 @@ export const updateHUD = hook((): void => {
   updateTouch();
 });
 
+/** Seconds between two looks at what counts on or runs out by itself. */
+const EVERY = 0.1;
+const look = every(EVERY, () => updateHUD());
+/** What the player had in hand, and what he was doing, when he was last answered. */
+const answered = { tool: '', state: '' };
+
+/** The interface, in each frame: what a press has changed shows in this very picture. */
+export function hudFrame(dt: number): void {
+  const { state } = game;
+  const { tool } = player;
+  if (state === 'menu') return;
+  if (tool === answered.tool && state === answered.state) {
+    look(dt);
+    updateTouch();
+    return;
+  }
+  set(answered, { tool, state });
+  updateHUD();
+}
+
 /** What to do next is the tasks' to say; this box only helps while something is being placed. */
 function showTip() {
   const tip = placement.now || arrange.now ? forHands(nextTip()) : '';
@@ -233,12 +255,10 @@ function showTip() {
 
 // --- day and sky ---
 
-/** Time is shown in steps of a quarter of a second. */
-const STEPS = 4;
-
 function showTime() {
   const raining = rainNow() > 0;
-  const step = Math.floor(game.t * STEPS) + (game.day * 2 + (raining ? 1 : 0)) * CYCLE * STEPS;
+  // in whole seconds: the dial's ring moves by a third of a pixel in each
+  const step = Math.floor(game.t) + (game.day * 2 + (raining ? 1 : 0)) * CYCLE;
   if (!isNew(parts.dial, step)) return;
 
   const night = isNight();

@@ -22,6 +22,7 @@ import { lojaPlay, storePrices } from './store';
 
 /** The shop was opened on this device. */
 const opened = remembered('trv-loja-visto', flag, false);
+let seen = opened.read();
 
 const LOJA_TABS = [
   { key: 'moedas', label: 'Moedas', icon: 'moeda' },
@@ -114,6 +115,7 @@ lojaFesta.wrap((inner) => (...given) => {
 
 function lojaOpen() {
   if (!panel.open()) return;
+  seen = true;
   opened.keep(true);
   LOJA.arm = '';
   lojaPendentes();
@@ -127,6 +129,6 @@ HUD_BUTTONS.push({
   label: 'Loja',
   icon: 'loja',
   key: 'L',
-  news: () => (tutorialOn() || opened.read() || note() ? 0 : '!'), // nobody is called who can't buy
+  news: () => (tutorialOn() || seen || note() ? 0 : '!'), // nobody is called who can't buy
   press: lojaOpen,
 });
