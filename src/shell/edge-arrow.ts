@@ -24,11 +24,12 @@ interface Arrow {
 const SIZE = 19;
 const LINE = 24;
 
-/** Where an arrow stands on the screen, and its turn from pointing right; a pin has none. */
+/** Where an arrow stands on the screen, and its turn from pointing right; a pin has none, but hops so many pixels over its place. */
 interface Stand {
   x: number;
   y: number;
   turn?: number;
+  hop?: number;
 }
 
 /** How each arrow was last put: written anew, even the same costs the page a look at it. */
@@ -38,7 +39,7 @@ const stands = new WeakMap<HTMLElement, string>();
 export function putArrow(
   id: string,
   box: HTMLElement,
-  { x, y, turn = 0 }: Stand,
+  { x, y, turn = 0, hop = 0 }: Stand,
   half: number,
   low = y > view.H / 2,
 ): void {
@@ -50,7 +51,7 @@ export function putArrow(
     top: y - SIZE - (low ? LINE : 0),
     bottom: y + SIZE + (low ? 0 : LINE),
   });
-  const at = `${(x + by.x).toFixed(1)}px ${(y + by.y).toFixed(1)}px`;
+  const at = `${(x + by.x).toFixed(1)}px ${(y + by.y - hop).toFixed(1)}px`;
   const way = Math.round((turn * 180) / Math.PI);
   const aside = Math.round(words - x);
   const stand = [at, way, aside, low, by.none].join();

@@ -12,6 +12,7 @@ import { AREA, AREAS, type AreaDef, originOf } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ORE, ores } from '../../places/mine/veins';
 import { porto } from '../../places/port/port';
+import { setText } from '../../shell/hud';
 import { settings } from '../../shell/settings';
 import { SETTING_ROWS } from '../../shell/settings-panel';
 import { isGem } from '../../valley/gather/gems';
@@ -25,7 +26,7 @@ import { mapClearWay, way, wayFrame } from './way';
 const VIEW = 26;
 const VIEW_IN = 24;
 /** Seconds between two drawings. */
-const EVERY = 1 / 12;
+const EVERY = 0.1;
 
 const small = once(() => {
   const box = document.createElement('div');
@@ -56,7 +57,7 @@ const sizes = new ResizeObserver(([shown]) => {
   side = shown?.contentRect.width || side;
 });
 
-/** Its drawing surface, as large as it shows. */
+/** Its drawing surface, as large as it shows. The page cuts it round. */
 function surface(): { g: Pen; size: number; dpr: number } | null {
   const sheet = $('mmCv') as HTMLCanvasElement | null;
   const g = sheet?.getContext('2d');
@@ -67,17 +68,6 @@ function surface(): { g: Pen; size: number; dpr: number } | null {
   return { g, size, dpr };
 }
 
-/** Draws within the round window. */
-function round(g: Pen, size: number, draw: () => void) {
-  g.clearRect(0, 0, size, size);
-  g.save();
-  g.beginPath();
-  g.arc(size / 2, size / 2, size / 2, 0, 2 * Math.PI);
-  g.clip();
-  draw();
-  g.restore();
-}
-
 function mmDraw() {
   const s = surface();
   if (!s) return;
@@ -85,10 +75,8 @@ function mmDraw() {
   const { x, z } = outdoorPos();
   const k = size / (2 * VIEW);
   const mid = size / 2;
-  round(g, size, () => {
-    drawWorld(g, x, z, VIEW, size);
-    mapDots(g, (px, pz) => [mid + (px - x) * k, mid + (pz - z) * k], k);
-  });
+  drawWorld(g, x, z, VIEW, size);
+  mapDots(g, (px, pz) => [mid + (px - x) * k, mid + (pz - z) * k], k);
   if (!way.to) return;
   const dx = way.to.x - x;
   const dz = way.to.z - z;
@@ -139,44 +127,42 @@ function mmDrawArea(a: number, area: AreaDef) {
   const k = size / (2 * (picture?.reach ?? VIEW_IN));
   const mid = size / 2;
   const to = (px: number, pz: number) => [mid + (px - x) * k, mid + (pz - z) * k] as const;
-  round(g, size, () => {
-    const { beyond = area.open ? around(area.bg) : 0x1d1713 } = area;
-    g.fillStyle = picture?.around ?? css(beyond);
-    g.fillRect(0, 0, size, size);
-    g.fillStyle = css(area.floor ?? 0xb7a98c);
-    const halls = () => {
-      for (const { x0, x1, z0, z1 } of area.rooms) {
-        g.fillRect(...to(o.x + x0, o.z + z0), (x1 - x0) * k, (z1 - z0) * k);
-      }
-    };
-    if (picture) {
-      const { image, x0, z0, perMetre } = picture;
-      const wide = (pixels: number) => (pixels / perMetre) * k;
-      g.drawImage(image, ...to(o.x + x0, o.z + z0), wide(image.width), wide(image.height));
-    } else {
-      halls();
+  const { beyond = area.open ? around(area.bg) : 0x1d1713 } = area;
+  g.fillStyle = picture?.around ?? css(beyond);
+  g.fillRect(0, 0, size, size);
+  g.fillStyle = css(area.floor ?? 0xb7a98c);
+  const halls = () => {
+    for (const { x0, x1, z0, z1 } of area.rooms) {
+      g.fillRect(...to(o.x + x0, o.z + z0), (x1 - x0) * k, (z1 - z0) * k);
     }
-    if (a === AREA.porto) {
-      for (const { spot } of porto.npcs)
-        disc(g, ...to(spot.x, spot.z), 3 * dpr, '#3f8fd8', '#fff', dpr);
-    }
-    if (a === AREA.vale) {
-      veins(g, a, to, dpr, isGem);
-      for (const { x, z } of VV.npcs) disc(g, ...to(x, z), 3 * dpr, '#fff4dc', '#4a2a12', dpr);
-    }
-    if (!area.open) {
-      // a mine's own floor is too dark to read in so small a picture
-      g.fillStyle = 'rgb(233 220 192 / 0.45)';
-      halls();
-      veins(g, a, to, dpr);
-      ends(g, area, o, to, size, dpr);
-    }
-    const pulse = 1 + 0.25 * Math.sin(5 * game.time);
-    for (const { x, z } of campAreaAlvos()) {
-      const at = atRim(to(x, z), mid, 8 * dpr);
-      disc(g, ...at, 4.5 * pulse * dpr, '#ffd84a', '#6b3f12', 1.6 * dpr);
-    }
-  });
+  };
+  if (picture) {
+    const { image, x0, z0, perMetre } = picture;
+    const wide = (pixels: number) => (pixels / perMetre) * k;
+    g.drawImage(image, ...to(o.x + x0, o.z + z0), wide(image.width), wide(image.height));
+  } else {
+    halls();
+  }
+  if (a === AREA.porto) {
+    for (const { spot } of porto.npcs)
+      disc(g, ...to(spot.x, spot.z), 3 * dpr, '#3f8fd8', '#fff', dpr);
+  }
+  if (a === AREA.vale) {
+    veins(g, a, to, dpr, isGem);
+    for (const { x, z } of VV.npcs) disc(g, ...to(x, z), 3 * dpr, '#fff4dc', '#4a2a12', dpr);
+  }
+  if (!area.open) {
+    // a mine's own floor is too dark to read in so small a picture
+    g.fillStyle = 'rgb(233 220 192 / 0.45)';
+    halls();
+    veins(g, a, to, dpr);
+    ends(g, area, o, to, size, dpr);
+  }
+  const pulse = 1 + 0.25 * Math.sin(5 * game.time);
+  for (const { x, z } of campAreaAlvos()) {
+    const at = atRim(to(x, z), mid, 8 * dpr);
+    disc(g, ...at, 4.5 * pulse * dpr, '#ffd84a', '#6b3f12', 1.6 * dpr);
+  }
   arrowhead(g, mid, mid, 7 * dpr, RED, '#fff');
 }
 
@@ -231,12 +217,8 @@ function plate(hidden: boolean) {
   const { x, z } = outdoorPos();
   const dx = to.x - x;
   const dz = to.z - z;
-  const put = (id: string, text: string) => {
-    const element = $(id);
-    if (element && element.textContent !== text) element.textContent = text;
-  };
-  put('mmWayName', to.name);
-  put('mmWayDist', `${Math.round(Math.hypot(dx, dz))} m`);
+  setText($('mmWayName'), to.name);
+  setText($('mmWayDist'), `${Math.round(Math.hypot(dx, dz))} m`);
   const turn = Math.round((Math.atan2(dx, -dz) * 180) / Math.PI);
   $('mmArr')?.style.setProperty('rotate', `${turn}deg`);
 }

@@ -116,14 +116,17 @@ function point() {
   const seen = within(at, sides, ends);
   const text = `${to.name} · ${Math.round(far)} m`;
   if (text !== told) {
-    told = text;
     render(html`<i></i><b>${text}</b>`, box);
-    half = (box.querySelector('b')?.clientWidth ?? 0) / 2;
+    // measuring halts the page: all numbers of as many digits count as equally wide
+    const asWide = text.replace(/\d/g, '0') === told.replace(/\d/g, '0');
+    if (!asWide || !half) half = (box.querySelector('b')?.clientWidth ?? 0) / 2;
+    told = text;
   }
   box.classList.toggle('edge', !seen);
   if (seen) {
-    const { x, y } = toScreen(to.x, HIGH + 0.2 * Math.sin(2.4 * game.time), to.z);
-    putArrow('destino', box, { x, y: y - PIN }, half, true);
+    const { x, y } = at;
+    const hop = y - toScreen(to.x, HIGH + 0.2 * Math.sin(2.4 * game.time), to.z).y;
+    putArrow('destino', box, { x, y: y - PIN, hop }, half, true);
     return;
   }
   putArrow('destino', box, atEdge(at, sides, ends), half);
