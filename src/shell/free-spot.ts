@@ -17,24 +17,21 @@ export interface Box {
   bottom: number;
 }
 
-const alike = (name: string) => document.getElementsByClassName(name);
 /**
- * What words keep off: single things, all that lies in a box, and whatever bears a class. The page is asked
- * so often that one selector for them all would be too slow.
+ * What words keep off: single things, all that lies in a box, and what bears a class within one. The page
+ * is asked so often that one selector for them all, or a class sought everywhere, would be too slow.
  */
 const KEPT = {
-  ids: ['hpWrap', 'buffBar', 'netBox', 'taskTip', 'stickBase', 'chat'],
-  boxes: ['saysTop', 'saysLow', 'trilha', 'miniMap'],
+  ids: ['hpWrap', 'buffBar', 'netBox', 'taskTip', 'stickBase', 'chat', 'placeBar', 'mvBar'],
+  boxes: ['saysTop', 'saysLow', 'trilha', 'miniMap', 'hudButtons'],
   classes: [
-    alike('hud-left'),
-    alike('tm-plate'),
-    alike('tm-notice'),
-    alike('hud-btn'),
-    alike('place-bar'),
-    alike('thumb'),
-    alike('tut-card'),
+    ['hudTop', 'hud-left'],
+    ['hudTop', 'tm-plate'],
+    ['hudTop', 'tm-notice'],
+    ['mobile', 'thumb'],
+    ['tut', 'tut-card'],
   ],
-};
+} as const;
 
 function keptElements(): Element[] {
   const { ids, boxes, classes } = KEPT;
@@ -43,12 +40,12 @@ function keptElements(): Element[] {
     ...ids.map((id) => $(id)),
     hand,
     ...boxes.flatMap((id) => [...($(id)?.children ?? [])]),
-    ...classes.flatMap((list) => [...list]),
+    ...classes.flatMap(([id, name]) => [...($(id)?.getElementsByClassName(name) ?? [])]),
   ].filter((one) => one !== null);
 }
 
-/** Milliseconds between two looks at where all that lies. */
-const EVERY = 100;
+/** Milliseconds between two looks at where all that lies. Who begins to speak is seen at once. */
+const MEASURE = 250;
 const kept = { boxes: [] as Box[], at: Number.NEGATIVE_INFINITY };
 
 function measure() {
@@ -61,7 +58,7 @@ function measure() {
 /** What the interface covers of the farm. Measured once the picture is drawn: in its middle the page would be laid out twice. */
 export function keptBoxes(): readonly Box[] {
   const now = performance.now();
-  if (now - kept.at > EVERY) {
+  if (now - kept.at > MEASURE) {
     kept.at = now;
     window.setTimeout(measure);
   }
@@ -123,9 +120,12 @@ const signs = new Map<string, Sign>();
 export const SPEECH = 'fala';
 
 /** Words that can't move, on a board for one: the others make room for them. Call it in each frame. */
-export function standsFast(id: string, box: Box): void {
+export function standsFast(id: string, { left, top, right, bottom }: Box): void {
   signs.set(id, {
-    ...box,
+    left,
+    top,
+    right,
+    bottom,
     x: 0,
     y: 0,
     none: false,
@@ -135,6 +135,8 @@ export function standsFast(id: string, box: Box): void {
   });
 }
 
+/** Milliseconds for which a sign keeps its spot before a nearer one is sought. */
+const EVERY = 100;
 /** Pixels between a sign and what lies beside it, and from the window's edge. */
 const GAP = 6;
 

@@ -34,16 +34,18 @@ const put = {
   dropped: Number.NEGATIVE_INFINITY,
 };
 
-const boxesOf = (selector: string) =>
-  [...document.querySelectorAll(selector)]
+/** Each selector by itself leads the page straight to an id; a list of them would have it look at every element. */
+const boxesOf = (...selectors: string[]) =>
+  selectors
+    .flatMap((one) => [...document.querySelectorAll(one)])
     .filter(onShow)
     .map((e) => e.getBoundingClientRect())
     .filter(({ width }) => width > 0);
 
 /** What hangs below the plate. */
-const BELOW = '#hpWrap, .buffbar, #h2Turma .tm-plate, .tm-notice, #netBox';
+const BELOW = ['#hpWrap', '#buffBar', '#h2Turma .tm-plate', '#h2Turma .tm-notice', '#netBox'];
 /** What it must not reach. */
-const ENDS = '#miniMap, #hotbar, #taskTip, #hudButtons';
+const ENDS = ['#miniMap', '#hotbar', '#taskTip', '#hudButtons'];
 
 interface Room {
   left: number;
@@ -59,11 +61,11 @@ function rtAuto(): Room {
   const [plate] = boxesOf('#hudTop .hud-left');
   const left = plate?.left ?? 14;
   const under = (plate?.bottom ?? 64) + GAP;
-  const below = boxesOf(BELOW).filter((b) => b.left < W / 2);
+  const below = boxesOf(...BELOW).filter((b) => b.left < W / 2);
   if (touch.on) {
     const row = below.filter((b) => b.bottom > under && b.top < under + ROW);
     const from = Math.max(left, ...row.map((b) => b.right + GAP));
-    const ends = boxesOf(ENDS).filter(
+    const ends = boxesOf(...ENDS).filter(
       (b) => b.left > from && b.bottom > under && b.top < under + ROW,
     );
     const right = Math.min(W - GAP, ...ends.map((b) => b.left - GAP));
@@ -76,7 +78,7 @@ function rtAuto(): Room {
   }
   const top = Math.max(under, ...below.map((b) => b.bottom + GAP));
   const width = trilha.offsetWidth;
-  const ends = boxesOf(ENDS).filter((b) => b.left < left + width && b.top > top);
+  const ends = boxesOf(...ENDS).filter((b) => b.left < left + width && b.top > top);
   return { left, top, right: W / 2, bottom: Math.min(H - GAP, ...ends.map((b) => b.top - GAP)) };
 }
 
