@@ -41,7 +41,7 @@ function notices(dt: number) {
     news.unshift(shown); // it comes again when there is room
     wait.notice = 0;
   }
-  const k = placeFree('saysTop', element) && !listens() ? news.shift() : undefined;
+  const k = news.length && placeFree('saysTop', element) && !listens() ? news.shift() : undefined;
   shown = k;
   if (!k) {
     if (speaks(element)) hush(element);

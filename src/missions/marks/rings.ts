@@ -35,7 +35,7 @@ export const RINGS: Record<string, (ref: string) => boolean> = {
 
 anelOk.wrap((inner) => (place) => {
   // who has no story of his own yet sees on the farm only what he can use there
-  if (falaGuest() && !inside.place && !('uso' in place)) return false;
+  if (!inside.place && !('uso' in place) && falaGuest()) return false;
   const name = place.id.split(':')[0] ?? '';
   return Object.hasOwn(RINGS, name) ? !!RINGS[name]?.(spotKind(place.id).ref) : inner(place);
 });

@@ -96,13 +96,17 @@ export function autoNearest({ list, wants, radius }: AutoKind): number {
   return best;
 }
 
-/** Seconds until he begins something again. */
-const rest = { left: 0 };
+/** Seconds between two looks at the animals: nobody runs past one in less. */
+const LOOK = 0.1;
+/** Seconds until he begins something again, and until he looks at the animals again. */
+const rest = { left: 0, look: 0 };
 
 const gives = (a: Animal) => a.ready && toPlayer(a.pos) <= 0.6 * animalOf(a.type).r + 1.3;
 
 /** Takes what the first animal beside him gives; true when there was one. */
 function collect(guest: boolean): boolean {
+  if (rest.look > 0) return false;
+  rest.look = LOOK;
   const n = animals.findIndex((a) => gives(a) && !(guest && (a._autoT ?? 0) > game.time));
   const a = animals[n];
   if (!a) return false;
@@ -115,6 +119,7 @@ function collect(guest: boolean): boolean {
 /** Lets the farmer do what is plainly meant: fell, break and collect what he stands beside. */
 export function autoWork(dt: number): void {
   rest.left -= dt;
+  rest.look -= dt;
   if (game.state !== 'playing' || (inside.indoors && !inside.inMine)) return;
   begun.on ||= player.moveAmt > 0.15;
   if (player.act || rest.left > 0 || handsTied()) return;

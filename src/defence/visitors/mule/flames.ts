@@ -110,9 +110,8 @@ export function fogoDraw(dt: number): void {
   const list = hidden ? [] : fogo.pieces;
   const mules = hidden ? [] : slimes.filter((s) => s.K.mule && alive(s));
   const all = flames();
-  const before = all.glow.count;
+  if (!list.length && !mules.length && !all.glow.count) return;
   for (const mesh of Object.values(all)) mesh.count = 0;
-  if (!list.length && !mules.length && !before) return;
   list.slice(0, MOST).forEach(burns);
   turn.identity();
   for (const { pos } of mules.slice(0, MULES)) {

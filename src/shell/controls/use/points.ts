@@ -97,8 +97,8 @@ export function usoArado({ x, z }: Pos): boolean {
 /** Puts a spot's point on the first side where one can stand and nothing grows. */
 function usoPoe(spot: Spot, base: UseBase): void {
   const all = usoCands(base);
-  const free = all.filter((at) => usoLivre(base, at));
-  const best = free.find((at) => !usoArado(at)) ?? free[0] ?? all[0];
+  const free = (at: Candidate) => usoLivre(base, at); // dear: mostly the first side will do
+  const best = all.find((at) => !usoArado(at) && free(at)) ?? all.find(free) ?? all[0];
   if (!best) return;
   const { x, z } = best;
   const { x: fx, z: fz } = base.feeder && base.k === 'cocho' ? base.feeder : base;

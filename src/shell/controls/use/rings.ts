@@ -3,10 +3,11 @@ import { game } from '../../../engine/core/game';
 import { hook } from '../../../engine/core/hook';
 import { clamp } from '../../../engine/core/maths';
 import { add, addGroup } from '../../../engine/core/meshes';
+import { near } from '../../../engine/core/points';
 import { discGeo, ringGeo } from '../../../engine/core/shapes';
 import { curScene, scene } from '../../../engine/core/stage';
 import { type Spot, spots, type UsePoint } from '../../../engine/world/spots';
-import { besidePlayer, inside } from '../../../farm/player';
+import { besidePlayer, inside, player } from '../../../farm/player';
 import { spotKind } from '../../../farm/use';
 import { onGround } from '../aim';
 import { usoArado, usoFrame } from './points';
@@ -70,12 +71,12 @@ export function anelFrame(dt: number): void {
   usoFrame(dt); // first, so that no ring lies where its point was
   for (const ring of rings) ring.place = null;
   const { place: room } = inside;
+  const { x, z } = player.pos;
   if (game.state === 'playing') {
     for (const spot of room?.spots() ?? spots) {
-      if (spot.semPerto) continue;
       const place = spot.u ?? spot;
-      const d = besidePlayer(place);
-      if (d < place.r + SEEN && anelOk(place)) offer(place, d);
+      if (!near(place, x, z, place.r + SEEN) || spot.semPerto || !anelOk(place)) continue;
+      offer(place, besidePlayer(place));
     }
   }
   for (const ring of rings) show(ring);
@@ -92,11 +93,11 @@ function show({ whole, ring, disc, veiled, place, d }: Ring) {
   const y = spotKind(place.id).kind?.ringY ?? (usoArado(place) ? 0.22 : 0.1);
   whole.position.set(place.x, y, place.z);
   whole.scale.setScalar(r * (1 + 0.04 * pulse));
-  const near = clamp((place.r + SEEN - d) / APPEARS, 0, 1);
+  const shown = clamp((place.r + SEEN - d) / APPEARS, 0, 1);
   const light = (part: Mesh, opacity: number) => {
     const colour = part.material as MeshBasicMaterial;
     colour.color.setHex(on ? GREEN : onGround(STRAW));
-    colour.opacity = near * opacity;
+    colour.opacity = shown * opacity;
   };
   light(ring, (on ? 0.95 : 0.5) + 0.05 * pulse);
   light(disc, on ? 0.4 + 0.08 * pulse : 0.07);
