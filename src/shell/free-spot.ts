@@ -17,21 +17,24 @@ export interface Box {
   bottom: number;
 }
 
+const alike = (name: string) => document.getElementsByClassName(name);
 /**
- * What words keep off: single things, all that lies in a box, and what bears a class within one. The page
- * is asked so often that one selector for them all, or a class sought everywhere, would be too slow.
+ * What words keep off: single things, all that lies in a box, and whatever bears a class. The page is asked
+ * so often that one selector for them all would be too slow.
  */
 const KEPT = {
-  ids: ['hpWrap', 'buffBar', 'netBox', 'taskTip', 'stickBase', 'chat', 'placeBar', 'mvBar'],
-  boxes: ['saysTop', 'saysLow', 'trilha', 'miniMap', 'hudButtons'],
+  ids: ['hpWrap', 'buffBar', 'netBox', 'taskTip', 'stickBase', 'chat'],
+  boxes: ['saysTop', 'saysLow', 'trilha', 'miniMap'],
   classes: [
-    ['hudTop', 'hud-left'],
-    ['hudTop', 'tm-plate'],
-    ['hudTop', 'tm-notice'],
-    ['mobile', 'thumb'],
-    ['tut', 'tut-card'],
+    alike('hud-left'),
+    alike('tm-plate'),
+    alike('tm-notice'),
+    alike('hud-btn'),
+    alike('place-bar'),
+    alike('thumb'),
+    alike('tut-card'),
   ],
-} as const;
+};
 
 function keptElements(): Element[] {
   const { ids, boxes, classes } = KEPT;
@@ -40,7 +43,7 @@ function keptElements(): Element[] {
     ...ids.map((id) => $(id)),
     hand,
     ...boxes.flatMap((id) => [...($(id)?.children ?? [])]),
-    ...classes.flatMap(([id, name]) => [...($(id)?.getElementsByClassName(name) ?? [])]),
+    ...classes.flatMap((list) => [...list]),
   ].filter((one) => one !== null);
 }
 
