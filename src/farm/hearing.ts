@@ -24,12 +24,12 @@ export function spatial(x: number, z: number, range: number): typeof heard {
 }
 
 /** Steps from the middle to one side, and from far to near: finer than one hears. */
-const STEPS = 32;
+const STEPS = { aside: 16, near: 32 };
 /**
  * Ways into each node, one for each step, kept once `lay` has laid them: a night of haunts takes dozens a
  * second.
  */
-function kept(lay: (into: AudioNode, share: number) => AudioNode) {
+function kept(steps: number, lay: (into: AudioNode, share: number) => AudioNode) {
   const ways = new WeakMap<AudioNode, Map<number, AudioNode>>();
   return (into: AudioNode, share: number): AudioNode => {
     let known = ways.get(into);
@@ -37,17 +37,17 @@ function kept(lay: (into: AudioNode, share: number) => AudioNode) {
       known = new Map();
       ways.set(into, known);
     }
-    const step = Math.round(STEPS * share);
+    const step = Math.round(steps * share);
     let way = known.get(step);
     if (!way) {
-      way = lay(into, step / STEPS);
+      way = lay(into, step / steps);
       known.set(step, way);
     }
     return way;
   };
 }
-const fromSide = kept((bus, pan) => panTo(pan, bus));
-const fromAfar = kept((side, near) => {
+const fromSide = kept(STEPS.aside, (bus, pan) => panTo(pan, bus));
+const fromAfar = kept(STEPS.near, (side, near) => {
   const gain = new GainNode(side.context, { gain: near * near });
   gain.connect(side);
   return gain;

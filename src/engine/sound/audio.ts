@@ -80,10 +80,11 @@ export function voice(out: AudioNode | null | undefined) {
   return ctx !== audio.ctx || sounding < MOST ? { ctx, into } : null;
 }
 
+const ended = () => void sounding--;
 /** Counts a sound until it has ended. Called once it is sure to: with its end set. */
 export function counted(source: AudioScheduledSourceNode): void {
   sounding++;
-  source.onended = () => void sounding--;
+  source.onended = ended;
 }
 
 /** As loud as `vol` from t0 on, with `attack` after a short rise, and silent at the end. */

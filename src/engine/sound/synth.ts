@@ -97,7 +97,7 @@ export function nz(hiss: Hiss): void {
   counted(source);
 }
 
-/** How often a recorded sound is worked out: so many forms of it are heard in turn. */
+/** How often a recorded sound is worked out that is never quite the same: so many forms of it are heard in turn. */
 const TAKES = 10;
 
 /** Plays a sound onto a recording of so many seconds. */
@@ -108,17 +108,21 @@ async function record(seconds: number, rate: number, play: (out: AudioNode) => v
 }
 
 /**
- * A short sound that a whole crowd makes, many times a second. After its first times it comes from a
- * recording: one node instead of half a dozen.
+ * A short sound that a whole crowd makes, again and again. After its first times it comes from a
+ * recording: one node instead of half a dozen. `forms`: how many there are of it, 1 if it is always the same.
  */
-export function recorded(seconds: number, play: (out?: AudioNode | null) => void): typeof play {
+export function recorded(
+  seconds: number,
+  play: (out?: AudioNode | null) => void,
+  forms = TAKES,
+): typeof play {
   const takes: AudioBuffer[] = [];
   let busy = false;
   return (out) => {
     const to = voice(out);
     if (!to) return;
     const { ctx, into } = to;
-    if (takes.length < TAKES) {
+    if (takes.length < forms) {
       play(out);
       if (busy) return;
       busy = true; // for good, where a device can't record
@@ -129,7 +133,7 @@ export function recorded(seconds: number, play: (out?: AudioNode | null) => void
       record(seconds, ctx.sampleRate, play).then(keep, () => {});
       return;
     }
-    const buffer = takes[Math.floor(TAKES * Math.random())] as AudioBuffer;
+    const buffer = takes[Math.floor(forms * Math.random())] as AudioBuffer;
     const source = new AudioBufferSourceNode(ctx, { buffer });
     source.connect(into);
     source.start();

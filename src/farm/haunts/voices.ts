@@ -33,7 +33,7 @@ sfx.howl = (out) => {
   osc({ f: 330, f2: 640, dur: 0.75, vol: 0.08, att: 0.25, vib: 6, vibAmt: 8, out });
   osc({ f: 640, f2: 430, dur: 1.2, vol: 0.08, delay: 0.7, vib: 5, vibAmt: 10, out });
 };
-sfx.moan = (out) => {
+sfx.moan = recorded(0.75, (out) => {
   const p = rnd(0.9, 1.1);
   osc({
     type: 'sawtooth',
@@ -47,10 +47,13 @@ sfx.moan = (out) => {
     vib: 5,
     vibAmt: 6,
   });
-};
-sfx.boo = (out) =>
-  osc({ f: 520, f2: 330, dur: 0.65, vol: 0.06, att: 0.12, vib: 7, vibAmt: 18, out });
-sfx.cackle = (out) => {
+});
+sfx.boo = recorded(
+  0.7,
+  (out) => osc({ f: 520, f2: 330, dur: 0.65, vol: 0.06, att: 0.12, vib: 7, vibAmt: 18, out }),
+  1,
+);
+sfx.cackle = recorded(0.47, (out) => {
   const p = rnd(0.9, 1.15);
   for (let k = 0; k < 4; k++) {
     osc({
@@ -64,8 +67,8 @@ sfx.cackle = (out) => {
       delay: 0.11 * k,
     });
   }
-};
-sfx.creak = (out) => {
+});
+sfx.creak = recorded(0.37, (out) => {
   osc({
     type: 'sawtooth',
     f: 230,
@@ -78,13 +81,13 @@ sfx.creak = (out) => {
     vibAmt: 12,
   });
   nz({ f: 900, f2: 400, dur: 0.25, vol: 0.05, q: 3, out });
-};
-sfx.crackle = (out) => {
+});
+sfx.crackle = recorded(0.35, (out) => {
   for (let k = 0; k < 5; k++) {
     const delay = 0.06 * k + rnd(0, 0.03);
     nz({ type: 'highpass', f: rnd(3000, 5000), dur: 0.03, vol: 0.08, delay, out });
   }
-};
+});
 sfx.growl = (out) =>
   osc({
     type: 'sawtooth',
@@ -109,11 +112,21 @@ sfx.thud = recorded(0.18, (out) => {
   osc({ f: 95, f2: 50, dur: 0.13, vol: 0.07, out });
   nz({ type: 'lowpass', f: 320, dur: 0.08, vol: 0.035, out });
 });
-sfx.windup = (ghost, out) =>
-  ghost
-    ? osc({ f: 320, f2: 820, dur: 0.4, vol: 0.06, vib: 9, vibAmt: 25, out })
-    : osc({ type: 'sawtooth', f: 120, f2: 300, dur: 0.45, vol: 0.045, lp: 800, lp2: 1600, out });
-sfx.whoosh = (out) => nz({ f: 500, f2: 2600, dur: 0.2, vol: 0.12, q: 0.7, out });
+const windups = {
+  ghost: recorded(
+    0.45,
+    (out) => osc({ f: 320, f2: 820, dur: 0.4, vol: 0.06, vib: 9, vibAmt: 25, out }),
+    1,
+  ),
+  body: recorded(
+    0.5,
+    (out) =>
+      osc({ type: 'sawtooth', f: 120, f2: 300, dur: 0.45, vol: 0.045, lp: 800, lp2: 1600, out }),
+    1,
+  ),
+};
+sfx.windup = (ghost, out) => windups[ghost ? 'ghost' : 'body'](out);
+sfx.whoosh = recorded(0.25, (out) => nz({ f: 500, f2: 2600, dur: 0.2, vol: 0.12, q: 0.7, out }));
 sfx.ugh = (ghost, out) =>
   ghost
     ? osc({ f: 520, f2: 380, dur: 0.14, vol: 0.035, out })
