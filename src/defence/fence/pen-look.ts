@@ -1,6 +1,7 @@
 import { Color } from 'three';
 import { game } from '../../engine/core/game';
 import type { PenPieceModel } from '../../engine/models/pens';
+import { repaint } from '../../engine/models/vertex-material';
 import type { FencePiece } from './piece';
 
 interface Figure extends PenPieceModel {
@@ -11,6 +12,8 @@ interface Figure extends PenPieceModel {
 }
 const figures = new WeakMap<FencePiece, Figure>();
 const ROTTEN = new Color(0x2e1c10);
+/** Shades from whole to rotten: finer than one sees. */
+const SHADES = 8;
 
 /** Tells which part of a pen's model shows a piece. */
 export function showsPen(p: FencePiece, model: PenPieceModel, index: number): void {
@@ -25,7 +28,8 @@ export function penDraw(p: FencePiece): void {
   const lost = 1 - p.hp / p.max;
   const tremor = Math.sin(52 * game.time) * 0.06 * Math.min(1, p.shakeT / 0.2);
   const turn = p.broken ? 1.05 * lean : 0.3 * lost * lean + tremor;
-  mat.color.lerpColors(base, ROTTEN, Math.min(1, 0.75 * lost));
+  mat.color.lerpColors(base, ROTTEN, Math.round(SHADES * Math.min(1, 0.75 * lost)) / SHADES);
+  repaint(grp, mat);
   grp.rotation.set(alongX ? turn : 0, 0, alongX ? 0 : turn);
   grp.scale.y = p.broken ? 0.4 : 1 - 0.12 * lost;
   grp.position.y = p.broken ? -0.1 : 0;

@@ -19,6 +19,7 @@ import { frosted, seenThrough } from '../world/leaves';
 import { blCanon, blJunta } from './join';
 import { blRig, merged } from './merge';
 import { GROWS, smooth } from './palette';
+import { blKind, repaint } from './vertex-material';
 
 const meshes = (node: Group) => {
   const found: Mesh[] = [];
@@ -70,6 +71,22 @@ test('copies share their shapes, and each has the nodes and materials that its r
   expect(a.parts.door).not.toBe(b.parts.door);
   expect(a.lamp).not.toBe(b.lamp);
   expect(meshes(a.group).filter(({ material }) => material === a.lamp)).toHaveLength(1);
+});
+
+test('what changes colour is drawn with all others again once it is repainted, and finds its old shape', () => {
+  const { group, lamp } = blRig('test hut', hut);
+  const bulb = meshes(group).find(({ material }) => material === lamp) as Mesh;
+  const [shape, kind] = [bulb.geometry, blKind(lamp)];
+  const red = () => bulb.geometry.attributes.blEmi?.getX(0);
+  for (const light of [0.5, 1]) {
+    lamp.emissive.setRGB(light, 0, 0);
+    expect(blKind(lamp)).not.toBe(kind);
+    repaint(group, lamp);
+    expect([blKind(lamp) === kind, red()]).toEqual([true, light]);
+  }
+  lamp.emissive.setHex(0);
+  repaint(group, lamp);
+  expect([blKind(lamp) === kind, bulb.geometry === shape]).toEqual([true, true]);
 });
 
 test('a mirrored piece shows its outside, a decal lies over its ground, own light is carried along', () => {

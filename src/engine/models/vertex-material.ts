@@ -1,5 +1,12 @@
 import '../core/colours';
-import { Material, MeshStandardMaterial, type WebGLProgramParametersWithUniforms } from 'three';
+import {
+  type BufferGeometry,
+  Material,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+  type WebGLProgramParametersWithUniforms,
+} from 'three';
 import { once } from '../core/once';
 import { patched } from '../core/shaders';
 import { FROST, frosted, openFor } from '../world/leaves';
@@ -168,3 +175,63 @@ const isAsThen = (now: MeshStandardMaterial, born: MeshStandardMaterial) =>
   now.emissiveIntensity === born.emissiveIntensity &&
   now.opacity === born.opacity &&
   now.transparent === born.transparent;
+
+/** A merged shape with its corners in one shade, and a material that looks the same. */
+interface Shade {
+  shape: BufferGeometry;
+  born: MeshStandardMaterial;
+}
+/** All shades of a shape, under each of them, by colour and own light. */
+const shades = new WeakMap<BufferGeometry, Map<string, Shade>>();
+
+/**
+ * Paints what a model has of a changed material in its new colour and own light, so that it is drawn with
+ * all others again. Every shade is a shape of its own: only for materials that have few.
+ */
+export function repaint(root: Object3D, material: MeshStandardMaterial): void {
+  const own = owns.get(material);
+  if (!own || isAsThen(material, own.born)) return;
+  let { born } = own;
+  root.traverse((node) => {
+    if (!(node instanceof Mesh) || node.material !== material) return;
+    const shade = shadeOf(node.geometry, own.born, material);
+    node.geometry = shade.shape;
+    born = shade.born;
+  });
+  owns.set(material, { born, kind: own.kind });
+}
+
+const keyOf = ({ color, emissive, emissiveIntensity }: MeshStandardMaterial) =>
+  [...color, ...emissive, emissiveIntensity].join();
+
+function shadeOf(shape: BufferGeometry, was: MeshStandardMaterial, now: MeshStandardMaterial) {
+  const known = shades.get(shape) ?? new Map<string, Shade>([[keyOf(was), { shape, born: was }]]);
+  shades.set(shape, known);
+  const key = keyOf(now);
+  let shade = known.get(key);
+  if (!shade) {
+    const { color, emissive, emissiveIntensity } = now;
+    const born = was.clone();
+    born.color.copy(color);
+    born.emissive.copy(emissive);
+    born.emissiveIntensity = emissiveIntensity;
+    shade = { shape: inShade(shape, born), born };
+    known.set(key, shade);
+    shades.set(shade.shape, known);
+  }
+  return shade;
+}
+
+function inShade(
+  shape: BufferGeometry,
+  { color, emissive, emissiveIntensity }: MeshStandardMaterial,
+): BufferGeometry {
+  const other = shape.clone();
+  const { color: paint, blEmi: light } = other.attributes;
+  for (let i = 0; i < (paint?.count ?? 0); i++) {
+    paint?.setXYZ(i, color.r, color.g, color.b);
+    const { r, g, b } = emissive;
+    light?.setXYZ(i, r * emissiveIntensity, g * emissiveIntensity, b * emissiveIntensity);
+  }
+  return other;
+}

@@ -15,6 +15,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { mulberry32 } from '../core/random';
 import { buildChicken } from '../models/hen';
 import { buildAnimalHouse, type Pen, type PenPieceModel } from '../models/pens';
+import { repaint } from '../models/vertex-material';
 import { buildWorker, SHIRTS } from '../models/worker';
 import { drawInGroups, vgInfo } from './groups';
 
@@ -128,6 +129,11 @@ test('whatever changes on a model that stood still shows at once, on its parts a
     'it moves': ({ group }) => group.position.setX(1),
     'it turns': ({ group }) => group.rotateY(1),
     'its pieces change colour': (yard) => eachPiece(yard, ({ mat }) => mat.color.setHex(0x0000ff)),
+    'its pieces are repainted': (yard) =>
+      eachPiece(yard, ({ grp, mat }) => {
+        mat.color.setHex(0x00ff00);
+        repaint(grp, mat);
+      }),
     'its parts move': (yard) => eachPiece(yard, ({ grp }) => grp.position.setY(1)),
     'its parts hide': (yard) => eachPiece(yard, ({ grp }) => hide(grp)),
     'it gets a part': ({ group }, guest) => group.add(guest),

@@ -1,6 +1,7 @@
 import type { BufferGeometry, Material, Mesh, Sprite } from 'three';
 import { game } from '../../engine/core/game';
 import { buildLamp } from '../../engine/models/lamp';
+import { repaint } from '../../engine/models/vertex-material';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { updateLamps } from '../lighting';
@@ -9,7 +10,7 @@ import { rectL2W } from './space';
 declare module '../buildings' {
   interface Building {
     /** a lamp: its bulb, the painted pool of light on the ground and the halo */
-    lamp?: Pick<ReturnType<typeof buildLamp>, 'bulb' | 'glow' | 'halo'>;
+    lamp?: ReturnType<typeof buildLamp>;
   }
 }
 
@@ -17,12 +18,14 @@ declare module '../buildings' {
 export const dusk = { n: 0 };
 
 BUILDS.luminaria.setup = (b: Building) => {
-  const { group, bulb, glow, halo } = buildLamp();
-  b.lamp = { bulb, glow, halo };
+  b.lamp = buildLamp();
   b.obs.push(rectL2W(b, { x0: -0.15, x1: 0.15, z0: -0.15, z1: 0.15 }));
   shine(b, dusk.n);
-  return group;
+  return b.lamp.group;
 };
+
+/** Steps in which a bulb lights up. */
+const STEPS = 16;
 
 const fade = (thing: { material: Material; visible: boolean } | Sprite, opacity: number) => {
   thing.material.opacity = opacity;
@@ -35,7 +38,8 @@ export const flicker = (id: number): number =>
 
 function shine({ id, lamp }: Building, n: number) {
   if (!lamp) return;
-  lamp.bulb.emissiveIntensity = 0.2 + 1.3 * n;
+  lamp.bulb.emissiveIntensity = 0.2 + (1.3 * Math.round(STEPS * n)) / STEPS;
+  repaint(lamp.group, lamp.bulb);
   fade(lamp.glow as Mesh<BufferGeometry, Material>, 0.16 * n * flicker(id));
   fade(lamp.halo, 0.4 * n);
 }

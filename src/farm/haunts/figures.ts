@@ -1,9 +1,10 @@
-import type { Object3D } from 'three';
+import { Color, type Object3D } from 'three';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { damp, easeOut, lerp } from '../../engine/core/maths';
 import { scene } from '../../engine/core/stage';
 import type { AnimalRig } from '../../engine/models/rigs';
+import { repaint } from '../../engine/models/vertex-material';
 import { sfx } from '../../engine/sound/sfx';
 import { at } from '../hearing';
 import { addPuff } from '../smoke';
@@ -17,6 +18,8 @@ declare module './haunt' {
     stepN?: number;
     windWas?: boolean;
     strikeWas?: boolean;
+    /** what its skin shines with; null when that is its own light */
+    glow?: Color | null;
   }
 }
 
@@ -113,15 +116,28 @@ function batter(s: Slime, { body, head, arms, lean = 0 }: AnimalRig) {
   head.rotation.x = raising ? -0.25 * up : 0.3;
 }
 
+const HIT = new Color(0xffffff);
+const GONE = new Color(0.35, 0.3, 0.45);
+const AIMED_AT = new Color(0.32, 0.03, 0.03);
+/** From dark to bright. */
+const WRATH = [0.3, 0.425, 0.55, 0.675, 0.8].map((red) => new Color(red, 0.05, 0.02));
+
+function glowOf(s: Slime): Color | null {
+  if (!alive(s)) return GONE;
+  if (s.flash > 0) return HIT;
+  if (s.wind > 0) return WRATH[Math.round(2 + 2 * Math.sin(30 * game.time))] ?? null;
+  return swordLock() === s ? AIMED_AT : null;
+}
+
 /** Lets it glow: white when it is hit, red before it strikes. */
 export function beastTint(s: Slime): void {
-  const glow = s.rig?.mat?.emissive;
-  if (!glow) return;
-  if (!alive(s)) glow.setRGB(0.35, 0.3, 0.45);
-  else if (s.flash > 0) glow.setHex(0xffffff);
-  else if (s.wind > 0) glow.setRGB(0.55 + 0.25 * Math.sin(30 * game.time), 0.05, 0.02);
-  else if (swordLock() === s) glow.setRGB(0.32, 0.03, 0.03);
-  else glow.setHex(s.K.emissive);
+  const { root, mat } = s.rig ?? {};
+  const glow = glowOf(s);
+  if (!root || !mat || s.glow === glow) return;
+  s.glow = glow;
+  if (glow) mat.emissive.copy(glow);
+  else mat.emissive.setHex(s.K.emissive);
+  repaint(root, mat);
 }
 
 /** A defeated one swells, then spins up into the air and is gone. */
