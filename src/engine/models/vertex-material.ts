@@ -192,9 +192,12 @@ export function repaint(root: Object3D, material: MeshStandardMaterial): void {
   const own = owns.get(material);
   if (!own || isAsThen(material, own.born)) return;
   let { born } = own;
+  const key = keyOf(material);
   root.traverse((node) => {
     if (!(node instanceof Mesh) || node.material !== material) return;
-    const shade = shadeOf(node.geometry, own.born, material);
+    const all = shadesOf(node.geometry, own.born);
+    const shade = all.get(key) ?? newShade(all, node.geometry, material);
+    all.set(key, shade);
     node.geometry = shade.shape;
     born = shade.born;
   });
@@ -204,34 +207,27 @@ export function repaint(root: Object3D, material: MeshStandardMaterial): void {
 const keyOf = ({ color, emissive, emissiveIntensity }: MeshStandardMaterial) =>
   [...color, ...emissive, emissiveIntensity].join();
 
-function shadeOf(shape: BufferGeometry, was: MeshStandardMaterial, now: MeshStandardMaterial) {
-  const known = shades.get(shape) ?? new Map<string, Shade>([[keyOf(was), { shape, born: was }]]);
-  shades.set(shape, known);
-  const key = keyOf(now);
-  let shade = known.get(key);
-  if (!shade) {
-    const { color, emissive, emissiveIntensity } = now;
-    const born = was.clone();
-    born.color.copy(color);
-    born.emissive.copy(emissive);
-    born.emissiveIntensity = emissiveIntensity;
-    shade = { shape: inShade(shape, born), born };
-    known.set(key, shade);
-    shades.set(shade.shape, known);
+function shadesOf(shape: BufferGeometry, born: MeshStandardMaterial): Map<string, Shade> {
+  let all = shades.get(shape);
+  if (!all) {
+    all = new Map([[keyOf(born), { shape, born }]]);
+    shades.set(shape, all);
   }
-  return shade;
+  return all;
 }
 
-function inShade(
-  shape: BufferGeometry,
-  { color, emissive, emissiveIntensity }: MeshStandardMaterial,
-): BufferGeometry {
-  const other = shape.clone();
-  const { color: paint, blEmi: light } = other.attributes;
-  for (let i = 0; i < (paint?.count ?? 0); i++) {
-    paint?.setXYZ(i, color.r, color.g, color.b);
-    const { r, g, b } = emissive;
-    light?.setXYZ(i, r * emissiveIntensity, g * emissiveIntensity, b * emissiveIntensity);
+function newShade(
+  all: Map<string, Shade>,
+  from: BufferGeometry,
+  material: MeshStandardMaterial,
+): Shade {
+  const { color: c, emissive: e, emissiveIntensity: k } = material;
+  const shape = from.clone();
+  const { color, blEmi } = shape.attributes;
+  for (let i = 0; i < (color?.count ?? 0); i++) {
+    color?.setXYZ(i, c.r, c.g, c.b);
+    blEmi?.setXYZ(i, e.r * k, e.g * k, e.b * k);
   }
-  return other;
+  shades.set(shape, all);
+  return { shape, born: material.clone() };
 }

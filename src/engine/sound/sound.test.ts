@@ -63,7 +63,7 @@ test('a soft sound right here is lifted, one from elsewhere keeps its distance, 
 test('what a crowd makes soon comes from recordings, which are as loud', async () => {
   initAudio();
   const device = { ...audio };
-  const step = recorded(0.2, (out) => osc({ f: 200, dur: 0.15, vol: 0.1, out }));
+  const step = recorded(0.2, 3, (out) => osc({ f: 200, dur: 0.15, vol: 0.1, out }));
   const worked = vi.spyOn(OscillatorNode.prototype, 'start');
   const first = await peak(step);
   await vi.waitFor(async () => {

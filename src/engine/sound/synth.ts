@@ -97,9 +97,6 @@ export function nz(hiss: Hiss): void {
   counted(source);
 }
 
-/** How often a recorded sound is worked out that is never quite the same: so many forms of it are heard in turn. */
-const TAKES = 10;
-
 /** Plays a sound onto a recording of so many seconds. */
 async function record(seconds: number, rate: number, play: (out: AudioNode) => void) {
   const tape = new OfflineAudioContext(1, Math.ceil(seconds * rate), rate);
@@ -109,12 +106,12 @@ async function record(seconds: number, rate: number, play: (out: AudioNode) => v
 
 /**
  * A short sound that a whole crowd makes, again and again. After its first times it comes from a
- * recording: one node instead of half a dozen. `forms`: how many there are of it, 1 if it is always the same.
+ * recording: one node instead of half a dozen. So many forms of it are heard in turn.
  */
 export function recorded(
   seconds: number,
+  forms: number,
   play: (out?: AudioNode | null) => void,
-  forms = TAKES,
 ): typeof play {
   const takes: AudioBuffer[] = [];
   let busy = false;
