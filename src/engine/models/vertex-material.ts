@@ -190,7 +190,8 @@ const shades = new WeakMap<BufferGeometry, Map<string, Shade>>();
  */
 export function repaint(root: Object3D, material: MeshStandardMaterial): void {
   const own = owns.get(material);
-  if (!own || isAsThen(material, own.born)) return;
+  // corners say nothing about opacity
+  if (!own || material.opacity !== own.born.opacity || isAsThen(material, own.born)) return;
   let { born } = own;
   const key = keyOf(material);
   root.traverse((node) => {
