@@ -2,6 +2,7 @@ import './peers.css';
 import { Vector3 } from 'three';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { $, hide } from '../../engine/core/page';
+import { pin } from '../../engine/core/pin';
 import { over, type Pos } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { curScene, scene, toScreen } from '../../engine/core/stage';
@@ -155,7 +156,7 @@ function follow(p: Peer, f: Figure, dt: number) {
   const at = toScreen(pos.x, OVER, pos.z);
   hide(tag, !seen || !at.ok);
   if (tag.hidden) return;
-  tag.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
+  pin(tag, at.x, at.y);
   tag.classList.toggle('talk', !!links.get(p.id)?.talk);
   tag.classList.toggle('muted', voice.muted.has(p.id));
 }
