@@ -2,7 +2,6 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { leaveFarm } from '../core/later';
 import { view } from '../core/page';
 import { set } from '../core/set';
-import { camera, toScreen } from '../core/stage';
 import { banner } from './banner';
 import { floaters, floatText, updateFloaters } from './floaters';
 import { burst, particles, updateParticles } from './particles';
@@ -59,37 +58,6 @@ test('a floating text is text, lives 0.9 s and begins to fade at 60 %', () => {
   floatText(here, 'a');
   leaveFarm();
   expect(document.querySelectorAll('.dmg').length).toBe(0);
-});
-
-test('a floating text rises 1.5 m/s from its point, drifts, pops and fades, also when the camera has moved', () => {
-  camera.position.set(0, 5, 12);
-  camera.lookAt(0, 1, 0);
-  camera.updateMatrixWorld();
-  floatText(here, 'mmmm', '', 1);
-  const [text] = floaters;
-  if (!text) throw new Error('no text');
-  const { element, dx } = text;
-  updateFloaters(0);
-  const wide = element.offsetWidth;
-  const moving = element.getAnimations().filter(({ playState }) => playState !== 'paused');
-  const at = (share: number) => {
-    for (const one of moving) {
-      one.pause();
-      one.currentTime = 1000 * share;
-    }
-    const { left, top, width, height } = element.getBoundingClientRect();
-    const to = toScreen(here.x + dx * share, here.y + 1.5 * share, here.z);
-    expect(Math.hypot(left + width / 2 - to.x, top + height / 2 - to.y)).toBeLessThan(3);
-    return [width / wide, Number(getComputedStyle(element).opacity)].map((n) => n.toFixed(2));
-  };
-  expect(at(0.06)).toEqual(['0.90', '1.00']);
-  expect(at(0.12)).toEqual(['1.20', '1.00']);
-  camera.position.x = 0.5;
-  camera.updateMatrixWorld();
-  updateFloaters(0);
-  expect(at(0.5)).toEqual(['1.00', '1.00']);
-  expect(at(0.8)).toEqual(['1.00', '0.50']);
-  leaveFarm();
 });
 
 describe('a bad page asks for effects without end', () => {

@@ -1,6 +1,6 @@
 import './floaters.css';
 import { whenLeaving } from '../core/later';
-import { $, hide } from '../core/page';
+import { $ } from '../core/page';
 import { pin } from '../core/pin';
 import type { Point } from '../core/points';
 import { shown } from '../core/shown';
@@ -17,8 +17,6 @@ interface Floater extends Point {
   life: number;
   /** sideways drift in m/s */
   dx: number;
-  /** it has been seen, and the browser moves it */
-  rises: boolean;
 }
 
 export const floaters: Floater[] = [];
@@ -38,33 +36,9 @@ export const floatText = shown(
     $('floaters')?.append(element);
     const dx = (Math.random() - 0.5) * 0.8;
     const life = Math.min(LONGEST, wanted) || LIFE;
-    floaters.push({ element, x: pos.x, y: pos.y, z: pos.z, t: 0, life, dx, rises: false });
+    floaters.push({ element, x: pos.x, y: pos.y, z: pos.z, t: 0, life, dx });
   },
 );
-
-/** Lets the browser move a text on from where it is now: up, aside, larger for a moment, and away. */
-function rise({ element, x, y, z, t, life, dx }: Floater, from: { x: number; y: number }): void {
-  const { x: left, y: top } = from;
-  const to = toScreen(x + dx * life, y + 1.5 * life, z);
-  const aside = to.x - left;
-  const up = to.y - top;
-  const step = (offset: number, scale: number): Keyframe => ({
-    offset,
-    composite: 'add', // to where it is pinned
-    transform: `translate(${offset * aside}px, ${offset * up}px) scale(${scale})`,
-  });
-  element.animate(
-    [
-      step(0, 0.6),
-      step(0.12, 1.2),
-      step(0.32, 1),
-      { offset: 0.6, opacity: 1 },
-      step(1, 1),
-      { offset: 1, opacity: 0 },
-    ],
-    { duration: 1000 * life, delay: -1000 * t, fill: 'forwards' },
-  );
-}
 
 export function updateFloaters(dt: number): void {
   for (let i = floaters.length - 1; i >= 0; i--) {
@@ -75,14 +49,18 @@ export function updateFloaters(dt: number): void {
       floaters.splice(i, 1);
       continue;
     }
+    f.y += 1.5 * dt;
+    f.x += f.dx * dt;
     const at = toScreen(f.x, f.y, f.z);
-    const seen = isInView(at);
-    hide(f.element, !seen);
-    if (!seen) continue;
-    pin(f.element, at.x, at.y, 'translate(-50%, -50%)');
-    if (f.rises) continue;
-    f.rises = true;
-    rise(f, at);
+    const { style } = f.element;
+    if (!isInView(at)) {
+      style.opacity = '0';
+      continue;
+    }
+    const p = f.t / f.life;
+    const pop = p < 0.12 ? 0.6 + (p / 0.12) * 0.6 : 1.2 - Math.min(0.2, p - 0.12);
+    pin(f.element, at.x, at.y, `translate(-50%, -50%) scale(${pop})`);
+    style.opacity = String(Math.min(1, (1 - p) / 0.4));
   }
 }
 
