@@ -82,7 +82,7 @@ export function nightGlow(night: number, dt: number): void {
 }
 
 /** Lays the light where houses and lamps stand: they are built, moved and lit now and then. */
-const lay = every(0.5, () => {
+const lay = every(0.2, () => {
   const all = lights();
   const { pools, halos } = all;
   pools.count = all.high = 0;
