@@ -1,6 +1,5 @@
 import { clamp } from '../engine/core/maths';
 import { $, view } from '../engine/core/page';
-import { pin } from '../engine/core/pin';
 import type { Pos } from '../engine/core/points';
 import { set } from '../engine/core/set';
 import { toScreen } from '../engine/core/stage';
@@ -306,5 +305,5 @@ export function floatOver(
   const top = y - h;
   const by = freeSpot(id, { left, top, right: left + w, bottom: y }, undefined, most);
   words.style.visibility = by.none ? 'hidden' : '';
-  pin(words, left + by.x, top + by.y, '');
+  words.style.transform = `translate(${left + by.x}px, ${top + by.y}px)`;
 }

@@ -1,7 +1,6 @@
 import './floaters.css';
 import { whenLeaving } from '../core/later';
 import { $ } from '../core/page';
-import { pin } from '../core/pin';
 import type { Point } from '../core/points';
 import { shown } from '../core/shown';
 import { isInView, toScreen } from '../core/stage';
@@ -59,7 +58,7 @@ export function updateFloaters(dt: number): void {
     }
     const p = f.t / f.life;
     const pop = p < 0.12 ? 0.6 + (p / 0.12) * 0.6 : 1.2 - Math.min(0.2, p - 0.12);
-    pin(f.element, at.x, at.y, `translate(-50%, -50%) scale(${pop})`);
+    style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -50%) scale(${pop})`;
     style.opacity = String(Math.min(1, (1 - p) / 0.4));
   }
 }

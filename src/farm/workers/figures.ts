@@ -4,7 +4,6 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { damp, lerp } from '../../engine/core/maths';
 import { $, hide } from '../../engine/core/page';
-import { pin } from '../../engine/core/pin';
 import { isInView, scene, toScreen } from '../../engine/core/stage';
 import { turn } from '../../engine/models/rigs';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
@@ -113,7 +112,7 @@ export function updateWorkerLabels(): void {
     if (w.label.textContent !== text) w.label.textContent = text;
     w.label.classList.toggle('warn', w.warn);
     hide(w.label, false);
-    pin(w.label, at.x, at.y);
+    w.label.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
   }
 }
 

@@ -3,7 +3,6 @@ import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $, hide } from '../../engine/core/page';
-import { pin } from '../../engine/core/pin';
 import type { Pos } from '../../engine/core/points';
 import { isInView, toScreen } from '../../engine/core/stage';
 import { every, STEPS } from '../../engine/core/steps';
@@ -144,6 +143,6 @@ STEPS.marcas = (dt) => {
     const at = head && game.state === 'playing' ? toScreen(head.at.x, HIGH, head.at.z) : null;
     const seen = at !== null && isInView(at); // one that hops out of sight costs as much
     hide(box, !seen);
-    if (seen) pin(box, at.x, at.y);
+    if (seen) box.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
   }
 };

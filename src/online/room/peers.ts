@@ -2,7 +2,6 @@ import './peers.css';
 import { Vector3 } from 'three';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { $, hide } from '../../engine/core/page';
-import { pin } from '../../engine/core/pin';
 import { over, type Pos } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { curScene, scene, toScreen } from '../../engine/core/stage';
@@ -156,7 +155,7 @@ function follow(p: Peer, f: Figure, dt: number) {
   const at = toScreen(pos.x, OVER, pos.z);
   hide(tag, !seen || !at.ok);
   if (tag.hidden) return;
-  pin(tag, at.x, at.y);
+  tag.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
   tag.classList.toggle('talk', !!links.get(p.id)?.talk);
   tag.classList.toggle('muted', voice.muted.has(p.id));
 }

@@ -3,7 +3,6 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { $, hide } from '../../engine/core/page';
-import { pin } from '../../engine/core/pin';
 import { type Pos, pointOf } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { scene, toScreen } from '../../engine/core/stage';
@@ -298,7 +297,7 @@ function live(w: NeighbourSite, dt: number) {
   hide(label, d >= NAMED || (fala.cur?.w === w && fala.cur.bub));
   if (label.hidden) return;
   const p = toScreen(px, 2.45, pz);
-  pin(label, p.x, p.y);
+  label.style.transform = `translate(${p.x}px, ${p.y}px) translate(-50%, -100%)`;
   label.style.opacity = p.ok ? '1' : '0';
 }
 

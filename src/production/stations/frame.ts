@@ -4,7 +4,6 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { angDiff } from '../../engine/core/maths';
 import { $, hide } from '../../engine/core/page';
-import { pin } from '../../engine/core/pin';
 import { isInView, toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { type Building, buildings } from '../../farm/buildings';
@@ -122,7 +121,7 @@ function updateMarks() {
     const there = !!at && isInView(at);
     hide(mark.element, !there);
     if (!there) continue;
-    pin(mark.element, at.x, at.y);
+    mark.element.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;
     drawMark(mark, job);
   }
   if (marks.size) dropMarks();

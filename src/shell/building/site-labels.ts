@@ -2,7 +2,6 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $, hide, view } from '../../engine/core/page';
-import { pin } from '../../engine/core/pin';
 import { set } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
@@ -69,7 +68,7 @@ function place(label: Label, id: string, x: number, y: number, z: number) {
   const top = at.y - h;
   const by = freeSpot(id, { left, top, right: left + w, bottom: at.y });
   element.style.visibility = w && !by.none ? '' : 'hidden';
-  pin(element, left + by.x, top + by.y, '');
+  element.style.transform = `translate(${left + by.x}px, ${top + by.y}px)`;
 }
 
 /** Once the picture is drawn: in its middle the page would be laid out twice. */
