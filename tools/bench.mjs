@@ -10,10 +10,15 @@ import { gzipSync } from 'node:zlib';
 import { grownFarm } from './grown-farm.mjs';
 import { browserArgs, findBrowser, installPackages, root } from './ready.mjs';
 
-/** Pictures counted in each turn, and those before them, in which the last haunt gets its figure. */
+/**
+ * Pictures counted in each turn, and those before them, in which haunts get their figures and the game finds
+ * all its models again: the bare scene had taken them away, which nobody does who plays.
+ */
 const FRAMES = 100;
-const SETTLE = 22;
+const SETTLE = 80;
 const TURNS = 7;
+/** Rounds through all scenes before any counts: by then the browser has compiled what it runs all the time. */
+const WARM = 5;
 /** How many times slower most phones are than this machine. */
 const SLOWER = 4;
 /** Seconds from the start in which the longest picture is looked for. */
@@ -134,7 +139,7 @@ try {
 
   // what is made once isn't counted: icons, and a program for each material
   await page.evaluate(() => window.bench.makeIcons());
-  for (const scene of SCENES) await measure(scene);
+  for (let round = 0; round < WARM; round++) for (const scene of SCENES) await measure(scene);
   const turns = await measureAll(SCENES);
   await slower(SLOWER);
   const slow = await measureAll(['day', 'night']);
