@@ -14,6 +14,7 @@ import {
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { mulberry32 } from '../core/random';
 import { buildChicken } from '../models/hen';
+import { buildLamp } from '../models/lamp';
 import { buildAnimalHouse, type Pen, type PenPieceModel } from '../models/pens';
 import { repaint } from '../models/vertex-material';
 import { buildWorker, SHIRTS } from '../models/worker';
@@ -166,6 +167,27 @@ test('whatever changes on a model that stood still shows at once, on its parts a
     expect(difference(a.pixels, before.pixels), what).toBeGreaterThan(3 * SAME);
     before = a;
   }
+});
+
+test('light that lamps throw on the ground is laid on in one stroke, wherever they stand', () => {
+  const { scenes, compare } = twoYards();
+  const lamps = scenes.map((scene) =>
+    [-1, 0, 1].map((x) => {
+      const lamp = buildLamp();
+      lamp.halo.visible = false;
+      lamp.glow.material.opacity = 0.3;
+      lamp.group.position.set(x, 0, 1);
+      scene.add(lamp.group);
+      return lamp;
+    }),
+  );
+  const { calls } = compare().b;
+  const change = (what: string, to: (lamp: ReturnType<typeof buildLamp>) => void) => {
+    for (const [, lamp] of lamps) if (lamp) to(lamp);
+    return compare(what).b.calls;
+  };
+  expect(change('one goes', ({ group }) => hide(group))).toBe(calls);
+  expect(change('it comes back elsewhere', ({ group }) => group.position.setZ(1.5))).toBe(calls);
 });
 
 test('in whatever order models hide and show again, the picture has just those that stand there', () => {

@@ -1,4 +1,5 @@
 import {
+  AdditiveBlending,
   BatchedMesh,
   type BufferGeometry,
   DynamicDrawUsage,
@@ -198,20 +199,39 @@ export function drawGroup(group: DrawGroup, picture: number): void {
     stroke.n = 0;
     if (many) many.visible = false;
     stroke.way = wayOf(stroke);
-    if (stroke.way === 'many') {
-      try {
-        drawMany(group, stroke);
-      } catch (error) {
-        leaveAlone(stroke, error);
-      }
-    }
-    if (stroke.way === 'alone') drawAlone(stroke);
-    else if (stroke.way === 'few') few += copies.length;
+    if (stroke.way === 'many') drawAsOne(group, stroke);
+    else if (stroke.way === 'alone') drawAlone(stroke);
+    else few += copies.length;
   }
   const worthIt = few >= (group.kind.alone === group.kind.batched ? FEW : 2);
   if (group.batch) group.batch.visible = worthIt;
   if (worthIt) drawFew(group, few);
+  else if (isPainted(group)) drawAsOne(group, [...group.strokes.values()][0] as Stroke);
   else for (const stroke of group.strokes.values()) if (stroke.way === 'few') drawAlone(stroke);
+}
+
+/**
+ * It is light that lamps of one kind paint, and the order in which that is laid on changes nothing. Where
+ * there are several shapes of it, the renderer would change programs all the time.
+ */
+function isPainted({ kind, strokes }: DrawGroup): boolean {
+  const [only, ...others] = strokes.values();
+  return (
+    kind.alone.blending === AdditiveBlending &&
+    !others.length &&
+    only?.way === 'few' &&
+    only.copies.length >= PAIR
+  );
+}
+
+function drawAsOne(group: DrawGroup, stroke: Stroke): void {
+  stroke.way = 'many';
+  try {
+    drawMany(group, stroke);
+  } catch (error) {
+    leaveAlone(stroke, error);
+    drawAlone(stroke);
+  }
 }
 
 function wayOf({ copies, shape, odd }: Stroke): Stroke['way'] {
