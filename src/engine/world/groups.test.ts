@@ -169,6 +169,28 @@ test('whatever changes on a model that stood still shows at once, on its parts a
   }
 });
 
+test('who moves blinks and changes colour in every picture', () => {
+  const { scenes, compare } = twoYards();
+  const people = scenes.map((scene) => {
+    const worker = buildWorker(SHIRTS[2]);
+    worker.root.position.set(0, 0, 1.5);
+    scene.add(worker.root);
+    return worker;
+  });
+  const red = new MeshStandardMaterial({ color: 0xff0000 });
+  const usual = people.map(({ body }) => body.children.map((one) => (one as Mesh).material));
+  for (let n = 0; n < 12; n++) {
+    people.forEach(({ root, body, legs }, i) => {
+      root.position.x = 0.02 * n;
+      legs[0].visible = n % 3 === 0;
+      body.children.forEach((one, k) => {
+        if (one.name === 'bl') (one as Mesh).material = n % 4 ? (usual[i]?.[k] ?? red) : red;
+      });
+    });
+    compare(`picture ${n}`);
+  }
+});
+
 test('light that lamps throw on the ground is laid on in one stroke, wherever they stand', () => {
   const { scenes, compare } = twoYards();
   const lamps = scenes.map((scene) =>

@@ -32,8 +32,8 @@ import {
 // nobody has to tell when a model comes, moves, changes or goes.
 //
 // What keeps still keeps its place in its group, too. A model in sight that comes, goes, hides or moves as
-// a whole shows so in that very picture, and so does a part that has moved lately. All else that can change
-// on a model is looked at in turns:
+// a whole shows so in that very picture. On one that has moved lately so does whatever blinks, flashes or
+// goes on moving. All else that can change on a model is looked at in turns:
 
 /**
  * Pictures until a change is noticed on a model that is moving, and beyond sight: that a model comes nearer,
@@ -222,7 +222,7 @@ function lookInto(land: Land, model: Model, fresh: boolean, all: boolean, now: n
       listParts(model);
       placeParts(model, picture, true);
     }
-    groupCopies(land, model, fresh, all);
+    groupCopies(land, model, fresh, true);
     if (!model.near) findNear(model, land.sight);
   } catch (error) {
     console.error('Falhou: grupos', error);
@@ -245,7 +245,7 @@ const looksOther = ({ mesh, shape, material, cast, receive, own, group }: Copy) 
   (own && group !== null && blKind(material) !== group.kind);
 
 /** Puts the merged meshes of a model that are in sight into their groups, and takes the others out. */
-function groupCopies(land: Land, model: Model, fresh: boolean, all: boolean): void {
+function groupCopies(land: Land, model: Model, fresh: boolean, looked: boolean): void {
   const { merged } = model;
   const isDue = !model.whole || (picture + model.nth) % TURNS.size === 0;
   model.reach = 0;
@@ -256,7 +256,7 @@ function groupCopies(land: Land, model: Model, fresh: boolean, all: boolean): vo
       continue;
     }
     const moved = part.placed === picture;
-    const other = all && looksOther(copy);
+    const other = looked && looksOther(copy);
     if (other) model.changed = picture;
     if (moved || other) copy.measured = false;
     // where all of a model is in sight, it is enough to measure it now and then

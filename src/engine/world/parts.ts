@@ -185,7 +185,7 @@ export const STILL = 20;
 
 /**
  * Places what has changed of a model since it was last looked into; false when it has to be listed anew
- * first. Without `all`, only the model as a whole is looked at and what has moved lately.
+ * first. Without `all`, it isn't looked for parts that come or go, or that begin to move.
  */
 export function placeParts(model: Model, picture: number, all: boolean): boolean {
   const { parts, was, looked } = model;
@@ -193,22 +193,20 @@ export function placeParts(model: Model, picture: number, all: boolean): boolean
   if (all) model.more = false;
   for (let i = 0; i < parts.length; ) {
     const part = parts[i] as Part;
-    const { up } = part;
+    const { node, up } = part;
     if (all) {
-      const { node, children, kids, nth } = part;
+      const { children, kids, nth } = part;
       if (children.length !== kids || (up && up.children[nth] !== node)) return false;
-      if (!node.visible) {
-        if (part.shown) model.changed = picture;
-        part.shown = 0;
-        i = part.end;
-        continue;
-      }
-      if (part.isOther) model.more = true;
-    } else if (part.shown !== looked) {
+    }
+    if (!node.visible) {
+      if (part.shown) model.changed = picture;
+      part.shown = 0;
       i = part.end;
       continue;
     }
-    const mayMove = !part.isPinned && (all || !up || picture - part.moved < STILL);
+    if (part.isOther) model.more = true;
+    const looks = all || !up || part.shown !== looked || picture - part.moved < STILL;
+    const mayMove = looks && !part.isPinned;
     const anew = mayMove && hasMoved(part, was, i * ROW);
     if (anew) part.moved = picture;
     // what was hidden has not followed what it hangs on
