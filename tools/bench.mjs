@@ -142,7 +142,7 @@ try {
   for (let round = 0; round < WARM; round++) for (const scene of SCENES) await measure(scene);
   const turns = await measureAll(SCENES);
   await slower(SLOWER);
-  const slow = await measureAll(['day', 'night']);
+  const slow = await measureAll(SCENES);
   await slower(1);
 
   const middle = (numbers) => numbers.sort((a, b) => a - b)[Math.floor(numbers.length / 2)];
@@ -160,11 +160,14 @@ try {
   console.log(
     `A picture costs ${times('day')} times the bare scene's by day, ${times('night')} times by night${quiet ? '' : `; with a load of ${busy.toFixed(0)} on this machine that says little`}.`,
   );
-  const [day, night] = slow.map((list) =>
-    Math.round(1000 / middle(list.map((one) => one['processor (ms a picture)']))),
+  // the browser slows it down by more or less than it was told, and all scenes alike
+  const [slowDay, slowNight, slowBare] = slow.map((list) =>
+    middle(list.map((one) => one['processor (ms a picture)'])),
   );
+  const slowed = slowBare / cost.bare;
+  const pictures = (ms) => Math.round((1000 / ms) * (slowed / SLOWER));
   console.log(
-    `A processor ${SLOWER} times slower has time for ${day} pictures a second by day and ${night} by night; the longest picture of its first ${START} seconds took ${Math.round(longest)} ms.`,
+    `A processor ${SLOWER} times slower has time for ${pictures(slowDay)} pictures a second by day and ${pictures(slowNight)} by night, reckoned from one ${slowed.toFixed(1)} times slower; the longest picture of its first ${START} seconds took ${Math.round(longest)} ms.`,
   );
 
   const calls = table['draw calls'];
