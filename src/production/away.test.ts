@@ -12,6 +12,7 @@ import { stove } from '../farm/interior/stove';
 import { toast } from '../farm/page';
 import { catchUp } from '../farm/saved';
 import { awayText, catchUpPause, runAway } from './away';
+import './bees/hives';
 import './stations/buildings';
 import { stationStart, stationTake } from './stations/station';
 
@@ -40,13 +41,14 @@ test('a night away: what was watered, fed, cooked and ordered is ready, once', (
   bag.inv.milho = 10;
   stationStart({ id: mill.id, k: 'milho', n: 5 });
   expect([bag.inv.milho, mill.job?.total]).toEqual([5, 40]);
+  set(addBuilding('colmeia', -5, 4), { fed: true });
   set(stove, { recipe: 'bolo', t: 0, qty: 2, told: false });
   const day = [game.day, game.t];
   const got = runAway(2 * 86400);
-  expect(got).toMatchObject({ crops: 1, stove: true, made: { racao: 20 } });
+  expect(got).toMatchObject({ crops: 1, stove: true, made: { racao: 20, mel: 2 } });
   expect([isRipe(bed), isRipe(dry), [game.day, game.t]]).toEqual([true, false, day]);
   expect(awayText(2 * 86400, got)).toBe(
-    'Enquanto você esteve fora (8 h): 1 planta pronta · comida pronta no fogão · 20 rações no celeiro',
+    'Enquanto você esteve fora (8 h): 1 planta pronta · comida pronta no fogão · 2 potes de mel na colmeia · 20 rações no celeiro',
   );
   expect(awayText(60, runAway(60))).toBe('');
   stationTake({ id: mill.id });
