@@ -15,13 +15,11 @@ import { cloudRefused } from './cloud';
 import { cloudMeet, cloudSync } from './compare';
 import { moreFarms } from './farms';
 import { cloud } from './state';
-import { switchFarm } from './switch';
+import { switchFarm, whyAway } from './switch';
 
 // Both farms of an account have gone on, on two devices: the player hears of it at once.
 
 const told = { once: false, wrong: false };
-
-const SILENT = 'A nuvem não respondeu. Confira a internet e tente de novo.';
 
 const panel = makePanel({
   id: 'cloudMoved',
@@ -30,7 +28,7 @@ const panel = makePanel({
   uncalled: true,
   draw: () => html`
     <p>Nada se perdeu: as duas estão guardadas. Escolha com qual você quer continuar.</p>
-    ${told.wrong ? html`<p role="alert">${SILENT}</p>` : nothing}
+    ${told.wrong ? html`<p role="alert">${whyAway()}</p>` : nothing}
     <button id="cmGo" class="btn big" ?disabled=${cloud.busy} @click=${compare}>Ver as duas fazendas</button>
   `,
 });
@@ -41,7 +39,7 @@ async function compare() {
   panel.refresh();
   told.wrong = !(await met);
   if (!panel.isOpen()) {
-    if (told.wrong) toast(SILENT);
+    if (told.wrong) toast(whyAway());
   } else if (cloud.conflict) panel.refresh();
   else closePanels();
 }

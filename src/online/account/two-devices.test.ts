@@ -94,6 +94,7 @@ async function turnTo(device: Device) {
   line = 'good';
   keepFarm('elsewhere', {}); // what is played now is another turn of play
   localStorage.clear();
+  history.replaceState(null, '');
   for (const [key, text] of Object.entries(device)) localStorage.setItem(key, text);
   acctSet(JSON.parse(device[ACCT_KEY] ?? 'null'));
   farmsOpen();
