@@ -8,6 +8,7 @@ import { heldStep } from '../engine/effects/hit-stop';
 import { updateParticles } from '../engine/effects/particles';
 import { updateFx } from '../engine/effects/rings';
 import { updateFelled } from '../engine/world/felled';
+import { drawPicture } from '../engine/world/groups';
 import { flushRocks } from '../engine/world/rocks';
 import { flushTrees } from '../engine/world/trees';
 import { seaFrame } from '../engine/world/water';
@@ -171,7 +172,7 @@ const ALWAYS: Steps = [
   'gráficos',
   'cenário parado',
   'mundo',
-  ['imagem', () => document.hidden || stage.renderer?.render(curScene(), camera), { waits: true }],
+  ['imagem', () => document.hidden || drawPicture(curScene(), camera), { waits: true }],
   ['folhas das outras imagens', closeLeaves],
   ['textos', updateFloaters],
   ['placas das obras', updateBuildLabels],

@@ -48,10 +48,14 @@ export async function readyFarm(): Promise<void> {
   scene.onBeforeRender(renderer, scene, camera, none, none, none); // models stand in the groups in which they will be drawn
   // not every device can tell when they are made
   const tells = renderer.extensions.has('KHR_parallel_shader_compile');
-  const ready = tells
-    ? renderer.compileAsync(drawn, camera, scene)
-    : renderer.compile(drawn, camera, scene);
-  scene.onAfterRender(renderer, scene, camera, none, none, none);
+  let ready: unknown;
+  try {
+    ready = tells
+      ? renderer.compileAsync(drawn, camera, scene)
+      : renderer.compile(drawn, camera, scene);
+  } finally {
+    scene.onAfterRender(renderer, scene, camera, none, none, none);
+  }
   await Promise.race([ready, new Promise((done) => setTimeout(done, PATIENCE))]);
 }
 
