@@ -87,6 +87,7 @@ let stand: Vector3 | undefined;
 function show(name: string) {
   back();
   back = () => {};
+  window.dispatchEvent(new KeyboardEvent('keydown')); // a farm that nobody touches stands still at night
   game.t = name === 'night' ? NIGHT : NOON;
   clearHaunts();
   if (!inside.place) {

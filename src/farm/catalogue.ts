@@ -1,5 +1,6 @@
 import { html } from 'lit-html';
 import { or, real, spoilt, text, whole } from '../engine/core/outside';
+import type { Pos } from '../engine/core/points';
 import { CELL, owned, playerLevel, type Rect, SALE } from '../engine/world/land';
 import { countOf } from './items';
 
@@ -34,6 +35,8 @@ export interface BuildDef {
   desc?: string;
   /** never offered for building; a room of its own keeps it */
   hidden?: boolean;
+  /** where a place for it is looked for first; beside the player if absent, or if it tells none */
+  seek?: () => Pos | null;
   /** it can be built today; always if absent. What stands already stays. */
   today?: () => boolean;
   /** stands at once, paid in materials alone */

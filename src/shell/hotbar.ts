@@ -226,12 +226,12 @@ export function updateSlots(): void {
   }
 }
 
-/** What is in his hand, if it lies on the bar. */
+/** What is in his hand, if it lies on the bar; else the axe, if that does. */
 export const heldSection = section({
   read: v.string(),
   write: () => player.tool,
   load: (saved = '') => {
-    player.tool = hotbar.includes(saved) ? saved : 'machado';
+    player.tool = [saved, 'machado'].find((k) => hotbar.includes(k)) ?? '';
   },
   own: true,
 });

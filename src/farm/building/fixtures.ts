@@ -1,5 +1,6 @@
 import '../../engine/models/yard-ground';
 import { game } from '../../engine/core/game';
+import { nearest } from '../../engine/core/maths';
 import { near } from '../../engine/core/points';
 import { buildKitchen, type Flame } from '../../engine/models/kitchen';
 import { buildLamp } from '../../engine/models/lamp';
@@ -7,6 +8,7 @@ import { buildScarecrow } from '../../engine/models/scarecrow';
 import { buildPathTile } from '../../engine/models/stone-path';
 import { buildWorkerHouse } from '../../engine/models/worker-house';
 import { spots } from '../../engine/world/spots';
+import { tiles } from '../beds';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { houseSmoke } from '../house';
@@ -32,6 +34,12 @@ export const protectedByScarecrow = (x: number, z: number) =>
 BUILDS.espantalho.setup = (b) => {
   b.obs.push(rectL2W(b, { x0: -0.2, x1: 0.2, z0: -0.2, z1: 0.2 }));
   return buildScarecrow().group;
+};
+
+/** Among the beds that nothing protects yet, where it protects most of them. */
+BUILDS.espantalho.seek = () => {
+  const open = [...tiles.values()].filter(({ soil, x, z }) => soil && !protectedByScarecrow(x, z));
+  return nearest(open, (bed) => -open.filter(({ x, z }) => near(bed, x, z, SCARE_R)).length);
 };
 
 /** The door of a house for helpers, with its spot. */

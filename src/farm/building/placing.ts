@@ -77,7 +77,7 @@ export const startPlacing = hook((type: string, stash = false): void => {
     stash,
   };
   placement.now = now;
-  const free = findFreeSpot(type, player.pos);
+  const free = findFreeSpot(type, row.seek?.() ?? player.pos);
   if (free) {
     now.rot = free.rot;
     now.pin = { x: free.x, z: free.z };

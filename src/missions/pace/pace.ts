@@ -43,7 +43,7 @@ missaoAcabou.after((_, id) => {
 });
 
 /** He was told of the next mission already: who turned it down can change his mind on any day. */
-function isTold(): boolean {
+export function isTold(): boolean {
   const next = missaoFeita('bosque') ? campProxima() : 'bosque';
   return heard(next === 'bosque' ? 'tonicoOferta' : `of_${next}`);
 }

@@ -94,7 +94,7 @@ export function missaoMarca(): void {
   const { to, label, secret } = placard;
   if (!secret) {
     mark(to, label);
-    toast(`Marquei no mapa: ${label ?? 'destino'}.`);
+    toast(`${wayOn() ? 'Marquei no mapa' : 'Você chegou'}: ${label ?? 'destino'}.`);
     return;
   }
   const wait = dicaFalta();
