@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { SAVE_KEY } from '../farm/saved';
 import { readText, remembered, removeText, storageForbidden, writeText } from './device';
+import { handOn } from './home/wishes';
 import { keepFarm, lookForSave } from './save-file';
 
 beforeEach(() => localStorage.clear());
@@ -36,6 +37,16 @@ describe('where the browser forbids storage', () => {
     expect(keepFarm(SAVE_KEY, { day: 4 })).toBe('kept');
     expect(lookForSave().farm).toMatchObject({ day: 4 });
     removeText(SAVE_KEY);
+  });
+
+  test('the page that opens in its place has it all, once', async () => {
+    vi.spyOn(window, 'localStorage', 'get').mockImplementation(refuse);
+    writeText('a', '1');
+    handOn();
+    removeText('a');
+    const pages = [];
+    for (const n of [1, 2]) pages.push(await import(/* @vite-ignore */ `./device.ts?page=${n}`));
+    expect(pages.map(({ readText }) => readText('a'))).toEqual(['1', null]);
   });
 });
 

@@ -3,8 +3,13 @@ import { hook } from '../engine/core/hook';
 
 // What this device keeps from one visit to the next. Its storage may be full, or forbidden altogether.
 
-/** Where the browser forbids storage it all lies here, for as long as the page is open. */
-const inMemory = new Map<string, string>();
+const { memory, ...rest } = history.state ?? {};
+/**
+ * Where the browser forbids storage it all lies here, for as long as the page is open. One that opens anew hands it
+ * on in the tab's history, where it doesn't stay: somebody may sign out.
+ */
+export const inMemory = new Map<string, string>(memory);
+if (memory) history.replaceState(rest, '');
 
 /** None where the browser forbids it: then there is no such thing, or whatever is asked of it throws. */
 function storage(): Storage | null {
