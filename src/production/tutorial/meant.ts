@@ -1,7 +1,11 @@
+import { getTile, isRipe } from '../../farm/beds';
 import { toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { act } from '../../shell/controls/act';
 import { findTarget, type Target } from '../../shell/controls/targets';
+import { bedHere } from '../../shell/controls/use/bed';
+import { aimTile } from '../../shell/controls/use/field-aim';
+import { useHere } from '../../shell/controls/use/uses';
 import { arrowUnder } from './marks';
 import type { TutMark } from './tut';
 
@@ -31,4 +35,11 @@ findTarget.wrap((inner) => (pt, mx, my) => {
   if (!mark) return inner(pt, mx, my);
   // on the way somewhere there is nothing to use, whatever stands there
   return mark.means ?? (mark.r ? { kind: 'ground', x: mark.x, z: mark.z } : inner(mark));
+});
+
+// Where ripe plants are marked, the Use action takes the one ahead: the full trough beside it can wait.
+useHere.wrap((inner) => () => {
+  if (!meant.marks.some(({ bare }) => bare)) return inner();
+  const { i, j } = aimTile();
+  return isRipe(getTile(i, j)) ? bedHere() : inner();
 });

@@ -94,7 +94,7 @@ export const TUT_STEPS: readonly TutStep[] = [
     title: 'Are 2 quadrados de terra',
     tool: item('enxada', 'Pegue a enxada', 'na <b>enxada</b>'),
     text: say(
-      'Ande com <b>W A S D</b> (ou as setas) até o quadrado amarelo. Lá, clique nele',
+      'Ande com <b>W A S D</b> (ou as setas) até o quadrado amarelo. Lá, clique nele (ou aperte <b>E</b>)',
       'Ande até o quadrado amarelo. Lá, aperte <b>Arar</b> (ou toque nele)',
     ),
     enter: chooseBeds,

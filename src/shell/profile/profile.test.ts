@@ -6,6 +6,7 @@ import { bannerWhenFree } from '../../engine/effects/banner';
 import { sfx } from '../../engine/sound/sfx';
 import { LAND_TIERS, owned } from '../../engine/world/land';
 import { BUILDS, buildLvl } from '../../farm/catalogue';
+import { serverAnswers } from '../../farm/fetched';
 import { addXp, earn, refund, reward, spend } from '../../farm/money';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { freshProfile, houseUnlocks, profile } from './profile';
@@ -114,6 +115,12 @@ test('leaving takes two presses, a farm that was saved, and a server that opens 
   expect(said).toHaveBeenLastCalledWith(expect.stringContaining('Sem conexão'));
   expect(left).not.toHaveBeenCalled();
   serves('<canvas id="game">');
+  button?.click();
+  button?.click();
+  closePanels(); // he plays on
+  await serverAnswers();
+  openProfile();
+  expect([left.mock.calls.length, $('pfLeaveTxt')?.textContent]).toEqual([0, 'Sair']);
   button?.click();
   button?.click();
   await vi.waitFor(() => expect(left).toHaveBeenCalledOnce());
