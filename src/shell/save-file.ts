@@ -95,8 +95,8 @@ export function moveText(from: string, to: string): boolean {
 /** The farm under a key as another owner takes it along: for good it will tell that it goes on from that one. */
 export function branchOf(key: string): string | null {
   const farm = farmAt(key);
-  const { vez, em } = lineOf(farm);
-  return farm && JSON.stringify({ ...farm, linha: { vez, em, antes: [] } });
+  const { vez, em, versao } = lineOf(farm);
+  return farm && JSON.stringify({ ...farm, linha: { vez, em, antes: [], versao } });
 }
 
 /** Where the farm lies from which another one goes on. */
