@@ -57,7 +57,7 @@ async function remove(password: string) {
   if (reply.status !== 204) return wordsOf(reply);
   if (acct.token === token) {
     acctSet(null);
-    showNobodys();
+    if (game.state === 'menu') showNobodys(); // whoever plays by now goes on with his own
   }
   if (user) freeFarms(user.id);
   return null;
