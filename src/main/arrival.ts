@@ -1,5 +1,6 @@
 import { showError } from '../engine/core/page';
 import { serverAnswers } from '../farm/fetched';
+import { handMemoryOn } from '../shell/device';
 import { homeMsg, homeView } from '../shell/home/home';
 import { handOn } from '../shell/home/wishes';
 
@@ -30,6 +31,7 @@ export async function arrival<T>(get: () => Promise<T>): Promise<T> {
     } while (!(await serverAnswers()));
     history.replaceState({ tries: tries() + 1 }, '');
     handOn();
+    handMemoryOn();
     location.reload();
   } else {
     history.replaceState(null, '');

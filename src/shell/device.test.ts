@@ -1,8 +1,14 @@
 import * as v from 'valibot';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { SAVE_KEY } from '../farm/saved';
-import { readText, remembered, removeText, storageForbidden, writeText } from './device';
-import { handOn } from './home/wishes';
+import {
+  handMemoryOn,
+  readText,
+  remembered,
+  removeText,
+  storageForbidden,
+  writeText,
+} from './device';
 import { keepFarm, lookForSave } from './save-file';
 
 beforeEach(() => localStorage.clear());
@@ -42,7 +48,7 @@ describe('where the browser forbids storage', () => {
   test('the page that opens in its place has it all, once', async () => {
     vi.spyOn(window, 'localStorage', 'get').mockImplementation(refuse);
     writeText('a', '1');
-    handOn();
+    handMemoryOn();
     removeText('a');
     const pages = [];
     for (const n of [1, 2]) pages.push(await import(/* @vite-ignore */ `./device.ts?page=${n}`));

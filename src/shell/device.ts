@@ -8,8 +8,9 @@ const { memory, ...rest } = history.state ?? {};
  * Where the browser forbids storage it all lies here, for as long as the page is open. One that opens anew hands it
  * on in the tab's history, where it doesn't stay: somebody may sign out.
  */
-export const inMemory = new Map<string, string>(memory);
+const inMemory = new Map<string, string>(memory);
 if (memory) history.replaceState(rest, '');
+export const handMemoryOn = () => history.replaceState({ ...history.state, memory: inMemory }, '');
 
 /** None where the browser forbids it: then there is no such thing, or whatever is asked of it throws. */
 function storage(): Storage | null {

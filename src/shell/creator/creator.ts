@@ -259,7 +259,7 @@ function draw() {
 listenKeys('creator', (e) => {
   if (!creator.mode) return false;
   if (e.key === 'Escape' && !e.repeat) closeCreator(false);
-  else if (e.key === 'Enter' && e.target === nameField()) {
+  else if (e.key === 'Enter' && !e.repeat && e.target === nameField()) {
     if (touch.on)
       nameField()?.blur(); // it only puts a phone's keyboard away
     else closeCreator(true);

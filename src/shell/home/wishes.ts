@@ -1,7 +1,6 @@
 import * as v from 'valibot';
 import { GAME_BUILD } from '../../engine/core/build-number';
 import { may, text, whole } from '../../engine/core/outside';
-import { inMemory } from '../device';
 import { whoPlays } from '../save-file';
 
 // A page may be too old for what its player asks for, and opens anew. The next one goes on with it, once.
@@ -38,8 +37,7 @@ export function wantsNothing(): void {
 
 /** This page is about to open anew. */
 export function handOn(): void {
-  const handed = { build: GAME_BUILD, wish: last };
-  history.replaceState({ ...history.state, handed, memory: inMemory }, '');
+  history.replaceState({ ...history.state, handed: { build: GAME_BUILD, wish: last } }, '');
 }
 
 /** What the page before this one has handed on: whether a newer game has come since, and what is still wanted. */
