@@ -1,3 +1,4 @@
+import { set } from '../../engine/core/set';
 import { showCard } from './card';
 import { tutPhase, tutRun, tutStep } from './course';
 import { card, root } from './layers';
@@ -12,6 +13,7 @@ export function tutFrame(dt: number): void {
   const step = tutStep();
   const phase = step ? tutPhase(step) : 'off';
   const isNew = phase !== tut.phase;
+  if (isNew || step !== tut.shown) set(tut, { shown: step, since: performance.now() });
   tut.phase = phase;
   if (isNew) {
     root.hidden = phase === 'off';

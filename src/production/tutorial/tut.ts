@@ -128,6 +128,9 @@ export const tut = {
   unsaved: nothing(),
   /** what the page shows of it: `tutPhase` as the last frame found it */
   phase: 'off' as TutPhase,
+  /** the step that it shows, and since when, in ms of the page: since it came up, or was pressed */
+  shown: undefined as TutStep | undefined,
+  since: 0,
 };
 
 tutorialOn.answer(() => tut.now !== null);
