@@ -7,6 +7,7 @@ import { netMode } from '../farm/deed';
 import { offerNewPage } from '../farm/fetched';
 import { saveGame } from '../farm/page';
 import { wantsRoom } from '../online/room/entering';
+import { storageForbidden } from '../shell/device';
 import { handOn, wants } from '../shell/home/wishes';
 import { openAnew } from '../shell/profile/profile-panel';
 import { onlyLooks, shown } from '../shell/save-file';
@@ -30,7 +31,9 @@ const kept = { safe: false };
 const keep = () => {
   kept.safe = saveGame() || netMode() === 'guest';
 };
-const safe = () => (kept.safe ? 'Sua fazenda está salva.' : '');
+/** Where the browser forbids storage only the button takes a farm along. */
+const safe = () =>
+  kept.safe && (netMode() || !storageForbidden()) ? 'Sua fazenda está salva.' : '';
 
 const old = makeWindow({
   id: 'pageOld',
