@@ -99,7 +99,6 @@ async function netEnter(ask: () => Promise<Reply>): Promise<Entry> {
     const me = net.me?.id ?? 0;
     set(net, { room, hostId: reply.t === 'hosted' ? me : reply.host });
     if (room.ownerId === me) way = ['servidor'];
-    else if (way[0] === 'chamado') way = ['sala']; // it is used up
     for (const { id, nick } of members) if (id !== me) netPeer(id, nick);
     if (net.hostId === me) waiting.done({ role: 'host', farm, catchUp });
     return await waiting.entry;
