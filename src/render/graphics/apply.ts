@@ -1,7 +1,7 @@
 import { DirectionalLight, type Scene } from 'three';
 import { view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
-import { curScene, stage, sun, suns } from '../../engine/core/stage';
+import { curScene, pictureLost, stage, sun, suns } from '../../engine/core/stage';
 import { fineCrowns } from '../../engine/world/trees';
 import { rainNow } from '../../farm/weather';
 import { GFX_SOMBRAS, gfx } from './options';
@@ -32,6 +32,12 @@ function castersOf(scene: Scene): DirectionalLight[] {
 }
 
 const drawn = { pictures: 0, scene: null as Scene | null, sombra: '' };
+
+// shadows that the device has taken away can't change their size any more, and are drawn anew
+pictureLost.after(() => {
+  sun.shadow.map = null;
+  drawn.scene = null;
+});
 
 function shade() {
   const { size, reach, every, radius } = GFX_SOMBRAS[gfx.sombra];
