@@ -5,6 +5,7 @@ import { animalsProduce } from './animals/animals';
 import { animalOf } from './animals/kinds';
 import { type Building, buildings } from './buildings';
 import { BUILDS } from './catalogue';
+import { netMode } from './deed';
 import { houseL } from './house';
 import { itemName } from './items';
 import { farmText } from './news';
@@ -35,12 +36,12 @@ export const produceAt = hook((b: Building): number => {
   return n;
 });
 
-/** Fed houses come nearer to their products. */
+/** Fed houses come nearer to their products; when they are there, guests hear from the host. */
 export function updateFeeding(dt: number): void {
   for (const b of buildings) {
     if (!b.fed) continue;
     b.fedT += dt;
-    if (b.fedT < feedTimeOf(b)) continue;
+    if (b.fedT < feedTimeOf(b) || netMode() === 'guest') continue;
     const n = produceAt(b);
     if (n > 0 && b.feeder) {
       const product = itemName(productOf(b));

@@ -90,6 +90,8 @@ const WORLD: Steps = [
   'cachorros',
   ['pratos comidos', updateBuffs, { visit: 'his' }],
   ['obras', updateWorks, { visit: 'owner' }],
+  ['cochos', updateFeeding, { visit: 'owner' }],
+  ['reforma', updateReforma, { visit: 'owner' }],
   ['abelhas', updateBees, { visit: 'owner' }],
   'ferramentas',
   ['encomendas', stationFrame, { visit: 'owner' }],
@@ -116,8 +118,6 @@ const OWN: Steps = [
   'minérios',
   'árvores do vale',
   ['fogão', updateCooking, { visit: 'owner' }],
-  ['cochos', updateFeeding, { visit: 'owner' }],
-  ['reforma', updateReforma, { visit: 'owner' }],
   ['ajudantes', updateWorkers, { visit: 'owner' }],
   ['figuras dos ajudantes', showWorkers, { visit: 'owner' }],
 ];
@@ -231,7 +231,7 @@ HUD_LINES.push(() =>
   leftAtNight() ? forHands('A noite espera por você: toque para continuar') : '',
 );
 let waits = false;
-// the press that lets it go on does nothing else: first he has back what grew meanwhile
+// the press that lets it go on reaches nothing on the farm: first he has back what grew meanwhile
 for (const press of ['pointerdown', 'keydown']) {
   window.addEventListener(press, (e) => waits && e.stopPropagation(), true);
 }

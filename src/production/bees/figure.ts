@@ -5,7 +5,6 @@ import { buildBee, hiveModel, honeyJar } from '../../engine/models/hive';
 import { audio, tone } from '../../engine/sound/audio';
 import { type Building, buildings } from '../../farm/buildings';
 import { isNight } from '../../farm/clock';
-import { netMode } from '../../farm/deed';
 import { inside, toPlayer } from '../../farm/player';
 import { raining } from '../../farm/weather';
 
@@ -81,7 +80,6 @@ export function updateBees(dt: number): void {
   let close = false;
   for (const b of buildings) {
     if (!b.hive) continue;
-    if (b.fed && netMode() === 'guest') b.fedT += dt;
     for (const bee of b.hive.bees) fly(bee, out);
     const { jar } = b.hive;
     jar.visible = (b.honey ?? 0) > 0;
