@@ -23,6 +23,7 @@ export default defineConfig({
     // the oldest browsers that the game is for: script and styles are written in their words
     target: ['chrome111', 'edge111', 'firefox115', 'safari16.4'],
     chunkSizeWarningLimit: 2000,
+    license: { fileName: 'licenses.txt' }, // the libraries in the page ask for theirs in every copy
     rolldownOptions: {
       output: {
         codeSplitting: {
@@ -42,6 +43,7 @@ export default defineConfig({
     ssr: {
       build: {
         outDir: 'dist-server',
+        license: false,
         copyPublicDir: false,
         rolldownOptions: { input: 'server/main.ts' },
       },
@@ -57,6 +59,7 @@ export default defineConfig({
     ],
   },
   test: {
+    browser: { connectTimeout: 300_000 }, // a busy machine opens its pages late
     projects: [
       {
         extends: true,
@@ -65,6 +68,7 @@ export default defineConfig({
           include: ['src/**/*.test.ts'],
           setupFiles: ['tests/room.ts'],
           testTimeout: 120_000, // pictures take long without a graphics card
+          hookTimeout: 120_000,
           browser: {
             enabled: true,
             headless: true,

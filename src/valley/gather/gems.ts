@@ -1,3 +1,4 @@
+import '../area'; // the valley has its row in `AREAS` by then
 import { DodecahedronGeometry, Group } from 'three';
 import { add } from '../../engine/core/meshes';
 import { gCone, shared } from '../../engine/core/shapes';
