@@ -26,7 +26,7 @@ import { landJoins } from '../../shell/land-panel';
 import { fenceUse, fenceVerbAt } from './aim';
 import { fence, fenceLoad, fenceSave, findPiece } from './fence';
 import { fenceToggle } from './gates';
-import { fixCost } from './hammer';
+import { FENCE_DEEDS, fixCost } from './hammer';
 import type { FencePiece } from './piece';
 import { hammering } from './work';
 
@@ -269,12 +269,19 @@ test('friends work on one fence: each with his own goods, and everybody sees wha
   const his = coopBagOf(7);
   his.wood = 5;
   const c = { x: 2.6, z: 11, y: 0, tool: 'martelo' };
-  relayIn(7, { k: 'do', d: { a: 'fence-fix', id: p.id, c } });
+  relayIn(7, { k: 'do', d: { a: 'fence-fix', id: p.id, tier: 1, c } });
   expect([p.hp, coopBagOf(7).wood, bag.wood, worn]).toEqual([40, 4, 20, ['martelo']]);
+  // Ana was quicker to raise it, and he pays for no wall that he wasn't shown
+  undo.push(playerLevel.replace(() => 10));
+  bag.inv.cobre = 1;
+  coopBagOf(7).inv.pedra = 9;
+  FENCE_DEEDS.up({ id: p.id, tier: 1 });
+  relayIn(7, { k: 'do', d: { a: 'fence-up', id: p.id, tier: 1, c } });
+  expect([p.tier, coopBagOf(7).inv.pedra, worn.length]).toEqual([2, 9, 2]);
 
   // now this device is the guest's
   set(net, { mode: 'guest', hostId: 1, me: { id: 7, nick: 'Beto' } });
-  const told = { l: {}, h: { [p.id]: 12 }, g: ['0,120'], o: [] };
+  const told = { l: { [p.id]: 2 }, h: { [p.id]: 12 }, g: ['0,120'], o: [] };
   relayIn(1, { k: 'w', w: { fc: told } });
   expect([p.hp, p.shakeT > 0, piece('s53,120').shakeT]).toEqual([12, true, 0]);
   // a gate moves at once under his hand, and the host has the last word

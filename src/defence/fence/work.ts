@@ -31,6 +31,8 @@ const GONE = 4;
 interface FenceWork {
   id: string;
   kind: FenceJob;
+  /** the piece's strength as he began */
+  tier: number;
   /** seconds done */
   t: number;
   /** where the hammer strikes */
@@ -58,7 +60,7 @@ export function fenceWorkStart(p: FencePiece, kind: FenceJob): void {
   closePanels();
   player.tool = 'martelo';
   player.act = null;
-  hammering.now = { id: p.id, kind, t: 0, at: pointOn(p, player.pos) };
+  hammering.now = { id: p.id, kind, tier: p.tier, t: 0, at: pointOn(p, player.pos) };
 }
 
 /** Hammers on. */
@@ -84,7 +86,7 @@ export function fenceWorkFrame(dt: number): void {
   if (now.t < FENCE_WORK[now.kind]) return;
   fenceWorkStop();
   player.act = null;
-  FENCE_DEEDS[now.kind]({ id: p.id });
+  FENCE_DEEDS[now.kind]({ id: p.id, tier: now.tier });
 }
 
 /** Lays the hammer down; nothing comes of it, and nothing is paid. */
