@@ -1,5 +1,6 @@
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
+import { stage } from '../../engine/core/stage';
 import { listenKeys, nameOf } from '../../shell/controls/keys';
 import { hotbar } from '../../shell/hotbar';
 import { tutBtn, tutStep } from './course';
@@ -80,6 +81,7 @@ function pressSpot({ spot }: TutStep) {
 const SOON = 700;
 
 listenKeys('tutorial', (e) => {
+  if (stage.lost) return false; // the window that says so lies before every lesson
   const step = tutStep();
   const { phase } = tut;
   // in a panel that isn't the lesson's, keys only reach its buttons
