@@ -15,7 +15,8 @@ export async function serverAnswers(): Promise<boolean> {
   try {
     const signal = AbortSignal.timeout(ANSWERS * 1000);
     const answer = await fetch(location.pathname, { cache: 'no-store', signal });
-    return answer.ok && (await answer.text()).includes('id="game"');
+    // some networks make pages smaller: the quotes may be gone
+    return answer.ok && /id="?game\b/.test(await answer.text());
   } catch {
     return false;
   }
