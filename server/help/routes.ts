@@ -32,6 +32,7 @@ tables(
   `DROP INDEX helps_once;
   CREATE UNIQUE INDEX helps_once ON helps (owner, kind, key) WHERE NOT done AND kind <> 'obra';
   CREATE UNIQUE INDEX helps_work ON helps (owner, key, helper) WHERE NOT done AND kind = 'obra'`,
+  'CREATE INDEX helps_done ON helps (at, helper) WHERE done',
 );
 
 interface Row {

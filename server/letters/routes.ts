@@ -38,6 +38,7 @@ tables(
     at INTEGER NOT NULL
   )`,
   'CREATE INDEX suggestions_photos ON suggestions (at) WHERE photo IS NOT NULL',
+  'CREATE INDEX notices_seen_account ON notices_seen (account, notice)',
 );
 
 interface Notice {

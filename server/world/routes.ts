@@ -30,6 +30,7 @@ tables(
     seen INTEGER NOT NULL DEFAULT 0,
     PRIMARY KEY (owner, visitor)
   )`,
+  'CREATE INDEX visits_visitor ON visits (visitor)',
 );
 
 /** Who has no farm here yet may have closed it all the same; his house is then 0. */
@@ -111,7 +112,7 @@ const RANKS = {
 } as const;
 type Rank = keyof typeof RANKS;
 
-/** Counting all players takes a while when there are many: it may take a hundredth of the time. */
+/** Counting all players takes a while when there are many: it may take a thousandth of the time. */
 const ranked: Partial<Record<Rank, { until: number; all: Ranked[] }>> = {};
 function ranking(kind: Rank): Ranked[] {
   const begun = performance.now();
@@ -119,7 +120,7 @@ function ranking(kind: Rank): Ranked[] {
   if (known && begun < known.until) return known.all;
   const all = RANKS[kind].all(Date.now() - 7 * DAY);
   const end = performance.now();
-  ranked[kind] = { until: end + 100 * (end - begun), all };
+  ranked[kind] = { until: end + 1000 * (end - begun), all };
   return all;
 }
 const TOP = 50;

@@ -48,7 +48,7 @@ export function settle(a: Animal, pen: Building): void {
 const place = real(-200, 200);
 
 /** More than all the land has room for in houses that are full. */
-const MOST = 1000;
+const MOST = 2000;
 
 /** [kind, number of its house, x, z, has something to give] */
 const kept = v.tuple([text(20), whole(), place, place, or(flag, false)]);

@@ -174,7 +174,7 @@ describe('loading', () => {
     applyState(wild, 'purse');
     const many = ({ buildings, sites, animals, workers }: Record<string, unknown[]>) =>
       [buildings, sites, animals, workers].map((list = []) => list.length);
-    const most = [250, 250, 2000, 20];
+    const most = [250, 250, 3000, 20];
     for (const [i, n] of many(now()).entries()) expect(n).toBeLessThanOrEqual(most[i] ?? 0);
 
     const grown = grownFarm(farm);
