@@ -14,9 +14,11 @@ export const h2Toque = () => H2.on && touch.on;
 
 /** Windows lower than this, in pixels, have no room for the computer's panels. */
 const LOW = 560;
+/** The same for narrower ones, as half a small laptop's screen is. */
+const NARROW = 800;
 
-/** Panels take the form with big parts that fill the screen: for fingers, and in low windows. */
-export const compactUI = () => touch.on || view.H < LOW;
+/** Panels take the form with big parts that fill the screen: for fingers, and in small windows. */
+export const compactUI = () => touch.on || view.H < LOW || view.W < NARROW;
 
 /** Tells the styles; each time that a panel is drawn. */
 export const markLayout = () => void document.body.classList.toggle('compact', compactUI());
