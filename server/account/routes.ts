@@ -80,7 +80,8 @@ const userOf = ({ id, nick, look }: Account): AccountUser => ({
 
 const credentials = v.object({
   nick: v.pipe(v.string(), v.maxLength(100), v.normalize('NFC'), v.trim()),
-  password: v.pipe(v.string(), v.maxLength(128)),
+  // a phone's keyboard puts a blank after a word
+  password: v.pipe(v.string(), v.maxLength(128), v.trim()),
 });
 
 /** Signs a device in. */

@@ -1,6 +1,7 @@
 import '../engine/page/fonts';
 import '../engine/page/tokens.css';
 import '../engine/page/base.css';
+import '../engine/page/translated';
 import { showError } from '../engine/core/page';
 import { guardDoublePresses } from '../shell/controls/double-press';
 import { applyTouch } from '../shell/controls/touch';

@@ -149,7 +149,7 @@ HOME_VIEWS.login = {
           aria-label="Apelido" autocomplete="username" autocapitalize="none" spellcheck="false" />
         <div class="with-eye">
           <input id="hlPass" class="field" name="password" ?readonly=${wait > 0} type=${shown ? 'text' : 'password'} maxlength="128"
-            placeholder=${texts.password} aria-label="Senha"
+            placeholder=${texts.password} aria-label="Senha" autocapitalize="none" autocorrect="off" spellcheck="false"
             autocomplete=${create ? 'new-password' : 'current-password'} />
           <button type="button" id="hlEye" aria-label=${shown ? 'Esconder senha' : 'Mostrar senha'}
             @click=${() => {

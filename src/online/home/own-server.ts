@@ -90,7 +90,7 @@ const privacy = () => {
     </div>
     ${
       own.private
-        ? html`<input id="csPass" class="field" maxlength="32" autocomplete="off" aria-label="Senha do servidor"
+        ? html`<input id="csPass" class="field" maxlength="32" autocomplete="off" autocapitalize="none" aria-label="Senha do servidor"
             placeholder=${kept ? 'Nova senha (vazio = continua a mesma)' : 'Senha do servidor'} />`
         : nothing
     }

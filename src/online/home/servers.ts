@@ -158,7 +158,7 @@ const row = (room: RoomListing) => {
           ? html`
               <form class="line" @submit=${submit(() => joinServer(room))}>
                 <input id="svPass" class="field" maxlength="32" placeholder="Senha do servidor"
-                  aria-label="Senha do servidor" autocomplete="off" />
+                  aria-label="Senha do servidor" autocomplete="off" autocapitalize="none" />
                 <button class="btn" ?disabled=${servers.joining}>Entrar</button>
               </form>
             `

@@ -26,7 +26,7 @@ const WRITTEN_IN: ReadonlySet<KeyPlace> = new Set(['creator', 'settings', 'menu'
 /** Hands a pressed key down the chain. What is typed in a text field never plays the game. */
 export function pressKey(e: KeyboardEvent): void {
   initAudio();
-  if (e.ctrlKey || e.metaKey) return; // the browser's own
+  if (e.ctrlKey || e.metaKey || e.isComposing) return; // the browser's own, or an input method's
   const typed = isTyping(e) && e.key !== 'Escape';
   for (const [place, listeners] of chain) {
     if (typed && !WRITTEN_IN.has(place)) continue;
