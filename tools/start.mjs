@@ -35,7 +35,7 @@ async function end(why) {
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, end);
 endWithNpm(end);
 
-const everybody = host === '0.0.0.0' || host === '::';
+const everybody = host === '0.0.0.0' || host === '[::]';
 note(`Tralvina: http://${everybody ? '127.0.0.1' : host}:${port}/`);
 if (everybody) {
   const all = Object.values(networkInterfaces()).flat();
