@@ -96,7 +96,7 @@ export function useStove(): void {
   if (stoveDone()) takeDish({});
   else openCook();
 }
-SPOT_KINDS.fogao = { use: useStove, verb: 'Fogão' };
+SPOT_KINDS.fogao = { use: useStove, verb: 'Fogão', ringFar: true };
 
 /** The dish cooks on, wherever the player is. */
 export function updateCooking(dt: number): void {

@@ -74,7 +74,7 @@ export function viajarPorto(): void {
     void portoFade(text, land, placeOf(AREA.porto));
   }
 }
-SPOT_KINDS.barco = { use: viajarPorto, verb: 'Barco', ringY: 0.13 };
+SPOT_KINDS.barco = { use: viajarPorto, verb: 'Barco', ringY: 0.13, ringR: 1 };
 
 function land() {
   const arrived = () => {

@@ -38,7 +38,7 @@ const panel = makePanel({
   `,
 });
 
-SPOT_KINDS.quadro = { use: () => void panel.open(), verb: 'Nível' };
+SPOT_KINDS.quadro = { use: () => void panel.open(), verb: 'Nível', ringFar: true };
 
 function table() {
   const next = nextHouse();

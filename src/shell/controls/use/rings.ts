@@ -15,6 +15,8 @@ import { usoArado, usoFrame } from './points';
 /** From how many metres outside a place its ring is seen, and over how many it appears. */
 const SEEN = 3.4;
 const APPEARS = 1.8;
+/** How strongly the ring is seen from far away, where it is at all. */
+const FAR = 0.6;
 /** How many rings there are at once. */
 const MOST = 4;
 
@@ -75,7 +77,8 @@ export function anelFrame(dt: number): void {
   if (game.state === 'playing') {
     for (const spot of room?.spots() ?? spots) {
       const place = spot.u ?? spot;
-      if (!near(place, x, z, place.r + SEEN) || spot.semPerto || !anelOk(place)) continue;
+      const seen = near(place, x, z, place.r + SEEN) || (room && spotKind(place.id).kind?.ringFar);
+      if (!seen || spot.semPerto || !anelOk(place)) continue;
       offer(place, besidePlayer(place));
     }
   }
@@ -88,12 +91,13 @@ function show({ whole, ring, disc, veiled, place, d }: Ring) {
   const home = curScene();
   if (whole.parent !== home) home.add(whole);
   const on = d < place.r + 0.3;
-  const r = 'uso' in place ? place.r : clamp(0.6 * place.r, 0.8, 1.5);
+  const { kind } = spotKind(place.id);
+  const r = 'uso' in place ? place.r : (kind?.ringR ?? clamp(0.6 * place.r, 0.8, 1.5));
   const pulse = Math.sin(game.time * (on ? 6 : 3.2));
-  const y = spotKind(place.id).kind?.ringY ?? (usoArado(place) ? 0.22 : 0.1);
+  const y = kind?.ringY ?? (usoArado(place) ? 0.22 : 0.1);
   whole.position.set(place.x, y, place.z);
   whole.scale.setScalar(r * (1 + 0.04 * pulse));
-  const shown = clamp((place.r + SEEN - d) / APPEARS, 0, 1);
+  const shown = clamp((place.r + SEEN - d) / APPEARS, kind?.ringFar ? FAR : 0, 1);
   const light = (part: Mesh, opacity: number) => {
     const colour = part.material as MeshBasicMaterial;
     colour.color.setHex(on ? GREEN : onGround(STRAW));
