@@ -69,6 +69,11 @@ const world = $('game');
 world?.addEventListener('pointermove', (e) => {
   const { now } = placement;
   if (!now?.drag || e.pointerId !== held.id) return;
+  if (held.mouse && !e.buttons) {
+    held.moved = true; // it was released where the page doesn't hear it
+    letGo(e);
+    return;
+  }
   held.moved ||= Math.hypot(e.clientX - held.x, e.clientY - held.y) > SLIP;
   if (!held.moved && !now.drag.paint) return;
   const pt = groundPoint(e.clientX, e.clientY);
