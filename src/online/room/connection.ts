@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { set } from '../../engine/core/set';
+import { api } from '../account/api';
 import { acct } from '../account/state';
 import { WS_URL } from '../addresses';
 import { net, netSend } from '../net';
@@ -53,7 +54,21 @@ const parse = (text: unknown): ServerFrame | null => {
 };
 
 /** Opens the connection and signs in; fails with the text to show. */
-export function netConnect(): Promise<void> {
+export async function netConnect(): Promise<void> {
+  try {
+    await openLine();
+  } catch (error) {
+    const unheard = (error as Error).cause === UNHEARD;
+    if (!unheard || !(await api('GET', '/me', undefined, { timeout: 5000 })).ok) throw error;
+    // whatever else one asks is answered: it is lines that stay open which something on the way refuses
+    throw new Error('Esta rede não deixa jogar com amigos. Tente por outra.');
+  }
+}
+
+/** Marks the failure of a line on which the server has said nothing. */
+const UNHEARD = 'unheard';
+
+function openLine(): Promise<void> {
   if (line.ws?.readyState === WebSocket.OPEN && net.me) return Promise.resolve();
   return new Promise((done, fail) => {
     if (!acct.user) throw new Error('Entre na sua conta primeiro.');
@@ -65,17 +80,17 @@ export function netConnect(): Promise<void> {
       throw new Error('Sem conexão com o servidor.');
     }
     line.ws = ws;
-    const refuse = (message: string) => {
+    const refuse = (message: string, cause?: string) => {
       clearTimeout(timer);
-      fail(new Error(message));
+      fail(new Error(message, { cause }));
     };
     line.refuse = refuse;
     const timer = setTimeout(() => {
-      refuse('O servidor não respondeu. Confira a internet.');
+      refuse('O servidor não respondeu. Confira a internet.', UNHEARD);
       ws.close();
     }, PATIENCE);
     ws.onopen = () => ws.send(JSON.stringify({ t: 'auth', token: acct.token, v: NET_PROTO }));
-    ws.onerror = () => refuse('Sem conexão com o servidor. Confira a internet.');
+    ws.onerror = () => refuse('Sem conexão com o servidor. Confira a internet.', UNHEARD);
     ws.onmessage = ({ data }) => {
       const frame = line.ws === ws ? parse(data) : null;
       if (!frame) return;
