@@ -556,3 +556,18 @@ test('a page in which another account plays on stops when somebody signs in on a
   acctSet(null); // his own sign-in ends
   expect(valueAt(ACCT_KEY)).toEqual(sister);
 });
+
+test('a new account whose answer was lost on the line is his at the next press', async () => {
+  const nick = `Perdida${Date.now() % 1e7}`;
+  const real = window.fetch;
+  window.fetch = async (...question) => {
+    await real(...question);
+    throw new TypeError('cut');
+  };
+  const first = acctLogin(nick, 'segredo', true);
+  window.fetch = real;
+  expect(await first).toContain('Sem conexão');
+  expect(await acctLogin(nick, 'outrasenha', true)).toContain('já tem dono');
+  expect([await acctLogin(nick, 'segredo', true), acct.user?.nick]).toEqual([null, nick]);
+  acctLogout();
+});
