@@ -34,7 +34,7 @@ waitForFarm.answer((again, fresh) => {
   veil = document.createElement('div');
   veil.id = 'cloudVeil';
   const text = document.createElement('p');
-  text.role = 'status';
+  text.setAttribute('role', 'status');
   text.textContent = 'Baixando sua fazenda da nuvem…';
   veil.append(text);
   document.body.append(veil);

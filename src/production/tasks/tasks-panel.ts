@@ -117,7 +117,7 @@ const tip = document.createElement('p');
 tip.id = 'taskTip';
 tip.className = 'at-home';
 tip.hidden = true;
-tip.ariaHidden = 'true';
+tip.setAttribute('aria-hidden', 'true');
 tip.addEventListener('click', tarefaOpen);
 $('hud')?.append(tip);
 

@@ -26,7 +26,7 @@ export const bubble = layer('tut-bubble');
 /** The arrow that shows the way. */
 export const edge = layer('tut-edge');
 export const card = layer('tut-card');
-card.ariaLive = 'polite';
+card.setAttribute('aria-live', 'polite');
 
 for (const arrow of [hand, edge]) {
   render(

@@ -62,7 +62,7 @@ export function gfxMedida(now: number): void {
 function makeMeter(): HTMLElement {
   const el = document.createElement('div');
   el.id = 'gfxMed';
-  el.ariaHidden = 'true';
+  el.setAttribute('aria-hidden', 'true');
   document.body.append(el);
   return el;
 }

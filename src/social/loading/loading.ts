@@ -36,7 +36,7 @@ const screen = { icon: 'mundo' as keyof typeof ICONS, title: '' };
 function make() {
   const el = document.createElement('div');
   el.id = 'trvCarga';
-  el.role = 'status';
+  el.setAttribute('role', 'status');
   el.hidden = true;
   for (const kind of ['pointerdown', 'pointerup', 'click', 'touchstart', 'wheel']) {
     el.addEventListener(kind, (e) => e.stopPropagation(), { passive: true });
