@@ -48,7 +48,7 @@ tables(
 );
 
 /** More than years of play bring: whoever says so has made it up. */
-const LEVEL_MOST = 999;
+const LEVEL_MOST = 9999;
 
 const heading = v.object({
   profile: or(v.object({ lvl: or(whole(1, LEVEL_MOST), 1) }), { lvl: 1 }),

@@ -203,7 +203,7 @@ export const TAREFAS: TaskDef[] = [
 /** What comes after them, in turn, each time for more. */
 export const TAREFAS_EXTRA: {
   icon: string;
-  title: (n: number) => string;
+  title: (n: string) => string;
   hint: string;
   count?: Counter;
   money?: string;

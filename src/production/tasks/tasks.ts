@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { clamp } from '../../engine/core/maths';
 import { flag, or, rows, whole } from '../../engine/core/outside';
 import { shown } from '../../engine/core/shown';
+import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { deed, index } from '../../farm/deed';
 import { addXp, earn } from '../../farm/money';
@@ -52,7 +53,7 @@ export function tarefaDef(i: number): TaskDef | undefined {
   const cycle = Math.floor(k / TAREFAS_EXTRA.length);
   const goal = Math.round(row.base * (1 + 0.5 * cycle));
   const pays = { xp: 25 + 10 * cycle, coins: 40 + 20 * cycle };
-  return { ...row, ...pays, goal, title: row.title(goal), hint: () => row.hint };
+  return { ...row, ...pays, goal, title: row.title(fmtN(goal)), hint: () => row.hint };
 }
 
 function tarefaValor({ count, money, has }: TaskDef): number {

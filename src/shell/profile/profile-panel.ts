@@ -179,9 +179,9 @@ const draw = (): TemplateResult => {
         <p><b id="pfLvl">Nível ${profile.lvl}</b> · <span id="pfTitle">${levelTitle()}</span></p>
         <div class="bar">
           <i id="pfXpFill" style="width:${((profile.xp / need) * 100).toFixed(1)}%"></i>
-          <span id="pfXp">${profile.xp} / ${need} XP</span>
+          <span id="pfXp">${fmtN(profile.xp)} / ${fmtN(need)} XP</span>
         </div>
-        <small id="pfNext">${falta(`${need - profile.xp} XP`)}</small>
+        <small id="pfNext">${falta(`${fmtN(need - profile.xp)} XP`)}</small>
         <div class="facts">
           <span class="at-home"><b id="pfDay">${game.day}º</b> dia</span>
           <span>${ico('moeda', 's')} <b id="pfCoins">${fmtN(game.coins)}</b></span>
