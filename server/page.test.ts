@@ -3,6 +3,7 @@ import { type IncomingMessage, request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { pathToFileURL } from 'node:url';
 import { createServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startServer } from '../tools/game-server.mjs';
@@ -89,7 +90,7 @@ test('the server for development hands out only what the page is made of', async
     for (const name of [
       '/package.json',
       '/package.json?raw',
-      `/@fs${encodeURI(root)}package.json?import&raw`,
+      `/@fs${pathToFileURL(root).pathname}package.json?import&raw`,
     ]) {
       const { status, text } = await get(port, name);
       expect([name, status, text.includes('"dependencies')]).toEqual([name, 403, false]);

@@ -1,6 +1,5 @@
 // Puts a file and what it imports into one text: whoever runs that has a page of the game, and running it
 // again makes another one beside it.
-import { join } from 'node:path';
 import { build } from 'vite';
 import { root } from './ready.mjs';
 
@@ -18,7 +17,8 @@ export async function onePage(_, entry, instead, absent) {
       const found = await this.resolve(path, from, { ...options, skipSelf: true });
       const place = found?.external ? path : found?.id.slice(root.length);
       if (missing.test(place)) return { id: 'ABSENT', external: true };
-      return instead[place] && join(root, instead[place]);
+      // as Vite writes it: with the backslashes of Windows it would be a second room
+      return instead[place] && found.id.slice(0, root.length) + instead[place];
     },
   };
   const { output } = await build({
