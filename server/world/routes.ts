@@ -112,6 +112,8 @@ const RANKS = {
 } as const;
 type Rank = keyof typeof RANKS;
 
+/** ms after which they are counted anew all the same: the first time after a start waits for the disk. */
+const STANDS = 10 * 60_000;
 /** Counting all players takes a while when there are many: it may take a thousandth of the time. */
 const ranked: Partial<Record<Rank, { until: number; all: Ranked[] }>> = {};
 function ranking(kind: Rank): Ranked[] {
@@ -120,7 +122,7 @@ function ranking(kind: Rank): Ranked[] {
   if (known && begun < known.until) return known.all;
   const all = RANKS[kind].all(Date.now() - 7 * DAY);
   const end = performance.now();
-  ranked[kind] = { until: end + 1000 * (end - begun), all };
+  ranked[kind] = { until: end + Math.min(1000 * (end - begun), STANDS), all };
   return all;
 }
 const TOP = 50;
