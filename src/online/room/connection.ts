@@ -58,8 +58,13 @@ export async function netConnect(): Promise<void> {
   try {
     await openLine();
   } catch (error) {
-    const unheard = (error as Error).cause === UNHEARD;
-    if (!unheard || !(await api('GET', '/me', undefined, { timeout: 5000 })).ok) throw error;
+    if ((error as Error).cause !== UNHEARD) throw error;
+    dropLine();
+    const heard = await new Promise((done) => {
+      line.refuse = () => done(false); // who goes back waits no longer: he may enter anew at once
+      void api('GET', '/me', undefined, { timeout: 5000 }).then(({ ok }) => done(ok));
+    });
+    if (!heard) throw error;
     // whatever else one asks is answered: it is lines that stay open which something on the way refuses
     throw new Error('Esta rede não deixa jogar com amigos. Tente por outra.');
   }

@@ -34,6 +34,7 @@ class Line {
   sent: Record<string, unknown>[] = [];
   onopen = () => {};
   onmessage = (_event: { data: string }) => {};
+  onerror = () => {};
   onclose = (_event: { code: number }) => {};
   constructor() {
     line = this;
@@ -339,6 +340,16 @@ test('a refusal ends one try and spoils none of the next', async () => {
   acctSet(null);
   await expect(netConnect()).rejects.toThrow('Entre na sua conta primeiro.');
 });
+
+test('who goes back from a line that was refused waits for nothing more, which would end his next room', async () => {
+  const ask = vi.fn(() => new Promise(() => {}));
+  vi.stubGlobal('fetch', ask);
+  const entry = netJoin('7');
+  line.onopen = () => line.onerror();
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled());
+  netClose();
+  await expect(entry).rejects.toThrow('Sem conexão');
+}, 5000);
 
 test.each([
   [4002, 'Sua conta entrou em outro aparelho.'],
