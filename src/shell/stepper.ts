@@ -1,5 +1,6 @@
 import './stepper.css';
 import { html } from 'lit-html';
+import { fmtN } from '../engine/core/texts';
 
 /** A held button goes on pressing itself. */
 const hold = { timer: 0, repeated: false };
@@ -69,7 +70,7 @@ export const stepsHtml = (n: number, [less, more, ...jumps]: readonly [Step, Ste
   `;
   return html`
     <div class="steps" role="group" aria-label="Quantidade">
-      <span class="stepper">${button(less)}<b>${n}</b>${button(more)}</span>${jumps.map(button)}
+      <span class="stepper">${button(less)}<b>${fmtN(n)}</b>${button(more)}</span>${jumps.map(button)}
     </div>
   `;
 };

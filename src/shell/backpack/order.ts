@@ -2,6 +2,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { rows, text } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
+import { fmtN } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
 import { bag, have } from '../../farm/bag';
 import { allItems, catOf } from '../../farm/items';
@@ -32,7 +33,7 @@ export const inGrid = (k: string) => owns(k) && slotOf(k) < 0;
 export function cellBadge(k: string): string {
   if (k === 'regador') return `${bag.water}/${game.waterMax}`;
   if (k === 'espada') return `Nv ${bag.swordLvl}`;
-  return isTool(k) ? '' : `x${have(k)}`;
+  return isTool(k) ? '' : `x${fmtN(have(k))}`;
 }
 
 /** Puts the places right: nothing twice, nothing that isn't there, and everything owned on some place. */

@@ -251,7 +251,7 @@ function sellBoard({ cat, cats, redraw }: Shelf, keys: readonly string[]) {
         icon: k,
         name: itemName(k),
         line: html`${ico('moeda', 's')}${fmtN(sellPrice(k))} cada`,
-        count: have(k),
+        count: fmtN(have(k)),
         badge: k === hotItem() ? '+50%' : undefined,
         on: k === chosen,
         dim: have(k) < 1,
