@@ -73,11 +73,11 @@ import { clearMorning } from './showcase';
 
 /** The world's own course, while somebody plays. */
 const WORLD: Steps = [
-  ['relógio', updateClock, { waits: true }],
+  ['relógio', updateClock, { waits: true, hours: true }],
   ['fazendeiro', updatePlayer, { visit: 'his' }],
   ['o que ele faz a seguir', nextInTurn, { visit: 'his' }],
   ['o que ele faz sozinho', autoWork],
-  ['canteiros', updateCrops, { visit: 'owner' }],
+  ['canteiros', updateCrops, { visit: 'owner', hours: true }],
   ['assombrações', updateSlimes, { waits: true }],
   'mula',
   'saci',
@@ -89,9 +89,9 @@ const WORLD: Steps = [
   'torre',
   'cachorros',
   ['pratos comidos', updateBuffs, { visit: 'his' }],
-  ['obras', updateWorks, { visit: 'owner' }],
-  ['cochos', updateFeeding, { visit: 'owner' }],
-  ['reforma', updateReforma, { visit: 'owner' }],
+  ['obras', updateWorks, { visit: 'owner', hours: true }],
+  ['cochos', updateFeeding, { visit: 'owner', hours: true }],
+  ['reforma', updateReforma, { visit: 'owner', hours: true }],
   ['abelhas', updateBees, { visit: 'owner' }],
   'ferramentas',
   ['encomendas', stationFrame, { visit: 'owner' }],

@@ -201,6 +201,7 @@ STEPS.ferramentas = (dt) => {
     if (work(toolDur.jobs, dt, true) && net.peers.has(id)) sendBag(id);
   }
 };
+STEPS.ferramentas.hours = true;
 
 const none: readonly ToolJob[] = [];
 

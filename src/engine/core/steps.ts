@@ -13,6 +13,8 @@ interface Says {
   visit?: OnVisit;
   /** it stands still while the map of everybody's farms covers this one: its hours, its fights, its picture */
   waits?: true;
+  /** it goes by the farm's clock, which on a guest's device keeps to the host's */
+  hours?: true;
 }
 
 /** One step of a frame; `dt` in seconds. */

@@ -1,8 +1,9 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { round2 } from '../../engine/core/maths';
+import { clamp, round2 } from '../../engine/core/maths';
 import { flag, may, or, real, text, whole } from '../../engine/core/outside';
 import { set } from '../../engine/core/set';
+import { takeStep } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
 import { actTime } from '../../farm/actions';
 import { DAY_LEN, isNight, updateClock } from '../../farm/clock';
@@ -17,13 +18,14 @@ import { voicePeerReady } from '../voice/links';
 import { voice, voiceUpdate } from '../voice/voice';
 import { netAvatar, peersFrame } from './peers';
 import { netBarSave } from './quick-bar';
+import { farmStands } from './silence';
 
 /** Seconds between two looks at whether this player has moved, two tellings of the time, two savings of his bar. */
 const POS_EVERY = 0.1;
 const TIME_EVERY = 2;
 const BAR_EVERY = 2;
-/** A guest's clock may go wrong by so many seconds. */
-const ASTRAY = 2;
+/** Wrong by so many seconds, a guest's clock leaps; less is made up for by its pace. */
+const ASTRAY = 10;
 
 const mine = {
   clock: { at: 0 },
@@ -123,6 +125,14 @@ onRelay('pos', 'peer', place, ({ x, z, y, m, r, i, tl, a, d, n, f: float }, from
 /** Tells a guest that the host's farm has a new day. */
 export const newDay = () => hostSpoke() || banner(`Dia ${game.day}`, 'Um novo dia na fazenda');
 
+/** A guest's farm: how fast it goes, 1 as his device's own time, and seconds that it gets on in this frame. */
+const farm = { pace: 1, dt: 0 };
+
+// a host whose device is slow has a slow farm
+takeStep.wrap((inner) => (run, dt, ofFarm, says) => {
+  inner(run, says.hours && net.mode === 'guest' ? farm.dt : dt, ofFarm, says);
+});
+
 onRelay('time', 'host', { day: whole(1), t: real(0, 1e4) }, ({ day, t }) => {
   if (net.mode !== 'guest') return;
   const dawns = day !== game.day;
@@ -131,6 +141,7 @@ onRelay('time', 'host', { day: whole(1), t: real(0, 1e4) }, ({ day, t }) => {
   const since = !dawns && isNight() ? DAY_LEN : 0;
   if (dawns || late < -ASTRAY) set(game, { day, t: Math.max(t, since) });
   else if (late > ASTRAY) updateClock(late); // a slow device doesn't leap over nightfall
+  farm.pace = clamp(1 + (t - game.t) / TIME_EVERY, 0, 2);
   if (dawns && game.state !== 'menu') newDay();
 });
 
@@ -141,6 +152,7 @@ export function netUpdate(dt: number): void {
     return;
   }
   const passed = realDt(mine.clock);
+  farm.dt = farmStands() ? 0 : passed * farm.pace;
   mine.posT -= passed;
   mine.timeT -= passed;
   mine.barT -= passed;

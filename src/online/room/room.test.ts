@@ -178,14 +178,14 @@ test('a guest plays on the host’s farm, which he never keeps', async () => {
   game.t = 100;
   line.from(2, { k: 'time', day: 3, t: 101.5 });
   expect(game.t).toBe(100);
-  line.from(2, { k: 'time', day: 3, t: 102.5 });
-  expect(game.t).toBe(102.5);
+  line.from(2, { k: 'time', day: 3, t: 112.5 });
+  expect(game.t).toBe(112.5);
   const titles: string[] = [];
   const back = banner.replace((title) => void titles.push(title));
-  game.t = DAY_LEN - 2;
+  game.t = DAY_LEN - 12;
   line.from(2, { k: 'time', day: 3, t: DAY_LEN + 1 });
   expect(game.t).toBe(DAY_LEN + 1);
-  line.from(2, { k: 'time', day: 3, t: DAY_LEN - 4 }); // his own clock ran ahead
+  line.from(2, { k: 'time', day: 3, t: DAY_LEN - 14 }); // his own clock ran ahead
   updateClock(5);
   back();
   expect([game.t, titles]).toEqual([DAY_LEN + 5, ['Anoiteceu']]);

@@ -1,5 +1,4 @@
 import { now } from '../../engine/core/later';
-import { updateClock } from '../../farm/clock';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { net } from '../net';
 
@@ -49,10 +48,7 @@ export function watchLine(ask: () => void, cut: () => void): () => void {
 
 /** Seconds without a word from the host after which his farm doesn't go on here either: its hours would jump back. */
 const STANDS = 5;
-
-updateClock.wrap((inner) => (dt) => {
-  if (net.mode !== 'guest' || now() - heard.host < STANDS) inner(dt);
-});
+export const farmStands = () => now() - heard.host >= STANDS;
 
 HUD_LINES.push(() => {
   if (!net.mode || net.gone) return '';
