@@ -109,7 +109,8 @@ export function updateWorkerLabels(): void {
     }
     w.label ??= newLabel();
     const text = `${w.name} · ${w.short}`;
-    if (w.label.textContent !== text) w.label.textContent = text;
+    // a browser that translates the page lets other words stand there
+    if (w.label.dataset.says !== text) w.label.textContent = w.label.dataset.says = text;
     w.label.classList.toggle('warn', w.warn);
     hide(w.label, false);
     w.label.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -100%)`;

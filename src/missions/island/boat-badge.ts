@@ -71,8 +71,9 @@ export function barcoMkFrame(): void {
   hide(badge, !boat || far < NEAREST || far > FARTHEST);
   if (!boat || badge.hidden) return;
   if (!badge.isConnected) $('floaters')?.append(badge);
-  if (words && words.textContent !== boat.title) {
-    words.textContent = boat.title;
+  // a browser that translates the page lets other words stand there
+  if (words && words.dataset.says !== boat.title) {
+    words.textContent = words.dataset.says = boat.title;
     badge.classList.remove('bare');
     size.half = badge.offsetWidth / 2;
   }
