@@ -58,26 +58,31 @@ export function pickLock(): Slime | null {
 /** The mark of whom a stroke hits, and of whom one has to walk up to. */
 const RED = 0xff3b2f;
 const YELLOW = 0xffd84a;
+/** Around the red one: at night some eyes see red as dark as the grass. */
+const CREAM = 0xfff3d6;
 
 const marks = once(() => {
   const flat = { side: DoubleSide, transparent: true, opacity: 0.85, depthWrite: false };
   const ring = add(scene, ringGeo(), new MeshBasicMaterial(flat));
+  const rim = add(ring, ringGeo(), new MeshBasicMaterial({ ...flat, color: CREAM }));
+  rim.scale.setScalar(1.15);
   const arrow = add(scene, gCone(0.17, 0.36, 4), new MeshBasicMaterial());
   arrow.rotation.x = Math.PI;
-  ring.castShadow = arrow.castShadow = false;
-  return { ring, arrow };
+  ring.castShadow = rim.castShadow = arrow.castShadow = false;
+  return { ring, rim, arrow };
 });
 
 /** Looks whom the sword means, and marks him. */
 export function aimSword(): void {
   if (!player.act || !meant || !alive(meant)) meant = null;
   combat.lock = swordOn() ? (meant ?? pickLock()) : null;
-  const { ring, arrow } = marks();
+  const { ring, rim, arrow } = marks();
   const { lock } = combat;
   ring.visible = arrow.visible = lock !== null;
   if (!lock) return;
   const { pos, K } = lock;
-  const colour = strokeHits() ? RED : YELLOW;
+  rim.visible = strokeHits();
+  const colour = rim.visible ? RED : YELLOW;
   for (const { material } of [ring, arrow]) material.color.setHex(colour);
   ring.position.set(pos.x, 0.06, pos.z);
   ring.scale.setScalar(0.75 * K.scale + 0.05 * Math.sin(8 * game.time));
