@@ -157,8 +157,8 @@ export const row = (icon: string, name: string, below: unknown, button: unknown 
   <li>${ico(icon)}<div><b>${name}</b><small>${below}</small></div>${button}</li>
 `;
 
-const chip = (icon: string, n: number, lacks: boolean) => html`
-  <span class="cost ${lacks ? 'lacks' : ''}">${ico(icon, 's')}${n}</span>
+const chip = (icon: string, n: number, there: number) => html`
+  <span class="cost ${there < n ? 'lacks' : ''}">${ico(icon, 's')}${there < n ? `${fmtN(there)}/${fmtN(n)}` : fmtN(n)}</span>
 `;
 
 function draw() {
@@ -227,8 +227,8 @@ function draw() {
                   `b_besta${lvl + 1}`,
                   `Melhorar para ${next.name}`,
                   html`
-                    ${MATERIALS.map((k) => (cost[k] ? chip(k, cost[k], have(k) < cost[k]) : nothing))}
-                    ${chip('moeda', cost.coins, game.coins < cost.coins)}
+                    ${MATERIALS.map((k) => (cost[k] ? chip(k, cost[k], have(k)) : nothing))}
+                    ${chip('moeda', cost.coins, game.coins)}
                     ${playerLevel() < cost.lvl ? html`<span class="cost lacks" title="Nível do jogador">Nv ${cost.lvl}</span>` : nothing}
                   `,
                   html`<button class="btn" ?disabled=${!able} @click=${() => act(() => bestaUpgrade({ id }))}>Melhorar</button>`,
