@@ -25,10 +25,11 @@ const own = {
   msg: '',
 };
 
-/** Asks how this player's own server stands; null when there is none, or nobody answers. */
-export async function loadMyServer(): Promise<OwnServer | null> {
-  own.server = readReply(await api('GET', '/farm'), ownServerReply)?.farm ?? null;
-  return own.server;
+/** Asks how this player's own server stands; null when there is none, nothing when nobody answers. */
+export async function loadMyServer(): Promise<OwnServer | null | undefined> {
+  const read = readReply(await api('GET', '/farm'), ownServerReply);
+  own.server = read?.farm ?? null;
+  return read?.farm;
 }
 
 export async function openCreate(): Promise<void> {
@@ -64,6 +65,14 @@ async function submitCreate(e: Event) {
   own.busy = true;
   say('');
   try {
+    // created anew before the answer has come, the server that he has would lose its password
+    const server = own.server ? null : await loadMyServer();
+    if (home.view !== 'create') return; // he went elsewhere meanwhile
+    if (server === undefined) throw new Error('Sem conexão com o servidor. Confira a internet.');
+    if (server) {
+      own.private = server.private;
+      return;
+    }
     const entry = await netHost(name, own.private, password);
     own.server = null;
     startOnline(entry);
