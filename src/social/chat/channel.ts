@@ -151,15 +151,20 @@ export async function chEnvia(texto: string): Promise<boolean> {
   CHAT.indo.push(said);
   chDesenha();
   const reply = await api('POST', '/chat', { canal: aba, texto, ...(com && { para: com.id }) });
-  CHAT.indo = CHAT.indo.filter((one) => one !== said);
+  const arrived = () => {
+    CHAT.indo = CHAT.indo.filter((one) => one !== said);
+    chDesenha();
+  };
   if (!reply.ok) toast(wordsOf(reply, 'Não deu para mandar. Tente de novo.'));
   if (reply.data.error === 'amigos' && com && CHAT.com?.id === com.id) {
     CHAT.conv = null;
     chParceiro(null);
   }
-  chDesenha();
+  // until the channel tells it, it stands as it did: on a slow line it would be gone for a second
+  if (reply.ok) void chCarrega(true).then(arrived);
+  else arrived();
   const { error } = reply.data;
-  if (reply.ok || error === 'silenciado' || error === 'banido') void chCarrega(true);
+  if (error === 'silenciado' || error === 'banido') void chCarrega(true);
   return reply.ok;
 }
 
