@@ -1,9 +1,10 @@
 import * as v from 'valibot';
 import { game } from '../../engine/core/game';
-import { text } from '../../engine/core/outside';
+import { text, whole } from '../../engine/core/outside';
 import type { Look } from '../../engine/models/look';
 import { readLook } from '../../farm/looks';
 import { accountFarmer, accountLook, accountNick } from '../../shell/creator/creator';
+import { remembered } from '../../shell/device';
 import { keptFarm, ownerOf, shown } from '../../shell/save-file';
 import { accountUser } from '../wire';
 import { api, readReply, takeLeave, wordsOf } from './api';
@@ -71,21 +72,29 @@ async function remove(password: string) {
   return null;
 }
 
+/** The account whose new farmer the server doesn't have yet. */
+const owed = remembered('trv-visual', whole(), 0);
+
 /** Gives the account its farmer. */
-export function acctSetLook(look?: Look): void {
-  if (!acct.user || !look) return;
+export async function acctSetLook(look?: Look): Promise<void> {
+  const { user } = acct;
+  if (!user || !look) return;
   acctChange({ look });
-  api('PUT', '/me', { look });
+  owed.keep(user.id);
+  const { status } = await api('PUT', '/me', { look });
+  if (status && status < 500) owed.forget();
 }
 
 /** Asks how the account is called and looks by now: another device may have changed it. */
 export async function acctRefresh(): Promise<void> {
-  const { token } = acct;
+  const { token, user } = acct;
   if (!token) return;
+  const mine = () => owed.read() === user?.id;
+  if (mine()) await acctSetLook(readLook(user?.look)); // else his old clothes would come back
   const read = readReply(await api('GET', '/me'), v.object({ user: accountUser }));
   if (!read || acct.token !== token) return;
   const { nick, look } = read.user;
-  acctChange({ nick, ...(look !== undefined && { look }) });
+  acctChange({ nick, ...(look !== undefined && !mine() && { look }) });
 }
 
 /** How long ago a moment was, in ms since the epoch; empty for none. */
