@@ -199,14 +199,14 @@ function young(type: string, redraw: () => void) {
       redraw();
     };
     return html`
-      <button class="btn other-way" data-mbsal @click=${buySalt}>
+      <button class="btn plain other-way" data-mbsal @click=${buySalt}>
         ${ico('sal_mineral', 's')} Comprar sal mineral
       </button>
     `;
   }
   if (!ovo || buildings.some((b) => b.type === 'chocadeira')) return nothing;
   return html`
-    <button class="btn other-way" data-mbcasa="chocadeira" @click=${() => goBuild('chocadeira')}>
+    <button class="btn plain other-way" data-mbcasa="chocadeira" @click=${() => goBuild('chocadeira')}>
       ${ico('b_chocadeira', 's')} Construir chocadeira
     </button>
   `;
