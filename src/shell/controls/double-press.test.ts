@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { guardDoublePresses } from './double-press';
+import { clickWithEveryFinger } from './fingers';
 
 guardDoublePresses();
+clickWithEveryFinger();
 
 /** Before all real presses, in ms. */
 let now = -1e6;
@@ -50,6 +52,29 @@ test('who is impatient sells nobody; who has read the question sells one after t
   expect(sales).toBe(0);
   for (const after of [700, 150, 700, 150, 700]) press(sell, after);
   expect(sales).toBe(3);
+});
+
+test('nor does he sell anybody whose other thumb rests on the glass', () => {
+  const sell = selling();
+  const { left, top } = sell.getBoundingClientRect();
+  const at = { clientX: left + 5, clientY: top + 5 };
+  const thumb = new Touch({ identifier: 1, target: document.body });
+  const finger = new Touch({ identifier: 2, target: sell, ...at });
+  const touch = (type: string, changed: Touch, touches: Touch[]) => {
+    const event = { bubbles: true, cancelable: true, changedTouches: [changed], touches };
+    changed.target.dispatchEvent(new TouchEvent(type, event));
+  };
+  touch('touchstart', thumb, [thumb]);
+  for (const after of [0, 120]) {
+    now += after;
+    const down = new PointerEvent('pointerdown', { bubbles: true, ...at });
+    Object.defineProperty(down, 'timeStamp', { value: now });
+    sell.dispatchEvent(down);
+    touch('touchstart', finger, [thumb, finger]);
+    touch('touchend', finger, [thumb]);
+  }
+  touch('touchend', thumb, []);
+  expect([sales, sell.textContent]).toEqual([0, 'Confirmar']);
 });
 
 test.each([

@@ -45,5 +45,8 @@ function tap(e: TouchEvent, { identifier, target, clientX, clientY }: Touch) {
   const pressed = target.closest('button') ?? target;
   if (!pressed.contains(document.elementFromPoint(clientX, clientY))) return;
   if (e.cancelable) e.preventDefault(); // should the browser mean to click after all
-  if (pressed instanceof HTMLElement) pressed.click();
+  if (!(pressed instanceof HTMLElement) || pressed.matches(':disabled')) return;
+  // `click()` would pass for the game's own press, which no guard against double presses stops
+  const click = { bubbles: true, cancelable: true, composed: true, detail: 1, clientX, clientY };
+  pressed.dispatchEvent(new MouseEvent('click', click));
 }
