@@ -101,6 +101,8 @@ async function askOnce(
     const data = status === 204 ? {} : parse(await reply.text(), ok);
     // a late answer to another account's token says nothing about this one
     if (status === 401 && data.error === 'sessao' && token && token === acct.token) acctExpired();
+    // who has signed out in another tab may go on here, and the server would blame his network
+    if (status === 401 && !token) data.message = 'Sua sessão expirou. Entre de novo na conta.';
     return { ok, status, data };
   } catch {
     const message = 'Sem conexão com o servidor. Confira a internet.';
