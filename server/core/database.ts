@@ -15,6 +15,8 @@ export const tables = (family: string, ...steps: string[]) => void families.set(
 
 /** ms that a server before this one gets to end. */
 const PATIENCE = 5000;
+/** ms that a copy of the data gets to be finished. */
+const COPYING = 120_000;
 
 /** Lies beside the data, and is locked by the server that runs with them; its end, however it comes, unlocks it. */
 const lockOf = (file: string) => `${file}-lock`;
@@ -110,7 +112,10 @@ export function openDatabase(file: string): void {
       `${file} is of a newer version: start that one, or put the copy from before the update in its place.`,
     );
   }
+  // after a clean stop this waits for whoever reads the file, as a long copy does
+  db.pragma(`busy_timeout = ${COPYING}`);
   db.pragma('journal_mode = WAL');
+  db.pragma(`busy_timeout = ${PATIENCE}`);
   const note = db.prepare('INSERT OR REPLACE INTO steps (family, done) VALUES (?, ?)');
   for (const { family, steps, done } of all) {
     if (done === steps.length) continue;
