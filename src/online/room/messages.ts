@@ -11,7 +11,7 @@ import { farmInherited } from './entering';
 import './hidden';
 import { renderNetBox } from './net-box';
 import { netDropPeer, netPeer } from './peers';
-import { netLost, netSaved, startOnline } from './playing';
+import { beganFrom, netLost, netSaved, startOnline } from './playing';
 import { netHello } from './presence';
 import { netReload } from './reload';
 import { rememberPeer } from './standing';
@@ -84,6 +84,7 @@ function takeOver(farm: Record<string, unknown> | null) {
   net.hostId = net.me?.id ?? 0;
   if (!playing()) return void farmInherited(farm);
   net.mode = 'host';
+  beganFrom(farm);
   if (farm) netReload(farm);
   coopTakeBags(farm);
   for (const id of net.peers.keys()) coopSendAll(id);
