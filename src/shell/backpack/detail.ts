@@ -105,7 +105,7 @@ function barButtons(k: string, redraw: () => void) {
       }
       <small>
         Arraste para a barra (ou ${press} num espaço dela) para
-        usar${touch.on ? '' : ' com a tecla'}.
+        ${touch.on ? 'usar.' : 'usar com a tecla.'}
       </small>
     `;
   }
