@@ -137,10 +137,10 @@ export const overCoins = (what: string, coins: number) => html`
   <span class="over-coins">${what}<b>${ico('moeda', 's')}${fmtN(coins)}</b></span>
 `;
 
-/** Below this width of the window, in pixels, the name of a fourth card in a row has no room. */
-const NARROW = 600;
+/** Below this width of the window, in pixels, the name of a fourth card in a row has no room. Low windows write smaller. */
+const narrow = () => (view.H < 560 ? 600 : 768);
 /** Columns and rows of a page of goods beside what is chosen. */
-export const goodsGrid = () => [view.W < NARROW ? 3 : 4, 2] as const;
+export const goodsGrid = () => [view.W < narrow() ? 3 : 4, 2] as const;
 
 export interface BoardPlan {
   /** its pages are remembered under this */

@@ -14,8 +14,8 @@ export const h2Toque = () => H2.on && touch.on;
 
 /** Windows lower than this, in pixels, have no room for the computer's panels. */
 const LOW = 560;
-/** The same for narrower ones, as half a small laptop's screen is. */
-const NARROW = 800;
+/** The same for narrower ones, as half a laptop's screen is. */
+const NARROW = 920;
 
 /** Panels take the form with big parts that fill the screen: for fingers, and in small windows. */
 export const compactUI = () => touch.on || view.H < LOW || view.W < NARROW;
