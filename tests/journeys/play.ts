@@ -121,8 +121,9 @@ export async function device({ phone = false } = {}) {
           .catch(() => {});
       else await page.keyboard.press('e');
       try {
+        // on a slow machine the arm moves for long, and a second press would be a second deed;
         // on a phone a passing line takes the lesson's place first
-        return await sign.waitFor({ timeout: phone ? 3500 : 700 });
+        return await sign.waitFor({ timeout: 3500 });
       } catch {
         // not yet
       }
