@@ -127,7 +127,13 @@ const ENDED = 'Esse convite não vale mais. Peça outro.';
 const join = {
   room: v.nullish(text(40), null),
   password: v.optional(words(32), ''),
-  code: v.optional(v.pipe(words(20), v.toUpperCase())),
+  // read out and typed, it may have blanks
+  code: v.optional(
+    v.pipe(
+      words(20),
+      v.transform((code) => code.toUpperCase().replace(/\W/g, '')),
+    ),
+  ),
   invite: v.optional(whole(1)),
 };
 
@@ -140,7 +146,7 @@ function roomOfCode({ id }: Player, code: string): Room {
   if (!codes.take(id)) throw new Refused(TOO_MANY);
   const room = roomByCode(code) ?? roomBefore(id, code);
   if (room) codes.giveBack(id); // who waits for its owner asks again and again
-  return found(room, 'Código não encontrado. Confira as letras.', NO_KEY);
+  return found(room, 'Código não encontrado. Confira as letras ou peça outro.', NO_KEY);
 }
 
 function visit(player: Player, room: Room, code?: string) {
