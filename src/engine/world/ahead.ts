@@ -1,29 +1,46 @@
-import { type Light, type Mesh, Object3D, type WebGLRenderer } from 'three';
+import { BatchedMesh, type Material, Mesh, Object3D, type WebGLRenderer } from 'three';
 import { later } from '../core/later';
 import { camera, scene, stage } from '../core/stage';
+import { blKind } from '../models/vertex-material';
+
+/** A merged mesh as its group will draw it. */
+function inGroup({ geometry, material }: Mesh): BatchedMesh {
+  const batch = new BatchedMesh(1, 1, 1, blKind(material as Material).batched);
+  batch.geometry = geometry;
+  return batch;
+}
 
 /**
- * Readies the device to draw the farm with these lights, which are off. It needs a new program of
- * every material for each number of lights, and would halt the game when they go on.
+ * Readies the device to draw the farm with what is still to come: its lights that are off, and models that
+ * aren't there yet. It needs a new program of every material for each number of lights, and would halt the
+ * game when they go on.
  */
-export function readyFor(lights: readonly Light[], done?: () => void): void {
+export function readyFor(coming: readonly Object3D[], done?: () => void): void {
   const { renderer } = stage;
   if (!renderer) return;
   const drawn = new Object3D();
   drawn.traverseVisible = () => {};
   const known = new Set<unknown>();
-  drawn.traverse = (see) =>
-    scene.traverse((one) => {
+  drawn.traverse = (see) => {
+    const look = (one: Object3D) => {
       const { material } = one as Mesh;
       if (!known.has(material)) see(one);
       known.add(material);
-    });
+    };
+    scene.traverse(look);
+    for (const model of coming) {
+      model.traverse((one) => {
+        look(one);
+        if (one instanceof Mesh) look(inGroup(one));
+      });
+    }
+  };
   const before = new Set(renderer.info.programs);
-  for (const light of lights) light.visible = true;
+  for (const one of coming) one.visible = true;
   try {
     renderer.compile(drawn, camera, scene);
   } finally {
-    for (const light of lights) light.visible = false;
+    for (const one of coming) one.visible = false;
   }
   finish(
     (renderer.info.programs ?? []).filter((program) => !before.has(program)),

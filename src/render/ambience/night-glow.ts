@@ -20,6 +20,7 @@ import { readyFor } from '../../engine/world/ahead';
 import { frontPt, HOUSE, houseSize, MARKET } from '../../engine/world/landmarks';
 import { buildings } from '../../farm/buildings';
 import { hourNow } from '../../farm/clock';
+import { buildBeast } from '../../farm/haunts/kinds';
 import { MINE } from '../../places/mine/mouth';
 import { LANTERN } from '../../places/neighbours/garden';
 import { vizL2W, vizWorld } from '../../places/neighbours/neighbours';
@@ -63,6 +64,8 @@ const GLASS = { day: new Color(0xbfe3f2), night: new Color(0x4a2a10) };
 
 /** The hour at which the device begins to make what only an evening shows. */
 const BEFORE_DUSK = 17;
+/** One haunt of flesh and one that light shines through: all others are drawn like them. */
+const HAUNTS = ['comum', 'rapida'];
 
 /** By night warm light falls out of doors and windows, from the stall and from lamps. */
 export function nightGlow(night: number, dt: number): void {
@@ -70,7 +73,7 @@ export function nightGlow(night: number, dt: number): void {
   const all = lights();
   if (!all.ready && hourNow() > BEFORE_DUSK) {
     all.ready = true;
-    readyFor([]);
+    readyFor(HAUNTS.map((kind) => buildBeast(kind).root));
   }
   const { pools, halos } = all;
   pools.visible = halos.visible = night > 0.01;

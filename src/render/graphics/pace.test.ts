@@ -49,9 +49,14 @@ test('a game that stays too slow is found so after it has settled, and after eac
   expect(found(() => 51, 32)).toEqual([6, 14, 22, 30]);
 });
 
+test('a device that takes nearly a second for each picture is helped, too', () => {
+  expect(found(() => 900)).not.toEqual([]);
+});
+
 test.each<[string, (n: number) => number]>([
   ['single halts', (n) => (n % 20 ? 16 : 400)],
   ['doors and loads', (n) => (n % 3 ? 16 : 900)],
+  ['covered windows', () => 1000],
   ['a second of haste in every ten', (n) => (n % 300 < 12 ? 90 : 30)],
 ])('%s are no slow device', (_, gap) => {
   expect(found(gap)).toEqual([]);

@@ -33,8 +33,8 @@ export function isDue(pace: ReturnType<typeof newPace>, now: number, fps: number
 
 /** After play begins, and after a step: what is new settles first. */
 const SETTLE = { begin: 6000, step: 8000 };
-/** A longer pause is a door or a load, not a slow device. */
-const PAUSE = 500;
+/** After a longer pause all is measured anew: a door, a load, or a covered window with one picture in a second. */
+const PAUSE = 950;
 /** How much is looked at, and how much there must be for it. */
 const WINDOW = { most: 4000, least: 3000, pictures: 8 };
 /** Between two judgements. */
@@ -65,7 +65,10 @@ export function isTooSlow(watch: Watch, now: number): boolean {
   if (watch.last && gap < PAUSE) {
     gaps.push(gap);
     watch.sum += gap;
-    while (watch.sum > WINDOW.most && gaps.length > 1) watch.sum -= gaps.shift() ?? 0;
+    while (watch.sum > WINDOW.most && gaps.length > WINDOW.pictures) watch.sum -= gaps.shift() ?? 0;
+  } else {
+    gaps.length = 0;
+    watch.sum = 0;
   }
   watch.last = now;
   if (now < watch.from || now - watch.judged < REST) return false;
