@@ -24,7 +24,7 @@ export function updateHiss(dt: number): void {
   const loud = silent ? 0 : weather.amt * (inside.indoors ? 0.3 : 1);
   if (!hiss && loud >= 0.01) hiss = makeHiss(ctx, amb);
   if (!hiss) return;
-  hiss.gain.gain.setTargetAtTime(loud * 0.16, ctx.currentTime, 0.6);
+  hiss.gain.gain.setTargetAtTime(loud * 0.09, ctx.currentTime, 0.6);
   hiss.low.frequency.setTargetAtTime(inside.indoors ? 1400 : 5200, ctx.currentTime, 0.2);
   if (loud > 0.05 && Math.random() < dt * 9) {
     const r = Math.random;
