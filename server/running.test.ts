@@ -209,6 +209,7 @@ test('a server that can’t begin says what to do about it', () => {
   for (const [file, help] of [
     [letter, 'TRALVINA_DATA'],
     [newer, 'the copy from before the update'],
+    [folder, 'is a folder'], // which stays open
     [join(folder, 'players.sqlite'), 'TRALVINA_PORT'], // none has the number 99999
   ] as const) {
     expect(run(folder, file)).toMatchObject({

@@ -19,6 +19,8 @@ renewPackages();
 // a new page under a game that runs would not fit its server
 if (canBuild()) run('node', [join('tools', 'server.mjs'), 'free']);
 build();
+// the game outlives its log, which a full disk or a closed terminal takes no more of
+for (const log of [process.stdout, process.stderr]) log.on('error', () => {});
 const { port, host, file, stop } = await keep(startGame, {
   TRALVINA_PORT: process.env.TRALVINA_PORT || PORT,
   ...(forFriends && { TRALVINA_HOST: '0.0.0.0' }),
