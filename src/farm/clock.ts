@@ -51,6 +51,6 @@ export const timeSection = section({
   read: real(0, CYCLE),
   write: () => game.t,
   load: (saved = 0) => {
-    set(game, { t: saved, nightSpawned: 0, spawnT: 2 });
+    set(game, { t: saved, spawnT: 2 });
   },
 });

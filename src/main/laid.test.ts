@@ -127,6 +127,7 @@ function halfDone({ day, cria, ...farm }: Farm & { day: number }) {
     vigias: [0],
     saci: [day, 12],
     mula: day,
+    noite: 3,
     stove: { recipe: 'bolo', t: 5, qty: 2 },
     buffs: { vida: [100, 'bolo'], rapido: [20, 'bolo'] },
     hp: 120,

@@ -19,6 +19,7 @@ import { sitesSection } from '../../farm/building/sites';
 import { stashSection } from '../../farm/building/stash';
 import { worksSection } from '../../farm/building/works';
 import { timeSection } from '../../farm/clock';
+import { nightSection } from '../../farm/haunts/coming';
 import { houseLvlSection } from '../../farm/house';
 import { stoveSection } from '../../farm/interior/stove';
 import { coinsSection } from '../../farm/money';
@@ -49,6 +50,7 @@ type Field = readonly [field: string, section: Section];
 export const SECTIONS: readonly (string | Field | (() => readonly Field[]))[] = [
   ['day', daySection],
   ['t', timeSection],
+  ['noite', nightSection],
   ['coins', coinsSection],
   ['profile', profileSection],
   ['wellLvl', wellLvlSection],

@@ -70,9 +70,9 @@ export const syncSoon = () => {
 /** It is time to tell the guests what is new. */
 export const telling = hook((): void => {});
 
-/** The whole farm as guests need it: what others carry on it is no matter of theirs. */
+/** The whole farm as guests need it: without what others carry on it, and the count of its haunts. */
 function farmToShow(): object {
-  const { bags, bagOwner, ...farm } = serializeGame();
+  const { bags, bagOwner, noite, ...farm } = serializeGame();
   return { ...farm, profile: profileForGuests() };
 }
 
