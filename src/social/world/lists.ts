@@ -158,7 +158,12 @@ export async function mwRanking(kind: Kind = 'nivel'): Promise<void> {
   list.vazio = MW_RANK[kind].vazio;
   const read = await mwListaPede(list, `/mundo/ranking?tipo=${kind}`, ranking);
   if (!read) return;
-  mine = read.eu.pos ? `Você: ${read.eu.pos}º lugar` : MW_RANK[kind].none;
+  const { pos } = read.eu;
+  const likes = MUNDO.dados?.eu.curtidas ?? 0;
+  if (pos) mine = `Você: ${pos}º lugar`;
+  // the server ranks only so many
+  else if (kind === 'curtidas' && likes) mine = `Você: ${many(likes, 'curtida')}`;
+  else mine = MW_RANK[kind].none;
   list.itens = read.top.map((p, i) => ({ p, html: () => rankRow(kind, p, i + 1) }));
   mwDesenha();
 }
