@@ -5,7 +5,7 @@ import { drawHome, HOME_VIEWS, home, homeView } from '../../shell/home/home';
 import { homeSaveLine } from '../../shell/home/kept-farms';
 import { api, readReply } from '../account/api';
 import { acct } from '../account/state';
-import { netClose, netHost } from '../room/entering';
+import { netHost } from '../room/entering';
 import { startOnline } from '../room/playing';
 import { type OwnServer, ownServerReply } from '../wire';
 import { globe, lock } from './art';
@@ -77,7 +77,6 @@ async function submitCreate(e: Event) {
     own.server = null;
     startOnline(entry);
   } catch (error) {
-    netClose();
     own.msg = (error as Error).message || 'Não deu para abrir o servidor.';
   } finally {
     own.busy = false;
@@ -134,10 +133,7 @@ const about = () => html`
   </p>
 `;
 
-function back() {
-  if (own.busy) netClose(); // he no longer wants it
-  homeView('online');
-}
+const back = () => homeView('online');
 
 HOME_VIEWS.create = {
   first: '#csName',

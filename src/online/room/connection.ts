@@ -110,8 +110,8 @@ function openLine(): Promise<void> {
         clearTimeout(timer);
         done();
       } else if (frame.t === 'error' && !net.me) {
-        if (frame.code === 'versao') needUpdate();
         refuse(frame.message ?? 'Não deu para entrar.');
+        if (frame.code === 'versao') needUpdate();
       } else if (!answered(frame)) netMessage(frame);
     };
     ws.onclose = ({ code }) => ended(code);

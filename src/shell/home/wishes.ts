@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { GAME_BUILD } from '../../engine/core/build-number';
+import { hook } from '../../engine/core/hook';
 import { may, text, whole } from '../../engine/core/outside';
 import { whoPlays } from '../save-file';
 
@@ -31,9 +32,9 @@ export function wants(what: string, to = ''): void {
 }
 
 /** He has gone elsewhere: nothing of it may begin by itself. */
-export function wantsNothing(): void {
+export const wantsNothing = hook((): void => {
   last = undefined;
-}
+});
 
 /** This page is about to open anew. */
 export function handOn(): void {
