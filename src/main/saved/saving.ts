@@ -70,7 +70,7 @@ keepAway.answer(async () => {
 /** A farm that can't be told whole leaves the one that is kept as it is. */
 function write() {
   try {
-    return keepFarm(saveKey(), serializeGame());
+    return keepFarm(saveKey(), serializeGame(), !!netMode());
   } catch (error) {
     console.error('A fazenda não pôde ser escrita', error);
     return 'fault';
@@ -98,6 +98,6 @@ export function saveOnLeaving(): void {
   });
   // another page of this game has saved: better told now than after an hour of play
   window.addEventListener('storage', ({ key }) => {
-    if (key === saveKey() && game.state !== 'menu' && newerKept(key)) saveGame();
+    if (key === saveKey() && !netMode() && game.state !== 'menu' && newerKept(key)) saveGame();
   });
 }
