@@ -264,7 +264,7 @@ test('who is put out brings nobody in, and friends who play there come back', as
 
   await host(locked);
   const called = await invite(dona, amiga);
-  await host(locked); // her line failed, and her page opens the room again
+  await host(locked); // the same password once more
   expect(await enter(amiga, called)).toBe('joined');
   await host({ ...locked, password: 'nova!' });
   expect(await enter(amiga, called)).toContain('não vale mais');

@@ -109,7 +109,7 @@ onFrame(
       throw new Refused(`A senha do servidor precisa ter pelo menos ${PASSWORD_MIN} caracteres.`);
     }
     const given = locked ? password : '';
-    // whose line has failed opens his room again just as he did before
+    // typing the same password once more ends no invitation
     const same = given && known?.password && (await tryPassword(player, given, known.password));
     const hash =
       given && !same ? await workOut(player, () => hashPassword(given, callerOf(player))) : null;

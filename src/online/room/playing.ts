@@ -49,6 +49,8 @@ const online = {
   owed: 0,
   /** the server plays another version by now: only a page that is opened anew gets in */
   old: false,
+  /** while he waited here, he went to play on another device: what tells him, instead of throwing him out there */
+  moved: '',
 };
 awayOnline.answer(() => online.catchUp);
 
@@ -234,6 +236,7 @@ async function comeBack(tell: (why: string) => void): Promise<void> {
       if (cause === NO_KEY) return showLost(LOCKED);
       tell(message);
       await new Promise((done) => setTimeout(done, KNOCK * 1000));
+      if (online.moved) return showLost(online.moved);
     }
   }
 }
@@ -251,4 +254,7 @@ export function netLost(message: string, back = false): void {
   showLost(message, back ? comeBack : undefined);
 }
 
-lineCut.after((_, message, elsewhere) => netLost(message, !elsewhere));
+lineCut.after((_, message, elsewhere) => {
+  if (elsewhere && net.gone) online.moved = message;
+  netLost(message, !elsewhere);
+});
