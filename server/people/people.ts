@@ -147,10 +147,6 @@ export const hasBlocked = (account: number, other: number) =>
 
 export const atOdds = (a: number, b: number) => blocked.one(a, b, b, a) !== undefined;
 
-const blockers = sql<[number], { id: number }>('SELECT account AS id FROM blocks WHERE other = ?');
-/** Who has blocked somebody. */
-export const blockersOf = (account: number) => new Set(blockers.all(account).map(({ id }) => id));
-
 const odds = sql<[number, number], { id: number }>(
   'SELECT account AS id FROM blocks WHERE other = ? UNION SELECT other FROM blocks WHERE account = ?',
 );
