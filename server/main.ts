@@ -34,13 +34,14 @@ function answer(asked: readonly string[]): { said: string; done: boolean } {
   if (asked[0] === 'help' || asked.some((word) => /^(-h|--help)$/.test(word))) {
     return { said: help(asked[0]), done: true };
   }
-  if (!existsSync(file)) {
-    return {
-      said: `Nobody has played here yet: there is no ${file}. TRALVINA_DATA names another file.`,
-      done: false,
-    };
-  }
   try {
+    // in a folder that is closed to him it may well be, and this says so
+    if (!statSync(file, { throwIfNoEntry: false })) {
+      return {
+        said: `Nobody has played here yet: there is no ${file}. TRALVINA_DATA names another file.`,
+        done: false,
+      };
+    }
     openFile(file);
     // a game of the version before may still run with them; a copy takes them as they are
     if (asked[0] !== 'copy' && !isUpToDate()) {

@@ -8,6 +8,7 @@ import {
   renameSync,
   rmSync,
   statSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -62,6 +63,7 @@ test('who looks after the game writes, gives, and reads what comes in', async ()
     ['letters', 'all'],
     ['always-open', 'Gil', 'on'], // he has no room
     ['speak'],
+    ['remove-words', 'Gil'], // he has said nothing
   ]) {
     expect(take(words).done, words.join(' ')).toBe(false);
   }
@@ -175,6 +177,12 @@ test('where nobody has played yet, commands say so and leave nothing behind', ()
   mkdirSync(join(folder, 'data'));
   writeFileSync(file, '');
   expect(run(folder, 'data/players.sqlite', 'copy', 'copy.sqlite')).toEqual(none);
+  if (!onWindows) {
+    // where nobody can look, farms may lie
+    const closed = join(folder, 'closed');
+    symlinkSync(closed, closed);
+    expect(run(folder, closed, 'reports').said).toContain("can't be used");
+  }
   rmSync(folder, { recursive: true });
 });
 
