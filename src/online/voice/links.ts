@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { once } from '../../engine/core/once';
-import { text } from '../../engine/core/outside';
+import { flag, text } from '../../engine/core/outside';
 import { set } from '../../engine/core/set';
 import { audio, initAudio } from '../../engine/sound/audio';
 import { net, netRelay, onRelay, pace } from '../net';
@@ -117,11 +117,25 @@ const calls = pace(0.2, 5);
 /** Ways to another device: this one tries each, and keeps what comes too early. Real ones are some twenty. */
 const WAYS = 100;
 const ways = pace(5, WAYS);
-onRelay('rtc', 'peer', { sdp: v.optional(sdp), ice: v.optional(ice) }, (d, from) => {
+const signal = { sdp: v.optional(sdp), ice: v.optional(ice), anew: v.optional(flag) };
+onRelay('rtc', 'peer', signal, (d, from) => {
   if (!('RTCPeerConnection' in window)) return;
-  if ((d.sdp?.type === 'offer' && !calls(from)) || (d.ice && !ways(from))) return;
+  if (((d.anew || d.sdp?.type === 'offer') && !calls(from)) || (d.ice && !ways(from))) return;
+  if (d.anew) return callAnew(from);
   voiceSignal(from, d).catch((error) => console.warn('Sem voz com um dos amigos', error));
 });
+
+/** Forgets a call that has ended; of the two devices, one begins another. */
+function callAnew(id: number) {
+  voiceDrop(id);
+  void voicePeerReady(id);
+}
+
+/** Two who were kept apart may talk again. */
+export function voiceAgain(id: number): void {
+  netRelay({ k: 'rtc', anew: 1 }, id);
+  callAnew(id);
+}
 
 type Signal = {
   sdp?: v.InferOutput<typeof sdp> | undefined;

@@ -5,7 +5,7 @@ import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { net, netSend, relayIn } from '../net';
 import { netAvatar, netDropPeer, netPeer } from '../room/peers';
-import { links, type VoiceLink } from './links';
+import { links, type VoiceLink, voiceAgain } from './links';
 import { heard, voice, voiceDeaf, voiceMic } from './voice';
 
 test('a friend is heard by how near he is, and behind no wall', () => {
@@ -54,6 +54,26 @@ test('who turns the voices off is not heard either, and a refused microphone sta
   expect(voice.deaf).toBe(false);
 });
 
+test('after the headset was unplugged, the next press sends what another microphone hears', async () => {
+  const mics = [1, 2].map(() => new AudioContext().createMediaStreamDestination().stream);
+  const ask = vi.spyOn(navigator.mediaDevices, 'getUserMedia');
+  for (const mic of mics) ask.mockResolvedValueOnce(mic);
+  const replaceTrack = vi.fn(async (_track: MediaStreamTrack | null) => {});
+  links.set(2, { id: 2, tx: { sender: { replaceTrack } } as unknown } as VoiceLink);
+  voice.mic = null;
+  await voiceMic(true);
+  mics[0]?.getAudioTracks()[0]?.dispatchEvent(new Event('ended'));
+  expect(voice.micOn).toBe(false);
+  await voiceMic(true);
+  const [first, none, second] = replaceTrack.mock.calls.map(([track]) => track);
+  expect([none, voice.mic]).toEqual([null, mics[1]]);
+  expect(second).toBeInstanceOf(MediaStreamTrack);
+  expect(second).not.toBe(first);
+  await voiceMic(false);
+  links.clear();
+  vi.restoreAllMocks();
+});
+
 test('who calls again and again is heard through one source, and leaves none behind', async () => {
   const made = vi.spyOn(AudioContext.prototype, 'createMediaStreamSource');
   const cut = vi.spyOn(AudioNode.prototype, 'disconnect');
@@ -81,6 +101,26 @@ test('who calls again and again is heard through one source, and leaves none beh
   far.close();
   end();
   vi.restoreAllMocks();
+});
+
+test('whose call had ended is called again once he is unblocked, by whichever device calls', async () => {
+  const sent: unknown[] = [];
+  const end = netSend.replace((frame) => !!sent.push((frame as { d: object }).d));
+  const close = vi.fn();
+  netPeer(4, 'Davi');
+  links.set(4, { id: 4, pc: { close } as unknown } as VoiceLink);
+  net.me = { id: 9, nick: 'Ana' };
+  voiceAgain(4);
+  expect(sent).toEqual([{ k: 'rtc', anew: 1 }]);
+  links.set(4, { id: 4, pc: { close } as unknown } as VoiceLink);
+  net.me = { id: 1, nick: 'Ana' };
+  relayIn(4, sent.pop());
+  const offer = { k: 'rtc', sdp: expect.objectContaining({ type: 'offer' }) };
+  await vi.waitFor(() => expect(sent).toContainEqual(offer));
+  expect(close).toHaveBeenCalledTimes(2);
+  netDropPeer(4);
+  net.me = null;
+  end();
 });
 
 test.each([2, 60])('an offer of %i voices is none', async (voices) => {
