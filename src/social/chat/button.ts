@@ -12,7 +12,7 @@ import { TO_SIGN_IN } from '../../online/home/ways';
 import { HUD_BUTTONS } from '../../shell/hud-buttons';
 import { H2 } from '../../shell/layout';
 import { upTo9 } from '../people/news';
-import { type Aba, CHAT, chVisto, type Partner } from './channel';
+import { type Aba, CHAT, chTwice, chVisto, type Partner } from './channel';
 
 const closed = `Entre numa conta para usar o chat: ${TO_SIGN_IN}`;
 
@@ -39,7 +39,7 @@ HUD_BUTTONS.push({
   id: 'chBtn',
   label: 'Chat',
   icon: 'fala',
-  press: () => void chatAbre(),
+  press: () => !chTwice() && chatAbre(),
   shown: () => H2.on && !tutorialOn(),
   news: unread,
 });

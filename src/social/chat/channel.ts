@@ -48,6 +48,8 @@ export type Talk = v.InferOutput<typeof talks>['gente'][number];
 
 export const CHAT = {
   aberto: false,
+  /** when it was opened, or closed by its button, in ms since the page began */
+  turned: Number.NEGATIVE_INFINITY,
   aba: 'mundo' as Aba,
   /** what each tab shows; for "priv" the open talk */
   d: {} as Partial<Record<Aba, Channel | undefined>>,
@@ -65,6 +67,10 @@ export const CHAT = {
   /** on their way to the server */
   indo: [] as { aba: Aba; com: number; texto: string }[],
 };
+
+/** A press on the chat's button so soon, in ms, is the second of a double click: it changes nothing. */
+const TWICE = 500;
+export const chTwice = () => performance.now() - CHAT.turned < TWICE;
 
 /** Shows a talk with a friend, or the list of them. */
 export const chConversa = hook((_com: Partner | null): void => {});
