@@ -38,16 +38,40 @@ test('who asks for help writes at once, and what he types beside the fields clos
   expect(open()).toEqual([false, true]);
 });
 
-test('without an account nobody is promised an answer', async () => {
-  vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('{}'));
-  game.state = 'playing';
-  sugAbre();
-  button('Preciso de ajuda')?.click();
+const write = () => {
   for (const id of ['sgTitle', 'sgText']) {
     const field = $<HTMLInputElement>(id);
     if (field) field.value = 'Sumiu tudo';
     field?.dispatchEvent(new Event('input'));
   }
+};
+
+test('a letter waits for its photo, and no other is chosen meanwhile', async () => {
+  const sent = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('{}'));
+  const canvas = document.createElement('canvas');
+  const photo = await new Promise<Blob | null>((done) => canvas.toBlob(done));
+  game.state = 'playing';
+  sugAbre();
+  write();
+  const input = document.querySelector<HTMLInputElement>('#sgJan [type=file]');
+  const chosen = new DataTransfer();
+  chosen.items.add(new File([photo ?? ''], 'horta.png', { type: 'image/png' }));
+  if (input) input.files = chosen.files;
+  input?.dispatchEvent(new Event('change'));
+  input?.form?.requestSubmit();
+  expect([input?.disabled, sent.mock.calls.length]).toEqual([true, 0]);
+  await vi.waitFor(() => expect(input?.disabled).toBe(false));
+  input?.form?.requestSubmit();
+  expect(String(sent.mock.calls[0]?.[1]?.body)).toContain('"foto":"data:image/jpeg');
+  await vi.waitUntil(() => document.querySelector('.sg-thanks'));
+});
+
+test('without an account nobody is promised an answer', async () => {
+  vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('{}'));
+  game.state = 'playing';
+  sugAbre();
+  button('Preciso de ajuda')?.click();
+  write();
   button('Enviar')?.click();
   await vi.waitUntil(() => document.querySelector('.sg-thanks'));
   expect(document.querySelector('.sg-thanks p')?.textContent).toContain('não dá para te responder');

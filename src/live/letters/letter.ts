@@ -201,7 +201,7 @@ const photoRow = () => html`
           ? html`<img src=${SUG.photo} alt="" />Foto anexada <small>trocar</small>`
           : html`📎 Anexar foto <small>(opcional)</small>`
     }
-    <input type="file" accept="image/*" @change=${pick} />
+    <input type="file" accept="image/*" ?disabled=${SUG.reading} @change=${pick} />
   </label>
   ${
     SUG.photo
