@@ -152,7 +152,13 @@ function countParts(from: Duplex, socket: WebSocket, place: string, who: () => P
   socket.on('close', over);
 }
 
-const auth = v.object({ t: v.literal('auth'), token: v.string(), v: v.unknown() });
+const auth = v.object({
+  t: v.literal('auth'),
+  token: v.string(),
+  v: v.unknown(),
+  /** his page has come by itself: it waits for a room */
+  waits: v.optional(v.boolean(), false),
+});
 
 const parse = (text: string): unknown => {
   try {
@@ -249,13 +255,17 @@ async function greet(
   };
   const read = v.safeParse(auth, frame);
   if (!read.success) return void socket.close(1008);
+  const account = whoHas(read.output.token);
+  const before = account && players.get(account.id);
+  // it may have slept while he went to play on another device; an old one would open anew, and knock again
+  if (read.output.waits && before && before.token !== read.output.token) {
+    return void socket.close(ELSEWHERE);
+  }
   if (read.output.v !== NET_PROTO) {
     return turnAway('Saiu uma versão nova do jogo. Atualize para jogar online.', 'versao');
   }
-  const account = whoHas(read.output.token);
   if (!account) return turnAway('Sua sessão expirou. Entre de novo na conta.', 'sessao');
   if (!comings(account.id)) return turnAway('Espere um pouco antes de voltar.');
-  const before = players.get(account.id);
   const whole = before && (await lastWord(before));
   if (socket.readyState !== socket.OPEN) return undefined;
   const there = players.get(account.id); // a third device may have come meanwhile

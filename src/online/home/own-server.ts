@@ -65,14 +65,16 @@ async function submitCreate(e: Event) {
   own.busy = true;
   say('');
   try {
-    // created anew before the answer has come, the server that he has would lose its password
-    const server = own.server ? null : await loadMyServer();
+    // another device may have made his server since, or locked it: as it was here, it would lose its password
+    const seen = own.server;
+    const server = await loadMyServer();
     if (home.view !== 'create') return; // he went elsewhere meanwhile
-    if (server === undefined) throw new Error('Sem conexão com o servidor. Confira a internet.');
-    if (server) {
-      own.private = server.private;
-      return;
+    if (server === undefined) {
+      own.server = seen;
+      throw new Error('Sem conexão com o servidor. Confira a internet.');
     }
+    if (server && !own.changing) own.private = server.private;
+    if (server && !seen) return;
     const entry = await netHost(name, own.private, password);
     own.server = null;
     startOnline(entry);

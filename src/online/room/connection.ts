@@ -53,10 +53,13 @@ const parse = (text: unknown): ServerFrame | null => {
   }
 };
 
-/** Opens the connection and signs in; fails with the text to show. */
-export async function netConnect(): Promise<void> {
+/**
+ * Opens the connection and signs in; fails with the text to show. `waits`: the page does so by itself, and
+ * throws nobody out who has gone to play on another device.
+ */
+export async function netConnect(waits = false): Promise<void> {
   try {
-    await openLine();
+    await openLine(waits);
   } catch (error) {
     if ((error as Error).cause !== UNHEARD) throw error;
     dropLine();
@@ -73,7 +76,7 @@ export async function netConnect(): Promise<void> {
 /** Marks the failure of a line on which the server has said nothing. */
 const UNHEARD = 'unheard';
 
-function openLine(): Promise<void> {
+function openLine(waits: boolean): Promise<void> {
   if (line.ws?.readyState === WebSocket.OPEN && net.me) return Promise.resolve();
   return new Promise((done, fail) => {
     if (!acct.user) throw new Error('Entre na sua conta primeiro.');
@@ -94,7 +97,8 @@ function openLine(): Promise<void> {
       refuse('O servidor não respondeu. Confira a internet.', UNHEARD);
       ws.close();
     }, PATIENCE);
-    ws.onopen = () => ws.send(JSON.stringify({ t: 'auth', token: acct.token, v: NET_PROTO }));
+    ws.onopen = () =>
+      ws.send(JSON.stringify({ t: 'auth', token: acct.token, v: NET_PROTO, waits }));
     ws.onerror = () => refuse('Sem conexão com o servidor. Confira a internet.', UNHEARD);
     ws.onmessage = ({ data }) => {
       const frame = line.ws === ws ? parse(data) : null;

@@ -218,9 +218,9 @@ const LOCKED =
 
 /** Waits until the room is there again, and plays on in it; `tell` shows why it takes so long. */
 async function comeBack(tell: (why: string) => void): Promise<void> {
-  for (;;) {
+  for (let waits = false; ; waits = true) {
     try {
-      const entry = await netAgain();
+      const entry = await netAgain(waits);
       hideLost();
       net.gone = false;
       game.state = 'menu';
@@ -232,6 +232,11 @@ async function comeBack(tell: (why: string) => void): Promise<void> {
         return openNext();
       }
       const { message, cause } = error as Error;
+      // the farm has come, and can't be laid: the next would be the same
+      if (game.state === 'menu') {
+        net.gone = true;
+        return showLost(message);
+      }
       // asked again and again, it would count as guessing: for him, and for all who play from there
       if (cause === NO_KEY) return showLost(LOCKED);
       tell(message);

@@ -9,15 +9,17 @@ import { saveGame, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { applyState, saveKey, serializeGame } from '../../farm/saved';
 import { gameBegun } from '../../shell/home/begin';
+import { home, homeView } from '../../shell/home/home';
 import { takeOver, WISHES } from '../../shell/home/wishes';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { reload } from '../../shell/profile/profile-panel';
 import { acctSet } from '../account/state';
 import { tellSlimes } from '../coop/creatures';
-import { enterRoom } from '../home/servers';
+import { openCreate } from '../home/own-server';
+import { enterAnew, enterRoom } from '../home/servers';
 import { net, netRelay, netSend, newPeer } from '../net';
 import { allUp, beds } from '../together/sleeping';
-import { NO_KEY } from '../wire';
+import { ELSEWHERE, NO_KEY } from '../wire';
 import { netConnect, netMessage } from './connection';
 import { netClose, netHost, netJoin } from './entering';
 import './messages';
@@ -250,6 +252,74 @@ test('who waits for a room whose password has changed is told so, and doesn’t 
   expect($('netLostBack')).toBeNull();
 });
 
+const notYet = { t: 'error', message: 'O dono ainda não abriu este servidor.' };
+
+test.each([
+  ['a friend’s farm', () => void enterAnew(null, '', { code: 'ABCDEFG' })],
+  [
+    'the farm that he has lost',
+    async () => {
+      const end = applyState.replace(() => {});
+      startOnline(await enterAsGuest());
+      end();
+      line.end(1006);
+      $('netLostBack')?.click();
+    },
+  ],
+])('who waits for %s is left in peace where he plays by now', async (_, wait) => {
+  await wait();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const knocks = async () => {
+    await asked('join');
+    line.tell(notYet);
+    return line;
+  };
+  const first = await knocks();
+  first.end(1006); // while his device slept
+  await vi.advanceTimersByTimeAsync(4000);
+  const next = await knocks();
+  expect([first, next].map(({ sent }) => sent[0]?.waits)).toEqual([false, true]);
+  next.end(ELSEWHERE);
+  await vi.advanceTimersByTimeAsync(4000);
+  expect($('netLost')?.textContent ?? home.msg).toContain('Sua conta entrou em outro aparelho.');
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(line).toBe(next);
+});
+
+test('who waits at a friend’s gate knocks on one line, until he looks elsewhere', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  void enterAnew(null, '', { code: 'ABCDEFG' });
+  const first = line;
+  const knocks = () => first.sent.filter(({ t }) => t === 'join').length;
+  for (const nth of [1, 2]) {
+    await vi.waitFor(() => expect(knocks()).toBe(nth));
+    line.tell(notYet);
+    if (nth === 1) await vi.advanceTimersByTimeAsync(4000);
+  }
+  homeView('modes');
+  homeView('online');
+  await vi.advanceTimersByTimeAsync(4000);
+  expect([line === first, knocks()]).toEqual([true, 2]);
+});
+
+test('a farm that comes again and can’t be laid leaves its guest the way back', async () => {
+  const end = applyState.replace(() => {});
+  startOnline(await enterAsGuest());
+  end();
+  line.end(1006);
+  $('netLostBack')?.click();
+  await asked('join');
+  line.tell(joined);
+  await vi.waitFor(() => expect(net.hostId).toBe(2));
+  const broken = applyState.replace(() => {
+    throw new Error('A fazenda não carregou.');
+  });
+  line.from(2, { k: 'snap', s: farm });
+  await vi.waitFor(() => expect($('netLost')?.textContent).toContain('não carregou'));
+  broken();
+  expect([saveGame(), game.state]).toEqual([false, 'sleeping']);
+});
+
 test.each([
   ['sala', '7'],
   ['chamado', '5', 5],
@@ -408,6 +478,29 @@ test('whoever begins to play alone while he enters a room is no ghost in it, and
   expect(line.sent.filter(({ t }) => t === 'join')).toHaveLength(1);
   gameBegun(false);
   expect([await entered, line.sent.at(-1), net.room]).toEqual([false, { t: 'leave' }, null]);
+});
+
+test('what is heard late of his own server takes nobody away from where he is', async () => {
+  let answer = (_reply: Response) => {};
+  const reply = new Promise<Response>((done) => {
+    answer = done;
+  });
+  vi.stubGlobal('fetch', () => reply);
+  const late = WISHES.servidor?.('');
+  homeView('servers');
+  answer(Response.json({ farm: null }));
+  await late;
+  expect(home.view).toBe('servers');
+});
+
+test('a server that was locked on another device stays locked', async () => {
+  const farm = { name: 'Sítio', private: false, hasData: true };
+  vi.stubGlobal('fetch', async () => Response.json({ farm }));
+  await openCreate();
+  farm.private = true;
+  $('csGo')?.click();
+  await asked('host');
+  expect(line.sent.at(-1)).toMatchObject({ private: true, password: '' });
 });
 
 test("whoever opens his own room while a friend's farm doesn't come stays in it", async () => {
