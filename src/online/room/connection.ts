@@ -76,6 +76,9 @@ export async function netConnect(waits = false): Promise<void> {
 /** Marks the failure of a line on which the server has said nothing. */
 const UNHEARD = 'unheard';
 
+/** Tells this page from all others: from the player's own, and by what it saves as a host. */
+export const PAGE = crypto.getRandomValues(new Uint32Array(3)).join('-');
+
 function openLine(waits: boolean): Promise<void> {
   if (line.ws?.readyState === WebSocket.OPEN && net.me) return Promise.resolve();
   return new Promise((done, fail) => {
@@ -98,7 +101,7 @@ function openLine(waits: boolean): Promise<void> {
       ws.close();
     }, PATIENCE);
     ws.onopen = () =>
-      ws.send(JSON.stringify({ t: 'auth', token: acct.token, v: NET_PROTO, waits }));
+      ws.send(JSON.stringify({ t: 'auth', token: acct.token, v: NET_PROTO, waits, page: PAGE }));
     ws.onerror = () => refuse('Sem conexão com o servidor. Confira a internet.', UNHEARD);
     ws.onmessage = ({ data }) => {
       const frame = line.ws === ws ? parse(data) : null;

@@ -27,7 +27,7 @@ import { coopSendAll } from '../coop/sync';
 import { net, netSend } from '../net';
 import { voiceIce } from '../voice/links';
 import { NO_KEY } from '../wire';
-import { dropLine, lineCut, needUpdate } from './connection';
+import { dropLine, lineCut, needUpdate, PAGE } from './connection';
 import { type Entry, netAgain, netClose, wantsRoom } from './entering';
 import { hideLost, showLost } from './lost';
 import { dropPeers } from './peers';
@@ -112,11 +112,9 @@ export const startOnline = hook(({ role, farm: sent, catchUp }: Entry): void => 
 
 // --- the farm is kept by the server ---
 
-/** Tells what this page saves as a host from what others do. */
-const RUN = crypto.getRandomValues(new Uint32Array(3)).join('-');
-
 serializeGame.wrap(
-  (inner) => () => (net.mode === 'host' ? { ...inner(), run: RUN, runFrom: online.from } : inner()),
+  (inner) => () =>
+    net.mode === 'host' ? { ...inner(), run: PAGE, runFrom: online.from } : inner(),
 );
 
 /** Whose farm it is; nobody's when it was given back: there no device's own copy counts. */
