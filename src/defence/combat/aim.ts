@@ -60,6 +60,8 @@ const RED = 0xff3b2f;
 const YELLOW = 0xffd84a;
 /** Around the red one: at night some eyes see red as dark as the grass. */
 const CREAM = 0xfff3d6;
+/** Metres over the ground at which marks lie: on a bed its ridges would hide them. */
+export const MARK_Y = 0.2;
 
 const marks = once(() => {
   const flat = { side: DoubleSide, transparent: true, opacity: 0.85, depthWrite: false };
@@ -84,7 +86,7 @@ export function aimSword(): void {
   rim.visible = strokeHits();
   const colour = rim.visible ? RED : YELLOW;
   for (const { material } of [ring, arrow]) material.color.setHex(colour);
-  ring.position.set(pos.x, 0.06, pos.z);
+  ring.position.set(pos.x, MARK_Y, pos.z);
   ring.scale.setScalar(0.75 * K.scale + 0.05 * Math.sin(8 * game.time));
   const high = (K.ghost ? 1.75 : 2.05) * K.scale + 0.3 + 0.18 * Math.abs(Math.sin(5 * game.time));
   arrow.position.set(pos.x, high, pos.z);

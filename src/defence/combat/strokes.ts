@@ -15,7 +15,7 @@ import { alive } from '../../farm/haunts/haunt';
 import { inside, player, toPlayer } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { swordPress, swordRelease } from '../../shell/controls/act';
-import { aimSword, combat, swordOn } from './aim';
+import { aimSword, combat, MARK_Y, swordOn } from './aim';
 import { fadeTrails, leaveTrail } from './trails';
 
 /** The longest pause between two strokes of a row, in seconds. */
@@ -82,7 +82,7 @@ function spin() {
 /** Grows around his feet while he gathers his strength. */
 const charge = once(() => {
   const look = { color: 0xffd23a, transparent: true, depthWrite: false, side: DoubleSide };
-  return add(scene, ringGeo(), new MeshBasicMaterial(look), 0, 0.07, 0, false);
+  return add(scene, ringGeo(), new MeshBasicMaterial(look), 0, MARK_Y, 0, false);
 });
 
 function gather(dt: number) {
@@ -95,7 +95,7 @@ function gather(dt: number) {
     row.ready = true;
     tone(660, 0.12, 'triangle', 0.06, 990);
   }
-  ring.position.set(player.pos.x, 0.07, player.pos.z);
+  ring.position.set(player.pos.x, MARK_Y, player.pos.z);
   ring.scale.setScalar(0.6 + 1.6 * k + (row.ready ? 0.08 * Math.sin(20 * game.time) : 0));
   ring.material.opacity = row.ready ? 0.95 : 0.55;
 }
