@@ -21,8 +21,9 @@ import { toast } from '../page';
 import { player, toPlayer } from '../player';
 import { nightThreat } from '../sleep';
 import { updateSlimes } from './behaviour';
+import { arrivals, nightSection } from './coming';
 import { slimeDefeated } from './defeat';
-import { alive, slimes } from './haunt';
+import { alive, slimes, spawnSlime } from './haunt';
 import './sword';
 
 const told: string[] = [];
@@ -142,4 +143,14 @@ test('ten nights asleep: as many plants are lost as haunts would have come, but 
   expect(lost).toEqual([3, 4, 5, 6, 7, 8, 9 + 3, 10, 11, 12]);
   expect([...tiles.values()].filter((t) => t.crop?.type === 'milho').length).toBe(4);
   expect(told).toContain('Dia 2 | Enquanto você dormia, as assombrações estragaram 3 plantas');
+});
+
+test('who was driven away tonight is kept, whoever else is about', () => {
+  for (let n = 0; n < 3; n++) {
+    game.spawnT = 0;
+    arrivals(0);
+  }
+  for (const s of slimes.slice(0, 2)) slimeDefeated(s);
+  for (const kind of ['rainha', 'mini', 'mini']) spawnSlime(kind, player.pos);
+  expect(nightSection.write()).toBe(2);
 });
