@@ -56,6 +56,7 @@ test('a device that takes nearly a second for each picture is helped, too', () =
 test.each<[string, (n: number) => number]>([
   ['single halts', (n) => (n % 20 ? 16 : 400)],
   ['doors and loads', (n) => (n % 3 ? 16 : 900)],
+  ['places that come in some long pictures', (n) => (n % 600 < 5 ? 800 : 16)],
   ['covered windows', () => 1000],
   ['a second of haste in every ten', (n) => (n % 300 < 12 ? 90 : 30)],
 ])('%s are no slow device', (_, gap) => {

@@ -35,11 +35,11 @@ export function isDue(pace: ReturnType<typeof newPace>, now: number, fps: number
 const SETTLE = { begin: 6000, step: 8000 };
 /** After a longer pause all is measured anew: a door, a load, or a covered window with one picture in a second. */
 const PAUSE = 950;
-/** How much is looked at, and how much there must be for it. */
+/** How much is looked at, how much there must be for it, and how many slow pictures: a new place has some, too. */
 const WINDOW = { most: 4000, least: 3000, pictures: 8 };
 /** Between two judgements. */
 const REST = 1000;
-/** The middle picture may take so long: 20 in a second. */
+/** A slow picture takes longer: 20 in a second. When half of them do, the game is too slow. */
 const SLOW = 50;
 
 /** What is known of how fast pictures come. */
@@ -71,11 +71,10 @@ export function isTooSlow(watch: Watch, now: number): boolean {
     watch.sum = 0;
   }
   watch.last = now;
-  if (now < watch.from || now - watch.judged < REST) return false;
-  if (watch.sum < WINDOW.least || gaps.length < WINDOW.pictures) return false;
+  if (now < watch.from || now - watch.judged < REST || watch.sum < WINDOW.least) return false;
   watch.judged = now;
-  const middle = [...gaps].sort((a, b) => a - b)[Math.floor(gaps.length / 2)] ?? 0;
-  if (middle <= SLOW) return false;
+  const slow = gaps.filter((gap) => gap > SLOW).length;
+  if (slow < WINDOW.pictures || slow < gaps.length / 2) return false;
   Object.assign(watch, newWatch(), { last: now, from: now + SETTLE.step });
   return true;
 }
