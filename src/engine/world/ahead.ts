@@ -1,13 +1,22 @@
-import { BatchedMesh, type Material, Mesh, Object3D, type WebGLRenderer } from 'three';
+import {
+  BatchedMesh,
+  InstancedMesh,
+  type Material,
+  Mesh,
+  Object3D,
+  type WebGLRenderer,
+} from 'three';
 import { later } from '../core/later';
 import { camera, scene, stage } from '../core/stage';
 import { blKind } from '../models/vertex-material';
+import { device } from './strokes';
 
-/** A merged mesh as its group will draw it. */
-function inGroup({ geometry, material }: Mesh): BatchedMesh {
-  const batch = new BatchedMesh(1, 1, 1, blKind(material as Material).batched);
+/** A merged mesh as its group will draw it: with others, or where nothing is won by that with its like. */
+function inGroup({ geometry, material }: Mesh): Mesh[] {
+  const { batched, instanced } = blKind(material as Material);
+  const batch = new BatchedMesh(1, 1, 1, batched);
   batch.geometry = geometry;
-  return batch;
+  return device.multiDraw ? [batch] : [batch, new InstancedMesh(geometry, instanced, 1)];
 }
 
 /**
@@ -27,13 +36,13 @@ export function readyFor(coming: readonly Object3D[], done?: () => void): void {
       if (!known.has(material)) see(one);
       known.add(material);
     };
-    scene.traverse(look);
     for (const model of coming) {
       model.traverse((one) => {
         look(one);
-        if (one instanceof Mesh) look(inGroup(one));
+        if (one instanceof Mesh) inGroup(one).forEach(look);
       });
     }
+    scene.traverse(look);
   };
   const before = new Set(renderer.info.programs);
   for (const one of coming) one.visible = true;

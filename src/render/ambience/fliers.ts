@@ -67,7 +67,7 @@ const follow = (now: number, wanted: boolean, dt: number) =>
 
 // --- fireflies ---
 
-const makeFireflies = once(() => {
+export const makeFireflies = once(() => {
   const shape = new BufferGeometry();
   const part = () => new BufferAttribute(new Float32Array(VIDA_FIREFLIES * 3), 3);
   const pos = part();

@@ -24,6 +24,7 @@ import { buildBeast } from '../../farm/haunts/kinds';
 import { MINE } from '../../places/mine/mouth';
 import { LANTERN } from '../../places/neighbours/garden';
 import { vizL2W, vizWorld } from '../../places/neighbours/neighbours';
+import { makeFireflies } from './fliers';
 
 // Painted light: true lamps cost drawing time on every surface, and each farm has some already.
 
@@ -73,7 +74,7 @@ export function nightGlow(night: number, dt: number): void {
   const all = lights();
   if (!all.ready && hourNow() > BEFORE_DUSK) {
     all.ready = true;
-    readyFor(HAUNTS.map((kind) => buildBeast(kind).root));
+    readyFor([makeFireflies().cloud, ...HAUNTS.map((kind) => buildBeast(kind).root)]);
   }
   const { pools, halos } = all;
   pools.visible = halos.visible = night > 0.01;
