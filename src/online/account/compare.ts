@@ -171,7 +171,10 @@ export async function cloudSync(): Promise<void> {
   } finally {
     set(cloud, { busy: false, compared: Date.now() });
   }
-  if (acct.user?.id !== id) return redraw();
+  if (acct.user?.id !== id) {
+    redraw();
+    return cloudSync(); // who has signed in meanwhile was turned away
+  }
   if (copy) await meet(copy);
   else if (copy === null) await first();
   if (game.state === 'menu') renderHome();

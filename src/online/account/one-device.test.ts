@@ -119,6 +119,7 @@ async function live(story: string, card: number) {
   const farms: number[] = [];
   const gone = (n = 0) => void (farms.includes(n) && farms.splice(farms.indexOf(n), 1));
   let who = '';
+  let asked: Promise<void> | undefined;
   const body = () => ({ nick: names[who], password: 'segredo' });
 
   /** Keeps what the server has first, to which it is set back later. */
@@ -145,6 +146,10 @@ async function live(story: string, card: number) {
       return answering(card, cloudSync());
     },
     other: () => answering(-1, switchFarm()),
+    /** the cloud is asked, and he doesn't wait for the answer */
+    ask() {
+      asked = cloudSync();
+    },
     cut() {
       line = false;
     },
@@ -175,7 +180,10 @@ async function live(story: string, card: number) {
     expect(await acctLogin(body().nick ?? '', 'segredo', create)).toBeNull();
     answerNow();
     late = undefined;
-    await answering(card, cloudSync());
+    await answering(
+      card,
+      cloudSync().then(() => asked),
+    );
     // a copy of another account's, which keeps it
     if (create && n && ownerOf(before) && numberAt(shown.key) === n) farms.push(n);
   }
@@ -229,6 +237,7 @@ test.each([
   ['x play X X open back open', 3],
   ['play play play X x other play new play out', 1],
   ['x play play play back open', 3],
+  ['x play out y play late play ask out X x', 2],
 ])('no farm is lost: %s', async (story, day) => {
   expect(await live(story, 0)).toEqual({ lost: [], day });
   localStorage.clear();
