@@ -10,6 +10,7 @@ import { accountUser } from '../wire';
 import { api, readReply, takeLeave, wordsOf } from './api';
 import { familyKeys, freeFarms, showNobodys, showOwn, takeCopy } from './farms';
 import { acct, acctChange, acctSet, cloud } from './state';
+import { syncUnsure } from './sync-record';
 
 const signedIn = v.object({ token: v.pipe(text(200), v.minLength(1)), user: accountUser });
 
@@ -63,6 +64,7 @@ export const acctDelete = (password: string): Promise<string | null> => takeLeav
 
 async function remove(password: string) {
   const { token, user } = acct;
+  syncUnsure(); // a full device would give his farm up, as if it could come back
   const reply = await api('DELETE', '/account', { password }, { last: true });
   if (reply.status !== 204) return wordsOf(reply);
   if (acct.token === token) {

@@ -14,7 +14,7 @@ import { type Farm, timeOf } from '../../shell/turns';
 import { net } from '../net';
 import { api, readReply } from './api';
 import { acct, cloud } from './state';
-import { isSent, syncGet, syncSet } from './sync-record';
+import { isSent, syncSet, syncUnsure } from './sync-record';
 
 /** The least time between two ordinary uploads, in ms. */
 export const CLOUD_EVERY = 120_000;
@@ -45,12 +45,11 @@ export function cloudPush({ always, keepalive }: PushOptions = {}): Promise<void
   const farm = keptFarm();
   if (!farm || ownerOf(shown.key) !== id) return null;
   const savedAt = timeOf(farm);
-  const { rev } = syncGet();
   if (!always && isSent(farm)) return null;
   // being hidden and being closed are two events, and browsers let little outlive a page
   if (cloud.pushing && cloud.leftWith === savedAt && !always) return cloud.pushing;
   set(cloud, { leftWith: keepalive ? savedAt : 0, lastPush: Date.now() });
-  if (rev !== undefined) syncSet(rev, null); // the answer may be lost
+  syncUnsure();
   const push = api('PUT', '/save/solo', { data: farm }, { keepalive }).then((reply) => {
     if (cloud.pushing !== push) return; // a later one tells more
     cloud.pushing = null;

@@ -29,6 +29,12 @@ export function syncSet(rev: string | number, farm: Farm | null, userId = acct.u
   if (userId) recordOf(userId).keep({ userId, rev, at: timeOf(farm), vez: lineOf(farm).vez });
 }
 
+/** The server is asked to change what it has, and its answer may be lost. */
+export function syncUnsure(): void {
+  const { rev } = syncGet();
+  if (rev !== undefined) syncSet(rev, null);
+}
+
 /** The server has a farm of an account as it stands here. */
 export function isSent(farm: Farm | null, id = acct.user?.id): boolean {
   const { at, vez } = recordOf(id).read() ?? {};
