@@ -3,6 +3,7 @@ import { hasRoom } from '../../shell/device';
 import { waitForFarm } from '../../shell/home/begin';
 import { homeMsg } from '../../shell/home/home';
 import { farmMissing } from '../../shell/home/kept-farms';
+import { wantsNothing } from '../../shell/home/wishes';
 import { keptFarm } from '../../shell/save-file';
 import { cloudSync } from './compare';
 import { acct, cloud } from './state';
@@ -16,6 +17,11 @@ const MOST = 10_000;
 const FRESH = 60_000;
 
 let veil: HTMLElement | null = null;
+/** What begins then. */
+let next: (() => void) | null = null;
+wantsNothing.after(() => {
+  next = null;
+});
 
 /** No game begins on a farm that is about to be replaced. */
 waitForFarm.answer((again, fresh) => {
@@ -30,6 +36,7 @@ waitForFarm.answer((again, fresh) => {
     void cloudSync();
   }
   if (!working()) return false;
+  next = again;
   if (veil) return true;
   veil = document.createElement('div');
   veil.id = 'cloudVeil';
@@ -40,12 +47,12 @@ waitForFarm.answer((again, fresh) => {
   document.body.append(veil);
   const since = Date.now();
   const timer = setInterval(() => {
-    if (working() && Date.now() - since < MOST) return;
+    if (next && working() && Date.now() - since < MOST) return;
     clearInterval(timer);
     veil?.remove();
     veil = null;
-    if (missing()) homeMsg(whyAway());
-    else again();
+    if (next && missing()) homeMsg(whyAway());
+    else next?.();
   }, LOOK);
   return true;
 });
