@@ -1,5 +1,6 @@
 import { game } from '../../engine/core/game';
 import { closePanels, saveGame, toast } from '../../farm/page';
+import { waitForFarm } from '../../shell/home/begin';
 import { beginAlone, home, homeMsg, renderHome } from '../../shell/home/home';
 import { farmAt, goOnInstead, keptFarm, ownerOf, show, shown } from '../../shell/save-file';
 import { net } from '../net';
@@ -56,6 +57,8 @@ function forNewcomer(others: string[]): string[] {
 
 /** Lets the player go on with another farm of this device; the one before stays where it is. */
 export async function switchFarm(why?: string) {
+  // he has asked for it himself, and his own may still be on its way
+  if (!why && game.state === 'menu' && waitForFarm(() => void switchFarm(), true)) return;
   if (!keepsPlay()) return;
   const { user } = acct;
   const others = moreFarms();
