@@ -186,7 +186,7 @@ async function first() {
   const nick = acct.user?.nick;
   const may = cloud.fresh ? otherFarms() : cloud.status === 'ok' ? [] : farmKeys(0);
   set(cloud, { conflict: false, status: 'ok', fresh: false });
-  if (!farm && may.length) {
+  if (!farm && may.length && hasTime()) {
     return switchFarm(
       `A conta ${nick} ainda não tem fazenda. Comece uma, ou leve uma cópia de outra deste aparelho.`,
     );
