@@ -1,7 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { GAME_BUILD } from '../engine/core/build-number';
+import { game } from '../engine/core/game';
 import { saved } from '../farm/saved';
 import { removeText } from './device';
+import { openNewer } from './left-open';
+import { reload } from './profile/profile-panel';
 
 /** The page opens anew. */
 const page = (n: number) => import(/* @vite-ignore */ `./left-open.ts?page=${n}`);
@@ -27,4 +30,21 @@ test('a full device hears of a new version as soon as there is room', async () =
   full.mockRestore();
   saved();
   expect(localStorage.getItem('trv-versao')).toBe(`${GAME_BUILD}`);
+});
+
+test('who has begun to play by the time the server answers is not torn out of his game', async () => {
+  const opens = vi.fn();
+  const end = reload.replace(opens);
+  const line = vi.spyOn(window, 'fetch');
+  for (const state of ['menu', 'playing'] as const) {
+    line.mockResolvedValueOnce(new Response('<canvas id="game">'));
+    game.state = 'menu';
+    const asked = openNewer(() => {});
+    game.state = state;
+    await asked;
+  }
+  expect(opens).toHaveBeenCalledTimes(1);
+  game.state = 'menu';
+  line.mockRestore();
+  end();
 });
