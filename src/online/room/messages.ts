@@ -87,7 +87,12 @@ function takeOver(farm: Record<string, unknown> | null) {
   if (!playing()) return void farmInherited(farm);
   net.mode = 'host';
   beganFrom(farm);
-  if (farm) netReload(farm);
+  try {
+    if (farm) netReload(farm);
+  } catch (error) {
+    net.mode = 'guest'; // half a farm is kept nowhere
+    return netLost((error as Error).message, true);
+  }
   coopTakeBags(farm);
   for (const id of net.peers.keys()) coopSendAll(id);
   saveGame();

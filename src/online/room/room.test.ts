@@ -213,6 +213,22 @@ test('when the host leaves, the farm is in the hands of the next, with its last 
   expect(netSaved(true)).toBe(true);
 });
 
+test('who inherits a farm that can’t be laid never writes half of it over the whole one', async () => {
+  const end = applyState.replace(() => {});
+  startOnline(await enterAsGuest());
+  end();
+  const broken = applyState.replace(() => {
+    throw new Error('A fazenda não carregou.');
+  });
+  const { sent } = line;
+  netMessage({ t: 'promote', farm });
+  broken();
+  expect([saveGame(), netSaved(true), sent.some(({ t }) => t === 'save')]).toEqual(
+    Array(3).fill(false),
+  );
+  expect($('netLostBack')).not.toBeNull();
+});
+
 test.each([
   ['evening', DAY_LEN, true],
   ['morning', 0, false],
