@@ -124,11 +124,21 @@ NET_BUTTONS.push(
 
 // --- being invited ---
 
-const mine = { list: [] as Invite[] };
+const mine = {
+  list: [] as Invite[],
+  /** whose they are */
+  token: '',
+  /** how often he has said no */
+  declined: 0,
+};
 
 async function invPoll() {
-  if (!acct.user || game.state !== 'menu') return;
-  mine.list = readReply(await api('GET', '/invites'), inviteList)?.invites ?? [];
+  const { token } = acct;
+  if (!token || game.state !== 'menu') return;
+  const { declined } = mine;
+  const reply = readReply(await api('GET', '/invites'), inviteList);
+  if (mine.declined !== declined) return; // it may still hold that one
+  set(mine, { list: reply?.invites ?? [], token });
   if (game.state === 'menu') drawHome();
 }
 invited.answer(() => void invPoll());
@@ -140,6 +150,7 @@ function accept({ id, name }: Invite) {
 
 function decline({ id }: Invite) {
   mine.list = mine.list.filter((one) => one.id !== id);
+  mine.declined++;
   void api('DELETE', `/invites/${id}`);
   drawHome();
 }
@@ -147,7 +158,7 @@ function decline({ id }: Invite) {
 const VIEWS = ['modes', 'offline', 'online'];
 
 function card() {
-  const [first] = mine.list;
+  const [first] = mine.token === acct.token ? mine.list : [];
   // a message stands in the same place, and goes by itself
   if (!first || home.msg || game.state !== 'menu' || !VIEWS.includes(home.view)) return nothing;
   const { from, name, open, players } = first;
