@@ -1,6 +1,5 @@
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
-import { once } from '../../engine/core/once';
 import { flag, text } from '../../engine/core/outside';
 import { set } from '../../engine/core/set';
 import { audio, initAudio } from '../../engine/sound/audio';
@@ -36,8 +35,18 @@ export const turnServers = hook(async (): Promise<RTCIceServer[] | null> => null
 /** Where a device learns its own address when the game's server names nobody. */
 const STUN = import.meta.env.VITE_STUN || `stun:${location.hostname}:3478`;
 
-/** Asked for once; the answer serves as long as the page lives. */
-export const voiceIce = once(async () => (await turnServers()) ?? [{ urls: STUN }]);
+/** ms for which an answer serves: what the server names lets nobody in after some hours. */
+const SERVES = 3600_000;
+let asked = { at: 0, ways: Promise.resolve<RTCIceServer[] | null>(null) };
+
+/** By which servers devices find each other; asked for again when no answer came, or a while ago. */
+export async function voiceIce(): Promise<RTCIceServer[]> {
+  if (Math.abs(Date.now() - asked.at) > SERVES) asked = { at: Date.now(), ways: turnServers() };
+  const mine = asked;
+  const ways = await mine.ways;
+  if (!ways) mine.at = 0;
+  return ways ?? [{ urls: STUN }];
+}
 
 /** What goes out to the others; nothing while the microphone is off. */
 export const voiceTrack = hook((): MediaStreamTrack | null => null);

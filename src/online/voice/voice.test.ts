@@ -5,7 +5,7 @@ import { toast } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { net, netSend, relayIn } from '../net';
 import { netAvatar, netDropPeer, netPeer } from '../room/peers';
-import { links, type VoiceLink, voiceAgain } from './links';
+import { links, turnServers, type VoiceLink, voiceAgain, voiceIce } from './links';
 import { heard, voice, voiceDeaf, voiceMic } from './voice';
 
 test('a friend is heard by how near he is, and behind no wall', () => {
@@ -134,5 +134,32 @@ test.each([2, 60])('an offer of %i voices is none', async (voices) => {
   expect([links.has(3), sent.mock.calls.length]).toEqual([false, 0]);
   netDropPeer(3);
   far.close();
+  end();
+});
+
+test('the ways to a friend’s device are asked for again when no answer came, and after some hours', async () => {
+  const named = (urls: string) => [{ urls }];
+  const ask = vi
+    .fn(turnServers)
+    .mockResolvedValueOnce(null)
+    .mockResolvedValueOnce(named('turn:morning'))
+    .mockResolvedValueOnce(named('turn:evening'));
+  const end = turnServers.replace(ask);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.setSystemTime(Date.now() + 86_400_000);
+  const urls = async () => (await voiceIce())[0]?.urls;
+  const [none, also, morning, same] = [
+    ...(await Promise.all([urls(), urls()])),
+    await urls(),
+    await urls(),
+  ];
+  vi.setSystemTime(Date.now() + 12 * 3600_000);
+  expect([none === also, morning, same, await urls()]).toEqual([
+    true,
+    'turn:morning',
+    'turn:morning',
+    'turn:evening',
+  ]);
+  vi.useRealTimers();
   end();
 });
