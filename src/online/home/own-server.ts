@@ -17,6 +17,8 @@ const PASSWORD_MIN = 4;
 const own = {
   /** this player's server; null: he has none, or it wasn't asked for yet */
   server: null as OwnServer | null,
+  /** who was asked about */
+  token: '',
   /** what he chose */
   private: false,
   busy: false,
@@ -27,12 +29,15 @@ const own = {
 
 /** Asks how this player's own server stands; null when there is none, nothing when nobody answers. */
 export async function loadMyServer(): Promise<OwnServer | null | undefined> {
+  const { token } = acct;
   const read = readReply(await api('GET', '/farm'), ownServerReply);
-  own.server = read?.farm ?? null;
+  if (token !== acct.token) return undefined; // somebody else has signed in
+  set(own, { server: read?.farm ?? null, token });
   return read?.farm;
 }
 
 export async function openCreate(): Promise<void> {
+  if (own.token !== acct.token) own.server = null;
   set(own, { msg: '', changing: false });
   homeView('create');
   const server = own.server ?? (await loadMyServer());

@@ -15,7 +15,7 @@ import { HUD_LINES } from '../../shell/hud-buttons';
 import { reload } from '../../shell/profile/profile-panel';
 import { acctSet } from '../account/state';
 import { tellSlimes } from '../coop/creatures';
-import { openCreate } from '../home/own-server';
+import { loadMyServer, openCreate } from '../home/own-server';
 import { enterAnew, enterRoom } from '../home/servers';
 import { net, netRelay, netSend, newPeer } from '../net';
 import { allUp, beds } from '../together/sleeping';
@@ -538,6 +538,29 @@ test('a server that was locked on another device stays locked', async () => {
   $('csGo')?.click();
   await asked('host');
   expect(line.sent.at(-1)).toMatchObject({ private: true, password: '' });
+});
+
+test('who signs in after somebody else isn’t shown her server, however late that is heard of', async () => {
+  const answers: (() => void)[] = [];
+  const farm = { name: 'Sítio da Ana', private: false, hasData: true };
+  vi.stubGlobal(
+    'fetch',
+    () => new Promise((done) => answers.push(() => done(Response.json({ farm })))),
+  );
+  const shows = () => {
+    void openCreate();
+    return $('homeCreate')?.textContent?.includes('Sítio da Ana');
+  };
+  const hers = loadMyServer();
+  answers.shift()?.();
+  await hers;
+  const before = shows();
+  const late = loadMyServer();
+  acctSet({ token: 'b', user: beto });
+  const after = shows();
+  answers.shift()?.();
+  await late;
+  expect([before, after, shows()]).toEqual([true, false, false]);
 });
 
 test("whoever opens his own room while a friend's farm doesn't come stays in it", async () => {
