@@ -23,7 +23,7 @@ import { farmIn, lookForSave } from '../../shell/save-file';
 import { timeOf } from '../../shell/turns';
 import { acct } from '../account/state';
 import { awaitBag, coopTakeBags } from '../coop/bags';
-import { coopSendAll } from '../coop/sync';
+import { coopSendAll, forgetTaken } from '../coop/sync';
 import { net, netSend } from '../net';
 import { voiceIce } from '../voice/links';
 import { NO_KEY } from '../wire';
@@ -72,6 +72,7 @@ export const startOnline = hook(({ role, farm: sent, catchUp }: Entry): void => 
   const farm = role === 'host' ? latest(sent) : sent;
   beganFrom(farm);
   online.catchUp = catchUp;
+  forgetTaken();
   try {
     applyState(farm);
   } catch (error) {

@@ -18,6 +18,7 @@ import { tellSlimes } from '../coop/creatures';
 import { loadMyServer, openCreate } from '../home/own-server';
 import { enterAnew, enterRoom } from '../home/servers';
 import { net, netRelay, netSend, newPeer } from '../net';
+import { chest } from '../together/chest';
 import { allUp, beds } from '../together/sleeping';
 import { ELSEWHERE, NO_KEY } from '../wire';
 import { netConnect, netMessage } from './connection';
@@ -254,6 +255,25 @@ test.each([
   const asks = line.sent.map(({ d }) => (d as { d?: { a?: string } })?.d?.a);
   expect([net.gone, beds.inBed, asks.includes('bed')]).toEqual([false, lies, lies]);
   beds.inBed = false;
+});
+
+test('who is back on a friend’s farm takes everything there as new', async () => {
+  const end = applyState.replace(() => Object.assign(chest, { wood: 0 }));
+  const told = () => {
+    line.from(2, { k: 'w', w: { cs: { wood: 5 } } });
+    return chest.wood;
+  };
+  startOnline(await enterAsGuest());
+  const before = told();
+  line.end(1006);
+  $('netLostBack')?.click();
+  await asked('join');
+  line.tell(joined);
+  await vi.waitFor(() => expect(net.hostId).toBe(2));
+  line.from(2, { k: 'snap', s: farm });
+  await vi.waitFor(() => expect(game.state).toBe('playing'));
+  end();
+  expect([before, told()]).toEqual([5, 5]);
 });
 
 test('who waits for a room whose password has changed is told so, and doesn’t go on guessing', async () => {
