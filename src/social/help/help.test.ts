@@ -19,6 +19,7 @@ import { help } from '../../farm/help';
 import { saveGame, toast } from '../../farm/page';
 import '../../farm/woodwork';
 import { acctSet } from '../../online/account/state';
+import { syncSet } from '../../online/account/sync-record';
 import '../../places/mine/levels';
 import '../../places/mine/mining';
 import { ores } from '../../places/mine/veins';
@@ -37,7 +38,7 @@ let pen = 0;
 
 /** What the server was asked, and with what. */
 const asked: [request: string, body: Record<string, unknown>][] = [];
-const server = { status: 200, pending: [] as object[] };
+const server = { status: 200, pending: [] as object[], rev: null as string | null };
 const saves = vi.fn(() => true);
 saveGame.replace(saves);
 const said: string[] = [];
@@ -66,13 +67,13 @@ beforeEach(() => {
   startWork('poco', 0);
   acctSet({ token: 'a', user: { id: 1, nick: 'Rosa' } });
   asked.length = said.length = 0;
-  set(server, { status: 200, pending: [] });
+  set(server, { status: 200, pending: [], rev: null });
   saves.mockReturnValue(true).mockClear();
   vi.spyOn(window, 'fetch').mockImplementation(async (url, init) => {
     const request = `${init?.method} ${String(url).split('/api')[1]}`;
     asked.push([request, JSON.parse(String(init?.body ?? '{}'))]);
     if (!server.status) throw new TypeError('no line');
-    const found = request === 'GET /ajuda/pendentes' ? { itens: server.pending } : {};
+    const found = { itens: server.pending, rev: server.rev };
     const { status } = server;
     return { ok: status < 400, status, text: async () => JSON.stringify(found) } as Response;
   });
@@ -184,6 +185,18 @@ test('help that comes twice is given once, and the server hears of it when it is
   await ajudaBusca(true);
   set(visita, { on: false });
   expect(asked).toEqual([]);
+});
+
+test('who has gone on with his farm on another device finds the help there', async () => {
+  server.pending = [{ id: 1, t: 'peixe', k: 'p1', d: { p: 'lambari' }, de: 7, nick: 'Bento' }];
+  syncSet('here', null);
+  server.rev = 'there';
+  await ajudaBusca(true);
+  expect([bag.inv.lambari, saves.mock.calls.length]).toEqual([0, 0]);
+  expect(asked.map(([request]) => request)).not.toContain('POST /ajuda/entregue');
+  server.rev = 'here';
+  await ajudaBusca(true);
+  expect(bag.inv.lambari).toBe(1);
 });
 
 test('what a visitor did goes out in batches, as often as it takes, and he hears what was lost', async () => {
