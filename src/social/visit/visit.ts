@@ -157,6 +157,7 @@ export function visitaEntra({ data, dono }: FarmReply, done: readonly Pending[] 
 
 /** Nothing of the visit is left. */
 function ended() {
+  ajudaSaindo(); // while it is known whom it was for
   backHome();
   set(visita, { on: false, troca: false, entrando: false, dono: null, curti: false });
   visitaBarra(false);
@@ -194,7 +195,6 @@ export async function visitaSai(): Promise<void> {
   if (!visAtiva() || journey.on) return;
   journey.on = true;
   closeAll();
-  ajudaSaindo();
   saveGame();
   const landed = layerOpened({ close: () => {}, pauses: true });
   try {
