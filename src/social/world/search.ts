@@ -91,6 +91,7 @@ async function mwBuscaFora(q: string) {
   const nth = MUNDO.pedidoBusca;
   const answer = await api('GET', `/mundo?n=8&q=${encodeURIComponent(q)}`);
   if (!MUNDO.aberto || nth !== MUNDO.pedidoBusca) return;
+  if (MUNDO.lista || MUNDO.cartao) return; // he looks at somebody else by now
   const { gente } = readReply(answer, found) ?? { gente: [] };
   if (!gente.length) {
     const none = `Ninguém com "${q}" no Mundo.`;
