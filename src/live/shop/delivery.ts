@@ -4,6 +4,7 @@ import { or, rows, text } from '../../engine/core/outside';
 import { give } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
 import { saveGame } from '../../farm/page';
+import { cloud } from '../../online/account/state';
 import { net } from '../../online/net';
 import { isOwner, netSaved } from '../../online/room/playing';
 import { cashNote } from '../../online/together/ledger';
@@ -55,7 +56,8 @@ export const lojaSalvaAgora = () =>
   (game.state === 'playing' || game.state === 'panel') &&
   !(visita.on || visita.troca || visita.entrando) &&
   lojaDono() &&
-  !net.gone;
+  !net.gone &&
+  !cloud.busy; // the farm from another device may be about to take its place
 
 /** Gives what a product holds, unless that delivery was made before; true when it gave something. */
 export function lojaEntregar(id: string, key: string): boolean {
