@@ -180,3 +180,21 @@ test('what the cards say', () => {
   expect(chips('kit_plantador')).toEqual(['120 sementes']);
   expect(chips('kit_pescador')).toEqual(['1 vara', '20 lambaris', '10 tilápias', '6 traíras']);
 });
+
+test.each([
+  ['another account', { id: 6, nick: 'Beto' }],
+  ['nobody', null],
+])('what an account has paid waits for it when %s plays before the answer', async (token, user) => {
+  const { coins } = game;
+  paid = [['moedas_1', token]];
+  game.state = 'menu';
+  page.lojaCompra?.('moedas_1', token);
+  set(acct, { user });
+  game.state = 'playing';
+  await settle();
+  expect([game.coins, paid.length]).toEqual([coins, 1]);
+  acct.user = { id: 5, nick: 'Ana' };
+  page.lojaCompra?.('moedas_1', token);
+  await settle();
+  expect([game.coins, paid.length]).toEqual([coins + 1000, 0]);
+});
