@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
-import { closePanels } from '../../farm/page';
+import { closePanels, toast } from '../../farm/page';
 import { pressKey } from '../../shell/controls/keys';
 import { sugAbre } from '../../shell/letter';
 import { openProfile } from '../../shell/profile/profile-panel';
@@ -75,4 +75,18 @@ test('without an account nobody is promised an answer', async () => {
   button('Enviar')?.click();
   await vi.waitUntil(() => document.querySelector('.sg-thanks'));
   expect(document.querySelector('.sg-thanks p')?.textContent).toContain('não dá para te responder');
+});
+
+test('who has closed a letter before the answer hears that it was not sent', async () => {
+  vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('no line'));
+  const said: string[] = [];
+  const end = toast.replace((text) => void said.push(text));
+  game.state = 'playing';
+  sugAbre();
+  write();
+  button('Enviar')?.click();
+  closePanels();
+  await vi.waitUntil(() => said.length);
+  end();
+  expect(said).toEqual([expect.stringContaining('Seu texto ficou guardado')]);
 });

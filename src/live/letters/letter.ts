@@ -8,6 +8,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { closePanels, toast } from '../../farm/page';
 import { api, wordsOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
+import { say } from '../../online/account/switch';
 import { IN_PC } from '../../online/addresses';
 import { APP, sugPlataforma } from '../../online/app/shell';
 import { listenKeys } from '../../shell/controls/keys';
@@ -172,6 +173,7 @@ async function sugEnvia(e: Event) {
     } else toast(SUG_TX[kind].thanks);
   } else if (reply.status) SUG.wrong = wordsOf(reply, 'Não deu para mandar agora. Tente de novo.');
   else SUG.wrong = 'Sem internet agora. Seu texto ficou guardado: tente de novo daqui a pouco.';
+  if (SUG.wrong && !shut) say(SUG.wrong); // he would wait for an answer
   draw();
 }
 
