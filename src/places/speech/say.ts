@@ -168,7 +168,11 @@ function silence() {
   fala.cur = null;
   hideBubble();
 }
-whenLeaving(silence);
+whenLeaving(() => {
+  // what he would still pay belongs to the farm that is left
+  if (fala.cur) fala.cur.fin = undefined;
+  silence();
+});
 
 /** Moves what is being said on. */
 export function falaFrame(dt: number): void {
