@@ -145,7 +145,7 @@ function playFile(line: FalaLine, gain: number) {
   line.hush = () => player.pause();
   line.heard = () => player.currentTime;
   const begin = () => {
-    if (line.started) return;
+    if (line.started) return player.pause(); // it comes too late: the text has gone on alone
     const { duration } = player;
     if (Number.isFinite(duration) && duration > 0) line.dur = duration;
     line.started = true;
