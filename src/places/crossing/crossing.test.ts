@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
+import { leaveFarm } from '../../engine/core/later';
 import { houseRoom } from '../../farm/interior/room';
 import { closePanels } from '../../farm/page';
+import { windowOpen } from '../../shell/panels';
 import { crossing, portoFade } from './crossing';
 
 beforeEach(() => {
@@ -41,4 +43,19 @@ test('who is thrown back to the start screen on the way stays there', async () =
   await vi.advanceTimersByTimeAsync(4000);
   await trip;
   expect([mid.mock.calls.length, game.state, crossing.travel]).toEqual([0, 'menu', false]);
+});
+
+test('a trip ends with the farm on which it began, and never lands on the next', async () => {
+  const mid = vi.fn();
+  void portoFade('…', mid);
+  leaveFarm();
+  const { state } = game;
+  game.state = 'panel'; // a window of the next farm
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([state, mid.mock.calls.length, game.state, windowOpen()]).toEqual([
+    'playing',
+    0,
+    'panel',
+    false,
+  ]);
 });

@@ -1,4 +1,5 @@
 import { game } from '../../engine/core/game';
+import { whenLeaving } from '../../engine/core/later';
 import { fade } from '../../engine/effects/fade';
 import { whatKeepsFrom } from '../../farm/doors';
 import type { Place } from '../../farm/place';
@@ -12,6 +13,10 @@ const END = 1.9;
 /** Ashore no new trip begins for so long: whoever pressed on the way would sail straight back. */
 const ASHORE = 0.7;
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, 1000 * seconds));
+
+/** Ends the trip under way at once: another farm is loaded, and nobody sails there. */
+let ends = () => {};
+whenLeaving(() => ends());
 
 /** Said when the other shore can't be reached. */
 export const ROUGH_SEA = 'O mar está bravo demais para atracar. Tente daqui a pouco.';
@@ -32,6 +37,19 @@ export async function portoFade(
   const landed = layerOpened({ close: () => {} });
   // its code comes with the first trip; without it one travels in the dark
   const film = import('./film').then(({ viagemMostra }) => viagemMostra(text)).catch(dark);
+  let sails = true;
+  /** False when the game was left on the way, as by a lost connection. */
+  const atSea = () => sails && game.state === 'panel';
+  /** He may do something again; false when he has been taken elsewhere. */
+  const arrives = () => {
+    const there = atSea();
+    if (sails) void film.then((end) => end());
+    sails = false;
+    landed();
+    if (there) game.state = 'playing';
+    return there;
+  };
+  ends = arrives;
   const [refusal] = await Promise.all([to && whatKeepsFrom(to), wait(MIDDLE)]);
   if (atSea() && !refusal) {
     game.state = 'playing';
@@ -43,10 +61,7 @@ export async function portoFade(
     game.state = 'panel';
     await wait(END);
   }
-  landed();
-  void film.then((end) => end());
-  if (atSea()) {
-    game.state = 'playing';
+  if (arrives()) {
     refusal?.();
     await wait(ASHORE);
   }
@@ -57,6 +72,3 @@ function dark() {
   fade(true);
   return () => fade(false);
 }
-
-/** False when the game was left on the way, as by a lost connection. */
-const atSea = () => game.state === 'panel';
