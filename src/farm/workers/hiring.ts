@@ -1,4 +1,5 @@
 import '../sounds';
+import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { set } from '../../engine/core/set';
@@ -18,7 +19,9 @@ const NAMES = ['Zé', 'Dita', 'Tonho', 'Nina', 'Juca', 'Cida'];
 /** What the next one costs when n are already there. */
 export const hireFee = (n = workers.length) => (n < 3 ? ECO.hire : ECO.hireBig);
 
-export const hireWorker = deed('hire', {}, () => {
+/** `n`: how many there were for whoever asks, if he tells. With one more by now the next may cost more. */
+export const hireWorker = deed('hire', { n: v.optional(index) }, ({ n }) => {
+  if (n !== undefined && n !== workers.length) return;
   if (!workHouse()) {
     toast('Construa a casa dos trabalhadores primeiro.');
     return;

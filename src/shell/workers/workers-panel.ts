@@ -99,7 +99,7 @@ function takenSeat(w: Worker, n: number) {
 function freeSeat() {
   const fee = hireFee();
   const hire = () => {
-    hireWorker({});
+    hireWorker({ n: workers.length });
     redraw();
   };
   return html`
