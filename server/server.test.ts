@@ -2,7 +2,7 @@ import { scryptSync } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { ELSEWHERE, NET_PROTO } from '../src/online/wire';
-import { addAccount, newToken } from './account/accounts';
+import { addAccount, forgetAccount, newToken } from './account/accounts';
 import { hashPassword } from './account/passwords';
 import { take } from './care/commands';
 import { say } from './chat/messages';
@@ -539,6 +539,28 @@ test('who reloads his page while his password is tried gets in all the same', as
   again.say(join);
   expect(await again.hear('joined', 'error')).toMatchObject({ t: 'joined' });
   for (const { close } of [dona, again]) close();
+});
+
+test('a password that no longer holds once it was tried gives nobody the farm', async () => {
+  const dona = await newcomer('Troca');
+  const [guest] = await meet('Lento');
+  if (!guest) return;
+  const old = await hashPassword('velha');
+  const fresh = await hashPassword('novinha');
+  addRoom(dona.user.id, 'Sítio', old);
+  setAlwaysOn(dona.user.id, true);
+  const { id } = roomOf(dona.user.id) as Room;
+  for (const [meanwhile, message] of [
+    [() => lockRoom(id, fresh), 'Senha errada.'],
+    [() => forgetAccount(dona.user.id), 'Esse servidor não existe mais.'],
+  ] as const) {
+    lockRoom(id, old);
+    guest.say({ t: 'join', room: `${id}`, password: 'velha' });
+    await new Promise((done) => setTimeout(done, 20));
+    meanwhile();
+    expect(await guest.hear('joined', 'error')).toMatchObject({ t: 'error', message });
+  }
+  guest.close();
 });
 
 test('strangers who guess at a room’s password shut no friend out', async () => {
