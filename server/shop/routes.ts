@@ -1,12 +1,13 @@
 import { Hono } from 'hono';
 import * as v from 'valibot';
 import { whole } from '../../src/engine/core/outside';
-import { LOJA_PROD } from '../../src/live/shop/products';
+import { giftKey, LOJA_PROD, purchaseKey } from '../../src/live/shop/products';
 import { hashed } from '../account/accounts';
 import { type SignedIn, signedIn } from '../account/signed-in';
 import { newId, sql, tables } from '../core/database';
 import { body, refuse } from '../core/http';
 import { limit } from '../core/limits';
+import { sharedFarmHas } from '../rooms/rooms';
 import { askStore } from './store';
 
 tables(
@@ -83,7 +84,8 @@ export const shopRoutes = new Hono<SignedIn>()
     if (row?.account !== me || row.product !== produto) {
       refuse(403, 'Essa compra é de outra conta.');
     }
-    return c.json({ entregue: row.done === 1 });
+    // who leaves his shared farm at once hasn't reported it, and would get it on the other one, too
+    return c.json({ entregue: row.done === 1 || sharedFarmHas(me, purchaseKey(token)) });
   })
   .post('/compra/entregue', body(v.object({ token })), (c) => {
     const { changes } = delivered.run(hashed(c.req.valid('json').token), c.var.account.id);
@@ -91,8 +93,10 @@ export const shopRoutes = new Hono<SignedIn>()
     return c.json({});
   })
   .get('/presentes', (c) => {
+    const { id: me } = c.var.account;
     const presentes = gifts
-      .all(c.var.account.id)
+      .all(me)
+      .filter(({ id }) => !sharedFarmHas(me, giftKey(id)))
       .map(({ id, product, reason }) => ({ id, produto: product, motivo: reason }));
     return c.json({ presentes });
   })

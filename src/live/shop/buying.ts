@@ -6,7 +6,7 @@ import { api, wordsOf } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { profile } from '../../shell/profile/profile';
 import { lojaDono, lojaEntregar, lojaGuarda, lojaSalvaAgora } from './delivery';
-import { LOJA_PROD } from './products';
+import { LOJA_PROD, purchaseKey } from './products';
 import { lojaPlay, storeBuy, storeConsume, storePending } from './store';
 
 // The way of a purchase: tapped, confirmed, paid in the store, checked by the server, given, stored, and
@@ -118,7 +118,7 @@ async function lojaCompra(product: unknown, given: unknown) {
 }
 
 async function deliver(id: string, token: string, before: boolean) {
-  const key = token.slice(-24);
+  const key = purchaseKey(token);
   if (!before) {
     if (!lojaSalvaAgora()) {
       LOJA.adiada = true;

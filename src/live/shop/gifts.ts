@@ -9,7 +9,7 @@ import { playerIsHere } from '../../shell/save-file';
 import { CALLERS } from '../windows';
 import { lojaFesta, lojaPendentes, lojaTentaDeNovo } from './buying';
 import { lojaEntregar, lojaGuarda, lojaSalvaAgora } from './delivery';
-import { LOJA_PROD } from './products';
+import { giftKey, LOJA_PROD } from './products';
 
 // Packs that who looks after the game gives to a player.
 
@@ -38,7 +38,7 @@ async function unwrap() {
   const next = waiting.shift();
   if (!next || !mayGet()) return;
   const { coins } = game;
-  const key = `pres${next.id}`;
+  const key = giftKey(next.id);
   const why = next.motivo.replace(/\s+/g, ' ').trim().slice(0, REASON);
   if (lojaEntregar(next.produto, key)) {
     lojaFesta(next.produto, coins, 'Você ganhou um presente!', why);

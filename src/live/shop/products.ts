@@ -26,6 +26,10 @@ export interface ShopProductDef {
   once?: true;
 }
 
+/** By what a farm knows that it has a purchase, or a gift. */
+export const purchaseKey = (token: string) => token.slice(-24);
+export const giftKey = (id: number) => `pres${id}`;
+
 const everySeed = (n: number) => Object.fromEntries(cropKeys().map((k) => [k, n]));
 
 /** By their names in the store, in the order of their cards. */
