@@ -4,6 +4,7 @@ import { now } from '../../engine/core/later';
 import { or, rows, whole } from '../../engine/core/outside';
 import { STEPS } from '../../engine/core/steps';
 import { api, readReply } from '../../online/account/api';
+import { playsHere } from '../../online/account/compare';
 import { acct } from '../../online/account/state';
 import { playerIsHere } from '../../shell/save-file';
 import { CALLERS } from '../windows';
@@ -30,8 +31,10 @@ const mayGet = () => !!acct.user && lojaSalvaAgora() && playerIsHere();
 
 async function lojaPresentes() {
   const read = readReply(await api('GET', '/presentes'), reply);
+  if (!read) return;
   // what this version doesn't know waits for one that does
-  if (read) waiting = read.presentes.filter(({ produto }) => Object.hasOwn(LOJA_PROD, produto));
+  const known = read.presentes.filter(({ produto }) => Object.hasOwn(LOJA_PROD, produto));
+  waiting = known.length && (await playsHere()) ? known : [];
 }
 
 async function unwrap() {

@@ -24,6 +24,8 @@ let paid: [product: string, token: string][] = [];
 const status = { check: 200, report: 200 };
 const reported = new Set<string>();
 let gifts: object[] = [];
+/** Of the farm that the server has; null: none. */
+let rev: string | null = null;
 const said: string[] = [];
 let stores = true;
 let nth = 0;
@@ -51,7 +53,7 @@ vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
   if (path === '/compra/entregue' && status.report === 200) reported.add(token);
   if (path === '/presentes/entregue')
     gifts = gifts.filter((gift) => !('id' in gift && gift.id === id));
-  return answer(path === '/compra/entregue' ? status.report : 200, { presentes: gifts });
+  return answer(path === '/compra/entregue' ? status.report : 200, { presentes: gifts, rev });
 });
 vi.spyOn(performance, 'now').mockImplementation(() => clock * 1000);
 saveGame.replace(() => stores);
@@ -146,9 +148,12 @@ test('a gift comes once, with its words, and waits until they are read', async (
     { id: 7, produto: 'moedas_1', motivo: `Obrigado\n ${'a'.repeat(500)}` },
     { id: 8, produto: 'from a later version' },
   ];
-  clock += 100;
-  await later();
-  expect(CALLERS.loja?.due(9)).toBe(true);
+  for (const elsewhere of [true, false]) {
+    rev = elsewhere ? 'sent by his phone' : null;
+    clock += 100;
+    await later();
+    expect(CALLERS.loja?.due(9)).toBe(!elsewhere);
+  }
   CALLERS.loja?.open();
   await settle();
   const words = () => document.querySelector('#ljFesta:not([hidden]) blockquote')?.textContent;

@@ -220,6 +220,16 @@ export async function cloudMeet(left?: Farm): Promise<boolean> {
   return true;
 }
 
+/**
+ * The server's farm of this account is the one on this page. If the player has gone on with it on another device,
+ * this page has been left: what came here would be missing there, and the two farms would go apart.
+ */
+export async function playsHere(): Promise<boolean> {
+  await cloud.pushing;
+  const copy = readReply(await api('GET', '/save/solo/rev'), cloudRev);
+  return !!copy && (copy.rev === null || copy.rev === syncGet().rev);
+}
+
 /** The player is back at a page that was left open: he may have gone on elsewhere meanwhile. */
 export async function cloudReturned(): Promise<void> {
   const left = keptFarm();

@@ -11,9 +11,8 @@ import { countOf } from '../../farm/items';
 import { saveGame, toast, tutorialOn } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
 import { cloudPush } from '../../online/account/cloud';
+import { playsHere } from '../../online/account/compare';
 import { acct, cloud } from '../../online/account/state';
-import { syncGet } from '../../online/account/sync-record';
-import { cloudRev } from '../../online/wire';
 import { profile } from '../../shell/profile/profile';
 import { countsAsPlayed, playerIsHere } from '../../shell/save-file';
 import { visita } from '../visit/state';
@@ -47,17 +46,8 @@ const ajudaPode = () =>
   !visita.on &&
   !visita.troca &&
   !tutorialOn() &&
-  playerIsHere();
-
-/**
- * The farm that was visited is the one on this page. If he has gone on with it on another device, this page has
- * been left: help that came here would be missing there, and the two farms would go apart.
- */
-async function isVisited(): Promise<boolean> {
-  await cloud.pushing;
-  const copy = readReply(await api('GET', '/save/solo/rev'), cloudRev);
-  return !!copy && (copy.rev === null || copy.rev === syncGet().rev);
-}
+  playerIsHere() &&
+  !cloud.busy; // the farm from another device may be about to take its place
 
 /** Fetches what visitors have done for this farm. */
 export async function ajudaBusca(now = false): Promise<void> {
@@ -67,7 +57,7 @@ export async function ajudaBusca(now = false): Promise<void> {
     const answer = await api('GET', '/ajuda/pendentes');
     const itens = readReply(answer, reply)?.itens ?? [];
     const ids = readReply(answer, numbers)?.itens.map(({ id }) => id) ?? [];
-    if (!ids.length || !(await isVisited()) || !ajudaPode()) return;
+    if (!ids.length || !(await playsHere()) || !ajudaPode()) return;
     const news = receive(itens);
     // goods and numbers are stored in one piece, before the server forgets the help
     if (saveGame() && (await api('POST', '/ajuda/entregue', { ids })).ok) {
