@@ -3,11 +3,11 @@ import { startServer } from './game-server.mjs';
 
 let game;
 
-/** What the server answers to a request; it begins with the first one, and ends with the tests. */
+/** What the server answers to a request, and where it is; it begins with the first one, and ends with the tests. */
 export async function askServer(_, method, path, headers, body) {
   game ??= startServer({ TRALVINA_DATA: ':memory:' });
   const { port, letGo } = await game;
   letGo();
   const reply = await fetch(`http://127.0.0.1:${port}/api${path}`, { method, headers, body });
-  return { status: reply.status, text: await reply.text() };
+  return { status: reply.status, text: await reply.text(), port };
 }

@@ -9,6 +9,17 @@ interface Upload {
   rev: string;
 }
 
+/** A player's own room. */
+interface Own {
+  nick: string;
+  name: string;
+  /** empty: everybody gets in */
+  password: string;
+  /** of its links */
+  code: string;
+  farm: Record<string, unknown> | null;
+}
+
 /** What it keeps: set back, it has an older one of these. */
 const nothing = () => ({
   accounts: [] as AccountUser[],
@@ -16,6 +27,8 @@ const nothing = () => ({
   tokens: {} as Record<string, number>,
   /** farms by their accounts */
   farms: {} as Record<number, { upload: Upload }>,
+  /** rooms for friends, by the accounts of their owners */
+  rooms: {} as Record<number, Own>,
 });
 
 type Answer = [status: number, data?: object];
@@ -57,10 +70,19 @@ export function answer(server: Server, request: string, token: string, body: unk
     case 'DELETE /account':
       data.accounts = accounts.filter((user) => user.id !== id);
       delete farms[id];
+      delete data.rooms[id];
       for (const [one, of] of Object.entries(tokens)) if (of === id) delete tokens[one];
       return [204];
     case 'GET /me':
       return [200, { user: accounts.find((user) => user.id === id) }];
+    case 'GET /farm': {
+      const own = data.rooms[id];
+      if (!own) return [200, { farm: null }];
+      const { name, password, farm } = own;
+      const { day = 0 } = farm ?? {};
+      const heading = { hasData: !!farm, day, coins: 0, lvl: 1, players: 0 };
+      return [200, { farm: { name, private: !!password, ...heading } }];
+    }
     case 'GET /save/solo/rev':
       return [200, { rev: now?.upload.rev ?? null }];
     case 'GET /save/solo': {

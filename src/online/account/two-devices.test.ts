@@ -34,7 +34,7 @@ declare module 'vitest/browser' {
       path: string,
       headers: Record<string, string>,
       body?: string,
-    ): Promise<{ status: number; text: string }>;
+    ): Promise<{ status: number; text: string; port: number }>;
   }
 }
 
