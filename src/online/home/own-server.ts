@@ -37,7 +37,7 @@ export async function loadMyServer(): Promise<OwnServer | null | undefined> {
 }
 
 export async function openCreate(): Promise<void> {
-  if (own.token !== acct.token) own.server = null;
+  if (own.token !== acct.token) set(own, { server: null, private: false });
   set(own, { msg: '', changing: false });
   homeView('create');
   const server = own.server ?? (await loadMyServer());

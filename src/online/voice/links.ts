@@ -96,6 +96,7 @@ export async function voicePeerReady(id: number, retry = 0): Promise<void> {
   if (me > id) return;
   try {
     const link = await voiceConn(id, retry);
+    if (link.tx) return; // he is being called already
     const { pc } = link;
     link.tx = pc.addTransceiver('audio', { direction: 'sendrecv' });
     await link.tx.sender.replaceTrack(voiceTrack());
