@@ -250,15 +250,24 @@ function arrived(page: Page) {
   if (stray) throw new Error(`${stray} lies in ${net.room?.owner}’s room`);
 }
 
+function losesLine({ tabs }: Device) {
+  life.story.push('  loses the line');
+  for (const page of tabs) for (const line of page?.lines ?? []) line.end(1006);
+}
+
 /** Somebody goes to play with friends. Not always he waits until he is there. */
 const meets: Deed = async (who, device, tab) => {
-  let page = who.signsUp ? await sitDown(who, device, tab, true) : null;
+  if (!who.signsUp) return;
+  let page = device.tabs[tab] ?? null;
+  // "Entrar de novo": by now he may have played elsewhere
+  if (page?.game.acct.user?.nick === who.name && press(page, '#netLostBack')) await pass(10);
+  else page = await sitDown(who, device, tab, true);
   if (page && !page.game.acct.user) await sign(page, who);
   for (let n = any([1, 1, 2, 3]); n; n--) {
     if (page?.closed !== false || page.game.game.state !== 'menu') break;
     if (!page.game.acct.user) return;
     page = await goes(page, who);
-    await pass(any([0, 0, 2, 5, 30]));
+    await pass(any([0, 2, 2, 5, 30]));
   }
   if (page?.closed !== false || !page.game.net.mode) return;
   life.story.push(`  as ${page.game.net.mode}`);
@@ -268,6 +277,7 @@ const meets: Deed = async (who, device, tab) => {
     await pass(any([1, 25]));
   }
   if (chance(0.5)) hide(page, true); // he calls others in a messenger
+  if (chance(0.3)) losesLine(device);
 };
 
 const DEEDS: Record<string, Deed> = {
@@ -304,9 +314,7 @@ const DEEDS: Record<string, Deed> = {
     device.line = any(['good', 'good', 'cut', 'lost', 'slow']);
     life.story.push(`  ${device.line}`);
   },
-  'loses the line': (_, { tabs }) => {
-    for (const page of tabs) for (const line of page?.lines ?? []) line.end(1006);
-  },
+  'loses the line': (_, device) => losesLine(device),
   'has no room, or again': (_, device) => (chance(0.5) ? fill : makeRoom)(device),
   'hears of a new version': () => void world.server.build++,
   'has an app, or another browser'(_, device) {

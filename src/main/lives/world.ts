@@ -216,7 +216,7 @@ class Socket implements Line {
   private there = 0;
   private back = 0;
   /** ms for one way; the server may be busy with others' farms */
-  private lag = Math.random() < 0.5 ? 3000 : 20;
+  private lag = Math.random() < 0.5 ? 1000 : 20;
 
   constructor(readonly page: Page) {
     page.lines.add(this);
