@@ -140,7 +140,8 @@ async function sitDown(who: Person, device: Device, tab: number, menu = false) {
     await pass(0.1);
     if (page.closed || answers(page, who)) continue;
     if (game.state !== 'menu') {
-      if (farm.farmer.lvl === who.lvl && !menu) return page;
+      const his = farm.farmer.lvl === who.lvl && (acct.user?.nick ?? who.name) === who.name;
+      if (his && !menu) return page;
       if (!openAnew()) close(page);
       continue;
     }
@@ -243,7 +244,7 @@ const nameOf = (owner: number) => world.server.data.rooms[owner]?.nick;
 /** He has arrived where his page says, and that farm stands there. */
 function arrived(page: Page) {
   const { says, is } = roomsOf(page);
-  if (is && says !== is) throw new Error(`a page plays as ${says}, and is ${is}`);
+  if (is && says && says !== is) throw new Error(`a page plays as ${says}, and is ${is}`);
   const { farm, net } = page.game;
   const own = [`${net.room?.owner}sala`, 'Visita'];
   const stray = farm.marks.find((mark) => !own.includes(farmOf(mark)));

@@ -225,10 +225,13 @@ class Socket implements Line {
       this.readyState = 1;
       this.onopen();
     }, 0);
+    let dead = false;
     const pulse = after(null, PULSE, PULSE, () => {
-      if (!page.closed && this.readyState < 2 && this.works()) return;
-      world.timers.delete(pulse);
-      lineGone(world.relay, this, false);
+      const over = page.closed || this.readyState > 1;
+      if (over || (dead && this.works())) world.timers.delete(pulse);
+      if (dead) this.end(1006); // as soon as it can, the page hears that nobody knows it any more
+      dead = !over && !this.works();
+      if (over || dead) lineGone(world.relay, this, false);
     });
   }
 
