@@ -98,7 +98,7 @@ async function lojaCompra(product: unknown, given: unknown) {
   seen.add(token);
   const buyer = acct.user.id;
   const reply = await api('POST', '/compra', { produto: id, token });
-  if (acct.user?.id !== buyer) {
+  if (reply.ok && acct.user?.id !== buyer) {
     seen.delete(token); // the store hands it in again when he is back
     return ended(id, UNSURE);
   }

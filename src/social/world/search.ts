@@ -89,9 +89,11 @@ const found = v.object({ gente: rows(person) });
 
 async function mwBuscaFora(q: string) {
   const nth = MUNDO.pedidoBusca;
+  const before = MUNDO.lista ?? MUNDO.cartao;
   const answer = await api('GET', `/mundo?n=8&q=${encodeURIComponent(q)}`);
   if (!MUNDO.aberto || nth !== MUNDO.pedidoBusca) return;
-  if (MUNDO.lista || MUNDO.cartao) return; // he looks at somebody else by now
+  const now = MUNDO.lista ?? MUNDO.cartao;
+  if (now && now !== before) return; // he looks at somebody else by now
   const { gente } = readReply(answer, found) ?? { gente: [] };
   if (!gente.length) {
     const none = `Ninguém com "${q}" no Mundo.`;
