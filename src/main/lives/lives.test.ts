@@ -70,7 +70,7 @@ function press(page: Page, query: string): boolean {
 function isHis({ name, lvl }: Person, { textContent }: Element): boolean {
   const text = textContent ?? '';
   const [, level] = text.match(/Nível\s(\d)/i) ?? [];
-  const [, account = name] = text.match(/conta ([A-Z][a-z]+)/) ?? [];
+  const [, account = name] = text.match(/(?:conta|De) ([A-Z][a-z]+)/) ?? [];
   if (account !== name || text.includes('nova')) return false;
   return level ? Number(level) === lvl : text.includes(name);
 }
