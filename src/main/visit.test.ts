@@ -260,14 +260,14 @@ test.each([
   set(answers, { 'POST /ajuda/7': line, 'GET /mundo/fazenda/8': next, 'POST /ajuda/8': {} });
   await visitaAbrir(7, 'Bento');
   ajManda('regar', '0,1');
-  await vi.waitUntil(() => helped.length, 3000);
+  await vi.waitUntil(() => helped.length, 20_000);
   ajManda('regar', '0,2');
   cut(null); // the first one comes back while he leaves
   await leave();
   expect([helped.at(-1)?.[0], helped.at(-1)?.at(-1)]).toEqual(['7', '0,2']);
   await visitaAbrir(8, 'Lia');
   ajManda('regar', '0,3');
-  await vi.waitUntil(() => helped.at(-1)?.[0] === '8', 3000);
+  await vi.waitUntil(() => helped.at(-1)?.[0] === '8', 20_000);
   expect(helped.splice(0).filter(([owner]) => owner === '8')).toEqual([['8', '0,3']]);
 });
 

@@ -137,8 +137,8 @@ async function invPoll() {
   if (!token || game.state !== 'menu') return;
   const { declined } = mine;
   const reply = readReply(await api('GET', '/invites'), inviteList);
-  if (mine.declined !== declined || acct.token !== token) return; // it may still hold that one
-  set(mine, { list: reply?.invites ?? [], token });
+  if (mine.declined !== declined) return; // it may still hold that one
+  if (acct.token === token) set(mine, { list: reply?.invites ?? [], token });
   if (game.state === 'menu') drawHome();
 }
 invited.answer(() => void invPoll());
