@@ -25,7 +25,7 @@ import {
 // - another's farm that was on the screen when somebody signed up: his account has a copy
 // - what happened in a room while its owner's line was cut: somebody may have gone on from the server's farm
 
-const { VITE_LIFE, VITE_LIVES = VITE_LIFE ? 1 : 100 } = import.meta.env;
+const { VITE_LIFE, VITE_LIVES = VITE_LIFE ? 1 : 85 } = import.meta.env;
 
 /** His farms are of his level: by that he knows them. */
 const PEOPLE = [
