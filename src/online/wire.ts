@@ -152,6 +152,8 @@ export const serverFrame = v.variant('t', [
   v.object({ t: v.literal('kicked'), message: may(message) }),
   /** the account has come in elsewhere: the farm goes out once more, and then the line ends */
   v.object({ t: v.literal('last') }),
+  /** the farm that came with this number is stored */
+  v.object({ t: v.literal('saved'), n: v.number() }),
   v.object({ t: v.literal('pong') }),
   v.object({ t: v.literal('relay'), from: id, d: v.unknown() }),
 ]);
