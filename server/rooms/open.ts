@@ -12,7 +12,7 @@ import {
   tellAll,
 } from '../core/players';
 import { friendsOf, hasBlocked } from '../people/people';
-import { farmFor, guestComes, type Room, roomById } from './rooms';
+import { farmFor, othersAbout, type Room, roomById } from './rooms';
 
 declare module '../core/players' {
   interface Player {
@@ -106,7 +106,7 @@ export function enter(player: Player, room: Room, asked: Asked): void {
     there.members.add(player);
     player.room = there;
     const { host } = there;
-    guestComes(room);
+    othersAbout(room);
     const members = membersOf(there);
     tell(player, { t: 'joined', room: infoOf(room), host: host.id, members });
     const { id, nick } = player;
