@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
 import { or, rows, whole } from '../../engine/core/outside';
 import { STEPS } from '../../engine/core/steps';
+import { netMode } from '../../farm/deed';
 import { api, readReply } from '../../online/account/api';
 import { playsHere } from '../../online/account/compare';
 import { acct } from '../../online/account/state';
@@ -34,7 +35,8 @@ async function lojaPresentes() {
   if (!read) return;
   // what this version doesn't know waits for one that does
   const known = read.presentes.filter(({ produto }) => Object.hasOwn(LOJA_PROD, produto));
-  waiting = known.length && (await playsHere()) ? known : [];
+  // a shared farm lies on the server, however the one played alone stands to its copy
+  waiting = known.length && (netMode() || (await playsHere())) ? known : [];
 }
 
 async function unwrap() {

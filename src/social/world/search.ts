@@ -14,7 +14,7 @@ import { person } from '../wire';
 import { mwListaAbre } from './list';
 import { MUNDO, mwDesenha } from './state';
 
-/** What is typed, and what was last searched; none since the World has opened. */
+/** What is typed, and what was last searched; none while Enter looks for the same name anew. */
 export const search = { text: '', last: null as string | null, timer: 0 };
 /** Milliseconds after the last letter. */
 const PAUSE = 600;
@@ -82,7 +82,7 @@ export function typed(text: string): void {
 
 export function entered(): void {
   if (search.text.trim() !== search.last) mwBusca(search.text);
-  else if (MUNDO.achados.length > 1) nextMatch();
+  else if (MUNDO.achados.length) nextMatch();
 }
 
 const found = v.object({ gente: rows(person) });
@@ -92,6 +92,7 @@ async function mwBuscaFora(q: string) {
   const before = MUNDO.lista ?? MUNDO.cartao;
   const answer = await api('GET', `/mundo?n=8&q=${encodeURIComponent(q)}`);
   if (!MUNDO.aberto || nth !== MUNDO.pedidoBusca) return;
+  search.last = null;
   const now = MUNDO.lista ?? MUNDO.cartao;
   if (now && now !== before) return; // he looks at somebody else by now
   const { gente } = readReply(answer, found) ?? { gente: [] };

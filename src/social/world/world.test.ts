@@ -150,7 +150,6 @@ test('a name is found without its accents, on the map first and then on the serv
   await ready(() => said.length);
   expect(said).toEqual(['Ninguém com "Téo" no Mundo.']);
   answers[path] = { gente: [who(9, 'Téo', { casa: 0 })] };
-  enter('');
   enter('Téo');
   await ready(() => text().includes('ainda sem fazenda no Mundo'));
   expect(text()).toContain('Busca: Téo');
