@@ -175,12 +175,13 @@ const FRAMES: Record<string, (relay: Relay, server: Server, player: Player, f: F
     for (const { id: one, line } of room?.members ?? [])
       if (line !== own && (to === undefined || to === one)) line.tell({ t: 'relay', from: id, d });
   },
-  save(relay, { data }, player, { data: farm }) {
+  save(relay, { data }, player, { data: farm, n }) {
     const { room } = player;
     if (room?.host !== player) return;
     const kept = data.rooms[room.owner];
     if (kept) kept.farm = farm as Frame;
     else closeRoom(relay, room);
+    if (kept && n !== undefined) player.line.tell({ t: 'saved', n });
     relay.last.get(player)?.(true);
   },
 };
