@@ -58,7 +58,7 @@ BUY.push({
   price: () => ARROW.price,
   lockLvl: () => (buildLocked('besta') ? buildLvl('besta') : 0),
   lockTxt: () => `A besta libera no nível ${buildLvl('besta')}`,
-  sub: () => `Munição da besta · você tem ${have('flecha')}`,
+  sub: () => `Munição da besta · você tem ${fmtN(have('flecha'))}`,
   buy: (n) => give('flecha', n),
 });
 
@@ -202,7 +202,7 @@ function draw() {
         ${row(
           'flecha',
           'Flechas da mochila',
-          `Você tem ${have('flecha')} · faça na Carpintaria ou compre no mercado`,
+          `Você tem ${fmtN(have('flecha'))} · faça na Carpintaria ou compre no mercado`,
           load('bag', 'Carregar', free > 0 && have('flecha') > 0),
         )}
         ${row(

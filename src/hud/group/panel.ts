@@ -26,7 +26,7 @@ const hostOr = (id: number) => {
 };
 
 function status({ id, mic }: Peer) {
-  if (voice.muted.has(id)) return 'mudo para você';
+  if (voice.muted.has(id)) return 'sem som para você';
   if (links.get(id)?.talk) return 'falando agora';
   return mic === false ? 'microfone desligado' : hostOr(id);
 }
@@ -86,7 +86,7 @@ function row(p: Peer) {
           }} />
       </label>
       <button class="btn ${muted ? 'berry' : 'plain'}" ?disabled=${!link}
-        aria-label=${`${muted ? 'Voltar a ouvir' : 'Deixar mudo'} ${nick}`}
+        aria-label=${`${muted ? 'Voltar a ouvir' : 'Parar de ouvir'} ${nick}`}
         @click=${press(() => voiceMutePeer(id))}>${earArt(muted)}</button>
       ${
         isOwner()

@@ -51,7 +51,7 @@ ajPlantarJan.answer(() => {
     tit: `Plantar para ${nick}?`,
     sub: `Assista a um vídeo e ganhe ${seeds(n, c)}, a planta da estação, para plantar nos canteiros vazios daqui. A colheita fica para ${nick}.`,
     bt: 'Ver vídeo e plantar',
-    peq: `${seeds(n, c)} · valem nesta visita`,
+    peq: `${seeds(n, c)} · ${n === 1 ? 'vale' : 'valem'} nesta visita`,
     ver: () => ajVideo('plantar', () => takeSeeds(c)),
   });
 });

@@ -32,7 +32,7 @@ const sending = {
 
 const link = () => `${INV_BASE}?c=${encodeURIComponent(sending.code)}`;
 const invLinkText = () =>
-  `Vem jogar comigo na ${net.room?.name} (Tralvina)! Código: ${sending.code} · ${link()}`;
+  `Vem jogar comigo na Tralvina: ${net.room?.name}! Código: ${sending.code} · ${link()}`;
 
 async function copyInvite() {
   if (!sending.code) return;

@@ -4,7 +4,7 @@ import * as v from 'valibot';
 import { game } from '../../engine/core/game';
 import { or, rows, text, whole } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
-import { count, fmtN } from '../../engine/core/texts';
+import { count, fmtN, named } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { hourNow } from '../../farm/clock';
 import { earn, refund, spend } from '../../farm/money';
@@ -79,9 +79,9 @@ const CASH_WHY: Record<string, string> = {
 
 const signed = (n: number) => `${n < 0 ? '−' : '+'}${fmtN(Math.abs(n))}`;
 
-/** "3 girassol", as a sale is noted, in words: "3 girassóis" */
+/** "3 girassol", as a sale is noted, in words: "3 girassóis"; "34 itens (Peixaria da Léa)" is in words already. */
 function soldText(what: string): string {
-  const [, n, name] = /^(\d+) (\S.*)$/.exec(what) ?? [];
+  const [, n, name] = /^(\d+) ([^(]+)$/.exec(what) ?? [];
   return name ? count(Number(n), name) : what;
 }
 
@@ -108,7 +108,7 @@ const panel = makePanel({
       <p class="cash-hint">O dinheiro é de todos. Aqui aparece quem ganhou e quem gastou.</p>
       <div class="card cash-head">
         ${ico('moeda')}
-        <p><b>${fmtN(game.coins)}</b>moedas da fazenda</p>
+        <p><b>${fmtN(game.coins)}</b>${named(game.coins, 'moeda')} da fazenda</p>
         <p class="today"><b class="in">${signed(sum(1))}</b> <b class="out">−${fmtN(Math.abs(sum(-1)))}</b>hoje</p>
       </div>
       ${

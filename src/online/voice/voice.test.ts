@@ -34,7 +34,7 @@ test('a press on a friend’s name stops his voice, and another brings it back',
   expect(voice.muted.has(2)).toBe(true);
   name?.click();
   expect(voice.muted.has(2)).toBe(false);
-  expect(said).toEqual(['Beto ficou mudo para você.', 'Você volta a ouvir Beto.']);
+  expect(said).toEqual(['Você não ouve mais Beto.', 'Você volta a ouvir Beto.']);
   netDropPeer(2);
   expect([links.size, net.peers.size]).toEqual([0, 0]);
   end();

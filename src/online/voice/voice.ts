@@ -148,7 +148,7 @@ export function voiceMutePeer(id: number): void {
   if (!links.has(id) || !peer) return;
   const heardAgain = voice.muted.delete(id);
   if (!heardAgain) voice.muted.add(id);
-  toast(heardAgain ? `Você volta a ouvir ${peer.nick}.` : `${peer.nick} ficou mudo para você.`);
+  toast(heardAgain ? `Você volta a ouvir ${peer.nick}.` : `Você não ouve mais ${peer.nick}.`);
 }
 
 onRelay('mic', 'peer', { on: flag }, ({ on }, from) => {

@@ -1,5 +1,5 @@
 import { set } from '../../engine/core/set';
-import { count, plural } from '../../engine/core/texts';
+import { count, fmtN, plural } from '../../engine/core/texts';
 import './panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
@@ -139,7 +139,7 @@ function selling(v: NeighbourDef) {
         on: item === k,
         dim: !have(item),
         line: html`${ico('moeda', 's')}${vizPrice(item, v)}`,
-        count: have(item) || undefined,
+        count: have(item) ? fmtN(have(item)) : undefined,
         press: () => {
           shown.sell = item;
           panel.refresh();
@@ -152,7 +152,7 @@ function selling(v: NeighbourDef) {
             label: 'Sua venda',
             icon: k,
             name: itemName(k),
-            line: have(k) ? `Você tem ${have(k)}` : 'Você não tem',
+            line: have(k) ? `Você tem ${fmtN(have(k))}` : 'Você não tem',
             text: html`Aqui ${vizPrice(k, v)} · mercado ${sellPrice(k)} <b>(+${more}%)</b>`,
           },
           html`

@@ -7,6 +7,7 @@ import { over } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
 import { curScene } from '../../engine/core/stage';
+import { oA } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
@@ -153,7 +154,12 @@ export const fishPull = hook((): void => {
   enter('got');
   burst(over(bob, 0.15), 0xcfefff, 12, 1.8, 3.5, 0.6);
   ringFx(over(bob, WATER), 0xffffff, 0.15, 1.2, 0.7, 0.6);
-  floatText(over(player.pos, 2.7), `+1 ${row.name}${isNew ? ' · Novo!' : ''}`, 'gold', 1.6);
+  floatText(
+    over(player.pos, 2.7),
+    `+1 ${row.name}${isNew ? ` · Nov${oA(row.name)}!` : ''}`,
+    'gold',
+    1.6,
+  );
   helped(landing, `p${Date.now().toString(36)}${five()}`, { p: kind });
 });
 

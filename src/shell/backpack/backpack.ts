@@ -4,7 +4,7 @@ import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
-import { fmtN } from '../../engine/core/texts';
+import { fmtN, named } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { waiting } from '../../farm/animals/homes';
 import { bag, have } from '../../farm/bag';
@@ -233,7 +233,7 @@ function drawSums() {
   const homeless = Object.entries(waiting).filter(([, n]) => n > 0);
   return html`
     <footer id="bagSums">
-      <span>${ico('moeda', 's')} <b>${fmtN(game.coins)}</b> moedas</span>
+      <span>${ico('moeda', 's')} <b>${fmtN(game.coins)}</b> ${named(game.coins, 'moeda')}</span>
       <span><b>${fmtN(worth)}</b> em itens para vender</span>
       ${homeless.map(([kind, n]) => html`<span>${ico(kind, 's')} <b>${n}</b> sem abrigo</span>`)}
     </footer>

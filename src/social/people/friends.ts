@@ -48,7 +48,7 @@ export function friendItems(lists: v.InferOutput<typeof friendLists>, plan: Plan
       ? mwLinha(p, `${houseWords(p)} · agora são amigos`, visit(p))
       : mwLinha(
           p,
-          `${houseWords(p)} · quer ser seu amigo`,
+          `${houseWords(p)} · quer fazer amizade`,
           html`
             <button class="btn" ?disabled=${isBusy(p)} @click=${() => mwAmizade(p)}>Aceitar</button>
             ${away(p, 'Recusar')}

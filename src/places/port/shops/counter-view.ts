@@ -20,7 +20,7 @@ export const counterCard = (
     key: k,
     icon: k,
     name: itemName(k),
-    count: have(k) || undefined,
+    count: have(k) ? fmtN(have(k)) : undefined,
     on,
     dim: !have(k),
     line: html`
@@ -43,7 +43,7 @@ export function counterSide(
       label: 'Sua venda',
       icon: k,
       name: itemName(k),
-      line: n ? `Você tem ${n}` : 'Você não tem',
+      line: n ? `Você tem ${fmtN(n)}` : 'Você não tem',
       text: html`Aqui <b>${fmtN(price)}</b> cada. Na fazenda: ${fmtN(sellPrice(k))}`,
     },
     html`
