@@ -13,6 +13,8 @@ export const NET_PROTO = GAME_BUILD;
 export const ELSEWHERE = 4002;
 /** Code of an error: this password, code or invitation opens no room, or no longer does. */
 export const NO_KEY = 'chave';
+/** The same: the server plays another version, and only a page that is opened anew gets in. */
+export const OLD_PAGE = 'versao';
 
 export const PLAYERS_MAX = 4;
 export const NICK_MAX = 16;

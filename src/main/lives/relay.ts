@@ -1,4 +1,4 @@
-import { ELSEWHERE, NO_KEY } from '../../online/wire';
+import { ELSEWHERE, NO_KEY, OLD_PAGE } from '../../online/wire';
 import type { Server } from './server';
 
 // Rooms in which people play together, as the game's server leads them: of it only what decides who plays where,
@@ -109,7 +109,7 @@ function greet(relay: Relay, { data, build }: Server, line: Line, frame: Frame) 
     line.tell({ t: 'error', message: 'Não deu.', code });
     line.end();
   };
-  if (frame.v !== build) return turnAway('versao');
+  if (frame.v !== build) return turnAway(OLD_PAGE);
   if (id === undefined || !nick) return turnAway('sessao');
   const comes = (whole: boolean) => {
     const there = relay.players.get(id);

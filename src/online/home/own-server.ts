@@ -32,7 +32,7 @@ export async function loadMyServer(): Promise<OwnServer | null | undefined> {
   const { token } = acct;
   const read = readReply(await api('GET', '/farm'), ownServerReply);
   if (token !== acct.token) return undefined; // somebody else has signed in
-  set(own, { server: read?.farm ?? null, token });
+  if (read) set(own, { server: read.farm, token });
   return read?.farm;
 }
 
@@ -74,10 +74,7 @@ async function submitCreate(e: Event) {
     const seen = own.server;
     const server = await loadMyServer();
     if (home.view !== 'create') return; // he went elsewhere meanwhile
-    if (server === undefined) {
-      own.server = seen;
-      throw new Error('Sem conexão com o servidor. Confira a internet.');
-    }
+    if (server === undefined) throw new Error('Sem conexão com o servidor. Confira a internet.');
     if (server && !own.changing) own.private = server.private;
     if (server && !seen) return;
     const entry = await netHost(name, own.private, password);

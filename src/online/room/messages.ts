@@ -84,7 +84,7 @@ startOnline.after((_, { role }) => (role === 'host' ? allUp() : lieAgain()));
 /** This device runs the farm from now on. */
 function takeOver(farm: Record<string, unknown> | null) {
   net.hostId = net.me?.id ?? 0;
-  if (!playing()) return void farmInherited(farm);
+  if (!playing()) return farmInherited(farm);
   net.mode = 'host';
   beganFrom(farm);
   try {
