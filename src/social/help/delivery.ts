@@ -10,7 +10,7 @@ import { helpOf } from '../../farm/help';
 import { countOf } from '../../farm/items';
 import { saveGame, toast, tutorialOn } from '../../farm/page';
 import { api, readReply } from '../../online/account/api';
-import { cloudPush } from '../../online/account/cloud';
+import { cloudKeeps } from '../../online/account/cloud';
 import { playsHere } from '../../online/account/compare';
 import { acct, cloud } from '../../online/account/state';
 import { profile } from '../../shell/profile/profile';
@@ -59,12 +59,12 @@ export async function ajudaBusca(now = false): Promise<void> {
     const ids = readReply(answer, numbers)?.itens.map(({ id }) => id) ?? [];
     if (!ids.length || !(await playsHere()) || !ajudaPode()) return;
     const news = receive(itens);
-    // goods and numbers are stored in one piece, before the server forgets the help
-    if (saveGame() && (await api('POST', '/ajuda/entregue', { ids })).ok) {
-      void cloudPush({ always: true });
-    }
+    const saved = saveGame();
     // what the help has set off is told first
     later(1.5, () => ajudaAviso(news));
+    // goods and numbers lie on the server in one piece before it forgets the help: a browser that is killed
+    // has lost what it kept last
+    if (saved && (await cloudKeeps())) await api('POST', '/ajuda/entregue', { ids });
   } finally {
     look.busy = false;
   }
