@@ -17,7 +17,7 @@ import { here } from '../room/peers';
 import { bagSet, bags, coopBagOf, sendBag } from './bags';
 import { dishesOfGuest } from './dishes';
 import './hunt';
-import { coopOwe, syncSoon, telling } from './sync';
+import { coopOwe, coopSendAll, syncSoon, telling } from './sync';
 
 // A guest never changes the farm himself. What he does goes to the device that runs it, which does
 // it in his place, and answers with what he would have seen and heard.
@@ -132,6 +132,25 @@ const named = ([name, args]: Effect, { nick }: Peer): Effect => [
  */
 const HELD_BACK = 0.6;
 armsFree.answer(() => now() + HELD_BACK >= (acting.who?.free ?? 0));
+coopSendAll.after((_, id) => {
+  const who = net.peers.get(id);
+  if (who) who.free ??= now(); // he has just come
+});
+
+/** Seconds in which all that friends did while this page slept has come in. */
+const COMES_IN = 3;
+/** When this page was last awake, when it woke, and since when friends may have done what comes now; as `free`. */
+const page = { awake: 0, woke: 0, since: 0 };
+
+/** Friends' arms go on while this page sleeps, and all that they did arrives at once when it wakes. */
+function armsSince(): number {
+  const at = now();
+  if (at - page.awake > HELD_BACK) page.woke = at;
+  page.awake = at;
+  if (at - page.woke > COMES_IN) page.since = at;
+  return page.since;
+}
+telling.after(armsSince);
 
 /** Deeds that are taken from one guest. */
 const deeds = pace(15, 100);
@@ -179,7 +198,9 @@ export function coopAs(who: Peer, c: Context, run: () => void): Effect[] {
   try {
     run();
     const used = fx.find(([name]) => name === 'act')?.[1][0];
-    if (typeof used === 'string') who.free = Math.max(now(), who.free ?? 0) + actTime(used);
+    if (typeof used === 'string') {
+      who.free = Math.max(armsSince(), who.free ?? now()) + actTime(used);
+    }
   } catch (error) {
     console.error(`O pedido de ${who.nick} falhou`, error);
   } finally {

@@ -316,3 +316,38 @@ test('three guests who sell without end are answered, and never make the host ta
   const told = guests.map((id) => sent.findLast(({ d, to }) => d.k === 'bag' && to === id)?.d.b);
   expect(told).toEqual(guests.map((id) => writeBag(coopBagOf(id))));
 });
+
+test('what guests did while the host’s page slept is done when it wakes, and nobody has struck faster than he can', () => {
+  const at = vi.spyOn(performance, 'now').mockReturnValue(4e6);
+  const pass = (seconds: number) => at.mockReturnValue(performance.now() + 1000 * seconds);
+  const play = (seconds: number) => {
+    for (let t = 0; t < seconds; t += 0.1) {
+      pass(0.1);
+      coopHostTick();
+    }
+  };
+  game.plotsMax = coopBagOf(7).water = coopBagOf(7).seeds.cenoura = 9;
+  for (const id of [7, 8]) coopSendAll(id);
+  play(5);
+  pass(10.5);
+  const beds = [-1, 0, 1].flatMap((i) => [-1, 0, 1].map((j) => ({ i, j })));
+  for (const tool of ['enxada', 'sem_cenoura', 'regador']) {
+    for (const bed of beds) ask({ a: 'tile', ...bed, c: { ...c, tool } });
+    play(0.2); // steps come between
+  }
+  expect(beds.map(({ i, j }) => getTile(i, j)).filter((t) => t?.crop && t.wet)).toHaveLength(9);
+
+  const tree = trees[3];
+  if (!tree) return;
+  set(tree, { stage: 'tree', hp: 500 });
+  const flood = () => {
+    const before = tree.hp;
+    const beside = { ...c, x: tree.x + 1.5, z: tree.z, tool: 'machado' };
+    for (let n = 0; n < 90; n++) ask({ a: 'tree', n: 3, c: beside }, 8);
+    return before - tree.hp;
+  };
+  expect(flood()).toBeLessThan(21); // 0.62 s each
+  play(20);
+  expect(flood()).toBeLessThan(3);
+  tree.stage = 'gone';
+});
