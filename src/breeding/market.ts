@@ -2,7 +2,7 @@ import './market.css';
 import { html, nothing } from 'lit-html';
 import { now } from '../engine/core/later';
 import { set } from '../engine/core/set';
-import { count, named, oA, um } from '../engine/core/texts';
+import { count, fmtN, named, oA, um } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
 import { freeRoom } from '../farm/animals/homes';
 import { animalOf, prodName } from '../farm/animals/kinds';
@@ -77,7 +77,7 @@ BUY.push({
   multi: true,
   sub: () =>
     criaLiberada()
-      ? `Para a fêmea dar cria (precisa do macho no abrigo) · você tem ${have('sal_mineral')}`
+      ? `Para a fêmea dar cria (precisa do macho no abrigo) · você tem ${fmtN(have('sal_mineral'))}`
       : `Ter filhotes libera no nível ${CRIA_NIVEL}`,
   price: () => SAL_PRECO,
   buy: (n) => give('sal_mineral', n),

@@ -100,8 +100,8 @@ test('the first seeds with some left come first', () => {
 
 test('each place shows what is left', () => {
   loadHotbar(['enxada', 'regador', 'espada', 'sem_cenoura', 'adubo', 'ovo', 'machado']);
-  bag.inv.ovo = 3;
-  expect(SLOTS.map(slotCount)).toEqual(['0/6', '10/10', 'Nv 1', '6', '0', '3', '']);
+  bag.inv.ovo = 3000;
+  expect(SLOTS.map(slotCount)).toEqual(['0/6', '10/10', 'Nv 1', '6', '0', '3.000', '']);
 
   const wearOff = toolLeft.replace((k) => (k === 'machado' ? 0.2 : k === 'espada' ? 0 : null));
   buildHotbar();

@@ -5,6 +5,7 @@ import { game } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { $ } from '../engine/core/page';
 import { section } from '../engine/core/section';
+import { fmtN } from '../engine/core/texts';
 import { ico } from '../engine/icons/icons';
 import { stand } from '../engine/page/says';
 import { CROPS, isCrop, seedOf } from '../engine/world/crop-kinds';
@@ -142,7 +143,7 @@ export function slotCount({ key }: Slot): string {
   const n = amount(key);
   if (n < 0) return '';
   if (key === 'espada') return `Nv ${n}`;
-  return limit(key) ? `${n}/${limit(key)}` : `${n}`;
+  return limit(key) ? `${n}/${limit(key)}` : fmtN(n);
 }
 
 const bar = document.createElement('div');

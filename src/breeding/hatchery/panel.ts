@@ -1,6 +1,6 @@
 import './panel.css';
 import { html, nothing } from 'lit-html';
-import { falta, plural, the } from '../../engine/core/texts';
+import { falta, fmtN, plural, the } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
@@ -93,7 +93,7 @@ function eggCard(type: string) {
     <article class="card ${able ? '' : 'dim'}">
       ${ico(k)}
       <h3>${itemName(k)}</h3>
-      <p>Você tem ${n} · ${note}</p>
+      <p>Você tem ${fmtN(n)} · ${note}</p>
       <div>
         <button class="btn" data-egg=${k} ?disabled=${!able} @click=${andShow(() => chocPoe(open, k))}>
           Colocar

@@ -2,7 +2,7 @@ import './panel.css';
 import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import { set } from '../../engine/core/set';
-import { fmtTime, oA, plural } from '../../engine/core/texts';
+import { fmtN, fmtTime, oA, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import type { Animal } from '../../farm/animals/animals';
 import { have } from '../../farm/bag';
@@ -116,7 +116,7 @@ function bar(b: Building) {
       ${
         row?.sal
           ? html`<button class="btn plain" id="criaSal" data-quick ?disabled=${!!criaSalPorque(b)} @click=${andShow(() => criaSal(id))}>
-              ${ico('sal_mineral')}Dar sal mineral · tem ${have('sal_mineral')}
+              ${ico('sal_mineral')}Dar sal mineral · tem ${fmtN(have('sal_mineral'))}
             </button>`
           : nothing
       }

@@ -1,7 +1,7 @@
 import './screen.css';
 import { html, nothing } from 'lit-html';
 import { set } from '../../engine/core/set';
-import { plural } from '../../engine/core/texts';
+import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { type Animal, animals } from '../../farm/animals/animals';
 import { have } from '../../farm/bag';
@@ -197,7 +197,7 @@ function chips() {
   const ready = animals.filter(may).length;
   const many = animals.filter(over).length;
   return html`
-    <span class="ab-chip">${ico('carne', 's')}${have('carne')} de carne</span>
+    <span class="ab-chip">${ico('carne', 's')}${fmtN(have('carne'))} de carne</span>
     <span class="ab-chip ready">${plural(ready, 'pronto', 'prontos')} para abater</span>
     ${many ? html`<span class="ab-chip over">${many} sobrando</span>` : nothing}
   `;

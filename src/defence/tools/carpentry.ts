@@ -1,6 +1,6 @@
 import './carpentry.css';
 import { html } from 'lit-html';
-import { count, plural } from '../../engine/core/texts';
+import { count, fmtN, plural } from '../../engine/core/texts';
 import { addIcons } from '../../engine/icons/factory';
 import { ico } from '../../engine/icons/icons';
 import { playerLevel } from '../../engine/world/land';
@@ -43,8 +43,8 @@ STATIONS.carpintaria = {
   soon: 'Em breve o carpinteiro vai criar outras coisas',
   cap: () => Math.min(100, 10 + 3 * playerLevel()),
   res: () => html`
-    <span title="Madeira">${ico('madeira', 's')}<b>${bag.wood}</b></span>
-    <span title="Flechas na mochila">${ico('flecha', 's')}<b>${have('flecha')}</b></span>
+    <span title="Madeira">${ico('madeira', 's')}<b>${fmtN(bag.wood)}</b></span>
+    <span title="Flechas na mochila">${ico('flecha', 's')}<b>${fmtN(have('flecha'))}</b></span>
   `,
   options: () => [
     {
@@ -52,7 +52,7 @@ STATIONS.carpintaria = {
       name: 'Flechas de besta',
       icon: 'flecha',
       stock: bag.wood,
-      hint: `Munição da besta · 3 madeiras = 10 flechas · ${ARROW_SEC} s cada · você tem ${have('flecha')}`,
+      hint: `Munição da besta · 3 madeiras = 10 flechas · ${ARROW_SEC} s cada · você tem ${fmtN(have('flecha'))}`,
     },
   ],
   // tenths of wood: a binary fraction would lose an arrow

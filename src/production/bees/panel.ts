@@ -1,6 +1,6 @@
 import './panel.css';
 import { html, nothing } from 'lit-html';
-import { fmtTime } from '../../engine/core/texts';
+import { fmtN, fmtTime } from '../../engine/core/texts';
 import { addIcons } from '../../engine/icons/factory';
 import { ico } from '../../engine/icons/icons';
 import { hiveModel, honeyJar, syrupBottle } from '../../engine/models/hive';
@@ -71,7 +71,7 @@ function draw(b: Building) {
       <b class="honey">${honey}</b>
       <div>
         <h3>${honey === 1 ? 'pote pronto' : 'potes prontos'}</h3>
-        <p>${stateOf(b)} · você tem ${have('mel')} na mochila</p>
+        <p>${stateOf(b)} · você tem ${fmtN(have('mel'))} na mochila</p>
         ${fed ? html`<div class="bar"><i style="width:${share.toFixed(1)}%"></i></div>` : nothing}
       </div>
       <button id="hvTake" class="btn" ?disabled=${!honey} @click=${() => hiveTake({ id: b.id })}>
@@ -97,11 +97,11 @@ function foodCard(b: Building, k: string, flowers: boolean) {
     : !hiveYield(b, k)
       ? 'A colmeia está cheia: pegue o mel primeiro'
       : n
-        ? `Você tem ${n}`
+        ? `Você tem ${fmtN(n)}`
         : HIVE_FOODS[k]?.hint;
   return html`
     <article class="card">
-      <span class="pic">${ico(k)}<i class="count">${n}</i></span>
+      <span class="pic">${ico(k)}<i class="count">${fmtN(n)}</i></span>
       <div>
         <h3>${itemName(k)}</h3>
         ${

@@ -4,7 +4,7 @@ import { add, stdMat } from '../../engine/core/meshes';
 import { once } from '../../engine/core/once';
 import { gIco } from '../../engine/core/shapes';
 import { scene } from '../../engine/core/stage';
-import { plural } from '../../engine/core/texts';
+import { fmtN, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import type { buildCompostModel } from '../../engine/models/compost';
 import { cropKeys, isCrop } from '../../engine/world/crop-kinds';
@@ -57,7 +57,7 @@ STATIONS.composteira = {
     'Sem colheita nem palha na mochila. Colha algo ou espante os espantalhos assombrados à noite (eles deixam palha).',
   cap: () => 4 + playerLevel(),
   res: () =>
-    html`<span title="Adubo na mochila">${ico('adubo', 's')}<b>${have('adubo')}</b></span>`,
+    html`<span title="Adubo na mochila">${ico('adubo', 's')}<b>${fmtN(have('adubo'))}</b></span>`,
   options: () => ['gosma', ...cropKeys()].filter((k) => have(k) > 0).map(option),
   limit: (_b, { stock }) => stock,
   cost: (_b, { k }, n) => ({ [k]: n }),

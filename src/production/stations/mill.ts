@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { angDiff, lerp } from '../../engine/core/maths';
-import { um } from '../../engine/core/texts';
+import { fmtN, um } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { type buildBarnModel, MILL } from '../../engine/models/barn';
 import { sfx } from '../../engine/sound/sfx';
@@ -46,7 +46,7 @@ STATIONS.celeiro = {
   empty:
     'Sem grãos na mochila. Plante milho (primavera e verão), girassol (verão), abóbora, mandioca ou cenoura.',
   cap: () => 4 + playerLevel(),
-  res: () => html`<span title="Ração">${ico('racao', 's')}<b>${bag.racao}</b></span>`,
+  res: () => html`<span title="Ração">${ico('racao', 's')}<b>${fmtN(bag.racao)}</b></span>`,
   options: () =>
     allItems()
       .filter((k) => itemOf(k)?.feed && have(k) > 0)

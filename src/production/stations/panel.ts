@@ -2,7 +2,7 @@ import './panel.css';
 import { html, nothing } from 'lit-html';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
-import { fmtTime, plural } from '../../engine/core/texts';
+import { fmtN, fmtTime, plural } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { type Building, buildingOf } from '../../farm/buildings';
@@ -122,7 +122,7 @@ function drawOrder(b: Building, def: StationDef) {
             ${options.map(
               ({ k, icon, name, stock }) => html`
                 <button class="tab ${k === o.k ? 'on' : ''}" aria-pressed=${k === o.k} @click=${pick(k)}>
-                  ${ico(icon, 's')}<span>${name}</span><i>${stock}</i>
+                  ${ico(icon, 's')}<span>${name}</span><i>${fmtN(stock)}</i>
                 </button>
               `,
             )}

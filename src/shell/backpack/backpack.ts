@@ -182,7 +182,7 @@ function drawBarPlace({ key, tool, name }: Slot, i: number) {
       @click=${onKey({ bar: true, i })}
     >
       <kbd>${i + 1}</kbd>${key ? ico(key) : nothing}
-      <span class="count">${key && counted(key) ? `x${have(key)}` : ''}</span>
+      <span class="count">${key && counted(key) ? `x${fmtN(have(key))}` : ''}</span>
     </button>
   `;
 }

@@ -132,7 +132,7 @@ function details(k: string) {
         const name = item === 'peixe' ? 'Qualquer peixe' : itemName(item);
         return html`
           <span class=${has < one * n ? 'miss' : ''} title=${name}>
-            ${ico(item)}<b>${has}/${one * n}</b>
+            ${ico(item)}<b>${fmtN(has)}/${one * n}</b>
           </span>
         `;
       })}

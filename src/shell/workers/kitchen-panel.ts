@@ -1,6 +1,6 @@
 import './kitchen.css';
 import { html } from 'lit-html';
-import { oA, plural, um } from '../../engine/core/texts';
+import { fmtN, oA, plural, um } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
@@ -19,7 +19,7 @@ export function renderKitchen(): unknown {
   return html`
     <p class="wk-say">Deposite comida aqui. Cada trabalhador come 1 refeição por dia.</p>
     <div id="kitchenInfo" class="card ${short ? 'warn' : ''}">
-      ${ico('b_cozinha')}<strong>${ready}</strong>
+      ${ico('b_cozinha')}<strong>${fmtN(ready)}</strong>
       <p>
         <b>${ready === 1 ? 'refeição pronta' : 'refeições prontas'}</b>
         <span>${eaters} 1 por dia${short ? ' · falta comida para todos' : ''}</span>
@@ -53,7 +53,7 @@ function foodCard(k: string) {
   };
   return html`
     <article class="card wk-food ${n ? '' : 'dim'}">
-      <span class="pic">${ico(k)}<i class="count">${n}</i></span>
+      <span class="pic">${ico(k)}<i class="count">${fmtN(n)}</i></span>
       <h3>${name}</h3>
       <p>Cada ${um(name)} vale ${meal}</p>
       <button class="btn plain" data-food=${k} ?disabled=${!n} @click=${put(1)}>Pôr 1</button>
