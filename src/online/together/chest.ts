@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import { counts, or, whole } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
+import { fmtN } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { buildChest } from '../../engine/models/room/chest';
 import { sfx } from '../../engine/sound/sfx';
@@ -85,7 +86,7 @@ function column(dir: 'put' | 'take', title: string, none: string) {
       ${rows.map(
         (k) => html`
           <div class="goods-row" data-chest=${k}>
-            ${ico(k)}<span>${slotName(k)} <b>${count(k)}</b></span>
+            ${ico(k)}<span>${slotName(k)} <b>${fmtN(count(k))}</b></span>
             <button class="btn plain" ?disabled=${!count(k)} @click=${move(k, 1)}>${dir === 'put' ? 'Guardar' : 'Pegar'} 1</button>
             ${count(k) > 1 ? html`<button class="btn" @click=${move(k, 'all')}>Tudo</button>` : nothing}
           </div>
