@@ -43,6 +43,8 @@ export const net = {
   hostId: 0,
   /** the others, by their accounts */
   peers: new Map<number, Peer>(),
+  /** the host's farm is on its way to this page: one long message, and on a slow line nothing else comes before it */
+  farmComes: false,
   /** the shared game has ended on this page: nothing is saved any more until it is loaded anew */
   gone: false,
 };

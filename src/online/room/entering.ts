@@ -17,12 +17,15 @@ export interface Entry {
   catchUp: boolean;
 }
 
-/** ms until the host must have sent the farm. */
+/** ms until the host must have spoken, and from then on until his farm, which follows at once, must be here. */
 const PATIENCE = 20_000;
+const ON_ITS_WAY = 90_000;
 
 /** Waiting for the farm of a room that was just entered. */
 interface Wait {
   entry: Promise<Entry>;
+  /** the farm is on its way */
+  comes(): void;
   done(entry: Entry): void;
   fail(error: Error): void;
 }
@@ -38,10 +41,20 @@ function awaitFarm(): Wait {
   });
   const end = () => {
     clearTimeout(timer);
-    if (wait === mine) wait = null;
+    if (wait !== mine) return;
+    wait = null;
+    net.farmComes = false;
   };
+  const late = () => mine.fail(new Error('A fazenda não chegou. Tente de novo.'));
+  let timer = setTimeout(late, PATIENCE);
   const mine: Wait = {
     entry: promise,
+    comes: () => {
+      if (net.farmComes) return;
+      net.farmComes = true;
+      clearTimeout(timer);
+      timer = setTimeout(late, ON_ITS_WAY);
+    },
     done: (entry) => {
       end();
       resolve(entry);
@@ -51,14 +64,13 @@ function awaitFarm(): Wait {
       reject(error);
     },
   };
-  const timer = setTimeout(
-    () => mine.fail(new Error('A fazenda não chegou. Tente de novo.')),
-    PATIENCE,
-  );
   promise.catch(() => {}); // nobody may be waiting yet
   wait = mine;
   return mine;
 }
+
+/** The host has spoken. */
+export const hostSpeaks = (): void => wait?.comes();
 
 /** Takes a farm that came from the host while this player is entering; true when one was awaited. */
 export function farmArrived(farm: Farm): boolean {

@@ -7,7 +7,7 @@ import { net, netAvisoTurma, relayIn } from '../net';
 import { allUp, bedCheck, lieAgain } from '../together/sleeping';
 import type { ServerFrame } from '../wire';
 import { netMessage } from './connection';
-import { farmInherited, farmLost } from './entering';
+import { farmInherited, farmLost, hostSpeaks } from './entering';
 import './hidden';
 import { renderNetBox } from './net-box';
 import { netDropPeer, netPeer } from './peers';
@@ -23,7 +23,10 @@ export const invited = hook((): void => {});
 const playing = () => !!net.mode && !net.gone && game.state !== 'menu';
 
 netMessage.answer((frame) => {
-  if (frame.t === 'relay') return relayIn(frame.from, frame.d);
+  if (frame.t === 'relay') {
+    if (frame.from === net.hostId) hostSpeaks();
+    return relayIn(frame.from, frame.d);
+  }
   hear(frame);
   renderNetBox();
 });

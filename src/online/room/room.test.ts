@@ -299,6 +299,21 @@ test('a farm that takes longer than he waits for it lets him in at the next try'
   end();
 });
 
+test('who enters waits as long as the host’s farm is on its way, though the line is silent', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'performance'] });
+  const end = applyState.replace(() => {});
+  void enterRoom(() => netJoin('7'), 'em Sítio');
+  await asked('join');
+  line.tell(joined);
+  await vi.waitFor(() => expect(net.hostId).toBe(2));
+  line.from(2, { k: 'hello', x: 1, z: 1 });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(home.msg).toBe('A fazenda está chegando…');
+  line.from(2, { k: 'snap', s: farm });
+  await vi.waitFor(() => expect(game.state).toBe('playing'));
+  end();
+});
+
 test('who waits for a room whose password has changed is told so, and doesn’t go on guessing', async () => {
   await playAsGuest();
   line.end(1006);

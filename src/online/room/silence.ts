@@ -38,7 +38,7 @@ export function watchLine(ask: () => void, cut: () => void): () => void {
       heard.asked = at;
     }
     if (heard.asked) ask();
-    if (silence() > ENDS) cut();
+    if (silence() > ENDS && !net.farmComes) cut();
   }, 1000);
   return () => {
     clearInterval(timer);
