@@ -6,7 +6,7 @@ import { acct } from '../account/state';
 import { WS_URL } from '../addresses';
 import { net, netSend } from '../net';
 import { ELSEWHERE, NET_PROTO, OLD_PAGE, type ServerFrame, serverFrame } from '../wire';
-import { lineHeard, watchLine } from './silence';
+import { lineHeard, silence, watchLine } from './silence';
 
 /** ms until the server must have answered. */
 const PATIENCE = 12_000;
@@ -163,10 +163,12 @@ export function netAsk<K extends Kind>(frame: object, ...kinds: K[]): Promise<Fr
         fail(error);
       },
     };
-    const timer = setTimeout(
-      () => ask.fail(new Error('O servidor demorou para responder.')),
-      PATIENCE,
-    );
+    const late = () => {
+      // a farm may come with this answer: on a slow line nothing is heard before it is there whole
+      if (silence() && ask.kinds.includes('joined')) timer = setTimeout(late, 1000);
+      else ask.fail(new Error('O servidor demorou para responder.'));
+    };
+    let timer = setTimeout(late, PATIENCE);
     line.ask = ask;
     netSend(frame);
   });

@@ -26,7 +26,7 @@ export function lineHeard(farm: boolean): void {
 }
 
 /** A page that slept has heard nothing either: only an unanswered question tells of a dead line. */
-const silence = () => (heard.asked ? now() - heard.server : 0);
+export const silence = () => (heard.asked ? now() - heard.server : 0);
 
 /** Looks after a line that has just opened; returns what ends that. */
 export function watchLine(ask: () => void, cut: () => void): () => void {
