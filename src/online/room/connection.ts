@@ -23,7 +23,8 @@ interface Ask {
 
 const line = {
   ws: null as WebSocket | null,
-  ask: null as Ask | null,
+  /** what waits for an answer: the server takes one after the other */
+  asks: [] as Ask[],
   /** ends the waiting for who is signing in on it */
   refuse: (_message: string) => {},
   /** ends the watch over it */
@@ -135,13 +136,13 @@ function openLine(waits: boolean): Promise<void> {
 
 /** Ends the connection from this side: nothing that still arrives is heard. */
 export function dropLine(): void {
-  const { ws, ask } = line;
+  const { ws, asks } = line;
   line.unwatch();
-  set(line, { ws: null, ask: null });
+  set(line, { ws: null, asks: [] });
   net.me = null;
   const cut = 'A conexão com o servidor caiu.';
   line.refuse(cut);
-  ask?.fail(new Error(cut));
+  for (const ask of asks) ask.fail(new Error(cut));
   ws?.close();
 }
 
@@ -150,7 +151,7 @@ export function netAsk<K extends Kind>(frame: object, ...kinds: K[]): Promise<Fr
   return new Promise((done, fail) => {
     const end = () => {
       clearTimeout(timer);
-      if (line.ask === ask) line.ask = null;
+      line.asks = line.asks.filter((one) => one !== ask);
     };
     const ask: Ask = {
       kinds,
@@ -169,18 +170,16 @@ export function netAsk<K extends Kind>(frame: object, ...kinds: K[]): Promise<Fr
       else ask.fail(new Error('O servidor demorou para responder.'));
     };
     let timer = setTimeout(late, PATIENCE);
-    line.ask = ask;
+    line.asks.push(ask);
     netSend(frame);
   });
 }
 
 /** Gives the frame to the question that waits for it; true when there is one. */
 function answered(frame: ServerFrame): boolean {
-  const { ask } = line;
-  if (!ask) return false;
+  const ask = line.asks.find(({ kinds }) => frame.t === 'error' || kinds.includes(frame.t));
   if (frame.t === 'error') {
-    ask.fail(new Error(frame.message ?? 'Não deu certo.', { cause: frame.code }));
-  } else if (ask.kinds.includes(frame.t)) ask.done(frame);
-  else return false;
-  return true;
+    ask?.fail(new Error(frame.message ?? 'Não deu certo.', { cause: frame.code }));
+  } else ask?.done(frame);
+  return !!ask;
 }
