@@ -11,7 +11,7 @@ export const leaving = () => (going ? 'going' : sure.asks() ? 'armed' : 'rest');
 export function pressLeave(redraw: () => void): void {
   if (!sure.press(redraw)) return;
   going = true;
-  netLeave();
+  void netLeave();
   redraw();
 }
 
