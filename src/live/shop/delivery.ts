@@ -11,8 +11,8 @@ import { isOwner, netStored } from '../../online/room/playing';
 import { cashNote } from '../../online/together/ledger';
 import { giveRod } from '../../production/fishing/rod';
 import { remembered } from '../../shell/device';
-import { profile, profileForGuests } from '../../shell/profile/profile';
-import { countsAsPlayed } from '../../shell/save-file';
+import { type Profile, profile, profileForGuests } from '../../shell/profile/profile';
+import { countsAsPlayed, keptFarm } from '../../shell/save-file';
 import { visita } from '../../social/visit/state';
 import { LOJA_PROD } from './products';
 
@@ -42,12 +42,17 @@ profileForGuests.wrap((inner) => () => {
 
 const KEPT = 40;
 const keys = rows(text(40));
-const inProfile = (): string[] => v.parse(or(keys, []), profile.lojaTok);
+const keysOf = (one?: { lojaTok?: unknown }): string[] => v.parse(or(keys, []), one?.lojaTok);
+const inProfile = () => keysOf(profile);
 
 /** This device remembers them, too: what went to a shared farm isn't given again on the own one. */
 const onDevice = remembered('trv-loja-tok', keys, []);
 
-const wasDelivered = (key: string) => inProfile().includes(key) || onDevice.read().includes(key);
+/** So does the farm that he plays alone, though the server may not have taken it yet. */
+const keptAlone = () => keysOf((keptFarm() as { profile?: Profile } | null)?.profile);
+
+const wasDelivered = (key: string) =>
+  [inProfile(), onDevice.read(), keptAlone()].some((all) => all.includes(key));
 
 /** He plays on his own farm: whoever only looks after another's would leave what he has paid for there. */
 export const lojaDono = () => !netMode() || (netMode() === 'host' && isOwner());
