@@ -243,6 +243,15 @@ test('a private room opens to its password, its owner, a code and an invitation'
   dona.say({ ...open, private: true, name: 'Outro' });
   expect((await dona.hear('hosted')).room.name).toBe('Sítio');
   expect(await enter(chato, { room: room.id, password: 'abcd' })).toBe('joined');
+  // on a full disk nothing is locked by half: typed again, it would pass for the one that there is
+  sql(
+    "CREATE TRIGGER full BEFORE UPDATE OF code ON rooms BEGIN SELECT RAISE(ABORT, ''); END",
+  ).run();
+  const errors = vi.spyOn(console, 'error').mockReturnValue();
+  dona.say({ ...open, private: true, password: 'nova!' });
+  expect((await dona.hear('hosted', 'error')).message).toContain('tropeçou');
+  errors.mockRestore();
+  sql('DROP TRIGGER full').run();
   dona.say({ ...open, private: true, password: 'nova!' });
   await dona.hear('hosted');
   expect(await enter(chato, { code })).toBe('error');

@@ -4,6 +4,7 @@ import { text, whole } from '../../src/engine/core/outside';
 import { NO_KEY } from '../../src/online/wire';
 import { hashPassword, isPassword } from '../account/passwords';
 import { isFoul, oneLine } from '../chat/words';
+import { atOnce } from '../core/database';
 import { savedFarm } from '../core/farm';
 import { netOf } from '../core/http';
 import { limit } from '../core/limits';
@@ -117,8 +118,10 @@ onFrame(
     if (!isHere(player)) return;
     if (!known) addRoom(player.id, name, hash);
     else if (hash || (!locked && known.password)) {
-      lockRoom(known.id, hash);
-      renewCode(known.id);
+      atOnce(() => {
+        lockRoom(known.id, hash);
+        renewCode(known.id);
+      });
     } else if (known.code_at < Date.now() - CODE_LASTS * 3600_000) renewCode(known.id);
     enter(player, roomOf(player.id) as Room, 'host');
   },
