@@ -261,6 +261,31 @@ test('a private room opens to its password, its owner, a code and an invitation'
   expect(await enter(chato, { room: room.id })).toBe('error');
 });
 
+test('an invitation waits for three days, and ends half a day after it has let somebody in', async () => {
+  const [dona, amigo] = await meet('Espera', 'Atrasado');
+  if (!dona || !amigo) return;
+  dona.say(open);
+  await dona.hear('hosted');
+  await call('POST', '/invite', { nick: 'Atrasado' }, dona.token);
+  const [{ id: invite }] = (await call('GET', '/invites', undefined, amigo.token)).data.invites;
+  const enter = async (hours: number) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: begun + hours * 3600_000 });
+    amigo.say({ t: 'join', room: null, password: '', invite });
+    const answer = await amigo.hear('joined', 'error');
+    amigo.say({ t: 'leave' });
+    return answer.message ?? 'joined';
+  };
+  const begun = Date.now();
+  dona.say({ t: 'leave' });
+  expect(await enter(1)).toContain('ainda não abriu');
+  dona.say(open);
+  await dona.hear('hosted');
+  expect([await enter(40), await enter(51)]).toEqual(['joined', 'joined']);
+  expect(await enter(53)).toContain('não vale mais');
+  vi.useRealTimers();
+  for (const { close } of [dona, amigo]) close();
+});
+
 test('who is put out brings nobody in, and friends who play there come back', async () => {
   const [dona, amiga, chato, primo] = await meet('Anfitria', 'Convidada', 'Expulso', 'Primo');
   if (!dona || !amiga || !chato || !primo) return;

@@ -69,10 +69,11 @@ export const invitationsFor = (account: number): Invite[] =>
 /** The room to which a player was invited. */
 export function roomOfInvitation(id: number, account: number): Room | undefined {
   const found = find.one(id, account, Date.now());
-  if (!found) return undefined;
-  shorten.run(Date.now() + COMES_BACK * HOUR, id);
-  return roomById(found.room);
+  return found && roomById(found.room);
 }
+
+/** He has come in by it. */
+export const invitationUsed = (id: number) => shorten.note(Date.now() + COMES_BACK * HOUR, id);
 
 lockRoom.after((_, room, password) => {
   if (password) dropAll.run(room);

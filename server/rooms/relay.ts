@@ -18,7 +18,7 @@ import {
   tell,
   tellAll,
 } from '../core/players';
-import { roomOfInvitation } from '../invitations/invitations';
+import { invitationUsed, roomOfInvitation } from '../invitations/invitations';
 import { atOdds } from '../people/people';
 import { checkEntry, closeRoom, enter, leaveRoom } from './open';
 import {
@@ -186,7 +186,8 @@ onFrame('join', join, async (player, { room, password, code, invite }) => {
   // who was sent a way in needs no password
   if (code !== undefined) return visit(player, roomOfCode(player, code), code);
   if (invite !== undefined) {
-    return visit(player, found(roomOfInvitation(invite, player.id), ENDED, NO_KEY));
+    visit(player, found(roomOfInvitation(invite, player.id), ENDED, NO_KEY));
+    return invitationUsed(invite);
   }
   const asked = found(roomById(Number(room)));
   // who waits for its owner asks again and again, and guesses at nothing
