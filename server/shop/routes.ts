@@ -4,7 +4,7 @@ import { whole } from '../../src/engine/core/outside';
 import { giftKey, LOJA_PROD, purchaseKey } from '../../src/live/shop/products';
 import { hashed } from '../account/accounts';
 import { type SignedIn, signedIn } from '../account/signed-in';
-import { newId, sql, tables } from '../core/database';
+import { forGood, newId, sql, tables } from '../core/database';
 import { body, refuse } from '../core/http';
 import { limit } from '../core/limits';
 import { goodsLost } from '../rooms/rooms';
@@ -108,7 +108,9 @@ export const shopRoutes = new Hono<SignedIn>()
     return c.json({ entregue: row.done === 1 || hasGot(me, purchaseKey(token)) });
   })
   .post('/compra/entregue', body(v.object({ token })), (c) => {
-    const { changes } = delivered.run(hashed(c.req.valid('json').token), c.var.account.id);
+    const key = hashed(c.req.valid('json').token);
+    // the store uses it up next, and hands it in no more
+    const { changes } = forGood(() => delivered.run(key, c.var.account.id));
     if (!changes) refuse(404, 'Essa compra não existe.');
     return c.json({});
   })
