@@ -791,14 +791,19 @@ test('a room’s password can’t be guessed, and an account that is signed out 
   await dona.closed;
 }, 30_000); // each guess costs the server time
 
-test('before the server closes it keeps what friends did last', async () => {
-  const owner = await somebody('Ultima');
-  owner.say(open);
-  const { room } = await owner.hear('hosted');
+test('before the server closes it keeps what friends did last, as long as farms come in', async () => {
+  const owners = await Promise.all(['Ultima', 'Derradeira'].map((nick) => somebody(nick)));
+  const rooms: Room[] = [];
+  for (const owner of owners) {
+    owner.say(open);
+    rooms.push(roomOf((await owner.hear('hosted')).room.ownerId) as Room);
+  }
   const end = sendAllHome();
-  await owner.hear('last');
-  owner.say({ t: 'save', data: { day: 8 } });
+  for (const owner of owners) {
+    await new Promise((next) => setTimeout(next, 700));
+    owner.say({ t: 'save', data: { day: 8 } });
+  }
   await end;
-  await owner.closed;
-  expect(farmFor(room.ownerId, { id: Number(room.id), owner: room.ownerId })).toEqual({ day: 8 });
+  for (const { closed } of owners) await closed;
+  expect(rooms.map((room) => farmFor(room.owner, room))).toEqual([{ day: 8 }, { day: 8 }]);
 });

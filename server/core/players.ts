@@ -83,10 +83,10 @@ export function tellAll(to: Iterable<Player>, frame: ServerFrameIn): void {
 export const playerGone = hook((_player: Player, _closed: boolean): void => {});
 
 /**
- * Lets a page tell the last of its farm, because its account has come in elsewhere; true when nothing
- * of it is missing.
+ * Lets a page tell the last of its farm, because its account has come in elsewhere, or `all` must, because
+ * the server closes; true when nothing of it is missing.
  */
-export const lastWord = hook((_player: Player): Promise<boolean> | boolean => true);
+export const lastWord = hook((_player: Player, _all = false): Promise<boolean> | boolean => true);
 
 /** He runs a farm for others, and so sends it whole. */
 export const sendsFarms = hook((_player: Player): boolean => false);
@@ -340,7 +340,7 @@ dropToken.after((_, token) => {
 
 /** Ends all connections: the server closes. The last of the farms is kept first. */
 export async function sendAllHome(): Promise<void> {
-  await Promise.all([...players.values()].map((player) => lastWord(player)));
+  await Promise.all([...players.values()].map((player) => lastWord(player, true)));
   players.clear(); // nobody takes a farm over any more
   for (const socket of sockets.clients) socket.terminate();
 }
