@@ -2,7 +2,15 @@ import { game } from '../../engine/core/game';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { waitForFarm } from '../../shell/home/begin';
 import { beginAlone, home, homeMsg, renderHome } from '../../shell/home/home';
-import { farmAt, goOnInstead, keptFarm, ownerOf, show, shown } from '../../shell/save-file';
+import {
+  farmAt,
+  goOnInstead,
+  keptFarm,
+  ownerOf,
+  settles,
+  show,
+  shown,
+} from '../../shell/save-file';
 import { net } from '../net';
 import { cloudPush } from './cloud';
 import { familyKeys, moreFarms, sameFarmer, takeCopy, whose } from './farms';
@@ -26,7 +34,7 @@ export const whyAway = () =>
 
 /** What was played until now is kept, so that another farm may take its place on the screen. */
 export function keepsPlay(): boolean {
-  if (!playsAlone() || saveGame()) return true;
+  if (playsAlone() ? saveGame() : settles()) return true;
   say('Não deu para salvar a fazenda de agora. Nada mudou.');
   return false;
 }

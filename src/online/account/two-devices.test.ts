@@ -429,6 +429,26 @@ test('what only the cloud has, because the device was full, is gone on with and 
   expect(here().day).toBe(6);
 });
 
+test('what only the cloud has, because the device is full, gives its place to no other farm', async () => {
+  const [phone = {}, computer = {}] = await devices(2);
+  await open(phone);
+  play(5);
+  beginBeside();
+  play(2);
+  await cloudPush();
+  leave(phone);
+  await open(computer);
+  play(60);
+  close(computer);
+  await turnTo(phone);
+  const full = fill();
+  game.state = 'menu';
+  await cloudSync();
+  void switchFarm();
+  expect([here().day, other(), choosing()]).toEqual([60, 5, false]);
+  full.mockRestore();
+});
+
 test('a page left open while a newer game came takes no farm of that, and is opened anew', async () => {
   const steps: string[] = [];
   const ends = [
