@@ -9,7 +9,7 @@ import { saved } from '../../farm/saved';
 import { storageForbidden } from '../../shell/device';
 import { gameBegun } from '../../shell/home/begin';
 import { drawHome } from '../../shell/home/home';
-import { keptFarm, ownerOf, shown } from '../../shell/save-file';
+import { justCame, keptFarm, ownerOf, shown } from '../../shell/save-file';
 import { type Farm, timeOf } from '../../shell/turns';
 import { net } from '../net';
 import { api, readReply } from './api';
@@ -46,6 +46,8 @@ export function cloudPush({ always, keepalive }: PushOptions = {}): Promise<void
   if (!farm || ownerOf(shown.key) !== id) return null;
   const savedAt = timeOf(farm);
   if (!always && isSent(farm)) return null;
+  // in the place of one that this device may not have for good, it goes up with a later saving
+  if (!['', shown.key].includes(justCame())) return null;
   // being hidden and being closed are two events, and browsers let little outlive a page
   if (cloud.pushing && cloud.leftWith === savedAt && !always) return cloud.pushing;
   set(cloud, { leftWith: keepalive ? savedAt : 0, lastPush: Date.now() });

@@ -9,6 +9,7 @@ import {
   farmKeys,
   goOnInstead,
   holdFarm,
+  justCame,
   keptFarm,
   onlyLooks,
   show,
@@ -151,9 +152,12 @@ async function askCopy(left?: Farm): Promise<CloudCopy | null | undefined> {
 export async function cloudComesHome(): Promise<string | null> {
   const copy = await askCopy();
   if (copy === undefined) return whyAway();
-  return !copy || takeIn(copy.data, whoPlays())
-    ? null
-    : 'A fazenda da nuvem não cabe neste navegador, e se perderia. Entre em outro navegador ou aparelho.';
+  if (copy && !takeIn(copy.data, whoPlays())) {
+    return 'A fazenda da nuvem não cabe neste navegador, e se perderia. Entre em outro navegador ou aparelho.';
+  }
+  return copy && justCame()
+    ? 'Sua fazenda acabou de chegar a este aparelho. Para ela não se perder, espere uns minutos e tente de novo.'
+    : null;
 }
 
 // --- on the start screen ---
