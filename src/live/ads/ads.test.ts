@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { adExiste, adVer } from '../../defence/tools/ad-fix';
 import { game } from '../../engine/core/game';
+import { leaveFarm } from '../../engine/core/later';
 import { $ } from '../../engine/core/page';
 import { STEPS } from '../../engine/core/steps';
 import { placeFree } from '../../engine/page/says';
@@ -111,6 +112,21 @@ test('a video that loads late plays; one that never comes, opens or ends is give
   expect(said).toEqual([]);
   seconds(2);
   expect([said.length, ANUNCIO.vendo, prize.mock.calls.length]).toEqual([1, null, 1]);
+});
+
+test('who comes back late from what a video showed has his prize, once', () => {
+  adVer('vida', prize);
+  seconds(301);
+  expect(ANUNCIO.vendo).toBeNull(); // others can be watched meanwhile
+  page.trvAnuncioFim('vida', true);
+  page.trvAnuncioFim('vida', true);
+  expect(prize).toHaveBeenCalledTimes(1);
+
+  adVer('vida', prize);
+  seconds(301);
+  leaveFarm();
+  page.trvAnuncioFim('vida', true);
+  expect(prize).toHaveBeenCalledTimes(1);
 });
 
 test.each([

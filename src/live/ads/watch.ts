@@ -91,10 +91,15 @@ export function adDesiste(tipo: string): void {
   if (ANUNCIO.vendo?.tipo === tipo && ANUNCIO.vendo.esperando) ANUNCIO.vendo = null;
 }
 
+/** Given up, because the shell said nothing for so long: he may still come back from what it showed him. */
+let silent: Watch | null = null;
+
 Object.assign(window, {
   trvAnuncioFim: (_kind: unknown, won: unknown, why: unknown) => {
     // a late word on the last video earns nothing for one that hasn't begun
     if (won && ANUNCIO.vendo?.esperando) return;
+    if (won) ANUNCIO.vendo ??= silent;
+    silent = null;
     ends(!!won, String(why ?? ''));
   },
 });
@@ -108,7 +113,9 @@ const LOST = 300;
 function play(watch: Watch) {
   watch.esperando = false;
   watch.limit = window.setTimeout(() => {
-    if (ANUNCIO.vendo === watch) ends(false, 'erro');
+    if (ANUNCIO.vendo !== watch) return;
+    ends(false, 'erro');
+    silent = watch;
   }, LOST * 1000);
   try {
     videos()?.verAnuncio?.(watch.tipo);
@@ -145,5 +152,5 @@ adVer.answer((tipo, ok, falhou) => {
 // what it would have given belongs to the farm that has been left
 whenLeaving(() => {
   clearTimeout(ANUNCIO.vendo?.limit);
-  ANUNCIO.vendo = null;
+  ANUNCIO.vendo = silent = null;
 });
