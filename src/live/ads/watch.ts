@@ -3,6 +3,7 @@ import { game } from '../../engine/core/game';
 import { now, whenLeaving } from '../../engine/core/later';
 import { sfx } from '../../engine/sound/sfx';
 import { saveGame, toast } from '../../farm/page';
+import { cloud } from '../../online/account/state';
 import { countsAsPlayed } from '../../shell/save-file';
 import { ANUNCIO, adTesteMostra, type Watch } from './state';
 
@@ -83,6 +84,7 @@ function ends(won: boolean, why = ''): void {
     console.error('O prêmio do anúncio falhou', error);
   }
   sfx.coin();
+  cloud.lastPush = 0; // the server has it at once: a killed browser loses what it kept last, and no video comes again
   if (game.state !== 'menu') saveGame();
 }
 

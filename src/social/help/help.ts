@@ -14,6 +14,7 @@ import type { Animal } from '../../farm/animals/animals';
 import { saveGame, toast } from '../../farm/page';
 import { player } from '../../farm/player';
 import { type ApiReply, api, wordsOf } from '../../online/account/api';
+import { cloud } from '../../online/account/state';
 import { profile } from '../../shell/profile/profile';
 import { CARGA } from '../loading/loading';
 import { visita } from '../visit/state';
@@ -162,6 +163,7 @@ function prize(last: boolean) {
       ? `Mais ${AJ_MOEDAS} moedas! Você ganhou todos os prêmios de ajuda de hoje.`
       : `Você ganhou ${AJ_MOEDAS} moedas por ajudar ${ajNick()}!`,
   );
+  cloud.lastPush = 0; // it goes to the server at once, which has his help already: a killed browser would forget it
   saveGame();
 }
 
