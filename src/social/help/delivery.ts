@@ -14,7 +14,7 @@ import { cloudKeeps } from '../../online/account/cloud';
 import { playsHere } from '../../online/account/compare';
 import { acct, cloud } from '../../online/account/state';
 import { profile } from '../../shell/profile/profile';
-import { countsAsPlayed, playerIsHere } from '../../shell/save-file';
+import { countsAsPlayed, keptFarm, playerIsHere } from '../../shell/save-file';
 import { visita } from '../visit/state';
 import { AJUDAS, helpItem, unpacked } from '../wire';
 import { ajAplica, type Gains } from './apply';
@@ -59,15 +59,24 @@ export async function ajudaBusca(now = false): Promise<void> {
     const ids = readReply(answer, numbers)?.itens.map(({ id }) => id) ?? [];
     if (!ids.length || !(await playsHere()) || !ajudaPode()) return;
     const news = receive(itens);
-    const saved = saveGame();
+    saveGame();
     // what the help has set off is told first
     later(1.5, () => ajudaAviso(news));
     // goods and numbers lie on the server in one piece before it forgets the help: a browser that is killed
-    // has lost what it kept last
-    if (saved && (await cloudKeeps())) await api('POST', '/ajuda/entregue', { ids });
+    // has lost what it kept last, and a full one kept nothing
+    if (isKept(itens) && (await cloudKeeps())) await api('POST', '/ajuda/entregue', { ids });
   } finally {
     look.busy = false;
   }
+}
+
+const knowing = v.object({ profile: v.object({ ajudaIds: known }) });
+
+/** The farm that goes to the server has that help: another page may have gone on without it. */
+function isKept(itens: readonly { id: number }[]): boolean {
+  const read = v.safeParse(knowing, keptFarm());
+  const had = read.success ? read.output.profile.ajudaIds : [];
+  return itens.every(({ id }) => had.includes(id));
 }
 
 interface News {

@@ -181,23 +181,24 @@ test('help that comes twice is given once, and the server hears of it when it is
   server.pending = [...sent, { id: 3, t: 'unknown', k: '1', d: null, de: 7, nick: 'Bento' }];
   const told = () => asked.filter(([request]) => request === 'POST /ajuda/entregue');
 
-  saves.mockReturnValue(false); // the device is full
+  saves.mockReturnValue(false); // another page has gone on with the farm
   await ajudaBusca(true);
   expect([bag.wood, told().length]).toEqual([5, 0]);
-  saves.mockReturnValue(true);
+  saves.mockImplementation(save);
   server.keeps = false; // only the device has the farm: a killed browser would forget the help
   await ajudaBusca(true);
   expect(told()).toEqual([]);
   server.keeps = true;
   await ajudaBusca(true);
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  server.pending = [{ id: 4, t: 'peixe', k: 'p1', d: { p: 'lambari' }, de: 7, nick: 'Bento' }];
   await ajudaBusca(true);
-  expect([bag.wood, told().map(([, body]) => body.ids)]).toEqual([
-    5,
-    [
-      [1, 2, 3],
-      [1, 2, 3],
-    ],
-  ]);
+  full.mockRestore();
+  expect([bag.wood, told().map(([, body]) => body.ids)]).toEqual([5, [[1, 2, 3], [4]]]);
+  const { data } = asked.findLast(([request]) => request === 'PUT /save/solo')?.[1] ?? {};
+  expect(data).toMatchObject({ profile: { ajudaIds: [1, 2, 4] } });
 
   set(visita, { on: true }); // another's farm is on show
   asked.length = 0;
