@@ -14,6 +14,7 @@ import { home, homeView } from '../../shell/home/home';
 import { takeOver, WISHES } from '../../shell/home/wishes';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { reload } from '../../shell/profile/profile-panel';
+import { keepFarm } from '../../shell/save-file';
 import { acctSet } from '../account/state';
 import { tellSlimes } from '../coop/creatures';
 import { loadMyServer, openCreate } from '../home/own-server';
@@ -125,6 +126,20 @@ test.each([
   const last = day === 9 ? { ...kept.runFrom, a: 200 } : { [run]: savedAt };
   expect([now.run === run, now.runFrom]).toEqual([false, last]);
   localStorage.clear();
+});
+
+test('where the device has no room, who lost his line goes on with what his page has', () => {
+  set(net, { room, me: ana });
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('full');
+  });
+  keepFarm('trv-online-7', { ...farm, day: 9, savedAt: 200, run: 'a' }, true);
+  const load = vi.fn();
+  const end = applyState.replace(load);
+  startOnline({ role: 'host', farm: { ...farm, savedAt: 100, run: 'a' }, catchUp: false });
+  end();
+  full.mockRestore();
+  expect(load).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ day: 9 }));
 });
 
 test('whoever arrives learns where friends stand and which haunts are about, though nothing moves', () => {
