@@ -87,8 +87,10 @@ export function lojaEntregar(id: string, key: string): boolean {
 
 /** Stores the farm with what was delivered; true when it is certain that it stays. */
 export async function lojaGuarda(key: string): Promise<boolean> {
-  if (!saveGame()) return false;
+  const saved = saveGame();
   const shared = netMode() && inProfile().includes(key); // else it lies on the farm that he plays alone
+  // a full device keeps nothing, and the farm goes to the server all the same
+  if (!saved && !shared && !keptAlone().includes(key)) return false;
   // a friend may go on without it, and a browser that is killed has lost what it kept last
   if (!(await (shared ? netStored() : cloudKeeps()))) return false;
   onDevice.keep([...onDevice.read().filter((one) => one !== key), key].slice(-KEPT));

@@ -59,12 +59,12 @@ export async function ajudaBusca(now = false): Promise<void> {
     const ids = readReply(answer, numbers)?.itens.map(({ id }) => id) ?? [];
     if (!ids.length || !(await playsHere()) || !ajudaPode()) return;
     const news = receive(itens);
-    saveGame();
+    const kept = saveGame() || isHeld(itens);
     // what the help has set off is told first
     later(1.5, () => ajudaAviso(news));
     // goods and numbers lie on the server in one piece before it forgets the help: a browser that is killed
-    // has lost what it kept last, and a full one kept nothing
-    if (isKept(itens) && (await cloudKeeps())) await api('POST', '/ajuda/entregue', { ids });
+    // has lost what it kept last
+    if (kept && (await cloudKeeps())) await api('POST', '/ajuda/entregue', { ids });
   } finally {
     look.busy = false;
   }
@@ -72,8 +72,11 @@ export async function ajudaBusca(now = false): Promise<void> {
 
 const knowing = v.object({ profile: v.object({ ajudaIds: known }) });
 
-/** The farm that goes to the server has that help: another page may have gone on without it. */
-function isKept(itens: readonly { id: number }[]): boolean {
+/**
+ * A full device keeps nothing, and the farm goes to the server all the same. Where another page has gone on with it,
+ * that one's goes there, without this help.
+ */
+function isHeld(itens: readonly { id: number }[]): boolean {
   const read = v.safeParse(knowing, keptFarm());
   const had = read.success ? read.output.profile.ajudaIds : [];
   return itens.every(({ id }) => had.includes(id));
