@@ -118,9 +118,9 @@ function greet(relay: Relay, { data, build }: Server, line: Line, frame: Frame) 
     line.tell({ t: 'authed', user: { id, nick } });
   };
   if (before?.room?.host !== before || !before) return comes(true);
-  before.line.tell({ t: 'last' });
   const once = (whole: boolean) => relay.last.delete(before) && comes(whole);
   relay.last.set(before, once);
+  before.line.tell({ t: 'last' });
   relay.wait(LAST, () => once(false));
 }
 
