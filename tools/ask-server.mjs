@@ -5,7 +5,9 @@ let game;
 
 /** What the server answers to a request, and where it is; it begins with the first one, and ends with the tests. */
 export async function askServer(_, method, path, headers, body) {
-  game ??= startServer({ TRALVINA_DATA: ':memory:' });
+  // to its store everything is paid for
+  const TRALVINA_STORE = 'data:application/json,{"pago":true}';
+  game ??= startServer({ TRALVINA_DATA: ':memory:', TRALVINA_STORE });
   const { port, letGo } = await game;
   letGo();
   const reply = await fetch(`http://127.0.0.1:${port}/api${path}`, { method, headers, body });

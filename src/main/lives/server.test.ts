@@ -4,7 +4,7 @@ import { ELSEWHERE, NET_PROTO } from '../../online/wire';
 import { hear, lineGone, newRelay } from './relay';
 import { answer, newServer } from './server';
 
-test('the server of the lives takes and refuses farms as the real one does', async () => {
+test('the server of the lives takes and refuses farms, and knows what lies there, as the real one does', async () => {
   const own = newServer();
   const json = { 'content-type': 'application/json' };
   /** What both say; of their sign-ins each has its own. */
@@ -29,11 +29,19 @@ test('the server of the lives takes and refuses farms as the real one does', asy
   for (let n = 2; n < 20; n++) {
     const [vez, em] = turn(n);
     const linha = { vez, em, antes: [turn(n - 1)], deixou: any([[], [turn(n)]]) };
-    const upload = { data: { day: n, savedAt: n, linha } };
-    for (const [method, body] of [['PUT', upload], ['GET']] as const) {
-      const both = await ask(method, '/save/solo', any(devices), body);
+    const token = `${credentials.nick}${any([1, 2, 3, 4])}`;
+    const profile = { lojaTok: any([[], [token]]) };
+    const upload = { data: { day: n, savedAt: n, linha, profile } };
+    const bought = { produto: 'moedas_1', token };
+    const asks = [
+      ['GET', '/save/solo'],
+      ['POST', '/compra', bought],
+      ['POST', '/compra/entregue', bought],
+    ] as const;
+    for (const [method, path, body] of [['PUT', '/save/solo', upload] as const, any(asks)]) {
+      const both = await ask(method, path, any(devices), body);
       for (const [i, { status, data }] of both.entries()) {
-        said[i]?.push([method, status, data?.data]);
+        said[i]?.push([method, path, status, data?.data ?? data?.entregue]);
       }
     }
   }
@@ -166,7 +174,7 @@ test('the rooms of the lives let in, keep and close as the real ones do', async 
             host: { t: 'host', name: 'Sítio', private: locked, password, again },
             join: { t: 'join', room: side.rooms[to] ?? '1', password },
             code: { t: 'join', code },
-            save: { t: 'save', data: { day } },
+            save: { t: 'save', data: { day, profile: { lojaTok: [names[who]] } } },
             relay: { t: 'relay', d: { k: 'oi', day } },
             leave: { t: 'leave' },
           }[what] as object,
@@ -174,6 +182,14 @@ test('the rooms of the lives let in, keep and close as the real ones do', async 
       await settles(side);
       side.told.push(`${name} ${what}`, ...side.heard.splice(0).sort());
     }
+  }
+  for (const [who, token] of names.entries()) {
+    const body = { produto: 'moedas_1', token };
+    const [there, here] = sides.map(({ accounts }) => accounts[who]?.token ?? '');
+    const headers = { ...json, authorization: `Bearer ${there}` };
+    const { text } = await commands.askServer('POST', '/compra', headers, JSON.stringify(body));
+    real.told.push(text);
+    made.told.push(JSON.stringify(answer(own, 'POST /compra', here ?? '', body)[1]));
   }
   const [one, other] = sides.map(({ told }) => told.join('\n'));
   expect(other).toBe(one);

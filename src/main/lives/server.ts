@@ -1,3 +1,4 @@
+import { giftKey, purchaseKey } from '../../live/shop/products';
 import type { AccountUser } from '../../online/wire';
 import { comesAfter } from '../../shell/turns';
 
@@ -29,6 +30,9 @@ const nothing = () => ({
   farms: {} as Record<number, { upload: Upload }>,
   /** rooms for friends, by the accounts of their owners */
   rooms: {} as Record<number, Own>,
+  /** what was bought, by the store's tokens; `done`: it lies on a farm that is stored */
+  purchases: {} as Record<string, { account: number; done: boolean }>,
+  gifts: [] as { id: number; account: number; done: boolean }[],
 });
 
 type Answer = [status: number, data?: object];
@@ -63,6 +67,11 @@ export function answer(server: Server, request: string, token: string, body: unk
   const id = tokens[token];
   if (id === undefined) return [401, { error: 'sessao' }];
   const now = farms[id];
+  /** The goods lie on a farm of his. */
+  const hasGot = (key: string) =>
+    [now?.upload.data, data.rooms[id]?.farm].some((farm) =>
+      (farm?.profile as { lojaTok?: string[] })?.lojaTok?.includes(key),
+    );
   switch (request) {
     case 'POST /logout':
       delete tokens[token];
@@ -71,6 +80,7 @@ export function answer(server: Server, request: string, token: string, body: unk
       data.accounts = accounts.filter((user) => user.id !== id);
       delete farms[id];
       delete data.rooms[id];
+      data.gifts = data.gifts.filter(({ account }) => account !== id);
       for (const [one, of] of Object.entries(tokens)) if (of === id) delete tokens[one];
       return [204];
     case 'GET /me':
@@ -96,6 +106,29 @@ export function answer(server: Server, request: string, token: string, body: unk
       farms[id] = { upload };
       return [200, { rev: upload.rev }];
     }
+    case 'POST /compra': {
+      const { token } = body as { token: string };
+      const [, buyer = id] = /^u(\d+)/.exec(token) ?? []; // as the store says
+      if (Number(buyer) !== id) return [402, {}];
+      data.purchases[token] ??= { account: id, done: false };
+      const { account, done } = data.purchases[token];
+      return account === id ? [200, { entregue: done || hasGot(purchaseKey(token)) }] : [403, {}];
+    }
+    case 'POST /compra/entregue': {
+      const bought = data.purchases[(body as { token: string }).token];
+      if (bought?.account !== id) return [404, {}];
+      bought.done = true;
+      return [200, {}];
+    }
+    case 'GET /presentes': {
+      const his = data.gifts.filter(({ account, done }) => account === id && !done);
+      const presentes = his.filter((gift) => !hasGot(giftKey(gift.id)));
+      return [200, { presentes: presentes.map((gift) => ({ id: gift.id, produto: 'moedas_1' })) }];
+    }
+    case 'POST /presentes/entregue':
+      for (const gift of data.gifts)
+        if (gift.account === id && gift.id === (body as { id: number }).id) gift.done = true;
+      return [200, {}];
   }
   return [404, {}];
 }
