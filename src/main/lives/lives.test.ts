@@ -29,6 +29,7 @@ import {
 // - the farm that wasn't chosen, gave way to a new game, or ended with its account, where the browser keeps nothing
 // - another's farm that was on the screen when somebody signed up: his account has a copy
 // - what happened in a room while its owner's line was cut: somebody may have gone on from the server's farm
+// - the last seconds in a room whose owner comes in on another device, where his line is too slow for them
 
 const { VITE_LIFE, VITE_LIVES = VITE_LIFE ? 1 : 85 } = import.meta.env;
 
@@ -183,7 +184,11 @@ async function leaves(page: Page) {
   const marks = answered ? marksIn(`${farm.marks}`) : [];
   const owner = net.room?.ownerId ?? 0;
   if (!openAnew()) return close(page);
-  for (let n = 0; n < 20 && !page.closed; n++) await pass(1);
+  for (let n = 0; n < 20 && !page.closed; n++) {
+    await pass(1);
+    const there = world.relay.players.get(owner)?.line;
+    if (there && !page.lines.has(there as never)) return; // he has come in on another device
+  }
   if (!marks.length) return;
   life.rooms[owner] = new Set([...(life.rooms[owner] ?? []), ...marks]);
   const lost = roomsLose();
