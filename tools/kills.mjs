@@ -27,7 +27,7 @@ if (kind === 'friends') {
   VICTIMS.push('guest');
 }
 /** So many kills are one farm's. */
-const LIFE = 25;
+const LIFE = only ? 10 : 25; // a farm remembers its last 40 purchases
 /** ms in which something must have happened: pages are slow where many play at once. */
 const PATIENCE = 25_000;
 /** Seconds after which a browser has written what a page keeps, with some for its next saving. */
