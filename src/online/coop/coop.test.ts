@@ -66,6 +66,8 @@ afterEach(() => {
 const c = { x: 0, z: 1.6, y: Math.PI, tool: 'enxada' };
 const ask = (wish: object, from = 7) => relayIn(from, { k: 'do', d: { c, ...wish } });
 const reply = (k: string) => sent.find(({ d }) => d.k === k)?.d;
+/** On a busy machine a guest's arms would be free again before his next wish is read. */
+const stopClock = () => vi.spyOn(performance, 'now').mockReturnValue(performance.now());
 
 test('two friends press at the same ripe bed: one harvest, and the bed stays', () => {
   const tile = layBed(0, 0, { crop: 'cenoura', g: 999 });
@@ -79,6 +81,7 @@ test('two friends press at the same ripe bed: one harvest, and the bed stays', (
 });
 
 test('a guest tills and sows with what is his, and sees what he did', () => {
+  stopClock();
   ask({ a: 'tile', i: 0, j: 0 });
   expect(getTile(0, 0)?.soil).toBe(true);
   ask({ a: 'tile', i: 0, j: 0, c: { ...c, tool: 'sem_cenoura' } }); // an uneven line brings both at once
@@ -186,6 +189,7 @@ test('a guest’s hunt brings him meat for each deer that he felled, and no more
 test('a flood from one guest neither makes the host talk without end nor stops the other', () => {
   const tree = trees[3];
   if (!tree) return;
+  stopClock();
   set(tree, { stage: 'tree', hp: 4 });
   const beside = { ...c, x: tree.x + 1.5, z: tree.z, tool: 'machado' };
   for (let n = 0; n < 2500; n++) {
