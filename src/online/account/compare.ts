@@ -10,7 +10,6 @@ import {
   farmKeys,
   goOnInstead,
   holdFarm,
-  justCame,
   keptFarm,
   onlyLooks,
   show,
@@ -155,12 +154,9 @@ async function askCopy(left?: Farm): Promise<CloudCopy | null | undefined> {
 export async function cloudComesHome(): Promise<string | null> {
   const copy = await askCopy();
   if (copy === undefined) return whyAway();
-  if (copy && !takeIn(copy.data, whoPlays())) {
-    return 'A fazenda da nuvem não cabe neste navegador, e se perderia. Entre em outro navegador ou aparelho.';
-  }
-  return copy && justCame()
-    ? 'Sua fazenda acabou de chegar a este aparelho. Para ela não se perder, espere uns minutos e tente de novo.'
-    : null;
+  return !copy || takeIn(copy.data, whoPlays())
+    ? null
+    : 'A fazenda da nuvem não cabe neste navegador, e se perderia. Entre em outro navegador ou aparelho.';
 }
 
 // --- on the start screen ---

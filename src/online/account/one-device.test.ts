@@ -554,8 +554,6 @@ test('an account that ends leaves the farm on this device, also what was played 
   line = false;
   expect(await cloudComesHome()).toContain('não respondeu');
   line = true;
-  expect(await cloudComesHome()).toContain('acabou de chegar');
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 200_000); // by now it lies on the disk
   expect([await cloudComesHome(), await acctDelete('segredo')]).toEqual([null, null]);
   expect([ownerOf(shown.key), keptFarm()?.day]).toEqual([0, data.day + 1]);
 });
