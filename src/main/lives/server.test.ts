@@ -172,7 +172,7 @@ test('the rooms of the lives let in, keep and close as the real ones do', async 
         page?.say(
           {
             host: { t: 'host', name: 'Sítio', private: locked, password, again },
-            join: { t: 'join', room: side.rooms[to] ?? '1', password },
+            join: { t: 'join', room: side.rooms[to] ?? '0', password },
             code: { t: 'join', code },
             save: { t: 'save', data: { day, profile: { lojaTok: [names[who]] } } },
             relay: { t: 'relay', d: { k: 'oi', day } },
