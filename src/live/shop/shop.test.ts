@@ -121,6 +121,7 @@ test('what was stored before the page closed is not given on another farm', asyn
   set(profile, { lojaTok: undefined });
   game.coins = 0;
   status.report = 200;
+  status.upload = 500; // nor does that one have to go up
   LOJA.adiada = true;
   await later();
   expect([game.coins, paid]).toEqual([0, []]);
