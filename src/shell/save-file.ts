@@ -107,10 +107,7 @@ const placeOf = (farm: Farm, owner: number) =>
 const ON_DISK = 180_000;
 
 /** Where the farm lies that came last from elsewhere, and since when. */
-export const came = remembered('trv-veio', v.object({ key: v.string(), at: whole() }), {
-  key: '',
-  at: 0,
-});
+const came = remembered('trv-veio', v.object({ key: v.string(), at: whole() }), { key: '', at: 0 });
 
 /**
  * The player's farm that came a moment ago, if any: should this device fall, it would be gone from here, and must

@@ -6,7 +6,6 @@ import { cameBack } from '../../production/away';
 import { renderHome } from '../../shell/home/home';
 import { heardOf, leftOpen, openNext } from '../../shell/left-open';
 import {
-  came,
   farmKeys,
   goOnInstead,
   holdFarm,
@@ -105,8 +104,6 @@ async function choose(copy: CloudCopy, farm: Farm) {
   if (!chosen || acct.user?.id !== id) return;
   const key = takeIn(copy.data, whoPlays());
   if (!key) return say(NO_ROOM);
-  // the other device has it, too, and must hear of his choice: else each turn there asks him again
-  came.forget();
   if (chosen === there) show(key);
   goOnInstead(chosen === there ? farm : copy.data);
   agreed(copy);
