@@ -21,12 +21,11 @@ export function forgetSales(): void {
   seen = before = null;
 }
 
-/** How many lines stand at the end that weren't there: the rest continues the old ones. */
+/** How many lines stand at the end that weren't there; the last old ones are gone where a host's device failed. */
 function added(old: string[], lines: string[]): number {
-  const same = (n: number) =>
-    n <= old.length && lines.slice(0, n).every((l, i) => l === old.at(i - n));
+  const known = old.join('\n');
   let n = lines.length;
-  while (n && !same(n)) n--;
+  while (n && !known.includes(lines.slice(0, n).join('\n'))) n--;
   return lines.length - n;
 }
 
