@@ -77,8 +77,8 @@ export async function netConnect(waits = false): Promise<void> {
 /** Marks the failure of a line on which the server has said nothing. */
 const UNHEARD = 'unheard';
 
-/** Tells this page from all others: from the player's own, and by what it saves as a host. */
-export const PAGE = crypto.getRandomValues(new Uint32Array(3)).join('-');
+/** Tells this page from the player's others. */
+const PAGE = crypto.getRandomValues(new Uint32Array(3)).join('-');
 
 function openLine(waits: boolean): Promise<void> {
   if (line.ws?.readyState === WebSocket.OPEN && net.me) return Promise.resolve();
