@@ -12,7 +12,6 @@ import { house } from '../farm/house';
 import { player } from '../farm/player';
 import { updateCamera } from '../shell/camera';
 import { bindInput } from '../shell/controls/input';
-import { early, startGame } from '../shell/home/begin';
 import { openGate } from '../shell/home/home';
 import { buildHotbar } from '../shell/hotbar';
 import { guardPresses } from '../shell/panels';
@@ -60,7 +59,6 @@ export async function boot(): Promise<void> {
   play();
   pageOpens();
   openGate();
-  if (early.fresh !== null) startGame(early.fresh);
   await picture();
   applyIcons(); // what play begins with is pictured while the player still chooses
   buildHotbar();

@@ -1,6 +1,5 @@
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { game } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
 import { toast } from '../../farm/page';
 import { net, netAvisoTurma, type Peer } from '../../online/net';
@@ -28,7 +27,7 @@ export interface Notice {
 const notices: Notice[] = [];
 
 /** The group has its strip: somebody plays online, in the newer look. */
-export const turmaOn = (): boolean => H2.on && !!net.mode && game.state !== 'menu';
+export const turmaOn = (): boolean => H2.on && !!net.mode;
 bedsShown.answer(turmaOn);
 
 /** Tells what a friend did; nothing comes back when only the toast could say it. */

@@ -1,5 +1,4 @@
 import * as v from 'valibot';
-import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { now } from '../../engine/core/later';
 import { set } from '../../engine/core/set';
@@ -78,7 +77,7 @@ function farmToShow(): object {
 
 /** Sends one player the whole farm, and what he carries. */
 export const coopSendAll = hook((id: number): void => {
-  if (net.mode !== 'host' || game.state === 'menu' || !net.peers.has(id)) return;
+  if (net.mode !== 'host' || !net.peers.has(id)) return;
   netRelay({ k: 'snap', s: farmToShow() }, id);
   sendBag(id);
   host.fullT = 0; // what isn't built, as fire on a fence, is told again at once
@@ -109,7 +108,7 @@ function payFarms(): void {
 
 /** Tells the guests what happens on the farm, each frame. */
 export function coopHostTick(): void {
-  if (net.mode !== 'host' || game.state === 'menu') {
+  if (net.mode !== 'host') {
     host.clock.at = 0;
     host.built = '';
     return;
@@ -193,8 +192,7 @@ export function coopNeed(must = false): void {
 }
 
 document.addEventListener('visibilitychange', () => {
-  if (document.hidden || net.mode !== 'guest' || game.state === 'menu' || arrange.now?.picked)
-    return;
+  if (document.hidden || net.mode !== 'guest' || arrange.now?.picked) return;
   coopNeed(true); // much may have been missed meanwhile
 });
 
@@ -208,7 +206,7 @@ onRelay('w', 'host', { w: update }, ({ w }) => coopApply(w));
 
 /** Lays what the host told over this device's farm. */
 export function coopApply(w: v.InferOutput<typeof update>): void {
-  if (net.mode !== 'guest' || game.state === 'menu') return;
+  if (net.mode !== 'guest') return;
   if (now() - guest.since > AGAIN) {
     guest.taken.clear();
     guest.since = now();

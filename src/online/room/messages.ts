@@ -1,4 +1,3 @@
-import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { saveGame, toast } from '../../farm/page';
 import { coopTakeBags } from '../coop/bags';
@@ -20,7 +19,7 @@ import { rememberPeer } from './standing';
 export const invited = hook((): void => {});
 
 /** He plays on the farm; who has lost it and waits for it is entering anew. */
-const playing = () => !!net.mode && !net.gone && game.state !== 'menu';
+const playing = () => !!net.mode && !net.gone;
 
 netMessage.answer((frame) => {
   if (frame.t === 'relay') {

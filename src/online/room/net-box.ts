@@ -1,6 +1,5 @@
 import './net-box.css';
 import { html, render } from 'lit-html';
-import { game } from '../../engine/core/game';
 import { $, hide } from '../../engine/core/page';
 import { H2 } from '../../shell/layout';
 import { net } from '../net';
@@ -27,7 +26,7 @@ $('hud')?.append(box);
 export function renderNetBox(): void {
   const { room, peers, mode } = net;
   // the newer look has the group's strip in its place
-  hide(box, H2.on || !mode || !room || game.state === 'menu');
+  hide(box, H2.on || !mode || !room);
   if (box.hidden || !room) return;
   const friends = [...peers.values()].map(({ nick }) => nick).join(', ');
   const whose = isOwner() ? 'seu servidor' : `de ${room.owner}`;

@@ -130,7 +130,7 @@ function latest(farm: Entry['farm']): Entry['farm'] {
 
 /** Sends the farm to the server, now or when it is time; true when it went out. */
 export function netSaved(now: boolean): boolean {
-  if (net.mode !== 'host' || game.state === 'menu' || net.gone) return false;
+  if (net.mode !== 'host' || net.gone) return false;
   const passed = Date.now() - online.lastPush; // below 0: the clock was set back
   const wait = passed < 0 ? 0 : NET_SAVE_EVERY - passed;
   if (!now && wait > 0) {
@@ -238,7 +238,7 @@ async function comeBack(tell: (why: string) => void): Promise<void> {
  * may wait for the room.
  */
 export function netLost(message: string, back = false): void {
-  if (!net.mode || net.gone || game.state === 'menu') return;
+  if (!net.mode || net.gone) return;
   if (net.mode === 'host') saveGame();
   net.gone = true;
   dropLine();

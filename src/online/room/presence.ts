@@ -147,7 +147,7 @@ onRelay('time', 'host', { day: whole(1), t: real(0, 1e4) }, ({ day, t }) => {
 
 /** Keeps players of one room before one another's eyes, each frame. */
 export function netUpdate(dt: number): void {
-  if (!net.mode || game.state === 'menu') {
+  if (!net.mode) {
     mine.clock.at = 0;
     return;
   }

@@ -20,6 +20,6 @@ export function netReload(farm: unknown): void {
 }
 
 onRelay('snap', 'host', { s: v.record(v.string(), v.unknown()) }, ({ s }) => {
-  if (farmArrived(s) || net.mode !== 'guest' || game.state === 'menu') return;
+  if (farmArrived(s) || net.mode !== 'guest') return;
   if (!arrange.now?.picked) netReload(s); // else it comes again when his hand is empty
 });

@@ -62,7 +62,7 @@ function missionNew(): Mission | null {
 
 /** Asks for the next one when the week is over. */
 export function missionTick(): void {
-  if (net.mode !== 'host' || game.state === 'menu') return;
+  if (net.mode !== 'host') return;
   const { now } = mission;
   if (now && game.day <= now.until) return;
   if (now) paysRest(now, 'missão da cooperativa');

@@ -1,4 +1,3 @@
-import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { flag } from '../../engine/core/outside';
@@ -188,7 +187,7 @@ const listen = every(LOOK, () => {
 
 /** Sets every voice to where its player stands, each frame. */
 export function voiceUpdate(dt: number): void {
-  if (!net.mode || game.state === 'menu') return;
+  if (!net.mode) return;
   for (const link of links.values()) {
     const peer = net.peers.get(link.id);
     if (peer) place(link, peer);
