@@ -4,21 +4,21 @@ import { serve } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { accountRoutes } from './account/routes';
-import { signedIn, unhurried } from './account/signed-in';
+import { unhurried } from './account/signed-in';
 import { chatRoutes } from './chat/routes';
 import { closeFolder, holdData, openDatabase, settleDatabase } from './core/database';
-import { answerError, notTooLong } from './core/http';
+import { answerError } from './core/http';
 import { sendAllHome, welcome } from './core/players';
 import { settings } from './core/settings';
 import { eventRoutes } from './events/routes';
 import { friendRoutes } from './friends/routes';
 import { helpRoutes } from './help/routes';
 import { invitationRoutes } from './invitations/routes';
-import { letterRoutes, mayWrite } from './letters/routes';
+import { letterRoutes } from './letters/routes';
 import { page } from './page';
 import './rooms/relay';
 import { roomRoutes } from './rooms/routes';
-import { mayUpload, saveRoutes } from './saves/routes';
+import { saveRoutes } from './saves/routes';
 import { shopRoutes } from './shop/routes';
 import { versionRoutes } from './version/routes';
 import { voiceRoutes } from './voice/routes';
@@ -33,10 +33,6 @@ const app = new Hono()
     return next();
   })
   .use('/api/*', unhurried)
-  // what may be long is counted before any of it is read
-  .use('/api/sugestao', mayWrite)
-  .use('/api/save/*', signedIn, mayUpload)
-  .use(notTooLong)
   .get('/health', (c) => c.text('ok'))
   .route('/api', versionRoutes)
   .route('/api', accountRoutes)

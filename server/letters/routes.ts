@@ -89,7 +89,7 @@ const writings = limit(5, 24 * 3600);
 const tries = limit(30, 3600);
 
 /** Counts a letter before anything of it is read. */
-export const mayWrite = createMiddleware<Asker>(async (c, next) => {
+const mayWrite = createMiddleware<Asker>(async (c, next) => {
   const who = c.var.account?.id ?? addressOf(c);
   if (!tries.take(who) || !writings.take(who)) {
     refuse(429, 'Você já mandou bastante por hoje. Obrigado! Amanhã tem mais.');
@@ -98,6 +98,8 @@ export const mayWrite = createMiddleware<Asker>(async (c, next) => {
   if (!c.res.ok) writings.giveBack(who);
 });
 
+/** Bytes of a letter: it may bring a photo. */
+const LONGEST = 800 * 1024;
 const photo = v.pipe(v.string(), v.regex(/^data:image\/jpeg;base64,[\w+/]+=*$/));
 const letter = v.object({
   tipo: v.picklist(['sugestao', 'suporte']),
@@ -126,7 +128,7 @@ export const letterRoutes = new Hono<Asker>()
     if (me) see.run(me.id, c.req.valid('json').id, me.id);
     return c.json({});
   })
-  .post('/sugestao', body(letter), (c) => {
+  .post('/sugestao', mayWrite, body(letter, LONGEST), (c) => {
     const { tipo, titulo, texto, foto, plataforma, build } = c.req.valid('json');
     const me = c.var.account?.id ?? null;
     const now = Date.now();

@@ -60,8 +60,7 @@ const uploads = limit(20, 60);
 const SLOWLY = 'Espere um pouco: a nuvem acabou de atender você.';
 
 /** Counts an upload before anything of the farm is read. */
-export const mayUpload = createMiddleware<SignedIn>(async (c, next) => {
-  if (c.req.method !== 'PUT') return next();
+const mayUpload = createMiddleware<SignedIn>(async (c, next) => {
   const { id } = c.var.account;
   const size = Math.min(FARM_MOST, Number(c.req.header('content-length') ?? FARM_MOST));
   if (!uploads.take(id) || !bytes(id, size)) refuse(429, SLOWLY);
@@ -80,7 +79,7 @@ export const saveRoutes = new Hono()
   .get('/save/solo/rev', signedIn, (c) =>
     c.json(revOf.one(c.var.account.id) ?? ({ rev: null } satisfies CloudRev)),
   )
-  .put('/save/solo', signedIn, body(upload), (c) => {
+  .put('/save/solo', signedIn, mayUpload, body(upload, FARM_MOST), (c) => {
     const { data, baseRev } = c.req.valid('json');
     const { id } = c.var.account;
     const now = kept.one(id);
