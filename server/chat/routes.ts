@@ -115,7 +115,6 @@ function newest(me: number, message: Message | undefined) {
 }
 
 export const chatRoutes = new Hono<SignedIn>()
-  .use('/chat', signedIn)
   .use('/chat/*', signedIn)
   .get('/chat/novidades', (c) => {
     const { id: me } = c.var.account;

@@ -78,9 +78,7 @@ const token = v.pipe(v.string(), v.minLength(1), v.maxLength(2000));
 const purchase = v.object({ produto: v.string(), token });
 
 export const shopRoutes = new Hono<SignedIn>()
-  .use('/compra', signedIn)
   .use('/compra/*', signedIn)
-  .use('/presentes', signedIn)
   .use('/presentes/*', signedIn)
   .post('/compra', body(purchase), async (c) => {
     const { id: me } = c.var.account;

@@ -146,7 +146,6 @@ export const wasThere = (me: number, owner: number) =>
   came.one(owner, me, Date.now() - STAYS * 3600_000) !== undefined;
 
 export const worldRoutes = new Hono<SignedIn>()
-  .use('/mundo', signedIn)
   .use('/mundo/*', signedIn)
   .get('/mundo', (c) => {
     const { id: me } = c.var.account;
