@@ -164,7 +164,7 @@ const calm = () =>
   fish.st === 'idle' &&
   !crossing.travel &&
   !CARGA.on &&
-  !(visita.on || visita.troca || visita.entrando);
+  !visita.on;
 
 // an offer waits for that, a window also for the end of a fight
 placeFree.wrap((inner) => (place, me) => {

@@ -233,7 +233,6 @@ test('a farm that is none, or breaks half way, brings him back to his own', asyn
   expect([saveGame(), parts(kept())]).toEqual([false, parts(before)]);
   expect(errors).toHaveBeenCalled();
   applyState(kept());
-  set(visita, { on: false, troca: false });
 });
 
 test('his own farm went on in another page: he may follow it, and the visit is over', async () => {

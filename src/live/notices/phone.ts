@@ -66,7 +66,7 @@ const ring = (list: readonly Aviso[]) =>
 
 /** The game is left: the phone learns what gets ready without it. */
 function avisosSair() {
-  if (!phone() || visita.on || visita.troca) return;
+  if (!phone() || visita.on) return;
   if (!settings.avisos || game.state === 'menu' || tutorialOn() || !allowed()) {
     ring([]);
     return;

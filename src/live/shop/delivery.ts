@@ -60,7 +60,7 @@ export const lojaDono = () => !netMode() || (netMode() === 'host' && isOwner());
 /** What is given now lies on the player's own farm, and is saved with it. */
 export const lojaSalvaAgora = () =>
   (game.state === 'playing' || game.state === 'panel') &&
-  !(visita.on || visita.troca || visita.entrando) &&
+  !visita.on &&
   lojaDono() &&
   !net.gone &&
   !cloud.busy; // the farm from another device may be about to take its place

@@ -5,7 +5,7 @@ import { toast } from '../../farm/page';
 import { workButton } from '../../shell/building/site-labels';
 import { AJUDA, ajManda, ajNick } from '../../social/help/help';
 import { ajObraJan, ajTemVideo } from '../../social/help/offers';
-import { visAtiva } from '../../social/visit/state';
+import { visita } from '../../social/visit/state';
 import { obraJanAbre, obraOferta } from '../works/speed-up';
 import { ajVideo } from './window';
 
@@ -17,7 +17,7 @@ ajObraJan.answer((key) => {
 });
 
 obraJanAbre.wrap((inner) => (work) => {
-  if (!visAtiva()) inner(work);
+  if (!visita.on) inner(work);
   else if (!ajTemVideo()) {
     toast(
       'Para ajudar na obra você assiste a um vídeo, e o vídeo só existe no aplicativo do celular.',
@@ -30,12 +30,12 @@ obraJanAbre.wrap((inner) => (work) => {
 });
 
 // where there are no videos, nothing on a work's label offers help
-workButton.wrap((inner) => (work) => (visAtiva() && !ajTemVideo() ? null : inner(work)));
+workButton.wrap((inner) => (work) => (visita.on && !ajTemVideo() ? null : inner(work)));
 
 /** The owner's work: a visitor gives a video, never coins, and doesn't wait between two. */
 obraOferta.wrap(
   (inner) => (work) =>
-    visAtiva()
+    visita.on
       ? {
           title: 'Ajudar na obra?',
           says: [`${work.name} de ${ajNick()} · faltam `, '. O vídeo é a sua ajuda:'],

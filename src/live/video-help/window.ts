@@ -1,7 +1,7 @@
 import './window.css';
 import { html, nothing } from 'lit-html';
 import { adVer } from '../../defence/tools/ad-fix';
-import { visAtiva, visita } from '../../social/visit/state';
+import { visita } from '../../social/visit/state';
 import { OBRA_ICO_PLAY } from '../ads/art';
 import { makeWindow } from '../windows';
 
@@ -47,7 +47,7 @@ function leave(to?: () => void) {
 
 /** Opens the offer, on another's farm only. */
 export function ajJanAbre(offer: HelpOffer): void {
-  if (jan.isOpen() || !visAtiva()) return;
+  if (jan.isOpen() || !visita.on) return;
   shown.offer = offer;
   jan.open();
 }
@@ -56,6 +56,6 @@ export function ajJanAbre(offer: HelpOffer): void {
 export function ajVideo(tipo: string, prize: () => void): void {
   const host = visita.dono?.id;
   adVer(tipo, () => {
-    if (visAtiva() && visita.dono?.id === host) prize();
+    if (visita.on && visita.dono?.id === host) prize();
   });
 }

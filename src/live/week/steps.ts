@@ -41,10 +41,7 @@ export const semPremios = (): readonly Goods[] => [
 
 /** What the player gets now stays his: he is on a farm that is saved with him. */
 const semPodeDar = () =>
-  (game.state === 'playing' || game.state === 'panel') &&
-  !(visita.troca || visita.entrando) &&
-  netMode() !== 'guest' &&
-  !MUNDO.aberto;
+  (game.state === 'playing' || game.state === 'panel') && netMode() !== 'guest' && !MUNDO.aberto;
 
 /** Pays every step that was reached and not paid yet. */
 export function semPaga(): void {

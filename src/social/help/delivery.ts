@@ -44,7 +44,6 @@ const ajudaPode = () =>
   !!acct.user &&
   !netMode() &&
   !visita.on &&
-  !visita.troca &&
   !tutorialOn() &&
   playerIsHere() &&
   !cloud.busy; // the farm from another device may be about to take its place

@@ -34,7 +34,7 @@ import type { Use } from '../../shell/controls/use/spot-use';
 import { rests } from '../../shell/controls/use/standing';
 import { firstOf, USES, useHere } from '../../shell/controls/use/uses';
 import { selectTool } from '../../shell/hotbar';
-import { visAtiva, visita } from '../visit/state';
+import { visita } from '../visit/state';
 import { ajPode, ajSoPode } from './arrival';
 import { ajAnel, ajObra, ajQuer, ajSemeia, ajSemTem, ajSpot, ajTile, isShut } from './field';
 import { AJUDA } from './help';
@@ -194,7 +194,7 @@ anelOk.wrap((inner) => (place) => (visita.on ? ajAnel(place.id) : inner(place)))
 
 // --- a tool that is broken is mended on the spot, where there are videos ---
 
-const offered = (tool: string) => visAtiva() && game.state === 'playing' && ajConsertoJan(tool);
+const offered = (tool: string) => visita.on && game.state === 'playing' && ajConsertoJan(tool);
 
 selectTool.after(() => {
   if (!AJUDA.consNao.has(player.tool)) offered(player.tool);

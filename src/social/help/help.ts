@@ -106,7 +106,7 @@ export function ajudaSaindo(): void {
 
 /** Told once he is at home again, where it can be read. */
 function tellLost(nick: string) {
-  if (visita.on || visita.troca || CARGA.on) window.setTimeout(() => tellLost(nick), 1000);
+  if (visita.on || CARGA.on) window.setTimeout(() => tellLost(nick), 1000);
   else toast(`Faltou internet: parte da sua ajuda não chegou até ${nick}.`);
 }
 window.addEventListener('pagehide', ajudaSaindo);

@@ -3,12 +3,9 @@ import type { Person } from '../wire';
 /** The player on somebody else's farm. */
 export const visita = {
   on: false,
-  /** one farm makes way for the other: nothing is saved, nothing is locked */
+  /** one farm makes way for another, which has got on without a word */
   troca: false,
-  entrando: false,
   dono: null as Person | null,
   /** he has liked this farm today */
   curti: false,
 };
-
-export const visAtiva = () => visita.on && !visita.troca;
