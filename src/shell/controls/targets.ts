@@ -65,6 +65,7 @@ export const bedAsks = hook((_tile?: Tile): boolean => isTileTool(player.tool));
 
 /** What is asked first where things lie over one another. */
 const ORDER = [
+  'inside',
   'haunt',
   'fire',
   'worker',
@@ -74,7 +75,6 @@ const ORDER = [
   'fence',
   'deer',
   'tree',
-  'ore',
   'rock',
   'building',
   'tile',

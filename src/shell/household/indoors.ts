@@ -12,8 +12,8 @@ import { snapCamera } from '../camera';
 import { act } from '../controls/act';
 import { ringAround, showAim } from '../controls/aim';
 import { inTurn } from '../controls/in-turn';
-import { findTarget, type Pixel, spotUnder, type Target } from '../controls/targets';
-import { spotUse, type Use } from '../controls/use/spot-use';
+import { FINDERS, type Pixel, spotUnder, type Target } from '../controls/targets';
+import { spotUse } from '../controls/use/spot-use';
 import { USES } from '../controls/use/uses';
 import { gameBegun } from '../home/begin';
 
@@ -44,11 +44,8 @@ export const roomTarget = hook((pt: Pos, pointer?: Pixel): Target | null => {
   return spot ? roomSpot(spot) : null;
 });
 
-findTarget.wrap((inner) => (pt, mx, my) => {
-  if (!inside.indoors) return inner(pt, mx, my);
-  const pointer = mx === undefined || my === undefined ? undefined : { x: mx, y: my };
-  return roomTarget(pt, pointer) ?? { kind: 'ground', x: pt.x, z: pt.z };
-});
+FINDERS.inside = (pt, pointer) =>
+  inside.indoors ? (roomTarget(pt, pointer) ?? { kind: 'ground', x: pt.x, z: pt.z }) : null;
 
 const edgeOf = (s: Spot) => besidePlayer(s) - s.r;
 
@@ -59,19 +56,16 @@ const OUT = 1.1;
 const spotHere = () =>
   nearest(hereSpots(), (s) => edgeOf(s) + (spotKind(s.id).kind?.leaves ? OUT : 0), REACH_ROOM);
 
-/** What the Use action finds in a place of its own. Rooms put their things before it, or behind. */
-export const roomUse = hook((): Use | null => {
-  const { place } = inside;
-  if (!place) return null;
+USES.inside = () => {
   const spot = spotHere();
-  if (!spot) return { verb: null, use: () => toast(place.hint) };
-  return {
-    ...spotUse(spot, () => inTurn(() => act(roomSpot(spot)), spot)),
-    verb: spotKind(spot.id).kind?.verb ?? null,
-  };
-});
-
-USES.inside = () => roomUse();
+  if (!spot) return null;
+  const { verb = null } = spotKind(spot.id).kind ?? {};
+  return { ...spotUse(spot, () => inTurn(() => act(roomSpot(spot)), spot)), verb };
+};
+USES.hint = () => {
+  const { place } = inside;
+  return place && { verb: null, use: () => toast(place.hint) };
+};
 
 // thumbs have no pointer: the ring lies around what their button would use
 showAim.wrap((inner) => () => {

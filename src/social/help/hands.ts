@@ -150,7 +150,9 @@ function insideHere(): Use | null {
 
 /** What a visitor's Use action turns to, the first first. */
 const HELP: readonly (() => Use | null)[] = [
+  () => USES.vein(),
   insideHere,
+  () => USES.hint(),
   () => USES.fishing(),
   () => thingHere(false),
   gateHere,

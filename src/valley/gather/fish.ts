@@ -10,7 +10,7 @@ import { openFishing } from '../../production/fishing/fishing';
 import { hasRod } from '../../production/fishing/rod';
 import { type Water, waterHere } from '../../production/fishing/water';
 import { USES } from '../../shell/controls/use/uses';
-import { roomTarget, roomUse } from '../../shell/household/indoors';
+import { roomTarget } from '../../shell/household/indoors';
 import {
   type Ellipse,
   onWay,
@@ -132,13 +132,7 @@ function byWater(): boolean {
   return bank.near;
 }
 
-// with the rod in hand the Use action means the water before anything else, without it after all the rest
-roomUse.wrap((inner) => () => {
-  const rod = hereArea() === AREA.vale ? USES.fishing() : null;
-  if (rod) return rod;
-  const found = inner();
-  return !found?.verb && byWater() ? { verb: 'Pescar', use: openFishing } : found;
-});
+USES.shore = () => (byWater() ? { verb: 'Pescar', use: openFishing } : null);
 
 // --- water under the pointer ---
 

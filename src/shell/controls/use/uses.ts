@@ -15,10 +15,17 @@ const nothing = (): Use | null => null;
  * Whose file knows the thing fills its place: `USES.fishing = () => …`.
  */
 export const USES = {
-  /** in the house, a mine, a valley it always answers: the farm's own things lie elsewhere */
-  inside: nothing,
-  fire: nothing,
   fishing: nothing,
+  /** what his tool is for in a mine or the valley */
+  vein: nothing,
+  valleyTree: nothing,
+  /** a thing in the house, a mine, the valley */
+  inside: nothing,
+  /** the valley's water, with other things in hand */
+  shore: nothing,
+  /** in a place of its own it always answers: the farm's things lie elsewhere */
+  hint: nothing,
+  fire: nothing,
   /** a piece of fence at his feet that is damaged */
   mending: nothing,
   /** the nearest thing at a spot, or animal that gives something */

@@ -18,7 +18,7 @@ function ripeBefore(thing: Pos): boolean {
 }
 
 /** The nearest thing that a tool is for, while the farmer holds it. */
-const workOn =
+export const workOn =
   <T extends Pos>(
     tool: string,
     verb: string,
