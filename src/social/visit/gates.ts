@@ -12,7 +12,7 @@ import { spotKind } from '../../farm/use';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { type Away, runAway } from '../../production/away';
 import { swordPress } from '../../shell/controls/act';
-import { openPanel, visitPanels } from '../../shell/panels';
+import { openPanel, opensOnVisit } from '../../shell/panels';
 import { asOwner, ownersTurn } from './home';
 import { visita } from './state';
 
@@ -24,7 +24,7 @@ function allowed({ a, id }: GuestAction): boolean {
 }
 coopSend.wrap((inner) => (wish) => (visita.on && !allowed(wish) ? true : inner(wish)));
 
-openPanel.wrap((inner) => (id) => (visita.on && !visitPanels.has(id) ? false : inner(id)));
+openPanel.wrap((inner) => (id) => (visita.on && !opensOnVisit(id) ? false : inner(id)));
 
 // of all places beyond the farm only its mine
 moveTo.wrap((inner) => (to, ...how) => {
