@@ -4,6 +4,7 @@ import type { Pos } from '../../engine/core/points';
 import { pick } from '../../engine/core/random';
 import { shake } from '../../engine/effects/shake';
 import { sfx } from '../../engine/sound/sfx';
+import { fenceWays } from '../../engine/world/gates';
 import { CELL, isOwned } from '../../engine/world/land';
 import { fenceBeast } from '../../farm/haunts/behaviour';
 import { fenceSleep } from '../../farm/haunts/coming';
@@ -60,8 +61,8 @@ function inReach({ x, z }: Pos, reach: number): FencePiece | null {
 }
 
 /** The piece of the farm's fence that holds it back from its goal, if no opening lets it in. */
-function sideTarget({ pos, noWay, K, bite }: Slime, goal: Pos): FencePiece | null {
-  if (!noWay) return null;
+function sideTarget({ pos, K, bite }: Slime, goal: Pos): FencePiece | null {
+  if (fenceWays().length) return null;
   const reach = 0.5 * K.scale + ARM;
   // far from any fence there is nothing to look for
   if (Math.min(toLine(pos.x), toLine(pos.z)) > reach + 0.5) return null;

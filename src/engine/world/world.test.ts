@@ -224,20 +224,20 @@ describe('the fence', () => {
   test('is crossed through the gates, and walked round where none is open', () => {
     const turn = (x: number, z: number, gx: number, gz: number) => {
       const next = navTarget({ x, z }, gx, gz, true);
-      return [next.x, next.z, next.direct];
+      return [next.x, next.z];
     };
-    expect(turn(0, 0, 5, 5)).toEqual([5, 5, undefined]);
-    expect(turn(2, 8, 30, 0)).toEqual([10.7, 0, undefined]);
-    expect(turn(12.1, 0.5, 13, 9)).toEqual([13.3, 0, undefined]); // not along its post
-    expect(turn(13.3, 0, 30, 0)).toEqual([30, 0, undefined]);
+    expect(turn(0, 0, 5, 5)).toEqual([5, 5]);
+    expect(turn(2, 8, 30, 0)).toEqual([10.7, 0]);
+    expect(turn(12.1, 0.5, 13, 9)).toEqual([13.3, 0]); // not along its post
+    expect(turn(13.3, 0, 30, 0)).toEqual([30, 0]);
     const south = gates.filter(({ nz }) => nz > 0);
     let back = fenceWays.replace(() => south);
-    expect(turn(3, -20, 0, 0)).toEqual([13, -13, undefined]);
-    expect(turn(13, -13, 0, 0)).toEqual([13, 13, undefined]);
+    expect(turn(3, -20, 0, 0)).toEqual([13, -13]);
+    expect(turn(13, -13, 0, 0)).toEqual([13, 13]);
     expect(navTarget({ x: 13, z: 13 }, 0, 13.3, true).left).toBe(Math.hypot(13, 0.3));
     back();
     back = fenceWays.replace(() => []);
-    expect(turn(20, 0, 5, 0)).toEqual([5, 0, true]);
+    expect(turn(20, 0, 5, 0)).toEqual([5, 0]);
     back();
   });
 });

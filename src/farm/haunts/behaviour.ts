@@ -197,7 +197,6 @@ const from = { x: 0, z: 0 };
 function walk(s: Slime, x: number, z: number, chases: boolean, pace: number, dt: number) {
   const { pos, K } = s;
   const way = navTarget(pos, x, z, true);
-  s.noWay = way.direct === true;
   s.left = way.left;
   const pen = way.x === x && way.z === z ? penNav(s, x, z) : null;
   const round = wayRound(s, pen ?? way, x, z, chases) ?? pen;

@@ -50,8 +50,6 @@ export interface Slime {
   /** seconds left of drawing back, and of the blow that follows */
   wind: number;
   strikeT: number;
-  /** the farm's fence is in its way, without an opening */
-  noWay: boolean;
   round: Detour;
   /** it goes a long way round: to the entrance of a pen, or out of one */
   penWay: boolean;
@@ -106,7 +104,6 @@ export function newSlime(nid: number, kind: string, pos: Pos): Slime {
     strikeT: 0,
     goal: null,
     goalT: 0,
-    noWay: false,
     penWay: false,
     round: noDetour(),
     skip: null,
