@@ -178,7 +178,7 @@ applyState.wrap((inner) => (...given) => {
   try {
     inner(...given);
   } catch (error) {
-    visita.on = true;
+    set(visita, { on: true, troca: true });
     throw error;
   }
   ended();
@@ -187,6 +187,7 @@ applyState.wrap((inner) => (...given) => {
 /** Ends the visit. */
 export async function visitaSai(): Promise<void> {
   if (!visita.on || journey.on) return;
+  if (visita.troca) return reload(); // only a part of his own farm lies here: what is kept is whole
   journey.on = true;
   closeAll();
   saveGame();
