@@ -75,7 +75,7 @@ export function dragIn(area: HTMLElement, rules: DragRules): void {
     const k = from && (from.bar ? hotbar[from.i] : bagOrder[from.i]);
     if (!cell || !from || e.button !== 0) return;
     const finger = e.pointerType !== 'mouse';
-    const now: Drag = {
+    drag = {
       from,
       k: k || '',
       id: e.pointerId,
@@ -87,9 +87,8 @@ export function dragIn(area: HTMLElement, rules: DragRules): void {
       ghost: null,
       over: null,
     };
-    drag = now;
     if (finger) {
-      now.timer = window.setTimeout(() => lift(cell, e.pointerId), HOLD);
+      drag.timer = window.setTimeout(() => lift(cell, e.pointerId), HOLD);
     } else {
       e.preventDefault();
       lift(cell, e.pointerId);
