@@ -143,6 +143,7 @@ export const fineCrowns = { value: 1 };
 
 const CLUMPS = `
 uniform float fineCrowns;
+uniform mat4 modelViewMatrix; // a felled crown turns
 varying vec3 vLeaf;
 varying float vTurned;
 
@@ -166,7 +167,7 @@ if (fineCrowns > 0.0) {
   vec3 outwards;
   float clump = clumpAt(round, outwards);
   vec3 clumped = round - 0.12 * (outwards - round * dot(outwards, round));
-  normal = normalize(mix(normal, normalize(mat3(viewMatrix) * clumped), 0.92 * near));
+  normal = normalize(mix(normal, normalize(mat3(modelViewMatrix) * clumped), 0.92 * near));
   diffuseColor.rgb *= mix(1.0, (0.7 + 0.5 * clump) * (1.0 + 0.22 * round.y), near);
 }
 `;
