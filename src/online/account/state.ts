@@ -40,6 +40,8 @@ export const cloud = {
   fresh: false,
   /** the page is being hidden or closed */
   fechando: false,
+  /** the page is about to open anew */
+  anew: false,
 };
 
 function take(given: Account | null) {
