@@ -14,7 +14,7 @@ type Turns = v.InferOutput<typeof turns>;
 const line = v.object({
   /** the turn in which the farm was played last: one page, from laying the farm on */
   vez: text(20),
-  /** until when; since then it has only grown */
+  /** until when, or on a shared farm until which of its states; since then it has only grown */
   em: whole(),
   /** the turns before */
   antes: turns,

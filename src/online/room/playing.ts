@@ -18,7 +18,7 @@ import { restoreIndoors } from '../../shell/position';
 import { profile } from '../../shell/profile/profile';
 import { leaveRoom, reload } from '../../shell/profile/profile-panel';
 import { lookForSave, playedAt } from '../../shell/save-file';
-import { goesOnFrom, lineOf, nextTurn, timeOf } from '../../shell/turns';
+import { goesOnFrom, lineOf, nextTurn } from '../../shell/turns';
 import { acct } from '../account/state';
 import { awaitBag, coopTakeBags } from '../coop/bags';
 import { coopSendAll, forgetTaken } from '../coop/sync';
@@ -111,7 +111,9 @@ export const startOnline = hook(({ role, farm: sent, catchUp }: Entry): void => 
 
 serializeGame.wrap((inner) => () => {
   const farm = inner();
-  return net.mode === 'host' ? { ...farm, linha: { ...online.turn, em: timeOf(farm) } } : farm;
+  if (net.mode !== 'host') return farm;
+  online.turn.em++; // each state has its number: a clock may be set back
+  return { ...farm, linha: { ...online.turn } };
 });
 
 /** This page runs the farm from now on, as it was given: one more turn of play, also after none at all. */

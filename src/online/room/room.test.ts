@@ -15,7 +15,7 @@ import { takeOver, WISHES } from '../../shell/home/wishes';
 import { HUD_LINES } from '../../shell/hud-buttons';
 import { reload } from '../../shell/profile/profile-panel';
 import { keepShared } from '../../shell/save-file';
-import { lineOf } from '../../shell/turns';
+import { goesOnFrom, lineOf } from '../../shell/turns';
 import { acctSet } from '../account/state';
 import { tellSlimes } from '../coop/creatures';
 import { loadMyServer, openCreate } from '../home/own-server';
@@ -147,6 +147,13 @@ test('where the device has no room, who lost his line goes on with what his page
   end();
   full.mockRestore();
   expect(load).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ day: 9 }));
+});
+
+test('what a host has played last is the later farm, whatever his clock says', () => {
+  set(net, { room, mode: 'host', me: ana });
+  const before = serializeGame();
+  const after = serializeGame();
+  expect([goesOnFrom(after, before), goesOnFrom(before, after)]).toEqual([true, false]);
 });
 
 test('whoever arrives learns where friends stand and which haunts are about, though nothing moves', () => {
