@@ -21,12 +21,19 @@ export function forgetSales(): void {
   seen = before = null;
 }
 
-/** How many lines stand at the end that weren't there; the last old ones are gone where a host's device failed. */
+/**
+ * How many lines follow the longest row of known ones. Where a host's device failed, the last of those are gone, and
+ * a full ledger has older ones again.
+ */
 function added(old: string[], lines: string[]): number {
   const known = old.join('\n');
-  let n = lines.length;
-  while (n && !known.includes(lines.slice(0, n).join('\n'))) n--;
-  return lines.length - n;
+  let from = 0;
+  let end = 0;
+  for (let to = 1; to <= lines.length; to++) {
+    if (known.includes(lines.slice(from, to).join('\n'))) end = to;
+    else from++;
+  }
+  return lines.length - end;
 }
 
 /** Tells what friends have sold since the last look. */
