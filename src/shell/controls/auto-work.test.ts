@@ -1,16 +1,18 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/later';
 import { set } from '../../engine/core/set';
 import { rocks } from '../../engine/world/rocks';
 import { buildTrees, type Tree, treeRadius, trees } from '../../engine/world/trees';
-import { updateAct } from '../../farm/actions';
+import { startAct, updateAct } from '../../farm/actions';
 import { animals } from '../../farm/animals/animals';
 import { bag } from '../../farm/bag';
 import { coopSend, netMode } from '../../farm/deed';
 import { inside, player } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
+import { useAxe } from '../../farm/woodwork';
 import { AUTO_WORK, autoWork } from './auto-work';
+import { inTurn, nextInTurn } from './in-turn';
 
 const tree = (x: number, z: number, more: Partial<Tree> = {}): Tree => ({
   x,
@@ -41,10 +43,13 @@ const rock = (x: number) => ({
   ri: 0,
 });
 
-/** Lets seconds pass with nobody's hand on anything. */
-function wait(seconds: number) {
+/** Lets seconds pass with nobody's hand on anything, unless there is something to do in each step. */
+function wait(seconds: number, press = () => {}) {
   for (let t = 0; t < seconds; t += 0.05) {
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 50);
+    press();
     updateAct(0.05);
+    nextInTurn();
     autoWork(0.05);
   }
 }
@@ -58,6 +63,7 @@ beforeEach(() => {
   wait(1);
   player.moveAmt = 0;
 });
+afterAll(() => void vi.restoreAllMocks());
 
 test('beside a tree the axe works until it falls, and leaves the stump', () => {
   const one = tree(1 + treeRadius(tree(0, 0)), 0);
@@ -136,4 +142,25 @@ test('a guest asks the host, and neither floods him nor looks at the tool', () =
     { a: 'tree', n: 1 },
     { a: 'tree', n: 1 },
   ]);
+});
+
+test('a guest who presses again and again beside a tree strikes no faster than his arms', () => {
+  /** steps until the host answers */
+  let answer = 0;
+  let strokes = 0;
+  const back = [
+    netMode.replace(() => 'guest'),
+    coopSend.replace(() => {
+      answer ||= 3;
+      return ++strokes > 0;
+    }),
+  ];
+  const one = tree(1, 0);
+  trees.push(one);
+  wait(10, () => {
+    if (answer && !--answer) startAct('machado');
+    inTurn(() => void useAxe({ n: 0 }), one);
+  });
+  for (const undo of back) undo();
+  expect(strokes).toBeLessThan(17); // 0.62 s each
 });

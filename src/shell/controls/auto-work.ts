@@ -15,6 +15,7 @@ import { inside, player, toPlayer } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
 import { useAxe, usePickaxe } from '../../farm/woodwork';
 import { selectTool } from '../hotbar';
+import { inTurn, isAsked } from './in-turn';
 
 declare module '../../farm/animals/animals' {
   interface Animal {
@@ -124,7 +125,7 @@ export function autoWork(dt: number): void {
   begun.on ||= player.moveAmt > 0.15;
   if (player.act || rest.left > 0 || handsTied()) return;
   const guest = netMode() === 'guest';
-  if (collect(guest) || !begun.on) return;
+  if (collect(guest) || !begun.on || isAsked()) return;
   for (const plan of AUTO_WORK) {
     if (plan.tool !== player.tool) continue;
     const n = autoNearest(plan);
@@ -135,7 +136,7 @@ export function autoWork(dt: number): void {
       return;
     }
     faceTo(thing.x, thing.z);
-    plan.strike(n);
+    inTurn(() => plan.strike(n), thing);
     rest.left = guest ? GUEST_GAP : AUTO_GAP;
     return;
   }

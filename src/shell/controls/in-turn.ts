@@ -32,6 +32,8 @@ let began = 0;
 
 const samePlace = (a: At, b: At) => a?.x === b?.x && a?.z === b?.z;
 const unanswered = () => netMode() === 'guest' && clock() - began < ANSWER;
+/** He was asked for more, or a guest's arms are about to move: nothing that he does by himself comes between. */
+export const isAsked = () => next.length > 0 || unanswered();
 
 /**
  * Does it now or, while the farmer is busy, as soon as he is free: only the last wish waits, but of
