@@ -97,7 +97,6 @@ export default defineConfig({
           include: ['tests/journeys/*.test.ts'],
           testTimeout: 120_000,
           hookTimeout: 60_000,
-          fileParallelism: true,
         },
       },
     ],
