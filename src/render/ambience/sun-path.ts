@@ -1,18 +1,13 @@
 import { clamp, lerp } from '../../engine/core/maths';
 import { SUN_OFF } from '../../engine/core/stage';
+import { shareAt } from '../../farm/lighting';
 
-/** How much of the light is the moon's at an hour from 6 to 30, 0 to 1. */
-function moonShare(h: number): number {
-  if (h < 20) return clamp((h - 18.5) / 1.5, 0, 1);
-  return clamp(30 - h, 0, 1);
-}
-
-/** Moves the sun from east to west by day, low at both ends, and the moon by night. */
+/** Moves the sun from east to west by day, low at both ends, and the moon by night. Returns how much night it is. */
 export function ambSol(h: number): number {
   const f = clamp(((h >= 29 ? 6 : h) - 6) / 14, 0, 1);
   const high = Math.sin(Math.PI * f);
   const moon = -16 + 32 * clamp((h - 20) / 10, 0, 1);
-  const n = moonShare(h);
+  const n = shareAt(h).night;
   SUN_OFF.x = lerp(24 - 48 * f, moon, n);
   SUN_OFF.y = lerp(14 + 20 * high, 28, n);
   // always a little behind the camera, so that what it sees is lit
