@@ -23,7 +23,7 @@ interface Rows {
   colors: BufferAttribute;
   /** metres from the shape's origin to its farthest point */
   reach: number;
-  /** the ball around each: its middle and, as w, its radius; 0 or less for a hidden one */
+  /** the ball around each: its middle and, as w, its radius; 0 for a hidden one */
   balls: Vector4[];
   /** how many things stand on each, and hide it */
   under: Uint8Array;
@@ -117,9 +117,7 @@ export function coverInst(im: Instances, { x0, x1, z0, z1 }: Rect, on: boolean):
   const { balls, under } = im.rows;
   balls.forEach((ball, i) => {
     if (ball.x < x0 || ball.x > x1 || ball.z < z0 || ball.z > z1) return;
-    const n = Math.max(0, (under[i] ?? 0) + (on ? 1 : -1));
-    under[i] = n;
-    ball.w = n ? -Math.abs(ball.w) : Math.abs(ball.w);
+    under[i] = Math.max(0, (under[i] ?? 0) + (on ? 1 : -1));
   });
   im.rows.inSight = false;
 }
@@ -139,11 +137,11 @@ export function showInst(im: Instances, n: number): void {
 /** Hands the instances over to be drawn, but for the hidden ones and those that nobody sees. */
 export function drawInst(im: Instances, seen: (ball: Vector4) => boolean): void {
   const { instanceMatrix, instanceColor } = im;
-  const { most, places, colors, balls } = im.rows;
+  const { most, places, colors, balls, under } = im.rows;
   im.count = 0;
   for (let i = 0; i < most; i++) {
     const ball = balls[i];
-    if (!ball || ball.w <= 0 || !seen(ball)) continue;
+    if (!ball?.w || under[i] || !seen(ball)) continue;
     instanceMatrix.copyAt(im.count, places, i);
     instanceColor.copyAt(im.count, colors, i);
     im.count++;
