@@ -77,7 +77,7 @@ export function closeLeaves(): void {
 }
 
 function regrow(t: Tree, dt: number) {
-  if (t.fora || t.mine || t.pond) return;
+  if (t.cleared) return;
   if (isOwned(t.x, t.z)) {
     // stumps stay until they are uprooted
     if (t.stage === 'sapling') become(t, 'gone');
@@ -107,7 +107,7 @@ export function updateRocks(dt: number): void {
       k.shake = Math.max(0, k.shake - dt);
       setRockVisual(k);
     }
-    if (k.stage !== 'gone' || k.mine || k.pond || isOwned(k.x, k.z)) continue;
+    if (k.stage !== 'gone' || k.cleared || isOwned(k.x, k.z)) continue;
     k.timer += dt;
     if (k.timer <= ROCK_RESPAWN || toPlayer(k) < 4) continue;
     k.stage = 'rock';

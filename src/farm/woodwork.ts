@@ -62,8 +62,7 @@ const felling = help('arvore', {
   apply: (key, gain) => {
     const [n, stump] = key.split(':');
     const tree = trees[Number(n)];
-    if (!tree?.reach || tree.fora || tree.mine || tree.pond) return 0;
-    if (tree.stage !== (stump ? 'stump' : 'tree')) return 0;
+    if (!tree?.reach || tree.stage !== (stump ? 'stump' : 'tree')) return 0;
     const wood = stump ? 1 : woodOf(tree);
     changeTree(tree, stump ? 'gone' : 'stump');
     gain('madeira', wood);
@@ -75,7 +74,7 @@ const felling = help('arvore', {
 const breaking = help('pedra', {
   apply: (n, gain) => {
     const rock = rocks[Number(n)];
-    if (rock?.stage !== 'rock' || rock.mine || rock.pond) return 0;
+    if (rock?.stage !== 'rock') return 0;
     removeRock(rock);
     gain('pedra', stonesOf(rock));
     return stonesOf(rock);

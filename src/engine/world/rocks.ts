@@ -24,9 +24,8 @@ export interface Rock {
   big: boolean;
   /** its slot in the mesh */
   ri: number;
-  /** its ground was cleared for good: by the inner world and other sites, by the pond */
-  mine?: boolean;
-  pond?: boolean;
+  /** its ground was cleared for good */
+  cleared?: true;
 }
 
 /** Every rock there is. Saved games and other players know a rock by its place in this list. */
@@ -92,7 +91,7 @@ export function buildRocks(): void {
 
 /** Draws a rock anew as its stage and wobble have it; shown by the next `flushRocks`. */
 export function setRockVisual(k: Rock): void {
-  if (k.mine || k.pond) {
+  if (k.cleared) {
     k.stage = 'gone';
     k.timer = 0;
   }

@@ -31,10 +31,8 @@ export interface Tree {
   /** its slot among the trunks, and its first among the cones or crowns */
   ti: number;
   pi: number;
-  /** its ground was cleared for good: by the first bed, by the inner world and other sites, by the pond */
-  fora?: boolean;
-  mine?: boolean;
-  pond?: boolean;
+  /** its ground was cleared for good */
+  cleared?: true;
 }
 
 /** Every tree there is. Saved games and other players know a tree by its place in this list. */
@@ -97,8 +95,7 @@ export function genTrees(rnd: () => number): void {
   for (const t of trees) {
     if (!t.reach || Math.abs(t.x - START.x - 4) >= 3) continue;
     if (t.z <= START.z + 2 || t.z >= START.z + 8) continue;
-    t.fora = true;
-    t.stage = 'gone';
+    t.cleared = true;
   }
 }
 
@@ -205,7 +202,7 @@ export function grown(t: Tree): number {
 
 /** Draws a tree anew as its stage and wobble have it; shown by the next `flushTrees`. */
 export function setTreeVisual(t: Tree): void {
-  if (t.fora || t.mine || t.pond) {
+  if (t.cleared) {
     t.stage = 'gone';
     t.timer = 0;
   }

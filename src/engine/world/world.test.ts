@@ -4,6 +4,7 @@ import { set } from '../core/set';
 import { gBox } from '../core/shapes';
 import { camera } from '../core/stage';
 import { buildWorld } from './build';
+import { clearGround } from './clear-ground';
 import { buildFence, fenceBuild } from './fence';
 import { fenceWays, gates, navTarget } from './gates';
 import { coverInst, finishInst, instanced, makeInst, setInst } from './instances';
@@ -32,7 +33,7 @@ describe('the woods that every device shares', () => {
     expect(trees.length).toBe(539);
     expect(trees.filter((t) => t.reach).length).toBe(302);
     expect(trees.filter((t) => t.pine).length).toBe(243);
-    expect(trees.flatMap((t, i) => (t.fora ? [i] : []))).toEqual([1]);
+    expect(trees.flatMap((t, i) => (t.cleared ? [i] : []))).toEqual([1]);
     expect(trees[0]).toMatchObject({ pine: true, hp: 5, stage: 'tree' });
     expect(trees[0]?.x).toBeCloseTo(0.144, 3);
     expect(trees[0]?.z).toBeCloseTo(3.376, 3);
@@ -45,20 +46,21 @@ describe('the woods that every device shares', () => {
   });
 
   test('cleared ground stays clear, whatever a saved game says', () => {
-    const [, fora] = trees;
-    const [, , tree] = trees;
+    const [, overBed, tree] = trees;
     const [rock] = rocks;
-    if (!fora || !tree || !rock) throw new Error('no woods');
-    set(fora, { stage: 'tree' });
-    set(tree, { mine: true });
-    set(rock, { pond: true });
-    setTreeVisual(fora);
-    setTreeVisual(tree);
+    if (!overBed || !tree || !rock) throw new Error('no woods');
+    clearGround((at) => at === tree || at === rock);
+    for (const one of [overBed, tree]) {
+      one.stage = 'tree';
+      setTreeVisual(one);
+    }
+    rock.stage = 'rock';
     setRockVisual(rock);
-    expect([fora.stage, tree.stage, rock.stage]).toEqual(['gone', 'gone', 'gone']);
+    expect([overBed.stage, tree.stage, rock.stage]).toEqual(['gone', 'gone', 'gone']);
     expect(treeAt(tree.x, tree.z, 0.5)).toBeNull();
-    set(tree, { mine: false, stage: 'tree' });
-    set(rock, { pond: false, stage: 'rock' });
+    for (const one of [tree, rock]) delete one.cleared;
+    tree.stage = 'tree';
+    rock.stage = 'rock';
   });
 });
 

@@ -89,9 +89,7 @@ TASKS.quebrar = {
 };
 
 JOB_INFO.pedra.pick = (w): WorkerTask | Reason => {
-  const rock = cheapest(w, rocks, (k) =>
-    k.stage === 'rock' && !k.pond && !k.mine ? cost(w, k) : Infinity,
-  );
+  const rock = cheapest(w, rocks, (k) => (k.stage === 'rock' ? cost(w, k) : Infinity));
   if (rock) {
     return { kind: 'quebrar', ref: rock, x: rock.x, z: rock.z, arrive: 0.75 * rock.s + 0.85 };
   }

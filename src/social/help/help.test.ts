@@ -69,8 +69,8 @@ beforeEach(() => {
   set(bag, newBag());
   set(game, { state: 'playing', coins: 0 });
   set(profile, { ajuda: undefined, ajudaIds: undefined });
-  tree = trees.findIndex((t) => t.reach && !t.pine && !t.fora && !t.mine && !t.pond);
-  rock = rocks.findIndex((k) => k.big && !k.mine && !k.pond);
+  tree = trees.findIndex((t) => t.reach && !t.pine && !t.cleared);
+  rock = rocks.findIndex((k) => k.big && !k.cleared);
   for (const t of trees) t.stage = 'tree';
   for (const k of rocks) k.stage = 'rock';
   layBed(1, 1, { crop: 'cenoura', g: 9999, fert: true });

@@ -91,8 +91,8 @@ afterEach(() => {
 });
 
 test('woods, rocks and veins fall to his tools, and all of it is the owner’s', () => {
-  const tree = trees.find((t) => t.reach && t.pine && !t.fora && !t.mine && !t.pond);
-  const rock = rocks.find((k) => k.big && !k.mine && !k.pond);
+  const tree = trees.find((t) => t.reach && t.pine && !t.cleared);
+  const rock = rocks.find((k) => k.big && !k.cleared);
   const vein = ores.find((o) => o.kind === 'ferro');
   if (!tree || !rock || !vein) throw new Error('The world is empty.');
   const before = { ...newBag(), inv: { ...bag.inv } };

@@ -1,18 +1,17 @@
-import type { Pos } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
-import { flushRocks, rocks, setRockVisual } from '../../engine/world/rocks';
-import { flushTrees, setTreeVisual, trees } from '../../engine/world/trees';
+import type { Pos } from '../core/points';
+import { flushRocks, rocks, setRockVisual } from './rocks';
+import { flushTrees, setTreeVisual, trees } from './trees';
 
 /** Clears a piece of the woods for good: nothing grows there again, whatever farm is loaded. */
 export function clearGround(isTaken: (at: Pos, rock: boolean) => boolean): void {
   for (const tree of trees) {
     if (!isTaken(tree, false)) continue;
-    set(tree, { mine: true, stage: 'gone', timer: 0 });
+    tree.cleared = true;
     setTreeVisual(tree);
   }
   for (const rock of rocks) {
     if (!isTaken(rock, true)) continue;
-    set(rock, { mine: true, stage: 'gone' });
+    rock.cleared = true;
     setRockVisual(rock);
   }
   flushTrees();
