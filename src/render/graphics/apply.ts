@@ -1,19 +1,15 @@
 import { DirectionalLight, type Scene } from 'three';
-import { view } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
-import { curScene, pictureLost, stage, sun, suns } from '../../engine/core/stage';
+import { curScene, pictureLost, sharpest, stage, sun, suns } from '../../engine/core/stage';
 import { fineCrowns } from '../../engine/world/trees';
 import { rainNow } from '../../farm/weather';
 import { GFX_SOMBRAS, gfx } from './options';
 
 // Nothing here changes a shader program: the device would halt while it makes them anew.
 
-/** Of the device's own dots more are never drawn: nobody sees them. */
-const SHARPEST = view.coarse ? 1.5 : 2;
-
 /** Draws as sharply as is wanted. The picture is lost with the change, so the next thing is to draw it. */
 function sharpen() {
-  const ratio = Math.max(0.5, (Math.min(devicePixelRatio || 1, SHARPEST) * gfx.res) / 100);
+  const ratio = Math.max(0.5, (sharpest() * gfx.res) / 100);
   if (stage.renderer?.getPixelRatio() !== ratio) stage.renderer?.setPixelRatio(ratio);
 }
 
