@@ -8,7 +8,7 @@ import { countOf } from '../../farm/items';
 import { reward } from '../../farm/money';
 import { saveGame, toast, tutorialOn } from '../../farm/page';
 import { updateHUD } from '../../shell/hud';
-import { orderReserve } from '../../shell/market/trade';
+import { AWAITED } from '../../shell/market/trade';
 import { MONEY_IN, profile } from '../../shell/profile/profile';
 import { visita } from '../../social/visit/state';
 import { MUNDO } from '../../social/world/state';
@@ -70,11 +70,11 @@ reward.after((_, stat, _xp, n = 1) => {
 });
 
 // a friend's week waits for what he has at home
-orderReserve.wrap((inner) => (k) => {
+AWAITED.semana = (k) => {
   const own = netMode() !== 'guest' && doer() === undefined;
   const orders = (own && semEstado().enc) || [];
-  return orders.reduce((sum, o) => sum + (o.k === k && !o.ok ? o.n : 0), inner(k));
-});
+  return orders.reduce((sum, o) => sum + (o.k === k && !o.ok ? o.n : 0), 0);
+};
 
 /** Hands over one of the things that the city asked for. */
 export function semEntrega(i: number): void {

@@ -17,7 +17,7 @@ import { closeAll, toast } from '../../farm/page';
 import { inside, player, toPlayer } from '../../farm/player';
 import { SPOT_KINDS } from '../../farm/use';
 import { portraitURL } from '../../shell/creator/portrait';
-import { orderReserve } from '../../shell/market/trade';
+import { AWAITED } from '../../shell/market/trade';
 import { profile } from '../../shell/profile/profile';
 import { siteOf, vizAsleep } from '../neighbours/neighbours';
 import { missaoTalk } from '../neighbours/panel';
@@ -74,9 +74,7 @@ const running = () => (story.missao?.id === 'bosque' ? story.missao : null);
 /** Its step; 0 when it doesn't run. */
 export const bosqueStep = () => running()?.step ?? 0;
 
-orderReserve.wrap(
-  (inner) => (k) => inner(k) + (k === 'cenoura' && bosqueStep() === 1 ? CARROTS : 0),
-);
+AWAITED.bosque = (k) => (k === 'cenoura' && bosqueStep() === 1 ? CARROTS : 0);
 
 /** Where a neighbour stands now. */
 export const npcPos = (id: string) => siteOf(id)?.at() ?? null;

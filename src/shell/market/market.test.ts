@@ -18,8 +18,8 @@ import { pager, turnPage } from '../pages';
 import './market';
 import { BUY } from './goods';
 import {
+  AWAITED,
   buyShown,
-  orderReserve,
   sellAllTotal,
   shopBuy,
   shopSell,
@@ -141,13 +141,14 @@ test('selling takes goods that are held and have a price', () => {
 
 test('selling all food keeps what orders ask for', () => {
   set(bag.inv, { cenoura: 10, pedra: 4 });
-  const forget = orderReserve.replace((k) => (k === 'cenoura' ? 4 : 0));
+  AWAITED.vizinha = (k) => (k === 'cenoura' ? 3 : 0);
+  AWAITED.padaria = (k) => (k === 'cenoura' ? 1 : 0);
   expect(sellAllTotal()).toBe(90);
   shopSellAll({});
   expect([game.coins, bag.inv.cenoura, bag.inv.pedra]).toEqual([1090, 4, 4]);
   expect(said).toEqual(['Guardei 4 itens para os pedidos e missões.']);
   expect(sellAllTotal()).toBe(0);
-  forget();
+  for (const who of ['vizinha', 'padaria']) delete AWAITED[who];
 });
 
 test('a guest asks the host, one by one', () => {

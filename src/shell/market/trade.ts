@@ -22,8 +22,11 @@ export const hotItem = hook((): string | null => null);
 export const hotPill = (k: string) =>
   k === hotItem() ? html`<em class="hot" title="Em alta hoje">+50%</em>` : nothing;
 
-/** How many of an item are put by when everything is sold. Whoever waits for goods adds his. */
-export const orderReserve = hook((_k: string): number => 0);
+/** Who waits for goods: how many of an item he still takes. */
+export const AWAITED: Record<string, (k: string) => number> = {};
+/** How many of an item are put by when everything is sold. */
+export const orderReserve = (k: string) =>
+  Object.values(AWAITED).reduce((sum, waits) => sum + waits(k), 0);
 
 // --- buying ---
 
