@@ -7,7 +7,7 @@ import { bag, have } from '../../farm/bag';
 import { falaGuest, tonicoEstado } from '../../places/neighbours/tonico';
 import { heard } from '../../places/story/heard';
 import { BOOK, campPendente, missaoAcabou, missaoFeita } from '../../places/story/mission';
-import { npcPos } from '../../places/story/old-door';
+import { BOSQUE_PEDE, npcPos } from '../../places/story/old-door';
 import { cropOnTheTable } from '../../production/market/known';
 import { campOfertaDe, campProxima, type Items, offerOf } from '../chain/chain';
 
@@ -50,8 +50,9 @@ export function isTold(): boolean {
 
 /** What the next mission asks for. */
 function wanted(): Items {
-  if (!missaoFeita('bosque')) return { cenoura: 5 };
-  const steps = offerOf(campProxima() ?? '')?.steps ?? [];
+  const steps = missaoFeita('bosque')
+    ? (offerOf(campProxima() ?? '')?.steps ?? [])
+    : Object.values(BOSQUE_PEDE);
   return Object.assign({}, ...steps.map(({ items }) => items));
 }
 

@@ -5,8 +5,8 @@ import { itemName } from '../../farm/items';
 import { inside } from '../../farm/player';
 import { PORTO_LOOKS, porto, portoArt } from '../../places/port/port';
 import { MISSOES, missaoPasso, type Reward, story } from '../../places/story/mission';
-import { MIS_N } from '../../places/story/old-door';
-import { campDef, campStep, campTem, type Items } from '../chain/chain';
+import { BOSQUE_PEDE, MIS_N } from '../../places/story/old-door';
+import { campDef, campStep, campTem } from '../chain/chain';
 import { campFaltaMinerio, campNaMina } from '../marks/targets';
 
 // What the tracker tells of each mission and order that the player has accepted.
@@ -72,11 +72,7 @@ const itemRow = (k: string, need: number, got = have(k)): TrackerRow => ({
 });
 const complete = (rows: TrackerRow[]) => rows.every((row) => 'ok' in row && row.ok);
 
-/** Goods that the first mission asks for, by its step. */
-const FOREST: Record<number, { who: string; items: Items }> = {
-  1: { who: 'marta', items: { cenoura: 5 } },
-  5: { who: 'tonico', items: { carta_vovo: 1 } },
-};
+/** Of the first mission. */
 const FOREST_STEPS = 5;
 
 /** The running mission. */
@@ -86,7 +82,7 @@ export function rtMissao(): TrackerCard | null {
   const placard = missaoPasso();
   if (!missao || !def || !placard) return null;
   const chain = campDef();
-  const step = chain ? campStep() : FOREST[missao.step];
+  const step = chain ? campStep() : BOSQUE_PEDE[missao.step];
   const items = Object.entries(step?.items ?? {});
   const picks = !chain && missao.step === 3;
   const rows = items.length

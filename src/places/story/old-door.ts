@@ -74,7 +74,12 @@ const running = () => (story.missao?.id === 'bosque' ? story.missao : null);
 /** Its step; 0 when it doesn't run. */
 export const bosqueStep = () => running()?.step ?? 0;
 
-AWAITED.bosque = (k) => (k === 'cenoura' && bosqueStep() === 1 ? CARROTS : 0);
+/** What its steps ask for, and who takes it. */
+export const BOSQUE_PEDE: Record<number, { who: string; items: Record<string, number> }> = {
+  1: { who: 'marta', items: { cenoura: CARROTS } },
+  5: { who: 'tonico', items: { carta_vovo: 1 } },
+};
+AWAITED.bosque = (k) => BOSQUE_PEDE[bosqueStep()]?.items[k] ?? 0;
 
 /** Where a neighbour stands now. */
 export const npcPos = (id: string) => siteOf(id)?.at() ?? null;
