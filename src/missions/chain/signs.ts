@@ -1,13 +1,16 @@
 import { hook } from '../../engine/core/hook';
 import type { Pos } from '../../engine/core/points';
+import { listPt } from '../../engine/core/texts';
+import { inside } from '../../farm/player';
 import { AREA } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
+import { MINE } from '../../places/mine/mouth';
 import { PORTO_LOOKS, porto } from '../../places/port/port';
 import { campPendente, type MissionPlacard, missaoPasso, story } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
+import { campFaltaMinerio } from '../marks/targets';
 import {
   campConta,
-  campDef,
   campHas,
   campOfertaDe,
   campStep,
@@ -58,13 +61,21 @@ STEP_KINDS.entregar = {
   done: (step) => !step.items || !!story.missao?.flags.pago,
 };
 
-/** The running step's sign. Places where something is still missing come before it. */
-export const campPasso = hook((): MissionPlacard | null => {
-  const step = campStep();
-  return step ? (STEP_KINDS[step.kind]?.sign(step) ?? { text: step.text }) : null;
-});
+/** Ore that is missing comes before the step's own place. In the mine its veins are shown. */
+function byTheMine(sign: MissionPlacard): MissionPlacard {
+  const ores = listPt(Object.keys(campFaltaMinerio()));
+  if (!ores || inside.inMine) return sign;
+  return {
+    text: `${sign.text} · falta ${ores}: busque na mina`,
+    to: { x: MINE.x, z: MINE.z + 1.6 },
+    label: `Mina · ${ores}`,
+  };
+}
 
-missaoPasso.wrap((inner) => () => (campDef() ? campPasso() : inner()));
+missaoPasso.wrap((inner) => () => {
+  const step = campStep();
+  return step ? byTheMine(STEP_KINDS[step.kind]?.sign(step) ?? { text: step.text }) : inner();
+});
 
 OFFERS.tonico = () => toTonico('O Tonico tem um serviço para você');
 OFFERS.tonico_ilha = () => toIsland('O Tonico tem um serviço na ilha');

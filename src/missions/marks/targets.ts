@@ -5,18 +5,16 @@ import { every, STEPS } from '../../engine/core/steps';
 import { listPt } from '../../engine/core/texts';
 import { have } from '../../farm/bag';
 import { itemName } from '../../farm/items';
-import { inside, player } from '../../farm/player';
+import { player } from '../../farm/player';
 import { AREA, AREAS, inWorld } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { groundOf } from '../../places/inner/world';
 import { ilha } from '../../places/island/island';
-import { MINE } from '../../places/mine/mouth';
 import { ORE, ores } from '../../places/mine/veins';
 import { porto } from '../../places/port/port';
 import { edgeArrow } from '../../shell/edge-arrow';
 import { campOfertaDe, campStep } from '../chain/chain';
 import { campPortoTem } from '../chain/port-people';
-import { campPasso } from '../chain/signs';
 import { redeLances, redeNaAgua } from '../island/crab-net';
 
 /** Somebody or something that the player looks for in the place where he is. */
@@ -102,18 +100,6 @@ function inMine(): AreaTarget[] {
   }
   return [];
 }
-
-campPasso.wrap((inner) => () => {
-  const sign = inner();
-  const missing = sign ? Object.keys(campFaltaMinerio()) : [];
-  if (!sign || !missing.length || inside.inMine) return sign;
-  const names = listPt(missing);
-  return {
-    text: `${sign.text} · falta ${names}: busque na mina`,
-    to: { x: MINE.x, z: MINE.z + 1.6 },
-    label: `Mina · ${names}`,
-  };
-});
 
 // --- the arrow at the screen's edge ---
 
