@@ -15,7 +15,6 @@ import './island/sea-catch';
 import './island/steps';
 import './orders/residents.words';
 import './orders/in-port';
-import './orders/marks';
 import './orders/task';
 import './pace/notice';
 import './tracker/tracker';

@@ -1,12 +1,12 @@
 import './heads.css';
 import { html, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { hook } from '../../engine/core/hook';
 import { $, hide } from '../../engine/core/page';
 import type { Pos } from '../../engine/core/points';
 import { isInView, toScreen } from '../../engine/core/stage';
 import { every, STEPS } from '../../engine/core/steps';
 import { ico } from '../../engine/icons/icons';
+import { have } from '../../farm/bag';
 import { inside } from '../../farm/player';
 import { AREA, inWorld } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
@@ -21,6 +21,7 @@ import { heard } from '../../places/story/heard';
 import { missaoFeita } from '../../places/story/mission';
 import { campDef, campHas, campOfertaDe, campStep, campTem } from '../chain/chain';
 import { campPortoTem, portTalks } from '../chain/port-people';
+import { pedidoDe, pedPronto, pedVez, recadoPara } from '../orders/asks';
 
 /** What stands over somebody's head: he has something to say, waits for goods, or can take them. */
 export type Mark = {
@@ -56,10 +57,21 @@ export function aproxIlhaTem(): boolean {
   return !!campOfertaDe('tonico_ilha') || (missaoFeita('reparo5') && !heard('redeExplica'));
 }
 
-/** What stands over somebody of the port. Orders come after this. */
-export const portMark = hook((i: number): Mark | null =>
-  campPortoTem(i) ? (aproxEntrega(`porto:${i}`) ?? CALLS) : null,
-);
+/** What his order has to say there. */
+function orderMark(i: number): Mark | null {
+  if (recadoPara(i)) return { kind: 'recado', order: true };
+  const q = pedidoDe(i);
+  if (q && !q.st) return { kind: '!', order: true };
+  if (q?.t !== 'trazer') return null;
+  if (pedPronto(q)) return { kind: 'ok', order: true };
+  return { kind: 'espera', order: true, k: q.k, h: have(q.k), n: q.n };
+}
+
+/** What stands over somebody of the port. */
+export function portMark(i: number): Mark | null {
+  if (pedVez(i)) return orderMark(i);
+  return campPortoTem(i) ? (aproxEntrega(`porto:${i}`) ?? CALLS) : null;
+}
 
 /** Where a head is and what stands over it; nothing where he isn't seen. */
 interface Head {

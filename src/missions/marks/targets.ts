@@ -16,6 +16,7 @@ import { edgeArrow } from '../../shell/edge-arrow';
 import { campOfertaDe, campStep } from '../chain/chain';
 import { campPortoTem } from '../chain/port-people';
 import { redeLances, redeNaAgua } from '../island/crab-net';
+import { pedDeve, pedTrazer } from '../orders/asks';
 
 /** Somebody or something that the player looks for in the place where he is. */
 export interface AreaTarget extends Pos {
@@ -33,7 +34,7 @@ export const campAreaAlvos = hook((): AreaTarget[] => {
 
 const inPort = () =>
   porto.npcs.flatMap(({ d, x, z }, i) =>
-    campPortoTem(i) ? [{ ...inWorld(AREA.porto, x, z), nome: d.name }] : [],
+    campPortoTem(i) || pedDeve(i) ? [{ ...inWorld(AREA.porto, x, z), nome: d.name }] : [],
   );
 
 function onIsland(a: number): AreaTarget[] {
@@ -55,19 +56,15 @@ function onIsland(a: number): AreaTarget[] {
 
 // --- ore that is still missing ---
 
-/** Goods that others than the running mission ask for. */
-export const alsoWanted = hook((): Readonly<Record<string, number>>[] => []);
-
-/** How much of each ore is missing for the running step, and for what else is asked for. */
+/** How much of each ore is missing for the running step, and for what the port waits for. */
 export function campFaltaMinerio(withOrders = false): Record<string, number> {
-  const step = campStep();
-  const asked = step?.kind === 'entregar' && step.items ? [step.items] : [];
+  const asked = Object.entries(campStep()?.items ?? {});
+  if (withOrders) for (const { k, n } of pedTrazer()) asked.push([k, n]);
   const missing: Record<string, number> = {};
-  for (const items of [...asked, ...(withOrders ? alsoWanted() : [])]) {
-    for (const [k, n] of Object.entries(items)) {
-      const less = n - have(k);
-      if (less > 0 && k !== 'pedra' && Object.hasOwn(ORE, k))
-        missing[k] = Math.max(less, missing[k] ?? 0);
+  for (const [k, n] of asked) {
+    const less = n - have(k);
+    if (less > 0 && k !== 'pedra' && Object.hasOwn(ORE, k)) {
+      missing[k] = Math.max(less, missing[k] ?? 0);
     }
   }
   return missing;

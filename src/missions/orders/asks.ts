@@ -11,10 +11,11 @@ import { campPortoTem } from '../chain/port-people';
 /** The player has all that it needs. */
 export const pedPronto = (q: PortOrder) => q.t === 'recado' || have(q.k) >= q.n;
 
-AWAITED.porto = (k) => {
-  const waits = (q: PortOrder) => (q.st === 1 && q.t === 'trazer' && q.k === k ? q.n : 0);
-  return porto.ped.list.reduce((sum, q) => sum + waits(q), 0);
-};
+/** Those whose goods somebody waits for. */
+export const pedTrazer = () =>
+  porto.ped.list.flatMap((q) => (q.st === 1 && q.t === 'trazer' ? [q] : []));
+
+AWAITED.porto = (k) => pedTrazer().reduce((sum, q) => sum + (q.k === k ? q.n : 0), 0);
 
 /** The message that somebody is to hear. */
 export const recadoPara = (i: number) =>
@@ -24,20 +25,12 @@ export const recadoPara = (i: number) =>
 export const pedidoDe = (i: number) =>
   porto.ped.list.find((q) => q.i === i && (q.st === 1 || (!q.st && porto.ped.day === game.day)));
 
-/** He can get now what he waits for. That goes before any mission: a refused one would stay in its way. */
+/** He can get now what he waits for. */
 export const pedDeve = (i: number) =>
-  !!recadoPara(i) ||
-  porto.ped.list.some((q) => q.i === i && q.st === 1 && q.t === 'trazer' && pedPronto(q));
+  !!recadoPara(i) || pedTrazer().some((q) => q.i === i && pedPronto(q));
 
 /**
- * The mark over somebody's head: '!' he has something to ask, 'espera' he waits for it, '✓' the
- * player has it all, '✉' the player has a message for him; '' none.
+ * It is his order's turn. What the chain of missions wants of him goes first, unless he can get what he
+ * waits for: a refused mission would stay in its way.
  */
-export function pedKind(i: number): '!' | 'espera' | '✓' | '✉' | '' {
-  if (falaGuest() || (campPortoTem(i) && !pedDeve(i))) return '';
-  if (recadoPara(i)) return '✉';
-  const q = pedidoDe(i);
-  if (!q?.st) return q ? '!' : '';
-  if (q.t === 'recado') return '';
-  return pedPronto(q) ? '✓' : 'espera';
-}
+export const pedVez = (i: number) => !falaGuest() && (!campPortoTem(i) || pedDeve(i));

@@ -19,7 +19,7 @@ import '../../production/bees/hives'; // honey is asked for, too
 import { profile } from '../../shell/profile/profile';
 import '..';
 import { CAMP } from '../chain/chain';
-import { pedKind } from './asks';
+import { portMark } from '../marks/heads';
 import { pedAceita, pedConcluir, pedEntrega } from './course';
 import { pedGera } from './draw';
 import { PED_DADOS } from './residents';
@@ -77,14 +77,15 @@ test('a month of orders is the same for everybody', () => {
 test('goods are asked for, taken and paid once, and the next order comes another day', () => {
   put({ ...wood, st: 0 });
   bag.wood = 9;
-  expect(pedKind(4)).toBe('!');
+  expect(portMark(4)).toEqual({ kind: '!', order: true });
   portoFala(4);
   button(':not(.plain)');
-  expect([said, pedKind(4)]).toEqual([['pp_beto of2', 'pp_beto aceita'], 'espera']);
+  expect(said).toEqual(['pp_beto of2', 'pp_beto aceita']);
+  expect(portMark(4)).toEqual({ kind: 'espera', order: true, k: 'madeira', h: 9, n: 10 });
   portoFala(4);
   expect([said.at(-1), bag.wood]).toEqual(['pp_beto lembra', 9]);
   bag.wood = 25;
-  expect(pedKind(4)).toBe('✓');
+  expect(portMark(4)?.kind).toBe('ok');
   end = 'cut';
   portoFala(4);
   for (const again of [pedEntrega, pedAceita]) again({ i: 4, day: game.day });
@@ -132,7 +133,7 @@ test('a message is heard by the friend, and a refused order stays on offer', () 
   button('.plain');
   portoFala(1);
   button(':not(.plain)');
-  expect([pedKind(1), pedKind(5)]).toEqual(['', '✉']);
+  expect([portMark(1), portMark(5)?.kind]).toEqual([null, 'recado']);
   portoFala(5);
   expect(said).toEqual(
     ['nina rec_of', 'nina recusa', 'nina rec_of', 'nina aceita', 'isa rec_ok', 'isa amanha'].map(
@@ -182,12 +183,12 @@ test('orders from older or foreign games keep what makes sense', () => {
 test('the captain speaks of his mission first, but never keeps a ready order waiting', () => {
   story.missoesFeitas = ['bosque', 'rede', 'encomenda'];
   put({ ...wood, i: 0, v: 0, st: 1 });
-  expect(pedKind(0)).toBe('');
+  expect(portMark(0)).toEqual({ kind: '!' });
   portoFala(0);
   button('.plain'); // he turns it down
   expect(said).toEqual(['bento cap_of1', 'bento cap_of2', 'bento cap_recusa']);
   bag.wood = 50;
-  expect(pedKind(0)).toBe('✓');
+  expect(portMark(0)).toEqual({ kind: 'ok', order: true });
   portoFala(0);
   expect([said[3], bag.wood, game.coins]).toEqual(['pp_bento fim1', 40, 100]);
 });

@@ -3,27 +3,25 @@ import { pick } from '../../engine/core/random';
 import { have } from '../../farm/bag';
 import { countOf } from '../../farm/items';
 import { toast } from '../../farm/page';
-import { falaGuest } from '../../places/neighbours/tonico';
 import type { PortOrder } from '../../places/port/orders';
 import { porto, portoArt, portoFala } from '../../places/port/port';
 import { falaCard, shakeAnswers } from '../../places/speech/answers';
 import type { Speaker } from '../../places/speech/lines';
 import { falaSay } from '../../places/speech/say';
-import { campPortoTem, LISTENS, portSpeaker, portTalks } from '../chain/port-people';
-import { pedDeve, pedidoDe, pedPronto, recadoPara } from './asks';
+import { LISTENS, portSpeaker, portTalks } from '../chain/port-people';
+import { pedidoDe, pedPronto, pedVez, recadoPara } from './asks';
 import { pedAceita, pedAcerta, pedConcluir, pedEntrega } from './course';
 import { pedCheio, pedGera } from './draw';
 import { pedD, pedQuem } from './residents';
 
-// The port's people speak of their orders. What the chain of missions wants of them comes first, unless
-// they can be given what they asked for.
+// The port's people speak of their orders.
 
 /** Somebody as he speaks of orders, in a voice of his own. */
 export const pedSpk = (i: number): Speaker | null => portSpeaker(i, pedD(i).voz);
 
 /** Speaks with somebody of his orders; false when he has business of another kind. */
 export function pedFala(i: number): boolean {
-  if (falaGuest() || (campPortoTem(i) && !pedDeve(i))) return false;
+  if (!pedVez(i)) return false;
   pedGera();
   const npc = porto.npcs[i];
   const s = pedSpk(i);
