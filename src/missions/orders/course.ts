@@ -14,7 +14,7 @@ import { porto } from '../../places/port/port';
 import { missaoConcluida } from '../../places/story/finished';
 import { pedPronto } from './asks';
 import { pedCheio } from './draw';
-import { pedD, pedQuem } from './residents';
+import { pedNome, pedQuem } from './residents';
 
 // How orders move on: offered, accepted, delivered, paid. Each deed names whose order it means and
 // does only the step that is next, so one that comes twice, or late, changes nothing.
@@ -56,7 +56,7 @@ const finish = deed('pedConcluir', { i: index }, ({ i }) => {
   set(ped, { livre: game.day + 1, ult: i });
   earn(q.R.coins, 'missões');
   reward('pedidos', q.R.xp);
-  missaoConcluida(`${q.t === 'trazer' ? 'Pedido' : 'Recado'} de ${pedD(i).nome}`, q.R);
+  missaoConcluida(`${q.t === 'trazer' ? 'Pedido' : 'Recado'} de ${pedNome(i)}`, q.R);
   toast('Amanhã tem outro pedido no porto.');
   saveGame();
 });

@@ -198,5 +198,5 @@ test('everybody can say all that he is asked to, and nobody speaks like another'
   const words = PED_DADOS.flatMap(({ voz }) => ids.split(' ').map((id) => lineOf(voz, id)));
   expect(words.filter((text) => !text)).toEqual([]);
   expect(new Set(words).size).toBe(128);
-  for (const { i, par } of PED_DADOS) expect(PED_DADOS[par]?.par).toBe(i);
+  for (const [i, { par }] of PED_DADOS.entries()) expect(PED_DADOS[par]?.par).toBe(i);
 });

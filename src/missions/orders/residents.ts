@@ -1,4 +1,4 @@
-import { portoArt } from '../../places/port/port';
+import { PORTO_LOOKS, portoArt } from '../../places/port/port';
 
 /** An item, and how many are asked for at least and at most. */
 interface OrderWish {
@@ -9,9 +9,6 @@ const wish = (k: string, least: number, most: number): OrderWish => ({ k, n: [le
 
 /** What somebody of the port asks for. */
 interface ResidentOrderDef {
-  /** his number among the port's people */
-  i: number;
-  nome: string;
   /** his voice. It has two lines for each wish, in their order: of1 to of4 and fim1 to fim4 */
   voz: string;
   itens: readonly [OrderWish, OrderWish, OrderWish, OrderWish];
@@ -19,10 +16,9 @@ interface ResidentOrderDef {
   par: number;
 }
 
+/** In the order of the port's people. */
 export const PED_DADOS: readonly ResidentOrderDef[] = [
   {
-    i: 0,
-    nome: 'Capitão Bento',
     voz: 'pp_bento',
     par: 2,
     itens: [
@@ -33,22 +29,16 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
     ],
   },
   {
-    i: 1,
-    nome: 'Nina',
     voz: 'pp_nina',
     par: 5,
     itens: [wish('ovo', 6, 12), wish('leite', 3, 6), wish('girassol', 2, 4), wish('queijo', 1, 2)],
   },
   {
-    i: 2,
-    nome: 'Zeca',
     voz: 'pp_zeca',
     par: 0,
     itens: [wish('cenoura', 5, 10), wish('pedra', 8, 14), wish('bolo', 1, 2), wish('milho', 4, 8)],
   },
   {
-    i: 3,
-    nome: 'Dona Lourdes',
     voz: 'pp_lourdes',
     par: 4,
     itens: [
@@ -59,8 +49,6 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
     ],
   },
   {
-    i: 4,
-    nome: 'Beto',
     voz: 'pp_beto',
     par: 3,
     itens: [
@@ -71,22 +59,16 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
     ],
   },
   {
-    i: 5,
-    nome: 'Isa',
     voz: 'pp_isa',
     par: 1,
     itens: [wish('mel', 2, 4), wish('la', 2, 4), wish('morango', 3, 6), wish('geleia', 1, 2)],
   },
   {
-    i: 6,
-    nome: 'Tião',
     voz: 'pp_tiao',
     par: 7,
     itens: [wish('ferro', 3, 5), wish('pedra', 8, 14), wish('couro', 1, 3), wish('cobre', 2, 4)],
   },
   {
-    i: 7,
-    nome: 'Lia',
     voz: 'pp_lia',
     par: 6,
     itens: [
@@ -101,5 +83,6 @@ export const PED_DADOS: readonly ResidentOrderDef[] = [
 /** By the number, of which a saved game or another device has only those that there are. */
 export const pedD = (i: number) => PED_DADOS[i] as ResidentOrderDef;
 
+export const pedNome = (i: number) => PORTO_LOOKS[i]?.name ?? '';
 /** "o Capitão Bento", "a Nina" */
-export const pedQuem = (i: number) => `${portoArt(i)} ${pedD(i).nome}`;
+export const pedQuem = (i: number) => `${portoArt(i)} ${pedNome(i)}`;

@@ -12,7 +12,7 @@ import { LISTENS, portSpeaker, portTalks } from '../chain/port-people';
 import { pedidoDe, pedPronto, pedVez, recadoPara } from './asks';
 import { pedAceita, pedAcerta, pedConcluir, pedEntrega } from './course';
 import { pedCheio, pedGera } from './draw';
-import { pedD, pedQuem } from './residents';
+import { pedD, pedNome, pedQuem } from './residents';
 
 // The port's people speak of their orders.
 
@@ -72,15 +72,15 @@ function deliver(s: Speaker, { i }: PortOrder, thanks: string) {
 const cardText = (q: PortOrder) =>
   q.t === 'trazer'
     ? html`Traga <b>${countOf(q.n, q.k)}</b> para ${pedQuem(q.i)}.`
-    : html`Leve o recado d${portoArt(q.i)} <b>${pedD(q.i).nome}</b> para ${portoArt(q.to)}
-        <b>${pedD(q.to).nome}</b>, aqui no porto. É só conversar com ${portoArt(q.to) === 'a' ? 'ela' : 'ele'}.`;
+    : html`Leve o recado d${portoArt(q.i)} <b>${pedNome(q.i)}</b> para ${portoArt(q.to)}
+        <b>${pedNome(q.to)}</b>, aqui no porto. É só conversar com ${portoArt(q.to) === 'a' ? 'ela' : 'ele'}.`;
 
 /** The card of an offer. */
 export function pedCard(s: Speaker, q: PortOrder): void {
   const { day } = porto.ped;
   falaCard(s, {
     rib: 'Pedido do porto',
-    title: q.t === 'trazer' ? `Pedido de ${pedD(q.i).nome}` : `Recado para ${pedD(q.to).nome}`,
+    title: q.t === 'trazer' ? `Pedido de ${pedNome(q.i)}` : `Recado para ${pedNome(q.to)}`,
     text: cardText(q),
     reward: q.R,
     yes: () => {
