@@ -6,7 +6,7 @@ import { fromOutdoorPos, inside } from '../../farm/player';
 import { dicaFalta } from '../../places/story/mission';
 import { touch } from '../../shell/controls/touch';
 import { forHands } from '../../shell/words';
-import type { TrackerCard, TrackerRow } from './cards';
+import { isReady, isThere, type TrackerCard, type TrackerRow } from './cards';
 
 // How a card of the tracker looks.
 
@@ -14,7 +14,7 @@ const rowHtml = (row: TrackerRow) =>
   'txt' in row
     ? html`<span class="rt-row tarefa">${row.txt}</span>`
     : html`
-        <span class=${row.ok ? 'rt-row ok' : 'rt-row'}>
+        <span class=${isThere(row) ? 'rt-row ok' : 'rt-row'}>
           ${ico(row.k, 's')}<span>${row.nome}</span><b>${row.have}/${row.need}</b>
         </span>
       `;
@@ -33,14 +33,15 @@ const far = ({ to }: TrackerCard) =>
 
 /** Where it goes on; what phones have no room for stands in `i`. */
 function goal(c: TrackerCard) {
-  const { alvo, pronto } = c;
+  const { alvo } = c;
+  const pronto = isReady(c);
   const who =
     alvo &&
     html`${alvo.art} <b>${alvo.nome}</b>${alvo.onde ? html` <em>${alvo.onde}</em>` : nothing}`;
   if (c.busca && !pronto) {
     return html`<i>Buscar </i><b>${c.busca}</b> na <b>mina</b>${touch.on ? nothing : far(c)}`;
   }
-  if (c.entrega && alvo) {
+  if (alvo && c.rows.some((row) => 'need' in row)) {
     return html`<i>${pronto ? 'Tudo pronto! Entregue para ' : 'Entregar para '}</i>${who}${far(c)}`;
   }
   if (alvo) return html`<i>Fale com </i>${who}`;
@@ -63,7 +64,7 @@ const prize = ({ premio: { coins = 0, xp = 0, items = {} } }: TrackerCard) => ht
 /** One card; `nova` slides in, `pulsa` asks for a look. */
 export function rtCartao(c: TrackerCard, nova: boolean, pulsa: boolean, mark: () => void) {
   const next = goal(c);
-  const looks = ['rt-card', c.tipo, c.pronto && 'pronto', nova && 'nova', pulsa && 'pulsa'];
+  const looks = ['rt-card', c.tipo, isReady(c) && 'pronto', nova && 'nova', pulsa && 'pulsa'];
   return html`
     <button class=${looks.filter(Boolean).join(' ')} data-id=${c.id} @click=${mark}>
       <span class="rt-title"><b class="rt-tx">${c.titulo}</b>${dots(c.etapa)}</span>

@@ -12,8 +12,7 @@ import { campFaltaMinerio, campNaMina } from '../marks/targets';
 // What the tracker tells of each mission and order that the player has accepted.
 
 /** Something to bring, or else something to do. */
-export type TrackerRow =
-  { k: string; nome: string; have: number; need: number; ok: boolean } | { txt: string };
+export type TrackerRow = { k: string; nome: string; have: number; need: number } | { txt: string };
 
 interface Recipient {
   art: 'o' | 'a';
@@ -32,16 +31,13 @@ export interface TrackerCard {
   rows: TrackerRow[];
   /** who gets the goods, or is to be spoken with */
   alvo: Recipient | null;
-  /** it asks for goods, and they are all there */
-  entrega: boolean;
-  pronto: boolean;
   premio: Reward;
   /** where it leads, but for a secret place, and how that is called */
-  to: Pos | null;
-  rotulo: string;
-  secreto: boolean;
+  to?: Pos | null;
+  rotulo?: string;
+  secreto?: boolean;
   /** ores that are still to be fetched in the mine */
-  busca: string;
+  busca?: string;
 }
 
 const PEOPLE: Record<string, Recipient> = {
@@ -68,9 +64,11 @@ const itemRow = (k: string, need: number, got = have(k)): TrackerRow => ({
   need,
   nome: itemName(k),
   have: Math.min(need, got),
-  ok: got >= need,
 });
-const complete = (rows: TrackerRow[]) => rows.every((row) => 'ok' in row && row.ok);
+
+export const isThere = (row: TrackerRow) => 'need' in row && row.have === row.need;
+/** All that it asks for is there. */
+export const isReady = ({ rows }: TrackerCard) => rows.every(isThere);
 
 /** Of the first mission. */
 const FOREST_STEPS = 5;
@@ -99,8 +97,6 @@ export function rtMissao(): TrackerCard | null {
     rows,
     etapa: chain ? [missao.step, chain.steps.length] : [missao.step - 1, FOREST_STEPS],
     alvo: items.length ? rtQuem(step?.who) : null,
-    entrega: items.length > 0,
-    pronto: items.length > 0 && complete(rows),
     to: secret ? null : to,
     rotulo: label,
     secreto: secret && !!to,
@@ -113,20 +109,12 @@ export const rtPedidos = (): TrackerCard[] =>
   porto.ped.list.flatMap((q): TrackerCard[] => {
     if (q.st !== 1) return [];
     const giver = inPort(q.i);
-    const card = {
-      ...({ id: `p:${q.i}`, tipo: 'pedido', etapa: [0, 1], premio: q.R } as const),
-      to: null,
-      rotulo: '',
-      secreto: false,
-      busca: '',
-    };
-    if (q.t === 'recado') {
-      const alvo = inPort(q.to);
-      const rows = [{ txt: `Leve o recado para ${alvo.art} ${alvo.nome}` }];
-      const titulo = `Recado de ${giver.nome}`;
-      return [{ ...card, titulo, rows, alvo, entrega: false, pronto: false }];
+    const card = { id: `p:${q.i}`, tipo: 'pedido', etapa: [0, 1], premio: q.R } as const;
+    if (q.t === 'trazer') {
+      const rows = [itemRow(q.k, q.n)];
+      return [{ ...card, titulo: `Pedido de ${giver.nome}`, rows, alvo: giver }];
     }
-    const rows = [itemRow(q.k, q.n)];
-    const titulo = `Pedido de ${giver.nome}`;
-    return [{ ...card, titulo, rows, alvo: giver, entrega: true, pronto: complete(rows) }];
+    const alvo = inPort(q.to);
+    const rows = [{ txt: `Leve o recado para ${alvo.art} ${alvo.nome}` }];
+    return [{ ...card, titulo: `Recado de ${giver.nome}`, rows, alvo }];
   });

@@ -10,7 +10,7 @@ import { inside } from '../../farm/player';
 import { falaGuest } from '../../places/neighbours/tonico';
 import { missaoSet, story } from '../../places/story/mission';
 import '..';
-import { rtMissao, rtPedidos } from './cards';
+import { isReady, rtMissao, rtPedidos, type TrackerCard } from './cards';
 
 const said: string[] = [];
 toast.replace((text) => void said.push(text));
@@ -45,12 +45,13 @@ test('a card says what each step asks for, and of whom', () => {
   story.missoesFeitas = ['bosque'];
   const rows = () =>
     rtMissao()?.rows.map((r) => ('txt' in r ? r.txt : `${r.nome} ${r.have}/${r.need}`));
-  const told = () => [rows(), rtMissao()?.alvo?.nome, rtMissao()?.etapa, rtMissao()?.pronto];
+  const ready = () => isReady(rtMissao() as TrackerCard);
+  const told = () => [rows(), rtMissao()?.alvo?.nome, rtMissao()?.etapa, ready()];
   bag.wood = 40;
   runs('rede');
   expect(told()).toEqual([['Madeira 12/12', 'Palha 0/4'], 'Tonico', [0, 1], false]);
   bag.inv.gosma = 4;
-  expect(rtMissao()?.pronto).toBe(true);
+  expect(ready()).toBe(true);
   runs('bosque', 1);
   expect(told()).toEqual([['Cenoura 0/5'], 'Dona Marta', [0, 5], false]);
   runs('bosque', 3, 2);

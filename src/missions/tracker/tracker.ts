@@ -19,7 +19,7 @@ import { missaoMarca, missaoRender, trilha } from '../../places/story/sign';
 import { remembered } from '../../shell/device';
 import { pedConcluir } from '../orders/course';
 import { rtCartao } from './card';
-import { rtMissao, rtPedidos, type TrackerCard } from './cards';
+import { isReady, rtMissao, rtPedidos, type TrackerCard } from './cards';
 import { rtArrasta, rtPoe, rtSolto } from './place';
 
 // One card for each mission and order that the player has accepted, wherever he is.
@@ -105,9 +105,9 @@ function news(cards: TrackerCard[]): Map<string, Seen> {
   const known = rt.seen;
   const seen = new Map<string, Seen>();
   for (const c of cards) {
-    const { pronto, etapa } = c;
+    const pronto = isReady(c);
     const last = known?.get(c.id);
-    const is = { nova: 0, pulsa: 0, ...last, pronto, passo: etapa[0] };
+    const is = { nova: 0, pulsa: 0, ...last, pronto, passo: c.etapa[0] };
     seen.set(c.id, is);
     if (known && !last) {
       is.nova = now + SLIDES;
@@ -132,7 +132,7 @@ function headHtml(cards: TrackerCard[]) {
     <span class="h2-res">${first?.titulo}</span>
     ${row && 'need' in row ? html`<b class="h2-prog">${row.have}/${row.need}</b>` : nothing}
     <b class="rt-n">${cards.length}</b>
-    ${cards.some(({ pronto }) => pronto) ? html`<i class="rt-check">✓</i>` : nothing}
+    ${cards.some(isReady) ? html`<i class="rt-check">✓</i>` : nothing}
     <svg class="rt-arrow" viewBox="0 0 24 24" aria-hidden="true"><path d="m6 15 6-6 6 6" /></svg>
   `;
 }
