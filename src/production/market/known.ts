@@ -23,6 +23,9 @@ export function cropOnTheTable(k: string): boolean {
 /** Days before which a newcomer is not asked for these. */
 const NOT_BEFORE: Record<string, number> = { fuba: 2, bolo: 3 };
 
+/** Fish that anybody with a rod catches. */
+const COMMON = ['lambari', 'tilapia'];
+
 /** What the farm can produce now: the market asks for nothing else. */
 export function marketUnlocked(withMaterials = false): string[] {
   const can = new Set<string>();
@@ -35,16 +38,9 @@ export function marketUnlocked(withMaterials = false): string[] {
     const { gives } = BUILDS[type] ?? {};
     if (gives) can.add(gives);
   }
-  // "peixe" stands for any fish in the recipes below
-  const fish = hasRod() ? ['lambari', 'tilapia', 'peixe'] : [];
-  for (const k of [
-    ...fish,
-    ...pondFish()
-      .filter((k) => have(k) > 0)
-      .flatMap((k) => [k, 'peixe']),
-  ]) {
-    can.add(k);
-  }
+  const fish = pondFish().filter((k) => have(k) > 0 || (hasRod() && COMMON.includes(k)));
+  for (const k of fish) can.add(k);
+  if (fish.length) can.add('peixe'); // stands for any fish in the recipes below
   for (let pass = 0; pass < 2; pass++) {
     for (const [k, { need }] of Object.entries(RECIPES)) {
       const late = game.day >= (NOT_BEFORE[k] ?? 0);
