@@ -16,8 +16,6 @@ import { raining, rainNow, rollWeather } from '../../farm/weather';
 type Shower = [from: number, to: number];
 
 export const weather = {
-  /** it rains now */
-  rain: false,
   /** today's showers */
   sh: [] as Shower[],
   /** how hard, 0 to 1: it begins and ends slowly */
@@ -56,25 +54,24 @@ export const showerNow = () =>
   !isNight() && weather.sh.some(([from, to]) => hourNow() >= from && hourNow() < to);
 
 rainNow.answer(() => weather.amt);
-raining.answer(() => weather.rain);
+raining.answer(() => game.state !== 'menu' && showerNow());
 
 /** Begins and ends the showers, and lets them water the beds. */
 export function updateShowers(dt: number): void {
-  const inGame = game.state !== 'menu';
-  weather.rain = inGame && showerNow();
-  weather.amt = clamp(weather.amt + (weather.rain ? dt : -dt) / FADE, 0, 1);
-  if (!inGame) return;
+  const rain = raining();
+  weather.amt = clamp(weather.amt + (rain ? dt : -dt) / FADE, 0, 1);
+  if (game.state === 'menu') return;
   if (game.state === 'playing') {
-    tellChange();
-    if (weather.rain) water(dt);
+    tellChange(rain);
+    if (rain) water(dt);
   }
-  weather.seen = weather.rain;
+  weather.seen = rain;
 }
 
-function tellChange() {
-  if (weather.seen === null || weather.seen === weather.rain) return;
+function tellChange(rain: boolean) {
+  if (weather.seen === null || weather.seen === rain) return;
   toast(
-    weather.rain
+    rain
       ? 'Começou a chover: a horta está se regando sozinha'
       : 'A chuva parou. A horta ficou regada',
   );
@@ -87,8 +84,7 @@ const water = every(0.5, () => {
 /** Takes over the day's showers; on a farm that was just loaded the rain is there at once. */
 export function loadWeather(sh: Shower[], fresh: boolean): void {
   weather.sh = sh;
-  weather.rain = showerNow();
-  if (fresh) set(weather, { seen: null, amt: weather.rain ? 1 : 0 });
+  if (fresh) set(weather, { seen: null, amt: showerNow() ? 1 : 0 });
 }
 
 const savedWeather = v.object({ sh: rows(v.tuple([real(0, 24), real(0, 24)])) });
@@ -96,7 +92,7 @@ const savedWeather = v.object({ sh: rows(v.tuple([real(0, 24), real(0, 24)])) })
 /** Only the showers are read; `rain` tells friends with an older game. */
 export const weatherSection = section({
   read: savedWeather,
-  write: () => ({ rain: weather.rain ? 1 : 0, sh: weather.sh }),
+  write: () => ({ rain: showerNow() ? 1 : 0, sh: weather.sh }),
   load: (saved) => loadWeather(saved?.sh ?? [], true),
 });
 
