@@ -7,6 +7,7 @@ import { AREA, areaAt } from '../../places/inner/areas';
 import { hereArea } from '../../places/inner/walk';
 import { ilhaBauAberto } from '../../places/island/island';
 import { falaGuest } from '../../places/neighbours/tonico';
+import type { Speaker } from '../../places/speech/lines';
 import { falaSay, falaSeq, hearsOut } from '../../places/speech/say';
 import { missaoAviso } from '../../places/story/finished';
 import { hear, heard } from '../../places/story/heard';
@@ -90,28 +91,22 @@ function campIlhaTalk(): void {
   const w = campIlhaSpk();
   if (!w || falaGuest() || hearsOut(w)) return;
   const step = campStep();
-  const offer = campOfertaDe('tonico_ilha');
-  const shed = missaoFeita('reparo5');
+  const news = islandNews();
   if (step?.who === 'tonico_ilha') campRecebe(w, step, 'ja_tem');
   else if (step?.kind === 'obra') falaSay(w, 'rep_obra');
   else if (campDef()) falaSay(w, 'ilha_papo2');
-  else if (offer) campOferta(w, offer);
-  else if (shed && !heard('redeExplica')) tellsOfNet();
-  else falaSay(w, pick(['ilha_papo2', shed ? 'rede_vila' : 'ilha_papo']));
+  else if (news) news(w);
+  else falaSay(w, pick(['ilha_papo2', missaoFeita('reparo5') ? 'rede_vila' : 'ilha_papo']));
 }
 
-/** How the net is used, once. */
-function tellsOfNet(): void {
-  const w = campIlhaSpk();
-  if (!w) return;
-  hear('redeExplica');
-  falaSeq(w, ['rede_explica', 'rede_vila']);
-}
-
-/** A repair is done, and he is there: what comes next. */
-export function nextRepair(): void {
-  const w = campIlhaSpk();
+/** What he has to tell there while no mission of his runs: the next repair, or, once, how the net is used. */
+export function islandNews(): ((w: Speaker) => void) | null {
+  if (campDef()) return null;
   const offer = campOfertaDe('tonico_ilha');
-  if (w && offer) campOferta(w, offer);
-  else if (missaoFeita('reparo5')) tellsOfNet();
+  if (offer) return (w) => campOferta(w, offer);
+  if (!missaoFeita('reparo5') || heard('redeExplica')) return null;
+  return (w) => {
+    hear('redeExplica');
+    falaSeq(w, ['rede_explica', 'rede_vila']);
+  };
 }

@@ -20,7 +20,7 @@ import { falaSay } from '../../places/speech/say';
 import { MISSOES, missaoFeita, stepAge, story } from '../../places/story/mission';
 import { campStep, type MissionStep, STEP_KINDS } from '../chain/chain';
 import { campPasso } from '../chain/course';
-import { nextRepair } from './chapter';
+import { islandNews } from './chapter';
 import { progressLabel } from './progress-label';
 import { campIlhaSpk } from './tonico-away';
 import { rest, turnTo, walkTo } from './walking';
@@ -88,7 +88,7 @@ function ready(id: string, { stage = 0 }: MissionStep) {
   burst(over(at, 1.2), 0xfff1c0, 26, 3, 4, 0.8);
   addPuff(at.x, 0.6, at.z, 1.6);
   const w = campIlhaSpk();
-  if (w) falaSay(w, 'rep_pronto', nextRepair);
+  if (w) falaSay(w, 'rep_pronto', () => islandNews()?.(w));
 }
 
 // --- Tonico at work ---

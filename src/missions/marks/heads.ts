@@ -17,10 +17,9 @@ import { PORTO_LOOKS, porto } from '../../places/port/port';
 import type { Speaker } from '../../places/speech/lines';
 import { FALA_BRAIN } from '../../places/speech/near';
 import { talksWith } from '../../places/speech/say';
-import { heard } from '../../places/story/heard';
-import { missaoFeita } from '../../places/story/mission';
-import { campDef, campHas, campOfertaDe, campStep, campTem } from '../chain/chain';
+import { campHas, campStep, campTem } from '../chain/chain';
 import { campPortoTem, portTalks } from '../chain/port-people';
+import { islandNews } from '../island/chapter';
 import { pedidoDe, pedPronto, pedVez, recadoPara } from '../orders/asks';
 
 /** What stands over somebody's head: he has something to say, waits for goods, or can take them. */
@@ -50,11 +49,9 @@ const CALLS: Mark = { kind: '!' };
 
 /** Tonico on the island has something for the player now. */
 export function aproxIlhaTem(): boolean {
+  if (falaGuest()) return false;
   const step = campStep();
-  if (falaGuest() || step?.kind === 'obra') return false;
-  if (step?.who === 'tonico_ilha') return campHas(step.items);
-  if (campDef()) return false;
-  return !!campOfertaDe('tonico_ilha') || (missaoFeita('reparo5') && !heard('redeExplica'));
+  return step?.who === 'tonico_ilha' ? campHas(step.items) : islandNews() !== null;
 }
 
 /** What his order has to say there. */
