@@ -200,9 +200,8 @@ export function removeCrop(tile: Tile): void {
   tile.crop = null;
 }
 
-/** How many seconds a watered crop grows in one, on this bed. */
-const growthRate = (tile: Tile) =>
-  houseL().grow * (tile.fert ? 1.5 : 1) * pollenMul(tile.x, tile.z);
+/** How many seconds a watered crop grows in one, on this bed. Bees help only while somebody plays. */
+export const growthRate = ({ fert }: Tile) => houseL().grow * (fert ? 1.5 : 1);
 
 /** Seconds in which a plant springs into a new form. */
 const SPRING = 0.35;
@@ -215,7 +214,7 @@ const grow = every(0.25, (dt) => {
   for (const tile of tiles.values()) {
     const { crop } = tile;
     if (!crop || !tile.wet || crop.stage >= RIPE) continue;
-    crop.g += dt * growthRate(tile);
+    crop.g += dt * growthRate(tile) * pollenMul(tile.x, tile.z);
     if (cropStage(crop) === crop.stage) continue;
     refreshCrop(tile);
     if (isRipe(tile)) burst(over(tile, 0.6), 0xfff3b0, 8, 1.5, 3, 0.6);

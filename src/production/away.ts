@@ -3,12 +3,11 @@ import { hook } from '../engine/core/hook';
 import { later } from '../engine/core/later';
 import { plural } from '../engine/core/texts';
 import { CROPS } from '../engine/world/crop-kinds';
-import { cropStage, isRipe, refreshCrop, tiles } from '../farm/beds';
+import { cropStage, growthRate, isRipe, refreshCrop, tiles } from '../farm/beds';
 import { worksAway } from '../farm/building/works';
 import { buildings } from '../farm/buildings';
 import { netMode } from '../farm/deed';
 import { feedTimeOf, produceAt } from '../farm/feeding';
-import { houseL } from '../farm/house';
 import { cooking, stove, stoveDone, stoveTotal } from '../farm/interior/stove';
 import { countOf } from '../farm/items';
 import { saveGame, toast } from '../farm/page';
@@ -63,8 +62,7 @@ function growCrops(sec: number): number {
   for (const tile of tiles.values()) {
     const { crop } = tile;
     if (!crop || !tile.wet || isRipe(tile)) continue;
-    const rate = houseL().grow * (tile.fert ? 1.5 : 1);
-    crop.g = Math.min(CROPS[crop.type].grow, crop.g + sec * rate);
+    crop.g = Math.min(CROPS[crop.type].grow, crop.g + sec * growthRate(tile));
     if (cropStage(crop) === crop.stage) continue;
     refreshCrop(tile);
     if (isRipe(tile)) ripe++;

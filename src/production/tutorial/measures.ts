@@ -4,10 +4,9 @@ import type { Pos } from '../../engine/core/points';
 import { CROPS, seedOf } from '../../engine/world/crop-kinds';
 import { spotOf } from '../../engine/world/spots';
 import { bag, have } from '../../farm/bag';
-import { type Tile, tiles } from '../../farm/beds';
+import { growthRate, isRipe, type Tile, tiles } from '../../farm/beds';
 import { buildings, sites } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
-import { houseL } from '../../farm/house';
 import { fromOutdoorPos, toPlayer } from '../../farm/player';
 import { inSeason } from '../../farm/seasons';
 import { spotTarget } from '../../shell/controls/targets';
@@ -45,8 +44,8 @@ export const anySeed = () =>
 
 /** Seconds until the next plant is ripe. */
 export function growthLeft(): number {
-  const left = crops().flatMap(({ crop }) =>
-    crop && crop.g < CROPS[crop.type].grow ? (CROPS[crop.type].grow - crop.g) / houseL().grow : [],
+  const left = crops().flatMap((t) =>
+    t.crop && !isRipe(t) ? (CROPS[t.crop.type].grow - t.crop.g) / growthRate(t) : [],
   );
   return left.length ? Math.max(1, Math.ceil(Math.min(...left))) : 0;
 }
