@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { clamp } from '../../engine/core/maths';
 import { list, may, or, text, whole } from '../../engine/core/outside';
-import { between, chance } from '../../engine/core/random';
+import { between, chance, pick } from '../../engine/core/random';
 import { section } from '../../engine/core/section';
 import { count, plural, the, upFirst } from '../../engine/core/texts';
 import { sfx } from '../../engine/sound/sfx';
@@ -65,11 +65,9 @@ export const basePrice = (k: string) => itemOf(k)?.sell ?? 0;
 hotItem.answer(() => market.hot);
 sellPrice.wrap((inner) => (k) => (k === market.hot ? Math.round(inner(k) * HOT_MULT) : inner(k)));
 
-const pick = <T>(list: readonly T[]): T | undefined =>
-  list[Math.floor(chance.next() * list.length)];
-
 function pickHot() {
-  market.hot = pick(marketUnlocked().filter((k) => k !== market.hot)) ?? 'cenoura';
+  const others = marketUnlocked().filter((k) => k !== market.hot);
+  market.hot = others.length ? pick(others) : 'cenoura';
 }
 
 // --- orders ---
@@ -93,7 +91,7 @@ function drawGift(): MarketOrder['gift'] {
   const seeds = cropKeys()
     .filter((k) => inSeason(k))
     .map((k): [string, number] => [`sem_${k}`, CROPS[k].seed <= 12 ? 4 : 2]);
-  return pick([...seeds, ['racao', 2] as [string, number]]) ?? null;
+  return pick([...seeds, ['racao', 2]]);
 }
 
 /** A new order for something that nobody else asks for now. */
@@ -106,7 +104,7 @@ export function makeOrder(taken: readonly string[]): MarketOrder | null {
   const n = Math.max(1, Math.round(from(...range) * more));
   const worth = n * (basePrice(k) || 5);
   const coins = Math.max(10, 5 * Math.round((worth * between(1.4, 1.8)) / 5));
-  const [who, why] = pick(whoAsks(k).list) ?? ['Dona Lurdes', ''];
+  const [who, why] = pick(whoAsks(k).list);
   const gift = drawGift();
   const xp = clamp(Math.round(coins / 10), 5, 60);
   return { k, n, who, why, coins, xp, gift, left: chance.next() < 0.5 ? 2 : 3 };
