@@ -8,6 +8,7 @@ import { have } from '../../farm/bag';
 import { deed } from '../../farm/deed';
 import { portionsOf } from '../../farm/interior/recipes';
 import { countOf, itemOf } from '../../farm/items';
+import { ORE } from '../../places/mine/veins';
 import type { PortOrder } from '../../places/port/orders';
 import { porto } from '../../places/port/port';
 import { cropOnTheTable, marketUnlocked } from '../../production/market/known';
@@ -29,30 +30,16 @@ const GROWTH = 0.02;
 /** What an item is worth that the market doesn't buy. */
 const OTHER_VAL = 10;
 
-/** Only asked for when the farm can make them now. */
-const PED_DA_FAZENDA = new Set([
-  'ovo',
-  'leite',
-  'mel',
-  'la',
-  'lambari',
-  'tilapia',
-  'cafezinho',
-  'queijo',
-  'bolo',
-  'geleia',
-  'couro',
-  'gosma',
-]);
-
 /** What one of an item is worth to them. */
 export const pedVal = (k: string) => Math.max(0, sellPrice(k)) || (itemOf(k)?.worth ?? OTHER_VAL);
 
+/** Mine and forest give it, whatever the farm can make. */
+const isFound = (k: string) => Object.hasOwn(ORE, k) || k === 'cogumelo';
+
 /** The player can come by so many of an item now. */
 export function pedPossivel(k: string, n: number): boolean {
-  if (have(k) >= n) return true;
-  if (isCrop(k)) return cropOnTheTable(k);
-  return !PED_DA_FAZENDA.has(k) || marketUnlocked(true).includes(k);
+  if (have(k) >= n || isFound(k)) return true;
+  return isCrop(k) ? cropOnTheTable(k) : marketUnlocked(true).includes(k);
 }
 
 /** What somebody asks for. The draws of `r` come in a fixed order. */
