@@ -8,7 +8,6 @@ import { floatText } from '../engine/effects/floaters';
 import { burst } from '../engine/effects/particles';
 import { sfx } from '../engine/sound/sfx';
 import { CROPS, type CropKey, isCrop, seedOf } from '../engine/world/crop-kinds';
-import { TILE } from '../engine/world/landmarks';
 import { armsFree, onImpact, startAct } from './actions';
 import { bag, give, have, take } from './bag';
 import {
@@ -165,10 +164,7 @@ export const useOnTile = deed('tile', fields, ({ i, j, s }) => {
     return;
   }
 
-  if (item === 'espada') {
-    startAct('espada', i * TILE, j * TILE);
-    sfx.swing();
-  } else if (bed) bed.run(tile ?? makeTile(i, j));
+  if (bed) bed.run(tile ?? makeTile(i, j));
   else {
     const seed = seedOf(item);
     if (seed && tile) sow(tile, seed);

@@ -5,7 +5,7 @@ import { trees } from '../../engine/world/trees';
 import { attack, faceTo } from '../../farm/actions';
 import { getTile, tillBlock } from '../../farm/beds';
 import { netMode } from '../../farm/deed';
-import { useOnTile } from '../../farm/field-work';
+import { type Seen, useOnTile } from '../../farm/field-work';
 import { keyOf, toast } from '../../farm/page';
 import { PRESS_REACH, player } from '../../farm/player';
 import { useSpot } from '../../farm/use';
@@ -24,6 +24,12 @@ interface Press<T> {
   visit?: true;
   /** the tool it takes, and how the farmer asks for it */
   tool?: [item: string, ask: (key: string) => string];
+}
+
+/** What he holds is used on a square of the field; the sword strikes there as anywhere else. */
+export function useHeld(square: { i: number; j: number; s: Seen }): void {
+  if (player.tool === 'espada' && square.s !== 'ripe') attack();
+  else useOnTile(square);
 }
 
 /** Rooms further up add what their kinds of targets do. */
@@ -46,7 +52,7 @@ export const PRESSES: { [K in keyof TargetKinds]?: Press<Target<K>> } = {
     visit: true,
     run: ({ rk }) => void usePickaxe({ n: rocks.indexOf(rk) }),
   },
-  tile: { run: ({ i, j, s }) => void useOnTile({ i, j, s }) },
+  tile: { run: ({ i, j, s }) => useHeld({ i, j, s }) },
   ground: {
     far: true,
     visit: true,

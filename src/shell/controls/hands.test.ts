@@ -9,20 +9,24 @@ import { spots } from '../../engine/world/spots';
 import { buildTrees, trees } from '../../engine/world/trees';
 import { nearestFoe, updateAct } from '../../farm/actions';
 import { bag } from '../../farm/bag';
-import { clearTiles, getTile, tiles } from '../../farm/beds';
+import { clearTiles, getTile, makeTile, plant, setSoil, tiles } from '../../farm/beds';
 import { bedside, enterHouse } from '../../farm/house';
 import { exitHouse } from '../../farm/interior/doorway';
 import { toast } from '../../farm/page';
 import { inside, player, toPlayer } from '../../farm/player';
+import { toolReady } from '../../farm/tools';
 import { snapCamera, updateCamera } from '../camera';
 import { buildHotbar, loadHotbar, selectTool } from '../hotbar';
 import '../household/indoors';
+import { act } from './act';
 import { autoWork } from './auto-work';
 import { nextInTurn } from './in-turn';
 import { bindInput } from './input';
+import { findTarget } from './targets';
 import { touch } from './touch';
 import { mobileUse, updateTouch } from './touch-controls';
 import { usoFrame } from './use/points';
+import { interactNear } from './use/uses';
 
 const said: string[] = [];
 toast.replace((text) => void said.push(text));
@@ -198,6 +202,26 @@ test('who flees to his door with the sword in hand gets in, who strikes there go
   expect(flee(mobileUse, 2)).toBe(false); // the phone has one button for both: now a stroke hits
   expect(flee(mobileUse, 9)).toBe(false);
   spots.length = 0;
+});
+
+test('a broken sword strikes nobody, over a growing bed neither', () => {
+  const broken = toolReady.replace(() => false);
+  set(game, { state: 'playing' });
+  set(player, { act: null, tool: 'espada' });
+  spots.length = 0;
+  clearTiles();
+  stand(0, 0);
+  const tile = makeTile(0, 1);
+  setSoil(tile, true);
+  plant(tile, 'cenoura', 10);
+  const strokes = [() => interactNear(), mobileUse, () => act(findTarget(tile))].map((press) => {
+    press();
+    return player.act?.kind;
+  });
+  broken();
+  expect(strokes).toEqual([undefined, undefined, undefined]);
+  act(findTarget(tile));
+  expect(player.act?.kind).toBe('espada');
 });
 
 test('with the sword the phone’s button offers to attack, and lights up when somebody is near', () => {

@@ -8,7 +8,7 @@ import { iconNow } from '../../engine/icons/icons';
 import { initAudio } from '../../engine/sound/audio';
 import { attack } from '../../farm/actions';
 import { controls } from '../../farm/controls';
-import { inside, player } from '../../farm/player';
+import { player } from '../../farm/player';
 import { cycleZoom } from '../camera';
 import { LINE_ART } from '../hud-line-art';
 import { H2 } from '../layout';
@@ -125,10 +125,8 @@ export function mobileUse(): void {
     return;
   }
   const verb = nearVerb();
-  const busy = player.act !== null;
   interactNear();
-  const free = !busy && !player.act && game.state === 'playing' && !inside.indoors;
-  if (player.tool === 'espada' && free && (!verb || verb === 'Atacar')) attack();
+  if (player.tool === 'espada' && !verb) attack();
 }
 
 /** For who presses by other means than a finger: a screen reader, a switch. */

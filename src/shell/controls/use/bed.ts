@@ -1,12 +1,13 @@
 import { TILE } from '../../../engine/world/landmarks';
 import { foeNear } from '../../../farm/actions';
 import { getTile, isRipe } from '../../../farm/beds';
-import { seen, useOnTile } from '../../../farm/field-work';
+import { seen } from '../../../farm/field-work';
 import { strokeHits } from '../../../farm/haunts/sword';
 import { itemOf } from '../../../farm/items';
 import { toast } from '../../../farm/page';
 import { player } from '../../../farm/player';
 import { useSpot } from '../../../farm/use';
+import { useHeld } from '../act';
 import { inTurn } from '../in-turn';
 import { aimTile, aimValue } from './field-aim';
 import { whatWasMeant } from './meant';
@@ -57,5 +58,5 @@ function useBed(i: number, j: number) {
   }
   const isBed = tool !== 'espada' || isRipe(tile);
   const s = seen(tile);
-  inTurn(() => void useOnTile({ i, j, s }), { x: i * TILE, z: j * TILE }, isBed);
+  inTurn(() => useHeld({ i, j, s }), { x: i * TILE, z: j * TILE }, isBed);
 }
