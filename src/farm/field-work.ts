@@ -114,7 +114,7 @@ function whyNotFertilise(tile?: Tile): string | undefined {
 }
 
 /** Why an item can't be used on a square of the crop grid. Ripe crops come off with anything. */
-function whyNotUse(item: string, i: number, j: number): string | undefined {
+export function whyNotUse(item: string, i: number, j: number): string | undefined {
   const tile = getTile(i, j);
   const seed = seedOf(item);
   if (isRipe(tile)) return undefined;
