@@ -116,6 +116,10 @@ test('what lies at a point, where things lie over one another', () => {
   paths.add('1,1');
   expect(at(1.6, 1.6)).toBe('tile | Caminho de pedra | Você anda mais rápido aqui');
 
+  setSoil(makeTile(7, -5), true);
+  player.tool = 'sem_morango'; // of which he has none
+  expect(at(11.2, -8)).toMatch(/^tile \| Canteiro arado \| Acabaram as sementes de morango/);
+
   // a room further up takes its place in the order, not the end
   FINDERS.animal = ({ x, z }) => ({ kind: 'ground', x, z, label: 'bicho' });
   expect(at(4.4, 4)).toBe('ground | bicho');

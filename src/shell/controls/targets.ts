@@ -12,11 +12,10 @@ import { type Body, type Spot, spotOf, spots } from '../../engine/world/spots';
 import { type Tree, treeAt, treeRadius } from '../../engine/world/trees';
 import { getTile, isRipe, plotsFull, type Tile, tileIJ, tileKey, tillBlock } from '../../farm/beds';
 import { paths } from '../../farm/buildings';
-import { type Seen, seen } from '../../farm/field-work';
+import { type Seen, seen, whyNotUse } from '../../farm/field-work';
 import { houseUnderMouse } from '../../farm/house';
 import { keyOf, tutorialOn } from '../../farm/page';
 import { besidePlayer, player, toPlayer } from '../../farm/player';
-import { inSeason, seasonWhen } from '../../farm/seasons';
 import { offMark, seemsOn, spotKind } from '../../farm/use';
 import { crownUnderMouse, rockUnderMouse, treeUnderMouse } from '../../farm/woods';
 import { stonesOf, woodOf } from '../../farm/woodwork';
@@ -219,19 +218,13 @@ export function tileInfo(tile: Tile | undefined, i: number, j: number): [string,
   const led = tutorialOn(); // his card says which tool is free
   if (tile?.soil) {
     const label = `Canteiro arado${tile.fert ? ' · adubado' : ''}`;
+    const whyNot = whyNotUse(player.tool, i, j);
     if (player.tool === 'adubo') {
-      return [
-        label,
-        tile.fert ? 'Já adubado' : 'Clique para adubar: cresce mais rápido e rende o dobro',
-      ];
+      const does = whyNot ?? 'Clique para adubar: cresce mais rápido e rende o dobro';
+      return [label, tile.fert ? 'Já adubado' : does];
     }
-    const seed = seedOf(player.tool);
     const take = led ? '' : 'Pegue uma semente na barra e clique aqui';
-    const sow = !seed
-      ? take
-      : inSeason(seed)
-        ? 'Clique para plantar'
-        : `${CROPS[seed].name} só se planta ${seasonWhen(seed)}`;
+    const sow = seedOf(player.tool) ? (whyNot ?? 'Clique para plantar') : take;
     return [label, `${tile.wet ? 'Regado. ' : ''}${sow}`];
   }
   const till = led && player.tool !== 'enxada' ? '' : `Use a enxada${keyOf('enxada')} para arar`;
