@@ -288,7 +288,7 @@ const sized = new ResizeObserver((changed) => {
 export function floatOver(
   id: string,
   words: HTMLElement,
-  { x, y }: { x: number; y: number },
+  { x, y, ok = true }: { x: number; y: number; ok?: boolean },
   most?: number,
 ): void {
   if (!sizes.has(words)) {
@@ -296,7 +296,7 @@ export function floatOver(
     sized.observe(words);
   }
   const { w, h } = sizes.get(words) ?? { w: 0, h: 0 };
-  const there = w > 0 && x > 0 && x < view.W && y > 0 && y < view.H + h;
+  const there = ok && w > 0 && x > 0 && x < view.W && y > 0 && y < view.H + h;
   if (!there) {
     words.style.visibility = 'hidden';
     return;

@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
-import { $, hide, view } from '../../engine/core/page';
+import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
@@ -12,7 +12,7 @@ import { type Site, sites } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
 import { inside, PRESS_REACH } from '../../farm/player';
 import { distTo, spotTarget } from '../controls/targets';
-import { freeSpot } from '../free-spot';
+import { floatOver } from '../free-spot';
 import { forHands } from '../words';
 import { needChips } from './costs';
 
@@ -23,9 +23,6 @@ interface Label {
   alive: boolean;
   /** it carries a button */
   button?: boolean;
-  /** its size in pixels, measured now and then */
-  w: number;
-  h: number;
 }
 
 const labels = new Map<Site | Work, Label>();
@@ -44,7 +41,7 @@ function labelOf(thing: Site | Work, cls: string): Label {
     const element = document.createElement('div');
     element.className = cls;
     $('floaters')?.append(element);
-    label = { element, text: '', alive: true, w: 0, h: 0 };
+    label = { element, text: '', alive: true };
     labels.set(thing, label);
   }
   label.alive = true;
@@ -57,27 +54,10 @@ export const buttonsBelow = hook((): number => 64);
 const HIGH = 44;
 
 /** Lays a label over its place, or beside what the screen shows there. */
-function place(label: Label, id: string, x: number, y: number, z: number) {
-  const { element, w, h } = label;
+function place({ element, button }: Label, id: string, x: number, y: number, z: number) {
   const at = toScreen(x, y, z);
-  if (label.button && at.y > 0) at.y = Math.max(at.y, buttonsBelow() + HIGH);
-  const there = at.ok && at.x > 0 && at.x < view.W && at.y > 0 && at.y < view.H + h;
-  hide(element, !there);
-  if (!there) return;
-  const left = at.x - w / 2;
-  const top = at.y - h;
-  const by = freeSpot(id, { left, top, right: left + w, bottom: at.y });
-  element.style.visibility = w && !by.none ? '' : 'hidden';
-  element.style.transform = `translate(${left + by.x}px, ${top + by.y}px)`;
-}
-
-/** Once the picture is drawn: in its middle the page would be laid out twice. */
-function measure() {
-  for (const label of labels.values()) {
-    if (label.element.hidden) continue;
-    label.w = label.element.offsetWidth;
-    label.h = label.element.offsetHeight;
-  }
+  if (button && at.y > 0) at.y = Math.max(at.y, buttonsBelow() + HIGH);
+  floatOver(id, element, at);
 }
 
 /** Seconds between two looks at what the labels say. */
@@ -87,10 +67,7 @@ const look = { now: true, next: 0 };
 /** Over each site what it lacks, over each work how far it is. */
 export function updateBuildLabels(): void {
   look.now = game.time >= look.next;
-  if (look.now) {
-    look.next = game.time + LOOK;
-    if (labels.size) window.setTimeout(measure);
-  }
+  if (look.now) look.next = game.time + LOOK;
   for (const label of labels.values()) label.alive = false;
   if ((game.state === 'playing' || game.state === 'panel') && !inside.indoors) {
     for (const work of works) showWork(work);

@@ -33,10 +33,8 @@ export function updateHouseLabel(): void {
     return;
   }
   const { x, z } = l2w(site, 0, next.d / 2 + 0.4);
-  const at = toScreen(x, 3.2, z);
-  hide(label, !at.ok);
-  if (!at.ok) return;
-  floatOver('reforma', label, at);
+  hide(label, false);
+  floatOver('reforma', label, toScreen(x, 3.2, z));
   draw(site, next.cost ?? {});
 }
 
