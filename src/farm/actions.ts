@@ -103,9 +103,8 @@ export const strike = hook((near: Pos | null): void => {
   sfx.swing();
 });
 
-/** The attack key: cuts up a felled deer when nothing near is alive, else strikes. */
-export const attack = hook((): void => {
+/** The attack key: cuts up a felled deer when nothing near is alive, else strikes; somebody else may be meant. */
+export const attack = hook((near = foeNear()): void => {
   if (game.state !== 'playing' || player.act || inside.indoors || !toolReady('espada')) return;
-  const near = foeNear();
   if (near || !tryButcherNear()) strike(near);
 });

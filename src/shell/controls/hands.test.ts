@@ -10,6 +10,7 @@ import { buildTrees, trees } from '../../engine/world/trees';
 import { nearestFoe, updateAct } from '../../farm/actions';
 import { bag } from '../../farm/bag';
 import { clearTiles, getTile, makeTile, plant, setSoil, tiles } from '../../farm/beds';
+import type { Deer } from '../../farm/deer/deer';
 import { bedside, enterHouse } from '../../farm/house';
 import { exitHouse } from '../../farm/interior/doorway';
 import { toast } from '../../farm/page';
@@ -18,6 +19,7 @@ import { toolReady } from '../../farm/tools';
 import { snapCamera, updateCamera } from '../camera';
 import { buildHotbar, loadHotbar, selectTool } from '../hotbar';
 import '../household/indoors';
+import '../night/hunting';
 import { act } from './act';
 import { autoWork } from './auto-work';
 import { nextInTurn } from './in-turn';
@@ -204,7 +206,7 @@ test('who flees to his door with the sword in hand gets in, who strikes there go
   spots.length = 0;
 });
 
-test('a broken sword strikes nobody, over a growing bed neither', () => {
+test('a broken sword strikes nobody, over a growing bed neither, and no deer', () => {
   const broken = toolReady.replace(() => false);
   set(game, { state: 'playing' });
   set(player, { act: null, tool: 'espada' });
@@ -214,14 +216,22 @@ test('a broken sword strikes nobody, over a growing bed neither', () => {
   const tile = makeTile(0, 1);
   setSoil(tile, true);
   plant(tile, 'cenoura', 10);
-  const strokes = [() => interactNear(), mobileUse, () => act(findTarget(tile))].map((press) => {
-    press();
-    return player.act?.kind;
-  });
+  const d = { pos: { x: 0, z: 1 }, dead: false } as Deer;
+  const presses = [
+    () => interactNear(),
+    mobileUse,
+    () => act(findTarget(tile)),
+    () => act({ kind: 'deer', d, ...d.pos }),
+  ];
+  const strokes = () =>
+    presses.map((press) => {
+      set(player, { act: null });
+      press();
+      return player.act?.kind;
+    });
+  expect(strokes()).toEqual(Array(4).fill(undefined));
   broken();
-  expect(strokes).toEqual([undefined, undefined, undefined]);
-  act(findTarget(tile));
-  expect(player.act?.kind).toBe('espada');
+  expect(strokes()).toEqual(Array(4).fill('espada'));
 });
 
 test('with the sword the phone’s button offers to attack, and lights up when somebody is near', () => {

@@ -1,5 +1,5 @@
 import { plural } from '../../engine/core/texts';
-import { onImpact, startAct, strike } from '../../farm/actions';
+import { attack, onImpact, startAct } from '../../farm/actions';
 import { buffOn } from '../../farm/buffs';
 import type { Deer } from '../../farm/deer/deer';
 import { carcassNear, deerUnderMouse, hitDeer, useCarcass } from '../../farm/deer/hunting';
@@ -42,7 +42,7 @@ PRESSES.deer = {
     const { tool } = player;
     if (!WEAPONS.has(tool)) {
       toast(`Pegue a espada${keyOf('espada')}, o machado ou a picareta para abater.`);
-    } else if (tool === 'espada') strike(d.pos);
+    } else if (tool === 'espada') attack(d.pos);
     else {
       startAct(tool, d.pos.x, d.pos.z);
       onImpact(() => hitDeer(d, buffOn('forca') ? 24 : 12));
