@@ -6,7 +6,6 @@ import { $, hide } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { iconNow } from '../../engine/icons/icons';
 import { initAudio } from '../../engine/sound/audio';
-import { attack } from '../../farm/actions';
 import { controls } from '../../farm/controls';
 import { player } from '../../farm/player';
 import { cycleZoom } from '../camera';
@@ -18,7 +17,7 @@ import { closeWheel, wheelOn } from './tool-wheel';
 import { touch } from './touch';
 import { cameraArt, runArt, turnArt } from './touch-art';
 import { strokeHere } from './use/fighting';
-import { interactNear, nearVerb, pressHere } from './use/uses';
+import { interactNear, pressHere } from './use/uses';
 
 /** Pushes under this share of the way don't move the farmer. */
 const DEAD_ZONE = 0.15;
@@ -117,16 +116,11 @@ function freeStick() {
 }
 window.addEventListener('blur', freeStick);
 
-/** The phone's Use button: strikes at a foe, uses what is near, or swings the sword when nothing else happened. */
+/** The phone's Use button: strikes at a foe, or uses what is near. */
 export function mobileUse(): void {
   const stroke = strokeHere();
-  if (stroke) {
-    stroke.use();
-    return;
-  }
-  const verb = nearVerb();
-  interactNear();
-  if (player.tool === 'espada' && !verb) attack();
+  if (stroke) stroke.use();
+  else interactNear();
 }
 
 /** For who presses by other means than a finger: a screen reader, a switch. */
