@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { now } from '../../engine/core/later';
 import { set } from '../../engine/core/set';
-import { count, falta, upFirst } from '../../engine/core/texts';
+import { falta, upFirst } from '../../engine/core/texts';
 import { ico } from '../../engine/icons/icons';
 import { missingText } from '../../farm/bag';
 import { startPlacing } from '../../farm/building/placing';
@@ -115,98 +115,90 @@ const place = (type: string) => () => {
 export const houseCard = hook((): BuildCard | null => null);
 export const stashCards = hook((_shown: (cat: BuildCat) => boolean): BuildCard[] => []);
 
-interface Row {
-  card: BuildCard;
-  lvl: number;
-  ready: boolean;
-}
-
 /** The cards of a tab in their order, and the categories that hold anything. */
 export function buildTiles(tab: BuildTab): { cards: TemplateResult[]; cats: Set<string> } {
   const shown = (cat: BuildCat) => tab === 'todos' || tab === cat;
-  const cats = new Set<string>(['todos', 'casa']);
-  const groups = { free: [] as Row[], full: [] as Row[], locked: [] as Row[] };
-  for (const [type, row] of Object.entries(BUILDS)) {
-    if (!onOffer(row)) continue;
-    const cat = buildCatOf(type);
-    cats.add(cat);
-    if (!shown(cat)) continue;
-    const { group, ...entry } = rowCard(type, row);
-    groups[group].push(entry);
-  }
-  groups.free.sort((a, b) => Number(b.ready) - Number(a.ready) || a.lvl - b.lvl);
-  groups.locked.sort((a, b) => a.lvl - b.lvl);
-  const cardsOf = (rows: Row[]) => rows.map(({ card }) => card);
+  const offers = Object.entries(BUILDS).filter(([, row]) => onOffer(row));
+  const kinds = offers
+    .filter(([type]) => shown(buildCatOf(type)))
+    .map(([type, row]) => ({ lvl: buildLvl(type), card: kindCard(type, row) }));
+  const byLevel = [...kinds].sort((a, b) => a.lvl - b.lvl);
+  const those = (look: BuildCard['look'], among = byLevel) =>
+    among.map(({ card }) => card).filter((card) => card.look === look);
   const home = shown('casa') ? [houseCard(), wellCard()].filter((c) => c !== null) : [];
   const cards = [
     ...sites.filter(({ type }) => shown(buildCatOf(type))).map(siteCard),
     ...stashCards(shown),
-    ...cardsOf(groups.free),
+    ...those('ready'),
+    ...those(undefined),
     ...home,
-    ...cardsOf(groups.full),
-    ...cardsOf(groups.locked),
+    ...those('off', kinds),
+    ...those('lock'),
   ];
+  const cats = new Set(['todos', 'casa', ...offers.map(([type]) => buildCatOf(type))]);
   return { cards: cards.map(btile), cats };
 }
 
 /** The categories that hold anything, as the catalogue orders them. */
 export const tabsOf = (cats: Set<string>) => BUILD_CATS.filter(([id]) => cats.has(id));
 
-function rowCard(type: string, row: BuildDef): Row & { group: 'free' | 'full' | 'locked' } {
+/** One more of a kind: the first thing that speaks against it decides what its card looks like. */
+function kindCard(type: string, row: BuildDef): BuildCard {
   const isOne = (b: { type: string }) => b.type === type;
   const n = buildings.filter(isOne).length + sites.filter(isOne).length;
   const most = buildMaxOf(type);
-  const locked = buildLocked(type);
-  const lvl = buildLvl(type);
-  const full = most !== undefined && n >= most;
-  const paid = game.coins >= row.coins;
-  const short = missingText(row.cost);
-  const ready = !locked && !full && paid && !short;
-  const tag = locked ? `Nv ${lvl}` : most !== undefined ? `${n}/${most}` : n ? `×${n}` : '';
-  const card: BuildCard = {
-    look: locked ? 'lock' : full ? 'off' : ready ? 'ready' : undefined,
+  const costs = costChips(row.cost, row.coins);
+  const btn = { press: place(type), place: type, disabled: true };
+  const card = {
     icon: `b_${type}`,
-    tag,
-    gold: locked || full,
+    tag: most !== undefined ? `${n}/${most}` : n ? `×${n}` : '',
     name: row.name,
     desc: row.desc,
-    costs: [locked ? lvlChip(type) : nothing, ...costChips(row.cost, row.coins)],
-    ...stateOf(type, row, { locked, full, paid, short }),
-    btn: {
-      label: locked ? `Nv ${lvl}` : full ? 'Limite' : row.instant ? 'Colocar' : 'Marcar local',
-      press: place(type),
-      disabled: locked || full || !paid,
-      place: type,
-    },
+    costs,
     sought: sought.type === type && now() < sought.until,
   };
-  return { card, lvl, ready, group: locked ? 'locked' : full ? 'full' : 'free' };
-}
-
-interface Standing {
-  locked: boolean;
-  full: boolean;
-  paid: boolean;
-  /** missing materials, in words */
-  short: string;
-}
-
-function stateOf(
-  type: string,
-  { coins, instant }: BuildDef,
-  { locked, full, paid, short }: Standing,
-): Pick<BuildCard, 'state' | 'says'> {
-  if (locked) return { state: `Libera no nível ${buildLvl(type)}`, says: 'lock' };
-  if (full) {
-    const next = buildMaxNext(type);
-    if (!next) return { state: 'Já construído', says: 'ok' };
-    const { n, lands } = next;
-    const state = lands === 1 ? `Terreno novo libera +${n}` : `+${n} com mais ${lands} terrenos`;
-    return { state, says: 'ok' };
+  if (buildLocked(type)) {
+    const lvl = buildLvl(type);
+    return {
+      ...card,
+      look: 'lock',
+      tag: `Nv ${lvl}`,
+      gold: true,
+      costs: [lvlChip(type), ...costs],
+      state: `Libera no nível ${lvl}`,
+      says: 'lock',
+      btn: { ...btn, label: `Nv ${lvl}` },
+    };
   }
-  if (!paid) return { state: upFirst(falta(count(coins - game.coins, 'moeda'))), says: 'miss' };
-  if (short) return { state: upFirst(falta(short)), says: 'miss' };
-  return { state: instant ? 'Coloca na hora' : '✓ Material completo', says: 'ok' };
+  if (most !== undefined && n >= most) {
+    const state = moreLater(type);
+    return {
+      ...card,
+      look: 'off',
+      gold: true,
+      state,
+      says: 'ok',
+      btn: { ...btn, label: 'Limite' },
+    };
+  }
+  const coins = missingText({}, row.coins);
+  const lacks = coins || missingText(row.cost);
+  const ready = row.instant ? 'Coloca na hora' : '✓ Material completo';
+  return {
+    ...card,
+    look: lacks ? undefined : 'ready',
+    state: lacks ? upFirst(falta(lacks)) : ready,
+    says: lacks ? 'miss' : 'ok',
+    btn: { ...btn, label: row.instant ? 'Colocar' : 'Marcar local', disabled: !!coins },
+  };
+}
+
+/** Of a kind of which there are as many as the farm may have. */
+function moreLater(type: string): string {
+  const next = buildMaxNext(type);
+  if (!next) return 'Já construído';
+  const { n, lands } = next;
+  return lands === 1 ? `Terreno novo libera +${n}` : `+${n} com mais ${lands} terrenos`;
 }
 
 function wellCard(): BuildCard | null {
