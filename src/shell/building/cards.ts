@@ -206,25 +206,21 @@ function wellCard(): BuildCard | null {
   const { pedra, coins } = WELL_UP;
   const work = workOn('poco');
   const lacks = missingText({ pedra }, coins);
-  const ok = !lacks;
-  const state = work
-    ? `Em obra: ${workPct(work)}%`
-    : ok
-      ? '✓ Material completo'
-      : upFirst(falta(lacks));
+  const ready = !work && !lacks;
+  const still = lacks ? upFirst(falta(lacks)) : '✓ Material completo';
   return {
-    look: ok ? 'ready' : undefined,
+    look: ready ? 'ready' : undefined,
     icon: 'poco',
     tag: 'Nv 1',
     name: 'Melhorar poço',
     desc: 'O regador passa a levar 20 usos',
     costs: work ? undefined : costChips({ pedra }, coins), // paid by then
-    state,
-    says: ok || work ? 'ok' : 'miss',
+    state: work ? `Em obra: ${workPct(work)}%` : still,
+    says: ready || work ? 'ok' : 'miss',
     btn: {
       label: work ? 'Em obra' : 'Melhorar',
       press: () => void upgradeWell({}),
-      disabled: !ok || !!work,
+      disabled: !ready,
       well: true,
     },
   };
