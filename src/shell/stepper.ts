@@ -1,5 +1,5 @@
 import './stepper.css';
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { fmtN } from '../engine/core/texts';
 
 /** A held button goes on pressing itself. */
@@ -21,30 +21,6 @@ function press(e: PointerEvent) {
 
 const release = () => clearTimeout(hold.timer);
 
-/** Choosing a quantity from 1 to `max`; the panel that shows it keeps the number. */
-export function stepperHtml(id: string, n: number, max: number, step: (by: number) => void) {
-  const button = (by: 1 | -1, label: string, sign: string, end: boolean) => html`
-    <button
-      data-step=${id}
-      data-d=${by}
-      aria-label=${label}
-      ?disabled=${end}
-      @pointerdown=${press}
-      @click=${(e: MouseEvent) => {
-        // letting go of a held button adds no step of its own
-        if (!e.detail || !hold.repeated) step(by);
-      }}
-    >
-      ${sign}
-    </button>
-  `;
-  return html`
-    <span class="stepper">
-      ${button(-1, 'Menos', '−', n <= 1)}<b>${n}</b>${button(1, 'Mais', '+', n >= max)}
-    </span>
-  `;
-}
-
 /** One step of a quantity, or a jump. */
 export interface Step {
   sign: string;
@@ -53,24 +29,39 @@ export interface Step {
   step(): void;
 }
 
-/** Choosing a quantity with jumps: less and more around the number, the others behind them. */
-export const stepsHtml = (n: number, [less, more, ...jumps]: readonly [Step, Step, ...Step[]]) => {
-  const button = ({ sign, label, off, step }: Step) => html`
-    <button
-      aria-label=${label}
-      title=${label}
-      ?disabled=${off}
-      @pointerdown=${press}
-      @click=${(e: MouseEvent) => {
-        if (!e.detail || !hold.repeated) step();
-      }}
-    >
-      ${sign}
-    </button>
-  `;
+/** `id` and `by` are by what the page finds it. */
+const stepButton = ({ sign, label, off, step }: Step, id?: string, by?: number) => html`
+  <button
+    data-step=${id ?? nothing}
+    data-d=${by ?? nothing}
+    aria-label=${label}
+    title=${label}
+    ?disabled=${off}
+    @pointerdown=${press}
+    @click=${(e: MouseEvent) => {
+      // letting go of a held button adds no step of its own
+      if (!e.detail || !hold.repeated) step();
+    }}
+  >
+    ${sign}
+  </button>
+`;
+
+/** Choosing a quantity from 1 to `max`; the panel that shows it keeps the number. */
+export const stepperHtml = (id: string, n: number, max: number, step: (by: number) => void) => {
+  const less = { sign: '−', label: 'Menos', off: n <= 1, step: () => step(-1) };
+  const more = { sign: '+', label: 'Mais', off: n >= max, step: () => step(1) };
   return html`
-    <div class="steps" role="group" aria-label="Quantidade">
-      <span class="stepper">${button(less)}<b>${fmtN(n)}</b>${button(more)}</span>${jumps.map(button)}
-    </div>
+    <span class="stepper">${stepButton(less, id, -1)}<b>${n}</b>${stepButton(more, id, 1)}</span>
   `;
 };
+
+/** Choosing a quantity with jumps: less and more around the number, the others behind them. */
+export const stepsHtml = (
+  n: number,
+  [less, more, ...jumps]: readonly [Step, Step, ...Step[]],
+) => html`
+  <div class="steps" role="group" aria-label="Quantidade">
+    <span class="stepper">${stepButton(less)}<b>${fmtN(n)}</b>${stepButton(more)}</span>${jumps.map((jump) => stepButton(jump))}
+  </div>
+`;
