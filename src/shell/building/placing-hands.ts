@@ -116,9 +116,6 @@ label.className = 'build-label ghost';
 label.hidden = true;
 $('floaters')?.append(label);
 
-/** An arrow leads to the ghost. */
-let wayShown = false;
-
 /** What bar and label show now. */
 let shown = '';
 
@@ -163,15 +160,10 @@ export function updatePlacingHands(): void {
   const { now } = placement;
   const on = now !== null && game.state === 'playing' && !inside.indoors;
   if (glance.at === shownAt && (!on || toPlayer(stood) > STEP)) glance.at = null;
-  if (on || wayShown) {
-    wayShown = on;
-    const target = on && !now.way ? now : null; // the way on the map leads there already
-    edgeArrow('placing', target, 'place', BUILDS[now?.type ?? '']?.name);
-  }
-  if (bar.hidden === on) {
-    bar.hidden = !on;
-    document.body.classList.toggle('placing', on);
-  }
+  const target = on && !now.way ? now : null; // the way on the map leads there already
+  edgeArrow('placing', target, 'place', BUILDS[now?.type ?? '']?.name);
+  hide(bar, !on);
+  document.body.classList.toggle('placing', on);
   if (!on) {
     hide(label, true);
     return;
