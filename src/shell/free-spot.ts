@@ -119,24 +119,16 @@ interface Sign extends Box {
 }
 const signs = new Map<string, Sign>();
 
+const newSign = ({ left, top, right, bottom }: Box, row = false): Sign => {
+  const seen = performance.now();
+  return { left, top, right, bottom, x: 0, y: 0, none: false, row, sought: 0, seen };
+};
+
 /** What somebody says comes first: the other words make room for it. */
 export const SPEECH = 'fala';
 
 /** Words that can't move, on a board for one: the others make room for them. Call it in each frame. */
-export function standsFast(id: string, { left, top, right, bottom }: Box): void {
-  signs.set(id, {
-    left,
-    top,
-    right,
-    bottom,
-    x: 0,
-    y: 0,
-    none: false,
-    row: false,
-    sought: 0,
-    seen: performance.now(),
-  });
-}
+export const standsFast = (id: string, at: Box) => void signs.set(id, newSign(at));
 
 /** Milliseconds for which a sign keeps its spot before a nearer one is sought. */
 const EVERY = 100;
@@ -166,21 +158,20 @@ export function freeSpot(
     known.seen = now;
     return known;
   }
-  const row = most < Infinity;
-  const sign = known ?? { ...wants, x: 0, y: 0, none: false, row, sought: 0, seen: 0 };
+  const sign = known ?? newSign(wants, most < Infinity);
   if (!known) signs.set(id, sign);
   const all = [...keptBoxes(), ...bodyBoxes()];
   if (about) all.push(about);
   for (const [key, other] of id === SPEECH ? [] : signs) {
     if (other === sign) continue;
     if (now - other.seen > 2 * EVERY) signs.delete(key);
-    else if (!(other.none || (row && other.row)) || key === SPEECH) all.push(other);
+    else if (!(other.none || (sign.row && other.row)) || key === SPEECH) all.push(other);
   }
   const home = inWindow(wants);
   const taken = all.filter((b) => meets(wants, home.x, home.y, b, GAP + most));
   const free = (x: number, y: number) => !taken.some((b) => meets(wants, x, y, b));
-  const due = now - sign.sought > EVERY || !(sign.none || within(wants, sign.x, sign.y));
-  if (due || !(sign.none || free(sign.x, sign.y))) {
+  const stays = sign.none || (within(wants, sign.x, sign.y) && free(sign.x, sign.y));
+  if (now - sign.sought > EVERY || !stays) {
     sign.sought = now;
     const last = { x: sign.x, y: sign.y };
     set(sign, nearest(wants, taken, free, last, most));
