@@ -240,7 +240,8 @@ export function isOffMark(tg: Target): boolean {
 
 // --- how far things are ---
 
-const toRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
+/** From a point to a rectangle; 0 within it. */
+export const toRect = ({ x, z }: Pos, { x0, x1, z0, z1 }: Rect) =>
   Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1));
 
 /** From the farmer to a target, less what counts as reached: in reach up to `PRESS_REACH`. */

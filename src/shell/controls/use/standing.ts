@@ -6,7 +6,7 @@ import type { Building } from '../../../farm/buildings';
 import { footprint } from '../../../farm/catalogue';
 import { player } from '../../../farm/player';
 import { seemsOn, spotKind } from '../../../farm/use';
-import { spotDist } from '../targets';
+import { spotDist, toRect } from '../targets';
 
 // Where the farmer stands, and what there is to do there.
 
@@ -14,11 +14,8 @@ import { spotDist } from '../targets';
 export const A_STEP = 1;
 
 /** He stands at a building, on whichever side. */
-export function isAt(b: Building): boolean {
-  const { x0, x1, z0, z1 } = footprint(b.type, b.x, b.z, b.rot);
-  const { x, z } = player.pos;
-  return Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1)) < A_STEP;
-}
+export const isAt = (b: Building) =>
+  toRect(player.pos, footprint(b.type, b.x, b.z, b.rot)) < A_STEP;
 
 /** There is nothing to do there now. */
 export function rests({ id }: Spot): boolean {
