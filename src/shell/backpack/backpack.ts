@@ -70,7 +70,7 @@ function draw() {
   return html`
     <div class="bag-layout" ${ref(bindDrag)}>
       ${drawBar()}
-      <div id="bagCats" class="cats">${CAT_LIST.map(drawTab)}</div>
+      <div id="bagCats" class="cats">${drawTabs((key) => html`<i>${itemsOf(key).length}</i>`)}</div>
       <div class="bag-places">
         <h3>
           ${CAT_LIST.find(([c]) => c === cat)?.[1]}
@@ -103,20 +103,12 @@ function drawPages() {
   const [cols, rows] = h2BagPP();
   // a page is always full: what is left over holds nothing and takes nothing
   const blank = cols * rows * Math.max(1, Math.ceil(places.length / (cols * rows))) - places.length;
-  const choose = (to: typeof cat) => {
-    bagView.cat = to;
-    redraw();
-  };
   return html`
     <div class="bag-board ${bagView.move < 0 ? '' : 'moving'}" ${ref(bindDrag)}>
       ${board({
         id: `bag:${cat}`,
         listId: 'bagGrid',
-        cats: catTabs(
-          CAT_LIST.map(([key, label, icon]) => ({ key, label, icon })),
-          cat,
-          choose,
-        ),
+        cats: drawTabs(),
         grid: [cols, rows],
         cards: [
           ...places.map(drawCell),
@@ -187,22 +179,12 @@ function drawBarPlace({ key, tool, name }: Slot, i: number) {
   `;
 }
 
-function drawTab([cat, label, icon]: (typeof CAT_LIST)[number]) {
-  const choose = () => {
+function drawTabs(mark?: (cat: typeof bagView.cat) => unknown) {
+  const cats = CAT_LIST.map(([key, label, icon]) => ({ key, label, icon, mark: mark?.(key) }));
+  return catTabs(cats, bagView.cat, (cat) => {
     bagView.cat = cat;
     redraw();
-  };
-  return html`
-    <button
-      class="tab ${cat === bagView.cat ? 'on' : ''}"
-      data-cat=${cat}
-      title=${label}
-      aria-pressed=${cat === bagView.cat}
-      @click=${choose}
-    >
-      ${ico(icon)}<span>${label}</span><i>${itemsOf(cat).length}</i>
-    </button>
-  `;
+  });
 }
 
 /** All places, or those that hold something of the category. */

@@ -10,6 +10,7 @@ import { ico } from '../../engine/icons/icons';
 import { have } from '../../farm/bag';
 import { catOf, itemName, sellItems } from '../../farm/items';
 import { openShop } from '../../farm/use';
+import { catTabs } from '../board';
 import { h2Painel } from '../layout';
 import { makePanel } from '../panels';
 import { stepperHtml } from '../stepper';
@@ -188,22 +189,13 @@ const drawChoice = () => html`
 const hasRows = (cat: BuyCat) => onSale().some((row) => row.cat === cat && buyShown(row));
 
 function drawCats(mode: 'buy' | 'sell') {
-  const hot = mode === 'sell' ? hotItem() : null;
-  return SHOP_CATS[mode].map(([cat, label, icon]) => {
-    if (mode === 'buy' && !hasRows(cat as BuyCat)) return nothing;
-    const on = shopView.cat[mode] === cat;
-    return html`
-      <button
-        class="tab ${on ? 'on' : ''}"
-        data-cat=${cat}
-        aria-pressed=${on}
-        @click=${() => showShop(mode, cat)}
-      >
-        ${ico(icon)}<span>${label}</span>
-        ${hot && sellCatOf(hot) === cat ? html`<em class="hot" title="Produto em alta">+50%</em>` : nothing}
-      </button>
-    `;
-  });
+  const hot = hotItem();
+  const hotCat = mode === 'sell' && hot ? sellCatOf(hot) : null;
+  const mark = html`<em class="hot" title="Produto em alta">+50%</em>`;
+  const cats = SHOP_CATS[mode]
+    .filter(([cat]) => mode === 'sell' || hasRows(cat as BuyCat))
+    .map(([key, label, icon]) => ({ key, label, icon, mark: key === hotCat ? mark : nothing }));
+  return catTabs(cats, shopView.cat[mode], (cat) => showShop(mode, cat));
 }
 
 function drawSell() {
