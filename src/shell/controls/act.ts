@@ -26,9 +26,12 @@ interface Press<T> {
   tool?: [item: string, ask: (key: string) => string];
 }
 
-/** What he holds is used on a square of the field; the sword strikes there as anywhere else. */
+/** Over the field the sword strikes as anywhere else, unless there is something to harvest. */
+const strikesAt = (s: Seen) => player.tool === 'espada' && s !== 'ripe';
+
+/** What he holds is used on a square of the field. */
 export function useHeld(square: { i: number; j: number; s: Seen }): void {
-  if (player.tool === 'espada' && square.s !== 'ripe') attack();
+  if (strikesAt(square.s)) attack();
   else useOnTile(square);
 }
 
@@ -84,7 +87,8 @@ export const act = hook((tg: Target): void => {
   const press = PRESSES[tg.kind] as Press<Target> | undefined;
   if (!press || game.state !== 'playing' || player.act) return;
   const { tool, run } = press;
-  const far = press.far || isOffMark(tg) || (press.shared && netMode() === 'guest');
+  const strikes = tg.kind === 'tile' && strikesAt(tg.s);
+  const far = press.far || strikes || isOffMark(tg) || (press.shared && netMode() === 'guest');
   if (!far && distTo(tg) > PRESS_REACH) toast(whyFar(tg));
   else if (holds(tool)) run(tg);
 });

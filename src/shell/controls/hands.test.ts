@@ -234,6 +234,19 @@ test('a broken sword strikes nobody, over a growing bed neither, and no deer', (
   expect(strokes()).toEqual(Array(4).fill('espada'));
 });
 
+test('who fights over a field strikes wherever he clicks, on growing beds too', () => {
+  set(game, { state: 'playing' });
+  set(player, { act: null, tool: 'espada' });
+  clearTiles();
+  stand(0, 0);
+  const tile = makeTile(0, 3);
+  setSoil(tile, true);
+  plant(tile, 'cenoura', 10);
+  said.length = 0;
+  act(findTarget(tile));
+  expect([player.act?.kind, said]).toEqual(['espada', []]);
+});
+
 test('with the sword the phone’s button offers to attack, and lights up when somebody is near', () => {
   set(game, { state: 'playing' });
   set(player, { act: null, tool: 'espada' });
