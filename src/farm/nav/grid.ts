@@ -3,12 +3,11 @@ import { clamp } from '../../engine/core/maths';
 import type { Rect } from '../../engine/world/land';
 import { TILE, WORLD_R } from '../../engine/world/landmarks';
 import { PATHS, pathDist } from '../../engine/world/roads';
-import { rocks } from '../../engine/world/rocks';
-import { buildObs, fenceObs, type Obstacle, obstacles } from '../../engine/world/solid';
-import { treeRadius, trees } from '../../engine/world/trees';
+import type { Obstacle } from '../../engine/world/solid';
 import { keyIJ, tiles } from '../beds';
 import { around } from '../building/space';
 import { paths } from '../buildings';
+import { navSolidsNear } from './solids';
 
 /** Side of a cell in metres, and how far the grid reaches from the middle of the world. */
 export const CELL = 0.5;
@@ -118,14 +117,7 @@ function fill(on: Uint8Array, base: Uint8Array, body: number) {
     const { i, j } = keyIJ(key);
     paint(on, i, j, NAV_C.path);
   }
-  for (const o of obstacles) block(on, o, body);
-  // a broken piece of the farm's fence, too: people go through the gates
-  for (const o of fenceObs) block(on, o, body);
-  for (const o of buildObs) if (!o.broken) block(on, o, body);
-  for (const t of trees) {
-    if (t.reach && t.stage !== 'gone') blockRound(on, t.x, t.z, treeRadius(t) + body);
-  }
-  for (const k of rocks) if (k.stage !== 'gone') blockRound(on, k.x, k.z, 0.75 * k.s + body);
+  for (const o of navSolidsNear(0, 0, EDGE)) block(on, o, body);
 }
 
 /** Looks at the farm anew, if the last look is too old or the caller insists. */

@@ -13,7 +13,7 @@ import { treeRadius, trees } from '../../engine/world/trees';
 /** A body that is sent to a standing point, in metres. */
 const SLIM = 0.2;
 
-/** What stands within about R metres of a point, trees and rocks included. */
+/** What stands in a walker's way within about R metres of a point, trees and rocks included. */
 export function navSolidsNear(x: number, z: number, R: number): Obstacle[] {
   const touches = (o: Obstacle) =>
     'rect' in o
@@ -21,6 +21,7 @@ export function navSolidsNear(x: number, z: number, R: number): Obstacle[] {
       : Math.abs(o.x - x) < R + o.r && Math.abs(o.z - z) < R + o.r;
   const found: Obstacle[] = [];
   for (const o of obstacles) if (touches(o)) found.push(o);
+  // a broken piece of the farm's fence, too: people go through the gates
   for (const o of fenceObs) if (touches(o)) found.push(o);
   for (const o of buildObs) if (!o.broken && touches(o)) found.push(o);
   const close = (o: Pos) => Math.abs(o.x - x) < R + 1 && Math.abs(o.z - z) < R + 1;
