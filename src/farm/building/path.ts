@@ -2,14 +2,21 @@ import type { Group } from 'three';
 import * as v from 'valibot';
 import { hook } from '../../engine/core/hook';
 import { rows, text } from '../../engine/core/outside';
+import type { Pos } from '../../engine/core/points';
 import { section } from '../../engine/core/section';
 import { scene } from '../../engine/core/stage';
 import { buildPathTile } from '../../engine/models/stone-path';
 import { clearSquare } from '../../engine/world/greenery';
 import { TILE } from '../../engine/world/landmarks';
-import { keyIJ, tileKey } from '../beds';
+import { keyIJ, tileIJ, tileKey } from '../beds';
 import { paths } from '../buildings';
 import { SHARED, shared } from '../shared';
+
+/** The square of the crop grid on which a point lies. */
+export function keyAt({ x, z }: Pos): string {
+  const { i, j } = tileIJ(x, z);
+  return tileKey(i, j);
+}
 
 const stones = new Map<string, Group>();
 

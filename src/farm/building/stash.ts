@@ -6,7 +6,7 @@ import { listPt, oA } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { ringFx } from '../../engine/effects/rings';
 import { sfx } from '../../engine/sound/sfx';
-import { tileIJ, tileKey } from '../beds';
+import { tileIJ } from '../beds';
 import type { Building } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { deed, key, netMode, turn } from '../deed';
@@ -14,7 +14,7 @@ import { toast } from '../page';
 import { fromSection, SHARED } from '../shared';
 import { arrange, letGo, type Movable } from './arrange';
 import { addBuilding, removeBuilding } from './building';
-import { addPath, removePath } from './path';
+import { addPath, keyAt, removePath } from './path';
 import { placeStored } from './placing';
 import { placeCheck } from './rules';
 
@@ -58,8 +58,7 @@ export const storeArrange = hook((): void => {
     removeBuilding(b);
     stored.push({ type, id: b.id, at: orig });
   } else {
-    const { i, j } = tileIJ(orig.x, orig.z);
-    removePath(tileKey(i, j));
+    removePath(keyAt(orig));
     stored.push({ type, id: 0, at: orig });
   }
   stash[type] = stashN(type) + 1;

@@ -104,7 +104,7 @@ function store(type: string, kind: string, x: number, z: number): void {
 /** The place to which a guest has moved something; null, and he hears why, if it may not stand there any more. */
 function placeFor(type: string, [x, z, rot]: Spot, b?: Building): Spot | null {
   const to: Spot = [snap(type, x), snap(type, z), rot];
-  const why = placeCheck(type, ...to, b ?? true);
+  const why = placeCheck(type, ...to, b);
   if (!why) return to;
   toast(`Não deu para mudar de lugar. ${why}.`);
   acting.astray = true;
