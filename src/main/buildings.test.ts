@@ -51,7 +51,7 @@ function buildAndTurn(type: string) {
   if (!b) return;
   const { id, x, z, rot } = b;
   startArrange();
-  pickMovable({ kind: 'b', type, b, x, z, rot });
+  pickMovable({ type, b, x, z, rot });
   rotateArrange();
   rotateArrange();
   confirmArrange();

@@ -132,7 +132,7 @@ export const startReforma = deed('reforma', {}, () => {
     return;
   }
   spend(coins, 'obras', 'reforma da casa');
-  if (arrange.now?.picked?.kind === 'casa') unpickArrange(); // a friend began it while the host held the house
+  if (arrange.now?.picked?.type === 'casa') unpickArrange(); // a friend began it while the host held the house
   addSite('reforma', HOUSE.x, HOUSE.z, HOUSE.rot);
   sfx.till();
   toast(`Reforma começou! Traga ${costText(cost)} e toque na casa para entregar.`);

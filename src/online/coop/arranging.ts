@@ -90,7 +90,7 @@ function store(type: string, kind: string, x: number, z: number): void {
     const b = buildings.find(
       (b) => b.type === type && Math.abs(b.x - x) < NEAR && Math.abs(b.z - z) < NEAR,
     );
-    if (!b || stashWhy({ ...b, kind: 'b', b })) return;
+    if (!b || stashWhy({ ...b, b })) return;
     removeBuilding(b);
   } else {
     const { i, j } = tileIJ(x, z);
