@@ -11,6 +11,7 @@ import { sfx } from '../../engine/sound/sfx';
 import { owned, SALE } from '../../engine/world/land';
 import { have, take } from '../bag';
 import { tileIJ } from '../beds';
+import { ids } from '../buildings';
 import { BUILDS, buildLocked, buildLvl, costText, dims, footprint, onOffer } from '../catalogue';
 import { deed, key } from '../deed';
 import { spend } from '../money';
@@ -211,15 +212,13 @@ export function confirmPlacing(): void {
     else cancelPlacing();
     return;
   }
-  marked = false;
   now.laid = `${x},${z}`;
+  const { next } = ids;
   const sent = placeAt({ t: type, x, z, r: rot });
+  const marked = ids.next > next; // what stands there has a number of its own
   if ((sent || marked) && !again) cancelPlacing();
   else updatePlacing(placingSpot());
 }
-
-/** The last placing did mark its place. */
-let marked = false;
 
 /** Marks a site, or lays a path or plants a tree at once; looks at everything again before it is paid. */
 export const placeAt = deed(
@@ -235,7 +234,6 @@ export const placeAt = deed(
       toast(`${refusal}.`);
       return;
     }
-    marked = true;
     if (row.instant) {
       for (const [k, n] of Object.entries(row.cost)) take(k, n);
       const { i, j } = tileIJ(x, z);

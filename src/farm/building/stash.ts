@@ -76,9 +76,6 @@ export function tellStored(type: string): void {
   );
 }
 
-/** The last request did put something down. */
-let placed = false;
-
 /** Sets a stored thing up again, for nothing: it was built already. */
 const stashPlace = deed(
   'stash',
@@ -94,7 +91,6 @@ const stashPlace = deed(
       toast(`${refusal}.`);
       return;
     }
-    placed = true;
     stash[type] = stashN(type) - 1;
     sfx.till();
     if (type === 'caminho') {
@@ -110,10 +106,10 @@ const stashPlace = deed(
 );
 
 placeStored.answer((type, x, z, rot) => {
-  placed = false;
+  const before = stashN(type);
   const sent = stashPlace({ t: type, x, z, r: rot });
-  if (type !== 'caminho') return !sent && !placed;
-  return sent || !placed || stashN(type) > 0;
+  const refused = !sent && stashN(type) === before;
+  return refused || (type === 'caminho' && (sent || stashN(type) > 0));
 });
 
 export const stashSection = section({
