@@ -9,7 +9,7 @@ import { burst } from '../engine/effects/particles';
 import { shake } from '../engine/effects/shake';
 import { sfx } from '../engine/sound/sfx';
 import { topple } from '../engine/world/felled';
-import { flushRocks, type Rock, rocks, setRockVisual } from '../engine/world/rocks';
+import { flushRocks, type Rock, rockRadius, rocks, setRockVisual } from '../engine/world/rocks';
 import { flushTrees, setTreeVisual, type Tree, treeRadius, trees } from '../engine/world/trees';
 import { armsFree, onImpact, startAct } from './actions';
 import { give } from './bag';
@@ -170,6 +170,6 @@ useAxe.visit = true;
 /** The pickaxe at the rock of that number. */
 export const usePickaxe = deed('rock', { n: index }, ({ n }) => {
   const rock = rocks[n];
-  strikeAt('picareta', rock, 0.75 * (rock?.s ?? 0), () => rock && mineRock(rock));
+  strikeAt('picareta', rock, rock ? rockRadius(rock) : 0, () => rock && mineRock(rock));
 });
 usePickaxe.visit = true;

@@ -108,6 +108,9 @@ export function flushRocks(): void {
   finishInst(RI.rocks);
 }
 
+/** How thick it is for somebody who walks into it. */
+export const rockRadius = ({ s }: Rock) => 0.75 * s;
+
 /** The nearest rock less than rad away, or none. */
 export const rockAt = (x: number, z: number, rad: number) =>
   nearest(rocks, (k) => (k.stage === 'gone' ? Infinity : Math.hypot(k.x - x, k.z - z)), rad);

@@ -2,7 +2,7 @@ import { hook } from '../core/hook';
 import { clamp } from '../core/maths';
 import type { Pos } from '../core/points';
 import type { Rect } from './land';
-import { rocks } from './rocks';
+import { rockRadius, rocks } from './rocks';
 import { treeRadius, trees } from './trees';
 
 export interface SolidFlags {
@@ -147,7 +147,7 @@ export function resolveObstacles(pos: Pos, r: number, skipFence = false): void {
   }
   for (const k of rocksAt(x, z)) {
     if (k.stage === 'gone' || Math.abs(k.x - x) > NEAR || Math.abs(k.z - z) > NEAR) continue;
-    pushCircle(pos, r, k.x, k.z, 0.75 * k.s);
+    pushCircle(pos, r, k.x, k.z, rockRadius(k));
     ({ x, z } = pos);
   }
 }

@@ -12,7 +12,7 @@ import { gates } from '../../engine/world/gates';
 import { playerLevel, type Rect, rectOwned } from '../../engine/world/land';
 import { HOUSE, START, TILE, WELL } from '../../engine/world/landmarks';
 import { standing } from '../../engine/world/moving';
-import { rocks } from '../../engine/world/rocks';
+import { rockRadius, rocks } from '../../engine/world/rocks';
 import { spotOf, spots } from '../../engine/world/spots';
 import { trees } from '../../engine/world/trees';
 import { give } from '../bag';
@@ -109,7 +109,7 @@ export function houseBlock(level: HouseLevelDef): string | null {
   if (trees.some((t) => t.stage !== 'gone' && overlap(f, around(t.x, t.z, 0), 0.6))) {
     return 'Tem árvore ou toco encostado na casa: use o machado.';
   }
-  if (rocks.some((k) => k.stage !== 'gone' && overlap(f, around(k.x, k.z, 0.75 * k.s)))) {
+  if (rocks.some((k) => k.stage !== 'gone' && overlap(f, around(k.x, k.z, rockRadius(k))))) {
     return 'Tem pedra encostada na casa: use a picareta.';
   }
   return null;

@@ -1,6 +1,6 @@
 import { clamp } from '../../engine/core/maths';
 import type { Pos } from '../../engine/core/points';
-import { rocks } from '../../engine/world/rocks';
+import { rockRadius, rocks } from '../../engine/world/rocks';
 import {
   buildObs,
   type Circle,
@@ -29,7 +29,7 @@ export function navSolidsNear(x: number, z: number, R: number): Obstacle[] {
   for (const t of trees) {
     if (t.reach && t.stage !== 'gone' && close(t)) found.push(round(t, treeRadius(t)));
   }
-  for (const k of rocks) if (k.stage !== 'gone' && close(k)) found.push(round(k, 0.75 * k.s));
+  for (const k of rocks) if (k.stage !== 'gone' && close(k)) found.push(round(k, rockRadius(k)));
   return found;
 }
 

@@ -4,7 +4,7 @@ import { count } from '../../engine/core/texts';
 import { burst } from '../../engine/effects/particles';
 import { sfx } from '../../engine/sound/sfx';
 import { isOwned } from '../../engine/world/land';
-import { rocks } from '../../engine/world/rocks';
+import { rockRadius, rocks } from '../../engine/world/rocks';
 import { treeRadius, trees } from '../../engine/world/trees';
 import { soundsFrom } from '../hearing';
 import { farmText } from '../news';
@@ -91,7 +91,7 @@ TASKS.quebrar = {
 JOB_INFO.pedra.pick = (w): WorkerTask | Reason => {
   const rock = cheapest(w, rocks, (k) => (k.stage === 'rock' ? cost(w, k) : Infinity));
   if (rock) {
-    return { kind: 'quebrar', ref: rock, x: rock.x, z: rock.z, arrive: 0.75 * rock.s + 0.85 };
+    return { kind: 'quebrar', ref: rock, x: rock.x, z: rock.z, arrive: rockRadius(rock) + 0.85 };
   }
   return { status: 'Sem pedra por perto: esperando voltar', short: 'Sem pedras', warn: true };
 };

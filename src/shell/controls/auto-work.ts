@@ -2,7 +2,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { whenLeaving } from '../../engine/core/later';
 import type { Pos } from '../../engine/core/points';
-import { rocks } from '../../engine/world/rocks';
+import { rockRadius, rocks } from '../../engine/world/rocks';
 import { treeRadius, trees } from '../../engine/world/trees';
 import { faceTo } from '../../farm/actions';
 import { type Animal, animals } from '../../farm/animals/animals';
@@ -55,7 +55,7 @@ export const AUTO_WORK: AutoKind[] = [
     tool: 'picareta',
     list: rocks,
     wants: (k) => k.stage === 'rock',
-    radius: (k) => 0.75 * k.s,
+    radius: rockRadius,
     strike: (n) => void usePickaxe({ n }),
   }),
 ];

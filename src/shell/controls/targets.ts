@@ -7,7 +7,7 @@ import { oA, plural } from '../../engine/core/texts';
 import { CROPS, seedOf } from '../../engine/world/crop-kinds';
 import { isOwned, type Rect } from '../../engine/world/land';
 import { TILE } from '../../engine/world/landmarks';
-import { type Rock, rockAt } from '../../engine/world/rocks';
+import { type Rock, rockAt, rockRadius } from '../../engine/world/rocks';
 import { type Body, type Spot, spotOf, spots } from '../../engine/world/spots';
 import { type Tree, treeAt, treeRadius } from '../../engine/world/trees';
 import { getTile, isRipe, plotsFull, type Tile, tileIJ, tileKey, tillBlock } from '../../farm/beds';
@@ -198,7 +198,7 @@ export function treeTarget(tr: Tree): Target {
 export function rockTarget(rk: Rock): Target {
   const { x, z, s, hp } = rk;
   const sub = `Picareta: ${plural(hp, 'golpe', 'golpes')} · ${stonesOf(rk)} de pedra`;
-  return { kind: 'rock', rk, x, z, r: 0.9 * s, pad: 0.75 * s, label: 'Pedra', sub };
+  return { kind: 'rock', rk, x, z, r: 0.9 * s, pad: rockRadius(rk), label: 'Pedra', sub };
 }
 
 /** The hint over a square of the crop grid. */
