@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { hook } from '../engine/core/hook';
+import { set } from '../engine/core/set';
 import { count, oA } from '../engine/core/texts';
 import { animalsProduce } from './animals/animals';
 import { animalOf } from './animals/kinds';
@@ -23,6 +24,12 @@ export const feedTimeOf = (b: Pick<Building, 'type'>) =>
 export const feedTimeLeft = (b: Pick<Building, 'type' | 'fedT'>) =>
   Math.max(0, feedTimeOf(b) - b.fedT);
 
+/** A trough holds feed from now on, or none. */
+export function setFed(b: Building, fed: boolean): void {
+  set(b, { fed, fedT: 0 });
+  if (b.food) b.food.visible = fed;
+}
+
 /** Ends the feeding of a house: how many animals have produced. */
 export const produceAt = hook((b: Building): number => {
   if (BUILDS[b.type]?.hive) {
@@ -30,9 +37,7 @@ export const produceAt = hook((b: Building): number => {
     return 0;
   }
   const n = animalsProduce(b);
-  b.fed = false;
-  b.fedT = 0;
-  if (b.food) b.food.visible = false;
+  setFed(b, false);
   return n;
 });
 
@@ -56,8 +61,6 @@ SHARED.fd = shared({
   take: (list) =>
     buildings.forEach((b, i) => {
       const fed = isOn(list, i);
-      if (fed !== b.fed) b.fedT = 0;
-      b.fed = fed;
-      if (b.food) b.food.visible = fed;
+      if (fed !== b.fed) setFed(b, fed);
     }),
 });

@@ -2,9 +2,10 @@ import { over } from '../../engine/core/points';
 import { floatText } from '../../engine/effects/floaters';
 import { sfx } from '../../engine/sound/sfx';
 import { animals } from '../../farm/animals/animals';
-import { feeding, hungry, setFed } from '../../farm/building/pen';
+import { feeding, hungry } from '../../farm/building/pen';
 import { buildingOf } from '../../farm/buildings';
 import { BUILDS } from '../../farm/catalogue';
+import { setFed } from '../../farm/feeding';
 import { helped } from '../../farm/help';
 import { toast } from '../../farm/page';
 import { AJUDA, ajNick } from '../../social/help/help';
@@ -28,7 +29,7 @@ function feed(id: number) {
   if (!hungry(b)) return;
   // what they give from now on is their owner's
   AJUDA.cochos.set(id, new Set(animals.filter((a) => a.home === id && a.ready)));
-  setFed(b);
+  setFed(b, true);
   sfx.plant();
   floatText(over(b, 1.6), `Ração para os bichos de ${ajNick()}`, 'info', 1.6);
   toast(`Você encheu o cocho para ${ajNick()}!`);
