@@ -11,7 +11,7 @@ import { toast } from '../page';
 import { player } from '../player';
 import { addAnimal, animals, removeAnimal } from './animals';
 import { collectAnimal, useAnimal } from './collecting';
-import { animalsSection, freeRoom, housing, waiting, waitingSection } from './homes';
+import { animalsSection, housing, waiting, waitingSection } from './homes';
 import { updateAnimals } from './walking';
 
 const said: string[] = [];
@@ -33,13 +33,11 @@ test('animals wait until a house of their kind has room', () => {
   waitingSection.load(undefined, { fresh: true, raw: {} });
   expect([waiting.galinha, animals.length]).toEqual([2, 0]);
   const coop = addBuilding('galinheiro', 0, 0);
-  expect([waiting.galinha, kinds(), freeRoom('galinha')]).toEqual([0, 'galinha,galinha', 2]);
+  expect([waiting.galinha, kinds()]).toEqual([0, 'galinha,galinha']);
   waiting.galinha = 3;
   waiting.porco = 1;
   housing();
-  expect([waiting.galinha, waiting.porco, animals.length, freeRoom('galinha')]).toEqual([
-    1, 1, 4, 0,
-  ]);
+  expect([waiting.galinha, waiting.porco, animals.length]).toEqual([1, 1, 4]);
   const moved = relocateBuilding(coop, 30, 0, 1);
   const { x0, x1, z0, z1 } = moved.yard ?? { x0: 0, x1: 0, z0: 0, z1: 0 };
   expect(animals.every(({ pos: { x, z } }) => x >= x0 && x <= x1 && z >= z0 && z <= z1)).toBe(true);

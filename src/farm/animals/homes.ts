@@ -3,7 +3,7 @@ import { hook } from '../../engine/core/hook';
 import { counts, flag, or, real, rows, text, whole } from '../../engine/core/outside';
 import { section } from '../../engine/core/section';
 import { set } from '../../engine/core/set';
-import { capacity, yardSpot } from '../building/pen';
+import { yardSpot } from '../building/pen';
 import { type Building, buildings } from '../buildings';
 import { BUILDS } from '../catalogue';
 import { flags, isOn, SHARED, STRUCTURE, shared } from '../shared';
@@ -17,11 +17,8 @@ export const waiting: Record<string, number> = {};
 const FIRST = { galinha: 2 };
 set(waiting, FIRST);
 
-/** Free places in the houses of a kind, for animals that don't wait yet. */
-export const freeRoom = hook((kind: string): number => {
-  const taken = animals.filter((a) => a.type === kind).length + (waiting[kind] ?? 0);
-  return Math.max(0, capacity(kind) - taken);
-});
+/** Free places in the houses of a kind, for animals that don't wait yet. Breeding knows who takes one. */
+export const freeRoom = hook((_kind: string): number => 0);
 
 /** Whether one more bought animal can move into a house. */
 export const roomIn = hook((b: Building): boolean => livingIn(b) < (BUILDS[b.type]?.cap ?? 0));

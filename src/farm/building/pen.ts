@@ -106,13 +106,6 @@ export function wayOut(from: Pos, to: Pos): Pos | null {
   return pen && !holds(pen, to) ? gateOf(pen) : null;
 }
 
-/** How many animals of a kind all houses hold. */
-export const capacity = (kind: string) =>
-  buildings.reduce((sum, { type }) => {
-    const row = BUILDS[type];
-    return sum + (row?.animal === kind ? (row.cap ?? 0) : 0);
-  }, 0);
-
 /** Whether a house's animals wait for feed. */
 export const hungry = (b?: Building): b is Building => !!b?.feeder && !b.fed && livingIn(b) > 0;
 
