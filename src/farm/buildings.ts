@@ -56,4 +56,8 @@ export function takeId(given = ids.next): number {
   return id;
 }
 
+/** How many of a kind stand or are being built. */
+export const howMany = (type: string) =>
+  [...buildings, ...sites].filter((b) => b.type === type).length;
+
 export const buildingOf = (id: number) => buildings.find((b) => b.id === id);

@@ -16,7 +16,7 @@ import { rocks } from '../../engine/world/rocks';
 import { fenceObs, obstacles } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
 import { squareMiddle, tiles } from '../beds';
-import { type Building, buildings, paths, sites } from '../buildings';
+import { type Building, buildings, howMany, paths, sites } from '../buildings';
 import { BUILDS, buildMaxOf, buildMaxTxt, footprint, isSmall, overlap } from '../catalogue';
 import { HOUSE_MAX, houseRect, levelDef } from '../house';
 import { lookForWays } from '../nav/ways';
@@ -126,9 +126,7 @@ const groundOf = (b: Standing) => footprint(b.type, b.x, b.z, b.rot);
 
 function overLimit(type: string): string | null {
   const most = buildMaxOf(type);
-  if (most === undefined) return null;
-  const isOne = (b: { type: string }) => b.type === type;
-  if (buildings.filter(isOne).length + sites.filter(isOne).length < most) return null;
+  if (most === undefined || howMany(type) < most) return null;
   const hint = buildMaxTxt(type);
   return `Limite de ${most} atingido${hint && `. ${hint}`}`;
 }

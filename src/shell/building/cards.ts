@@ -10,7 +10,7 @@ import { startPlacing } from '../../farm/building/placing';
 import { cancelSite, siteLacks } from '../../farm/building/sites';
 import { upgradeWell, WELL_UP } from '../../farm/building/upgrades';
 import { workOn, workPct } from '../../farm/building/works';
-import { buildings, type Site, sites } from '../../farm/buildings';
+import { howMany, type Site, sites } from '../../farm/buildings';
 import {
   BUILD_CATS,
   BUILDS,
@@ -144,8 +144,7 @@ export const tabsOf = (cats: Set<string>) => BUILD_CATS.filter(([id]) => cats.ha
 
 /** One more of a kind: the first thing that speaks against it decides what its card looks like. */
 function kindCard(type: string, row: BuildDef): BuildCard {
-  const isOne = (b: { type: string }) => b.type === type;
-  const n = buildings.filter(isOne).length + sites.filter(isOne).length;
+  const n = howMany(type);
   const most = buildMaxOf(type);
   const costs = costChips(row.cost, row.coins);
   const btn = { press: place(type), place: type, disabled: true };
