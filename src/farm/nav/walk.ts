@@ -19,7 +19,6 @@ export interface NavState {
   i: number;
   /** `game.time` of the plan */
   t: number;
-  fail: boolean;
   /** it leads through a narrow gap, and he makes himself slim */
   tight: boolean;
   /** plans in a row that failed, or that he needed because he was stuck */
@@ -107,18 +106,15 @@ function search(w: Walker, x: number, z: number, arrive: number): Route | null |
 export function navPlan(w: Walker, x: number, z: number, arrive: number): boolean {
   const route = search(w, x, z, Math.max(0.45, arrive));
   if (route === undefined) return false;
-  const { tight } = turn;
   const old = w.nav;
-  const fail = !route;
-  const again = old && (old.again || (old.fail && fail));
+  const again = old && (old.again || !(old.pts || route));
   w.nav = {
     gx: x,
     gz: z,
     pts: route?.pts ?? null,
     i: route && !route.aside && route.pts.length > 1 ? 1 : 0,
     t: game.time,
-    fail,
-    tight: tight && !fail,
+    tight: turn.tight && route !== null,
     tries: again ? old.tries + 1 : 0,
     chk: CHECK,
     lastD: 99,
@@ -130,10 +126,10 @@ export function navPlan(w: Walker, x: number, z: number, arrive: number): boolea
 // --- on the way ---
 
 /** The goal has moved away from the one planned for, or a failed plan is worth another try. */
-function outdated({ gx, gz, t, fail, again }: NavState, x: number, z: number, arrive: number) {
+function outdated({ gx, gz, t, pts, again }: NavState, x: number, z: number, arrive: number) {
   const age = game.time - t;
   const moved = Math.hypot(x - gx, z - gz) > Math.max(0.6, 0.6 * arrive);
-  return again || (moved && age > 0.4) || (fail && age > 3);
+  return again || (moved && age > 0.4) || (!pts && age > 3);
 }
 
 /**
