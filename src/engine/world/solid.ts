@@ -8,7 +8,7 @@ import { treeRadius, trees } from './trees';
 export interface SolidFlags {
   /** the cell whose sale sign it is */
   sign?: string;
-  /** a broken piece of fence: walkers pass */
+  /** a broken piece of fence, or what somebody holds: it keeps its place, but walkers pass */
   broken?: boolean;
   /** it is put somewhere else now and then; everything else stays where it is while it is in a list */
   moves?: true;
@@ -132,6 +132,7 @@ export function resolveObstacles(pos: Pos, r: number, skipFence = false): void {
   // every walker comes here in every frame: his place is read again only after a push
   let { x, z } = pos;
   for (const o of thingsAt(x, z)) {
+    if (o.broken) continue;
     if (!('rect' in o)) pushCircle(pos, r, o.x, o.z, o.r);
     else if (clearOf(o, x, z, r)) continue;
     else pushRect(pos, r, o);

@@ -7,6 +7,7 @@ import { moveHouse, moveWell } from '../../engine/world/moving';
 import { rocks } from '../../engine/world/rocks';
 import { buildObs, obstacles } from '../../engine/world/solid';
 import { trees } from '../../engine/world/trees';
+import { tileIJ, tillBlock } from '../beds';
 import { buildings, paths } from '../buildings';
 import { toast } from '../page';
 import { player } from '../player';
@@ -62,6 +63,13 @@ test('what is in the hand is kept where it stood: a page closed then loses nothi
   expect([arrange.now?.picked?.type, JSON.stringify(saved())]).toEqual(['caminho', before]);
   leaveFarm();
   expect([arrange.now, JSON.stringify(saved())]).toEqual([null, before]);
+});
+
+test.each([HOUSE, WELL])('no friend tills the ground under what is in the hand', ({ x, z }) => {
+  const { i, j } = tileIJ(x, z);
+  startArrange();
+  click(x, z);
+  expect([!!arrange.now?.picked, tillBlock(i, j)]).toEqual([true, 'Tem algo no caminho']);
 });
 
 test('house, well, pen and path move and turn', () => {

@@ -92,9 +92,7 @@ export function placeCheck(
   }
   if (!small && gates.some((g) => covers(f, g, 2.5))) return 'Não bloqueie a porteira';
   const own = type === 'casa' ? standing.obs : type === 'poco' ? well.obs : null;
-  // house and well keep their places while somebody holds them
-  const solid = [...obstacles, standing.obs, well.obs];
-  if (solid.some((o) => o !== own && overlap(f, boxOf(o), tight ? 0.02 : 0.2))) {
+  if (obstacles.some((o) => o !== own && overlap(f, boxOf(o), tight ? 0.02 : 0.2))) {
     return 'Tem algo no caminho';
   }
   if (fenceObs.some((o) => overlap(f, o, tight ? 0.02 : 0.1))) return 'Tem cerca aqui';

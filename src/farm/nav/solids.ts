@@ -20,7 +20,7 @@ export function navSolidsNear(x: number, z: number, R: number): Obstacle[] {
       ? o.x0 < x + R && o.x1 > x - R && o.z0 < z + R && o.z1 > z - R
       : Math.abs(o.x - x) < R + o.r && Math.abs(o.z - z) < R + o.r;
   const found: Obstacle[] = [];
-  for (const o of obstacles) if (touches(o)) found.push(o);
+  for (const o of obstacles) if (!o.broken && touches(o)) found.push(o);
   // a broken piece of the farm's fence, too: people go through the gates
   for (const o of fenceObs) if (touches(o)) found.push(o);
   for (const o of buildObs) if (!o.broken && touches(o)) found.push(o);
