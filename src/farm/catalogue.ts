@@ -302,7 +302,7 @@ export function dims(type: string, rot = 0): { w: number; d: number } {
   return rot % 2 ? { w: row.d, d: row.w } : { w: row.w, d: row.d };
 }
 
-/** It may stand close to others, and at a gate. */
+/** It may stand close to others, and at a gate; a press beside it means it, too. */
 export function isSmall(type: string): boolean {
   const { w, d } = dims(type);
   return Math.min(w, d) < 2;
