@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { type SignedIn, signedIn } from '../account/signed-in';
 import { sql } from '../core/database';
-import { addressOf, refuse } from '../core/http';
+import { lineFrom, refuse } from '../core/http';
 import { limit } from '../core/limits';
 import {
   AT_PEACE,
@@ -77,7 +77,7 @@ export const friendRoutes = new Hono<SignedIn>()
     }
     if (agrees) agree.run(Date.now(), other, me);
     if (asks) {
-      if (!askings.take(me) || !crowds.take(`${addressOf(c)} ${other}`)) {
+      if (!askings.take(me) || !crowds.take(`${lineFrom(c)} ${other}`)) {
         refuse(429, 'Muitos pedidos. Espere um pouco.');
       }
       ask.run(me, other, Date.now());

@@ -4,7 +4,7 @@ import * as v from 'valibot';
 import { text, whole } from '../../src/engine/core/outside';
 import type { Asker } from '../account/signed-in';
 import { newId, sql, tables } from '../core/database';
-import { addressOf, body, numberOf, refuse } from '../core/http';
+import { body, lineFrom, numberOf, refuse } from '../core/http';
 import { limit } from '../core/limits';
 
 // Letters between the players and who looks after the game: with an account or without.
@@ -90,7 +90,7 @@ const tries = limit(30, 3600);
 
 /** Counts a letter before anything of it is read. */
 const mayWrite = createMiddleware<Asker>(async (c, next) => {
-  const who = c.var.account?.id ?? addressOf(c);
+  const who = c.var.account?.id ?? lineFrom(c);
   if (!tries.take(who) || !writings.take(who)) {
     refuse(429, 'Você já mandou bastante por hoje. Obrigado! Amanhã tem mais.');
   }
@@ -133,7 +133,7 @@ export const letterRoutes = new Hono<Asker>()
     const me = c.var.account?.id ?? null;
     const now = Date.now();
     const left = PHOTOS - (photosSince.one(now - 24 * 3600_000)?.n ?? 0);
-    if (foto && !photos.take(addressOf(c), 1, left)) {
+    if (foto && !photos.take(lineFrom(c), 1, left)) {
       refuse(429, 'Chegaram muitas fotos hoje. Mande sem a foto, ou amanhã.');
     }
     const image = foto?.slice(foto.indexOf(',') + 1) ?? null;
