@@ -4,6 +4,7 @@ import { whole } from '../../engine/core/outside';
 import { between } from '../../engine/core/random';
 import { section } from '../../engine/core/section';
 import { removeCrop } from '../beds';
+import { isNight } from '../clock';
 import { calmMode, nightRaid } from '../night';
 import { nightThreat } from '../sleep';
 import { exposedCrops } from './goals';
@@ -30,6 +31,9 @@ export const slimesAhead = hook((): number => {
   for (const s of slimes) if (alive(s)) n += s.K.wolf ? BOSS : 1;
   return n;
 });
+
+/** Whoever leaves the farm alone now leaves it to them. */
+export const haunted = () => isNight() && slimesAhead() > 0;
 
 /** Lets them come out of the woods, one by one. */
 export function arrivals(dt: number): void {

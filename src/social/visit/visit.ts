@@ -6,11 +6,9 @@ import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { banner } from '../../engine/effects/banner';
 import { START } from '../../engine/world/landmarks';
-import { isNight } from '../../farm/clock';
 import { netMode } from '../../farm/deed';
 import { stand } from '../../farm/doors';
-import { slimesAhead } from '../../farm/haunts/coming';
-import { calmMode } from '../../farm/night';
+import { haunted } from '../../farm/haunts/coming';
 import { closeAll, saveGame, toast, tutorialOn } from '../../farm/page';
 import { inside, player } from '../../farm/player';
 import { applyState, serializeGame } from '../../farm/saved';
@@ -206,8 +204,7 @@ export async function visitaSai(): Promise<void> {
     journey.on = false;
   }
   $('game')?.focus({ preventScroll: true });
-  const haunted = isNight() && !calmMode() && slimesAhead() > 0;
-  banner('De volta para casa', haunted ? 'Ainda é noite: as assombrações voltaram a andar' : '');
+  banner('De volta para casa', haunted() ? 'Ainda é noite: as assombrações voltaram a andar' : '');
   void mwNovidades(true);
   later(2.5, () => void ajudaBusca(true));
 }

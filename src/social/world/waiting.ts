@@ -1,10 +1,8 @@
 import { game } from '../../engine/core/game';
 import { takeStep } from '../../engine/core/steps';
 import { banner } from '../../engine/effects/banner';
-import { isNight } from '../../farm/clock';
 import { netMode } from '../../farm/deed';
-import { slimesAhead } from '../../farm/haunts/coming';
-import { calmMode } from '../../farm/night';
+import { haunted } from '../../farm/haunts/coming';
 import { visita } from '../visit/state';
 import { MUNDO } from './state';
 
@@ -17,7 +15,7 @@ takeStep.wrap((inner) => (run, dt, farm, says) => {
 const LOOK = 1400;
 
 export function mwNoiteAvisa(): void {
-  const danger = () => isNight() && !calmMode() && slimesAhead() > 0 && !netMode() && !visita.on;
+  const danger = () => haunted() && !netMode() && !visita.on;
   if (!danger()) return;
   window.setTimeout(() => {
     if (game.state !== 'playing' || !danger()) return;
