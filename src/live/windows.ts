@@ -114,9 +114,6 @@ export function makeWindow(plan: WindowPlan): LiveWindow {
     if (!isOpen()) return;
     cover.hidden = true;
     gone();
-    if (game.state !== 'panel' || !uncovered()) return;
-    game.state = 'playing';
-    $('game')?.focus({ preventScroll: true });
   }
 
   const one: LiveWindow = {
@@ -131,8 +128,6 @@ export function makeWindow(plan: WindowPlan): LiveWindow {
       if (isOpen() || (game.state !== 'playing' && game.state !== 'panel')) return false;
       cancelPlacing();
       game.state = 'panel';
-      const hint = $('tooltip');
-      if (hint) hint.hidden = true;
       set(opened, { uncalled: uncalled || !!plan.uncalled, at: now() });
       gone = layerOpened({ close: refuse, pauses });
       cover.hidden = false;

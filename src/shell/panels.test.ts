@@ -4,7 +4,7 @@ import { game } from '../engine/core/game';
 import { $ } from '../engine/core/page';
 import { cancelPlacing } from '../farm/building/placing';
 import { netMode } from '../farm/deed';
-import { closePanels, saveGame } from '../farm/page';
+import { closePanels, holdPlayer, saveGame } from '../farm/page';
 import { pressKey } from './controls/keys';
 import { fitPaged, pager } from './pages';
 import { guardPresses, layerOpened, makePanel, openPanel, paused, refreshPanels } from './panels';
@@ -77,6 +77,14 @@ test('closing takes the topmost window alone, and only the panel under all saves
   ]);
   closePanels();
   expect([bag.isOpen(), done.includes('save')]).toEqual([false, true]);
+});
+
+test('the world is played again once nothing lies over it, whichever window closes last', () => {
+  const letGo = holdPlayer();
+  const closed = layerOpened({ close: () => {} });
+  expect([letGo(), game.state]).toEqual([true, 'panel']);
+  closed();
+  expect(game.state).toBe('playing');
 });
 
 test('time stands still for a panel that nobody called, but never on a shared farm', () => {

@@ -24,12 +24,19 @@ export interface Layer {
 /** Every such window, the last opened last. */
 const layers: Layer[] = [];
 
-/** A window has opened, over all others. Returns what tells that it has closed. */
+/**
+ * A window has opened, over all others. Returns what tells that it has closed, once nothing of it is seen any
+ * more: the world is played again when nothing else lies over it.
+ */
 export function layerOpened(layer: Layer): () => void {
   layers.push(layer);
   return () => {
     const at = layers.indexOf(layer);
-    if (at >= 0) layers.splice(at, 1);
+    if (at < 0) return;
+    layers.splice(at, 1);
+    if (game.state !== 'panel' || !uncovered()) return;
+    game.state = 'playing';
+    $('game')?.focus({ preventScroll: true });
   };
 }
 
@@ -160,9 +167,7 @@ export const openPanel = hook((id: string): boolean => {
   if (game.state !== 'playing') return false;
   cancelPlacing();
   game.state = 'panel';
-  const hint = $('tooltip');
   const cover = $(id);
-  if (hint) hint.hidden = true;
   if (cover) cover.hidden = false;
   return true;
 });
@@ -171,10 +176,9 @@ holdPlayer.answer(() => {
   game.state = 'panel';
   const letGo = layerOpened({ close: () => {}, pauses: true });
   return () => {
+    const stayed = game.state === 'panel';
     letGo();
-    if (game.state !== 'panel') return false;
-    game.state = 'playing';
-    return true;
+    return stayed;
   };
 });
 

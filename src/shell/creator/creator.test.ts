@@ -9,6 +9,7 @@ import { pressKey } from '../controls/keys';
 import { touch } from '../controls/touch';
 import { gameBegun, makeFarmer, startGame } from '../home/begin';
 import { freshProfile, profile } from '../profile/profile';
+import { openProfile } from '../profile/profile-panel';
 import { accountFarmer, accountLook, closeCreator, editLook, openAccountCreator } from './creator';
 import { setBody, shuffleLook } from './options';
 import { portraitMem, portraitURL } from './portrait';
@@ -70,7 +71,8 @@ test('an account has to have a farmer, and only "Pronto!" lets go', () => {
 
 test('later the clothes change, the body never', () => {
   profile.look = { ...LOOK0, body: 'f' };
-  game.state = 'panel';
+  game.state = 'playing';
+  openProfile();
   editLook();
   expect(document.activeElement).toBe($('crOk')); // Enter is its answer, not the panel's below
   for (let n = 0; n < 9; n++) $('crRandom')?.click();

@@ -78,12 +78,10 @@ export function chatFecha(): void {
   window.clearInterval(state.timer);
   chEsquece();
   chPopFecha();
-  state.gone();
   box.hidden = true;
   document.body.classList.remove('ch-aberto');
-  if (game.state === 'panel') game.state = 'playing';
+  state.gone();
   CHAT.novAt = performance.now(); // what is new need not be asked for at once
-  $('game')?.focus({ preventScroll: true });
 }
 
 /** Closes what lies in front: a card, a talk, the chat. */

@@ -51,8 +51,6 @@ export function mundoMostra(): boolean {
   cancelPlacing();
   game.state = 'panel';
   closed = layerOpened({ close: back });
-  const tip = $('tooltip');
-  if (tip) tip.hidden = true;
   searchAnew();
   set(MUNDO, { aberto: true, lista: null, cartao: null });
   hint.shown = false;
@@ -76,12 +74,10 @@ mundoFecha.answer((porVisita = false) => {
   if (nth) cargaPasso(40, 'Arrumando a fazenda');
   MUNDO.pedido++;
   set(MUNDO, { aberto: false, lista: null, cartao: null });
-  closed();
   mwDesenha();
   el.hidden = true;
   mwLimpa();
-  if (game.state === 'panel') game.state = 'playing';
-  $('game')?.focus({ preventScroll: true });
+  closed();
   void mwNovidades(true);
   if (nth) void comeBack(nth);
 });
