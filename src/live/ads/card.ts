@@ -31,17 +31,18 @@ export function adOferta(offer: AdOffer): boolean {
   if (ANUNCIO.hist.length >= AD_HORA) return false;
   ANUNCIO.cd[offer.tipo] = t;
   ANUNCIO.hist.push(t);
-  set(ANUNCIO, { of: offer, fim: t + AD_CARTAO_S });
-  show(offer);
+  const { seconds = AD_CARTAO_S } = offer;
+  set(ANUNCIO, { of: offer, fim: t + seconds });
+  show(offer, seconds);
   return true;
 }
 
-function show({ ico: icon, tit: title, sub: text }: AdOffer) {
+function show({ ico: icon, tit: title, sub: text }: AdOffer, seconds: number) {
   const buttons = html`
     <button id="adVerBtn" class="btn ad-breathe" @click=${take}>${OBRA_ICO_PLAY}Ver anúncio</button>
   `;
   const ribbon = html`${GIFT}Prêmio grátis`;
-  card.show({ ribbon, icon, title, text, buttons, seconds: AD_CARTAO_S, close: adFecha });
+  card.show({ ribbon, icon, title, text, buttons, seconds, close: adFecha });
   sfx.pickup();
 }
 

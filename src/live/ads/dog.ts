@@ -1,7 +1,6 @@
 import { CAO, caoArt, caoEle } from '../../defence/guard/dogs/dogs';
 import { caoAnuncioOk, caoMorre, caoOferta } from '../../defence/guard/dogs/falling';
 import { adExiste } from '../../defence/tools/ad-fix';
-import { now } from '../../engine/core/later';
 import { netMode } from '../../farm/deed';
 import { visita } from '../../social/visit/state';
 import { adOferta } from './card';
@@ -13,19 +12,17 @@ AD_CD.cao = 1;
 
 caoAnuncioOk.answer(() => adExiste() && netMode() !== 'guest' && !visita.on);
 
-caoOferta.answer((c, premio) => {
-  const shown = adOferta({
+caoOferta.answer((c, premio) =>
+  adOferta({
     tipo: 'cao',
     ico: 'cao',
     tit: `Salvar ${caoArt(c)} ${c.nome}?`,
     sub: `Veja um anúncio: ${caoEle(c)} levanta com a vida cheia`,
     urgent: true,
+    seconds: CAO.caido - 1, // for as long as he lies there
     premio,
-  });
-  // for as long as he lies there
-  if (shown) ANUNCIO.fim = now() + CAO.caido - 1;
-  return shown;
-});
+  }),
+);
 
 /** Seconds that he holds out for while his video plays. */
 const MORE = 2;

@@ -13,6 +13,8 @@ export interface AdOffer {
   premio(): void;
   /** it doesn't wait for a quiet moment */
   urgent?: boolean;
+  /** for so long its card stays, if not as long as others */
+  seconds?: number;
 }
 
 /** A video that is being watched. */
