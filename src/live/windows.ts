@@ -1,6 +1,6 @@
 import './windows.css';
 import { html, nothing, render } from 'lit-html';
-import { game } from '../engine/core/game';
+import { game, inPlay } from '../engine/core/game';
 import { now, whenLeaving } from '../engine/core/later';
 import { $ } from '../engine/core/page';
 import { set } from '../engine/core/set';
@@ -125,7 +125,7 @@ export function makeWindow(plan: WindowPlan): LiveWindow {
       else paint();
     },
     open: () => {
-      if (isOpen() || (game.state !== 'playing' && game.state !== 'panel')) return false;
+      if (isOpen() || !inPlay()) return false;
       cancelPlacing();
       game.state = 'panel';
       set(opened, { uncalled: uncalled || !!plan.uncalled, at: now() });

@@ -1,4 +1,4 @@
-import { game } from '../engine/core/game';
+import { game, inPlay } from '../engine/core/game';
 import { clamp } from '../engine/core/maths';
 import { camera, curScene, frame, isPlayed, stage } from '../engine/core/stage';
 import { runAll, type Steps } from '../engine/core/steps';
@@ -243,7 +243,7 @@ frame.answer((now) => {
   const passed = clamp((now - loop.last) / 1000, 0, LONGEST);
   loop.last = now;
   if ((document.hidden || stage.lost || touch.upright) && !netMode()) return;
-  const played = game.state === 'playing' || game.state === 'panel';
+  const played = inPlay();
   waits = played && leftAtNight();
   if (!waits) catchUpPause();
 

@@ -1,4 +1,4 @@
-import { game } from '../engine/core/game';
+import { game, inPlay } from '../engine/core/game';
 import { hook } from '../engine/core/hook';
 import { later } from '../engine/core/later';
 import { plural } from '../engine/core/texts';
@@ -123,8 +123,7 @@ let livedTo = 0;
 export function catchUpPause(): void {
   const then = livedTo;
   livedTo = Date.now();
-  const played = game.state === 'playing' || game.state === 'panel';
-  if (!then || livedTo - then < OFFLINE_MIN * 1000 || !played || netMode()) return;
+  if (!then || livedTo - then < OFFLINE_MIN * 1000 || !inPlay() || netMode()) return;
   onlyLooks();
   cameBack();
   const news = since(then);

@@ -25,3 +25,6 @@ export const game = {
   spawnT: 0,
   nightSpawned: 0,
 };
+
+/** The farm is being played: it runs on behind an open panel, too. */
+export const inPlay = () => game.state === 'playing' || game.state === 'panel';

@@ -1,7 +1,7 @@
 import './messages.css';
 import { html } from 'lit-html';
 import * as v from 'valibot';
-import { game } from '../../engine/core/game';
+import { game, inPlay } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
 import { or, rows, whole } from '../../engine/core/outside';
 import { STEPS } from '../../engine/core/steps';
@@ -101,8 +101,7 @@ STEPS.mensagens = () => {
     if (game.state !== 'playing') return;
     at.quiet = at.ask = time + MSG.espera;
   }
-  const played = game.state === 'playing' || game.state === 'panel';
-  if (played && !asking && time >= at.ask) {
+  if (inPlay() && !asking && time >= at.ask) {
     at.ask = time + MSG.cada;
     void msgBusca();
   }

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { game } from '../../engine/core/game';
+import { game, inPlay } from '../../engine/core/game';
 import { or, rows, text } from '../../engine/core/outside';
 import { give } from '../../farm/bag';
 import { netMode } from '../../farm/deed';
@@ -59,11 +59,8 @@ export const lojaDono = () => !netMode() || (netMode() === 'host' && isOwner());
 
 /** What is given now lies on the player's own farm, and is saved with it. */
 export const lojaSalvaAgora = () =>
-  (game.state === 'playing' || game.state === 'panel') &&
-  !visita.on &&
-  lojaDono() &&
-  !net.gone &&
-  !cloud.busy; // the farm from another device may be about to take its place
+  // the farm from another device may be about to take its place
+  inPlay() && !visita.on && lojaDono() && !net.gone && !cloud.busy;
 
 /** Gives what a product holds, unless that delivery was made before; true when it gave something. */
 export function lojaEntregar(id: string, key: string): boolean {

@@ -1,6 +1,6 @@
 import './week.css';
 import { html, nothing } from 'lit-html';
-import { game } from '../../engine/core/game';
+import { game, inPlay } from '../../engine/core/game';
 import { now } from '../../engine/core/later';
 import { STEPS } from '../../engine/core/steps';
 import { fmtN, plural } from '../../engine/core/texts';
@@ -109,8 +109,7 @@ CALLERS.semana = {
 
 let lookAt = 0;
 STEPS.semana = () => {
-  if ((game.state !== 'playing' && game.state !== 'panel') || tutorialOn() || now() < lookAt)
-    return;
+  if (!inPlay() || tutorialOn() || now() < lookAt) return;
   lookAt = now() + LOOK;
   semPaga();
 };

@@ -1,4 +1,4 @@
-import { game } from '../../engine/core/game';
+import { inPlay } from '../../engine/core/game';
 import { clamp } from '../../engine/core/maths';
 import { STEPS } from '../../engine/core/steps';
 import { placeAt } from '../../farm/building/placing';
@@ -28,7 +28,7 @@ placeAt.after(saveSoon);
 STEPS.salvar = () => {
   const passed = clamp((loop.last - autosave.countedAt) / 1000, 0, 1);
   autosave.countedAt = loop.last;
-  if (game.state !== 'playing' && game.state !== 'panel') return;
+  if (!inPlay()) return;
   autosave.t += passed;
   if (autosave.t <= AUTOSAVE) return;
   autosave.t = 0;

@@ -1,4 +1,4 @@
-import { game } from '../../engine/core/game';
+import { game, inPlay } from '../../engine/core/game';
 import { closePanels, saveGame, toast } from '../../farm/page';
 import { waitForFarm } from '../../shell/home/begin';
 import { beginAlone, home, homeMsg, renderHome } from '../../shell/home/home';
@@ -18,7 +18,7 @@ import { acct, cloud } from './state';
 import { type Offer, whichFarm } from './which-farm';
 
 /** The player is in the middle of the farm that he plays alone. */
-export const playsAlone = () => !net.mode && (game.state === 'playing' || game.state === 'panel');
+export const playsAlone = () => !net.mode && inPlay();
 
 export const say = (text: string) => (game.state === 'menu' ? homeMsg(text) : toast(text));
 

@@ -1,4 +1,4 @@
-import { game } from '../../engine/core/game';
+import { game, inPlay } from '../../engine/core/game';
 import { over, type Pos } from '../../engine/core/points';
 import { between } from '../../engine/core/random';
 import { scene } from '../../engine/core/stage';
@@ -57,7 +57,7 @@ function somewhere(share: number): Pos {
 
 /** The water glitters, and now and then a fish jumps. */
 export function updatePond(dt: number): void {
-  if (!water || (game.state !== 'playing' && game.state !== 'panel')) return;
+  if (!water || !inPlay()) return;
   water.emissiveIntensity = 0.3 + 0.06 * Math.sin(1.3 * game.time);
   life.ripple -= dt;
   if (life.ripple <= 0) {

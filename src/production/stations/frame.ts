@@ -1,6 +1,6 @@
 import './marks.css';
 import { html, render } from 'lit-html';
-import { game } from '../../engine/core/game';
+import { inPlay } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { angDiff } from '../../engine/core/maths';
 import { $, hide } from '../../engine/core/page';
@@ -111,7 +111,7 @@ interface Mark {
 const marks = new Map<number, Mark>();
 
 function updateMarks() {
-  const seen = (game.state === 'playing' || game.state === 'panel') && !inside.indoors;
+  const seen = inPlay() && !inside.indoors;
   for (const b of buildings) {
     const def = defOf(b);
     const job = def && shownJob(b);

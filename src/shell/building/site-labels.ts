@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
-import { game } from '../../engine/core/game';
+import { game, inPlay } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
@@ -69,7 +69,7 @@ export function updateBuildLabels(): void {
   look.now = game.time >= look.next;
   if (look.now) look.next = game.time + LOOK;
   for (const label of labels.values()) label.alive = false;
-  if ((game.state === 'playing' || game.state === 'panel') && !inside.indoors) {
+  if (inPlay() && !inside.indoors) {
     for (const work of works) showWork(work);
     if (game.state === 'playing') for (const site of sites) if (!site.work) showSite(site);
   }

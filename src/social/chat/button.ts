@@ -1,6 +1,6 @@
 import './preview.css';
 import * as v from 'valibot';
-import { game } from '../../engine/core/game';
+import { game, inPlay } from '../../engine/core/game';
 import { or, text, whole } from '../../engine/core/outside';
 import { set } from '../../engine/core/set';
 import { hush, speak, stand } from '../../engine/page/says';
@@ -74,8 +74,7 @@ const SHOWN = 5;
 const seen = { id: 0 };
 
 async function look() {
-  const idle = game.state === 'playing' || game.state === 'panel';
-  if (!acct.user || CHAT.aberto || document.hidden || !idle || tutorialOn()) return;
+  if (!acct.user || CHAT.aberto || document.hidden || !inPlay() || tutorialOn()) return;
   if (performance.now() - CHAT.novAt < EVERY) return;
   CHAT.novAt = performance.now();
   const { mundo, amigos } = chVisto();

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { game } from '../../engine/core/game';
+import { game, inPlay } from '../../engine/core/game';
 import { later } from '../../engine/core/later';
 import { rows, text, whole } from '../../engine/core/outside';
 import { set } from '../../engine/core/set';
@@ -40,7 +40,7 @@ const look = { busy: false, at: Number.NEGATIVE_INFINITY };
 
 /** The farm on show is the player's own, and he is there to hear of it. */
 const ajudaPode = () =>
-  (game.state === 'playing' || game.state === 'panel') &&
+  inPlay() &&
   !!acct.user &&
   !netMode() &&
   !visita.on &&
