@@ -56,12 +56,6 @@ export function ajTile(i: number, j: number, none = ajSoPode): void {
 
 // --- spots ---
 
-/** Speeds a work up, where there are videos. */
-export function ajObra(work: string): void {
-  if (ajTemVideo()) ajObraJan(work);
-  else toast(byVideo('Para ajudar na obra'));
-}
-
 const houseOf = (ref: string) => buildingOf(Number(ref));
 
 function trough(ref: string) {
@@ -75,7 +69,7 @@ function trough(ref: string) {
 
 function site(ref: string) {
   const work = works.find((w) => w.site?.id === Number(ref));
-  if (work) ajObra(obraChave(work));
+  if (work) ajObraJan(obraChave(work));
   else {
     const later = ajTemVideo() ? ' Quando ela começar, dá para ajudar vendo um vídeo.' : '';
     toast(`Essa obra ainda espera o material.${later}`);

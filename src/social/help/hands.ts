@@ -36,9 +36,9 @@ import { firstOf, USES, useHere } from '../../shell/controls/use/uses';
 import { selectTool } from '../../shell/hotbar';
 import { visita } from '../visit/state';
 import { ajPode, ajSoPode } from './arrival';
-import { ajAnel, ajObra, ajQuer, ajSemeia, ajSemTem, ajSpot, ajTile, isShut } from './field';
+import { ajAnel, ajQuer, ajSemeia, ajSemTem, ajSpot, ajTile, isShut } from './field';
 import { AJUDA } from './help';
-import { ajConsertoJan, ajTemVideo } from './offers';
+import { ajConsertoJan, ajObraJan, ajTemVideo } from './offers';
 import { ajPodePegar } from './yields';
 
 declare module '../../farm/items' {
@@ -139,7 +139,7 @@ function bedHere(): Use | null {
 function workHere(): Use | null {
   const toWork = (w: (typeof works)[0]) => Math.max(0, toPlayer(w) - Math.max(w.w, w.d) / 2);
   const work = nearest(works, (w) => (obraFalta(w) > 1 ? toWork(w) : Infinity), REACH);
-  return work && { verb: ajTemVideo() ? 'Ajudar' : null, use: () => ajObra(obraChave(work)) };
+  return work && { verb: ajTemVideo() ? 'Ajudar' : null, use: () => ajObraJan(obraChave(work)) };
 }
 
 /** In the mine, where a spot that is shut to him promises nothing. */

@@ -13,5 +13,5 @@ export const ajPlanta = hook((_i: number, _j: number): void => {});
 export const ajRacaoJan = hook((_b: Building): void => {});
 /** Offers to mend a broken tool; false when there is no such offer. */
 export const ajConsertoJan = hook((_tool: string): boolean => false);
-/** Opens the offer to speed a work up, by its key. */
+/** Opens the offer to speed a work up, by its key, or says why there is none. */
 export const ajObraJan = hook((_work: string): void => {});
