@@ -38,13 +38,12 @@ export function matches(names: readonly string[], text: string): number[] {
 export function searchAnew(): void {
   window.clearTimeout(search.timer);
   set(search, { text: '', last: null });
-  set(MUNDO, { achados: [], achN: 0, achou: -1 });
+  MUNDO.achados = [];
 }
 
 /** Shows one of the farms that were found; after the last comes the first. */
 function mwAchado(k: number) {
   MUNDO.achN = k % MUNDO.achados.length;
-  MUNDO.achou = MUNDO.achados[MUNDO.achN] ?? -1;
   mwDesenha();
   mwPlacasRefaz();
   mwVai(MUNDO.achou);
@@ -56,13 +55,12 @@ export function mwBusca(text: string): void {
   window.clearTimeout(search.timer);
   search.last = text.trim();
   const shown = MUNDO.achou >= 0;
-  const achados = matches(
+  MUNDO.achados = matches(
     mapa.casas.map(({ g }) => g.nick),
     text,
   );
-  set(MUNDO, { achados, achN: 0, achou: -1 });
   MUNDO.pedidoBusca++;
-  if (achados.length) {
+  if (MUNDO.achados.length) {
     mwAchado(0);
     return;
   }

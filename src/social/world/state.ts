@@ -48,9 +48,12 @@ export const MUNDO = {
   pedidoBusca: 0,
   /** farms that the search has found, by their place in `casas`, the best first */
   achados: [] as number[],
-  /** which of them is shown, and its farm: -1 for none */
+  /** which of them is shown */
   achN: 0,
-  achou: -1,
+  /** its farm; -1 for none */
+  get achou() {
+    return this.achados[this.achN] ?? -1;
+  },
   /** over the map lies a list, or the card of one farm */
   lista: null as Lista | null,
   cartao: null as Person | null,
