@@ -14,7 +14,7 @@ import { chatAbre, chatConversa } from '../chat/button';
 import { facesDrawn } from '../people/faces';
 import { FRIENDS_EVERY, friendItems, friendLists } from '../people/friends';
 import { mwAtualiza } from '../people/friendship';
-import { type Item, peopleList } from '../people/list';
+import { type Item, peopleList, without } from '../people/list';
 import { nov, upTo9 } from '../people/news';
 import type { Person } from '../wire';
 
@@ -39,7 +39,6 @@ async function amgCarrega() {
       void chatConversa(p);
     };
     AMG.itens = friendItems(lists, { leave: closePanels, write, sure: false, gone });
-    nov.pedidos = lists.pedidos.filter(({ amigo }) => amigo !== 'sim').length;
   } else AMG.wrong = wordsOf(answer, 'Não deu para abrir. Tente de novo.');
   panel.refresh();
 }
@@ -54,13 +53,8 @@ export function amigosAbre(): void {
   if (panel.open()) void amgCarrega();
 }
 
-/** Takes somebody out, and a title that stands over nobody then. */
-function gone({ id }: Person) {
-  const left = (AMG.itens ?? []).filter((item) => 'sec' in item || item.p.id !== id);
-  AMG.itens = left.filter((item, i) => {
-    const next = left[i + 1];
-    return !('sec' in item) || (next && !('sec' in next));
-  });
+function gone(p: Person) {
+  AMG.itens = without(AMG.itens ?? [], p);
   panel.refresh();
 }
 

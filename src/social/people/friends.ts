@@ -5,7 +5,7 @@ import { mwQuando } from '../people/words';
 import { type Person, person } from '../wire';
 import { isBusy, mwAmizade, mwDesfaz, orSure } from './friendship';
 import type { Item } from './list';
-import { houseWords } from './news';
+import { houseWords, nov } from './news';
 import { mwBtVisitar, mwLinha } from './row';
 
 /** What the server tells of the player's friends. */
@@ -30,6 +30,7 @@ interface Plan {
 
 /** The player's friends, with who waits for whom before and after them. */
 export function friendItems(lists: v.InferOutput<typeof friendLists>, plan: Plan): Item[] {
+  nov.pedidos = lists.pedidos.filter(({ amigo }) => amigo !== 'sim').length; // the buttons tell how many wait
   const visit = (p: Person) => mwBtVisitar(p, plan.leave);
 
   const away = (p: Person, words: string, label?: string) => {

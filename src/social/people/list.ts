@@ -15,6 +15,15 @@ export type Item =
       html: () => TemplateResult;
     };
 
+/** The list without somebody, and without a title that stands over nobody then. */
+export function without(items: readonly Item[], { id }: Person): Item[] {
+  const left = items.filter((item) => 'sec' in item || item.p.id !== id);
+  return left.filter((item, i) => {
+    const next = left[i + 1];
+    return !('sec' in item) || (next && !('sec' in next));
+  });
+}
+
 /** Pixels that a title and a row take, with the gap under them, and that gap. */
 const TITLE = 24;
 const ROW = 56;

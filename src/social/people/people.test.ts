@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Person } from '../wire';
-import { cutPages } from './list';
+import { cutPages, without } from './list';
 import { chQuando, mwHora, mwQuando } from './words';
 
 afterEach(() => void vi.useRealTimers());
@@ -20,6 +20,14 @@ test('somebody’s last day is told in words', () => {
   expect(mwHora(new Date(2026, 2, 10, 9, 5).getTime())).toBe('09:05');
   expect(chQuando(Date.now() - 61_000)).toBe('1 min');
   expect(chQuando(new Date(2026, 2, 9, 23).getTime())).toBe('09/03');
+});
+
+test('who leaves a list takes a title along that stands over nobody then', () => {
+  const row = (id: number) => ({ p: { id } as Person, html: () => null as never });
+  const all = [{ sec: 'Pedidos' }, row(1), { sec: 'Amigos' }, row(2), row(3)];
+  expect(without(all, row(1).p)).toEqual(all.slice(2));
+  expect(without(all.slice(0, 2), row(1).p)).toEqual([]);
+  expect(without(all, row(3).p)).toEqual(all.slice(0, 4));
 });
 
 test('lists are cut where the window ends, and no title stands alone', () => {

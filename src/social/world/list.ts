@@ -5,7 +5,7 @@ import { ico } from '../../engine/icons/icons';
 import { api, readReply, wordsOf } from '../../online/account/api';
 import { pager } from '../../shell/pages';
 import { mwAtualiza } from '../people/friendship';
-import { peopleList } from '../people/list';
+import { peopleList, without } from '../people/list';
 import type { Person } from '../wire';
 import { type Lista, MUNDO, mwDesenha } from './state';
 
@@ -35,9 +35,9 @@ export async function mwListaPede<S extends v.GenericSchema>(
 }
 
 /** Somebody belongs in the open list no more. */
-export function mwListaTira({ id }: Person): void {
+export function mwListaTira(p: Person): void {
   const { lista } = MUNDO;
-  if (lista?.itens) lista.itens = lista.itens.filter((item) => 'sec' in item || item.p.id !== id);
+  if (lista?.itens) lista.itens = without(lista.itens, p);
   mwDesenha();
 }
 
