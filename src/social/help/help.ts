@@ -44,8 +44,8 @@ const post = { fila: [] as HelpItem[], timer: 0, mandando: false, refused: '' };
 
 /** Things in one message. */
 const MOST = 40;
-/** Milliseconds until the first message, the next, the next after one that failed, and a look whether one is under way. */
-const WAIT = { first: 1200, next: 250, failed: 4000, busy: 700 };
+/** Milliseconds until the first message, the next, and the next after one that failed. */
+const WAIT = { first: 1200, next: 250, failed: 4000 };
 
 function sendIn(ms: number) {
   window.clearTimeout(post.timer);
@@ -57,29 +57,24 @@ export function ajManda(kind: string, key: string, d: HelpItem['d'] = null): voi
   const item = { ...packed(kind, key), d };
   if (!unpacked(item)) console.error(`The server takes no such help: ${kind} ${key}`);
   post.fila.push(item);
-  if (!post.timer) sendIn(WAIT.first);
+  if (!post.timer && !post.mandando) sendIn(WAIT.first);
 }
 
 async function ajEnvia() {
-  window.clearTimeout(post.timer);
   post.timer = 0;
   const { dono } = visita;
   if (!dono || !post.fila.length) return;
-  if (post.mandando) {
-    sendIn(WAIT.busy);
-    return;
-  }
   const batch = post.fila.splice(0, MOST);
   post.mandando = true;
   const answer = await api('POST', `/ajuda/${dono.id}`, { itens: batch });
   const { ok, status } = answer;
   post.mandando = false;
-  if (visita.dono !== dono) {
-    if (!ok) tellLost(dono.nick); // it was on its way when he left
-    return;
+  if (!ok) {
+    // it was on its way when he left
+    if (visita.dono !== dono) tellLost(dono.nick);
+    else if (!status || status >= 500) post.fila.unshift(...batch);
+    else refused(wordsOf(answer, `A sua ajuda não chegou até ${dono.nick}.`));
   }
-  if (!ok && (!status || status >= 500)) post.fila.unshift(...batch);
-  else if (!ok) refused(wordsOf(answer, `A sua ajuda não chegou até ${dono.nick}.`));
   if (post.fila.length) sendIn(ok ? WAIT.next : WAIT.failed);
 }
 
