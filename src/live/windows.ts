@@ -209,6 +209,9 @@ function enter() {
 }
 whenLeaving(enter);
 
+/** Seconds for which he has been on this farm. */
+export const hereFor = () => now() - at.entered;
+
 /** He has answered enough windows, and plays now. */
 export const plays = () => now() < at.rest;
 
@@ -236,7 +239,7 @@ STEPS.janelas = () => {
   if (time < at.free || plays() || threatened()) return;
   const due = TURNS.find((name) => {
     const caller = CALLERS[name];
-    return (caller?.away || time >= at.home) && caller?.due(time - at.entered, before);
+    return (caller?.away || time >= at.home) && caller?.due(hereFor(), before);
   });
   if (!due) return;
   before.push(due);

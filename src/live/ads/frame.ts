@@ -1,11 +1,10 @@
 import { game } from '../../engine/core/game';
-import { now } from '../../engine/core/later';
 import { between, chance } from '../../engine/core/random';
 import { every, STEPS } from '../../engine/core/steps';
 import { netMode } from '../../farm/deed';
 import { tutorialOn } from '../../farm/page';
-import { gameBegun } from '../../shell/home/begin';
 import { visita } from '../../social/visit/state';
+import { hereFor } from '../windows';
 import { cardFrame } from './card';
 import { offerCalm } from './offers/calm-night';
 import { offerArrows } from './offers/crossbow';
@@ -23,14 +22,11 @@ const ARRIVES = 10;
 /** How likely a look offers that the helpers work harder. */
 const LIVELY = 0.01;
 
-const wait = { gift: nextGift(), greeted: 0 };
-gameBegun.after(() => {
-  wait.greeted = now() + ARRIVES;
-});
+const wait = { gift: nextGift() };
 
 /** What the farm lacks is the host's matter. */
 const look = every(LOOK, () => {
-  if (now() <= wait.greeted) return;
+  if (hereFor() < ARRIVES) return;
   offerWater();
   if (chance.next() < LIVELY) offerDouble();
   offerArrows();

@@ -11,7 +11,7 @@ import { api, readReply } from '../../online/account/api';
 import { acct } from '../../online/account/state';
 import { remembered } from '../../shell/device';
 import { windowOpen } from '../../shell/panels';
-import { CALLERS, makeWindow, plays } from '../windows';
+import { CALLERS, hereFor, makeWindow, plays } from '../windows';
 
 // What those who make the game write to everybody, or to one player.
 
@@ -31,8 +31,8 @@ const MSG = {
 
 let queue: TeamMessage[] = [];
 let shown: TeamMessage | null = null;
-/** moments of the page's clock: the farm was entered or the last message closed, and the next question */
-const at = { quiet: Number.POSITIVE_INFINITY, ask: 0 };
+/** moments of the page's clock: the next message may come, and the next question */
+const at = { quiet: 0, ask: 0 };
 let asking = false;
 
 /** Ids of those that were read on this device, the last 200. */
@@ -92,17 +92,8 @@ const due = () => queue.length > 0 && now() >= at.quiet;
 CALLERS.mensagens = { due, open: msgMostra, away: true };
 
 STEPS.mensagens = () => {
-  if (game.state === 'menu') {
-    at.quiet = Number.POSITIVE_INFINITY;
-    return;
-  }
-  const time = now();
-  if (at.quiet === Number.POSITIVE_INFINITY) {
-    if (game.state !== 'playing') return;
-    at.quiet = at.ask = time + MSG.espera;
-  }
-  if (inPlay() && !asking && time >= at.ask) {
-    at.ask = time + MSG.cada;
+  if (inPlay() && hereFor() >= MSG.espera && !asking && now() >= at.ask) {
+    at.ask = now() + MSG.cada;
     void msgBusca();
   }
   // a panel with goods may wait behind it; a question or a talk may not
