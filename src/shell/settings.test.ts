@@ -4,6 +4,7 @@ import { $ } from '../engine/core/page';
 import { closePanels } from '../farm/page';
 import { pressKey } from './controls/keys';
 import { readText, removeText, writeText } from './device';
+import { layerOpened } from './panels';
 import { openProfile } from './profile/profile-panel';
 import { openSettings, readSettings, SETTINGS0, settings } from './settings';
 import { setOption } from './settings-panel';
@@ -55,5 +56,10 @@ test('the panel takes the place of the profile, hears every key, and keeps what 
   expect(shown()).toEqual([true, false]);
   openSettings('profile');
   closePanels(); // the phone's back key leaves both
+  expect([...shown(), game.state]).toEqual([true, true, 'playing']);
+  openProfile();
+  openSettings('profile');
+  const answered = layerOpened({ close: () => answered() });
+  closePanels(); // also from a question over them
   expect([...shown(), game.state]).toEqual([true, true, 'playing']);
 });

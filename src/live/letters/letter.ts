@@ -75,9 +75,9 @@ let shut: (() => void) | null = null;
 
 function sugFecha() {
   if (!shut) return;
+  root.hidden = true;
   shut();
   shut = null;
-  root.hidden = true;
   // a field that has gone would keep a phone's keyboard open
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
