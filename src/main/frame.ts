@@ -102,7 +102,6 @@ const WORLD: Steps = [
   'mina',
   'tunel',
   'porta velha',
-  'festa',
 ];
 
 /** What is left of it while the world stands still. */
@@ -137,6 +136,7 @@ const ALWAYS: Steps = [
   ['animais', updateAnimals],
   ['partículas', updateParticles],
   ['fogo e fumaça', updateFires],
+  'festa',
   ['anéis', updateFx],
   ['marcas', anelFrame],
   ['árvores que caem', updateFelled],

@@ -8,6 +8,7 @@ import { banner } from '../engine/effects/banner';
 import { buildWorld } from '../engine/world/build';
 import { bag } from '../farm/bag';
 import { getTile } from '../farm/beds';
+import { buildingOf } from '../farm/buildings';
 import { doFor } from '../farm/deed';
 import { moveTo } from '../farm/doors';
 import { closePanels, saveGame, toast } from '../farm/page';
@@ -166,6 +167,14 @@ test('a visit and back leaves the own farm as it was, whatever is tried there', 
   expect(parts(now())).toEqual(parts(before));
   expect(written.length).toBeGreaterThan(2);
   for (const one of written) expect(parts(one)).toEqual(parts(before));
+});
+
+test('what belongs to a fair shows the day of the farm that he visits', async () => {
+  const buildings = [[9, 'fogueira', 20, 20, 0, 0, 0, 0]];
+  answers['GET /mundo/fazenda/7'] = { data: { ...theirs, buildings }, dono };
+  await visitaAbrir(7, 'Bento');
+  play(1);
+  expect(buildingOf(9)?.festa?.flame.visible).toBe(false); // it is noon
 });
 
 test('what he earns and uses up on the way is his, also when the device is full', async () => {

@@ -1,7 +1,7 @@
 import { forHands } from '../../shell/words';
 import './decorations';
 import { Group } from 'three';
-import { game } from '../../engine/core/game';
+import { game, inPlay } from '../../engine/core/game';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { bannerWhenFree } from '../../engine/effects/banner';
@@ -57,8 +57,11 @@ function dress(): void {
 
 STEPS.festa = () => {
   const on = isFesta();
-  if (netMode() !== 'guest' && !visita.on) festaEnds();
-  if (on && netMode() !== 'guest') festaEnsure();
+  // a visited farm shows its own day's fair; the contest is its owner's matter
+  if (inPlay() && netMode() !== 'guest' && !visita.on) {
+    festaEnds();
+    festaEnsure();
+  }
   const season = on ? seasonIdx() : -1;
   if (season !== festa.season) {
     festa.season = season;
@@ -69,7 +72,7 @@ STEPS.festa = () => {
   const lit = isNight() || hourNow() >= LIT;
   if (festa.fire) burn(festa.fire, lit, game.time);
   for (const b of buildings) if (b.festa) burn(b.festa, lit, game.time, 1);
-  if (!on || game.state !== 'playing' || festa.told === game.day) return;
+  if (!on || visita.on || game.state !== 'playing' || festa.told === game.day) return;
   festa.told = game.day;
   bannerWhenFree(
     `${festaNow().name}!`,
