@@ -9,10 +9,9 @@ import { STEPS } from '../../../engine/core/steps';
 import { sfx } from '../../../engine/sound/sfx';
 import { playerLevel } from '../../../engine/world/land';
 import { clampWorld } from '../../../engine/world/sea';
-import { animals, homeOf } from '../../../farm/animals/animals';
+import { animals } from '../../../farm/animals/animals';
 import { updateAnimals } from '../../../farm/animals/walking';
 import { arrange } from '../../../farm/building/arrange';
-import { yardSpot } from '../../../farm/building/pen';
 import { placement } from '../../../farm/building/placing';
 import { hourNow, isNight } from '../../../farm/clock';
 import { netMode } from '../../../farm/deed';
@@ -28,7 +27,6 @@ import {
 } from '../../../farm/haunts/haunt';
 import { news } from '../../../farm/news';
 import { inside, player, toPlayer } from '../../../farm/player';
-import { serializeGame } from '../../../farm/saved';
 import { saciHud } from './bar';
 import { saciDevolve, saciSolta, tellComing } from './ending';
 import './figure';
@@ -173,20 +171,6 @@ updateAnimals.wrap((inner) => (dt) => {
     inner(dt);
   } finally {
     animals.splice(at, 0, a);
-  }
-});
-
-// A saved farm never holds an animal on a rope.
-serializeGame.wrap((inner) => () => {
-  const { a } = SACI;
-  const pen = a && homeOf(a);
-  if (!a || !pen) return inner();
-  const { x, z } = a.pos;
-  set(a.pos, yardSpot(pen));
-  try {
-    return inner();
-  } finally {
-    set(a.pos, { x, z });
   }
 });
 
