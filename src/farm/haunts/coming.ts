@@ -21,14 +21,11 @@ declare module './haunt' {
 /** How many come out tonight. */
 export const nightCap = hook((): number => (calmMode() ? 0 : Math.min(2 + game.day, 12)));
 
-/** A werewolf is worth three. */
-const BOSS = 3;
-
 /** How much may still happen tonight: haunts about, and haunts to come. */
 export const slimesAhead = hook((): number => {
   if (calmMode()) return 0;
   let n = Math.max(0, nightCap() - game.nightSpawned) + queenAhead();
-  for (const s of slimes) if (alive(s)) n += s.K.wolf ? BOSS : 1;
+  for (const s of slimes) if (alive(s)) n += s.K.worth ?? 1;
   return n;
 });
 

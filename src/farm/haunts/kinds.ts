@@ -39,6 +39,8 @@ export interface SlimeKindDef {
   /** floats */
   ghost?: boolean;
   wolf?: boolean;
+  /** how many of a night's haunts it is worth; 1 if absent */
+  worth?: number;
   /** what it says, one of them at a time */
   voices: readonly Voice[];
   /** the sound of a step; a thud if absent */
@@ -141,6 +143,7 @@ const rows = {
     prey: ['player'],
     wind: 0.65,
     wolf: true,
+    worth: 3,
     voices: ['growl', 'growl', 'howl'],
     build: buildWerewolf,
   },

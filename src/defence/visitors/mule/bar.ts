@@ -3,9 +3,8 @@ import { game } from '../../../engine/core/game';
 import { once } from '../../../engine/core/once';
 import { hide } from '../../../engine/core/page';
 import { stand } from '../../../engine/page/says';
-import { alive, slimes } from '../../../farm/haunts/haunt';
 import { inside } from '../../../farm/player';
-import { mula } from './kind';
+import { mulaForca, mulaOut } from './kind';
 
 const bar = once(() => {
   const box = document.createElement('div');
@@ -19,11 +18,11 @@ let shown = '';
 
 /** Shows how much of her still stands. */
 export function mulaBar(): void {
-  const { s, n } = mula;
-  const out = s && alive(s) && slimes.includes(s);
+  const s = mulaOut();
   const box = bar();
-  hide(box, !out || inside.indoors || game.state === 'menu');
+  hide(box, !s || inside.indoors || game.state === 'menu');
   if (box.hidden || !s) return;
+  const { n } = mulaForca();
   const name = `Mula sem cabeça${n ? ` · força ${n + 1}` : ''}`;
   const share = ((100 * Math.max(0, s.hp)) / s.maxHp).toFixed(1);
   if (shown === name + share) return;

@@ -13,6 +13,7 @@ import { type Culprit, hurtPiece } from '../../fence/damage';
 import { fence, findPiece } from '../../fence/fence';
 import { liftedPen } from '../../fence/pens';
 import { type FencePiece, stoneTier } from '../../fence/piece';
+import { mulaForca } from './kind';
 
 declare module '../../fence/piece' {
   interface FencePiece {
@@ -40,8 +41,8 @@ const RAIN = 4;
 /** Whom a piece is broken by that burns down. */
 const FOGO_K: Culprit = { um: 'O', name: 'Fogo' };
 
-/** All that burns, in the order in which it caught fire, and the damage a second. */
-export const fogo = { pieces: [] as FencePiece[], fdps: 4 };
+/** All that burns, in the order in which it caught fire. */
+export const fogo = { pieces: [] as FencePiece[] };
 
 export const burning = ({ fire = 0 }: FencePiece) => fire > 0;
 
@@ -110,7 +111,7 @@ export function fogoTick(dt: number): void {
       p.fireSp = true;
       if (!rain) spread(p);
     }
-    const loss = fogo.fdps * dt;
+    const loss = mulaForca().fdps * dt;
     if (p.hp <= loss || p.fire <= 0) fogoApaga(p);
     hurtPiece(p, loss, FOGO_K, false);
   }

@@ -18,17 +18,15 @@ import { scene } from '../../../engine/core/stage';
 import { burst } from '../../../engine/effects/particles';
 import { glowTexture } from '../../../engine/models/lamp';
 import { sfx } from '../../../engine/sound/sfx';
-import { alive, slimes } from '../../../farm/haunts/haunt';
 import { soundsFrom } from '../../../farm/hearing';
 import { fromOutdoorPos, inside, toPlayer } from '../../../farm/player';
 import { addPuff } from '../../../farm/smoke';
 import type { FencePiece } from '../../fence/piece';
 import { fogo } from './fire';
+import { mulaOut } from './kind';
 
 /** So many burning pieces show flames. */
 const MOST = 12;
-/** And so many mules light the ground under them. */
-const MULES = 4;
 const PER_PIECE = [0.2, 0.5, 0.8];
 /** Seconds before its end in which a fire sinks. */
 const SINKS = 1.2;
@@ -48,7 +46,7 @@ function many(n: number, shape: BufferGeometry, look: MeshBasicMaterialParameter
 
 const flames = once(() => {
   const n = MOST * PER_PIECE.length;
-  const glow = many(MOST + MULES, new PlaneGeometry(2, 2).rotateX(-Math.PI / 2), {
+  const glow = many(MOST + 1, new PlaneGeometry(2, 2).rotateX(-Math.PI / 2), {
     map: glowTexture(),
     color: 0xff8a2a,
     opacity: 0.5,
@@ -108,15 +106,13 @@ const wait = { smoke: 0, crackle: 0 };
 export function fogoDraw(dt: number): void {
   const hidden = inside.indoors || game.state === 'menu';
   const list = hidden ? [] : fogo.pieces;
-  const mules = hidden ? [] : slimes.filter((s) => s.K.mule && alive(s));
+  const she = hidden ? undefined : mulaOut();
   const all = flames();
-  if (!list.length && !mules.length && !all.glow.count) return;
+  if (!list.length && !she && !all.glow.count) return;
   for (const mesh of Object.values(all)) mesh.count = 0;
   list.slice(0, MOST).forEach(burns);
   turn.identity();
-  for (const { pos } of mules.slice(0, MULES)) {
-    put(all.glow, 0.07, 1.5 + 0.15 * Math.sin(10 * game.time), 1, pos.x, pos.z);
-  }
+  if (she) put(all.glow, 0.07, 1.5 + 0.15 * Math.sin(10 * game.time), 1, she.pos.x, she.pos.z);
   for (const mesh of Object.values(all)) {
     mesh.visible = mesh.count > 0;
     mesh.instanceMatrix.needsUpdate = true;

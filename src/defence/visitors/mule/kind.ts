@@ -1,7 +1,7 @@
 import { game } from '../../../engine/core/game';
 import { sfx } from '../../../engine/sound/sfx';
 import { nz, osc, rnd } from '../../../engine/sound/synth';
-import type { Slime } from '../../../farm/haunts/haunt';
+import { alive, slimes } from '../../../farm/haunts/haunt';
 import { SLIME_KINDS } from '../../../farm/haunts/kinds';
 import { SEASON_LEN } from '../../../farm/seasons';
 import { forcaMul } from '../../combat/strength';
@@ -57,6 +57,9 @@ sfx.fwoosh = (out) => {
 };
 sfx.chiado = (out) => nz({ type: 'highpass', f: 5200, f2: 2600, dur: 0.7, vol: 0.12, out });
 
+/** So many of a night's haunts she stands for. */
+export const MULA_WORTH = 3;
+
 SLIME_KINDS.mula = {
   name: 'Mula sem cabeça',
   um: 'A',
@@ -74,6 +77,7 @@ SLIME_KINDS.mula = {
   wind: 0.6,
   voices: ['neigh', 'neigh', 'crackle'],
   mule: true,
+  worth: MULA_WORTH,
   grows: true,
   build: buildMula,
 };
@@ -82,15 +86,14 @@ PEN_SMASH.add('mula');
 
 /** The visit of the night. */
 export const mula = {
-  /** she is due tonight, in `t` seconds */
-  pending: false,
+  /** seconds until she comes tonight; 0: she isn't due */
   t: 0,
-  /** she, while she is out */
-  s: null as Slime | null,
-  /** the day for which she was called last, and how many seasons have made her strong */
+  /** the day for which she was called last */
   dia: 0,
-  n: 0,
 };
+
+/** She, while she is out. */
+export const mulaOut = () => slimes.find((s) => s.K.mule && alive(s));
 
 /** How strong she is by now: she grows with every whole season. */
 export function mulaForca() {

@@ -36,7 +36,6 @@ beforeEach(() => {
   set(game, { state: 'playing', day: 5, t: DAY_LEN - 0.1, nightSpawned: 99 });
   game.time += 100;
   set(bag, newBag());
-  fogo.fdps = 4;
   buildFence();
   fenceLoad();
 });
@@ -73,7 +72,7 @@ test('she comes on the fifth night of each season, once, and never on a quiet on
   );
   clearHaunts();
   run(20);
-  expect([slimes.length, mula.pending]).toEqual([0, false]);
+  expect([slimes.length, mula.t]).toEqual([0, 0]);
 
   game.day = 12;
   expect(mulaForca()).toMatchObject({ n: 1, dmg: 16, fdps: 5.5, kick: 3, coins: 85 });

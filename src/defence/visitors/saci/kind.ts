@@ -61,6 +61,7 @@ SLIME_KINDS.saci = {
   prey: [],
   wind: 0.4,
   saci: true,
+  worth: 0, // he spoils no beds while the farmer sleeps
   voices: ['risada'],
   build: buildSaci,
 };

@@ -16,7 +16,6 @@ import { placement } from '../../../farm/building/placing';
 import { hourNow, isNight } from '../../../farm/clock';
 import { netMode } from '../../../farm/deed';
 import { updateSlimes } from '../../../farm/haunts/behaviour';
-import { slimesAhead } from '../../../farm/haunts/coming';
 import {
   alive,
   beastFlee,
@@ -154,9 +153,6 @@ updateSlimes.wrap((inner) => (dt) => {
     slimes.push(...apart);
   }
 });
-
-// He spoils no beds while the farmer sleeps.
-slimesAhead.wrap((inner) => () => Math.max(0, inner() - (SACI.s ? 1 : 0)));
 
 // An animal on his rope goes where he goes.
 updateAnimals.wrap((inner) => (dt) => {
