@@ -83,9 +83,9 @@ test('what keeps the night out', () => {
     [450, 14, { pedra: 5, ferro: 1 }, 60, { pedra: 10, ferro: 3 }, 150, { pedra: 4 }],
   ]);
   expect(BESTA_UP).toMatchObject({
-    2: { madeira: 60, ferro: 4, coins: 500 },
-    3: { madeira: 90, ferro: 10, coins: 1200 },
-    4: { madeira: 120, ferro: 20, coins: 2500 },
+    2: { cost: { madeira: 60, ferro: 4 }, coins: 500 },
+    3: { cost: { madeira: 90, ferro: 10 }, coins: 1200 },
+    4: { cost: { madeira: 120, ferro: 20 }, coins: 2500 },
   });
   expect(ARROW.price).toBe(3);
 });

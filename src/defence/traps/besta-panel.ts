@@ -35,11 +35,11 @@ export const ARROW = { price: 3, buyN: 10 };
 /** What each level takes, from 2: prices change after loading. */
 export const BESTA_UP: Record<
   number,
-  { madeira?: number; pedra?: number; ferro?: number; coins: number; lvl: number }
+  { cost: Record<string, number>; coins: number; lvl: number }
 > = {
-  2: { madeira: 60, ferro: 4, coins: 500, lvl: 14 },
-  3: { madeira: 90, ferro: 10, coins: 1200, lvl: 17 },
-  4: { madeira: 120, ferro: 20, coins: 2500, lvl: 20 },
+  2: { cost: { madeira: 60, ferro: 4 }, coins: 500, lvl: 14 },
+  3: { cost: { madeira: 90, ferro: 10 }, coins: 1200, lvl: 17 },
+  4: { cost: { madeira: 120, ferro: 20 }, coins: 2500, lvl: 20 },
 };
 
 ITEMS.flecha = {
@@ -96,30 +96,28 @@ export const bestaLoad = deed(
 
 // --- a better one ---
 
-const MATERIALS = ['madeira', 'pedra', 'ferro'] as const;
+/** What stands against a better one, in words; nothing when the builders can begin. */
+function whyNotUp(b: Building): string {
+  const up = BESTA_UP[b.lvl + 1];
+  if (!up) return 'A besta já está no nível máximo.';
+  if (bestaWork(b)) return 'A obra já está em andamento.';
+  if (playerLevel() < up.lvl) return `Precisa do nível ${up.lvl} do jogador.`;
+  const short = missingText(up.cost);
+  if (short) return `${upFirst(falta(short))}.`;
+  return game.coins < up.coins ? `Faltam moedas: precisa de ${fmtN(up.coins)}.` : '';
+}
 
 export const bestaUpgrade = deed('bs-up', { id: index }, ({ id }) => {
   const b = bestaOf(id);
   if (!b) return;
-  const cost = BESTA_UP[b.lvl + 1];
-  const short = missingText(Object.fromEntries(MATERIALS.map((k) => [k, cost?.[k] ?? 0])));
-  const refusal = !cost
-    ? 'A besta já está no nível máximo.'
-    : bestaWork(b)
-      ? 'A obra já está em andamento.'
-      : playerLevel() < cost.lvl
-        ? `Precisa do nível ${cost.lvl} do jogador.`
-        : short
-          ? `${upFirst(falta(short))}.`
-          : game.coins < cost.coins
-            ? `Faltam moedas: precisa de ${fmtN(cost.coins)}.`
-            : '';
-  if (refusal || !cost) {
-    toast(refusal);
+  const up = BESTA_UP[b.lvl + 1];
+  const why = whyNotUp(b);
+  if (why || !up) {
+    toast(why);
     return;
   }
-  for (const k of MATERIALS) take(k, cost[k] ?? 0);
-  spend(cost.coins, 'obras', 'besta');
+  for (const [k, n] of Object.entries(up.cost)) take(k, n);
+  spend(up.coins, 'obras', 'besta');
   startWork('besta', id);
 });
 
@@ -167,17 +165,12 @@ function draw() {
   const { id, lvl, ammo = 0 } = b;
   const { range, dmg, cd, bolts, cap } = bestaRow(lvl);
   const next = BESTA[lvl + 1];
-  const cost = BESTA_UP[lvl + 1];
+  const up = BESTA_UP[lvl + 1];
   const work = bestaWork(b);
   const free = cap - ammo;
   const load = (src: 'bag' | 'buy', label: string, able: boolean) => html`
     <button class="btn plain" ?disabled=${!able || !!work} @click=${() => act(() => bestaLoad({ id, src }))}>${label}</button>
   `;
-  const able =
-    cost &&
-    playerLevel() >= cost.lvl &&
-    game.coins >= cost.coins &&
-    MATERIALS.every((k) => have(k) >= (cost[k] ?? 0));
   return html`
     <div class="besta">
       <div id="bsInfo">
@@ -222,16 +215,16 @@ function draw() {
                 `Melhorando para ${next.name}`,
                 `Os construtores estão trabalhando: ${workPct(work)}%`,
               )
-            : next && cost
+            : next && up
               ? row(
                   `b_besta${lvl + 1}`,
                   `Melhorar para ${next.name}`,
                   html`
-                    ${MATERIALS.map((k) => (cost[k] ? chip(k, cost[k], have(k)) : nothing))}
-                    ${chip('moeda', cost.coins, game.coins)}
-                    ${playerLevel() < cost.lvl ? html`<span class="cost lacks" title="Nível do jogador">Nv ${cost.lvl}</span>` : nothing}
+                    ${Object.entries(up.cost).map(([k, n]) => chip(k, n, have(k)))}
+                    ${chip('moeda', up.coins, game.coins)}
+                    ${playerLevel() < up.lvl ? html`<span class="cost lacks" title="Nível do jogador">Nv ${up.lvl}</span>` : nothing}
                   `,
-                  html`<button class="btn" ?disabled=${!able} @click=${() => act(() => bestaUpgrade({ id }))}>Melhorar</button>`,
+                  html`<button class="btn" ?disabled=${whyNotUp(b) !== ''} @click=${() => act(() => bestaUpgrade({ id }))}>Melhorar</button>`,
                 )
               : nothing
         }
