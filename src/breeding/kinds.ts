@@ -10,8 +10,6 @@ declare module '../farm/animals/animals' {
   interface Animal {
     /** "m" for a male; every other is a female */
     sx?: 'm' | 'f';
-    /** days until it is grown; 0 for an adult */
-    bb?: number;
     /** days until she gives birth; 0 when she carries nothing */
     preg?: number;
     /** days that it has lived on the farm */

@@ -32,6 +32,8 @@ export interface Animal {
   /** has something to give, which floats over it as a small model */
   ready: boolean;
   icon: Object3D;
+  /** days until it is grown; 0 for an adult */
+  bb?: number;
   /** metres to where it goes, as they last were, and the seconds in which they didn't get fewer */
   left: number;
   stuckT: number;

@@ -24,12 +24,6 @@ declare module '../../../farm/haunts/haunt' {
     saiT?: number;
   }
 }
-declare module '../../../farm/animals/animals' {
-  interface Animal {
-    /** days until it is grown */
-    bb?: number;
-  }
-}
 
 /** m/s: on his way to an animal, away from people, about the farm, and home. */
 const SPEED = { chega: 6.2, foge: 8.2, passeia: 5.6, sai: 8.5 };
@@ -55,7 +49,7 @@ export const startRunning = () =>
   set(run, { wp: null, wpT: 0, descT: between(7, 10), descanso: 0, stuckT: 0 });
 
 /** The animals that he could take: grown ones. */
-export const saciAlvos = () => animals.filter((a) => a !== SACI.a && !(a.bb && a.bb > 0));
+export const saciAlvos = () => animals.filter((a) => a !== SACI.a && !a.bb);
 
 const AROUND = [0, 0.5, -0.5, 1, -1, 1.6, -1.6, 2.4, -2.4];
 
