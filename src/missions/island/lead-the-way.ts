@@ -4,7 +4,7 @@ import { spots } from '../../engine/world/spots';
 import { inside, player, toPlayer } from '../../farm/player';
 import { type NeighbourSite, siteOf, vizStands } from '../../places/neighbours/neighbours';
 import { falaGuest } from '../../places/neighbours/tonico';
-import { falaSay } from '../../places/speech/say';
+import { falaSay, saying } from '../../places/speech/say';
 import { story } from '../../places/story/mission';
 import { wayToDoor } from './moss-door';
 import { rest, turnTo, walkTo } from './walking';
@@ -49,7 +49,7 @@ whenLeaving(goHome);
 
 function setOut(w: NeighbourSite): CampWalk | null {
   const way = wayToDoor();
-  if (w.speak || toPlayer(way[0] as Pos) > START) return null;
+  if (saying(w) || toPlayer(way[0] as Pos) > START) return null;
   w.away = true;
   // nothing is to be said on the way, and at the door he would stand before it
   spots.splice(spots.indexOf(w.spot), 1);

@@ -7,7 +7,7 @@ import type { FarmerRig } from '../../engine/models/rigs';
 import { player } from '../../farm/player';
 import { VIZ } from '../neighbours/neighbours';
 import { gesture, type Talker } from '../speech/near';
-import { fala } from '../speech/say';
+import { fala, saying } from '../speech/say';
 
 /** Somebody who waits for the player at one point of a place. */
 export interface Doll extends FarmerRig {
@@ -58,7 +58,7 @@ export function dollWaits(doll: Doll, dt: number): void {
   const yaw = Math.hypot(dx, dz) < SEES ? Math.atan2(dx, dz) : yaw0;
   root.rotation.y = lerpAngle(root.rotation.y, yaw, damp(fala.cur ? 6 : 3, dt));
   if (doll.talker) gesture(doll.talker);
-  if (doll.talker?.speak) return;
+  if (doll.talker && saying(doll.talker)) return;
   armL.rotation.x = 0.06 * Math.sin(1.1 * t);
   armR.rotation.x = 0.06 * Math.sin(1.1 * t + 1.4);
   armL.rotation.z = 0.06 + 0.02 * breath;

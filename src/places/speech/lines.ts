@@ -21,9 +21,6 @@ export const lineOf = (voice: string, id: string): string | undefined =>
     ? FALAS[voice]?.[id]
     : undefined;
 
-/** How somebody moves while he speaks: beckons, waves, or talks with his hands. */
-type Gesture = 'chama' | 'aceno' | 'fala';
-
 /** Anybody who can say a line. */
 export interface Speaker {
   /** a voice of `FALAS` */
@@ -36,9 +33,6 @@ export interface Speaker {
   headY: number;
   /** he is seen; who isn't falls silent */
   seen(): boolean;
-  /** what he is saying */
-  speak?: FalaLine | null;
-  talkAnim?: Gesture;
 }
 
 /** A line while it is said. */

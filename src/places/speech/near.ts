@@ -7,7 +7,7 @@ import { useHere } from '../../shell/controls/use/uses';
 import { forgetAnswers, hasAnswers } from './answers';
 import type { Speaker } from './lines';
 import { falaPreload } from './recordings';
-import { falaSay, hearsOut, inTalk, onlyCalls } from './say';
+import { CALLS, falaSay, hearsOut, inTalk, onlyCalls, saying } from './say';
 
 /** Metres at which somebody notices the player, speaks to him, and lets him go. */
 const FALA_SEE = 14;
@@ -62,7 +62,7 @@ export function falaNpc(w: Talker, d: number, dt: number): void {
   // from afar he waits until the day's titles have gone: who isn't heard has called in vain
   if (!w.saw && d < FALA_SEE && (d < FALA_NEAR || placeFree('saysTop'))) {
     w.saw = true;
-    if (d > FALA_NEAR && !w.callT && !w.speak && free) {
+    if (d > FALA_NEAR && !w.callT && !saying(w) && free) {
       w.callT = FALA_CALL_CD;
       falaSay(w, brain.temAlgo() ? 'chama' : greeting());
     }
@@ -99,18 +99,20 @@ export function falaTap(w: Talker): void {
 }
 
 /** Hands and body while he speaks. */
-export function gesture({ speak, talkAnim, rig: { armR, armL, body } }: Talker): void {
+export function gesture(w: Talker): void {
+  const { armR, armL, body } = w.rig;
   const s = game.time;
-  if (!speak) {
+  const line = saying(w);
+  if (!line) {
     for (const joint of [armL.rotation, body.rotation]) joint.x *= 0.85;
     armR.rotation.z *= 0.85; // whoever he is brings it down
     return;
   }
-  if (talkAnim === 'chama') {
+  if (line.id === 'chama') {
     armR.rotation.x = -1.55 + 0.45 * Math.sin(9 * s);
     armR.rotation.z = -0.25;
     body.rotation.x = -0.06;
-  } else if (talkAnim === 'aceno') {
+  } else if (CALLS.includes(line.id)) {
     armR.rotation.x = -2.7 + 0.35 * Math.sin(11 * s);
     armR.rotation.z = 0;
   } else {

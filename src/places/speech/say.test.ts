@@ -21,5 +21,5 @@ test('who is cut short still pays, but nobody of a farm that is left pays on the
   expect(pays).toHaveBeenCalledTimes(1);
   thanks();
   leaveFarm();
-  expect([pays.mock.calls.length, duda.speak, fala.cur]).toEqual([1, null, null]);
+  expect([pays.mock.calls.length, fala.cur]).toEqual([1, null]);
 });

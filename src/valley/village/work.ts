@@ -6,7 +6,7 @@ import { view } from '../../engine/core/page';
 import { gBox, gCyl, gIco, gTorus } from '../../engine/core/shapes';
 import { merged } from '../../engine/models/merge';
 import { mats } from '../../engine/models/palette';
-import { talksWith } from '../../places/speech/say';
+import { saying, talksWith } from '../../places/speech/say';
 import type { ValleyResident } from './residents';
 
 // What the villagers do at their benches as long as nobody speaks with them.
@@ -121,7 +121,7 @@ const ASIDE = 0.9;
 export function works(npc: ValleyResident, i: number, dt: number): void {
   const { root, body, armR, armL, hand, head, yaw0, talker } = npc;
   const aside = Math.abs(angDiff(yaw0, root.rotation.y));
-  const free = !talker.speak && !talksWith(talker) && aside < ASIDE;
+  const free = !talksWith(talker) && aside < ASIDE;
   npc.busy = lerp(npc.busy, free ? 1 : 0, damp(free ? 2.5 : 7, dt));
   const k = npc.busy;
   TRADES[i]?.work(view.reduceMotion ? 0 : game.time + 1.7 * i);
@@ -129,5 +129,5 @@ export function works(npc: ValleyResident, i: number, dt: number): void {
   armL.rotation.x = lerp(armL.rotation.x, pose.left, k);
   hand.rotation.x = pose.tool * k;
   head.rotation.x = pose.head * k;
-  if (!talker.speak) body.rotation.x = pose.lean * k;
+  if (!saying(talker)) body.rotation.x = pose.lean * k;
 }
