@@ -4,7 +4,6 @@ import { now } from '../../engine/core/later';
 import { every, STEPS } from '../../engine/core/steps';
 import { falta, fmtTime } from '../../engine/core/texts';
 import { workOn } from '../../farm/building/works';
-import { toast } from '../../farm/page';
 import { inside, toPlayer } from '../../farm/player';
 import { addMission, campOfertaDe, campStep, OFFERS, STEP_KINDS } from '../../missions/chain/chain';
 import { campPasso } from '../../missions/chain/course';
@@ -20,7 +19,7 @@ import { missaoMudou } from '../../places/story/mission';
 import { npcPos } from '../../places/story/old-door';
 import { forHands } from '../../shell/words';
 import { VALE_TUNEL } from '../area';
-import { tunel, tunelFalta, valeToque, vvTunFrente, vvTunLiberado } from './tunnel';
+import { tunel, tunelFalta, vvTunFrente } from './tunnel';
 import './chapter.words';
 
 // The chain's last chapter: Tonico sends the player to Seu Zé, who knows of the tunnel.
@@ -104,17 +103,6 @@ openViz.wrap((inner) => (id) => {
 falaSay.wrap((inner) => (w, id, ...rest) => {
   const greets = w.voz === 'ze' && (id === 'oi1' || id === 'oi2');
   if (!greets || now() > tells) inner(w, id, ...rest);
-});
-
-// --- the tunnel waits for the story ---
-
-valeToque.wrap((inner) => () => {
-  if (vvTunLiberado()) inner();
-  else {
-    toast(
-      'Pedras enormes fecham a passagem… Quem sabe algum vizinho conhece a história desse túnel.',
-    );
-  }
 });
 
 /** So near, in metres, one has found the stone. */

@@ -96,16 +96,21 @@ export const tunelFalta = () => {
 export const valeJanela = hook((): void => {});
 
 /** Somebody uses the mouth. */
-export const valeToque = hook((): void => {
+function touch() {
   if (tunel.aberto) valeEntra();
   else if (workOn('tunel')) {
     toast(`Os construtores estão abrindo o túnel: ${falta(fmtTime(tunelFalta()))}.`);
-  } else valeJanela();
-});
-SPOT_KINDS.tunel = { use: () => valeToque(), verb: 'Túnel', half: 1.6, body: [3.4, 5] };
+  } else if (vvTunLiberado()) valeJanela();
+  else {
+    toast(
+      'Pedras enormes fecham a passagem… Quem sabe algum vizinho conhece a história desse túnel.',
+    );
+  }
+}
+SPOT_KINDS.tunel = { use: touch, verb: 'Túnel', half: 1.6, body: [3.4, 5] };
 
 /** The player's story has brought him here, or somebody has begun already. */
-export const vvTunLiberado = () =>
+const vvTunLiberado = () =>
   tunel.aberto || !!workOn('tunel') || story.missao?.id === 'tunel' || missaoFeita('tunel');
 
 export const valePode = () =>
