@@ -9,7 +9,7 @@ import { floatText } from '../../engine/effects/floaters';
 import { art } from '../../engine/models/look';
 import { sfx } from '../../engine/sound/sfx';
 import { CROPS, cropKeys } from '../../engine/world/crop-kinds';
-import { bag, carries, give, have } from '../../farm/bag';
+import { bag, carries, give, have, take } from '../../farm/bag';
 import { amount, deed, index, key } from '../../farm/deed';
 import { countOf, itemName } from '../../farm/items';
 import { earn, reward, spend } from '../../farm/money';
@@ -130,7 +130,7 @@ export const vizSell = deed('vizSell', { id: key, k: key, n: amount }, ({ id, k,
     return;
   }
   const total = vizPrice(k, row) * sold;
-  bag.inv[k] = have(k) - sold;
+  take(k, sold);
   const { day, sold: before } = bag.viz;
   const today = day === game.day ? before : {};
   bag.viz = { day: game.day, sold: { ...today, [id]: VIZ_CAP - left + sold } };

@@ -1,5 +1,5 @@
 import { sfx } from '../../../engine/sound/sfx';
-import { bag, have } from '../../../farm/bag';
+import { have, take } from '../../../farm/bag';
 import { orderReserve } from '../../../shell/market/trade';
 
 // What all shops away from the farm do alike.
@@ -24,7 +24,7 @@ export const worthOf = (sale: Sale, price: (k: string) => number) =>
 export function handOver(sale: Sale): number {
   let count = 0;
   for (const [k, n] of sale) {
-    bag.inv[k] = have(k) - n;
+    take(k, n);
     count += n;
   }
   sfx.coin();
