@@ -87,7 +87,7 @@ test('one sails to the port and back to the pier, by the boat or by any way out'
       SEA.boatSpot.z,
     ]);
   }
-  expect([porto.visitas, profile.stats.portoVisita, game.state]).toEqual([2, 2, 'playing']);
+  expect([bag.porto.visitas, profile.stats.portoVisita, game.state]).toEqual([2, 2, 'playing']);
 });
 
 test('what a player did there is kept, without what is no count', () => {
@@ -96,9 +96,9 @@ test('what a player did there is kept, without what is no count', () => {
   const again = (saved: unknown) => {
     const read = v.safeParse(section.read, saved);
     section.load(read.success ? read.output : undefined, { fresh: false, raw: {} });
-    return [porto.day, porto.sold, porto.visitas];
+    return [bag.porto.day, bag.porto.sold, bag.porto.visitas];
   };
-  set(porto, { day: 15, sold: { ovo: 3 }, visitas: 4 });
+  set(bag.porto, { day: 15, sold: { ovo: 3 }, visitas: 4 });
   const kept = structuredClone(section.write());
   expect(again(undefined)).toEqual([0, {}, 0]);
   expect(again(kept)).toEqual([15, { ovo: 3 }, 4]);

@@ -228,25 +228,7 @@ export const porto = {
   /** the boat at the farm's pier, in metres of the farm */
   dock: null as Pos | null,
 
-  // what a player has done there, kept with all that he carries
-  get day() {
-    return bag.porto.day;
-  },
-  set day(shift) {
-    bag.porto.day = shift;
-  },
-  get sold() {
-    return bag.porto.sold;
-  },
-  set sold(things) {
-    bag.porto.sold = things;
-  },
-  get visitas() {
-    return bag.porto.visitas;
-  },
-  set visitas(n) {
-    bag.porto.visitas = n;
-  },
+  /** what the player has been asked for there */
   get ped() {
     return bag.porto.ped;
   },
@@ -269,24 +251,10 @@ export const openPortoFeira = hook((_shop: number): void => {});
 /** Sails home from the port. */
 export const portoVoltar = hook((): void => {});
 
-const USED: Record<string, (i: number) => void> = {
-  barco_volta: () => portoVoltar(),
-  porto_feira: (i) => openPortoFeira(i),
-  aldeao: (i) => portoFala(i),
-};
-
-/** Uses a spot of the port; false if it is none. */
-export function portoSpot(id: string): boolean {
-  const [kind = '', ref] = id.split(':');
-  const use = Object.hasOwn(USED, kind) ? USED[kind] : undefined;
-  use?.(Number(ref));
-  return !!use;
-}
-
-SPOT_KINDS.barco_volta = { use: () => portoSpot('barco_volta'), verb: 'Barco', ringY: 0.24 };
+SPOT_KINDS.barco_volta = { use: () => portoVoltar(), verb: 'Barco', ringY: 0.24 };
 SPOT_KINDS.porto_feira = {
-  use: (i) => portoSpot(`porto_feira:${i}`),
+  use: (i) => openPortoFeira(Number(i)),
   verb: 'Vender',
   body: [1.7, 3.4],
 };
-SPOT_KINDS.aldeao = { use: (i) => portoSpot(`aldeao:${i}`), verb: 'Conversar', body: [0.5, 2] };
+SPOT_KINDS.aldeao = { use: (i) => portoFala(Number(i)), verb: 'Conversar', body: [0.5, 2] };

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { game } from '../../../engine/core/game';
 import { set } from '../../../engine/core/set';
 import { bag } from '../../../farm/bag';
-import { porto } from '../port';
+import '../port';
 import {
   portoItens,
   portoLeft,
@@ -17,7 +17,7 @@ const AFTERNOON = 300;
 
 beforeEach(() => {
   set(game, { state: 'playing', day: 7, t: MORNING, coins: 0 });
-  set(porto, { day: 0, sold: {} });
+  set(bag.porto, { day: 0, sold: {} });
   bag.inv = { cenoura: 30, pedra: 9, tilapia: 55, ovo: 2 };
 });
 
@@ -42,7 +42,7 @@ test('both share what they buy in half a day', () => {
   game.t = AFTERNOON;
   expect(portoLeft()).toBe(40);
   portoVende({ i: 1, k: 'tilapia', n: 2 });
-  expect([portoLeft(), porto.sold]).toEqual([38, { tilapia: 2 }]);
+  expect([portoLeft(), bag.porto.sold]).toEqual([38, { tilapia: 2 }]);
   game.day++;
   game.t = MORNING;
   expect(portoLeft()).toBe(40);

@@ -1,7 +1,7 @@
 import { game } from '../../../engine/core/game';
 import { set } from '../../../engine/core/set';
 import { plural } from '../../../engine/core/texts';
-import { have } from '../../../farm/bag';
+import { bag, have } from '../../../farm/bag';
 import { hourNow } from '../../../farm/clock';
 import { amount, deed, index, key } from '../../../farm/deed';
 import { catOf, isGoods, itemName, sellItems } from '../../../farm/items';
@@ -10,7 +10,6 @@ import { toast } from '../../../farm/page';
 import { FISH } from '../../../production/fishing/fish';
 import { sellCatOf } from '../../../shell/market/market';
 import { sellPrice } from '../../../shell/market/trade';
-import { porto } from '../port';
 import { PORTO_VENDORS, type Vendor } from '../vendors';
 import { fillSale, handOver, type Sale, worthOf } from './counter';
 
@@ -35,8 +34,8 @@ const portoTurno = () => 2 * game.day + (portoTarde() ? 1 : 0);
 
 /** How many things both shops still buy in this half day. */
 export const portoLeft = () => {
-  if (porto.day !== portoTurno()) return PORTO_CAP;
-  const sold = Object.values(porto.sold).reduce((sum, n) => sum + n, 0);
+  if (bag.porto.day !== portoTurno()) return PORTO_CAP;
+  const sold = Object.values(bag.porto.sold).reduce((sum, n) => sum + n, 0);
   return Math.max(0, PORTO_CAP - sold);
 };
 
@@ -93,6 +92,7 @@ export function portoBens(i: number): string[] {
 export const portoPlano = (i: number) => fillSale(portoBens(i), portoLeft());
 
 function sell(sale: Sale): number {
+  const { porto } = bag;
   if (porto.day !== portoTurno()) set(porto, { day: portoTurno(), sold: {} });
   const { sold } = porto;
   for (const [k, n] of sale) sold[k] = (Object.hasOwn(sold, k) ? (sold[k] ?? 0) : 0) + n;
