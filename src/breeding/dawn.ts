@@ -13,7 +13,7 @@ import { bring, eitherSex } from './arriving';
 import { chocDawn } from './hatchery/hatching';
 import { ABATE_DIAS, type CriaDef, criaLiberada, criaNome, criaOf, GORDO_MAX } from './kinds';
 import { ready } from './mating';
-import { criaCheio, criaCheioTxt, criaConta, criaDoLar, criaTemMacho, criaTeto } from './places';
+import { criaCheio, criaCheioTxt, criaConta, criaDoLar, criaMacho, criaTeto } from './places';
 
 declare module '../farm/money' {
   interface Counters {
@@ -99,6 +99,6 @@ function pairUp(b: Building) {
   const row = criaOf(type);
   if (!row?.gest || row.sal || !b.criaComeu || !criaLiberada()) return;
   const she = criaDoLar(b.id).find(ready);
-  if (!she || !criaTemMacho(type, b.id) || criaCheio(b)) return;
+  if (!she || !criaMacho(b) || criaCheio(b)) return;
   if (chance.next() < ALONE) she.preg = row.gest;
 }

@@ -20,7 +20,7 @@ import { MONEY_IN } from '../shell/profile/profile';
 import { criaChega } from './arriving';
 import { CRIA, CRIA_NIVEL, type CriaDef, criaCasa, criaLiberada } from './kinds';
 import './mating';
-import { criaCheio, criaLares, criaTemMacho, criaVaga, criaVagaMacho } from './places';
+import { criaCheio, criaLares, criaMacho, criaVaga, criaVagaMacho } from './places';
 
 declare module '../shell/market/goods' {
   interface BuyRow {
@@ -40,7 +40,7 @@ const houseName = (type: string) => (BUILDS[type]?.name ?? '').toLowerCase();
 
 /** Its females can have young where they live now. */
 const canBreed = (type: string) =>
-  criaLiberada() && criaLares(type).some((b) => !criaCheio(b) && criaTemMacho(type, b.id));
+  criaLiberada() && criaLares(type).some((b) => !criaCheio(b) && criaMacho(b));
 
 function otherWay({ sal, ovo, f }: CriaDef): string {
   if (sal) return 'dê sal mineral para ter filhotes';

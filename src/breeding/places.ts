@@ -26,11 +26,14 @@ export const criaDoLar = (id: number) => animals.filter((a) => a.home === id);
 
 export const criaCap = ({ type }: House) => BUILDS[type]?.cap ?? 0;
 
-/** Places taken; the first male has one of his own. */
-export function criaOcupa(b: House): number {
-  const adults = criaDoLar(b.id).filter(criaAdulto);
-  return adults.length - (adults.some(isMale) ? 1 : 0);
-}
+const grownMale = (a: Animal) => isMale(a) && criaAdulto(a);
+
+/** The first grown male of a house, who has a place of his own. */
+export const criaMacho = (b: House) => criaDoLar(b.id).find(grownMale);
+
+/** Places taken, his not among them. */
+export const criaOcupa = (b: House) =>
+  criaDoLar(b.id).filter(criaAdulto).length - (criaMacho(b) ? 1 : 0);
 
 /** Free places; below 0 the house is overcrowded. */
 export const criaVagaLar = (b: House) => criaCap(b) - criaOcupa(b);
@@ -53,20 +56,17 @@ export const criaCheioTxt = (b: House) =>
 export function criaSobra(a: Animal): boolean {
   const b = homeOf(a);
   if (!b || !criaCap(b) || !criaAdulto(a)) return false;
-  const adults = criaDoLar(b.id).filter(criaAdulto);
-  const first = adults.find(isMale);
-  return a !== first && adults.filter((one) => one !== first).indexOf(a) >= criaCap(b);
+  const first = criaMacho(b);
+  const others = criaDoLar(b.id).filter((one) => criaAdulto(one) && one !== first);
+  return others.indexOf(a) >= criaCap(b);
 }
 
-/** An adult male lives there; without a house: anywhere on the farm. */
-export const criaTemMacho = (type: string, home?: number) =>
-  animals.some(
-    (a) => a.type === type && isMale(a) && criaAdulto(a) && (home === undefined || a.home === home),
-  );
+/** A grown male of that kind lives somewhere on the farm. */
+export const criaTemMacho = (type: string) => animals.some((a) => a.type === type && grownMale(a));
 
 /** A house has a place for one more adult. */
 export const criaCabe = (b: House, sx?: Animal['sx']) =>
-  criaVagaLar(b) > 0 || (sx === 'm' && !criaDoLar(b.id).some((a) => isMale(a) && criaAdulto(a)));
+  criaVagaLar(b) > 0 || (sx === 'm' && !criaMacho(b));
 
 /** The houses of a kind of animal, the oldest first. */
 export const criaLares = (type: string) =>
@@ -83,11 +83,11 @@ export const criaVaga = (type: string) =>
 export const criaVagaMacho = (type: string) =>
   criaLares(type).some((b) => !criaCheio(b) && criaCabe(b, 'm'));
 
-/** "Estábulo", or "Estábulo 2" where there are several. */
-export function criaLarNome({ id, type }: House): string {
+/** "Estábulo", or "Estábulo 2" where there are several, or where it is `numbered` all the same. */
+export function criaLarNome({ id, type }: House, numbered = false): string {
   const { name = '', animal = '' } = BUILDS[type] ?? {};
   const all = criaLares(animal);
-  return all.length > 1 ? `${name} ${all.findIndex((b) => b.id === id) + 1}` : name;
+  return numbered || all.length > 1 ? `${name} ${all.findIndex((b) => b.id === id) + 1}` : name;
 }
 
 roomIn.answer((b) => criaVagaLar(b) > 0 && !criaCheio(b));

@@ -26,6 +26,7 @@ import {
   criaDoLar,
   criaLares,
   criaLarNome,
+  criaMacho,
   criaOcupa,
   criaTeto,
 } from '../places';
@@ -53,7 +54,6 @@ const andShow = (work: () => unknown) => () => {
   panel.refresh();
 };
 
-const male = (b: Building) => criaDoLar(b.id).some((a) => isMale(a) && criaAdulto(a));
 const placesOf = (b: Building) => `${Math.max(0, criaOcupa(b))} de ${criaCap(b)} lugares`;
 
 // --- what one reads of the house ---
@@ -70,7 +70,7 @@ function info(b: Building) {
             ? html`<b class="lot-chip">${warning()}Lotad${oA(nameOf(b))}: ${full.n} adultos para ${full.cap} lugares</b>`
             : placesOf(b)
         }
-        ${male(b) ? '+ o macho' : nothing}
+        ${criaMacho(b) ? '+ o macho' : nothing}
       </span>
       ${young ? html`<span>${plural(young, 'filhote', 'filhotes')}</span>` : nothing}
       <span>
@@ -209,7 +209,7 @@ function moving(b: Building, a: Animal) {
             <div>
               <b>${criaLarNome(to)}</b>
               <small>
-                ${placesOf(to)} ${male(to) ? '+ o macho' : '· sem macho'}${why ? ` · ${why.toLowerCase()}` : nothing}
+                ${placesOf(to)} ${criaMacho(to) ? '+ o macho' : '· sem macho'}${why ? ` · ${why.toLowerCase()}` : nothing}
               </small>
             </div>
             <div class="cria-do">

@@ -23,7 +23,7 @@ import { footprint } from '../../farm/catalogue';
 import { isNight } from '../../farm/clock';
 import { inside } from '../../farm/player';
 import { standsFast } from '../../shell/free-spot';
-import { abNomes } from './screen';
+import { abLares, abNome } from './screen';
 
 // Beside each house of animals stands a board with its name, the one by which the slaughterhouse
 // calls it. All boards are one picture and one shape: a farm has dozens of them.
@@ -174,9 +174,9 @@ function renew(list: readonly Plaque[]) {
 /** One look at all houses: each has its plaque, with its name, where it stands. */
 export function abPlacas(): void {
   const list: Plaque[] = [];
-  for (const [{ type, x, z, rot }, name] of abNomes()) {
-    const { x0, z1 } = footprint(type, x, z, rot);
-    list.push({ name, x: x0 + 0.55, z: z1 + 0.12 });
+  for (const b of abLares()) {
+    const { x0, z1 } = footprint(b.type, b.x, b.z, b.rot);
+    list.push({ name: abNome(b), x: x0 + 0.55, z: z1 + 0.12 });
   }
   list.sort((a, b) => a.z - b.z); // the nearest last, so that it lies over the others
   const key = JSON.stringify(list);

@@ -13,7 +13,7 @@ import { makePanel } from '../../shell/panels';
 import { criaAdulto, criaGordo, criaGordoNome, criaNome, isMale } from '../kinds';
 import { criaIcone } from '../looks/model';
 import { abateOpen } from '../panel/panel';
-import { criaDoLar, criaSobra } from '../places';
+import { criaDoLar, criaLarNome, criaSobra } from '../places';
 import { abate, abateCarnes, abatePorque } from './slaughter';
 
 /** The column of houses, among the lists that have pages. */
@@ -34,23 +34,13 @@ const may = (a: Animal) => !abatePorque(a);
 const over = (a: Animal) => criaSobra(a) && may(a);
 
 /** All houses of animals, kind by kind. */
-const abLares = (): Building[] =>
+export const abLares = (): Building[] =>
   buildings
     .filter(({ type }) => BUILDS[type]?.animal)
     .sort((a, b) => (a.type === b.type ? a.id - b.id : a.type < b.type ? -1 : 1));
 
-/** "Chiqueiro 1": each house with its name, numbered even when it is the only one of its kind. */
-export function abNomes(): Map<Building, string> {
-  const names = new Map<Building, string>();
-  const count: Record<string, number> = {};
-  for (const b of abLares()) {
-    const n = (count[b.type] ?? 0) + 1;
-    count[b.type] = n;
-    names.set(b, `${BUILDS[b.type]?.name ?? ''} ${n}`);
-  }
-  return names;
-}
-const abNome = (b: Building) => abNomes().get(b) ?? '';
+/** "Chiqueiro 1", also when it is the only one of its kind. */
+export const abNome = (b: Building) => criaLarNome(b, true);
 
 /** The house to show: the one chosen, else one where somebody is too many, or ready. */
 function chosen(houses: Building[]): Building | undefined {
