@@ -158,7 +158,7 @@ dawn.after(() => {
 });
 
 /** She counts already while she is due. */
-slimesAhead.wrap((inner) => () => inner() + (mula.t && isNight() && !calmMode() ? MULA_WORTH : 0));
+slimesAhead.wrap((inner) => () => inner() + (mula.t ? MULA_WORTH : 0));
 
 /** The day whose night she has lost. While she is still about, she comes again after a pause. */
 SAVED.mula = section({
