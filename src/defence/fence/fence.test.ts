@@ -107,6 +107,10 @@ test('a kept fence is the same again, and one from before its pieces had strengt
   fenceLoad({ t: 3, h: {}, g: ['0,120'], o: [] });
   const { l = {} } = fenceSave();
   expect([Object.keys(l).length, l['g0,120'], l['s120,26']]).toEqual([33, 3, 3]);
+  // a new gate there is a plain one, and stays so when the fence is built anew
+  FENCE_DEEDS.gate({ id: 'g120,0', tier: 1 });
+  buildFence();
+  expect(piece('g120,0')).toMatchObject({ built: true, tier: 1 });
 });
 
 test('what was better than plain moves out with the land, and damage elsewhere stays', () => {

@@ -134,8 +134,8 @@ function keepDamage(pieces: Iterable<FencePiece> = standing.values()): void {
   }
 }
 
-/** Gives a piece what is known of it; `told`: by the host, while both play. */
-function lay(p: FencePiece, told = false): void {
+/** Gives a piece what is known of it; `seen`: while somebody looks on, as the host tells of it or he has worked on it. */
+export function lay(p: FencePiece, seen = false): void {
   const was = p.built ? p.hp : 0;
   const stood = p.built;
   p.built = p.kind !== 'gate' || fence.gates.has(p.key);
@@ -144,9 +144,10 @@ function lay(p: FencePiece, told = false): void {
   p.tier = tier;
   p.max = pieceMax(p, tier);
   const hp = p.built ? (fence.hp.get(p.id) ?? p.max) : p.max;
+  fence.hp.delete(p.id);
   // a new gate swings shut before everybody's eyes
-  if (p.built && !stood) p.open = told || fence.open.has(p.key) ? 1 : 0;
-  if (told && same && Math.round(hp) < Math.round(was)) {
+  if (p.built && !stood) p.open = seen || fence.open.has(p.key) ? 1 : 0;
+  if (seen && same && Math.round(hp) < Math.round(was)) {
     markHurt(p);
     fenceThock(p);
   }

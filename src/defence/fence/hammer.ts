@@ -1,5 +1,4 @@
 import { over } from '../../engine/core/points';
-import { set } from '../../engine/core/set';
 import { falta } from '../../engine/core/texts';
 import { floatText } from '../../engine/effects/floaters';
 import { ringFx } from '../../engine/effects/rings';
@@ -17,13 +16,12 @@ import { chopPose } from '../../farm/swings';
 import { toolWear } from '../../farm/tools';
 import { profile } from '../../shell/profile/profile';
 import { chips, fenceHealed } from './damage';
-import { fence, findPiece, setHp } from './fence';
+import { fence, findPiece, lay } from './fence';
 import {
   damaged,
   FENCE_TOP,
   type FencePiece,
   type Materials,
-  pieceMax,
   pieceName,
   stoneTier,
   tierOf,
@@ -143,8 +141,8 @@ export const FENCE_DEEDS = {
   gate: workOn('gate', (p) => {
     pay(gateCost());
     fence.gates.add(p.key);
-    set(p, { built: true, tier: 1, max: pieceMax(p), open: 1 }); // it swings shut
-    setHp(p, p.max);
+    fence.lv.delete(p.id);
+    lay(p, true);
     chips(p, 18, 0.7, p, true);
     sfx.level();
     reward('cerca', 8);
@@ -154,10 +152,8 @@ export const FENCE_DEEDS = {
 
   up: workOn('up', (p) => {
     pay(upPrice(p) as Price);
-    p.tier++;
-    fence.lv.set(p.id, p.tier);
-    p.max = pieceMax(p, p.tier);
-    setHp(p, p.max);
+    fence.lv.set(p.id, p.tier + 1);
+    lay(p, true);
     chips(p, 16, 0.7, p, true);
     ringFx({ x: p.x, y: 0, z: p.z }, stoneTier(p) ? 0xe6e0d2 : 0xffd27a, 0.4, 2, 0.6);
     sfx.level();
