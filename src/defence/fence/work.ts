@@ -9,7 +9,6 @@ import { toScreen } from '../../engine/core/stage';
 import { ico } from '../../engine/icons/icons';
 import { sfx } from '../../engine/sound/sfx';
 import { faceTo, onImpact, startAct } from '../../farm/actions';
-import { swordLock } from '../../farm/haunts/sword';
 import { closePanels, toast } from '../../farm/page';
 import { player, toPlayer } from '../../farm/player';
 import { toolReady } from '../../farm/tools';
@@ -105,7 +104,6 @@ act.wrap((inner) => (tg) => {
 interactNear.wrap((inner) => () => {
   if (!hammering.now) inner();
 });
-swordLock.wrap((inner) => () => (hammering.now ? null : inner()));
 
 const bubble = once(() => {
   const element = document.createElement('div');
