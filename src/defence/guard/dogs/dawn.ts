@@ -1,7 +1,7 @@
 import { bannerWhenFree } from '../../../engine/effects/banner';
 import { dawn } from '../../../farm/dawn';
 import { netMode } from '../../../farm/deed';
-import { type Cao, caes, caoFase, caoTigela, casinhaDe, faseN, faseNome } from './dogs';
+import { type Cao, caes, caoFase, faseN, faseNome } from './dogs';
 
 export function tellGrown(c: Cao): void {
   const { vida, dano } = caoFase(c);
@@ -18,7 +18,5 @@ dawn.after(() => {
     c.comeu = 0;
     c.hp = caoFase(c).vida;
     if (faseN(c) > before) tellGrown(c);
-    const b = casinhaDe(c);
-    if (b) caoTigela(b);
   }
 });

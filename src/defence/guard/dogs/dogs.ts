@@ -120,11 +120,6 @@ declare module '../../../farm/buildings' {
   }
 }
 
-/** Food lies in the bowl of whoever has eaten today. */
-export function caoTigela(b: Building): void {
-  if (b.tigela) b.tigela.visible = !!caoDa(b)?.comeu;
-}
-
 /** What is known of a dog who comes, or comes back. */
 type Born = Pick<Cao, 'home' | 'nome' | 'cor'> & Partial<Pick<Cao, 'dias' | 'comeu' | 'hp'>>;
 
@@ -159,7 +154,6 @@ export function caoCria(born: Born, at?: Pos): Cao {
   c.rig.root.position.set(c.pos.x, 0, c.pos.z);
   scene.add(c.rig.root);
   caes.push(c);
-  if (b) caoTigela(b);
   return c;
 }
 
@@ -167,8 +161,6 @@ export function caoTira(c: Cao): void {
   c.rig.root.removeFromParent();
   const at = caes.indexOf(c);
   if (at >= 0) caes.splice(at, 1);
-  const b = casinhaDe(c);
-  if (b) caoTigela(b);
 }
 
 /** He leaves a haunt alone for so many seconds. */

@@ -1,7 +1,8 @@
 import { set } from '../../../engine/core/set';
 import { STEPS } from '../../../engine/core/steps';
+import { buildings } from '../../../farm/buildings';
 import { netMode } from '../../../farm/deed';
-import { caes } from './dogs';
+import { caes, caoDa } from './dogs';
 import { caoPose } from './figure';
 import { caesEnvia, caesVisita } from './friends';
 import { caoTick } from './life';
@@ -10,6 +11,8 @@ STEPS.cachorros = (dt) => {
   if (netMode() === 'guest') caesVisita(dt);
   else for (const c of [...caes]) caoTick(c, dt);
   for (const c of caes) caoPose(c, dt);
+  // food lies in the bowl of whoever has eaten today
+  for (const b of buildings) if (b.tigela) b.tigela.visible = !!caoDa(b)?.comeu;
   caesEnvia();
 };
 set(STEPS.cachorros, { visit: 'owner', waits: true });

@@ -5,7 +5,7 @@ import { set } from '../../../engine/core/set';
 import { realDt } from '../../../online/coop/sync';
 import { net, netRelay, onRelay } from '../../../online/net';
 import { tellGrown } from './dawn';
-import { type Cao, caes, caoCria, caoTigela, caoTira, casinhaDe, faseN, placeOf } from './dogs';
+import { type Cao, caes, caoCria, caoTira, faseN, placeOf } from './dogs';
 import { tellEnd, tellFall } from './falling';
 import { barks, caoAlvo, onGuard } from './life';
 import { DOGS } from './saved';
@@ -87,8 +87,6 @@ export function caesVisita(dt: number): void {
     // who runs the farm next has to let him lie for a moment, too
     set(c, { moving: moving ? 1 : 0, down, downT: 3, comeu, hp, dias });
     if (faseN(c) > before) tellGrown(c);
-    const b = casinhaDe(c);
-    if (b) caoTigela(b);
     watch(c, dt);
   }
   for (const c of [...caes]) {

@@ -26,7 +26,6 @@ import {
   caoDa,
   caoEle,
   caoFase,
-  caoTigela,
   casinhaLivre,
   faseN,
   faseNome,
@@ -78,7 +77,6 @@ BUILDS[KENNEL] = {
       label: 'Casinha do cachorro',
       sub: () => caoSub(b),
     });
-    caoTigela(b); // after a move he lives there already
     return group;
   },
 };
@@ -160,7 +158,6 @@ function caoUsar(b: Building): void {
     toast(`${c.nome} está com fome: precisa de carne${why} ou 2 rações.`);
     return;
   }
-  caoTigela(b);
   sfx.plant();
 }
 
