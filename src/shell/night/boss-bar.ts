@@ -1,28 +1,31 @@
 import './boss-bar.css';
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { game } from '../../engine/core/game';
-import { once } from '../../engine/core/once';
-import { $, hide } from '../../engine/core/page';
+import { hide } from '../../engine/core/page';
 import { stand } from '../../engine/page/says';
+import type { Slime } from '../../farm/haunts/haunt';
 import { boss } from '../../farm/haunts/queen';
 import { inside } from '../../farm/player';
 
-const bar = once(() => {
+/** A bar for who comes alone: shows how much he still stands, and in a line what he is up to, while he is about. */
+export function bossBar(kind: string) {
   const box = document.createElement('div');
-  box.id = 'bossBar';
-  box.className = 'bossbar';
+  box.className = `bossbar ${kind}`;
   box.hidden = true;
-  render(html`<b>Lobisomem</b><span class="bb-track"><i id="bossFill"></i></span>`, box);
   stand(box, 'saysTop', 'bossbar');
-  return box;
-});
-
-/** Shows how much the boss still stands, while it is about. */
-export function bossFrame(): void {
-  const s = game.state === 'menu' || inside.indoors ? null : boss();
-  const box = bar();
-  if (!s && box.hidden) return;
-  hide(box, !s);
-  const fill = $('bossFill');
-  if (s && fill) fill.style.width = `${(100 * Math.max(0, s.hp / s.maxHp)).toFixed(1)}%`;
+  return (s: Slime | null | undefined, name: string, line = ''): void => {
+    hide(box, !s || inside.indoors || game.state === 'menu');
+    if (!s || box.hidden) return;
+    const share = ((100 * Math.max(0, s.hp)) / s.maxHp).toFixed(1);
+    render(
+      html`
+        <b>${name}</b><span class="bb-track"><i style="width:${share}%"></i></span>
+        ${line ? html`<small>${line}</small>` : nothing}
+      `,
+      box,
+    );
+  };
 }
+
+const werewolf = bossBar('lobisomem');
+export const bossFrame = () => werewolf(boss(), 'Lobisomem');

@@ -22,9 +22,9 @@ import { news, newsTitle } from '../../../farm/news';
 import { calmMode } from '../../../farm/night';
 import { inside } from '../../../farm/player';
 import { seasonDay } from '../../../farm/seasons';
+import { bossBar } from '../../../shell/night/boss-bar';
 import { FENCE_DPS } from '../../fence/haunts';
 import type { FencePiece } from '../../fence/piece';
-import { mulaBar } from './bar';
 import { fogoAcende, fogoApagaTudo, fogoTick } from './fire';
 import { fogoDraw } from './flames';
 import { MULA_WORTH, mula, mulaForca, mulaOut } from './kind';
@@ -108,10 +108,13 @@ function run(dt: number) {
   fogoTick(dt);
 }
 
+const bar = bossBar('mula');
+
 STEPS.mula = (dt) => {
   if (netMode() !== 'guest') run(dt);
   fogoDraw(dt);
-  mulaBar();
+  const { n } = mulaForca();
+  bar(mulaOut(), `Mula sem cabeça${n ? ` · força ${n + 1}` : ''}`);
 };
 STEPS.mula.waits = true;
 

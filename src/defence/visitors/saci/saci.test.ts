@@ -18,7 +18,7 @@ import type { Building } from '../../../farm/buildings';
 import { DAY_LEN } from '../../../farm/clock';
 import { updateSlimes } from '../../../farm/haunts/behaviour';
 import { slimeDefeated } from '../../../farm/haunts/defeat';
-import { type Slime, slimes } from '../../../farm/haunts/haunt';
+import { type Slime, slimes, spawnSlime } from '../../../farm/haunts/haunt';
 import { calmMode, clearHaunts } from '../../../farm/night';
 import { player } from '../../../farm/player';
 import { SHARED } from '../../../farm/shared';
@@ -158,6 +158,12 @@ test('friends see the very animal run after him, come home, or go for good', () 
   SHARED.saci?.take(drags);
   SHARED.saci?.take([-1, true] as never);
   expect([SACI.a, animals.length]).toEqual([null, 2]);
+  // and how much he still stands
+  spawnSlime('saci');
+  set(slimes.at(-1) as Slime, { hp: 30, maxHp: 120 });
+  STEPS.saci?.(0);
+  const bar = document.querySelector<HTMLElement>('.bossbar.saci:not([hidden]) i');
+  expect(bar?.style.width).toBe('25%');
   set(net, { mode: null, hostId: 0 });
   net.peers.clear();
 });
