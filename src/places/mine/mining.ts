@@ -54,9 +54,12 @@ keepOffThings.after((_, a, pos, r) => {
 STEPS.minérios = updateOres;
 STEPS.minérios.visit = 'owner';
 
-function breakOut(o: Ore) {
+/** A vein breaks, and gives what was in it. */
+function breakOut(o: Ore, n: number, gain: typeof give) {
   set(o, { stage: 'gone', timer: 0, shake: 0, hp: o.max });
   setOreVisual(o);
+  gain(o.kind, n);
+  if (o.kind !== 'pedra') gain('pedra', 1);
 }
 
 /** A visitor breaks the vein of that number. */
@@ -65,9 +68,7 @@ const breaking = help('minerio', {
     const o = ores[Number(n)];
     const row = o && ORE[o.kind];
     if (o?.stage !== 'ore' || !row) return 0;
-    breakOut(o);
-    gain(o.kind, row.n);
-    if (o.kind !== 'pedra') gain('pedra', 1);
+    breakOut(o, row.n, gain);
     return row.n;
   },
   told: 'goods',
@@ -88,10 +89,8 @@ export const mineOre = hook((o: Ore): void => {
     setOreVisual(o);
     return;
   }
-  breakOut(o);
+  breakOut(o, def.n, give);
   const stone = o.kind === 'pedra';
-  give(o.kind, def.n);
-  if (!stone) give('pedra', 1);
   reward(stone ? 'pedras' : 'minerios', def.xp);
   if (!stone) {
     const found = `min_${o.kind}` as const;

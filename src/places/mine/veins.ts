@@ -132,7 +132,7 @@ export const oreAt = (x: number, z: number, r: number): Ore | null =>
 
 /** "+2 cobres e +1 pedra" */
 export const oreGives = (kind: string) =>
-  kind === 'pedra' ? '+3 pedras' : `+${countOf(ORE[kind]?.n ?? 1, kind)} e +1 pedra`;
+  `+${countOf(ORE[kind]?.n ?? 1, kind)}${kind === 'pedra' ? '' : ' e +1 pedra'}`;
 
 /** How much longer a vein takes to come back, with each level down. */
 const DEEPER = 0.35;
