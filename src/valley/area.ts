@@ -29,13 +29,8 @@ import {
 import { valleyGrowth } from './trees';
 import { valeView } from './view';
 
-/** The valley as its rooms share it. */
-export const VALE = {
-  /** its palms, its trees, and the round things that stand in the way, those trees among them */
-  ...valleyGrowth(),
-  /** he has stepped out of the tunnel on this visit */
-  viu: false,
-};
+/** The valley's palms, its trees, and the round things that stand in the way, those trees among them. */
+export const VALE = valleyGrowth();
 
 /** The tunnel's mouth on the farm, and where one comes out of it. */
 export const VALE_TUNEL = { x: 46, z: -52 };
@@ -123,12 +118,8 @@ export function valeCollide(pos: Pos): void {
   for (const round of VALE.obs) pushOff(p, round, round.r + R);
   put();
   keepOffThings(AREA.vale, pos, R);
-  if (!VALE.viu && p.z < VALE_T.z0 - 1) stepsOut();
-}
-
-function stepsOut() {
-  VALE.viu = true;
-  if (heard('valeViu')) return;
+  // he steps out of the tunnel for the first time
+  if (p.z >= VALE_T.z0 - 1 || heard('valeViu')) return;
   hear('valeViu');
   banner('Vale do Outro Lado', 'Do outro lado da montanha: riachos, cachoeira e uma vila');
 }
@@ -151,9 +142,6 @@ const row: AreaDef = {
   hint: () => 'Chegue perto de alguém, da água, de uma pedra ou de uma árvore.',
   collide: valeCollide,
   camera: (at, look, k) => valeView(VALE.arvores, at, look, k),
-  enter: () => {
-    VALE.viu = false;
-  },
   build: async (ground, a) => {
     const { valeMonta } = await fetched(() => import('./scenery/valley'));
     set(row, await valeMonta(ground, a, VALE));
