@@ -257,7 +257,7 @@ const DOINGS: Record<string, Doing> = {
   },
   'a neighbour talks to him': () => {
     const w = siteOf('tonico') as NeighbourSite;
-    player.pos.set(w.px, 0, w.pz + 2);
+    player.pos.set(w.body.x, 0, w.body.z + 2);
     falaSay(w, 'oi1');
     return () => fala.cur?.w === w;
   },

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { hook } from '../../engine/core/hook';
 import { damp, lerp, lerpAngle } from '../../engine/core/maths';
 import { $, hide } from '../../engine/core/page';
-import { type Pos, pointOf } from '../../engine/core/points';
+import { over, type Pos, pointOf } from '../../engine/core/points';
 import { set } from '../../engine/core/set';
 import { scene, toScreen } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
@@ -150,9 +150,7 @@ export interface NeighbourSite extends Talker {
   v: NeighbourDef;
   grp: Group;
   label: HTMLElement;
-  px: number;
-  pz: number;
-  /** what walkers bump into, and what is used, where he stands */
+  /** what walkers bump into, where he stands, and what is used there */
   body: Circle;
   spot: Spot;
   /** on an errand somebody else moves him */
@@ -213,27 +211,25 @@ function settle(v: NeighbourDef) {
   const grp = v.build?.(v) ?? homestead(v, vizAng(v), (lx, lz) => vizL2W(v, lx, lz), trailFrom(v));
   scene.add(grp);
   const rig = buildFarmer(v.look, { tools: false });
-  const { x: px, z: pz } = vizL2W(v, 0, 0.6);
-  rig.root.position.set(px, 0, pz);
+  const { x, z } = vizL2W(v, 0, 0.6);
+  rig.root.position.set(x, 0, z);
   rig.root.rotation.y = vizAng(v);
   rig.root.scale.setScalar(1.02);
   scene.add(rig.root);
-  const body: Circle = { x: px, z: pz, r: 0.45, moves: true };
+  const body: Circle = { x, z, r: 0.45, moves: true };
   obstacles.push(body);
   const label = document.createElement('div');
   label.className = 'wlabel';
   label.textContent = v.name;
   label.hidden = true;
   $('floaters')?.append(label);
-  const spot = { id: `viz:${v.id}`, x: px, z: pz, r: 2.2, label: v.name, sub: () => subOf(v) };
+  const spot = { id: `viz:${v.id}`, x, z, r: 2.2, label: v.name, sub: () => subOf(v) };
   spots.push(spot);
   vizWorld.push({
     v,
     grp,
     rig,
     label,
-    px,
-    pz,
     body,
     spot,
     voz: v.id,
@@ -249,7 +245,6 @@ function settle(v: NeighbourDef) {
 
 /** He stands somewhere else now, with all that is his. */
 export function vizStands(w: NeighbourSite, { x, z }: Pos): void {
-  set(w, { px: x, pz: z });
   w.rig.root.position.set(x, 0, z);
   for (const part of [w.body, w.spot]) set(part, { x, z });
 }
@@ -268,12 +263,12 @@ function greet(w: NeighbourSite) {
   w.wave = 1.6;
   w.waveCool = 40;
   if (lineOf(w.voz, 'oi1')) falaSay(w, greeting());
-  else floatText({ x: w.px, y: 2.3, z: w.pz }, 'Oi!', 'info', 1.4);
+  else floatText(over(w.body, 2.3), 'Oi!', 'info', 1.4);
 }
 
 function live(w: NeighbourSite, dt: number) {
-  const { v, rig, label, px, pz } = w;
-  const d = toPlayer(w.body);
+  const { v, rig, label, body } = w;
+  const d = toPlayer(body);
   const shown = !vizAsleep() && !inside.indoors;
   rig.root.visible = shown;
   if (!shown) {
@@ -286,17 +281,17 @@ function live(w: NeighbourSite, dt: number) {
   w.waveCool -= dt;
 
   if (!w.away) {
-    const yaw = near ? Math.atan2(player.pos.x - px, player.pos.z - pz) : vizAng(v);
+    const yaw = near ? Math.atan2(player.pos.x - body.x, player.pos.z - body.z) : vizAng(v);
     rig.root.rotation.y = lerpAngle(rig.root.rotation.y, yaw, damp(4, dt));
   }
-  rig.body.position.y = 0.012 * Math.sin(2 * game.time + px);
+  rig.body.position.y = 0.012 * Math.sin(2 * game.time + body.x);
   w.wave = Math.max(0, w.wave - dt);
   const arm = rig.armR.rotation;
   arm.x = w.wave ? -2.7 + 0.35 * Math.sin(11 * game.time) : lerp(arm.x, 0.08, damp(8, dt));
   if (v.talker && brainOf(w)) falaNpc(w, d, dt);
   hide(label, d >= NAMED || (fala.cur?.w === w && fala.cur.bub));
   if (label.hidden) return;
-  const p = toScreen(px, 2.45, pz);
+  const p = toScreen(body.x, 2.45, body.z);
   label.style.transform = `translate(${p.x}px, ${p.y}px) translate(-50%, -100%)`;
   label.style.opacity = p.ok ? '1' : '0';
 }

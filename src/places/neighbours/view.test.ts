@@ -50,15 +50,15 @@ test('the camera comes down to a neighbour, but not where one must see far aroun
 });
 
 test('one walks from the farm to every neighbour, and nothing stands where he does', () => {
-  for (const { v, px, pz, body } of vizWorld) {
+  for (const { v, body } of vizWorld) {
     const before = vizL2W(v, 0, 2);
     const route = navFind(0, 12, before.x, before.z, 0.6);
     expect(route?.pts.length, v.name).toBeGreaterThan(0);
-    const free = { x: px, z: pz };
+    const free = { x: body.x, z: body.z };
     setStaticSolid(body, false);
     resolveObstacles(free, 0.4);
     setStaticSolid(body, true);
-    expect([free.x, free.z], v.name).toEqual([px, pz]);
+    expect([free.x, free.z], v.name).toEqual([body.x, body.z]);
     const growing = trees.filter(
       (t) => t.stage !== 'gone' && Math.hypot(t.x - v.x, t.z - v.z) < 11,
     );

@@ -78,7 +78,7 @@ test('the first mission is played to its end, with the page closed after every s
   expect(sign()).toBe('Leve 5 cenouras para a Dona Marta: ela guarda a chave');
 
   const marta = siteOf('marta');
-  player.pos.set((marta?.px ?? 0) + 3, 0, marta?.pz ?? 0);
+  player.pos.set((marta?.body.x ?? 0) + 3, 0, marta?.body.z ?? 0);
   bag.inv.cenoura = 4;
   pass(1);
   expect([story.missao?.step, portaSub()]).toEqual([1, 'Trancada: falta a chave']);
@@ -86,7 +86,7 @@ test('the first mission is played to its end, with the page closed after every s
   bag.inv.cenoura = 7;
   pass(1);
   expect(way).toBe('Dona Marta');
-  player.pos.set((marta?.px ?? 0) + 3, 0, marta?.pz ?? 0);
+  player.pos.set((marta?.body.x ?? 0) + 3, 0, marta?.body.z ?? 0);
   pass(2);
   expect([bag.inv.cenoura, bag.inv.chave_velha, way]).toEqual([2, 1, 'Porta velha']);
   reload();
@@ -154,7 +154,7 @@ test('another mission is not moved on by the door, the chest or Dona Marta', () 
   expect([missaoComeca('outra', 1), missaoComeca('bosque', 1)]).toEqual([true, false]);
   bag.inv.cenoura = 9;
   const marta = siteOf('marta');
-  player.pos.set(marta?.px ?? 0, 0, marta?.pz ?? 0);
+  player.pos.set(marta?.body.x ?? 0, 0, marta?.body.z ?? 0);
   pass(1);
   useSpot('porta_velha');
   bauVovo({});
