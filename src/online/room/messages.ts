@@ -1,25 +1,20 @@
 import { hook } from '../../engine/core/hook';
-import { saveGame, toast } from '../../farm/page';
-import { coopTakeBags } from '../coop/bags';
+import { toast } from '../../farm/page';
 import { coopSendAll } from '../coop/sync';
 import { net, netAvisoTurma, relayIn } from '../net';
 import { allUp, bedCheck, lieAgain } from '../together/sleeping';
 import type { ServerFrame } from '../wire';
 import { netMessage } from './connection';
-import { farmInherited, farmLost, hostSpeaks } from './entering';
+import { farmLost, hostSpeaks } from './entering';
 import './hidden';
 import { renderNetBox } from './net-box';
 import { netDropPeer, netPeer } from './peers';
-import { beganFrom, netLost, netSaved, startOnline } from './playing';
+import { netLost, netSaved, playing, startOnline, takeOver } from './playing';
 import { netHello } from './presence';
-import { netReload } from './reload';
 import { rememberPeer } from './standing';
 
 /** An invitation for this account has arrived. */
 export const invited = hook((): void => {});
-
-/** He plays on the farm; who has lost it and waits for it is entering anew. */
-const playing = () => !!net.mode && !net.gone;
 
 netMessage.answer((frame) => {
   if (frame.t === 'relay') {
@@ -81,21 +76,4 @@ function left({ id, dropped, newHost, newHostNick }: Extract<ServerFrame, { t: '
 }
 
 // whoever lost his line in bed lies there still; a host is alone at first, and would sleep without his friends
-startOnline.after((_, { role }) => (role === 'host' ? allUp() : lieAgain()));
-
-/** This device runs the farm from now on. */
-function takeOver(farm: Record<string, unknown> | null) {
-  net.hostId = net.me?.id ?? 0;
-  if (!playing()) return farmInherited(farm);
-  net.mode = 'host';
-  beganFrom(farm);
-  try {
-    if (farm) netReload(farm);
-  } catch (error) {
-    net.mode = 'guest'; // half a farm is kept nowhere
-    return netLost((error as Error).message, true);
-  }
-  coopTakeBags(farm);
-  for (const id of net.peers.keys()) coopSendAll(id);
-  saveGame();
-}
+startOnline.after(() => (net.mode === 'host' ? allUp() : lieAgain()));
