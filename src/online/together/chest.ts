@@ -8,7 +8,7 @@ import { ico } from '../../engine/icons/icons';
 import { buildChest } from '../../engine/models/room/chest';
 import { sfx } from '../../engine/sound/sfx';
 import { seedOf } from '../../engine/world/crop-kinds';
-import { bag, give, have } from '../../farm/bag';
+import { bag, countIn, give, have, putIn } from '../../farm/bag';
 import { deed, key } from '../../farm/deed';
 import { furnished } from '../../farm/interior/room';
 import { itemOf } from '../../farm/items';
@@ -28,20 +28,7 @@ const savedChest = v.object({
 type Chest = v.InferOutput<typeof savedChest>;
 export const chest: Chest = { inv: {}, seeds: {}, wood: 0 };
 
-const inChest = (k: string) => {
-  const crop = seedOf(k);
-  if (k === 'madeira') return chest.wood;
-  const list = crop ? chest.seeds : chest.inv;
-  const at = crop ?? k;
-  return Object.hasOwn(list, at) ? (list[at] ?? 0) : 0;
-};
-
-function intoChest(k: string, n: number) {
-  const crop = seedOf(k);
-  if (k === 'madeira') chest.wood += n;
-  else if (crop) chest.seeds[crop] = inChest(k) + n;
-  else chest.inv[k] = inChest(k) + n;
-}
+const inChest = (k: string) => countIn(chest, k);
 
 /** Something that a player carries; the animals' feed, his tools and what is his own stay with him. */
 const goods = (k: string) =>
@@ -57,7 +44,7 @@ export const chestMove = deed(
     const moved = Math.min(n === 'all' ? there : n, there);
     if (!(moved > 0)) return;
     const sign = dir === 'put' ? 1 : -1;
-    intoChest(k, sign * moved);
+    putIn(chest, k, sign * moved);
     give(k, -sign * moved);
     sfx.pickup();
   },
