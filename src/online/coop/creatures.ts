@@ -131,7 +131,7 @@ const LEAP = 6;
 coopSlimes.answer((dt) => {
   const here = new Set<number>();
   for (const [nid, kind, x, z, yaw, gone, flash, eating, wind, bite, left] of told) {
-    here.add(nid);
+    if (!gone) here.add(nid);
     let s = slimes.find((one) => one.nid === nid);
     if (!s) {
       if (gone) continue;
@@ -140,7 +140,6 @@ coopSlimes.answer((dt) => {
       hauntSeen(s);
     }
     s.hp = left * s.maxHp;
-    if (gone && alive(s)) s.dying = 0.001;
     if (alive(s)) follow(s, x, z, yaw, dt);
     set(s, { flash: flash ? 0.1 : 0, eating, wind: wind ? 0.5 : 0 });
     if (!bite) s.bite = null;
