@@ -51,6 +51,9 @@ export const net = {
 
 netMode.answer(() => net.mode);
 
+/** He plays on a shared farm; who has lost it and waits for it is entering anew. */
+export const playing = (): boolean => !!net.mode && !net.gone;
+
 /** Sends a frame to the server; false when there is no connection. */
 export const netSend = hook((_frame: object): boolean => false);
 

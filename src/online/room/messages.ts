@@ -1,7 +1,7 @@
 import { hook } from '../../engine/core/hook';
 import { toast } from '../../farm/page';
 import { coopSendAll } from '../coop/sync';
-import { net, netAvisoTurma, relayIn } from '../net';
+import { net, netAvisoTurma, playing, relayIn } from '../net';
 import { allUp, bedCheck, lieAgain } from '../together/sleeping';
 import type { ServerFrame } from '../wire';
 import { netMessage } from './connection';
@@ -9,7 +9,7 @@ import { farmLost, hostSpeaks } from './entering';
 import './hidden';
 import { renderNetBox } from './net-box';
 import { netDropPeer, netPeer } from './peers';
-import { netLost, netSaved, playing, startOnline, takeOver } from './playing';
+import { netLost, netSaved, startOnline, takeOver } from './playing';
 import { netHello } from './presence';
 import { rememberPeer } from './standing';
 

@@ -1,6 +1,6 @@
 import { now } from '../../engine/core/later';
 import { HUD_LINES } from '../../shell/hud-buttons';
-import { net } from '../net';
+import { net, playing } from '../net';
 
 // A line can die without a word: the browser would wait a minute and a half before it says so.
 
@@ -51,7 +51,7 @@ const STANDS = 5;
 export const farmStands = () => now() - heard.host >= STANDS;
 
 HUD_LINES.push(() => {
-  if (!net.mode || net.gone) return '';
+  if (!playing()) return '';
   if (silence() > TELLS) return 'O servidor não responde. Tentando de novo...';
   const host = net.mode === 'guest' && net.peers.get(net.hostId);
   return host && now() - heard.host > TELLS
