@@ -328,7 +328,7 @@ describe('saving', () => {
     status = 500;
     const leaving = keepAway();
     await null;
-    cloudPush({ keepalive: true }); // he puts the phone away meanwhile
+    cloudPush('hides'); // he puts the phone away meanwhile
     expect(await leaving).toBe(false);
     const broken = serializeGame.replace(() => {
       throw new Error('broken');

@@ -131,7 +131,7 @@ test('who hides the page again and again on a dead line isn’t told that the cl
   for (const at of [6, 7]) {
     await vi.waitUntil(() => given.length > at - 6);
     lay(shown.key, farm(at));
-    void cloudPush({ keepalive: true });
+    void cloudPush('hides');
     given[at - 6]?.();
     await new Promise((done) => setTimeout(done));
   }

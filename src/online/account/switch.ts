@@ -89,7 +89,7 @@ export async function switchFarm(why?: string) {
   renderHome();
   begin();
   await cloud.pushing;
-  await cloudPush({ always: true });
+  await cloudPush('always');
 }
 
 /** The views of the start screen on the way to friends. */
