@@ -624,6 +624,17 @@ test('a password that no longer holds once it was tried gives nobody the farm', 
   guest.close();
 });
 
+test('who signs out while his other device still sends the farm comes in no more', async () => {
+  const { token } = await newcomer('Apressado');
+  const there = await connect(token);
+  there.say(open);
+  await there.hear('hosted');
+  const here = await connect(token);
+  await there.hear('last');
+  await call('POST', '/logout', undefined, token);
+  expect((await here.hear('authed', 'error')).code).toBe('sessao');
+});
+
 test('strangers who guess at a room’s password shut no friend out', async () => {
   const [dona, amiga] = await meet('Sitiada', 'Fiel');
   if (!dona || !amiga) return;

@@ -269,10 +269,12 @@ async function greet(
   if (version !== NET_PROTO) {
     return turnAway('Saiu uma versão nova do jogo. Atualize para jogar online.', OLD_PAGE);
   }
-  if (!account) return turnAway('Sua sessão expirou. Entre de novo na conta.', 'sessao');
+  const expired = () => turnAway('Sua sessão expirou. Entre de novo na conta.', 'sessao');
+  if (!account) return expired();
   if (!comings(account.id)) return turnAway('Espere um pouco antes de voltar.');
   const whole = before && (await lastWord(before));
   if (socket.readyState !== socket.OPEN) return undefined;
+  if (!whoHas(token)) return expired(); // he may have signed out, or ended his account, meanwhile
   const there = players.get(account.id); // a third device may have come meanwhile
   if (there) sendAway(there, ELSEWHERE, whole && there === before);
   const { id, nick } = account;

@@ -112,6 +112,7 @@ function greet(relay: Relay, { data, build }: Server, line: Line, frame: Frame) 
   if (frame.v !== build) return turnAway(OLD_PAGE);
   if (id === undefined || !nick) return turnAway('sessao');
   const comes = (whole: boolean) => {
+    if (data.tokens[token] === undefined) return turnAway('sessao');
     const there = relay.players.get(id);
     if (there) sendAway(relay, there, ELSEWHERE, whole && there === before);
     relay.players.set(id, { id, nick, token, page: frame.page, line });
