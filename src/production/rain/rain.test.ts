@@ -4,7 +4,7 @@ import { chance } from '../../engine/core/random';
 import { set } from '../../engine/core/set';
 import { clearTiles, layBed } from '../../farm/beds';
 import { toast, tutorialOn } from '../../farm/page';
-import { rollWeather } from '../../farm/weather';
+import { raining, rollWeather } from '../../farm/weather';
 import { loadWeather, showerNow, updateShowers, weather } from './showers';
 
 const said: string[] = [];
@@ -49,7 +49,10 @@ test('no rain on the first days or while a newcomer is led, and never into the n
 
 test('a shower waters every bed, tilled in it or before, and says so when it begins and ends', () => {
   const bed = layBed(0, 0);
+  game.state = 'menu';
   loadWeather([[8, 9]], true);
+  expect(raining()).toBe(true); // for all that catches up while the farm opens
+  game.state = 'playing';
   updateShowers(0.05);
   expect([bed.wet, weather.amt, said]).toEqual([true, 1, []]); // loaded in the middle of it
   const late = layBed(1, 0);

@@ -54,7 +54,7 @@ export const showerNow = () =>
   !isNight() && weather.sh.some(([from, to]) => hourNow() >= from && hourNow() < to);
 
 rainNow.answer(() => weather.amt);
-raining.answer(() => game.state !== 'menu' && showerNow());
+raining.answer(showerNow); // also while a farm opens: its mill catches up at the rain's speed
 
 /** Begins and ends the showers, and lets them water the beds. */
 export function updateShowers(dt: number): void {
