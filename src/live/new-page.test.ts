@@ -73,7 +73,10 @@ test('a lost picture is a pause until the device gives it back, or the page open
   const lose = () => happens('webglcontextlost', () => device?.loseContext());
   const giveBack = () => happens('webglcontextrestored', () => device?.restoreContext());
 
+  const hint = $('tooltip');
+  if (hint) hint.hidden = false;
   await lose();
+  expect(hint?.hidden).toBe(true);
   closePanels(); // Escape is no way out
   expect([paused(), text('pageBlind')]).toEqual([true, expect.stringContaining('em pausa')]);
   await giveBack();

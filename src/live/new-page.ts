@@ -7,6 +7,7 @@ import { netMode } from '../farm/deed';
 import { offerNewPage } from '../farm/fetched';
 import { saveGame } from '../farm/page';
 import { wantsRoom } from '../online/room/entering';
+import { updateTarget } from '../shell/controls/aim';
 import { storageForbidden } from '../shell/device';
 import { handOn, wants } from '../shell/home/wishes';
 import { openAnew } from '../shell/profile/profile-panel';
@@ -81,8 +82,10 @@ const lost = makeWindow({
 
 /** The night may be passing, or the start screen lie in front: then it is told afterwards. */
 function tellLost() {
-  // no key may reach a button behind it
-  if (lost.open()) (document.activeElement as HTMLElement | null)?.blur();
+  if (lost.open()) {
+    (document.activeElement as HTMLElement | null)?.blur(); // no key may reach a button behind it
+    updateTarget(); // no frame comes that would take the pointer's hint away
+  }
   if (blind.over || !lost.isOpen() || now() - blind.since < HOPE) return;
   keep();
   blind.over = true;
