@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
+import { closePanels } from '../../farm/page';
+import { layerOpened, uncovered } from '../../shell/panels';
 
 const shell = vi.hoisted(() => ({ atualizar: vi.fn(), reiniciar: vi.fn(), baixarApk: vi.fn() }));
 const store = vi.hoisted(() => ({ play: false }));
@@ -50,6 +53,18 @@ test('only who has tried twice in vain may play on with the old version', () => 
   expect(choices()).toEqual(['Tentar de novo', 'Jogar sem atualizar']);
   $('otaOut')?.click();
   expect($('otaBox')?.hidden).toBe(true);
+});
+
+test('the back key reaches no window under it: the farm would stand still afterwards', () => {
+  game.state = 'panel';
+  const closed = layerOpened({ close: () => closed() });
+  otaStart();
+  closePanels();
+  called.otaFim('igual');
+  expect(uncovered()).toBe(false);
+  closePanels();
+  expect(game.state).toBe('playing');
+  game.state = 'menu';
 });
 
 test.each([

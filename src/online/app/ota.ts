@@ -4,6 +4,7 @@ import { clamp } from '../../engine/core/maths';
 import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { saveGame } from '../../farm/page';
+import { layerOpened } from '../../shell/panels';
 import { reload } from '../../shell/profile/profile-panel';
 import { APP, fromPlay } from './shell';
 
@@ -34,10 +35,14 @@ box.className = 'overlay';
 box.hidden = true;
 document.body.append(box);
 
+let closed = () => {};
+
 function show(next: Partial<Shown> | null) {
   ota.shown = next && { title: '', text: '', bar: 0, ...ota.shown, ...next };
+  // it may come when he plays already: the back key then reaches no window under it
+  if (ota.shown && box.hidden) closed = layerOpened({ close: () => {} });
   box.hidden = !ota.shown;
-  if (!ota.shown) return;
+  if (!ota.shown) return closed();
   const { title, text, bar, go, out } = ota.shown;
   const percent = clamp(Math.round(bar), 0, 100);
   render(
