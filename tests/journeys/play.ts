@@ -43,6 +43,19 @@ function takeGifts() {
   setInterval(() => document.querySelector<HTMLElement>(ok)?.click(), 200);
 }
 
+/**
+ * Resolves when the game has moved on by so many seconds: in one picture, however long a slow machine takes for it,
+ * it moves on by a twentieth at most.
+ */
+async function played(seconds: number) {
+  let last = performance.now();
+  for (let left = seconds; left > 0; ) {
+    const now = await new Promise(requestAnimationFrame);
+    left -= Math.min((now - last) / 1000, 0.05);
+    last = now;
+  }
+}
+
 export interface Kept {
   /** ms since the epoch */
   savedAt: number;
@@ -112,29 +125,32 @@ export async function device({ phone = false } = {}) {
     await enter('Continuar');
   }
 
-  /** Uses what is near until that shows on the page: an arm that still moves does nothing new. */
-  async function use(sign: Locator) {
+  /** Lets the game go on for so many of its own seconds. */
+  const wait = (seconds: number) => page.evaluate(played, seconds);
+
+  /**
+   * Does something until that shows on the page. What he was asked for, he does: the same again before his arms had
+   * the time for it, `pause` in seconds, would be a second deed. On a phone a passing line takes the lesson's place first.
+   */
+  async function until(sign: Locator, deed: () => Promise<void>, pause = 3.5) {
+    const shows = sign.waitFor({ timeout: 0 }).then(() => true);
     for (let tries = 0; tries < 20; tries++) {
-      // on a slow machine the sign may come now, and lie over the button
-      if (phone)
-        await page
-          .locator('#mUse')
-          .tap({ timeout: 2000 })
-          .catch(() => {});
-      else await page.keyboard.press('e');
-      try {
-        // on a slow machine the arm moves for long, and a second press would be a second deed;
-        // on a phone a passing line takes the lesson's place first
-        return await sign.waitFor({ timeout: 3500 });
-      } catch {
-        // not yet
-      }
+      await deed();
+      if (await Promise.race([shows, wait(pause)])) return;
     }
     throw new Error(`It never showed: ${sign}`);
   }
 
+  /** Uses what is near until that shows on the page. */
+  const use = (sign: Locator) =>
+    until(sign, async () => {
+      if (!phone) return page.keyboard.press('e');
+      // at once, as a thumb does: whoever first looks whether it stands still comes too late on a slow machine
+      await page.locator('#mUse').tap({ force: true });
+    });
+
   /** Nothing went wrong behind the scenes. */
   const allWell = () => expect(errors).toEqual([]);
 
-  return { page, press, enter, leave, meanwhile, use, allWell };
+  return { page, press, enter, leave, meanwhile, wait, until, use, allWell };
 }
