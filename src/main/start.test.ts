@@ -47,7 +47,7 @@ test('who presses at once goes on with the whole farm, and nobody touches it bef
   await import('./boot');
   untouched();
 
-  await vi.waitFor(() => expect(game.state).toBe('playing'), 110_000);
+  await vi.waitFor(() => expect(game.state).toBe('playing'));
   expect(serializeGame()).toMatchObject({ day: farm.day, coins: farm.coins, ...ABOVE });
   expect(opened.mock.results[0]?.value).toEqual(expect.arrayContaining(Object.keys(ABOVE)));
   const places = ['mina', 'porta_velha', 'viz:tonico', 'cais_porta', 'tunel', 'barco', 'poco'];

@@ -276,14 +276,14 @@ test.each([
   set(answers, { 'POST /ajuda/7': line, 'GET /mundo/fazenda/8': next, 'POST /ajuda/8': {} });
   await visitaAbrir(7, 'Bento');
   ajManda('regar', '0,1');
-  await vi.waitUntil(() => helped.length, 20_000);
+  await vi.waitUntil(() => helped.length);
   ajManda('regar', '0,2');
   cut(null); // the first one comes back while he leaves
   await leave();
   expect([helped.at(-1)?.[0], helped.at(-1)?.at(-1)]).toEqual(['7', '0,2']);
   await visitaAbrir(8, 'Lia');
   ajManda('regar', '0,3');
-  await vi.waitUntil(() => helped.at(-1)?.[0] === '8', 20_000);
+  await vi.waitUntil(() => helped.at(-1)?.[0] === '8');
   expect(helped.splice(0).filter(([owner]) => owner === '8')).toEqual([['8', '0,3']]);
 });
 
@@ -302,6 +302,6 @@ test('the phone’s back key closes what is open, and then leads home', async ()
   closePanels();
   Object.assign(window, { __bk: 1 });
   toast('Toque em Voltar de novo para sair');
-  await vi.waitFor(() => expect(visita.on).toBe(false), 10_000);
+  await vi.waitFor(() => expect(visita.on).toBe(false));
   expect([(window as { __bk?: number }).__bk, game.day]).toEqual([0, farm.day]);
 });

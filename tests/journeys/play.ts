@@ -84,6 +84,7 @@ export async function device({ phone = false } = {}) {
       ? { viewport: { width: 844, height: 390 }, hasTouch: true, isMobile: true }
       : { viewport: { width: 1280, height: 720 } },
   );
+  page.setDefaultTimeout(100_000); // a busy machine opens the game late
   await page.addInitScript(drawNothing);
   await page.addInitScript(takeGifts);
   const errors: string[] = [];

@@ -29,7 +29,7 @@ const late = vi.fn(block(0x00ff00)).mockImplementationOnce(() => {
 
 /** Waits for pictures: they are taken one after another. */
 const taken = (...keys: string[]) =>
-  expect.poll(() => keys.filter((key) => askIcon(key)), { timeout: 80_000 }).toEqual([]);
+  expect.poll(() => keys.filter((key) => askIcon(key))).toEqual([]);
 
 /** Colours in the middle of a picture and at its top, and what touches its frame. */
 async function look(key: string) {
@@ -127,7 +127,7 @@ describe('pictures', () => {
     render(ico('slow'), panel);
     const img = panel.querySelector('img') as HTMLImageElement;
     expect(img.src).not.toContain('png');
-    await expect.poll(() => img.src, { timeout: 10_000 }).toContain('png');
+    await expect.poll(() => img.src).toContain('png');
     expect(img.src).toBe(ICONS.slow);
     render(ico('nothing'), panel);
     expect(panel.querySelector('img')).toBeNull();

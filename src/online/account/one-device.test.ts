@@ -626,7 +626,7 @@ test('who plays with friends by the time the cloud answers is not asked for a fa
   const synced = cloudSync();
   game.state = 'playing';
   net.mode = 'guest';
-  await Promise.race([synced, vi.waitUntil(choosing, { timeout: 5000 })]);
+  await Promise.race([synced, vi.waitUntil(choosing)]);
   net.mode = null;
   expect(choosing()).toBe(false);
 });

@@ -122,7 +122,7 @@ async function open(device: Device) {
   await turnTo(device);
   game.state = 'menu';
   const done = cloudSync();
-  await Promise.race([done, vi.waitUntil(choosing, { timeout: 5000 })]);
+  await Promise.race([done, vi.waitUntil(choosing)]);
   game.state = 'playing';
 }
 

@@ -25,7 +25,7 @@ beforeEach(() => {
   player.pos.set(DOOR.x, 0, DOOR.z);
 });
 
-const landed = () => expect.poll(() => crossing.travel, { timeout: 20_000 }).toBe(false);
+const landed = () => expect.poll(() => crossing.travel).toBe(false);
 
 test('a repair shows what belongs to its stage, and lets one walk on the pier once it stands', () => {
   const ruin = new Group();
