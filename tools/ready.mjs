@@ -170,3 +170,9 @@ export const browserArgs = [
   '--disable-sync',
   '--no-first-run',
 ];
+
+/** How tests open the browser: without a graphics card it takes seconds to put a page together as on one. */
+export const testBrowser = () => ({
+  executablePath: knownBrowser(),
+  args: [...browserArgs, '--disable-gpu-compositing'],
+});
