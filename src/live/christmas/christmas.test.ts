@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { settle } from '../../../tests/settle';
 import { scene } from '../../engine/core/stage';
 import { STEPS } from '../../engine/core/steps';
 import { buildWorker, SHIRTS } from '../../engine/models/worker';
@@ -16,7 +17,7 @@ vi.stubGlobal('fetch', async () => new Response(JSON.stringify(answer)));
 async function minute() {
   clock += 61;
   STEPS.natal?.(0.1);
-  await new Promise((done) => setTimeout(done, 20));
+  await settle();
   STEPS.natal?.(0.1);
 }
 

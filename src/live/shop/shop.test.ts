@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { settle } from '../../../tests/settle';
 import { game } from '../../engine/core/game';
 import { set } from '../../engine/core/set';
 import { STEPS } from '../../engine/core/steps';
@@ -66,7 +67,6 @@ saveGame.replace(() => {
 });
 toast.replace((text) => void said.push(text));
 
-const settle = () => new Promise((done) => setTimeout(done, 80));
 const buy = async (id: string) => {
   lojaComprar(id);
   lojaComprar(id);

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { settle } from '../../../tests/settle';
 import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { closePanels } from '../../farm/page';
@@ -45,8 +46,7 @@ test('its button opens the chat and closes it, and a double click does only one 
   for (const after of [0, 200, 800, 200, 800]) {
     now += after;
     $('chBtn')?.click();
-    await import('./panel'); // as the button does
-    await new Promise((done) => setTimeout(done));
+    await settle();
     seen.push(CHAT.aberto);
   }
   clock.mockRestore();
