@@ -10,6 +10,5 @@ await runTogether(
   'npx knip --files', // rooms that nothing names
   'npx vite build --logLevel warn',
 );
-run('npx', ['vitest', 'run', '--project', 'server']);
-run('npx', ['vitest', 'run', '--project', 'rooms'], env);
-run('npx', ['vitest', 'run', '--project', 'journeys'], env);
+// the server, the rooms and the journeys side by side: where one waits, another works
+run('npx', ['vitest', 'run'], env);
