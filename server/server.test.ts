@@ -709,7 +709,7 @@ test('a room’s password can’t be guessed, and an account that is signed out 
   ]);
   await call('POST', '/logout', undefined, dona.token);
   await dona.closed;
-}, 30_000); // each guess costs the server time
+});
 
 test('before the server closes it keeps what friends did last, as long as farms come in', async () => {
   const owners = await Promise.all(['Ultima', 'Derradeira'].map((nick) => somebody(nick)));
