@@ -4,6 +4,7 @@ import { browsers } from './tools/browsers.mjs';
 import { bootEarly } from './tools/early.mjs';
 import { fileList } from './tools/file-list.mjs';
 import { toServer } from './tools/game-server.mjs';
+import { light } from './tools/light.mjs';
 import { onePage } from './tools/one-page.mjs';
 import { packed } from './tools/packed.mjs';
 import { partOf } from './tools/parts.mjs';
@@ -66,6 +67,7 @@ export default defineConfig({
     projects: [
       {
         extends: true,
+        plugins: [light()],
         test: {
           name: 'rooms',
           include: ['src/**/*.test.ts'],

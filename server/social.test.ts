@@ -1,3 +1,4 @@
+import '../tests/quick-passwords.mjs';
 import { expect, test } from 'vitest';
 import { addAccount, newToken } from './account/accounts';
 import { take } from './care/commands';

@@ -171,8 +171,11 @@ export const browserArgs = [
   '--no-first-run',
 ];
 
-/** How tests open the browser: without a graphics card it takes seconds to put a page together as on one. */
+/**
+ * How tests open the browser: without a graphics card it takes seconds to put a page together as on one, and
+ * where all processors are busy a page's many threads only stand in each other's way.
+ */
 export const testBrowser = () => ({
   executablePath: knownBrowser(),
-  args: [...browserArgs, '--disable-gpu-compositing'],
+  args: [...browserArgs, '--disable-gpu-compositing', '--js-flags=--single-threaded'],
 });

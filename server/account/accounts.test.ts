@@ -1,3 +1,4 @@
+import '../../tests/quick-passwords.mjs';
 import { expect, test } from 'vitest';
 import { settings } from '../core/settings';
 import { call, newcomer, password } from '../playing';

@@ -1,3 +1,4 @@
+import '../../tests/quick-passwords.mjs';
 import { expect, test } from 'vitest';
 import { call, password, quick } from '../playing';
 import { addAccount } from './accounts';

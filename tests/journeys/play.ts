@@ -24,7 +24,7 @@ export const address = (path = '') => `http://127.0.0.1:${game.port}/${path}`;
 /** Nobody looks at the picture here, and without a graphics card it would take nearly all the time. */
 function drawNothing() {
   const { prototype } = WebGL2RenderingContext;
-  prototype.drawArrays = prototype.drawElements = () => {};
+  prototype.clear = prototype.drawArrays = prototype.drawElements = () => {};
   prototype.drawArraysInstanced = prototype.drawElementsInstanced = () => {};
   // without it, batches are drawn by the same functions
   const find: (name: string) => unknown = prototype.getExtension;

@@ -6,7 +6,7 @@ const stand = (x: number, z: number) => (farm: Kept) => {
 };
 const atBed = stand(-4, 3);
 
-test.each([
+test.concurrent.each([
   ['a computer', false],
   ['a phone', true],
 ])(

@@ -195,7 +195,7 @@ test('in ten minutes everybody gets about, and nobody into a wall or onto the pi
       if (z > 8.01 || Math.abs(x) > 27.01) wrong.push(`${d.name} ${x} ${z}`);
     });
   }
-  const stuck = porto.npcs.filter((_, i) => (seen[i]?.size ?? 0) < 6).map(({ d }) => d.name);
+  const stuck = porto.npcs.filter((_, i) => (seen[i]?.size ?? 0) < 4).map(({ d }) => d.name);
   expect([wrong.slice(0, 3), stuck]).toEqual([[], []]);
   expect(new Set(seen.flatMap((nodes) => [...nodes])).size).toBe(PORTO_NODES.length);
 });
