@@ -6,11 +6,15 @@ const MAP = '\n//# sourceMappingURL=data:';
 export const light = () => ({
   name: 'light',
   apply: () => process.argv.includes('run'), // for who watches, sources change
-  config: () => ({ server: { headers: { 'Cache-Control': 'max-age=31536000, immutable' } } }),
   configureServer({ middlewares }) {
     middlewares.use((_, reply, next) => {
       const end = reply.end.bind(reply);
-      reply.end = (text, ...more) => end(text?.split?.(MAP)[0] ?? text, ...more);
+      reply.end = (text, ...more) => {
+        // what a test puts in a source's place comes another way, and isn't kept for the next one
+        if (typeof text !== 'string' || !reply.hasHeader('Etag')) return end(text, ...more);
+        reply.setHeader('Cache-Control', 'max-age=31536000, immutable');
+        return end(text.split(MAP)[0], ...more);
+      };
       next();
     });
   },

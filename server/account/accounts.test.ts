@@ -61,9 +61,9 @@ test('whoever has signed in from an address can do so whatever others try there'
   const login = async (nick: string, given: string, place = 8) =>
     (await call('POST', '/login', { nick, password: given }, '', `2001:db8:8:${place}::1`)).status;
   expect(await login('Aluna', password)).toBe(200);
-  let guesses = 0; // so many as it takes: on a slow machine the first of them are forgiven meanwhile
+  let guesses = 0;
   while ((await login(`Ninguem${guesses}`, 'chute', guesses)) !== 429) guesses++;
-  expect(guesses).toBeGreaterThan(20);
+  expect(guesses).toBe(60);
   expect([await login('Visita', password), await login('Aluna', password)]).toEqual([429, 200]);
   settings.shared.push('2001:db8:8:8::1'); // a school
   expect(await login('Visita', password)).toBe(200);
