@@ -1,3 +1,4 @@
+import { scryptSync } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { ELSEWHERE, NET_PROTO } from '../src/online/wire';
@@ -8,7 +9,7 @@ import { say } from './chat/messages';
 import { sql } from './core/database';
 import { sendAllHome } from './core/players';
 import { writeTo } from './letters/routes';
-import { call, connect, here, newcomer, quick } from './playing';
+import { call, connect, here, newcomer } from './playing';
 import {
   addRoom,
   farmFor,
@@ -533,7 +534,9 @@ test('strangers who guess at a room’s password shut no friend out', async () =
   if (!dona || !amiga) return;
   dona.say({ ...open, private: true, password: 'certa' });
   const { room } = await dona.hear('hosted');
-  lockRoom(Number(room.id), quick('certa'));
+  // hundreds of guesses at it, which work out at once
+  const key = scryptSync('certa', 'salt', 32, { N: 2, r: 8, p: 1 }).toString('base64');
+  lockRoom(Number(room.id), `2:8:1:${btoa('salt')}:${key}`);
   const { code } = (await call('GET', '/code', undefined, dona.token)).data;
   /** What somebody hears first and last who guesses fifteen times; a neighbour was let in once. */
   const guess = async (nick: string, from: string, neighbour = false, times = 15) => {
