@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { $ } from '../../engine/core/page';
 import { set } from '../../engine/core/set';
 import { closePanels } from '../../farm/page';
-import { layerOpened, uncovered } from '../../shell/panels';
+import { layerOpened, paused, uncovered } from '../../shell/panels';
 
 const shell = vi.hoisted(() => ({ atualizar: vi.fn(), reiniciar: vi.fn(), baixarApk: vi.fn() }));
 const store = vi.hoisted(() => ({ play: false }));
@@ -55,10 +55,11 @@ test('only who has tried twice in vain may play on with the old version', () => 
   expect($('otaBox')?.hidden).toBe(true);
 });
 
-test('the back key reaches no window under it: the farm would stand still afterwards', () => {
+test('neither the back key nor the night reaches the farm under it', () => {
   game.state = 'panel';
   const closed = layerOpened({ close: () => closed() });
   otaStart();
+  expect(paused()).toBe(true);
   closePanels();
   called.otaFim('igual');
   expect(uncovered()).toBe(false);

@@ -3,7 +3,7 @@ import { game } from '../../engine/core/game';
 import { leaveFarm } from '../../engine/core/later';
 import { houseRoom } from '../../farm/interior/room';
 import { closePanels } from '../../farm/page';
-import { windowOpen } from '../../shell/panels';
+import { layerOpened, windowOpen } from '../../shell/panels';
 import { crossing, portoFade } from './crossing';
 
 beforeEach(() => {
@@ -15,7 +15,7 @@ afterEach(() => {
   game.state = 'menu';
 });
 
-test('one trip at a time lands once, and nothing ends it early', async () => {
+test('one trip at a time lands once, nothing ends it early, and nobody plays under a window', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const mid = vi.fn(() => {
     expect(game.state).toBe('playing');
@@ -29,11 +29,14 @@ test('one trip at a time lands once, and nothing ends it early', async () => {
   closePanels();
   expect([mid.mock.calls.length, game.state, crossing.travel]).toEqual([0, 'panel', true]);
   stands();
+  const closed = layerOpened({ close: () => {} });
   await vi.advanceTimersByTimeAsync(2000);
   void portoFade('…', mid); // a late press
   await vi.advanceTimersByTimeAsync(1000);
   await trip;
-  expect([mid.mock.calls.length, game.state, crossing.travel]).toEqual([1, 'playing', false]);
+  expect([mid.mock.calls.length, game.state, crossing.travel]).toEqual([1, 'panel', false]);
+  closed();
+  expect(game.state).toBe('playing');
 });
 
 test('who is thrown back to the start screen on the way stays there', async () => {

@@ -46,7 +46,6 @@ export async function portoFade(
     if (sails) void film.then((end) => end());
     sails = false;
     landed();
-    if (there) game.state = 'playing';
     return there;
   };
   ends = arrives;
