@@ -2,7 +2,7 @@ import { type Group, type Material, Shape, ShapeGeometry } from 'three';
 import { add, addGroup } from '../core/meshes';
 import { mulberry32 } from '../core/random';
 import { gBox, gCyl, gTorus, shared } from '../core/shapes';
-import { mats, palette } from './palette';
+import { GROWS, mats, palette } from './palette';
 import { animalHouseExtra } from './pens';
 
 const M = palette({
@@ -12,7 +12,7 @@ const M = palette({
   wet: [0x553823, { roughness: 0.3 }],
   bed: [0xd3b162, { roughness: 1 }],
   hollow: [0xb08a45, { roughness: 1 }],
-  meadow: [0x7bb044, { roughness: 1 }],
+  meadow: [0x7bb044, { roughness: 1, ...GROWS }],
   sand: [0xcdb27c, { roughness: 1 }],
 });
 

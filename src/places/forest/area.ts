@@ -12,6 +12,8 @@ import { beforeDoor } from './door';
 
 /** Metres from the middle to either side within which the camera stands free. */
 const FREE = 7;
+/** How far south the arch stands. */
+const ARCH = 8.4;
 
 const forest: AreaDef = {
   name: 'Bosque escondido',
@@ -27,10 +29,14 @@ const forest: AreaDef = {
   lightC: 0xbfe0ff,
   lamp: 0.25,
   rooms: [rr(-14, 14, -24, 8), exitRoom()],
-  // under the arch it stands high, and comes down as one walks on, until the trees tower
+  // by the bushes it stands high, and comes down as one walks on, until the trees tower; who has just
+  // come stands under the arch, and looks through it
   camera: (at, look, k) => {
     const { x, z } = originOf(AREA.bosque);
-    wideView(at, look, k, lerp(0.55, 1, smoothstep(clamp((z + 5 - player.pos.z) / 5, 0, 1))));
+    const { pos } = player;
+    const far = Math.hypot(pos.x - x, pos.z - z - ARCH);
+    const over = lerp(0.55, 1, smoothstep(clamp((z + 5 - pos.z) / 5, 0, 1)));
+    wideView(at, look, k, lerp(1.5, over, smoothstep(clamp((far - 3.8) / 1.6, 0, 1))));
     // the leaves at the sides hang where it would be
     const aside = at.x - x;
     at.x = x + clamp(aside, -FREE, FREE) + 0.2 * (aside - clamp(aside, -FREE, FREE));

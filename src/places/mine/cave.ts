@@ -140,7 +140,7 @@ function walls({ group, def, a, r, free }: Cave) {
         const s = low ? 0.55 + 0.3 * r() : nz === -1 ? 1.25 + 0.7 * r() : 0.95 + 0.55 * r();
         const x = px + nx * 0.75 * s + (r() - 0.5) * 0.4;
         const z = pz + nz * 0.75 * s + (r() - 0.5) * 0.4;
-        if (mineIn(x, z, 0.3, a)) continue; // a passage
+        if (mineIn(x, z, 0.2, a)) continue; // a passage
         if (a === AREA.nivel1 && z > 9 && Math.abs(x) < 1.5) continue; // here the day comes in
         stone(x, z, s, low ? 0.7 : 1.25 + 0.5 * r(), low);
         const bx2 = px + nx * 2.6;
