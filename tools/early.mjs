@@ -1,15 +1,23 @@
+// @ts-check
 import { partOfRoom } from './parts.mjs';
 
-/** For Vite: which files the page asks for before the scripts that need them. */
+/** @import { HtmlTagDescriptor, Plugin, Rolldown } from 'vite' */
+
+/**
+ * For Vite: which files the page asks for before the scripts that need them.
+ * @returns {Plugin}
+ */
 export const bootEarly = () => ({
   name: 'boot-early',
   transformIndexHtml: {
     order: 'post',
-    handler(_html, { bundle }) {
-      const parts = Object.values(bundle ?? {});
+    handler(_html, { bundle = {} }) {
+      const parts = Object.values(bundle).filter((file) => file.type === 'chunk');
+      const chunks = new Map(parts.map((part) => [part.fileName, part]));
+      /** @type {Map<string, Rolldown.OutputChunk>} */
       const found = new Map();
       for (const part of parts) {
-        for (const name of new Set(part.moduleIds?.map(partOfRoom))) {
+        for (const name of new Set(part.moduleIds.map(partOfRoom))) {
           if (!name) continue;
           // scattered, its rooms would begin before those that they extend
           if (found.has(name)) throw new Error(`Two files hold rooms of the part "${name}".`);
@@ -26,18 +34,28 @@ export const bootEarly = () => ({
         );
       }
       const known = new Set(parts.filter((part) => part.isEntry).flatMap((part) => filesOf(part)));
-      /** Scripts and styles of a part, but those that somebody before it has asked for. */
+      /**
+       * Scripts and styles of a part, with those that they import.
+       * @param {Rolldown.OutputChunk | undefined} part
+       */
       function filesOf(part) {
+        /** @type {Set<string>} */
         const all = new Set();
-        const walk = ({ fileName, imports = [], viteMetadata }) => {
-          if (all.has(fileName)) return;
-          all.add(fileName);
-          for (const file of imports) walk(bundle[file]);
-          for (const file of viteMetadata?.importedCss ?? []) all.add(file);
+        /** @param {Rolldown.OutputChunk | undefined} chunk */
+        const walk = (chunk) => {
+          if (!chunk || all.has(chunk.fileName)) return;
+          all.add(chunk.fileName);
+          for (const file of chunk.imports) walk(chunks.get(file));
+          for (const file of chunk.viteMetadata?.importedCss ?? []) all.add(file);
         };
         walk(part);
         return [...all];
       }
+      /**
+       * Tags that ask for what nobody before has asked for.
+       * @param {Rolldown.OutputChunk | undefined} part
+       * @returns {HtmlTagDescriptor[]}
+       */
       const links = (part, extra = {}) =>
         filesOf(part)
           .filter((file) => !known.has(file) && known.add(file))
@@ -53,7 +71,7 @@ export const bootEarly = () => ({
             },
           }));
       return [
-        ...links(boot).map((link) => ({ ...link, injectTo: 'head' })),
+        ...links(boot).map((link) => ({ ...link, injectTo: /** @type {const} */ ('head') })),
         // laid into the page when the farm is being built: they would only take the line from it
         {
           tag: 'template',
